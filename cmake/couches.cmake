@@ -1,0 +1,30 @@
+# couche(NAME DOSSIERS folder… LIENS target…)
+#
+# A layer: the static library of some folders of src/. Its headers are reached through a folder of links that
+# holds these folders alone, so that an include of a layer that it does not build on does not compile.
+function(couche nom)
+  cmake_parse_arguments(C "" "" "DOSSIERS;LIENS;ENTETES" ${ARGN})
+  set(inclus ${CMAKE_BINARY_DIR}/inclus/${nom})
+  file(MAKE_DIRECTORY ${inclus})
+  set(sources "")
+  foreach(dossier IN LISTS C_DOSSIERS)
+    file(CREATE_LINK ${CMAKE_SOURCE_DIR}/src/${dossier} ${inclus}/${dossier} SYMBOLIC)
+    file(GLOB_RECURSE trouves CONFIGURE_DEPENDS src/${dossier}/*.cpp)
+    list(APPEND sources ${trouves})
+  endforeach()
+  add_library(${nom} STATIC ${sources})
+  target_include_directories(${nom} PUBLIC ${inclus})
+  target_link_libraries(${nom} PUBLIC ${C_LIENS})
+  target_precompile_headers(${nom} PRIVATE
+      <algorithm> <filesystem> <functional> <map> <memory> <optional> <string> <string_view> <vector> ${C_ENTETES})
+endfunction()
+
+# programme(NAME source LIENS target…): an executable of src/, with its resources when packaged.
+function(programme nom source)
+  cmake_parse_arguments(P "" "" "LIENS" ${ARGN})
+  add_executable(${nom} src/${source})
+  target_link_libraries(${nom} PRIVATE ${P_LIENS})
+  if(VERNALIS_EMPAQUETE)
+    target_link_libraries(${nom} PRIVATE ressources)
+  endif()
+endfunction()

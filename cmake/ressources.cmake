@@ -1,0 +1,32 @@
+# Where the program finds its resources: the source tree, or an archive inside the packaged executable.
+
+if(NOT VERNALIS_EMPAQUETE)
+  target_compile_definitions(socle PRIVATE VERNALIS_RACINE="${CMAKE_SOURCE_DIR}")
+  return()
+endif()
+
+set(archive ${CMAKE_BINARY_DIR}/ressources.tar)
+set(presents "")
+foreach(dossier data locales help assistant assets)
+  if(EXISTS ${CMAKE_SOURCE_DIR}/${dossier})
+    list(APPEND presents ${dossier})
+  endif()
+endforeach()
+# git knows what is shipped: a development run may have left bases and settings beside it.
+execute_process(COMMAND git ls-files -- ${presents} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
+                OUTPUT_FILE ${CMAKE_BINARY_DIR}/ressources.txt COMMAND_ERROR_IS_FATAL ANY)
+execute_process(COMMAND ${CMAKE_COMMAND} -E tar cf ${archive} --format=gnutar --mtime=2000-01-01 --files-from=${CMAKE_BINARY_DIR}/ressources.txt
+                WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} COMMAND_ERROR_IS_FATAL ANY)
+file(SHA256 ${archive} empreinte)
+string(SUBSTRING ${empreinte} 0 8 empreinte)
+target_compile_definitions(socle PRIVATE VERNALIS_EMPAQUETE VERNALIS_EMPREINTE="${empreinte}")
+
+file(WRITE ${CMAKE_BINARY_DIR}/ressources.cpp "
+// The archive, between two symbols.
+__asm__(\".section .rodata\\n\"
+        \".global vernalis_ressources\\nvernalis_ressources:\\n\"
+        \".incbin \\\"${archive}\\\"\\n\"
+        \".global vernalis_ressources_fin\\nvernalis_ressources_fin:\\n.byte 0\\n.previous\\n\");
+")
+add_library(ressources OBJECT ${CMAKE_BINARY_DIR}/ressources.cpp)
+set_source_files_properties(${CMAKE_BINARY_DIR}/ressources.cpp PROPERTIES OBJECT_DEPENDS ${archive})

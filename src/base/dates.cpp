@@ -1,0 +1,111 @@
+#include "base/dates.h"
+
+#include "base/nombres.h"
+#include "base/textes.h"
+
+#include <cstdio>
+#include <ctime>
+
+namespace {
+
+using std::chrono::sys_days;
+using std::chrono::year_month_day;
+
+sys_days en_jours(const Date& d) {
+    return year_month_day(std::chrono::year(d.annee), std::chrono::month(static_cast<unsigned>(d.mois)),
+                          std::chrono::day(static_cast<unsigned>(d.jour)));
+}
+
+Date en_date(sys_days jours) {
+    const year_month_day ymd(jours);
+    return {static_cast<int>(ymd.year()), static_cast<int>(static_cast<unsigned>(ymd.month())),
+            static_cast<int>(static_cast<unsigned>(ymd.day()))};
+}
+
+std::tm heure_locale(std::time_t t) {
+    std::tm local{};
+#ifdef _WIN32
+    localtime_s(&local, &t);
+#else
+    localtime_r(&t, &local);
+#endif
+    return local;
+}
+
+}  // namespace
+
+int jours_du_mois(int annee, int mois) {
+    const std::chrono::year_month_day_last dernier(
+        std::chrono::year(annee), std::chrono::month_day_last(std::chrono::month(static_cast<unsigned>(mois))));
+    return static_cast<int>(static_cast<unsigned>(dernier.day()));
+}
+
+Date Date::aujourdhui() {
+    const std::tm t = heure_locale(std::time(nullptr));
+    return {t.tm_year + 1900, t.tm_mon + 1, t.tm_mday};
+}
+
+std::optional<Date> Date::lire(std::string_view texte) {
+    if (texte.size() < 10 || texte[4] != '-' || texte[7] != '-') return {};
+    for (const std::size_t i : {0, 1, 2, 3, 5, 6, 8, 9})
+        if (texte[i] < '0' || texte[i] > '9') return {};
+    const auto nombre = [&](std::size_t i, std::size_t n) { return static_cast<int>(*lire_entier(texte.substr(i, n))); };
+    const Date d{nombre(0, 4), nombre(5, 2), nombre(8, 2)};
+    if (d.mois < 1 || d.mois > 12 || d.jour < 1 || d.jour > jours_du_mois(d.annee, d.mois)) return {};
+    return d;
+}
+
+std::string Date::texte() const {
+    char tampon[40];
+    std::snprintf(tampon, sizeof tampon, "%04d-%02d-%02d", annee, mois, jour);
+    return tampon;
+}
+
+Date Date::plus_jours(int n) const {
+    return en_date(en_jours(*this) + std::chrono::days(n));
+}
+
+Date Date::plus_mois(int n) const {
+    const int total = annee * 12 + mois - 1 + n;
+    Date d{total / 12, total % 12 + 1, jour};
+    d.jour = std::min(jour, jours_du_mois(d.annee, d.mois));
+    return d;
+}
+
+Date Date::fin_de_mois() const {
+    return {annee, mois, jours_du_mois(annee, mois)};
+}
+
+int Date::jour_semaine() const {
+    return static_cast<int>(std::chrono::weekday(en_jours(*this)).iso_encoding());
+}
+
+int operator-(const Date& a, const Date& b) {
+    return static_cast<int>((en_jours(a) - en_jours(b)).count());
+}
+
+std::string aujourdhui() {
+    return Date::aujourdhui().texte();
+}
+
+std::string maintenant() {
+    return horodatage(std::chrono::system_clock::now());
+}
+
+std::string horodatage(std::chrono::system_clock::time_point instant) {
+    const std::tm t = heure_locale(std::chrono::system_clock::to_time_t(instant));
+    char tampon[80];
+    std::snprintf(tampon, sizeof tampon, "%04d-%02d-%02d %02d:%02d:%02d", t.tm_year + 1900, t.tm_mon + 1, t.tm_mday,
+                  t.tm_hour, t.tm_min, t.tm_sec);
+    return tampon;
+}
+
+std::string fmt_date(std::string_view texte, bool avec_heure) {
+    texte = rogner(texte);
+    const std::size_t blanc = texte.find(' ');
+    const auto morceaux = decouper(texte.substr(0, blanc), "-");
+    if (morceaux.size() != 3 || nb_caracteres(morceaux[0]) != 4) return std::string(texte);
+    std::string date = morceaux[2] + "/" + morceaux[1] + "/" + morceaux[0];
+    if (avec_heure && blanc != texte.npos) date += " " + std::string(texte.substr(blanc + 1, 5));
+    return date;
+}

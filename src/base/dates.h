@@ -1,0 +1,40 @@
+#pragma once
+// Dates. The base keeps them as text, `YYYY-MM-DD` and `YYYY-MM-DD HH:MM:SS` in local time; code that
+// computes with them uses the small type `Date`.
+
+#include <chrono>
+#include <optional>
+#include <string>
+#include <string_view>
+
+struct Date {
+    int annee = 1970;
+    int mois = 1;  // 1 to 12
+    int jour = 1;
+
+    static Date aujourdhui();
+    /// Reads the first ten characters `YYYY-MM-DD` of a stored date or moment; nothing when they are no real day.
+    static std::optional<Date> lire(std::string_view texte);
+
+    std::string texte() const;  // YYYY-MM-DD
+    Date plus_jours(int n) const;
+    /// Keeps the day, brought back to the last one of a shorter month.
+    Date plus_mois(int n) const;
+    Date fin_de_mois() const;
+    int jour_semaine() const;  // 1 Monday … 7 Sunday
+
+    friend auto operator<=>(const Date&, const Date&) = default;
+    /// Days from b to a.
+    friend int operator-(const Date& a, const Date& b);
+};
+
+int jours_du_mois(int annee, int mois);
+
+/// Today as `YYYY-MM-DD`, now as `YYYY-MM-DD HH:MM:SS`, local time.
+std::string aujourdhui();
+std::string maintenant();
+/// A moment as `YYYY-MM-DD HH:MM:SS`, local time.
+std::string horodatage(std::chrono::system_clock::time_point instant);
+
+/// A stored date as people read it: 05/03/2024, and 05/03/2024 14:07 with its time. Other texts stay as they are.
+std::string fmt_date(std::string_view texte, bool avec_heure = false);

@@ -1,0 +1,109 @@
+#include "base/fichiers.h"
+
+#include <atomic>
+#include <cerrno>
+#include <cstdio>
+#include <fstream>
+#include <iterator>
+
+#ifdef _WIN32
+#include <io.h>
+#include <process.h>
+#include <windows.h>
+#else
+#include <fcntl.h>
+#include <unistd.h>
+#endif
+
+namespace fichiers {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+[[noreturn]] void echouer(const char* quoi, const fs::path& chemin, int code) {
+    throw fs::filesystem_error(quoi, chemin, std::error_code(code, std::generic_category()));
+}
+
+std::FILE* ouvrir_neuf(const fs::path& chemin, bool prive) {
+#ifdef _WIN32
+    (void)prive;
+    return _wfopen(chemin.c_str(), L"wbx");
+#else
+    const int fd = ::open(chemin.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, prive ? 0600 : 0666);
+    return fd < 0 ? nullptr : ::fdopen(fd, "wb");
+#endif
+}
+
+bool vider_sur_disque(std::FILE* f) {
+    if (std::fflush(f) != 0) return false;
+#ifdef _WIN32
+    return _commit(_fileno(f)) == 0;
+#else
+    return ::fsync(::fileno(f)) == 0;
+#endif
+}
+
+void mettre_en_place(const fs::path& neuf, const fs::path& chemin) {
+#ifdef _WIN32
+    if (!MoveFileExW(neuf.c_str(), chemin.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH))
+        throw fs::filesystem_error("rename", chemin, std::error_code(static_cast<int>(GetLastError()), std::system_category()));
+#else
+    fs::rename(neuf, chemin);
+#endif
+}
+
+}  // namespace
+
+std::optional<std::string> lire(const fs::path& chemin) {
+    std::error_code erreur;
+    const auto etat = fs::status(chemin, erreur);
+    if (etat.type() == fs::file_type::not_found) return {};
+    if (etat.type() == fs::file_type::directory) echouer("read", chemin, EISDIR);
+    std::ifstream flux(chemin, std::ios::binary);
+    if (!flux) echouer("read", chemin, errno ? errno : EIO);
+    std::string contenu{std::istreambuf_iterator<char>(flux), {}};
+    if (flux.bad()) echouer("read", chemin, EIO);
+    return contenu;
+}
+
+void ecrire(const fs::path& chemin, std::string_view contenu, bool prive) {
+    static std::atomic<unsigned> compteur{0};
+    // Through a link the file behind it is replaced, not the link.
+    std::error_code ignoree;
+    const fs::path cible = fs::is_symlink(chemin, ignoree) ? fs::weakly_canonical(chemin) : chemin;
+    if (cible.has_parent_path()) fs::create_directories(cible.parent_path());
+
+    fs::path neuf = cible;
+#ifdef _WIN32
+    const int processus = _getpid();
+#else
+    const int processus = ::getpid();
+#endif
+    neuf += "." + std::to_string(processus) + "-" + std::to_string(compteur++) + ".tmp";
+    std::FILE* f = ouvrir_neuf(neuf, prive);
+    if (!f) echouer("write", chemin, errno);
+    const bool ecrit = std::fwrite(contenu.data(), 1, contenu.size(), f) == contenu.size() && vider_sur_disque(f);
+    const int code = errno;
+    std::fclose(f);
+    try {
+        if (!ecrit) echouer("write", chemin, code);
+        if (const auto ancien = fs::status(cible, ignoree); fs::exists(ancien) && !prive)
+            fs::permissions(neuf, ancien.permissions(), ignoree);
+        mettre_en_place(neuf, cible);
+    } catch (...) {
+        fs::remove(neuf, ignoree);
+        throw;
+    }
+}
+
+std::string en_texte(const fs::path& chemin) {
+    const auto texte = chemin.u8string();
+    return {texte.begin(), texte.end()};
+}
+
+fs::path en_chemin(std::string_view texte) {
+    return fs::path(std::u8string(texte.begin(), texte.end()));
+}
+
+}  // namespace fichiers

@@ -1,0 +1,24 @@
+#pragma once
+// Reading files, and replacing them without ever leaving half of one.
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace fichiers {
+
+/// The whole content; nothing when the file is missing. Throws std::filesystem::filesystem_error when it
+/// exists and cannot be read.
+std::optional<std::string> lire(const std::filesystem::path& chemin);
+
+/// Writes beside the file, flushes to the disk, then moves into place: after a crash or on a full disk the
+/// former content is whole. Creates the folder; keeps the permissions of a file it replaces, and `prive` gives
+/// a new one to its owner alone. Throws std::filesystem::filesystem_error.
+void ecrire(const std::filesystem::path& chemin, std::string_view contenu, bool prive = false);
+
+/// A path as UTF-8 text, and back, on every system.
+std::string en_texte(const std::filesystem::path& chemin);
+std::filesystem::path en_chemin(std::string_view texte);
+
+}  // namespace fichiers

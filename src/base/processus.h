@@ -1,0 +1,37 @@
+#pragma once
+// Running other programs from an argument list, never through a shell.
+
+#include <chrono>
+#include <filesystem>
+#include <string>
+#include <vector>
+
+namespace processus {
+
+struct Resultat {
+    int code = 0;        // exit code; 127 when the program was not found or could not start
+    std::string sortie;  // what it wrote, standard output and errors together
+    bool expire = false; // ended by us after the time-out
+
+    bool reussi() const { return code == 0 && !expire; }
+};
+
+struct Options {
+    std::chrono::milliseconds delai = std::chrono::seconds(60);
+    std::string entree;                       // given on its standard input
+    std::vector<std::string> environnement;   // "NAME=value", added to ours
+};
+
+/// Runs a program to its end. The first argument is its path or a name looked up on PATH.
+Resultat executer(const std::vector<std::string>& arguments, const Options& options = {});
+
+/// Starts a program that lives on without us. False when it could not start.
+bool lancer(const std::vector<std::string>& arguments);
+
+/// The command line from which Windows reads exactly these arguments.
+std::string ligne_windows(const std::vector<std::string>& arguments);
+
+/// The full path of a program on PATH, empty when there is none.
+std::filesystem::path trouver(const std::string& nom);
+
+}  // namespace processus

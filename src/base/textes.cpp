@@ -1,0 +1,124 @@
+#include "base/textes.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+#include <utf8proc.h>
+
+namespace {
+
+constexpr char32_t INCONNU = 0xFFFD;
+
+/// Reads one character and moves past it; a damaged byte counts as one character.
+char32_t suivant(std::string_view& texte) {
+    utf8proc_int32_t point;
+    const auto n = utf8proc_iterate(reinterpret_cast<const utf8proc_uint8_t*>(texte.data()),
+                                    static_cast<utf8proc_ssize_t>(texte.size()), &point);
+    texte.remove_prefix(n > 0 ? static_cast<std::size_t>(n) : 1);
+    return n > 0 ? static_cast<char32_t>(point) : INCONNU;
+}
+
+void ajouter(std::string& texte, char32_t point) {
+    utf8proc_uint8_t octets[4];
+    const auto n = utf8proc_encode_char(static_cast<utf8proc_int32_t>(point), octets);
+    texte.append(reinterpret_cast<char*>(octets), static_cast<std::size_t>(n));
+}
+
+template <typename Fonction>
+std::string transformer(std::string_view texte, Fonction fonction) {
+    std::string resultat;
+    resultat.reserve(texte.size());
+    while (!texte.empty()) ajouter(resultat, static_cast<char32_t>(fonction(static_cast<utf8proc_int32_t>(suivant(texte)))));
+    return resultat;
+}
+
+}  // namespace
+
+std::size_t longueur_blanc(std::string_view texte) {
+    if (texte.empty()) return 0;
+    if (texte[0] == ' ' || (texte[0] >= '\t' && texte[0] <= '\r')) return 1;
+    if (static_cast<unsigned char>(texte[0]) < 0x80) return 0;
+    std::string_view reste = texte;
+    const char32_t c = suivant(reste);
+    const bool blanc = c == 0x85 || c == 0xA0 || c == 0x1680 || (c >= 0x2000 && c <= 0x200A) || c == 0x2028 ||
+                       c == 0x2029 || c == 0x202F || c == 0x205F || c == 0x3000;
+    return blanc ? texte.size() - reste.size() : 0;
+}
+
+std::string_view rogner(std::string_view texte) {
+    while (const std::size_t n = longueur_blanc(texte)) texte.remove_prefix(n);
+    while (!texte.empty()) {
+        std::size_t debut = texte.size() - 1;
+        while (debut > 0 && (texte[debut] & 0xC0) == 0x80) --debut;
+        if (!longueur_blanc(texte.substr(debut))) break;
+        texte.remove_suffix(texte.size() - debut);
+    }
+    return texte;
+}
+
+std::size_t nb_caracteres(std::string_view texte) {
+    return static_cast<std::size_t>(std::count_if(texte.begin(), texte.end(), [](char c) { return (c & 0xC0) != 0x80; }));
+}
+
+std::string_view premiers_caracteres(std::string_view texte, std::size_t n) {
+    std::string_view reste = texte;
+    while (n-- > 0 && !reste.empty()) suivant(reste);
+    return texte.substr(0, texte.size() - reste.size());
+}
+
+std::u32string en_points(std::string_view texte) {
+    std::u32string points;
+    points.reserve(texte.size());
+    while (!texte.empty()) points += suivant(texte);
+    return points;
+}
+
+std::string en_utf8(std::u32string_view points) {
+    std::string texte;
+    for (const char32_t point : points) ajouter(texte, point);
+    return texte;
+}
+
+std::string minuscules(std::string_view texte) {
+    return transformer(texte, utf8proc_tolower);
+}
+
+std::string majuscules(std::string_view texte) {
+    return transformer(texte, utf8proc_toupper);
+}
+
+std::string plier(std::string_view texte) {
+    utf8proc_uint8_t* plie = nullptr;
+    const auto n = utf8proc_map(
+        reinterpret_cast<const utf8proc_uint8_t*>(texte.data()), static_cast<utf8proc_ssize_t>(texte.size()), &plie,
+        static_cast<utf8proc_option_t>(UTF8PROC_STABLE | UTF8PROC_COMPAT | UTF8PROC_DECOMPOSE | UTF8PROC_CASEFOLD |
+                                       UTF8PROC_STRIPMARK));
+    const std::unique_ptr<utf8proc_uint8_t, decltype(&std::free)> gardien(plie, std::free);
+    return n < 0 ? minuscules(texte) : std::string(reinterpret_cast<char*>(plie), static_cast<std::size_t>(n));
+}
+
+bool egal_sans_casse(std::string_view a, std::string_view b) {
+    const auto bas = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; };
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(), [&](char x, char y) { return bas(x) == bas(y); });
+}
+
+std::vector<std::string> decouper(std::string_view texte, std::string_view separateur) {
+    std::vector<std::string> morceaux;
+    for (std::size_t fin; (fin = texte.find(separateur)) != texte.npos; texte.remove_prefix(fin + separateur.size()))
+        morceaux.emplace_back(texte.substr(0, fin));
+    morceaux.emplace_back(texte);
+    return morceaux;
+}
+
+std::string joindre(const std::vector<std::string>& morceaux, std::string_view separateur) {
+    std::string texte;
+    for (const auto& morceau : morceaux) {
+        if (&morceau != &morceaux.front()) texte += separateur;
+        texte += morceau;
+    }
+    return texte;
+}
+
+std::string remplacer(std::string_view texte, std::string_view cherche, std::string_view par) {
+    return cherche.empty() ? std::string(texte) : joindre(decouper(texte, cherche), par);
+}

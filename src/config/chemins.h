@@ -1,0 +1,33 @@
+#pragma once
+// Where files are: the resources that the program only reads, and the data that the station keeps.
+// A development run uses the source tree for both. A packaged build is one executable: its resources are
+// unpacked once for each version, its data lies beside it or, under Windows' program folders, in the profile.
+
+#include <filesystem>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace chemins {
+
+using Chemin = std::filesystem::path;
+
+/// Reads the path of the running executable; the first call of `main`, since an update renames the file.
+void initialiser();
+/// The executable as it was at the start, links followed.
+const Chemin& executable();
+/// True in a packaged build.
+bool est_empaquete();
+
+/// True when the data lies in the user's profile.
+bool donnees_dans_profil();
+
+/// Windows' own rule, written apart from Windows: whether `dossier` is one of the program folders or inside one.
+bool sous_dossier_programmes(std::string_view dossier, const std::vector<std::string>& programmes);
+
+}  // namespace chemins
+
+/// A resource: resource_path("locales/en.json"). Nothing is created.
+std::filesystem::path resource_path(std::string_view relatif = {});
+/// A file of the station: user_data_path("config/user.ini"). Nothing is created.
+std::filesystem::path user_data_path(std::string_view relatif = {});
