@@ -1,7 +1,8 @@
 # Where the program finds its resources: the source tree, or an archive inside the packaged executable.
 
 if(NOT VERNALIS_EMPAQUETE)
-  target_compile_definitions(socle PRIVATE VERNALIS_RACINE="${CMAKE_SOURCE_DIR}")
+  # Only the file that needs it sees the path: the others compile alike in every checkout, and share the cache.
+  set_source_files_properties(src/config/chemins.cpp PROPERTIES COMPILE_DEFINITIONS VERNALIS_RACINE="${CMAKE_SOURCE_DIR}")
   return()
 endif()
 

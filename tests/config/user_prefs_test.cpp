@@ -1,0 +1,114 @@
+#include "aide/dossier.h"
+#include "base/ini.h"
+#include "config/chemins.h"
+#include "config/ressources.h"
+#include "config/user_prefs.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+TEST(UserPrefs, ce_que_l_on_cache_au_premier_demarrage_reste_cache) {
+    const DossierDeTest dossier;
+    {
+        UserPrefs prefs;
+        std::erase(prefs.sidebar_visible, "paie");
+        prefs.save();
+    }
+    EXPECT_FALSE(UserPrefs().is_sidebar_item_visible("paie"));
+}
+
+TEST(UserPrefs, un_ancien_fichier_recoit_les_entrees_nouvelles_une_seule_fois) {
+    const DossierDeTest dossier;
+    dossier.poser("config/user.ini",
+                  "[sidebar]\nvisible_items = dashboard,clients\norder = dashboard,clients,depenses\n"
+                  "[courriel]\nObjet = 5%% de remise\n[prefs_migrations]\napplied = 9999_plus_tard\n");
+    {
+        UserPrefs prefs;
+        EXPECT_TRUE(prefs.is_sidebar_item_visible("paie"));
+        EXPECT_FALSE(prefs.is_sidebar_item_visible("depenses"));  // listed but hidden: stays hidden
+        std::erase(prefs.sidebar_visible, "caisse");
+        prefs.save();
+    }
+    EXPECT_FALSE(UserPrefs().is_sidebar_item_visible("caisse"));
+    EXPECT_THAT(dossier.lire("config/user.ini"), HasSubstr("objet = 5%% de remise"));
+    EXPECT_THAT(dossier.lire("config/user.ini"), HasSubstr("0013_assistant_toolbar,9999_plus_tard"));
+}
+
+TEST(UserPrefs, un_dossier_qui_refuse_l_ecriture_ne_prive_pas_du_programme) {
+    const DossierDeTest dossier;
+    dossier.poser("config", "un fichier à la place du dossier");
+    EXPECT_FALSE(UserPrefs().toolbar_order.empty());
+}
+
+TEST(UserPrefs, groupes_dans_l_ordre_de_l_utilisateur) {
+    const DossierDeTest dossier;
+    UserPrefs prefs;
+    const auto noms = [&](std::string_view en_tete) {
+        std::vector<std::string> ids;
+        for (const auto& groupe : prefs.get_ordered_sidebar_groups(en_tete)) ids.push_back(groupe.id);
+        return ids;
+    };
+    prefs.sidebar_group_order = {"PRINCIPAL", "RH", "POS", "ABONNEMENTS"};
+    prefs.sidebar_group_visible = {"PRINCIPAL", "POS", "ABONNEMENTS"};
+    prefs.sidebar_order = {"paie", "pos", "abonnements", "dashboard", "clients", "inconnu"};
+    EXPECT_THAT(noms(""), ElementsAre("", "POS", "ABONNEMENTS", "COMMERCIAL"));
+    EXPECT_THAT(noms("ABONNEMENTS"), ElementsAre("", "ABONNEMENTS", "POS", "COMMERCIAL"));
+    std::erase(prefs.sidebar_visible, "dashboard");
+    EXPECT_THAT(noms("ABONNEMENTS"), ElementsAre("ABONNEMENTS", "POS", "COMMERCIAL"));
+
+    std::erase(prefs.toolbar_group_visible, "NAVIGATION");
+    prefs.toolbar_visible.push_back("doc_DEVIS");
+    prefs.toolbar_order.insert(prefs.toolbar_order.begin(), "doc_DEVIS");
+    const auto barre = prefs.get_ordered_toolbar_items({{"doc_DEVIS", "Devis", "Devis", "COMMERCIAL"}});
+    EXPECT_EQ(barre.front().id, "nouvelle_facture");
+    EXPECT_EQ(barre[4].id, "doc_DEVIS");
+}
+
+TEST(SectionsDePreferences, valeurs_hors_bornes_et_colonnes) {
+    const DossierDeTest dossier;
+    dossier.poser("config/user.ini", "[assistant]\nopacite = 10\nmode = FLOTTANT\nx = loin\n[passerelle]\nport = 65536\n");
+    const auto assistant = load_assistant_prefs();
+    EXPECT_EQ(assistant.opacite, ASSISTANT_OPACITE_MIN);
+    EXPECT_EQ(assistant.mode, ASSISTANT_ANCRE);
+    EXPECT_FALSE(assistant.x || load_passerelle_prefs().port);
+
+    EXPECT_FALSE(load_column_prefs("awa", "clients"));
+    save_column_prefs("awa", "clients", {{}, {"Code", "Marge %"}});
+    EXPECT_THAT(load_column_prefs("awa", "clients")->visibles, IsEmpty());
+    EXPECT_THAT(load_column_prefs("awa", "clients")->ordre, ElementsAre("Code", "Marge %"));
+
+    save_parametres_prefs({.groupes_ouverts = std::vector<std::string>{"Ventes"}});
+    save_parametres_prefs({.dernier_onglet = "Options"});
+    EXPECT_THAT(*load_parametres_prefs().groupes_ouverts, ElementsAre("Ventes"));
+}
+
+TEST(Chemins, dossiers_des_programmes_de_windows) {
+    const std::vector<std::string> programmes = {"C:\\Program Files", "C:/Program Files (x86)", ""};
+    EXPECT_TRUE(chemins::sous_dossier_programmes("c:\\program files\\Vernalis", programmes));
+    EXPECT_TRUE(chemins::sous_dossier_programmes("C:\\Program Files (x86)", programmes));
+    EXPECT_FALSE(chemins::sous_dossier_programmes("C:\\Program Files 2\\Vernalis", programmes));
+    EXPECT_FALSE(chemins::sous_dossier_programmes("D:\\Apps\\Vernalis", programmes));
+}
+
+TEST(Ressources, une_archive_ne_sort_pas_de_son_dossier) {
+    const auto archive = [](std::string nom, std::string contenu) {
+        std::string tar(512, '\0');
+        tar.replace(0, nom.size(), nom);
+        char taille[13];
+        std::snprintf(taille, sizeof taille, "%011o", static_cast<unsigned>(contenu.size()));
+        tar.replace(124, 11, taille, 11);
+        tar[156] = '0';
+        contenu.resize((contenu.size() + 511) / 512 * 512);
+        return tar + contenu;
+    };
+    const DossierDeTest dossier;
+    ressources::extraire_tar(archive("data/a.sql", "un") + archive("b", "") + archive("c", "trois") + std::string(1024, '\0'),
+                             dossier / "r");
+    EXPECT_EQ(dossier.lire("r/data/a.sql"), "un");
+    EXPECT_EQ(dossier.lire("r/c"), "trois");
+    EXPECT_ANY_THROW(ressources::extraire_tar(archive("x/../../dehors", "!"), dossier / "r"));
+    EXPECT_ANY_THROW(ressources::extraire_tar(archive("coupe", "long").substr(0, 514), dossier / "r"));
+}

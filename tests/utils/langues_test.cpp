@@ -1,0 +1,93 @@
+#include "aide/dossier.h"
+#include "utils/langues.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+/// English as the station's own translations give it: they lie over the shipped catalogue.
+class LanguesTest : public testing::Test {
+protected:
+    void SetUp() override {
+        poser("en", R"({"textes": {
+            "Enregistrer test": {"traduction": "Save it"}, "Tous test": {"traduction": "All t"}, "Toutes test": {"traduction": "All t"},
+            "Reste {n} pièces": {"traduction": "{n:g} left"}, "Faux {n}": {"traduction": "Wrong {m}"},
+            "Vide test": {"traduction": "  "}, "A & B test": {"traduction": "B & A"}}})");
+    }
+    void TearDown() override {
+        langues::definir_impression("fr");
+        langues::definir("fr");
+    }
+    void poser(const std::string& code, const char* json) { dossier.poser("config/traductions/" + code + ".json", json); }
+    DossierDeTest dossier;
+};
+
+}  // namespace
+
+TEST_F(LanguesTest, normalise_les_codes) {
+    for (auto [code, attendu] : {std::pair{"EN_us", "en"}, {"pt-BR", "pt"}, {"CN", "zh"}, {"zh_CN", "zh"}, {"", "fr"}, {"de", "fr"}})
+        EXPECT_EQ(langues::normaliser(code), attendu);
+}
+
+TEST_F(LanguesTest, traduit_le_coeur_et_garde_la_decoration) {
+    EXPECT_EQ(langues::definir("en"), "en");
+    EXPECT_EQ(tr("Enregistrer test"), "Save it");
+    EXPECT_EQ(tr("✓ Enregistrer test *"), "✓ Save it *");
+    EXPECT_EQ(tr("A && B test"), "B && A");
+    EXPECT_EQ(tr_menu("Enregistrer test\tCtrl+S"), "Save it\tCtrl+S");
+    for (const char* tel_quel : {"", "...", "— —", "Vide test", "Inconnu au catalogue"}) EXPECT_EQ(tr(tel_quel), tel_quel);
+}
+
+TEST_F(LanguesTest, champs_nommes) {
+    EXPECT_EQ(tr("{n} {x:.2f} {x:g} {{a}}", {{"n", "é"}, {"x", 2.5}}), "é 2.50 2.5 {a}");
+    EXPECT_EQ(tr("{n:g}", {{"n", 5000000.0}}), "5000000");
+    EXPECT_EQ(tr("{manque} {n}", {{"n", 1}}), "{manque} {n}");
+    EXPECT_EQ(tr("{n} sans champ"), "{n} sans champ");
+    langues::definir("en");
+    EXPECT_EQ(tr("Reste {n} pièces", {{"n", 3}}), "3 left");
+    EXPECT_EQ(tr("Faux {n}", {{"n", 3}}), "Faux 3");  // a wrong translation falls back to French
+}
+
+TEST_F(LanguesTest, les_documents_ont_leur_langue) {
+    langues::definir("en");
+    EXPECT_EQ(tr_impression("Enregistrer test"), "Enregistrer test");
+    EXPECT_EQ(tr_libelle_impression("Save it"), "Enregistrer test");
+    EXPECT_EQ(tr_libelle_impression("All t"), "Tous test");
+    {
+        const langues::PourImpression portee;
+        EXPECT_EQ(tr("Enregistrer test"), "Enregistrer test");
+        EXPECT_EQ(tr_libelle("Enregistrer test"), "Save it");
+    }
+    EXPECT_EQ(tr("Enregistrer test"), "Save it");
+    EXPECT_EQ(langues::definir_impression("ar"), "fr");
+    EXPECT_EQ(langues::definir_impression("en"), "en");
+    EXPECT_EQ(tr_impression("Enregistrer test"), "Save it");
+}
+
+TEST_F(LanguesTest, la_langue_du_poste) {
+    EXPECT_EQ(langues::langue_enregistree(), "fr");
+    dossier.poser("config/installation.ini", "[installation]\nlangue = en\n");
+    EXPECT_EQ(langues::langue_enregistree(), "en");
+    langues::enregistrer("pt-BR");
+    EXPECT_EQ(langues::langue_enregistree(), "pt");
+    dossier.poser("config/user.ini", "[langue]\ncode =\n");
+    EXPECT_EQ(langues::langue_enregistree(), "fr");
+}
+
+TEST_F(LanguesTest, un_catalogue_abime_laisse_le_francais) {
+    poser("ar", "{abîmé");
+    langues::definir("ar");
+    EXPECT_EQ(tr("Enregistrer test"), "Enregistrer test");
+}
+
+TEST_F(LanguesTest, les_abonnes_sont_prevenus_malgre_l_echec_de_l_un) {
+    std::vector<std::string> recus;
+    const int a = langues::abonner([](const std::string&) { throw std::runtime_error("x"); });
+    const int b = langues::abonner([&](const std::string& code) { recus.push_back(code); });
+    langues::definir("en");
+    langues::desabonner(a), langues::desabonner(b);
+    langues::definir("fr");
+    EXPECT_THAT(recus, ElementsAre("en"));
+}
