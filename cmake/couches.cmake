@@ -2,16 +2,25 @@
 #
 # A layer: the static library of some folders of src/. Its headers are reached through a folder of links that
 # holds these folders alone, so that an include of a layer that it does not build on does not compile.
+# ENTETES are headers to precompile beside those of the standard library.
 function(couche nom)
   cmake_parse_arguments(C "" "" "DOSSIERS;LIENS;ENTETES" ${ARGN})
   set(inclus ${CMAKE_BINARY_DIR}/inclus/${nom})
   file(MAKE_DIRECTORY ${inclus})
   set(sources "")
   foreach(dossier IN LISTS C_DOSSIERS)
+    if(NOT EXISTS ${CMAKE_SOURCE_DIR}/src/${dossier})
+      continue()
+    endif()
     file(CREATE_LINK ${CMAKE_SOURCE_DIR}/src/${dossier} ${inclus}/${dossier} SYMBOLIC)
     file(GLOB_RECURSE trouves CONFIGURE_DEPENDS src/${dossier}/*.cpp)
     list(APPEND sources ${trouves})
   endforeach()
+  if(NOT sources)
+    add_library(${nom} INTERFACE)
+    target_link_libraries(${nom} INTERFACE ${C_LIENS})
+    return()
+  endif()
   add_library(${nom} STATIC ${sources})
   target_include_directories(${nom} PUBLIC ${inclus})
   target_link_libraries(${nom} PUBLIC ${C_LIENS})

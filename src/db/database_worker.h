@@ -1,0 +1,160 @@
+#pragma once
+// The open database of one process: one connection to an SQLite file, a Firebird base or a MySQL server.
+//
+//     db.fetch_all("SELECT code, libelle FROM depots WHERE est_actif = ?", {1});
+//     db.bloc([&] { db.insert("depots", {{"code", "D1"}}); … });
+//
+// SQL is written once, with `?` for every value; what differs between the engines comes from the dialect
+// functions below. Table and column names come from the program alone. Rows carry lower-case names.
+// Any thread may call: a recursive lock is held for one operation, the reading of its rows included.
+
+#include "base/erreurs.h"
+#include "base/row.h"
+
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class Pilote;        // one engine's connection, `db/pilote.h`
+class QueryBuilder;  // `db/query_builder.h`
+
+enum class Moteur { SQLITE, FIREBIRD, MYSQL };
+
+/// "SQLITE", "FIREBIRD", "MYSQL", in any case; throws ErreurMetier for another name.
+Moteur lire_moteur(std::string_view nom);
+const char* nom_moteur(Moteur moteur);
+
+using Params = std::vector<Value>;
+
+/// What an engine answered to a statement it refused.
+class ErreurBase : public std::runtime_error {
+public:
+    enum Genre {
+        AUTRE,
+        REFERENCE,  // a row is still named elsewhere, or names one that is not there
+        DOUBLON,    // a unique key is taken
+        OCCUPEE,    // locked by another station for too long
+        CONNEXION,  // no connection, or it was lost
+        REFUSEE,    // raised by a trigger or a check: the message is the schema's own
+    };
+    ErreurBase(Genre genre, const std::string& texte, long code = 0) : std::runtime_error(texte), genre(genre), code(code) {}
+    const Genre genre;
+    const long code;  // the engine's own
+};
+
+/// A page of a result: `limit` rows after the first `offset`.
+struct Page {
+    std::optional<std::int64_t> limit;
+    std::optional<std::int64_t> offset;
+};
+
+class DatabaseWorker {
+public:
+    /// Opens the connection at once. `params` are the values of `db.config`: database, host, port, user …
+    DatabaseWorker(Moteur moteur, Row params);
+    ~DatabaseWorker();
+    DatabaseWorker(const DatabaseWorker&) = delete;
+    DatabaseWorker& operator=(const DatabaseWorker&) = delete;
+
+    Moteur moteur() const { return moteur_; }
+    bool est_sqlite() const { return moteur_ == Moteur::SQLITE; }
+    bool est_firebird() const { return moteur_ == Moteur::FIREBIRD; }
+    bool est_mysql() const { return moteur_ == Moteur::MYSQL; }
+    /// Everything given to the constructor: enough to open a second connection.
+    const Row& conn_params() const { return params_; }
+
+    // Reading -------------------------------------------------------------------------------------------
+
+    std::vector<Row> fetch_all(std::string_view sql, const Params& params = {}, const Page& page = {});
+    std::optional<Row> fetch_one(std::string_view sql, const Params& params = {});
+    /// The first column of the first row; null when there is no row.
+    Value fetch_scalar(std::string_view sql, const Params& params = {});
+    /// Hands over row after row without keeping them; `fonction` returns false to stop. For exports and long walks.
+    void parcourir(std::string_view sql, const Params& params, const std::function<bool(const Row&)>& fonction);
+    /// The rows of `table` whose `colonne` is one of `valeurs`; none when the list is empty.
+    std::vector<Row> find_in(std::string_view table, std::string_view colonne, const Params& valeurs);
+    QueryBuilder table(std::string_view nom);
+
+    // Writing: durable at once outside a block, with the block inside one -----------------------------------
+
+    /// Runs one statement and gives the number of rows it changed.
+    std::int64_t execute(std::string_view sql, const Params& params = {});
+    std::int64_t execute_many(std::string_view sql, const std::vector<Params>& lignes);
+    /// Runs a script of several statements, in the engine's own syntax (`SET TERM` on Firebird, BEGIN … END bodies).
+    void executescript(std::string_view texte);
+    /// Inserts and gives the new key; for a table with a text key, the key that `data` holds.
+    Value insert(std::string_view table, const Row& data, std::string_view pk = "id");
+    Value insert_or_replace(std::string_view table, const Row& data, std::string_view pk = "id");
+    std::int64_t update(std::string_view table, const Row& data, std::string_view where, const Params& params = {});
+    std::int64_t delete_from(std::string_view table, std::string_view where, const Params& params = {});
+
+    // Transactions ----------------------------------------------------------------------------------------
+
+    /// The one way to write several rows: an error rolls back and goes on to the caller, a normal end commits.
+    /// An inner block joins the outer one. Nothing modal, no network and no numbering inside.
+    template <typename Fonction>
+    auto bloc(Fonction&& fonction) -> decltype(fonction()) {
+        Bloc portee(*this);
+        if constexpr (std::is_void_v<decltype(fonction())>) {
+            fonction();
+            portee.reussir();
+        } else {
+            auto resultat = fonction();
+            portee.reussir();
+            return resultat;
+        }
+    }
+    bool in_transaction() const { return en_transaction_; }
+    /// Firebird and MySQL freeze what a connection sees at its first read: this lets the next read see what
+    /// other stations wrote since. Does nothing inside a block.
+    void terminer_lecture();
+
+    /// Opens a Firebird connection again after its service was restarted; other engines do nothing.
+    void reconnecter();
+    /// Closes for good. Never fails; the destructor calls it.
+    void close();
+
+    // What exists -----------------------------------------------------------------------------------------
+
+    bool table_exists(std::string_view table);
+    bool column_exists(std::string_view table, std::string_view colonne);
+    bool index_exists(std::string_view index);
+    bool sequence_exists(std::string_view nom);
+
+    // Dialect: SQL text for this engine. Arguments are SQL fragments: a column, `?`, another expression -----
+
+    std::string avec_page(std::string_view sql, const Page& page) const;
+    std::string today_expr() const;
+    /// "%Y" or "%Y-%m" of a text date column, and of today.
+    std::string date_key_expr(std::string_view colonne, std::string_view format = "%Y-%m") const;
+    std::string current_date_key_expr(std::string_view format = "%Y-%m") const;
+    /// Days from b to a.
+    std::string days_diff_expr(std::string_view a, std::string_view b) const;
+    /// `colonne` holds the parameter, whatever the case of letters; the parameter is "%word%". A word longer than
+    /// the column finds nothing instead of failing.
+    std::string like_expr(std::string_view colonne) const;
+
+private:
+    class Bloc {
+    public:
+        explicit Bloc(DatabaseWorker& db);
+        ~Bloc();
+        void reussir();
+
+    private:
+        DatabaseWorker& db_;
+        std::unique_lock<std::recursive_mutex> verrou_;
+        bool reussi_ = false;
+    };
+
+    const Moteur moteur_;
+    const Row params_;
+    std::unique_ptr<Pilote> pilote_;
+    mutable std::recursive_mutex verrou_;
+    bool en_transaction_ = false;
+    int profondeur_ = 0;
+};
