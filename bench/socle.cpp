@@ -9,11 +9,17 @@
 template <typename Travail>
 static void nanosecondes(const char* nom, Travail&& travail) {
     constexpr int FOIS = 100'000;
-    figure(nom, duree([&] { for (int i = 0; i < FOIS; ++i) travail(); }) / FOIS * 1e9, "ns");
+    figure(nom,
+           duree([&] {
+               for (int i = 0; i < FOIS; ++i) travail();
+           }) / FOIS *
+               1e9,
+           "ns");
 }
 
 int main() {
-    const Row client = {{"id", 7}, {"code", "CL0007"}, {"raison_sociale", "Garage du Port"}, {"ville", "Libreville"}, {"encours", 12500.5}};
+    const Row client = {
+        {"id", 7}, {"code", "CL0007"}, {"raison_sociale", "Garage du Port"}, {"ville", "Libreville"}, {"encours", 12500.5}};
     static const Journal LOG("mesure");
 
     nanosecondes("tr_francais", [] { garder(tr("Enregistrer")); });

@@ -11,7 +11,8 @@ public:
         journal::initialiser();
         langues::initialiser();
         auto* fenetre = new wxFrame(nullptr, wxID_ANY, wxString::FromUTF8(produit::actuel().nom));
-        new wxStaticText(fenetre, wxID_ANY, wxString::FromUTF8(tr("Bienvenue dans {produit}", {{"produit", produit::actuel().nom}})));
+        new wxStaticText(fenetre, wxID_ANY,
+                         wxString::FromUTF8(tr("Bienvenue dans {produit}", {{"produit", produit::actuel().nom}})));
         fenetre->Show();
         return true;
     }

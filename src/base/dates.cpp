@@ -35,8 +35,8 @@ std::tm heure_locale(std::time_t t) {
 }  // namespace
 
 int jours_du_mois(int annee, int mois) {
-    const std::chrono::year_month_day_last dernier(
-        std::chrono::year(annee), std::chrono::month_day_last(std::chrono::month(static_cast<unsigned>(mois))));
+    const std::chrono::year_month_day_last dernier(std::chrono::year(annee),
+                                                   std::chrono::month_day_last(std::chrono::month(static_cast<unsigned>(mois))));
     return static_cast<int>(static_cast<unsigned>(dernier.day()));
 }
 
@@ -95,8 +95,8 @@ std::string maintenant() {
 std::string horodatage(std::chrono::system_clock::time_point instant) {
     const std::tm t = heure_locale(std::chrono::system_clock::to_time_t(instant));
     char tampon[80];
-    std::snprintf(tampon, sizeof tampon, "%04d-%02d-%02d %02d:%02d:%02d", t.tm_year + 1900, t.tm_mon + 1, t.tm_mday,
-                  t.tm_hour, t.tm_min, t.tm_sec);
+    std::snprintf(tampon, sizeof tampon, "%04d-%02d-%02d %02d:%02d:%02d", t.tm_year + 1900, t.tm_mon + 1, t.tm_mday, t.tm_hour,
+                  t.tm_min, t.tm_sec);
     return tampon;
 }
 

@@ -6,15 +6,15 @@
 #include <cstdlib>
 
 #ifdef _WIN32
-#include <thread>
 #include <windows.h>
+#include <thread>
 #else
-#include <cerrno>
-#include <csignal>
 #include <fcntl.h>
 #include <poll.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <cerrno>
+#include <csignal>
 extern char** environ;
 #endif
 
@@ -211,7 +211,8 @@ Resultat executer(const std::vector<std::string>& arguments, const Options& opti
     std::size_t ecrits = 0;
     const auto fin = Horloge::now() + options.delai;
     // A program that closes its input early must not end ours.
-    struct sigaction ignorer {}, avant {};
+    struct sigaction ignorer {
+    }, avant{};
     ignorer.sa_handler = SIG_IGN;
     ::sigaction(SIGPIPE, &ignorer, &avant);
     for (;;) {
@@ -238,7 +239,8 @@ Resultat executer(const std::vector<std::string>& arguments, const Options& opti
     }
     ::sigaction(SIGPIPE, &avant, nullptr);
     int etat = 0;
-    while (::waitpid(pid, &etat, 0) < 0 && errno == EINTR) {}
+    while (::waitpid(pid, &etat, 0) < 0 && errno == EINTR) {
+    }
     r.code = code_de_sortie(etat);
     return r;
 }
@@ -258,7 +260,8 @@ bool lancer(const std::vector<std::string>& arguments) {
         commande.remplacer_processus();
     }
     int etat = 0;
-    while (::waitpid(pid, &etat, 0) < 0 && errno == EINTR) {}
+    while (::waitpid(pid, &etat, 0) < 0 && errno == EINTR) {
+    }
     return true;
 }
 

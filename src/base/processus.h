@@ -9,17 +9,17 @@
 namespace processus {
 
 struct Resultat {
-    int code = 0;        // exit code; 127 when the program was not found or could not start
-    std::string sortie;  // what it wrote, standard output and errors together
-    bool expire = false; // ended by us after the time-out
+    int code = 0;         // exit code; 127 when the program was not found or could not start
+    std::string sortie;   // what it wrote, standard output and errors together
+    bool expire = false;  // ended by us after the time-out
 
     bool reussi() const { return code == 0 && !expire; }
 };
 
 struct Options {
     std::chrono::milliseconds delai = std::chrono::seconds(60);
-    std::string entree;                       // given on its standard input
-    std::vector<std::string> environnement;   // "NAME=value", added to ours
+    std::string entree;                      // given on its standard input
+    std::vector<std::string> environnement;  // "NAME=value", added to ours
 };
 
 /// Runs a program to its end. The first argument is its path or a name looked up on PATH.

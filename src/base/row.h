@@ -43,7 +43,8 @@ public:
     Row() = default;
     Row(std::initializer_list<Champ> champs);
     Row(std::shared_ptr<Colonnes> colonnes, std::vector<Value> valeurs)
-        : colonnes_(std::move(colonnes)), valeurs_(std::move(valeurs)) {}
+        : colonnes_(std::move(colonnes)),
+          valeurs_(std::move(valeurs)) {}
 
     bool contient(std::string_view nom) const { return position(nom) != Colonnes::ABSENTE; }
     /// The value of a column; null when the column is absent.

@@ -1,9 +1,9 @@
 #include "base/textes.h"
 
+#include <utf8proc.h>
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
-#include <utf8proc.h>
 
 namespace {
 
@@ -40,8 +40,8 @@ std::size_t longueur_blanc(std::string_view texte) {
     if (static_cast<unsigned char>(texte[0]) < 0x80) return 0;
     std::string_view reste = texte;
     const char32_t c = suivant(reste);
-    const bool blanc = c == 0x85 || c == 0xA0 || c == 0x1680 || (c >= 0x2000 && c <= 0x200A) || c == 0x2028 ||
-                       c == 0x2029 || c == 0x202F || c == 0x205F || c == 0x3000;
+    const bool blanc = c == 0x85 || c == 0xA0 || c == 0x1680 || (c >= 0x2000 && c <= 0x200A) || c == 0x2028 || c == 0x2029 ||
+                       c == 0x202F || c == 0x205F || c == 0x3000;
     return blanc ? texte.size() - reste.size() : 0;
 }
 
@@ -89,10 +89,10 @@ std::string majuscules(std::string_view texte) {
 
 std::string plier(std::string_view texte) {
     utf8proc_uint8_t* plie = nullptr;
-    const auto n = utf8proc_map(
-        reinterpret_cast<const utf8proc_uint8_t*>(texte.data()), static_cast<utf8proc_ssize_t>(texte.size()), &plie,
-        static_cast<utf8proc_option_t>(UTF8PROC_STABLE | UTF8PROC_COMPAT | UTF8PROC_DECOMPOSE | UTF8PROC_CASEFOLD |
-                                       UTF8PROC_STRIPMARK));
+    const auto n =
+        utf8proc_map(reinterpret_cast<const utf8proc_uint8_t*>(texte.data()), static_cast<utf8proc_ssize_t>(texte.size()), &plie,
+                     static_cast<utf8proc_option_t>(UTF8PROC_STABLE | UTF8PROC_COMPAT | UTF8PROC_DECOMPOSE | UTF8PROC_CASEFOLD |
+                                                    UTF8PROC_STRIPMARK));
     const std::unique_ptr<utf8proc_uint8_t, decltype(&std::free)> gardien(plie, std::free);
     return n < 0 ? minuscules(texte) : std::string(reinterpret_cast<char*>(plie), static_cast<std::size_t>(n));
 }

@@ -13,16 +13,16 @@ const std::vector<Groupe> GROUPES_BARRE = {
 };
 
 const std::vector<Groupe> GROUPES_LATERAUX = {
-    {"PRINCIPAL", a_traduire("Principal")},       {"COMMERCIAL", a_traduire("Commercial")},
-    {"POS", a_traduire("Point de vente")},        {"ACHATS", a_traduire("Achats")},
-    {"ABONNEMENTS", a_traduire("Abonnements")},   {"DEPENSES", a_traduire("Dépenses")},
-    {"STOCK", a_traduire("Stock")},               {"COMPTABILITE", a_traduire("Comptabilité")},
-    {"RH", a_traduire("RH & Paie")},              {"PARAMETRES", a_traduire("Paramètres")},
+    {"PRINCIPAL", a_traduire("Principal")},   {"COMMERCIAL", a_traduire("Commercial")},     {"POS", a_traduire("Point de vente")},
+    {"ACHATS", a_traduire("Achats")},         {"ABONNEMENTS", a_traduire("Abonnements")},   {"DEPENSES", a_traduire("Dépenses")},
+    {"STOCK", a_traduire("Stock")},           {"COMPTABILITE", a_traduire("Comptabilité")}, {"RH", a_traduire("RH & Paie")},
+    {"PARAMETRES", a_traduire("Paramètres")},
 };
 
 const std::vector<EntreeBarre> ENTREES_BARRE = {
     {"toggle_sidebar", a_traduire("◀ Nav"), a_traduire("Afficher/Masquer la barre latérale"), "NAVIGATION"},
-    {"toggle_assistant", a_traduire("◀ Assistant"), a_traduire("Afficher/Masquer l'assistant virtuel (Ctrl+Maj+A)"), "NAVIGATION"},
+    {"toggle_assistant", a_traduire("◀ Assistant"), a_traduire("Afficher/Masquer l'assistant virtuel (Ctrl+Maj+A)"),
+     "NAVIGATION"},
     {"nouvelle_facture", a_traduire("+ Facture"), a_traduire("Nouvelle facture de vente"), "CREATION"},
     {"nouveau_devis", a_traduire("+ Devis"), a_traduire("Nouveau devis / Proforma"), "CREATION"},
     {"encaissement", a_traduire("+ Paiement"), a_traduire("Ouvrir les paiements reçus"), "CREATION"},
@@ -40,9 +40,9 @@ const std::vector<EntreeBarre> ENTREES_BARRE = {
 };
 
 const std::vector<std::string> BARRE_PAR_DEFAUT = {
-    "toggle_sidebar", "toggle_assistant", "rechercher", "nouvelle_facture", "nouveau_devis", "encaissement",
-    "pos",            "clients",          "projets",    "fournisseurs",     "employes",      "articles",
-    "rapports",       "imprimer",         "actualiser", "fermer_onglet",
+    "toggle_sidebar", "toggle_assistant", "rechercher",   "nouvelle_facture", "nouveau_devis", "encaissement", "pos",
+    "clients",        "projets",          "fournisseurs", "employes",         "articles",      "rapports",     "imprimer",
+    "actualiser",     "fermer_onglet",
 };
 
 const std::vector<EntreeLaterale> ENTREES_LATERALES = {

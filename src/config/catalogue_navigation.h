@@ -50,7 +50,7 @@ struct MiseAJourPrefs {
     struct Etape {
         Cible cible;
         std::string id;
-        std::string apres;             // empty: at the end
+        std::string apres;                  // empty: at the end
         bool seulement_si_absente = false;  // an entry that the order lists already keeps its visibility
     };
     std::string nom;

@@ -218,8 +218,10 @@ std::vector<UserPrefs::GroupeLateral> UserPrefs::get_ordered_sidebar_groups(std:
 
     std::vector<GroupeLateral> resultat;
     const auto verser = [&](const std::string& cle, std::vector<EntreeLaterale> entrees) {
-        const auto groupe = std::find_if(GROUPES_LATERAUX.begin(), GROUPES_LATERAUX.end(), [&](const Groupe& g) { return g.cle == cle; });
-        resultat.push_back({cle == GROUPE_PRINCIPAL ? "" : cle, groupe == GROUPES_LATERAUX.end() ? cle : groupe->libelle, std::move(entrees)});
+        const auto groupe =
+            std::find_if(GROUPES_LATERAUX.begin(), GROUPES_LATERAUX.end(), [&](const Groupe& g) { return g.cle == cle; });
+        resultat.push_back(
+            {cle == GROUPE_PRINCIPAL ? "" : cle, groupe == GROUPES_LATERAUX.end() ? cle : groupe->libelle, std::move(entrees)});
     };
     for (const auto& cle : sidebar_group_order) {
         auto entrees = paniers.prendre(cle);
@@ -227,7 +229,8 @@ std::vector<UserPrefs::GroupeLateral> UserPrefs::get_ordered_sidebar_groups(std:
     }
     for (const auto& [cle, entrees] : paniers.reste()) verser(cle, entrees);
 
-    const auto promu = std::find_if(resultat.begin(), resultat.end(), [&](const auto& g) { return !en_tete.empty() && g.id == en_tete; });
+    const auto promu =
+        std::find_if(resultat.begin(), resultat.end(), [&](const auto& g) { return !en_tete.empty() && g.id == en_tete; });
     if (promu != resultat.end()) {
         const auto place = resultat.begin() + (resultat.front().id.empty() ? 1 : 0);
         if (place < promu) std::rotate(place, promu, promu + 1);
@@ -254,7 +257,8 @@ PrefsParametres load_parametres_prefs() {
     const FichierIni ini = lire();
     PrefsParametres prefs;
     if (ini.valeur("parametres", "groupes_ouverts")) prefs.groupes_ouverts = ini.liste("parametres", "groupes_ouverts");
-    if (const auto onglet = ini.valeur("parametres", "dernier_onglet"); onglet && !onglet->empty()) prefs.dernier_onglet = *onglet;
+    if (const auto onglet = ini.valeur("parametres", "dernier_onglet"); onglet && !onglet->empty())
+        prefs.dernier_onglet = *onglet;
     return prefs;
 }
 
@@ -283,8 +287,11 @@ void save_assistant_prefs(const PrefsAssistant& prefs) {
     modifier([&](FichierIni& ini) {
         if (prefs.visible) ini.mettre("assistant", "visible", drapeau(*prefs.visible));
         if (prefs.mode) ini.mettre("assistant", "mode", *prefs.mode);
-        for (const auto& [cle, valeur] : {std::pair{"x", prefs.x}, {"y", prefs.y}, {"largeur", prefs.largeur},
-                                          {"hauteur", prefs.hauteur}, {"opacite", prefs.opacite}})
+        for (const auto& [cle, valeur] : {std::pair{"x", prefs.x},
+                                          {"y", prefs.y},
+                                          {"largeur", prefs.largeur},
+                                          {"hauteur", prefs.hauteur},
+                                          {"opacite", prefs.opacite}})
             if (valeur) ini.mettre("assistant", cle, std::to_string(*valeur));
     });
 }

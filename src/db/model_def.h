@@ -47,19 +47,19 @@ struct ColonneDef {
 
 /// A list to choose from: pairs of value and label, ordered by label.
 struct ChoixDef {
-    std::string nom;       // "depots": the columns that refer to it name it so
+    std::string nom;  // "depots": the columns that refer to it name it so
     std::string table;
-    std::string valeur;    // the column that is stored: `code`, `numero`, `login`, `id`
+    std::string valeur;  // the column that is stored: `code`, `numero`, `login`, `id`
     std::string libelle;
     std::string filtre = {};  // SQL condition
 };
 
 struct ModelDef {
     std::string table;
-    std::string pk = "id";       // "id" is given by the engine, any other key by the caller
-    std::string libelle = {};    // the column that names a record
+    std::string pk = "id";     // "id" is given by the engine, any other key by the caller
+    std::string libelle = {};  // the column that names a record
     std::vector<std::string> cherche = {};
-    std::string tri = {};        // ORDER BY; by label when empty
+    std::string tri = {};              // ORDER BY; by label when empty
     std::vector<ColonneDef> colonnes;  // without the generated key
     bool audit = false;
     std::vector<ChoixDef> choix = {};
@@ -77,13 +77,25 @@ inline const Regle positif{Regle::POSITIF};
 inline const Regle courriel{Regle::COURRIEL};
 inline const Regle date_valide{Regle::DATE};
 inline const Regle unique{Regle::UNIQUE};
-inline Regle max(std::int64_t caracteres) { return {Regle::MAX, caracteres}; }
-inline Regle min(std::int64_t caracteres) { return {Regle::MIN, caracteres}; }
-inline Regle min_valeur(std::int64_t n) { return {Regle::MIN_VALEUR, n}; }
-inline Regle max_valeur(std::int64_t n) { return {Regle::MAX_VALEUR, n}; }
-inline Regle parmi(std::vector<Value> valeurs) { return {Regle::PARMI, 0, std::move(valeurs)}; }
+inline Regle max(std::int64_t caracteres) {
+    return {Regle::MAX, caracteres};
+}
+inline Regle min(std::int64_t caracteres) {
+    return {Regle::MIN, caracteres};
+}
+inline Regle min_valeur(std::int64_t n) {
+    return {Regle::MIN_VALEUR, n};
+}
+inline Regle max_valeur(std::int64_t n) {
+    return {Regle::MAX_VALEUR, n};
+}
+inline Regle parmi(std::vector<Value> valeurs) {
+    return {Regle::PARMI, 0, std::move(valeurs)};
+}
 
-inline Defaut defaut(Value valeur) { return {Defaut::VALEUR, std::move(valeur)}; }
+inline Defaut defaut(Value valeur) {
+    return {Defaut::VALEUR, std::move(valeur)};
+}
 inline const Defaut NUL{Defaut::NUL};
 inline const Defaut AUJOURDHUI{Defaut::AUJOURDHUI};
 inline const Defaut MAINTENANT{Defaut::MAINTENANT};

@@ -6,10 +6,10 @@
 #include "config/chemins.h"
 #include "config/version.h"
 
+#include <cxxabi.h>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
-#include <cxxabi.h>
 #include <exception>
 #include <fstream>
 #include <memory>
@@ -116,7 +116,10 @@ std::string remplir(std::string_view modele, std::span<const Value> valeurs) {
             case 'd': texte += std::to_string(valeur.entier()); break;
             case 'f':
                 texte += nombre_en_texte(
-                    valeur.reel(), point == modele.npos ? 6 : static_cast<int>(lire_entier(modele.substr(i + point + 1, genre - i - point - 1)).value_or(0)));
+                    valeur.reel(),
+                    point == modele.npos
+                        ? 6
+                        : static_cast<int>(lire_entier(modele.substr(i + point + 1, genre - i - point - 1)).value_or(0)));
                 break;
             case 'r': texte += "'" + valeur.texte() + "'"; break;
             default: texte += valeur.texte();

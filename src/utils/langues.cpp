@@ -8,6 +8,7 @@
 #include "config/user_prefs.h"
 #include "utils/journal.h"
 
+#include <utf8proc.h>
 #include <algorithm>
 #include <atomic>
 #include <cstdlib>
@@ -17,7 +18,6 @@
 #include <optional>
 #include <set>
 #include <unordered_map>
-#include <utf8proc.h>
 
 namespace {
 
@@ -110,7 +110,8 @@ std::optional<std::string> ecrire_champ(const Value& valeur, std::string_view fo
     if (format.empty()) return valeur.texte();
     if (format == "g") return nombre_en_texte(arrondi(valeur.reel(), 6));
     if (format.starts_with('.') && format.ends_with('f'))
-        if (const auto decimales = lire_entier(format.substr(1, format.size() - 2)); decimales && *decimales >= 0 && *decimales < 20)
+        if (const auto decimales = lire_entier(format.substr(1, format.size() - 2));
+            decimales && *decimales >= 0 && *decimales < 20)
             return nombre_en_texte(valeur.reel(), static_cast<int>(*decimales));
     return {};
 }
@@ -153,8 +154,7 @@ std::string traduire(const std::atomic<CataloguePartage>& catalogue, const std::
                      ChampsTr champs) {
     const std::string traduit = traduire(catalogue, vide, texte);
     if (auto rempli = remplir(traduit, champs)) return *rempli;
-    if (traduit != texte)
-        LOG.avertir("Traduction [%s] aux champs incorrects : %r", {catalogue.load()->code, texte});
+    if (traduit != texte) LOG.avertir("Traduction [%s] aux champs incorrects : %r", {catalogue.load()->code, texte});
     return remplir(texte, champs).value_or(std::string(texte));
 }
 
@@ -195,7 +195,8 @@ Textes textes_de(const std::optional<Json>& json, Lecture valeur) {
     if (!json || !json->contains("textes") || !(*json)["textes"].is_object()) return textes;
     for (const auto& [source, entree] : (*json)["textes"].items())
         if (const Json* traduction = valeur(entree); traduction && traduction->is_string())
-            if (auto texte = traduction->template get<std::string>(); !rogner(texte).empty()) textes.emplace_back(source, std::move(texte));
+            if (auto texte = traduction->template get<std::string>(); !rogner(texte).empty())
+                textes.emplace_back(source, std::move(texte));
     return textes;
 }
 
@@ -246,18 +247,12 @@ namespace langues {
 
 const std::vector<Langue>& toutes() {
     static const std::vector<Langue> LANGUES = {
-        {"fr", "Français", "Français"},
-        {"en", "Anglais", "English"},
-        {"bm", "Bambara", "Bamanankan"},
-        {"wo", "Wolof", "Wolof"},
-        {"ha", "Haoussa", "Hausa"},
-        {"yo", "Yoruba", "Yorùbá"},
-        {"ig", "Igbo", "Igbo"},
-        {"ln", "Lingala", "Lingála"},
-        {"sw", "Swahili", "Kiswahili"},
-        {"zh", "Chinois", "中文", false, false},
-        {"ar", "Arabe", "العربية", true},
-        {"es", "Espagnol", "Español"},
+        {"fr", "Français", "Français"},   {"en", "Anglais", "English"},
+        {"bm", "Bambara", "Bamanankan"},  {"wo", "Wolof", "Wolof"},
+        {"ha", "Haoussa", "Hausa"},       {"yo", "Yoruba", "Yorùbá"},
+        {"ig", "Igbo", "Igbo"},           {"ln", "Lingala", "Lingála"},
+        {"sw", "Swahili", "Kiswahili"},   {"zh", "Chinois", "中文", false, false},
+        {"ar", "Arabe", "العربية", true}, {"es", "Espagnol", "Español"},
         {"pt", "Portugais", "Português"},
     };
     return LANGUES;
@@ -373,9 +368,8 @@ std::string normaliser_impression(std::string_view code) {
 std::string definir_impression(std::string_view code) {
     const std::string retenu = normaliser_impression(code);
     const auto interface = etat().interface.load();
-    publier(interface, retenu == interface->code
-                           ? interface
-                           : std::make_shared<const Catalogue>(retenu, charger_catalogue(retenu)));
+    publier(interface,
+            retenu == interface->code ? interface : std::make_shared<const Catalogue>(retenu, charger_catalogue(retenu)));
     return retenu;
 }
 

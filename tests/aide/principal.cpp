@@ -2,8 +2,8 @@
 #include "base/fichiers.h"
 #include "config/chemins.h"
 
-#include <cstdlib>
 #include <gmock/gmock.h>
+#include <cstdlib>
 #include <random>
 
 DossierDeTest::DossierDeTest() {

@@ -1,5 +1,5 @@
-#include "aide/dossier.h"
 #include "base/fichiers.h"
+#include "aide/dossier.h"
 #include "base/ini.h"
 #include "base/processus.h"
 
@@ -57,7 +57,8 @@ TEST(Ini, un_fichier_illisible_est_mis_de_cote_avant_d_ecrire) {
 }
 
 TEST(Processus, les_arguments_passent_tels_quels) {
-    const auto r = processus::executer({"sh", "-c", "printf '%s|' \"$@\"; cat; exit 3", "x", "R&D $(id)", "a \"b\"", ""}, {.entree = "suite"});
+    const auto r = processus::executer({"sh", "-c", "printf '%s|' \"$@\"; cat; exit 3", "x", "R&D $(id)", "a \"b\"", ""},
+                                       {.entree = "suite"});
     EXPECT_EQ(r.sortie, "R&D $(id)|a \"b\"||suite");
     EXPECT_EQ(r.code, 3);
     EXPECT_EQ(processus::executer({"programme-qui-n-existe-pas"}).code, 127);

@@ -3,20 +3,34 @@
 #include "base/row.h"
 #include "base/textes.h"
 
-#include <clocale>
 #include <gmock/gmock.h>
+#include <clocale>
 
 using testing::ElementsAre;
 
 TEST(Arrondi, au_pair_sur_la_valeur_exacte) {
-    struct Cas { double x; int n; double attendu; };
-    for (auto [x, n, attendu] : {Cas{2.675, 2, 2.67}, {0.125, 2, 0.12}, {0.375, 2, 0.38}, {-1.5, 0, -2}, {2.5, 0, 2},
-                                 {1e15, 2, 1e15}, {1e300, 2, 1e300}, {1250, -2, 1200}})
+    struct Cas {
+        double x;
+        int n;
+        double attendu;
+    };
+    for (auto [x, n, attendu] : {Cas{2.675, 2, 2.67},
+                                 {0.125, 2, 0.12},
+                                 {0.375, 2, 0.38},
+                                 {-1.5, 0, -2},
+                                 {2.5, 0, 2},
+                                 {1e15, 2, 1e15},
+                                 {1e300, 2, 1e300},
+                                 {1250, -2, 1200}})
         EXPECT_EQ(arrondi(x, n), attendu) << x;
 }
 
 TEST(Nombres, ce_que_les_gens_tapent) {
-    struct Cas { const char* texte; std::optional<double> strict; double souple; };
+    struct Cas {
+        const char* texte;
+        std::optional<double> strict;
+        double souple;
+    };
     for (auto [texte, strict, souple] : {Cas{"1 500,50", 1500.5, 1500.5},
                                          {"14\u00A0252\u202F513", 14252513, 14252513},
                                          {"-7,9", -7.9, -7.9},

@@ -1,8 +1,8 @@
+#include "config/user_prefs.h"
 #include "aide/dossier.h"
 #include "base/ini.h"
 #include "config/chemins.h"
 #include "config/ressources.h"
-#include "config/user_prefs.h"
 
 #include <gmock/gmock.h>
 

@@ -1,7 +1,7 @@
+#include "utils/journal.h"
 #include "aide/dossier.h"
 #include "base/textes.h"
 #include "utils/fils.h"
-#include "utils/journal.h"
 
 #include <gmock/gmock.h>
 
@@ -69,7 +69,9 @@ TEST_F(JournalTest, les_erreurs_absorbees_ne_se_voient_qu_au_debogage) {
 }
 
 TEST_F(JournalTest, une_erreur_qui_finit_un_fil_est_notee) {
-    { auto fil = lancer_fil("recherche-maj", [](std::stop_token) { throw std::logic_error("oups"); }); }
+    {
+        auto fil = lancer_fil("recherche-maj", [](std::stop_token) { throw std::logic_error("oups"); });
+    }
     EXPECT_THAT(erreurs(), HasSubstr("dans le fil recherche-maj\nstd::logic_error : oups\n"));
 }
 

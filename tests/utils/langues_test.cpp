@@ -1,5 +1,5 @@
-#include "aide/dossier.h"
 #include "utils/langues.h"
+#include "aide/dossier.h"
 
 #include <gmock/gmock.h>
 
@@ -27,7 +27,8 @@ protected:
 }  // namespace
 
 TEST_F(LanguesTest, normalise_les_codes) {
-    for (auto [code, attendu] : {std::pair{"EN_us", "en"}, {"pt-BR", "pt"}, {"CN", "zh"}, {"zh_CN", "zh"}, {"", "fr"}, {"de", "fr"}})
+    for (auto [code, attendu] :
+         {std::pair{"EN_us", "en"}, {"pt-BR", "pt"}, {"CN", "zh"}, {"zh_CN", "zh"}, {"", "fr"}, {"de", "fr"}})
         EXPECT_EQ(langues::normaliser(code), attendu);
 }
 
