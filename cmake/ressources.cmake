@@ -18,6 +18,8 @@ execute_process(COMMAND git ls-files -- ${presents} WORKING_DIRECTORY ${CMAKE_SO
                 OUTPUT_FILE ${CMAKE_BINARY_DIR}/ressources.txt COMMAND_ERROR_IS_FATAL ANY)
 execute_process(COMMAND ${CMAKE_COMMAND} -E tar cf ${archive} --format=gnutar --mtime=2000-01-01 --files-from=${CMAKE_BINARY_DIR}/ressources.txt
                 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} COMMAND_ERROR_IS_FATAL ANY)
+file(STRINGS ${CMAKE_BINARY_DIR}/ressources.txt fichiers)
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${fichiers})
 file(SHA256 ${archive} empreinte)
 string(SUBSTRING ${empreinte} 0 8 empreinte)
 target_compile_definitions(socle PRIVATE VERNALIS_EMPAQUETE VERNALIS_EMPREINTE="${empreinte}")
