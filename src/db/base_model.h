@@ -83,9 +83,20 @@ std::vector<Row> find(DatabaseWorker& db, const ModelDef& def, const Row& criter
 std::optional<Row> first(DatabaseWorker& db, const ModelDef& def, const Row& criteres);
 std::int64_t count(DatabaseWorker& db, const ModelDef& def, const Row& criteres = {});
 
-/// The rows whose searched columns hold `texte`, in the table's order, a page at a time; and how many there are.
-std::vector<Row> search(DatabaseWorker& db, const ModelDef& def, std::string_view texte = {}, const Page& page = {200, 0});
-std::int64_t count_search(DatabaseWorker& db, const ModelDef& def, std::string_view texte = {});
+/// What a list shows: the rows whose searched columns hold `texte` and whose declared columns equal `criteres`,
+/// ordered by the declared column `tri`, or as the table says.
+struct Recherche {
+    std::string texte = {};
+    Row criteres = {};
+    std::string tri = {};
+    bool decroissant = false;
+};
+/// A page of these rows, and how many there are. Among equals the key decides, so that pages never overlap.
+std::vector<Row> search(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche = {}, const Page& page = {200, 0});
+std::int64_t count_search(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche = {});
+/// Hands over all these rows without keeping them, for exports and printing; `fonction` returns false to stop.
+void parcourir(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche,
+               const std::function<bool(const Row&)>& fonction);
 /// The rows whose declared column `colonne` equals `valeur`; another name is refused.
 std::vector<Row> for_parent(DatabaseWorker& db, const ModelDef& def, std::string_view colonne, const Value& valeur);
 
