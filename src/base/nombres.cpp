@@ -80,3 +80,10 @@ std::string nombre_en_texte(double x) {
 std::string nombre_en_texte(double x, int decimales) {
     return ecrire(x, decimales);
 }
+
+std::string milliers(std::string_view nombre, std::string_view blanc) {
+    const std::size_t debut = nombre.starts_with('-') ? 1 : 0;
+    std::string texte(nombre);
+    for (std::size_t i = std::min(nombre.find('.'), nombre.size()); i > debut + 3;) texte.insert(i -= 3, blanc);
+    return texte;
+}

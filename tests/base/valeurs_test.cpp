@@ -51,6 +51,9 @@ TEST(Nombres, en_notation_fixe_quelle_que_soit_la_langue_du_systeme) {
     EXPECT_EQ(nombre_en_texte(0.1), "0.1");
     EXPECT_EQ(nombre_en_texte(-0.004, 2), "0.00");
     EXPECT_EQ(nombre_en_texte(1234.5, 2), "1234.50");
+    for (const auto& [nombre, groupe] : std::map<std::string, std::string>{
+             {"999", "999"}, {"-999", "-999"}, {"1000.5", "1 000.5"}, {"-1234567", "-1 234 567"}, {"", ""}})
+        EXPECT_EQ(milliers(nombre), groupe);
     EXPECT_EQ(lire_reel("12.5"), 12.5);
     std::setlocale(LC_ALL, "C");
 }
