@@ -5,8 +5,7 @@
 //     BaseModel unite(db, UNITES_MESURE, {{"code", "KG"}, {"libelle", "Kilogramme"}});
 //     if (!unite.save()) montrer(unite.errors());
 //
-// A table with rules or operations of its own has a subclass, made by `ModelDef::creer`; `modeles::creer`
-// always gives the right class.
+// A record is a plain value: a record sheet works on a copy and puts it back once it is saved.
 
 #include "db/database_worker.h"
 #include "db/model_def.h"
@@ -15,14 +14,17 @@
 
 using Erreurs = std::map<std::string, std::string>;  // column, message
 
+/// On one line, each message after its column.
+std::string en_texte(const Erreurs& erreurs);
+
 class BaseModel {
 public:
-    /// Columns that `valeurs` lacks take their default; null and empty values stay as given.
+    /// A record without key is a new one: columns that `valeurs` lacks take their default, null and empty values
+    /// stay as given.
     BaseModel(DatabaseWorker& db, const ModelDef& def, Row valeurs = {});
-    virtual ~BaseModel() = default;
 
-    const ModelDef& def() const { return def_; }
-    DatabaseWorker& db() const { return db_; }
+    const ModelDef& def() const { return *def_; }
+    DatabaseWorker& db() const { return *db_; }
 
     /// All values, joined columns included; only the declared ones are written.
     const Row& valeurs() const { return valeurs_; }
@@ -31,57 +33,51 @@ public:
     BaseModel& mettre(std::string_view colonne, Value valeur);
     BaseModel& mettre(const Row& valeurs);
 
-    const Value& cle() const { return valeurs_[def_.pk]; }
+    const Value& cle() const { return valeurs_[def_->pk]; }
     /// No key yet: `save` inserts.
     bool est_nouveau() const;
-    /// The text of the label column, or "(sans libellé)".
-    virtual std::string display_label() const;
+    /// What names the record, or "(sans libellé)".
+    std::string display_label() const;
 
     bool validate();
     const Erreurs& errors() const { return erreurs_; }
+    // For the rules of a table: the row as the database holds it, empty for a new record; and a message ready to show.
+    const Row& stocke() const { return stocke_; }
+    void refuser(std::string_view colonne, std::string message);
 
     /// False when validation fails, or when the record was deleted meanwhile: `errors` says why. What the
     /// database itself refuses is thrown as ErreurBase.
     bool save();
-    /// Writes these columns alone, whatever else the record holds: for corrections that must not undo the work
-    /// of another station.
+    /// Checks and writes these columns alone, whatever else the record holds: for corrections that must not undo
+    /// the work of another station.
     bool save_columns(const std::vector<std::string>& colonnes);
     /// False without a key, or when no such row exists any more.
     bool delete_();
     /// Reads the row again; false when it is gone.
     bool refresh();
 
-protected:
-    /// Rules of the table's own: adds messages to `erreurs_`.
-    virtual void validate_custom() {}
-    /// Hooks run in the same block as the write; they refuse by throwing an ErreurMetier.
-    virtual void before_save() {}
-    virtual void after_save() {}
-    virtual void before_insert();  // sets the dates of creation and change
-    virtual void before_update();  // sets the date of change
-    virtual void before_delete() {}
-    virtual void after_delete() {}
-
-    Erreurs erreurs_;
-
 private:
-    Row a_ecrire() const;
-    void auditer(std::string_view acte, const Row& avant, const Row& apres);
+    using Colonnes = std::vector<const ColonneDef*>;
+    Colonnes colonnes_tenues() const;
+    void lire_stocke();
+    bool valider(Colonnes& colonnes);
+    bool ecrire(Colonnes colonnes);
+    void inserer(Row& row);
+    bool modifier(Row& row);
+    void auditer(const char* acte, const char* verbe, const Row& avant, const Row& apres);
 
-    DatabaseWorker& db_;
-    const ModelDef& def_;
-    Row valeurs_;
+    DatabaseWorker* db_;
+    const ModelDef* def_;
+    Row valeurs_, stocke_;
+    Erreurs erreurs_;
 };
 
 /// The operations on a whole table, for any ModelDef.
 namespace modeles {
 
-std::unique_ptr<BaseModel> creer(DatabaseWorker& db, const ModelDef& def, Row valeurs = {});
-/// Null when there is no such row.
-std::unique_ptr<BaseModel> par_cle(DatabaseWorker& db, const ModelDef& def, const Value& cle);
-std::vector<Row> find(DatabaseWorker& db, const ModelDef& def, const Row& criteres = {});
-std::optional<Row> first(DatabaseWorker& db, const ModelDef& def, const Row& criteres);
-std::int64_t count(DatabaseWorker& db, const ModelDef& def, const Row& criteres = {});
+/// Nothing when there is no such row. `par_code` looks in the column by which other tables name it.
+std::optional<BaseModel> par_cle(DatabaseWorker& db, const ModelDef& def, const Value& cle);
+std::optional<BaseModel> par_code(DatabaseWorker& db, const ModelDef& def, const Value& code);
 
 /// What a list shows: the rows whose searched columns hold `texte` and whose declared columns equal `criteres`,
 /// ordered by the declared column `tri`, or as the table says.
@@ -90,6 +86,11 @@ struct Recherche {
     Row criteres = {};
     std::string tri = {};
     bool decroissant = false;
+    std::string condition = {};  // one more, in SQL, with its values
+    Params valeurs = {};
+
+    /// Adds to `condition`.
+    Recherche& et(std::string_view autre, const Params& ses_valeurs = {});
 };
 /// A page of these rows, and how many there are. Among equals the key decides, so that pages never overlap.
 std::vector<Row> search(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche = {}, const Page& page = {200, 0});
@@ -104,7 +105,15 @@ struct Choix {
     Value valeur;
     std::string libelle;
 };
-/// One of the choice lists that the table declares.
-std::vector<Choix> choix(DatabaseWorker& db, const ModelDef& def, std::string_view nom);
+/// What the reference column `colonne` may hold.
+std::vector<Choix> choix(DatabaseWorker& db, const ModelDef& def, std::string_view colonne);
+/// The rows of a table to choose from, by label; one that several rows share is followed by their code.
+/// `condition` is SQL; `colonne` is what the chooser stores: the code, unless it says "id".
+std::vector<Choix> choix_parmi(DatabaseWorker& db, const ModelDef& def, std::string_view condition = {},
+                               std::string_view colonne = {});
+
+/// Who is at work on the calling thread, for the audit trail: a key of `utilisateurs` or null. Set once by the
+/// rights session.
+void nommer_utilisateur(std::function<Value()> id);
 
 }  // namespace modeles

@@ -1,104 +1,172 @@
 #pragma once
-// What a table is, written once as a constant and read by every model, list, record sheet and export:
+// What a table is, written once as a constant and read by every list, record sheet and export:
 //
 //     const ModelDef UNITES_MESURE = {
 //         .table = "unites_mesure", .libelle = "libelle", .cherche = {"code", "libelle"},
 //         .colonnes = {
-//             {"code", {obligatoire, max(20), unique}},
-//             {"libelle", {obligatoire, max(100)}},
-//             {"est_actif", {}, defaut(1)},
-//             {"famille_code", {}, NUL, reference},
+//             {"code", code(20), obligatoire, unique},
+//             {"libelle", texte(100), obligatoire},
+//             {"famille_code", reference(FAMILLES_ARTICLES)},
+//             {"est_actif", drapeau, defaut(1)},
 //         },
 //     };
+//
+// A column is its name, its kind, then its rules and its default in any order. The kind brings its own rules:
+// a width, a number, a real day.
 
 #include "base/row.h"
 
-#include <memory>
 #include <string>
 #include <vector>
 
 class BaseModel;
-class DatabaseWorker;
-
-/// A test of one column, run in the order in which the column lists them.
-struct Regle {
-    enum Genre { OBLIGATOIRE, NUMERIQUE, POSITIF, COURRIEL, DATE, MAX, MIN, MIN_VALEUR, MAX_VALEUR, PARMI, UNIQUE } genre;
-    std::int64_t n = 0;
-    std::vector<Value> valeurs = {};
-};
-
-/// What a new record holds in a column that its maker left out.
-struct Defaut {
-    enum Genre { AUCUN, VALEUR, NUL, AUJOURDHUI, MAINTENANT } genre = AUCUN;
-    Value valeur = {};
-};
+struct ModelDef;
 
 enum class Sorte {
-    SIMPLE,
-    REFERENCE,  // names a row of another table: an empty text is stored as null
+    TEXTE,
+    CODE,    // a text without blanks around it
+    NOMBRE,  // numbers and flags start at 0 and are never null, unless said otherwise
+    ENTIER,
+    DRAPEAU,    // 0 or 1
+    DATE,       // YYYY-MM-DD
+    INSTANT,    // YYYY-MM-DD HH:MM:SS
+    REFERENCE,  // the code of a row of another table
+    CLE,        // its `id`
+    OCTETS,
+};
+
+/// A test of one column beside those of its kind. The last one that fails gives the message.
+struct Regle {
+    enum Genre { OBLIGATOIRE, UNIQUE, POSITIF, COURRIEL, MIN, MIN_VALEUR, MAX_VALEUR, PARMI, PAS_AVANT, APRES } genre;
+    std::int64_t n = 0;
+    std::vector<Value> valeurs = {};
+    std::string colonne = {};  // the other column that takes part
+    std::string message = {};  // French source text, instead of the rule's own
 };
 
 struct ColonneDef {
-    std::string nom;
-    std::vector<Regle> regles = {};
-    Defaut defaut = {};
-    Sorte sorte = Sorte::SIMPLE;
-};
+    /// {"valeur", nombre, min_valeur(0), defaut(1)}: see the words below.
+    template <typename... Mots>
+    ColonneDef(const char* nom, const Mots&... mots) : nom(nom) {
+        (poser(mots), ...);
+    }
 
-/// A list to choose from: pairs of value and label, ordered by label.
-struct ChoixDef {
-    std::string nom;  // "depots": the columns that refer to it name it so
-    std::string table;
-    std::string valeur;  // the column that is stored: `code`, `numero`, `login`, `id`
-    std::string libelle;
-    std::string filtre = {};  // SQL condition
+    std::string nom;
+    Sorte sorte = Sorte::TEXTE;
+    std::size_t largeur = 0;         // characters of a text; 0: no limit
+    const ModelDef* vers = nullptr;  // the table that a REFERENCE or a CLE names
+    std::vector<Regle> regles = {};
+    Value defaut = {};
+    bool du_jour = false;  // starts with the day, or the moment, of its creation
+    bool nullable = true;  // an empty field is stored as null, else as the default
+    bool a_part = false;   // written by a service of its own, never by a save of the record
+    bool secret = false;   // never copied into the audit trail
+
+    bool est_nombre() const { return sorte == Sorte::NOMBRE || sorte == Sorte::ENTIER || sorte == Sorte::DRAPEAU; }
+    /// The start value of a new record.
+    Value depart() const;
+
+    struct Type {
+        Sorte sorte;
+        std::size_t largeur = 0;
+        const ModelDef* vers = nullptr;
+    };
+    struct Defaut {
+        Value valeur;
+        bool nullable;
+    };
+    enum class Trait { DU_JOUR, A_PART, SECRET };
+
+private:
+    void poser(const Type& type);
+    void poser(const Regle& regle);
+    void poser(const Defaut& depart);
+    void poser(Trait trait);
 };
 
 struct ModelDef {
     std::string table;
-    std::string pk = "id";     // "id" is given by the engine, any other key by the caller
-    std::string libelle = {};  // the column that names a record
+    std::string pk = "id";                    // "id" is given by the engine, any other key by the caller
+    std::string code = "code";                // by which other tables name a row: `code`, `numero`, `login`
+    std::string libelle;                      // the column that names a record
+    std::vector<std::string> etiquette = {};  // the columns that do so together; `libelle` alone when empty
     std::vector<std::string> cherche = {};
-    std::string tri = {};              // ORDER BY; by label when empty
-    std::vector<ColonneDef> colonnes;  // without the generated key
+    std::string tri = {};  // ORDER BY; by `libelle` when empty
+    std::string vue = {};  // what lists read instead of the table: its columns and some labels
+    struct {
+        std::string vue = {};      // what choice lists read instead of the table
+        std::string libelle = {};  // an SQL expression, instead of the label column
+        std::string filtre = {};   // an SQL condition
+        std::string tri = {};      // instead of the label
+    } choix = {};
     bool audit = false;
-    std::vector<ChoixDef> choix = {};
-    /// Makes the subclass of tables that have hooks or operations of their own.
-    std::unique_ptr<BaseModel> (*creer)(DatabaseWorker& db, Row valeurs) = nullptr;
+    bool une_ligne = false;  // the settings of the company: one row, under the key 1
+    std::vector<ColonneDef> colonnes;
+
+    // What the table does by itself. Each refuses with `BaseModel::refuser`, or by throwing an ErreurMetier.
+    void (*preparer)(BaseModel&) = nullptr;           // before the rules: puts values in order
+    void (*verifier)(BaseModel&) = nullptr;           // after them: the rules that join several columns
+    void (*avant_suppression)(BaseModel&) = nullptr;  // in the same block as the deletion
 
     const ColonneDef* colonne(std::string_view nom) const;
 };
 
 namespace modele {  // the words of the tables: `using namespace modele;` in a model's source file
 
+inline constexpr ColonneDef::Type texte_long{Sorte::TEXTE}, nombre{Sorte::NOMBRE}, entier{Sorte::ENTIER}, drapeau{Sorte::DRAPEAU},
+    date{Sorte::DATE}, instant{Sorte::INSTANT, 30}, octets{Sorte::OCTETS};
+constexpr ColonneDef::Type texte(std::size_t largeur) {
+    return {Sorte::TEXTE, largeur};
+}
+constexpr ColonneDef::Type code(std::size_t largeur) {
+    return {Sorte::CODE, largeur};
+}
+constexpr ColonneDef::Type reference(const ModelDef& table) {
+    return {Sorte::REFERENCE, 0, &table};
+}
+constexpr ColonneDef::Type cle(const ModelDef& table) {
+    return {Sorte::CLE, 0, &table};
+}
+
+/// What a new record starts with, and what an empty field is stored as.
+inline ColonneDef::Defaut defaut(Value valeur) {
+    return {std::move(valeur), false};
+}
+/// What a new record starts with; an empty field is stored as null.
+inline ColonneDef::Defaut propose(Value valeur) {
+    return {std::move(valeur), true};
+}
+inline const ColonneDef::Defaut nul{Value(), true};
+inline constexpr auto du_jour = ColonneDef::Trait::DU_JOUR;
+inline constexpr auto a_part = ColonneDef::Trait::A_PART;
+inline constexpr auto secret = ColonneDef::Trait::SECRET;
+
 inline const Regle obligatoire{Regle::OBLIGATOIRE};
-inline const Regle numerique{Regle::NUMERIQUE};
+inline const Regle unique{Regle::UNIQUE};
 inline const Regle positif{Regle::POSITIF};
 inline const Regle courriel{Regle::COURRIEL};
-inline const Regle date_valide{Regle::DATE};
-inline const Regle unique{Regle::UNIQUE};
-inline Regle max(std::int64_t caracteres) {
-    return {Regle::MAX, caracteres};
-}
 inline Regle min(std::int64_t caracteres) {
     return {Regle::MIN, caracteres};
 }
-inline Regle min_valeur(std::int64_t n) {
-    return {Regle::MIN_VALEUR, n};
+inline Regle min_valeur(std::int64_t n, const char* message = "") {
+    return {Regle::MIN_VALEUR, n, {}, {}, message};
 }
-inline Regle max_valeur(std::int64_t n) {
-    return {Regle::MAX_VALEUR, n};
+inline Regle max_valeur(std::int64_t n, const char* message = "") {
+    return {Regle::MAX_VALEUR, n, {}, {}, message};
 }
 inline Regle parmi(std::vector<Value> valeurs) {
     return {Regle::PARMI, 0, std::move(valeurs)};
 }
-
-inline Defaut defaut(Value valeur) {
-    return {Defaut::VALEUR, std::move(valeur)};
+/// No other row holds both this value and the same value in `colonne`.
+inline Regle unique_avec(const char* colonne, const char* message) {
+    return {Regle::UNIQUE, 0, {}, colonne, message};
 }
-inline const Defaut NUL{Defaut::NUL};
-inline const Defaut AUJOURDHUI{Defaut::AUJOURDHUI};
-inline const Defaut MAINTENANT{Defaut::MAINTENANT};
-inline constexpr Sorte reference = Sorte::REFERENCE;
+/// Not before, or strictly after, the date in `colonne`, when both are known.
+inline Regle pas_avant(const char* colonne, const char* message) {
+    return {Regle::PAS_AVANT, 0, {}, colonne, message};
+}
+inline Regle apres(const char* colonne, const char* message) {
+    return {Regle::APRES, 0, {}, colonne, message};
+}
 
 }  // namespace modele

@@ -1,0 +1,451 @@
+#include "db/base_model.h"
+
+#include "base/dates.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <nlohmann/json.hpp>
+
+namespace {
+
+constexpr const char* DISPARU = a_traduire("Cet enregistrement n'existe plus : il a été supprimé entre-temps.");
+
+/// "2024-2-5" as 2024-02-05; nothing when it is no real day.
+std::optional<std::string> jour(std::string_view texte) {
+    const auto parties = decouper(texte, "-");
+    if (parties.size() != 3 || parties[0].size() != 4) return {};
+    std::string normal = parties[0];
+    for (std::size_t i = 1; i < 3; ++i) {
+        if (parties[i].empty() || parties[i].size() > 2) return {};
+        normal += (parties[i].size() == 1 ? "-0" : "-") + parties[i];
+    }
+    if (!Date::lire(normal)) return {};
+    return normal;
+}
+
+/// The value as its kind writes it; what does not fit stays, for the rules to refuse.
+Value normaliser(const ColonneDef& colonne, const Value& valeur) {
+    if (!valeur.est_texte() || valeur.est_vide()) return valeur;
+    const auto texte = valeur.vue();
+    if (colonne.sorte == Sorte::CODE) return rogner(texte);
+    if (colonne.sorte == Sorte::DATE) {
+        if (auto normal = jour(texte)) return *normal;
+    } else if (colonne.est_nombre() || colonne.sorte == Sorte::CLE) {
+        if (auto n = lire_entier(texte)) return *n;
+        if (auto x = lire_reel(texte)) return *x;
+    }
+    return valeur;
+}
+
+/// What the database receives: an empty field is null, or the default where null is refused.
+Value a_stocker(const ColonneDef& colonne, const Value& valeur) {
+    if (valeur.est_vide() || (colonne.sorte == Sorte::CLE && valeur == Value(0)))
+        return colonne.nullable ? Value() : colonne.defaut;
+    return valeur;
+}
+
+/// Why the value does not fit its kind; empty when it does.
+std::string refus_sorte(const ColonneDef& colonne, const Value& valeur) {
+    if (valeur.est_vide()) return {};
+    if (colonne.est_nombre() && !valeur.est_nombre()) return tr("La valeur doit être numérique.");
+    if (colonne.sorte == Sorte::DATE && !jour(valeur.texte())) return tr("Format de date invalide (attendu : AAAA-MM-JJ).");
+    if (colonne.largeur && nb_caracteres(valeur.texte()) > colonne.largeur)
+        return tr("Maximum {n} caractères autorisés.", {{"n", colonne.largeur}});
+    return {};
+}
+
+std::string refus(const BaseModel& fiche, const ColonneDef& colonne, const Regle& regle) {
+    const Value& valeur = fiche[colonne.nom];
+    const bool vide = valeur.est_vide();
+    const auto nombre = [&] { return valeur.est_nombre() ? valeur.reel() : std::nan(""); };
+    const auto message = [&](const char* du_genre, ChampsTr champs = {}) {
+        return tr(regle.message.empty() ? du_genre : regle.message, champs);
+    };
+    switch (regle.genre) {
+        case Regle::OBLIGATOIRE:
+            if (vide) return message("Ce champ est obligatoire.");
+            break;
+        case Regle::POSITIF:
+            if (std::isnan(nombre())) return message("La valeur doit être un nombre positif.");
+            if (nombre() <= 0) return message("La valeur doit être positive (> 0).");
+            break;
+        case Regle::COURRIEL:
+            if (!vide && valeur.texte().find('@') == std::string::npos) return message("Format d'email invalide.");
+            break;
+        case Regle::MIN:
+            if (!valeur.est_null() && nb_caracteres(valeur.texte()) < static_cast<std::size_t>(regle.n))
+                return message("Minimum {n} caractères requis.", {{"n", regle.n}});
+            break;
+        case Regle::MIN_VALEUR:
+            if (nombre() < static_cast<double>(regle.n)) return message("La valeur minimale est {n}.", {{"n", regle.n}});
+            break;
+        case Regle::MAX_VALEUR:
+            if (nombre() > static_cast<double>(regle.n)) return message("La valeur maximale est {n}.", {{"n", regle.n}});
+            break;
+        case Regle::PARMI:
+            if (std::find(regle.valeurs.begin(), regle.valeurs.end(), valeur) == regle.valeurs.end()) {
+                std::vector<std::string> acceptees;
+                for (const auto& v : regle.valeurs) acceptees.push_back(v.texte());
+                return message("Valeur non autorisée. Valeurs acceptées : {values}.", {{"values", joindre(acceptees, ", ")}});
+            }
+            break;
+        case Regle::UNIQUE: {
+            if (vide) break;
+            const auto& def = fiche.def();
+            std::string sql = "SELECT COUNT(*) FROM " + def.table + " WHERE " + colonne.nom + " = ?";
+            Params params{valeur};
+            if (!regle.colonne.empty()) {
+                sql += " AND " + regle.colonne + " = ?";
+                params.push_back(fiche[regle.colonne]);
+            }
+            if (!fiche.est_nouveau()) {
+                sql += " AND " + def.pk + " <> ?";
+                params.push_back(fiche.cle());
+            }
+            if (fiche.db().fetch_scalar(sql, params).entier() > 0)
+                return message("Cette valeur existe déjà ({value}).", {{"value", valeur}});
+            break;
+        }
+        case Regle::PAS_AVANT:
+        case Regle::APRES: {
+            const std::string ici = valeur.texte(), autre = fiche.texte(regle.colonne);
+            if (!vide && !autre.empty() && (regle.genre == Regle::APRES ? ici <= autre : ici < autre)) return message("");
+            break;
+        }
+    }
+    return {};
+}
+
+std::function<Value()>& utilisateur() {
+    static std::function<Value()> id;
+    return id;
+}
+
+/// One JSON object of the columns that the trail may keep; empty for an empty row.
+std::string en_json(const ModelDef& def, const Row& row) {
+    std::string json;
+    const auto ecrit = [](const nlohmann::json& v) { return v.dump(-1, ' ', false, nlohmann::json::error_handler_t::replace); };
+    for (const auto& colonne : def.colonnes) {
+        if (row.empty() || colonne.secret || colonne.sorte == Sorte::OCTETS) continue;
+        const Value& v = row[colonne.nom];
+        json += (json.empty() ? "{" : ", ") + ecrit(colonne.nom) + ": " +
+                (v.est_null()     ? "null"
+                 : v.est_entier() ? std::to_string(v.entier())
+                 : v.est_reel()   ? ecrit(v.reel())
+                                  : ecrit(v.texte()));
+    }
+    return json.empty() ? json : json + "}";
+}
+
+}  // namespace
+
+std::string en_texte(const Erreurs& erreurs) {
+    std::vector<std::string> lignes;
+    for (const auto& [colonne, message] : erreurs) lignes.push_back(colonne + " : " + message);
+    return joindre(lignes, " | ");
+}
+
+BaseModel::BaseModel(DatabaseWorker& db, const ModelDef& def, Row valeurs) : db_(&db), def_(&def), valeurs_(std::move(valeurs)) {
+    if (!est_nouveau()) return;
+    for (const auto& colonne : def.colonnes) {
+        if (colonne.a_part || valeurs_.contient(colonne.nom)) continue;
+        if (Value depart = colonne.depart(); !depart.est_null()) valeurs_.mettre(colonne.nom, std::move(depart));
+    }
+}
+
+BaseModel& BaseModel::mettre(std::string_view colonne, Value valeur) {
+    valeurs_.mettre(colonne, std::move(valeur));
+    return *this;
+}
+
+BaseModel& BaseModel::mettre(const Row& valeurs) {
+    valeurs_.completer(valeurs);
+    return *this;
+}
+
+bool BaseModel::est_nouveau() const {
+    return cle().est_vide() || cle() == Value(0);
+}
+
+std::string BaseModel::display_label() const {
+    std::vector<std::string> noms;
+    for (const auto& colonne : def_->etiquette.empty() ? std::vector{def_->libelle} : def_->etiquette)
+        if (!valeurs_.est_vide(colonne)) noms.push_back(texte(colonne));
+    return noms.empty() ? tr("(sans libellé)") : joindre(noms, " — ");
+}
+
+void BaseModel::refuser(std::string_view colonne, std::string message) {
+    erreurs_[std::string(colonne)] = std::move(message);
+}
+
+BaseModel::Colonnes BaseModel::colonnes_tenues() const {
+    Colonnes tenues;
+    for (const auto& colonne : def_->colonnes)
+        if (!colonne.a_part && (est_nouveau() || valeurs_.contient(colonne.nom))) tenues.push_back(&colonne);
+    return tenues;
+}
+
+bool BaseModel::validate() {
+    Colonnes colonnes = colonnes_tenues();
+    return valider(colonnes);
+}
+
+bool BaseModel::valider(Colonnes& colonnes) {
+    erreurs_.clear();
+    lire_stocke();
+    if (stocke_.empty() && !est_nouveau() && def_->pk == "id") {
+        refuser(def_->pk, tr(DISPARU));
+        return false;
+    }
+    // Rules that join several columns see the whole record, whatever part of it the caller holds.
+    for (const auto& [nom, valeur] : stocke_)
+        if (!valeurs_.contient(nom)) valeurs_.mettre(nom, valeur);
+    const Row donnees = valeurs_;
+
+    for (const auto* colonne : colonnes)
+        if (valeurs_.contient(colonne->nom)) valeurs_.mettre(colonne->nom, normaliser(*colonne, valeurs_[colonne->nom]));
+    if (def_->preparer) def_->preparer(*this);
+    for (const auto* colonne : colonnes) {
+        if (auto motif = refus_sorte(*colonne, valeurs_[colonne->nom]); !motif.empty()) refuser(colonne->nom, motif);
+        for (const auto& regle : colonne->regles)
+            if (auto motif = refus(*this, *colonne, regle); !motif.empty()) refuser(colonne->nom, motif);
+    }
+    if (def_->verifier) def_->verifier(*this);
+
+    for (const auto& colonne : def_->colonnes)  // what the rules of the table put right is written too
+        if (!(valeurs_[colonne.nom] == donnees[colonne.nom]) &&
+            std::find(colonnes.begin(), colonnes.end(), &colonne) == colonnes.end())
+            colonnes.push_back(&colonne);
+    return erreurs_.empty();
+}
+
+void BaseModel::lire_stocke() {
+    stocke_ = est_nouveau()
+                  ? Row()
+                  : db_->fetch_one("SELECT * FROM " + def_->table + " WHERE " + def_->pk + " = ?", {cle()}).value_or(Row());
+}
+
+bool BaseModel::save() {
+    return ecrire(colonnes_tenues());
+}
+
+bool BaseModel::save_columns(const std::vector<std::string>& colonnes) {
+    Colonnes choisies;
+    for (const auto* colonne : colonnes_tenues())
+        if (std::find(colonnes.begin(), colonnes.end(), colonne->nom) != colonnes.end()) choisies.push_back(colonne);
+    return ecrire(std::move(choisies));
+}
+
+bool BaseModel::ecrire(Colonnes colonnes) {
+    return db_->bloc([&] {
+        if (!valider(colonnes)) return false;
+        Row row;
+        for (const auto* colonne : colonnes)
+            if (valeurs_.contient(colonne->nom)) row.mettre(colonne->nom, a_stocker(*colonne, valeurs_[colonne->nom]));
+        const auto dater = [&](const char* nom) {
+            if (const auto* colonne = def_->colonne(nom))
+                row.mettre(nom, colonne->sorte == Sorte::DATE ? aujourdhui() : maintenant());
+        };
+        dater("date_modification");
+        if (stocke_.empty()) {
+            if (row.est_vide("date_creation")) dater("date_creation");
+            inserer(row);
+        } else if (!modifier(row)) {
+            refuser(def_->pk, tr(DISPARU));
+            return false;
+        }
+        valeurs_.completer(row);
+        return true;
+    });
+}
+
+void BaseModel::inserer(Row& row) {
+    if (def_->une_ligne) row.mettre(def_->pk, 1);  // of two stations that insert it, one is refused
+    row.mettre(def_->pk, db_->insert(def_->table, row, def_->pk));
+    auditer("INSERT", "Création", {}, row);
+}
+
+bool BaseModel::modifier(Row& row) {
+    row.retirer(def_->pk);
+    // MySQL does not follow a changed code inside one table: its rows let go of it meanwhile.
+    std::vector<std::pair<std::string, std::vector<Value>>> suspendues;
+    const Value ancien = stocke_[def_->code];
+    if (db_->est_mysql() && row.contient(def_->code) && !(row[def_->code] == ancien))
+        for (const auto& colonne : def_->colonnes)
+            if (colonne.vers == def_ && colonne.sorte == Sorte::REFERENCE) {
+                std::vector<Value> cles;
+                for (const auto& r : db_->find_in(def_->table, colonne.nom, {ancien})) cles.push_back(r[def_->pk]);
+                db_->update(def_->table, {{colonne.nom, nullptr}}, colonne.nom + " = ?", {ancien});
+                suspendues.emplace_back(colonne.nom, std::move(cles));
+            }
+    const auto n = db_->update(def_->table, row, def_->pk + " = ?", {cle()});
+    for (const auto& [colonne, cles] : suspendues)
+        for (const auto& cle : cles) db_->update(def_->table, {{colonne, row[def_->code]}}, def_->pk + " = ?", {cle});
+    if (!n) return false;
+    auditer("UPDATE", "Modification", stocke_, Row(stocke_).completer(row));
+    return true;
+}
+
+bool BaseModel::delete_() {
+    if (cle().est_vide()) return false;
+    return db_->bloc([&] {
+        lire_stocke();
+        if (stocke_.empty()) return false;
+        if (def_->avant_suppression) def_->avant_suppression(*this);
+        if (!db_->delete_from(def_->table, def_->pk + " = ?", {cle()})) return false;
+        auditer("DELETE", "Suppression", stocke_, {});
+        return true;
+    });
+}
+
+bool BaseModel::refresh() {
+    lire_stocke();
+    valeurs_.completer(stocke_);
+    return !stocke_.empty();
+}
+
+void BaseModel::auditer(const char* acte, const char* verbe, const Row& avant, const Row& apres) {
+    if (!def_->audit) return;
+    const Row& row = apres.empty() ? avant : apres;
+    std::string nom;
+    for (const char* colonne : {"code", "login", "numero"})
+        if (!row.est_vide(colonne)) nom = " (" + row.texte(colonne) + ")";
+    action("%s %s #%s%s", {verbe, def_->table, cle(), nom});
+    sans_echec("db.audit", [&] {
+        const auto& id = utilisateur();
+        db_->insert("audit_log", {{"utilisateur_id", id ? id() : Value()},
+                                  {"action", acte},
+                                  {"table_cible", def_->table},
+                                  {"enregistrement_id", cle().texte()},
+                                  {"donnees_avant", en_json(*def_, avant)},
+                                  {"donnees_apres", en_json(*def_, apres)},
+                                  {"date_action", maintenant()}});
+    });
+}
+
+namespace modeles {
+
+namespace {
+
+struct Requete {
+    std::string sql;
+    Params params;
+};
+
+const std::string& source(const ModelDef& def) {
+    return def.vue.empty() ? def.table : def.vue;
+}
+
+/// Names reach SQL as text: only those that the table declares may.
+const ColonneDef& declaree(const ModelDef& def, std::string_view nom) {
+    if (const auto* colonne = def.colonne(nom)) return *colonne;
+    throw std::invalid_argument("no column " + std::string(nom) + " in " + def.table);
+}
+
+/// " FROM … WHERE …"
+Requete selection(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche) {
+    std::vector<std::string> conditions;
+    Params params;
+    if (!recherche.texte.empty() && !def.cherche.empty()) {
+        std::vector<std::string> ou;
+        for (const auto& colonne : def.cherche) ou.push_back(db.like_expr(colonne));
+        conditions.push_back("(" + joindre(ou, " OR ") + ")");
+        params.assign(ou.size(), "%" + recherche.texte + "%");
+    }
+    for (auto [nom, valeur] : recherche.criteres) {
+        const auto& colonne = nom == def.pk ? def.pk : declaree(def, nom).nom;
+        conditions.push_back(colonne + (valeur.est_null() ? " IS NULL" : " = ?"));
+        if (!valeur.est_null()) params.push_back(valeur);
+    }
+    if (!recherche.condition.empty()) {
+        conditions.push_back("(" + recherche.condition + ")");
+        params.insert(params.end(), recherche.valeurs.begin(), recherche.valeurs.end());
+    }
+    return {" FROM " + source(def) + (conditions.empty() ? "" : " WHERE " + joindre(conditions, " AND ")), std::move(params)};
+}
+
+std::string ordre(const ModelDef& def, const Recherche& recherche) {
+    if (recherche.tri.empty() && !def.tri.empty()) return " ORDER BY " + def.tri;
+    const auto& nom = recherche.tri.empty() ? def.libelle : recherche.tri;
+    const std::string sens = recherche.decroissant ? " DESC" : "";
+    if (nom == def.pk) return " ORDER BY " + def.pk + sens;
+    return " ORDER BY " + declaree(def, nom).nom + sens + ", " + def.pk + sens;
+}
+
+std::optional<BaseModel> par_colonne(DatabaseWorker& db, const ModelDef& def, const std::string& colonne, const Value& valeur) {
+    auto row = db.fetch_one("SELECT * FROM " + def.table + " WHERE " + colonne + " = ?", {valeur});
+    if (!row) return {};
+    return BaseModel(db, def, std::move(*row));
+}
+
+}  // namespace
+
+std::optional<BaseModel> par_cle(DatabaseWorker& db, const ModelDef& def, const Value& cle) {
+    return par_colonne(db, def, def.pk, cle);
+}
+
+std::optional<BaseModel> par_code(DatabaseWorker& db, const ModelDef& def, const Value& code) {
+    return par_colonne(db, def, def.code, code);
+}
+
+Recherche& Recherche::et(std::string_view autre, const Params& ses_valeurs) {
+    condition += (condition.empty() ? "" : " AND ") + std::string(autre);
+    valeurs.insert(valeurs.end(), ses_valeurs.begin(), ses_valeurs.end());
+    return *this;
+}
+
+std::vector<Row> search(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, const Page& page) {
+    const auto choisies = selection(db, def, recherche);
+    return db.fetch_all("SELECT *" + choisies.sql + ordre(def, recherche), choisies.params, page);
+}
+
+std::int64_t count_search(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche) {
+    const auto choisies = selection(db, def, recherche);
+    return db.fetch_scalar("SELECT COUNT(*)" + choisies.sql, choisies.params).entier();
+}
+
+void parcourir(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche,
+               const std::function<bool(const Row&)>& fonction) {
+    const auto choisies = selection(db, def, recherche);
+    db.parcourir("SELECT *" + choisies.sql + ordre(def, recherche), choisies.params, fonction);
+}
+
+std::vector<Row> for_parent(DatabaseWorker& db, const ModelDef& def, std::string_view colonne, const Value& valeur) {
+    return db.fetch_all("SELECT * FROM " + def.table + " WHERE " + declaree(def, colonne).nom + " = ? ORDER BY " + def.pk,
+                        {valeur});
+}
+
+std::vector<Choix> choix(DatabaseWorker& db, const ModelDef& def, std::string_view colonne) {
+    const auto& reference = declaree(def, colonne);
+    if (!reference.vers) throw std::invalid_argument(def.table + "." + reference.nom + " names no table");
+    return choix_parmi(db, *reference.vers, {}, reference.sorte == Sorte::CLE ? "id" : "");
+}
+
+std::vector<Choix> choix_parmi(DatabaseWorker& db, const ModelDef& def, std::string_view condition, std::string_view colonne) {
+    const auto ou = [](const std::string& texte, const std::string& sinon) { return texte.empty() ? sinon : texte; };
+    const std::string libelle = ou(def.choix.libelle, def.libelle);
+    std::vector<std::string> conditions;
+    for (auto c : {std::string_view(def.choix.filtre), condition})
+        if (!c.empty()) conditions.push_back("(" + std::string(c) + ")");
+    const auto rows = db.fetch_all("SELECT " + std::string(colonne.empty() ? def.code : colonne) + " AS valeur, " + libelle +
+                                   " AS libelle, " + def.code + " AS code FROM " + ou(def.choix.vue, def.table) +
+                                   (conditions.empty() ? "" : " WHERE " + joindre(conditions, " AND ")) + " ORDER BY " +
+                                   ou(def.choix.tri, libelle));
+    std::map<std::string, int> porteurs;
+    for (const auto& row : rows) ++porteurs[row.texte("libelle")];
+    std::vector<Choix> liste;
+    for (const auto& row : rows) {
+        std::string nom = row.texte("libelle");
+        if (porteurs[nom] > 1) nom += " (" + row.texte("code") + ")";
+        liste.push_back({row["valeur"], std::move(nom)});
+    }
+    return liste;
+}
+
+void nommer_utilisateur(std::function<Value()> id) {
+    utilisateur() = std::move(id);
+}
+
+}  // namespace modeles

@@ -1,0 +1,39 @@
+#include "db/model_def.h"
+
+#include "base/dates.h"
+
+Value ColonneDef::depart() const {
+    if (!du_jour) return defaut;
+    return sorte == Sorte::DATE ? aujourdhui() : maintenant();
+}
+
+void ColonneDef::poser(const Type& type) {
+    sorte = type.sorte;
+    largeur = type.largeur;
+    vers = type.vers;
+    if (est_nombre()) poser(Defaut{0, false});
+}
+
+void ColonneDef::poser(const Regle& regle) {
+    regles.push_back(regle);
+    if (regle.genre == Regle::OBLIGATOIRE) nullable = false;
+}
+
+void ColonneDef::poser(const Defaut& depart) {
+    defaut = depart.valeur;
+    nullable = depart.nullable;
+}
+
+void ColonneDef::poser(Trait trait) {
+    switch (trait) {
+        case Trait::DU_JOUR: du_jour = true; break;
+        case Trait::A_PART: a_part = true; break;
+        case Trait::SECRET: secret = true; break;
+    }
+}
+
+const ColonneDef* ModelDef::colonne(std::string_view nom) const {
+    for (const auto& c : colonnes)
+        if (c.nom == nom) return &c;
+    return nullptr;
+}
