@@ -108,10 +108,8 @@ public:
             return resultat;
         }
     }
-    bool in_transaction() const { return en_transaction_; }
-    /// Firebird and MySQL freeze what a connection sees at its first read: this lets the next read see what
-    /// other stations wrote since. Does nothing inside a block.
-    void terminer_lecture();
+    /// Whether the calling thread is inside a block.
+    bool in_transaction() const;
 
     /// Opens a Firebird connection again after its service was restarted; other engines do nothing.
     void reconnecter();
