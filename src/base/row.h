@@ -68,6 +68,7 @@ public:
     const std::string& nom(std::size_t i) const { return colonnes_->nom(i); }
     const Value& valeur(std::size_t i) const { return valeurs_[i]; }
     Value& valeur(std::size_t i) { return valeurs_[i]; }
+    const std::vector<Value>& valeurs() const { return valeurs_; }
 
     /// for (auto [nom, valeur] : row)
     class Iterateur {

@@ -12,6 +12,7 @@
 #include "base/row.h"
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -146,13 +147,26 @@ private:
     private:
         DatabaseWorker& db_;
         std::unique_lock<std::recursive_mutex> verrou_;
-        bool reussi_ = false;
+        bool ouvert_ = true;
     };
+
+    struct Colonne {
+        bool numerique = false, obligatoire = false;
+    };
+    using Table = std::map<std::string, Colonne, std::less<>>;
+
+    Pilote& pilote();
+    template <typename Fonction>
+    void lire(std::string_view sql, const Params& params, Fonction&& fonction);
+    Value inserer(std::string_view table, const Row& data, std::string_view pk, bool remplacer);
+    std::optional<Row> nettoyer(std::string_view table, const Row& data);
+    const Table& decrire(std::string_view table);
+    void oublier_si_schema(std::string_view sql);
 
     const Moteur moteur_;
     const Row params_;
     std::unique_ptr<Pilote> pilote_;
     mutable std::recursive_mutex verrou_;
-    bool en_transaction_ = false;
-    int profondeur_ = 0;
+    int profondeur_ = 0;  // of nested blocks
+    std::map<std::string, Table, std::less<>> tables_;
 };

@@ -1,0 +1,318 @@
+#include "db/database_worker.h"
+
+#include "base/textes.h"
+#include "db/pilote.h"
+#include "db/query_builder.h"
+#include "db/script_sql.h"
+#include "utils/langues.h"
+
+#include <utility>
+
+namespace {
+
+/// One run of a statement. Left by an error, the statement is dropped with whatever it had open.
+class Execution {
+public:
+    Execution(Pilote& pilote, std::string_view sql) : pilote_(pilote), sql_(sql), instruction_(pilote.prendre(sql)) {}
+    Instruction* operator->() { return instruction_.get(); }
+    void finir() {
+        instruction_->finir();
+        pilote_.rendre(sql_, std::move(instruction_));
+    }
+
+private:
+    Pilote& pilote_;
+    std::string_view sql_;
+    std::unique_ptr<Instruction> instruction_;
+};
+
+std::unique_ptr<Pilote> ouvrir(Moteur moteur, const Row& params) {
+    if (moteur != Moteur::SQLITE) throw ErreurMetier(std::string("Pas encore de pilote pour ") + nom_moteur(moteur));
+    return ouvrir_sqlite(params);
+}
+
+}  // namespace
+
+Moteur lire_moteur(std::string_view nom) {
+    for (const Moteur moteur : {Moteur::SQLITE, Moteur::FIREBIRD, Moteur::MYSQL})
+        if (egal_sans_casse(rogner(nom), nom_moteur(moteur))) return moteur;
+    throw ErreurMetier(tr("Engine non supporté : '{engine}'.\nValeurs acceptées : SQLITE, MYSQL, FIREBIRD.",
+                          {{"engine", majuscules(rogner(nom))}}));
+}
+
+const char* nom_moteur(Moteur moteur) {
+    switch (moteur) {
+        case Moteur::FIREBIRD: return "FIREBIRD";
+        case Moteur::MYSQL: return "MYSQL";
+        default: return "SQLITE";
+    }
+}
+
+DatabaseWorker::DatabaseWorker(Moteur moteur, Row params)
+    : moteur_(moteur),
+      params_(std::move(params)),
+      pilote_(ouvrir(moteur_, params_)) {}
+
+DatabaseWorker::~DatabaseWorker() {
+    close();
+}
+
+void DatabaseWorker::close() {
+    const std::lock_guard verrou(verrou_);
+    pilote_.reset();
+}
+
+void DatabaseWorker::reconnecter() {
+    if (!est_firebird()) return;
+    const std::lock_guard verrou(verrou_);
+    pilote_.reset();
+    pilote_ = ouvrir(moteur_, params_);
+}
+
+/// The open connection, ready for a statement.
+Pilote& DatabaseWorker::pilote() {
+    if (!pilote_) throw ErreurBase(ErreurBase::CONNEXION, tr("La base de données est fermée."));
+    // Going on would write the rest of the block alone.
+    if (profondeur_ > 0 && !pilote_->en_transaction())
+        throw ErreurBase(ErreurBase::AUTRE, tr("La base de données a annulé l'opération en cours : rien n'est enregistré."));
+    return *pilote_;
+}
+
+// Reading ------------------------------------------------------------------------------------------------------
+
+template <typename Fonction>
+void DatabaseWorker::lire(std::string_view sql, const Params& params, Fonction&& fonction) {
+    const std::lock_guard verrou(verrou_);
+    Execution execution(pilote(), sql);
+    execution->executer(params);
+    const auto colonnes = execution->colonnes();
+    std::vector<Value> valeurs;
+    do {
+        valeurs = {};
+        valeurs.reserve(colonnes->size());
+    } while (execution->lire(valeurs) && fonction(Row(colonnes, std::move(valeurs))));
+    execution.finir();
+}
+
+std::vector<Row> DatabaseWorker::fetch_all(std::string_view sql, const Params& params, const Page& page) {
+    std::vector<Row> lignes;
+    const auto garder = [&](Row&& ligne) {
+        lignes.push_back(std::move(ligne));
+        return true;
+    };
+    if (page.limit || page.offset)
+        lire(avec_page(sql, page), params, garder);
+    else
+        lire(sql, params, garder);
+    return lignes;
+}
+
+std::optional<Row> DatabaseWorker::fetch_one(std::string_view sql, const Params& params) {
+    std::optional<Row> premiere;
+    lire(sql, params, [&](Row&& ligne) {
+        premiere = std::move(ligne);
+        return false;
+    });
+    return premiere;
+}
+
+Value DatabaseWorker::fetch_scalar(std::string_view sql, const Params& params) {
+    const auto ligne = fetch_one(sql, params);
+    return ligne && !ligne->empty() ? ligne->valeur(0) : Value();
+}
+
+void DatabaseWorker::parcourir(std::string_view sql, const Params& params, const std::function<bool(const Row&)>& fonction) {
+    lire(sql, params, fonction);
+}
+
+std::vector<Row> DatabaseWorker::find_in(std::string_view table, std::string_view colonne, const Params& valeurs) {
+    if (valeurs.empty()) return {};
+    return this->table(table).where_in(colonne, valeurs).get();
+}
+
+QueryBuilder DatabaseWorker::table(std::string_view nom) {
+    return {*this, nom};
+}
+
+// Writing ------------------------------------------------------------------------------------------------------
+
+/// Prepared statements hold tables in place, and may know columns that are no more.
+void DatabaseWorker::oublier_si_schema(std::string_view sql) {
+    if (!script_sql::change_le_schema(sql)) return;
+    pilote().oublier();
+    tables_.clear();
+}
+
+std::int64_t DatabaseWorker::execute(std::string_view sql, const Params& params) {
+    const std::lock_guard verrou(verrou_);
+    oublier_si_schema(sql);
+    Execution execution(pilote(), sql);
+    execution->executer(params);
+    const auto n = execution->modifiees();
+    execution.finir();
+    return n;
+}
+
+std::int64_t DatabaseWorker::execute_many(std::string_view sql, const std::vector<Params>& lignes) {
+    return bloc([&] {
+        Execution execution(pilote(), sql);
+        std::int64_t n = 0;
+        for (const auto& params : lignes) {
+            execution->executer(params);
+            n += execution->modifiees();
+            execution->finir();
+        }
+        execution.finir();
+        return n;
+    });
+}
+
+void DatabaseWorker::executescript(std::string_view texte) {
+    const std::lock_guard verrou(verrou_);
+    pilote().oublier();
+    tables_.clear();
+    pilote().executer_script(texte);
+}
+
+const DatabaseWorker::Table& DatabaseWorker::decrire(std::string_view table) {
+    if (const auto connue = tables_.find(table); connue != tables_.end()) return connue->second;
+    Table colonnes;
+    for (const auto& c : fetch_all(pilote().sql_colonnes(), {pilote().nom_catalogue(table)}))
+        colonnes.emplace(minuscules(c.texte("nom")), Colonne{c.vrai("numerique"), c.vrai("obligatoire")});
+    return tables_.emplace(table, std::move(colonnes)).first->second;
+}
+
+/// Forms leave an empty text where no number was typed. Servers refuse it as a number, and SQLite would keep a text
+/// that is greater than any number. Gives the row to write instead, if any.
+std::optional<Row> DatabaseWorker::nettoyer(std::string_view table, const Row& data) {
+    std::optional<Row> propre;
+    for (std::size_t i = 0; i < data.size(); ++i) {
+        if (!data.valeur(i).est_texte() || !data.valeur(i).vue().empty()) continue;
+        const Table& colonnes = decrire(table);
+        const auto colonne = colonnes.find(data.nom(i));
+        if (colonne == colonnes.end() || !colonne->second.numerique) continue;
+        if (!propre) propre = data;
+        propre->valeur(i) = colonne->second.obligatoire ? Value(0) : Value();
+    }
+    return propre;
+}
+
+Value DatabaseWorker::inserer(std::string_view table, const Row& data, std::string_view pk, bool remplacer) {
+    const std::lock_guard verrou(verrou_);
+    const bool cle_donnee = !data.est_null(pk);
+    if (!cle_donnee && data.contient(pk)) {
+        Row sans_cle = data;
+        sans_cle.retirer(pk);
+        return inserer(table, sans_cle, pk, remplacer);
+    }
+    const bool cle_generee = !cle_donnee && decrire(table).contains(pk);
+    const auto propre = nettoyer(table, data);
+
+    const std::string sql = pilote().sql_insert(table, data, cle_generee || remplacer ? pk : "", remplacer);
+    Execution execution(pilote(), sql);
+    execution->executer((propre ? *propre : data).valeurs());
+    Value cle = cle_donnee ? data[pk] : Value();
+    if (std::vector<Value> rendues; cle_generee) cle = execution->lire(rendues) ? rendues.front() : pilote().derniere_cle();
+    execution.finir();
+    return cle;
+}
+
+Value DatabaseWorker::insert(std::string_view table, const Row& data, std::string_view pk) {
+    return inserer(table, data, pk, false);
+}
+
+Value DatabaseWorker::insert_or_replace(std::string_view table, const Row& data, std::string_view pk) {
+    return inserer(table, data, pk, true);
+}
+
+std::int64_t DatabaseWorker::update(std::string_view table, const Row& data, std::string_view where, const Params& params) {
+    if (data.empty()) return 0;
+    const std::lock_guard verrou(verrou_);
+    const auto propre = nettoyer(table, data);
+    Params valeurs = (propre ? *propre : data).valeurs();
+    valeurs.insert(valeurs.end(), params.begin(), params.end());
+    std::string sql = "UPDATE " + std::string(table) + " SET ";
+    for (std::size_t i = 0; i < data.size(); ++i) sql.append(i ? ", " : "").append(data.nom(i)).append(" = ?");
+    return execute(sql.append(" WHERE ").append(where), valeurs);
+}
+
+std::int64_t DatabaseWorker::delete_from(std::string_view table, std::string_view where, const Params& params) {
+    return execute("DELETE FROM " + std::string(table) + " WHERE " + std::string(where), params);
+}
+
+// Transactions -------------------------------------------------------------------------------------------------
+
+DatabaseWorker::Bloc::Bloc(DatabaseWorker& db) : db_(db), verrou_(db.verrou_) {
+    Pilote& pilote = db.pilote();
+    if (db.profondeur_ == 0) pilote.commencer();
+    ++db.profondeur_;
+}
+
+DatabaseWorker::Bloc::~Bloc() {
+    if (ouvert_ && --db_.profondeur_ == 0 && db_.pilote_) db_.pilote_->annuler();
+}
+
+void DatabaseWorker::Bloc::reussir() {
+    if (db_.profondeur_ == 1) db_.pilote().valider();
+    --db_.profondeur_;
+    ouvert_ = false;
+}
+
+bool DatabaseWorker::in_transaction() const {
+    const std::lock_guard verrou(verrou_);
+    return profondeur_ > 0;
+}
+
+// What exists --------------------------------------------------------------------------------------------------
+
+bool DatabaseWorker::table_exists(std::string_view table) {
+    const std::lock_guard verrou(verrou_);
+    return !fetch_scalar(pilote().sql_existe(Pilote::Objet::TABLE), {pilote().nom_catalogue(table)}).est_null();
+}
+
+bool DatabaseWorker::index_exists(std::string_view index) {
+    const std::lock_guard verrou(verrou_);
+    return !fetch_scalar(pilote().sql_existe(Pilote::Objet::INDEX), {pilote().nom_catalogue(index)}).est_null();
+}
+
+bool DatabaseWorker::sequence_exists(std::string_view nom) {
+    const std::lock_guard verrou(verrou_);
+    return !fetch_scalar(pilote().sql_existe(Pilote::Objet::SEQUENCE), {pilote().nom_catalogue(nom)}).est_null();
+}
+
+bool DatabaseWorker::column_exists(std::string_view table, std::string_view colonne) {
+    const std::lock_guard verrou(verrou_);
+    // Another station may have changed the table: what is remembered of it does not count here.
+    if (const auto connue = tables_.find(table); connue != tables_.end()) tables_.erase(connue);
+    return decrire(table).contains(minuscules(colonne));
+}
+
+// Dialect ------------------------------------------------------------------------------------------------------
+
+static int longueur_cle(std::string_view format) {
+    return format == "%Y" ? 4 : 7;
+}
+
+std::string DatabaseWorker::avec_page(std::string_view sql, const Page& page) const {
+    return pilote_->avec_page(sql, page);
+}
+
+std::string DatabaseWorker::today_expr() const {
+    return pilote_->today_expr();
+}
+
+std::string DatabaseWorker::date_key_expr(std::string_view colonne, std::string_view format) const {
+    return pilote_->debut_expr(colonne, longueur_cle(format));
+}
+
+std::string DatabaseWorker::current_date_key_expr(std::string_view format) const {
+    return pilote_->debut_expr(today_expr(), longueur_cle(format));
+}
+
+std::string DatabaseWorker::days_diff_expr(std::string_view a, std::string_view b) const {
+    return pilote_->days_diff_expr(a, b);
+}
+
+std::string DatabaseWorker::like_expr(std::string_view colonne) const {
+    return pilote_->like_expr(colonne);
+}

@@ -1,0 +1,47 @@
+#include "db/pilote.h"
+
+#include "db/script_sql.h"
+
+namespace {
+
+constexpr std::size_t PRETES_MAX = 200;
+
+}  // namespace
+
+std::unique_ptr<Instruction> Pilote::prendre(std::string_view sql) {
+    const auto trouvee = pretes_.find(sql);
+    if (trouvee != pretes_.end() && trouvee->second.instruction) {
+        trouvee->second.usage = ++usages_;
+        return std::move(trouvee->second.instruction);
+    }
+    return preparer(script_sql::normaliser_marques(sql));
+}
+
+void Pilote::rendre(std::string_view sql, std::unique_ptr<Instruction> instruction) {
+    if (const auto place = pretes_.find(sql); place != pretes_.end()) {
+        place->second.instruction = std::move(instruction);
+        return;
+    }
+    if (pretes_.size() >= PRETES_MAX)
+        pretes_.erase(std::min_element(pretes_.begin(), pretes_.end(),
+                                       [](const auto& a, const auto& b) { return a.second.usage < b.second.usage; }));
+    pretes_.emplace(sql, Prete{std::move(instruction), ++usages_});
+}
+
+std::string Pilote::avec_page(std::string_view sql, const Page& page) const {
+    std::string resultat(sql);
+    if (page.limit || page.offset) resultat += " LIMIT " + std::to_string(page.limit.value_or(INT64_MAX));
+    if (page.offset) resultat += " OFFSET " + std::to_string(*page.offset);
+    return resultat;
+}
+
+std::string Pilote::sql_insert(std::string_view table, const Row& data, std::string_view, bool) const {
+    std::string sql, marques;
+    sql.reserve(64 + data.size() * 24);
+    sql.append("INSERT INTO ").append(table).append(" (");
+    for (std::size_t i = 0; i < data.size(); ++i) {
+        sql.append(i ? ", " : "").append(data.nom(i));
+        marques.append(i ? ", ?" : "?");
+    }
+    return sql.append(") VALUES (").append(marques).append(")");
+}

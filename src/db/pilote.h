@@ -1,0 +1,85 @@
+#pragma once
+// What DatabaseWorker asks of an engine: statements, transactions, and the SQL that differs. One file implements
+// it for each engine. The worker's lock is held during every call.
+
+#include "db/database_worker.h"
+
+#include <unordered_map>
+
+/// A prepared statement: run, read, ended, and run again with other values.
+class Instruction {
+public:
+    virtual ~Instruction() = default;
+    /// Gives the values to the statement and runs it.
+    virtual void executer(const Params& params) = 0;
+    /// Adds the next row's values to `valeurs`; false after the last one.
+    virtual bool lire(std::vector<Value>& valeurs) = 0;
+    /// The rows that the run changed.
+    virtual std::int64_t modifiees() = 0;
+    /// Closes the run; a write outside a transaction is then durable.
+    virtual void finir() = 0;
+
+    /// The columns of the rows, known once the statement runs.
+    const std::shared_ptr<Colonnes>& colonnes() const { return colonnes_; }
+
+protected:
+    std::shared_ptr<Colonnes> colonnes_;
+};
+
+class Pilote {
+public:
+    virtual ~Pilote() = default;
+
+    /// The statement of a text, from those already prepared when it is among them. It belongs to the caller until
+    /// given back, so that a text may run again while its rows are being read.
+    std::unique_ptr<Instruction> prendre(std::string_view sql);
+    void rendre(std::string_view sql, std::unique_ptr<Instruction> instruction);
+    /// Forgets the prepared statements: what they know of the tables may be out of date.
+    void oublier() { pretes_.clear(); }
+
+    /// Runs a text of several statements.
+    virtual void executer_script(std::string_view texte) = 0;
+    /// The key that the last insert was given.
+    virtual Value derniere_cle() = 0;
+
+    virtual void commencer() = 0;
+    virtual void valider() = 0;
+    virtual void annuler() noexcept = 0;
+    /// False once the engine has itself undone the transaction, as some errors make it do.
+    virtual bool en_transaction() const = 0;
+
+    // Dialect: see the functions of the same names in DatabaseWorker.
+    virtual std::string avec_page(std::string_view sql, const Page& page) const;
+    virtual std::string today_expr() const = 0;
+    /// The first `n` characters of a text.
+    virtual std::string debut_expr(std::string_view texte, int n) const = 0;
+    virtual std::string days_diff_expr(std::string_view a, std::string_view b) const = 0;
+    virtual std::string like_expr(std::string_view colonne) const = 0;
+    /// INSERT of a row with `?` for its values; `remplacer` changes the row that has the same key instead.
+    virtual std::string sql_insert(std::string_view table, const Row& data, std::string_view cle, bool remplacer) const;
+
+    enum class Objet { TABLE, INDEX, SEQUENCE };
+    /// A query that gives a row when the object named by its parameter exists.
+    virtual std::string sql_existe(Objet objet) const = 0;
+    /// A query of the columns of the table named by its parameter: `nom`, and the flags `numerique` and `obligatoire`.
+    virtual std::string sql_colonnes() const = 0;
+    /// A name as the catalogue writes it.
+    virtual std::string nom_catalogue(std::string_view nom) const { return std::string(nom); }
+
+protected:
+    virtual std::unique_ptr<Instruction> preparer(const std::string& sql) = 0;
+
+private:
+    struct Hachage {
+        using is_transparent = void;
+        std::size_t operator()(std::string_view texte) const { return std::hash<std::string_view>{}(texte); }
+    };
+    struct Prete {
+        std::unique_ptr<Instruction> instruction;
+        std::uint64_t usage = 0;
+    };
+    std::unordered_map<std::string, Prete, Hachage, std::equal_to<>> pretes_;
+    std::uint64_t usages_ = 0;
+};
+
+std::unique_ptr<Pilote> ouvrir_sqlite(const Row& params);

@@ -1,0 +1,23 @@
+#pragma once
+// SQL text read without being fooled by its quotes and comments.
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace script_sql {
+
+/// The statements of a script, without their terminators nor the comments before them. A trigger's or procedure's
+/// body is one statement: either its BEGIN … END is followed, or `SET TERM` lines set another terminator around it.
+std::vector<std::string> decouper(std::string_view script);
+
+/// The end of the quoted text or comment that begins at `i`; `i` itself when none does.
+std::size_t fin_protegee(std::string_view sql, std::size_t i);
+
+/// `%s` marks become `?`.
+std::string normaliser_marques(std::string_view sql);
+
+/// CREATE, ALTER, DROP …: a statement that changes what prepared ones know of the tables.
+bool change_le_schema(std::string_view sql);
+
+}  // namespace script_sql
