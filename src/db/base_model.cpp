@@ -85,6 +85,7 @@ std::string refus(const BaseModel& fiche, const ColonneDef& colonne, const Regle
             if (nombre() > static_cast<double>(regle.n)) return message("La valeur maximale est {n}.", {{"n", regle.n}});
             break;
         case Regle::PARMI:
+            if (vide && colonne.nullable) break;
             if (std::find(regle.valeurs.begin(), regle.valeurs.end(), valeur) == regle.valeurs.end()) {
                 std::vector<std::string> acceptees;
                 for (const auto& v : regle.valeurs) acceptees.push_back(v.texte());
@@ -150,7 +151,7 @@ std::string en_texte(const Erreurs& erreurs) {
 BaseModel::BaseModel(DatabaseWorker& db, const ModelDef& def, Row valeurs) : db_(&db), def_(&def), valeurs_(std::move(valeurs)) {
     if (!est_nouveau()) return;
     for (const auto& colonne : def.colonnes) {
-        if (colonne.a_part || valeurs_.contient(colonne.nom)) continue;
+        if (valeurs_.contient(colonne.nom)) continue;
         if (Value depart = colonne.depart(); !depart.est_null()) valeurs_.mettre(colonne.nom, std::move(depart));
     }
 }
@@ -183,7 +184,7 @@ void BaseModel::refuser(std::string_view colonne, std::string message) {
 BaseModel::Colonnes BaseModel::colonnes_tenues() const {
     Colonnes tenues;
     for (const auto& colonne : def_->colonnes)
-        if (!colonne.a_part && (est_nouveau() || valeurs_.contient(colonne.nom))) tenues.push_back(&colonne);
+        if (est_nouveau() || (valeurs_.contient(colonne.nom) && !colonne.a_part)) tenues.push_back(&colonne);
     return tenues;
 }
 
@@ -233,8 +234,8 @@ bool BaseModel::save() {
 
 bool BaseModel::save_columns(const std::vector<std::string>& colonnes) {
     Colonnes choisies;
-    for (const auto* colonne : colonnes_tenues())
-        if (std::find(colonnes.begin(), colonnes.end(), colonne->nom) != colonnes.end()) choisies.push_back(colonne);
+    for (const auto& nom : colonnes)
+        if (const auto* colonne = def_->colonne(nom)) choisies.push_back(colonne);
     return ecrire(std::move(choisies));
 }
 
@@ -263,7 +264,7 @@ bool BaseModel::ecrire(Colonnes colonnes) {
 
 void BaseModel::inserer(Row& row) {
     if (def_->une_ligne) row.mettre(def_->pk, 1);  // of two stations that insert it, one is refused
-    row.mettre(def_->pk, db_->insert(def_->table, row, def_->pk));
+    mettre(def_->pk, db_->insert(def_->table, row, def_->pk));
     auditer("INSERT", "Création", {}, row);
 }
 

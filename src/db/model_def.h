@@ -2,8 +2,8 @@
 // What a table is, written once as a constant and read by every list, record sheet and export:
 //
 //     const ModelDef UNITES_MESURE = {
-//         .table = "unites_mesure", .libelle = "libelle", .cherche = {"code", "libelle"},
-//         .colonnes = {
+//         .table = "unites_mesure", .libelle = "libelle", .cherche{"code", "libelle"},
+//         .colonnes{
 //             {"code", code(20), obligatoire, unique},
 //             {"libelle", texte(100), obligatoire},
 //             {"famille_code", reference(FAMILLES_ARTICLES)},
@@ -59,7 +59,7 @@ struct ColonneDef {
     Value defaut = {};
     bool du_jour = false;  // starts with the day, or the moment, of its creation
     bool nullable = true;  // an empty field is stored as null, else as the default
-    bool a_part = false;   // written by a service of its own, never by a save of the record
+    bool a_part = false;   // a service of its own keeps it: a save of the whole record leaves it as it is
     bool secret = false;   // never copied into the audit trail
 
     bool est_nombre() const { return sorte == Sorte::NOMBRE || sorte == Sorte::ENTIER || sorte == Sorte::DRAPEAU; }
