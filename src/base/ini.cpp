@@ -66,6 +66,19 @@ const std::string* FichierIni::chercher(std::string_view section, std::string_vi
     return nullptr;
 }
 
+std::vector<std::string> FichierIni::sections() const {
+    std::vector<std::string> noms;
+    for (const auto& section : sections_) noms.push_back(section.nom);
+    return noms;
+}
+
+std::vector<std::string> FichierIni::cles(std::string_view section) const {
+    std::vector<std::string> noms;
+    if (const Section* s = trouver(section))
+        for (const auto& [nom, brute] : s->cles) noms.push_back(nom);
+    return noms;
+}
+
 std::optional<std::string> FichierIni::valeur(std::string_view section, std::string_view cle) const {
     const std::string* brute = chercher(section, cle);
     return brute ? std::optional(remplacer(*brute, "%%", "%")) : std::nullopt;

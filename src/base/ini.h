@@ -30,6 +30,9 @@ public:
     static void modifier(const std::filesystem::path& chemin, const std::function<void(FichierIni&)>& changement);
 
     bool contient(std::string_view section) const { return trouver(section) != nullptr; }
+    std::vector<std::string> sections() const;
+    /// The keys of a section, in lower case.
+    std::vector<std::string> cles(std::string_view section) const;
     /// The value with its "%%" read back as "%", trimmed; nothing when the section or key is missing.
     std::optional<std::string> valeur(std::string_view section, std::string_view cle) const;
     std::string texte(std::string_view section, std::string_view cle, std::string_view defaut = {}) const;

@@ -29,5 +29,5 @@ bool sous_dossier_programmes(std::string_view dossier, const std::vector<std::st
 
 /// A resource: resource_path("locales/en.json"). Nothing is created.
 std::filesystem::path resource_path(std::string_view relatif = {});
-/// A file of the station: user_data_path("config/user.ini"). Nothing is created.
+/// A file of the station: user_data_path("config/user.ini"). An absolute path stays as it is. Nothing is created.
 std::filesystem::path user_data_path(std::string_view relatif = {});
