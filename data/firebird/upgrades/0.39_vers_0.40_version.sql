@@ -1,0 +1,1 @@
+ALTER TABLE schema_version ADD empreinte VARCHAR(20);

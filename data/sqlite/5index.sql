@@ -1,0 +1,17 @@
+-- Indexes on columns that an upgrade adds, and those that an old base may refuse: created last, one by one.
+
+CREATE INDEX IF NOT EXISTS idx_audit_cible ON audit_log (table_cible, enregistrement_id);
+CREATE INDEX IF NOT EXISTS idx_lignes_parent ON lignes_documents (ligne_parent_id);
+CREATE INDEX IF NOT EXISTS idx_entetes_projet ON entetes_documents (projet_code);
+CREATE INDEX IF NOT EXISTS idx_depenses_projet ON depenses (projet_code);
+CREATE INDEX IF NOT EXISTS idx_reglements_projet ON reglements (projet_code);
+CREATE INDEX IF NOT EXISTS idx_mvt_stock_projet ON mouvements_stock (projet_code);
+CREATE INDEX IF NOT EXISTS idx_mvt_caisse_reglement ON mouvements_caisse (reglement_numero);
+CREATE INDEX IF NOT EXISTS idx_mvt_caisse_depense ON mouvements_caisse (depense_numero);
+CREATE INDEX IF NOT EXISTS idx_cond_articles_code_barre ON conditionnements_articles (code_barre);
+CREATE INDEX IF NOT EXISTS idx_articles_type_tarif ON articles (code_type_tarif_defaut);
+CREATE INDEX IF NOT EXISTS idx_familles_type_tarif ON familles_articles (code_type_tarif_defaut);
+CREATE INDEX IF NOT EXISTS idx_lignes_tickets_conditionnement ON lignes_tickets_pos (conditionnement_id);
+
+-- Two stations can't open one register twice.
+CREATE UNIQUE INDEX IF NOT EXISTS uq_sess_caisse_active ON sessions_caisse (CASE WHEN statut <> 'CLOTUREE' THEN caisse_id END);

@@ -1,0 +1,162 @@
+#include "migrations/bases.h"
+
+#include "base/fichiers.h"
+#include "base/textes.h"
+#include "config/chemins.h"
+#include "migrations/schema.h"
+#include "utils/fils.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <sqlite3.h>
+#include <fstream>
+#include <set>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::uintmax_t PRECHAUFFAGE_MAX_OCTETS = 536'870'912;
+constexpr std::size_t BLOC = 1'048'576;
+
+/// An SQLite file that is only looked at: a DatabaseWorker would set it up as one of ours.
+class FichierSqlite {
+public:
+    explicit FichierSqlite(const fs::path& chemin) {
+        if (sqlite3_open_v2(fichiers::en_texte(chemin).c_str(), &base_, SQLITE_OPEN_READWRITE, nullptr)) {
+            const std::string erreur = sqlite3_errmsg(base_);
+            sqlite3_close(base_);
+            throw std::runtime_error(erreur);
+        }
+    }
+    ~FichierSqlite() { sqlite3_close(base_); }
+    FichierSqlite(const FichierSqlite&) = delete;
+    FichierSqlite& operator=(const FichierSqlite&) = delete;
+
+    /// The first column of every row.
+    std::vector<std::string> lire(const char* sql) {
+        std::vector<std::string> valeurs;
+        const auto ajouter = [](void* liste, int, char** colonnes, char**) {
+            static_cast<std::vector<std::string>*>(liste)->push_back(colonnes[0] ? colonnes[0] : "");
+            return 0;
+        };
+        if (sqlite3_exec(base_, sql, ajouter, &valeurs, nullptr)) throw std::runtime_error(sqlite3_errmsg(base_));
+        return valeurs;
+    }
+
+private:
+    sqlite3* base_ = nullptr;
+};
+
+fs::path avec_suffixe(fs::path chemin, const char* suffixe) {
+    return chemin += suffixe;
+}
+
+void supprimer(const fs::path& base) {
+    std::error_code ignoree;
+    for (const char* suffixe : {"", "-wal", "-shm"}) fs::remove(avec_suffixe(base, suffixe), ignoree);
+}
+
+/// Makes sure that nobody has the file open, this program included: leaving the WAL needs it alone. What the WAL
+/// still held is in the file afterwards.
+void exiger_fermee(const fs::path& chemin) {
+    std::vector<std::string> mode;
+    try {
+        mode = FichierSqlite(chemin).lire("PRAGMA journal_mode = DELETE");
+    } catch (const std::runtime_error&) {
+        std::ifstream fichier(chemin, std::ios::binary);
+        std::string debut(15, '\0');
+        if (fichier.read(debut.data(), 15) && debut != "SQLite format 3") return;  // no base: nothing has it open as one
+    }
+    if (mode != std::vector<std::string>{"delete"})
+        throw ErreurMetier(tr("La base « {fichier} » est ouverte : fermez-la, ou choisissez un autre nom.",
+                              {{"fichier", fichiers::en_texte(chemin)}}));
+}
+
+void creer_sqlite(const std::string& fichier) {
+    if (fichier.empty()) throw ErreurMetier(tr("Aucun emplacement de fichier fourni."));
+    const fs::path chemin = user_data_path(fichier);
+    fs::create_directories(chemin.parent_path());
+
+    const fs::path provisoire = avec_suffixe(chemin, ".nouvelle");
+    supprimer(provisoire);
+    try {
+        {
+            DatabaseWorker db(Moteur::SQLITE, {{"database", fichiers::en_texte(provisoire)}});
+            appliquer_schema(db);
+        }
+        if (fs::exists(chemin)) exiger_fermee(chemin);
+        for (const char* suffixe : {"-wal", "-shm"}) fs::remove(avec_suffixe(chemin, suffixe));
+        fs::rename(provisoire, chemin);
+    } catch (...) {
+        supprimer(provisoire);
+        throw;
+    }
+}
+
+/// The tables whose presence makes a base one of this program, those that `presentes` lacks.
+std::optional<std::string> tables_manquantes(const std::set<std::string>& presentes, std::string (*ecrire)(std::string_view)) {
+    std::vector<std::string> manquantes;
+    for (const char* table : {"articles", "clients", "entetes_documents", "parametres_societe"})
+        if (!presentes.contains(table)) manquantes.push_back(ecrire(table));
+    if (manquantes.empty()) return {};
+    return tr("Ce fichier ne semble pas être une base Vernalis.\nTables manquantes : {v1}", {{"v1", joindre(manquantes, ", ")}});
+}
+
+}  // namespace
+
+std::unique_ptr<DatabaseWorker> creer_base(const Connexion& connexion) {
+    if (connexion.moteur == Moteur::SQLITE) creer_sqlite(connexion.params.texte("database"));
+    auto db = std::make_unique<DatabaseWorker>(connexion.moteur, connexion.params);
+    if (connexion.moteur != Moteur::SQLITE) appliquer_schema(*db);
+    return db;
+}
+
+std::optional<std::string> verifier_base_sqlite(const fs::path& chemin) {
+    std::optional<FichierSqlite> base;
+    try {
+        base.emplace(chemin);
+    } catch (const std::exception& e) {
+        return tr("Impossible d'ouvrir la base :\n{exc}", {{"exc", e.what()}});
+    }
+    try {
+        const auto tables = base->lire("SELECT name FROM sqlite_master WHERE type = 'table'");
+        if (auto motif = tables_manquantes({tables.begin(), tables.end()}, [](std::string_view nom) { return std::string(nom); }))
+            return motif;
+        // The full check also compares every index with its table: 20 s for a base that opens in 0.1.
+        if (fs::file_size(chemin) > PRECHAUFFAGE_MAX_OCTETS) return {};
+        const auto controle = base->lire("PRAGMA quick_check(1)");
+        if (!controle.empty() && controle.front() != "ok")
+            return tr("Contrôle d'intégrité échoué :\n{v1}", {{"v1", controle.front()}});
+        return {};
+    } catch (const std::exception& e) {
+        return tr("Impossible de vérifier la base :\n{exc}", {{"exc", e.what()}});
+    }
+}
+
+std::optional<std::string> verifier_base_firebird(DatabaseWorker& db) {
+    try {
+        std::set<std::string> tables;
+        for (const auto& table :
+             db.fetch_all("SELECT TRIM(RDB$RELATION_NAME) AS name FROM RDB$RELATIONS WHERE RDB$SYSTEM_FLAG = 0"))
+            tables.insert(minuscules(table.texte("name")));
+        return tables_manquantes(tables, majuscules);
+    } catch (const std::exception& e) {
+        return tr("Impossible de vérifier la base :\n{exc}", {{"exc", e.what()}});
+    }
+}
+
+std::jthread prechauffer_fichier(const DatabaseWorker& db) {
+    const std::string fichier = db.conn_params().texte("database");
+    if (!db.est_sqlite() || fichier.empty() || fichier == ":memory:") return {};
+    const fs::path chemin = user_data_path(fichier);
+    std::error_code erreur;
+    const std::uintmax_t taille = fs::file_size(chemin, erreur);
+    if (erreur || taille == 0 || taille > PRECHAUFFAGE_MAX_OCTETS) return {};
+    return lancer_fil("prechauffage-base", [chemin](std::stop_token arret) {
+        std::ifstream flux(chemin, std::ios::binary);
+        std::vector<char> bloc(BLOC);
+        while (!arret.stop_requested() && flux.read(bloc.data(), BLOC)) {
+        }
+    });
+}

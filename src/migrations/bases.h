@@ -1,0 +1,20 @@
+#pragma once
+// Bases as files: creating one with its schema, telling whether a file or connection is one of ours, and reading
+// ahead what the first screens will ask for.
+
+#include "db/configuration.h"
+
+#include <optional>
+#include <thread>
+
+/// Creates an SQLite or embedded Firebird base, or one on a Firebird server, with the whole schema, and opens it. An SQLite file
+/// replaces one of the same name only once it is complete, and never one that is open somewhere.
+std::unique_ptr<DatabaseWorker> creer_base(const Connexion& connexion);
+
+/// Nothing when it is a base of this program, else why not, ready to show.
+std::optional<std::string> verifier_base_sqlite(const std::filesystem::path& chemin);
+std::optional<std::string> verifier_base_firebird(DatabaseWorker& db);
+
+/// Reads an SQLite file in the background, so that the first queries of the day don't wait for a cold disk. Stops
+/// when the returned thread goes; there is none for a server or for a file too large for the memory.
+std::jthread prechauffer_fichier(const DatabaseWorker& db);

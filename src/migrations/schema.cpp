@@ -1,0 +1,327 @@
+#include "migrations/schema.h"
+
+#include "base/dates.h"
+#include "base/fichiers.h"
+#include "base/textes.h"
+#include "config/chemins.h"
+#include "db/script_sql.h"
+#include "migrations/instruction_ddl.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <set>
+
+namespace {
+
+const Journal LOG("migrations.schema");
+
+/// FNV-1a: stations of every kind must find the same number.
+std::uint64_t hacher(std::string_view texte, std::uint64_t h = 14695981039346656037u) {
+    for (const unsigned char c : texte) h = (h ^ c) * 1099511628211u;
+    return h;
+}
+
+// What a base holds, asked in one query: a server may be far away.
+
+constexpr const char* CATALOGUE_SQLITE = R"(
+SELECT type || ' ' || name AS objet, sql AS texte FROM sqlite_master WHERE name NOT LIKE 'sqlite_%'
+UNION ALL
+SELECT 'colonne ' || m.name || '.' || c.name, '' FROM sqlite_master m JOIN pragma_table_info(m.name) c WHERE m.type = 'table')";
+
+constexpr const char* CATALOGUE_FIREBIRD = R"(
+SELECT 'table ' || TRIM(RDB$RELATION_NAME) AS objet, COALESCE(HASH(RDB$VIEW_SOURCE), 0) AS texte FROM RDB$RELATIONS WHERE RDB$SYSTEM_FLAG = 0
+UNION ALL
+SELECT 'colonne ' || TRIM(RDB$RELATION_NAME) || '.' || TRIM(RDB$FIELD_NAME), 0 FROM RDB$RELATION_FIELDS WHERE RDB$SYSTEM_FLAG = 0
+UNION ALL
+SELECT 'index ' || TRIM(RDB$INDEX_NAME), COALESCE(RDB$INDEX_INACTIVE, 0) FROM RDB$INDICES WHERE RDB$SYSTEM_FLAG = 0
+UNION ALL
+SELECT 'reference ' || TRIM(c.RDB$RELATION_NAME) || '.' || TRIM(s.RDB$FIELD_NAME), 0
+FROM RDB$RELATION_CONSTRAINTS c JOIN RDB$INDEX_SEGMENTS s ON s.RDB$INDEX_NAME = c.RDB$INDEX_NAME
+WHERE c.RDB$CONSTRAINT_TYPE = 'FOREIGN KEY'
+UNION ALL
+SELECT 'trigger ' || TRIM(RDB$TRIGGER_NAME), HASH(RDB$TRIGGER_SOURCE) + COALESCE(RDB$TRIGGER_INACTIVE, 0) FROM RDB$TRIGGERS WHERE RDB$SYSTEM_FLAG = 0
+UNION ALL
+SELECT 'procedure ' || TRIM(RDB$PROCEDURE_NAME), HASH(RDB$PROCEDURE_SOURCE) FROM RDB$PROCEDURES WHERE RDB$SYSTEM_FLAG = 0)";
+
+constexpr const char* CATALOGUE_MYSQL = R"(
+SELECT CONCAT('table ', table_name) AS objet, '' AS texte FROM information_schema.tables WHERE table_schema = DATABASE()
+UNION ALL
+SELECT CONCAT('colonne ', table_name, '.', column_name), '' FROM information_schema.columns WHERE table_schema = DATABASE()
+UNION ALL
+SELECT DISTINCT CONCAT('index ', index_name), '' FROM information_schema.statistics WHERE table_schema = DATABASE()
+UNION ALL
+SELECT CONCAT('view ', table_name), view_definition FROM information_schema.views WHERE table_schema = DATABASE()
+UNION ALL
+SELECT CONCAT('trigger ', trigger_name), action_statement FROM information_schema.triggers WHERE trigger_schema = DATABASE()
+UNION ALL
+SELECT CONCAT('procedure ', routine_name), routine_definition FROM information_schema.routines WHERE routine_schema = DATABASE())";
+
+struct Catalogue {
+    std::set<std::string> objets;  // "table clients", "colonne clients.nom", in lower case
+    std::uint64_t etat = 0;        // changes with every object and with the text of views and triggers
+
+    explicit Catalogue(DatabaseWorker& db) {
+        const char* sql = db.est_sqlite() ? CATALOGUE_SQLITE : db.est_firebird() ? CATALOGUE_FIREBIRD : CATALOGUE_MYSQL;
+        db.parcourir(sql, {}, [&](const Row& ligne) {
+            const std::string objet = minuscules(ligne.texte("objet"));
+            etat += hacher(ligne.texte("texte"), hacher(objet));
+            objets.insert(objet);
+            return true;
+        });
+    }
+    bool contient(const Creation& creation) const {
+        switch (creation.genre) {
+            case Creation::TABLE: return objets.contains("table " + creation.nom);
+            case Creation::INDEX: return objets.contains("index " + creation.nom);
+            case Creation::REFERENCE: return objets.contains("reference " + creation.nom);
+            case Creation::COLONNE: return objets.contains("colonne " + creation.nom);
+            default: return false;
+        }
+    }
+};
+
+// Any other AFTER trigger on these tables was left by an older schema, and would move stock a second time.
+constexpr const char* TRIGGERS_SQLITE =
+    "SELECT name AS nom FROM sqlite_master WHERE type = 'trigger' AND UPPER(sql) LIKE '% AFTER %'"
+    " AND tbl_name IN ('lignes_documents', 'entetes_documents', 'mouvements_stock')";
+constexpr const char* TRIGGERS_FIREBIRD =
+    "SELECT TRIM(RDB$TRIGGER_NAME) AS nom FROM RDB$TRIGGERS WHERE RDB$SYSTEM_FLAG = 0 AND MOD(RDB$TRIGGER_TYPE, 2) = 0"
+    " AND RDB$RELATION_NAME IN ('LIGNES_DOCUMENTS', 'ENTETES_DOCUMENTS', 'MOUVEMENTS_STOCK')";
+constexpr const char* TRIGGERS_MYSQL =
+    "SELECT trigger_name AS nom FROM information_schema.triggers WHERE trigger_schema = DATABASE() AND action_timing = 'AFTER'"
+    " AND event_object_table IN ('lignes_documents', 'entetes_documents', 'mouvements_stock')";
+
+std::string lire(const std::filesystem::path& fichier) {
+    return fichiers::lire(fichier).value_or("");
+}
+
+/// One application of the schema files to one base.
+class Application {
+public:
+    Application(DatabaseWorker& db, const FichiersSchema& f)
+        : db_(db),
+          tables_(lire(f.tables)),
+          vues_(lire(f.vues)),
+          triggers_(lire(f.triggers)),
+          seed_(lire(f.seed)),
+          index_(lire(f.index)),
+          etapes_(lire_etapes(f.tables.parent_path() / "upgrades")) {}
+
+    void executer() {
+        const Catalogue catalogue(db_);
+        if (const std::string voulue = empreinte(catalogue); est_a_jour(catalogue, voulue)) {
+            db_.bloc([&] {
+                semer();
+                signer(voulue);
+            });
+            return;
+        }
+        creer_tables(catalogue);
+        const bool complet = ajouter_colonnes();
+        // MySQL can't take back a trigger that it dropped and then fails to create for want of a column.
+        if (complet || !db_.est_mysql()) remplacer_vues_et_triggers(complet);
+        db_.bloc([&] { semer(); });
+        creer_index();
+        if (complet) signer(sans_faute_ ? Value(empreinte(Catalogue(db_))) : Value());
+    }
+
+private:
+    using Etape = std::vector<std::string>;  // the statements of one upgrade file
+
+    static std::vector<Etape> lire_etapes(const std::filesystem::path& dossier) {
+        std::map<std::pair<std::int64_t, std::string>, Etape> par_version;  // 0.9 comes before 0.10
+        std::error_code absent;
+        for (const auto& fichier : std::filesystem::directory_iterator(dossier, absent)) {
+            const std::string nom = fichiers::en_texte(fichier.path().stem());
+            const auto numeros = decouper(decouper(nom, "_").front(), ".");
+            par_version[{Value(numeros.back()).entier(), nom}] = script_sql::decouper(lire(fichier));
+        }
+        std::vector<Etape> etapes;
+        for (auto& [version, etape] : par_version) etapes.push_back(std::move(etape));
+        return etapes;
+    }
+
+    /// Of the files and of what the base holds: equal to the stored one, nothing changed on either side.
+    std::string empreinte(const Catalogue& catalogue) const {
+        std::uint64_t h = hacher(SCHEMA_VERSION);
+        for (const auto* texte : {&tables_, &vues_, &triggers_, &seed_, &index_}) h = hacher(*texte, h);
+        for (const auto& etape : etapes_)
+            for (const auto& instruction : etape) h = hacher(instruction, h);
+        return std::to_string(static_cast<std::int64_t>(h ^ catalogue.etat));
+    }
+    bool est_a_jour(const Catalogue& catalogue, const std::string& voulue) {
+        return catalogue.objets.contains("colonne schema_version.empreinte") &&
+               db_.fetch_scalar("SELECT empreinte FROM schema_version WHERE id = 1").texte() == voulue;
+    }
+
+    std::string traduire(const std::string& instruction) const { return db_.est_mysql() ? en_mysql(instruction) : instruction; }
+
+    /// Runs a statement that may fail without harm: another station was quicker, or holds the table.
+    bool tenter(const std::string& instruction) {
+        try {
+            db_.execute(instruction);
+            return true;
+        } catch (const ErreurBase& e) {
+            if (e.genre == ErreurBase::CONNEXION) throw;
+            LOG.avertir("%s : %s", {instruction.substr(0, instruction.find('\n')), e.what()});
+            return sans_faute_ = false;
+        }
+    }
+
+    void creer_tables(const Catalogue& catalogue) {
+        if (db_.est_sqlite()) return db_.bloc([&] { db_.executescript(tables_); });
+        if (db_.est_mysql()) {
+            if (!catalogue.objets.contains("table schema_version"))
+                db_.execute("ALTER DATABASE CHARACTER SET utf8mb4 COLLATE utf8mb4_bin");
+            db_.execute("SET SESSION foreign_key_checks = 0");  // tables name one another in circles
+        }
+        for (const auto& instruction : script_sql::decouper(tables_)) {
+            const Creation creation = lire_creation(instruction);
+            if (catalogue.contient(creation) || tenter(traduire(instruction))) continue;
+            if (creation.genre == Creation::TABLE && !db_.table_exists(creation.nom))
+                throw ErreurBase(ErreurBase::AUTRE, tr("La table « {table} » n'a pas pu être créée.", {{"table", creation.nom}}));
+        }
+        if (db_.est_mysql()) db_.execute("SET SESSION foreign_key_checks = 1");
+    }
+
+    static bool manque(const Catalogue& catalogue, const std::string& instruction) {
+        const Creation creation = lire_creation(instruction);
+        return creation.genre == Creation::COLONNE && !catalogue.contient(creation) &&
+               catalogue.objets.contains("table " + creation.table);
+    }
+
+    /// Runs the upgrades of which a column is missing; true when none is missing any more.
+    bool ajouter_colonnes() {
+        const Catalogue avant(db_);
+        const auto incomplete = [](const Catalogue& catalogue) {
+            return [&](const Etape& etape) {
+                return std::any_of(etape.begin(), etape.end(),
+                                   [&](const auto& instruction) { return manque(catalogue, instruction); });
+            };
+        };
+        bool changee = false;
+        for (const Etape& etape : etapes_) {
+            if (!incomplete(avant)(etape)) continue;
+            changee = true;
+            const auto appliquer = [&] {
+                for (const auto& instruction : etape)
+                    if (lire_creation(instruction).genre != Creation::COLONNE || manque(avant, instruction))
+                        tenter(traduire(instruction));
+            };
+            // A server can't read, in the transaction that added it, a column of the same file.
+            db_.est_sqlite() ? db_.bloc(appliquer) : appliquer();
+        }
+        return !changee || std::none_of(etapes_.begin(), etapes_.end(), incomplete(Catalogue(db_)));
+    }
+
+    void remplacer_vues_et_triggers(bool complet) {
+        const auto triggers = script_sql::decouper(triggers_);
+        if (db_.est_sqlite()) {
+            db_.bloc([&] { db_.executescript(vues_); });
+            db_.bloc([&] {
+                db_.executescript(triggers_);
+                if (complet) retirer_anciens_triggers(triggers, TRIGGERS_SQLITE);
+            });
+        } else if (db_.est_firebird()) {
+            db_.bloc([&] {
+                for (const auto& instruction : script_sql::decouper(vues_)) tenter(instruction);
+                for (const auto& instruction : triggers) tenter(instruction);
+                if (complet) retirer_anciens_triggers(triggers, TRIGGERS_FIREBIRD);
+            });
+        } else {
+            for (const auto& instruction : script_sql::decouper(vues_)) remplacer_vue_mysql(traduire(instruction));
+            tenter("DROP VIEW IF EXISTS view_essai");
+            for (const auto& instruction : triggers) remplacer_programme_mysql(instruction);
+            retirer_anciens_triggers(triggers, TRIGGERS_MYSQL);
+        }
+    }
+
+    void retirer_anciens_triggers(const std::vector<std::string>& voulus, const char* presents) {
+        std::set<std::string> noms;
+        for (const auto& instruction : voulus) noms.insert(lire_creation(instruction).nom);
+        for (const auto& trigger : db_.fetch_all(presents))
+            if (const std::string nom = trigger.texte("nom"); !noms.contains(minuscules(nom))) tenter("DROP TRIGGER " + nom);
+    }
+
+    // MySQL makes the replacement of a view or a trigger wait for every station that has read its tables in an open
+    // transaction: each is replaced only when its text changed.
+
+    void remplacer_vue_mysql(const std::string& vue) {
+        if (vue.empty()) return;
+        // The server keeps a writing of its own: a trial view tells what it makes of this text.
+        const std::string nom = lire_creation(vue).nom;
+        if (!tenter(remplacer(vue, "VIEW " + nom + " ", "VIEW view_essai "))) return;
+        const Row vues = *db_.fetch_one(
+            "SELECT COUNT(*) AS vues, COUNT(DISTINCT view_definition) AS textes FROM information_schema.views"
+            " WHERE table_schema = DATABASE() AND table_name IN (?, 'view_essai')",
+            {nom});
+        if (vues.entier("vues") != 2 || vues.entier("textes") != 1) tenter(vue);
+    }
+
+    void remplacer_programme_mysql(const std::string& programme) {
+        const Creation creation = lire_creation(programme);
+        const bool est_trigger = creation.genre == Creation::TRIGGER;
+        const Value present = db_.fetch_scalar(est_trigger ? "SELECT action_statement FROM information_schema.triggers WHERE "
+                                                             "trigger_schema = DATABASE() AND trigger_name = ?"
+                                                           : "SELECT routine_definition FROM information_schema.routines WHERE "
+                                                             "routine_schema = DATABASE() AND routine_name = ?",
+                                               {creation.nom});
+        if (present.vue() == std::string_view(programme).substr(programme.find("BEGIN"))) return;
+        // No line may be written while its trigger is missing.
+        if (est_trigger) tenter("LOCK TABLES " + creation.table + " WRITE");
+        tenter((est_trigger ? "DROP TRIGGER IF EXISTS " : "DROP PROCEDURE IF EXISTS ") + creation.nom);
+        tenter(programme);
+        if (est_trigger) tenter("UNLOCK TABLES");
+    }
+
+    /// First rows: those that the company deleted stay deleted, those that the program needs come back.
+    void semer() {
+        if (db_.est_sqlite()) return db_.executescript(seed_);
+        for (const auto& instruction : script_sql::decouper(seed_)) tenter(traduire(instruction));
+    }
+
+    void creer_index() {
+        const Catalogue catalogue(db_);
+        for (const auto& instruction : script_sql::decouper(index_))
+            if (!catalogue.contient(lire_creation(instruction))) tenter(instruction);
+    }
+
+    void signer(const Value& empreinte) {
+        const Row signature = {{"version", SCHEMA_VERSION}, {"applique_le", maintenant()}, {"empreinte", empreinte}};
+        if (db_.update("schema_version", signature, "id = 1") == 0) db_.insert("schema_version", Row(signature).mettre("id", 1));
+    }
+
+    DatabaseWorker& db_;
+    const std::string tables_, vues_, triggers_, seed_, index_;
+    const std::vector<Etape> etapes_;
+    bool sans_faute_ = true;
+};
+
+}  // namespace
+
+FichiersSchema chemins_schema(Moteur moteur) {
+    const auto tables = resource_path(moteur == Moteur::FIREBIRD ? "data/firebird" : "data/sqlite");
+    // What MySQL can't read from the files of SQLite, it has in a folder of its own.
+    const auto propres = moteur == Moteur::MYSQL ? resource_path("data/mysql") : tables;
+    return {tables / "1tables.sql", tables / "2vues.sql", propres / "3triggers.sql", tables / "4seed.sql",
+            propres / "5index.sql"};
+}
+
+void appliquer_schema(DatabaseWorker& db) {
+    const FichiersSchema fichiers = chemins_schema(db.moteur());
+    if (!std::filesystem::exists(fichiers.tables))
+        throw ErreurMetier(tr("Fichier de schéma introuvable :\n{tables}\n\nVérifiez votre installation.",
+                              {{"tables", fichiers::en_texte(fichiers.tables)}}));
+    apply_full_schema(db, fichiers);
+}
+
+void apply_full_schema(DatabaseWorker& db, const FichiersSchema& fichiers) {
+    Application(db, fichiers).executer();
+}
+
+std::optional<std::string> version_base(DatabaseWorker& db) {
+    return sans_echec("migrations.schema", std::optional<std::string>(), [&]() -> std::optional<std::string> {
+        const Value version = db.fetch_scalar("SELECT version FROM schema_version WHERE id = 1");
+        return version.est_null() ? std::nullopt : std::optional(version.texte());
+    });
+}

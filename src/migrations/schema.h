@@ -1,0 +1,26 @@
+#pragma once
+// The schema of a base: tables, views, triggers and first rows, read from `data/` and applied at every start, to
+// bases of any age. What is missing is added, what changed is replaced, and nothing that the company wrote is lost.
+//
+// A base that nothing has changed since the last complete application only receives the first rows it lacks.
+
+#include "db/database_worker.h"
+
+#include <filesystem>
+#include <optional>
+
+inline constexpr const char* SCHEMA_VERSION = "0.40";
+
+/// In the order of their application. The upgrades lie in the folder `upgrades` beside the tables.
+struct FichiersSchema {
+    std::filesystem::path tables, vues, triggers, seed, index;
+};
+FichiersSchema chemins_schema(Moteur moteur);
+
+/// Brings the open base to the schema of this program. Throws when the tables cannot be made; an upgrade that
+/// another station prevents is tried again at the next start.
+void appliquer_schema(DatabaseWorker& db);
+void apply_full_schema(DatabaseWorker& db, const FichiersSchema& fichiers);
+
+/// The schema last applied completely; nothing on a base that never had one. For people: no code decides from it.
+std::optional<std::string> version_base(DatabaseWorker& db);

@@ -1,0 +1,107 @@
+#include "migrations/schema.h"
+
+#include "aide/base_de_test.h"
+#include "base/fichiers.h"
+#include "base/textes.h"
+
+#include <gmock/gmock.h>
+#include <thread>
+
+namespace {
+
+class Schema : public SurChaqueMoteur {
+protected:
+    /// Only the tables, as they were before these columns ("table.column").
+    void creer_ancienne(const std::set<std::string>& absentes) {
+        std::string sql, table;
+        for (const auto& ligne : decouper(*fichiers::lire(chemins_schema(db.moteur()).tables), "\n")) {
+            if (ligne.starts_with("CREATE TABLE"))
+                table = ligne.substr(0, ligne.find(" (")).substr(ligne.rfind(' ', ligne.find(" (") - 1) + 1);
+            const bool nommee = std::any_of(absentes.begin(), absentes.end(), [&](const std::string& nom) {
+                const std::string colonne = nom.substr(nom.find('.') + 1);
+                return (nom == table + "." + colonne && rogner(ligne).starts_with(colonne + " ")) ||
+                       ligne.find("fk_" + remplacer(nom, ".", "_") + " ") != ligne.npos;
+            });
+            if (!nommee) sql += ligne + "\n";
+        }
+        apply_full_schema(db, {.tables = base.dossier().poser("ancienne/1tables.sql", remplacer(sql, ",\n)", "\n)"))});
+        for (const auto& absente : absentes) {
+            const auto point = absente.find('.');
+            ASSERT_FALSE(db.column_exists(absente.substr(0, point), absente.substr(point + 1))) << absente;
+        }
+    }
+
+    void creer_trigger(const std::string& nom, const std::string& table, const std::string& corps) {
+        db.execute("CREATE TRIGGER " + nom +
+                   (db.est_firebird() ? " FOR " + table + " AFTER INSERT AS" : " AFTER INSERT ON " + table) +
+                   (db.est_mysql() ? " FOR EACH ROW" : "") + " BEGIN " + corps + " END");
+    }
+    std::int64_t compter(const std::string& table) { return db.fetch_scalar("SELECT COUNT(*) FROM " + table).entier(); }
+};
+SUR_CHAQUE_MOTEUR(Schema);
+
+}  // namespace
+
+TEST_P(Schema, une_base_ancienne_recoit_ce_qui_lui_manque_et_garde_ses_lignes) {
+    // Five upgrades, the first of which stopped after one column of four.
+    creer_ancienne({"sessions_caisse.ouverture_automatique", "mouvements_caisse.reglement_numero",
+                    "mouvements_caisse.depense_numero", "entetes_documents.projet_code", "depenses.projet_code",
+                    "reglements.projet_code", "mouvements_stock.projet_code", "lignes_documents.niveau_section",
+                    "mouvements_stock.enregistre_le", "lignes_tickets_pos.conditionnement_id",
+                    "lignes_tickets_pos.coefficient_stock"});
+    db.update("schema_version", {{"version", "0.4"}}, "id = 1");
+    db.insert("depots", {{"code", "D1"}, {"libelle", "Boutique"}});
+    db.insert("articles", {{"code", "A"}, {"designation", "Riz"}});
+    db.insert("types_documents", {{"code", "FACTURE_ACHAT"}, {"libelle", "Achat"}}, "code");
+    db.insert("entetes_documents", {{"numero", "FA1"},
+                                    {"type_document", "FACTURE_ACHAT"},
+                                    {"sens", "ACHAT"},
+                                    {"tiers_type", "FOURNISSEUR"},
+                                    {"tiers_nom", "Grossiste"},
+                                    {"impact_stock", 1}});
+    db.insert("lignes_documents", {{"document_numero", "FA1"}, {"designation", "Riz parfumé"}});
+    // Left by an older program: it would move the stock a second time.
+    creer_trigger("trg_ancien", "mouvements_stock", "UPDATE depots SET notes = 'encore';");
+
+    appliquer_schema(db);
+
+    EXPECT_EQ(version_base(db), SCHEMA_VERSION);
+    const auto ligne = db.fetch_one("SELECT * FROM lignes_documents");
+    EXPECT_EQ(ligne->texte("designation"), "Riz parfumé");
+    EXPECT_EQ((*ligne)["niveau_section"], Value(0));
+    for (const char* index : {"idx_entetes_projet", "uq_sess_caisse_active"}) EXPECT_TRUE(db.index_exists(index)) << index;
+
+    db.insert("lignes_documents",
+              {{"document_numero", "FA1"}, {"article_code", "A"}, {"depot_code", "D1"}, {"quantite_livree", 5}});
+    EXPECT_EQ(db.fetch_scalar("SELECT quantite_reelle FROM stocks").reel(), 5);
+    EXPECT_FALSE(db.fetch_scalar("SELECT enregistre_le FROM mouvements_stock").est_null());
+    EXPECT_TRUE(db.fetch_scalar("SELECT notes FROM depots WHERE code = 'D1'").est_null());
+}
+
+TEST_P(Schema, chaque_demarrage_rend_ce_dont_le_programme_a_besoin) {
+    appliquer_schema(db);
+    EXPECT_TRUE(db.fetch_scalar("SELECT mot_de_passe_hash FROM utilisateurs WHERE login = 'admin'").est_null());
+    const auto modes = compter("modes_paiement");
+    db.execute("DELETE FROM modes_paiement WHERE code IN ('CHQ', 'AUCUN')");
+    db.execute("DROP TRIGGER trg_mvt_caisse_no_delete");
+
+    const auto autre_poste = base.ouvrir();
+    appliquer_schema(*autre_poste);
+
+    EXPECT_EQ(compter("modes_paiement"), modes - 1);  // the cheque was the company's to delete
+    EXPECT_EQ(compter("modes_paiement WHERE code = 'AUCUN'"), 1);
+    EXPECT_THROW(db.execute("CREATE TRIGGER trg_mvt_caisse_no_delete BEFORE DELETE ON mouvements_caisse BEGIN SELECT 1; END"),
+                 ErreurBase);
+    EXPECT_EQ(compter("schema_version"), 1);
+}
+
+TEST_P(Schema, deux_postes_ouvrent_une_base_neuve_en_meme_temps) {
+    const auto autre_poste = base.ouvrir();
+    std::thread autre([&] { appliquer_schema(*autre_poste); });
+    appliquer_schema(db);
+    autre.join();
+    for (DatabaseWorker* poste : {&db, autre_poste.get()}) {
+        EXPECT_EQ(version_base(*poste), SCHEMA_VERSION);
+        EXPECT_EQ(poste->fetch_scalar("SELECT COUNT(*) FROM depots"), Value(1));
+    }
+}
