@@ -352,7 +352,7 @@ Requete selection(DatabaseWorker& db, const ModelDef& def, const Recherche& rech
     if (!recherche.texte.empty() && !def.cherche.empty()) {
         std::vector<std::string> ou;
         for (const auto& colonne : def.cherche) ou.push_back(db.like_expr(colonne));
-        conditions.push_back("(" + joindre(ou, " OR ") + ")");
+        conditions.push_back("(" + db.rare_expr(joindre(ou, " OR ")) + ")");
         params.assign(ou.size(), "%" + recherche.texte + "%");
     }
     for (auto [nom, valeur] : recherche.criteres) {
@@ -368,7 +368,7 @@ Requete selection(DatabaseWorker& db, const ModelDef& def, const Recherche& rech
 }
 
 std::string ordre(const ModelDef& def, const Recherche& recherche) {
-    if (recherche.tri.empty() && !def.tri.empty()) return " ORDER BY " + def.tri;
+    if (recherche.tri.empty() && !def.tri.empty()) return " ORDER BY " + def.tri + ", " + def.pk;
     const auto& nom = recherche.tri.empty() ? def.libelle : recherche.tri;
     const std::string sens = recherche.decroissant ? " DESC" : "";
     if (nom == def.pk) return " ORDER BY " + def.pk + sens;
@@ -399,7 +399,12 @@ Recherche& Recherche::et(std::string_view autre, const Params& ses_valeurs) {
 
 std::vector<Row> search(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, const Page& page) {
     const auto choisies = selection(db, def, recherche);
-    return db.fetch_all("SELECT *" + choisies.sql + ordre(def, recherche), choisies.params, page);
+    const auto tri = ordre(def, recherche);
+    if (!def.vue.empty() || !page.limit) return db.fetch_all("SELECT *" + choisies.sql + tri, choisies.params, page);
+    // The keys of the page first: sorting and skipping a million rows then carries none of them.
+    const auto cles = db.avec_page("SELECT " + def.pk + " AS cle_page" + choisies.sql + tri, page);
+    return db.fetch_all("SELECT t.* FROM (" + cles + ") p JOIN " + def.table + " t ON t." + def.pk + " = p.cle_page" + tri,
+                        choisies.params);
 }
 
 std::int64_t count_search(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche) {

@@ -316,3 +316,7 @@ std::string DatabaseWorker::days_diff_expr(std::string_view a, std::string_view 
 std::string DatabaseWorker::like_expr(std::string_view colonne) const {
     return pilote_->like_expr(colonne);
 }
+
+std::string DatabaseWorker::rare_expr(std::string_view condition) const {
+    return pilote_->rare_expr(condition);
+}

@@ -136,6 +136,9 @@ public:
     /// `colonne` holds the parameter, whatever the case of letters; the parameter is "%word%". A word longer than
     /// the column finds nothing instead of failing.
     std::string like_expr(std::string_view colonne) const;
+    /// A condition that few rows meet. Told so, the engine reads the table straight through and sorts what it finds,
+    /// rather than follow the index of the order from row to row.
+    std::string rare_expr(std::string_view condition) const;
 
 private:
     class Bloc {
