@@ -129,7 +129,7 @@ std::string en_json(const ModelDef& def, const Row& row) {
     std::string json;
     const auto ecrit = [](const nlohmann::json& v) { return v.dump(-1, ' ', false, nlohmann::json::error_handler_t::replace); };
     for (const auto& colonne : def.colonnes) {
-        if (row.empty() || colonne.secret || colonne.sorte == Sorte::OCTETS) continue;
+        if (row.empty() || colonne.secret) continue;
         const Value& v = row[colonne.nom];
         json += (json.empty() ? "{" : ", ") + ecrit(colonne.nom) + ": " +
                 (v.est_null()     ? "null"
@@ -257,6 +257,9 @@ bool BaseModel::ecrire(Colonnes colonnes) {
             refuser(def_->pk, tr(DISPARU));
             return false;
         }
+        for (const auto& colonne : def_->colonnes)
+            if (colonne.seul && row.vrai(colonne.nom))
+                db_->update(def_->table, {{colonne.nom, 0}}, colonne.nom + " = 1 AND " + def_->pk + " <> ?", {cle()});
         valeurs_.completer(row);
         return true;
     });
@@ -371,7 +374,7 @@ std::string ordre(const ModelDef& def, const Recherche& recherche) {
     if (recherche.tri.empty() && !def.tri.empty()) return " ORDER BY " + def.tri + ", " + def.pk;
     const auto& nom = recherche.tri.empty() ? def.libelle : recherche.tri;
     const std::string sens = recherche.decroissant ? " DESC" : "";
-    if (nom == def.pk) return " ORDER BY " + def.pk + sens;
+    if (nom.empty() || nom == def.pk) return " ORDER BY " + def.pk + sens;
     return " ORDER BY " + declaree(def, nom).nom + sens + ", " + def.pk + sens;
 }
 
@@ -388,7 +391,7 @@ std::optional<BaseModel> par_cle(DatabaseWorker& db, const ModelDef& def, const 
 }
 
 std::optional<BaseModel> par_code(DatabaseWorker& db, const ModelDef& def, const Value& code) {
-    return par_colonne(db, def, def.code, code);
+    return par_colonne(db, def, def.cle_metier(), code);
 }
 
 Recherche& Recherche::et(std::string_view autre, const Params& ses_valeurs) {
@@ -418,9 +421,39 @@ void parcourir(DatabaseWorker& db, const ModelDef& def, const Recherche& recherc
     db.parcourir("SELECT *" + choisies.sql + ordre(def, recherche), choisies.params, fonction);
 }
 
+std::vector<Row> calculer(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, std::string_view champs,
+                          std::string_view groupe) {
+    const auto choisies = selection(db, def, recherche);
+    return db.fetch_all(
+        "SELECT " + std::string(champs) + choisies.sql + (groupe.empty() ? "" : " GROUP BY " + std::string(groupe)),
+        choisies.params);
+}
+
+std::optional<BaseModel> par_defaut(DatabaseWorker& db, const ModelDef& def) {
+    for (const auto& colonne : def.colonnes)
+        if (colonne.seul) return par_colonne(db, def, colonne.nom, 1);
+    throw std::invalid_argument(def.table + " has no default row");
+}
+
 std::vector<Row> for_parent(DatabaseWorker& db, const ModelDef& def, std::string_view colonne, const Value& valeur) {
     return db.fetch_all("SELECT * FROM " + def.table + " WHERE " + declaree(def, colonne).nom + " = ? ORDER BY " + def.pk,
                         {valeur});
+}
+
+void reecrire(DatabaseWorker& db, const ModelDef& def, const Row& parent, const std::vector<Row>& lignes) {
+    db.bloc([&] {
+        std::vector<std::string> conditions;
+        Params params;
+        for (auto [nom, valeur] : parent) {
+            conditions.push_back(declaree(def, nom).nom + " = ?");
+            params.push_back(valeur);
+        }
+        db.delete_from(def.table, joindre(conditions, " AND "), params);
+        for (const auto& ligne : lignes) {
+            BaseModel fiche(db, def, Row(ligne).completer(parent));
+            if (!fiche.save()) throw ErreurMetier(en_texte(fiche.errors()));
+        }
+    });
 }
 
 std::vector<Choix> choix(DatabaseWorker& db, const ModelDef& def, std::string_view colonne) {
@@ -435,10 +468,10 @@ std::vector<Choix> choix_parmi(DatabaseWorker& db, const ModelDef& def, std::str
     std::vector<std::string> conditions;
     for (auto c : {std::string_view(def.choix.filtre), condition})
         if (!c.empty()) conditions.push_back("(" + std::string(c) + ")");
-    const auto rows = db.fetch_all("SELECT " + std::string(colonne.empty() ? def.code : colonne) + " AS valeur, " + libelle +
-                                   " AS libelle, " + def.code + " AS code FROM " + ou(def.choix.vue, def.table) +
-                                   (conditions.empty() ? "" : " WHERE " + joindre(conditions, " AND ")) + " ORDER BY " +
-                                   ou(def.choix.tri, libelle));
+    const auto rows = db.fetch_all(
+        "SELECT " + std::string(colonne.empty() ? def.cle_metier() : colonne) + " AS valeur, " + libelle + " AS libelle, " +
+        def.cle_metier() + " AS code FROM " + ou(def.choix.vue, def.table) +
+        (conditions.empty() ? "" : " WHERE " + joindre(conditions, " AND ")) + " ORDER BY " + ou(def.choix.tri, libelle));
     std::map<std::string, int> porteurs;
     for (const auto& row : rows) ++porteurs[row.texte("libelle")];
     std::vector<Choix> liste;

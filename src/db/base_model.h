@@ -98,8 +98,18 @@ std::int64_t count_search(DatabaseWorker& db, const ModelDef& def, const Recherc
 /// Hands over all these rows without keeping them, for exports and printing; `fonction` returns false to stop.
 void parcourir(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche,
                const std::function<bool(const Row&)>& fonction);
-/// The rows whose declared column `colonne` equals `valeur`; another name is refused.
+/// Figures over all these rows: "SUM(montant) AS total", one row for each value of `groupe`.
+std::vector<Row> calculer(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, std::string_view champs,
+                          std::string_view groupe = {});
+
+/// The row that carries the table's `seul` flag: the default depot, the current fiscal year.
+std::optional<BaseModel> par_defaut(DatabaseWorker& db, const ModelDef& def);
+
+/// The rows whose declared column `colonne` equals `valeur`, in the order of their creation; another name is refused.
 std::vector<Row> for_parent(DatabaseWorker& db, const ModelDef& def, std::string_view colonne, const Value& valeur);
+/// Rewrites them as a whole: the rows that equal `parent` go, and `lignes` come, each with the values of `parent`.
+/// Throws ErreurMetier, with everything left as it was, when one of them is refused.
+void reecrire(DatabaseWorker& db, const ModelDef& def, const Row& parent, const std::vector<Row>& lignes);
 
 struct Choix {
     Value valeur;

@@ -11,7 +11,12 @@ void ColonneDef::poser(const Type& type) {
     sorte = type.sorte;
     largeur = type.largeur;
     vers = type.vers;
-    if (est_nombre()) poser(Defaut{0, false});
+}
+
+void ColonneDef::sans_defaut() {
+    if (!est_nombre()) return;
+    if (nullable) defaut = 0;
+    nullable = false;
 }
 
 void ColonneDef::poser(const Regle& regle) {
@@ -29,6 +34,7 @@ void ColonneDef::poser(Trait trait) {
         case Trait::DU_JOUR: du_jour = true; break;
         case Trait::A_PART: a_part = true; break;
         case Trait::SECRET: secret = true; break;
+        case Trait::SEUL: seul = true; break;
     }
 }
 

@@ -22,17 +22,17 @@
 class BaseModel;
 struct ModelDef;
 
+/// Numbers and flags start at 0 and are never null, unless a column says otherwise; a required number starts empty.
 enum class Sorte {
     TEXTE,
-    CODE,    // a text without blanks around it
-    NOMBRE,  // numbers and flags start at 0 and are never null, unless said otherwise
+    CODE,  // a text without blanks around it
+    NOMBRE,
     ENTIER,
     DRAPEAU,    // 0 or 1
     DATE,       // YYYY-MM-DD
     INSTANT,    // YYYY-MM-DD HH:MM:SS
     REFERENCE,  // the code of a row of another table
     CLE,        // its `id`
-    OCTETS,
 };
 
 /// A test of one column beside those of its kind. The last one that fails gives the message.
@@ -45,10 +45,22 @@ struct Regle {
 };
 
 struct ColonneDef {
+    struct Type {
+        Sorte sorte;
+        std::size_t largeur = 0;
+        const ModelDef* vers = nullptr;
+    };
+    struct Defaut {
+        Value valeur;
+        bool nullable;
+    };
+    enum class Trait { DU_JOUR, A_PART, SECRET, SEUL };
+
     /// {"valeur", nombre, min_valeur(0), defaut(1)}: see the words below.
     template <typename... Mots>
     ColonneDef(const char* nom, const Mots&... mots) : nom(nom) {
         (poser(mots), ...);
+        if constexpr (!(std::is_same_v<Mots, Defaut> || ...)) sans_defaut();
     }
 
     std::string nom;
@@ -61,33 +73,24 @@ struct ColonneDef {
     bool nullable = true;  // an empty field is stored as null, else as the default
     bool a_part = false;   // a service of its own keeps it: a save of the whole record leaves it as it is
     bool secret = false;   // never copied into the audit trail
+    bool seul = false;     // a flag that one row carries at most: saved at 1, it leaves the others
 
     bool est_nombre() const { return sorte == Sorte::NOMBRE || sorte == Sorte::ENTIER || sorte == Sorte::DRAPEAU; }
     /// The start value of a new record.
     Value depart() const;
-
-    struct Type {
-        Sorte sorte;
-        std::size_t largeur = 0;
-        const ModelDef* vers = nullptr;
-    };
-    struct Defaut {
-        Value valeur;
-        bool nullable;
-    };
-    enum class Trait { DU_JOUR, A_PART, SECRET };
 
 private:
     void poser(const Type& type);
     void poser(const Regle& regle);
     void poser(const Defaut& depart);
     void poser(Trait trait);
+    void sans_defaut();
 };
 
 struct ModelDef {
     std::string table;
     std::string pk = "id";                    // "id" is given by the engine, any other key by the caller
-    std::string code = "code";                // by which other tables name a row: `code`, `numero`, `login`
+    std::string code = "code";                // what people call a row by: `code`, `numero`, `login`
     std::string libelle;                      // the column that names a record
     std::vector<std::string> etiquette = {};  // the columns that do so together; `libelle` alone when empty
     std::vector<std::string> cherche = {};
@@ -109,12 +112,14 @@ struct ModelDef {
     void (*avant_suppression)(BaseModel&) = nullptr;  // in the same block as the deletion
 
     const ColonneDef* colonne(std::string_view nom) const;
+    /// The column by which other tables name a row: the key where the table has no code.
+    const std::string& cle_metier() const { return colonne(code) ? code : pk; }
 };
 
 namespace modele {  // the words of the tables: `using namespace modele;` in a model's source file
 
 inline constexpr ColonneDef::Type texte_long{Sorte::TEXTE}, nombre{Sorte::NOMBRE}, entier{Sorte::ENTIER}, drapeau{Sorte::DRAPEAU},
-    date{Sorte::DATE}, instant{Sorte::INSTANT, 30}, octets{Sorte::OCTETS};
+    date{Sorte::DATE}, instant{Sorte::INSTANT, 30};
 constexpr ColonneDef::Type texte(std::size_t largeur) {
     return {Sorte::TEXTE, largeur};
 }
@@ -140,6 +145,7 @@ inline const ColonneDef::Defaut nul{Value(), true};
 inline constexpr auto du_jour = ColonneDef::Trait::DU_JOUR;
 inline constexpr auto a_part = ColonneDef::Trait::A_PART;
 inline constexpr auto secret = ColonneDef::Trait::SECRET;
+inline constexpr auto seul = ColonneDef::Trait::SEUL;
 
 inline const Regle obligatoire{Regle::OBLIGATOIRE};
 inline const Regle unique{Regle::UNIQUE};

@@ -1,0 +1,234 @@
+#include "modules/abonnements_model.h"
+
+#include "base/textes.h"
+#include "modules/modeles.h"
+#include "utils/langues.h"
+
+using namespace modele;
+
+namespace {
+
+void verifier_abonnement(BaseModel& abonnement) {
+    if (abonnement.valeurs().vrai("reconduction_tacite") && abonnement.valeurs().est_vide("date_fin"))
+        abonnement.refuser("date_fin", tr("Une reconduction tacite demande une date de fin de contrat."));
+}
+
+}  // namespace
+
+// A contract billed once a period.
+const ModelDef ABONNEMENTS = {
+    .table = "abonnements",
+    .code = "numero",
+    .libelle = "libelle",
+    .etiquette{"numero", "libelle"},
+    .cherche{"numero", "libelle", "tiers_nom"},
+    .tri = "numero",
+    .audit = true,
+    .colonnes{
+        {"numero", code(50), obligatoire, unique},
+        {"libelle", texte(200), obligatoire},
+        {"sens", texte(20), defaut("VENTE"), parmi({"VENTE", "ACHAT"})},
+        {"tiers_id", entier, obligatoire},
+        {"tiers_nom", texte(255)},
+        {"statut", texte(20), defaut("ACTIF"), parmi({"ACTIF", "SUSPENDU", "RESILIE", "TERMINE"})},
+        {"date_debut", date, obligatoire},
+        {"date_fin", date, pas_avant("date_debut", a_traduire("Antérieure à la date de début."))},
+        {"unite_periode", texte(20), defaut("MOIS"), parmi({"JOUR", "SEMAINE", "MOIS", "ANNEE"})},
+        {"intervalle", entier, defaut(1), obligatoire, min_valeur(1), max_valeur(999)},
+        {"terme", texte(20), defaut("A_ECHOIR"), parmi({"A_ECHOIR", "ECHU"})},
+        {"delai_paiement_jours", entier, min_valeur(0), max_valeur(365)},
+        {"reconduction_tacite", drapeau},
+        {"duree_reconduction_mois", entier, defaut(12), min_valeur(1), max_valeur(240)},
+        {"nb_reconductions", entier},
+        {"preavis_jours", entier, defaut(30), min_valeur(0), max_valeur(365)},
+        {"rappel_jours", entier, defaut(5), min_valeur(0), max_valeur(90)},
+        {"validation_auto", drapeau, defaut(1)},
+        {"engagement_nombre", entier, min_valeur(0), max_valeur(999)},
+        {"engagement_unite", texte(20), defaut("MOIS"), parmi({"JOUR", "SEMAINE", "MOIS", "ANNEE"})},
+        {"mode_paiement_code", reference(MODES_PAIEMENT)},
+        {"reference_externe", texte(100)},
+        {"date_suspension", date},
+        {"date_resiliation", date},
+        {"motif_resiliation", texte(200)},
+        {"notes", texte_long},
+        {"createur_login", reference(UTILISATEURS)},
+        {"date_creation", instant},
+        {"date_modification", instant},
+    },
+    .verifier = verifier_abonnement,
+};
+
+const ModelDef LIGNES_ABONNEMENTS = {
+    .table = "lignes_abonnements",
+    .libelle = "designation",
+    .colonnes{
+        {"abonnement_id", cle(ABONNEMENTS), obligatoire},
+        {"numero_ligne", entier, obligatoire},
+        {"article_code", reference(ARTICLES)},
+        {"designation", texte(200), obligatoire},
+        {"quantite", nombre, defaut(1)},
+        {"prix_unitaire_ht", nombre},
+        {"taux_remise", nombre},
+    },
+};
+
+// A period already treated: billed, or marked not to be.
+const ModelDef ECHEANCES_ABONNEMENTS = {
+    .table = "echeances_abonnements",
+    .libelle = "periode_debut",
+    .colonnes{
+        {"abonnement_id", cle(ABONNEMENTS), obligatoire},
+        {"periode_debut", date, obligatoire},
+        {"periode_fin", date, obligatoire},
+        {"statut", texte(20), obligatoire},
+        {"document_numero", texte(50)},
+        {"montant_ttc", nombre},
+        {"motif", texte(200)},
+        {"createur_login", texte(50)},
+        {"date_creation", instant},
+    },
+};
+
+const ModelDef RAPPELS_ABONNEMENTS = {
+    .table = "rappels_abonnements",
+    .libelle = "nature",
+    .colonnes{
+        {"abonnement_id", cle(ABONNEMENTS), obligatoire},
+        {"document_numero", texte(50)},
+        {"nature", texte(20), obligatoire},
+        {"canal", texte(20)},
+        {"destinataire", texte(200)},
+        {"date_rappel", instant, obligatoire, du_jour},
+        {"auteur_login", texte(50)},
+    },
+};
+
+// The price of an article for one length of period.
+const ModelDef PRIX_DUREES_ABONNEMENTS = {
+    .table = "prix_durees_abonnements",
+    .libelle = "article_code",
+    .colonnes{
+        {"article_code", reference(ARTICLES), obligatoire},
+        {"unite_periode", texte(20), obligatoire},
+        {"intervalle", entier, obligatoire},
+        {"prix_ht", nombre},
+        {"engagement_nombre", entier},
+        {"engagement_unite", texte(20), defaut("MOIS")},
+    },
+};
+
+// The company's scale, from which prices of such a grid are proposed.
+const ModelDef BAREME_DUREES_ABONNEMENTS = {
+    .table = "bareme_durees_abonnements",
+    .libelle = "unite_periode",
+    .colonnes{
+        {"unite_periode", texte(20), obligatoire},
+        {"intervalle", entier, obligatoire},
+        {"engagement_nombre", entier},
+        {"engagement_unite", texte(20), defaut("MOIS")},
+        {"taux_reduction", nombre},
+    },
+};
+
+namespace abonnements_model {
+
+const Libelles SENS = {{"VENTE", a_traduire("Vente")}, {"ACHAT", a_traduire("Achat")}};
+const Libelles STATUTS = {{"ACTIF", a_traduire("Actif")},
+                          {"SUSPENDU", a_traduire("Suspendu")},
+                          {"RESILIE", a_traduire("Résilié")},
+                          {"TERMINE", a_traduire("Terminé")}};
+const Libelles TERMES = {{"A_ECHOIR", a_traduire("Au début de la période (à échoir)")},
+                         {"ECHU", a_traduire("À la fin de la période (échu)")}};
+
+const std::vector<Periodicite> PERIODICITES = {
+    {a_traduire("Quotidienne"), {"JOUR", 1}},   {a_traduire("Hebdomadaire"), {"SEMAINE", 1}},
+    {a_traduire("Mensuelle"), {"MOIS", 1}},     {a_traduire("Bimestrielle"), {"MOIS", 2}},
+    {a_traduire("Trimestrielle"), {"MOIS", 3}}, {a_traduire("Semestrielle"), {"MOIS", 6}},
+    {a_traduire("Annuelle"), {"ANNEE", 1}},
+};
+const std::vector<UniteSaisie> UNITES_SAISIE = {
+    {"JOUR", a_traduire("jour(s)"), {"JOUR", 1}},
+    {"SEMAINE", a_traduire("semaine(s)"), {"SEMAINE", 1}},
+    {"MOIS", a_traduire("mois"), {"MOIS", 1}},
+    {"TRIMESTRE", a_traduire("trimestre(s)"), {"MOIS", 3}},
+    {"SEMESTRE", a_traduire("semestre(s)"), {"MOIS", 6}},
+    {"ANNEE", a_traduire("année(s)"), {"ANNEE", 1}},
+};
+
+namespace {
+
+struct Unite {
+    const char* code;
+    const char *tous_les, *un, *plusieurs;
+};
+constexpr Unite UNITES[] = {
+    {"JOUR", a_traduire("Tous les {n} jours"), a_traduire("1 jour"), a_traduire("{n} jours")},
+    {"SEMAINE", a_traduire("Toutes les {n} semaines"), a_traduire("1 semaine"), a_traduire("{n} semaines")},
+    {"MOIS", a_traduire("Tous les {n} mois"), a_traduire("1 mois"), a_traduire("{n} mois")},
+    {"ANNEE", a_traduire("Tous les {n} ans"), a_traduire("1 an"), a_traduire("{n} ans")},
+};
+const std::vector<Periodicite> DUREES_NOMMEES = {
+    {a_traduire("Jour"), {"JOUR", 1}},      {a_traduire("Semaine"), {"SEMAINE", 1}}, {a_traduire("Mois"), {"MOIS", 1}},
+    {a_traduire("Trimestre"), {"MOIS", 3}}, {a_traduire("Semestre"), {"MOIS", 6}},   {a_traduire("Année"), {"ANNEE", 1}},
+};
+
+const Unite* unite(std::string_view code) {
+    for (const auto& u : UNITES)
+        if (code == u.code) return &u;
+    return nullptr;
+}
+
+const char* nommee(const std::vector<Periodicite>& noms, const Duree& duree) {
+    for (const auto& p : noms)
+        if (p.duree == duree) return p.libelle;
+    return nullptr;
+}
+
+/// An unknown unit reads as months, a negative number as none.
+Duree saine(const Duree& duree) {
+    return {unite(duree.unite) ? duree.unite : "MOIS", std::max<std::int64_t>(duree.nombre, 0)};
+}
+
+}  // namespace
+
+std::string libelle_periodicite(const Duree& periode) {
+    if (const auto* nom = nommee(PERIODICITES, periode)) return tr(nom);
+    const auto* u = unite(periode.unite);
+    return u ? tr(u->tous_les, {{"n", periode.nombre}}) : periode.unite;
+}
+
+Duree normaliser_duree(const Duree& duree) {
+    const Duree d = saine({majuscules(duree.unite), duree.nombre});
+    if (d.unite == "MOIS" && d.nombre && d.nombre % 12 == 0) return {"ANNEE", d.nombre / 12};
+    if (d.unite == "JOUR" && d.nombre && d.nombre % 7 == 0) return {"SEMAINE", d.nombre / 7};
+    return d;
+}
+
+Duree composer_duree(std::int64_t nombre, std::string_view unite_saisie) {
+    for (const auto& u : UNITES_SAISIE)
+        if (unite_saisie == u.code) return saine({u.duree.unite, nombre * u.duree.nombre});
+    return saine({"MOIS", nombre});
+}
+
+Duree decomposer_duree(const Duree& duree) {
+    const Duree d = saine(duree);
+    if (d == Duree{"MOIS", 3}) return {"TRIMESTRE", 1};
+    if (d == Duree{"MOIS", 6}) return {"SEMESTRE", 1};
+    return d;
+}
+
+std::string libelle_duree(const Duree& duree) {
+    const Duree d = normaliser_duree(duree);
+    if (!d.nombre) return {};
+    if (const auto* nom = nommee(DUREES_NOMMEES, d)) return tr(nom);
+    return tr(unite(d.unite)->plusieurs, {{"n", d.nombre}});
+}
+
+std::string libelle_engagement(const Duree& duree) {
+    const Duree d = saine(duree);
+    if (!d.nombre) return tr("aucun");
+    const auto* u = unite(d.unite);
+    return d.nombre == 1 ? tr(u->un) : tr(u->plusieurs, {{"n", d.nombre}});
+}
+
+}  // namespace abonnements_model

@@ -1,0 +1,214 @@
+#include "modules/compta_model.h"
+
+#include "base/dates.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "modules/modeles.h"
+#include "utils/langues.h"
+
+using namespace modele;
+
+namespace {
+
+std::optional<Row> exercice(DatabaseWorker& db, const std::string& code) {
+    return db.fetch_one("SELECT * FROM exercices_comptables WHERE code = ?", {code});
+}
+
+bool est_ouvert(const Row& exercice) {
+    return exercice.texte("statut") == "OUVERT";
+}
+
+void verifier_ecriture(BaseModel& ligne) {
+    const double debit = ligne["debit"].reel(), credit = ligne["credit"].reel();
+    if (debit < 0 || credit < 0)
+        ligne.refuser("debit", tr("Le débit et le crédit doivent être positifs ou nuls."));
+    else if ((debit > 0) == (credit > 0) && !ligne.errors().contains("debit") && !ligne.errors().contains("credit"))
+        ligne.refuser("debit",
+                      tr("Une ligne doit porter soit un débit, soit un crédit (jamais les deux, jamais aucun des deux)."));
+
+    if (const auto compte = ligne.texte("compte_numero"); !compte.empty()) {
+        const auto trouve = ligne.db().fetch_one("SELECT est_saisissable FROM plan_comptable WHERE numero = ?", {compte});
+        if (!trouve)
+            ligne.refuser("compte_numero", tr("Compte comptable inconnu."));
+        else if (!trouve->entier("est_saisissable", 1))
+            ligne.refuser("compte_numero", tr("Ce compte du plan comptable n'est pas saisissable."));
+    }
+
+    // A line neither enters nor leaves a closed year.
+    const auto code = ligne.texte("exercice_code"), ancien = ligne.stocke().texte("exercice_code");
+    for (const auto& c : code == ancien ? std::vector{code} : std::vector{ancien, code}) {
+        if (c.empty()) continue;
+        const auto annee = exercice(ligne.db(), c);
+        if (!annee)
+            ligne.refuser("exercice_code", tr("Exercice « {c} » introuvable.", {{"c", c}}));
+        else if (!est_ouvert(*annee))
+            ligne.refuser(
+                "exercice_code",
+                tr("L'exercice « {c} » est clôturé : aucune écriture ne peut y être ajoutée, modifiée ou déplacée.", {{"c", c}}));
+        else if (const auto jour = ligne.texte("date_ecriture");
+                 c == code && !jour.empty() && (jour < annee->texte("date_debut") || jour > annee->texte("date_fin")))
+            ligne.refuser("date_ecriture", tr("La date de l'écriture doit être comprise dans la période de l'exercice."));
+    }
+}
+
+void garder_exercice_clos(BaseModel& ligne) {
+    const auto code = ligne.stocke().texte("exercice_code");
+    if (const auto annee = exercice(ligne.db(), code); annee && !est_ouvert(*annee))
+        throw ErreurMetier(tr("Impossible de supprimer : l'exercice « {code} » est clôturé.", {{"code", code}}));
+}
+
+}  // namespace
+
+const ModelDef PLAN_COMPTABLE = {
+    .table = "plan_comptable",
+    .code = "numero",
+    .libelle = "libelle",
+    .etiquette{"numero"},
+    .cherche{"numero", "libelle", "type_compte", "sens_normal", "notes"},
+    .tri = "numero",
+    .colonnes{
+        {"numero", code(20), obligatoire, unique},
+        {"libelle", texte(255), obligatoire},
+        {"type_compte", texte(255), obligatoire},
+        {"classe", entier},
+        {"compte_parent", texte(20)},
+        {"est_saisissable", drapeau, defaut(1)},
+        {"sens_normal", texte(20), propose("DEBIT")},
+        {"est_actif", drapeau, defaut(1)},
+        {"notes", texte_long},
+    },
+};
+
+// The account that a generated line takes when no closer one can be used.
+const ModelDef COMPTES_DEFAUT = {
+    .table = "comptes_defaut",
+    .code = "role",
+    .libelle = "role",
+    .cherche{"role", "compte_numero"},
+    .colonnes{
+        {"role", code(20), obligatoire, unique},
+        {"compte_numero", reference(PLAN_COMPTABLE)},
+    },
+};
+
+const ModelDef EXERCICES_COMPTABLES = {
+    .table = "exercices_comptables",
+    .libelle = "libelle",
+    .cherche{"code", "libelle", "date_debut", "date_fin", "statut"},
+    .tri = "date_debut DESC",
+    .colonnes{
+        {"code", code(20), obligatoire, unique},
+        {"libelle", texte(255), obligatoire},
+        {"date_debut", date, obligatoire},
+        {"date_fin", date, obligatoire,
+         apres("date_debut", a_traduire("La date de fin doit être postérieure à la date de début."))},
+        {"statut", texte(20), defaut("OUVERT"), parmi({"OUVERT", "CLOTURE_PROVISOIRE", "CLOTURE", "ARCHIVE"})},
+        {"est_courant", drapeau, seul},
+        {"date_cloture", date},
+        {"notes", texte_long},
+    },
+};
+
+// A line of an accounting piece: the piece is the lines that share a fiscal year and a piece number.
+const ModelDef ECRITURES_COMPTABLES = {
+    .table = "ecritures_comptables",
+    .libelle = "libelle",
+    .cherche{"numero_piece", "date_ecriture", "date_valeur", "journal_code", "libelle"},
+    .tri = "date_ecriture DESC, numero_piece",
+    .colonnes{
+        {"exercice_code", reference(EXERCICES_COMPTABLES), obligatoire},
+        {"numero_piece", texte(50), obligatoire},
+        {"date_ecriture", date, obligatoire, du_jour},
+        {"date_valeur", date},
+        {"journal_code", texte(20), obligatoire},
+        {"libelle", texte(255), obligatoire},
+        {"compte_numero", reference(PLAN_COMPTABLE), obligatoire},
+        {"tiers_type", texte(20)},
+        {"tiers_id", entier, nul},
+        {"debit", nombre},
+        {"credit", nombre},
+        {"document_type", texte(50)},
+        {"document_numero", texte(50)},
+        {"est_lettree", drapeau},
+        {"code_lettrage", texte(20)},
+        {"est_validee", drapeau},
+        {"date_creation", instant},
+        {"createur_code", texte(20)},
+    },
+    .verifier = verifier_ecriture,
+    .avant_suppression = garder_exercice_clos,
+};
+
+namespace compta_model {
+
+std::vector<Row> lignes_de_la_piece(DatabaseWorker& db, std::string_view exercice_code, std::string_view numero_piece) {
+    return db.fetch_all("SELECT * FROM ecritures_comptables WHERE exercice_code = ? AND numero_piece = ? ORDER BY id",
+                        {exercice_code, numero_piece});
+}
+
+void remplacer_lignes(DatabaseWorker& db, const std::string& exercice_code, const std::string& numero_piece,
+                      const std::vector<Row>& lignes) {
+    if (lignes.size() < 2) throw ErreurMetier(tr("Une écriture doit comporter au moins deux lignes."));
+    double debit = 0, credit = 0;
+    for (const auto& ligne : lignes) {
+        debit += ligne.reel("debit");
+        credit += ligne.reel("credit");
+    }
+    if (arrondi(debit - credit, 2) != 0)
+        throw ErreurMetier(tr("L'écriture n'est pas équilibrée (débit {total_debit:.2f}, crédit {total_credit:.2f}).",
+                              {{"total_debit", debit}, {"total_credit", credit}}));
+    db.bloc([&] {
+        const auto annee = exercice(db, exercice_code);
+        if (!annee) throw ErreurMetier(tr("Exercice « {exercice_code} » introuvable.", {{"exercice_code", exercice_code}}));
+        if (!est_ouvert(*annee))
+            throw ErreurMetier(tr("L'exercice « {exercice_code} » est clôturé : aucune écriture ne peut y être saisie.",
+                                  {{"exercice_code", exercice_code}}));
+        db.delete_from("ecritures_comptables", "exercice_code = ? AND numero_piece = ?", {exercice_code, numero_piece});
+        for (const auto& ligne : lignes) {
+            BaseModel ecriture(db, ECRITURES_COMPTABLES, ligne);
+            ecriture.mettre({{"exercice_code", exercice_code}, {"numero_piece", numero_piece}});
+            if (!ecriture.save())
+                throw ErreurMetier(tr("Ligne « {libelle} » invalide : {erreurs}",
+                                      {{"libelle", ligne.texte("libelle")}, {"erreurs", en_texte(ecriture.errors())}}));
+        }
+    });
+}
+
+Solde solde_ecritures(DatabaseWorker& db, std::string_view exercice_code) {
+    const auto row = db.fetch_one(
+        "SELECT SUM(debit) AS debit, SUM(credit) AS credit FROM ecritures_comptables WHERE exercice_code = ?", {exercice_code});
+    const double debit = row->reel("debit"), credit = row->reel("credit");
+    return {debit, credit, arrondi(debit - credit, 2)};
+}
+
+std::vector<Row> pieces_desequilibrees(DatabaseWorker& db, std::string_view exercice_code) {
+    // Sums of decimals: a piece off by exactly 0.01 stays within the tolerance.
+    return db.fetch_all(
+        "SELECT numero_piece, SUM(debit) AS debit, SUM(credit) AS credit FROM ecritures_comptables WHERE exercice_code = ?"
+        " GROUP BY numero_piece HAVING ABS(SUM(debit) - SUM(credit)) > 0.010001 ORDER BY numero_piece",
+        {exercice_code});
+}
+
+void cloturer(DatabaseWorker& db, std::string_view exercice_code, std::string_view niveau) {
+    if (niveau != "CLOTURE_PROVISOIRE" && niveau != "CLOTURE")
+        throw ErreurMetier(tr("Niveau de clôture inconnu : {niveau}", {{"niveau", niveau}}));
+    db.bloc([&] {
+        const auto pieces = pieces_desequilibrees(db, exercice_code);
+        if (!pieces.empty()) {
+            constexpr std::size_t MONTREES = 10;
+            std::vector<std::string> numeros;
+            for (std::size_t i = 0; i < std::min(pieces.size(), MONTREES); ++i)
+                numeros.push_back(pieces[i].texte("numero_piece"));
+            throw ErreurMetier(
+                tr("{n} pièce(s) déséquilibrée(s) : {numeros}. Corrigez-les avant de clôturer l'exercice.",
+                   {{"n", pieces.size()}, {"numeros", joindre(numeros, ", ") + (pieces.size() > MONTREES ? "…" : "")}}));
+        }
+        db.update("exercices_comptables", {{"statut", niveau}, {"date_cloture", aujourdhui()}}, "code = ?", {exercice_code});
+    });
+}
+
+void reouvrir(DatabaseWorker& db, std::string_view exercice_code) {
+    db.update("exercices_comptables", {{"statut", "OUVERT"}, {"date_cloture", nullptr}}, "code = ?", {exercice_code});
+}
+
+}  // namespace compta_model

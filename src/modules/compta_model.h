@@ -1,0 +1,26 @@
+#pragma once
+// Accounting pieces and fiscal years. A piece has no header: it is the lines that share a fiscal year and a piece
+// number. Everything refused here is thrown as an ErreurMetier.
+
+#include "db/database_worker.h"
+
+namespace compta_model {
+
+/// In the order of their entry.
+std::vector<Row> lignes_de_la_piece(DatabaseWorker& db, std::string_view exercice_code, std::string_view numero_piece);
+/// Rewrites a whole piece, which must be balanced and in an open year. `lignes` leave out the year and the number.
+void remplacer_lignes(DatabaseWorker& db, const std::string& exercice_code, const std::string& numero_piece,
+                      const std::vector<Row>& lignes);
+
+struct Solde {
+    double debit = 0, credit = 0, ecart = 0;
+};
+Solde solde_ecritures(DatabaseWorker& db, std::string_view exercice_code);
+/// `numero_piece`, `debit` and `credit` of the pieces that a year may not be closed with.
+std::vector<Row> pieces_desequilibrees(DatabaseWorker& db, std::string_view exercice_code);
+
+/// `niveau` is "CLOTURE_PROVISOIRE" or "CLOTURE".
+void cloturer(DatabaseWorker& db, std::string_view exercice_code, std::string_view niveau);
+void reouvrir(DatabaseWorker& db, std::string_view exercice_code);
+
+}  // namespace compta_model

@@ -1,0 +1,235 @@
+#include "modules/paie_model.h"
+
+#include "base/textes.h"
+#include "modules/modeles.h"
+
+#include <set>
+
+using namespace modele;
+
+namespace {
+
+/// The name under which searches and documents find an employee.
+void nommer(BaseModel& employe) {
+    const std::string nom = employe.texte("nom") + " " + employe.texte("prenom");
+    employe.mettre("raison_sociale", rogner(nom));
+}
+
+}  // namespace
+
+const ModelDef DEPARTEMENTS = {
+    .table = "departements",
+    .libelle = "libelle",
+    .cherche{"code", "libelle", "description"},
+    .colonnes{
+        {"code", code(20), obligatoire, unique},
+        {"libelle", texte(255), obligatoire},
+        {"description", texte(255)},
+        {"responsable_code", reference(EMPLOYES)},
+        {"est_actif", drapeau, defaut(1)},
+    },
+};
+
+const ModelDef POSTES = {
+    .table = "postes",
+    .libelle = "libelle",
+    .cherche{"code", "libelle"},
+    .colonnes{
+        {"code", code(20), obligatoire, unique},
+        {"libelle", texte(255), obligatoire},
+        {"departement_code", reference(DEPARTEMENTS)},
+        {"salaire_min", nombre},
+        {"salaire_max", nombre},
+        {"est_actif", drapeau, defaut(1)},
+    },
+};
+
+const ModelDef EMPLOYES = {
+    .table = "employes",
+    .libelle = "nom",
+    .cherche{"code", "raison_sociale", "nom_court"},
+    .choix{.vue = "view_employes", .libelle = "nom_complet", .tri = "nom, prenom"},
+    .colonnes{
+        {"code", code(20), obligatoire, unique},
+        {"type_tiers", texte(20), propose("EMPLOYE")},
+        {"raison_sociale", texte(255), obligatoire},
+        {"nom_court", texte(255)},
+        {"est_personne_morale", drapeau},
+        {"civilite", texte(20)},
+        {"prenom", texte(255), obligatoire},
+        {"nom", texte(255), obligatoire},
+        {"nom_jeune_fille", texte(255)},
+        {"date_naissance", date},
+        {"lieu_naissance", texte(255)},
+        {"nationalite", texte(255)},
+        {"situation_familiale", texte(50)},
+        {"nombre_enfants", entier},
+        {"numero_cin", texte(255)},
+        {"numero_passeport", texte(255)},
+        {"numero_cnss", texte(255)},
+        {"numero_contribuable", texte(255)},
+        {"adresse_ligne1", texte(255)},
+        {"adresse_ligne2", texte(255)},
+        {"quartier", texte(255)},
+        {"ville", texte(255)},
+        {"code_postal", texte(255)},
+        {"pays", texte(255), propose("Gabon")},
+        {"telephone1", texte(255)},
+        {"telephone2", texte(255)},
+        {"mobile", texte(255)},
+        {"email", texte(255)},
+        {"email_personnel", texte(255)},
+        {"departement_code", reference(DEPARTEMENTS)},
+        {"poste_code", reference(POSTES)},
+        {"type_contrat", texte(20), propose("CDI")},
+        {"date_embauche", date},
+        {"date_fin_contrat", date},
+        {"salaire_base", nombre},
+        {"mode_paiement_code", reference(MODES_PAIEMENT)},
+        {"banque_nom", texte(255)},
+        {"banque_agence", texte(255)},
+        {"rib", texte(255)},
+        {"photo_chemin", texte(255)},
+        {"responsable_hierarchique_code", reference(EMPLOYES)},
+        {"utilisateur_login", reference(UTILISATEURS)},
+        {"est_actif", drapeau, defaut(1)},
+        {"date_depart", date},
+        {"motif_depart", texte(255)},
+        {"date_creation", instant},
+        {"date_modification", instant},
+        {"notes", texte_long},
+    },
+    .preparer = nommer,
+};
+
+// What an employee does in the business. It narrows choice lists and gives no right.
+const ModelDef PROFILS = {
+    .table = "profils",
+    .libelle = "libelle",
+    .cherche{"code", "libelle", "description"},
+    .tri = "ordre_affichage, libelle",
+    .colonnes{
+        {"code", code(20), obligatoire, unique},
+        {"libelle", texte(100), obligatoire},
+        {"description", texte_long},
+        {"est_systeme", drapeau},
+        {"ordre_affichage", entier},
+        {"est_actif", drapeau, defaut(1)},
+    },
+};
+
+const ModelDef EMPLOYES_PROFILS = {
+    .table = "employes_profils",
+    .libelle = "profil_code",
+    .colonnes{
+        {"employe_code", reference(EMPLOYES), obligatoire},
+        {"profil_code", reference(PROFILS), obligatoire},
+    },
+};
+
+// How one line of a payslip is computed.
+const ModelDef RUBRIQUES_PAIE = {
+    .table = "rubriques_paie",
+    .libelle = "libelle",
+    .cherche{"code", "libelle", "type_rubrique", "mode_calcul", "formule"},
+    .tri = "ordre_affichage, code",
+    .colonnes{
+        {"code", code(20), obligatoire, unique},
+        {"libelle", texte(100), obligatoire},
+        {"type_rubrique", texte(20), obligatoire, parmi({"GAIN", "RETENUE", "COTISATION", "INFO"})},
+        {"mode_calcul", texte(20), defaut("FIXE"), parmi({"FIXE", "TAUX_SALAIRE", "TAUX_BASE", "FORMULE"})},
+        {"valeur", nombre},
+        {"formule", texte_long},
+        {"est_imposable", drapeau, defaut(1)},
+        {"est_cotisable_cnss", drapeau},
+        {"part_patronale", drapeau},
+        {"taxe_code", reference(TYPES_TAXES)},
+        {"compte_charge", texte(20)},
+        {"compte_dette", texte(20)},
+        {"ordre_affichage", entier},
+        {"est_actif", drapeau, defaut(1)},
+    },
+};
+
+// A pay item on an employee's own list. An employee without rows gets every active item.
+const ModelDef EMPLOYES_RUBRIQUES_PAIE = {
+    .table = "employes_rubriques_paie",
+    .libelle = "rubrique_code",
+    .colonnes{
+        {"employe_code", reference(EMPLOYES), obligatoire},
+        {"rubrique_code", texte(20), obligatoire},
+        {"valeur", nombre, nul},
+        {"est_actif", drapeau, defaut(1)},
+    },
+};
+
+const ModelDef BULLETINS_PAIE = {
+    .table = "bulletins_paie",
+    .code = "numero",
+    .libelle = "numero",
+    .cherche{"numero", "periode_debut", "periode_fin", "date_paiement", "statut"},
+    .tri = "periode_debut DESC, numero DESC",
+    .vue =
+        "(SELECT b.*, e.nom_complet AS employe_libelle FROM bulletins_paie b"
+        " LEFT JOIN view_employes e ON e.code = b.employe_code) b",
+    .audit = true,
+    .colonnes{
+        {"numero", code(50), obligatoire, unique},
+        {"employe_code", reference(EMPLOYES), obligatoire},
+        {"periode_debut", date, obligatoire},
+        {"periode_fin", date, obligatoire},
+        {"date_paiement", date},
+        {"salaire_base", nombre},
+        {"total_gains", nombre},
+        {"salaire_brut", nombre},
+        {"cotisations_salariales", nombre},
+        {"cotisations_patronales", nombre},
+        {"impot_revenu", nombre},
+        {"total_retenues", nombre},
+        {"salaire_net", nombre},
+        {"statut", texte(20), defaut("BROUILLON"), parmi({"BROUILLON", "VALIDE", "PAYE", "ANNULE"})},
+        {"est_paye", drapeau},
+        {"mode_paiement_code", reference(MODES_PAIEMENT)},
+        {"date_creation", instant},
+        {"date_modification", instant},
+        {"notes", texte_long},
+    },
+};
+
+const ModelDef LIGNES_BULLETIN_PAIE = {
+    .table = "lignes_bulletin_paie",
+    .libelle = "libelle",
+    .cherche{"libelle", "type_rubrique"},
+    .colonnes{
+        {"bulletin_numero", reference(BULLETINS_PAIE), obligatoire},
+        {"rubrique_code", texte(20), obligatoire},
+        {"libelle", texte(255), obligatoire},
+        {"base", nombre},
+        {"taux", nombre},
+        {"montant", nombre},
+        {"type_rubrique", texte(20)},
+        {"ordre", entier},
+    },
+};
+
+namespace paie_model {
+
+std::vector<modeles::Choix> choix_employes(DatabaseWorker& db, const FiltreEmployes& filtre) {
+    auto choix = modeles::choix_parmi(db, EMPLOYES, filtre.actifs ? "est_actif = 1" : "");
+    if (!filtre.profil.empty()) {
+        std::set<std::string> porteurs;
+        for (const auto& row : modeles::for_parent(db, EMPLOYES_PROFILS, "profil_code", filtre.profil))
+            porteurs.insert(row.texte("employe_code"));
+        auto retenus = choix;
+        std::erase_if(retenus, [&](const auto& c) { return !porteurs.contains(c.valeur.texte()); });
+        if (!retenus.empty()) choix = std::move(retenus);
+    }
+    if (filtre.avec_code)
+        for (auto& [code, libelle] : choix) {
+            const auto nom = remplacer(libelle, " (" + code.texte() + ")", "");
+            libelle = nom.empty() || nom == code.texte() ? code.texte() : code.texte() + " — " + nom;
+        }
+    return choix;
+}
+
+}  // namespace paie_model

@@ -1,0 +1,76 @@
+#include "modules/projets_model.h"
+
+#include "db/query_builder.h"
+#include "modules/modeles.h"
+#include "utils/langues.h"
+
+using namespace modele;
+
+const ModelDef PROJETS = {
+    .table = "projets",
+    .libelle = "libelle",
+    .etiquette{"code", "libelle"},
+    .cherche{"code", "libelle", "client_nom"},
+    .tri = "code DESC",
+    .vue = "(SELECT p.*, c.raison_sociale AS client_nom FROM projets p LEFT JOIN clients c ON c.id = p.client_id) p",
+    .audit = true,
+    .colonnes{
+        {"code", code(20), obligatoire, unique},
+        {"libelle", texte(200), obligatoire},
+        {"description", texte_long},
+        {"client_id", cle(CLIENTS)},
+        {"responsable_code", reference(EMPLOYES)},
+        {"date_debut", date, du_jour},
+        {"date_fin_prevue", date, pas_avant("date_debut", a_traduire("Antérieure à la date de début."))},
+        {"date_fin_reelle", date},
+        {"budget_depenses", nombre, min_valeur(0)},
+        {"statut", texte(20), defaut("EN_COURS"), parmi({"PREVU", "EN_COURS", "SUSPENDU", "TERMINE", "ANNULE"})},
+        {"notes", texte_long},
+        {"createur_login", reference(UTILISATEURS)},
+        {"cloture", drapeau},
+        {"date_cloture", instant},
+        {"cloture_par", texte(50)},
+        {"date_creation", instant},
+        {"date_modification", instant},
+    },
+};
+
+// The share of a payslip that a project bears.
+const ModelDef PROJETS_BULLETINS_PAIE = {
+    .table = "projets_bulletins_paie",
+    .libelle = "projet_code",
+    .colonnes{
+        {"projet_code", reference(PROJETS), obligatoire},
+        {"bulletin_id", cle(BULLETINS_PAIE), obligatoire},
+        {"pourcentage", nombre, obligatoire},
+        {"unite_temps", texte(20), defaut("POURCENT")},
+        {"temps_passe", nombre, nul},
+        {"temps_total", nombre, nul},
+        {"date_creation", instant},
+        {"date_modification", instant},
+    },
+};
+
+namespace projets_model {
+
+const std::vector<std::pair<const char*, const char*>> STATUTS = {{"PREVU", a_traduire("Prévu")},
+                                                                  {"EN_COURS", a_traduire("En cours")},
+                                                                  {"SUSPENDU", a_traduire("Suspendu")},
+                                                                  {"TERMINE", a_traduire("Terminé")},
+                                                                  {"ANNULE", a_traduire("Annulé")}};
+
+std::vector<modeles::Choix> choix_actifs(DatabaseWorker& db, std::string_view inclure, std::string_view createur) {
+    std::string ouverts = "statut NOT IN ('TERMINE', 'ANNULE') AND cloture = 0";
+    Params params;
+    if (!createur.empty()) {
+        ouverts += " AND createur_login = ?";
+        params.push_back(createur);
+    }
+    params.push_back(inclure);
+    std::vector<modeles::Choix> choix;
+    for (const auto& p : db.table("projets").where_raw("(" + ouverts + " OR code = ?)", params).order_by("code", "DESC").get())
+        choix.push_back({p["code"], p.texte("code") + " — " + p.texte("libelle")});
+    return choix;
+}
+
+}  // namespace projets_model

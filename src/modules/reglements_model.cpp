@@ -1,0 +1,210 @@
+#include "modules/reglements_model.h"
+
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/modeles.h"
+
+using namespace modele;
+
+const ModelDef REGLEMENTS = {
+    .table = "reglements",
+    .code = "numero",
+    .libelle = "numero",
+    .cherche{"numero", "type_reglement", "sens", "date_reglement", "date_valeur", "tiers_nom", "reference_paiement"},
+    .tri = "date_reglement DESC, numero DESC",
+    .audit = true,
+    .colonnes{
+        {"numero", code(50), obligatoire, unique},
+        {"type_reglement", texte(30), obligatoire},
+        {"sens", texte(20), obligatoire},
+        {"date_reglement", date, obligatoire, du_jour},
+        {"date_valeur", date},
+        {"tiers_type", texte(20)},
+        {"tiers_id", entier, nul},
+        {"tiers_nom", texte(255)},
+        {"mode_paiement_code", reference(MODES_PAIEMENT), obligatoire},
+        {"reference_paiement", texte(255)},
+        {"banque_nom", texte(255)},
+        {"montant", nombre, obligatoire, defaut(0)},
+        {"montant_applique", nombre},
+        {"montant_disponible", nombre},
+        {"statut", texte(30), defaut("EN_ATTENTE")},
+        {"taxe_code", reference(TYPES_TAXES)},
+        {"periode_taxe", texte(255)},
+        {"notes", texte_long},
+        {"createur_code", reference(EMPLOYES)},
+        {"date_creation", instant},
+        {"date_modification", instant},
+        {"impact_tresorerie", entier, defaut(1), a_part},
+        {"projet_code", reference(PROJETS), a_part},
+    },
+};
+
+// The part of a payment that settles one document.
+const ModelDef AFFECTATIONS_REGLEMENTS = {
+    .table = "affectations_reglements",
+    .libelle = "reglement_numero",
+    .cherche{"reglement_numero", "document_numero"},
+    .colonnes{
+        {"reglement_numero", reference(REGLEMENTS), obligatoire},
+        {"document_numero", reference(ENTETES_DOCUMENTS), obligatoire},
+        {"montant_affecte", nombre},
+        {"date_affectation", date, obligatoire, du_jour},
+        {"notes", texte_long},
+    },
+};
+
+// What an `AUTRE` payment is when money moves outside sales, purchases and expenses.
+const ModelDef OPERATIONS_TRESORERIE = {
+    .table = "operations_tresorerie",
+    .libelle = "nature",
+    .colonnes{
+        {"reglement_numero", reference(REGLEMENTS), obligatoire, unique},
+        {"nature", texte(20), obligatoire},
+        {"lien", reference(REGLEMENTS)},
+        {"date_creation", instant},
+    },
+};
+
+const ModelDef CATEGORIES_DEPENSES = {
+    .table = "categories_depenses",
+    .libelle = "libelle",
+    .cherche{"code", "libelle", "description", "compte_comptable"},
+    .colonnes{
+        {"code", code(20), obligatoire, unique},
+        {"libelle", texte(255), obligatoire},
+        {"description", texte_long},
+        {"compte_comptable", texte(20)},
+        {"est_actif", drapeau, defaut(1)},
+    },
+};
+
+const ModelDef DEPENSES = {
+    .table = "depenses",
+    .code = "numero",
+    .libelle = "numero",
+    .cherche{"numero", "date_depense", "libelle", "description", "beneficiaire"},
+    .audit = true,
+    .colonnes{
+        {"numero", code(50), obligatoire, unique},
+        {"categorie_code", reference(CATEGORIES_DEPENSES)},
+        {"date_depense", date, obligatoire, du_jour},
+        {"libelle", texte(255), obligatoire},
+        {"description", texte_long},
+        {"beneficiaire", texte(255)},
+        {"tiers_id", entier, nul},
+        {"montant_ht", nombre},
+        {"taux_taxe", nombre},
+        {"montant_taxe", nombre},
+        {"montant_ttc", nombre},
+        {"mode_paiement_code", reference(MODES_PAIEMENT)},
+        {"reference_paiement", texte(255)},
+        {"employe_code", reference(EMPLOYES)},
+        {"est_rembourse", drapeau},
+        {"justificatif_chemin", texte(500)},
+        {"statut", texte(20), defaut("BROUILLON")},
+        {"notes", texte_long},
+        {"date_creation", instant},
+        {"date_modification", instant},
+        {"projet_code", reference(PROJETS)},
+    },
+};
+
+namespace reglements_model {
+
+const std::vector<Type> TYPES = {
+    {"ENCAISSEMENT_CLIENT", "CLIENT", "VENTE"},
+    {"PAIEMENT_FOURNISSEUR", "FOURNISSEUR", "ACHAT"},
+    {"PAIEMENT_SALAIRE", "EMPLOYE", "SALAIRE"},
+    {"PAIEMENT_TAXE", "", "DEPENSE"},
+    {"REMBOURSEMENT_CLIENT", "CLIENT", "VENTE"},
+    {"REMBOURSEMENT_FOU", "FOURNISSEUR", "ACHAT"},
+    {"AVANCE_CLIENT", "CLIENT", "VENTE"},
+    {"AVANCE_FOURNISSEUR", "FOURNISSEUR", "ACHAT"},
+    {"AUTRE", "", ""},
+};
+const std::vector<const char*> TYPES_ENTREE = {"ENCAISSEMENT_CLIENT", "AVANCE_CLIENT", "REMBOURSEMENT_FOU", "AUTRE"};
+const std::vector<const char*> TYPES_SORTIE = {"PAIEMENT_FOURNISSEUR", "PAIEMENT_SALAIRE",     "PAIEMENT_TAXE",
+                                               "AVANCE_FOURNISSEUR",   "REMBOURSEMENT_CLIENT", "AUTRE"};
+const std::vector<const char*> STATUTS = {"EN_ATTENTE", "ENCAISSE", "REFUSE", "ANNULE", "PARTIELLEMENT_AFFECTE", "AFFECTE"};
+
+namespace {
+
+const Type* trouver(std::string_view type_reglement) {
+    for (const auto& type : TYPES)
+        if (type_reglement == type.code) return &type;
+    return nullptr;
+}
+
+}  // namespace
+
+std::string type_paiement(std::string_view type_reglement) {
+    const auto* type = trouver(type_reglement);
+    return type ? type->paiement : "";
+}
+
+std::string famille_tiers(std::string_view type_reglement, std::string_view sens) {
+    if (const auto* type = trouver(type_reglement)) return type->tiers;
+    if (egal_sans_casse(sens, SENS_SORTIE)) return "FOURNISSEUR";
+    return egal_sans_casse(sens, SENS_ENTREE) ? "CLIENT" : "";
+}
+
+Affectation etat_affectation(const Row& reglement) {
+    constexpr double TOLERANCE = 0.01;
+    const double applique = reglement.reel("montant_applique");
+    if (applique <= TOLERANCE) return Affectation::AUCUNE;
+    return applique + TOLERANCE >= reglement.reel("montant") ? Affectation::TOTALE : Affectation::PARTIELLE;
+}
+
+double solde_disponible(const Row& reglement) {
+    return arrondi(std::max(0.0, reglement.reel("montant") - reglement.reel("montant_applique")), 2);
+}
+
+modeles::Recherche recherche(const Filtre& filtre) {
+    modeles::Recherche r{.texte = filtre.texte};
+    for (const auto& [colonne, valeur] : {std::pair{"tiers_type", &filtre.tiers_type},
+                                          {"sens", &filtre.sens},
+                                          {"type_reglement", &filtre.type_reglement},
+                                          {"mode_paiement_code", &filtre.mode_paiement_code},
+                                          {"statut", &filtre.statut}})
+        if (!valeur->empty()) r.criteres.mettre(colonne, *valeur);
+    if (filtre.tiers_id) r.criteres.mettre("tiers_id", filtre.tiers_id);
+    if (filtre.sans_tiers) r.et("COALESCE(tiers_type, '') = ''");
+    if (!filtre.date_debut.empty()) r.et("date_reglement >= ?", {filtre.date_debut});
+    if (!filtre.date_fin.empty()) r.et("date_reglement <= ?", {filtre.date_fin});
+    if (filtre.montant_min) r.et("montant >= ?", {*filtre.montant_min});
+    if (filtre.montant_max) r.et("montant <= ?", {*filtre.montant_max});
+    return r;
+}
+
+double total(DatabaseWorker& db, const modeles::Recherche& reglements) {
+    return modeles::calculer(db, REGLEMENTS, reglements, "SUM(montant) AS total").front().reel("total");
+}
+
+std::vector<modeles::Choix> tiers(DatabaseWorker& db, std::string_view famille) {
+    const char* sql = egal_sans_casse(famille, "CLIENT")
+                          ? "SELECT id, code, raison_sociale AS nom FROM clients WHERE est_actif = 1 ORDER BY raison_sociale"
+                      : egal_sans_casse(famille, "FOURNISSEUR")
+                          ? "SELECT id, code, raison_sociale AS nom FROM fournisseurs WHERE est_actif = 1 ORDER BY raison_sociale"
+                      : egal_sans_casse(famille, "EMPLOYE") ? "SELECT id, code, nom, prenom FROM employes ORDER BY nom, prenom"
+                                                            : nullptr;
+    std::vector<modeles::Choix> choix;
+    if (!sql) return choix;
+    for (const auto& row : db.fetch_all(sql)) {
+        const auto nom = row.texte("nom") + " " + row.texte("prenom");
+        const auto identite = rogner(nom);
+        choix.push_back({row["id"], row.texte("code") + (identite.empty() ? "" : " — " + std::string(identite))});
+    }
+    return choix;
+}
+
+std::vector<Row> tiers_utilises(DatabaseWorker& db, std::string_view sens) {
+    auto requete = db.table("reglements")
+                       .select("DISTINCT tiers_type, tiers_id, tiers_nom")
+                       .where_raw("tiers_type <> '' AND tiers_id <> 0 AND tiers_nom <> ''");
+    if (!sens.empty()) requete.where("sens", "=", sens);
+    return requete.order_by("tiers_nom").get();
+}
+
+}  // namespace reglements_model

@@ -1,0 +1,46 @@
+#pragma once
+// The vocabulary of payments, and what their lists select.
+
+#include "db/base_model.h"
+
+namespace reglements_model {
+
+inline constexpr const char* SENS_ENTREE = "ENCAISSEMENT";
+inline constexpr const char* SENS_SORTIE = "DECAISSEMENT";
+
+struct Type {
+    const char* code;
+    const char* tiers;     // "CLIENT", "FOURNISSEUR", "EMPLOYE" or none
+    const char* paiement;  // "VENTE", "ACHAT", "DEPENSE", "SALAIRE" or none: decides the default payment mode
+};
+extern const std::vector<Type> TYPES;
+/// Those that the payment window offers for each direction, and all statuses, in its order.
+extern const std::vector<const char*> TYPES_ENTREE, TYPES_SORTIE, STATUTS;
+
+/// Empty for `AUTRE` and for a text that is no type.
+std::string type_paiement(std::string_view type_reglement);
+/// The direction decides when the text is no type.
+std::string famille_tiers(std::string_view type_reglement, std::string_view sens = {});
+
+/// How much of a payment is shared out over documents, and what is left of it.
+enum class Affectation { AUCUNE, PARTIELLE, TOTALE };
+Affectation etat_affectation(const Row& reglement);
+double solde_disponible(const Row& reglement);
+
+/// What is empty selects nothing; both dates are included.
+struct Filtre {
+    std::string texte = {}, tiers_type = {}, sens = {}, type_reglement = {}, mode_paiement_code = {}, statut = {};
+    std::int64_t tiers_id = 0;
+    bool sans_tiers = false;
+    std::string date_debut = {}, date_fin = {};
+    std::optional<double> montant_min = {}, montant_max = {};
+};
+modeles::Recherche recherche(const Filtre& filtre);
+double total(DatabaseWorker& db, const modeles::Recherche& reglements);
+
+/// The parties of a family to pay or to be paid by, by `id`: active clients or suppliers, or all employees.
+std::vector<modeles::Choix> tiers(DatabaseWorker& db, std::string_view famille);
+/// The parties that payments name: `tiers_type`, `tiers_id`, `tiers_nom`.
+std::vector<Row> tiers_utilises(DatabaseWorker& db, std::string_view sens = {});
+
+}  // namespace reglements_model

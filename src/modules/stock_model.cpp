@@ -1,0 +1,276 @@
+#include "modules/stock_model.h"
+
+#include "db/query_builder.h"
+#include "modules/modeles.h"
+#include "utils/langues.h"
+
+using namespace modele;
+
+const ModelDef DEPOTS = {
+    .table = "depots",
+    .libelle = "libelle",
+    .cherche{"code", "libelle", "description", "adresse_ligne1", "adresse_ligne2"},
+    .colonnes{
+        {"code", code(20), obligatoire, unique},
+        {"libelle", texte(255), obligatoire},
+        {"description", texte(255)},
+        {"adresse_ligne1", texte(255)},
+        {"adresse_ligne2", texte(255)},
+        {"ville", texte(255)},
+        {"pays", texte(255)},
+        {"telephone", texte(255)},
+        {"responsable_code", reference(EMPLOYES)},
+        {"type_depot", texte(20), defaut("PRINCIPAL")},
+        {"est_actif", drapeau, defaut(1)},
+        {"est_par_defaut", drapeau, seul},
+        {"date_creation", instant},
+        {"notes", texte_long},
+    },
+};
+
+const ModelDef EMPLACEMENTS_DEPOT = {
+    .table = "emplacements_depot",
+    .libelle = "libelle",
+    .cherche{"code", "libelle", "description", "type_emplacement"},
+    .colonnes{
+        {"depot_code", reference(DEPOTS), obligatoire},
+        {"code", code(20), obligatoire, unique},
+        {"libelle", texte(255), obligatoire},
+        {"description", texte(255)},
+        {"type_emplacement", texte(255)},
+        {"capacite_max", nombre},
+        {"est_actif", drapeau, defaut(1)},
+    },
+};
+
+// What a depot holds of an article; triggers keep it.
+const ModelDef STOCKS = {
+    .table = "stocks",
+    .libelle = "article_code",
+    .cherche{"article_code"},
+    .colonnes{
+        {"article_code", reference(ARTICLES), obligatoire},
+        {"depot_code", reference(DEPOTS), obligatoire},
+        {"emplacement_code", texte(20), defaut("")},
+        {"quantite_reelle", nombre},
+        {"quantite_reservee", nombre},
+        {"quantite_commandee", nombre},
+        {"prix_moyen_pondere", nombre},
+        {"valeur_stock", nombre},
+        {"date_dernier_mouvement", date},
+        {"date_dernier_inventaire", date},
+        {"quantite_inventaire", nombre},
+    },
+};
+
+const ModelDef MOUVEMENTS_STOCK = {
+    .table = "mouvements_stock",
+    .code = "numero",
+    .libelle = "numero",
+    .cherche{"numero", "article_code", "article_designation", "document_numero", "lot_numero", "motif"},
+    .tri = "date_mouvement DESC, id DESC",
+    .vue = "view_mouvements_stock",
+    .colonnes{
+        {"numero", code(80), obligatoire, unique},
+        {"article_code", reference(ARTICLES), obligatoire},
+        {"depot_source_code", reference(DEPOTS)},
+        {"emplacement_source_code", reference(EMPLACEMENTS_DEPOT)},
+        {"depot_destination_code", reference(DEPOTS)},
+        {"emplacement_destination_code", reference(EMPLACEMENTS_DEPOT)},
+        {"type_mouvement", texte(20), obligatoire},
+        {"sens", texte(20), obligatoire},
+        {"date_mouvement", date, obligatoire, du_jour},
+        {"quantite", nombre},
+        {"unite_code", reference(UNITES_MESURE)},
+        {"prix_unitaire_ht", nombre},
+        {"valeur_totale_ht", nombre},
+        {"prix_moyen_avant", nombre},
+        {"prix_moyen_apres", nombre},
+        {"stock_avant", nombre},
+        {"stock_apres", nombre},
+        {"document_type", texte(20)},
+        {"document_numero", texte(50)},
+        {"lot_numero", texte(50)},
+        {"numero_serie", texte(255)},
+        {"date_expiration", date},
+        {"operateur_code", reference(EMPLOYES)},
+        {"motif", texte(255)},
+        {"notes", texte_long},
+        {"date_creation", instant},
+        {"projet_code", reference(PROJETS), a_part},
+        {"enregistre_le", instant, a_part},
+    },
+};
+
+const ModelDef LOTS_ARTICLES = {
+    .table = "lots_articles",
+    .code = "numero_lot",
+    .libelle = "numero_lot",
+    .etiquette{"numero_lot", "article_code"},
+    .cherche{"numero_lot", "article_code", "article_designation"},
+    .tri = "CASE WHEN date_peremption IS NULL THEN 1 ELSE 0 END, date_peremption, numero_lot",
+    .vue = "view_lots_peremption",
+    .colonnes{
+        {"numero_lot", code(50), obligatoire,
+         unique_avec("article_code", a_traduire("Ce numéro de lot existe déjà pour cet article."))},
+        {"article_code", reference(ARTICLES), obligatoire},
+        {"date_fabrication", date},
+        {"date_peremption", date,
+         pas_avant("date_fabrication", a_traduire("La date de péremption doit être postérieure à la fabrication."))},
+        {"quantite_initiale", nombre, min_valeur(0)},
+        {"prix_achat_ht", nombre, min_valeur(0)},
+        {"depot_code", reference(DEPOTS)},
+        {"fournisseur_code", reference(FOURNISSEURS)},
+        {"document_origine", texte(80)},
+        {"statut", texte(20), defaut("ACTIF"), parmi({"ACTIF", "BLOQUE", "RETIRE"})},
+        {"est_actif", drapeau, defaut(1)},
+        {"date_creation", date},
+        {"date_modification", instant},
+        {"notes", texte_long},
+    },
+};
+
+const ModelDef STOCK_ARTICLES = {
+    .table = "view_stock_articles",
+    .pk = "code_article",
+    .code = "code_article",
+    .libelle = "designation",
+    .cherche{"code_article", "designation", "famille_code"},
+    .colonnes{
+        {"code_article", texte(50)},
+        {"designation", texte(255)},
+        {"designation_courte", texte(255)},
+        {"type_article", texte(20)},
+        {"suivi_stock", drapeau},
+        {"famille_code", reference(FAMILLES_ARTICLES)},
+        {"famille_libelle", texte(255)},
+        {"unite_code", reference(UNITES_MESURE)},
+        {"unite_libelle", texte(255)},
+        {"stock_mini", nombre},
+        {"stock_maxi", nombre},
+        {"prix_achat_ht", nombre},
+        {"prix_vente_ht", nombre},
+        {"stock_reel_total", nombre},
+        {"quantite_reservee_total", nombre},
+        {"quantite_commandee_total", nombre},
+        {"quantite_commandee_fournisseur", nombre},
+        {"stock_disponible", nombre},
+        {"stock_a_terme", nombre},
+        {"valeur_stock_total", nombre},
+        {"prix_moyen_pondere", nombre},
+        {"alerte_stock_mini", drapeau},
+        {"alerte_stock_maxi", drapeau},
+        {"statut_stock", texte(20)},
+        {"est_actif", drapeau},
+    },
+};
+
+namespace stock_model {
+
+namespace {
+
+/// Equality with each value that is given.
+Row egalites(std::initializer_list<std::pair<const char*, std::string>> valeurs) {
+    Row criteres;
+    for (const auto& [colonne, valeur] : valeurs)
+        if (!valeur.empty()) criteres.mettre(colonne, valeur);
+    return criteres;
+}
+
+}  // namespace
+
+modeles::Recherche recherche(const FiltreArticles& filtre) {
+    modeles::Recherche r{.texte = filtre.texte, .criteres = egalites({{"famille_code", filtre.famille_code}})};
+    if (!filtre.fournisseur_code.empty())
+        r.et("code_article IN (SELECT code FROM articles WHERE fournisseur_principal_code = ?)", {filtre.fournisseur_code});
+    if (filtre.disponibilite == "EN_STOCK")
+        r.et("stock_disponible > 0");
+    else if (!filtre.disponibilite.empty())
+        r.criteres.mettre("statut_stock", filtre.disponibilite);
+    return r;
+}
+
+modeles::Recherche recherche(const FiltreMouvements& filtre) {
+    modeles::Recherche r{.texte = filtre.texte,
+                         .criteres = egalites({{"article_code", filtre.article_code},
+                                               {"type_mouvement", filtre.type_mouvement},
+                                               {"sens", filtre.sens},
+                                               {"projet_code", filtre.projet_code}})};
+    if (!filtre.depot_code.empty())
+        r.et("(depot_source_code = ? OR depot_destination_code = ?)", {filtre.depot_code, filtre.depot_code});
+    if (!filtre.date_debut.empty()) r.et("date_mouvement >= ?", {filtre.date_debut.substr(0, 10)});
+    // An old movement may carry its hour: "~" sorts after any.
+    if (!filtre.date_fin.empty()) r.et("date_mouvement <= ?", {filtre.date_fin.substr(0, 10) + "~"});
+    return r;
+}
+
+TotauxMouvements totaux(DatabaseWorker& db, const modeles::Recherche& mouvements) {
+    return totaux(
+        modeles::calculer(db, MOUVEMENTS_STOCK, mouvements,
+                          "sens, type_mouvement, COUNT(*) AS nombre, SUM(quantite) AS quantite, SUM(valeur_totale_ht) AS valeur",
+                          "sens, type_mouvement"));
+}
+
+TotauxMouvements totaux(const std::vector<Row>& mouvements) {
+    TotauxMouvements tous;
+    for (const auto& m : mouvements) {
+        const bool transfert = m.texte("type_mouvement").find("TRANSFERT") != std::string::npos;
+        for (Totaux* t : {static_cast<Totaux*>(&tous), &tous.sens[transfert ? "TRANSFERT" : m.texte("sens")]}) {
+            t->nombre += m.entier("nombre", 1);
+            t->quantite += m.reel("quantite");
+            t->valeur += m.contient("valeur") ? m.reel("valeur") : m.reel("valeur_totale_ht");
+        }
+    }
+    return tous;
+}
+
+std::vector<std::string> types_presents(DatabaseWorker& db) {
+    std::vector<std::string> types;
+    for (const auto& row : db.fetch_all("SELECT DISTINCT type_mouvement FROM mouvements_stock ORDER BY type_mouvement"))
+        types.push_back(row.texte("type_mouvement"));
+    return types;
+}
+
+std::vector<modeles::Choix> projets_presents(DatabaseWorker& db, std::string_view createur) {
+    auto projets = db.table("projets").where_raw("EXISTS (SELECT 1 FROM mouvements_stock m WHERE m.projet_code = projets.code)");
+    if (!createur.empty()) projets.where("createur_login", "=", createur);
+    std::vector<modeles::Choix> choix;
+    for (const auto& p : projets.order_by("code", "DESC").get())
+        choix.push_back({p["code"], p.texte("code") + " — " + p.texte("libelle")});
+    return choix;
+}
+
+modeles::Recherche recherche(const FiltreLots& filtre) {
+    modeles::Recherche r{.texte = filtre.texte, .criteres = egalites({{"article_code", filtre.article_code}})};
+    if (!filtre.statut_peremption.empty()) r.et("statut_peremption = ?", {filtre.statut_peremption});
+    if (filtre.en_stock) r.et("quantite_en_stock > 0");
+    return r;
+}
+
+FiguresLots figures_lots(DatabaseWorker& db) {
+    FiguresLots f;
+    f.total = db.table("lots_articles").count();
+    for (const auto& row :
+         modeles::calculer(db, LOTS_ARTICLES, recherche(FiltreLots{.en_stock = true}),
+                           "statut_peremption, COUNT(*) AS nombre, SUM(valeur_stock) AS valeur", "statut_peremption")) {
+        const auto statut = row.texte("statut_peremption");
+        const auto nombre = row.entier("nombre");
+        f.en_stock += nombre;
+        if (statut == "ALERTE") f.alertes = nombre;
+        if (statut == "BLOQUE") f.bloques = nombre;
+        if (statut == "PERIME") {
+            f.perimes = nombre;
+            f.valeur_perimee = row.reel("valeur");
+        }
+    }
+    return f;
+}
+
+const Libelles STATUTS_LOT = {{"ACTIF", a_traduire("Actif")}, {"BLOQUE", a_traduire("Bloqué")}, {"RETIRE", a_traduire("Retiré")}};
+const Libelles STATUTS_PEREMPTION = {{"OK", a_traduire("OK")},
+                                     {"ALERTE", a_traduire("Bientôt périmé")},
+                                     {"PERIME", a_traduire("Périmé")},
+                                     {"BLOQUE", a_traduire("Bloqué")},
+                                     {"SANS_DATE", a_traduire("Sans date")}};
+
+}  // namespace stock_model

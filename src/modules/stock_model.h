@@ -1,0 +1,56 @@
+#pragma once
+// What lists of stock, movements and lots select, and the totals below them.
+
+#include "db/base_model.h"
+
+namespace stock_model {
+
+/// STOCK_ARTICLES: `disponibilite` is "EN_STOCK" or a `statut_stock`; what is empty selects nothing.
+struct FiltreArticles {
+    std::string texte = {}, famille_code = {}, fournisseur_code = {}, disponibilite = {};
+};
+modeles::Recherche recherche(const FiltreArticles& filtre);
+
+/// MOUVEMENTS_STOCK: a depot is the one that goods leave or enter; both dates are included.
+struct FiltreMouvements {
+    std::string texte = {}, article_code = {}, depot_code = {}, type_mouvement = {}, sens = {};
+    std::string date_debut = {}, date_fin = {}, projet_code = {};
+};
+modeles::Recherche recherche(const FiltreMouvements& filtre);
+
+struct Totaux {
+    std::int64_t nombre = 0;
+    double quantite = 0, valeur = 0;
+};
+struct TotauxMouvements : Totaux {
+    std::map<std::string, Totaux> sens;  // "ENTREE", "SORTIE", "TRANSFERT"
+};
+/// Of a whole selection, and of movements already read.
+TotauxMouvements totaux(DatabaseWorker& db, const modeles::Recherche& mouvements);
+TotauxMouvements totaux(const std::vector<Row>& mouvements);
+
+/// The types that movements have, and the projects that carry some, the latest first: those of one user when
+/// `createur` names him.
+std::vector<std::string> types_presents(DatabaseWorker& db);
+std::vector<modeles::Choix> projets_presents(DatabaseWorker& db, std::string_view createur = {});
+
+/// LOTS_ARTICLES, the lot to sell or withdraw first at the top.
+struct FiltreLots {
+    std::string texte = {}, article_code = {}, statut_peremption = {};
+    bool en_stock = false;
+};
+modeles::Recherche recherche(const FiltreLots& filtre);
+
+struct FiguresLots {
+    std::int64_t total = 0, en_stock = 0;
+    std::int64_t perimes = 0, alertes = 0, bloques = 0;  // of the lots in stock
+    double valeur_perimee = 0;
+};
+FiguresLots figures_lots(DatabaseWorker& db);
+
+/// Codes and their French labels, in the order in which screens offer them.
+using Libelles = std::vector<std::pair<const char*, const char*>>;
+extern const Libelles STATUTS_LOT;
+extern const Libelles STATUTS_PEREMPTION;
+
+}  // namespace stock_model

@@ -1,0 +1,240 @@
+#include "modules/tarification_model.h"
+
+#include "base/dates.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/modeles.h"
+#include "utils/langues.h"
+
+using namespace modele;
+
+namespace {
+
+void verifier_taxe(BaseModel& taxe) {
+    if (!egal_sans_casse(taxe.texte("type_calcul"), "MONTANT_FIXE") && taxe["taux_defaut"].reel() > 100)
+        taxe.refuser("taux_defaut", tr("Un pourcentage ne peut pas dépasser 100."));
+}
+
+void verifier_promotion(BaseModel& promotion) {
+    if (promotion.texte("type_remise") == "POURCENTAGE" && promotion["valeur"].reel() > 100)
+        promotion.refuser("valeur", tr("Un pourcentage ne peut pas dépasser 100."));
+}
+
+}  // namespace
+
+// A price category: it prices articles.
+const ModelDef TYPES_TARIFS = {
+    .table = "types_tarifs",
+    .libelle = "libelle",
+    .cherche{"code", "libelle"},
+    .choix{.filtre = "actif = 1", .tri = "est_defaut DESC, libelle"},
+    .colonnes{
+        {"code", code(20), obligatoire, unique},
+        {"libelle", texte(100), obligatoire},
+        {"est_ttc", drapeau},
+        {"actif", drapeau, defaut(1)},
+        {"est_defaut", drapeau, seul},
+    },
+};
+
+// The price of an article in a price category.
+const ModelDef TARIFS_ARTICLES = {
+    .table = "tarifs_articles",
+    .libelle = "code_article",
+    .etiquette{"code_tarif", "code_article"},
+    .colonnes{
+        {"code_tarif", reference(TYPES_TARIFS), obligatoire},
+        {"code_article", reference(ARTICLES), obligatoire},
+        {"prix_ht", nombre},
+        {"prix_ttc", nombre},
+    },
+};
+
+// A client listed under a price category. It informs: prices follow `clients.code_type_tarif`.
+const ModelDef TARIFS_CLIENTS = {
+    .table = "tarifs_clients",
+    .libelle = "code_client",
+    .etiquette{"code_tarif", "code_client"},
+    .colonnes{
+        {"code_tarif", reference(TYPES_TARIFS), obligatoire},
+        {"code_client", reference(CLIENTS), obligatoire},
+    },
+};
+
+// A price grid that clients and documents name; it holds no prices.
+const ModelDef TARIFS = {
+    .table = "tarifs",
+    .libelle = "libelle",
+    .cherche{"code", "libelle", "description", "type_prix", "devise_code"},
+    .colonnes{
+        {"code", code(20), obligatoire, unique},
+        {"libelle", texte(255), obligatoire},
+        {"description", texte(255)},
+        {"type_prix", texte(20), propose("HT")},
+        {"devise_code", texte(20), propose("XAF")},
+        {"taux_remise_global", nombre},
+        {"date_debut", date},
+        {"date_fin", date},
+        {"est_defaut", drapeau},
+        {"est_actif", drapeau, defaut(1)},
+        {"date_creation", instant},
+        {"notes", texte_long},
+    },
+};
+
+const ModelDef TYPES_TAXES = {
+    .table = "types_taxes",
+    .libelle = "libelle",
+    .cherche{"code", "libelle", "description", "type_calcul", "base_calcul"},
+    .colonnes{
+        {"code", code(20), obligatoire, unique},
+        {"libelle", texte(255), obligatoire},
+        {"description", texte(255)},
+        {"taux_defaut", nombre, min_valeur(0, a_traduire("Le taux ne peut pas être négatif."))},
+        {"type_calcul", texte(20), propose("POURCENTAGE")},
+        {"base_calcul", texte(20), propose("HT")},
+        {"base_assiette", nombre, defaut(100), a_part},
+        {"est_recuperable", drapeau, defaut(1)},
+        {"s_applique_vente", drapeau, defaut(1)},
+        {"s_applique_achat", drapeau, defaut(1)},
+        {"compte_collecte", texte(20)},
+        {"compte_deductible", texte(20)},
+        {"est_actif", drapeau, defaut(1)},
+        {"date_creation", instant},
+        {"date_modification", instant},
+    },
+    .verifier = verifier_taxe,
+};
+
+const ModelDef TAXES_ARTICLES = {
+    .table = "taxes_articles",
+    .libelle = "article_code",
+    .colonnes{
+        {"article_code", reference(ARTICLES), obligatoire},
+        {"taxe_code", texte(20), obligatoire},
+        {"taux_personnalise", nombre, nul},
+        {"s_applique_vente", drapeau, defaut(1)},
+        {"s_applique_achat", drapeau, defaut(1)},
+        {"est_actif", drapeau, defaut(1)},
+    },
+};
+
+// It reaches the family's own articles, not those of its sub-families.
+const ModelDef TAXES_FAMILLES = {
+    .table = "taxes_familles",
+    .libelle = "famille_code",
+    .colonnes{
+        {"famille_code", reference(FAMILLES_ARTICLES), obligatoire},
+        {"taxe_code", texte(20), obligatoire},
+        {"taux_personnalise", nombre, nul},
+        {"s_applique_vente", drapeau, defaut(1)},
+        {"s_applique_achat", drapeau, defaut(1)},
+        {"est_actif", drapeau, defaut(1)},
+    },
+};
+
+const ModelDef PROMOTIONS = {
+    .table = "promotions",
+    .libelle = "libelle",
+    .etiquette{"code", "libelle"},
+    .cherche{"code", "libelle", "description"},
+    .tri = "date_debut DESC, libelle",
+    .colonnes{
+        {"code", code(20), obligatoire, unique},
+        {"libelle", texte(150), obligatoire},
+        {"description", texte_long},
+        {"type_operation", texte(20), defaut("PROMOTION"), parmi({"PROMOTION", "SOLDE", "LIQUIDATION"})},
+        {"type_remise", texte(20), defaut("POURCENTAGE"), parmi({"POURCENTAGE", "MONTANT", "PRIX_FIXE"})},
+        {"valeur", nombre, obligatoire, defaut(0), min_valeur(0)},
+        {"portee", texte(20), defaut("GLOBALE"), parmi({"ARTICLES", "FAMILLES", "GLOBALE"})},
+        {"date_debut", date, obligatoire},
+        {"date_fin", date, obligatoire,
+         pas_avant("date_debut", a_traduire("La date de fin doit être postérieure à la date de début."))},
+        {"priorite", entier},
+        {"cumulable_remises_client", drapeau},
+        {"est_actif", drapeau, defaut(1)},
+        {"date_creation", date},
+        {"date_modification", instant},
+        {"notes", texte_long},
+    },
+    .verifier = verifier_promotion,
+};
+
+const ModelDef PROMOTIONS_ARTICLES = {
+    .table = "promotions_articles",
+    .libelle = "article_code",
+    .colonnes{
+        {"promotion_code", reference(PROMOTIONS), obligatoire},
+        {"article_code", reference(ARTICLES), obligatoire},
+    },
+};
+
+const ModelDef PROMOTIONS_FAMILLES = {
+    .table = "promotions_familles",
+    .libelle = "famille_code",
+    .colonnes{
+        {"promotion_code", reference(PROMOTIONS), obligatoire},
+        {"famille_code", reference(FAMILLES_ARTICLES), obligatoire},
+    },
+};
+
+// A discount agreed with a client.
+const ModelDef REMISES_CLIENTS_ARTICLES = {
+    .table = "remises_clients_articles",
+    .libelle = "article_code",
+    .colonnes{
+        {"client_code", reference(CLIENTS), obligatoire},
+        {"article_code", reference(ARTICLES), obligatoire},
+        {"taux_remise", nombre, obligatoire, defaut(0), min_valeur(0), max_valeur(100)},
+        {"est_actif", drapeau, defaut(1)},
+    },
+};
+
+const ModelDef REMISES_CLIENTS_FAMILLES = {
+    .table = "remises_clients_familles",
+    .libelle = "famille_code",
+    .colonnes{
+        {"client_code", reference(CLIENTS), obligatoire},
+        {"famille_code", reference(FAMILLES_ARTICLES), obligatoire},
+        {"taux_remise", nombre, obligatoire, defaut(0), min_valeur(0), max_valeur(100)},
+        {"est_actif", drapeau, defaut(1)},
+    },
+};
+
+namespace tarification_model {
+
+std::vector<Row> types_actifs(DatabaseWorker& db) {
+    return db.table("types_tarifs").where("actif", "=", 1).order_by("est_defaut DESC, libelle").get();
+}
+
+std::vector<Row> articles_du_tarif(DatabaseWorker& db, std::string_view tarif) {
+    return db.fetch_all(
+        "SELECT t.*, a.designation FROM tarifs_articles t LEFT JOIN articles a ON a.code = t.code_article"
+        " WHERE t.code_tarif = ? ORDER BY a.designation, t.code_article",
+        {tarif});
+}
+
+std::vector<Row> tarifs_de_l_article(DatabaseWorker& db, std::string_view article) {
+    return db.fetch_all(
+        "SELECT t.*, y.libelle AS libelle_tarif, y.est_defaut FROM tarifs_articles t JOIN types_tarifs y ON y.code = t.code_tarif"
+        " WHERE t.code_article = ? AND y.actif = 1 ORDER BY y.est_defaut DESC, y.libelle",
+        {article});
+}
+
+std::vector<Row> clients_du_tarif(DatabaseWorker& db, std::string_view tarif) {
+    return db.fetch_all(
+        "SELECT t.*, c.raison_sociale FROM tarifs_clients t LEFT JOIN clients c ON c.code = t.code_client"
+        " WHERE t.code_tarif = ? ORDER BY c.raison_sociale, t.code_client",
+        {tarif});
+}
+
+std::int64_t promotions_en_cours(DatabaseWorker& db) {
+    const auto jour = aujourdhui();
+    return db.table("promotions")
+        .where("est_actif", "=", 1)
+        .where("date_debut", "<=", jour)
+        .where("date_fin", ">=", jour)
+        .count();
+}
+
+}  // namespace tarification_model

@@ -1,0 +1,194 @@
+#include "modules/tiers_model.h"
+
+#include "modules/documents_model.h"
+#include "modules/modeles.h"
+#include "utils/langues.h"
+
+using namespace modele;
+
+namespace {
+
+constexpr const char* REMISE = a_traduire("La remise doit être comprise entre 0 et 100 %.");
+
+/// What clients and suppliers have in common, then the columns of their own.
+std::vector<ColonneDef> colonnes(const char* type, const std::vector<ColonneDef>& propres = {}) {
+    std::vector<ColonneDef> toutes{
+        {"code", code(50), obligatoire, unique},
+        {"type_tiers", texte(20), defaut(type)},
+        {"raison_sociale", texte(255), obligatoire},
+        {"nom_court", texte(255)},
+        {"est_personne_morale", drapeau, defaut(1)},
+        {"civilite", texte(255)},
+        {"prenom", texte(255)},
+        {"forme_juridique", texte(255)},
+        {"categorie_code", reference(CATEGORIES_TIERS)},
+        {"numero_contribuable", texte(255)},
+        {"numero_rccm", texte(255)},
+        {"numero_cnss", texte(255)},
+        {"adresse_ligne1", texte(255)},
+        {"adresse_ligne2", texte(255)},
+        {"quartier", texte(255)},
+        {"ville", texte(255)},
+        {"code_postal", texte(255)},
+        {"pays", texte(255), propose("Gabon")},
+        {"boite_postale", texte(255)},
+        {"telephone1", texte(255)},
+        {"telephone2", texte(255)},
+        {"mobile", texte(255)},
+        {"fax", texte(255)},
+        {"email", texte(255)},
+        {"email_comptabilite", texte(255)},
+        {"site_web", texte(255)},
+        {"contact_nom", texte(255)},
+        {"contact_prenom", texte(255)},
+        {"contact_poste", texte(255)},
+        {"contact_telephone", texte(255)},
+        {"contact_email", texte(255)},
+        {"mode_paiement_code", reference(MODES_PAIEMENT)},
+        {"delai_paiement", entier, defaut(30)},
+        {"plafond_credit", nombre},
+        {"encours_actuel", nombre},
+        {"compte_tiers", texte(20)},
+        {"banque_nom", texte(255)},
+        {"banque_agence", texte(255)},
+        {"rib", texte(255)},
+        {"iban", texte(255)},
+        {"logo_chemin", texte(255)},
+        {"est_actif", drapeau, defaut(1)},
+        {"est_bloque", drapeau},
+        {"motif_blocage", texte(255)},
+        {"date_debut_relation", date},
+        {"date_creation", instant},
+        {"date_modification", instant},
+        {"notes", texte_long},
+    };
+    toutes.insert(toutes.end(), propres.begin(), propres.end());
+    return toutes;
+}
+
+}  // namespace
+
+const ModelDef CLIENTS = {
+    .table = "clients",
+    .libelle = "raison_sociale",
+    .etiquette{"code"},
+    .cherche{"code", "raison_sociale", "nom_court"},
+    .tri = "code",
+    .colonnes = colonnes("CLIENT",
+                         {
+                             {"tarif_code", reference(TARIFS)},
+                             {"code_type_tarif", texte(20)},
+                             {"taux_remise_global", nombre, min_valeur(0, REMISE), max_valeur(100, REMISE)},
+                             {"est_exonere", drapeau},
+                         }),
+};
+
+const ModelDef FOURNISSEURS = {
+    .table = "fournisseurs",
+    .libelle = "raison_sociale",
+    .etiquette{"code"},
+    .cherche{"code", "raison_sociale", "nom_court"},
+    .tri = "code",
+    .colonnes = colonnes("FOURNISSEUR"),
+};
+
+const ModelDef CATEGORIES_TIERS = {
+    .table = "categories_tiers",
+    .libelle = "libelle",
+    .cherche{"code", "libelle", "type_tiers"},
+    .colonnes{
+        {"code", code(20), obligatoire, unique},
+        {"libelle", texte(255), obligatoire},
+        {"type_tiers", texte(20), obligatoire},
+        {"est_actif", drapeau, defaut(1)},
+    },
+};
+
+// A way to pay, and a treasury wallet.
+const ModelDef MODES_PAIEMENT = {
+    .table = "modes_paiement",
+    .libelle = "libelle",
+    .cherche{"code", "libelle", "type_paiement", "compte_banque", "banque_nom"},
+    .colonnes{
+        {"code", code(20), obligatoire, unique},
+        {"libelle", texte(255), obligatoire},
+        {"type_paiement", texte(20), obligatoire,
+         parmi({"ESPECES", "CHEQUE", "VIREMENT", "CARTE_BANCAIRE", "MOBILE_MONEY", "EFFET_COMMERCE", "COMPENSATION", "CREDIT",
+                "AUTRE"})},
+        {"delai_encaissement", entier},
+        {"compte_banque", texte(255)},
+        {"banque_nom", texte(255)},
+        {"frais_pourcentage", nombre},
+        {"frais_fixe", nombre},
+        {"est_actif", drapeau, defaut(1)},
+    },
+};
+
+const ModelDef CONDITIONS_REGLEMENT = {
+    .table = "conditions_reglement",
+    .libelle = "libelle",
+    .cherche{"code", "libelle"},
+    .colonnes{
+        {"code", code(20), obligatoire, unique},
+        {"libelle", texte(255), obligatoire},
+        {"delai_jours", entier},
+        {"taux_escompte", nombre},
+        {"est_actif", drapeau, defaut(1)},
+    },
+};
+
+const ModelDef CATEGORIES_COMPTABLES = {
+    .table = "categories_comptables",
+    .libelle = "libelle",
+    .cherche{"code", "libelle", "type_operation", "compte_comptable", "description"},
+    .colonnes{
+        {"code", code(20), obligatoire, unique},
+        {"libelle", texte(255), obligatoire},
+        {"type_operation", texte(20), obligatoire},
+        {"taxe_applicable", drapeau, defaut(1)},
+        {"compte_comptable", texte(20)},
+        {"description", texte_long},
+        {"est_actif", drapeau, defaut(1)},
+    },
+};
+
+namespace tiers_model {
+
+namespace {
+
+/// `expression` summed over all time, the current year and the current month of the database's clock.
+std::string sommes(DatabaseWorker& db, const std::string& expression, const std::string& date) {
+    const auto depuis = [&](const char* periode, const char* nom) {
+        return ", SUM(CASE WHEN " + db.date_key_expr(date, periode) + " = " + db.current_date_key_expr(periode) + " THEN " +
+               expression + " ELSE 0 END) AS " + nom;
+    };
+    return "SELECT SUM(" + expression + ") AS total" + depuis("%Y", "annee") + depuis("%Y-%m", "mois");
+}
+
+Periodes lire(const std::optional<Row>& row) {
+    return {row->reel("total"), row->reel("annee"), row->reel("mois")};
+}
+
+}  // namespace
+
+Compte compte(DatabaseWorker& db, Type type, const Value& id) {
+    const char* tiers = type == CLIENT ? "CLIENT" : "FOURNISSEUR";
+    Compte c;
+    c.pieces = lire(db.fetch_one(sommes(db, documents_model::montant_signe("d.total_ttc", "d.type_document"), "d.date_document") +
+                                     " FROM entetes_documents d JOIN types_documents t ON t.code = d.type_document"
+                                     " WHERE d.tiers_type = ? AND d.tiers_id = ? AND d.sens = ? AND t.accept_payment = 1"
+                                     " AND d.statut NOT IN ('ANNULE', 'BROUILLON') AND d.deleted = 0",
+                                 {tiers, id, type == CLIENT ? "VENTE" : "ACHAT"}));
+    c.reglements = lire(db.fetch_one(sommes(db, "montant", "date_reglement") +
+                                         " FROM reglements WHERE tiers_type = ? AND tiers_id = ? AND sens = ?"
+                                         " AND statut NOT IN ('ANNULE', 'REFUSE')",
+                                     {tiers, id, type == CLIENT ? "ENCAISSEMENT" : "DECAISSEMENT"}));
+    return c;
+}
+
+bool est_especes(DatabaseWorker& db, std::string_view mode_paiement) {
+    return !mode_paiement.empty() &&
+           db.fetch_scalar("SELECT type_paiement FROM modes_paiement WHERE code = ?", {mode_paiement}).vue() == "ESPECES";
+}
+
+}  // namespace tiers_model

@@ -1,0 +1,97 @@
+#include "modules/modeles.h"
+
+#include "aide/societe_de_test.h"
+#include "base/textes.h"
+
+#include <gmock/gmock.h>
+#include <set>
+
+using testing::ElementsAre;
+
+namespace {
+
+class Modeles : public SocieteDeTest {};
+SUR_CHAQUE_MOTEUR(Modeles);
+
+/// "texte(50) obligatoire unique → clients", as the table or as its description says it.
+std::string decrire(std::string sorte, bool nullable, const std::string& defaut, bool unique, const std::string& vers) {
+    if (!nullable) sorte += " jamais null";
+    if (!defaut.empty()) sorte += " = " + defaut;
+    if (unique) sorte += " unique";
+    return vers.empty() ? sorte : sorte + " → " + vers;
+}
+
+std::string decrire(const ColonneDef& c) {
+    const bool texte = c.sorte == Sorte::TEXTE || c.sorte == Sorte::CODE;
+    const bool date = c.sorte == Sorte::DATE || c.sorte == Sorte::INSTANT;
+    const bool unique = std::any_of(c.regles.begin(), c.regles.end(),
+                                    [](const Regle& r) { return r.genre == Regle::UNIQUE && r.colonne.empty(); });
+    const std::string sorte = c.sorte == Sorte::NOMBRE                            ? "REAL"
+                              : c.sorte == Sorte::DRAPEAU                         ? "SMALLINT"
+                              : c.sorte == Sorte::ENTIER || c.sorte == Sorte::CLE ? "INTEGER"
+                              : date                                              ? "VARCHAR(30)"
+                              : texte && !c.largeur                               ? "TEXT"
+                              : c.sorte == Sorte::REFERENCE                       ? "VARCHAR"
+                                                                                  : "VARCHAR(" + std::to_string(c.largeur) + ")";
+    return decrire(sorte, c.nullable, date ? "" : c.defaut.texte(), unique, c.vers ? c.vers->table : "");
+}
+
+}  // namespace
+
+// The description of a table and the table itself are written in two places.
+TEST(ModelesEtSchema, se_disent_la_meme_chose) {
+    const BaseDeTest base;
+    appliquer_schema(*base);
+    std::set<std::string> sans_modele;
+    for (const auto& table : base->fetch_all("SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite%'"))
+        sans_modele.insert(table.texte("name"));
+
+    for (const auto* def : modeles::toutes()) {
+        SCOPED_TRACE(def->table);
+        sans_modele.erase(def->table);
+        std::set<std::string> uniques;
+        for (const auto& index :
+             base->fetch_all("SELECT MIN(x.name) AS nom FROM pragma_index_list(?) l, pragma_index_info(l.name) x"
+                             " WHERE l.\"unique\" = 1 AND l.origin <> 'pk' GROUP BY l.name HAVING COUNT(*) = 1",
+                             {def->table}))
+            uniques.insert(index.texte("nom"));
+        std::map<std::string, std::string> references;
+        for (const auto& cle :
+             base->fetch_all("SELECT \"from\" AS colonne, \"table\" AS vers FROM pragma_foreign_key_list(?)", {def->table}))
+            references[cle.texte("colonne")] = cle.texte("vers");
+
+        std::set<std::string> declarees;
+        for (const auto& colonne : def->colonnes) declarees.insert(colonne.nom);
+        for (const auto& c : base->fetch_all(
+                 "SELECT name, type, \"notnull\" AS obligatoire, dflt_value FROM pragma_table_info(?)", {def->table})) {
+            const auto nom = c.texte("name");
+            if (nom == "id") continue;
+            const auto* colonne = def->colonne(nom);
+            ASSERT_TRUE(colonne) << nom;
+            declarees.erase(nom);
+            auto defaut = remplacer(c.texte("dflt_value"), "'", "");
+            const auto vers = references.contains(nom) ? references[nom] : "";
+            const auto sorte = !vers.empty() && c.texte("type").starts_with("VARCHAR") ? "VARCHAR" : c.texte("type");
+            if (defaut.find("now") != defaut.npos) defaut.clear();
+            EXPECT_EQ(decrire(*colonne), decrire(sorte, !c.vrai("obligatoire"), defaut, uniques.contains(nom), vers)) << nom;
+        }
+        EXPECT_THAT(declarees, testing::IsEmpty());
+    }
+    // What only the services that keep them read and write.
+    EXPECT_THAT(sans_modele, ElementsAre("api_appareils", "api_requetes", "api_sessions", "assistant_historique", "audit_log",
+                                         "commandes_postes", "ecritures_generees", "imports_mobiles", "inventaires_comptages",
+                                         "inventaires_comptages_lignes", "livraisons", "messages_postes", "postes_connectes",
+                                         "retraits_canaux", "schema_version", "sessions_utilisateurs", "tickets_attente_pos",
+                                         "verrous_documents", "z_caisse_pos"));
+}
+
+TEST_P(Modeles, chaque_table_se_cherche_se_compte_et_se_choisit) {
+    for (const auto* def : modeles::toutes()) {
+        SCOPED_TRACE(def->table);
+        modeles::search(db, *def, {.texte = "été"});
+        modeles::count_search(db, *def, {.texte = "été"});
+        for (const auto& colonne : def->colonnes)
+            if (colonne.vers) modeles::choix(db, *def, colonne.nom);
+        EXPECT_EQ(modeles::par_table(def->table), def);
+    }
+}
