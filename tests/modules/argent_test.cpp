@@ -1,0 +1,142 @@
+// What parties owe, what payments are, and how one pays.
+
+#include "aide/societe_de_test.h"
+#include "base/dates.h"
+#include "modules/modeles.h"
+#include "modules/reglements_model.h"
+#include "modules/societe_model.h"
+#include "modules/tiers_model.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+class Argent : public SocieteDeTest {
+protected:
+    const Value client = modeles::par_code(db, CLIENTS, "CLI-CASH")->cle();
+
+    void piece(const char* type, double total, const Row& autres = {}) {
+        creer(ENTETES_DOCUMENTS, Row{{"numero", "N" + std::to_string(++numero_)},
+                                     {"type_document", type},
+                                     {"statut", "VALIDE"},
+                                     {"sens", "VENTE"},
+                                     {"tiers_type", "CLIENT"},
+                                     {"tiers_id", client},
+                                     {"tiers_nom", "Clients Divers"},
+                                     {"total_ttc", total}}
+                                     .completer(autres));
+    }
+    void reglement(double montant, const Row& autres = {}) {
+        creer(REGLEMENTS, Row{{"numero", "R" + std::to_string(++numero_)},
+                              {"type_reglement", "ENCAISSEMENT_CLIENT"},
+                              {"sens", "ENCAISSEMENT"},
+                              {"tiers_type", "CLIENT"},
+                              {"tiers_id", client},
+                              {"tiers_nom", "Awa"},
+                              {"mode_paiement_code", "ESP"},
+                              {"montant", montant}}
+                              .completer(autres));
+    }
+    void mode(const char* code, int actif) { db.update("modes_paiement", {{"est_actif", actif}}, "code = ?", {code}); }
+
+private:
+    int numero_ = 0;
+};
+SUR_CHAQUE_MOTEUR(Argent);
+
+}  // namespace
+
+TEST_P(Argent, un_avoir_efface_la_facture) {
+    piece("FACTURE_VENTE", 100000);
+    piece("AVOIR_FINANCIER", 60000);
+    piece("RETOUR_VENTE", 40000);
+    piece("FACTURE_VENTE", 500, {{"date_document", std::to_string(Date::aujourdhui().annee - 1) + "-12-31"}});
+    piece("FACTURE_VENTE", 7, {{"statut", "BROUILLON"}});
+    piece("DEVIS_PROFORMA", 7);
+    piece("FACTURE_VENTE", 7, {{"deleted", 1}});
+    reglement(300);
+    reglement(9, {{"statut", "REFUSE"}});
+    reglement(9, {{"sens", "DECAISSEMENT"}, {"type_reglement", "REMBOURSEMENT_CLIENT"}});
+
+    const auto compte = tiers_model::compte(db, tiers_model::CLIENT, client);
+    EXPECT_EQ(compte.pieces.total, 500);
+    EXPECT_EQ(compte.pieces.annee, 0);
+    EXPECT_EQ(compte.reglements.mois, 300);
+    EXPECT_EQ(compte.solde().total, 200);
+    EXPECT_EQ(tiers_model::compte(db, tiers_model::FOURNISSEUR, client).solde().total, 0);
+}
+
+TEST_P(Argent, les_listes_de_paiements_se_filtrent) {
+    reglement(50, {{"numero", "RGL-A"}, {"date_reglement", "2026-01-31"}});
+    reglement(-5, {{"numero", "RGL-B"}, {"date_reglement", "2026-02-01"}, {"tiers_nom", "Moussa"}});
+    reglement(80, {{"numero", "RGL-C"}, {"date_reglement", "2026-02-02"}, {"tiers_type", ""}, {"tiers_id", 0}});
+    using F = reglements_model::Filtre;
+    const std::tuple<F, std::vector<std::string>, double> cas[] = {
+        {F{}, {"RGL-C", "RGL-B", "RGL-A"}, 125},
+        {F{.texte = "mouss"}, {"RGL-B"}, -5},
+        {F{.date_fin = "2026-01-31"}, {"RGL-A"}, 50},
+        {F{.montant_min = 0}, {"RGL-C", "RGL-A"}, 130},
+        {F{.sans_tiers = true}, {"RGL-C"}, 80},
+        {F{.tiers_type = "CLIENT", .tiers_id = client.entier(), .montant_max = 10}, {"RGL-B"}, -5},
+        {F{.statut = "ANNULE"}, {}, 0},
+    };
+    for (const auto& [filtre, numeros, total] : cas) {
+        const auto recherche = reglements_model::recherche(filtre);
+        EXPECT_EQ(trouver(REGLEMENTS, recherche, "numero"), numeros);
+        EXPECT_EQ(reglements_model::total(db, recherche), total);
+    }
+    EXPECT_EQ(reglements_model::tiers_utilises(db, "ENCAISSEMENT").size(), 2u);
+    EXPECT_EQ(reglements_model::tiers(db, "client").front().libelle, "CLI-CASH — Clients Divers");
+}
+
+TEST(Reglements, un_type_dit_avec_qui_et_pourquoi) {
+    using namespace reglements_model;
+    EXPECT_EQ(famille_tiers("AUTRE", "DECAISSEMENT"), "");
+    EXPECT_EQ(famille_tiers("", "decaissement"), "FOURNISSEUR");
+    EXPECT_EQ(famille_tiers("REMBOURSEMENT_FOU"), "FOURNISSEUR");
+    EXPECT_EQ(type_paiement("PAIEMENT_TAXE"), "DEPENSE");
+    for (auto [applique, etat, solde] : {std::tuple{99.99, Affectation::TOTALE, 0.01},
+                                         {0.01, Affectation::AUCUNE, 99.99},
+                                         {50.0, Affectation::PARTIELLE, 50.0},
+                                         {120.0, Affectation::TOTALE, 0.0}}) {
+        const Row reglement{{"montant", 100}, {"montant_applique", applique}};
+        EXPECT_EQ(etat_affectation(reglement), etat) << applique;
+        EXPECT_EQ(solde_disponible(reglement), solde) << applique;
+    }
+}
+
+TEST_P(Argent, le_mode_de_paiement_va_du_plus_precis_au_plus_general) {
+    auto options = societe_model::options(db);
+    EXPECT_EQ(options.texte("taxe_defaut_vente") + options.texte("bundle"), "TVA18normal");
+    const auto choisi = [&](const societe_model::Paiement& p) { return societe_model::mode_paiement(db, p); };
+
+    db.update("clients", {{"mode_paiement_code", "AUCUN"}}, "code = ?", {"CLI-CASH"});
+    EXPECT_EQ(choisi({.type = "VENTE", .tiers_type = "CLIENT", .tiers_code = "CLI-CASH"}), "");
+    EXPECT_EQ(choisi({.type = "VENTE", .repli_premier_actif = true}), "ESP");
+
+    options.mettre(
+        {{"mode_paiement_defaut_app", "VIR"}, {"mode_paiement_defaut_clients", "CB"}, {"mode_reglement_vente_defaut", "MOOV"}});
+    ASSERT_TRUE(options.save()) << en_texte(options.errors());
+    db.update("clients", {{"mode_paiement_code", "CHQ"}}, "code = ?", {"CLI-CASH"});
+    const societe_model::Paiement vente{.type = "vente", .tiers_type = "client", .tiers_id = client.entier()};
+    for (const char* attendu : {"CHQ", "MOOV", "CB", "VIR"}) {
+        EXPECT_EQ(choisi(vente), attendu);
+        mode(attendu, 0);
+    }
+    EXPECT_EQ(choisi(vente), "");
+    EXPECT_EQ(choisi({.type = "SALAIRE", .mode_tiers = "AIRTEL"}), "AIRTEL");
+}
+
+TEST_P(Argent, deux_postes_creent_une_seule_ligne_d_options) {
+    const auto autre = base.ouvrir();
+    societe_model::options(db);
+    societe_model::options(*autre);
+    auto societe = societe_model::parametres(db), la_meme = societe_model::parametres(*autre);
+    EXPECT_EQ(societe.texte("pays") + societe.texte("devise_code") + societe.texte("nb_decimales_quantite"), "GabonXAF3");
+    EXPECT_TRUE(societe.mettre("raison_sociale", "Awa SARL").save());
+    EXPECT_THROW(la_meme.mettre("raison_sociale", "Autre").save(), ErreurBase);
+    EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM options_logiciel"), Value(1));
+    EXPECT_EQ(societe_model::parametres(*autre).texte("raison_sociale"), "Awa SARL");
+}

@@ -1,0 +1,165 @@
+// Records that people type: found by a part of their name, refused with a word they understand.
+
+#include "aide/societe_de_test.h"
+#include "modules/articles_model.h"
+#include "modules/modeles.h"
+
+#include <gmock/gmock.h>
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+class Fiches : public SocieteDeTest {};
+SUR_CHAQUE_MOTEUR(Fiches);
+
+}  // namespace
+
+TEST_P(Fiches, se_trouvent_par_un_morceau_de_leur_nom) {
+    const std::tuple<const ModelDef&, Row, const char*> cas[] = {
+        {CLIENTS, {{"code", "CLI-9"}, {"raison_sociale", "Garage Moderne"}}, "MODER"},
+        {FOURNISSEURS, {{"code", "FOU-9"}, {"raison_sociale", "Brasserie du Port"}}, "port"},
+        {ARTICLES, {{"code", "LAMPE"}, {"designation", "Lampe torche"}}, "torche"},
+        {DEPOTS, {{"code", "D9"}, {"libelle", "Entrepôt nord"}}, "NORD"},
+        {TYPES_TARIFS, {{"code", "GROS"}, {"libelle", "Prix de gros"}}, "de gros"},
+        {PROMOTIONS, {{"code", "NOEL"}, {"libelle", "Fêtes"}, {"date_debut", "2026-12-01"}, {"date_fin", "2026-12-31"}}, "tes"},
+        {EMPLOYES, {{"code", "E003"}, {"nom", "NZE"}, {"prenom", "Marie"}}, "marie"},
+        {PROJETS, {{"code", "PRJ-1"}, {"libelle", "Toiture"}, {"client_id", 1}}, "clients divers"},
+    };
+    for (const auto& [def, valeurs, texte] : cas) {
+        creer(def, valeurs);
+        EXPECT_THAT(trouver(def, {.texte = texte}), ElementsAre(valeurs.texte("code"))) << def.table;
+    }
+}
+
+TEST_P(Fiches, refusent_en_francais) {
+    const Row article{{"code", "A"}, {"designation", "Riz"}}, tiers{{"code", "A"}, {"raison_sociale", "Awa"}};
+    const Row promotion{{"code", "P"}, {"libelle", "Soldes"}, {"date_debut", "2026-02-01"}, {"date_fin", "2026-02-01"}};
+    const Row taxe{{"code", "T"}, {"libelle", "Taxe"}};
+    const Row contrat{{"numero", "C1"}, {"libelle", "Eau"}, {"tiers_id", 1}, {"date_debut", "2026-01-01"}};
+    const std::tuple<const ModelDef&, Row, Row, const char*> cas[] = {
+        {CLIENTS, tiers, {{"raison_sociale", ""}}, "raison_sociale : Ce champ est obligatoire."},
+        {CLIENTS, tiers, {{"code", "CLI-CASH"}}, "code : Cette valeur existe déjà (CLI-CASH)."},
+        {CLIENTS, tiers, {{"taux_remise_global", 150}}, "taux_remise_global : La remise doit être comprise entre 0 et 100 %."},
+        {CLIENTS, tiers, {{"taux_remise_global", "dix"}}, "taux_remise_global : La valeur doit être numérique."},
+        {CLIENTS, tiers, {{"taux_remise_global", ""}}, ""},
+        {ARTICLES, article, {{"taux_remise_max", 100.5}}, "taux_remise_max : La remise doit être comprise entre 0 et 100 %."},
+        {ARTICLES, article, {{"taux_remise_max", 100}}, ""},
+        {DEPOTS, {{"libelle", "Nord"}}, {}, "code : Ce champ est obligatoire."},
+        {TYPES_TARIFS, {{"code", "TARIF-DE-PLUS-DE-VINGT"}, {"libelle", "x"}}, {}, "code : Maximum 20 caractères autorisés."},
+        {PROMOTIONS, promotion, {{"valeur", 101}}, "valeur : Un pourcentage ne peut pas dépasser 100."},
+        {PROMOTIONS, promotion, {{"valeur", 5000}, {"type_remise", "MONTANT"}}, ""},
+        {PROMOTIONS,
+         promotion,
+         {{"date_fin", "2026-01-31"}},
+         "date_fin : La date de fin doit être postérieure à la date de début."},
+        {PROMOTIONS, promotion, {{"date_fin", ""}}, "date_fin : Ce champ est obligatoire."},
+        {TYPES_TAXES, taxe, {{"taux_defaut", 100.5}}, "taux_defaut : Un pourcentage ne peut pas dépasser 100."},
+        {TYPES_TAXES, taxe, {{"taux_defaut", 250}, {"type_calcul", "MONTANT_FIXE"}}, ""},
+        {TYPES_TAXES, taxe, {{"taux_defaut", -1}}, "taux_defaut : Le taux ne peut pas être négatif."},
+        {EMPLOYES, {{"code", "E1"}, {"nom", "NZE"}}, {}, "prenom : Ce champ est obligatoire."},
+        {EXERCICES_COMPTABLES,
+         {{"code", "X"}, {"libelle", "X"}, {"date_debut", "2024-01-01"}, {"date_fin", "2024-01-01"}},
+         {},
+         "date_fin : La date de fin doit être postérieure à la date de début."},
+        {ABONNEMENTS,
+         contrat,
+         {{"reconduction_tacite", 1}},
+         "date_fin : Une reconduction tacite demande une date de fin de contrat."},
+        {ABONNEMENTS, contrat, {{"date_fin", "2026-01-01"}}, ""},
+        {ABONNEMENTS, contrat, {{"date_fin", "2025-12-31"}}, "date_fin : Antérieure à la date de début."},
+        {ABONNEMENTS, contrat, {{"intervalle", 1000}}, "intervalle : La valeur maximale est 999."},
+        {MOUVEMENTS_CAISSE,
+         {{"session_caisse_id", 1}, {"type_mouvement", "SORTIE"}, {"libelle", "Taxi"}, {"utilisateur_login", "awa"}},
+         {{"montant", 0}},
+         "montant : La valeur doit être positive (> 0)."},
+    };
+    for (const auto& [def, valeurs, changees, attendu] : cas)
+        EXPECT_EQ(refus(def, Row(valeurs).completer(changees)), attendu) << def.table;
+}
+
+TEST_P(Fiches, un_seul_depot_est_celui_par_defaut) {
+    const auto nord = creer(DEPOTS, {{"code", "NORD"}, {"libelle", "Nord"}, {"est_par_defaut", 1}});
+    EXPECT_EQ(modeles::par_defaut(db, DEPOTS)->texte("code"), "NORD");
+    EXPECT_EQ(modeles::count_search(db, DEPOTS, {.criteres = {{"est_par_defaut", 1}}}), 1);
+    creer(DEPOTS, {{"code", "SUD"}, {"libelle", "Sud"}});
+    EXPECT_EQ(modeles::par_defaut(db, DEPOTS)->texte("code"), "NORD");
+}
+
+TEST_P(Fiches, un_article_suivi_par_lots_le_reste_tant_qu_il_a_du_stock) {
+    auto lait = creer(ARTICLES, {{"code", "LAIT"}, {"designation", "Lait"}, {"gere_lots", 1}});
+    EXPECT_EQ(lait["vendre_en_negatif"], Value(0));
+    db.insert("stocks", {{"article_code", "LAIT"}, {"depot_code", "DEPOT-PRINCIPAL"}, {"quantite_reelle", 2.5}});
+
+    EXPECT_FALSE(lait.mettre("gere_lots", 0).save());
+    EXPECT_THAT(en_texte(lait.errors()), HasSubstr("il reste 2.5 en stock"));
+    db.update("stocks", {{"quantite_reelle", 0}}, "article_code = ?", {"LAIT"});
+    EXPECT_TRUE(lait.save());
+}
+
+TEST_P(Fiches, une_famille_d_abonnement_n_a_pas_de_stock) {
+    creer(FAMILLES_ARTICLES, {{"code", "ABO"}, {"libelle", "Forfaits"}, {"est_abonnement", 1}});
+    const auto forfait = creer(ARTICLES, {{"code", "F1"}, {"designation", "Forfait"}, {"famille_code", "ABO"}, {"gere_lots", 1}});
+    EXPECT_TRUE(forfait["suivi_stock"] == Value(0) && forfait["gere_lots"] == Value(0));
+    EXPECT_THAT(refus(ARTICLES, {{"code", "F2"}, {"designation", "Kit"}, {"famille_code", "ABO"}, {"type_article", "COMPOSE"}}),
+                HasSubstr("ne peut pas être un article composé"));
+
+    auto riz = creer(ARTICLES, {{"code", "RIZ"}, {"designation", "Riz"}});
+    db.insert("stocks", {{"article_code", "RIZ"}, {"depot_code", "DEPOT-PRINCIPAL"}, {"quantite_reelle", 1}});
+    EXPECT_FALSE(riz.mettre("famille_code", "ABO").save());
+    EXPECT_THAT(en_texte(riz.errors()), HasSubstr("famille_code : Cet article a du stock"));
+
+    const auto listes = [&](std::optional<bool> abonnement) {
+        return trouver(ARTICLES, {.condition = articles_model::filtre(abonnement)});
+    };
+    EXPECT_THAT(listes(false), ElementsAre("RIZ"));
+    EXPECT_THAT(listes(true), ElementsAre("F1"));
+    EXPECT_THAT(listes({}), ElementsAre("F1", "RIZ"));
+    db.insert("options_logiciel", {{"abo_articles_visibles", 1}});
+    EXPECT_THAT(listes(false), ElementsAre("F1", "RIZ"));
+}
+
+TEST_P(Fiches, un_lot_a_son_numero_dans_son_article) {
+    for (const char* code : {"LAIT", "BEURRE"}) creer(ARTICLES, {{"code", code}, {"designation", code}});
+    auto lot = creer(LOTS_ARTICLES, {{"numero_lot", " L-1 "}, {"article_code", "LAIT"}, {"depot_code", ""}});
+    EXPECT_EQ(lot.texte("numero_lot"), "L-1");
+    EXPECT_TRUE(lot["depot_code"].est_null());
+    EXPECT_EQ(lot.display_label(), "L-1 — LAIT");
+    EXPECT_TRUE(lot.save());
+    EXPECT_THAT(refus(LOTS_ARTICLES, {{"numero_lot", "L-1"}, {"article_code", "LAIT"}}),
+                HasSubstr("existe déjà pour cet article"));
+    EXPECT_EQ(refus(LOTS_ARTICLES, {{"numero_lot", "L-1"}, {"article_code", "BEURRE"}}), "");
+}
+
+TEST_P(Fiches, une_piece_part_avec_ses_lignes_ou_reste_entiere) {
+    creer(ARTICLES, {{"code", "RIZ"}, {"designation", "Riz"}});
+    auto facture = creer(ENTETES_DOCUMENTS, {{"numero", "FAV-1"},
+                                             {"type_document", "FACTURE_VENTE"},
+                                             {"sens", "VENTE"},
+                                             {"tiers_type", "CLIENT"},
+                                             {"tiers_nom", "Awa"},
+                                             {"impact_stock", 1}});
+    EXPECT_EQ(facture.texte("statut"), "BROUILLON");
+    creer(LIGNES_DOCUMENTS, {{"document_numero", "FAV-1"},
+                             {"article_code", "RIZ"},
+                             {"designation", "Riz"},
+                             {"depot_code", "DEPOT-PRINCIPAL"},
+                             {"quantite_livree", 3}});
+    const auto stock = [&] { return db.fetch_scalar("SELECT quantite_reelle FROM stocks WHERE article_code = 'RIZ'").reel(); };
+    ASSERT_EQ(stock(), -3);
+
+    creer(REGLEMENTS, {{"numero", "RGL-1"},
+                       {"type_reglement", "ENCAISSEMENT_CLIENT"},
+                       {"sens", "ENCAISSEMENT"},
+                       {"mode_paiement_code", "ESP"}});
+    auto part = creer(AFFECTATIONS_REGLEMENTS, {{"reglement_numero", "RGL-1"}, {"document_numero", "FAV-1"}});
+    EXPECT_THROW(facture.delete_(), ErreurBase);
+    EXPECT_EQ(stock(), -3);
+
+    part.delete_();
+    EXPECT_TRUE(facture.delete_());
+    EXPECT_EQ(stock(), 0);
+    EXPECT_EQ(modeles::count_search(db, LIGNES_DOCUMENTS), 0);
+}
