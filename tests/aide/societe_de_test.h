@@ -7,7 +7,10 @@
 
 class SocieteDeTest : public SurChaqueMoteur {
 protected:
-    SocieteDeTest() { appliquer_schema(db); }
+    SocieteDeTest() {
+        if (db.est_sqlite()) db.execute("PRAGMA synchronous = OFF");  // no test here outlives a power cut
+        appliquer_schema(db);
+    }
 
     /// Saves a record that must be accepted.
     BaseModel creer(const ModelDef& def, const Row& valeurs) {
