@@ -1,18 +1,18 @@
 #include "config/chemins.h"
 #include "config/produit.h"
+#include "ui/outils/application.h"
+#include "ui/outils/widgets.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
-#include <wx/wx.h>
-
-class VernalisApp : public wxApp {
+class VernalisApp : public ui::Application {
 public:
     bool OnInit() override {
         journal::initialiser();
         langues::initialiser();
-        auto* fenetre = new wxFrame(nullptr, wxID_ANY, wxString::FromUTF8(produit::actuel().nom));
-        new wxStaticText(fenetre, wxID_ANY,
-                         wxString::FromUTF8(tr("Bienvenue dans {produit}", {{"produit", produit::actuel().nom}})));
+        if (!ui::Application::OnInit()) return false;
+        auto* fenetre = new ui::Frame(nullptr, produit::actuel().nom);
+        new ui::StaticText(fenetre, tr("Bienvenue dans {produit}", {{"produit", produit::actuel().nom}}));
         fenetre->Show();
         return true;
     }

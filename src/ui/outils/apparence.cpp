@@ -1,0 +1,99 @@
+#include "ui/outils/apparence.h"
+
+#include "base/fichiers.h"
+#include "config/chemins.h"
+#include "ui/outils/theme.h"
+#include "utils/journal.h"
+
+#include <wx/anybutton.h>
+
+#ifdef __WXGTK__
+#include <gtk/gtk.h>
+#endif
+
+namespace ui {
+
+#ifdef __WXGTK__
+
+static const Journal LOG("ui.outils.apparence");
+
+static std::string feuille_de_style() {
+    std::string css;
+    for (const auto& [nom, c] : {std::pair{"fond", vn_theme::BG},
+                                 {"fond_fort", vn_theme::BG_STRONG},
+                                 {"surface", vn_theme::SURFACE},
+                                 {"texte", vn_theme::TEXT},
+                                 {"texte2", vn_theme::TEXT_MUTED},
+                                 {"muet", vn_theme::ICON_MUTED},
+                                 {"trait", vn_theme::LINE},
+                                 {"contour", vn_theme::PLACEHOLDER},
+                                 {"accent", vn_theme::BLUE},
+                                 {"accent_fonce", vn_theme::BLUE_DARK},
+                                 {"choisi", vn_theme::SELECTED_BG},
+                                 {"danger", vn_theme::DANGER},
+                                 {"danger_fond", tag(vn_theme::Etat::DANGER).fond},
+                                 {"danger_texte", tag(vn_theme::Etat::DANGER).texte}}) {
+        css.append("@define-color ").append(nom).append(" rgb(").append(std::to_string(c.r)).append(",");
+        css.append(std::to_string(c.v)).append(",").append(std::to_string(c.b)).append(");\n");
+    }
+    return css + fichiers::lire(resource_path("assets/interface/gtk.css")).value_or("");
+}
+
+void installer_apparence() {
+    // What the program sets wins over the desktop's settings, except over this variable.
+    g_unsetenv("GTK_THEME");
+    g_object_set(gtk_settings_get_default(), "gtk-theme-name", "Adwaita", "gtk-application-prefer-dark-theme", FALSE,
+                 "gtk-font-name", "Lato Semi-Bold 10", nullptr);
+
+    GtkCssProvider* feuille = gtk_css_provider_new();
+    GError* erreur = nullptr;
+    if (!gtk_css_provider_load_from_data(feuille, feuille_de_style().c_str(), -1, &erreur)) {
+        LOG.avertir("Feuille de style : %s", {erreur->message});
+        g_error_free(erreur);
+    }
+    // Just below what the toolkit sets on single widgets, so that SetBackgroundColour and SetFont still count.
+    gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(feuille),
+                                              GTK_STYLE_PROVIDER_PRIORITY_APPLICATION - 1);
+    g_object_unref(feuille);
+}
+
+static void classe(wxWindow* fenetre, const char* nom, bool presente) {
+    GtkStyleContext* contexte = gtk_widget_get_style_context(static_cast<GtkWidget*>(fenetre->GetHandle()));
+    (presente ? gtk_style_context_add_class : gtk_style_context_remove_class)(contexte, nom);
+}
+
+void habiller(wxAnyButton* bouton, Habit habit) {
+    classe(bouton, "primaire", habit == Habit::PRIMAIRE);
+    classe(bouton, "danger", habit == Habit::DANGER);
+    classe(bouton, "discret", habit == Habit::DISCRET);
+}
+
+void marquer_erreur(wxWindow* champ, bool erreur) {
+    classe(champ, "erreur", erreur);
+}
+
+#else
+
+void installer_apparence() {}
+
+void habiller(wxAnyButton* bouton, Habit habit) {
+    const auto colorer = [bouton](const wxColour& fond, const wxColour& texte) {
+        bouton->SetBackgroundColour(fond);
+        bouton->SetForegroundColour(texte);
+    };
+    switch (habit) {
+        case Habit::SECONDAIRE: return colorer(C::SURFACE_ALT, C::TEXT2);
+        case Habit::PRIMAIRE: return colorer(C::ACCENT, C::WHITE);
+        case Habit::DANGER: return colorer(C::DANGER_LIGHT, C::DANGER_TEXT);
+        case Habit::DISCRET: return colorer(C::SURFACE, C::ACCENT);
+    }
+}
+
+void marquer_erreur(wxWindow* champ, bool erreur) {
+    champ->SetBackgroundColour(erreur ? C::DANGER_LIGHT : C::SURFACE);
+    champ->Refresh();
+}
+
+#endif
+
+}  // namespace ui

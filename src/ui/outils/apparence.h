@@ -1,0 +1,25 @@
+#pragma once
+// Native widgets in the charter's look, alike on every desktop: a dark or fancy theme of the station changes
+// nothing. On GTK a style sheet, `assets/interface/gtk.css`, gives colours, shapes and states; elsewhere the
+// toolkit's look stays and takes our colours and fonts.
+
+class wxAnyButton;
+class wxWindow;
+
+namespace ui {
+
+/// Called once, after the fonts are loaded and before the first window.
+void installer_apparence();
+
+enum class Habit {
+    SECONDAIRE,
+    PRIMAIRE,  // the one action that a screen is for
+    DANGER,    // deletes or cancels something for good
+    DISCRET,   // a link: text alone until the mouse is over it
+};
+void habiller(wxAnyButton* bouton, Habit habit);
+
+/// Marks a field as wrong, or as right again.
+void marquer_erreur(wxWindow* champ, bool erreur);
+
+}  // namespace ui

@@ -1,0 +1,111 @@
+#include "ui/outils/application.h"
+
+#include "ui/outils/apparence.h"
+#include "ui/outils/ecran.h"
+#include "ui/outils/messages.h"
+#include "ui/outils/textes_wx.h"
+#include "ui/outils/vn_theme.h"
+#include "utils/journal.h"
+
+#include <wx/evtloop.h>
+#include <wx/image.h>
+#include <wx/weakref.h>
+#include <wx/window.h>
+#include <vector>
+
+namespace ui {
+namespace {
+
+const Journal LOG("ui.outils.application");
+
+struct ADetruire {
+    wxWeakRef<wxWindow> fenetre;
+    wxEventLoopBase* boucle;  // null once it has ended
+};
+std::vector<ADetruire> a_detruire;
+
+/// A handler may open a modal dialog after `detruire`: the dialog's own loop is too early to destroy anything.
+void nettoyer() {
+    for (std::size_t i = 0; i < a_detruire.size();) {
+        const auto [fenetre, boucle] = a_detruire[i];
+        if (boucle && boucle != wxEventLoopBase::GetActive()) {
+            ++i;
+            continue;
+        }
+        a_detruire.erase(a_detruire.begin() + static_cast<std::ptrdiff_t>(i));
+        if (fenetre) fenetre->Destroy();
+    }
+}
+
+}  // namespace
+
+bool Application::OnInit() {
+    wxInitAllImageHandlers();
+    vn_theme::load_fonts();
+    installer_apparence();
+    ecran::initialiser();
+    Bind(wxEVT_IDLE, [](wxIdleEvent& e) {
+        nettoyer();
+        e.Skip();
+    });
+    return wxApp::OnInit();
+}
+
+bool Application::OnExceptionInMainLoop() {
+    LOG.exception(Journal::ERREUR, "Erreur non gérée");
+    static bool montree = false;  // one box at a time, whatever a timer repeats
+    if (montree) return true;
+    montree = true;
+    sans_echec("ui.outils.application", [] {
+        messageBox("Une erreur inattendue est survenue. Elle a été notée dans le journal, vous pouvez continuer.", "Erreur",
+                   wxOK | wxICON_ERROR);
+    });
+    montree = false;
+    return true;
+}
+
+void Application::ProcessPendingEvents() {
+    try {
+        wxApp::ProcessPendingEvents();
+    } catch (...) {
+        OnExceptionInMainLoop();
+    }
+}
+
+bool Application::ProcessIdle() {
+    try {
+        return wxApp::ProcessIdle();
+    } catch (...) {
+        OnExceptionInMainLoop();
+        return false;
+    }
+}
+
+void Application::OnAssertFailure(const wxChar* fichier, int ligne, const wxChar* fonction, const wxChar* condition,
+                                  const wxChar* message) {
+    LOG.erreur("%s:%d %s : %s %s",
+               {en_utf8(fichier), ligne, en_utf8(fonction), en_utf8(condition), message ? en_utf8(message) : std::string()});
+}
+
+void Application::OnEventLoopExit(wxEventLoopBase* boucle) {
+    for (auto& a : a_detruire)
+        if (a.boucle == boucle) a.boucle = nullptr;
+    wxApp::OnEventLoopExit(boucle);
+}
+
+void detruire(wxWindow* fenetre) {
+    fenetre->Hide();
+    a_detruire.push_back({fenetre, wxEventLoopBase::GetActive()});
+    wxWakeUpIdle();
+}
+
+Retours::Reponse Retours::reponse() const {
+    return [jeton = std::weak_ptr(vivant_)](std::function<void()> suite) {
+        if (wxTheApp)
+            wxTheApp->CallAfter([jeton, suite = std::move(suite)] {
+                if (!jeton.expired()) suite();
+            });
+    };
+}
+
+}  // namespace ui

@@ -1,0 +1,79 @@
+#include "ui/outils/fenetres.h"
+
+#include "ui/outils/ecran.h"
+#include "ui/outils/widgets.h"
+#include "utils/journal.h"
+
+namespace ui {
+
+static constexpr const char* NOM = "ui.outils.fenetres";
+
+Frame::Frame(wxWindow* parent, std::string_view titre, long style)
+    : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
+    appliquer_direction(this);
+    SetBackgroundColour(C::BG);
+    SetLabel(titre);
+}
+
+bool Frame::Show(bool montrer) {
+    if (montrer && !IsShown()) sans_echec(NOM, [this] { ecran::borner_fenetre(this); });
+    return Traduit::Show(montrer);
+}
+
+Dialog::Dialog(wxWindow* parent, std::string_view titre, long style)
+    : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
+    appliquer_direction(this);
+    SetBackgroundColour(C::BG);
+    SetLabel(titre);
+}
+
+bool Dialog::Show(bool montrer) {
+    if (montrer && !IsShown()) sans_echec(NOM, [this] { ecran::borner_dialog(this); });
+    return Traduit::Show(montrer);
+}
+
+int Dialog::ShowModal() {
+    return ecran::modale(this, [this] { return Traduit::ShowModal(); });
+}
+
+void Dialog::composer(wxWindow* entete, wxWindow* corps, const std::vector<wxWindow*>& boutons, wxWindow* a_gauche) {
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    if (a_gauche) rangee->Add(a_gauche, 0, wxALIGN_CENTER_VERTICAL);
+    rangee->AddStretchSpacer();
+    for (wxWindow* bouton : boutons) rangee->Add(bouton, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ECART));
+
+    auto* racine = new wxBoxSizer(wxVERTICAL);
+    if (entete) racine->Add(entete, 0, wxEXPAND);
+    racine->Add(corps, 1, wxEXPAND | wxALL, FromDIP(MARGE));
+    racine->Add(new Divider(this), 0, wxEXPAND);
+    racine->Add(rangee, 0, wxEXPAND | wxALL, FromDIP(MARGE * 3 / 4));
+    SetSizerAndFit(racine);
+}
+
+Entete::Entete(wxWindow* parent, std::string_view titre, std::string_view details) : Traduit(parent) {
+    entete_charte(this);
+    auto* textes = new wxBoxSizer(wxVERTICAL);
+    textes->Add(new StaticText(this, titre, black()));
+    if (!details.empty()) {
+        auto* detail = new StaticText(this, "", font(10), C::TEXT2);
+        detail->SetLabelText(details);
+        textes->Add(detail, 0, wxTOP, FromDIP(2));
+    }
+    auto* sizer = new wxBoxSizer(wxVERTICAL);
+    sizer->AddSpacer(FromDIP(4));
+    sizer->Add(textes, 0, wxEXPAND | wxALL, FromDIP(MARGE));
+    SetSizer(sizer);
+}
+
+void entete_charte(wxPanel* panneau) {
+    panneau->SetBackgroundColour(C::SURFACE);
+    vn_theme::a_peindre(
+        panneau,
+        [panneau](vn_theme::Contexte& p) {
+            vn_theme::rounded(*p.gc, 0, 0, p.largeur, panneau->FromDIP(4), 0, C::ACCENT);
+            vn_theme::rounded(*p.gc, 0, p.hauteur - 1, p.largeur, 1, 0, C::BORDER);
+        },
+        vn_theme::SURFACE);
+}
+
+}  // namespace ui

@@ -1,0 +1,115 @@
+#include "ui/outils/icons.h"
+
+#include "base/fichiers.h"
+#include "base/textes.h"
+#include "config/chemins.h"
+#include "config/produit.h"
+#include "ui/outils/textes_wx.h"
+#include "ui/outils/theme.h"
+
+#include <wx/iconbndl.h>
+#include <wx/image.h>
+#include <wx/log.h>
+#include <wx/toplevel.h>
+#include <map>
+#include <tuple>
+
+namespace ui {
+namespace {
+
+/// Drawn on a grid of 24 by 24; "$" stands for the colour asked for.
+const std::map<std::string_view, std::string_view> DESSINS = {
+    {"new", R"(<rect x="10.6" y="4" width="2.8" height="16" rx="1.4"/><rect x="4" y="10.6" width="16" height="2.8" rx="1.4"/>)"},
+    {"edit", R"(<path d="M16.3 3.3 20.7 7.7 9 19.4 3.6 20.6 4.8 15.2Z" stroke="$" stroke-width="1" stroke-linejoin="round"/>)"},
+    {"delete", R"(<rect x="9" y="2.6" width="6" height="2.2" rx="1"/><rect x="4.2" y="5.2" width="15.6" height="2.4" rx="1.1"/>
+        <path d="M5.6 8.2H18.4L17.2 20.4Q17 21.6 15.8 21.6H8.2Q7 21.6 6.8 20.4Z"/>)"},
+    {"print", R"(<rect x="7" y="1.6" width="10" height="4.4" rx=".5"/><rect x="2.2" y="7.4" width="19.6" height="8.6" rx="1.8"/>
+        <rect x="7" y="18" width="10" height="4.4" rx=".5"/>)"},
+    {"refresh", R"(<path d="M7.7 5.86A7.5 7.5 0 1 1 4.95 9.43" fill="none" stroke="$" stroke-width="2.6" stroke-linecap="round"/>
+        <path d="M7.7 5.86 10.86.96 13.38 4.56Z"/>)"},
+    {"export", R"(<rect x="10.7" y="3" width="2.6" height="9" rx="1.3"/><path d="M6.4 11.4H17.6L12 18.2Z"/>
+        <rect x="4" y="19.6" width="16" height="2.2" rx="1"/>)"},
+    {"lock", R"(<rect x="5" y="10.5" width="14" height="10.5" rx="2"/>
+        <path d="M8 11V7.5A4 4 0 0 1 16 7.5V11" fill="none" stroke="$" stroke-width="2.2"/>)"},
+    // The marks of the two file sheets are strokes: an icon holds no font.
+    {"pdf", R"(PDF<path d="M6.6 18.1V14.3H8Q9 14.3 9 15.3 9 16.3 8 16.3H6.6M10.4 14.3H11.4Q13 14.3 13 16.2 13 18.1 11.4 18.1H10.4Z
+        M14.5 18.1V14.3H16.9M14.5 16.2H16.4"/>)"},
+    {"excel",
+     R"(XLS<path d="M6.3 14.3 9.1 18.1M9.1 14.3 6.3 18.1M10.6 14.3V18.1H12.8M16.9 14.5Q14.6 13.9 14.6 15.3 14.6 16.1 15.7 16.2
+        17 16.4 17 17.2 17 18.5 14.5 17.9"/>)"},
+};
+
+std::string feuille(std::string_view marque, const wxColour& accent, const wxColour& pli) {
+    std::string svg = R"(<path d="M4.6 1.8H13.1L18.6 7.3V21.8H4.6Z" fill="#fff" stroke="$" stroke-width="1.3"/>
+        <path d="M13.1 1.8V7.3H18.6Z" fill="%" stroke="$"/><rect x="4.6" y="13.2" width="14" height="5.8" rx=".8"/>
+        <g fill="none" stroke="#fff" stroke-width=".9">)";
+    svg = remplacer(svg, "%", en_utf8(pli.GetAsString(wxC2S_HTML_SYNTAX)));
+    return remplacer(svg.append(marque).append("</g>"), "$", en_utf8(accent.GetAsString(wxC2S_HTML_SYNTAX)));
+}
+
+std::string svg(std::string_view nom, const wxColour& couleur) {
+    const auto it = DESSINS.find(nom);
+    std::string_view dessin = it == DESSINS.end() ? "" : it->second;
+    std::string corps;
+    wxColour teinte = couleur;
+    if (nom == "pdf" || nom == "excel") {
+        teinte = nom == "pdf" ? C::DANGER : C::SUCCESS;
+        corps = feuille(dessin.substr(3), teinte, teinte.ChangeLightness(130));
+    } else {
+        corps = dessin;
+    }
+    const std::string code = en_utf8(teinte.GetAsString(wxC2S_HTML_SYNTAX));
+    return R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" width="24" height="24" fill=")" + code + "\">" +
+           remplacer(corps, "$", code) + "</svg>";
+}
+
+/// A resource, whatever the letter case of its file name; empty when missing.
+wxString ressource(const std::string& relatif) {
+    const auto chemin = resource_path(relatif);
+    if (std::filesystem::exists(chemin)) return en_wx(fichiers::en_texte(chemin));
+    std::error_code erreur;
+    for (const auto& entree : std::filesystem::directory_iterator(chemin.parent_path(), erreur))
+        if (egal_sans_casse(fichiers::en_texte(entree.path().filename()), fichiers::en_texte(chemin.filename())))
+            return en_wx(fichiers::en_texte(entree.path()));
+    return {};
+}
+
+wxIconBundle icone_application() {
+    const wxLogNull silence;
+    std::string base = "assets/icones/Vernalis";
+    if (produit::est_caldor() && !ressource("assets/icones/Caldor.ico").empty()) base = "assets/icones/Caldor";
+    std::vector<std::string> images;
+    if (!base.ends_with("Caldor"))
+        for (const char* taille : {"16", "32", "48", "96", "192"})
+            images.push_back(std::string("assets/logo/favicon/favicon-") + taille + ".png");
+    images.push_back(base + ".png");
+    std::vector<std::vector<std::string>> groupes = {images, {base + ".ico"}};
+#ifdef __WXMSW__
+    std::swap(groupes[0], groupes[1]);
+#endif
+    for (const auto& groupe : groupes) {
+        wxIconBundle icones;
+        for (const auto& fichier : groupe)
+            if (const wxString chemin = ressource(fichier); !chemin.empty()) icones.AddIcon(chemin, wxBITMAP_TYPE_ANY);
+        if (!icones.IsEmpty()) return icones;
+    }
+    return {};
+}
+
+}  // namespace
+
+wxBitmapBundle get_icon(std::string_view nom, int taille, const wxColour& couleur) {
+    static std::map<std::tuple<std::string, int, wxUint32>, wxBitmapBundle> cache;
+    const wxColour& teinte = couleur.IsOk() ? couleur : C::TEXT;
+    const auto [it, nouveau] = cache.try_emplace({std::string(nom), taille, teinte.GetRGBA()});
+    if (nouveau) it->second = wxBitmapBundle::FromSVG(svg(nom, teinte).c_str(), {taille, taille});
+    return it->second;
+}
+
+bool appliquer_icone(wxTopLevelWindow* fenetre) {
+    static const wxIconBundle ICONES = icone_application();
+    if (!ICONES.IsEmpty()) fenetre->SetIcons(ICONES);
+    return !ICONES.IsEmpty();
+}
+
+}  // namespace ui

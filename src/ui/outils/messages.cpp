@@ -1,0 +1,97 @@
+#include "ui/outils/messages.h"
+
+#include "ui/outils/widgets.h"
+#include "utils/langues.h"
+
+namespace ui {
+namespace {
+
+using vn_theme::Etat;
+
+struct Signe {
+    Etat etat;
+    const char* glyphe;
+};
+
+Signe signe(long style) {
+    if (style & wxICON_ERROR) return {Etat::DANGER, "!"};
+    if (style & wxICON_WARNING) return {Etat::WARNING, "!"};
+    if (style & wxICON_QUESTION) return {Etat::INFO, "?"};
+    return {Etat::INFO, "i"};
+}
+
+class Boite : public Dialog {
+public:
+    Boite(wxWindow* parent, std::string_view message, std::string_view titre, long style)
+        : Dialog(parent, titre, wxDEFAULT_DIALOG_STYLE) {
+        SetBackgroundColour(C::SURFACE);
+        auto* corps = new Panel(this);
+        auto* icone = new Panel(corps, wxID_ANY, wxDefaultPosition, FromDIP(wxSize(40, 40)));
+        vn_theme::a_peindre(icone, [s = signe(style)](vn_theme::Contexte& p) {
+            const auto teinte = vn_theme::tag(s.etat);
+            vn_theme::rounded(*p.gc, 0, 0, p.largeur, p.hauteur, p.hauteur / 2, vn_theme::colour(teinte.fond));
+            p.gc->SetFont(black(15), vn_theme::colour(teinte.texte));
+            double w = 0, h = 0;
+            p.gc->GetTextExtent(en_wx(s.glyphe), &w, &h);
+            p.gc->DrawText(en_wx(s.glyphe), (p.largeur - w) / 2, (p.hauteur - h) / 2);
+        });
+
+        auto* textes = new wxBoxSizer(wxVERTICAL);
+        auto* entete = new StaticText(corps, titre, bold(12));
+        entete->Wrap(FromDIP(LARGEUR));
+        textes->Add(entete, 0, wxBOTTOM, FromDIP(6));
+        auto* texte = new StaticText(corps, message);
+        texte->Wrap(FromDIP(LARGEUR));
+        textes->Add(texte);
+        auto* sizer = new wxBoxSizer(wxHORIZONTAL);
+        sizer->Add(icone, 0, wxRIGHT, FromDIP(MARGE));
+        sizer->Add(textes, 1, wxTOP, FromDIP(2));
+        corps->SetSizer(sizer);
+        corps->SetMinSize({FromDIP(LARGEUR_MIN), -1});
+
+        // The careful answers stand first, and Escape gives the first of them.
+        std::vector<wxWindow*> boutons;
+        const bool prudent = style & (wxNO_DEFAULT | wxCANCEL_DEFAULT);
+        const auto ajouter = [&](const char* libelle, int valeur, bool agit) {
+            Button::Options options{.action = [this, valeur] { EndModal(valeur); }};
+            if (agit) options.habit = prudent ? Habit::DANGER : Habit::PRIMAIRE;
+            auto* bouton = new Button(this, libelle, options);
+            bouton->SetMinSize({FromDIP(88), -1});
+            if (boutons.empty()) SetEscapeId(bouton->GetId());
+            if (!agit && prudent) {
+                bouton->SetDefault();
+                bouton->SetFocus();
+            }
+            boutons.push_back(bouton);
+        };
+        if (style & wxCANCEL) ajouter("Annuler", wxCANCEL, false);
+        if (style & wxNO) ajouter("Non", wxNO, false);
+        if (style & wxYES)
+            ajouter("Oui", wxYES, true);
+        else
+            ajouter("OK", wxOK, true);
+        if (!prudent) boutons.back()->SetFocus();
+        composer(nullptr, corps, boutons);
+    }
+
+private:
+    static constexpr int LARGEUR = 420, LARGEUR_MIN = 320;
+};
+
+}  // namespace
+
+int messageBox(std::string_view message, std::string_view titre, long style, wxWindow* parent) {
+    return Boite(parent, message, titre, style).ShowModal();
+}
+
+bool confirm_delete(wxWindow* parent, std::string_view libelle) {
+    return messageBox(tr("Supprimer « {libelle} » ?\n\nIrréversible.", {{"libelle", libelle}}), "Confirmer",
+                      wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, parent) == wxYES;
+}
+
+void flash_status(wxWindow* parent, std::string_view message, bool ok) {
+    auto* fenetre = dynamic_cast<wxFrame*>(wxGetTopLevelParent(parent));
+    if (fenetre && fenetre->GetStatusBar()) fenetre->SetStatusText(en_wx((ok ? "✓  " : "✗  ") + tr_libelle(message)));
+}
+
+}  // namespace ui

@@ -1,0 +1,120 @@
+#include "ui/outils/vn_theme.h"
+
+#include "base/fichiers.h"
+#include "config/chemins.h"
+#include "ui/outils/textes_wx.h"
+#include "utils/journal.h"
+
+#include <wx/fontenum.h>
+#include <wx/log.h>
+#include <wx/window.h>
+#include <cmath>
+
+namespace vn_theme {
+
+static wxString face_retenue;  // empty: the toolkit's own
+
+wxColour colour(Couleur c, double opacite) {
+    return {c.r, c.v, c.b, static_cast<unsigned char>(std::nearbyint(opacite * 255))};
+}
+
+bool load_fonts() {
+    const wxLogNull silence;
+    bool enregistree = false;
+    for (const char* fichier : FICHIERS_POLICE) {
+        const auto chemin = resource_path(fichier);
+        enregistree |= std::filesystem::exists(chemin) && wxFont::AddPrivateFont(en_wx(fichiers::en_texte(chemin)));
+    }
+    const wxString lato = en_wx(FACE), autre = en_wx(FALLBACK_FACE);
+    face_retenue = enregistree || wxFontEnumerator::IsValidFacename(lato) ? lato
+                   : wxFontEnumerator::IsValidFacename(autre)             ? autre
+                                                                          : wxString();
+    return enregistree;
+}
+
+static wxFont police(wxFontInfo info, Poids poids) {
+    if (!face_retenue.empty()) info.FaceName(face_retenue);
+    return info.Weight(static_cast<int>(poids));
+}
+
+wxFont font_pt(double points, Poids poids, bool italique) {
+    return police(wxFontInfo(points).Italic(italique), poids);
+}
+
+wxFont font(const wxWindow& fenetre, Role role) {
+    return police(wxFontInfo(wxSize(0, fenetre.FromDIP(role.px))), role.poids);
+}
+
+void rounded(wxGraphicsContext& gc, double x, double y, double w, double h, double rayon, const wxColour& fond) {
+    if (w <= 0 || h <= 0) return;
+    gc.SetPen(*wxTRANSPARENT_PEN);
+    gc.SetBrush(wxBrush(fond));
+    gc.DrawRoundedRectangle(x, y, w, h, std::clamp(rayon, 0.0, std::min(w, h) / 2));
+}
+
+void shadow(wxGraphicsContext& gc, double x, double y, double w, double h, double rayon, double force) {
+    struct Couche {
+        double etalement, opacite;
+    };
+    for (const auto [s, a] : {Couche{18, 0.035}, {10, 0.045}, {4, 0.06}})
+        rounded(gc, x - s / 2, y + 6 - s / 4, w + s, h + s, rayon + s / 2, colour(NAVY, a * force));
+}
+
+void card(wxGraphicsContext& gc, double x, double y, double w, double h, double rayon, const wxColour& fond) {
+    shadow(gc, x, y, w, h, rayon);
+    rounded(gc, x, y, w, h, rayon, fond);
+}
+
+static std::pair<double, double> mesurer(wxGraphicsContext& gc, const wxString& texte) {
+    double largeur = 0, hauteur = 0;
+    gc.GetTextExtent(texte, &largeur, &hauteur);
+    return {largeur, hauteur};
+}
+
+wxSize pill_size(wxGraphicsContext& gc, std::string_view texte, const wxFont& police) {
+    gc.SetFont(police, *wxBLACK);
+    const auto [largeur, hauteur] = mesurer(gc, en_wx(texte));
+    return {static_cast<int>(std::ceil(largeur + 1.4 * hauteur)), static_cast<int>(std::ceil(1.6 * hauteur))};
+}
+
+double pill(wxGraphicsContext& gc, double x, double y, std::string_view texte, Etat etat, const wxFont& police) {
+    const Teinte teinte = tag(etat);
+    gc.SetFont(police, colour(teinte.texte));
+    const wxString affiche = en_wx(texte);
+    const auto [tw, th] = mesurer(gc, affiche);
+    const double largeur = tw + 1.4 * th, hauteur = 1.6 * th;
+    rounded(gc, x, y, largeur, hauteur, hauteur / 2, colour(teinte.fond));
+    gc.DrawText(affiche, x + 0.7 * th, y + 0.3 * th);
+    return largeur;
+}
+
+Contexte::Contexte(wxWindow* fenetre, const wxColour& fond) : dc(fenetre) {
+    const wxSize taille = fenetre->GetClientSize();
+    largeur = taille.x, hauteur = taille.y;
+    dc.SetLayoutDirection(wxLayout_LeftToRight);
+    dc.SetBackground(wxBrush(fond));
+    dc.Clear();
+    gc.reset(wxGraphicsContext::Create(dc));
+}
+
+static wxColour fond_hors(const wxWindow* fenetre) {
+    for (const wxWindow* f = fenetre->GetParent(); f; f = f->GetParent())
+        if (f->UseBackgroundColour()) return f->GetBackgroundColour();
+    return colour(SURFACE);
+}
+
+void a_peindre(wxWindow* fenetre, std::function<void(Contexte&)> peindre, std::optional<Couleur> fond) {
+    fenetre->SetBackgroundStyle(wxBG_STYLE_PAINT);
+    fenetre->Bind(wxEVT_PAINT, [=, peindre = std::move(peindre)](wxPaintEvent&) {
+        sans_echec("ui.outils.vn_theme", [&] {
+            Contexte contexte(fenetre, fond ? colour(*fond) : fond_hors(fenetre));
+            peindre(contexte);
+        });
+    });
+    fenetre->Bind(wxEVT_SIZE, [fenetre](wxSizeEvent& e) {
+        fenetre->Refresh();
+        e.Skip();
+    });
+}
+
+}  // namespace vn_theme

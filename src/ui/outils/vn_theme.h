@@ -1,0 +1,78 @@
+#pragma once
+// Painting with the charter (`config/vn_theme.h`): its fonts, and the shapes of which every drawn widget is made.
+//
+//     vn_theme::a_peindre(this, [this](vn_theme::Contexte& p) {
+//         vn_theme::card(*p.gc, 0, 0, p.largeur, p.hauteur);
+//     });
+
+#include "config/vn_theme.h"
+
+#include <wx/colour.h>
+#include <wx/dcbuffer.h>
+#include <wx/font.h>
+#include <wx/graphics.h>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string_view>
+
+namespace vn_theme {
+
+/// The opacity goes from 0 to 1.
+wxColour colour(Couleur couleur, double opacite = 1);
+
+// Fonts --------------------------------------------------------------------------------------------------
+
+enum class Poids { MEDIUM = 500, SEMIBOLD = 600, BOLD = 700, BLACK = 900 };
+
+/// Registers the font files for this process and chooses the face. Called once, after the application exists and
+/// before its first window. False when no file could be registered.
+bool load_fonts();
+
+/// A font in points, whatever the resolution of the screen.
+wxFont font_pt(double points, Poids poids = Poids::SEMIBOLD, bool italique = false);
+
+/// A font for drawn widgets, in pixels at 100 %.
+struct Role {
+    int px;
+    Poids poids;
+};
+inline constexpr Role SCREEN_TITLE{25, Poids::BLACK};
+inline constexpr Role BIG_NUMBER{29, Poids::BLACK};
+inline constexpr Role CARD_TITLE{17, Poids::BOLD};
+inline constexpr Role BODY{14, Poids::SEMIBOLD};
+inline constexpr Role AMOUNT{14, Poids::BOLD};
+inline constexpr Role LABEL{13, Poids::SEMIBOLD};
+inline constexpr Role TAG{12, Poids::BOLD};
+wxFont font(const wxWindow& fenetre, Role role);
+
+// Shapes -------------------------------------------------------------------------------------------------
+
+/// A filled rounded rectangle without outline.
+void rounded(wxGraphicsContext& gc, double x, double y, double w, double h, double rayon, const wxColour& fond);
+/// The soft navy shadow under a shape. It overhangs by 9 at the sides and 20 below.
+void shadow(wxGraphicsContext& gc, double x, double y, double w, double h, double rayon, double force = 1);
+/// A white card without border, detached from the background by its shadow.
+void card(wxGraphicsContext& gc, double x, double y, double w, double h, double rayon = RADIUS_CARD,
+          const wxColour& fond = colour(SURFACE));
+
+/// A state tag: its size for a text, and drawing it, which gives its width.
+wxSize pill_size(wxGraphicsContext& gc, std::string_view texte, const wxFont& police);
+double pill(wxGraphicsContext& gc, double x, double y, std::string_view texte, Etat etat, const wxFont& police);
+
+// Painting a widget --------------------------------------------------------------------------------------
+
+/// A buffered drawing over the background of the nearest coloured ancestor, from left to right even in a window
+/// that is laid out right to left.
+struct Contexte {
+    Contexte(wxWindow* fenetre, const wxColour& fond);
+
+    wxAutoBufferedPaintDC dc;
+    std::unique_ptr<wxGraphicsContext> gc;
+    double largeur, hauteur;
+};
+
+/// Makes `peindre` draw the whole of `fenetre`, again at each change of its size. An error in it is logged.
+void a_peindre(wxWindow* fenetre, std::function<void(Contexte&)> peindre, std::optional<Couleur> fond = {});
+
+}  // namespace vn_theme

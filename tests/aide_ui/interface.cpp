@@ -1,0 +1,88 @@
+#include "aide_ui/interface.h"
+
+#include "ui/outils/application.h"
+#include "ui/outils/widgets.h"
+#include "utils/langues.h"
+
+#include <wx/evtloop.h>
+#include <wx/uiaction.h>
+#include <chrono>
+#include <nlohmann/json.hpp>
+#include <thread>
+
+namespace {
+
+class Essai : public ui::Application {
+public:
+    void OnAssertFailure(const wxChar* fichier, int ligne, const wxChar*, const wxChar* condition,
+                         const wxChar* message) override {
+        ADD_FAILURE() << en_utf8(fichier) << ":" << ligne << " " << en_utf8(condition) << " " << en_utf8(message ? message : L"");
+    }
+};
+
+}  // namespace
+
+void TestInterface::SetUpTestSuite() {
+    if (wxTheApp) return;
+    wxApp::SetInstance(new Essai);
+    int argc = 0;
+    wxEntryStart(argc, static_cast<char**>(nullptr));
+    ASSERT_TRUE(wxTheApp->CallOnInit());
+    wxTheApp->SetExitOnFrameDelete(false);
+    wxEventLoopBase::SetActive(new wxGUIEventLoop);
+}
+
+void TestInterface::TearDown() {
+    for (wxWindow* fenetre : std::vector(wxTopLevelWindows.begin(), wxTopLevelWindows.end())) fenetre->Destroy();
+    laisser_faire();
+    langues::definir("fr");
+}
+
+void TestInterface::laisser_faire() {
+    for (int tour = 0; tour < 3; ++tour) {
+        wxEventLoopBase::GetActive()->YieldFor(wxEVT_CATEGORY_ALL);
+        wxTheApp->ProcessIdle();
+    }
+}
+
+void TestInterface::attendre(const std::function<bool()>& condition) {
+    const auto fin = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    while (!condition()) {
+        if (std::chrono::steady_clock::now() > fin) FAIL() << "rien n'est venu";
+        laisser_faire();
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+}
+
+void TestInterface::dans_la_modale(std::function<void(wxDialog&)> action) {
+    auto* minuterie = new wxTimer;
+    minuterie->Bind(wxEVT_TIMER, [=](wxTimerEvent&) {
+        auto* dialogue = dynamic_cast<wxDialog*>(wxGetActiveWindow() ? wxGetTopLevelParent(wxGetActiveWindow()) : nullptr);
+        if (!dialogue || !dialogue->IsModal()) return;
+        minuterie->Stop();
+        wxTheApp->ScheduleForDestruction(minuterie);
+        action(*dialogue);
+    });
+    minuterie->Start(10);
+}
+
+void TestInterface::cliquer(wxWindow& fenetre, wxPoint ou) {
+    if (ou == wxDefaultPosition) ou = {fenetre.GetSize().x / 2, fenetre.GetSize().y / 2};
+    wxUIActionSimulator souris;
+    souris.MouseMove(fenetre.ClientToScreen(ou));
+    laisser_faire();
+    souris.MouseClick();
+    laisser_faire();
+}
+
+void TestInterface::taper(int touche, int modificateurs) {
+    wxUIActionSimulator().Char(touche, modificateurs);
+    laisser_faire();
+}
+
+void TestInterface::traduire(const std::string& code, const std::vector<std::pair<std::string, std::string>>& textes) {
+    nlohmann::json json;
+    for (const auto& [source, traduction] : textes) json["textes"][source]["traduction"] = traduction;
+    dossier.poser("config/traductions/" + code + ".json", json.dump());
+    langues::definir(code);
+}

@@ -1,0 +1,61 @@
+#include "ui/outils/ecran.h"
+#include "aide_ui/interface.h"
+#include "ui/outils/widgets.h"
+
+namespace {
+
+class Bornage : public TestInterface {
+protected:
+    static ui::Panel* formulaire(wxWindow* parent, int lignes) {
+        auto* corps = new ui::Panel(parent);
+        auto* sizer = new wxBoxSizer(wxVERTICAL);
+        for (int i = 0; i < lignes; ++i) sizer->Add(new ui::TextCtrl(corps), 0, wxEXPAND | wxBOTTOM, ui::ECART);
+        corps->SetSizer(sizer);
+        return corps;
+    }
+};
+
+}  // namespace
+
+TEST_F(Bornage, un_dialogue_trop_haut_defile_entre_sa_tete_et_son_pied) {
+    auto* dialogue = new ui::Dialog(nullptr, "Haut");
+    auto* entete = new ui::Entete(dialogue, "Haut");
+    auto* bouton = new ui::Button(dialogue, "OK", {.id = wxID_OK});
+    auto* corps = formulaire(dialogue, 80);
+    dialogue->composer(entete, corps, {bouton});
+    dialogue->Show();
+    attendre([&] { return dialogue->IsShownOnScreen(); });
+    EXPECT_TRUE(ecran::zone_pour(dialogue).Contains(dialogue->GetRect()));
+    const wxRect dedans(dialogue->GetClientSize());
+    EXPECT_TRUE(dedans.Contains(entete->GetRect()));
+    EXPECT_TRUE(dedans.Contains(bouton->GetRect()));
+    ASSERT_NE(dynamic_cast<ecran::ZoneDefilante*>(corps->GetParent()), nullptr);
+    EXPECT_GE(corps->GetSize().y, corps->GetBestSize().y);
+}
+
+TEST_F(Bornage, un_dialogue_qui_tient_reste_comme_il_est) {
+    auto* dialogue = new ui::Dialog(nullptr, "Petit");
+    auto* corps = formulaire(dialogue, 3);
+    dialogue->composer(nullptr, corps, {new ui::Button(dialogue, "OK", {.id = wxID_OK})});
+    const wxSize avant = dialogue->GetSize();
+    dialogue->Show();
+    EXPECT_EQ(dialogue->GetSize(), avant);
+    EXPECT_EQ(corps->GetParent(), dialogue);
+}
+
+TEST_F(Bornage, une_rangee_trop_large_est_empilee) {
+    auto* dialogue = new ui::Dialog(nullptr, "Large");
+    auto* corps = new ui::Panel(dialogue);
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    std::vector<wxWindow*> boutons;
+    for (int i = 0; i < 40; ++i) {
+        boutons.push_back(new ui::Button(corps, "Un bouton assez long"));
+        rangee->Add(boutons.back(), 0, wxALIGN_CENTER_VERTICAL);
+    }
+    corps->SetSizer(rangee);
+    dialogue->composer(nullptr, corps, {new ui::Button(dialogue, "OK", {.id = wxID_OK})});
+    dialogue->Show();
+    attendre([&] { return dialogue->IsShownOnScreen(); });
+    EXPECT_TRUE(ecran::zone_pour(dialogue).Contains(dialogue->GetRect()));
+    EXPECT_EQ(boutons[0]->GetPosition().x, boutons[39]->GetPosition().x);
+}
