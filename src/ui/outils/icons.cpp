@@ -31,6 +31,10 @@ const std::map<std::string_view, std::string_view> DESSINS = {
         <rect x="4" y="19.6" width="16" height="2.2" rx="1"/>)"},
     {"lock", R"(<rect x="5" y="10.5" width="14" height="10.5" rx="2"/>
         <path d="M8 11V7.5A4 4 0 0 1 16 7.5V11" fill="none" stroke="$" stroke-width="2.2"/>)"},
+    {"previous", R"(<path d="M15 6V18L8 12Z" stroke="$" stroke-width="1.6" stroke-linejoin="round"/>)"},
+    {"next", R"(<path d="M9 6V18L16 12Z" stroke="$" stroke-width="1.6" stroke-linejoin="round"/>)"},
+    {"up", R"(<path d="M6 15H18L12 8Z" stroke="$" stroke-width="1.6" stroke-linejoin="round"/>)"},
+    {"down", R"(<path d="M6 9H18L12 16Z" stroke="$" stroke-width="1.6" stroke-linejoin="round"/>)"},
     // The marks of the two file sheets are strokes: an icon holds no font.
     {"pdf", R"(PDF<path d="M6.6 18.1V14.3H8Q9 14.3 9 15.3 9 16.3 8 16.3H6.6M10.4 14.3H11.4Q13 14.3 13 16.2 13 18.1 11.4 18.1H10.4Z
         M14.5 18.1V14.3H16.9M14.5 16.2H16.4"/>)"},

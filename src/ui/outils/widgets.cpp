@@ -7,6 +7,8 @@
 
 namespace ui {
 
+static constexpr int HAUTEUR_LIGNE = 22;
+
 // Texts ------------------------------------------------------------------------------------------------------
 
 StaticText::StaticText(wxWindow* parent, std::string_view texte, const wxFont& police, const wxColour& couleur, long style)
@@ -146,10 +148,47 @@ CheckListBox::CheckListBox(wxWindow* parent, const Entrees& entrees) : Liste(par
 
 // Tables and pages -------------------------------------------------------------------------------------------
 
+#if defined(__WXMSW__)
+static constexpr long TRAITS_A_NOUS = 0;
+#else
+static constexpr long TRAITS_A_NOUS = wxLC_HRULES;  // the toolkit's own are as dark as disabled texts
+#endif
+
 ListCtrl::ListCtrl(wxWindow* parent, long style)
-    : Traduit(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, style | wxBORDER_NONE) {
+    : Traduit(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, (style | wxBORDER_NONE) & ~TRAITS_A_NOUS) {
     SetBackgroundColour(C::SURFACE);
     SetFont(font(10));
+    // Rows are as high as an image of the list, were there any.
+    auto* images = new wxImageList(1, FromDIP(HAUTEUR_LIGNE));
+    images->Add(wxBitmap(1, FromDIP(HAUTEUR_LIGNE)));
+    AssignImageList(images, wxIMAGE_LIST_SMALL);
+    if (style & TRAITS_A_NOUS) tracer_les_lignes();
+}
+
+wxWindow* ListCtrl::zone_des_lignes() const {
+    wxWindow* zone = nullptr;
+    for (wxWindow* enfant : GetChildren())
+        if (!zone || enfant->GetSize().y > zone->GetSize().y) zone = enfant;
+    return zone ? zone : const_cast<ListCtrl*>(this);
+}
+
+void ListCtrl::tracer_les_lignes() {
+    wxWindow* zone = zone_des_lignes();
+    zone->Bind(wxEVT_PAINT, [this, zone, en_cours = false](wxPaintEvent& e) mutable {
+        if (en_cours) return e.Skip();
+        en_cours = true;
+        zone->ProcessWindowEvent(e);  // the rows first
+        en_cours = false;
+        wxPaintDC dc(zone);
+        dc.SetPen(wxPen(C::BORDER));
+        const long fin = std::min<long>(GetItemCount(), GetTopItem() + GetCountPerPage() + 2);
+        for (long i = GetTopItem(); i < fin; ++i) {
+            wxRect ligne;
+            GetItemRect(i, ligne);
+            const int y = ligne.GetBottom() - (zone == this ? 0 : zone->GetPosition().y);
+            dc.DrawLine(0, y, zone->GetClientSize().x, y);
+        }
+    });
 }
 
 long ListCtrl::AppendColumn(std::string_view titre, int largeur, wxListColumnFormat cote) {

@@ -19,6 +19,7 @@
 #include <wx/checklst.h>
 #include <wx/datectrl.h>
 #include <wx/grid.h>
+#include <wx/imaglist.h>
 #include <wx/listctrl.h>
 #include <wx/notebook.h>
 #include <wx/radiobox.h>
@@ -228,7 +229,15 @@ public:
     std::string titre(int colonne) const;
     void retraduire() override;
 
+protected:
+    int OnGetItemImage(long) const override { return -1; }
+    int OnGetItemColumnImage(long, long) const override { return -1; }
+    /// The window that shows the rows: a child of the control, or the control itself.
+    wxWindow* zone_des_lignes() const;
+
 private:
+    void tracer_les_lignes();
+
     Registre titres_;
 };
 

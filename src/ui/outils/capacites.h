@@ -1,0 +1,45 @@
+#pragma once
+// What a screen may be able to do beside showing itself. The main window asks the current screen with
+// dynamic_cast, and greys the commands that it lacks.
+
+class ListeColonnes;
+
+class Rechargeable {
+public:
+    virtual ~Rechargeable() = default;
+    /// Reads the data again: F5, or another window changed them.
+    virtual void recharger() = 0;
+};
+
+class Imprimable {
+public:
+    virtual ~Imprimable() = default;
+    virtual bool peut_imprimer() const { return true; }
+    virtual void on_print() = 0;
+};
+
+class ExportPdf {
+public:
+    virtual ~ExportPdf() = default;
+    virtual void on_export_pdf() = 0;
+};
+
+class ExportTableur {
+public:
+    virtual ~ExportTableur() = default;
+    virtual void on_export() = 0;
+};
+
+class AvecColonnes {
+public:
+    virtual ~AvecColonnes() = default;
+    /// The list whose columns the user may choose at this moment; null when there is none.
+    virtual ListeColonnes* get_customizable_list() = 0;
+};
+
+class AvecAide {
+public:
+    virtual ~AvecAide() = default;
+    /// The topic that F1 opens.
+    virtual const char* help_id() const = 0;
+};

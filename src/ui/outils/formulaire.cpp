@@ -1,0 +1,153 @@
+#include "ui/outils/formulaire.h"
+
+#include "base/textes.h"
+#include "utils/langues.h"
+
+using ui::C;
+
+static constexpr int HAUTEUR_ERREUR = 14;
+
+// Fields -----------------------------------------------------------------------------------------------------
+
+FieldBox::FieldBox(wxWindow* parent, std::string_view libelle, bool obligatoire, bool compact)
+    : Traduit(parent),
+      obligatoire_(obligatoire),
+      compact_(compact),
+      libelle_(new ui::FieldLabel(this, libelle, obligatoire)) {
+    SetBackgroundColour(C::SURFACE);
+}
+
+void FieldBox::poser(wxWindow* ctrl, int hauteur, bool extensible) {
+    ctrl_ = ctrl;
+    ctrl_->SetMinSize(FromDIP(wxSize(-1, hauteur)));
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(libelle_, 0, wxBOTTOM, FromDIP(compact_ ? 2 : 3));
+    pile->Add(ctrl_, extensible, wxEXPAND | wxBOTTOM, FromDIP(compact_ ? 1 : 2));
+    pile->AddSpacer(FromDIP(HAUTEUR_ERREUR));
+    SetSizer(pile);
+}
+
+void FieldBox::set_label(std::string_view libelle) {
+    const std::string net{rogner(libelle)};
+    libelle_->SetLabel(obligatoire_ && !net.ends_with('*') ? net + " *" : std::string(libelle));
+    Layout();
+}
+
+void FieldBox::set_error(std::string_view message) {
+    if (!erreur_) {  // most fields never show one
+        erreur_ = new ui::StaticText(this, "", ui::font(8), C::DANGER_TEXT, wxST_ELLIPSIZE_END);
+        erreur_->SetMinSize(FromDIP(wxSize(-1, HAUTEUR_ERREUR)));
+        GetSizer()->Remove(2);
+        GetSizer()->Add(erreur_, 0, wxEXPAND);
+    }
+    erreur_->SetLabelText("⚠  " + std::string(message));
+    erreur_->SetToolTip(en_wx(message));
+    ui::marquer_erreur(ctrl_, true);
+    Layout();
+}
+
+void FieldBox::clear_error() {
+    if (!erreur_) return;
+    erreur_->SetLabelText("");
+    ui::marquer_erreur(ctrl_, false);
+}
+
+FormField::FormField(wxWindow* parent, std::string_view libelle, Options o) : FieldBox(parent, libelle, o.obligatoire, o.compact) {
+    ctrl_ = new ui::TextCtrl(this, o.indice,
+                             (o.multiligne ? wxTE_MULTILINE | wxTE_BESTWRAP : 0) | (o.mot_de_passe ? wxTE_PASSWORD : 0));
+    poser(ctrl_, o.multiligne ? (o.compact ? 60 : 72) : (o.compact ? 27 : 32), o.multiligne);
+    if (!o.defaut.empty()) ctrl_->mettre(o.defaut);
+    if (o.desactive) ctrl_->Disable();
+}
+
+std::string FormField::valeur() const {
+    return std::string(rogner(ctrl_->valeur()));
+}
+
+void FormField::set_label(std::string_view libelle, std::optional<std::string_view> indice) {
+    FieldBox::set_label(libelle);
+    if (indice) ctrl_->SetHint(*indice);
+}
+
+// Forms ------------------------------------------------------------------------------------------------------
+
+wxSizer* form_row(std::initializer_list<wxWindow*> champs, int ecart) {
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    for (wxWindow* champ : champs) {
+        if (!rangee->IsEmpty()) rangee->AddSpacer(champ->FromDIP(ecart));
+        rangee->Add(champ, 1, wxEXPAND);
+    }
+    return rangee;
+}
+
+wxWindow* sep_label(wxWindow* parent, std::string_view texte) {
+    auto* bande = new ui::Panel(parent);
+    bande->SetBackgroundColour(C::SURFACE_ALT);
+    auto* sizer = new wxBoxSizer(wxHORIZONTAL);
+    sizer->Add(new ui::StaticText(bande, ui::avec_esperluettes(std::string(texte)), ui::bold(9), C::TEXT2), 0,
+               wxALIGN_CENTER_VERTICAL | wxLEFT, parent->FromDIP(10));
+    bande->SetSizer(sizer);
+    bande->SetMinSize(parent->FromDIP(wxSize(-1, 24)));
+    return bande;
+}
+
+ChampChoix choice_field(wxWindow* parent, std::string_view libelle, const ui::Entrees& entrees, bool obligatoire,
+                        int largeur_min) {
+    auto* panneau = new ui::Panel(parent);
+    panneau->SetBackgroundColour(C::SURFACE);
+    auto* choix = new ui::Choice(panneau, entrees.empty() ? ui::Entrees{a_traduire("(aucun)")} : entrees);
+    if (largeur_min) choix->SetMinSize(parent->FromDIP(wxSize(largeur_min, -1)));
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(new ui::FieldLabel(panneau, libelle, obligatoire), 0, wxBOTTOM, parent->FromDIP(3));
+    pile->Add(choix, 0, wxEXPAND);
+    panneau->SetSizer(pile);
+    return {panneau, choix};
+}
+
+ui::CheckBox* check_field(wxWindow* parent, std::string_view libelle) {
+    auto* coche = new ui::CheckBox(parent, libelle);
+    coche->SetBackgroundColour(C::SURFACE);
+    return coche;
+}
+
+// Settings tabs ----------------------------------------------------------------------------------------------
+
+void settings_section(wxWindow* parent, wxSizer* sizer, std::string_view titre) {
+    sizer->Add(new ui::StaticText(parent, titre, ui::bold(10)), 0, wxBOTTOM, parent->FromDIP(2));
+    sizer->Add(new ui::Divider(parent), 0, wxEXPAND | wxBOTTOM, parent->FromDIP(6));
+}
+
+ui::StaticText* settings_caption(wxWindow* parent, wxSizer* sizer, std::string_view texte, int pli, std::string_view bulle) {
+    auto* legende = new ui::StaticText(parent, std::string(texte) + (bulle.empty() ? "" : "  ⓘ"), ui::font(9), C::TEXT2);
+    if (!bulle.empty()) legende->SetToolTip(bulle);
+    legende->Wrap(parent->FromDIP(pli));
+    sizer->Add(legende, 0, wxBOTTOM, parent->FromDIP(6));
+    return legende;
+}
+
+std::vector<wxBoxSizer*> settings_columns(wxSizer* sizer, int nombre, int ecart, int proportion) {
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    std::vector<wxBoxSizer*> colonnes;
+    for (int i = 0; i < nombre; ++i) {
+        colonnes.push_back(new wxBoxSizer(wxVERTICAL));
+        // Equal widths whatever they hold.
+        colonnes.back()->SetMinSize(1, -1);
+        rangee->Add(colonnes.back(), 1, wxEXPAND | (i + 1 < nombre ? wxRIGHT : 0), ecart);
+    }
+    sizer->Add(rangee, proportion, wxEXPAND);
+    return colonnes;
+}
+
+void settings_grid(wxSizer* sizer, const std::vector<wxWindow*>& champs, int colonnes, int ecart, int ecart_v) {
+    for (std::size_t i = 0; i < champs.size(); i += colonnes) {
+        auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+        for (int j = 0; j < colonnes; ++j) {
+            const int droite = j + 1 < colonnes ? wxRIGHT : 0;
+            if (i + j < champs.size())
+                rangee->Add(champs[i + j], 1, wxEXPAND | droite, ecart);
+            else
+                rangee->Add(0, 0, 1, wxEXPAND | droite, ecart);
+        }
+        sizer->Add(rangee, 0, wxEXPAND | wxBOTTOM, ecart_v);
+    }
+}

@@ -1,0 +1,224 @@
+#include "ui/outils/liste_colonnes.h"
+
+#include "base/textes.h"
+#include "config/user_prefs.h"
+#include "ui/outils/acces.h"
+#include "ui/outils/column_custom_dialog.h"
+#include "ui/outils/textes_wx.h"
+#include "ui/outils/theme.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <wx/wupdlock.h>
+#include <algorithm>
+
+using ui::C;
+
+namespace {
+
+const char* const JOURNAL = "ui.outils.liste_colonnes";
+
+const wxString MARGE_CELLULE = wxS(" ");  // the toolkit sets cells closer to their edges than headings
+
+template <typename T>
+bool contient(const std::vector<T>& liste, const T& valeur) {
+    return std::find(liste.begin(), liste.end(), valeur) != liste.end();
+}
+
+/// Column choices of stations where nobody signs in are kept under "_".
+std::string login_courant() {
+    const auto login = sans_echec(JOURNAL, std::string(), [] { return acces().login(); });
+    return login.empty() ? "_" : login;
+}
+
+/// "articles_stock" reads "Articles stock".
+std::string titre_lisible(const std::string& list_id) {
+    std::string titre = minuscules(rogner(remplacer(list_id, "_", " ")));
+    if (titre.empty()) return tr("Liste");
+    const std::string initiale{premiers_caracteres(titre, 1)};
+    return majuscules(initiale) + titre.substr(initiale.size());
+}
+
+std::vector<int> par_defaut(const std::vector<std::string>& titres, const ChoixColonnes& choix) {
+    std::vector<int> montrees, toutes;
+    for (int i = 0; i < std::ssize(titres); ++i) {
+        toutes.push_back(i);
+        if (!contient(choix.masquees_defaut, titres[i])) montrees.push_back(i);
+    }
+    return montrees.empty() ? toutes : montrees;
+}
+
+}  // namespace
+
+std::vector<int> colonnes_visibles(const std::vector<std::string>& titres, const ChoixColonnes& choix) {
+    if (choix.list_id.empty()) return par_defaut(titres, {});
+    const auto defaut = par_defaut(titres, choix);
+    const auto prefs = load_column_prefs(login_courant(), choix.list_id);
+    if (!prefs) return defaut;
+
+    std::vector<int> ordre;
+    for (const auto& titre : prefs->ordre) {
+        const int i = static_cast<int>(titres.rend() - std::find(titres.rbegin(), titres.rend(), titre)) - 1;
+        if (i >= 0 && !contient(ordre, i)) ordre.push_back(i);
+    }
+    const auto connues = ordre.size();  // the program may have gained columns since
+    for (int i = 0; i < std::ssize(titres); ++i)
+        if (!contient(ordre, i)) ordre.push_back(i);
+
+    std::vector<int> visibles;
+    for (std::size_t place = 0; place < ordre.size(); ++place) {
+        const auto& titre = titres[ordre[place]];
+        if (contient(prefs->visibles, titre) || (place >= connues && !contient(choix.masquees_defaut, titre)))
+            visibles.push_back(ordre[place]);
+    }
+    return visibles.empty() ? defaut : visibles;
+}
+
+ListeColonnes::ListeColonnes(wxWindow* parent, long style) : ui::ListCtrl(parent, style | wxLC_REPORT | wxLC_VIRTUAL) {
+    SetBackgroundColour(C::SURFACE);
+    SetForegroundColour(C::TEXT);
+
+    Bind(wxEVT_LIST_COL_CLICK, [this](wxListEvent& e) {
+        if (const int colonne = display_to_logical_col(e.GetColumn()); colonne >= 0) on_col_click(colonne);
+    });
+    Bind(wxEVT_LIST_COL_RIGHT_CLICK, [this](wxListEvent& e) {
+        if (choix_.list_id.empty()) return e.Skip();
+        popup_column_menu(
+            this, e.GetPoint(), [this] { open_customizer(); }, [this] { retablir(); });
+    });
+    const auto ajuster_apres = [this](auto& e) {
+        CallAfter([this] {
+            ajuster_largeurs();
+            placer_texte_vide();
+        });
+        e.Skip();
+    };
+    Bind(wxEVT_SIZE, [=](wxSizeEvent& e) { ajuster_apres(e); });
+    Bind(wxEVT_LIST_COL_END_DRAG, [=](wxListEvent& e) { ajuster_apres(e); });
+}
+
+void ListeColonnes::installer_colonnes(std::vector<Colonne> colonnes, ChoixColonnes choix) {
+    colonnes_ = std::move(colonnes);
+    choix_ = std::move(choix);
+    reconstruire();
+}
+
+void ListeColonnes::reconstruire() {
+    visibles_ = colonnes_visibles(titres(), choix_);
+    const wxWindowUpdateLocker fige(this);
+    DeleteAllColumns();
+    for (const int i : visibles_) {
+        const auto& [titre, largeur, alignement] = colonnes_[i];
+        const auto format = alignement == Alignement::DROITE   ? wxLIST_FORMAT_RIGHT
+                            : alignement == Alignement::CENTRE ? wxLIST_FORMAT_CENTRE
+                                                               : wxLIST_FORMAT_LEFT;
+        AppendColumn(titre, FromDIP(largeur), format);
+    }
+    CallAfter([this] { ajuster_largeurs(); });
+}
+
+void ListeColonnes::apply_column_prefs() {
+    reconstruire();
+    on_columns_rebuilt();
+    Refresh();
+}
+
+void ListeColonnes::afficher(long n) {
+    SetItemCount(n);
+    if (vide_) vide_->Show(n == 0);
+    placer_texte_vide();
+    Refresh();
+}
+
+int ListeColonnes::display_to_logical_col(int affichee) const {
+    return affichee >= 0 && affichee < std::ssize(visibles_) ? visibles_[affichee] : -1;
+}
+
+int ListeColonnes::logical_to_display_col(int colonne) const {
+    const auto trouvee = std::find(visibles_.begin(), visibles_.end(), colonne);
+    return trouvee == visibles_.end() ? -1 : static_cast<int>(trouvee - visibles_.begin());
+}
+
+std::vector<std::string> ListeColonnes::titres() const {
+    std::vector<std::string> titres;
+    for (const auto& colonne : colonnes_) titres.push_back(colonne.titre);
+    return titres;
+}
+
+void ListeColonnes::open_customizer() {
+    if (choix_.list_id.empty()) return;
+    std::vector<std::string> visibles, ordre;
+    for (const int i : visibles_) visibles.push_back(colonnes_[i].titre);
+    ordre = visibles;
+    for (const auto& titre : titres())
+        if (!contient(visibles, titre)) ordre.push_back(titre);
+    open_column_customizer(this, choix_.titre.empty() ? titre_lisible(choix_.list_id) : choix_.titre, titres(), visibles, ordre,
+                           [this](const auto& choisies, const auto& rangees) { enregistrer(choisies, rangees); });
+}
+
+void ListeColonnes::retablir() {
+    std::vector<std::string> visibles;
+    for (const int i : par_defaut(titres(), choix_)) visibles.push_back(colonnes_[i].titre);
+    enregistrer(visibles, titres());
+}
+
+void ListeColonnes::enregistrer(const std::vector<std::string>& visibles, const std::vector<std::string>& ordre) {
+    save_column_prefs(login_courant(), choix_.list_id, {visibles, ordre});
+    apply_column_prefs();
+    for (const auto& rappel : rappels_) rappel();
+}
+
+void ListeColonnes::selectionner(long ligne) {
+    constexpr long ETAT = wxLIST_STATE_SELECTED | wxLIST_STATE_FOCUSED;
+    SetItemState(ligne, ETAT, ETAT);
+    EnsureVisible(ligne);
+}
+
+void ListeColonnes::deselectionner() {
+    for (long ligne = selection(); ligne >= 0; ligne = selection(ligne)) SetItemState(ligne, 0, wxLIST_STATE_SELECTED);
+}
+
+void ListeColonnes::marquer_tri(int colonne, bool decroissant) {
+    for (int i = 0; i < std::ssize(visibles_); ++i) {
+        const std::string marque = visibles_[i] != colonne ? "" : decroissant ? " ▼" : " ▲";
+        wxListItem entete;
+        entete.SetMask(wxLIST_MASK_TEXT);
+        entete.SetText(en_wx(tr_libelle(colonnes_[visibles_[i]].titre) + marque));
+        SetColumn(i, entete);
+    }
+}
+
+wxString ListeColonnes::OnGetItemText(long ligne, long affichee) const {
+    return sans_echec(JOURNAL, wxString(), [&] {
+        const int colonne = display_to_logical_col(static_cast<int>(affichee));
+        return colonne < 0 ? wxString() : MARGE_CELLULE + en_wx(col_text(ligne, colonne)) + MARGE_CELLULE;
+    });
+}
+
+wxItemAttr* ListeColonnes::OnGetItemAttr(long ligne) const {
+    const wxColour couleur = sans_echec(JOURNAL, wxColour(), [&] { return couleur_ligne(ligne); });
+    if (!couleur.IsOk()) return nullptr;
+    attribut_.SetTextColour(couleur);
+    return &attribut_;
+}
+
+int ListeColonnes::largeur_utile() const {
+    return zone_des_lignes()->GetClientSize().x;
+}
+
+void ListeColonnes::set_texte_vide(const std::string& texte) {
+    if (!vide_) {
+        vide_ = new ui::StaticText(this, "", ui::font(11), C::TEXT2, wxALIGN_CENTRE_HORIZONTAL | wxST_NO_AUTORESIZE);
+        vide_->Show(GetItemCount() == 0);
+    }
+    vide_->SetLabelText(texte);
+    placer_texte_vide();
+}
+
+/// A third of the way down: the eye looks there first.
+void ListeColonnes::placer_texte_vide() {
+    if (!vide_ || !vide_->IsShown()) return;
+    const wxRect zone = zone_des_lignes()->GetRect();
+    const int marge = FromDIP(ui::MARGE);
+    vide_->SetSize(zone.x + marge, zone.y + zone.height / 3, zone.width - 2 * marge, vide_->GetBestSize().y);
+}

@@ -1,0 +1,91 @@
+#pragma once
+// The base of every list. It asks for the text of a cell only when it paints it, so that a million rows cost no
+// more than a screenful, and each user shows, hides and orders its columns (a right click on a heading).
+//
+// A column has two places: the logical one, in the order in which the code declares the columns, and the one on
+// screen. Everything here takes the logical one unless it says otherwise.
+
+#include "ui/outils/widgets.h"
+
+#include <functional>
+#include <string>
+#include <vector>
+
+enum class Alignement { GAUCHE, CENTRE, DROITE };
+
+struct ChoixColonnes {
+    std::string list_id = {};                       // the user's choice is kept under it; without one there is none
+    std::string titre = {};                         // of the window where he chooses
+    std::vector<std::string> masquees_defaut = {};  // hidden until he shows them
+};
+
+class ListeColonnes : public ui::ListCtrl {
+public:
+    struct Colonne {
+        std::string titre;  // the French text: it names the column in the user's choice
+        int largeur = 140;
+        Alignement alignement = Alignement::GAUCHE;
+    };
+
+    const std::vector<Colonne>& colonnes() const { return colonnes_; }
+    const std::string& get_list_id() const { return choix_.list_id; }
+    /// Opens the window where the user chooses columns; nothing without an identifier.
+    void open_customizer();
+    /// Called after each change of that choice. Lists that share an identifier keep alike through it.
+    void add_columns_changed_listener(std::function<void()> rappel) { rappels_.push_back(std::move(rappel)); }
+    /// Reads the user's choice again and shows it.
+    void apply_column_prefs();
+
+    /// -1 when there is no such column on screen.
+    int display_to_logical_col(int affichee) const;
+    int logical_to_display_col(int colonne) const;
+
+    /// The first selected row on screen after this one; -1 when there is none.
+    long selection(long apres = -1) const { return GetNextItem(apres, wxLIST_NEXT_ALL, wxLIST_STATE_SELECTED); }
+    /// Selects a row and brings it into sight.
+    void selectionner(long ligne);
+    void deselectionner();
+
+    /// What an empty list says instead of nothing; translated by the caller.
+    void set_texte_vide(const std::string& texte);
+
+protected:
+    ListeColonnes(wxWindow* parent, long style);
+
+    void installer_colonnes(std::vector<Colonne> colonnes, ChoixColonnes choix);
+    /// Shows `n` rows, from the first one.
+    void afficher(long n);
+    void marquer_tri(int colonne, bool decroissant);
+
+    virtual std::string col_text(long ligne, int colonne) const = 0;
+    /// An invalid colour leaves the usual one.
+    virtual wxColour couleur_ligne(long) const { return {}; }
+    virtual void on_col_click(int colonne) = 0;
+    /// The columns were rebuilt after the user's choice.
+    virtual void on_columns_rebuilt() {}
+    /// Shares the width of the control among the columns on screen.
+    virtual void ajuster_largeurs() = 0;
+
+    /// The width that columns may fill without a horizontal scroll bar.
+    int largeur_utile() const;
+
+private:
+    wxString OnGetItemText(long ligne, long affichee) const final;
+    wxItemAttr* OnGetItemAttr(long ligne) const final;
+    void reconstruire();
+    void enregistrer(const std::vector<std::string>& visibles, const std::vector<std::string>& ordre);
+    void retablir();
+    std::vector<std::string> titres() const;
+    void placer_texte_vide();
+
+    std::vector<Colonne> colonnes_;
+    ChoixColonnes choix_;
+    std::vector<int> visibles_;  // the logical column at each place on screen
+    std::vector<std::function<void()>> rappels_;
+    ui::StaticText* vide_ = nullptr;
+    mutable wxItemAttr attribut_;
+};
+
+/// The logical columns to show, in order: the choice of the user at work for this list, else every column that is
+/// not hidden by default.
+std::vector<int> colonnes_visibles(const std::vector<std::string>& titres, const ChoixColonnes& choix);

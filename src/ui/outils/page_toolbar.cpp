@@ -1,0 +1,112 @@
+#include "ui/outils/page_toolbar.h"
+
+#include "base/textes.h"
+
+#include <wx/dateevt.h>
+#include <wx/wrapsizer.h>
+
+using ui::C;
+
+namespace {
+
+constexpr int HAUTEUR = 46, BORD = 6, ENTRE_LIGNES = 2;
+
+/// The first word found in a label gives the icon.
+constexpr std::pair<std::string_view, const char*> ICONES[] = {
+    {"supprim", "delete"}, {"modifi", "edit"}, {"nouve", "new"}, {"pdf", "pdf"}, {"excel", "excel"}, {"imprim", "print"},
+};
+
+std::string icone_de(std::string_view libelle) {
+    const std::string bas = minuscules(libelle);
+    for (const auto& [mot, icone] : ICONES)
+        if (bas.find(mot) != std::string::npos) return icone;
+    return {};
+}
+
+}  // namespace
+
+PageToolBar::PageToolBar(wxWindow* parent) : ui::Panel(parent), rangees_(new wxWrapSizer(wxHORIZONTAL, wxREMOVE_LEADING_SPACES)) {
+    SetBackgroundColour(C::SURFACE);
+    SetMinSize(FromDIP(wxSize(-1, HAUTEUR)));
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(rangees_, 1, wxEXPAND | wxALL, FromDIP(BORD));
+    SetSizer(pile);
+}
+
+template <typename T>
+T* PageToolBar::poser(T* champ, int marge, int largeur) {
+    if (largeur > 0) champ->SetMinSize(FromDIP(wxSize(largeur, -1)));
+    rangees_->Add(champ, 0, wxALIGN_CENTRE_VERTICAL | wxTOP | wxBOTTOM, FromDIP(ENTRE_LIGNES));
+    add_spacer(marge);
+    return champ;
+}
+
+ui::SearchCtrl* PageToolBar::add_search(ui::Action action, std::string_view indice, int largeur) {
+    auto* champ = poser(new ui::SearchCtrl(this, indice), 8, largeur);
+    champ->Bind(wxEVT_TEXT, [action](wxCommandEvent&) { action(); });
+    champ->Bind(wxEVT_SEARCH, [action](wxCommandEvent&) { action(); });
+    return champ;
+}
+
+SearchableComboBox* PageToolBar::add_searchable_combo(const ui::Entrees& entrees, ui::Action action, std::string_view indice,
+                                                      int largeur) {
+    auto* champ = poser(new SearchableComboBox(this, indice, std::move(action)), 8, largeur);
+    champ->set_items(entrees);
+    return champ;
+}
+
+ui::Choice* PageToolBar::add_choice(const ui::Entrees& entrees, ui::Action action, int largeur, int choisie) {
+    auto* choix = poser(new ui::Choice(this, entrees), 8, largeur);
+    choix->SetSelection(choisie);
+    choix->Bind(wxEVT_CHOICE, [action = std::move(action)](wxCommandEvent&) { action(); });
+    return choix;
+}
+
+ui::Button* PageToolBar::add_button(std::string_view libelle, ui::Action action, ui::Habit habit,
+                                    std::optional<std::string> icone) {
+    if (!icone) icone = icone_de(libelle);
+    if (!icone->empty())
+        while (libelle.starts_with('+') || libelle.starts_with(' ')) libelle.remove_prefix(1);
+    return poser(new ui::Button(this, libelle, {.action = std::move(action), .habit = habit, .icone = *icone}), 6);
+}
+
+ui::StaticText* PageToolBar::add_label(std::string_view texte) {
+    return poser(new ui::StaticText(this, texte, ui::font(9), C::TEXT2), 4);
+}
+
+ui::CheckBox* PageToolBar::add_checkbox(std::string_view libelle, bool cochee, ui::Action action) {
+    auto* coche = poser(new ui::CheckBox(this, libelle, cochee), 8);
+    coche->Bind(wxEVT_CHECKBOX, [action = std::move(action)](wxCommandEvent&) { action(); });
+    return coche;
+}
+
+ui::TextCtrl* PageToolBar::add_text_ctrl(std::string_view indice, ui::Action action, int largeur) {
+    auto* champ = poser(new ui::TextCtrl(this, indice), 8, largeur);
+    champ->Bind(wxEVT_TEXT, [action = std::move(action)](wxCommandEvent&) { action(); });
+    return champ;
+}
+
+ui::DatePicker* PageToolBar::add_date_picker(ui::Action action, int largeur) {
+    auto* date = poser(new ui::DatePicker(this, true), 8, largeur);
+    date->Bind(wxEVT_DATE_CHANGED, [action = std::move(action)](wxDateEvent&) { action(); });
+    return date;
+}
+
+void PageToolBar::add_separator() {
+    auto* trait = new wxPanel(this, wxID_ANY, wxDefaultPosition, FromDIP(wxSize(1, 24)));
+    trait->SetBackgroundColour(C::BORDER);
+    add_spacer(6);
+    poser(trait, 12);
+}
+
+void PageToolBar::add_stretch() {
+    rangees_->AddStretchSpacer();
+}
+
+void PageToolBar::add_spacer(int largeur) {
+    rangees_->AddSpacer(FromDIP(largeur));
+}
+
+void PageToolBar::done() {
+    Layout();
+}

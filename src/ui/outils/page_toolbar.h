@@ -1,0 +1,41 @@
+#pragma once
+// The strip at the top of a screen: its actions, its search and its filters, from left to right. What does not fit
+// goes to a second line.
+//
+//     auto* barre = new PageToolBar(this);
+//     famille_ = barre->add_choice(familles, [this] { recharger(); });
+//     barre->add_stretch();
+//     barre->add_button("Imprimer la liste", [this] { on_print(); });
+//     barre->done();
+
+#include "ui/outils/searchable_combo_box.h"
+
+class PageToolBar : public ui::Panel {
+public:
+    explicit PageToolBar(wxWindow* parent);
+
+    /// `action` runs at each change of the text, and on Enter.
+    ui::SearchCtrl* add_search(ui::Action action, std::string_view indice = "Rechercher...", int largeur = 240);
+    SearchableComboBox* add_searchable_combo(const ui::Entrees& entrees, ui::Action action,
+                                             std::string_view indice = "Rechercher…", int largeur = 200);
+    ui::Choice* add_choice(const ui::Entrees& entrees, ui::Action action, int largeur = 140, int choisie = 0);
+    /// Usual actions show their icon, found by the label ("Supprimer", "Exporter PDF" …), which becomes the tooltip.
+    /// An `icone` given as "" keeps the label.
+    ui::Button* add_button(std::string_view libelle, ui::Action action, ui::Habit habit = ui::Habit::SECONDAIRE,
+                           std::optional<std::string> icone = {});
+    ui::StaticText* add_label(std::string_view texte);
+    ui::CheckBox* add_checkbox(std::string_view libelle, bool cochee, ui::Action action);
+    ui::TextCtrl* add_text_ctrl(std::string_view indice, ui::Action action, int largeur = 100);
+    /// A date that may stay empty.
+    ui::DatePicker* add_date_picker(ui::Action action, int largeur = 115);
+    void add_separator();
+    void add_stretch();
+    void add_spacer(int largeur = 8);
+    void done();
+
+private:
+    template <typename T>
+    T* poser(T* champ, int marge, int largeur = -1);
+
+    wxSizer* const rangees_;
+};

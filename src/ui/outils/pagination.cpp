@@ -1,0 +1,61 @@
+#include "ui/outils/pagination.h"
+
+#include "utils/langues.h"
+
+using ui::C, ui::ECART, ui::MARGE;
+
+static constexpr int TAILLES[] = {50, 100, 250, 500, 1000, 2000, 5000, 10000};
+
+BarrePagination::BarrePagination(wxWindow* parent, int par_page, ui::Action charger)
+    : ui::Panel(parent),
+      par_page_(par_page),
+      charger_(std::move(charger)) {
+    SetBackgroundColour(C::SURFACE);
+    lbl_total_ = new ui::StaticText(this, "", ui::font(9), C::TEXT2);
+    lbl_page_ = new ui::StaticText(this, "", ui::bold(9));
+
+    ui::Entrees tailles;
+    for (const int taille : TAILLES) tailles.push_back(std::to_string(taille));
+    auto* choix = new ui::Choice(this, tailles);
+    choix->mettre(std::to_string(par_page_));
+    choix->Bind(wxEVT_CHOICE, [this, choix](wxCommandEvent&) {
+        par_page_ = TAILLES[choix->GetSelection()];
+        page_ = 0;
+        charger_();
+    });
+    btn_prev_ = new ui::Button(this, "Page précédente", {.action = [this] { aller(page_ - 1); }, .icone = "previous"});
+    btn_next_ = new ui::Button(this, "Page suivante", {.action = [this] { aller(page_ + 1); }, .icone = "next"});
+
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    const auto poser = [&](wxWindow* element, int marge) {
+        rangee->Add(element, 0, wxALIGN_CENTRE_VERTICAL | wxTOP | wxBOTTOM, FromDIP(4));
+        rangee->AddSpacer(FromDIP(marge));
+    };
+    rangee->AddSpacer(FromDIP(MARGE));
+    poser(lbl_total_, 0);
+    rangee->AddStretchSpacer();
+    poser(new ui::StaticText(this, "Par page :", ui::font(9), C::TEXT2), ECART);
+    poser(choix, MARGE);
+    poser(btn_prev_, ECART);
+    poser(lbl_page_, ECART);
+    poser(btn_next_, MARGE);
+    SetSizer(rangee);
+    set_total(0);
+}
+
+void BarrePagination::aller(std::int64_t page) {
+    page = std::clamp<std::int64_t>(page, 0, pages() - 1);
+    if (page == page_) return;
+    page_ = page;
+    charger_();
+}
+
+void BarrePagination::set_total(std::int64_t total, const std::string& libelle) {
+    total_ = total;
+    page_ = std::min(page_, pages() - 1);
+    lbl_total_->SetLabelText(libelle.empty() ? tr("{n} résultat(s)", {{"n", total}}) : libelle);
+    lbl_page_->SetLabelText(std::to_string(page_ + 1) + " / " + std::to_string(pages()));
+    btn_prev_->Enable(page_ > 0);
+    btn_next_->Enable(!derniere_page());
+    Layout();
+}

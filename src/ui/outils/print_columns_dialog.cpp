@@ -1,0 +1,57 @@
+#include "ui/outils/print_columns_dialog.h"
+
+#include "ui/outils/ecran.h"
+#include "utils/langues.h"
+
+using ui::ECART, ui::MARGE;
+
+namespace {
+
+struct Mots {
+    std::string_view bouton;
+    const char *titre, *consigne;
+};
+constexpr Mots MOTS[] = {
+    {"Imprimer", a_traduire("Colonnes à imprimer"), a_traduire("Cochez les colonnes à inclure dans l'impression :")},
+    {"Générer Excel", a_traduire("Colonnes à exporter en Excel"),
+     a_traduire("Cochez les colonnes à inclure dans l'export Excel :")},
+    {"", a_traduire("Colonnes à exporter en PDF"), a_traduire("Cochez les colonnes à inclure dans le PDF :")},
+};
+
+}  // namespace
+
+PrintColumnsDialog::PrintColumnsDialog(wxWindow* parent, const ui::Entrees& colonnes, std::string_view titre,
+                                       std::string_view ok_label)
+    : Dialog(parent, titre) {
+    const Mots* mots = MOTS;
+    while (!mots->bouton.empty() && mots->bouton != ok_label) ++mots;
+
+    auto* corps = new ui::Panel(this);
+    cases_ = new ui::CheckListBox(corps, colonnes);
+    const auto cocher = [this](bool cochees) {
+        for (unsigned i = 0; i < cases_->GetCount(); ++i) cases_->Check(i, cochees);
+    };
+    cocher(true);
+
+    auto* boutons = new wxBoxSizer(wxHORIZONTAL);
+    boutons->Add(new ui::Button(corps, "Tout cocher", [cocher] { cocher(true); }), 0, wxRIGHT, FromDIP(ECART));
+    boutons->Add(new ui::Button(corps, "Tout décocher", [cocher] { cocher(false); }));
+
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(new ui::StaticText(corps, mots->consigne, ui::font(9)), 0, wxALL, FromDIP(MARGE));
+    pile->Add(cases_, 1, wxEXPAND | wxLEFT | wxRIGHT, FromDIP(MARGE));
+    pile->Add(boutons, 0, wxLEFT | wxRIGHT | wxTOP, FromDIP(MARGE));
+    corps->SetSizer(pile);
+
+    composer(new ui::Entete(this, mots->titre), corps,
+             {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}),
+              new ui::Button(this, ok_label, {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK})});
+    ecran::dimensionner(this, {380, 460}, {320, 320});
+}
+
+std::vector<int> PrintColumnsDialog::get_selected_indices() const {
+    std::vector<int> choisies;
+    for (unsigned i = 0; i < cases_->GetCount(); ++i)
+        if (cases_->IsChecked(i)) choisies.push_back(static_cast<int>(i));
+    return choisies;
+}

@@ -1,0 +1,80 @@
+#include "ui/outils/tb_grid.h"
+
+using ui::C;
+
+namespace {
+
+constexpr int HAUTEUR = 28, LARGEUR_MIN = 60;
+
+int cote(Alignement alignement) {
+    return alignement == Alignement::DROITE ? wxALIGN_RIGHT : alignement == Alignement::CENTRE ? wxALIGN_CENTRE : wxALIGN_LEFT;
+}
+
+}  // namespace
+
+TbGrid::TbGrid(wxWindow* parent) : Grid(parent, 0, {}) {
+    EnableEditing(false);
+    DisableDragColSize();
+    DisableDragRowSize();
+    DisableDragGridSize();
+    HideRowLabels();
+    SetColLabelSize(FromDIP(HAUTEUR));
+    SetDefaultRowSize(FromDIP(HAUTEUR));
+    SetSelectionMode(wxGridSelectRows);
+    SetDefaultCellFont(ui::font(10));
+    SetDefaultCellAlignment(wxALIGN_LEFT, wxALIGN_CENTRE);
+    SetColLabelAlignment(wxALIGN_LEFT, wxALIGN_CENTRE);
+    // Only the lines between rows show, and no frame around the current cell.
+    EnableGridLines(true);
+    SetCellHighlightPenWidth(0);
+    SetCellHighlightROPenWidth(0);
+    Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
+        CallAfter([this] { etirer_derniere(); });
+        e.Skip();
+    });
+}
+
+wxPen TbGrid::GetColGridLinePen(int) {
+    return wxPen(C::SURFACE);
+}
+
+void TbGrid::etirer_derniere() {
+    const int derniere = GetNumberCols() - 1;
+    if (derniere < 0) return;
+    int libre = GetClientSize().x;
+    for (int i = 0; i < derniere; ++i) libre -= GetColSize(i);
+    if (libre > FromDIP(LARGEUR_MIN)) SetColSize(derniere, libre);
+}
+
+void TbGrid::populate(const std::vector<ListeColonnes::Colonne>& colonnes, const std::vector<std::vector<Value>>& lignes) {
+    BeginBatch();
+    if (GetNumberCols() > 0) DeleteCols(0, GetNumberCols());
+    AppendCols(static_cast<int>(colonnes.size()));
+    for (int i = 0; i < std::ssize(colonnes); ++i) {
+        SetColLabelValue(i, colonnes[i].titre);
+        SetColSize(i, FromDIP(colonnes[i].largeur));
+        auto* attribut = new wxGridCellAttr;
+        attribut->SetAlignment(cote(colonnes[i].alignement), wxALIGN_CENTRE);
+        SetColAttr(i, attribut);
+    }
+    DeleteAllItems();
+    AppendRows(static_cast<int>(lignes.size()));
+    for (int i = 0; i < std::ssize(lignes); ++i)
+        for (int j = 0; j < std::ssize(lignes[i]) && j < GetNumberCols(); ++j) SetItem(i, j, lignes[i][j].texte());
+    EndBatch();
+    CallAfter([this] { etirer_derniere(); });
+}
+
+int TbGrid::InsertItem(int, std::string_view texte) {
+    AppendRows(1);
+    SetItem(GetNumberRows() - 1, 0, texte);
+    return GetNumberRows() - 1;
+}
+
+void TbGrid::SetItem(int ligne, int colonne, std::string_view texte) {
+    SetCellValue(ligne, colonne, en_wx(texte));
+}
+
+void TbGrid::DeleteAllItems() {
+    if (GetNumberRows() > 0) DeleteRows(0, GetNumberRows());
+}

@@ -1,0 +1,23 @@
+#pragma once
+// A read-only table that looks like the lists, for screens that colour single cells. It fills as `TbListCtrl` does.
+
+#include "base/value.h"
+#include "ui/outils/liste_colonnes.h"
+
+class TbGrid : public ui::Grid {
+public:
+    explicit TbGrid(wxWindow* parent);
+
+    void populate(const std::vector<ListeColonnes::Colonne>& colonnes, const std::vector<std::vector<Value>>& lignes);
+
+    /// Adds a row at the end, whatever the position, and gives its own.
+    int InsertItem(int position, std::string_view texte);
+    void SetItem(int ligne, int colonne, std::string_view texte);
+    void DeleteAllItems();
+
+protected:
+    wxPen GetColGridLinePen(int colonne) override;
+
+private:
+    void etirer_derniere();
+};

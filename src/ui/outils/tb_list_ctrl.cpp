@@ -1,0 +1,196 @@
+#include "ui/outils/tb_list_ctrl.h"
+
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "ui/outils/theme.h"
+
+#include <algorithm>
+#include <numeric>
+#include <tuple>
+
+namespace {
+
+constexpr int HAUTEUR_MIN = 32, LARGEUR_MIN = 60;
+
+bool est_marque_de_vide(std::string_view texte) {
+    const std::string bas = minuscules(texte);
+    return bas.empty() || bas == "-" || bas == "—" || bas == "na" || bas == "n/a";
+}
+
+/// dd/mm/yyyy, with or without a time, as the number yyyymmdd.
+std::optional<double> lire_date(std::string_view texte) {
+    const auto suit = [&texte](std::string_view modele) {
+        if (texte.size() < modele.size()) return false;
+        for (std::size_t i = 0; i < modele.size(); ++i)
+            if (modele[i] == '0' ? texte[i] < '0' || texte[i] > '9' : texte[i] != modele[i]) return false;
+        return true;
+    };
+    if (!suit("00/00/0000")) return {};
+    const std::string jour{texte.substr(6, 4)};
+    const double date = parse_num(jour + std::string(texte.substr(3, 2)) + std::string(texte.substr(0, 2)));
+    texte.remove_prefix(10);
+    if (texte.empty()) return date;
+    if (longueur_blanc(texte) == 0) return {};
+    texte = rogner(texte);
+    return texte.size() == 5 && suit("00:00") ? std::optional(date) : std::nullopt;
+}
+
+/// An amount as it is shown: blanks, the currency and % are dropped, parentheses make it negative.
+std::optional<double> lire_montant(std::string_view texte) {
+    std::string net;
+    while (!texte.empty()) {
+        const auto blanc = longueur_blanc(texte);
+        if (blanc == 0) net += texte.front();
+        texte.remove_prefix(std::max<std::size_t>(blanc, 1));
+    }
+    net = remplacer(remplacer(net, "FCFA", ""), "%", "");
+    const bool negatif = net.size() > 1 && net.front() == '(' && net.back() == ')';
+    if (negatif) net = net.substr(1, net.size() - 2);
+    const auto nombre = lire_reel(net);
+    return nombre && negatif ? std::optional(-*nombre) : nombre;
+}
+
+}  // namespace
+
+CleDeTri::CleDeTri(std::string_view cellule) {
+    cellule = rogner(cellule);
+    if (est_marque_de_vide(cellule)) return;
+    auto valeur = lire_montant(cellule);
+    if (!valeur) valeur = lire_date(cellule);
+    groupe = valeur ? 1 : 2;
+    if (valeur)
+        nombre = *valeur;
+    else
+        texte = minuscules(cellule);
+}
+
+bool operator<(const CleDeTri& a, const CleDeTri& b) {
+    return std::tie(a.groupe, a.nombre, a.texte) < std::tie(b.groupe, b.nombre, b.texte);
+}
+
+TbListCtrl::TbListCtrl(wxWindow* parent, long style) : ListeColonnes(parent, style) {
+    SetFont(ui::font(11));
+}
+
+void TbListCtrl::populate(std::vector<Colonne> colonnes, std::vector<Ligne> lignes, OptionsListe options) {
+    tri_ = -1;
+    couleur_ = nullptr;
+    installer_colonnes(std::move(colonnes),
+                       {std::move(options.list_id), std::move(options.titre), std::move(options.masquees_defaut)});
+    repopulate_rows(std::move(lignes), options.pin_last);
+}
+
+void TbListCtrl::repopulate_rows(std::vector<Ligne> lignes, int pin_last) {
+    lignes_ = std::move(lignes);
+    pin_last_ = pin_last;
+    deselectionner();
+    ranger();
+}
+
+/// Places the rows, and keeps the selection on the row it was on.
+void TbListCtrl::ranger() {
+    const auto choisies = get_selected_rows();
+    deselectionner();
+    ordre_.resize(lignes_.size());
+    std::iota(ordre_.begin(), ordre_.end(), 0);
+    if (tri_ >= 0) {
+        const auto fin = ordre_.end() - std::min<std::ptrdiff_t>(pin_last_, std::ssize(ordre_));
+        std::vector<CleDeTri> cles;
+        for (const auto& ligne : lignes_) cles.emplace_back(tri_ < std::ssize(ligne) ? ligne[tri_].texte() : "");
+        std::stable_sort(ordre_.begin(), fin, [&](int a, int b) { return decroissant_ ? cles[b] < cles[a] : cles[a] < cles[b]; });
+    }
+    afficher(static_cast<long>(ordre_.size()));
+    marquer_tri(tri_, decroissant_);
+    for (const int choisie : choisies) selectionner(std::find(ordre_.begin(), ordre_.end(), choisie) - ordre_.begin());
+}
+
+long TbListCtrl::InsertItem(long, std::string_view texte) {
+    lignes_.push_back({Value(texte)});
+    ordre_.push_back(static_cast<int>(lignes_.size()) - 1);
+    afficher(static_cast<long>(ordre_.size()));
+    return static_cast<long>(ordre_.size()) - 1;
+}
+
+void TbListCtrl::SetItem(long ligne, int colonne, std::string_view texte) {
+    auto& cellules = lignes_.at(ordre_.at(ligne));
+    if (colonne >= std::ssize(cellules)) cellules.resize(colonne + 1);
+    cellules[colonne] = texte;
+    RefreshItem(ligne);
+}
+
+std::string TbListCtrl::col_text(long ligne, int colonne) const {
+    const auto& cellules = lignes_.at(ordre_.at(ligne));
+    return colonne < std::ssize(cellules) ? cellules[colonne].texte() : "";
+}
+
+void TbListCtrl::on_col_click(int colonne) {
+    decroissant_ = tri_ == colonne && !decroissant_;
+    tri_ = colonne;
+    ranger();
+    if (apres_tri_) apres_tri_();
+}
+
+void TbListCtrl::on_columns_rebuilt() {
+    tri_ = -1;
+    ranger();
+}
+
+void TbListCtrl::color_column_by_status(int colonne) {
+    color_column(colonne, ui::status_color);
+}
+
+void TbListCtrl::color_column(int colonne, std::function<wxColour(const std::string&)> couleur) {
+    colonne_couleur_ = colonne;
+    couleur_ = std::move(couleur);
+    Refresh();
+}
+
+wxColour TbListCtrl::couleur_ligne(long ligne) const {
+    if (!couleur_ || logical_to_display_col(colonne_couleur_) < 0) return {};
+    return couleur_(col_text(ligne, colonne_couleur_));
+}
+
+std::vector<int> TbListCtrl::get_selected_rows() const {
+    std::vector<int> choisies;
+    for (long ligne = selection(); ligne >= 0 && ligne < std::ssize(ordre_); ligne = selection(ligne))
+        choisies.push_back(ordre_[ligne]);
+    return choisies;
+}
+
+int TbListCtrl::get_selected_row() const {
+    const auto choisies = get_selected_rows();
+    return choisies.empty() ? -1 : choisies.front();
+}
+
+std::optional<std::string> TbListCtrl::get_selected_text(int affichee) const {
+    const long ligne = selection();
+    const int colonne = display_to_logical_col(affichee);
+    if (ligne < 0 || colonne < 0) return {};
+    return col_text(ligne, colonne);
+}
+
+void TbListCtrl::set_stretch_columns(std::vector<int> colonnes) {
+    extensibles_ = std::move(colonnes);
+    CallAfter([this] { ajuster_largeurs(); });
+}
+
+void TbListCtrl::ajuster_largeurs() {
+    if (GetSize().y < FromDIP(HAUTEUR_MIN) || GetColumnCount() == 0) return;
+    std::vector<int> extensibles;  // places on screen
+    for (const int colonne : extensibles_)
+        if (const int affichee = logical_to_display_col(colonne); affichee >= 0) extensibles.push_back(affichee);
+
+    int min = FromDIP(LARGEUR_MIN);
+    if (extensibles.empty()) {
+        extensibles = {0};
+        // Never narrower than the caller asked: the list then scrolls sideways.
+        min = FromDIP(colonnes()[display_to_logical_col(0)].largeur);
+    }
+    int libre = largeur_utile();
+    for (int i = 0; i < GetColumnCount(); ++i)
+        if (std::find(extensibles.begin(), extensibles.end(), i) == extensibles.end()) libre -= GetColumnWidth(i);
+    libre = std::max(libre, 0);
+    const int nombre = static_cast<int>(extensibles.size()), part = libre / nombre;
+    for (int i = 0; i < nombre; ++i)
+        SetColumnWidth(extensibles[i], std::max(min, i + 1 < nombre ? part : libre - part * (nombre - 1)));
+}

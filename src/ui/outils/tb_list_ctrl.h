@@ -1,0 +1,77 @@
+#pragma once
+// The list of reports, ledgers and dialogs: the caller hands over whole rows, a click on a heading sorts them by
+// value (amounts, dates, texts), and total rows stay at the bottom.
+//
+//     liste->populate({{"Date", 90}, {"Total", 110, Alignement::DROITE}}, lignes, {.pin_last = 1, .list_id = "ventes"});
+
+#include "base/value.h"
+#include "ui/outils/liste_colonnes.h"
+
+#include <optional>
+
+struct OptionsListe {
+    int pin_last = 0;  // the last rows, which no sort moves
+    std::string list_id = {};
+    std::string titre = {};
+    std::vector<std::string> masquees_defaut = {};
+};
+
+class TbListCtrl : public ListeColonnes {
+public:
+    using Ligne = std::vector<Value>;  // one value a column; missing ones are empty cells
+
+    explicit TbListCtrl(wxWindow* parent, long style = wxLC_SINGLE_SEL | wxLC_HRULES | wxBORDER_NONE);
+
+    void populate(std::vector<Colonne> colonnes, std::vector<Ligne> lignes, OptionsListe options = {});
+    /// New rows; the columns and the sort stay.
+    void repopulate_rows(std::vector<Ligne> lignes, int pin_last = 0);
+
+    /// Row by row, after `populate` gave the columns.
+    long InsertItem(long position, std::string_view texte);
+    void SetItem(long ligne, int colonne, std::string_view texte);
+    void DeleteAllItems() { repopulate_rows({}); }
+
+    /// These columns share the free width; without any, the first one on screen takes it.
+    void set_stretch_columns(std::vector<int> colonnes);
+    void set_after_sort_callback(std::function<void()> rappel) { apres_tri_ = std::move(rappel); }
+
+    /// Colours the text of whole rows from one of their cells. It lasts until the next `populate`.
+    void color_column_by_status(int colonne);
+    void color_column(int colonne, std::function<wxColour(const std::string& texte)> couleur);
+
+    /// The positions of the selected rows among those given, whatever the sort; the first one, or -1.
+    std::vector<int> get_selected_rows() const;
+    int get_selected_row() const;
+    /// Its text in the column at this place on screen.
+    std::optional<std::string> get_selected_text(int affichee = 0) const;
+
+protected:
+    std::string col_text(long ligne, int colonne) const override;
+    wxColour couleur_ligne(long ligne) const override;
+    void on_col_click(int colonne) override;
+    void on_columns_rebuilt() override;
+    void ajuster_largeurs() override;
+
+private:
+    void ranger();
+
+    std::vector<Ligne> lignes_;
+    std::vector<int> ordre_;  // the row shown at each place
+    int pin_last_ = 0;
+    int tri_ = -1;
+    bool decroissant_ = false;
+    std::vector<int> extensibles_;
+    int colonne_couleur_ = -1;
+    std::function<wxColour(const std::string&)> couleur_;
+    std::function<void()> apres_tri_;
+};
+
+/// What decides between two cells: empty ones, then numbers and dates, then texts.
+struct CleDeTri {
+    int groupe = 0;
+    double nombre = 0;
+    std::string texte = {};
+
+    explicit CleDeTri(std::string_view cellule);
+    friend bool operator<(const CleDeTri& a, const CleDeTri& b);
+};

@@ -1,0 +1,135 @@
+#include "ui/outils/tb_list_ctrl.h"
+#include "aide_ui/interface.h"
+#include "base/textes.h"
+#include "config/user_prefs.h"
+#include "ui/outils/acces.h"
+
+#include <ranges>
+
+using testing::ElementsAre;
+
+namespace {
+
+using Textes = std::vector<std::string>;
+
+class ListeDEtat : public TestInterface {
+protected:
+    ui::Frame* fenetre = new ui::Frame(nullptr, "Liste");
+    TbListCtrl* liste = new TbListCtrl(fenetre);
+
+    static Textes colonne(const TbListCtrl& liste, int affichee = 0) {
+        Textes textes;
+        for (int i = 0; i < liste.GetItemCount(); ++i) textes.emplace_back(rogner(en_utf8(liste.GetItemText(i, affichee))));
+        return textes;
+    }
+    static Textes titres(const TbListCtrl& liste) {
+        Textes textes;
+        for (int i = 0; i < liste.GetColumnCount(); ++i)
+            textes.push_back(liste.colonnes()[static_cast<std::size_t>(liste.display_to_logical_col(i))].titre);
+        return textes;
+    }
+    void cliquer_entete(int affichee) {
+        wxListEvent clic(wxEVT_LIST_COL_CLICK, liste->GetId());
+        clic.m_col = affichee;
+        liste->ProcessWindowEvent(clic);
+    }
+    void montrer(int largeur) {
+        fenetre->SetClientSize(largeur, 300);
+        fenetre->Show();
+        laisser_faire();
+    }
+};
+
+}  // namespace
+
+TEST(CleDeTri, range_vides_puis_nombres_et_dates_puis_textes) {
+    const char* const dans_l_ordre[] = {
+        "",           "—",    "n/a",      "(1 500)", "-3",   "0",  "12 %", "1 500 FCFA", "31/01/2024", "25/12/2024 10:30",
+        "01/01/2025", "12,5", "25/12/24", "Abidjan", "zinc", "été"};
+    for (std::size_t i = 0; i < std::size(dans_l_ordre); ++i)
+        for (std::size_t j = i + 1; j < std::size(dans_l_ordre); ++j)
+            EXPECT_FALSE(CleDeTri(dans_l_ordre[j]) < CleDeTri(dans_l_ordre[i])) << dans_l_ordre[i] << " et " << dans_l_ordre[j];
+    EXPECT_TRUE(CleDeTri("9") < CleDeTri("1\u202f500\u00a0FCFA"));
+    EXPECT_FALSE(CleDeTri("25/12/2024") < CleDeTri("25/12/2024 10:30"));
+}
+
+TEST_F(ListeDEtat, se_trie_par_valeur_sous_ses_totaux_et_garde_la_ligne_choisie) {
+    liste->populate({{"Client"}, {"Montant"}}, {{"B", 10}, {"A", 9}, {"C", "n/a"}, {"D", 9}, {"Total", 28}}, {.pin_last = 1});
+    liste->selectionner(1);
+
+    cliquer_entete(1);
+    EXPECT_THAT(colonne(*liste), ElementsAre("C", "A", "D", "B", "Total"));
+    cliquer_entete(1);
+    EXPECT_THAT(colonne(*liste), ElementsAre("B", "A", "D", "C", "Total"));
+    EXPECT_EQ(liste->get_selected_row(), 1);
+    EXPECT_EQ(liste->get_selected_text(), "A");
+
+    liste->repopulate_rows({{"E", 1}, {"F", 2}});
+    EXPECT_THAT(colonne(*liste), ElementsAre("F", "E"));
+    EXPECT_EQ(liste->get_selected_row(), -1);
+}
+
+TEST_F(ListeDEtat, chacun_y_choisit_ses_colonnes) {
+    montrer(400);
+    acces().login = [] { return "awa"; };
+    const std::vector<ListeColonnes::Colonne> colonnes = {{"Code"}, {"Nom"}, {"Ville"}, {"Marge %"}};
+    const OptionsListe options = {.list_id = "essai", .masquees_defaut = {"Ville"}};
+    liste->populate(colonnes, {{"1", "Awa", "Oyem", 5}}, options);
+    EXPECT_THAT(titres(*liste), ElementsAre("Code", "Nom", "Marge %"));
+
+    // Unticks the first column, and moves the last but one to the top of the list.
+    dans_la_modale([](wxDialog& dialogue) {
+        std::vector<wxWindow*> cases, monter;
+        const std::function<void(wxWindow*)> parcourir = [&](wxWindow* w) {
+            if (dynamic_cast<ui::CheckBox*>(w)) cases.push_back(w);
+            if (ui::source(w, ui::Cle::TIP) == "Monter") monter.push_back(w);
+            for (wxWindow* enfant : w->GetChildren()) parcourir(enfant);
+        };
+        parcourir(&dialogue);
+        static_cast<ui::CheckBox*>(cases.at(0))->SetValue(false);
+        const auto presser = [](wxWindow* bouton) {
+            wxCommandEvent clic(wxEVT_BUTTON, bouton->GetId());
+            bouton->ProcessWindowEvent(clic);
+        };
+        presser(monter.at(2));
+        presser(monter.at(2));
+        for (wxWindow* bouton : dialogue.GetChildren())
+            if (ui::source(bouton) == "Appliquer") return presser(bouton);
+    });
+    int prevenu = 0;
+    liste->add_columns_changed_listener([&] { ++prevenu; });
+    liste->open_customizer();
+    EXPECT_THAT(titres(*liste), ElementsAre("Marge %", "Nom"));
+    EXPECT_THAT(colonne(*liste), ElementsAre("5"));
+    EXPECT_EQ(prevenu, 1);
+
+    // The next session finds them again, with a column that the program gained since.
+    auto* autre = new TbListCtrl(fenetre);
+    autre->populate({{"Code"}, {"Nom"}, {"Solde"}, {"Marge %"}}, {}, options);
+    EXPECT_THAT(titres(*autre), ElementsAre("Marge %", "Nom", "Solde"));
+    acces().login = [] { return "autre"; };
+    autre->apply_column_prefs();
+    EXPECT_THAT(titres(*autre), ElementsAre("Code", "Nom", "Solde", "Marge %"));
+
+    save_column_prefs("autre", "essai", {{"Disparue"}, {"Disparue", "Code", "Nom", "Solde", "Marge %"}});
+    autre->apply_column_prefs();
+    EXPECT_EQ(autre->GetColumnCount(), 4);
+    acces() = {};
+}
+
+TEST_F(ListeDEtat, les_colonnes_remplissent_la_largeur) {
+    liste->populate({{"A", 100}, {"B", 100}, {"C", 100}, {"D", 99}}, {{"1"}});
+    liste->set_stretch_columns({0, 1, 2});
+    montrer(400);
+    const auto largeurs = [&] {
+        std::vector<int> l;
+        for (int i = 0; i < 4; ++i) l.push_back(liste->GetColumnWidth(i));
+        return l;
+    };
+    EXPECT_THAT(largeurs(), ElementsAre(100, 100, 101, 99));
+    montrer(200);
+    EXPECT_THAT(largeurs(), ElementsAre(60, 60, 60, 99));
+    liste->set_stretch_columns({});
+    montrer(500);
+    EXPECT_THAT(largeurs(), ElementsAre(281, 60, 60, 99));
+}
