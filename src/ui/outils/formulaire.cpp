@@ -15,6 +15,7 @@ FieldBox::FieldBox(wxWindow* parent, std::string_view libelle, bool obligatoire,
       compact_(compact),
       libelle_(new ui::FieldLabel(this, libelle, obligatoire)) {
     SetBackgroundColour(C::SURFACE);
+    libelle_->SetMinSize(FromDIP(wxSize(-1, HAUTEUR_ETIQUETTE - 3)));
 }
 
 void FieldBox::poser(wxWindow* ctrl, int hauteur, bool extensible) {
@@ -52,7 +53,8 @@ void FieldBox::clear_error() {
     ui::marquer_erreur(ctrl_, false);
 }
 
-FormField::FormField(wxWindow* parent, std::string_view libelle, Options o) : FieldBox(parent, libelle, o.obligatoire, o.compact) {
+FormField::FormField(wxWindow* parent, std::string_view libelle, Options o)
+    : FieldBox(parent, libelle, o.obligatoire, o.compact) {
     ctrl_ = new ui::TextCtrl(this, o.indice,
                              (o.multiligne ? wxTE_MULTILINE | wxTE_BESTWRAP : 0) | (o.mot_de_passe ? wxTE_PASSWORD : 0));
     poser(ctrl_, o.multiligne ? (o.compact ? 60 : 72) : (o.compact ? 27 : 32), o.multiligne);

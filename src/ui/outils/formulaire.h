@@ -17,7 +17,7 @@ public:
     void clear_error();
 
     /// How far the control stands below the top.
-    static constexpr int HAUTEUR_ETIQUETTE = 19;
+    static constexpr int HAUTEUR_ETIQUETTE = 17;
 
 private:
     const bool obligatoire_, compact_;

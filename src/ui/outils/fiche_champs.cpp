@@ -1,0 +1,142 @@
+#include "ui/outils/fiche_champs.h"
+
+#include "ui/outils/formulaire.h"
+#include "utils/langues.h"
+
+#include <wx/dateevt.h>
+
+namespace {
+
+class SaisieTexte : public ChampFiche {
+public:
+    SaisieTexte(wxWindow* parent, const ChampDef& def) : ChampFiche(def) {
+        champ_ = new FormField(parent, def.libelle,
+                               {.obligatoire = def.obligatoire, .indice = def.indice, .multiligne = def.genre == ChampDef::NOTE});
+        fenetre_ = boite_ = champ_;
+        controle_ = champ_->ctrl();
+    }
+    void mettre(const Value& valeur) override { champ_->mettre(fiche::afficher(def_, valeur)); }
+    fiche::Lecture lire() const override { return fiche::lire(def_, champ_->valeur()); }
+    void lecture_seule(bool oui) override { champ_->seteditable(!oui); }
+    void sur_changement(std::function<void()> action) override {
+        controle_->Bind(wxEVT_TEXT, [action](wxCommandEvent&) { action(); });
+    }
+
+protected:
+    std::string montre() const override { return champ_->valeur(); }
+
+private:
+    FormField* champ_;
+};
+
+class SaisieDate : public ChampFiche {
+public:
+    SaisieDate(wxWindow* parent, const ChampDef& def) : ChampFiche(def) {
+        fenetre_ = boite_ = new FieldBox(parent, def.libelle, def.obligatoire);
+        boite_->poser(date_ = new ui::DatePicker(boite_, !def.obligatoire));
+        controle_ = date_;
+    }
+    void mettre(const Value& valeur) override { date_->mettre(valeur.texte()); }
+    fiche::Lecture lire() const override { return fiche::lire(def_, date_->valeur()); }
+    void sur_changement(std::function<void()> action) override {
+        date_->Bind(wxEVT_DATE_CHANGED, [action](wxDateEvent&) { action(); });
+    }
+
+protected:
+    std::string montre() const override { return date_->valeur(); }
+
+private:
+    ui::DatePicker* date_;
+};
+
+class SaisieCoche : public ChampFiche {
+public:
+    SaisieCoche(wxWindow* parent, const ChampDef& def) : ChampFiche(def) {
+        fenetre_ = controle_ = coche_ = check_field(parent, def.libelle);
+        coche_->SetMinSize(parent->FromDIP(wxSize(-1, 32)));  // as high as the fields beside it
+    }
+    void mettre(const Value& valeur) override { coche_->SetValue(valeur.vrai()); }
+    fiche::Lecture lire() const override { return {coche_->GetValue() ? 1 : 0, {}}; }
+    void sur_changement(std::function<void()> action) override {
+        coche_->Bind(wxEVT_CHECKBOX, [action](wxCommandEvent&) { action(); });
+    }
+
+protected:
+    std::string montre() const override { return coche_->GetValue() ? "1" : ""; }
+
+private:
+    ui::CheckBox* coche_;
+};
+
+class SaisieChoix : public ChampFiche {
+public:
+    SaisieChoix(wxWindow* parent, const ChampDef& def, const std::vector<modeles::Choix>& choix)
+        : ChampFiche(def),
+          entrees_(choix) {
+        if (def.aucun || entrees_.empty()) entrees_.insert(entrees_.begin(), {{}, def.aucun ? def.aucun : "(aucun)"});
+        proposees_ = entrees_.size();
+        fenetre_ = boite_ = new FieldBox(parent, def.libelle, def.obligatoire);
+        boite_->poser(choix_ = new ui::Choice(boite_));
+        controle_ = choix_;
+        ui::Entrees libelles;
+        for (const auto& entree : entrees_) libelles.push_back(entree.libelle);
+        choix_->remplir(libelles);
+    }
+    /// A stored value that the list lacks is an entry of its own, as long as this record is shown.
+    void mettre(const Value& valeur) override {
+        if (entrees_.size() > proposees_) {
+            entrees_.pop_back();
+            choix_->Delete(static_cast<unsigned>(proposees_));
+        }
+        const auto meme = [&](const modeles::Choix& c) {
+            return c.valeur.est_vide() ? valeur.est_vide() : c.valeur.texte() == valeur.texte();
+        };
+        auto it = std::ranges::find_if(entrees_, meme);
+        if (it == entrees_.end() && !valeur.est_vide()) {
+            it = entrees_.insert(it, {valeur, valeur.texte()});
+            choix_->ajouter(it->libelle);
+        }
+        choix_->SetSelection(it == entrees_.end() ? wxNOT_FOUND : static_cast<int>(it - entrees_.begin()));
+    }
+    fiche::Lecture lire() const override {
+        const int i = choix_->GetSelection();
+        return {i == wxNOT_FOUND ? Value() : entrees_[static_cast<std::size_t>(i)].valeur, {}};
+    }
+    void sur_changement(std::function<void()> action) override {
+        choix_->Bind(wxEVT_CHOICE, [action](wxCommandEvent&) { action(); });
+    }
+
+protected:
+    std::string montre() const override { return std::to_string(choix_->GetSelection()); }
+
+private:
+    std::vector<modeles::Choix> entrees_;
+    std::size_t proposees_;
+    ui::Choice* choix_;
+};
+
+}  // namespace
+
+std::unique_ptr<ChampFiche> ChampFiche::creer(wxWindow* parent, const ChampDef& def, const std::vector<modeles::Choix>& choix) {
+    std::unique_ptr<ChampFiche> champ;
+    switch (def.genre) {
+        case ChampDef::DATE: champ = std::make_unique<SaisieDate>(parent, def); break;
+        case ChampDef::COCHE: champ = std::make_unique<SaisieCoche>(parent, def); break;
+        case ChampDef::CHOIX: champ = std::make_unique<SaisieChoix>(parent, def, choix); break;
+        default: champ = std::make_unique<SaisieTexte>(parent, def);
+    }
+    if (*def.bulle) champ->controle_->SetToolTip(en_wx(tr_libelle(def.bulle)));
+    return champ;
+}
+
+void ChampFiche::lecture_seule(bool oui) {
+    controle_->Enable(!oui);
+}
+
+void ChampFiche::set_error(std::string_view message) {
+    if (boite_) boite_->set_error(message);
+}
+
+void ChampFiche::clear_error() {
+    if (boite_) boite_->clear_error();
+}

@@ -1,0 +1,34 @@
+#pragma once
+// The records that a sheet walks through with « ‹ › »: the whole result of a search, read window by window.
+
+#include "base/row.h"
+
+#include <functional>
+
+class LazyNavList {
+public:
+    /// Reads `limit` records after the first `offset`, in the order of the list on screen.
+    using FetchPage = std::function<std::vector<Row>(std::int64_t offset, std::int64_t limit)>;
+
+    LazyNavList() = default;
+    LazyNavList(FetchPage fetch_page, std::int64_t total, std::int64_t window = 50);
+
+    std::int64_t size() const { return total_; }
+    /// The record at a position, from the end when negative; null when it lies outside, or when records were
+    /// deleted meanwhile and none is left there. Valid until the next call.
+    const Row* trouver(std::int64_t position);
+    /// The same, but throws std::out_of_range instead of null.
+    const Row& at(std::int64_t position);
+
+private:
+    FetchPage fetch_page_;
+    std::int64_t total_ = 0, window_ = 1;
+    std::int64_t debut_ = 0;  // position of the first record of `cache_`
+    std::vector<Row> cache_;
+};
+
+/// What a list hands to the sheet that it opens: its records, and which one it is.
+struct Parcours {
+    LazyNavList fiches;
+    std::int64_t position = -1;
+};

@@ -1,0 +1,52 @@
+#include "ui/outils/refus.h"
+
+#include "db/database_worker.h"
+#include "ui/outils/acces.h"
+#include "ui/outils/messages.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+namespace refus {
+
+static const Journal LOG("ui.outils.refus");
+
+static std::string texte(const ErreurBase& e, Acte acte, std::string_view libelle) {
+    switch (e.genre) {
+        case ErreurBase::REFERENCE:
+            if (acte == ENREGISTREMENT) return tr("Une valeur choisie n'existe plus : elle a été supprimée entre-temps.");
+            return tr("« {libelle} » est encore utilisé ailleurs : il n'a pas été supprimé.", {{"libelle", libelle}});
+        case ErreurBase::DOUBLON: return tr("Ce code est déjà utilisé par un autre enregistrement.");
+        case ErreurBase::OCCUPEE: return tr("Un autre poste travaille sur ces données. Réessayez dans un instant.");
+        case ErreurBase::CONNEXION: return tr("La base de données ne répond plus. Vérifiez la connexion, puis réessayez.");
+        case ErreurBase::REFUSEE: return e.what();
+        case ErreurBase::AUTRE: break;
+    }
+    const char* modele = acte == ENREGISTREMENT ? "Erreur inattendue lors de l'enregistrement :\n\n{exc}"
+                                                : "Erreur inattendue lors de la suppression :\n\n{exc}";
+    return tr(modele, {{"exc", e.what()}});
+}
+
+void montrer(wxWindow* parent, Acte acte, std::string_view libelle) {
+    const char* titre = acte == ENREGISTREMENT ? "Enregistrement impossible" : "Suppression impossible";
+    try {
+        throw;
+    } catch (const ErreurMetier& e) {
+        ui::messageBox(e.what(), titre, wxOK | wxICON_WARNING, parent);
+    } catch (const std::exception& e) {
+        LOG.exception(Journal::AVERTISSEMENT, "%s", {titre});
+        const auto* base = dynamic_cast<const ErreurBase*>(&e);
+        ui::messageBox(texte(base ? *base : ErreurBase(ErreurBase::AUTRE, e.what()), acte, libelle), titre, wxOK | wxICON_WARNING,
+                       parent);
+    }
+}
+
+bool exiger_droit(wxWindow* parent, std::string_view ressource, std::string_view permission, std::string_view proprietaire) {
+    if (acces().can(ressource, permission, proprietaire)) return true;
+    const char* message = permission == "CREATE"   ? "Vous n'avez pas les droits nécessaires pour créer cet enregistrement."
+                          : permission == "DELETE" ? "Vous n'avez pas les droits nécessaires pour supprimer cet enregistrement."
+                                                   : "Vous n'avez pas les droits nécessaires pour modifier cet enregistrement.";
+    ui::messageBox(message, "Accès refusé", wxOK | wxICON_WARNING, parent);
+    return false;
+}
+
+}  // namespace refus
