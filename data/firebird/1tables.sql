@@ -211,7 +211,7 @@ CREATE DESCENDING INDEX idx_entetes_statut_date ON entetes_documents (type_docum
 CREATE DESCENDING INDEX idx_entetes_tiers_date ON entetes_documents (tiers_type, tiers_id, date_document, sens, type_document, statut, deleted, total_ttc, montant_restant);
 CREATE DESCENDING INDEX idx_entetes_date_document ON entetes_documents (date_document);
 CREATE INDEX idx_entetes_restant ON entetes_documents (type_document, montant_restant, statut, deleted);
-CREATE INDEX idx_entetes_tiers_nom ON entetes_documents (tiers_nom);
+CREATE INDEX idx_entetes_tiers_nom ON entetes_documents (tiers_nom, numero);
 CREATE INDEX idx_entetes_origine ON entetes_documents (document_origine_numero);
 
 CREATE TABLE lignes_documents (

@@ -236,7 +236,7 @@ CREATE INDEX IF NOT EXISTS idx_entetes_statut_date ON entetes_documents (type_do
 CREATE INDEX IF NOT EXISTS idx_entetes_tiers_date ON entetes_documents (tiers_type, tiers_id, date_document, sens, type_document, statut, deleted, total_ttc, montant_restant);
 CREATE INDEX IF NOT EXISTS idx_entetes_date_document ON entetes_documents (date_document);
 CREATE INDEX IF NOT EXISTS idx_entetes_restant ON entetes_documents (type_document, montant_restant, statut, deleted);
-CREATE INDEX IF NOT EXISTS idx_entetes_tiers_nom ON entetes_documents (tiers_nom);
+CREATE INDEX IF NOT EXISTS idx_entetes_tiers_nom ON entetes_documents (tiers_nom, numero);
 CREATE INDEX IF NOT EXISTS idx_entetes_origine ON entetes_documents (document_origine_numero);
 CREATE INDEX IF NOT EXISTS idx_entetes_tarif ON entetes_documents (tarif_code);
 CREATE INDEX IF NOT EXISTS idx_entetes_categorie ON entetes_documents (categorie_comptable_code);

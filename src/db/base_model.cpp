@@ -7,6 +7,7 @@
 #include "utils/langues.h"
 
 #include <nlohmann/json.hpp>
+#include <unordered_map>
 
 namespace {
 
@@ -338,24 +339,31 @@ struct Requete {
     Params params;
 };
 
-const std::string& source(const ModelDef& def) {
-    return def.vue.empty() ? def.table : def.vue;
-}
-
 /// Names reach SQL as text: only those that the table declares may.
 const ColonneDef& declaree(const ModelDef& def, std::string_view nom) {
     if (const auto* colonne = def.colonne(nom)) return *colonne;
     throw std::invalid_argument("no column " + std::string(nom) + " in " + def.table);
 }
 
-/// " FROM … WHERE …"
+/// Whether one searched column holds the parameter; "client_id.raison_sociale" looks in the table that it names.
+std::string contient(DatabaseWorker& db, const ModelDef& def, std::string_view cherche) {
+    const auto point = cherche.find('.');
+    if (point == cherche.npos) return db.like_expr(cherche);
+    const auto& reference = declaree(def, cherche.substr(0, point));
+    return reference.nom + " IN (SELECT " + (reference.sorte == Sorte::CLE ? "id" : reference.vers->cle_metier()) + " FROM " +
+           reference.vers->table + " WHERE " + db.like_expr(cherche.substr(point + 1)) + ")";
+}
+
+/// " WHERE …", empty when every row is chosen.
 Requete selection(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche) {
     std::vector<std::string> conditions;
     Params params;
     if (!recherche.texte.empty() && !def.cherche.empty()) {
         std::vector<std::string> ou;
-        for (const auto& colonne : def.cherche) ou.push_back(db.like_expr(colonne));
-        conditions.push_back("(" + db.rare_expr(joindre(ou, " OR ")) + ")");
+        for (const auto& colonne : def.cherche) ou.push_back(contient(db, def, colonne));
+        // One or two letters are found soon in the order of the list; a longer word may be nowhere.
+        const auto texte = joindre(ou, " OR ");
+        conditions.push_back("(" + (nb_caracteres(recherche.texte) > 2 ? db.rare_expr(texte) : texte) + ")");
         params.assign(ou.size(), "%" + recherche.texte + "%");
     }
     for (auto [nom, valeur] : recherche.criteres) {
@@ -367,15 +375,21 @@ Requete selection(DatabaseWorker& db, const ModelDef& def, const Recherche& rech
         conditions.push_back("(" + recherche.condition + ")");
         params.insert(params.end(), recherche.valeurs.begin(), recherche.valeurs.end());
     }
-    return {" FROM " + source(def) + (conditions.empty() ? "" : " WHERE " + joindre(conditions, " AND ")), std::move(params)};
+    return {conditions.empty() ? "" : " WHERE " + joindre(conditions, " AND "), std::move(params)};
 }
 
 std::string ordre(const ModelDef& def, const Recherche& recherche) {
-    if (recherche.tri.empty() && !def.tri.empty()) return " ORDER BY " + def.tri + ", " + def.pk;
+    if (recherche.tri.empty() && !def.tri.empty())
+        return " ORDER BY " + def.tri + ", " + def.pk + (def.tri.ends_with(" DESC") ? " DESC" : "");
     const auto& nom = recherche.tri.empty() ? def.libelle : recherche.tri;
     const std::string sens = recherche.decroissant ? " DESC" : "";
     if (nom.empty() || nom == def.pk) return " ORDER BY " + def.pk + sens;
     return " ORDER BY " + declaree(def, nom).nom + sens + ", " + def.pk + sens;
+}
+
+/// What lists read: the table, dressed with its labels where it has a view.
+const std::string& source(const ModelDef& def) {
+    return def.vue.empty() ? def.table : def.vue;
 }
 
 std::optional<BaseModel> par_colonne(DatabaseWorker& db, const ModelDef& def, const std::string& colonne, const Value& valeur) {
@@ -403,30 +417,28 @@ Recherche& Recherche::et(std::string_view autre, const Params& ses_valeurs) {
 std::vector<Row> search(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, const Page& page) {
     const auto choisies = selection(db, def, recherche);
     const auto tri = ordre(def, recherche);
-    if (!def.vue.empty() || !page.limit) return db.fetch_all("SELECT *" + choisies.sql + tri, choisies.params, page);
     // The keys of the page first: sorting and skipping a million rows then carries none of them.
-    const auto cles = db.avec_page("SELECT " + def.pk + " AS cle_page" + choisies.sql + tri, page);
-    return db.fetch_all("SELECT t.* FROM (" + cles + ") p JOIN " + def.table + " t ON t." + def.pk + " = p.cle_page" + tri,
+    const auto cles = db.avec_page("SELECT " + def.pk + " AS cle_page FROM " + def.table + choisies.sql + tri, page);
+    return db.fetch_all("SELECT t.* FROM (" + cles + ") p JOIN " + source(def) + " t ON t." + def.pk + " = p.cle_page" + tri,
                         choisies.params);
 }
 
 std::int64_t count_search(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche) {
-    const auto choisies = selection(db, def, recherche);
-    return db.fetch_scalar("SELECT COUNT(*)" + choisies.sql, choisies.params).entier();
+    return calculer(db, def, recherche, "COUNT(*) AS nombre").front().entier("nombre");
 }
 
 void parcourir(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche,
                const std::function<bool(const Row&)>& fonction) {
     const auto choisies = selection(db, def, recherche);
-    db.parcourir("SELECT *" + choisies.sql + ordre(def, recherche), choisies.params, fonction);
+    db.parcourir("SELECT * FROM " + source(def) + " t" + choisies.sql + ordre(def, recherche), choisies.params, fonction);
 }
 
 std::vector<Row> calculer(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, std::string_view champs,
                           std::string_view groupe) {
     const auto choisies = selection(db, def, recherche);
-    return db.fetch_all(
-        "SELECT " + std::string(champs) + choisies.sql + (groupe.empty() ? "" : " GROUP BY " + std::string(groupe)),
-        choisies.params);
+    return db.fetch_all("SELECT " + std::string(champs) + " FROM " + def.table + choisies.sql +
+                            (groupe.empty() ? "" : " GROUP BY " + std::string(groupe)),
+                        choisies.params);
 }
 
 std::optional<BaseModel> par_defaut(DatabaseWorker& db, const ModelDef& def) {
@@ -472,7 +484,7 @@ std::vector<Choix> choix_parmi(DatabaseWorker& db, const ModelDef& def, std::str
         "SELECT " + std::string(colonne.empty() ? def.cle_metier() : colonne) + " AS valeur, " + libelle + " AS libelle, " +
         def.cle_metier() + " AS code FROM " + ou(def.choix.vue, def.table) +
         (conditions.empty() ? "" : " WHERE " + joindre(conditions, " AND ")) + " ORDER BY " + ou(def.choix.tri, libelle));
-    std::map<std::string, int> porteurs;
+    std::unordered_map<std::string, int> porteurs;
     for (const auto& row : rows) ++porteurs[row.texte("libelle")];
     std::vector<Choix> liste;
     for (const auto& row : rows) {

@@ -93,9 +93,9 @@ struct ModelDef {
     std::string code = "code";                // what people call a row by: `code`, `numero`, `login`
     std::string libelle;                      // the column that names a record
     std::vector<std::string> etiquette = {};  // the columns that do so together; `libelle` alone when empty
-    std::vector<std::string> cherche = {};
-    std::string tri = {};  // ORDER BY; by `libelle` when empty
-    std::string vue = {};  // what lists read instead of the table: its columns and some labels
+    std::vector<std::string> cherche = {};    // "client_id.raison_sociale" looks in the table that the column names
+    std::string tri = {};                     // ORDER BY; by `libelle` when empty
+    std::string vue = {};  // what lists read instead of the table, a view or a SELECT: its columns and some labels
     struct {
         std::string vue = {};      // what choice lists read instead of the table
         std::string libelle = {};  // an SQL expression, instead of the label column

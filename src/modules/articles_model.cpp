@@ -112,7 +112,7 @@ const ModelDef ARTICLES = {
     .vue =
         "(SELECT a.*, (SELECT f.libelle FROM familles_articles f WHERE f.code = a.famille_code) AS famille_libelle,"
         " (SELECT COALESCE(SUM(s.quantite_reelle), 0) FROM stocks s WHERE s.article_code = a.code) AS stock_total"
-        " FROM articles a) a",
+        " FROM articles a)",
     .choix{.filtre = articles_model::hors_abonnement()},
     .colonnes{
         {"code", code(50), obligatoire, unique},

@@ -171,7 +171,7 @@ const ModelDef BULLETINS_PAIE = {
     .tri = "periode_debut DESC, numero DESC",
     .vue =
         "(SELECT b.*, e.nom_complet AS employe_libelle FROM bulletins_paie b"
-        " LEFT JOIN view_employes e ON e.code = b.employe_code) b",
+        " LEFT JOIN view_employes e ON e.code = b.employe_code)",
     .audit = true,
     .colonnes{
         {"numero", code(50), obligatoire, unique},

@@ -10,9 +10,9 @@ const ModelDef PROJETS = {
     .table = "projets",
     .libelle = "libelle",
     .etiquette{"code", "libelle"},
-    .cherche{"code", "libelle", "client_nom"},
+    .cherche{"code", "libelle", "client_id.raison_sociale"},
     .tri = "code DESC",
-    .vue = "(SELECT p.*, c.raison_sociale AS client_nom FROM projets p LEFT JOIN clients c ON c.id = p.client_id) p",
+    .vue = "(SELECT p.*, c.raison_sociale AS client_nom FROM projets p LEFT JOIN clients c ON c.id = p.client_id)",
     .audit = true,
     .colonnes{
         {"code", code(20), obligatoire, unique},

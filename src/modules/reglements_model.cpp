@@ -200,11 +200,22 @@ std::vector<modeles::Choix> tiers(DatabaseWorker& db, std::string_view famille) 
 }
 
 std::vector<Row> tiers_utilises(DatabaseWorker& db, std::string_view sens) {
-    auto requete = db.table("reglements")
-                       .select("DISTINCT tiers_type, tiers_id, tiers_nom")
-                       .where_raw("tiers_type <> '' AND tiers_id <> 0 AND tiers_nom <> ''");
-    if (!sens.empty()) requete.where("sens", "=", sens);
-    return requete.order_by("tiers_nom").get();
+    std::vector<Row> utilises;
+    for (const auto& [type, table, nom] : {std::tuple{"CLIENT", "clients", "raison_sociale"},
+                                           {"FOURNISSEUR", "fournisseurs", "raison_sociale"},
+                                           {"EMPLOYE", "view_employes", "nom_complet"}}) {
+        Params params{type};
+        if (!sens.empty()) params.push_back(sens);
+        for (const auto& row :
+             db.fetch_all("SELECT t.id, t." + std::string(nom) + " AS nom FROM " + table +
+                              " t WHERE EXISTS (SELECT 1 FROM reglements r WHERE r.tiers_type = ? AND r.tiers_id = t.id" +
+                              (sens.empty() ? ")" : " AND r.sens = ?)"),
+                          params))
+            utilises.push_back({{"tiers_type", type}, {"tiers_id", row["id"]}, {"tiers_nom", row["nom"]}});
+    }
+    std::sort(utilises.begin(), utilises.end(),
+              [](const Row& a, const Row& b) { return a["tiers_nom"].vue() < b["tiers_nom"].vue(); });
+    return utilises;
 }
 
 }  // namespace reglements_model

@@ -40,7 +40,7 @@ double total(DatabaseWorker& db, const modeles::Recherche& reglements);
 
 /// The parties of a family to pay or to be paid by, by `id`: active clients or suppliers, or all employees.
 std::vector<modeles::Choix> tiers(DatabaseWorker& db, std::string_view famille);
-/// The parties that payments name: `tiers_type`, `tiers_id`, `tiers_nom`.
+/// The parties that have payments, by name: `tiers_type`, `tiers_id`, `tiers_nom`.
 std::vector<Row> tiers_utilises(DatabaseWorker& db, std::string_view sens = {});
 
 }  // namespace reglements_model

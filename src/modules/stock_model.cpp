@@ -67,7 +67,7 @@ const ModelDef MOUVEMENTS_STOCK = {
     .table = "mouvements_stock",
     .code = "numero",
     .libelle = "numero",
-    .cherche{"numero", "article_code", "article_designation", "document_numero", "lot_numero", "motif"},
+    .cherche{"numero", "article_code", "article_code.designation", "document_numero", "lot_numero", "motif"},
     .tri = "date_mouvement DESC, id DESC",
     .vue = "view_mouvements_stock",
     .colonnes{
@@ -107,7 +107,7 @@ const ModelDef LOTS_ARTICLES = {
     .code = "numero_lot",
     .libelle = "numero_lot",
     .etiquette{"numero_lot", "article_code"},
-    .cherche{"numero_lot", "article_code", "article_designation"},
+    .cherche{"numero_lot", "article_code", "article_code.designation"},
     .tri = "CASE WHEN date_peremption IS NULL THEN 1 ELSE 0 END, date_peremption, numero_lot",
     .vue = "view_lots_peremption",
     .colonnes{
@@ -242,17 +242,21 @@ std::vector<modeles::Choix> projets_presents(DatabaseWorker& db, std::string_vie
 
 modeles::Recherche recherche(const FiltreLots& filtre) {
     modeles::Recherche r{.texte = filtre.texte, .criteres = egalites({{"article_code", filtre.article_code}})};
-    if (!filtre.statut_peremption.empty()) r.et("statut_peremption = ?", {filtre.statut_peremption});
-    if (filtre.en_stock) r.et("quantite_en_stock > 0");
-    return r;
+    std::string etat = filtre.en_stock ? " AND quantite_en_stock > 0" : "";
+    Params params;
+    if (!filtre.statut_peremption.empty()) {
+        etat += " AND statut_peremption = ?";
+        params.push_back(filtre.statut_peremption);
+    }
+    return etat.empty() ? r : r.et("id IN (SELECT id FROM view_lots_peremption WHERE 1 = 1" + etat + ")", params);
 }
 
 FiguresLots figures_lots(DatabaseWorker& db) {
     FiguresLots f;
-    f.total = db.table("lots_articles").count();
+    f.total = modeles::count_search(db, LOTS_ARTICLES);
     for (const auto& row :
-         modeles::calculer(db, LOTS_ARTICLES, recherche(FiltreLots{.en_stock = true}),
-                           "statut_peremption, COUNT(*) AS nombre, SUM(valeur_stock) AS valeur", "statut_peremption")) {
+         db.fetch_all("SELECT statut_peremption, COUNT(*) AS nombre, SUM(valeur_stock) AS valeur FROM view_lots_peremption"
+                      " WHERE quantite_en_stock > 0 GROUP BY statut_peremption")) {
         const auto statut = row.texte("statut_peremption");
         const auto nombre = row.entier("nombre");
         f.en_stock += nombre;

@@ -87,7 +87,9 @@ TEST_P(Argent, les_listes_de_paiements_se_filtrent) {
         EXPECT_EQ(trouver(REGLEMENTS, recherche, "numero"), numeros);
         EXPECT_EQ(reglements_model::total(db, recherche), total);
     }
-    EXPECT_EQ(reglements_model::tiers_utilises(db, "ENCAISSEMENT").size(), 2u);
+    ASSERT_EQ(reglements_model::tiers_utilises(db, "ENCAISSEMENT").size(), 1u);
+    EXPECT_EQ(reglements_model::tiers_utilises(db).front().texte("tiers_nom"), "Clients Divers");
+    EXPECT_EQ(reglements_model::tiers_utilises(db, "DECAISSEMENT").size(), 0u);
     EXPECT_EQ(reglements_model::tiers(db, "client").front().libelle, "CLI-CASH — Clients Divers");
 }
 
