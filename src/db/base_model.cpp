@@ -50,7 +50,8 @@ Value a_stocker(const ColonneDef& colonne, const Value& valeur) {
 /// Why the value does not fit its kind; empty when it does.
 std::string refus_sorte(const ColonneDef& colonne, const Value& valeur) {
     if (valeur.est_vide()) return {};
-    if (colonne.est_nombre() && !valeur.est_nombre()) return tr("La valeur doit être numérique.");
+    if ((colonne.est_nombre() || colonne.sorte == Sorte::CLE) && !valeur.est_nombre())
+        return tr("La valeur doit être numérique.");
     if (colonne.sorte == Sorte::DATE && !jour(valeur.texte())) return tr("Format de date invalide (attendu : AAAA-MM-JJ).");
     if (colonne.largeur && nb_caracteres(valeur.texte()) > colonne.largeur)
         return tr("Maximum {n} caractères autorisés.", {{"n", colonne.largeur}});
@@ -318,16 +319,7 @@ void BaseModel::auditer(const char* acte, const char* verbe, const Row& avant, c
     for (const char* colonne : {"code", "login", "numero"})
         if (!row.est_vide(colonne)) nom = " (" + row.texte(colonne) + ")";
     action("%s %s #%s%s", {verbe, def_->table, cle(), nom});
-    sans_echec("db.audit", [&] {
-        const auto& id = utilisateur();
-        db_->insert("audit_log", {{"utilisateur_id", id ? id() : Value()},
-                                  {"action", acte},
-                                  {"table_cible", def_->table},
-                                  {"enregistrement_id", cle().texte()},
-                                  {"donnees_avant", en_json(*def_, avant)},
-                                  {"donnees_apres", en_json(*def_, apres)},
-                                  {"date_action", maintenant()}});
-    });
+    modeles::tracer(*db_, acte, def_->table, cle(), en_json(*def_, avant), en_json(*def_, apres));
 }
 
 namespace modeles {
@@ -493,6 +485,20 @@ std::vector<Choix> choix_parmi(DatabaseWorker& db, const ModelDef& def, std::str
         liste.push_back({row["valeur"], std::move(nom)});
     }
     return liste;
+}
+
+void tracer(DatabaseWorker& db, const char* acte, std::string_view table, const Value& cle, std::string_view avant,
+            std::string_view apres) {
+    sans_echec("db.audit", [&] {
+        const auto& id = utilisateur();
+        db.insert("audit_log", {{"utilisateur_id", id ? id() : Value()},
+                                {"action", acte},
+                                {"table_cible", table},
+                                {"enregistrement_id", cle.texte()},
+                                {"donnees_avant", avant},
+                                {"donnees_apres", apres},
+                                {"date_action", maintenant()}});
+    });
 }
 
 void nommer_utilisateur(std::function<Value()> id) {

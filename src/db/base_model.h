@@ -122,6 +122,11 @@ std::vector<Choix> choix(DatabaseWorker& db, const ModelDef& def, std::string_vi
 std::vector<Choix> choix_parmi(DatabaseWorker& db, const ModelDef& def, std::string_view condition = {},
                                std::string_view colonne = {});
 
+/// Adds a line to the audit trail, for what no save of a record leaves there; never fails. `acte` is "INSERT",
+/// "UPDATE", "DELETE" or "SELECT", the rows before and after are JSON.
+void tracer(DatabaseWorker& db, const char* acte, std::string_view table, const Value& cle, std::string_view avant = {},
+            std::string_view apres = {});
+
 /// Who is at work on the calling thread, for the audit trail: a key of `utilisateurs` or null. Set once by the
 /// rights session.
 void nommer_utilisateur(std::function<Value()> id);
