@@ -100,6 +100,37 @@ std::string horodatage(std::chrono::system_clock::time_point instant) {
     return tampon;
 }
 
+std::optional<Date> lire_date_saisie(std::string_view texte, const Date& repere) {
+    std::vector<std::string> nombres(1);
+    for (const char c : rogner(texte)) {
+        if (c >= '0' && c <= '9')
+            nombres.back() += c;
+        else if (std::string_view("/.- ").find(c) != std::string_view::npos)
+            nombres.emplace_back();
+        else
+            return {};
+    }
+    if (nombres.size() == 1 && (nombres[0].size() == 6 || nombres[0].size() == 8)) {
+        const std::string tout = nombres[0];
+        nombres = {tout.substr(0, 2), tout.substr(2, 2), tout.substr(4)};
+    }
+    if (nombres.size() == 3 && nombres[0].size() == 4) std::swap(nombres[0], nombres[2]);
+    if (nombres.size() > 3) return {};
+
+    Date d = repere;
+    int* const parties[] = {&d.jour, &d.mois, &d.annee};
+    for (std::size_t i = 0; i < nombres.size(); ++i) {
+        if (nombres[i].empty() || nombres[i].size() > 4) return {};
+        *parties[i] = static_cast<int>(*lire_entier(nombres[i]));
+    }
+    // Two digits mean the century around `repere`.
+    if (nombres.size() == 3 && nombres[2].size() <= 2) {
+        d.annee += repere.annee / 100 * 100;
+        if (d.annee > repere.annee + 50) d.annee -= 100;
+    }
+    return Date::lire(d.texte());
+}
+
 std::string fmt_date(std::string_view texte, bool avec_heure) {
     texte = rogner(texte);
     const std::size_t blanc = texte.find(' ');

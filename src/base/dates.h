@@ -36,5 +36,9 @@ std::string maintenant();
 /// A moment as `YYYY-MM-DD HH:MM:SS`, local time.
 std::string horodatage(std::chrono::system_clock::time_point instant);
 
+/// What a person types for a date: 5/3/2024, 05.03.24, 5-3, 050324, 2024-03-05. What is missing comes from `repere`;
+/// nothing when it is no real day.
+std::optional<Date> lire_date_saisie(std::string_view texte, const Date& repere = Date::aujourdhui());
+
 /// A stored date as people read it: 05/03/2024, and 05/03/2024 14:07 with its time. Other texts stay as they are.
 std::string fmt_date(std::string_view texte, bool avec_heure = false);

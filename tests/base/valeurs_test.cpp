@@ -113,3 +113,13 @@ TEST(Dates, calcul_et_affichage) {
     EXPECT_EQ(fmt_date("2024-03-05 14:07:09"), "05/03/2024");
     EXPECT_EQ(fmt_date("05/03/2024"), "05/03/2024");
 }
+
+TEST(Dates, ce_que_l_on_tape) {
+    const Date repere{2026, 11, 20};
+    for (auto [texte, attendu] : {std::pair{"5/3/2024", "2024-03-05"}, {"05.03.24", "2024-03-05"}, {"050324", "2024-03-05"},
+                                  {"05032024", "2024-03-05"}, {"2024-03-05", "2024-03-05"}, {"5-3", "2026-03-05"}, {" 7 ", "2026-11-07"},
+                                  {"1/1/85", "1985-01-01"}, {"31/2/2024", ""}, {"", ""}, {"5/", ""}, {"hier", ""}, {"1/2/3/4", ""}}) {
+        const auto lue = lire_date_saisie(texte, repere);
+        EXPECT_EQ(lue ? lue->texte() : "", attendu) << texte;
+    }
+}

@@ -23,6 +23,24 @@ void ajouter(wxSizer* rangee, wxWindow* widget, bool actif = true) {
     rangee->Add(widget, 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, ECART);
 }
 
+const galerie::Page TEXTES("Textes", [](wxWindow* classeur) -> wxWindow* {
+    auto* page = ecran::page_defilante(classeur);
+    wxSizer* g = galerie::groupe(page, "Polices");
+    wxWindow* p = parent_de(g);
+    for (const auto& [poids, nom] : {std::pair{Poids::MEDIUM, "Moyen"}, {Poids::SEMIBOLD, "Courant"}, {Poids::BOLD, "Gras"}, {Poids::BLACK, "Noir"}}) {
+        wxSizer* r = rangee(g);
+        for (const int points : {9, 11, 14, 20}) ajouter(r, new StaticText(p, nom, font(points, poids)));
+        ajouter(r, new StaticText(p, "Étiquette, 2 480 000 FCFA, çàéèêôù", font(11, poids)));
+    }
+    g = galerie::groupe(page, "Couleurs");
+    p = parent_de(g);
+    wxSizer* r = rangee(g);
+    for (const auto& [couleur, nom] : {std::pair{&C::TEXT, "Texte"}, {&C::TEXT2, "Secondaire"}, {&C::ACCENT, "Accent"}, {&C::SUCCESS_TEXT, "Réglée"},
+                                       {&C::WARNING_TEXT, "Partiel"}, {&C::DANGER_TEXT, "Impayée"}, {&C::INFO_TEXT, "En attente"}})
+        ajouter(r, new StaticText(p, nom, bold(11), *couleur));
+    return page;
+});
+
 const galerie::Page BOUTONS("Boutons", [](wxWindow* classeur) -> wxWindow* {
     auto* page = ecran::page_defilante(classeur);
     wxSizer* g = galerie::groupe(page, "Boutons");
@@ -73,7 +91,7 @@ const galerie::Page CHAMPS("Champs", [](wxWindow* classeur) -> wxWindow* {
         champ(r, "Montant", faux, actif);
         champ(r, "Mot de passe", new TextCtrl(p, "", wxTE_PASSWORD), actif);
         r = rangee(g);
-        auto* choix = new Choice(p, {"Espèces", "Chèque", "Virement"});
+        auto* choix = new Choice(p, {"Espèces", "Échéancier", "Virement"});
         choix->mettre("Espèces");
         champ(r, "Mode de règlement", choix, actif);
         champ(r, "Ville", new ComboBox(p, {"Abidjan", "Dakar"}, "Abidjan"), actif);
@@ -83,7 +101,7 @@ const galerie::Page CHAMPS("Champs", [](wxWindow* classeur) -> wxWindow* {
     }
     wxSizer* r = rangee(g);
     champ(r, "Notes", new TextCtrl(p, "", wxTE_MULTILINE));
-    auto* liste = new ListBox(p, {"Dépôt central", "Magasin", "Réserve"});
+    auto* liste = new ListBox(p, {"Dépôt central", "Écoles", "À livrer"});
     liste->SetSelection(1);
     champ(r, "Dépôts", liste);
     auto* coches = new CheckListBox(p, {"Ventes", "Achats", "Stock"});

@@ -6,6 +6,7 @@
 #include "utils/journal.h"
 
 #include <wx/anybutton.h>
+#include <wx/stattext.h>
 
 #ifdef __WXGTK__
 #include <gtk/gtk.h>
@@ -63,9 +64,22 @@ static void classe(wxWindow* fenetre, const char* nom, bool presente) {
 }
 
 void habiller(wxAnyButton* bouton, Habit habit) {
+    classe(bouton, "texte", true);
     classe(bouton, "primaire", habit == Habit::PRIMAIRE);
     classe(bouton, "danger", habit == Habit::DANGER);
     classe(bouton, "discret", habit == Habit::DISCRET);
+}
+
+void accoler(wxWindow* champ, wxWindow* bouton) {
+    classe(champ, "debut", true);
+    classe(bouton, "fin", true);
+}
+
+void aerer(wxStaticText* texte) {
+    PangoAttrList* attributs = pango_attr_list_new();
+    pango_attr_list_insert(attributs, pango_attr_line_height_new(1.2));
+    gtk_label_set_attributes(GTK_LABEL(static_cast<GtkWidget*>(texte->GetHandle())), attributs);
+    pango_attr_list_unref(attributs);
 }
 
 void marquer_erreur(wxWindow* champ, bool erreur) {
@@ -88,6 +102,9 @@ void habiller(wxAnyButton* bouton, Habit habit) {
         case Habit::DISCRET: return colorer(C::SURFACE, C::ACCENT);
     }
 }
+
+void accoler(wxWindow*, wxWindow*) {}
+void aerer(wxStaticText*) {}
 
 void marquer_erreur(wxWindow* champ, bool erreur) {
     champ->SetBackgroundColour(erreur ? C::DANGER_LIGHT : C::SURFACE);

@@ -4,6 +4,7 @@
 // toolkit's look stays and takes our colours and fonts.
 
 class wxAnyButton;
+class wxStaticText;
 class wxWindow;
 
 namespace ui {
@@ -18,6 +19,12 @@ enum class Habit {
     DISCRET,   // a link: text alone until the mouse is over it
 };
 void habiller(wxAnyButton* bouton, Habit habit);
+
+/// Joins a field and the button that follows it into one piece.
+void accoler(wxWindow* champ, wxWindow* bouton);
+
+/// Gives the lines of a text their room: the face's own metrics leave none for the accent of a capital.
+void aerer(wxStaticText* texte);
 
 /// Marks a field as wrong, or as right again.
 void marquer_erreur(wxWindow* champ, bool erreur);

@@ -53,11 +53,8 @@ void rounded(wxGraphicsContext& gc, double x, double y, double w, double h, doub
 }
 
 void shadow(wxGraphicsContext& gc, double x, double y, double w, double h, double rayon, double force) {
-    struct Couche {
-        double etalement, opacite;
-    };
-    for (const auto [s, a] : {Couche{18, 0.035}, {10, 0.045}, {4, 0.06}})
-        rounded(gc, x - s / 2, y + 6 - s / 4, w + s, h + s, rayon + s / 2, colour(NAVY, a * force));
+    // Thin layers, each a little smaller: fewer would show as steps.
+    for (double s = 18; s > 0; s -= 2) rounded(gc, x - s / 2, y + 6 - s / 4, w + s, h + s, rayon + s / 2, colour(NAVY, 0.014 * force));
 }
 
 void card(wxGraphicsContext& gc, double x, double y, double w, double h, double rayon, const wxColour& fond) {

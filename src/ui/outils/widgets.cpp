@@ -1,6 +1,5 @@
 #include "ui/outils/widgets.h"
 
-#include "base/dates.h"
 #include "base/textes.h"
 #include "ui/outils/icons.h"
 #include "utils/langues.h"
@@ -15,6 +14,7 @@ StaticText::StaticText(wxWindow* parent, std::string_view texte, const wxFont& p
     : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
     SetFont(police);
     SetForegroundColour(couleur);
+    aerer(this);
     SetLabel(texte);
 }
 
@@ -75,6 +75,14 @@ RadioButton::RadioButton(wxWindow* parent, std::string_view libelle, long style)
 TextCtrl::TextCtrl(wxWindow* parent, std::string_view indice, long style)
     : Saisie(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
     if (!indice.empty()) SetHint(indice);
+    InvalidateBestSize();
+}
+
+wxSize TextCtrl::DoGetBestSize() const {
+    // The toolkit adds a margin of its own to what the native field asks for.
+    wxSize taille = wxTextCtrl::DoGetBestSize();
+    if (!IsMultiLine()) taille.y = wxControl::DoGetBestSize().y;
+    return taille;
 }
 
 SearchCtrl::SearchCtrl(wxWindow* parent, std::string_view indice) : Saisie(parent, wxID_ANY) {
@@ -83,24 +91,6 @@ SearchCtrl::SearchCtrl(wxWindow* parent, std::string_view indice) : Saisie(paren
 
 SpinCtrl::SpinCtrl(wxWindow* parent, int min, int max, int valeur)
     : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, wxSP_ARROW_KEYS, min, max, valeur) {}
-
-DatePicker::DatePicker(wxWindow* parent, bool peut_etre_vide)
-    : Traduit(parent, wxID_ANY, wxDefaultDateTime, wxDefaultPosition, wxDefaultSize,
-              wxDP_DROPDOWN | wxDP_SHOWCENTURY | (peut_etre_vide ? wxDP_ALLOWNONE : 0)) {}
-
-std::string DatePicker::valeur() const {
-    const wxDateTime date = GetValue();
-    return date.IsValid() ? Date{date.GetYear(), date.GetMonth() + 1, date.GetDay()}.texte() : std::string();
-}
-
-void DatePicker::mettre(std::string_view texte) {
-    const auto date = Date::lire(texte);
-    if (date)
-        SetValue(wxDateTime(static_cast<wxDateTime::wxDateTime_t>(date->jour), static_cast<wxDateTime::Month>(date->mois - 1),
-                            date->annee));
-    else if (HasFlag(wxDP_ALLOWNONE))
-        SetValue(wxDefaultDateTime);
-}
 
 // Choices ----------------------------------------------------------------------------------------------------
 
@@ -158,6 +148,7 @@ ListCtrl::ListCtrl(wxWindow* parent, long style)
     : Traduit(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, (style | wxBORDER_NONE) & ~TRAITS_A_NOUS) {
     SetBackgroundColour(C::SURFACE);
     SetFont(font(10));
+    SetHeaderAttr(wxItemAttr(C::TEXT2, wxNullColour, bold(9)));
     // Rows are as high as an image of the list, were there any.
     auto* images = new wxImageList(1, FromDIP(HAUTEUR_LIGNE));
     images->Add(wxBitmap(1, FromDIP(HAUTEUR_LIGNE)));
@@ -236,6 +227,11 @@ Grid::Grid(wxWindow* parent, int lignes, const Entrees& colonnes) : Traduit(pare
     SetGridLineColour(C::BORDER);
     SetSelectionBackground(C::SELECTED);
     SetSelectionForeground(C::TEXT);
+    SetDefaultRowSize(FromDIP(28));
+    SetColLabelSize(FromDIP(30));
+    HideRowLabels();
+    SetDefaultCellAlignment(wxALIGN_INVALID, wxALIGN_CENTRE);
+    SetDefaultCellOverflow(false);
 }
 
 std::string Grid::tr_titre(std::string_view titre) {

@@ -10,6 +10,7 @@
 // Enable, SetMinSize, sizers.
 
 #include "ui/outils/apparence.h"
+#include "ui/outils/calendrier.h"
 #include "ui/outils/fenetres.h"
 #include "ui/outils/i18n_wx.h"
 #include "ui/outils/menus.h"
@@ -17,7 +18,6 @@
 #include "ui/outils/theme.h"
 
 #include <wx/checklst.h>
-#include <wx/datectrl.h>
 #include <wx/grid.h>
 #include <wx/imaglist.h>
 #include <wx/listctrl.h>
@@ -124,6 +124,9 @@ public:
     /// wxTE_MULTILINE, wxTE_PASSWORD, wxTE_READONLY, wxTE_RIGHT …
     TextCtrl(wxWindow* parent, std::string_view indice = {}, long style = 0);
     void mark_error(bool erreur) { marquer_erreur(this, erreur); }
+
+protected:
+    wxSize DoGetBestSize() const override;
 };
 
 class SearchCtrl : public Saisie<wxSearchCtrl> {
@@ -134,14 +137,6 @@ public:
 class SpinCtrl : public Traduit<wxSpinCtrl> {
 public:
     SpinCtrl(wxWindow* parent, int min, int max, int valeur);
-};
-
-class DatePicker : public Traduit<wxDatePickerCtrl> {
-public:
-    explicit DatePicker(wxWindow* parent, bool peut_etre_vide = false);
-    /// `YYYY-MM-DD`, empty without a date.
-    std::string valeur() const;
-    void mettre(std::string_view date);
 };
 
 // Choices ----------------------------------------------------------------------------------------------------
@@ -241,7 +236,7 @@ private:
     Registre titres_;
 };
 
-/// A grid in the charter's look.
+/// A grid in the charter's look, without row numbers.
 class Grid : public Traduit<wxGrid> {
 public:
     Grid(wxWindow* parent, int lignes, const Entrees& colonnes);

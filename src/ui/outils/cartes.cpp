@@ -1,0 +1,209 @@
+#include "ui/outils/cartes.h"
+
+#include "base/fichiers.h"
+#include "base/textes.h"
+#include "config/chemins.h"
+#include "utils/langues.h"
+
+#include <wx/log.h>
+#include <wx/statbmp.h>
+
+namespace ui {
+namespace {
+
+// Room that a card leaves for its shadow.
+constexpr int OMBRE_COTE = 9, OMBRE_HAUT = 2, OMBRE_BAS = 20;
+
+struct Taille {
+    double l = 0, h = 0;
+};
+
+Taille mesurer(wxGraphicsContext& gc, const std::string& texte, const wxFont& police, const wxColour& couleur) {
+    Taille t;
+    gc.SetFont(police, couleur);
+    gc.GetTextExtent(en_wx(texte), &t.l, &t.h);
+    return t;
+}
+
+/// The largest of the sizes at which the text fits, in black; the last one when none does.
+Taille choisir_taille(wxGraphicsContext& gc, const std::string& texte, std::initializer_list<int> points, double place,
+                      const wxColour& couleur) {
+    Taille t;
+    for (const int p : points)
+        if (t = mesurer(gc, texte, black(p), couleur); t.l <= place) break;
+    return t;
+}
+
+/// "2 480 000 FCFA": the number and its unit. A text of another shape is all number.
+std::pair<std::string, std::string> separer_unite(const std::string& valeur) {
+    for (std::size_t i = valeur.size(); i-- > 0;) {
+        const std::string_view reste = std::string_view(valeur).substr(i);
+        const std::size_t blanc = longueur_blanc(reste);
+        if (!blanc) continue;
+        const std::string unite(reste.substr(blanc));
+        const bool lettres = !unite.empty() && minuscules(unite) != majuscules(unite) && unite.find_first_of("0123456789%") == unite.npos;
+        if (i && valeur[i - 1] >= '0' && valeur[i - 1] <= '9' && lettres) return {valeur.substr(0, i), unite};
+        break;
+    }
+    return {valeur, {}};
+}
+
+void carte(vn_theme::Contexte& p, const wxWindow& fenetre) {
+    const double x = fenetre.FromDIP(OMBRE_COTE), y = fenetre.FromDIP(OMBRE_HAUT);
+    vn_theme::card(*p.gc, x, y, p.largeur - 2 * x, p.hauteur - y - fenetre.FromDIP(OMBRE_BAS), fenetre.FromDIP(vn_theme::RADIUS_CARD));
+}
+
+}  // namespace
+
+KpiCard::KpiCard(wxWindow* parent, Indicateur indicateur) : Panel(parent), indicateur_(std::move(indicateur)) {
+    SetMinSize(FromDIP(wxSize(176, 112)));
+    vn_theme::a_peindre(this, [this](vn_theme::Contexte& p) { peindre(p); });
+}
+
+void KpiCard::mettre(Indicateur indicateur) {
+    indicateur_ = std::move(indicateur);
+    Refresh();
+}
+
+void KpiCard::peindre(vn_theme::Contexte& p) {
+    carte(p, *this);
+    auto& gc = *p.gc;
+    const double marge = FromDIP(14), place = p.largeur - 2 * (FromDIP(OMBRE_COTE) + marge);
+    const double x = FromDIP(OMBRE_COTE) + marge;
+    double y = FromDIP(OMBRE_HAUT + 12);
+
+    const std::string libelle = tr_libelle(indicateur_.libelle);
+    const Taille l = mesurer(gc, libelle, font(9), C::TEXT2);
+    double decalage = 0;
+    if (indicateur_.puce) {
+        const double d = FromDIP(8);
+        vn_theme::rounded(gc, x, y + (l.h - d) / 2, d, d, d / 2, *indicateur_.puce);
+        decalage = d + FromDIP(6);
+    }
+    gc.DrawText(en_wx(libelle), x + decalage, y);
+    y += l.h + FromDIP(6);
+
+    const auto [nombre, unite] = separer_unite(indicateur_.valeur);
+    const Taille u = unite.empty() ? Taille{} : mesurer(gc, unite, bold(8), C::TEXT2);
+    const double ecart = unite.empty() ? 0 : FromDIP(5);
+    const Taille n = choisir_taille(gc, nombre, {16, 14, 12, 11, 10}, place - ecart - u.l, C::TEXT);
+    gc.DrawText(en_wx(nombre), x, y);
+    if (!unite.empty()) {
+        gc.SetFont(bold(8), C::TEXT2);
+        gc.DrawText(en_wx(unite), x + n.l + ecart, y + n.h - u.h - FromDIP(2));
+    }
+    y += n.h + FromDIP(6);
+
+    if (indicateur_.detail.empty()) return;
+    const std::string detail = tr_libelle(indicateur_.detail);
+    if (indicateur_.etat) {
+        vn_theme::pill(gc, x, y, detail, *indicateur_.etat, bold(8));
+    } else {
+        gc.SetFont(font(8), C::TEXT2);
+        gc.DrawText(en_wx(detail), x, y + FromDIP(2));
+    }
+}
+
+SectionPanel::SectionPanel(wxWindow* parent, std::string_view titre, std::string_view lien, Action action) : Panel(parent) {
+    vn_theme::a_peindre(this, [this](vn_theme::Contexte& p) { carte(p, *this); });
+    SetBackgroundColour(C::SURFACE);  // what drawn widgets on it stand on
+    auto* entete = new wxBoxSizer(wxHORIZONTAL);
+    entete->Add(new StaticText(this, titre, bold(11)), 1, wxALIGN_CENTER_VERTICAL);
+    if (!lien.empty() && action)
+        entete->Add(new Button(this, lien, {.action = std::move(action), .habit = Habit::DISCRET}), 0, wxALIGN_CENTER_VERTICAL);
+    entete->SetMinSize({-1, FromDIP(34)});
+
+    contenu_ = new wxBoxSizer(wxVERTICAL);
+    const int cote = FromDIP(OMBRE_COTE + MARGE);
+    auto* sizer = new wxBoxSizer(wxVERTICAL);
+    sizer->AddSpacer(FromDIP(OMBRE_HAUT + ECART));
+    sizer->Add(entete, 0, wxEXPAND | wxLEFT | wxRIGHT, cote);
+    sizer->Add(contenu_, 1, wxEXPAND | wxLEFT | wxRIGHT, cote);
+    sizer->AddSpacer(FromDIP(OMBRE_BAS + MARGE));
+    SetSizer(sizer);
+}
+
+void SectionPanel::set_content(wxWindow* contenu) {
+    contenu_->Clear();
+    contenu_->Add(contenu, 1, wxEXPAND);
+    Layout();
+}
+
+Pilule::Pilule(wxWindow* parent, std::string_view texte, Etat etat, int points) : Panel(parent), etat_(etat), police_(bold(points)) {
+    vn_theme::a_peindre(this, [this](vn_theme::Contexte& p) {
+        if (!texte_.empty()) vn_theme::pill(*p.gc, 0, 0, texte_, etat_, police_);
+    });
+    definir(texte);
+}
+
+void Pilule::definir(std::string_view texte, std::optional<Etat> etat) {
+    texte_ = texte;
+    etat_ = etat.value_or(etat_);
+    const std::unique_ptr<wxGraphicsContext> gc(wxGraphicsContext::Create());
+    SetMinSize(vn_theme::pill_size(*gc, texte_.empty() ? " " : texte_, police_));
+    Refresh();
+}
+
+BlocTotal::BlocTotal(wxWindow* parent, std::string_view libelle, std::string_view montant, int points)
+    : Panel(parent), libelle_(libelle), montant_(montant), points_(points) {
+    SetMinSize(FromDIP(wxSize(220, 46)));
+    vn_theme::a_peindre(this, [this](vn_theme::Contexte& p) { peindre(p); });
+}
+
+void BlocTotal::definir(std::string_view montant, std::optional<std::string_view> libelle) {
+    montant_ = montant;
+    if (libelle) libelle_ = *libelle;
+    Refresh();
+}
+
+void BlocTotal::peindre(vn_theme::Contexte& p) const {
+    auto& gc = *p.gc;
+    vn_theme::rounded(gc, 0, 0, p.largeur, p.hauteur, FromDIP(vn_theme::RADIUS_BUTTON), C::SIDEBAR_BG);
+    const double marge = FromDIP(MARGE);
+    const std::string libelle = tr_libelle(libelle_);
+    const Taille l = mesurer(gc, libelle, font(10), C::SIDEBAR_TEXT);
+    const double place = p.largeur - l.l - 2 * marge - FromDIP(12);
+    const Taille m = choisir_taille(gc, montant_, {points_, 13, 12, 11, 10}, place, C::WHITE);
+    gc.DrawText(en_wx(montant_), p.largeur - marge - m.l, (p.hauteur - m.h) / 2);
+    if (m.l > place) return;  // the amount matters more than its label
+    gc.SetFont(font(10), C::SIDEBAR_TEXT);
+    gc.DrawText(en_wx(libelle), marge, (p.hauteur - l.h) / 2);
+}
+
+PlaceholderPanel::PlaceholderPanel(wxWindow* parent, std::string_view titre, std::string_view description, Action action) : Panel(parent) {
+    SetBackgroundColour(C::BG);
+    auto* sizer = new wxBoxSizer(wxVERTICAL);
+    sizer->AddStretchSpacer();
+    sizer->Add(new StaticText(this, titre, bold(16)), 0, wxALIGN_CENTER_HORIZONTAL);
+    if (!description.empty())
+        sizer->Add(new StaticText(this, description, font(10), C::TEXT2, wxALIGN_CENTRE_HORIZONTAL), 0, wxALIGN_CENTER_HORIZONTAL | wxTOP,
+                   FromDIP(ECART));
+    if (action)
+        sizer->Add(new Button(this, "Ouvrir le module", {.action = std::move(action), .habit = Habit::PRIMAIRE}), 0,
+                   wxALIGN_CENTER_HORIZONTAL | wxTOP, FromDIP(MARGE));
+    sizer->AddStretchSpacer();
+    SetSizer(sizer);
+}
+
+wxStaticBitmap* logo_produit(wxWindow* parent, int hauteur, bool sombre) {
+    const wxLogNull silence;
+    const std::string base = std::string("assets/logo/logo-vernalis-") + (sombre ? "sombre" : "clair");
+    wxVector<wxBitmap> tailles;
+    for (const auto& [suffixe, facteur] : {std::pair{"", 1}, {"@2x", 2}}) {
+        wxImage image;
+        const auto chemin = resource_path(base + suffixe + ".png");
+        if (!std::filesystem::exists(chemin) || !image.LoadFile(en_wx(fichiers::en_texte(chemin)))) continue;
+        const int h = parent->FromDIP(hauteur) * facteur;
+        tailles.push_back(wxBitmap(image.Scale(image.GetWidth() * h / image.GetHeight(), h, wxIMAGE_QUALITY_HIGH)));
+    }
+    return tailles.empty() ? nullptr : new wxStaticBitmap(parent, wxID_ANY, wxBitmapBundle::FromBitmaps(tailles));
+}
+
+wxPanel* filet_document(wxWindow* parent) {
+    auto* filet = new wxPanel(parent);
+    filet->SetMinSize({-1, parent->FromDIP(6)});
+    filet->SetBackgroundColour(C::ACCENT);
+    return filet;
+}
+
+}  // namespace ui

@@ -1,0 +1,94 @@
+#include "ui/outils/entete_repliable.h"
+
+#include "config/user_prefs.h"
+#include "ui/outils/widgets.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <wx/wupdlock.h>
+
+namespace ui {
+
+static constexpr const char* NOM = "ui.outils.entete_repliable";
+
+EnteteRepliable::EnteteRepliable(wxWindow* parent, wxSizer* bloc, Options options)
+    : parent_(parent), bloc_(bloc), options_(std::move(options)) {
+    barre_ = new Panel(options_.parent_barre ? options_.parent_barre : parent);
+    bouton_ = new Button(barre_, "", {.action = [this] { basculer(); }, .habit = Habit::DISCRET});
+    bouton_->SetToolTip("Replier ou déplier l'en-tête (Ctrl+Maj+E)");
+    resume_ = new StaticText(barre_, "", font(9), C::TEXT2, wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE);
+    resume_->Bind(wxEVT_LEFT_UP, [this](wxMouseEvent&) { deplier(); });
+    auto* sizer = new wxBoxSizer(wxHORIZONTAL);
+    sizer->Add(bouton_, 0, wxALIGN_CENTER_VERTICAL);
+    sizer->Add(resume_, 1, wxALIGN_CENTER_VERTICAL | wxLEFT, barre_->FromDIP(ECART));
+    barre_->SetSizer(sizer);
+    wxGetTopLevelParent(parent)->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
+        if (e.GetKeyCode() == 'E' && e.GetModifiers() == (wxMOD_CONTROL | wxMOD_SHIFT))
+            basculer();
+        else
+            e.Skip();
+    });
+    maj_resume();
+}
+
+void EnteteRepliable::appliquer(bool nouvelle) {
+    mettre(!nouvelle && load_entete_replie(options_.cle), false);
+}
+
+void EnteteRepliable::basculer() {
+    mettre(!replie_, true);
+}
+
+void EnteteRepliable::deplier() {
+    mettre(false, true);
+}
+
+void EnteteRepliable::maj_resume() {
+    bouton_->SetLabel((replie_ ? "▸ " : "▾ ") + options_.libelle);
+    resume_->Show(replie_);
+    if (replie_) {
+        const std::string texte = options_.resume ? sans_echec(NOM, std::string(), options_.resume) : std::string();
+        resume_->SetLabelText(texte);
+        resume_->wxWindow::SetToolTip(en_wx(texte));
+        if (options_.largeur_resume)
+            resume_->SetMinSize({std::min(resume_->GetTextExtent(en_wx(texte)).x + 4, barre_->FromDIP(options_.largeur_resume)), -1});
+    }
+    barre_->Layout();
+}
+
+static void parcourir(wxSizer* sizer, const std::function<void(wxWindow*)>& fonction) {
+    for (wxSizerItem* item : sizer->GetChildren()) {
+        if (item->IsWindow()) fonction(item->GetWindow());
+        if (item->IsSizer()) parcourir(item->GetSizer(), fonction);
+    }
+}
+
+void EnteteRepliable::mettre(bool replie, bool retenir) {
+    if (replie == replie_) return;
+    wxWindow* fenetre = wxGetTopLevelParent(parent_);
+    wxWindow* conteneur = bloc_->GetContainingWindow() ? bloc_->GetContainingWindow() : parent_;
+    const wxWindow* active = wxWindow::FindFocus();
+    {
+        const wxWindowUpdateLocker gel(fenetre);
+        if (replie) {
+            cachees_.clear();
+            parcourir(bloc_, [this](wxWindow* f) {
+                if (!f->IsShown()) cachees_.insert(f);
+            });
+        }
+        bloc_->ShowItems(!replie);
+        conteneur->GetSizer()->Show(bloc_, !replie, true);
+        if (!replie)
+            parcourir(bloc_, [this](wxWindow* f) {
+                if (cachees_.contains(f)) f->Hide();
+            });
+        replie_ = replie;
+        maj_resume();
+        for (wxWindow* f : {conteneur, parent_, barre_->GetParent(), fenetre}) f->Layout();
+        if (auto* defilante = dynamic_cast<wxScrolledWindow*>(conteneur)) defilante->FitInside();
+    }
+    if (replie && active && !active->IsShownOnScreen()) bouton_->SetFocus();
+    if (retenir) sans_echec(NOM, [&] { save_entete_replie(options_.cle, replie); });
+}
+
+}  // namespace ui

@@ -1,0 +1,267 @@
+#include "ui/outils/onglets.h"
+
+#include "base/textes.h"
+#include "ui/outils/icons.h"
+#include "utils/langues.h"
+
+namespace ui {
+namespace {
+
+wxSize mesurer(wxGraphicsContext& gc, const wxString& texte) {
+    double l = 0, h = 0;
+    gc.GetTextExtent(texte, &l, &h);
+    return {static_cast<int>(l), static_cast<int>(h)};
+}
+
+void anneau(wxGraphicsContext& gc, double x, double y, double l, double h) {
+    gc.SetPen(wxPen(C::BORDER_FOCUS, 2));
+    gc.SetBrush(*wxTRANSPARENT_BRUSH);
+    gc.DrawRoundedRectangle(x + 1, y + 1, l - 2, h - 2, 6);
+}
+
+}  // namespace
+
+template <class Base>
+void Onglets<Base>::ecrire(wxGraphicsContext& gc, int i, const std::string& libelle, const wxFont& police, const wxColour& normale,
+                           const wxRect2DDouble& dans, bool centre) {
+    const bool grise = grises_.contains(i);
+    const wxColour& couleur = !grise ? normale : i == active_ ? C::TEXT2 : C::ICON_MUTED;
+    const wxString texte = en_wx(tr_libelle(libelle));
+    gc.SetFont(police, couleur);
+    const wxSize t = mesurer(gc, texte);
+    const int cadenas = grise ? this->FromDIP(12) : 0, ecart = grise ? this->FromDIP(5) : 0;
+    const double total = t.x + ecart + cadenas;
+    double x = centre ? dans.m_x + (dans.m_width - total) / 2 : miroir_ ? dans.GetRight() - total : dans.m_x;
+    const double y = dans.m_y + (dans.m_height - t.y) / 2;
+    gc.DrawText(texte, x + (miroir_ ? cadenas + ecart : 0), y);
+    if (grise)
+        gc.DrawBitmap(get_icon("lock", 12, couleur).GetBitmapFor(this), miroir_ ? x : x + t.x + ecart,
+                      dans.m_y + (dans.m_height - cadenas) / 2, cadenas, cadenas);
+}
+
+// A row above the pages ----------------------------------------------------------------------------------------
+
+TabBar::TabBar(wxWindow* parent, std::vector<std::string> libelles) : Onglets(parent, 0), libelles_(std::move(libelles)) {
+    SetMinSize({-1, FromDIP(36)});
+    vn_theme::a_peindre(this, [this](vn_theme::Contexte& p) { peindre(p); }, vn_theme::SURFACE);
+    const auto survoler = [this](int i) {
+        if (survolee_ == i) return;
+        survolee_ = i;
+        Refresh();
+    };
+    Bind(wxEVT_MOTION, [=, this](wxMouseEvent& e) { survoler(sous(e.GetX())); });
+    Bind(wxEVT_LEAVE_WINDOW, [=](wxMouseEvent&) { survoler(-1); });
+    Bind(wxEVT_LEFT_UP, [this](wxMouseEvent& e) { choisir(sous(e.GetX())); });
+    Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& e) {
+        const int pas = (e.GetKeyCode() == WXK_RIGHT) - (e.GetKeyCode() == WXK_LEFT);
+        const int i = active_ + (miroir_ ? -pas : pas);
+        if (!pas) {
+            if (e.GetKeyCode() == WXK_TAB) Navigate(e.ShiftDown() ? wxNavigationKeyEvent::IsBackward : wxNavigationKeyEvent::IsForward);
+            else e.Skip();
+        } else if (i >= 0 && i < static_cast<int>(libelles_.size())) {
+            choisir(i);
+        }
+    });
+}
+
+void TabBar::set_active(int i) {
+    active_ = std::clamp(i, 0, std::max(0, static_cast<int>(libelles_.size()) - 1));
+    Refresh();
+}
+
+void TabBar::choisir(int i) {
+    set_active(i);
+    prevenir(active_);
+}
+
+int TabBar::sous(int x) const {
+    const int n = std::max(1, static_cast<int>(libelles_.size()));
+    const int i = std::clamp(x / std::max(1, GetClientSize().x / n), 0, n - 1);
+    return miroir_ ? n - 1 - i : i;
+}
+
+void TabBar::peindre(vn_theme::Contexte& p) {
+    auto& gc = *p.gc;
+    const int n = static_cast<int>(libelles_.size());
+    const double l = static_cast<int>(p.largeur) / std::max(1, n), h = p.hauteur;
+    vn_theme::rounded(gc, 0, h - 1, p.largeur, 1, 0, C::BORDER);
+    for (int i = 0; i < n; ++i) {
+        const double x = (miroir_ ? n - 1 - i : i) * l;
+        const bool active = i == active_;
+        if (active) {
+            vn_theme::rounded(gc, x, 0, l, h, 0, C::BG);
+            vn_theme::rounded(gc, x + 6, h - 3, l - 12, 3, 2, C::ACCENT);
+            if (HasFocus()) anneau(gc, x, 0, l, h);
+        } else if (i == survolee_) {
+            vn_theme::rounded(gc, x + 2, 2, l - 4, h - 4, 6, C::SURFACE_ALT);
+        }
+        ecrire(gc, i, libelles_[static_cast<std::size_t>(i)], active ? bold(9) : font(9), active ? C::INFO_TEXT : C::TEXT2, {x, 0, l, h}, true);
+    }
+}
+
+// A column beside them -----------------------------------------------------------------------------------------
+
+namespace {
+constexpr int RANGEE = 30, TITRE = 28, LARGEUR = 210, PAS = 8;
+}
+
+VerticalTabBar::VerticalTabBar(wxWindow* parent, std::vector<Onglet> onglets) : Onglets(parent, wxVSCROLL) {
+    SetMinSize({FromDIP(LARGEUR), -1});
+    SetScrollRate(0, PAS);
+    vn_theme::a_peindre(this, [this](vn_theme::Contexte& p) { peindre(p); }, vn_theme::BG);
+    Bind(wxEVT_MOTION, [this](wxMouseEvent& e) { survoler(e.GetPosition()); });
+    Bind(wxEVT_LEAVE_WINDOW, [this](wxMouseEvent&) { survoler({-1, -1000}); });
+    Bind(wxEVT_LEFT_DOWN, [this](wxMouseEvent& e) {
+        SetFocus();
+        cliquer(e.GetPosition());
+    });
+    Bind(wxEVT_KEY_DOWN, &VerticalTabBar::sur_touche, this);
+    set_items(std::move(onglets));
+}
+
+void VerticalTabBar::set_items(std::vector<Onglet> onglets) {
+    onglets_ = std::move(onglets);
+    set_sections_repliees(Sections(repliees_));
+}
+
+void VerticalTabBar::set_sections_repliees(const Sections& sections) {
+    repliees_.clear();
+    for (const Onglet& o : onglets_)
+        if (sections.contains(o.section)) repliees_.insert(o.section);
+    construire();
+}
+
+void VerticalTabBar::construire() {
+    rangees_.clear();
+    int y = 0;
+    const auto ajouter = [&](int page, const std::string& texte, int hauteur) {
+        rangees_.push_back({page, texte, y, FromDIP(hauteur)});
+        y += FromDIP(hauteur);
+    };
+    std::string courante;
+    for (std::size_t i = 0; i < onglets_.size(); ++i) {
+        const Onglet& o = onglets_[i];
+        if (!o.section.empty() && o.section != courante) ajouter(-1, o.section, TITRE);
+        courante = o.section;
+        if (o.section.empty() || !repliees_.contains(o.section)) ajouter(static_cast<int>(i), o.libelle, RANGEE);
+    }
+    SetVirtualSize(FromDIP(LARGEUR), y + FromDIP(8));
+    Refresh();
+}
+
+void VerticalTabBar::set_active(int i) {
+    i = std::clamp(i, 0, std::max(0, static_cast<int>(onglets_.size()) - 1));
+    if (onglets_.empty()) return;
+    if (repliees_.erase(onglets_[static_cast<std::size_t>(i)].section)) construire();
+    if (i == active_) return;
+    active_ = i;
+    rendre_visible(i);
+    Refresh();
+}
+
+void VerticalTabBar::rendre_visible(int i) {
+    const int hauteur = GetClientSize().y;
+    if (!IsShownOnScreen() || hauteur < 2 * FromDIP(RANGEE)) return;
+    const int vu = GetViewStart().y * PAS;
+    for (const Rangee& r : rangees_) {
+        if (r.page != i) continue;
+        if (r.haut < vu) Scroll(0, r.haut / PAS);
+        if (r.haut + r.hauteur > vu + hauteur) Scroll(0, (r.haut + r.hauteur - hauteur) / PAS + 1);
+    }
+}
+
+void VerticalTabBar::choisir(int i) {
+    set_active(i);
+    prevenir(i);
+}
+
+const VerticalTabBar::Rangee* VerticalTabBar::sous(int y) const {
+    y += GetViewStart().y * PAS;
+    for (const Rangee& r : rangees_)
+        if (y >= r.haut && y < r.haut + r.hauteur) return &r;
+    return nullptr;
+}
+
+void VerticalTabBar::survoler(wxPoint ou) {
+    const Rangee* r = sous(ou.y);
+    const int page = r ? r->page : -1;
+    const std::string section = r && r->page < 0 ? r->texte : "";
+    if (page == survolee_ && section == section_survolee_) return;
+    survolee_ = page;
+    section_survolee_ = section;
+    SetCursor(r ? wxCursor(wxCURSOR_HAND) : wxNullCursor);
+    Refresh();
+}
+
+void VerticalTabBar::cliquer(wxPoint ou) {
+    const Rangee* r = sous(ou.y);
+    if (!r) return;
+    if (r->page >= 0) return choisir(r->page);
+    const std::string section = r->texte;
+    if (!repliees_.erase(section)) repliees_.insert(section);
+    construire();
+    for (const auto& rappel : std::vector(replis_)) rappel(Sections(repliees_));
+    survoler(ou);
+}
+
+void VerticalTabBar::sur_touche(wxKeyEvent& e) {
+    const int touche = e.GetKeyCode();
+    if (touche == WXK_TAB) {
+        Navigate(e.ShiftDown() ? wxNavigationKeyEvent::IsBackward : wxNavigationKeyEvent::IsForward);
+        return;
+    }
+    if (touche != WXK_UP && touche != WXK_DOWN) {
+        e.Skip();
+        return;
+    }
+    // The active tab may sit in a folded section: its neighbours are those of its place among the pages.
+    int voisine = -1;
+    for (const Rangee& r : rangees_) {
+        if (r.page < 0) continue;
+        if (touche == WXK_UP && r.page < active_) voisine = r.page;
+        if (touche == WXK_DOWN && r.page > active_ && voisine < 0) voisine = r.page;
+    }
+    if (voisine >= 0) choisir(voisine);
+}
+
+void VerticalTabBar::peindre(vn_theme::Contexte& p) {
+    auto& gc = *p.gc;
+    const double l = p.largeur, decalage = GetViewStart().y * PAS;
+    gc.Translate(0, -decalage);
+    // From the left edge, or from the right one in a mirrored bar.
+    const auto x = [&](double depuis_le_bord, double largeur = 0) { return miroir_ ? l - depuis_le_bord - largeur : depuis_le_bord; };
+    for (const Rangee& r : rangees_) {
+        if (r.page < 0) {
+            const wxColour& couleur = r.texte == section_survolee_ ? C::INFO_TEXT : C::TEXT2;
+            const wxString texte = en_wx(majuscules(tr_libelle(r.texte)));
+            gc.SetFont(bold(8), couleur);
+            const wxSize t = mesurer(gc, texte);
+            const double y = r.haut + r.hauteur - t.y - 5, cy = y + t.y / 2.0;
+            gc.DrawText(texte, x(26, t.x), y);
+            gc.SetPen(*wxTRANSPARENT_PEN);
+            gc.SetBrush(wxBrush(couleur));
+            wxGraphicsPath triangle = gc.CreatePath();
+            if (repliees_.contains(r.texte)) {
+                triangle.MoveToPoint(x(14), cy - 4), triangle.AddLineToPoint(x(19), cy), triangle.AddLineToPoint(x(14), cy + 4);
+            } else {
+                triangle.MoveToPoint(x(12), cy - 2), triangle.AddLineToPoint(x(20), cy - 2), triangle.AddLineToPoint(x(16), cy + 3);
+            }
+            triangle.CloseSubpath();
+            gc.FillPath(triangle);
+            continue;
+        }
+        const bool active = r.page == active_;
+        if (active) {
+            vn_theme::rounded(gc, 0, r.haut, l, r.hauteur, 0, C::SURFACE);
+            vn_theme::rounded(gc, x(0, 3), r.haut + 4, 3, r.hauteur - 8, 1.5, C::ACCENT);
+            if (HasFocus()) anneau(gc, 0, r.haut, l - 1, r.hauteur);
+        } else if (r.page == survolee_) {
+            vn_theme::rounded(gc, 4, r.haut + 2, l - 8, r.hauteur - 4, 6, C::BG_STRONG);
+        }
+        ecrire(gc, r.page, r.texte, active ? bold(10) : font(10), active ? C::INFO_TEXT : C::TEXT,
+               {double(FromDIP(22)), double(r.haut), l - 2 * FromDIP(22), double(r.hauteur)}, false);
+    }
+    vn_theme::rounded(gc, x(l - 1, 1), decalage, 1, p.hauteur, 0, C::BORDER);
+}
+
+}  // namespace ui

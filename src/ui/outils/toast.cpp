@@ -1,0 +1,130 @@
+#include "ui/outils/toast.h"
+
+#include "base/textes.h"
+#include "ui/outils/application.h"
+#include "ui/outils/ecran.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+namespace ui {
+namespace {
+
+constexpr int LARGEUR = 380, TEXTE = 290, BORD = 20, ECART_PILE = 10;
+constexpr int OPAQUE = 245, PAS_FONDU = 25, FONDU_MS = 15, COMPTE_MS = 200, DUREE_MIN_MS = 1500;
+
+std::vector<Toast*> actifs;  // on screen and not closing, oldest first
+
+const char* glyphe(vn_theme::Etat etat) {
+    switch (etat) {
+        case vn_theme::Etat::SUCCESS: return "✓";
+        case vn_theme::Etat::INFO: return "i";
+        default: return "!";
+    }
+}
+
+}  // namespace
+
+Toast::Toast(wxWindow* parent, std::string_view message, OptionsToast options)
+    : Frame(parent, "", wxFRAME_NO_TASKBAR | wxSTAY_ON_TOP | wxBORDER_NONE | (parent ? wxFRAME_FLOAT_ON_PARENT : 0)),
+      reste_ms_(std::max(options.duree_ms, DUREE_MIN_MS)) {
+    const vn_theme::Teinte teinte = vn_theme::tag(options.etat);
+    const wxColour accent = vn_theme::colour(teinte.texte);
+    SetBackgroundColour(C::TEXT3);  // shows as a frame of one pixel
+
+    auto* bande = new Panel(this);
+    bande->SetBackgroundColour(vn_theme::colour(teinte.fond));
+    auto* signe = new wxBoxSizer(wxVERTICAL);
+    signe->AddStretchSpacer();
+    signe->Add(new StaticText(bande, glyphe(options.etat), black(13), accent), 0, wxALIGN_CENTER_HORIZONTAL);
+    signe->AddStretchSpacer();
+    bande->SetSizer(signe);
+    bande->SetMinSize({FromDIP(38), -1});
+
+    auto* corps = new Panel(this);
+    corps->SetBackgroundColour(C::SURFACE);
+    auto* texte = new StaticText(corps, message);
+    texte->Wrap(FromDIP(TEXTE));
+    auto* croix = new Button(corps, "Fermer", {.action = [this] { close(); }, .habit = Habit::DISCRET, .icone = "close"});
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    rangee->Add(texte, 1, wxALIGN_CENTER_VERTICAL | wxTOP | wxBOTTOM | wxLEFT, FromDIP(12));
+    rangee->Add(croix, 0, wxALL, FromDIP(4));
+    auto* colonne = new wxBoxSizer(wxVERTICAL);
+    colonne->Add(rangee, 1, wxEXPAND);
+    if (!options.action.empty()) {
+        const auto agir = [this, action = std::move(options.sur_action)] {
+            close();
+            if (action) action();
+        };
+        colonne->Add(new Button(corps, options.action, {.action = agir, .habit = Habit::DISCRET}), 0, wxALIGN_RIGHT | wxRIGHT | wxBOTTOM,
+                     FromDIP(6));
+    }
+    corps->SetSizer(colonne);
+
+    auto* sizer = new wxBoxSizer(wxHORIZONTAL);
+    sizer->Add(bande, 0, wxEXPAND | wxLEFT | wxTOP | wxBOTTOM, 1);
+    sizer->Add(corps, 1, wxEXPAND | wxRIGHT | wxTOP | wxBOTTOM, 1);
+    SetSizer(sizer);
+    SetClientSize(FromDIP(LARGEUR), sizer->CalcMin().y);
+
+    compte_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { compter(); });
+    fondu_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { fondre(); });
+}
+
+Toast::~Toast() {
+    std::erase(actifs, this);
+}
+
+void Toast::empiler() {
+    if (actifs.empty()) return;
+    std::map<wxWindow*, int> bas;
+    for (auto it = actifs.rbegin(); it != actifs.rend(); ++it) {
+        Toast* toast = *it;
+        const wxRect zone = toast->GetParent() ? wxGetTopLevelParent(toast->GetParent())->GetScreenRect() : ecran::zone_pour();
+        int& y = bas.try_emplace(toast->GetParent(), zone.GetBottom() + 1 - toast->FromDIP(BORD)).first->second;
+        y -= toast->GetSize().y;
+        toast->Move(zone.GetRight() + 1 - toast->GetSize().x - toast->FromDIP(BORD), y);
+        y -= toast->FromDIP(ECART_PILE);
+    }
+}
+
+void Toast::compter() {
+    if (GetScreenRect().Contains(wxGetMousePosition())) return;
+    reste_ms_ -= COMPTE_MS;
+    if (reste_ms_ <= 0) close();
+}
+
+void Toast::close() {
+    if (ferme_) return;
+    ferme_ = true;
+    compte_.Stop();
+    std::erase(actifs, this);
+    empiler();
+    fondu_.Start(FONDU_MS);
+}
+
+void Toast::fondre() {
+    opacite_ = ferme_ ? std::max(0, opacite_ - PAS_FONDU) : std::min(OPAQUE, opacite_ + PAS_FONDU);
+    SetTransparent(static_cast<wxByte>(opacite_));
+    if (opacite_ != (ferme_ ? 0 : OPAQUE)) return;
+    fondu_.Stop();
+    if (ferme_) detruire(this);
+}
+
+Toast* show_toast(wxWindow* parent, std::string_view message, OptionsToast options) {
+    auto* toast = new Toast(parent, message, std::move(options));
+    actifs.push_back(toast);
+    Toast::empiler();
+    toast->SetTransparent(0);
+    toast->ShowWithoutActivating();
+    Toast::empiler();
+    toast->compte_.Start(COMPTE_MS);
+    toast->fondu_.Start(FONDU_MS);
+    return toast;
+}
+
+void close_all() {
+    for (Toast* toast : std::vector(actifs)) toast->close();
+}
+
+}  // namespace ui

@@ -1,0 +1,47 @@
+#pragma once
+// Short notices that float in the bottom right corner of a window, the newest lowest. They leave by themselves, wait
+// while the mouse is over them, and never take the keyboard.
+
+#include "ui/outils/widgets.h"
+
+#include <string>
+#include <string_view>
+
+namespace ui {
+
+class Toast;
+
+struct OptionsToast {
+    vn_theme::Etat etat = vn_theme::Etat::INFO;
+    int duree_ms = 9000;      // at least 1500
+    std::string action = {};  // in French: a link that closes the notice and runs `sur_action`
+    Action sur_action = {};
+};
+
+/// Without a parent it belongs to the main screen.
+Toast* show_toast(wxWindow* parent, std::string_view message, OptionsToast options = {});
+
+/// Closes every notice; the main window calls it when it closes.
+void close_all();
+
+class Toast : public Frame {
+public:
+    Toast(wxWindow* parent, std::string_view message, OptionsToast options);
+    ~Toast() override;
+
+    /// Fades out where it stands, while those above it come down. A second call does nothing.
+    void close();
+
+private:
+    friend Toast* show_toast(wxWindow* parent, std::string_view message, OptionsToast options);
+    static void empiler();
+    void compter();
+    void fondre();
+
+    int reste_ms_;
+    int opacite_ = 0;
+    bool ferme_ = false;
+    wxTimer compte_, fondu_;
+};
+
+}  // namespace ui

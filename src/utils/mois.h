@@ -1,0 +1,24 @@
+#pragma once
+// Months, as the periods of payroll and of the monthly screens.
+
+#include <array>
+#include <string>
+#include <utility>
+#include <vector>
+
+struct Mois {
+    int annee;
+    int mois;  // 1 to 12
+
+    friend bool operator==(const Mois&, const Mois&) = default;
+};
+
+/// In French; a text to show goes through `libelle_mois`.
+extern const std::array<const char*, 12> MOIS_FR;
+
+/// "Août 2026", in the interface language.
+std::string libelle_mois(int annee, int mois);
+/// The first and last day, as `YYYY-MM-DD`.
+std::pair<std::string, std::string> bornes_mois(int annee, int mois);
+/// The months that the monthly screens offer: from three before this one to eight after, oldest first.
+std::vector<Mois> fenetre_mois();
