@@ -4,6 +4,13 @@
 
 using namespace modele;
 
+template <typename Code>
+static Regle parmi_les_codes() {
+    std::vector<Value> codes;
+    for (const Code code : Code::tous()) codes.push_back(code.code());
+    return parmi(std::move(codes));
+}
+
 const ModelDef UTILISATEURS = {
     .table = "utilisateurs",
     .code = "login",
@@ -74,8 +81,7 @@ const ModelDef PERMISSIONS = {
     .colonnes{
         {"role_id", cle(ROLES), obligatoire},
         {"ressource_id", cle(RESSOURCES), obligatoire},
-        {"permission", texte(20), obligatoire,
-         parmi({"LIST", "VIEW", "CREATE", "UPDATE", "DELETE", "LIST_OWN", "VIEW_OWN", "UPDATE_OWN", "EDIT_OWN", "DELETE_OWN"})},
+        {"permission", texte(20), obligatoire, parmi_les_codes<Permission>()},
     },
 };
 
@@ -86,7 +92,7 @@ const ModelDef DROITS_DEPOTS_UTILISATEURS = {
     .colonnes{
         {"utilisateur_id", cle(UTILISATEURS), obligatoire},
         {"depot_code", reference(DEPOTS), obligatoire},
-        {"droit", texte(20), obligatoire, parmi({"ACHAT", "VENTE", "TRANSFERT", "CONSULTATION"})},
+        {"droit", texte(20), obligatoire, parmi_les_codes<DroitDepot>()},
     },
 };
 
@@ -97,6 +103,49 @@ std::vector<Row> utilisateurs_du_role(DatabaseWorker& db, std::string_view role_
         "SELECT u.* FROM utilisateurs u WHERE u.est_actif = 1 AND EXISTS (SELECT 1 FROM utilisateurs_roles ur JOIN roles r ON"
         " r.id = ur.role_id WHERE ur.utilisateur_id = u.id AND ur.est_actif = 1 AND r.code = ?) ORDER BY u.nom, u.prenom",
         {role_code});
+}
+
+std::set<std::int64_t> roles_de(DatabaseWorker& db, std::int64_t utilisateur_id) {
+    std::set<std::int64_t> roles;
+    for (const auto& row : modeles::for_parent(db, UTILISATEURS_ROLES, "utilisateur_id", utilisateur_id))
+        roles.insert(row.entier("role_id"));
+    return roles;
+}
+
+void definir_roles(DatabaseWorker& db, std::int64_t utilisateur_id, const std::set<std::int64_t>& roles) {
+    std::vector<Row> lignes;
+    for (const auto role : roles) lignes.push_back({{"role_id", role}});
+    modeles::reecrire(db, UTILISATEURS_ROLES, {{"utilisateur_id", utilisateur_id}}, lignes);
+}
+
+std::map<std::int64_t, Permissions> permissions_du_role(DatabaseWorker& db, std::int64_t role_id) {
+    std::map<std::int64_t, Permissions> permissions;
+    for (const auto& row : modeles::for_parent(db, PERMISSIONS, "role_id", role_id))
+        if (const auto permission = Permission::lire(row.texte("permission")))
+            permissions[row.entier("ressource_id")].insert(*permission);
+    return permissions;
+}
+
+void definir_permissions(DatabaseWorker& db, std::int64_t role_id, std::int64_t ressource_id, const Permissions& permissions) {
+    std::vector<Row> lignes;
+    for (const auto permission : permissions) lignes.push_back({{"permission", permission.code()}});
+    modeles::reecrire(db, PERMISSIONS, {{"role_id", role_id}, {"ressource_id", ressource_id}}, lignes);
+}
+
+DroitsDepots droits_depots(DatabaseWorker& db, std::int64_t utilisateur_id) {
+    DroitsDepots droits;
+    for (const auto& row : modeles::for_parent(db, DROITS_DEPOTS_UTILISATEURS, "utilisateur_id", utilisateur_id)) {
+        auto& du_depot = droits[row.texte("depot_code")];
+        if (const auto droit = DroitDepot::lire(row.texte("droit"))) du_depot.insert(*droit);
+    }
+    return droits;
+}
+
+void definir_droits_depots(DatabaseWorker& db, std::int64_t utilisateur_id, const DroitsDepots& droits) {
+    std::vector<Row> lignes;
+    for (const auto& [depot, du_depot] : droits)
+        for (const auto droit : du_depot) lignes.push_back({{"depot_code", depot}, {"droit", droit.code()}});
+    modeles::reecrire(db, DROITS_DEPOTS_UTILISATEURS, {{"utilisateur_id", utilisateur_id}}, lignes);
 }
 
 }  // namespace droits_model

@@ -1,11 +1,26 @@
 #pragma once
-// Who holds a role.
+// Rights as they are stored, for the windows that edit them. What the user at work may do is asked of `rbac()`, in
+// `services/droits/rbac.h`. Whatever sets a list replaces it whole, or leaves it as it was.
 
 #include "db/database_worker.h"
+#include "modules/permissions.h"
 
 namespace droits_model {
 
 /// The active users who hold it, by name: "CAISSIER" gives those to whom a register may be assigned.
 std::vector<Row> utilisateurs_du_role(DatabaseWorker& db, std::string_view role_code);
+
+/// Of every assignment, the inactive and ended ones too.
+std::set<std::int64_t> roles_de(DatabaseWorker& db, std::int64_t utilisateur_id);
+void definir_roles(DatabaseWorker& db, std::int64_t utilisateur_id, const std::set<std::int64_t>& roles);
+
+/// By key of the resource.
+std::map<std::int64_t, Permissions> permissions_du_role(DatabaseWorker& db, std::int64_t role_id);
+void definir_permissions(DatabaseWorker& db, std::int64_t role_id, std::int64_t ressource_id, const Permissions& permissions);
+
+/// By code of the depot. A user without any is free in all depots.
+using DroitsDepots = std::map<std::string, std::set<DroitDepot>>;
+DroitsDepots droits_depots(DatabaseWorker& db, std::int64_t utilisateur_id);
+void definir_droits_depots(DatabaseWorker& db, std::int64_t utilisateur_id, const DroitsDepots& droits);
 
 }  // namespace droits_model

@@ -1,0 +1,205 @@
+#include "services/droits/rbac.h"
+
+#include "base/dates.h"
+#include "db/query_builder.h"
+#include "modules/droits_model.h"
+#include "utils/journal.h"
+
+namespace {
+
+const Journal LOG("droits.rbac");
+
+thread_local RbacSession* designee = nullptr;
+
+}  // namespace
+
+struct RbacSession::Etat {
+    Row user;
+    std::string login;
+    Canal canal = Canal::POSTE;
+    bool admin = false;
+    std::map<std::string, Permissions, std::less<>> permissions;  // by resource
+
+    void lire_droits(DatabaseWorker& db) {
+        std::set<std::int64_t> roles;
+        for (const auto& row :
+             db.fetch_all("SELECT r.id, r.est_administrateur, ur.date_fin FROM utilisateurs_roles ur JOIN roles r"
+                          " ON r.id = ur.role_id WHERE ur.utilisateur_id = ? AND ur.est_actif = 1"
+                          " AND r.est_actif = 1",
+                          {user.entier("id")})) {
+            if (!row.est_vide("date_fin") && row.texte("date_fin").substr(0, 10) < aujourdhui()) continue;
+            admin = admin || row.vrai("est_administrateur");
+            roles.insert(row.entier("id"));
+        }
+        if (admin || roles.empty()) return;
+        const auto retraits = canaux::retraits_des_roles(db, roles, canal);
+        for (const auto& row : db.table("permissions p")
+                                   .select("p.role_id, p.permission, r.table_name")
+                                   .join("ressources r", "r.id = p.ressource_id", "INNER")
+                                   .where_in("p.role_id", Params(roles.begin(), roles.end()))
+                                   .get()) {
+            const auto permission = Permission::lire(row.texte("permission"));
+            const std::string ressource = row.texte("table_name");
+            if (!permission || ressource.empty()) continue;
+            // A withdrawal only takes what the role that carries it had given.
+            if (const auto du_role = retraits.find(row.entier("role_id")); du_role != retraits.end())
+                if (const auto retires = du_role->second.find(ressource); retires != du_role->second.end())
+                    if (retires->second.contains(*permission) || retires->second.contains(permission->de_base())) continue;
+            permissions[ressource].insert(*permission);
+        }
+    }
+};
+
+RbacSession::RbacSession() : etat_(std::make_shared<const Etat>()) {
+    // The log and the audit trail lie below the rights, and ask who is at work.
+    static std::once_flag nomme;
+    std::call_once(nomme, [] {
+        journal::nommer_utilisateur([] { return rbac().current_login(); });
+        modeles::nommer_utilisateur([] { return rbac().user_id() ? Value(rbac().user_id()) : Value(); });
+    });
+}
+
+void RbacSession::login(DatabaseWorker& db, const Row& utilisateur, std::optional<Canal> canal) {
+    Etat etat;
+    etat.user = utilisateur;
+    etat.login = utilisateur.texte("login");
+    etat.canal = canal ? *canal : sans_echec("droits.rbac", Canal::DISTANT, [&] { return canaux::du_poste(db); });
+    try {
+        etat.lire_droits(db);
+    } catch (const std::exception&) {
+        LOG.exception(Journal::ERREUR, "Droits illisibles : %s n'en a aucun", {etat.login});
+        etat.admin = false;
+        etat.permissions.clear();
+    }
+    etat_ = std::make_shared<const Etat>(std::move(etat));
+}
+
+void RbacSession::clear() {
+    etat_ = std::make_shared<const Etat>();
+}
+
+bool RbacSession::can(std::string_view ressource, Permission permission, std::string_view proprietaire) const {
+    const auto etat = etat_.load();
+    if (etat->admin || ressource.empty()) return true;
+    const auto tenues = etat->permissions.find(ressource);
+    if (tenues == etat->permissions.end()) return false;
+    if (tenues->second.contains(permission)) return true;
+    return !proprietaire.empty() && proprietaire == etat->login && a_variante_own(ressource, permission);
+}
+
+bool RbacSession::a_variante_own(std::string_view ressource, Permission permission) const {
+    const auto etat = etat_.load();
+    if (etat->admin) return true;
+    const auto tenues = etat->permissions.find(ressource);
+    return tenues != etat->permissions.end() && std::any_of(tenues->second.begin(), tenues->second.end(), [&](Permission tenue) {
+               return tenue != permission && tenue.de_base() == permission;
+           });
+}
+
+void RbacSession::exiger(std::string_view ressource, Permission permission, const std::string& refus,
+                         std::string_view proprietaire) const {
+    if (!can(ressource, permission, proprietaire)) throw DroitRefuse(refus);
+}
+
+bool RbacSession::is_admin() const {
+    return etat_.load()->admin;
+}
+
+Row RbacSession::user() const {
+    return etat_.load()->user;
+}
+
+std::string RbacSession::current_login() const {
+    return etat_.load()->login;
+}
+
+std::int64_t RbacSession::user_id() const {
+    return etat_.load()->user.entier("id");
+}
+
+Canal RbacSession::canal() const {
+    return etat_.load()->canal;
+}
+
+RbacSession& rbac() {
+    static RbacSession du_bureau;
+    return designee ? *designee : du_bureau;
+}
+
+SousSession::SousSession(RbacSession& session) : avant_(std::exchange(designee, &session)) {}
+
+SousSession::~SousSession() {
+    designee = avant_;
+}
+
+std::string owner_login_of(std::string_view table, const Row& fiche) {
+    return table == "entetes_documents" || table == "projets" ? fiche.texte("createur_login") : "";
+}
+
+// Depots -------------------------------------------------------------------------------------------------------
+
+std::optional<std::set<std::string>> depots_autorises(DatabaseWorker& db, DroitDepot droit) {
+    const auto& session = rbac();
+    if (session.is_admin() || !session.user_id()) return {};
+    std::set<std::string> autorises;
+    try {
+        const auto droits = droits_model::droits_depots(db, session.user_id());
+        if (droits.empty()) return {};
+        for (const auto& [depot, tenus] : droits)
+            if (tenus.contains(droit)) autorises.insert(depot);
+    } catch (const std::exception&) {
+        // An old base has no such table, and limits nobody. Any other trouble must not open every depot.
+        const auto absente = [&] { return !db.table_exists("droits_depots_utilisateurs"); };
+        if (sans_echec("droits.rbac", false, absente)) return {};
+        LOG.exception(Journal::ERREUR, "Droits sur les dépôts illisibles : %s n'en a aucun", {session.current_login()});
+    }
+    return autorises;
+}
+
+bool peut_utiliser_depot(DatabaseWorker& db, std::string_view depot_code, DroitDepot droit) {
+    const auto autorises = depots_autorises(db, droit);
+    return !autorises || autorises->contains(std::string(depot_code));
+}
+
+template <typename Depots, typename Code>
+static Depots garder_autorises(DatabaseWorker& db, Depots depots, DroitDepot droit, Code&& code) {
+    if (const auto autorises = depots_autorises(db, droit))
+        std::erase_if(depots, [&](const auto& depot) { return !autorises->contains(code(depot)); });
+    return depots;
+}
+
+std::vector<modeles::Choix> filtrer_depots(DatabaseWorker& db, std::vector<modeles::Choix> depots, DroitDepot droit) {
+    return garder_autorises(db, std::move(depots), droit, [](const modeles::Choix& depot) { return depot.valeur.texte(); });
+}
+
+std::vector<Row> filtrer_depots(DatabaseWorker& db, std::vector<Row> depots, DroitDepot droit) {
+    return garder_autorises(db, std::move(depots), droit, [](const Row& depot) { return depot.texte("code"); });
+}
+
+// Projects -----------------------------------------------------------------------------------------------------
+
+bool peut_lister_projets() {
+    return rbac().can("projets", "LIST") || rbac().a_variante_own("projets", "LIST");
+}
+
+bool projets_limites_au_createur() {
+    return !rbac().can("projets", "LIST");
+}
+
+bool peut_voir_projet(const Row& projet) {
+    const auto createur = owner_login_of("projets", projet);
+    return rbac().can("projets", "VIEW", createur) || rbac().can("projets", "LIST", createur);
+}
+
+bool peut_rattacher_projet(const Row& projet) {
+    return !projet.vrai("est_cloture") && rbac().can("projets_affectation", "LIST") &&
+           (projet.empty() || peut_voir_projet(projet));
+}
+
+bool peut_cloturer_projet(const Row& projet) {
+    return rbac().can("projets", "UPDATE", owner_login_of("projets", projet));
+}
+
+bool peut_voir_rentabilite() {
+    return rbac().can("projets_rentabilite", "LIST");
+}

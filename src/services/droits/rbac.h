@@ -1,0 +1,91 @@
+#pragma once
+// What the user at work may do. Services and screens ask `rbac()` and need not know who answers: the session that
+// was designated for this thread, as for the request of a phone, else the one of the user at the desk.
+//
+//     if (rbac().can("clients", "CREATE")) …
+//     rbac().exiger("reglements", "UPDATE", tr("Vous n'avez pas le droit d'annuler un règlement."));
+//
+// A resource is the name of a table, or of a screen or an action that has none.
+
+#include "db/base_model.h"
+#include "modules/permissions.h"
+#include "services/droits/canaux.h"
+
+#include <atomic>
+
+/// The user lacks a right. The message is ready to show.
+class DroitRefuse : public ErreurMetier {
+public:
+    using ErreurMetier::ErreurMetier;
+};
+
+/// The rights of one user, read once at his login. Any thread may ask while another logs in.
+class RbacSession {
+public:
+    RbacSession();
+
+    /// Reads the rights of a row of `utilisateurs`, by the channel of this station unless told another. Never fails:
+    /// when they can't be read, the user has none.
+    void login(DatabaseWorker& db, const Row& utilisateur, std::optional<Canal> canal = {});
+    void clear();
+
+    /// May he do this? `proprietaire`, the login of who made the record, lets a right on one's own records count.
+    /// An empty resource lies outside rights: everybody may.
+    bool can(std::string_view ressource, Permission permission, std::string_view proprietaire = {}) const;
+    /// Has he this permission at least on the records that he made? A list then shows him those alone.
+    bool a_variante_own(std::string_view ressource, Permission permission) const;
+    /// Throws DroitRefuse with this message when he may not.
+    void exiger(std::string_view ressource, Permission permission, const std::string& refus,
+                std::string_view proprietaire = {}) const;
+
+    bool is_admin() const;
+    /// The row of the user, empty when nobody is logged in; his login and his key.
+    Row user() const;
+    std::string current_login() const;
+    std::int64_t user_id() const;
+    Canal canal() const;
+
+private:
+    struct Etat;
+    std::atomic<std::shared_ptr<const Etat>> etat_;
+};
+
+RbacSession& rbac();
+
+/// While one lives, `rbac()` is this session on this thread. They nest.
+class SousSession {
+public:
+    explicit SousSession(RbacSession& session);
+    ~SousSession();
+    SousSession(const SousSession&) = delete;
+    SousSession& operator=(const SousSession&) = delete;
+
+private:
+    RbacSession* avant_;
+};
+
+/// Who made a record of `table`, for the rights on one's own. Documents and projects have an owner; others, nobody.
+std::string owner_login_of(std::string_view table, const Row& fiche);
+
+// Depots: read at each call. An administrator, and a user to whom no depot right was ever given, use them all -----
+
+/// Where he holds this right; nothing when he may use all depots.
+std::optional<std::set<std::string>> depots_autorises(DatabaseWorker& db, DroitDepot droit = "CONSULTATION");
+/// For what a choice list did not filter: a stored value, a code typed by hand.
+bool peut_utiliser_depot(DatabaseWorker& db, std::string_view depot_code, DroitDepot droit = "CONSULTATION");
+/// Those he may use, in their order: choices whose value is the code of a depot, or rows with a column `code`.
+std::vector<modeles::Choix> filtrer_depots(DatabaseWorker& db, std::vector<modeles::Choix> depots,
+                                           DroitDepot droit = "CONSULTATION");
+std::vector<Row> filtrer_depots(DatabaseWorker& db, std::vector<Row> depots, DroitDepot droit = "CONSULTATION");
+
+// Projects: `projet` is a row of the table, or empty to ask in general --------------------------------------------
+
+bool peut_lister_projets();
+/// He sees only the projects that he made.
+bool projets_limites_au_createur();
+bool peut_voir_projet(const Row& projet = {});
+/// Attach documents to it or take them away; never once it is closed.
+bool peut_rattacher_projet(const Row& projet = {});
+/// Close it, or open it again.
+bool peut_cloturer_projet(const Row& projet = {});
+bool peut_voir_rentabilite();

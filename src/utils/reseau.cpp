@@ -1,0 +1,179 @@
+#include "utils/reseau.h"
+
+#include <cstring>
+#include <system_error>
+
+#ifdef _WIN32
+#include <winsock2.h>
+#include <ws2tcpip.h>
+#else
+#include <arpa/inet.h>
+#include <netdb.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
+#include <cerrno>
+#endif
+
+namespace reseau {
+
+#ifdef _WIN32
+using Descripteur = SOCKET;
+using Taille = int;
+constexpr int ARRET = SD_BOTH;
+constexpr Descripteur AUCUN = INVALID_SOCKET;
+static void fermer(Descripteur d) {
+    closesocket(d);
+}
+static int attendre(pollfd* p, int ms) {
+    return WSAPoll(p, 1, ms);
+}
+static int derniere_erreur() {
+    return WSAGetLastError();
+}
+/// Windows wants its network opened before the first call.
+static void ouvrir_reseau() {
+    static const int ouvert = [] {
+        WSADATA donnees;
+        return WSAStartup(MAKEWORD(2, 2), &donnees);
+    }();
+    static_cast<void>(ouvert);
+}
+#else
+using Descripteur = int;
+using Taille = std::size_t;
+constexpr int ARRET = SHUT_RDWR;
+constexpr Descripteur AUCUN = -1;
+static void fermer(Descripteur d) {
+    close(d);
+}
+static int attendre(pollfd* p, int ms) {
+    return poll(p, 1, ms);
+}
+static int derniere_erreur() {
+    return errno;
+}
+static void ouvrir_reseau() {}
+#endif
+
+constexpr Adresse IPV4 = {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0xff, 0xff};
+
+static bool est_ipv4(const Adresse& adresse) {
+    return std::equal(adresse.begin(), adresse.begin() + 12, IPV4.begin());
+}
+
+std::optional<Adresse> lire_adresse(std::string_view texte) {
+    ouvrir_reseau();
+    const std::string sans_zone(texte.substr(0, texte.find('%')));
+    Adresse adresse{};
+    if (inet_pton(AF_INET6, sans_zone.c_str(), adresse.data()) == 1) return adresse;
+    adresse = IPV4;
+    if (inet_pton(AF_INET, sans_zone.c_str(), adresse.data() + 12) == 1) return adresse;
+    return {};
+}
+
+std::vector<Adresse> resoudre(const std::string& hote) {
+    ouvrir_reseau();
+    addrinfo voulu{};
+    voulu.ai_socktype = SOCK_DGRAM;  // one line an address, not one a protocol
+    addrinfo* trouvees = nullptr;
+    if (getaddrinfo(hote.c_str(), nullptr, &voulu, &trouvees) != 0) return {};
+    std::vector<Adresse> adresses;
+    for (const auto* a = trouvees; a; a = a->ai_next) {
+        Adresse adresse = IPV4;
+        if (a->ai_family == AF_INET6)
+            std::memcpy(adresse.data(), &reinterpret_cast<const sockaddr_in6*>(a->ai_addr)->sin6_addr, 16);
+        else if (a->ai_family == AF_INET)
+            std::memcpy(adresse.data() + 12, &reinterpret_cast<const sockaddr_in*>(a->ai_addr)->sin_addr, 4);
+        else
+            continue;
+        adresses.push_back(adresse);
+    }
+    freeaddrinfo(trouvees);
+    return adresses;
+}
+
+std::string nom_machine() {
+    ouvrir_reseau();
+    char nom[256] = "";
+    return gethostname(nom, sizeof nom - 1) == 0 && *nom ? nom : "poste";
+}
+
+static sockaddr_in destination(const std::string& adresse, std::uint16_t port) {
+    sockaddr_in d{};
+    d.sin_family = AF_INET;
+    d.sin_port = htons(port);
+    inet_pton(AF_INET, adresse.c_str(), &d.sin_addr);
+    return d;
+}
+
+class Prise {
+public:
+    Prise() : d((ouvrir_reseau(), socket(AF_INET, SOCK_DGRAM, 0))) {
+        if (d == AUCUN) echouer();
+    }
+    ~Prise() { fermer(d); }
+    Prise(const Prise&) = delete;
+    Prise& operator=(const Prise&) = delete;
+
+    [[noreturn]] static void echouer() { throw std::system_error(derniere_erreur(), std::system_category()); }
+    void permettre(int option) const {
+        const int oui = 1;
+        setsockopt(d, SOL_SOCKET, option, reinterpret_cast<const char*>(&oui), sizeof oui);
+    }
+
+    const Descripteur d;
+};
+
+std::string adresse_locale() {
+    char texte[INET_ADDRSTRLEN] = "";
+    try {
+        // Connecting a UDP socket sends nothing: the system only picks the route, and with it our own address.
+        const Prise prise;
+        const auto loin = destination("10.255.255.255", 1);
+        sockaddr_in ici{};
+        socklen_t taille = sizeof ici;
+        if (connect(prise.d, reinterpret_cast<const sockaddr*>(&loin), sizeof loin) == 0 &&
+            getsockname(prise.d, reinterpret_cast<sockaddr*>(&ici), &taille) == 0)
+            return inet_ntop(AF_INET, &ici.sin_addr, texte, sizeof texte);
+    } catch (const std::system_error&) {
+    }
+    for (const Adresse& adresse : resoudre(nom_machine()))
+        if (est_ipv4(adresse)) return inet_ntop(AF_INET, adresse.data() + 12, texte, sizeof texte);
+    return {};
+}
+
+Udp::Udp(std::uint16_t port) : prise_(std::make_unique<Prise>()) {
+    prise_->permettre(SO_BROADCAST);
+    if (!port) return;
+    prise_->permettre(SO_REUSEADDR);
+#ifdef SO_REUSEPORT
+    prise_->permettre(SO_REUSEPORT);
+#endif
+    const auto ici = destination("0.0.0.0", port);
+    if (bind(prise_->d, reinterpret_cast<const sockaddr*>(&ici), sizeof ici) != 0) Prise::echouer();
+}
+
+Udp::~Udp() = default;
+
+bool Udp::envoyer(const std::string& adresse, std::uint16_t port, std::string_view octets) const {
+    const auto la_bas = destination(adresse, port);
+    return sendto(prise_->d, octets.data(), static_cast<Taille>(octets.size()), 0, reinterpret_cast<const sockaddr*>(&la_bas),
+                  sizeof la_bas) == static_cast<std::ptrdiff_t>(octets.size());
+}
+
+std::optional<std::string> Udp::recevoir(std::chrono::milliseconds delai) const {
+    pollfd attendu{prise_->d, POLLIN, 0};
+    if (attendre(&attendu, static_cast<int>(delai.count())) <= 0 || !(attendu.revents & POLLIN)) return {};
+    std::string octets(2048, '\0');
+    const auto n = recv(prise_->d, octets.data(), static_cast<Taille>(octets.size()), 0);
+    if (n < 0) return {};
+    octets.resize(static_cast<std::size_t>(n));
+    return octets;
+}
+
+void Udp::interrompre() const {
+    shutdown(prise_->d, ARRET);
+}
+
+}  // namespace reseau

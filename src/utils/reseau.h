@@ -1,0 +1,45 @@
+#pragma once
+// The network as a station sees it: its name, addresses, and short messages between neighbours.
+
+#include <array>
+#include <chrono>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace reseau {
+
+/// An IPv6 address, in network order; an IPv4 one lies in its last four bytes, after ::ffff.
+using Adresse = std::array<unsigned char, 16>;
+/// Reads "192.168.1.20" or "fe80::1%eth0"; nothing when the text is no address.
+std::optional<Adresse> lire_adresse(std::string_view texte);
+
+/// Every address of a host; none when its name can't be resolved. May wait for the system's resolver.
+std::vector<Adresse> resoudre(const std::string& hote);
+
+/// The name of this machine, "poste" when it has none.
+std::string nom_machine();
+/// The IPv4 address of this machine on its local network; empty without one.
+std::string adresse_locale();
+
+/// A UDP socket over IPv4, allowed to broadcast. What can't be sent is lost, as on any network.
+class Udp {
+public:
+    /// Listens to a port of every interface, shared with other programs; 0: only sends. Throws std::system_error.
+    explicit Udp(std::uint16_t port = 0);
+    ~Udp();
+
+    bool envoyer(const std::string& adresse, std::uint16_t port, std::string_view octets) const;
+    /// The next message; nothing when none comes in time.
+    std::optional<std::string> recevoir(std::chrono::milliseconds delai) const;
+    /// Ends the wait of another thread.
+    void interrompre() const;
+
+private:
+    std::unique_ptr<class Prise> prise_;
+};
+
+}  // namespace reseau
