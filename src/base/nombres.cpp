@@ -81,6 +81,10 @@ std::string nombre_en_texte(double x, int decimales) {
     return ecrire(x, decimales);
 }
 
+std::string avec_zeros(std::string_view chiffres, std::size_t longueur) {
+    return std::string(longueur - std::min(longueur, chiffres.size()), '0').append(chiffres);
+}
+
 std::string milliers(std::string_view nombre, std::string_view blanc) {
     const std::size_t debut = nombre.starts_with('-') ? 1 : 0;
     std::string texte(nombre);

@@ -26,5 +26,7 @@ double parse_num(std::string_view texte);
 std::string nombre_en_texte(double x);
 /// Fixed notation with exactly `decimales` places.
 std::string nombre_en_texte(double x, int decimales);
+/// Digits with zeros before them: "42" on 6 is "000042". More digits than asked stay.
+std::string avec_zeros(std::string_view chiffres, std::size_t longueur);
 /// A number written as above with `blanc` between its thousands: "-1234567.5" gives "-1 234 567.5".
 std::string milliers(std::string_view nombre, std::string_view blanc = " ");

@@ -1,8 +1,15 @@
 #pragma once
-// What sums of documents have in common.
+// What documents have in common: their side, and how they count in sums.
 
 #include <string>
 #include <string_view>
+
+/// Sold to clients, or bought from suppliers.
+enum class Sens { VENTE, ACHAT };
+/// "VENTE" or "ACHAT", as columns hold it.
+constexpr const char* nom_sens(Sens sens) {
+    return sens == Sens::VENTE ? "VENTE" : "ACHAT";
+}
 
 namespace documents_model {
 

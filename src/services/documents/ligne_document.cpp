@@ -1,0 +1,58 @@
+#include "services/documents/ligne_document.h"
+
+#include "base/nombres.h"
+
+namespace {
+
+Value ou_null(const std::string& texte) {
+    return texte.empty() ? Value() : Value(texte);
+}
+
+}  // namespace
+
+double LigneDocument::pu_ttc() const {
+    return arrondi(pu_ht * coef_ttc, 2);
+}
+
+Row LigneDocument::vers_base() const {
+    const double q = est_titre() ? 0 : quantite;
+    Row ligne = {{"document_numero", document_numero},
+                 {"numero_ligne", numero_ligne},
+                 {"type_ligne", type_ligne},
+                 {"niveau_section", niveau_section},
+                 {"fin_section", fin_section},
+                 {"article_code", ou_null(article_code)},
+                 {"reference_article", reference},
+                 {"designation", designation},
+                 {"depot_code", ou_null(depot_code)},
+                 {"quantite_commandee", q},
+                 {"quantite_livree", q},
+                 {"quantite_facturee", q},
+                 {"prix_unitaire_ht", pu_ht},
+                 {"promotion_code", ou_null(promotion_code)},
+                 {"tarif_code", ou_null(tarif_code)},
+                 {"lot_numero", ou_null(lot_numero)},
+                 {"date_expiration", ou_null(date_expiration)},
+                 {"ligne_parent_id", ligne_parent_id ? Value(ligne_parent_id) : Value()}};
+    ligne.completer(colonnes_montants());
+    if (conditionnement_choisi)
+        ligne.completer({{"conditionnement_id", conditionnement_id}, {"coefficient_stock", coefficient_stock}});
+    return ligne;
+}
+
+TotauxDocument totaux(const std::vector<LigneDocument>& lignes) {
+    TotauxDocument t;
+    for (const LigneDocument& ligne : lignes) {
+        t.total_ht += ligne.montant_brut_ht();
+        t.total_remise += ligne.montant_remise();
+        t.total_net_ht += ligne.montant_ht();
+        t.total_taxes += ligne.montant_taxes();
+        t.montant_remise_global += ligne.montant_remise_pied();
+        for (const auto& taxe : ligne.taxes) t.taxes[{taxe.taxe_code, taxe.taux_applique}] += taxe.montant_taxe;
+    }
+    for (double* total : {&t.total_ht, &t.total_remise, &t.total_net_ht, &t.total_taxes, &t.montant_remise_global})
+        *total = arrondi(*total, 2);
+    for (auto& [taxe, montant] : t.taxes) montant = arrondi(montant, 2);
+    t.total_ttc = arrondi(t.total_net_ht + t.total_taxes, 2);
+    return t;
+}

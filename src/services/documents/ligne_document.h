@@ -1,0 +1,49 @@
+#pragma once
+// One line of a document, from the moment it is typed or received until it is stored.
+
+#include "services/documents/montants_ligne.h"
+
+#include <map>
+
+struct LigneDocument : MontantsLigne {
+    std::int64_t id = 0;  // of the stored line, 0 before
+    std::string document_numero = {};
+    int numero_ligne = 0;
+    std::string type_ligne = "ARTICLE";
+    int niveau_section = 0;         // 1 or 2: the title of a section or of a sub-section
+    int fin_section = 0;            // 1 or 2: closes it
+    std::string article_code = {};  // empty on a free text and on a title
+    std::string reference = {};
+    std::string designation = {};
+    std::string depot_code = {};
+    std::string lot_numero = {}, date_expiration = {};
+    std::int64_t ligne_parent_id = 0;  // of a component: the line of its composed article
+
+    std::string tarif_code = {}, promotion_code = {};  // what set the price
+    bool cumulable = true;                             // the promotion leaves room for the client's discounts
+    double coef_ttc = 1;                               // price with taxes over price without
+
+    // A packaging that the line was given, the base unit included, is written with its coefficient. Otherwise the
+    // stored line keeps its own, and a new one takes that of its article.
+    bool conditionnement_choisi = false;
+    Value conditionnement_id = {};
+    std::string conditionnement = "Pièce";  // its label
+
+    bool est_titre() const { return niveau_section || fin_section; }
+    bool est_composant() const { return ligne_parent_id != 0; }
+    double pu_ttc() const;
+
+    /// The columns of `lignes_documents`.
+    Row vers_base() const;
+};
+
+struct TotauxDocument {
+    double total_ht = 0;  // before any discount
+    double total_remise = 0;
+    double total_net_ht = 0;
+    double total_taxes = 0;
+    double total_ttc = 0;
+    double montant_remise_global = 0;                             // the footer's part of the discounts
+    std::map<std::pair<std::string, double>, double> taxes = {};  // by code and rate
+};
+TotauxDocument totaux(const std::vector<LigneDocument>& lignes);

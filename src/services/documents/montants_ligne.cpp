@@ -1,0 +1,48 @@
+#include "services/documents/montants_ligne.h"
+
+#include "base/nombres.h"
+
+double MontantsLigne::quantite_base() const {
+    return quantite * (coefficient_stock == 0 ? 1 : coefficient_stock);
+}
+
+double MontantsLigne::pu_net() const {
+    return arrondi(pu_ht * (1 - remise_pct / 100), 4);
+}
+
+double MontantsLigne::montant_brut_ht() const {
+    return arrondi(pu_ht * quantite, 2);
+}
+
+double MontantsLigne::montant_avant_pied() const {
+    return arrondi(pu_net() * quantite, 2);
+}
+
+double MontantsLigne::montant_ht() const {
+    return arrondi(pu_net() * quantite * (1 - pied_pct / 100), 2);
+}
+
+double MontantsLigne::montant_remise() const {
+    return arrondi(montant_brut_ht() - montant_ht(), 2);
+}
+
+double MontantsLigne::montant_remise_pied() const {
+    return arrondi(montant_avant_pied() - montant_ht(), 2);
+}
+
+double MontantsLigne::montant_taxes() const {
+    return taxes_service::total_taxes(taxes);
+}
+
+double MontantsLigne::montant_ttc() const {
+    return arrondi(montant_ht() + montant_taxes(), 2);
+}
+
+void MontantsLigne::taxer(const std::vector<taxes_service::Taxe>& applicables) {
+    taxes = taxes_service::calculer_taxes_ligne(montant_ht(), applicables);
+}
+
+Row MontantsLigne::colonnes_montants() const {
+    return {{"taux_remise", remise_pct},      {"montant_remise", montant_remise()},   {"prix_net_ht", pu_net()},
+            {"total_ligne_ht", montant_ht()}, {"total_taxes_ligne", montant_taxes()}, {"total_ligne_ttc", montant_ttc()}};
+}

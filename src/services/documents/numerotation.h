@@ -1,0 +1,25 @@
+#pragma once
+// The numbers of documents, payments, tickets and whatever else has a sequence of its own in
+// `parametres_numerotation`: never the same one twice, whatever the number of stations.
+//
+// Reserve a number before the block that writes what it numbers. A number whose write fails is lost: sequences can
+// have gaps.
+
+#include "base/dates.h"
+#include "db/database_worker.h"
+
+/// No such sequence, or a transaction is open.
+class NumerotationError : public ErreurMetier {
+public:
+    using ErreurMetier::ErreurMetier;
+};
+
+namespace numerotation {
+
+/// Reserves the next number of a sequence, "FAV-2026-000001", that its table does not hold yet. The code is that of a
+/// document type: "FACTURE_VENTE", "RGL", "TICKET_POS" … `instant` is the station's clock.
+std::string suivant(DatabaseWorker& db, std::string_view code_type, const std::string& instant = maintenant());
+/// What `suivant` would give now. Another station may take it first.
+std::string apercu(DatabaseWorker& db, std::string_view code_type, const std::string& instant = maintenant());
+
+}  // namespace numerotation

@@ -1,0 +1,33 @@
+#include "services/documents/refus_document.h"
+
+namespace {
+
+struct Reponse {
+    const char* code;
+    int statut;
+};
+
+Reponse reponse(RefusDocument::Genre genre) {
+    switch (genre) {
+        case RefusDocument::SAISIE: return {"SAISIE", 400};
+        case RefusDocument::LIGNE_LIVREE: return {"SAISIE", 409};
+        case RefusDocument::MODULE_FERME: return {"MODULE_FERME", 403};
+        case RefusDocument::INTROUVABLE: return {"INTROUVABLE", 404};
+        case RefusDocument::DROIT_REFUSE: return {"DROIT_REFUSE", 403};
+        case RefusDocument::PIECE_FIGEE: return {"PIECE_FIGEE", 409};
+        case RefusDocument::PIECE_VERROUILLEE: return {"PIECE_VERROUILLEE", 409};
+        case RefusDocument::ALERTE_STOCK: return {"ALERTE_STOCK", 422};
+        case RefusDocument::CREDIT_INTERDIT: return {"CREDIT_INTERDIT", 422};
+        default: return {"REFUS_METIER", 422};
+    }
+}
+
+}  // namespace
+
+const char* RefusDocument::code() const {
+    return reponse(genre).code;
+}
+
+int RefusDocument::statut() const {
+    return reponse(genre).statut;
+}

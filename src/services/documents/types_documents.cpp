@@ -1,0 +1,141 @@
+#include "services/documents/types_documents.h"
+
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/societe_model.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+namespace types_documents {
+
+namespace {
+
+struct Connu {
+    const char *code, *groupe, *panel_id, *titre;
+    bool commercial = true;
+    const char* libelle = "";  // instead of the one in the table
+};
+constexpr Connu CONNUS[] = {
+    {"DEVIS_PROFORMA", "COMMERCIAL", "devis", a_traduire("Nouveau devis / Proforma")},
+    {"BON_COMMANDE_CLI", "COMMERCIAL", "bc_client", a_traduire("Nouveau bon de commande client")},
+    {"BON_LIVRAISON_CLI", "COMMERCIAL", "bl_client", a_traduire("Nouveau bon de livraison")},
+    {"FACTURE_VENTE", "COMMERCIAL", "factures_vente", a_traduire("Nouvelle facture de vente")},
+    {"RETOUR_VENTE", "COMMERCIAL", "retours_vente", a_traduire("Retour client")},
+    {"AVOIR_FINANCIER", "COMMERCIAL", "avoirs", a_traduire("Avoir financier")},
+    {"BON_COMMANDE_FOU", "ACHATS", "bc_fournisseur", a_traduire("Nouveau bon de commande fournisseur")},
+    {"BON_RECEPTION", "ACHATS", "br_fournisseur", a_traduire("Nouveau bon de réception")},
+    {"FACTURE_ACHAT", "ACHATS", "factures_achat", a_traduire("Nouvelle facture d'achat")},
+    {"RETOUR_ACHAT", "ACHATS", "retours_achat", a_traduire("Retour fournisseur")},
+    {"RGF", "ACHATS", "paiements", a_traduire("Nouveau règlement fournisseur"), false, a_traduire("Paiements")},
+};
+
+/// Numbered like documents, but listed by screens of their own.
+constexpr std::string_view SANS_LISTE[] = {"RGL",        "PROJET",        "DEPENSE",        "ABONNEMENT",
+                                           "INVENTAIRE", "MVT_ENTREE",    "MVT_SORTIE",     "MVT_TRANSFERT",
+                                           "TICKET_POS", "BULLETIN_PAIE", "SESSION_CAISSE", "ECRITURE_COMPTABLE"};
+
+const Connu* connu(std::string_view code) {
+    const auto* trouve = std::find_if(std::begin(CONNUS), std::end(CONNUS), [&](const Connu& t) { return t.code == code; });
+    return trouve == std::end(CONNUS) ? nullptr : trouve;
+}
+
+bool contient(std::string_view code, std::initializer_list<std::string_view> marques) {
+    return std::any_of(marques.begin(), marques.end(),
+                       [&](std::string_view marque) { return code.find(marque) != std::string_view::npos; });
+}
+
+/// A type that a company added: its code tells where it belongs.
+void deduire(TypeDocument& type) {
+    const bool vente = contient(type.code, {"VENTE", "DEVIS", "LIVRAISON_CLI", "COMMANDE_CLI", "AVOIR"});
+    const bool achat = contient(type.code, {"ACHAT", "RECEPTION", "COMMANDE_FOU", "RGF"});
+    const bool stock = contient(type.code, {"MVT_", "ENTREE_STOCK", "SORTIE_STOCK", "TRANSFERT_STOCK"});
+    type.sens = achat && !vente ? Sens::ACHAT : Sens::VENTE;
+    type.menu_groupe = stock ? "STOCK" : type.sens == Sens::ACHAT ? "ACHATS" : "COMMERCIAL";
+    type.panel_id = minuscules(type.code);
+    type.titre = tr("Nouvelle pièce — {code}", {{"code", type.code}});
+}
+
+constexpr const char* VISIBLE = "(est_visible IS NULL OR est_visible = 1)";
+constexpr const char* ACTIFS = "type_document = ? AND (archive IS NULL OR archive = 0)";
+
+}  // namespace
+
+std::vector<TypeDocument> charger_types_documents(DatabaseWorker& db, bool only_visible) {
+    if (only_visible && !societe_model::options(db).valeurs().vrai("module_facturation_actif")) return {};
+    auto lignes = db.table("types_documents").order_by("code");
+    if (only_visible) lignes.where_raw(VISIBLE);
+    std::vector<TypeDocument> types;
+    for (const Row& ligne : lignes.get()) {
+        TypeDocument type{.code = ligne.texte("code"), .libelle = ligne.texte("libelle")};
+        if (std::ranges::find(SANS_LISTE, type.code) != std::end(SANS_LISTE)) continue;
+        type.est_visible = ligne.est_null("est_visible") || ligne.vrai("est_visible");
+        if (const Connu* c = connu(type.code)) {
+            type.sens = std::string_view(c->groupe) == "ACHATS" ? Sens::ACHAT : Sens::VENTE;
+            type.menu_groupe = c->groupe;
+            type.panel_id = c->panel_id;
+            type.titre = tr(c->titre);
+            if (*c->libelle) type.libelle = tr(c->libelle);
+        } else {
+            deduire(type);
+        }
+        if (type.libelle.empty()) type.libelle = type.code;
+        types.push_back(std::move(type));
+    }
+    return types;
+}
+
+const std::set<std::string>& panels_documents_commerciaux() {
+    static const std::set<std::string> panels = [] {
+        std::set<std::string> ids;
+        for (const Connu& type : CONNUS) ids.insert(type.panel_id);
+        return ids;
+    }();
+    return panels;
+}
+
+const std::vector<std::string>& commerciaux() {
+    static const std::vector<std::string> codes = [] {
+        std::vector<std::string> liste;
+        for (const Connu& type : CONNUS)
+            if (type.commercial) liste.push_back(type.code);
+        return liste;
+    }();
+    return codes;
+}
+
+bool est_commercial(std::string_view code) {
+    const Connu* type = connu(code);
+    return type && type->commercial;
+}
+
+bool est_achat(std::string_view code) {
+    return est_commercial(code) && std::string_view(connu(code)->groupe) == "ACHATS";
+}
+
+bool est_vente(std::string_view code) {
+    return est_commercial(code) && !est_achat(code);
+}
+
+void set_visible(DatabaseWorker& db, std::string_view code, bool visible) {
+    db.update("types_documents", {{"est_visible", visible}}, "code = ?", {code});
+}
+
+std::int64_t documents_actifs_count(DatabaseWorker& db, std::string_view code) {
+    return db.table("entetes_documents").where_raw(ACTIFS, {code}).count();
+}
+
+std::int64_t archiver_documents_du_type(DatabaseWorker& db, std::string_view code) {
+    return db.bloc([&] {
+        const std::int64_t n = documents_actifs_count(db, code);
+        if (n == 0) return n;
+        // Lines go first: their triggers read in the header what they had done to the stock.
+        db.delete_from("lignes_documents",
+                       "document_numero IN (SELECT numero FROM entetes_documents WHERE " + std::string(ACTIFS) + ")", {code});
+        db.update("entetes_documents", {{"archive", 1}, {"impact_stock", 0}, {"impact_stock_reserve_ou_commande", 0}},
+                  "type_document = ?", {code});
+        return n;
+    });
+}
+
+}  // namespace types_documents

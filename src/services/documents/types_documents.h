@@ -1,0 +1,45 @@
+#pragma once
+// The kinds of document: what each is called, which side it is on, which screen lists it, and whether the company
+// shows it at all.
+
+#include "modules/documents_model.h"
+
+#include <set>
+#include <vector>
+
+class DatabaseWorker;
+
+namespace types_documents {
+
+/// A type that has a list of its own, as menus, the sidebar and the toolbar show it.
+struct TypeDocument {
+    std::string code;
+    std::string libelle;
+    Sens sens = Sens::VENTE;
+    std::string panel_id;     // the screen that lists its documents
+    std::string menu_groupe;  // "COMMERCIAL", "ACHATS", "STOCK", "RH"
+    std::string titre;        // of a new document
+    bool est_visible = true;
+};
+
+/// Those that menus offer, by code: none while invoicing is switched off. `only_visible` false also gives the hidden
+/// ones, for the settings.
+std::vector<TypeDocument> charger_types_documents(DatabaseWorker& db, bool only_visible = true);
+/// Their screens, which close with invoicing.
+const std::set<std::string>& panels_documents_commerciaux();
+
+/// The ten types of quotes, orders, notes, invoices, returns and credit notes, in the order in which they follow one
+/// another. Other codes number payments, tickets, stock movements and the rest.
+const std::vector<std::string>& commerciaux();
+bool est_commercial(std::string_view code);
+bool est_vente(std::string_view code);
+bool est_achat(std::string_view code);
+
+/// For everybody who works on the base.
+void set_visible(DatabaseWorker& db, std::string_view code, bool visible);
+std::int64_t documents_actifs_count(DatabaseWorker& db, std::string_view code);
+/// Takes the documents of a type out of the lists and their lines out of the stock, for good: only the headers remain.
+/// Gives their number.
+std::int64_t archiver_documents_du_type(DatabaseWorker& db, std::string_view code);
+
+}  // namespace types_documents

@@ -1,0 +1,207 @@
+#include "services/tarification/taxes_service.h"
+
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/societe_model.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+namespace taxes_service {
+
+namespace {
+
+/// The one of these words that a column holds, whatever its case; nothing for another.
+std::optional<std::string> choisir(std::string_view texte, std::initializer_list<const char*> mots) {
+    const std::string mot = majuscules(rogner(texte));
+    return std::find(mots.begin(), mots.end(), mot) == mots.end() ? std::nullopt : std::optional(mot);
+}
+std::optional<std::string> choisir_regime(std::string_view texte) {
+    return choisir(texte, {ASSUJETTI, EXONERE, EXONERE_SAUF});
+}
+std::optional<std::string> choisir_domaine(std::string_view texte) {
+    return choisir(texte, {nom_sens(Sens::VENTE), nom_sens(Sens::ACHAT), LES_DEUX});
+}
+
+Regime lire_regime(const Row& options) {
+    return {choisir_regime(options.texte("regime_taxes")).value_or(ASSUJETTI),
+            std::string(rogner(options.texte("taxe_exception_code"))),
+            choisir_domaine(options.texte("taxe_exception_domaine")).value_or(LES_DEUX)};
+}
+
+std::string s_applique(Sens sens) {
+    return sens == Sens::VENTE ? "s_applique_vente = 1" : "s_applique_achat = 1";
+}
+
+/// From a row of `types_taxes`, with the rate of the article or of the family when they have one.
+Taxe lire_taxe(const Row& type) {
+    const double assiette = type.reel("base_assiette");
+    return {.code = type.texte("code"),
+            .libelle = type.est_vide("libelle") ? type.texte("code") : type.texte("libelle"),
+            .taux = type.reel("taux_personnalise", type.reel("taux_defaut")),
+            .montant_fixe = egal_sans_casse(type.texte("type_calcul"), "MONTANT_FIXE"),
+            .sur_ttc = egal_sans_casse(type.texte("base_calcul"), "TTC"),
+            .assiette = assiette > 0 ? assiette : 100};
+}
+
+TaxeCalculee lire_calculee(const Row& ligne) {
+    return {ligne.texte("taxe_code"), ligne.reel("taux_applique"), ligne.reel("base_calcul"), ligne.reel("montant_taxe")};
+}
+
+}  // namespace
+
+// The regime -------------------------------------------------------------------------------------------------
+
+Regime regime_taxes(DatabaseWorker& db) {
+    return lire_regime(societe_model::options(db).valeurs());
+}
+
+std::string motif_taxes_grisees(DatabaseWorker& db) {
+    const Regime r = regime_taxes(db);
+    if (r.regime == EXONERE)
+        return tr("Société totalement exonérée de taxes (Paramètres ▸ Taxes) : aucune taxe n'est appliquée.");
+    if (r.regime == EXONERE_SAUF)
+        return tr("Société exonérée sauf {taxe_code} (Paramètres ▸ Taxes) : cette configuration est ignorée.",
+                  {{"taxe_code", r.taxe_code.empty() ? "—" : r.taxe_code}});
+    return {};
+}
+
+Row colonnes_regime(DatabaseWorker& db, const Regime& regime) {
+    const auto choisi = choisir_regime(regime.regime);
+    if (!choisi) throw ErreurMetier(tr("Assujettissement aux taxes inconnu."));
+    Row colonnes = {{"regime_taxes", *choisi}};
+    if (*choisi != EXONERE_SAUF) return colonnes;
+
+    const auto domaine = choisir_domaine(regime.domaine);
+    if (!domaine) throw ErreurMetier(tr("Choisissez le domaine d'application de la taxe."));
+    if (!db.table("types_taxes").where("code", "=", regime.taxe_code).where("est_actif", "=", 1).exists())
+        throw ErreurMetier(tr("Choisissez la taxe active à appliquer."));
+    return colonnes.completer({{"taxe_exception_code", regime.taxe_code}, {"taxe_exception_domaine", *domaine}});
+}
+
+void enregistrer_regime(DatabaseWorker& db, const Regime& regime) {
+    const Row colonnes = colonnes_regime(db, regime);
+    db.update("options_logiciel", colonnes, "id = ?", {societe_model::options(db).cle()});
+}
+
+// The taxes of an article ------------------------------------------------------------------------------------
+
+const std::vector<Taxe>& TaxeResolver::taxes_pour(const std::string& article_code) {
+    if (const auto connue = connues_.find(article_code); connue != connues_.end()) return connue->second;
+    return connues_.emplace(article_code, article_code.empty() ? std::vector<Taxe>() : resoudre(article_code)).first->second;
+}
+
+void TaxeResolver::invalidate() {
+    regime_.reset();
+    commune_.reset();
+    connues_.clear();
+}
+
+std::vector<Taxe> TaxeResolver::seule(const std::string& code, const std::string& condition) {
+    std::vector<Taxe> taxes;
+    if (code.empty()) return taxes;
+    if (const auto type = db_.table("types_taxes").where("code", "=", code).where_raw(condition).first())
+        taxes.push_back(lire_taxe(*type));
+    return taxes;
+}
+
+std::vector<Taxe> TaxeResolver::resoudre(const std::string& article_code) {
+    if (!regime_) {
+        const Row options = societe_model::options(db_).valeurs();
+        regime_ = lire_regime(options);
+        if (regime_->regime == EXONERE)
+            commune_.emplace();
+        else if (regime_->regime == EXONERE_SAUF)
+            commune_ = seule(regime_->domaine == LES_DEUX || regime_->domaine == nom_sens(sens_) ? regime_->taxe_code : "",
+                             "est_actif = 1");
+        else
+            commune_ = seule(options.texte(sens_ == Sens::VENTE ? "taxe_defaut_vente" : "taxe_defaut_achat"),
+                             "est_actif = 1 AND " + s_applique(sens_));
+    }
+    if (regime_->regime != ASSUJETTI) return *commune_;
+    if (db_.fetch_scalar("SELECT non_soumis_taxes FROM articles WHERE code = ?", {article_code}).vrai()) return {};
+
+    // Those of the article come first, and exclude those of its family.
+    const std::string actives = "est_actif = 1 AND " + s_applique(sens_);
+    std::vector<Taxe> taxes;
+    std::int64_t rang = 0;
+    for (const Row& type :
+         db_.fetch_all("SELECT t.*, r.taux_personnalise, r.rang FROM ("
+                       "SELECT taxe_code, taux_personnalise, 1 AS rang FROM taxes_articles"
+                       " WHERE article_code = ? AND " +
+                           actives +
+                           " UNION ALL "
+                           "SELECT taxe_code, taux_personnalise, 2 AS rang FROM taxes_familles"
+                           " WHERE famille_code = (SELECT famille_code FROM articles WHERE code = ?) AND " +
+                           actives + ") r JOIN types_taxes t ON t.code = r.taxe_code WHERE t.est_actif = 1 AND t." +
+                           s_applique(sens_) + " ORDER BY r.rang, t.code",
+                       {article_code, article_code})) {
+        if (rang == 0) rang = type.entier("rang");
+        if (type.entier("rang") == rang) taxes.push_back(lire_taxe(type));
+    }
+    return taxes.empty() ? *commune_ : taxes;
+}
+
+// The taxes of a line ----------------------------------------------------------------------------------------
+
+std::vector<TaxeCalculee> calculer_taxes_ligne(double net_ht, const std::vector<Taxe>& taxes) {
+    std::vector<TaxeCalculee> calculees;
+    double cumul = net_ht;
+    for (const bool sur_ttc : {false, true}) {
+        const double montant = cumul;  // taxes of the same pass ignore one another
+        for (const Taxe& taxe : taxes) {
+            if (taxe.sur_ttc != sur_ttc) continue;
+            const double base = arrondi(montant * taxe.assiette / 100, 4);
+            calculees.push_back({taxe.code, taxe.taux, base, arrondi(taxe.montant_fixe ? taxe.taux : base * taxe.taux / 100, 2)});
+            cumul += calculees.back().montant_taxe;
+        }
+    }
+    return calculees;
+}
+
+double total_taxes(const std::vector<TaxeCalculee>& taxes) {
+    double total = 0;
+    for (const TaxeCalculee& taxe : taxes) total += taxe.montant_taxe;
+    return arrondi(total, 2);
+}
+
+double coefficient_ttc(const std::vector<Taxe>& taxes) {
+    constexpr double BASE = 1'000'000;  // large enough for the rounding to cents not to show
+    std::vector<Taxe> proportionnelles;
+    std::ranges::copy_if(taxes, std::back_inserter(proportionnelles), [](const Taxe& taxe) { return !taxe.montant_fixe; });
+    return 1 + total_taxes(calculer_taxes_ligne(BASE, proportionnelles)) / BASE;
+}
+
+void persister_taxes_ligne(DatabaseWorker& db, const Value& ligne_document_id, const std::vector<TaxeCalculee>& taxes) {
+    db.delete_from("taxes_lignes_documents", "ligne_document_id = ?", {ligne_document_id});
+    for (const TaxeCalculee& taxe : taxes)
+        db.insert("taxes_lignes_documents", {{"ligne_document_id", ligne_document_id},
+                                             {"taxe_code", taxe.taxe_code},
+                                             {"taux_applique", taxe.taux_applique},
+                                             {"base_calcul", taxe.base_calcul},
+                                             {"montant_taxe", taxe.montant_taxe}});
+}
+
+std::vector<TaxeCalculee> charger_taxes_ligne(DatabaseWorker& db, const Value& ligne_document_id) {
+    std::vector<TaxeCalculee> taxes;
+    for (const Row& ligne :
+         db.table("taxes_lignes_documents").where("ligne_document_id", "=", ligne_document_id).order_by("taxe_code").get())
+        taxes.push_back(lire_calculee(ligne));
+    return taxes;
+}
+
+void copier_taxes_ligne(DatabaseWorker& db, const Value& source_id, const Value& cible_id) {
+    persister_taxes_ligne(db, cible_id, charger_taxes_ligne(db, source_id));
+}
+
+std::unordered_map<std::int64_t, std::vector<TaxeCalculee>> charger_taxes_document(DatabaseWorker& db, std::string_view numero) {
+    std::unordered_map<std::int64_t, std::vector<TaxeCalculee>> taxes;
+    for (const Row& ligne : db.fetch_all("SELECT t.* FROM lignes_documents l JOIN taxes_lignes_documents t"
+                                         " ON t.ligne_document_id = l.id WHERE l.document_numero = ? ORDER BY t.taxe_code",
+                                         {numero}))
+        taxes[ligne.entier("ligne_document_id")].push_back(lire_calculee(ligne));
+    return taxes;
+}
+
+}  // namespace taxes_service

@@ -1,0 +1,122 @@
+// The numbers of documents, on one station and on several.
+
+#include "services/documents/numerotation.h"
+
+#include "aide/societe_de_test.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "modules/modeles.h"
+
+#include <gmock/gmock.h>
+#include <sys/wait.h>
+#include <unistd.h>
+#include <set>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+class Numerotation : public SocieteDeTest {
+protected:
+    void sequence(const char* code, const Row& valeurs) {
+        db.update("parametres_numerotation", valeurs, "code_type = ?", {code});
+    }
+    std::string le(const std::string& instant, const char* code = "FACTURE_VENTE") {
+        return numerotation::suivant(db, code, instant);
+    }
+    std::string refus(const char* code) {
+        try {
+            return numerotation::suivant(db, code);
+        } catch (const NumerotationError& e) {
+            return e.what();
+        }
+    }
+};
+SUR_CHAQUE_MOTEUR(Numerotation);
+
+}  // namespace
+
+TEST_P(Numerotation, chaque_annee_recommence_a_un) {
+    EXPECT_EQ(numerotation::apercu(db, "FACTURE_VENTE", "2025-12-30 10:00:00"), "FAV-2025-000001");
+    EXPECT_EQ(le("2025-12-30 10:00:00"), "FAV-2025-000001");
+    EXPECT_EQ(le("2025-12-31 23:59:59"), "FAV-2025-000002");
+    EXPECT_EQ(numerotation::apercu(db, "FACTURE_VENTE", "2026-01-01 00:00:00"), "FAV-2026-000001");
+    EXPECT_EQ(le("2026-01-01 00:00:00"), "FAV-2026-000001");
+}
+
+TEST_P(Numerotation, une_horloge_en_retard_ne_revient_pas_a_l_annee_passee) {
+    le("2025-12-31 23:59:50");
+    EXPECT_EQ(le("2026-01-01 00:00:04"), "FAV-2026-000001");
+    EXPECT_EQ(le("2025-12-31 23:59:55"), "FAV-2026-000002");
+    EXPECT_EQ(le("2026-01-01 00:00:10"), "FAV-2026-000003");
+    EXPECT_EQ(le("2025-12-31 23:59:59"), "FAV-2026-000004");
+}
+
+TEST_P(Numerotation, chaque_sequence_a_sa_forme) {
+    sequence("DEVIS_PROFORMA", {{"reinitialiser_mois", 1}, {"suffixe", "/L"}});
+    EXPECT_EQ(le("2025-06-30 08:00:00", "DEVIS_PROFORMA"), "PRO-202506-000001/L");
+    EXPECT_EQ(le("2025-07-01 08:00:00", "DEVIS_PROFORMA"), "PRO-202507-000001/L");
+
+    sequence("PROJET", {{"reinitialiser_annee", 0}, {"longueur_sequence", 0}, {"derniere_valeur", 1234566}});
+    EXPECT_EQ(le("2025-06-30 08:00:00", "PROJET"), "PRJ-1234567");
+    sequence("PROJET", {{"derniere_valeur", 41}});
+    EXPECT_EQ(le("2026-06-30 08:00:00", "PROJET"), "PRJ-000042");
+}
+
+TEST_P(Numerotation, un_numero_deja_porte_est_saute) {
+    sequence("RGL", {{"reinitialiser_annee", 0}, {"derniere_valeur", 40}});
+    for (int n = 41; n < 101; ++n)
+        db.insert("reglements", {{"numero", "RGL-" + avec_zeros(std::to_string(n), 6)},
+                                 {"type_reglement", "ENCAISSEMENT_CLIENT"},
+                                 {"sens", "ENCAISSEMENT"},
+                                 {"tiers_nom", "Awa"},
+                                 {"mode_paiement_code", "ESP"}});
+    EXPECT_EQ(numerotation::apercu(db, "RGL"), "RGL-000101");
+    EXPECT_EQ(numerotation::suivant(db, "RGL"), "RGL-000101");
+    EXPECT_EQ(numerotation::suivant(db, "RGL"), "RGL-000102");
+}
+
+TEST_P(Numerotation, refuse_une_transaction_ouverte_et_une_sequence_inconnue) {
+    EXPECT_THROW(db.bloc([&] { numerotation::suivant(db, "FACTURE_VENTE"); }), NumerotationError);
+    EXPECT_EQ(le("2026-01-01 08:00:00"), "FAV-2026-000001");
+
+    EXPECT_THAT(refus("FACTURE"), HasSubstr("'FACTURE'.\nTypes disponibles : ABONNEMENT, AVOIR_FINANCIER, "));
+    db.execute("DELETE FROM parametres_numerotation");
+    EXPECT_THAT(refus("FACTURE"), HasSubstr("Types disponibles : (aucun)"));
+}
+
+TEST_P(Numerotation, deux_postes_se_partagent_mille_numeros) {
+    constexpr int CHACUN = 500;
+    db.close();  // no open connection may pass through a fork
+    std::vector<pid_t> postes;
+    for (int poste = 0; poste < 2; ++poste) {
+        postes.push_back(fork());
+        if (postes.back() != 0) continue;
+        int echec = 1;
+        try {
+            const auto sienne = base.ouvrir();
+            if (sienne->est_sqlite()) sienne->execute("PRAGMA synchronous = OFF");
+            std::string numeros;
+            for (int i = 0; i < CHACUN; ++i) numeros += numerotation::suivant(*sienne, "FACTURE_VENTE") + "\n";
+            base.dossier().poser("poste" + std::to_string(poste), numeros);
+            echec = 0;
+        } catch (const std::exception& e) {
+            std::fprintf(stderr, "%s\n", e.what());
+        }
+        _exit(echec);
+    }
+    for (const pid_t poste : postes) {
+        int etat = -1;
+        waitpid(poste, &etat, 0);
+        ASSERT_EQ(etat, 0);
+    }
+
+    std::set<std::string> numeros;
+    for (int poste = 0; poste < 2; ++poste)
+        for (auto& numero : decouper(rogner(base.dossier().lire("poste" + std::to_string(poste))), "\n"))
+            numeros.insert(std::move(numero));
+    ASSERT_EQ(numeros.size(), 2 * CHACUN);
+    EXPECT_THAT(*numeros.begin(), testing::EndsWith("-000001"));
+    EXPECT_THAT(*numeros.rbegin(), testing::EndsWith("-001000"));
+}

@@ -1,0 +1,79 @@
+// Which documents the company works with.
+
+#include "services/documents/types_documents.h"
+
+#include "aide/societe_de_test.h"
+#include "modules/modeles.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+class TypesDocuments : public SocieteDeTest {
+protected:
+    std::vector<std::string> codes(bool visibles = true) {
+        std::vector<std::string> liste;
+        for (const auto& type : types_documents::charger_types_documents(db, visibles)) liste.push_back(type.code);
+        return liste;
+    }
+    types_documents::TypeDocument type(std::string_view code) {
+        for (auto& type : types_documents::charger_types_documents(db, false))
+            if (type.code == code) return type;
+        return {};
+    }
+    void facture(const char* numero) {
+        db.insert("entetes_documents", {{"numero", numero},
+                                        {"type_document", "FACTURE_VENTE"},
+                                        {"sens", "VENTE"},
+                                        {"tiers_type", "CLIENT"},
+                                        {"tiers_nom", "Awa"},
+                                        {"impact_stock", 1}});
+        db.insert("lignes_documents", {{"document_numero", numero},
+                                       {"article_code", "RIZ"},
+                                       {"depot_code", "DEPOT-PRINCIPAL"},
+                                       {"quantite_commandee", 3},
+                                       {"quantite_livree", 3}});
+    }
+    double stock() { return db.fetch_scalar("SELECT SUM(quantite_reelle) FROM stocks").reel(); }
+};
+SUR_CHAQUE_MOTEUR(TypesDocuments);
+
+}  // namespace
+
+TEST_P(TypesDocuments, les_listes_que_les_menus_proposent) {
+    EXPECT_THAT(codes(),
+                ElementsAre("AVOIR_FINANCIER", "BON_COMMANDE_CLI", "BON_COMMANDE_FOU", "BON_LIVRAISON_CLI", "BON_RECEPTION",
+                            "DEVIS_PROFORMA", "FACTURE_ACHAT", "FACTURE_VENTE", "RETOUR_ACHAT", "RETOUR_VENTE", "RGF"));
+    types_documents::set_visible(db, "RGF", false);
+    EXPECT_EQ(codes().size(), 10);
+    EXPECT_EQ(codes(false).size(), 11);
+    EXPECT_FALSE(type("RGF").est_visible);
+    EXPECT_EQ(type("RGF").libelle, "Paiements");
+
+    db.insert("types_documents", {{"code", "AVOIR_ACHAT"}, {"libelle", ""}}, "code");
+    const auto ajoute = type("AVOIR_ACHAT");
+    EXPECT_EQ(ajoute.libelle, "AVOIR_ACHAT");
+    EXPECT_EQ(ajoute.menu_groupe, "COMMERCIAL");
+    EXPECT_EQ(ajoute.panel_id, "avoir_achat");
+    EXPECT_EQ(ajoute.titre, "Nouvelle pièce — AVOIR_ACHAT");
+
+    db.execute("UPDATE options_logiciel SET module_facturation_actif = 0");
+    EXPECT_THAT(codes(), IsEmpty());
+    EXPECT_EQ(codes(false).size(), 12);
+}
+
+TEST_P(TypesDocuments, archiver_un_type_rend_son_stock) {
+    creer(ARTICLES, {{"code", "RIZ"}, {"designation", "Riz"}});
+    facture("F1");
+    facture("F2");
+    ASSERT_EQ(stock(), -6);
+
+    EXPECT_EQ(types_documents::archiver_documents_du_type(db, "FACTURE_VENTE"), 2);
+    EXPECT_EQ(stock(), 0);
+    EXPECT_EQ(types_documents::documents_actifs_count(db, "FACTURE_VENTE"), 0);
+    EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM entetes_documents WHERE archive = 1 AND impact_stock = 0").entier(), 2);
+    EXPECT_EQ(types_documents::archiver_documents_du_type(db, "FACTURE_VENTE"), 0);
+}
