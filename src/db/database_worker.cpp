@@ -27,8 +27,11 @@ private:
 };
 
 std::unique_ptr<Pilote> ouvrir(Moteur moteur, const Row& params) {
-    if (moteur != Moteur::SQLITE) throw ErreurMetier(std::string("Pas encore de pilote pour ") + nom_moteur(moteur));
-    return ouvrir_sqlite(params);
+    switch (moteur) {
+        case Moteur::FIREBIRD: return ouvrir_firebird(params);
+        case Moteur::MYSQL: return ouvrir_mysql(params);
+        default: return ouvrir_sqlite(params);
+    }
 }
 
 }  // namespace
@@ -52,6 +55,11 @@ DatabaseWorker::DatabaseWorker(Moteur moteur, Row params)
     : moteur_(moteur),
       params_(std::move(params)),
       pilote_(ouvrir(moteur_, params_)) {}
+
+void DatabaseWorker::creer_base(Moteur moteur, const Row& params) {
+    if (moteur == Moteur::FIREBIRD) creer_firebird(params);
+    if (moteur == Moteur::MYSQL) creer_mysql(params);
+}
 
 DatabaseWorker::~DatabaseWorker() {
     close();

@@ -42,9 +42,12 @@ public:
         CONNEXION,  // no connection, or it was lost
         REFUSEE,    // raised by a trigger or a check: the message is the schema's own
     };
-    ErreurBase(Genre genre, const std::string& texte, long code = 0) : std::runtime_error(texte), genre(genre), code(code) {}
+    ErreurBase(Genre genre, const std::string& texte, std::vector<long> codes = {})
+        : std::runtime_error(texte),
+          genre(genre),
+          codes(std::move(codes)) {}
     const Genre genre;
-    const long code;  // the engine's own
+    const std::vector<long> codes;  // the engine's own; Firebird gives several, from the general to the precise
 };
 
 /// A page of a result: `limit` rows after the first `offset`.
@@ -58,6 +61,8 @@ public:
     /// Opens the connection at once. `params` are the values of `db.config`: database, host, port, user …
     DatabaseWorker(Moteur moteur, Row params);
     ~DatabaseWorker();
+    /// Makes an empty base on a server, or a Firebird file; an SQLite file is made by opening it.
+    static void creer_base(Moteur moteur, const Row& params);
     DatabaseWorker(const DatabaseWorker&) = delete;
     DatabaseWorker& operator=(const DatabaseWorker&) = delete;
 

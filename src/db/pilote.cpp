@@ -8,6 +8,10 @@ constexpr std::size_t PRETES_MAX = 200;
 
 }  // namespace
 
+void Instruction::refuser_params(std::size_t donnes, std::size_t attendus) {
+    throw ErreurBase(ErreurBase::AUTRE, std::to_string(donnes) + " valeurs pour " + std::to_string(attendus) + " marques");
+}
+
 std::unique_ptr<Instruction> Pilote::prendre(std::string_view sql) {
     const auto trouvee = pretes_.find(sql);
     if (trouvee != pretes_.end() && trouvee->second.instruction) {

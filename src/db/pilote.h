@@ -23,6 +23,8 @@ public:
     const std::shared_ptr<Colonnes>& colonnes() const { return colonnes_; }
 
 protected:
+    [[noreturn]] static void refuser_params(std::size_t donnes, std::size_t attendus);
+
     std::shared_ptr<Colonnes> colonnes_;
 };
 
@@ -84,3 +86,9 @@ private:
 };
 
 std::unique_ptr<Pilote> ouvrir_sqlite(const Row& params);
+std::unique_ptr<Pilote> ouvrir_firebird(const Row& params);
+std::unique_ptr<Pilote> ouvrir_mysql(const Row& params);
+
+/// Makes an empty base where none is; opening an SQLite file does it.
+void creer_firebird(const Row& params);
+void creer_mysql(const Row& params);

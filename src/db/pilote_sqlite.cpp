@@ -31,7 +31,7 @@ ErreurBase::Genre classer(int code, std::string_view texte) {
 [[noreturn]] void echouer(sqlite3* base) {
     const std::string texte = sqlite3_errmsg(base);
     const int code = sqlite3_extended_errcode(base);
-    throw ErreurBase(classer(code, texte), texte, code);
+    throw ErreurBase(classer(code, texte), texte, {code});
 }
 
 class InstructionSqlite : public Instruction {
@@ -48,8 +48,7 @@ public:
     void executer(const Params& params) override {
         const int attendus = sqlite3_bind_parameter_count(stmt_);
         if (static_cast<std::size_t>(attendus) != params.size())
-            throw ErreurBase(ErreurBase::AUTRE, std::to_string(params.size()) + " valeurs pour " + std::to_string(attendus) +
-                                                    " marques : " + sqlite3_sql(stmt_));
+            refuser_params(params.size(), static_cast<std::size_t>(attendus));
         for (int i = 0; i < attendus; ++i) donner(i + 1, params[static_cast<std::size_t>(i)]);
         avant_ = sqlite3_total_changes(base_);
         lue_ = false;

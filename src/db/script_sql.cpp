@@ -141,6 +141,10 @@ std::string normaliser_marques(std::string_view sql) {
     return resultat;
 }
 
+bool lit_seulement(std::string_view sql) {
+    return parmi(mot(sql, passer_blancs(sql, 0)), {"SELECT", "WITH"});
+}
+
 bool change_le_schema(std::string_view sql) {
     return parmi(mot(sql, passer_blancs(sql, 0)), {"CREATE", "ALTER", "DROP", "RECREATE"});
 }

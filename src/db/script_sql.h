@@ -17,6 +17,8 @@ std::size_t fin_protegee(std::string_view sql, std::size_t i);
 /// `%s` marks become `?`.
 std::string normaliser_marques(std::string_view sql);
 
+/// SELECT, or WITH … SELECT.
+bool lit_seulement(std::string_view sql);
 /// CREATE, ALTER, DROP …: a statement that changes what prepared ones know of the tables.
 bool change_le_schema(std::string_view sql);
 

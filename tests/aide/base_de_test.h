@@ -1,22 +1,31 @@
 #pragma once
-// Bases for tests, on every engine that this machine offers.
+// Bases for tests, on every engine that this machine offers: SQLite always, the servers when `outils/serveurs`
+// started them.
 //
 //     class Depots : public SurChaqueMoteur {};
 //     SUR_CHAQUE_MOTEUR(Depots);
 //     TEST_P(Depots, …) { db.insert("depots", …); }
 
 #include "aide/dossier.h"
+#include "base/ini.h"
 #include "db/database_worker.h"
 
 #include <gtest/gtest.h>
+#include <cstdlib>
+#include <random>
 
 /// A new, empty base, gone with the object.
 class BaseDeTest {
 public:
-    explicit BaseDeTest(Moteur moteur = Moteur::SQLITE)
-        : moteur_(moteur),
-          params_{{"database", (dossier_ / "base.db").string()}},
-          db_(ouvrir()) {}
+    explicit BaseDeTest(Moteur moteur = Moteur::SQLITE) : moteur_(moteur), params_(nouvelle()) {
+        DatabaseWorker::creer_base(moteur_, params_);
+        db_ = ouvrir();
+    }
+    ~BaseDeTest() {
+        if (moteur_ == Moteur::MYSQL) ouvrir()->execute("DROP DATABASE " + params_.texte("database"));
+        db_.reset();
+        if (moteur_ == Moteur::FIREBIRD) std::filesystem::remove(params_.texte("racine") + params_.texte("database"));
+    }
 
     DatabaseWorker& operator*() const { return *db_; }
     DatabaseWorker* operator->() const { return db_.get(); }
@@ -25,7 +34,24 @@ public:
     const Row& params() const { return params_; }
     const DossierDeTest& dossier() const { return dossier_; }
 
+    /// How to reach a server: `host`, `port`, `user` …; empty when it does not run.
+    static Row serveur(Moteur moteur) {
+        Row params;
+        const char* fichier = std::getenv("VERNALIS_SERVEURS");
+        const FichierIni ini = fichier ? FichierIni::lire(fichier) : FichierIni();
+        for (const char* cle : {"host", "port", "user", "password", "dossier", "racine"})
+            if (const auto valeur = ini.valeur(nom_moteur(moteur), cle)) params.mettre(cle, *valeur);
+        return params;
+    }
+
 private:
+    Row nouvelle() const {
+        if (moteur_ == Moteur::SQLITE) return {{"database", (dossier_ / "base.db").string()}};
+        Row params = serveur(moteur_);
+        const std::string nom = "t" + std::to_string(std::random_device{}());
+        return params.mettre("database", moteur_ == Moteur::MYSQL ? nom : params.texte("dossier") + "/" + nom + ".fdb");
+    }
+
     DossierDeTest dossier_;
     Moteur moteur_;
     Row params_;
@@ -33,7 +59,10 @@ private:
 };
 
 inline std::vector<Moteur> moteurs_presents() {
-    return {Moteur::SQLITE};
+    std::vector<Moteur> presents = {Moteur::SQLITE};
+    for (const Moteur moteur : {Moteur::FIREBIRD, Moteur::MYSQL})
+        if (!BaseDeTest::serveur(moteur).empty()) presents.push_back(moteur);
+    return presents;
 }
 
 class SurChaqueMoteur : public testing::TestWithParam<Moteur> {

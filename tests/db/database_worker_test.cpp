@@ -75,10 +75,12 @@ TEST_P(Magasin, les_ecritures_comptent_leurs_lignes) {
 
 TEST_P(Magasin, un_refus_dit_de_quel_genre_il_est) {
     article("A");
+    std::string texte;
     const auto genre = [&](const char* sql) {
         try {
             db.execute(sql);
         } catch (const ErreurBase& erreur) {
+            texte = erreur.what();
             return static_cast<int>(erreur.genre);
         }
         return -1;
@@ -86,7 +88,45 @@ TEST_P(Magasin, un_refus_dit_de_quel_genre_il_est) {
     EXPECT_EQ(genre("INSERT INTO articles (code) VALUES ('A')"), ErreurBase::DOUBLON);
     EXPECT_EQ(genre("INSERT INTO articles (code, famille_code) VALUES ('B', 'absente')"), ErreurBase::REFERENCE);
     EXPECT_EQ(genre("SELECT * FROM nulle_part"), ErreurBase::AUTRE);
+
+    db.executescript(
+        db.est_sqlite()
+            ? "CREATE TRIGGER refus BEFORE DELETE ON articles BEGIN SELECT RAISE(ABORT, 'L''article sert encore.'); END"
+        : db.est_mysql() ? "CREATE TRIGGER refus BEFORE DELETE ON articles FOR EACH ROW BEGIN"
+                           " SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT = 'L''article sert encore.'; END"
+                         : "SET TERM ^ ;\nCREATE EXCEPTION refus 'Refusé.'^ CREATE TRIGGER refus FOR articles BEFORE DELETE AS"
+                           " BEGIN EXCEPTION refus 'L''article sert encore.'; END^");
+    EXPECT_EQ(genre("DELETE FROM articles"), ErreurBase::REFUSEE);
+    EXPECT_EQ(texte, "L'article sert encore.");
     EXPECT_THAT(codes(db), ElementsAre("A"));
+}
+
+TEST_P(Magasin, textes_longs_et_octets_reviennent_entiers) {
+    db.execute(db.est_firebird() ? "CREATE TABLE notes (ordre INTEGER, texte BLOB SUB_TYPE TEXT, image BLOB)"
+                                 : "CREATE TABLE notes (ordre INTEGER, texte LONGTEXT, image LONGBLOB)");
+    std::string texte;
+    while (texte.size() < 100'000) texte += "été ";
+    Octets image(70'000);
+    for (std::size_t i = 0; i < image.size(); ++i) image[i] = static_cast<unsigned char>(i * 7);
+    db.execute_many("INSERT INTO notes (ordre, texte, image) VALUES (?, ?, ?)",
+                    {{1, texte, image}, {2, "court", Octets{0}}, {3, "", nullptr}});
+    const auto notes = db.fetch_all("SELECT texte, image FROM notes ORDER BY ordre");
+    ASSERT_EQ(notes.size(), 3u);
+    EXPECT_TRUE(notes[0]["texte"] == Value(texte) && notes[0]["image"] == Value(image));
+    EXPECT_TRUE(notes[1]["texte"] == Value("court") && notes[1]["image"] == Value(Octets{0}));
+    EXPECT_TRUE(notes[2]["texte"] == Value("") && notes[2].est_null("image"));
+}
+
+TEST_P(Magasin, les_calculs_donnent_des_nombres) {
+    for (const double prix : {0.1, 0.2, 9'876'543.25}) article(std::to_string(prix), prix);
+    const auto ligne = db.fetch_one(
+        "SELECT SUM(prix) AS total, SUM(prix * prix) AS carres, AVG(prix) AS moyenne, SUM(id) AS cles,"
+        " CASE WHEN COUNT(*) = 3 THEN 'TROIS' ELSE 'AUTRE NOMBRE' END AS mot FROM articles");
+    EXPECT_DOUBLE_EQ(ligne->reel("total"), 9'876'543.55);
+    EXPECT_NEAR(ligne->reel("carres"), 97'546'106'569'120.6, 0.1);
+    EXPECT_NEAR(ligne->reel("moyenne"), 3'292'181.18, 0.01);
+    EXPECT_EQ((*ligne)["cles"], Value(6));
+    EXPECT_EQ(ligne->texte("mot"), "TROIS");
 }
 
 TEST_P(Magasin, un_bloc_ecrit_tout_ou_rien) {

@@ -1,0 +1,606 @@
+#include "base/bibliotheque.h"
+#include "base/fichiers.h"
+#include "base/textes.h"
+#include "db/firebird_client.h"
+#include "db/pilote.h"
+#include "db/script_sql.h"
+#include "utils/langues.h"
+
+#include <firebird/Interface.h>
+#include <condition_variable>
+#include <cstring>
+#include <thread>
+#include <utility>
+
+namespace fb = Firebird;
+
+namespace {
+
+constexpr int DELAI_CONNEXION = 20;  // seconds
+constexpr unsigned char ATTENTE_VERROU = 5;
+constexpr unsigned TEXTE_MAX = 32765;          // bytes; a longer one travels as a blob
+constexpr unsigned UTF8 = 4, UNICODE_FSS = 3;  // alphabets
+// Absent from the headers of the clients before 4.
+constexpr unsigned char DPB_SET_BIND = 93;
+
+fb::IMaster* maitre() {
+    static fb::IMaster* const unique = [] {
+        fb::IMaster* ISC_EXPORT (*obtenir)() = nullptr;
+        firebird_client::bibliotheque().trouver(obtenir, "fb_get_master_interface");
+        return obtenir();
+    }();
+    return unique;
+}
+
+[[noreturn]] void echouer(fb::IStatus* statut);
+
+/// What each call of the client reports to; an error becomes an ErreurBase.
+class Statut : public fb::BaseStatusWrapper<Statut> {
+public:
+    Statut() : BaseStatusWrapper<Statut>(maitre()->getStatus()) {}
+    ~Statut() { status->dispose(); }
+    static void checkException(Statut* statut) {
+        if (statut->isDirty() && statut->hasData()) echouer(statut->status);
+    }
+};
+
+ErreurBase::Genre classer(ISC_STATUS code) {
+    switch (code) {
+        case isc_foreign_key:
+        case isc_foreign_key_target_doesnt_exist:
+        case isc_foreign_key_references_present: return ErreurBase::REFERENCE;
+        case isc_unique_key_violation:
+        case isc_no_dup: return ErreurBase::DOUBLON;
+        case isc_lock_conflict:
+        case isc_lock_timeout:
+        case isc_deadlock:
+        case isc_update_conflict: return ErreurBase::OCCUPEE;
+        case isc_except:
+        case isc_except2:
+        case isc_check_constraint: return ErreurBase::REFUSEE;
+        case isc_io_error:
+        case isc_login:
+        case isc_unavailable:
+        case isc_shutdown:
+        case isc_att_shutdown:
+        case isc_conn_lost:
+        case isc_lost_db_connection:
+        case isc_bad_db_format:
+        case isc_network_error:
+        case isc_net_connect_err:
+        case isc_net_read_err:
+        case isc_net_write_err: return ErreurBase::CONNEXION;
+        default: return ErreurBase::AUTRE;
+    }
+}
+
+void echouer(fb::IStatus* statut) {
+    std::vector<long> codes;
+    std::vector<std::string> textes;  // the arguments
+    for (const ISC_STATUS* s = statut->getErrors(); *s != isc_arg_end;) {
+        const ISC_STATUS sorte = *s++;
+        if (sorte == isc_arg_gds) codes.push_back(static_cast<long>(*s));
+        if (sorte == isc_arg_string || sorte == isc_arg_interpreted) textes.emplace_back(reinterpret_cast<const char*>(*s));
+        if (sorte == isc_arg_cstring) ++s;
+        ++s;
+    }
+    // The schema's own words follow the name of the exception.
+    if (codes.front() == isc_except && textes.size() > 1) throw ErreurBase(ErreurBase::REFUSEE, textes[1], codes);
+    char texte[4096];
+    maitre()->getUtilInterface()->formatStatus(texte, sizeof texte, statut);
+    throw ErreurBase(classer(codes.front()), texte, codes);
+}
+
+/// Parameters of a connection or of a transaction: a tag, then a counted value.
+class Parametres : public std::string {
+public:
+    explicit Parametres(char version) : std::string(1, version) {}
+    Parametres& mettre(char etiquette, std::string_view valeur) {
+        append(1, etiquette)
+            .append(1, static_cast<char>(std::min<std::size_t>(valeur.size(), 255)))
+            .append(valeur.substr(0, 255));
+        return *this;
+    }
+    Parametres& mettre(char etiquette, int valeur) {
+        const char octets[] = {static_cast<char>(valeur), static_cast<char>(valeur >> 8), static_cast<char>(valeur >> 16),
+                               static_cast<char>(valeur >> 24)};
+        return mettre(etiquette, std::string_view(octets, 4));
+    }
+    const unsigned char* octets() const { return reinterpret_cast<const unsigned char*>(data()); }
+    unsigned taille() const { return static_cast<unsigned>(size()); }
+};
+
+/// The connection with its transactions: one that reads for as long as the connection lives, and one for each block.
+/// Both see at every statement what other stations committed; the first holds nothing back on the server.
+struct Connexion {
+    Statut statut;
+    fb::IAttachment* base = nullptr;
+    fb::ITransaction* lecture = nullptr;
+    fb::ITransaction* bloc = nullptr;
+
+    fb::ITransaction* demarrer(bool ecrit) {
+        std::string options = {isc_tpb_version3, isc_tpb_read_committed, isc_tpb_rec_version};
+        if (ecrit)
+            options.append({isc_tpb_write, isc_tpb_wait, isc_tpb_lock_timeout, 4, ATTENTE_VERROU, 0, 0, 0});
+        else
+            options.append({isc_tpb_read, isc_tpb_nowait});
+        return base->startTransaction(&statut, static_cast<unsigned>(options.size()),
+                                      reinterpret_cast<const unsigned char*>(options.data()));
+    }
+    fb::ITransaction* pour_lire() {
+        if (bloc) return bloc;
+        if (!lecture) lecture = demarrer(false);
+        return lecture;
+    }
+};
+
+void annuler_transaction(Statut& statut, fb::ITransaction*& transaction) noexcept {
+    if (!transaction) return;
+    try {
+        transaction->rollback(&statut);
+    } catch (const ErreurBase&) {
+        transaction->release();  // the connection is lost, and the server undoes by itself
+    }
+    transaction = nullptr;
+}
+
+void valider_transaction(Statut& statut, fb::ITransaction*& transaction) {
+    transaction->commit(&statut);
+    transaction = nullptr;
+}
+
+struct Relacher {
+    void operator()(fb::IReferenceCounted* objet) const { objet->release(); }
+};
+template <typename T>
+using Ref = std::unique_ptr<T, Relacher>;
+
+struct Fermer {
+    Statut* statut;
+    void operator()(fb::IStatement* instruction) const {
+        try {
+            instruction->free(statut);
+        } catch (const ErreurBase&) {
+            instruction->release();
+        }
+    }
+    void operator()(fb::IResultSet* curseur) const {
+        try {
+            curseur->close(statut);
+        } catch (const ErreurBase&) {
+            curseur->release();
+        }
+    }
+};
+
+/// A value's place in a message.
+struct Champ {
+    unsigned type = 0, place = 0, place_null = 0, longueur = 0, alphabet = 0;
+    int echelle = 0;
+    bool est_moment = false, blob_texte = false;
+
+    bool est_texte() const { return type == SQL_TEXT || type == SQL_VARYING; }
+    std::size_t caracteres() const { return longueur / (alphabet == UTF8 ? 4 : alphabet == UNICODE_FSS ? 3 : 1); }
+};
+
+std::vector<Champ> decrire(Statut& statut, fb::IMessageMetadata* message) {
+    std::vector<Champ> champs(message->getCount(&statut));
+    for (unsigned i = 0; i < champs.size(); ++i) {
+        Champ& c = champs[i];
+        c.type = message->getType(&statut, i) & ~1u;
+        c.place = message->getOffset(&statut, i);
+        c.place_null = message->getNullOffset(&statut, i);
+        c.longueur = message->getLength(&statut, i);
+        c.alphabet = message->getCharSet(&statut, i) & 0xFF;
+        c.echelle = message->getScale(&statut, i);
+        c.blob_texte = message->getSubType(&statut, i) == 1;
+    }
+    return champs;
+}
+
+template <typename T>
+T lire_octets(const unsigned char* place) {
+    T valeur;
+    std::memcpy(&valeur, place, sizeof valeur);
+    return valeur;
+}
+
+template <typename T>
+void ecrire_octets(unsigned char* place, T valeur) {
+    std::memcpy(place, &valeur, sizeof valeur);
+}
+
+Value decimal(std::int64_t n, int echelle) {
+    if (echelle == 0) return n;
+    double diviseur = 1;
+    for (int i = 0; i > echelle; --i) diviseur *= 10;
+    return static_cast<double>(n) / diviseur;
+}
+
+class InstructionFirebird : public Instruction {
+public:
+    InstructionFirebird(Connexion& c, const std::string& sql)
+        : c_(c),
+          statut_(c.statut),
+          instruction_(c.base->prepare(&statut_, c.pour_lire(), 0, sql.c_str(), 3, fb::IStatement::PREPARE_PREFETCH_METADATA),
+                       {&statut_}),
+          curseur_(nullptr, {&statut_}) {
+        a_curseur_ = instruction_->getFlags(&statut_) & fb::IStatement::FLAG_HAS_CURSOR;
+        lit_ = a_curseur_ && script_sql::lit_seulement(sql);
+        parametres_.reset(instruction_->getInputMetadata(&statut_));
+        attendus_ = decrire(statut_, parametres_.get());
+        decrire_sortie();
+    }
+
+    ~InstructionFirebird() override {
+        curseur_.reset();
+        annuler_transaction(statut_, transaction_);
+    }
+
+    void executer(const Params& params) override {
+        if (params.size() != attendus_.size()) refuser_params(params.size(), attendus_.size());
+        if (!lit_ && !c_.bloc) transaction_ = c_.demarrer(true);
+        fb::ITransaction* transaction = transaction_ ? transaction_ : c_.pour_lire();
+        donner(transaction, params);
+        if (a_curseur_)
+            curseur_.reset(
+                instruction_->openCursor(&statut_, transaction, entree_.get(), message_entree_.data(), sortie_.get(), 0));
+        else
+            instruction_->execute(&statut_, transaction, entree_.get(), message_entree_.data(), sortie_.get(),
+                                  message_sortie_.data());
+        rendue_ = !a_curseur_ && sortie_;
+    }
+
+    bool lire(std::vector<Value>& valeurs) override {
+        const bool presente = curseur_ ? curseur_->fetchNext(&statut_, message_sortie_.data()) == fb::IStatus::RESULT_OK
+                                       : std::exchange(rendue_, false);
+        if (presente)
+            for (const Champ& champ : rendus_) valeurs.push_back(valeur(champ));
+        return presente;
+    }
+
+    std::int64_t modifiees() override { return static_cast<std::int64_t>(instruction_->getAffectedRecords(&statut_)); }
+
+    void finir() override {
+        curseur_.reset();
+        if (transaction_) valider_transaction(statut_, transaction_);
+    }
+
+private:
+    void decrire_sortie() {
+        const Ref<fb::IMessageMetadata> decrite(instruction_->getOutputMetadata(&statut_));
+        rendus_ = decrire(statut_, decrite.get());
+        if (rendus_.empty()) return;
+        std::vector<std::string> noms;
+        const Ref<fb::IMetadataBuilder> voulue(decrite->getBuilder(&statut_));
+        for (unsigned i = 0; i < rendus_.size(); ++i) {
+            noms.push_back(minuscules(decrite->getAlias(&statut_, i)));
+            switch (rendus_[i].type) {
+                case SQL_TEXT:
+                case SQL_VARYING:
+                case SQL_SHORT:
+                case SQL_LONG:
+                case SQL_INT64:
+                case SQL_FLOAT:
+                case SQL_DOUBLE:
+                case SQL_BOOLEAN:
+                case SQL_BLOB: break;
+                default:  // dates and times: the engine writes them as text
+                    rendus_[i].est_moment = true;
+                    voulue->setType(&statut_, i, SQL_VARYING);
+                    voulue->setLength(&statut_, i, 200);
+                    voulue->setCharSet(&statut_, i, UTF8);
+            }
+        }
+        sortie_.reset(voulue->getMetadata(&statut_));
+        const auto places = decrire(statut_, sortie_.get());
+        for (unsigned i = 0; i < rendus_.size(); ++i) {
+            const bool est_moment = rendus_[i].est_moment;
+            rendus_[i] = places[i];
+            rendus_[i].est_moment = est_moment;
+        }
+        message_sortie_.resize(sortie_->getMessageLength(&statut_));
+        colonnes_ = std::make_shared<Colonnes>(std::move(noms));
+    }
+
+    /// Fills the message of the parameters, whose form is kept as long as the values fit in it.
+    void donner(fb::ITransaction* transaction, const Params& params) {
+        if (params.empty()) return;
+        bool convient = entree_ != nullptr;
+        if (!convient) donnes_ = attendus_;
+        for (std::size_t i = 0; i < params.size(); ++i) {
+            Champ voulu = donnes_[i];
+            const Value& v = params[i];
+            if (v.est_entier()) {
+                voulu.type = SQL_INT64;
+                voulu.longueur = 8;
+                voulu.echelle = 0;
+            } else if (v.est_reel()) {
+                voulu.type = SQL_DOUBLE;
+                voulu.longueur = 8;
+                voulu.echelle = 0;
+            } else if (v.est_octets() || v.vue().size() > TEXTE_MAX) {
+                voulu.type = SQL_BLOB;
+                voulu.longueur = 8;
+                voulu.blob_texte = v.est_texte();
+            } else if (v.est_texte()) {
+                if (voulu.type != SQL_VARYING || voulu.longueur < v.vue().size())
+                    voulu.longueur =
+                        std::min<unsigned>(TEXTE_MAX, std::max<unsigned>(64, static_cast<unsigned>(v.vue().size()) * 2));
+                voulu.type = SQL_VARYING;
+                voulu.alphabet = UTF8;
+            }
+            convient = convient && voulu.type == donnes_[i].type && voulu.longueur == donnes_[i].longueur &&
+                       voulu.blob_texte == donnes_[i].blob_texte;
+            donnes_[i] = voulu;
+        }
+        if (!convient) former_entree();
+        for (std::size_t i = 0; i < params.size(); ++i) ecrire(transaction, attendus_[i], donnes_[i], params[i]);
+    }
+
+    void former_entree() {
+        const Ref<fb::IMetadataBuilder> forme(parametres_->getBuilder(&statut_));
+        for (unsigned i = 0; i < donnes_.size(); ++i) {
+            forme->setType(&statut_, i, donnes_[i].type | 1);
+            forme->setLength(&statut_, i, donnes_[i].longueur);
+            forme->setScale(&statut_, i, donnes_[i].echelle);
+            forme->setCharSet(&statut_, i, donnes_[i].alphabet);
+            forme->setSubType(&statut_, i, donnes_[i].blob_texte ? 1 : 0);
+        }
+        entree_.reset(forme->getMetadata(&statut_));
+        donnes_ = decrire(statut_, entree_.get());
+        message_entree_.assign(entree_->getMessageLength(&statut_), 0);
+    }
+
+    void ecrire(fb::ITransaction* transaction, const Champ& attendu, const Champ& champ, const Value& v) {
+        unsigned char* place = message_entree_.data() + champ.place;
+        const bool sans_valeur =
+            v.est_null() || (v.est_texte() && v.vue().empty() && !attendu.est_texte() && attendu.type != SQL_BLOB);
+        ecrire_octets<short>(message_entree_.data() + champ.place_null, sans_valeur ? -1 : 0);
+        if (sans_valeur) return;
+        if (champ.type == SQL_INT64) {
+            ecrire_octets(place, v.entier());
+        } else if (champ.type == SQL_DOUBLE) {
+            ecrire_octets(place, v.reel());
+        } else if (champ.type == SQL_BLOB) {
+            const Octets octets = v.octets();
+            ISC_QUAD id;
+            ecrire_blob(transaction, &id, octets);
+            ecrire_octets(place, id);
+        } else {
+            std::string_view texte = v.vue();
+            std::string coupe;
+            // A search for more than the column holds finds nothing; the engine would fail. No text has this last character.
+            if (const std::size_t n = attendu.caracteres();
+                lit_ && attendu.est_texte() && texte.size() > n && nb_caracteres(texte) > n)
+                texte = coupe = std::string(premiers_caracteres(texte, n - 1)) + "\uFFFF";
+            ecrire_octets(place, static_cast<unsigned short>(texte.size()));
+            std::memcpy(place + 2, texte.data(), texte.size());
+        }
+    }
+
+    Value valeur(const Champ& champ) {
+        const unsigned char* place = message_sortie_.data() + champ.place;
+        if (lire_octets<short>(message_sortie_.data() + champ.place_null)) return {};
+        switch (champ.type) {
+            case SQL_VARYING: {
+                const std::string_view texte(reinterpret_cast<const char*>(place + 2), lire_octets<unsigned short>(place));
+                return champ.est_moment ? texte.substr(0, texte.find('.')) : texte;
+            }
+            case SQL_TEXT: {
+                // Padded by the engine: CASE … THEN 'A' ELSE 'BCD' gives "A  ".
+                const std::string_view texte(reinterpret_cast<const char*>(place), champ.longueur);
+                return texte.substr(0, texte.find_last_not_of(' ') + 1);
+            }
+            case SQL_SHORT: return decimal(lire_octets<short>(place), champ.echelle);
+            case SQL_LONG: return decimal(lire_octets<int>(place), champ.echelle);
+            case SQL_INT64: return decimal(lire_octets<std::int64_t>(place), champ.echelle);
+            case SQL_FLOAT: return lire_octets<float>(place);
+            case SQL_DOUBLE: return lire_octets<double>(place);
+            case SQL_BOOLEAN: return static_cast<int>(*place);
+            default: {
+                std::string contenu = lire_blob(lire_octets<ISC_QUAD>(place));
+                return champ.blob_texte ? Value(std::move(contenu)) : Value(Octets(contenu.begin(), contenu.end()));
+            }
+        }
+    }
+
+    std::string lire_blob(ISC_QUAD id) {
+        std::string contenu;
+        fb::IBlob* blob = c_.base->openBlob(&statut_, transaction_ ? transaction_ : c_.pour_lire(), &id, 0, nullptr);
+        char morceau[32768];
+        unsigned n = 0;
+        while (blob->getSegment(&statut_, sizeof morceau, morceau, &n) != fb::IStatus::RESULT_NO_DATA) contenu.append(morceau, n);
+        blob->close(&statut_);
+        return contenu;
+    }
+
+    void ecrire_blob(fb::ITransaction* transaction, ISC_QUAD* id, const Octets& contenu) {
+        fb::IBlob* blob = c_.base->createBlob(&statut_, transaction, id, 0, nullptr);
+        for (std::size_t i = 0; i < contenu.size(); i += 32768)
+            blob->putSegment(&statut_, static_cast<unsigned>(std::min<std::size_t>(32768, contenu.size() - i)),
+                             contenu.data() + i);
+        blob->close(&statut_);
+    }
+
+    Connexion& c_;
+    Statut& statut_;
+    std::unique_ptr<fb::IStatement, Fermer> instruction_;
+    std::unique_ptr<fb::IResultSet, Fermer> curseur_;
+    fb::ITransaction* transaction_ = nullptr;  // of a write outside a block
+    Ref<fb::IMessageMetadata> parametres_, entree_, sortie_;
+    std::vector<Champ> attendus_, donnes_, rendus_;  // parameters as described, as given, and columns
+    std::vector<unsigned char> message_entree_, message_sortie_;
+    bool lit_ = false, a_curseur_ = false, rendue_ = false;
+};
+
+Parametres parametres_base(const Row& params) {
+    const Row qui = firebird_client::identifiants(params);
+    Parametres dpb(isc_dpb_version1);
+    dpb.mettre(isc_dpb_utf8_filename, "").mettre(isc_dpb_user_name, qui.texte("user"));
+    if (!qui.est_null("password")) dpb.mettre(isc_dpb_password, qui.texte("password"));
+    if (!qui.est_null("role")) dpb.mettre(isc_dpb_sql_role_name, qui.texte("role"));
+    dpb.mettre(isc_dpb_lc_ctype, params.est_vide("charset") ? "UTF8" : params.texte("charset"));
+    dpb.mettre(isc_dpb_sql_dialect, 3);
+    // Types that came with version 4: sums of decimals among them.
+    dpb.mettre(DPB_SET_BIND, "INT128 TO DOUBLE PRECISION;DECFLOAT TO DOUBLE PRECISION;TIME ZONE TO LEGACY");
+    return dpb;
+}
+
+/// Attaches the base. The client waits for ever for a server that takes the connection and never opens the base: a
+/// thread does the waiting, and closes by itself what comes too late.
+fb::IAttachment* attacher(const Row& params) {
+    const std::string cible = firebird_client::preparer_connexion(params);
+    Parametres dpb = parametres_base(params);
+    if (firebird_client::est_embarque(params)) {
+        Statut statut;
+        return maitre()->getDispatcher()->attachDatabase(&statut, cible.c_str(), dpb.taille(), dpb.octets());
+    }
+
+    double delai = params.reel("connect_timeout");
+    if (!(delai > 0)) delai = DELAI_CONNEXION;
+    dpb.mettre(isc_dpb_connect_timeout, static_cast<int>(delai) + 5);
+
+    struct Essai {
+        std::mutex verrou;
+        std::condition_variable fini;
+        fb::IAttachment* base = nullptr;
+        std::exception_ptr erreur;
+        bool attendu = true;
+    };
+    const auto essai = std::make_shared<Essai>();
+    std::thread fil([essai, cible, dpb] {
+        Statut statut;
+        fb::IAttachment* base = nullptr;
+        std::exception_ptr erreur;
+        try {
+            base = maitre()->getDispatcher()->attachDatabase(&statut, cible.c_str(), dpb.taille(), dpb.octets());
+        } catch (...) {
+            erreur = std::current_exception();
+        }
+        const std::lock_guard verrou(essai->verrou);
+        if (essai->attendu) {
+            essai->base = base;
+            essai->erreur = erreur;
+            essai->attendu = false;
+            essai->fini.notify_one();
+        } else if (base) {
+            try {
+                base->detach(&statut);
+            } catch (const ErreurBase&) {
+            }
+        }
+    });
+    std::unique_lock verrou(essai->verrou);
+    const bool a_repondu = essai->fini.wait_for(verrou, std::chrono::duration<double>(delai), [&] { return !essai->attendu; });
+    essai->attendu = false;
+    verrou.unlock();
+    if (!a_repondu) {
+        fil.detach();
+        throw DelaiConnexion(
+            tr("Connexion à « {target} » sans réponse après {timeout} s.\n\nLe serveur accepte la connexion mais n'ouvre pas la "
+               "base. Vérifiez que le service de base de données est démarré et redémarrez-le si nécessaire.",
+               {{"target", cible}, {"timeout", static_cast<int>(delai)}}));
+    }
+    fil.join();
+    if (essai->erreur) std::rethrow_exception(essai->erreur);
+    return essai->base;
+}
+
+class PiloteFirebird : public Pilote {
+public:
+    explicit PiloteFirebird(fb::IAttachment* base) { c_.base = base; }
+
+    ~PiloteFirebird() override {
+        oublier();
+        annuler_transaction(c_.statut, c_.bloc);
+        annuler_transaction(c_.statut, c_.lecture);
+        try {
+            c_.base->detach(&c_.statut);
+        } catch (const ErreurBase&) {
+            c_.base->release();
+        }
+    }
+
+    void executer_script(std::string_view texte) override {
+        for (const auto& sql : script_sql::decouper(texte)) {
+            const auto instruction = preparer(sql);
+            instruction->executer({});
+            instruction->finir();
+        }
+    }
+    Value derniere_cle() override { return {}; }  // RETURNING gives it
+
+    void commencer() override { c_.bloc = c_.demarrer(true); }
+    void valider() override { valider_transaction(c_.statut, c_.bloc); }
+    void annuler() noexcept override { annuler_transaction(c_.statut, c_.bloc); }
+    bool en_transaction() const override { return c_.bloc; }
+
+    std::string avec_page(std::string_view sql, const Page& page) const override {
+        std::string resultat(sql);
+        if (!page.limit && !page.offset) return resultat;
+        const std::int64_t avant = page.offset.value_or(0);
+        return resultat + " ROWS " + std::to_string(avant + 1) + " TO " +
+               std::to_string(page.limit ? avant + *page.limit : INT64_MAX);
+    }
+    std::string today_expr() const override { return "CAST(CURRENT_DATE AS VARCHAR(10))"; }
+    std::string debut_expr(std::string_view texte, int n) const override {
+        return "SUBSTRING(" + std::string(texte) + " FROM 1 FOR " + std::to_string(n) + ")";
+    }
+    std::string days_diff_expr(std::string_view a, std::string_view b) const override {
+        return "(" + date(a) + " - " + date(b) + ")";
+    }
+    std::string like_expr(std::string_view colonne) const override {
+        return "UPPER(" + std::string(colonne) + ") LIKE UPPER(CAST(? AS VARCHAR(255)))";
+    }
+
+    std::string sql_insert(std::string_view table, const Row& data, std::string_view cle, bool remplacer) const override {
+        std::string sql = Pilote::sql_insert(table, data, cle, remplacer);
+        if (remplacer && data.contient(cle)) return "UPDATE OR " + sql.append(" MATCHING (").append(cle).append(")");
+        return cle.empty() ? sql : sql.append(" RETURNING ").append(cle);
+    }
+
+    std::string sql_existe(Objet objet) const override {
+        switch (objet) {
+            case Objet::TABLE: return "SELECT 1 FROM RDB$RELATIONS WHERE RDB$RELATION_NAME = ?";
+            case Objet::INDEX: return "SELECT 1 FROM RDB$INDICES WHERE RDB$INDEX_NAME = ?";
+            default: return "SELECT 1 FROM RDB$GENERATORS WHERE RDB$GENERATOR_NAME = ?";
+        }
+    }
+    std::string sql_colonnes() const override {
+        return "SELECT TRIM(c.RDB$FIELD_NAME) AS nom, COALESCE(c.RDB$NULL_FLAG, t.RDB$NULL_FLAG, 0) AS obligatoire,"
+               " CASE WHEN t.RDB$FIELD_TYPE IN (14, 37, 40, 261) THEN 0 ELSE 1 END AS numerique"
+               " FROM RDB$RELATION_FIELDS c JOIN RDB$FIELDS t ON t.RDB$FIELD_NAME = c.RDB$FIELD_SOURCE WHERE c.RDB$RELATION_NAME "
+               "= ?";
+    }
+    std::string nom_catalogue(std::string_view nom) const override { return majuscules(nom); }
+
+protected:
+    std::unique_ptr<Instruction> preparer(const std::string& sql) override {
+        return std::make_unique<InstructionFirebird>(c_, sql);
+    }
+
+private:
+    /// The date of a stored text, which may go on with a time; a mark alone takes its type from the cast.
+    static std::string date(std::string_view texte) {
+        return rogner(texte) == "?" ? "CAST(? AS DATE)"
+                                    : "CAST(NULLIF(SUBSTRING(" + std::string(texte) + " FROM 1 FOR 10), '') AS DATE)";
+    }
+
+    Connexion c_;
+};
+
+}  // namespace
+
+std::unique_ptr<Pilote> ouvrir_firebird(const Row& params) {
+    return std::make_unique<PiloteFirebird>(attacher(params));
+}
+
+void creer_firebird(const Row& params) {
+    const std::string cible = firebird_client::preparer_connexion(params);
+    if (firebird_client::est_embarque(params)) std::filesystem::create_directories(fichiers::en_chemin(cible).parent_path());
+    Parametres dpb = parametres_base(params);
+    dpb.mettre(isc_dpb_page_size, 8192).mettre(isc_dpb_set_db_charset, "UTF8");
+    Statut statut;
+    maitre()->getDispatcher()->createDatabase(&statut, cible.c_str(), dpb.taille(), dpb.octets())->detach(&statut);
+}

@@ -1,0 +1,388 @@
+#include "base/bibliotheque.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/pilote.h"
+#include "db/script_sql.h"
+#include "utils/langues.h"
+
+#include <mysql.h>
+#include <utility>
+
+namespace {
+
+#if defined(_WIN32)
+constexpr const char* BIBLIOTHEQUE = "libmariadb.dll";
+#elif defined(__APPLE__)
+constexpr const char* BIBLIOTHEQUE = "libmariadb.3.dylib";
+#else
+constexpr const char* BIBLIOTHEQUE = "libmariadb.so.3";
+#endif
+constexpr unsigned OCTETS = 63;  // the character set of bytes
+constexpr unsigned VERROU_MORTEL = 1213, HORS_PREPARATION = 1295, SERVEUR_PARTI = 2006, SERVEUR_PERDU = 2013;
+
+#define FONCTIONS(X)                                                                                                       \
+    X(mysql_init)                                                                                                          \
+    X(mysql_options) X(mysql_real_connect) X(mysql_close) X(mysql_errno) X(mysql_error) X(mysql_real_query)                \
+        X(mysql_store_result) X(mysql_free_result) X(mysql_affected_rows) X(mysql_num_fields) X(mysql_fetch_fields)        \
+            X(mysql_stmt_init) X(mysql_stmt_close) X(mysql_stmt_errno) X(mysql_stmt_error) X(mysql_stmt_prepare)           \
+                X(mysql_stmt_param_count) X(mysql_stmt_field_count) X(mysql_stmt_result_metadata) X(mysql_stmt_bind_param) \
+                    X(mysql_stmt_bind_result) X(mysql_stmt_execute) X(mysql_stmt_store_result) X(mysql_stmt_fetch)         \
+                        X(mysql_stmt_fetch_column) X(mysql_stmt_free_result) X(mysql_stmt_affected_rows) X(mysql_stmt_insert_id)
+
+/// The functions of the client library, loaded at the first connection.
+struct Client {
+#define DECLARER(nom) decltype(&::nom) nom = nullptr;
+    FONCTIONS(DECLARER)
+    explicit Client(const Bibliotheque& bibliotheque) {
+#define TROUVER(nom) bibliotheque.trouver(nom, #nom);
+        FONCTIONS(TROUVER)
+    }
+};
+
+const Client& client() {
+    static const Client unique = [] {
+        try {
+            return Client(Bibliotheque(BIBLIOTHEQUE));
+        } catch (const std::runtime_error& erreur) {
+            throw ErreurMetier(tr("La bibliothèque cliente MySQL ({nom}) ne peut pas être chargée sur ce poste :\n{erreur}",
+                                  {{"nom", BIBLIOTHEQUE}, {"erreur", erreur.what()}}));
+        }
+    }();
+    return unique;
+}
+
+ErreurBase::Genre classer(unsigned code) {
+    switch (code) {
+        case 1216:
+        case 1217:
+        case 1451:
+        case 1452: return ErreurBase::REFERENCE;
+        case 1062:
+        case 1586: return ErreurBase::DOUBLON;
+        case 1205:
+        case VERROU_MORTEL: return ErreurBase::OCCUPEE;
+        case 1644:                              // SIGNAL
+        case 3819:                              // CHECK, on MySQL
+        case 4025: return ErreurBase::REFUSEE;  // and on MariaDB
+        case 1044:
+        case 1045:
+        case 1049: return ErreurBase::CONNEXION;
+        default: return code >= 2000 && code < 3000 ? ErreurBase::CONNEXION : ErreurBase::AUTRE;
+    }
+}
+
+struct Connexion {
+    MYSQL* base = nullptr;
+    bool en_transaction = false;
+    std::uint64_t cle = 0;  // of the last insert
+
+    [[noreturn]] void echouer(unsigned code, const char* texte) {
+        // The server has then undone the whole transaction.
+        if (code == VERROU_MORTEL || code == SERVEUR_PARTI || code == SERVEUR_PERDU) en_transaction = false;
+        throw ErreurBase(classer(code), texte, {static_cast<long>(code)});
+    }
+
+    /// Runs a statement without values nor rows; gives the number of rows changed.
+    std::int64_t lancer(std::string_view sql) {
+        if (client().mysql_real_query(base, sql.data(), sql.size()))
+            echouer(client().mysql_errno(base), client().mysql_error(base));
+        const auto n = static_cast<std::int64_t>(client().mysql_affected_rows(base));
+        if (MYSQL_RES* lignes = client().mysql_store_result(base)) client().mysql_free_result(lignes);
+        return std::max<std::int64_t>(n, 0);
+    }
+};
+
+/// What the server does not prepare.
+class InstructionDirecte : public Instruction {
+public:
+    InstructionDirecte(Connexion& c, std::string sql) : c_(c), sql_(std::move(sql)) { colonnes_ = std::make_shared<Colonnes>(); }
+    void executer(const Params&) override { modifiees_ = c_.lancer(sql_); }
+    bool lire(std::vector<Value>&) override { return false; }
+    std::int64_t modifiees() override { return modifiees_; }
+    void finir() override {}
+
+private:
+    Connexion& c_;
+    std::string sql_;
+    std::int64_t modifiees_ = 0;
+};
+
+class InstructionMysql : public Instruction {
+public:
+    InstructionMysql(Connexion& c, const std::string& sql)
+        : c_(c),
+          stmt_(client().mysql_stmt_init(c.base), client().mysql_stmt_close) {
+        verifier(client().mysql_stmt_prepare(stmt_.get(), sql.data(), sql.size()));
+        donnees_.resize(client().mysql_stmt_param_count(stmt_.get()));
+        decrire();
+    }
+
+    void executer(const Params& params) override {
+        if (params.size() != donnees_.size()) refuser_params(params.size(), donnees_.size());
+        std::vector<Octets> octets(params.size());
+        for (std::size_t i = 0; i < params.size(); ++i) donner(donnees_[i], params[i], octets[i]);
+        if (!params.empty()) verifier(client().mysql_stmt_bind_param(stmt_.get(), liens(donnees_)));
+        verifier(client().mysql_stmt_execute(stmt_.get()));
+        // A table may have changed since: "*" then means other columns.
+        if (client().mysql_stmt_field_count(stmt_.get()) != rendues_.size()) decrire();
+        if (rendues_.empty()) {
+            c_.cle = client().mysql_stmt_insert_id(stmt_.get());
+            return;
+        }
+        verifier(client().mysql_stmt_bind_result(stmt_.get(), liens(rendues_)));
+        verifier(client().mysql_stmt_store_result(stmt_.get()));  // other statements may then run during the reading
+    }
+
+    bool lire(std::vector<Value>& valeurs) override {
+        if (rendues_.empty()) return false;
+        const int etat = client().mysql_stmt_fetch(stmt_.get());
+        if (etat == MYSQL_NO_DATA) return false;
+        if (etat != MYSQL_DATA_TRUNCATED) verifier(etat);
+        for (unsigned i = 0; i < rendues_.size(); ++i) valeurs.push_back(valeur(i));
+        if (std::exchange(agrandie_, false)) verifier(client().mysql_stmt_bind_result(stmt_.get(), liens(rendues_)));
+        return true;
+    }
+
+    std::int64_t modifiees() override {
+        return rendues_.empty() ? static_cast<std::int64_t>(client().mysql_stmt_affected_rows(stmt_.get())) : 0;
+    }
+
+    void finir() override { client().mysql_stmt_free_result(stmt_.get()); }
+
+private:
+    /// A value on its way, where the client reads or writes it.
+    struct Place {
+        MYSQL_BIND lien{};
+        std::int64_t entier = 0;
+        double reel = 0;
+        std::string texte;
+        unsigned long longueur = 0;
+        my_bool est_null = 0;
+        bool est_decimal = false, est_octets = false;
+    };
+
+    void verifier(int code) {
+        if (code) c_.echouer(client().mysql_stmt_errno(stmt_.get()), client().mysql_stmt_error(stmt_.get()));
+    }
+
+    MYSQL_BIND* liens(const std::vector<Place>& places) {
+        liens_.clear();
+        for (const Place& place : places) liens_.push_back(place.lien);
+        return liens_.data();
+    }
+
+    static void donner(Place& place, const Value& v, Octets& octets) {
+        MYSQL_BIND& lien = place.lien = {};
+        const auto placer = [&](enum_field_types type, const void* donnees, std::size_t taille) {
+            lien.buffer_type = type;
+            lien.buffer = const_cast<void*>(donnees);
+            lien.buffer_length = place.longueur = static_cast<unsigned long>(taille);
+            lien.length = &place.longueur;
+        };
+        if (v.est_entier()) {
+            place.entier = v.entier();
+            placer(MYSQL_TYPE_LONGLONG, &place.entier, sizeof place.entier);
+        } else if (v.est_reel()) {
+            place.reel = v.reel();
+            placer(MYSQL_TYPE_DOUBLE, &place.reel, sizeof place.reel);
+        } else if (v.est_texte()) {
+            placer(MYSQL_TYPE_STRING, v.vue().data(), v.vue().size());
+        } else if (v.est_octets()) {
+            octets = v.octets();
+            placer(MYSQL_TYPE_BLOB, octets.data(), octets.size());
+        } else {
+            placer(MYSQL_TYPE_NULL, nullptr, 0);
+        }
+    }
+
+    void decrire() {
+        rendues_.clear();
+        std::vector<std::string> noms;
+        if (MYSQL_RES* description = client().mysql_stmt_result_metadata(stmt_.get())) {
+            const unsigned n = client().mysql_num_fields(description);
+            const MYSQL_FIELD* champs = client().mysql_fetch_fields(description);
+            rendues_.resize(n);
+            for (unsigned i = 0; i < n; ++i) {
+                noms.push_back(minuscules(champs[i].name));
+                preparer(rendues_[i], champs[i]);
+            }
+            client().mysql_free_result(description);
+        }
+        colonnes_ = std::make_shared<Colonnes>(std::move(noms));
+    }
+
+    static void preparer(Place& place, const MYSQL_FIELD& champ) {
+        MYSQL_BIND& lien = place.lien;
+        lien.length = &place.longueur;
+        lien.is_null = &place.est_null;
+        switch (champ.type) {
+            case MYSQL_TYPE_TINY:
+            case MYSQL_TYPE_SHORT:
+            case MYSQL_TYPE_INT24:
+            case MYSQL_TYPE_LONG:
+            case MYSQL_TYPE_LONGLONG:
+            case MYSQL_TYPE_YEAR:
+                lien.buffer_type = MYSQL_TYPE_LONGLONG;
+                lien.buffer = &place.entier;
+                break;
+            case MYSQL_TYPE_FLOAT:
+            case MYSQL_TYPE_DOUBLE:
+                lien.buffer_type = MYSQL_TYPE_DOUBLE;
+                lien.buffer = &place.reel;
+                break;
+            default:  // dates come as text too
+                place.est_decimal = champ.type == MYSQL_TYPE_NEWDECIMAL || champ.type == MYSQL_TYPE_DECIMAL;
+                place.est_octets =
+                    champ.charsetnr == OCTETS &&
+                    (champ.type == MYSQL_TYPE_BLOB || champ.type == MYSQL_TYPE_STRING || champ.type == MYSQL_TYPE_VAR_STRING);
+                lien.buffer_type = MYSQL_TYPE_STRING;
+                agrandir(place, 256);
+        }
+    }
+
+    static void agrandir(Place& place, std::size_t taille) {
+        place.texte.resize(taille);
+        place.lien.buffer = place.texte.data();
+        place.lien.buffer_length = static_cast<unsigned long>(taille);
+    }
+
+    Value valeur(unsigned i) {
+        Place& place = rendues_[i];
+        if (place.est_null) return {};
+        if (place.lien.buffer_type == MYSQL_TYPE_LONGLONG) return place.entier;
+        if (place.lien.buffer_type == MYSQL_TYPE_DOUBLE) return place.reel;
+        if (place.longueur > place.texte.size()) {
+            agrandir(place, place.longueur);
+            verifier(client().mysql_stmt_fetch_column(stmt_.get(), &place.lien, i, 0));
+            agrandie_ = true;
+        }
+        const std::string_view texte(place.texte.data(), place.longueur);
+        if (place.est_octets) return Octets(texte.begin(), texte.end());
+        if (!place.est_decimal) return texte;
+        if (const auto entier = lire_entier(texte)) return *entier;
+        return lire_reel(texte).value_or(0);
+    }
+
+    Connexion& c_;
+    std::unique_ptr<MYSQL_STMT, decltype(&::mysql_stmt_close)> stmt_;
+    std::vector<Place> donnees_, rendues_;  // parameters and columns
+    std::vector<MYSQL_BIND> liens_;
+    bool agrandie_ = false;  // a column's buffer, since the row began
+};
+
+class PiloteMysql : public Pilote {
+public:
+    explicit PiloteMysql(const Row& params, bool avec_base = true) {
+        c_.base = client().mysql_init(nullptr);
+        const unsigned delai = 20;
+        client().mysql_options(c_.base, MYSQL_OPT_CONNECT_TIMEOUT, &delai);
+        client().mysql_options(c_.base, MYSQL_SET_CHARSET_NAME, "utf8mb4");
+        const std::string hote = params.est_vide("host") ? "localhost" : params.texte("host");
+        const std::string utilisateur = params.texte("user"), mot_de_passe = params.texte("password"),
+                          nom = params.texte("database");
+        try {
+            // An update that changes nothing still counts the row it found.
+            if (!client().mysql_real_connect(c_.base, hote.c_str(), utilisateur.c_str(), mot_de_passe.c_str(),
+                                             avec_base ? nom.c_str() : nullptr, static_cast<unsigned>(params.entier("port")),
+                                             nullptr, CLIENT_FOUND_ROWS))
+                c_.echouer(client().mysql_errno(c_.base), client().mysql_error(c_.base));
+            // The SQL of the other engines means the same here; a station left open for a night keeps its connection.
+            c_.lancer(
+                "SET NAMES utf8mb4 COLLATE utf8mb4_bin,"
+                " SESSION sql_mode = "
+                "'STRICT_TRANS_TABLES,NO_ENGINE_SUBSTITUTION,PIPES_AS_CONCAT,ANSI_QUOTES,NO_BACKSLASH_ESCAPES',"
+                " SESSION innodb_lock_wait_timeout = 5, SESSION lock_wait_timeout = 10, SESSION wait_timeout = 2147483");
+            c_.lancer("SET SESSION TRANSACTION ISOLATION LEVEL READ COMMITTED");
+        } catch (...) {
+            client().mysql_close(c_.base);
+            throw;
+        }
+    }
+    ~PiloteMysql() override {
+        oublier();
+        client().mysql_close(c_.base);
+    }
+
+    void creer(std::string_view nom) {
+        c_.lancer("CREATE DATABASE \"" + remplacer(nom, "\"", "\"\"") + "\" CHARACTER SET utf8mb4 COLLATE utf8mb4_bin");
+    }
+
+    void executer_script(std::string_view texte) override {
+        for (const auto& sql : script_sql::decouper(texte)) c_.lancer(sql);
+    }
+    Value derniere_cle() override { return c_.cle ? Value(c_.cle) : Value(); }
+
+    void commencer() override {
+        c_.lancer("START TRANSACTION");
+        c_.en_transaction = true;
+    }
+    void valider() override {
+        c_.lancer("COMMIT");
+        c_.en_transaction = false;
+    }
+    void annuler() noexcept override {
+        if (!std::exchange(c_.en_transaction, false)) return;
+        try {
+            c_.lancer("ROLLBACK");
+        } catch (const ErreurBase&) {
+            // The connection is lost, and the server undoes by itself.
+        }
+    }
+    bool en_transaction() const override { return c_.en_transaction; }
+
+    std::string today_expr() const override { return "CAST(CURDATE() AS CHAR)"; }
+    std::string debut_expr(std::string_view texte, int n) const override {
+        return "LEFT(" + std::string(texte) + ", " + std::to_string(n) + ")";
+    }
+    std::string days_diff_expr(std::string_view a, std::string_view b) const override {
+        return "DATEDIFF(" + std::string(a) + ", " + std::string(b) + ")";
+    }
+    std::string like_expr(std::string_view colonne) const override { return "LOWER(" + std::string(colonne) + ") LIKE LOWER(?)"; }
+
+    std::string sql_insert(std::string_view table, const Row& data, std::string_view cle, bool remplacer) const override {
+        std::string sql = Pilote::sql_insert(table, data, cle, remplacer);
+        if (!remplacer) return sql;
+        sql += " ON DUPLICATE KEY UPDATE ";
+        for (std::size_t i = 0; i < data.size(); ++i)
+            sql.append(i ? ", " : "").append(data.nom(i)).append(" = VALUES(").append(data.nom(i)).append(")");
+        return sql;
+    }
+
+    std::string sql_existe(Objet objet) const override {
+        switch (objet) {
+            case Objet::TABLE:
+                return "SELECT 1 FROM information_schema.tables WHERE table_schema = DATABASE() AND table_type = 'BASE TABLE' "
+                       "AND table_name = ?";
+            case Objet::INDEX:
+                return "SELECT 1 FROM information_schema.statistics WHERE table_schema = DATABASE() AND index_name = ?";
+            default: return "SELECT 1 FROM DUAL WHERE ? IS NULL";
+        }
+    }
+    std::string sql_colonnes() const override {
+        return "SELECT column_name AS nom, is_nullable = 'NO' AS obligatoire, character_maximum_length IS NULL AS numerique"
+               " FROM information_schema.columns WHERE table_schema = DATABASE() AND table_name = ?";
+    }
+
+protected:
+    std::unique_ptr<Instruction> preparer(const std::string& sql) override {
+        try {
+            return std::make_unique<InstructionMysql>(c_, sql);
+        } catch (const ErreurBase& erreur) {
+            if (erreur.codes.front() != HORS_PREPARATION) throw;
+            return std::make_unique<InstructionDirecte>(c_, sql);
+        }
+    }
+
+private:
+    Connexion c_;
+};
+
+}  // namespace
+
+std::unique_ptr<Pilote> ouvrir_mysql(const Row& params) {
+    return std::make_unique<PiloteMysql>(params);
+}
+
+void creer_mysql(const Row& params) {
+    PiloteMysql(params, false).creer(params.texte("database"));
+}
