@@ -6,6 +6,7 @@
 #include "config/chemins.h"
 #include "utils/langues.h"
 
+#include <clocale>
 #include <cstdlib>
 #include <mutex>
 
@@ -152,6 +153,9 @@ fs::path ensure_configured() {
     try {
         // The engine reads its settings, plug-ins and messages there, and so do the tools that the program runs.
         if (!trouvee.racine.empty()) definir_racine(trouvee.racine);
+#ifndef _WIN32
+        if (MB_CUR_MAX == 1) std::setlocale(LC_CTYPE, "C.UTF-8");  // it refuses accented paths in any narrower alphabet
+#endif
         c.bibliotheque.emplace(trouvee.bibliotheque);
         c.fichier = trouvee.bibliotheque;
         c.erreur.clear();
