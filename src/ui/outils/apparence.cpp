@@ -43,6 +43,7 @@ static std::string feuille_de_style() {
 void installer_apparence() {
     // What the program sets wins over the desktop's settings, except over this variable.
     g_unsetenv("GTK_THEME");
+    g_setenv("GTK_OVERLAY_SCROLLING", "0", FALSE);  // bars beside their content, not over it
     g_object_set(gtk_settings_get_default(), "gtk-theme-name", "Adwaita", "gtk-application-prefer-dark-theme", FALSE,
                  "gtk-font-name", "Lato Semi-Bold 10", nullptr);
 

@@ -118,10 +118,10 @@ OrdreDialog::OrdreDialog(wxWindow* parent, std::string_view titre, const Ordre& 
     empiler(zone_, groupes_);
 
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->Add(commandes, 0, wxALL, FromDIP(ECART));
-    pile->Add(zone_, 1, wxEXPAND | wxLEFT | wxRIGHT, FromDIP(MARGE));
+    pile->Add(commandes, 0, wxBOTTOM, FromDIP(ECART));
+    pile->Add(zone_, 1, wxEXPAND);
     pile->Add(new ui::StaticText(corps, "▲ ▼  Réordonner   ·   ✔  Afficher   ·   ☐  Masquer", ui::font(8), C::TEXT2), 0,
-              wxLEFT | wxRIGHT | wxTOP, FromDIP(MARGE));
+              wxTOP, FromDIP(ECART));
     corps->SetSizer(pile);
 
     composer(new ui::Entete(this, titre), corps,

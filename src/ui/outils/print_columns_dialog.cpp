@@ -3,7 +3,7 @@
 #include "ui/outils/ecran.h"
 #include "utils/langues.h"
 
-using ui::ECART, ui::MARGE;
+using ui::ECART;
 
 namespace {
 
@@ -38,9 +38,9 @@ PrintColumnsDialog::PrintColumnsDialog(wxWindow* parent, const ui::Entrees& colo
     boutons->Add(new ui::Button(corps, "Tout décocher", [cocher] { cocher(false); }));
 
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->Add(new ui::StaticText(corps, mots->consigne, ui::font(9)), 0, wxALL, FromDIP(MARGE));
-    pile->Add(cases_, 1, wxEXPAND | wxLEFT | wxRIGHT, FromDIP(MARGE));
-    pile->Add(boutons, 0, wxLEFT | wxRIGHT | wxTOP, FromDIP(MARGE));
+    pile->Add(new ui::StaticText(corps, mots->consigne, ui::font(9)), 0, wxBOTTOM, FromDIP(ECART));
+    pile->Add(cases_, 1, wxEXPAND);
+    pile->Add(boutons, 0, wxTOP, FromDIP(ECART));
     corps->SetSizer(pile);
 
     composer(new ui::Entete(this, mots->titre), corps,

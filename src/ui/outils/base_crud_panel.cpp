@@ -1,0 +1,271 @@
+#include "ui/outils/base_crud_panel.h"
+
+#include "base/fichiers.h"
+#include "base/textes.h"
+#include "impression/tableur.h"
+#include "ui/outils/acces.h"
+#include "ui/outils/apercu_tableau.h"
+#include "ui/outils/print_columns_dialog.h"
+#include "ui/outils/refus.h"
+#include "utils/langues.h"
+
+#include <wx/filedlg.h>
+
+namespace {
+
+constexpr int DELAI_RECHERCHE = 300;          // ms after the last keystroke
+constexpr std::int64_t FENETRE = 200;         // rows read at a time
+constexpr std::int64_t LIGNES_MAX = 100'000;  // of an export or a printout
+
+}  // namespace
+
+BaseCrudPanel::BaseCrudPanel(wxWindow* parent, DatabaseWorker& db, const ListeDef& def) : ui::Panel(parent), db_(db), def_(def) {
+    SetBackgroundColour(ui::C::BG);
+}
+
+void BaseCrudPanel::construire() {
+    auto* barre = new PageToolBar(this);
+    if (def_.fiche) {
+        btn_new_ = barre->add_button(
+            def_.nouveau, [this] { on_new(); }, ui::Habit::PRIMAIRE);
+        btn_edit_ = barre->add_button("Modifier", [this] { on_edit(); });
+        btn_del_ = barre->add_button("Supprimer", [this] { on_delete(); });
+        barre->add_separator();
+    }
+    barre->add_button(
+        "Actualiser", [this] { recharger(); }, ui::Habit::SECONDAIRE, "refresh");
+    barre->add_button("Export Excel", [this] { on_export(); });
+    barre->add_button("Imprimer", [this] { on_print(); });
+    garnir_barre(*barre);
+    barre->add_stretch();
+    search_ = barre->add_search([this] { attente_.StartOnce(DELAI_RECHERCHE); }, "Rechercher…", 260);
+    barre->done();
+
+    auto* filtres = new PageToolBar(this);
+    garnir_filtres(*filtres);
+    filtres->done();
+
+    const std::string list_id = def_.list_id.empty() ? def_.modele.table : def_.list_id;
+    liste_ = new VirtualListCtrl(this, {def_.colonnes, {list_id, tr_libelle(def_.titre), def_.masquees_defaut}, def_.couleur});
+    pages_ = new BarrePagination(this, def_.par_page, [this] { recharger(); });
+
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    const auto poser = [&](wxWindow* bande, int part = 0) { pile->Add(bande, part, wxEXPAND); };
+    poser(barre);
+    poser(new ui::Divider(this));
+    if (filtres->GetChildren().empty()) {
+        filtres->Destroy();
+    } else {
+        poser(filtres);
+        poser(new ui::Divider(this));
+    }
+    poser(liste_, 1);
+    poser(new ui::Divider(this));
+    poser(pages_);
+    SetSizer(pile);
+
+    attente_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { rechercher(); });
+    search_->Bind(wxEVT_SEARCH, [this](wxCommandEvent&) { rechercher(); });
+    liste_->on_activate([this] { on_edit(); });
+    liste_->on_sort([this](int colonne) { trier(colonne); });
+    const auto selection = [this](wxListEvent& e) {
+        set_sel(choisie());
+        e.Skip();
+    };
+    liste_->Bind(wxEVT_LIST_ITEM_SELECTED, selection);
+    liste_->Bind(wxEVT_LIST_ITEM_DESELECTED, selection);
+    Bind(wxEVT_CHAR_HOOK, &BaseCrudPanel::on_key, this);
+    recharger();
+}
+
+// Reading ------------------------------------------------------------------------------------------------------
+
+modeles::Recherche BaseCrudPanel::recherche() {
+    modeles::Recherche recherche{.texte = query_};
+    if (tri_ >= 0) {
+        recherche.tri = def_.colonnes[tri_].colonne;
+        recherche.decroissant = decroissant_;
+    }
+    filtrer(recherche);
+    return recherche;
+}
+
+/// The rows of a search from `debut` on, read when they are asked for.
+static LazyNavList lire_lignes(DatabaseWorker& db, const ModelDef& modele, const modeles::Recherche& recherche,
+                               std::int64_t debut, std::int64_t nombre) {
+    return {[&db, &modele, recherche, debut](std::int64_t offset, std::int64_t limit) {
+                return modeles::search(db, modele, recherche, {limit, debut + offset});
+            },
+            nombre, std::min(nombre, FENETRE)};
+}
+
+void BaseCrudPanel::recharger() {
+    const auto demande = recherche();
+    total_ = modeles::count_search(db_, def_.modele, demande);
+    pages_->set_total(total_, libelle_total(total_));
+    liste_->set_texte_vide(texte_vide());
+    liste_->set_data(lire_lignes(db_, def_.modele, demande, pages_->debut(),
+                                 std::min<std::int64_t>(pages_->par_page(), total_ - pages_->debut())));
+    set_sel(nullptr);
+}
+
+void BaseCrudPanel::rechercher() {
+    attente_.Stop();
+    query_ = rogner(search_->valeur());
+    pages_->premiere_page();
+    recharger();
+}
+
+void BaseCrudPanel::trier(int colonne) {
+    if (!def_.modele.colonne(def_.colonnes[colonne].colonne)) return;
+    decroissant_ = tri_ == colonne && !decroissant_;
+    tri_ = colonne;
+    pages_->premiere_page();
+    recharger();
+    liste_->update_sort_indicator(tri_, decroissant_);
+}
+
+std::string BaseCrudPanel::texte_vide() const {
+    if (!query_.empty()) return tr("Rien ne correspond à « {texte} ».", {{"texte", query_}});
+    if (!filters_summary().empty()) return tr("Rien ne correspond à ces critères.");
+    if (!btn_new_ || !peut("CREATE")) return tr("Cette liste est vide.");
+    return tr("Cette liste est vide. Le bouton « {nouveau} » ajoute un premier enregistrement.",
+              {{"nouveau", tr_libelle(def_.nouveau)}});
+}
+
+// Rights and keys ----------------------------------------------------------------------------------------------
+
+bool BaseCrudPanel::peut(const char* permission, const Row* fiche) const {
+    return acces().can(def_.modele.table, permission, fiche ? owner_login_of(*fiche) : "");
+}
+
+void BaseCrudPanel::set_sel(const Row* fiche) {
+    if (!btn_new_) return;
+    btn_new_->Enable(peut("CREATE"));
+    btn_edit_->Enable(fiche && peut("UPDATE", fiche));
+    btn_del_->Enable(fiche && peut("DELETE", fiche));
+}
+
+void BaseCrudPanel::on_key(wxKeyEvent& e) {
+    const wxWindow* focus = FindFocus();
+    const bool dans_liste = focus && (focus == liste_ || focus->GetParent() == liste_);
+    const bool dans_recherche = focus && (focus == search_ || focus->GetParent() == search_);
+    const int touche = e.GetKeyCode();
+    if (touche == WXK_F5)
+        recharger();
+    else if (touche == 'F' && e.ControlDown())
+        search_->SetFocus();
+    else if (touche == WXK_DOWN && dans_recherche)
+        liste_->SetFocus();
+    else if (touche == WXK_DELETE && dans_liste)
+        on_delete();
+    else if (touche == WXK_NUMPAD_ENTER && dans_liste)  // the list itself knows the other Enter
+        on_edit();
+    else
+        e.Skip();
+}
+
+// Acts ---------------------------------------------------------------------------------------------------------
+
+void BaseCrudPanel::ouvrir(const Value& cle, Parcours parcours) {
+    switch (def_.fiche(this, db_, cle, std::move(parcours))) {
+        case IssueFiche::ANNULEE: return;
+        case IssueFiche::CREEE: recharger(), flash("Créé."); return;
+        case IssueFiche::MODIFIEE: recharger(), flash("Mis à jour."); return;
+        case IssueFiche::SUPPRIMEE: recharger(), flash("Supprimé.", false); return;
+    }
+}
+
+void BaseCrudPanel::on_new() {
+    if (def_.fiche && peut("CREATE")) ouvrir({}, {});
+}
+
+void BaseCrudPanel::on_edit() {
+    const Row* fiche = choisie();
+    if (!def_.fiche || !fiche || !peut("UPDATE", fiche)) return;
+    ouvrir((*fiche)[def_.modele.pk],
+           {lire_lignes(db_, def_.modele, recherche(), 0, total_), pages_->debut() + liste_->selection()});
+}
+
+void BaseCrudPanel::on_delete() {
+    const Row* ligne = choisie();
+    if (!def_.fiche || !ligne || !refus::exiger_droit(this, def_.modele.table, "DELETE", owner_login_of(*ligne))) return;
+    BaseModel fiche(db_, def_.modele, *ligne);
+    if (!ui::confirm_delete(this, fiche.display_label())) return;
+    try {
+        const bool supprimee = fiche.delete_();
+        recharger();
+        flash(supprimee ? "Supprimé." : "Cet enregistrement n'existait déjà plus.", false);
+    } catch (...) {
+        refus::montrer(this, refus::SUPPRESSION, fiche.display_label());
+    }
+}
+
+// Exports ------------------------------------------------------------------------------------------------------
+
+std::int64_t BaseCrudPanel::exporter(const std::filesystem::path& chemin) {
+    std::vector<std::string> entetes;
+    for (const auto& colonne : def_.modele.colonnes) entetes.push_back(colonne.nom);
+    Tableur tableur(entetes, def_.modele.table);
+    std::int64_t nombre = 0;
+    std::vector<Value> valeurs(entetes.size());
+    modeles::parcourir(db_, def_.modele, recherche(), [&](const Row& ligne) {
+        for (std::size_t i = 0; i < entetes.size(); ++i) valeurs[i] = ligne[entetes[i]];
+        tableur.ligne(valeurs);
+        return ++nombre < LIGNES_MAX;
+    });
+    tableur.enregistrer(chemin);
+    return nombre;
+}
+
+void BaseCrudPanel::on_export() {
+    const std::string nom = (def_.fichier.empty() ? def_.modele.table : def_.fichier) + ".xlsx";
+    wxFileDialog choix(this, en_wx(tr("Exporter")), wxString(), en_wx(nom), wxS("Excel|*.xlsx"),
+                       wxFD_SAVE | wxFD_OVERWRITE_PROMPT);
+    if (choix.ShowModal() != wxID_OK) return;
+    auto chemin = fichiers::en_chemin(en_utf8(choix.GetPath()));
+    if (!chemin.has_extension()) chemin += ".xlsx";
+    try {
+        const wxBusyCursor sablier;
+        const auto nombre = exporter(chemin);
+        flash(nombre < total_ ? tr("{n} lignes exportées sur {total}.", {{"n", nombre}, {"total", total_}})
+                              : tr("{n} lignes exportées.", {{"n", nombre}}));
+    } catch (const ErreurMetier& e) {
+        ui::messageBox(e.what(), "Erreur", wxOK | wxICON_ERROR, this);
+    }
+}
+
+std::string BaseCrudPanel::print_subtitle(const std::string& resume) const {
+    return resume.empty() ? "" : tr("Filtre : {resume}", {{"resume", resume}});
+}
+
+void BaseCrudPanel::on_print() {
+    ui::Entrees titres;
+    for (const auto& colonne : def_.colonnes) titres.push_back(colonne.titre);
+    PrintColumnsDialog choix(this, titres, "Impression — Colonnes à imprimer", "Imprimer");
+    if (choix.ShowModal() != wxID_OK) return;
+    const auto colonnes = choix.get_selected_indices();
+    const auto avertir = [this](const char* message) { ui::messageBox(message, "Impression", wxOK | wxICON_WARNING, this); };
+    if (colonnes.empty()) return avertir("Aucune colonne sélectionnée.");
+    const auto lignes = modeles::search(db_, def_.modele, recherche(), {LIGNES_MAX, 0});
+    if (lignes.empty()) return avertir("Aucune donnée à imprimer.");
+    if (!apercu_tableau()) return avertir("L'impression n'est pas disponible.");
+
+    TableauImprime tableau;
+    tableau.titre = *def_.titre_impression
+                        ? tr(def_.titre_impression)
+                        : majuscules(remplacer(def_.fichier.empty() ? def_.modele.table : def_.fichier, "_", " "));
+    tableau.filtres = filters_summary();
+    tableau.sous_titre = print_subtitle(tableau.filtres);
+    for (const int i : colonnes) tableau.colonnes.push_back(liste_->colonnes()[i]);
+    for (const auto& ligne : lignes) {
+        auto& cellules = tableau.lignes.emplace_back();
+        for (const int i : colonnes) cellules.push_back(liste_->texte(ligne, i));
+    }
+    completer_impression(tableau, lignes, colonnes);
+    try {
+        apercu_tableau()(this, db_, tableau);
+    } catch (const std::exception& e) {
+        ui::messageBox(tr("Erreur génération PDF :\n{exc}", {{"exc", e.what()}}), "Erreur PDF", wxOK | wxICON_ERROR, this);
+    }
+}

@@ -1,0 +1,108 @@
+#pragma once
+// The list screen of a table: searched, sorted and paged by the database, exported, printed, and edited through a
+// record sheet. Most screens are a description and nothing more:
+//
+//     const ListeDef LISTE_UNITES = {
+//         .modele = UNITES_MESURE, .titre = "Unités de mesure", .fiche = ouvrir_fiche(FICHE_UNITE),
+//         .colonnes = {{"Code", "code", 90}, {"Libellé", "libelle", 240}, {"Actif", "est_actif", 70, cellule::oui_non}},
+//     };
+//     new ListePanel(parent, db, LISTE_UNITES);
+//
+// A screen with filters or acts of its own derives from `BaseCrudPanel` and calls `construire` at the end of its
+// constructor.
+
+#include "db/base_model.h"
+#include "ui/outils/capacites.h"
+#include "ui/outils/fiche.h"
+#include "ui/outils/page_toolbar.h"
+#include "ui/outils/pagination.h"
+#include "ui/outils/virtual_list_ctrl.h"
+
+#include <wx/timer.h>
+#include <filesystem>
+
+struct TableauImprime;
+
+struct ListeDef {
+    const ModelDef& modele;
+    const char* titre;
+    OuvrirFiche fiche = {};  // without one, the screen neither creates nor changes
+    std::vector<ColonneListe> colonnes;
+    const char* nouveau = "Nouveau";                // or "Nouvelle"
+    const char* help_id = "";                       // the topic of F1
+    const char* titre_impression = "";              // by default from the name of the file
+    std::string fichier = {};                       // of an export, without extension; the table's name by default
+    std::string list_id = {};                       // under which the user's columns are kept; idem
+    std::vector<std::string> masquees_defaut = {};  // columns hidden until he shows them
+    int par_page = 50;
+    wxColour (*couleur)(const Row& ligne) = nullptr;
+};
+
+class BaseCrudPanel : public ui::Panel,
+                      public Rechargeable,
+                      public Imprimable,
+                      public ExportTableur,
+                      public AvecColonnes,
+                      public AvecAide {
+public:
+    /// Reads the present page again; the selection goes.
+    void recharger() override;
+    void on_print() override;
+    void on_export() override;
+    ListeColonnes* get_customizable_list() override { return liste_; }
+    const char* help_id() const override { return def_.help_id; }
+
+    virtual void on_new();
+    virtual void on_edit();
+    virtual void on_delete();
+
+    /// Writes every matching row, with the columns of the table as they are stored, and tells how many.
+    std::int64_t exporter(const std::filesystem::path& chemin);
+
+protected:
+    BaseCrudPanel(wxWindow* parent, DatabaseWorker& db, const ListeDef& def);
+    /// Builds the screen and loads its first page.
+    void construire();
+
+    // What a screen may add -----------------------------------------------------------------------------------
+    virtual void garnir_barre(PageToolBar&) {}    // acts after the usual ones
+    virtual void garnir_filtres(PageToolBar&) {}  // a second strip; the search itself is always there
+    virtual void filtrer(modeles::Recherche&) {}  // the filters in force, for the list, exports and printing alike
+    virtual std::string filters_summary() const { return query_; }
+    virtual std::string print_subtitle(const std::string& resume) const;
+    virtual void completer_impression(TableauImprime&, const std::vector<Row>&, const std::vector<int>& /*colonnes*/) {}
+    virtual std::string libelle_total(std::int64_t) { return {}; }  // under the list, instead of "n résultat(s)"
+    virtual void set_sel(const Row* choisie);                       // null when nothing is selected
+
+    /// Back to the first page: a filter or the search changed.
+    void rechercher();
+    void flash(std::string_view message, bool ok = true) { ui::flash_status(this, message, ok); }
+    const Row* choisie() const { return liste_->get_selected(); }
+
+    DatabaseWorker& db_;
+    const ListeDef def_;
+    VirtualListCtrl* liste_ = nullptr;
+    ui::SearchCtrl* search_ = nullptr;
+
+private:
+    modeles::Recherche recherche();
+    bool peut(const char* permission, const Row* fiche = nullptr) const;
+    void trier(int colonne);
+    void ouvrir(const Value& cle, Parcours parcours);
+    void on_key(wxKeyEvent& e);
+    std::string texte_vide() const;
+
+    std::string query_;
+    int tri_ = -1;
+    bool decroissant_ = false;
+    std::int64_t total_ = 0;
+    wxTimer attente_;
+    BarrePagination* pages_ = nullptr;
+    ui::Button *btn_new_ = nullptr, *btn_edit_ = nullptr, *btn_del_ = nullptr;
+};
+
+/// A list screen without behaviour of its own.
+class ListePanel final : public BaseCrudPanel {
+public:
+    ListePanel(wxWindow* parent, DatabaseWorker& db, const ListeDef& def) : BaseCrudPanel(parent, db, def) { construire(); }
+};

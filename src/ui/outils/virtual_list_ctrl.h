@@ -1,0 +1,62 @@
+#pragma once
+// The list of records: it reads them as they come into sight, so that a table of a million rows scrolls like one of
+// fifty. The database sorts it.
+//
+//     const VirtualListCtrl::Def COLONNES = {{{"Code", "code", 90}, {"Solde", "solde", 120, cellule::montant}}, {"clients"}};
+
+#include "ui/outils/cellules.h"
+#include "ui/outils/fiche_parcours.h"
+
+#include <map>
+#include <optional>
+
+/// A column of a list of records.
+struct ColonneListe {
+    const char* titre;
+    std::string_view colonne;  // of the row
+    int largeur = 140;
+    Cellule cellule = cellule::texte;
+};
+
+class VirtualListCtrl : public ListeColonnes {
+public:
+    struct Def {
+        std::vector<ColonneListe> colonnes;
+        ChoixColonnes choix = {};
+        /// The colour of a row's text; an invalid one leaves the usual.
+        wxColour (*couleur)(const Row& ligne) = nullptr;
+    };
+
+    VirtualListCtrl(wxWindow* parent, Def def);
+
+    void set_data(std::vector<Row> lignes);
+    /// Rows read when they are shown, a window of a few screens at a time.
+    void set_data(LazyNavList lignes);
+    /// The selected record, until the next `set_data`.
+    const Row* get_selected() const;
+
+    /// Double click, or Enter on a row.
+    void on_activate(std::function<void()> rappel) { activer_ = std::move(rappel); }
+    /// A click on the heading of a column; the caller sorts and says so with `update_sort_indicator`.
+    void on_sort(std::function<void(int colonne)> rappel) { trier_ = std::move(rappel); }
+    void update_sort_indicator(int colonne, bool decroissant) { marquer_tri(colonne, decroissant); }
+
+    std::string texte(const Row& ligne, int colonne) const;
+
+protected:
+    std::string col_text(long place, int colonne) const override;
+    wxColour couleur_ligne(long place) const override;
+    void on_col_click(int colonne) override;
+    void ajuster_largeurs() override;
+
+private:
+    const Row* ligne(long place) const;
+
+    const Def def_;
+    mutable LazyNavList lignes_;
+    mutable std::optional<Row> choisie_;
+    mutable bool en_panne_ = false;
+    std::map<std::string, int> tirees_;  // widths that the user drew, by title
+    std::function<void()> activer_;
+    std::function<void(int)> trier_;
+};

@@ -1,0 +1,90 @@
+// Lists: reports sorted by value, and the screen of a table of ten thousand clients.
+
+#include "galerie/galerie.h"
+
+#include "migrations/schema.h"
+#include "modules/modeles.h"
+#include "ui/outils/base_crud_panel.h"
+#include "ui/outils/ecran.h"
+#include "ui/outils/tb_grid.h"
+#include "ui/outils/tb_list_ctrl.h"
+
+namespace {
+
+const galerie::Page ETATS("Listes d'états", [](wxWindow* classeur) -> wxWindow* {
+    auto* page = new ui::Panel(classeur);
+    const std::vector<ListeColonnes::Colonne> colonnes = {
+        {"Date", 100}, {"N° pièce", 130}, {"Libellé", 240}, {"Montant", 130, Alignement::DROITE}, {"Statut", 110}};
+    const std::vector<TbListCtrl::Ligne> lignes = {
+        {"05/01/2026", "FV-2026-0001", "Garage du Port", "1 250 000 FCFA", "Réglée"},
+        {"12/01/2026", "FV-2026-0002", "Boulangerie Nzeng Ayong", "86 500 FCFA", "Partiel"},
+        {"28/12/2025", "FV-2025-0941", "Clinique El Rapha", "4 730 000 FCFA", "Impayée"},
+        {"15/01/2026", "AV-2026-0003", "Garage du Port", "(120 000) FCFA", "Brouillon"},
+        {"", "", "Total", "5 946 500 FCFA", ""}};
+
+    auto* liste = new TbListCtrl(page);
+    liste->set_stretch_columns({2});
+    liste->populate(colonnes, lignes, {.pin_last = 1, .list_id = "galerie", .titre = "Factures"});
+    liste->color_column_by_status(4);
+    auto* vide = new TbListCtrl(page);
+    vide->populate(colonnes, {});
+    vide->set_texte_vide("Aucune facture sur cette période.");
+    auto* grille = new TbGrid(page);
+    grille->populate(colonnes, lignes);
+    grille->SetCellBackgroundColour(2, 4, ui::C::DANGER_LIGHT);
+
+    auto* sizer = new wxBoxSizer(wxVERTICAL);
+    for (wxWindow* table : std::initializer_list<wxWindow*>{liste, vide, grille})
+        sizer->Add(table, 1, wxEXPAND | wxALL, ui::MARGE);
+    page->SetSizer(sizer);
+    return page;
+});
+
+/// A base in memory that lasts as long as the program.
+DatabaseWorker& base() {
+    static DatabaseWorker db(Moteur::SQLITE, {{"database", ":memory:"}});
+    static const bool remplie = [] {
+        appliquer_schema(db);
+        constexpr const char* NOMS[] = {"Garage",        "Boulangerie", "Clinique", "Pharmacie",
+                                        "Quincaillerie", "Librairie",   "Pressing"};
+        constexpr const char* LIEUX[] = {"du Port", "Nzeng Ayong", "El Rapha", "de la Mosquée", "des Lacs", "Moderne"};
+        constexpr const char* VILLES[] = {"Libreville", "Port-Gentil", "Franceville", "Oyem", "Lambaréné"};
+        db.bloc([&] {
+            for (int i = 1; i <= 10'000; ++i) {
+                const auto nom = std::string(NOMS[i % 7]) + " " + LIEUX[i % 6] + " " + std::to_string(i);
+                db.insert("clients", {{"code", "CL" + std::to_string(100'000 + i)},
+                                      {"raison_sociale", nom},
+                                      {"ville", VILLES[i % 5]},
+                                      {"telephone1", "06 " + std::to_string(200'000 + i)},
+                                      {"plafond_credit", i % 4 * 250'000},
+                                      {"date_debut_relation", "2024-0" + std::to_string(1 + i % 9) + "-15"}});
+            }
+        });
+        return true;
+    }();
+    (void)remplie;
+    return db;
+}
+
+const ListeDef LISTE_CLIENTS = {
+    .modele = CLIENTS,
+    .titre = "Clients",
+    .fiche =
+        [](wxWindow* parent, DatabaseWorker&, const Value& cle, const Parcours&) {
+            ui::messageBox(cle.texte("Nouveau client"), "Fiche", wxOK, parent);
+            return IssueFiche::ANNULEE;
+        },
+    .colonnes = {{"Code", "code", 100},
+                 {"Raison sociale", "raison_sociale", 240},
+                 {"Ville", "ville", 120},
+                 {"Téléphone", "telephone1", 120},
+                 {"Client depuis", "date_debut_relation", 110, cellule::date},
+                 {"Plafond", "plafond_credit", 110, cellule::entier},
+                 {"Actif", "est_actif", 70, cellule::oui_non}},
+    .titre_impression = "LISTE DES CLIENTS",
+};
+
+const galerie::Page CLIENTS_("Écran de liste",
+                             [](wxWindow* classeur) -> wxWindow* { return new ListePanel(classeur, base(), LISTE_CLIENTS); });
+
+}  // namespace
