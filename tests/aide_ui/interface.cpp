@@ -66,6 +66,23 @@ void TestInterface::dans_la_modale(std::function<void(wxDialog&)> action) {
     minuterie->Start(10);
 }
 
+std::vector<wxWindow*> TestInterface::nommes(wxWindow& fenetre, std::string_view texte) {
+    std::vector<wxWindow*> trouves;
+    for (wxWindow* enfant : fenetre.GetChildren()) {
+        if (ui::source(enfant) == texte || ui::source(enfant, ui::Cle::TIP) == texte) trouves.push_back(enfant);
+        const auto dedans = nommes(*enfant, texte);
+        trouves.insert(trouves.end(), dedans.begin(), dedans.end());
+    }
+    return trouves;
+}
+
+void TestInterface::presser(wxWindow& fenetre, std::string_view libelle) {
+    const auto trouves = nommes(fenetre, libelle);
+    ASSERT_FALSE(trouves.empty()) << libelle;
+    wxCommandEvent clic(wxEVT_BUTTON, trouves.front()->GetId());
+    trouves.front()->ProcessWindowEvent(clic);
+}
+
 void TestInterface::cliquer(wxWindow& fenetre, wxPoint ou) {
     if (ou == wxDefaultPosition) ou = {fenetre.GetSize().x / 2, fenetre.GetSize().y / 2};
     wxUIActionSimulator souris;

@@ -4,11 +4,10 @@
 #include "aide/dossier.h"
 
 #include <gmock/gmock.h>
-#include <wx/gdicmn.h>
+#include <wx/window.h>
 #include <functional>
 
 class wxDialog;
-class wxWindow;
 
 class TestInterface : public testing::Test {
 protected:
@@ -22,6 +21,20 @@ protected:
     static void laisser_faire();
     /// Runs `action` on the dialog that the next modal call opens, once it is on the screen.
     static void dans_la_modale(std::function<void(wxDialog&)> action);
+
+    /// The widgets inside `fenetre` whose French label or tooltip is `texte`.
+    static std::vector<wxWindow*> nommes(wxWindow& fenetre, std::string_view texte);
+    /// The first widget of a class inside `fenetre`; null for none.
+    template <class Widget>
+    static Widget* premier(wxWindow& fenetre) {
+        for (wxWindow* enfant : fenetre.GetChildren()) {
+            if (auto* trouve = dynamic_cast<Widget*>(enfant)) return trouve;
+            if (auto* dedans = premier<Widget>(*enfant)) return dedans;
+        }
+        return nullptr;
+    }
+    /// Presses the button of that name.
+    static void presser(wxWindow& fenetre, std::string_view libelle);
 
     /// Real keys and clicks, as the user gives them.
     static void cliquer(wxWindow& fenetre, wxPoint ou = wxDefaultPosition);

@@ -47,7 +47,7 @@ void BaseCrudPanel::construire() {
 
     const std::string list_id = def_.list_id.empty() ? def_.modele.table : def_.list_id;
     liste_ = new VirtualListCtrl(this, {def_.colonnes, {list_id, tr_libelle(def_.titre), def_.masquees_defaut}, def_.couleur});
-    pages_ = new BarrePagination(this, def_.par_page, [this] { recharger(); });
+    pages_ = new BarrePagination(this, def_.par_page, [this] { charger_page(); });
 
     auto* pile = new wxBoxSizer(wxVERTICAL);
     const auto poser = [&](wxWindow* bande, int part = 0) { pile->Add(bande, part, wxEXPAND); };
@@ -82,9 +82,9 @@ void BaseCrudPanel::construire() {
 
 modeles::Recherche BaseCrudPanel::recherche() {
     modeles::Recherche recherche{.texte = query_};
-    if (tri_ >= 0) {
-        recherche.tri = def_.colonnes[tri_].colonne;
-        recherche.decroissant = decroissant_;
+    if (liste_->tri() >= 0) {
+        recherche.tri = def_.colonnes[liste_->tri()].colonne;
+        recherche.decroissant = liste_->decroissant();
     }
     filtrer(recherche);
     return recherche;
@@ -109,20 +109,24 @@ void BaseCrudPanel::recharger() {
     set_sel(nullptr);
 }
 
+/// Another page than the one on screen.
+void BaseCrudPanel::charger_page() {
+    recharger();
+    liste_->revenir_en_haut();
+}
+
 void BaseCrudPanel::rechercher() {
     attente_.Stop();
     query_ = rogner(search_->valeur());
     pages_->premiere_page();
-    recharger();
+    charger_page();
 }
 
 void BaseCrudPanel::trier(int colonne) {
     if (!def_.modele.colonne(def_.colonnes[colonne].colonne)) return;
-    decroissant_ = tri_ == colonne && !decroissant_;
-    tri_ = colonne;
+    liste_->marquer_tri(colonne, liste_->tri() == colonne && !liste_->decroissant());
     pages_->premiere_page();
-    recharger();
-    liste_->update_sort_indicator(tri_, decroissant_);
+    charger_page();
 }
 
 std::string BaseCrudPanel::texte_vide() const {

@@ -74,7 +74,7 @@ protected:
     virtual std::string libelle_total(std::int64_t) { return {}; }  // under the list, instead of "n résultat(s)"
     virtual void set_sel(const Row* choisie);                       // null when nothing is selected
 
-    /// Back to the first page: a filter or the search changed.
+    /// A filter or the search changed: reads the first page.
     void rechercher();
     void flash(std::string_view message, bool ok = true) { ui::flash_status(this, message, ok); }
     const Row* choisie() const { return liste_->get_selected(); }
@@ -86,6 +86,7 @@ protected:
 
 private:
     modeles::Recherche recherche();
+    void charger_page();
     bool peut(const char* permission, const Row* fiche = nullptr) const;
     void trier(int colonne);
     void ouvrir(const Value& cle, Parcours parcours);
@@ -93,8 +94,6 @@ private:
     std::string texte_vide() const;
 
     std::string query_;
-    int tri_ = -1;
-    bool decroissant_ = false;
     std::int64_t total_ = 0;
     wxTimer attente_;
     BarrePagination* pages_ = nullptr;

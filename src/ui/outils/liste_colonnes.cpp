@@ -18,6 +18,7 @@ namespace {
 
 const char* const JOURNAL = "ui.outils.liste_colonnes";
 
+constexpr int LARGEUR_MIN_BANDE = 24;
 const wxString MARGE_CELLULE = wxS(" ");  // the toolkit sets cells closer to their edges than headings
 
 template <typename T>
@@ -88,7 +89,7 @@ ListeColonnes::ListeColonnes(wxWindow* parent, long style) : ui::ListCtrl(parent
     });
     const auto ajuster_apres = [this](auto& e) {
         CallAfter([this] {
-            ajuster_largeurs();
+            repartir_largeurs();
             placer_texte_vide();
         });
         e.Skip();
@@ -114,7 +115,8 @@ void ListeColonnes::reconstruire() {
                                                                : wxLIST_FORMAT_LEFT;
         AppendColumn(titre, FromDIP(largeur), format);
     }
-    CallAfter([this] { ajuster_largeurs(); });
+    ecrire_entetes();
+    CallAfter([this] { repartir_largeurs(); });
 }
 
 void ListeColonnes::apply_column_prefs() {
@@ -179,13 +181,65 @@ void ListeColonnes::deselectionner() {
 }
 
 void ListeColonnes::marquer_tri(int colonne, bool decroissant) {
+    tri_ = colonne;
+    decroissant_ = decroissant;
+    ecrire_entetes();
+}
+
+void ListeColonnes::ecrire_entetes() {
     for (int i = 0; i < std::ssize(visibles_); ++i) {
-        const std::string marque = visibles_[i] != colonne ? "" : decroissant ? " ▼" : " ▲";
+        const char* marque = visibles_[i] != tri_ ? "" : decroissant_ ? " ▼" : " ▲";
         wxListItem entete;
         entete.SetMask(wxLIST_MASK_TEXT);
         entete.SetText(en_wx(tr_libelle(colonnes_[visibles_[i]].titre) + marque));
         SetColumn(i, entete);
     }
+}
+
+void ListeColonnes::retraduire() {
+    ui::ListCtrl::retraduire();
+    ecrire_entetes();
+}
+
+void ListeColonnes::aligner_colonnes_sur_bande(const std::vector<wxWindow*>& ancres, wxWindow* fin, int marge) {
+    if (bande_.empty()) fin->GetParent()->Bind(wxEVT_SIZE, &ListeColonnes::sur_taille_bande, this);
+    bande_.assign(ancres.begin(), ancres.end());
+    bande_.push_back(fin);
+    marge_bande_ = FromDIP(marge);
+    suivre_bande();
+}
+
+void ListeColonnes::sur_taille_bande(wxSizeEvent& e) {
+    CallAfter([this] { suivre_bande(); });
+    e.Skip();
+}
+
+/// Does nothing while the band is not laid out yet.
+void ListeColonnes::suivre_bande() {
+    // Distances from the side where reading begins.
+    const wxRect zone = zone_des_lignes()->GetScreenRect();
+    const bool de_droite = GetLayoutDirection() == wxLayout_RightToLeft;
+    std::vector<int> bords;
+    for (const auto& ancre : bande_) {
+        if (!ancre) return;
+        const wxRect place = ancre->GetScreenRect();
+        bords.push_back(de_droite ? zone.GetRight() - place.GetRight() : place.x - zone.x);
+    }
+    bords.back() += bande_.back()->GetSize().x + marge_bande_;
+    const bool disposee = std::adjacent_find(bords.begin(), bords.end(), std::greater_equal<>()) == bords.end();
+    if (!disposee || std::ssize(bords) != GetColumnCount() + 1) return;
+    bords.front() = 0;
+    for (int i = 0; i < GetColumnCount(); ++i) {
+        const int largeur = std::max(FromDIP(LARGEUR_MIN_BANDE), bords[i + 1] - bords[i]);
+        if (GetColumnWidth(i) != largeur) SetColumnWidth(i, largeur);
+    }
+}
+
+void ListeColonnes::repartir_largeurs() {
+    if (bande_.empty())
+        ajuster_largeurs();
+    else
+        suivre_bande();
 }
 
 wxString ListeColonnes::OnGetItemText(long ligne, long affichee) const {

@@ -5,13 +5,13 @@
 // A column has two places: the logical one, in the order in which the code declares the columns, and the one on
 // screen. Everything here takes the logical one unless it says otherwise.
 
+#include "impression/tableau_imprime.h"
 #include "ui/outils/widgets.h"
 
+#include <wx/weakref.h>
 #include <functional>
 #include <string>
 #include <vector>
-
-enum class Alignement { GAUCHE, CENTRE, DROITE };
 
 struct ChoixColonnes {
     std::string list_id = {};                       // the user's choice is kept under it; without one there is none
@@ -21,11 +21,7 @@ struct ChoixColonnes {
 
 class ListeColonnes : public ui::ListCtrl {
 public:
-    struct Colonne {
-        std::string titre;  // the French text: it names the column in the user's choice
-        int largeur = 140;
-        Alignement alignement = Alignement::GAUCHE;
-    };
+    using Colonne = ColonneTableau;
 
     const std::vector<Colonne>& colonnes() const { return colonnes_; }
     const std::string& get_list_id() const { return choix_.list_id; }
@@ -40,6 +36,14 @@ public:
     int display_to_logical_col(int affichee) const;
     int logical_to_display_col(int colonne) const;
 
+    /// The sorted column, marked in the headings; -1 when the rows stand as they were given.
+    int tri() const { return tri_; }
+    bool decroissant() const { return decroissant_; }
+
+    /// Keeps each column under its widget in the band of fields above the list, from now on. `ancres` are widgets of
+    /// the band where the columns begin, one a column; the last one ends with `fin`.
+    void aligner_colonnes_sur_bande(const std::vector<wxWindow*>& ancres, wxWindow* fin, int marge = 8);
+
     /// The first selected row on screen after this one; -1 when there is none.
     long selection(long apres = -1) const { return GetNextItem(apres, wxLIST_NEXT_ALL, wxLIST_STATE_SELECTED); }
     /// Selects a row and brings it into sight.
@@ -49,11 +53,12 @@ public:
     /// What an empty list says instead of nothing; translated by the caller.
     void set_texte_vide(const std::string& texte);
 
+    void retraduire() override;
+
 protected:
     ListeColonnes(wxWindow* parent, long style);
 
     void installer_colonnes(std::vector<Colonne> colonnes, ChoixColonnes choix);
-    /// Shows `n` rows, from the first one.
     void afficher(long n);
     void marquer_tri(int colonne, bool decroissant);
 
@@ -73,6 +78,10 @@ private:
     wxString OnGetItemText(long ligne, long affichee) const final;
     wxItemAttr* OnGetItemAttr(long ligne) const final;
     void reconstruire();
+    void ecrire_entetes();
+    void repartir_largeurs();
+    void suivre_bande();
+    void sur_taille_bande(wxSizeEvent& e);
     void enregistrer(const std::vector<std::string>& visibles, const std::vector<std::string>& ordre);
     void retablir();
     std::vector<std::string> titres() const;
@@ -81,6 +90,10 @@ private:
     std::vector<Colonne> colonnes_;
     ChoixColonnes choix_;
     std::vector<int> visibles_;  // the logical column at each place on screen
+    int tri_ = -1;
+    bool decroissant_ = false;
+    std::vector<wxWeakRef<wxWindow>> bande_;  // its anchors, then its end
+    int marge_bande_ = 0;
     std::vector<std::function<void()>> rappels_;
     ui::StaticText* vide_ = nullptr;
     mutable wxItemAttr attribut_;

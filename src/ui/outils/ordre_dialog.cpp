@@ -120,8 +120,8 @@ OrdreDialog::OrdreDialog(wxWindow* parent, std::string_view titre, const Ordre& 
     auto* pile = new wxBoxSizer(wxVERTICAL);
     pile->Add(commandes, 0, wxBOTTOM, FromDIP(ECART));
     pile->Add(zone_, 1, wxEXPAND);
-    pile->Add(new ui::StaticText(corps, "▲ ▼  Réordonner   ·   ✔  Afficher   ·   ☐  Masquer", ui::font(8), C::TEXT2), 0,
-              wxTOP, FromDIP(ECART));
+    pile->Add(new ui::StaticText(corps, "▲ ▼  Réordonner   ·   ✔  Afficher   ·   ☐  Masquer", ui::font(8), C::TEXT2), 0, wxTOP,
+              FromDIP(ECART));
     corps->SetSizer(pile);
 
     composer(new ui::Entete(this, titre), corps,

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int HAUTEUR_MIN = 32, LARGEUR_MIN = 60;
+constexpr int HAUTEUR_MIN = 32, LARGEUR_MIN = 60, MARGES_CELLULE = 20;
 
 bool est_marque_de_vide(std::string_view texte) {
     const std::string bas = minuscules(texte);
@@ -73,7 +73,7 @@ TbListCtrl::TbListCtrl(wxWindow* parent, long style) : ListeColonnes(parent, sty
 }
 
 void TbListCtrl::populate(std::vector<Colonne> colonnes, std::vector<Ligne> lignes, OptionsListe options) {
-    tri_ = -1;
+    marquer_tri(-1, false);
     couleur_ = nullptr;
     installer_colonnes(std::move(colonnes),
                        {std::move(options.list_id), std::move(options.titre), std::move(options.masquees_defaut)});
@@ -84,7 +84,23 @@ void TbListCtrl::repopulate_rows(std::vector<Ligne> lignes, int pin_last) {
     lignes_ = std::move(lignes);
     pin_last_ = pin_last;
     deselectionner();
+    elargir_aux_valeurs();
     ranger();
+}
+
+/// No amount and no date is ever cut.
+void TbListCtrl::elargir_aux_valeurs() {
+    for (int i = 0; i < GetColumnCount(); ++i) {
+        const int colonne = display_to_logical_col(i);
+        std::string longue;
+        for (const auto& ligne : lignes_) {
+            if (colonne >= std::ssize(ligne)) continue;
+            std::string texte = ligne[colonne].texte();
+            if (texte.size() > longue.size() && texte.find_first_of("0123456789(-") == 0) longue = std::move(texte);
+        }
+        if (CleDeTri(longue).groupe == 1)
+            SetColumnWidth(i, std::max(GetColumnWidth(i), GetTextExtent(en_wx(longue)).x + FromDIP(MARGES_CELLULE)));
+    }
 }
 
 /// Places the rows, and keeps the selection on the row it was on.
@@ -93,14 +109,14 @@ void TbListCtrl::ranger() {
     deselectionner();
     ordre_.resize(lignes_.size());
     std::iota(ordre_.begin(), ordre_.end(), 0);
-    if (tri_ >= 0) {
+    if (tri() >= 0) {
         const auto fin = ordre_.end() - std::min<std::ptrdiff_t>(pin_last_, std::ssize(ordre_));
         std::vector<CleDeTri> cles;
-        for (const auto& ligne : lignes_) cles.emplace_back(tri_ < std::ssize(ligne) ? ligne[tri_].texte() : "");
-        std::stable_sort(ordre_.begin(), fin, [&](int a, int b) { return decroissant_ ? cles[b] < cles[a] : cles[a] < cles[b]; });
+        for (const auto& ligne : lignes_) cles.emplace_back(tri() < std::ssize(ligne) ? ligne[tri()].texte() : "");
+        std::stable_sort(ordre_.begin(), fin,
+                         [&](int a, int b) { return decroissant() ? cles[b] < cles[a] : cles[a] < cles[b]; });
     }
     afficher(static_cast<long>(ordre_.size()));
-    marquer_tri(tri_, decroissant_);
     for (const int choisie : choisies) selectionner(std::find(ordre_.begin(), ordre_.end(), choisie) - ordre_.begin());
 }
 
@@ -124,14 +140,14 @@ std::string TbListCtrl::col_text(long ligne, int colonne) const {
 }
 
 void TbListCtrl::on_col_click(int colonne) {
-    decroissant_ = tri_ == colonne && !decroissant_;
-    tri_ = colonne;
+    marquer_tri(colonne, tri() == colonne && !decroissant());
     ranger();
     if (apres_tri_) apres_tri_();
 }
 
 void TbListCtrl::on_columns_rebuilt() {
-    tri_ = -1;
+    marquer_tri(-1, false);
+    elargir_aux_valeurs();
     ranger();
 }
 

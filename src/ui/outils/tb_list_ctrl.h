@@ -54,12 +54,11 @@ protected:
 
 private:
     void ranger();
+    void elargir_aux_valeurs();
 
     std::vector<Ligne> lignes_;
     std::vector<int> ordre_;  // the row shown at each place
     int pin_last_ = 0;
-    int tri_ = -1;
-    bool decroissant_ = false;
     std::vector<int> extensibles_;
     int colonne_couleur_ = -1;
     std::function<wxColour(const std::string&)> couleur_;

@@ -40,6 +40,12 @@ void VirtualListCtrl::set_data(LazyNavList lignes) {
     afficher(static_cast<long>(lignes_.size()));
 }
 
+void VirtualListCtrl::revenir_en_haut() {
+    if (GetItemCount() == 0) return;
+    SetItemState(0, wxLIST_STATE_FOCUSED, wxLIST_STATE_FOCUSED);
+    EnsureVisible(0);
+}
+
 /// Painting can't report an error: the first one is logged, and the rows stay blank until the next load.
 const Row* VirtualListCtrl::ligne(long place) const {
     if (en_panne_) return nullptr;

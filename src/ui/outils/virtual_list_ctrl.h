@@ -37,9 +37,11 @@ public:
 
     /// Double click, or Enter on a row.
     void on_activate(std::function<void()> rappel) { activer_ = std::move(rappel); }
-    /// A click on the heading of a column; the caller sorts and says so with `update_sort_indicator`.
+    /// A click on the heading of a column: the caller marks the new order, and reads the rows in it.
     void on_sort(std::function<void(int colonne)> rappel) { trier_ = std::move(rappel); }
-    void update_sort_indicator(int colonne, bool decroissant) { marquer_tri(colonne, decroissant); }
+    using ListeColonnes::marquer_tri;
+    /// Back to the first row, as for another page.
+    void revenir_en_haut();
 
     std::string texte(const Row& ligne, int colonne) const;
 

@@ -79,22 +79,10 @@ TEST_F(ListeDEtat, chacun_y_choisit_ses_colonnes) {
 
     // Unticks the first column, and moves the last but one to the top of the list.
     dans_la_modale([](wxDialog& dialogue) {
-        std::vector<wxWindow*> cases, monter;
-        const std::function<void(wxWindow*)> parcourir = [&](wxWindow* w) {
-            if (dynamic_cast<ui::CheckBox*>(w)) cases.push_back(w);
-            if (ui::source(w, ui::Cle::TIP) == "Monter") monter.push_back(w);
-            for (wxWindow* enfant : w->GetChildren()) parcourir(enfant);
-        };
-        parcourir(&dialogue);
-        static_cast<ui::CheckBox*>(cases.at(0))->SetValue(false);
-        const auto presser = [](wxWindow* bouton) {
-            wxCommandEvent clic(wxEVT_BUTTON, bouton->GetId());
-            bouton->ProcessWindowEvent(clic);
-        };
-        presser(monter.at(2));
-        presser(monter.at(2));
-        for (wxWindow* bouton : dialogue.GetChildren())
-            if (ui::source(bouton) == "Appliquer") return presser(bouton);
+        dynamic_cast<ui::CheckBox&>(*nommes(dialogue, "Code").at(0)).SetValue(false);
+        const auto* monter = nommes(dialogue, "Monter").at(2);
+        for (int i = 0; i < 2; ++i) presser(*monter->GetParent(), "Monter");
+        presser(dialogue, "Appliquer");
     });
     int prevenu = 0;
     liste->add_columns_changed_listener([&] { ++prevenu; });

@@ -1,0 +1,206 @@
+#include "ui/outils/base_crud_panel.h"
+#include "aide_ui/interface.h"
+#include "base/fichiers.h"
+#include "base/processus.h"
+#include "base/textes.h"
+#include "ui/outils/acces.h"
+#include "ui/outils/apercu_tableau.h"
+
+using namespace modele;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+const ModelDef VILLES = {
+    .table = "villes",
+    .libelle = "nom",
+    .cherche = {"code", "nom"},
+    .colonnes{{"code", code(20), obligatoire}, {"nom", texte(50), obligatoire}, {"habitants", entier}, {"fondee", date, nul}},
+};
+
+struct Ouverture {
+    Value cle;
+    std::int64_t position;
+};
+std::vector<Ouverture> ouvertures;
+
+const ListeDef LISTE_VILLES = {
+    .modele = VILLES,
+    .titre = "Villes",
+    .fiche =
+        [](wxWindow*, DatabaseWorker& db, const Value& cle, Parcours parcours) {
+            ouvertures.push_back({cle, parcours.position});
+            EXPECT_EQ((*parcours.fiches.trouver(parcours.position))["id"], cle);
+            db.update("villes", {{"habitants", 1}}, "id = ?", {cle});
+            return IssueFiche::MODIFIEE;
+        },
+    .colonnes = {{"Code", "code", 90},
+                 {"Nom", "nom", 200},
+                 {"Habitants", "habitants", 100, cellule::entier},
+                 {"Fondée le", "fondee", 100, cellule::date}},
+    .nouveau = "Nouvelle",
+    .masquees_defaut = {"Fondée le"},
+};
+
+class EcranDeListe : public TestInterface {
+protected:
+    EcranDeListe() {
+        db.executescript(
+            "CREATE TABLE villes (id INTEGER PRIMARY KEY AUTOINCREMENT, code TEXT, nom TEXT, habitants INTEGER, fondee TEXT);"
+            "CREATE TABLE clients (id INTEGER PRIMARY KEY, ville_id INTEGER REFERENCES villes(id));");
+        for (int i = 1; i <= 120; ++i)
+            db.insert("villes", {{"code", "V" + std::to_string(1000 + i)},
+                                 {"nom", (i % 2 ? "Oyem " : "Makokou ") + std::to_string(i)},
+                                 {"habitants", i * 1000}});
+        db.insert("clients", {{"ville_id", 2}});
+        acces().login = [] { return "awa"; };
+        ouvertures.clear();
+        ouvrir();
+    }
+    ~EcranDeListe() override {
+        acces() = {};
+        apercu_tableau() = {};
+    }
+
+    void ouvrir() {
+        if (ecran) ecran->Destroy();
+        ecran = new ListePanel(fenetre, db, LISTE_VILLES);
+        ecran->SetSize(fenetre->GetClientSize());
+        fenetre->Show();
+        laisser_faire();
+    }
+    ListeColonnes& liste() { return *ecran->get_customizable_list(); }
+    std::string cellule(int ligne, int affichee = 0) {
+        return std::string(rogner(en_utf8(liste().GetItemText(ligne, affichee))));
+    }
+    void chercher(const char* texte) { premier<ui::SearchCtrl>(*ecran)->SetValue(en_wx(texte)); }
+    void trier(int affichee) {
+        wxListEvent clic(wxEVT_LIST_COL_CLICK, liste().GetId());
+        clic.m_col = affichee;
+        liste().ProcessWindowEvent(clic);
+    }
+    bool actif(const char* bouton) { return nommes(*ecran, bouton).at(0)->IsEnabled(); }
+
+    DatabaseWorker db{Moteur::SQLITE, {{"database", ":memory:"}}};
+    ui::Frame* fenetre = [] {
+        auto* cadre = new ui::Frame(nullptr, "Villes");
+        cadre->SetClientSize(900, 500);
+        cadre->CreateStatusBar();
+        return cadre;
+    }();
+    ListePanel* ecran = nullptr;
+};
+
+}  // namespace
+
+TEST_F(EcranDeListe, se_parcourt_par_pages_se_trie_et_se_cherche_dans_la_base) {
+    EXPECT_EQ(liste().GetItemCount(), 50);
+    EXPECT_EQ(cellule(0, 1), "Makokou 10");
+    presser(*ecran, "Page suivante");
+    presser(*ecran, "Page suivante");
+    EXPECT_EQ(liste().GetItemCount(), 20);
+    EXPECT_FALSE(actif("Page suivante"));
+
+    trier(2);
+    EXPECT_EQ(cellule(0, 2), "1,000");
+    trier(2);
+    EXPECT_EQ(cellule(0, 2), "120,000");
+    EXPECT_TRUE(actif("Page suivante"));
+
+    chercher("makokou 11");
+    attendre([&] { return liste().GetItemCount() == 5; });
+    EXPECT_EQ(cellule(0, 1), "Makokou 118");
+    EXPECT_EQ(cellule(4, 1), "Makokou 110");
+}
+
+TEST_F(EcranDeListe, ouvre_la_fiche_a_sa_place_dans_toute_la_recherche) {
+    trier(0);
+    presser(*ecran, "Page suivante");
+    liste().selectionner(3);
+    liste().SetFocus();
+    taper(WXK_RETURN);
+    ASSERT_EQ(ouvertures.size(), 1u);
+    EXPECT_EQ(ouvertures[0].cle, Value(54));
+    EXPECT_EQ(ouvertures[0].position, 53);
+    EXPECT_EQ(cellule(3, 2), "1");  // read again
+    EXPECT_THAT(en_utf8(fenetre->GetStatusBar()->GetStatusText()), HasSubstr("Mis à jour."));
+
+    // Nothing opens for who may only look.
+    acces().can = [](auto, std::string_view permission, auto) { return permission == "LIST"; };
+    ouvrir();
+    liste().selectionner(3);
+    laisser_faire();
+    EXPECT_FALSE(actif("Modifier") || actif("Supprimer") || actif("Nouvelle"));
+    liste().SetFocus();
+    taper(WXK_RETURN);
+    EXPECT_EQ(ouvertures.size(), 1u);
+}
+
+TEST_F(EcranDeListe, une_suppression_refusee_se_dit_et_laisse_la_ligne) {
+    trier(0);
+    const auto supprimer = [&](int ligne, std::function<void(wxDialog&)> ensuite) {
+        liste().selectionner(ligne);
+        dans_la_modale([=](wxDialog& question) {
+            if (ensuite) dans_la_modale(ensuite);
+            presser(question, "Oui");
+        });
+        ecran->on_delete();
+    };
+
+    std::string refus;
+    supprimer(1, [&](wxDialog& boite) {
+        refus = ui::source(&boite);
+        presser(boite, "OK");
+    });
+    EXPECT_EQ(refus, "Suppression impossible");
+    EXPECT_EQ(cellule(1), "V1002");
+    EXPECT_THAT(en_utf8(fenetre->GetStatusBar()->GetStatusText()), Not(HasSubstr("Supprimé.")));
+
+    supprimer(0, {});
+    EXPECT_EQ(cellule(0), "V1002");
+    EXPECT_THAT(en_utf8(fenetre->GetStatusBar()->GetStatusText()), HasSubstr("Supprimé."));
+}
+
+TEST_F(EcranDeListe, exporte_et_imprime_toute_la_recherche) {
+    chercher("oyem");
+    attendre([&] { return nommes(*ecran, "Page suivante").at(0)->IsEnabled() && cellule(0, 1) == "Oyem 1"; });
+
+    EXPECT_EQ(ecran->exporter(dossier / "villes.xlsx"), 60);
+    const auto feuille =
+        processus::executer({"unzip", "-p", fichiers::en_texte(dossier / "villes.xlsx"), "xl/worksheets/sheet1.xml"}).sortie;
+    EXPECT_THAT(feuille, HasSubstr("<t>Oyem 119</t>"));
+    EXPECT_THAT(feuille, Not(HasSubstr("Makokou")));
+
+    TableauImprime imprime;
+    apercu_tableau() = [&](wxWindow*, DatabaseWorker&, const TableauImprime& tableau) { imprime = tableau; };
+    dans_la_modale([](wxDialog& choix) {
+        premier<ui::CheckListBox>(choix)->Check(0, false);
+        presser(choix, "Imprimer");
+    });
+    ecran->on_print();
+    EXPECT_EQ(imprime.titre, "VILLES");
+    EXPECT_EQ(imprime.sous_titre, "Filtre : oyem");
+    ASSERT_EQ(imprime.lignes.size(), 60u);
+    EXPECT_THAT(imprime.lignes[1], ElementsAre("Oyem 101", "101,000", "—"));
+}
+
+TEST_F(EcranDeListe, les_colonnes_cachees_le_restent_a_la_session_suivante) {
+    EXPECT_EQ(liste().GetColumnCount(), 3);
+    trier(2);
+    dans_la_modale([](wxDialog& dialogue) {
+        dynamic_cast<ui::CheckBox&>(*nommes(dialogue, "Code").at(0)).SetValue(false);
+        presser(dialogue, "Appliquer");
+    });
+    liste().open_customizer();
+    EXPECT_EQ(cellule(0), "Oyem 1");
+    wxListItem entete;
+    entete.SetMask(wxLIST_MASK_TEXT);
+    liste().GetColumn(1, entete);
+    EXPECT_EQ(en_utf8(entete.GetText()), "Habitants ▲");
+
+    ouvrir();
+    EXPECT_EQ(liste().GetColumnCount(), 2);
+    EXPECT_EQ(cellule(0), "Makokou 10");
+}
