@@ -1,6 +1,7 @@
 #include "modules/articles_model.h"
 
 #include "base/textes.h"
+#include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "utils/langues.h"
 
@@ -31,6 +32,15 @@ void verifier_article(BaseModel& article) {
                                             "Écoulez ou déstockez l'article d'abord.",
                                             {{"stock", stock}}));
     }
+}
+
+/// Under a subscription family it becomes one, with all its articles.
+void verifier_famille(BaseModel& famille) {
+    if (famille.stocke().vrai("est_abonnement") ||
+        !articles_model::est_famille_abonnement(famille.db(), famille.texte("famille_parente_code")))
+        return;
+    if (auto motif = articles_model::motif_refus(famille.db(), famille.texte("code"), true); !motif.empty())
+        famille.refuser("famille_parente_code", std::move(motif));
 }
 
 }  // namespace
@@ -66,6 +76,7 @@ const ModelDef FAMILLES_ARTICLES = {
         {"date_modification", instant},
         {"notes", texte_long},
     },
+    .verifier = verifier_famille,
 };
 
 const ModelDef UNITES_MESURE = {
@@ -228,35 +239,95 @@ const ModelDef REPRISES_PRIX_ACHAT = {
 
 namespace articles_model {
 
+namespace {
+
+// Aliases that no caller has, or its own table would be hidden from the condition.
+constexpr const char* TOUS_VISIBLES = "EXISTS (SELECT 1 FROM options_logiciel oab_abo WHERE oab_abo.abo_articles_visibles = 1)";
+
+/// The stock, past or present, of an article `a` that a subscription would hide.
+constexpr const char* A_UN_STOCK =
+    "(a.type_article = 'COMPOSE'"
+    " OR EXISTS (SELECT 1 FROM stocks s WHERE s.article_code = a.code"
+    " AND (s.quantite_reelle <> 0 OR s.quantite_reservee <> 0 OR s.quantite_commandee <> 0))"
+    " OR EXISTS (SELECT 1 FROM mouvements_stock m WHERE m.article_code = a.code)"
+    " OR EXISTS (SELECT 1 FROM articles_composes c WHERE c.article_compose_code = a.code)"
+    " OR EXISTS (SELECT 1 FROM articles_composes c WHERE c.composant_code = a.code))";
+
+std::string colonne(std::string_view alias, const char* nom) {
+    return std::string(alias) + (alias.empty() ? "" : ".") + nom;
+}
+
+}  // namespace
+
 std::string hors_abonnement(std::string_view alias) {
-    return "(NOT " + filtre(true, alias) + " OR EXISTS (SELECT 1 FROM options_logiciel o WHERE o.abo_articles_visibles = 1))";
+    return "(NOT " + filtre(true, alias) + " OR " + TOUS_VISIBLES + ")";
 }
 
 std::string filtre(std::optional<bool> abonnement, std::string_view alias) {
     if (!abonnement) return {};
     if (!*abonnement) return hors_abonnement(alias);
-    return "EXISTS (SELECT 1 FROM familles_articles f WHERE f.code = " + std::string(alias) + (alias.empty() ? "" : ".") +
-           "famille_code AND f.est_abonnement = 1)";
+    return "EXISTS (SELECT 1 FROM familles_articles fab_abo WHERE fab_abo.code = " + colonne(alias, "famille_code") +
+           " AND fab_abo.est_abonnement = 1)";
+}
+
+std::string familles_hors_abonnement(std::string_view alias) {
+    return "(COALESCE(" + colonne(alias, "est_abonnement") + ", 0) = 0 OR " + TOUS_VISIBLES + ")";
 }
 
 bool est_famille_abonnement(DatabaseWorker& db, std::string_view famille) {
     return !famille.empty() && db.fetch_scalar("SELECT est_abonnement FROM familles_articles WHERE code = ?", {famille}).vrai();
 }
 
+bool est_article_abonnement(DatabaseWorker& db, std::string_view article) {
+    return !article.empty() && db.table("articles").where("code", "=", article).where_raw(filtre(true)).exists();
+}
+
+std::vector<std::string> branche(DatabaseWorker& db, const std::string& famille) {
+    const auto familles = db.fetch_all("SELECT code, famille_parente_code FROM familles_articles");
+    std::vector<std::string> codes = {famille};
+    for (std::size_t i = 0; i < codes.size(); ++i)
+        for (const Row& f : familles)
+            if (f["famille_parente_code"].vue() == codes[i] && std::ranges::find(codes, f["code"].vue()) == codes.end())
+                codes.push_back(f.texte("code"));
+    return codes;
+}
+
 std::string motif_article_refuse(DatabaseWorker& db, std::string_view article, std::string_view famille) {
-    const bool refuse = est_famille_abonnement(db, famille) &&
-                        db.fetch_scalar(
-                              "SELECT COUNT(*) FROM articles a WHERE a.code = ? AND (a.type_article = 'COMPOSE'"
-                              " OR EXISTS (SELECT 1 FROM stocks s WHERE s.article_code = a.code"
-                              " AND (s.quantite_reelle <> 0 OR s.quantite_reservee <> 0 OR s.quantite_commandee <> 0))"
-                              " OR EXISTS (SELECT 1 FROM mouvements_stock m WHERE m.article_code = a.code)"
-                              " OR EXISTS (SELECT 1 FROM articles_composes c WHERE c.article_compose_code = a.code)"
-                              " OR EXISTS (SELECT 1 FROM articles_composes c WHERE c.composant_code = a.code))",
-                              {article})
-                                .entier() > 0;
-    return refuse ? tr("Cet article a du stock, des mouvements de stock ou une composition : il ne peut pas entrer dans une "
-                       "famille d'abonnement.")
-                  : "";
+    if (!est_famille_abonnement(db, famille) ||
+        !db.table("articles a").where("a.code", "=", article).where_raw(A_UN_STOCK).exists())
+        return {};
+    return tr(
+        "Cet article a du stock, des mouvements de stock ou une composition : il ne peut pas entrer dans une famille "
+        "d'abonnement.");
+}
+
+std::string motif_refus(DatabaseWorker& db, const std::string& famille, bool abonnement) {
+    if (famille.empty()) return {};
+    if (!abonnement) {
+        const auto parente = db.fetch_one(
+            "SELECT p.libelle FROM familles_articles f JOIN familles_articles p ON p.code = f.famille_parente_code"
+            " WHERE f.code = ? AND p.est_abonnement = 1",
+            {famille});
+        return parente
+                   ? tr("Cette famille dépend de « {parente} », qui est une famille d'abonnement : c'est sur elle que le réglage "
+                        "se change.",
+                        {{"parente", (*parente)["libelle"]}})
+                   : "";
+    }
+    const auto codes = branche(db, famille);
+    const auto articles = db.table("articles a")
+                              .select("a.code")
+                              .where_in("a.famille_code", Params(codes.begin(), codes.end()))
+                              .where_raw(A_UN_STOCK)
+                              .order_by("a.code")
+                              .get();
+    if (articles.empty()) return {};
+    std::vector<std::string> exemples;
+    for (std::size_t i = 0; i < std::min<std::size_t>(5, articles.size()); ++i) exemples.push_back(articles[i].texte("code"));
+    return tr(
+        "{n} article(s) de cette famille ont du stock, des mouvements de stock ou une composition ({exemples}) : ils ne "
+        "peuvent pas devenir des articles d'abonnement. Soldez leur stock, ou changez-les de famille.",
+        {{"n", articles.size()}, {"exemples", joindre(exemples, ", ") + (articles.size() > exemples.size() ? "…" : "")}});
 }
 
 }  // namespace articles_model

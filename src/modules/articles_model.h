@@ -4,20 +4,34 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 class DatabaseWorker;
 
 namespace articles_model {
 
-/// An SQL condition on `articles`, called `alias` in the query: the articles listed everywhere, which leaves out
-/// those of subscription families unless the options show them with the others.
+// SQL conditions on `articles` and `familles_articles`, called `alias` in the query. They follow the options of the
+// moment the query runs.
+
+/// The articles listed everywhere, which leaves out those of subscription families unless the options show them with
+/// the others.
 std::string hors_abonnement(std::string_view alias = {});
 /// The same as a choice: false gives the condition above, true the articles of subscription families alone,
 /// nothing an empty condition.
 std::string filtre(std::optional<bool> abonnement, std::string_view alias = {});
+/// The families to choose from, wherever articles are chosen.
+std::string familles_hors_abonnement(std::string_view alias = {});
+
+// What an empty code names is no subscription.
 
 bool est_famille_abonnement(DatabaseWorker& db, std::string_view famille);
+bool est_article_abonnement(DatabaseWorker& db, std::string_view article);
+/// The family, then those below it, however deep.
+std::vector<std::string> branche(DatabaseWorker& db, const std::string& famille);
+
 /// Why the article may not enter this family, ready to show; empty when it may.
 std::string motif_article_refuse(DatabaseWorker& db, std::string_view article, std::string_view famille);
+/// Why the family, with those below it, may not become a subscription family or cease to be one; empty when it may.
+std::string motif_refus(DatabaseWorker& db, const std::string& famille, bool abonnement);
 
 }  // namespace articles_model

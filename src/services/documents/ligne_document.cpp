@@ -56,3 +56,15 @@ TotauxDocument totaux(const std::vector<LigneDocument>& lignes) {
     t.total_ttc = arrondi(t.total_net_ht + t.total_taxes, 2);
     return t;
 }
+
+ComparaisonRemises comparer_remises(const std::vector<LigneDocument>& lignes, double pied) {
+    ComparaisonRemises c;
+    for (const LigneDocument& ligne : lignes) {
+        if (!ligne.prend_le_pied()) continue;
+        c.remise_pied += ligne.montant_brut_ht() * pied / 100;
+        if (ligne.remise_pct <= 0) continue;
+        ++c.lignes;
+        c.remises_lignes += ligne.montant_brut_ht() - ligne.montant_avant_pied();
+    }
+    return c;
+}

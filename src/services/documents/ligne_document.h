@@ -32,6 +32,9 @@ struct LigneDocument : MontantsLigne {
     bool est_titre() const { return niveau_section || fin_section; }
     bool est_composant() const { return ligne_parent_id != 0; }
     double pu_ttc() const;
+    /// Gives the line the footer discount, if it takes it.
+    void poser_pied(double taux) { pied_pct = taux > 0 && prend_le_pied() ? taux : 0; }
+    bool prend_le_pied() const { return !est_titre() && cumulable; }
 
     /// The columns of `lignes_documents`.
     Row vers_base() const;
@@ -47,3 +50,10 @@ struct TotauxDocument {
     std::map<std::pair<std::string, double>, double> taxes = {};  // by code and rate
 };
 TotauxDocument totaux(const std::vector<LigneDocument>& lignes);
+
+/// What the user chooses between when a document has discounts on its lines and gets one in its footer.
+struct ComparaisonRemises {
+    int lignes = 0;  // that have a discount of their own and would lose it
+    double remises_lignes = 0, remise_pied = 0;
+};
+ComparaisonRemises comparer_remises(const std::vector<LigneDocument>& lignes, double pied);

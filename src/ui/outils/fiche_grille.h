@@ -10,15 +10,14 @@ public:
     struct Place {
         int parts = 12;
         bool extensible = false;  // takes what its row leaves free
-        bool nu = false;          // no label above it and no line for errors: it stands level with the fields' own
+        int descente = 0;         // beside fields: the height of their labels, for a widget that has none
         bool titre = false;
     };
-    explicit GrilleFiche(const wxWindow* page) : page_(*page) {}
     void poser(wxWindow* fenetre, Place place);
 
     int hauteur_pour(int largeur) const;
     /// From this width on, there are two columns.
-    static int largeur_double(const wxWindow& page);
+    static int largeur_double();
 
 protected:
     wxSize CalcMin() override;
@@ -35,8 +34,7 @@ private:
         int hauteur = 0;
     };
     std::vector<Case> disposer(int largeur) const;
-    int finir_rangee(std::vector<Case>& cases, std::size_t debut, int colonne, int y) const;
+    static int finir_rangee(std::vector<Case>& cases, std::size_t debut, int colonne, int y);
 
-    const wxWindow& page_;
     std::vector<Place> places_;
 };

@@ -1,0 +1,93 @@
+#include "services/articles/recherche_articles.h"
+
+#include "base/textes.h"
+#include "modules/articles_model.h"
+
+namespace recherche_articles {
+
+namespace {
+
+/// Goods followed by lot never go below zero.
+constexpr const char* COLONNES =
+    "a.code, a.designation, a.prix_vente_ht, a.prix_achat_ht, a.coefficient_conversion, a.conditionnement_vente_defaut,"
+    " a.conditionnement_achat_defaut, a.est_actif, CASE WHEN a.gere_lots = 1 THEN 0 ELSE a.vendre_en_negatif END AS "
+    "vendre_en_negatif";
+constexpr const char* STOCK =
+    "(SELECT v.stock_disponible FROM view_stock_articles v WHERE v.code_article = a.code) AS stock_disponible";
+constexpr const char* STOCK_DU_DEPOT =
+    "(SELECT v.stock_disponible FROM view_stock_par_depot v WHERE v.code_article = a.code AND v.code_depot = ?) AS "
+    "stock_disponible";
+
+Article remplir(const Row& a) {
+    const double coefficient = a.reel("coefficient_conversion");
+    return {.code = a.texte("code"),
+            .designation = a.texte("designation"),
+            .prix_vente_ht = a.reel("prix_vente_ht"),
+            .prix_achat_ht = a.reel("prix_achat_ht"),
+            .coefficient_conversion = coefficient > 0 ? coefficient : 1,
+            .conditionnement_vente_defaut = a.texte("conditionnement_vente_defaut"),
+            .conditionnement_achat_defaut = a.texte("conditionnement_achat_defaut"),
+            .vendre_en_negatif = a.vrai("vendre_en_negatif"),
+            .est_actif = a.vrai("est_actif"),
+            .stock_disponible = a.reel("stock_disponible")};
+}
+
+/// The article whose `colonne` is this text: as written, which an index answers at once, else in another case.
+std::optional<Article> trouver(DatabaseWorker& db, const std::string& champs, const std::string& colonne, std::string_view valeur,
+                               const std::string& conditions = {}) {
+    const std::string debut = "SELECT " + champs + ", " + colonne + " AS cherche FROM articles a WHERE ";
+    if (const auto exact = db.fetch_one(debut + colonne + " = ?" + conditions, {valeur})) return remplir(*exact);
+    if (minuscules(valeur) == majuscules(valeur)) return {};  // digits have no case
+    std::optional<Article> trouve;
+    db.parcourir(debut + db.like_expr(colonne) + conditions, {valeur}, [&](const Row& row) {
+        if (minuscules(row.texte("cherche")) == minuscules(valeur)) trouve = remplir(row);  // "%" is no pattern here
+        return !trouve;
+    });
+    return trouve;
+}
+
+}  // namespace
+
+std::optional<Article> lire(DatabaseWorker& db, std::string_view code) {
+    return trouver(db, COLONNES, "a.code", code);
+}
+
+std::optional<Article> chercher_article(DatabaseWorker& db, std::string_view valeur) {
+    valeur = rogner(valeur);
+    if (valeur.empty()) return {};
+    for (const char* colonne : {"a.code", "a.code_barre"})
+        if (auto article = trouver(db, std::string(COLONNES) + ", " + STOCK, colonne, valeur,
+                                   " AND a.est_actif = 1 AND " + articles_model::hors_abonnement("a")))
+            return article;
+    return {};
+}
+
+std::vector<Article> rechercher_articles(DatabaseWorker& db, const Filtre& filtre, std::int64_t limite) {
+    std::string conditions = "a.est_actif = 1";
+    Params valeurs;
+    const std::string texte(rogner(filtre.texte));
+    if (!texte.empty()) {
+        const std::string ou =
+            db.like_expr("a.code") + " OR " + db.like_expr("a.code_barre") + " OR " + db.like_expr("a.designation");
+        conditions += " AND (" + (nb_caracteres(texte) > 2 ? db.rare_expr(ou) : ou) + ")";
+        valeurs.assign(3, "%" + texte + "%");
+    }
+    if (!filtre.famille_code.empty()) {
+        conditions += " AND a.famille_code = ?";
+        valeurs.emplace_back(filtre.famille_code);
+    }
+    if (filtre.abonnement) conditions += " AND " + articles_model::filtre(filtre.abonnement, "a");
+
+    // The page first, then the stock of its rows alone.
+    const std::string page = db.avec_page("SELECT a.* FROM articles a WHERE " + conditions + " ORDER BY a.code", {limite, {}});
+    if (!filtre.depot_code.empty()) valeurs.insert(valeurs.begin(), filtre.depot_code);
+    std::vector<Article> articles;
+    for (const Row& row :
+         db.fetch_all(std::string("SELECT ") + COLONNES + ", " + (filtre.depot_code.empty() ? STOCK : STOCK_DU_DEPOT) +
+                          " FROM (" + page + ") a ORDER BY a.code",
+                      valeurs))
+        articles.push_back(remplir(row));
+    return articles;
+}
+
+}  // namespace recherche_articles

@@ -1,0 +1,37 @@
+#pragma once
+// Finding the article that somebody types, scans or picks for a line.
+
+#include "db/database_worker.h"
+
+namespace recherche_articles {
+
+/// What a line needs to know of its article.
+struct Article {
+    std::string code, designation;
+    double prix_vente_ht = 0;           // of a base unit
+    double prix_achat_ht = 0;           // the same
+    double coefficient_conversion = 1;  // base units in one purchase unit
+    std::string conditionnement_vente_defaut = {}, conditionnement_achat_defaut = {};
+    bool vendre_en_negatif = true;
+    bool est_actif = true;
+    double stock_disponible = 0;  // filled by the searches
+};
+
+/// By its code, in any case of letters, in use or not.
+std::optional<Article> lire(DatabaseWorker& db, std::string_view code);
+
+// The searches leave out the articles no longer in use.
+
+/// The article whose code, else barcode, is this text.
+std::optional<Article> chercher_article(DatabaseWorker& db, std::string_view valeur);
+
+struct Filtre {
+    std::string texte = {};       // in the code, the barcode or the designation
+    std::string depot_code = {};  // the stock is that of this depot, instead of all
+    std::string famille_code = {};
+    std::optional<bool> abonnement = false;  // true: those of subscriptions alone; nothing: all
+};
+/// The first ones by code.
+std::vector<Article> rechercher_articles(DatabaseWorker& db, const Filtre& filtre = {}, std::int64_t limite = 80);
+
+}  // namespace recherche_articles

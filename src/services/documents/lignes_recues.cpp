@@ -1,0 +1,196 @@
+#include "services/documents/lignes_recues.h"
+
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "services/abonnements/articles_abonnement.h"
+#include "services/documents/refus_document.h"
+#include "services/documents/saisie.h"
+#include "services/stock/conditionnements_service.h"
+#include "utils/langues.h"
+
+#include <cmath>
+
+namespace lignes_recues {
+
+namespace {
+
+using conditionnements_service::Conditionnement;
+using recherche_articles::Article;
+
+constexpr double INFIME = 1e-9;
+
+[[noreturn]] void refuser(const std::string& message, const std::string& champ, const std::string& raison) {
+    throw RefusDocument(RefusDocument::SAISIE, message, {{champ, raison}});
+}
+
+class Planification {
+public:
+    Planification(DatabaseWorker& db, PrixDocument& prix, std::size_t rang, const Row& recue, const Row& stockee,
+                  std::vector<std::string>& avertissements)
+        : db_(db),
+          prix_(prix),
+          champ_("lignes[" + std::to_string(rang) + "]"),
+          recue_(recue),
+          stockee_(stockee),
+          avertissements_(avertissements) {}
+
+    LigneDocument faire() {
+        trouver_article();
+        decrire();
+        choisir_conditionnement();
+        fixer_prix();
+        fixer_remise();
+        prix_.taxer(ligne_);
+        return std::move(ligne_);
+    }
+
+private:
+    std::string champ(const char* nom) const { return champ_ + "." + nom; }
+    /// What was sent, or else what the stored line holds.
+    const Value& valeur(const char* nom, const char* colonne) const {
+        return recue_.contient(nom) ? recue_[nom] : stockee_[colonne];
+    }
+
+    void trouver_article() {
+        const std::string code = saisie::texte(valeur("article_code", "article_code"));
+        const std::string ancien = stockee_.texte("article_code");
+        if (!code.empty()) {
+            article_ = recherche_articles::lire(db_, code);
+            // The article of a stored line may be out of use since.
+            const bool choisi = stockee_.empty() || minuscules(code) != minuscules(ancien);
+            if (!article_ || (choisi && !article_->est_actif))
+                throw RefusDocument(RefusDocument::INTROUVABLE, tr("Article {code} introuvable ou inactif.", {{"code", code}}),
+                                    {{"article_code", code}});
+            if (choisi) articles_abonnement::exiger_hors_abonnement(db_, article_->code);
+            ligne_.article_code = ligne_.reference = article_->code;
+        }
+        meme_article_ = !stockee_.empty() && ligne_.article_code == ancien;
+    }
+
+    void decrire() {
+        ligne_.id = stockee_.entier("id");
+        ligne_.designation = saisie::texte(recue_["designation"]);
+        if (ligne_.designation.empty() && (meme_article_ || !article_))
+            ligne_.designation = saisie::texte(stockee_["designation"]);
+        if (ligne_.designation.empty() && article_) ligne_.designation = saisie::texte(article_->designation);
+        if (ligne_.designation.empty()) refuser(tr("Ligne sans article ni désignation."), champ_, "désignation requise");
+
+        ligne_.quantite = recue_.est_null("quantite") ? stockee_.reel("quantite_commandee", 1)
+                                                      : saisie::nombre(recue_["quantite"], champ("quantite"));
+        if (ligne_.quantite <= 0)
+            refuser(tr("Quantité de « {designation} » : elle doit être positive.", {{"designation", ligne_.designation}}),
+                    champ("quantite"), "positive");
+        ligne_.lot_numero = saisie::texte(valeur("lot_numero", "lot_numero"), 50);
+        ligne_.date_expiration = saisie::date(valeur("date_expiration", "date_expiration"), champ("date_expiration"));
+    }
+
+    void choisir_conditionnement() {
+        const Value& id = recue_["conditionnement_id"];
+        ligne_.conditionnement_choisi = recue_.contient("conditionnement_id");
+        if (!ligne_.conditionnement_choisi && meme_article_) {
+            ligne_.conditionnement_id = stockee_["conditionnement_id"];
+            ligne_.coefficient_stock = stockee_.reel("coefficient_stock") != 0 ? stockee_.reel("coefficient_stock") : 1;
+            return;
+        }
+        if (id.est_vide()) {
+            ligne_.coefficient_stock = prix_.sens() == Sens::ACHAT && article_ ? article_->coefficient_conversion : 1;
+            return;
+        }
+        const auto numero = id.est_texte() ? lire_entier(id.vue()) : std::optional(id.entier());
+        if (!numero) refuser(tr("Conditionnement illisible."), champ("conditionnement_id"), "entier");
+        ligne_.conditionnement_id = *numero;
+        if (*numero == conditionnements_service::UNITE_DE_BASE) return;
+
+        conditionnement_ = conditionnements_service::lire(db_, ligne_.article_code, *numero, prix_.sens());
+        if (!conditionnement_)
+            refuser(tr("Conditionnement {cid} introuvable.", {{"cid", *numero}}), champ("conditionnement_id"), "inconnu");
+        ligne_.coefficient_stock = conditionnement_->contenu;
+        if (recue_.est_vide("quantite_base")) return;
+        if (!conditionnement_->contenu_variable)
+            refuser(tr("« {libelle} » a un contenu fixe : la quantité en unité de base ne se saisit pas.",
+                       {{"libelle", conditionnement_->libelle}}),
+                    champ("quantite_base"), "contenu fixe");
+        const double mesuree = saisie::nombre(recue_["quantite_base"], champ("quantite_base"));
+        if (mesuree <= 0) refuser(tr("La quantité réelle doit être positive."), champ("quantite_base"), "positive");
+        ligne_.coefficient_stock = mesuree / ligne_.quantite;
+    }
+
+    void fixer_prix() {
+        const bool en_ht = !recue_.est_vide("prix_unitaire_ht");
+        if (en_ht || !recue_.est_vide("prix_unitaire_ttc")) {
+            ligne_.pu_ht = en_ht ? saisie::nombre(recue_["prix_unitaire_ht"], champ("prix_unitaire_ht"))
+                                 : prix_.sans_taxes(ligne_.article_code,
+                                                    saisie::nombre(recue_["prix_unitaire_ttc"], champ("prix_unitaire_ttc")));
+            if (ligne_.pu_ht < 0) refuser(tr("Le prix ne peut pas être négatif."), champ("prix_unitaire_ht"), "positif");
+            if (meme_article_ && std::abs(ligne_.pu_ht - stockee_.reel("prix_unitaire_ht")) < 1e-6) garder_origine_du_prix();
+        } else if (meme_article_ && !ligne_.conditionnement_choisi) {
+            ligne_.pu_ht = stockee_.reel("prix_unitaire_ht");
+            garder_origine_du_prix();
+        } else if (conditionnement_ && conditionnement_->prix_impose() > 0) {
+            ligne_.pu_ht = conditionnement_->prix_impose();
+        } else if (article_) {
+            const auto prix = prix_.prix_catalogue(*article_, ligne_.conditionnement_choisi ? ligne_.coefficient_stock : 0);
+            if (prix.pu_ht <= 0 && prix.tarif && prix.tarif->est_ttc && prix.tarif->prix <= 0)
+                refuser(tr("« {designation} » n'a pas de prix : saisissez-le.", {{"designation", ligne_.designation}}),
+                        champ("prix_unitaire_ttc"), "requis");
+            ligne_.pu_ht = prix.pu_ht;
+            ligne_.tarif_code = prix.tarif ? prix.tarif->code : "";
+            ligne_.promotion_code = prix.promotion_code;
+            ligne_.cumulable = prix.cumulable;
+        }
+    }
+
+    void garder_origine_du_prix() {
+        ligne_.tarif_code = stockee_.texte("tarif_code");
+        ligne_.promotion_code = stockee_.texte("promotion_code");
+        if (ligne_.promotion_code.empty()) return;
+        const auto promotion = db_.table("promotions").where("code", "=", ligne_.promotion_code).first();
+        ligne_.cumulable = !promotion || promotion->vrai("cumulable_remises_client");
+    }
+
+    void fixer_remise() {
+        const Value& demandee = valeur("remise", "taux_remise");
+        const double taux = std::clamp(saisie::reel(demandee), 0.0, 100.0);
+        const bool sans_remise = prix_.sens() == Sens::VENTE && (prix_.pied() > 0 || !ligne_.cumulable);
+        const double plafond = sans_remise ? 0 : prix_.plafond_remise(ligne_.article_code);
+        ligne_.remise_pct = demandee.est_vide() ? std::min(prix_.remise_proposee(ligne_.article_code), plafond) : taux;
+        if (ligne_.remise_pct > plafond + INFIME) {
+            ligne_.remise_pct = plafond;
+            avertir(plafond);
+        }
+        if (prix_.sens() == Sens::VENTE) ligne_.poser_pied(prix_.pied());
+    }
+
+    void avertir(double plafond) {
+        if (prix_.pied() > 0)
+            avertissements_.push_back(
+                tr("Remise de « {designation} » ramenée à 0 % (remise de pied).", {{"designation", ligne_.designation}}));
+        else if (!ligne_.cumulable)
+            avertissements_.push_back(tr("Remise de « {designation} » ramenée à 0 % (promotion {promotion_code} non cumulable).",
+                                         {{"designation", ligne_.designation}, {"promotion_code", ligne_.promotion_code}}));
+        else
+            avertissements_.push_back(tr("Remise de « {designation} » ramenée à {plafond} % (plafond).",
+                                         {{"designation", ligne_.designation}, {"plafond", plafond}}));
+    }
+
+    DatabaseWorker& db_;
+    PrixDocument& prix_;
+    const std::string champ_;
+    const Row &recue_, &stockee_;
+    std::vector<std::string>& avertissements_;
+
+    LigneDocument ligne_;
+    std::optional<Article> article_;
+    std::optional<Conditionnement> conditionnement_;
+    bool meme_article_ = false;
+};
+
+}  // namespace
+
+LigneDocument planifier(DatabaseWorker& db, PrixDocument& prix, std::size_t rang, const Row& recue, const Row& stockee,
+                        std::vector<std::string>& avertissements) {
+    return Planification(db, prix, rang, recue, stockee, avertissements).faire();
+}
+
+}  // namespace lignes_recues

@@ -1,0 +1,148 @@
+#include "services/documents/prix_document.h"
+
+#include "base/nombres.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr double DEMI_CENTIME = 0.005;
+
+/// A stored line with its own prices; what it was priced with is not asked again.
+LigneDocument lire(const Row& row) {
+    LigneDocument ligne;
+    ligne.id = row.entier("id");
+    ligne.document_numero = row.texte("document_numero");
+    ligne.numero_ligne = static_cast<int>(row.entier("numero_ligne"));
+    ligne.type_ligne = row.texte("type_ligne", "ARTICLE");
+    ligne.niveau_section = static_cast<int>(row.entier("niveau_section"));
+    ligne.fin_section = static_cast<int>(row.entier("fin_section"));
+    ligne.article_code = row.texte("article_code");
+    ligne.reference = row.texte("reference_article");
+    ligne.designation = row.texte("designation");
+    ligne.depot_code = row.texte("depot_code");
+    ligne.lot_numero = row.texte("lot_numero");
+    ligne.date_expiration = row.texte("date_expiration");
+    ligne.ligne_parent_id = row.entier("ligne_parent_id");
+    ligne.tarif_code = row.texte("tarif_code");
+    ligne.promotion_code = row.texte("promotion_code");
+    ligne.cumulable = row.est_null("cumulable") || row.vrai("cumulable");
+    ligne.conditionnement_id = row["conditionnement_id"];
+    if (!row.est_vide("conditionnement")) ligne.conditionnement = row.texte("conditionnement");
+    if (row.reel("coefficient_stock") != 0) ligne.coefficient_stock = row.reel("coefficient_stock");
+    if (row.reel("quantite_commandee") != 0) ligne.quantite = row.reel("quantite_commandee");
+    ligne.pu_ht = row.reel("prix_unitaire_ht");
+    ligne.remise_pct = row.reel("taux_remise");
+    return ligne;
+}
+
+}  // namespace
+
+PrixDocument::PrixDocument(DatabaseWorker& db, Sens sens, const Client& client, const std::string& date)
+    : db_(db),
+      sens_(sens),
+      client_(client),
+      taxes_(db, sens),
+      remises_(db, client.code),
+      promotions_(db, date) {}
+
+void PrixDocument::changer_client(const Client& client) {
+    client_ = client;
+    remises_.changer_client(client.code);
+}
+
+void PrixDocument::invalidate() {
+    taxes_.invalidate();
+    remises_.invalidate();
+    promotions_.invalidate();
+}
+
+// Prices -------------------------------------------------------------------------------------------------------
+
+PrixDocument::Prix PrixDocument::prix_catalogue(const recherche_articles::Article& article, double coefficient) {
+    if (sens_ == Sens::ACHAT)
+        return {.pu_ht = arrondi(article.prix_achat_ht * (coefficient > 0 ? coefficient : article.coefficient_conversion), 6)};
+
+    auto [prix, tarif] = tarifs_service::prix_vente(db_, article.code, article.prix_vente_ht, client_.code);
+    // The promotion lowers the price that the client is shown, which includes taxes or not.
+    const auto promotion = promotions_.resoudre(article.code, prix);
+    const double diviseur = tarif && tarif->est_ttc ? coefficient_ttc(article.code) : 1;
+    return {.pu_ht = arrondi(promotion.prix / diviseur * (coefficient > 0 ? coefficient : 1), 6),
+            .tarif = std::move(tarif),
+            .promotion_code = promotion.code,
+            .cumulable = promotion.cumulable};
+}
+
+double PrixDocument::sans_taxes(const std::string& article_code, double prix_ttc) {
+    return arrondi(prix_ttc / coefficient_ttc(article_code), 6);
+}
+
+// Taxes --------------------------------------------------------------------------------------------------------
+
+const std::vector<taxes_service::Taxe>& PrixDocument::taxes_de(const std::string& article_code) {
+    static const std::vector<taxes_service::Taxe> AUCUNE;
+    return client_.exonere ? AUCUNE : taxes_.taxes_pour(article_code);
+}
+
+double PrixDocument::coefficient_ttc(const std::string& article_code) {
+    return taxes_service::coefficient_ttc(taxes_de(article_code));
+}
+
+void PrixDocument::taxer(LigneDocument& ligne) {
+    // The components of a composed article cost nothing: a fixed amount would tax them all the same.
+    const std::string article = ligne.est_titre() || ligne.est_composant() ? "" : ligne.article_code;
+    ligne.coef_ttc = coefficient_ttc(article);
+    ligne.taxer(taxes_de(article));
+}
+
+// Discounts ----------------------------------------------------------------------------------------------------
+
+double PrixDocument::remise_proposee(const std::string& article_code) {
+    return sens_ == Sens::ACHAT || pied_ > 0 || article_code.empty() ? 0 : remises_.taux_pour_article(article_code);
+}
+
+double PrixDocument::plafond_remise(const std::string& article_code) {
+    if (sens_ == Sens::ACHAT) return 100;
+    if (pied_ > 0) return 0;
+    return article_code.empty() ? remises_.plafond_pied() : remises_.plafond_pour_article(article_code);
+}
+
+double PrixDocument::plafond_pied() {
+    return sens_ == Sens::ACHAT ? 0 : remises_.plafond_pied();
+}
+
+void PrixDocument::appliquer_pied(std::vector<LigneDocument>& lignes, double taux) {
+    pied_ = taux;
+    for (LigneDocument& ligne : lignes) {
+        if (taux > 0 && ligne.prend_le_pied()) ligne.remise_pct = 0;
+        ligne.poser_pied(taux);
+        taxer(ligne);
+    }
+}
+
+// Stored lines -------------------------------------------------------------------------------------------------
+
+std::vector<LigneDocument> PrixDocument::charger_lignes(std::string_view numero) {
+    auto taxes = taxes_service::charger_taxes_document(db_, numero);
+    std::vector<LigneDocument> lignes;
+    for (const Row& row : db_.fetch_all("SELECT l.*, p.cumulable_remises_client AS cumulable, c.libelle AS conditionnement"
+                                        " FROM lignes_documents l LEFT JOIN promotions p ON p.code = l.promotion_code"
+                                        " LEFT JOIN conditionnements c ON c.id = l.conditionnement_id"
+                                        " WHERE l.document_numero = ? ORDER BY l.numero_ligne, l.id",
+                                        {numero})) {
+        LigneDocument& ligne = lignes.emplace_back(lire(row));
+        if (std::abs(row.reel("total_ligne_ht") - ligne.montant_avant_pied()) >= DEMI_CENTIME) ligne.pied_pct = pied_;
+        const auto stockees = taxes.find(ligne.id);
+        if (stockees == taxes.end() && std::abs(row.reel("total_taxes_ligne")) >= DEMI_CENTIME) {
+            taxer(ligne);
+        } else if (stockees != taxes.end()) {
+            ligne.coef_ttc = coefficient_ttc(ligne.article_code);
+            ligne.taxes = std::move(stockees->second);
+        }
+    }
+    return lignes;
+}
+
+double prix_ht_saisi(double affiche, std::optional<double> exact) {
+    return exact && std::abs(arrondi(*exact, 2) - affiche) < DEMI_CENTIME ? *exact : affiche;
+}

@@ -1,0 +1,46 @@
+#include "services/stock/conditionnements_service.h"
+
+#include "db/query_builder.h"
+
+namespace conditionnements_service {
+
+std::optional<Conditionnement> lire(DatabaseWorker& db, std::string_view article_code, std::int64_t id, Sens sens) {
+    const auto global = db.table("conditionnements").where("id", "=", id).first();
+    if (!global) return {};
+    // Terms for this side alone come before those for both.
+    const Row propre = db.fetch_one(
+                             "SELECT * FROM conditionnements_articles WHERE article_code = ? AND conditionnement_code = ?"
+                             " AND (est_actif IS NULL OR est_actif = 1) AND type_usage IN (?, 'TOUS')"
+                             " ORDER BY CASE WHEN type_usage = 'TOUS' THEN 1 ELSE 0 END",
+                             {article_code, (*global)["code"], nom_sens(sens)})
+                           .value_or(Row());
+    const double contenu =
+        propre.reel("quantite_contenu") != 0 ? propre.reel("quantite_contenu") : global->reel("quantite_contenu", 1);
+    const double prix = propre.reel(sens == Sens::VENTE ? "prix_vente_ht" : "prix_achat_ht");
+    return Conditionnement{.id = id,
+                           .code = global->texte("code"),
+                           .libelle = global->texte(global->est_vide("libelle") ? "code" : "libelle"),
+                           .contenu = contenu > 0 ? contenu : 1,
+                           .contenu_variable = global->vrai("contenu_variable"),
+                           .prix_propre = prix > 0 ? prix : 0,
+                           .code_barre = propre.texte("code_barre"),
+                           .propre_a_l_article = !propre.empty()};
+}
+
+double coefficient_par_defaut(DatabaseWorker& db, std::string_view article_code, Sens sens) {
+    if (sens == Sens::VENTE || article_code.empty()) return 1;
+    const double coefficient =
+        db.fetch_scalar("SELECT coefficient_conversion FROM articles WHERE code = ?", {article_code}).reel();
+    return coefficient > 0 ? coefficient : 1;
+}
+
+double coefficient_pour_ligne(DatabaseWorker& db, std::string_view article_code, const Value& conditionnement_id, Sens sens,
+                              double saisi) {
+    if (conditionnement_id.est_vide()) return coefficient_par_defaut(db, article_code, sens);
+    if (conditionnement_id.entier() == UNITE_DE_BASE) return 1;
+    const auto conditionnement = lire(db, article_code, conditionnement_id.entier(), sens);
+    if (!conditionnement) return coefficient_par_defaut(db, article_code, sens);
+    return conditionnement->contenu_variable && saisi > 0 ? saisi : conditionnement->contenu;
+}
+
+}  // namespace conditionnements_service

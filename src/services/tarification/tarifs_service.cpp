@@ -1,0 +1,106 @@
+#include "services/tarification/tarifs_service.h"
+
+#include "db/query_builder.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+#include <set>
+
+namespace tarifs_service {
+
+namespace {
+
+constexpr std::size_t PROFONDEUR_MAX = 20;  // families above one another
+
+struct Niveau {
+    std::string tarif_code;
+    Origine origine;
+    std::string origine_code;
+};
+
+/// The default categories as they are set, level by level.
+std::vector<Niveau> niveaux(DatabaseWorker& db, std::string_view article_code, std::string_view client_code) {
+    std::vector<Niveau> liste;
+    const auto ajouter = [&](const Value& tarif, Origine origine, std::string_view de) {
+        if (!tarif.est_vide()) liste.push_back({tarif.texte(), origine, std::string(de)});
+    };
+    if (!client_code.empty())
+        ajouter(db.fetch_scalar("SELECT code_type_tarif FROM clients WHERE code = ?", {client_code}), Origine::CLIENT,
+                client_code);
+
+    if (const auto article =
+            db.fetch_one("SELECT famille_code, code_type_tarif_defaut FROM articles WHERE code = ?", {article_code})) {
+        ajouter((*article)["code_type_tarif_defaut"], Origine::ARTICLE, article_code);
+        std::set<std::string> vues;
+        for (std::string code = article->texte("famille_code"); !code.empty() && vues.size() < PROFONDEUR_MAX;) {
+            if (!vues.insert(code).second) break;  // families that are each other's parents
+            const auto famille =
+                db.fetch_one("SELECT famille_parente_code, code_type_tarif_defaut FROM familles_articles WHERE code = ?", {code});
+            if (!famille) break;
+            ajouter((*famille)["code_type_tarif_defaut"], Origine::FAMILLE, code);
+            code = famille->texte("famille_parente_code");
+        }
+    }
+    ajouter(db.fetch_scalar("SELECT code FROM types_tarifs WHERE est_defaut = 1 AND actif = 1 ORDER BY id"), Origine::APPLI, "");
+    return liste;
+}
+
+Tarif lire(const Row& type) {
+    Tarif tarif{.code = type.texte("code"), .libelle = type.texte("libelle"), .est_ttc = type.vrai("est_ttc")};
+    tarif.prix = std::max(0.0, type.reel(tarif.est_ttc ? "prix_ttc" : "prix_ht"));
+    return tarif;
+}
+
+}  // namespace
+
+std::string libelle(Origine origine) {
+    switch (origine) {
+        case Origine::CLIENT: return tr("client");
+        case Origine::ARTICLE: return tr("article");
+        case Origine::FAMILLE: return tr("famille");
+        default: return tr("application");
+    }
+}
+
+std::vector<Tarif> tarifs_candidats(DatabaseWorker& db, std::string_view article_code, std::string_view client_code) {
+    std::vector<Tarif> candidats;
+    std::set<std::string> vus;
+    for (const Niveau& niveau : niveaux(db, article_code, client_code)) {
+        if (!vus.insert(niveau.tarif_code).second) continue;
+        const auto type = db.fetch_one(
+            "SELECT t.code, t.libelle, t.est_ttc, p.prix_ht, p.prix_ttc FROM types_tarifs t"
+            " LEFT JOIN tarifs_articles p ON p.code_tarif = t.code AND p.code_article = ? WHERE t.code = ? AND t.actif = 1",
+            {article_code, niveau.tarif_code});
+        if (!type) continue;
+        Tarif& tarif = candidats.emplace_back(lire(*type));
+        tarif.origine = niveau.origine;
+        tarif.origine_code = niveau.origine_code;
+    }
+    return candidats;
+}
+
+PrixVente prix_vente(DatabaseWorker& db, std::string_view article_code, double prix_fiche, std::string_view client_code) {
+    for (const Tarif& tarif : tarifs_candidats(db, article_code, client_code))
+        if (tarif.prix > 0 || tarif.est_ttc) return {tarif.prix, tarif};
+    return {prix_fiche};
+}
+
+std::optional<Tarif> tarif_par_code(DatabaseWorker& db, std::string_view code) {
+    const auto type = db.table("types_tarifs").where("code", "=", code).first();
+    return type ? std::optional(lire(*type)) : std::nullopt;
+}
+
+std::vector<modeles::Choix> choix_tarifs(DatabaseWorker& db) {
+    std::vector<modeles::Choix> choix;
+    for (const Row& type : db.table("types_tarifs").order_by("libelle").get())
+        choix.push_back({type["code"],
+                         type.vrai("actif") ? type.texte("libelle") : tr("{libelle} (inactif)", {{"libelle", type["libelle"]}})});
+    return choix;
+}
+
+void definir_defaut_appli(DatabaseWorker& db, std::string_view code) {
+    // In one statement there are never two defaults, nor none between them.
+    db.execute("UPDATE types_tarifs SET est_defaut = CASE WHEN code = ? THEN 1 ELSE 0 END", {code});
+}
+
+}  // namespace tarifs_service
