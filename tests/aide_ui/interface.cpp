@@ -54,14 +54,20 @@ void TestInterface::attendre(const std::function<bool()>& condition) {
     }
 }
 
+static wxDialog* modale_active() {
+    auto* dialogue = dynamic_cast<wxDialog*>(wxGetActiveWindow() ? wxGetTopLevelParent(wxGetActiveWindow()) : nullptr);
+    return dialogue && dialogue->IsModal() ? dialogue : nullptr;
+}
+
 void TestInterface::dans_la_modale(std::function<void(wxDialog&)> action) {
     auto* minuterie = new wxTimer;
-    minuterie->Bind(wxEVT_TIMER, [=](wxTimerEvent&) {
-        auto* dialogue = dynamic_cast<wxDialog*>(wxGetActiveWindow() ? wxGetTopLevelParent(wxGetActiveWindow()) : nullptr);
-        if (!dialogue || !dialogue->IsModal()) return;
+    minuterie->Bind(wxEVT_TIMER, [=, deja = modale_active()](wxTimerEvent&) {
+        auto* dialogue = modale_active();
+        if (!dialogue || dialogue == deja) return;
         minuterie->Stop();
+        const auto agir = action;  // outlives the timer, which goes with the first idle moment
         wxTheApp->ScheduleForDestruction(minuterie);
-        action(*dialogue);
+        agir(*dialogue);
     });
     minuterie->Start(10);
 }

@@ -87,6 +87,10 @@ void marquer_erreur(wxWindow* champ, bool erreur) {
     classe(champ, "erreur", erreur);
 }
 
+void marquer_fige(wxWindow* champ, bool fige) {
+    classe(champ, "fige", fige);
+}
+
 #else
 
 void installer_apparence() {}
@@ -109,6 +113,11 @@ void aerer(wxStaticText*) {}
 
 void marquer_erreur(wxWindow* champ, bool erreur) {
     champ->SetBackgroundColour(erreur ? C::DANGER_LIGHT : C::SURFACE);
+    champ->Refresh();
+}
+
+void marquer_fige(wxWindow* champ, bool fige) {
+    champ->SetBackgroundColour(fige ? C::BG : C::SURFACE);
     champ->Refresh();
 }
 

@@ -28,5 +28,7 @@ void aerer(wxStaticText* texte);
 
 /// Marks a field as wrong, or as right again.
 void marquer_erreur(wxWindow* champ, bool erreur);
+/// Marks one that is only read.
+void marquer_fige(wxWindow* champ, bool fige);
 
 }  // namespace ui

@@ -11,9 +11,17 @@ class SaisieTexte : public ChampFiche {
 public:
     SaisieTexte(wxWindow* parent, const ChampDef& def) : ChampFiche(def) {
         champ_ = new FormField(parent, def.libelle,
-                               {.obligatoire = def.obligatoire, .indice = def.indice, .multiligne = def.genre == ChampDef::NOTE});
+                               {.obligatoire = def.obligatoire,
+                                .indice = def.indice,
+                                .multiligne = def.genre == ChampDef::NOTE,
+                                .a_droite = fiche::est_nombre(def)});
         fenetre_ = boite_ = champ_;
         controle_ = champ_->ctrl();
+        if (def.genre == ChampDef::MONTANT)
+            controle_->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& e) {
+                if (const auto lu = lire(); modifie() && lu.erreur.empty()) mettre(lu.valeur);
+                e.Skip();
+            });
     }
     void mettre(const Value& valeur) override { champ_->mettre(fiche::afficher(def_, valeur)); }
     fiche::Lecture lire() const override { return fiche::lire(def_, champ_->valeur()); }
@@ -133,8 +141,9 @@ void ChampFiche::lecture_seule(bool oui) {
     controle_->Enable(!oui);
 }
 
-void ChampFiche::set_error(std::string_view message) {
+bool ChampFiche::set_error(std::string_view message) {
     if (boite_) boite_->set_error(message);
+    return boite_;
 }
 
 void ChampFiche::clear_error() {

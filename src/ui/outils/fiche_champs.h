@@ -32,7 +32,8 @@ public:
     Value valeur() const { return lire().valeur; }
 
     virtual void lecture_seule(bool oui);
-    void set_error(std::string_view message);
+    /// False when the field has no room for a message.
+    bool set_error(std::string_view message);
     void clear_error();
     /// After each change that the user makes.
     virtual void sur_changement(std::function<void()> action) = 0;

@@ -1,13 +1,16 @@
 #include "ui/outils/fiche_grille.h"
 
-#include <wx/window.h>
+#include "ui/outils/formulaire.h"
+
 #include <numeric>
 #include <span>
+
+using ui::MARGE;
 
 namespace {
 
 constexpr int PARTS = 12;
-constexpr int MARGE = 16;
+// In pixels at 100 %:
 constexpr int ECART = 12;             // between two fields of a row
 constexpr int ECART_TITRE = 8;        // under the title of a section
 constexpr int ECART_COLONNES = 32;    // between two columns of sections
@@ -17,8 +20,8 @@ constexpr int LARGEUR_MAX = 820;      // a longer row is tiring to read
 
 }  // namespace
 
-int GrilleFiche::largeur_double() {
-    return 2 * (MARGE + LARGEUR_COLONNE) + ECART_COLONNES;
+int GrilleFiche::largeur_double(const wxWindow& page) {
+    return page.FromDIP(2 * (MARGE + LARGEUR_COLONNE) + ECART_COLONNES);
 }
 
 void GrilleFiche::poser(wxWindow* fenetre, Place place) {
@@ -27,15 +30,16 @@ void GrilleFiche::poser(wxWindow* fenetre, Place place) {
 }
 
 /// Sets out the row that begins at `debut`, and gives the place of the next one.
-int GrilleFiche::finir_rangee(std::vector<Case>& cases, std::size_t debut, int colonne, int y) {
+int GrilleFiche::finir_rangee(std::vector<Case>& cases, std::size_t debut, int colonne, int y) const {
     const auto rangee = std::span(cases).subspan(debut);
     int libres = PARTS, extensibles = 0;
     bool avec_etiquettes = false;
     for (const auto& c : rangee) {
         libres -= c.place.parts;
         extensibles += c.place.extensible;
-        avec_etiquettes |= !c.place.titre && !c.place.descente;
+        avec_etiquettes |= !c.place.titre && !c.place.nu;
     }
+    const int ecart = page_.FromDIP(ECART);
     int part = 0, bas = y;
     for (auto& [item, place, rect] : rangee) {
         int parts = place.parts;
@@ -43,19 +47,21 @@ int GrilleFiche::finir_rangee(std::vector<Case>& cases, std::size_t debut, int c
             parts += libres / extensibles;
             libres -= libres / extensibles--;
         }
-        const int x = part * (colonne + ECART) / PARTS;
+        const int x = part * (colonne + ecart) / PARTS;
         part += parts;
-        rect = {x, y + (avec_etiquettes ? place.descente : 0), part * (colonne + ECART) / PARTS - ECART - x, item->CalcMin().y};
-        bas = std::max(bas, rect.y + rect.height);
+        const int haut = place.nu && avec_etiquettes ? page_.FromDIP(FieldBox::HAUTEUR_ETIQUETTE) : 0;
+        rect = {x, y + haut, part * (colonne + ecart) / PARTS - ecart - x, item->CalcMin().y};
+        bas = std::max(bas, rect.y + rect.height + (place.nu ? page_.FromDIP(FieldBox::HAUTEUR_ERREUR) : 0));
     }
-    return bas + (rangee.front().place.titre ? ECART_TITRE : 0);
+    return bas + (rangee.front().place.titre ? page_.FromDIP(ECART_TITRE) : 0);
 }
 
 std::vector<GrilleFiche::Case> GrilleFiche::disposer(int largeur) const {
-    const bool double_colonne = largeur >= largeur_double();
-    largeur -= 2 * MARGE;
-    const int colonne = std::min(LARGEUR_MAX, double_colonne ? (largeur - ECART_COLONNES) / 2 : largeur);
-    const int facteur = colonne < LARGEUR_ETROITE ? 2 : 1;
+    const bool double_colonne = largeur >= largeur_double(page_);
+    const int marge = page_.FromDIP(MARGE), ecart_colonnes = page_.FromDIP(ECART_COLONNES);
+    largeur -= 2 * marge;
+    const int colonne = std::min(page_.FromDIP(LARGEUR_MAX), double_colonne ? (largeur - ecart_colonnes) / 2 : largeur);
+    const int facteur = colonne < page_.FromDIP(LARGEUR_ETROITE) ? 2 : 1;
 
     // Sections, each from y = 0. On a page without titles every row is one.
     const bool avec_titres = std::ranges::any_of(places_, &Place::titre);
@@ -82,11 +88,11 @@ std::vector<GrilleFiche::Case> GrilleFiche::disposer(int largeur) const {
 
     // One under the other; the second half beside the first where there is room.
     const int total = std::accumulate(blocs.begin(), blocs.end(), 0, [](int n, const Bloc& b) { return n + b.hauteur; });
-    int x = MARGE, y = MARGE;
+    int x = marge, y = marge;
     for (std::size_t b = 0; b < blocs.size(); ++b) {
-        if (double_colonne && x == MARGE && b > 0 && y - MARGE + blocs[b].hauteur / 2 > total / 2) {
-            x += colonne + ECART_COLONNES;
-            y = MARGE;
+        if (double_colonne && x == marge && b > 0 && y - marge + blocs[b].hauteur / 2 > total / 2) {
+            x += colonne + ecart_colonnes;
+            y = marge;
         }
         const std::size_t fin = b + 1 < blocs.size() ? blocs[b + 1].debut : cases.size();
         for (std::size_t i = blocs[b].debut; i < fin; ++i) cases[i].rect.Offset(x, y);
@@ -98,13 +104,13 @@ std::vector<GrilleFiche::Case> GrilleFiche::disposer(int largeur) const {
 int GrilleFiche::hauteur_pour(int largeur) const {
     int bas = 0;
     for (const auto& c : disposer(largeur)) bas = std::max(bas, c.rect.y + c.rect.height);
-    return bas + MARGE;
+    return bas + page_.FromDIP(MARGE);
 }
 
 wxSize GrilleFiche::CalcMin() {
     // Fields shrink; the height depends on the width that the page has now.
-    constexpr int LARGEUR_MIN = 300;
-    return {LARGEUR_MIN, hauteur_pour(std::max(LARGEUR_MIN, GetContainingWindow()->GetClientSize().x))};
+    const int largeur_min = page_.FromDIP(300);
+    return {largeur_min, hauteur_pour(std::max(largeur_min, page_.GetClientSize().x))};
 }
 
 void GrilleFiche::RepositionChildren(const wxSize&) {

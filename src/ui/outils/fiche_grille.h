@@ -10,14 +10,15 @@ public:
     struct Place {
         int parts = 12;
         bool extensible = false;  // takes what its row leaves free
-        int descente = 0;         // beside fields: the height of their labels, for a widget that has none
+        bool nu = false;          // no label above it and no line for errors: it stands level with the fields' own
         bool titre = false;
     };
+    explicit GrilleFiche(const wxWindow* page) : page_(*page) {}
     void poser(wxWindow* fenetre, Place place);
 
     int hauteur_pour(int largeur) const;
     /// From this width on, there are two columns.
-    static int largeur_double();
+    static int largeur_double(const wxWindow& page);
 
 protected:
     wxSize CalcMin() override;
@@ -34,7 +35,8 @@ private:
         int hauteur = 0;
     };
     std::vector<Case> disposer(int largeur) const;
-    static int finir_rangee(std::vector<Case>& cases, std::size_t debut, int colonne, int y);
+    int finir_rangee(std::vector<Case>& cases, std::size_t debut, int colonne, int y) const;
 
+    const wxWindow& page_;
     std::vector<Place> places_;
 };

@@ -8,7 +8,7 @@
 
 namespace fiche {
 
-static bool est_nombre(const ChampDef& champ) {
+bool est_nombre(const ChampDef& champ) {
     return champ.genre == ChampDef::ENTIER || champ.genre == ChampDef::NOMBRE || champ.genre == ChampDef::MONTANT;
 }
 

@@ -8,6 +8,7 @@ namespace fiche {
 /// The field with what the model knows of its column: its kind, its entries, its room in the row.
 ChampDef completer(const ChampDef& champ, const ModelDef& modele);
 
+bool est_nombre(const ChampDef& champ);
 std::string afficher(const ChampDef& champ, const Value& valeur);
 
 struct Lecture {

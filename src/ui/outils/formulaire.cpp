@@ -5,8 +5,6 @@
 
 using ui::C;
 
-static constexpr int HAUTEUR_ERREUR = 14;
-
 // Fields -----------------------------------------------------------------------------------------------------
 
 FieldBox::FieldBox(wxWindow* parent, std::string_view libelle, bool obligatoire, bool compact)
@@ -56,7 +54,8 @@ void FieldBox::clear_error() {
 FormField::FormField(wxWindow* parent, std::string_view libelle, Options o)
     : FieldBox(parent, libelle, o.obligatoire, o.compact) {
     ctrl_ = new ui::TextCtrl(this, o.indice,
-                             (o.multiligne ? wxTE_MULTILINE | wxTE_BESTWRAP : 0) | (o.mot_de_passe ? wxTE_PASSWORD : 0));
+                             (o.multiligne ? wxTE_MULTILINE | wxTE_BESTWRAP : 0) | (o.mot_de_passe ? wxTE_PASSWORD : 0) |
+                                 (o.a_droite ? wxTE_RIGHT : 0));
     poser(ctrl_, o.multiligne ? (o.compact ? 60 : 72) : (o.compact ? 27 : 32), o.multiligne);
     if (!o.defaut.empty()) ctrl_->mettre(o.defaut);
     if (o.desactive) ctrl_->Disable();
@@ -107,9 +106,7 @@ ChampChoix choice_field(wxWindow* parent, std::string_view libelle, const ui::En
 }
 
 ui::CheckBox* check_field(wxWindow* parent, std::string_view libelle) {
-    auto* coche = new ui::CheckBox(parent, libelle);
-    coche->SetBackgroundColour(C::SURFACE);
-    return coche;
+    return new ui::CheckBox(parent, libelle);
 }
 
 // Settings tabs ----------------------------------------------------------------------------------------------

@@ -16,8 +16,8 @@ public:
     void set_error(std::string_view message);
     void clear_error();
 
-    /// How far the control stands below the top.
-    static constexpr int HAUTEUR_ETIQUETTE = 17;
+    /// What stands above the control, and the line of errors under it.
+    static constexpr int HAUTEUR_ETIQUETTE = 17, HAUTEUR_ERREUR = 14;
 
 private:
     const bool obligatoire_, compact_;
@@ -33,6 +33,7 @@ public:
         std::string indice = {};  // grey text of an empty field
         std::string defaut = {};
         bool multiligne = false;
+        bool a_droite = false;  // for amounts
         bool mot_de_passe = false;
         bool desactive = false;
         bool compact = false;

@@ -75,7 +75,13 @@ RadioButton::RadioButton(wxWindow* parent, std::string_view libelle, long style)
 TextCtrl::TextCtrl(wxWindow* parent, std::string_view indice, long style)
     : Saisie(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
     if (!indice.empty()) SetHint(indice);
+    if (style & wxTE_READONLY) marquer_fige(this, true);
     InvalidateBestSize();
+}
+
+void TextCtrl::SetEditable(bool modifiable) {
+    Saisie::SetEditable(modifiable);
+    marquer_fige(this, !modifiable);
 }
 
 wxSize TextCtrl::DoGetBestSize() const {

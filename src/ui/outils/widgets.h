@@ -124,6 +124,7 @@ public:
     /// wxTE_MULTILINE, wxTE_PASSWORD, wxTE_READONLY, wxTE_RIGHT …
     TextCtrl(wxWindow* parent, std::string_view indice = {}, long style = 0);
     void mark_error(bool erreur) { marquer_erreur(this, erreur); }
+    void SetEditable(bool modifiable) override;
 
 protected:
     wxSize DoGetBestSize() const override;

@@ -1,0 +1,443 @@
+#include "ui/outils/fiche_dialog.h"
+
+#include "ui/outils/acces.h"
+#include "ui/outils/ecran.h"
+#include "ui/outils/fiche_champs.h"
+#include "ui/outils/fiche_grille.h"
+#include "ui/outils/formulaire.h"
+#include "ui/outils/onglets.h"
+#include "ui/outils/refus.h"
+#include "utils/langues.h"
+
+using ui::C;
+
+struct FicheDialog::Page {
+    std::string titre;
+    std::string cle;  // of a page that the sheet fills itself
+    ecran::ZoneDefilante* zone = nullptr;
+    GrilleFiche* grille = nullptr;
+};
+
+FicheDialog::FicheDialog(wxWindow* parent, DatabaseWorker& db, const FicheDef& def, const Value& cle, Parcours parcours)
+    : Dialog(parent, ""),
+      db_(db),
+      def_(def),
+      fiche_(db, def.modele, {{def.modele.pk, cle}}),
+      parcours_(std::move(parcours)) {
+    SetBackgroundColour(C::SURFACE);
+}
+
+FicheDialog::~FicheDialog() = default;
+
+IssueFiche FicheDialog::montrer() {
+    if (!preparer()) return IssueFiche::SUPPRIMEE;
+    ShowModal();
+    return issue_;
+}
+
+const BaseModel* FicheDialog::get_result() const {
+    return enregistree_ ? &*enregistree_ : nullptr;
+}
+
+bool FicheDialog::preparer() {
+    if (!fiche_.est_nouveau()) {
+        auto lue = modeles::par_cle(db_, def_.modele, fiche_.cle());
+        if (!lue) {
+            ui::messageBox("Cet enregistrement n'existe plus : il a été supprimé entre-temps.", titre(), wxOK | wxICON_WARNING,
+                           GetParent());
+            return false;
+        }
+        fiche_ = std::move(*lue);
+    }
+    construire();
+    remplir();
+    dimensionner();
+    const auto libre = std::ranges::find_if(champs_, [this](const auto& c) { return !verrouille(c->def()); });
+    if (libre != champs_.end()) (*libre)->controle()->SetFocus();
+    return true;
+}
+
+ChampFiche& FicheDialog::champ(std::string_view colonne) const {
+    const auto it = std::ranges::find(champs_, colonne, [](const auto& c) { return std::string_view(c->def().colonne); });
+    if (it == champs_.end()) throw std::invalid_argument("no field for " + std::string(colonne));
+    return **it;
+}
+
+// What a sheet may have of its own ----------------------------------------------------------------------------
+
+std::string FicheDialog::titre() const {
+    return tr_libelle(fiche_.est_nouveau() ? def_.nouveau : def_.existant);
+}
+
+std::string FicheDialog::details() const {
+    if (fiche_.est_nouveau()) return {};
+    const auto& def = def_.modele;
+    const std::string code = fiche_.texte(def.code), nom = fiche_.texte(def.libelle);
+    return code + (code.empty() || nom.empty() ? "" : "  —  ") + nom;
+}
+
+std::vector<modeles::Choix> FicheDialog::choix(const ChampDef& def) const {
+    if (def.entrees.empty()) return modeles::choix(db_, def_.modele, def.colonne);
+    std::vector<modeles::Choix> entrees;
+    for (const auto& [valeur, libelle] : def.entrees) entrees.push_back({valeur, libelle});
+    return entrees;
+}
+
+wxWindow* FicheDialog::creer_page(std::string_view, wxWindow* parent) {
+    return new ui::Panel(parent);
+}
+
+wxWindow* FicheDialog::creer_widget(const ChampDef&, wxWindow* parent) {
+    return new ui::Panel(parent);
+}
+
+bool FicheDialog::confirmer_suppression() {
+    return ui::confirm_delete(this, fiche_.display_label());
+}
+
+// The window --------------------------------------------------------------------------------------------------
+
+void FicheDialog::construire() {
+    auto* racine = new wxBoxSizer(wxVERTICAL);
+    racine->Add(construire_entete(), 0, wxEXPAND);
+    racine->Add(construire_corps(), 1, wxEXPAND);
+    racine->Add(new ui::Divider(this), 0, wxEXPAND);
+
+    auto* pied = new wxBoxSizer(wxHORIZONTAL);
+    const auto poser = [&](wxWindow* bouton) { pied->Add(bouton, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ui::ECART)); };
+    if (auto* bouton = creer_bouton()) poser(bouton);
+    pied->AddStretchSpacer();
+    if (!fiche_.est_nouveau() && acces().can(def_.modele.table, "DELETE", owner_login_of(fiche_.valeurs())))
+        poser(new ui::Button(this, "Supprimer",
+                             {.action = [this] { supprimer(); }, .habit = ui::Habit::DANGER, .icone = "delete"}));
+    poser(new ui::Button(this, "Annuler", {.id = wxID_CANCEL}));
+    poser(new ui::Button(this, "✓  Enregistrer", {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE}));
+    racine->Add(pied, 0, wxEXPAND | wxALL, FromDIP(ui::MARGE * 3 / 4));
+    SetSizer(racine);
+
+    Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { fermer(); });
+    Bind(wxEVT_CHAR_HOOK, &FicheDialog::sur_touche, this);
+}
+
+wxWindow* FicheDialog::construire_entete() {
+    auto* entete = new ui::Panel(this);
+    ui::entete_charte(entete);
+    titre_ = new ui::StaticText(entete, "", ui::black());
+    details_ = new ui::StaticText(entete, "", ui::font(10), C::TEXT2, wxST_ELLIPSIZE_END);
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    rangee->Add(titre_, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ui::MARGE));
+    rangee->Add(details_, 1, wxALIGN_CENTER_VERTICAL | wxLEFT | wxRIGHT, FromDIP(12));
+    if (parcours_.fiches.size() > 0) {
+        position_ = new ui::StaticText(entete, "", ui::font(9), C::TEXT2);
+        rangee->Add(position_, 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(10));
+        const auto bouton = [&](const char* signe, const char* bulle, std::function<void()> action) {
+            auto* pas = new ui::Button(entete, signe, std::move(action));
+            pas->SetToolTip(bulle);
+            pas->SetMinSize(FromDIP(wxSize(36, 32)));
+            rangee->Add(pas, 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(4));
+            pas_.push_back(pas);
+        };
+        bouton("«", "Première fiche", [this] { aller(0, 1); });
+        bouton("‹", "Fiche précédente (Alt+←)", [this] { aller(parcours_.position - 1, -1); });
+        bouton("›", "Fiche suivante (Alt+→)", [this] { aller(parcours_.position + 1, 1); });
+        bouton("»", "Dernière fiche", [this] { aller(parcours_.fiches.size() - 1, -1); });
+        rangee->AddSpacer(FromDIP(8));
+    }
+    auto* cadre = new wxBoxSizer(wxVERTICAL);
+    cadre->AddSpacer(FromDIP(4));  // the blue line
+    cadre->Add(rangee, 1, wxEXPAND);
+    entete->SetSizer(cadre);
+    entete->SetMinSize({-1, FromDIP(52)});
+    return entete;
+}
+
+wxWindow* FicheDialog::construire_corps() {
+    std::vector<std::string> onglets;
+    for (const auto& def : def_.champs)
+        if (def.genre == ChampDef::ONGLET) {
+            onglets.emplace_back(def.libelle);
+            pages_.push_back({def.libelle, def.colonne});
+        }
+    if (onglets.empty()) pages_.emplace_back();
+
+    auto* corps = new ui::Panel(this);
+    corps->SetBackgroundColour(C::SURFACE);
+    auto* sizer = new wxBoxSizer(def_.onglets_a_gauche ? wxHORIZONTAL : wxVERTICAL);
+    const auto brancher = [&](auto* barre) {
+        barre->on_change([this](int i) { choisir_page(i); });
+        activer_onglet_ = [barre](int i) { barre->set_active(i); };
+        griser_onglet_ = [barre](int i, bool grise) { barre->set_grise(i, grise); };
+        sizer->Add(barre, 0, wxEXPAND);
+    };
+    if (!onglets.empty() && def_.onglets_a_gauche)
+        brancher(new ui::VerticalTabBar(corps, {onglets.begin(), onglets.end()}));
+    else if (!onglets.empty())
+        brancher(new ui::TabBar(corps, onglets));
+
+    livre_ = new ui::Simplebook(corps, wxID_ANY);
+    livre_->SetBackgroundColour(C::SURFACE);
+    livre_->SetMinSize(FromDIP(wxSize(200, 120)));
+    for (auto& page : pages_) {
+        page.zone = ecran::page_defilante(livre_);
+        livre_->AddPage(page.zone, wxString());
+    }
+    sizer->Add(livre_, 1, wxEXPAND);
+    corps->SetSizer(sizer);
+
+    auto page = onglets.empty() ? pages_.begin() : pages_.begin() - 1;
+    for (const auto& def : def_.champs)
+        if (def.genre == ChampDef::ONGLET)
+            ++page;
+        else
+            poser_champ(*page, def);
+    return corps;
+}
+
+void FicheDialog::poser_champ(Page& page, const ChampDef& def) {
+    if (!page.grille) {
+        page.zone->SetSizer(page.grille = new GrilleFiche(page.zone));
+        // The height of the fields depends on the width of the page.
+        page.zone->Bind(wxEVT_SIZE, [zone = page.zone](wxSizeEvent& e) {
+            zone->InvalidateBestSize();
+            e.Skip();
+        });
+    }
+    if (def.genre == ChampDef::SECTION) {
+        page.grille->poser(sep_label(page.zone, def.libelle), {.titre = true});
+        return;
+    }
+    ChampDef complet = fiche::completer(def, def_.modele);
+    if (complet.genre == ChampDef::PROPRE) {
+        page.grille->poser(creer_widget(complet, page.zone), {.parts = complet.parts});
+        return;
+    }
+    std::vector<modeles::Choix> entrees;
+    if (complet.genre == ChampDef::CHOIX) {
+        entrees = choix(complet);
+        if (complet.premiere && !entrees.empty()) complet.initial = entrees.front().valeur;
+    }
+    const auto& champ = champs_.emplace_back(ChampFiche::creer(page.zone, complet, entrees));
+    page.grille->poser(champ->fenetre(),
+                       {.parts = complet.parts, .extensible = complet.extensible, .nu = complet.genre == ChampDef::COCHE});
+}
+
+void FicheDialog::dimensionner() {
+    const int a_gauche = def_.onglets_a_gauche ? livre_->GetContainingSizer()->CalcMin().x - livre_->GetMinSize().x : 0;
+    const auto hauteur_pour = [&](int largeur) {
+        int fiche = 0;
+        for (const auto& page : pages_)
+            if (page.grille) fiche = std::max(fiche, page.grille->hauteur_pour(largeur - a_gauche));
+        return GetSizer()->CalcMin().y - livre_->GetMinSize().y + fiche;
+    };
+    const wxSize ecran = ecran::zone_utile(this).GetSize();
+    int largeur = FromDIP(def_.largeur);
+    // A sheet too tall for the screen opens with two columns where these fit.
+    const int double_largeur = a_gauche + GrilleFiche::largeur_double(*this);
+    if (hauteur_pour(largeur) > ecran.y && double_largeur <= ecran.x) largeur = std::max(largeur, double_largeur);
+    const int hauteur = std::max(FromDIP(def_.hauteur), hauteur_pour(largeur));
+    ecran::dimensionner(this, ClientToWindowSize({largeur, hauteur}), {420, 320});
+}
+
+// Records -----------------------------------------------------------------------------------------------------
+
+void FicheDialog::remplir() {
+    const bool nouvelle = fiche_.est_nouveau();
+    if (nouvelle) {
+        depart_ = {};
+        for (const auto& champ : champs_) depart_.mettre(champ->def().colonne, champ->def().initial);
+        if (def_.modele.colonne("createur_login")) depart_.mettre("createur_login", acces().login());
+        initialiser(depart_);
+    }
+    for (const auto& champ : champs_) {
+        const auto& def = champ->def();
+        champ->clear_error();
+        champ->remplir(nouvelle ? depart_[def.colonne] : fiche_[def.colonne]);
+        champ->lecture_seule(verrouille(def));
+    }
+    SetLabelText(titre());
+    titre_->SetLabelText(titre());
+    details_->SetLabelText(details());
+    if (position_) {
+        const auto i = parcours_.position, n = parcours_.fiches.size();
+        position_->SetLabelText(std::to_string(i + 1) + " / " + std::to_string(n));
+        for (std::size_t b = 0; b < pas_.size(); ++b) pas_[b]->Enable(b < 2 ? i > 0 : i < n - 1);
+    }
+    titre_->GetParent()->Layout();
+    fiche_changee();
+}
+
+/// Shows the record at this position, or the next one in the direction `sens` when it was deleted meanwhile.
+void FicheDialog::aller(std::int64_t position, int sens) {
+    for (; position >= 0 && position < parcours_.fiches.size() && position != parcours_.position; position += sens) {
+        const Row* ligne = parcours_.fiches.trouver(position);
+        auto fiche = ligne ? modeles::par_cle(db_, def_.modele, (*ligne)[def_.modele.pk]) : std::nullopt;
+        if (!fiche) continue;
+        if (!quitter_fiche()) return;
+        fiche_ = std::move(*fiche);
+        parcours_.position = position;
+        remplir();
+        return;
+    }
+}
+
+bool FicheDialog::verrouille(const ChampDef& def) const {
+    return def.affiche || (def.fige && !fiche_.est_nouveau());
+}
+
+bool FicheDialog::modifiee() const {
+    return std::ranges::any_of(champs_, [](const auto& c) { return c->modifie(); }) || parts_modifiees();
+}
+
+/// Asks what becomes of unsaved changes. False when the user stays on the record.
+bool FicheDialog::quitter_fiche() {
+    if (!modifiee()) return true;
+    switch (ui::messageBox("Cette fiche a été modifiée. Enregistrer les modifications ?", "Modifications non enregistrées",
+                           wxYES_NO | wxCANCEL | wxICON_QUESTION, this)) {
+        case wxYES: return enregistrer();
+        case wxNO: return true;
+        default: return false;
+    }
+}
+
+bool FicheDialog::enregistrer() {
+    const bool nouvelle = fiche_.est_nouveau();
+    for (const auto& champ : champs_) champ->clear_error();
+    if (!refus::exiger_droit(this, def_.modele.table, nouvelle ? "CREATE" : "UPDATE", owner_login_of(fiche_.valeurs())))
+        return false;
+
+    // All of a new record, only what the user changed of a stored one: another station may have changed the rest.
+    Row saisies;
+    std::vector<std::string> colonnes;
+    Erreurs erreurs;
+    for (const auto& champ : champs_) {
+        if (!nouvelle && !champ->modifie()) continue;
+        auto [valeur, erreur] = champ->lire();
+        if (!erreur.empty()) erreurs[champ->def().colonne] = std::move(erreur);
+        saisies.mettre(champ->def().colonne, std::move(valeur));
+        colonnes.emplace_back(champ->def().colonne);
+    }
+    try {
+        BaseModel copie = nouvelle ? BaseModel(db_, def_.modele, Row(depart_).completer(saisies)) : fiche_;
+        copie.mettre(saisies);
+        if (!erreurs.empty()) {
+            copie.validate();
+            for (const auto& colonne : colonnes)
+                if (const auto it = copie.errors().find(colonne); it != copie.errors().end()) erreurs.insert(*it);
+        } else if (confirmer_enregistrement(saisies)) {
+            const bool ecrite = db_.bloc([&] {
+                if (nouvelle ? !copie.save() : !colonnes.empty() && !copie.save_columns(colonnes)) return false;
+                ecrire_parts(copie);
+                return true;
+            });
+            if (ecrite) {
+                fiche_ = std::move(copie);
+                enregistree_ = fiche_;
+                issue_ = nouvelle ? IssueFiche::CREEE : IssueFiche::MODIFIEE;
+                return true;
+            }
+            erreurs = copie.errors();
+        }
+    } catch (...) {
+        refus::montrer(this, refus::ENREGISTREMENT);
+    }
+    montrer_erreurs(erreurs);
+    return false;
+}
+
+/// Marks the fields and goes to the first of them; a box tells what no field can show.
+void FicheDialog::montrer_erreurs(const Erreurs& erreurs) {
+    ChampFiche* premier = nullptr;
+    std::string liste;
+    const auto ajouter = [&](std::string_view libelle, const std::string& message) {
+        liste += "\n  •  " + (libelle.empty() ? "" : std::string(libelle) + " : ") + message;
+    };
+    Erreurs reste = erreurs;
+    for (const auto& champ : champs_) {
+        const auto erreur = reste.extract(champ->def().colonne);
+        if (!erreur) continue;
+        if (!premier) premier = champ.get();
+        if (!champ->set_error(erreur.mapped()) || def_.resume_erreurs) ajouter(tr_libelle(champ->def().libelle), erreur.mapped());
+    }
+    for (const auto& [colonne, message] : reste) ajouter({}, message);
+    if (premier) aller_au_champ(*premier);
+    if (!liste.empty())
+        ui::messageBox(tr("Veuillez corriger les erreurs suivantes :") + "\n" + liste, "Validation du formulaire",
+                       wxOK | wxICON_WARNING, this);
+}
+
+void FicheDialog::aller_au_champ(ChampFiche& champ) {
+    for (std::size_t i = 0; i < pages_.size(); ++i)
+        if (pages_[i].zone == champ.fenetre()->GetParent()) choisir_page(static_cast<int>(i));
+    champ.controle()->SetFocus();
+}
+
+void FicheDialog::supprimer() {
+    if (!refus::exiger_droit(this, def_.modele.table, "DELETE", owner_login_of(fiche_.valeurs()))) return;
+    if (!confirmer_suppression()) return;
+    try {
+        fiche_.delete_();  // false when another station was quicker
+        enregistree_.reset();
+        issue_ = IssueFiche::SUPPRIMEE;
+        EndModal(wxID_OK);
+    } catch (...) {
+        refus::montrer(this, refus::SUPPRESSION, fiche_.display_label());
+    }
+}
+
+void FicheDialog::valider() {
+    if (enregistrer()) EndModal(wxID_OK);
+}
+
+void FicheDialog::fermer() {
+    if (quitter_fiche()) EndModal(wxID_CANCEL);
+}
+
+// Pages and keys ------------------------------------------------------------------------------------------------
+
+void FicheDialog::choisir_page(int i) {
+    auto& page = pages_[static_cast<std::size_t>(i)];
+    if (!page.cle.empty() && !page.zone->GetSizer()) ecran::garnir_page(page.zone, creer_page(page.cle, page.zone));
+    livre_->ChangeSelection(static_cast<std::size_t>(i));
+    if (activer_onglet_) activer_onglet_(i);
+}
+
+int FicheDialog::page_nommee(std::string_view titre) const {
+    const auto it = std::ranges::find(pages_, titre, &Page::titre);
+    if (it == pages_.end()) throw std::invalid_argument("no page " + std::string(titre));
+    return static_cast<int>(it - pages_.begin());
+}
+
+void FicheDialog::montrer_page(std::string_view titre) {
+    choisir_page(page_nommee(titre));
+}
+
+void FicheDialog::griser_page(std::string_view titre, bool grisee) {
+    griser_onglet_(page_nommee(titre), grisee);
+}
+
+void FicheDialog::sur_touche(wxKeyEvent& e) {
+    const int touche = e.GetKeyCode(), pages = static_cast<int>(pages_.size());
+    if (e.GetModifiers() == wxMOD_CONTROL && touche == 'S') {
+        valider();
+    } else if (touche == WXK_ESCAPE) {
+        fermer();
+    } else if (e.GetModifiers() == wxMOD_ALT && (touche == WXK_LEFT || touche == WXK_RIGHT)) {
+        const int pas = (touche == WXK_RIGHT) == (GetLayoutDirection() != wxLayout_RightToLeft) ? 1 : -1;
+        aller(parcours_.position + pas, pas);
+    } else if (e.ControlDown() && touche == WXK_TAB) {
+        choisir_page((livre_->GetSelection() + (e.ShiftDown() ? pages - 1 : 1)) % pages);
+        livre_->GetCurrentPage()->SetFocus();
+    } else {
+        e.Skip();
+    }
+}
+
+IssueFiche ouvrir_fiche(wxWindow* parent, DatabaseWorker& db, const FicheDef& def, const Value& cle, Parcours parcours) {
+    return FicheDialog(parent, db, def, cle, std::move(parcours)).montrer();
+}
+
+OuvrirFiche ouvrir_fiche(const FicheDef& def) {
+    return [&def](wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours) {
+        return ouvrir_fiche(parent, db, def, cle, std::move(parcours));
+    };
+}

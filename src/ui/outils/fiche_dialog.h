@@ -1,0 +1,127 @@
+#pragma once
+// The window of every record sheet. Most sheets are a table and nothing more (`fiche.h`); one with pages, buttons or
+// rules of its own derives from this class, keeps the table for its fields, and overrides what differs:
+//
+//     class FicheFamille : public FicheDialog {
+//     public:
+//         FicheFamille(wxWindow* parent, DatabaseWorker& db, const Value& cle = {}, Parcours parcours = {})
+//             : FicheDialog(parent, db, FICHE_FAMILLE, cle, std::move(parcours)) {}
+//     protected:
+//         wxWindow* creer_page(std::string_view cle, wxWindow* parent) override;   // the page of its taxes
+//         void ecrire_parts(BaseModel& famille) override;                          // their rows, with the record
+//     };
+//
+//     FicheFamille(this, db, cle).montrer();
+//
+// A save writes the columns that the user changed, on a copy of the record, and the copy replaces it once written.
+// Enter and Ctrl+S save, Alt+Left and Right walk through the records, Ctrl+Tab through the pages, and Escape leaves,
+// after a question when something was typed.
+
+#include "db/base_model.h"
+#include "ui/outils/fenetres.h"
+#include "ui/outils/fiche.h"
+
+#include <memory>
+
+class wxSimplebook;
+class ChampFiche;
+
+namespace ui {
+class StaticText;
+}
+
+class FicheDialog : public ui::Dialog {
+public:
+    /// A null `cle` stands for a new record.
+    FicheDialog(wxWindow* parent, DatabaseWorker& db, const FicheDef& def, const Value& cle = {}, Parcours parcours = {});
+    ~FicheDialog() override;
+
+    /// Runs the sheet and says what became of its record.
+    IssueFiche montrer();
+    /// The record last saved; null when none was, or when it was deleted.
+    const BaseModel* get_result() const;
+
+protected:
+    DatabaseWorker& db() const { return db_; }
+    /// The record shown, as last read or saved.
+    const BaseModel& fiche() const { return fiche_; }
+    ChampFiche& champ(std::string_view colonne) const;
+    /// Brings a page forward, and marks one as locked; by its title.
+    void montrer_page(std::string_view titre);
+    void griser_page(std::string_view titre, bool grisee = true);
+
+    // What a sheet may have of its own ------------------------------------------------------------------------
+
+    /// The title of the window, and what names the record beside it.
+    virtual std::string titre() const;
+    virtual std::string details() const;
+    /// First values of a new record beside those of the table: a proposed code.
+    virtual void initialiser(Row& /*valeurs*/) {}
+    /// The entries of a choice.
+    virtual std::vector<modeles::Choix> choix(const ChampDef& def) const;
+    /// The content of a page declared with a key, made when it is first shown.
+    virtual wxWindow* creer_page(std::string_view cle, wxWindow* parent);
+    /// The widget of a field declared `propre`.
+    virtual wxWindow* creer_widget(const ChampDef& def, wxWindow* parent);
+    /// A button at the left of the foot.
+    virtual wxWindow* creer_bouton() { return nullptr; }
+    /// A record was shown in the fields: the sheet's own widgets follow.
+    virtual void fiche_changee() {}
+    /// Whether the sheet's own widgets hold something to save.
+    virtual bool parts_modifiees() const { return false; }
+    /// Last word before a save, with what would be written: false stops it, after a message.
+    virtual bool confirmer_enregistrement(const Row& /*saisies*/) { return true; }
+    /// Writes what goes with the record, just saved in the same block: an exception undoes both.
+    virtual void ecrire_parts(BaseModel& /*fiche*/) {}
+    virtual bool confirmer_suppression();
+
+private:
+    struct Page;
+
+    bool preparer();
+    void construire();
+    wxWindow* construire_entete();
+    wxWindow* construire_corps();
+    void poser_champ(Page& page, const ChampDef& def);
+    void dimensionner();
+
+    void remplir();
+    bool verrouille(const ChampDef& def) const;
+    void aller(std::int64_t position, int sens);
+    bool modifiee() const;
+    bool quitter_fiche();
+    bool enregistrer();
+    void montrer_erreurs(const Erreurs& erreurs);
+    void supprimer();
+    void valider();
+    void fermer();
+
+    void choisir_page(int i);
+    int page_nommee(std::string_view titre) const;
+    void aller_au_champ(ChampFiche& champ);
+    void sur_touche(wxKeyEvent& e);
+
+    DatabaseWorker& db_;
+    const FicheDef& def_;
+    BaseModel fiche_;
+    std::optional<BaseModel> enregistree_;
+    Row depart_;  // first values of a new record
+    Parcours parcours_;
+    IssueFiche issue_ = IssueFiche::ANNULEE;
+
+    std::vector<std::unique_ptr<ChampFiche>> champs_;
+    std::vector<Page> pages_;
+    std::function<void(int)> activer_onglet_;
+    std::function<void(int, bool)> griser_onglet_;
+    wxSimplebook* livre_ = nullptr;
+    ui::StaticText *titre_ = nullptr, *details_ = nullptr, *position_ = nullptr;
+    std::vector<wxWindow*> pas_;  // « ‹ › »
+};
+
+/// A sheet of its own class, for the description of a list.
+template <class Fiche>
+OuvrirFiche ouvrir_fiche() {
+    return [](wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours) {
+        return Fiche(parent, db, cle, std::move(parcours)).montrer();
+    };
+}

@@ -1,0 +1,131 @@
+// Record sheets, each a table: a client with its pages, a way to pay, and a tall one without pages.
+
+#include "galerie/galerie.h"
+
+#include "migrations/schema.h"
+#include "modules/modeles.h"
+#include "ui/outils/ecran.h"
+#include "ui/outils/fiche.h"
+#include "ui/outils/widgets.h"
+
+using namespace fiche;
+
+namespace {
+
+const FicheDef FICHE_CLIENT = {
+    .modele = CLIENTS,
+    .nouveau = "Nouveau client",
+    .champs =
+        {
+            onglet("Identification"),
+            section("Identification"),
+            {"Code client", "code", indice("ex : CLI-001")},
+            {"Raison sociale / Nom", "raison_sociale", indice("Nom complet de la société ou du particulier")},
+            {"Nom court / Alias", "nom_court", sur(6), indice("Abréviation affichée dans les listes")},
+            {"Forme juridique", "forme_juridique", sur(6), indice("SARL, SA, GIE…")},
+            {"Civilité", "civilite", sur(4), indice("M., Mme, Dr.")},
+            {"Prénom", "prenom", sur(8), indice("Pour les personnes physiques")},
+            section("Identification légale"),
+            {"N° Contribuable / NIF", "numero_contribuable", sur(6), indice("Numéro fiscal")},
+            {"N° RCCM", "numero_rccm", sur(6), indice("Registre du commerce")},
+            {"N° CNSS", "numero_cnss", sur(6), indice("Sécurité sociale")},
+            {"Date début relation", "date_debut_relation", sur(6)},
+            section("Statut du compte"),
+            {"Personne morale (société)", "est_personne_morale", initial(1)},
+            {"Compte actif", "est_actif", initial(1)},
+            {"Compte bloqué", "est_bloque"},
+            {"Motif de blocage", "motif_blocage", indice("Laisser vide si non bloqué")},
+            onglet("Contact"),
+            section("Adresse postale"),
+            {"Adresse ligne 1", "adresse_ligne1", sur(12), indice("Rue, avenue, boulevard…")},
+            {"Adresse ligne 2", "adresse_ligne2", sur(12), indice("Complément d'adresse")},
+            {"Quartier", "quartier", sur(6), indice("ex : Akanda")},
+            {"Ville", "ville", sur(6), indice("ex : Libreville")},
+            {"Code postal", "code_postal", sur(4), indice("0000")},
+            {"Pays", "pays", sur(4), initial("Gabon")},
+            {"Boîte postale", "boite_postale", sur(4), indice("B.P. …")},
+            section("Téléphones & Email"),
+            {"Téléphone principal", "telephone1", sur(6), indice("+241 …")},
+            {"Téléphone secondaire", "telephone2", sur(6), indice("+241 …")},
+            {"Email principal", "email", sur(6)},
+            {"Site web", "site_web", sur(6)},
+            onglet("Commercial"),
+            section("Conditions commerciales"),
+            {"Grille tarifaire", "tarif_code", aucun("(aucune)")},
+            {"Remise globale (%)", "taux_remise_global", sur(3), sans_zero, indice("ex : 5")},
+            {"Plafond de crédit (FCFA)", "plafond_credit", sur(3), montant, sans_zero, indice("ex : 5 000 000")},
+            section("Modalités de paiement"),
+            {"Mode de paiement habituel", "mode_paiement_code", aucun("(aucun)")},
+            {"Délai paiement (jours)", "delai_paiement", sur(3), sans_zero, indice("ex : 30")},
+            {"Encours actuel (FCFA)", "encours_actuel", sur(3), montant, affiche},
+            section("Divers"),
+            {"Notes internes", "notes", indice("Informations complémentaires, observations…")},
+        },
+    .largeur = 930,
+    .onglets_a_gauche = true,
+};
+
+const FicheDef FICHE_MODE = {
+    .modele = MODES_PAIEMENT,
+    .nouveau = "Nouveau Mode de paiement",
+    .champs =
+        {
+            {"Code", "code", fige},
+            {"Actif", "est_actif", initial(1)},
+            {"Libellé", "libelle", fige},
+            {"Type de paiement", "type_paiement"},
+            {"Délai encaissement (jours)", "delai_encaissement"},
+            {"Compte banque", "compte_banque"},
+            {"Nom banque", "banque_nom"},
+            {"Frais (%)", "frais_pourcentage", sur(3)},
+            {"Frais fixe", "frais_fixe", montant, sur(3)},
+        },
+};
+
+/// A base in memory that lasts as long as the program.
+DatabaseWorker& base() {
+    static DatabaseWorker db(Moteur::SQLITE, {{"database", ":memory:"}});
+    static const bool remplie = [] {
+        appliquer_schema(db);
+        db.bloc([&] {
+            for (int i = 1; i <= 120; ++i)
+                db.insert("clients", {{"code", "CL" + std::to_string(1000 + i)},
+                                      {"raison_sociale", "Garage du Port " + std::to_string(i)},
+                                      {"ville", "Libreville"},
+                                      {"plafond_credit", i * 250'000},
+                                      {"date_debut_relation", "2024-05-15"}});
+        });
+        return true;
+    }();
+    (void)remplie;
+    return db;
+}
+
+/// All records of a table, from the first.
+Parcours parcours(const ModelDef& modele) {
+    return {{[&](std::int64_t offset, std::int64_t limit) {
+                 return modeles::search(base(), modele, {}, {limit, offset});
+             },
+             modeles::count_search(base(), modele)},
+            0};
+}
+
+const galerie::Page FICHES("Fiches", [](wxWindow* classeur) -> wxWindow* {
+    auto* page = ecran::page_defilante(classeur);
+    wxSizer* g = galerie::groupe(page, "Fiches");
+    wxWindow* p = g->GetContainingWindow();
+    for (const auto& [nom, def] : {std::pair{"Client", &FICHE_CLIENT}, {"Mode de paiement", &FICHE_MODE}}) {
+        auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+        rangee->Add(new ui::Button(p, nom,
+                                   [=] {
+                                       const auto premier = modeles::search(base(), def->modele, {}, {1, 0}).front();
+                                       ouvrir_fiche(page, base(), *def, premier[def->modele.pk], parcours(def->modele));
+                                   }),
+                    0, wxRIGHT, ui::ECART);
+        rangee->Add(new ui::Button(p, def->nouveau, [=] { ouvrir_fiche(page, base(), *def); }));
+        g->Add(rangee, 0, wxBOTTOM, ui::ECART);
+    }
+    return page;
+});
+
+}  // namespace

@@ -1,0 +1,149 @@
+#include "ui/outils/fiche_dialog.h"
+
+#include "aide/societe_de_test.h"
+#include "aide_ui/interface.h"
+#include "modules/modeles.h"
+#include "ui/outils/fiche_champs.h"
+
+#include <wx/simplebook.h>
+
+using namespace fiche;
+
+namespace {
+
+const FicheDef CLIENT = {
+    .modele = CLIENTS,
+    .nouveau = "Nouveau client",
+    .champs =
+        {
+            onglet("Identification"),
+            {"Code", "code"},
+            {"Nom", "raison_sociale"},
+            {"Mode de paiement", "mode_paiement_code", parmi({{"ESP", "Espèces"}, {"CHQ", "Chèque"}})},
+            {"Actif", "est_actif", initial(1)},
+            onglet("Commercial"),
+            {"Plafond", "plafond_credit", montant},
+            {"Remise", "taux_remise_global"},
+        },
+};
+
+class Fiche : public FicheDialog {
+public:
+    using FicheDialog::champ, FicheDialog::fiche, FicheDialog::FicheDialog;
+    std::function<void()> avec = [] {};  // written with the record
+
+    void taper(const char* colonne, const Value& valeur) { champ(colonne).mettre(valeur); }
+    std::string page() const { return trouver<wxSimplebook>(this)->GetSelection() == 0 ? "Identification" : "Commercial"; }
+
+protected:
+    void ecrire_parts(BaseModel&) override { avec(); }
+
+private:
+    template <class F>
+    static F* trouver(const wxWindow* dans) {
+        for (wxWindow* enfant : dans->GetChildren())
+            if (auto* f = dynamic_cast<F*>(enfant) ?: trouver<F>(enfant)) return f;
+        return nullptr;
+    }
+};
+
+class Fiches : public TestInterface {
+protected:
+    Fiches() {
+        appliquer_schema(db);
+        db.insert("clients", {{"code", "GP"}, {"raison_sociale", "Garage du Port"}, {"mode_paiement_code", "VIR"}});
+        cle = db.fetch_scalar("SELECT id FROM clients WHERE code = 'GP'");
+    }
+    Row client() { return *db.fetch_one("SELECT * FROM clients WHERE id = ?", {cle}); }
+    IssueFiche ouvrir(Fiche& fiche, const std::function<void()>& action) {
+        dans_la_modale([=](wxDialog&) { action(); });
+        return fiche.montrer();
+    }
+    /// Once a box that stood over the sheet has given the keyboard back.
+    static void touche_sur(wxDialog& fiche, int touche, int modificateurs = 0) {
+        attendre([&] { return fiche.IsActive(); });
+        taper(touche, modificateurs);
+    }
+
+    BaseDeTest base;
+    DatabaseWorker& db = *base;
+    Value cle;
+};
+
+}  // namespace
+
+TEST_F(Fiches, n_ecrivent_que_ce_que_l_on_a_change) {
+    Fiche fiche(nullptr, db, CLIENT, cle);
+    const auto issue = ouvrir(fiche, [&] {
+        // Another station works on the same client.
+        db.update("clients", {{"plafond_credit", 900}, {"est_actif", 0}}, "id = ?", {cle});
+        fiche.taper("raison_sociale", "Garage du Lac");
+        taper('S', wxMOD_CONTROL);
+    });
+    EXPECT_EQ(issue, IssueFiche::MODIFIEE);
+    ASSERT_NE(fiche.get_result(), nullptr);
+    EXPECT_EQ(fiche.get_result()->texte("raison_sociale"), "Garage du Lac");
+    EXPECT_EQ(client().texte("raison_sociale"), "Garage du Lac");
+    EXPECT_EQ(client().entier("plafond_credit"), 900);
+    EXPECT_FALSE(client().vrai("est_actif"));
+    EXPECT_EQ(client().texte("mode_paiement_code"), "VIR");  // no entry of the list, and still there
+}
+
+TEST_F(Fiches, une_erreur_amene_sa_page_et_rien_ne_se_perd) {
+    Fiche fiche(nullptr, db, CLIENT, cle);
+    const auto issue = ouvrir(fiche, [&] {
+        fiche.taper("raison_sociale", "Garage du Lac");
+        fiche.taper("taux_remise_global", 150);
+        taper('S', wxMOD_CONTROL);
+        EXPECT_EQ(fiche.page(), "Commercial");
+        EXPECT_EQ(fiche.champ("raison_sociale").valeur(), Value("Garage du Lac"));
+        EXPECT_EQ(fiche.fiche().texte("raison_sociale"), "Garage du Port");
+        dynamic_cast<wxDialog&>(fiche).EndModal(wxID_CANCEL);
+    });
+    EXPECT_EQ(issue, IssueFiche::ANNULEE);
+    EXPECT_EQ(fiche.get_result(), nullptr);
+    EXPECT_EQ(client().texte("raison_sociale"), "Garage du Port");
+}
+
+TEST_F(Fiches, un_refus_de_la_base_garde_ce_qui_est_tape) {
+    Fiche fiche(nullptr, db, CLIENT);
+    fiche.avec = [&] { db.insert("clients", {{"code", "GP"}, {"raison_sociale", "Double"}}); };
+    const auto issue = ouvrir(fiche, [&] {
+        fiche.taper("code", "NEUF");
+        fiche.taper("raison_sociale", "Pressing");
+        dans_la_modale([](wxDialog& refus) { refus.EndModal(wxID_OK); });
+        taper('S', wxMOD_CONTROL);
+        EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM clients WHERE code = 'NEUF'"), Value(0));
+
+        fiche.avec = [] {};
+        touche_sur(fiche, 'S', wxMOD_CONTROL);
+    });
+    EXPECT_EQ(issue, IssueFiche::CREEE);
+    EXPECT_EQ(db.fetch_scalar("SELECT raison_sociale FROM clients WHERE code = 'NEUF'"), Value("Pressing"));
+}
+
+TEST_F(Fiches, se_suivent_par_dessus_celles_qui_ont_disparu) {
+    for (const char* code : {"Z1", "Z2", "Z3"}) db.insert("clients", {{"code", code}, {"raison_sociale", "Client"}});
+    const auto lire = [&](std::int64_t offset, std::int64_t limit) {
+        return modeles::search(db, CLIENTS, {.condition = "id >= ?", .valeurs = {cle}}, {limit, offset});
+    };
+    Fiche fiche(nullptr, db, CLIENT, cle, {{lire, 4}, 0});
+    const auto issue = ouvrir(fiche, [&] {
+        const auto montree = [&] { return fiche.fiche().texte("code"); };
+        db.delete_from("clients", "code = 'Z1'");
+        taper(WXK_RIGHT, wxMOD_ALT);
+        EXPECT_EQ(montree(), "Z2");
+        taper(WXK_RIGHT, wxMOD_ALT);
+        taper(WXK_RIGHT, wxMOD_ALT);
+        EXPECT_EQ(montree(), "Z3");
+
+        fiche.taper("raison_sociale", "Dernier");
+        dans_la_modale([](wxDialog& question) { question.EndModal(wxYES); });
+        taper(WXK_LEFT, wxMOD_ALT);
+        EXPECT_EQ(montree(), "Z2");
+        touche_sur(fiche, WXK_ESCAPE);
+    });
+    EXPECT_EQ(issue, IssueFiche::MODIFIEE);
+    EXPECT_EQ(fiche.get_result()->texte("code"), "Z3");
+    EXPECT_EQ(db.fetch_scalar("SELECT raison_sociale FROM clients WHERE code = 'Z3'"), Value("Dernier"));
+}
