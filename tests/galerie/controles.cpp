@@ -8,105 +8,100 @@ using namespace ui;
 
 namespace {
 
-wxWindow* parent_de(wxSizer* sizer) {
-    return sizer->GetContainingWindow();
-}
-
-wxSizer* rangee(wxSizer* groupe) {
-    auto* sizer = new wxBoxSizer(wxHORIZONTAL);
-    groupe->Add(sizer, 0, wxEXPAND | wxBOTTOM, ECART);
-    return sizer;
-}
-
-void ajouter(wxSizer* rangee, wxWindow* widget, bool actif = true) {
-    widget->Enable(actif);
-    rangee->Add(widget, 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, ECART);
+void ajouter(wxSizer* rangee, wxWindow* widget, int proportion = 0) {
+    rangee->Add(widget, proportion, wxALIGN_CENTER_VERTICAL | wxRIGHT | wxBOTTOM, ECART);
 }
 
 const galerie::Page TEXTES("Textes", [](wxWindow* classeur) -> wxWindow* {
     auto* page = ecran::page_defilante(classeur);
     wxSizer* g = galerie::groupe(page, "Polices");
-    wxWindow* p = parent_de(g);
-    for (const auto& [poids, nom] : {std::pair{Poids::MEDIUM, "Moyen"}, {Poids::SEMIBOLD, "Courant"}, {Poids::BOLD, "Gras"}, {Poids::BLACK, "Noir"}}) {
-        wxSizer* r = rangee(g);
-        for (const int points : {9, 11, 14, 20}) ajouter(r, new StaticText(p, nom, font(points, poids)));
-        ajouter(r, new StaticText(p, "Étiquette, 2 480 000 FCFA, çàéèêôù", font(11, poids)));
+    for (const auto& [poids, nom] :
+         {std::pair{Poids::MEDIUM, "Moyen"}, {Poids::SEMIBOLD, "Courant"}, {Poids::BOLD, "Gras"}, {Poids::BLACK, "Noir"}}) {
+        wxSizer* r = galerie::rangee(g);
+        for (const int points : {9, 11, 14, 20}) ajouter(r, new StaticText(g->GetContainingWindow(), nom, font(points, poids)));
+        ajouter(r, new StaticText(g->GetContainingWindow(), "Étiquette, 2 480 000 FCFA, çàéèêôù", font(11, poids)));
     }
     g = galerie::groupe(page, "Couleurs");
-    p = parent_de(g);
-    wxSizer* r = rangee(g);
-    for (const auto& [couleur, nom] : {std::pair{&C::TEXT, "Texte"}, {&C::TEXT2, "Secondaire"}, {&C::ACCENT, "Accent"}, {&C::SUCCESS_TEXT, "Réglée"},
-                                       {&C::WARNING_TEXT, "Partiel"}, {&C::DANGER_TEXT, "Impayée"}, {&C::INFO_TEXT, "En attente"}})
-        ajouter(r, new StaticText(p, nom, bold(11), *couleur));
+    wxSizer* r = galerie::rangee(g);
+    for (const auto& [couleur, nom] : {std::pair{&C::TEXT, "Texte"}, {&C::TEXT2, "Secondaire"}, {&C::ACCENT, "Accent"},
+                                       {&C::SUCCESS_TEXT, "Réglée"}, {&C::WARNING_TEXT, "Partiel"}, {&C::DANGER_TEXT, "Impayée"},
+                                       {&C::INFO_TEXT, "En attente"}})
+        ajouter(r, new StaticText(g->GetContainingWindow(), nom, bold(11), *couleur));
+    g = galerie::groupe(page, "Titres de section");
+    g->Add(new SectionHeader(g->GetContainingWindow(), "Adresses de livraison", "Ajouter", [] {}), 0, wxEXPAND);
     return page;
 });
 
 const galerie::Page BOUTONS("Boutons", [](wxWindow* classeur) -> wxWindow* {
     auto* page = ecran::page_defilante(classeur);
-    wxSizer* g = galerie::groupe(page, "Boutons");
-    wxWindow* p = parent_de(g);
-    for (const bool actif : {true, false}) {
-        wxSizer* r = rangee(g);
-        ajouter(r, new Button(p, "Annuler"), actif);
-        ajouter(r, new Button(p, "Enregistrer", {.habit = Habit::PRIMAIRE}), actif);
-        ajouter(r, new Button(p, "Supprimer", {.habit = Habit::DANGER}), actif);
-        ajouter(r, new Button(p, "Factures →", {.habit = Habit::DISCRET}), actif);
-        ajouter(r, new ToggleButton(p, "Afficher", true), actif);
-        ajouter(r, new ToggleButton(p, "Masquer"), actif);
-        for (const char* icone : {"new", "edit", "delete", "print", "refresh", "export", "pdf", "excel"})
-            ajouter(r, new Button(p, "Nouveau", {.icone = icone}), actif);
-    }
-    g = galerie::groupe(page, "Cases et choix exclusifs");
-    p = parent_de(g);
-    for (const bool actif : {true, false}) {
-        wxSizer* r = rangee(g);
-        ajouter(r, new CheckBox(p, "Actif", true), actif);
-        ajouter(r, new CheckBox(p, "Suivi par lot"), actif);
-        ajouter(r, new RadioButton(p, "Espèces", wxRB_GROUP), actif);
-        ajouter(r, new RadioButton(p, "Chèque"), actif);
-    }
+    galerie::par_allure(galerie::groupe(page, "Boutons"), [](wxWindow* p, wxSizer* r) {
+        ajouter(r, new Button(p, "Annuler"));
+        ajouter(r, new Button(p, "Enregistrer", {.habit = Habit::PRIMAIRE}));
+        ajouter(r, new Button(p, "Supprimer", {.habit = Habit::DANGER}));
+        ajouter(r, new Button(p, "Factures →", {.habit = Habit::DISCRET}));
+        ajouter(r, new ToggleButton(p, "Par mois", true));
+        ajouter(r, new ToggleButton(p, "Par an"));
+    });
+    galerie::par_allure(galerie::groupe(page, "Icônes"), [](wxWindow* p, wxSizer* r) {
+        for (const auto& [icone, libelle] : {std::pair{"new", "Nouveau"}, {"edit", "Modifier"}, {"delete", "Supprimer"}, {"print", "Imprimer"},
+                                             {"refresh", "Actualiser"}, {"export", "Exporter"}, {"pdf", "Exporter PDF"}, {"excel", "Exporter Excel"}})
+            ajouter(r, new Button(p, libelle, {.icone = icone}));
+        ajouter(r, new Button(p, "Nouveau", {.habit = Habit::PRIMAIRE, .icone = "new"}));
+        ajouter(r, new Button(p, "Supprimer", {.habit = Habit::DANGER, .icone = "delete"}));
+        ajouter(r, new Button(p, "Fermer", {.habit = Habit::DISCRET, .icone = "close"}));
+    });
+    galerie::par_allure(galerie::groupe(page, "Cases et choix exclusifs"), [](wxWindow* p, wxSizer* r) {
+        ajouter(r, new CheckBox(p, "Actif", true));
+        ajouter(r, new CheckBox(p, "Suivi par lot"));
+        auto* espece = new RadioButton(p, "Espèces", wxRB_GROUP);
+        espece->SetValue(true);
+        ajouter(r, espece);
+        ajouter(r, new RadioButton(p, "Chèque"));
+    });
     return page;
 });
 
 const galerie::Page CHAMPS("Champs", [](wxWindow* classeur) -> wxWindow* {
     auto* page = ecran::page_defilante(classeur);
-    wxSizer* g = galerie::groupe(page, "Saisie");
-    wxWindow* p = parent_de(g);
-    const auto champ = [&](wxSizer* r, const char* libelle, wxWindow* widget, bool actif = true, bool obligatoire = false) {
-        auto* colonne = new wxBoxSizer(wxVERTICAL);
-        colonne->Add(new FieldLabel(p, libelle, obligatoire), 0, wxBOTTOM, 3);
-        colonne->Add(widget, 0, wxEXPAND);
-        widget->Enable(actif);
-        r->Add(colonne, 1, wxRIGHT, ECART);
-    };
-    for (const bool actif : {true, false}) {
-        wxSizer* r = rangee(g);
-        champ(r, "Nom du client", new TextCtrl(p, "Raison sociale"), actif, true);
+    galerie::par_allure(galerie::groupe(page, "Textes"), [](wxWindow* p, wxSizer* r) {
+        ajouter(r, new TextCtrl(p, "Raison sociale"), 1);
         auto* plein = new TextCtrl(p);
         plein->mettre("Établissements Kouassi & Fils");
-        champ(r, "Adresse", plein, actif);
+        ajouter(r, plein, 2);
         auto* faux = new TextCtrl(p);
-        faux->mettre("abc");
+        faux->mettre("12 kg");
         faux->mark_error(true);
-        champ(r, "Montant", faux, actif);
-        champ(r, "Mot de passe", new TextCtrl(p, "", wxTE_PASSWORD), actif);
-        r = rangee(g);
+        ajouter(r, faux, 1);
+        ajouter(r, new SearchCtrl(p), 1);
+    });
+    galerie::par_allure(galerie::groupe(page, "Choix, nombres et dates"), [](wxWindow* p, wxSizer* r) {
         auto* choix = new Choice(p, {"Espèces", "Échéancier", "Virement"});
-        choix->mettre("Espèces");
-        champ(r, "Mode de règlement", choix, actif);
-        champ(r, "Ville", new ComboBox(p, {"Abidjan", "Dakar"}, "Abidjan"), actif);
-        champ(r, "Quantité", new SpinCtrl(p, 0, 100, 12), actif);
-        champ(r, "Date", new DatePicker(p), actif);
-        champ(r, "Recherche", new SearchCtrl(p), actif);
-    }
-    wxSizer* r = rangee(g);
-    champ(r, "Notes", new TextCtrl(p, "", wxTE_MULTILINE));
+        choix->mettre("Échéancier");
+        ajouter(r, choix, 1);
+        ajouter(r, new ComboBox(p, {"Abidjan", "Dakar"}, "Abidjan"), 1);
+        ajouter(r, new SpinCtrl(p, 0, 100, 12), 1);
+        ajouter(r, new DatePicker(p));
+    });
+
+    wxSizer* g = galerie::groupe(page, "Listes et notes");
+    wxWindow* p = g->GetContainingWindow();
+    auto* r = new wxBoxSizer(wxHORIZONTAL);
+    g->Add(r, 0, wxEXPAND);
+    const auto champ = [&](const char* libelle, wxWindow* widget) {
+        auto* colonne = new wxBoxSizer(wxVERTICAL);
+        colonne->Add(new FieldLabel(p, libelle), 0, wxBOTTOM, 3);
+        colonne->Add(widget, 1, wxEXPAND);
+        r->Add(colonne, 1, wxEXPAND | wxRIGHT, ECART);
+    };
+    auto* notes = new TextCtrl(p, "", wxTE_MULTILINE);
+    notes->mettre("Livrer le matin.\nAppeler Awa avant de passer : le portail est fermé.");
+    champ("Notes", notes);
     auto* liste = new ListBox(p, {"Dépôt central", "Écoles", "À livrer"});
     liste->SetSelection(1);
-    champ(r, "Dépôts", liste);
+    champ("Dépôts", liste);
     auto* coches = new CheckListBox(p, {"Ventes", "Achats", "Stock"});
     coches->Check(1);
-    champ(r, "Modules", coches);
+    champ("Modules", coches);
     return page;
 });
 

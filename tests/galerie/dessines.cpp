@@ -95,7 +95,10 @@ const galerie::Page FENETRES("Fenêtres", [](wxWindow* classeur) -> wxWindow* {
     auto* page = ecran::page_defilante(classeur);
     wxSizer* g = galerie::groupe(page, "Boîtes");
     wxWindow* p = g->GetContainingWindow();
-    const auto bouton = [&](const char* libelle, Action action) { g->Add(new Button(p, libelle, std::move(action)), 0, wxBOTTOM, ECART); };
+    wxSizer* rangee = galerie::rangee(g);
+    const auto bouton = [&](const char* libelle, Action action) {
+        rangee->Add(new Button(p, libelle, std::move(action)), 0, wxRIGHT | wxBOTTOM, ECART);
+    };
     bouton("Information", [p] { messageBox("La sauvegarde est terminée.", "Sauvegarde", wxOK | wxICON_INFORMATION, p); });
     bouton("Question", [p] { messageBox("Enregistrer les changements avant de fermer ?", "Facture", wxYES_NO | wxCANCEL | wxICON_QUESTION, p); });
     bouton("Suppression", [p] { confirm_delete(p, "Établissements Kouassi & Fils"); });
@@ -107,6 +110,7 @@ const galerie::Page FENETRES("Fenêtres", [](wxWindow* classeur) -> wxWindow* {
     bouton("Erreur non gérée", [] { throw std::runtime_error("essai de la galerie"); });
     g = galerie::groupe(page, "Notifications");
     p = g->GetContainingWindow();
+    rangee = galerie::rangee(g);
     bouton("Succès", [p] { show_toast(p, "Sauvegarde automatique terminée.", {.etat = Etat::SUCCESS}); });
     bouton("Alerte", [p] {
         show_toast(p, "3 lots arrivent à échéance cette semaine ; le premier est celui de l'article Paracétamol 500 mg.",
@@ -140,7 +144,8 @@ public:
         }
         sizer->Add(liste, 1, wxEXPAND | wxLEFT | wxRIGHT, MARGE);
         auto* grille = new Grid(this, 5, {"Article", "Quantité", "Prix"});
-        for (int i = 0; i < 5; ++i) grille->SetCellValue(i, 0, L"Écran 24 pouces");
+        for (int i = 0; i < 5; ++i)
+            grille->SetCellValue(i, 0, L"Écran 24 pouces"), grille->SetCellValue(i, 1, L"3"), grille->SetCellValue(i, 2, L"85 000");
         sizer->Add(grille, 1, wxEXPAND | wxALL, MARGE);
         SetSizer(sizer);
         entete_->appliquer();

@@ -9,12 +9,18 @@
 #include "aide_ui/capture.h"
 #include "config/chemins.h"
 #include "ui/outils/application.h"
+#include "ui/outils/cartes.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/widgets.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
 #include <wx/cmdline.h>
+#include <wx/wrapsizer.h>
+
+#ifdef __WXGTK__
+#include <gtk/gtk.h>
+#endif
 
 namespace {
 
@@ -118,12 +124,56 @@ Page::Page(std::string titre_, std::function<wxWindow*(wxWindow*)> creer_) : tit
 
 wxSizer* groupe(wxWindow* page, const std::string& titre) {
     if (!page->GetSizer()) page->SetSizer(new wxBoxSizer(wxVERTICAL));
-    auto* carte = new ui::Panel(page);
-    auto* sizer = new wxBoxSizer(wxVERTICAL);
-    sizer->Add(new ui::StaticText(carte, titre, ui::bold(11)), 0, wxBOTTOM, ui::ECART);
-    carte->SetSizer(sizer);
-    page->GetSizer()->Add(carte, 0, wxEXPAND | wxALL, ui::MARGE);
+    auto* section = new ui::SectionPanel(page, titre);
+    auto* contenu = new ui::Panel(section);
+    contenu->SetSizer(new wxBoxSizer(wxVERTICAL));
+    section->set_content(contenu);
+    page->GetSizer()->Add(section, 0, wxEXPAND | wxTOP, ui::ECART);
+    return contenu->GetSizer();
+}
+
+wxSizer* rangee(wxSizer* groupe) {
+    auto* sizer = new wxWrapSizer(wxHORIZONTAL, 0);
+    groupe->Add(sizer, 0, wxEXPAND);
     return sizer;
+}
+
+#ifdef __WXGTK__
+static void poser_etat(GtkWidget* widget, void* etat) {
+    gtk_widget_set_state_flags(widget, *static_cast<GtkStateFlags*>(etat), FALSE);
+    if (GTK_IS_CONTAINER(widget)) gtk_container_forall(GTK_CONTAINER(widget), poser_etat, etat);
+}
+
+static void figer(wxWindow* fenetre, Allure allure) {
+    GtkStateFlags etat = allure == Allure::SURVOL  ? GTK_STATE_FLAG_PRELIGHT
+                         : allure == Allure::APPUI ? GTK_STATE_FLAG_ACTIVE
+                         : allure == Allure::FOCUS ? GTK_STATE_FLAG_FOCUSED
+                                                   : GTK_STATE_FLAG_NORMAL;
+    poser_etat(static_cast<GtkWidget*>(fenetre->GetHandle()), &etat);
+}
+#else
+static void figer(wxWindow*, Allure) {}
+#endif
+
+void par_allure(wxSizer* groupe, const std::function<void(wxWindow*, wxSizer*)>& remplir) {
+    wxWindow* parent = groupe->GetContainingWindow();
+    for (const auto& [allure, nom] : {std::pair{Allure::NORMAL, "Normal"}, {Allure::SURVOL, "Survolé"}, {Allure::APPUI, "Appuyé"},
+                                      {Allure::FOCUS, "Au clavier"}, {Allure::INACTIF, "Désactivé"}}) {
+        auto* ligne = new wxBoxSizer(wxHORIZONTAL);
+        auto* etiquette = new ui::StaticText(parent, nom, ui::font(9), ui::C::TEXT2);
+        etiquette->SetMinSize({parent->FromDIP(76), -1});
+        ligne->Add(etiquette, 0, wxALIGN_CENTER_VERTICAL | wxBOTTOM, ui::ECART);
+        groupe->Add(ligne, 0, wxEXPAND);
+        auto* widgets = new wxBoxSizer(wxHORIZONTAL);
+        ligne->Add(widgets, 1);
+        remplir(parent, widgets);
+        wxSizerItem* dernier = widgets->GetChildren().back();
+        dernier->SetFlag(dernier->GetFlag() & ~wxRIGHT);
+        for (wxSizerItem* item : widgets->GetChildren()) {
+            item->GetWindow()->Enable(allure != Allure::INACTIF);
+            figer(item->GetWindow(), allure);
+        }
+    }
 }
 
 }  // namespace galerie

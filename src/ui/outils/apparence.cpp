@@ -6,6 +6,8 @@
 #include "utils/journal.h"
 
 #include <wx/anybutton.h>
+#include <wx/checklst.h>
+#include <wx/combobox.h>
 #include <wx/stattext.h>
 
 #ifdef __WXGTK__
@@ -65,7 +67,8 @@ static void classe(wxWindow* fenetre, const char* nom, bool presente) {
 }
 
 void habiller(wxAnyButton* bouton, Habit habit) {
-    classe(bouton, "texte", true);
+    classe(bouton, "texte", !bouton->HasFlag(wxBU_NOTEXT));
+    classe(bouton, "icone", bouton->HasFlag(wxBU_NOTEXT));
     classe(bouton, "primaire", habit == Habit::PRIMAIRE);
     classe(bouton, "danger", habit == Habit::DANGER);
     classe(bouton, "discret", habit == Habit::DISCRET);
@@ -76,11 +79,35 @@ void accoler(wxWindow* champ, wxWindow* bouton) {
     classe(bouton, "fin", true);
 }
 
+void retrait(wxWindow* champ, int pixels) {
+    // The toolkit takes the margins away with a style of this one widget; only another such style gives them back.
+    GtkCssProvider* style = gtk_css_provider_new();
+    const std::string css = "entry { padding: 0 " + std::to_string(pixels) + "px; }";
+    gtk_css_provider_load_from_data(style, css.c_str(), -1, nullptr);
+    gtk_style_context_add_provider(gtk_widget_get_style_context(static_cast<GtkWidget*>(champ->GetHandle())),
+                                   GTK_STYLE_PROVIDER(style), GTK_STYLE_PROVIDER_PRIORITY_USER);
+    g_object_unref(style);
+}
+
+static void fermer_au_clavier(GtkWidget* widget, void*) {
+    if (GTK_IS_TOGGLE_BUTTON(widget)) gtk_widget_set_can_focus(widget, FALSE);
+    if (GTK_IS_CONTAINER(widget)) gtk_container_forall(GTK_CONTAINER(widget), fermer_au_clavier, nullptr);
+}
+
+void un_seul_arret(wxComboBox* champ) {
+    fermer_au_clavier(static_cast<GtkWidget*>(champ->GetHandle()), nullptr);
+}
+
 void aerer(wxStaticText* texte) {
     PangoAttrList* attributs = pango_attr_list_new();
     pango_attr_list_insert(attributs, pango_attr_line_height_new(1.2));
     gtk_label_set_attributes(GTK_LABEL(static_cast<GtkWidget*>(texte->GetHandle())), attributs);
     pango_attr_list_unref(attributs);
+}
+
+void aerer(wxCheckListBox* liste) {
+    GtkWidget* vue = gtk_bin_get_child(GTK_BIN(static_cast<GtkWidget*>(liste->GetHandle())));
+    gtk_tree_view_column_set_fixed_width(gtk_tree_view_get_column(GTK_TREE_VIEW(vue), 0), liste->FromDIP(30));
 }
 
 void marquer_erreur(wxWindow* champ, bool erreur) {
@@ -109,7 +136,10 @@ void habiller(wxAnyButton* bouton, Habit habit) {
 }
 
 void accoler(wxWindow*, wxWindow*) {}
+void retrait(wxWindow*, int) {}
+void un_seul_arret(wxComboBox*) {}
 void aerer(wxStaticText*) {}
+void aerer(wxCheckListBox*) {}
 
 void marquer_erreur(wxWindow* champ, bool erreur) {
     champ->SetBackgroundColour(erreur ? C::DANGER_LIGHT : C::SURFACE);

@@ -4,6 +4,8 @@
 // toolkit's look stays and takes our colours and fonts.
 
 class wxAnyButton;
+class wxCheckListBox;
+class wxComboBox;
 class wxStaticText;
 class wxWindow;
 
@@ -23,8 +25,16 @@ void habiller(wxAnyButton* bouton, Habit habit);
 /// Joins a field and the button that follows it into one piece.
 void accoler(wxWindow* champ, wxWindow* bouton);
 
+/// Sets the text of a field away from its sides, in the cells of a grid.
+void retrait(wxWindow* champ, int pixels);
+
+/// Makes a field with entries one stop of the Tab key, where the desktop gives its arrow another.
+void un_seul_arret(wxComboBox* champ);
+
 /// Gives the lines of a text their room: the face's own metrics leave none for the accent of a capital.
 void aerer(wxStaticText* texte);
+/// Gives the boxes of a list the margins that rows have.
+void aerer(wxCheckListBox* liste);
 
 /// Marks a field as wrong, or as right again.
 void marquer_erreur(wxWindow* champ, bool erreur);

@@ -13,6 +13,7 @@ namespace {
 
 // Room that a card leaves for its shadow.
 constexpr int OMBRE_COTE = 9, OMBRE_HAUT = 2, OMBRE_BAS = 20;
+constexpr int ECART_TOTAL = 12;  // between the label and the amount of a total
 
 struct Taille {
     double l = 0, h = 0;
@@ -107,17 +108,19 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
 SectionPanel::SectionPanel(wxWindow* parent, std::string_view titre, std::string_view lien, Action action) : Panel(parent) {
     vn_theme::a_peindre(this, [this](vn_theme::Contexte& p) { carte(p, *this); });
     SetBackgroundColour(C::SURFACE);  // what drawn widgets on it stand on
+    const int cote = FromDIP(OMBRE_COTE + MARGE);
     auto* entete = new wxBoxSizer(wxHORIZONTAL);
-    entete->Add(new StaticText(this, titre, bold(11)), 1, wxALIGN_CENTER_VERTICAL);
+    entete->Add(new StaticText(this, titre, bold(11)), 1, wxALIGN_CENTER_VERTICAL | wxLEFT, cote);
+    // The text of the link ends where the content does, its margins beyond.
     if (!lien.empty() && action)
-        entete->Add(new Button(this, lien, {.action = std::move(action), .habit = Habit::DISCRET}), 0, wxALIGN_CENTER_VERTICAL);
+        entete->Add(new Button(this, lien, {.action = std::move(action), .habit = Habit::DISCRET}), 0, wxALIGN_CENTER_VERTICAL | wxRIGHT,
+                    cote - FromDIP(9));
     entete->SetMinSize({-1, FromDIP(34)});
 
     contenu_ = new wxBoxSizer(wxVERTICAL);
-    const int cote = FromDIP(OMBRE_COTE + MARGE);
     auto* sizer = new wxBoxSizer(wxVERTICAL);
     sizer->AddSpacer(FromDIP(OMBRE_HAUT + ECART));
-    sizer->Add(entete, 0, wxEXPAND | wxLEFT | wxRIGHT, cote);
+    sizer->Add(entete, 0, wxEXPAND | wxBOTTOM, FromDIP(ECART / 2));
     sizer->Add(contenu_, 1, wxEXPAND | wxLEFT | wxRIGHT, cote);
     sizer->AddSpacer(FromDIP(OMBRE_BAS + MARGE));
     SetSizer(sizer);
@@ -145,14 +148,26 @@ void Pilule::definir(std::string_view texte, std::optional<Etat> etat) {
 }
 
 BlocTotal::BlocTotal(wxWindow* parent, std::string_view libelle, std::string_view montant, int points)
-    : Panel(parent), libelle_(libelle), montant_(montant), points_(points) {
-    SetMinSize(FromDIP(wxSize(220, 46)));
+    : Panel(parent), libelle_(libelle), points_(points) {
     vn_theme::a_peindre(this, [this](vn_theme::Contexte& p) { peindre(p); });
+    definir(montant);
 }
 
 void BlocTotal::definir(std::string_view montant, std::optional<std::string_view> libelle) {
     montant_ = montant;
     if (libelle) libelle_ = *libelle;
+    // Wider for what does not fit in the smallest letters.
+    const auto largeur = [this](const std::string& texte, const wxFont& police) {
+        int l = 0, h = 0;
+        GetTextExtent(en_wx(texte), &l, &h, nullptr, nullptr, &police);
+        return l;
+    };
+    const int besoin = largeur(tr_libelle(libelle_), font(10)) + largeur(montant_, black(10)) + FromDIP(2 * MARGE + ECART_TOTAL) + 2;
+    const wxSize taille(std::max(FromDIP(220), besoin), FromDIP(46));
+    if (taille != GetMinSize()) {
+        SetMinSize(taille);
+        GetParent()->Layout();
+    }
     Refresh();
 }
 
@@ -162,7 +177,7 @@ void BlocTotal::peindre(vn_theme::Contexte& p) const {
     const double marge = FromDIP(MARGE);
     const std::string libelle = tr_libelle(libelle_);
     const Taille l = mesurer(gc, libelle, font(10), C::SIDEBAR_TEXT);
-    const double place = p.largeur - l.l - 2 * marge - FromDIP(12);
+    const double place = p.largeur - l.l - 2 * marge - FromDIP(ECART_TOTAL);
     const Taille m = choisir_taille(gc, montant_, {points_, 13, 12, 11, 10}, place, C::WHITE);
     gc.DrawText(en_wx(montant_), p.largeur - marge - m.l, (p.hauteur - m.h) / 2);
     if (m.l > place) return;  // the amount matters more than its label

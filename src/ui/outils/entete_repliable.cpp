@@ -15,6 +15,8 @@ EnteteRepliable::EnteteRepliable(wxWindow* parent, wxSizer* bloc, Options option
     : parent_(parent), bloc_(bloc), options_(std::move(options)) {
     barre_ = new Panel(options_.parent_barre ? options_.parent_barre : parent);
     bouton_ = new Button(barre_, "", {.action = [this] { basculer(); }, .habit = Habit::DISCRET});
+    bouton_->SetFont(bold(9));
+    bouton_->SetForegroundColour(C::TEXT2);
     bouton_->SetToolTip("Replier ou déplier l'en-tête (Ctrl+Maj+E)");
     resume_ = new StaticText(barre_, "", font(9), C::TEXT2, wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE);
     resume_->Bind(wxEVT_LEFT_UP, [this](wxMouseEvent&) { deplier(); });
@@ -22,13 +24,15 @@ EnteteRepliable::EnteteRepliable(wxWindow* parent, wxSizer* bloc, Options option
     sizer->Add(bouton_, 0, wxALIGN_CENTER_VERTICAL);
     sizer->Add(resume_, 1, wxALIGN_CENTER_VERTICAL | wxLEFT, barre_->FromDIP(ECART));
     barre_->SetSizer(sizer);
-    wxGetTopLevelParent(parent)->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
-        if (e.GetKeyCode() == 'E' && e.GetModifiers() == (wxMOD_CONTROL | wxMOD_SHIFT))
-            basculer();
-        else
-            e.Skip();
-    });
+    wxGetTopLevelParent(parent)->Bind(wxEVT_CHAR_HOOK, &EnteteRepliable::sur_touche, this);
     maj_resume();
+}
+
+void EnteteRepliable::sur_touche(wxKeyEvent& e) {
+    if (e.GetKeyCode() == 'E' && e.GetModifiers() == (wxMOD_CONTROL | wxMOD_SHIFT))
+        basculer();
+    else
+        e.Skip();
 }
 
 void EnteteRepliable::appliquer(bool nouvelle) {

@@ -15,7 +15,8 @@ namespace ui {
 class Button;
 class StaticText;
 
-class EnteteRepliable {
+/// An event handler only so that the key it follows is let go of with it.
+class EnteteRepliable : private wxEvtHandler {
 public:
     struct Options {
         std::string cle;                        // the kind of window, in the station's preferences
@@ -41,6 +42,7 @@ public:
 
 private:
     void mettre(bool replie, bool retenir);
+    void sur_touche(wxKeyEvent& e);
 
     wxWindow* parent_;
     wxSizer* bloc_;

@@ -20,8 +20,9 @@ bool Frame::Show(bool montrer) {
     return Traduit::Show(montrer);
 }
 
+// It belongs to the whole window of its parent: it stands in the middle of that, and outlives a page that closes.
 Dialog::Dialog(wxWindow* parent, std::string_view titre, long style)
-    : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
+    : Traduit(parent ? wxGetTopLevelParent(parent) : nullptr, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
     appliquer_direction(this);
     SetBackgroundColour(C::BG);
     SetLabel(titre);

@@ -90,4 +90,12 @@ wxString Registre::source(const wxString& affiche) const {
     return it == sources_.end() ? affiche : it->second;
 }
 
+void Registre::retraduire(int n, const std::function<wxString(int)>& lire, const std::function<void(int, const wxString&)>& ecrire) {
+    std::vector<wxString> origines;
+    for (int i = 0; i < n; ++i) origines.push_back(source(lire(i)));
+    vider();
+    for (int i = 0; i < n; ++i)
+        if (const wxString texte = montrer(origines[static_cast<std::size_t>(i)]); texte != lire(i)) ecrire(i, texte);
+}
+
 }  // namespace ui

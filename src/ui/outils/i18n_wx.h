@@ -9,6 +9,7 @@
 
 #include <wx/control.h>
 #include <wx/toplevel.h>
+#include <functional>
 #include <map>
 #include <string>
 #include <string_view>
@@ -90,6 +91,8 @@ public:
     wxString affiche(const wxString& source) const;
     wxString source(const wxString& affiche) const;
     void vider() { sources_.clear(); }
+    /// Shows the texts of `n` places again, in the present language.
+    void retraduire(int n, const std::function<wxString(int)>& lire, const std::function<void(int, const wxString&)>& ecrire);
 
 private:
     std::map<wxString, wxString> sources_;  // by shown text

@@ -40,14 +40,15 @@ public:
         auto* entete = new StaticText(corps, titre, bold(12));
         entete->Wrap(FromDIP(LARGEUR));
         textes->Add(entete, 0, wxBOTTOM, FromDIP(6));
-        auto* texte = new StaticText(corps, message);
+        auto* texte = new StaticText(corps, "");
+        texte->SetLabelText(tr_libelle(message));  // may hold names with an "&"
         texte->Wrap(FromDIP(LARGEUR));
         textes->Add(texte);
         auto* sizer = new wxBoxSizer(wxHORIZONTAL);
         sizer->Add(icone, 0, wxRIGHT, FromDIP(MARGE));
         sizer->Add(textes, 1, wxTOP, FromDIP(2));
+        sizer->SetMinSize({FromDIP(LARGEUR_MIN), -1});
         corps->SetSizer(sizer);
-        corps->SetMinSize({FromDIP(LARGEUR_MIN), -1});
 
         // The careful answers stand first, and Escape gives the first of them.
         std::vector<wxWindow*> boutons;

@@ -11,7 +11,7 @@ namespace ui {
 namespace {
 
 constexpr int LARGEUR = 380, TEXTE = 290, BORD = 20, ECART_PILE = 10;
-constexpr int OPAQUE = 245, PAS_FONDU = 25, FONDU_MS = 15, COMPTE_MS = 200, DUREE_MIN_MS = 1500;
+constexpr int OPAQUE = 235, PAS_FONDU = 25, FONDU_MS = 15, COMPTE_MS = 200, DUREE_MIN_MS = 1500;
 
 std::vector<Toast*> actifs;  // on screen and not closing, oldest first
 
@@ -43,11 +43,12 @@ Toast::Toast(wxWindow* parent, std::string_view message, OptionsToast options)
 
     auto* corps = new Panel(this);
     corps->SetBackgroundColour(C::SURFACE);
-    auto* texte = new StaticText(corps, message);
+    auto* texte = new StaticText(corps, "");
+    texte->SetLabelText(tr_libelle(message));  // may hold names with an "&"
     texte->Wrap(FromDIP(TEXTE));
     auto* croix = new Button(corps, "Fermer", {.action = [this] { close(); }, .habit = Habit::DISCRET, .icone = "close"});
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
-    rangee->Add(texte, 1, wxALIGN_CENTER_VERTICAL | wxTOP | wxBOTTOM | wxLEFT, FromDIP(12));
+    rangee->Add(texte, 1, wxALIGN_CENTER_VERTICAL | wxTOP | wxLEFT | (options.action.empty() ? wxBOTTOM : 0), FromDIP(12));
     rangee->Add(croix, 0, wxALL, FromDIP(4));
     auto* colonne = new wxBoxSizer(wxVERTICAL);
     colonne->Add(rangee, 1, wxEXPAND);
@@ -103,9 +104,14 @@ void Toast::close() {
     fondu_.Start(FONDU_MS);
 }
 
+void Toast::montrer_opacite() {
+    // Without a compositor it would only turn grey.
+    if (CanSetTransparent()) SetTransparent(static_cast<wxByte>(opacite_));
+}
+
 void Toast::fondre() {
     opacite_ = ferme_ ? std::max(0, opacite_ - PAS_FONDU) : std::min(OPAQUE, opacite_ + PAS_FONDU);
-    SetTransparent(static_cast<wxByte>(opacite_));
+    montrer_opacite();
     if (opacite_ != (ferme_ ? 0 : OPAQUE)) return;
     fondu_.Stop();
     if (ferme_) detruire(this);
@@ -115,7 +121,7 @@ Toast* show_toast(wxWindow* parent, std::string_view message, OptionsToast optio
     auto* toast = new Toast(parent, message, std::move(options));
     actifs.push_back(toast);
     Toast::empiler();
-    toast->SetTransparent(0);
+    toast->montrer_opacite();
     toast->ShowWithoutActivating();
     Toast::empiler();
     toast->compte_.Start(COMPTE_MS);

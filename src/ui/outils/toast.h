@@ -37,6 +37,7 @@ private:
     static void empiler();
     void compter();
     void fondre();
+    void montrer_opacite();
 
     int reste_ms_;
     int opacite_ = 0;

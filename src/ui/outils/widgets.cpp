@@ -7,6 +7,7 @@
 namespace ui {
 
 static constexpr int HAUTEUR_LIGNE = 22;
+static constexpr int MARGE_CASE = 8;
 
 // Texts ------------------------------------------------------------------------------------------------------
 
@@ -45,16 +46,19 @@ Button::Button(wxWindow* parent, std::string_view libelle, Options options)
         SetLabel(libelle);
     } else {
         SetToolTip(libelle);
-        const wxColour& teinte = options.habit == Habit::PRIMAIRE ? C::WHITE
-                                 : options.habit == Habit::DANGER ? C::DANGER_TEXT
-                                                                  : C::TEXT;
+        const wxColour& teinte = options.habit == Habit::PRIMAIRE  ? C::WHITE
+                                 : options.habit == Habit::DANGER  ? C::DANGER_TEXT
+                                 : options.habit == Habit::DISCRET ? C::TEXT2
+                                                                   : C::TEXT;
         SetBitmap(get_icon(options.icone, 18, teinte));
+        SetBitmapDisabled(get_icon(options.icone, 18, C::ICON_MUTED));
     }
     if (options.action) Bind(wxEVT_BUTTON, [action = std::move(options.action)](wxCommandEvent&) { action(); });
     if (options.habit == Habit::PRIMAIRE && dynamic_cast<wxDialog*>(wxGetTopLevelParent(parent))) SetDefault();
 }
 
 ToggleButton::ToggleButton(wxWindow* parent, std::string_view libelle, bool enfonce) : Traduit(parent, wxID_ANY, wxString()) {
+    habiller(this, Habit::SECONDAIRE);
     SetLabel(libelle);
     SetValue(enfonce);
 }
@@ -104,11 +108,9 @@ template <class Base>
 void Liste<Base>::retraduire() {
     Traduit<Base>::retraduire();
     const int choisie = this->GetSelection();
-    std::vector<wxString> sources;
-    for (unsigned i = 0; i < this->GetCount(); ++i) sources.push_back(GetString(i));
-    registre_.vider();
-    for (unsigned i = 0; i < sources.size(); ++i)
-        if (const wxString affiche = registre_.montrer(sources[i]); affiche != Base::GetString(i)) Base::SetString(i, affiche);
+    registre_.retraduire(
+        static_cast<int>(this->GetCount()), [this](int i) { return Base::GetString(static_cast<unsigned>(i)); },
+        [this](int i, const wxString& texte) { Base::SetString(static_cast<unsigned>(i), texte); });
     if (choisie != wxNOT_FOUND && !std::is_base_of_v<wxCheckListBox, Base>) this->SetSelection(choisie);
     this->InvalidateBestSize();
 }
@@ -123,6 +125,7 @@ Choice::Choice(wxWindow* parent, const Entrees& entrees) : Liste(parent, wxID_AN
 
 ComboBox::ComboBox(wxWindow* parent, const Entrees& entrees, std::string_view texte, long style)
     : Liste(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, 0, nullptr, style) {
+    un_seul_arret(this);
     remplir(entrees);
     if (!texte.empty()) mettre(texte);
 }
@@ -139,6 +142,7 @@ ListBox::ListBox(wxWindow* parent, const Entrees& entrees, long style)
 }
 
 CheckListBox::CheckListBox(wxWindow* parent, const Entrees& entrees) : Liste(parent, wxID_ANY) {
+    aerer(this);
     remplir(entrees);
 }
 
@@ -154,7 +158,9 @@ ListCtrl::ListCtrl(wxWindow* parent, long style)
     : Traduit(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, (style | wxBORDER_NONE) & ~TRAITS_A_NOUS) {
     SetBackgroundColour(C::SURFACE);
     SetFont(font(10));
-    SetHeaderAttr(wxItemAttr(C::TEXT2, wxNullColour, bold(9)));
+    if (!SetHeaderAttr(wxItemAttr(C::TEXT2, wxNullColour, bold(9))))
+        for (wxWindow* enfant : GetChildren())
+            if (enfant != zone_des_lignes()) enfant->SetFont(bold(9)), enfant->SetForegroundColour(C::TEXT2);
     // Rows are as high as an image of the list, were there any.
     auto* images = new wxImageList(1, FromDIP(HAUTEUR_LIGNE));
     images->Add(wxBitmap(1, FromDIP(HAUTEUR_LIGNE)));
@@ -209,39 +215,89 @@ std::string ListCtrl::titre(int colonne) const {
 
 void ListCtrl::retraduire() {
     Traduit::retraduire();
-    std::vector<wxString> sources;
-    for (int i = 0; i < GetColumnCount(); ++i) sources.push_back(titres_.source(titre_de(*this, i)));
-    titres_.vider();
-    for (int i = 0; i < GetColumnCount(); ++i) {
-        wxListItem item;
-        item.SetMask(wxLIST_MASK_TEXT);
-        item.SetText(titres_.montrer(sources[static_cast<std::size_t>(i)]));
-        SetColumn(i, item);
-    }
+    titres_.retraduire(
+        GetColumnCount(), [this](int i) { return titre_de(*this, i); },
+        [this](int i, const wxString& texte) {
+            wxListItem item;
+            item.SetMask(wxLIST_MASK_TEXT);
+            item.SetText(texte);
+            SetColumn(i, item);
+        });
 }
+
+namespace {
+
+/// Flat headings, with a line under them.
+class EntetesPlats : public wxGridCellAttrProvider {
+    struct Entete : wxGridColumnHeaderRenderer {
+        void DrawBorder(const wxGrid&, wxDC& dc, wxRect& place) const override {
+            dc.SetPen(wxPen(C::BORDER));
+            dc.DrawLine(place.GetBottomLeft(), place.GetBottomRight());
+        }
+        void DrawLabel(const wxGrid& grille, wxDC& dc, const wxString& titre, const wxRect& place, int cote, int vertical,
+                       int sens) const override {
+            wxGridColumnHeaderRenderer::DrawLabel(grille, dc, titre, place.Deflate(MARGE_CASE, 0), cote, vertical, sens);
+        }
+    } entete_;
+    const wxGridColumnHeaderRenderer& GetColumnHeaderRenderer(int) override { return entete_; }
+};
+
+class Case : public wxGridCellStringRenderer {
+public:
+    void Draw(wxGrid& grille, wxGridCellAttr& attr, wxDC& dc, const wxRect& place, int ligne, int colonne, bool choisie) override {
+        wxGridCellRenderer::Draw(grille, attr, dc, place, ligne, colonne, choisie);
+        SetTextColoursAndFont(grille, attr, dc, choisie);
+        grille.DrawTextRectangle(dc, grille.GetCellValue(ligne, colonne), place.Deflate(MARGE_CASE, 0), attr);
+    }
+    wxSize GetBestSize(wxGrid& grille, wxGridCellAttr& attr, wxDC& dc, int ligne, int colonne) override {
+        return wxGridCellStringRenderer::GetBestSize(grille, attr, dc, ligne, colonne) + wxSize(2 * MARGE_CASE, 0);
+    }
+    wxGridCellRenderer* Clone() const override { return new Case(*this); }
+};
+
+/// Types where the text of the cell stands.
+class SaisieCase : public wxGridCellTextEditor {
+public:
+    void Create(wxWindow* parent, wxWindowID id, wxEvtHandler* suite) override {
+        wxGridCellTextEditor::Create(parent, id, suite);
+        retrait(GetWindow(), MARGE_CASE);
+    }
+    wxGridCellEditor* Clone() const override { return new SaisieCase(*this); }
+};
+
+}  // namespace
 
 Grid::Grid(wxWindow* parent, int lignes, const Entrees& colonnes) : Traduit(parent, wxID_ANY) {
     CreateGrid(lignes, static_cast<int>(colonnes.size()));
+    GetTable()->SetAttrProvider(new EntetesPlats);
     for (int i = 0; i < GetNumberCols(); ++i) SetColLabelValue(i, colonnes[static_cast<std::size_t>(i)]);
     SetBackgroundColour(C::SURFACE);
-    SetDefaultCellBackgroundColour(C::SURFACE);
-    SetDefaultCellTextColour(C::TEXT);
-    SetDefaultCellFont(font(9));
+    HideRowLabels();
+    SetColLabelSize(FromDIP(30));
+    SetColLabelAlignment(wxALIGN_LEFT, wxALIGN_CENTRE);
     SetLabelBackgroundColour(C::HEADER_BG);
     SetLabelTextColour(C::TEXT2);
     SetLabelFont(bold(9));
+
+    SetDefaultRenderer(new Case);
+    SetDefaultRowSize(FromDIP(30));
+    SetDefaultCellAlignment(wxALIGN_INVALID, wxALIGN_CENTRE);
+    SetDefaultCellFitMode(wxGridFitMode::Ellipsize());
+    SetDefaultCellBackgroundColour(C::SURFACE);
+    SetDefaultCellTextColour(C::TEXT);
+    SetDefaultCellFont(font(10));
     SetGridLineColour(C::BORDER);
     SetSelectionBackground(C::SELECTED);
     SetSelectionForeground(C::TEXT);
-    SetDefaultRowSize(FromDIP(28));
-    SetColLabelSize(FromDIP(30));
-    HideRowLabels();
-    SetDefaultCellAlignment(wxALIGN_INVALID, wxALIGN_CENTRE);
-    SetDefaultCellOverflow(false);
+    SetCellHighlightColour(C::BORDER_FOCUS);
+    SetDefaultEditor(new SaisieCase);
 }
 
-std::string Grid::tr_titre(std::string_view titre) {
-    return tr_libelle(titre);
+void Grid::retraduire() {
+    Traduit::retraduire();
+    titres_.retraduire(
+        GetNumberCols(), [this](int i) { return GetColLabelValue(i); },
+        [this](int i, const wxString& texte) { wxGrid::SetColLabelValue(i, texte); });
 }
 
 Notebook::Notebook(wxWindow* parent) : Traduit(parent, wxID_ANY) {}
@@ -256,10 +312,9 @@ std::string Notebook::titre(int page) const {
 
 void Notebook::retraduire() {
     Traduit::retraduire();
-    std::vector<wxString> sources;
-    for (std::size_t i = 0; i < GetPageCount(); ++i) sources.push_back(titres_.source(GetPageText(i)));
-    titres_.vider();
-    for (std::size_t i = 0; i < GetPageCount(); ++i) SetPageText(i, titres_.montrer(sources[i]));
+    titres_.retraduire(
+        static_cast<int>(GetPageCount()), [this](int i) { return GetPageText(static_cast<std::size_t>(i)); },
+        [this](int i, const wxString& texte) { SetPageText(static_cast<std::size_t>(i), texte); });
 }
 
 // Small pieces of screens --------------------------------------------------------------------------------------

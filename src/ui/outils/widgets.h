@@ -178,8 +178,10 @@ protected:
     /// The toolkit measures the entries by reading them: it has to see those shown.
     wxSize DoGetBestSize() const override {
         mesure_ = true;
-        const wxSize taille = Base::DoGetBestSize();
+        wxSize taille = Base::DoGetBestSize();
         mesure_ = false;
+        // It counts on rows as low as their text.
+        if (std::is_base_of_v<wxListBox, Base>) taille.y = this->FromDIP(28 * std::clamp(static_cast<int>(this->GetCount()), 3, 10) + 10);
         return taille;
     }
 
@@ -237,15 +239,16 @@ private:
     Registre titres_;
 };
 
-/// A grid in the charter's look, without row numbers.
+/// A grid in the charter's look, without row numbers. Texts that are too long end with an ellipsis.
 class Grid : public Traduit<wxGrid> {
 public:
     Grid(wxWindow* parent, int lignes, const Entrees& colonnes);
     using wxGrid::SetColLabelValue;
-    void SetColLabelValue(int colonne, std::string_view titre) { wxGrid::SetColLabelValue(colonne, en_wx(tr_titre(titre))); }
+    void SetColLabelValue(int colonne, std::string_view titre) { wxGrid::SetColLabelValue(colonne, titres_.montrer(en_wx(titre))); }
+    void retraduire() override;
 
 private:
-    static std::string tr_titre(std::string_view titre);
+    Registre titres_;
 };
 
 class Notebook : public Traduit<wxNotebook> {
