@@ -3,10 +3,10 @@
 #include "base/dates.h"
 #include "utils/langues.h"
 
-const std::array<const char*, 12> MOIS_FR = {a_traduire("Janvier"),   a_traduire("Février"), a_traduire("Mars"),
-                                             a_traduire("Avril"),     a_traduire("Mai"),     a_traduire("Juin"),
-                                             a_traduire("Juillet"),   a_traduire("Août"),    a_traduire("Septembre"),
-                                             a_traduire("Octobre"),   a_traduire("Novembre"), a_traduire("Décembre")};
+const std::array<const char*, 12> MOIS_FR = {a_traduire("Janvier"), a_traduire("Février"),  a_traduire("Mars"),
+                                             a_traduire("Avril"),   a_traduire("Mai"),      a_traduire("Juin"),
+                                             a_traduire("Juillet"), a_traduire("Août"),     a_traduire("Septembre"),
+                                             a_traduire("Octobre"), a_traduire("Novembre"), a_traduire("Décembre")};
 
 std::string libelle_mois(int annee, int mois) {
     return tr(MOIS_FR.at(static_cast<std::size_t>(mois - 1))) + " " + std::to_string(annee);

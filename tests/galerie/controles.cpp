@@ -23,8 +23,12 @@ const galerie::Page TEXTES("Textes", [](wxWindow* classeur) -> wxWindow* {
     }
     g = galerie::groupe(page, "Couleurs");
     wxSizer* r = galerie::rangee(g);
-    for (const auto& [couleur, nom] : {std::pair{&C::TEXT, "Texte"}, {&C::TEXT2, "Secondaire"}, {&C::ACCENT, "Accent"},
-                                       {&C::SUCCESS_TEXT, "Réglée"}, {&C::WARNING_TEXT, "Partiel"}, {&C::DANGER_TEXT, "Impayée"},
+    for (const auto& [couleur, nom] : {std::pair{&C::TEXT, "Texte"},
+                                       {&C::TEXT2, "Secondaire"},
+                                       {&C::ACCENT, "Accent"},
+                                       {&C::SUCCESS_TEXT, "Réglée"},
+                                       {&C::WARNING_TEXT, "Partiel"},
+                                       {&C::DANGER_TEXT, "Impayée"},
                                        {&C::INFO_TEXT, "En attente"}})
         ajouter(r, new StaticText(g->GetContainingWindow(), nom, bold(11), *couleur));
     g = galerie::groupe(page, "Titres de section");
@@ -43,8 +47,14 @@ const galerie::Page BOUTONS("Boutons", [](wxWindow* classeur) -> wxWindow* {
         ajouter(r, new ToggleButton(p, "Par an"));
     });
     galerie::par_allure(galerie::groupe(page, "Icônes"), [](wxWindow* p, wxSizer* r) {
-        for (const auto& [icone, libelle] : {std::pair{"new", "Nouveau"}, {"edit", "Modifier"}, {"delete", "Supprimer"}, {"print", "Imprimer"},
-                                             {"refresh", "Actualiser"}, {"export", "Exporter"}, {"pdf", "Exporter PDF"}, {"excel", "Exporter Excel"}})
+        for (const auto& [icone, libelle] : {std::pair{"new", "Nouveau"},
+                                             {"edit", "Modifier"},
+                                             {"delete", "Supprimer"},
+                                             {"print", "Imprimer"},
+                                             {"refresh", "Actualiser"},
+                                             {"export", "Exporter"},
+                                             {"pdf", "Exporter PDF"},
+                                             {"excel", "Exporter Excel"}})
             ajouter(r, new Button(p, libelle, {.icone = icone}));
         ajouter(r, new Button(p, "Nouveau", {.habit = Habit::PRIMAIRE, .icone = "new"}));
         ajouter(r, new Button(p, "Supprimer", {.habit = Habit::DANGER, .icone = "delete"}));

@@ -25,10 +25,11 @@ const galerie::Page CARTES("Cartes", [](wxWindow* classeur) -> wxWindow* {
     auto* section = new SectionPanel(page, "Dernières factures", "Factures →", [] {});
     auto* contenu = new Panel(section);
     auto* lignes = new wxFlexGridSizer(3, MARGE, MARGE);
-    for (const auto& [numero, client, etat, mot] : {std::tuple{"FV-2026-0142", "Établissements Kouassi & Fils", Etat::SUCCESS, "Réglée"},
-                                                    {"FV-2026-0141", "Pharmacie du Plateau", Etat::WARNING, "Partiel"},
-                                                    {"FV-2026-0140", "École des Lauriers", Etat::DANGER, "Impayée"},
-                                                    {"FV-2026-0139", "Sénégal Négoce", Etat::INFO, "En attente"}}) {
+    for (const auto& [numero, client, etat, mot] :
+         {std::tuple{"FV-2026-0142", "Établissements Kouassi & Fils", Etat::SUCCESS, "Réglée"},
+          {"FV-2026-0141", "Pharmacie du Plateau", Etat::WARNING, "Partiel"},
+          {"FV-2026-0140", "École des Lauriers", Etat::DANGER, "Impayée"},
+          {"FV-2026-0139", "Sénégal Négoce", Etat::INFO, "En attente"}}) {
         lignes->Add(new StaticText(contenu, numero, bold(10)), 0, wxALIGN_CENTER_VERTICAL);
         lignes->Add(new StaticText(contenu, client), 0, wxALIGN_CENTER_VERTICAL);
         lignes->Add(new Pilule(contenu, mot, etat), 0, wxALIGN_CENTER_VERTICAL);
@@ -48,8 +49,13 @@ const galerie::Page CARTES("Cartes", [](wxWindow* classeur) -> wxWindow* {
 
 const galerie::Page ONGLETS("Onglets", [](wxWindow* classeur) -> wxWindow* {
     auto* page = new Panel(classeur);
-    auto* vertical = new VerticalTabBar(page, {{"Identification"}, {"Société", "Général"}, {"Options", "Général"}, {"Taxes", "Ventes & règlements"},
-                                               {"Tarifs", "Ventes & règlements"}, {"Dépôts", "Stock"}, {"Lots", "Stock"}});
+    auto* vertical = new VerticalTabBar(page, {{"Identification"},
+                                               {"Société", "Général"},
+                                               {"Options", "Général"},
+                                               {"Taxes", "Ventes & règlements"},
+                                               {"Tarifs", "Ventes & règlements"},
+                                               {"Dépôts", "Stock"},
+                                               {"Lots", "Stock"}});
     vertical->set_sections_repliees({"Stock"});
     vertical->set_grise(4);
     vertical->set_active(1);
@@ -57,7 +63,8 @@ const galerie::Page ONGLETS("Onglets", [](wxWindow* classeur) -> wxWindow* {
     auto* barre = new TabBar(page, {"Fiche", "Images", "Documents", "Historique"});
     barre->set_grise(2);
     auto* livre = new Simplebook(page);
-    for (const char* texte : {"Fiche", "Images", "Documents", "Historique"}) livre->AddPage(new PlaceholderPanel(livre, texte, "Rien à montrer."), L"");
+    for (const char* texte : {"Fiche", "Images", "Documents", "Historique"})
+        livre->AddPage(new PlaceholderPanel(livre, texte, "Rien à montrer."), L"");
     barre->on_change([livre](int i) { livre->SetSelection(static_cast<std::size_t>(i)); });
     droite->Add(barre, 0, wxEXPAND);
     droite->Add(livre, 1, wxEXPAND);
@@ -86,7 +93,8 @@ public:
         }
         corps->SetSizer(grille);
         composer(new Entete(this, "Établissements Kouassi & Fils", "CLI-0042 · Abidjan"), corps,
-                 {new Button(this, "Annuler", {.id = wxID_CANCEL}), new Button(this, "Enregistrer", {.habit = Habit::PRIMAIRE, .id = wxID_OK})},
+                 {new Button(this, "Annuler", {.id = wxID_CANCEL}),
+                  new Button(this, "Enregistrer", {.habit = Habit::PRIMAIRE, .id = wxID_OK})},
                  new Button(this, "Supprimer", {.habit = Habit::DANGER}));
     }
 };
@@ -100,11 +108,13 @@ const galerie::Page FENETRES("Fenêtres", [](wxWindow* classeur) -> wxWindow* {
         rangee->Add(new Button(p, libelle, std::move(action)), 0, wxRIGHT | wxBOTTOM, ECART);
     };
     bouton("Information", [p] { messageBox("La sauvegarde est terminée.", "Sauvegarde", wxOK | wxICON_INFORMATION, p); });
-    bouton("Question", [p] { messageBox("Enregistrer les changements avant de fermer ?", "Facture", wxYES_NO | wxCANCEL | wxICON_QUESTION, p); });
+    bouton("Question", [p] {
+        messageBox("Enregistrer les changements avant de fermer ?", "Facture", wxYES_NO | wxCANCEL | wxICON_QUESTION, p);
+    });
     bouton("Suppression", [p] { confirm_delete(p, "Établissements Kouassi & Fils"); });
     bouton("Erreur", [p] {
-        messageBox("Le fichier ne peut pas être écrit : il est ouvert dans un autre programme.\n\nFermez-le, puis réessayez.", "Erreur",
-                   wxOK | wxICON_ERROR, p);
+        messageBox("Le fichier ne peut pas être écrit : il est ouvert dans un autre programme.\n\nFermez-le, puis réessayez.",
+                   "Erreur", wxOK | wxICON_ERROR, p);
     });
     bouton("Grand dialogue", [p] { GrandDialogue(p).ShowModal(); });
     bouton("Erreur non gérée", [] { throw std::runtime_error("essai de la galerie"); });
@@ -131,13 +141,16 @@ public:
             colonne->Add(new TextCtrl(this), 0, wxEXPAND);
             bloc->Add(colonne, 1, wxRIGHT, ECART);
         }
-        entete_.emplace(this, bloc, EnteteRepliable::Options{.cle = "galerie", .resume = [] { return "Kouassi & Fils · 31/12/2026 · Magasin"; }});
+        entete_.emplace(this, bloc, EnteteRepliable::Options{.cle = "galerie", .resume = [] {
+                                                                 return "Kouassi & Fils · 31/12/2026 · Magasin";
+                                                             }});
         auto* sizer = new wxBoxSizer(wxVERTICAL);
         sizer->Add(filet_document(this), 0, wxEXPAND);
         sizer->Add(entete_->barre(), 0, wxEXPAND | wxALL, ECART);
         sizer->Add(bloc, 0, wxEXPAND | wxLEFT | wxRIGHT | wxBOTTOM, MARGE);
         auto* liste = new ListCtrl(this);
-        for (const auto& [titre, largeur] : {std::pair{"Article", 220}, {"Quantité", 90}, {"Prix", 110}}) liste->AppendColumn(titre, largeur);
+        for (const auto& [titre, largeur] : {std::pair{"Article", 220}, {"Quantité", 90}, {"Prix", 110}})
+            liste->AppendColumn(titre, largeur);
         for (int i = 0; i < 12; ++i) {
             liste->InsertItem(i, L"Écran 24 pouces");
             liste->SetItem(i, 1, L"3"), liste->SetItem(i, 2, L"85 000");
@@ -145,7 +158,8 @@ public:
         sizer->Add(liste, 1, wxEXPAND | wxLEFT | wxRIGHT, MARGE);
         auto* grille = new Grid(this, 5, {"Article", "Quantité", "Prix"});
         for (int i = 0; i < 5; ++i)
-            grille->SetCellValue(i, 0, L"Écran 24 pouces"), grille->SetCellValue(i, 1, L"3"), grille->SetCellValue(i, 2, L"85 000");
+            grille->SetCellValue(i, 0, L"Écran 24 pouces"), grille->SetCellValue(i, 1, L"3"),
+                grille->SetCellValue(i, 2, L"85 000");
         sizer->Add(grille, 1, wxEXPAND | wxALL, MARGE);
         SetSizer(sizer);
         entete_->appliquer();

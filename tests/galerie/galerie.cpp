@@ -157,8 +157,11 @@ static void figer(wxWindow*, Allure) {}
 
 void par_allure(wxSizer* groupe, const std::function<void(wxWindow*, wxSizer*)>& remplir) {
     wxWindow* parent = groupe->GetContainingWindow();
-    for (const auto& [allure, nom] : {std::pair{Allure::NORMAL, "Normal"}, {Allure::SURVOL, "Survolé"}, {Allure::APPUI, "Appuyé"},
-                                      {Allure::FOCUS, "Au clavier"}, {Allure::INACTIF, "Désactivé"}}) {
+    for (const auto& [allure, nom] : {std::pair{Allure::NORMAL, "Normal"},
+                                      {Allure::SURVOL, "Survolé"},
+                                      {Allure::APPUI, "Appuyé"},
+                                      {Allure::FOCUS, "Au clavier"},
+                                      {Allure::INACTIF, "Désactivé"}}) {
         auto* ligne = new wxBoxSizer(wxHORIZONTAL);
         auto* etiquette = new ui::StaticText(parent, nom, ui::font(9), ui::C::TEXT2);
         etiquette->SetMinSize({parent->FromDIP(76), -1});

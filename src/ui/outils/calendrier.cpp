@@ -14,12 +14,14 @@ namespace ui {
 class PopupCalendrier : public wxPopupTransientWindow {
 public:
     PopupCalendrier(wxWindow* parent, const std::string& date, std::function<void(const std::string&)> choisir)
-        : wxPopupTransientWindow(parent, wxBORDER_NONE), choisir_(std::move(choisir)) {
+        : wxPopupTransientWindow(parent, wxBORDER_NONE),
+          choisir_(std::move(choisir)) {
         montrer(date);
         dessin_ = new wxPanel(this, wxID_ANY, wxDefaultPosition, FromDIP(wxSize(LARGEUR, HAUTEUR)));
         // Drawn and pointed at in the same direction, whatever the language.
         dessin_->SetLayoutDirection(wxLayout_LeftToRight);
-        vn_theme::a_peindre(dessin_, [this](vn_theme::Contexte& p) { peindre(*p.gc); }, vn_theme::SURFACE);
+        vn_theme::a_peindre(
+            dessin_, [this](vn_theme::Contexte& p) { peindre(*p.gc); }, vn_theme::SURFACE);
         dessin_->Bind(wxEVT_LEFT_UP, [this](wxMouseEvent& e) { cliquer(e.GetPosition()); });
         dessin_->Bind(wxEVT_MOTION, [this](wxMouseEvent& e) { survoler(e.GetPosition()); });
         dessin_->Bind(wxEVT_LEAVE_WINDOW, [this](wxMouseEvent&) { survoler({-1, -1}); });
@@ -47,7 +49,8 @@ private:
     /// The Monday of the first row.
     Date premier() const { return mois_.plus_jours(1 - mois_.jour_semaine()); }
 
-    void ecrire(wxGraphicsContext& gc, const std::string& texte, const wxRect2DDouble& dans, const wxFont& police, const wxColour& couleur) {
+    void ecrire(wxGraphicsContext& gc, const std::string& texte, const wxRect2DDouble& dans, const wxFont& police,
+                const wxColour& couleur) {
         double w = 0, h = 0;
         gc.SetFont(police, couleur);
         gc.GetTextExtent(en_wx(texte), &w, &h);
@@ -69,7 +72,8 @@ private:
         const char* const JOURS_FR[] = {a_traduire("Lu"), a_traduire("Ma"), a_traduire("Me"), a_traduire("Je"),
                                         a_traduire("Ve"), a_traduire("Sa"), a_traduire("Di")};
         for (int i = 0; i < 7; ++i)
-            ecrire(gc, tr(JOURS_FR[i]), {double(FromDIP(MARGE_H + i * COTE)), double(FromDIP(ENTETE)), double(FromDIP(COTE)), double(FromDIP(JOURS))},
+            ecrire(gc, tr(JOURS_FR[i]),
+                   {double(FromDIP(MARGE_H + i * COTE)), double(FromDIP(ENTETE)), double(FromDIP(COTE)), double(FromDIP(JOURS))},
                    bold(8), C::TEXT2);
 
         const Date aujourdhui = Date::aujourdhui();
@@ -80,7 +84,10 @@ private:
             if (choisi || zone.Contains(souris_))
                 vn_theme::rounded(gc, zone.m_x, zone.m_y, zone.m_width, zone.m_height, 8, choisi ? C::ACCENT : C::BG_STRONG);
             ecrire(gc, std::to_string(jour.jour), zone, font(10, choisi || jour == aujourdhui ? Poids::BLACK : Poids::SEMIBOLD),
-                   choisi ? C::WHITE : jour == aujourdhui ? C::ACCENT : dedans ? C::TEXT : C::ICON_MUTED);
+                   choisi               ? C::WHITE
+                   : jour == aujourdhui ? C::ACCENT
+                   : dedans             ? C::TEXT
+                                        : C::ICON_MUTED);
         }
         const wxRect2DDouble pied = zone_aujourdhui();
         if (pied.Contains(souris_)) vn_theme::rounded(gc, pied.m_x, pied.m_y, pied.m_width, pied.m_height, 8, C::BG);

@@ -4,9 +4,9 @@
 
 #include "ui/outils/i18n_wx.h"
 
-#include <string>
 #include <wx/panel.h>
 #include <wx/weakref.h>
+#include <string>
 
 namespace ui {
 

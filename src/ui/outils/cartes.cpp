@@ -42,7 +42,8 @@ std::pair<std::string, std::string> separer_unite(const std::string& valeur) {
         const std::size_t blanc = longueur_blanc(reste);
         if (!blanc) continue;
         const std::string unite(reste.substr(blanc));
-        const bool lettres = !unite.empty() && minuscules(unite) != majuscules(unite) && unite.find_first_of("0123456789%") == unite.npos;
+        const bool lettres =
+            !unite.empty() && minuscules(unite) != majuscules(unite) && unite.find_first_of("0123456789%") == unite.npos;
         if (i && valeur[i - 1] >= '0' && valeur[i - 1] <= '9' && lettres) return {valeur.substr(0, i), unite};
         break;
     }
@@ -51,7 +52,8 @@ std::pair<std::string, std::string> separer_unite(const std::string& valeur) {
 
 void carte(vn_theme::Contexte& p, const wxWindow& fenetre) {
     const double x = fenetre.FromDIP(OMBRE_COTE), y = fenetre.FromDIP(OMBRE_HAUT);
-    vn_theme::card(*p.gc, x, y, p.largeur - 2 * x, p.hauteur - y - fenetre.FromDIP(OMBRE_BAS), fenetre.FromDIP(vn_theme::RADIUS_CARD));
+    vn_theme::card(*p.gc, x, y, p.largeur - 2 * x, p.hauteur - y - fenetre.FromDIP(OMBRE_BAS),
+                   fenetre.FromDIP(vn_theme::RADIUS_CARD));
 }
 
 }  // namespace
@@ -113,8 +115,8 @@ SectionPanel::SectionPanel(wxWindow* parent, std::string_view titre, std::string
     entete->Add(new StaticText(this, titre, bold(11)), 1, wxALIGN_CENTER_VERTICAL | wxLEFT, cote);
     // The text of the link ends where the content does, its margins beyond.
     if (!lien.empty() && action)
-        entete->Add(new Button(this, lien, {.action = std::move(action), .habit = Habit::DISCRET}), 0, wxALIGN_CENTER_VERTICAL | wxRIGHT,
-                    cote - FromDIP(9));
+        entete->Add(new Button(this, lien, {.action = std::move(action), .habit = Habit::DISCRET}), 0,
+                    wxALIGN_CENTER_VERTICAL | wxRIGHT, cote - FromDIP(9));
     entete->SetMinSize({-1, FromDIP(34)});
 
     contenu_ = new wxBoxSizer(wxVERTICAL);
@@ -132,7 +134,10 @@ void SectionPanel::set_content(wxWindow* contenu) {
     Layout();
 }
 
-Pilule::Pilule(wxWindow* parent, std::string_view texte, Etat etat, int points) : Panel(parent), etat_(etat), police_(bold(points)) {
+Pilule::Pilule(wxWindow* parent, std::string_view texte, Etat etat, int points)
+    : Panel(parent),
+      etat_(etat),
+      police_(bold(points)) {
     vn_theme::a_peindre(this, [this](vn_theme::Contexte& p) {
         if (!texte_.empty()) vn_theme::pill(*p.gc, 0, 0, texte_, etat_, police_);
     });
@@ -148,7 +153,9 @@ void Pilule::definir(std::string_view texte, std::optional<Etat> etat) {
 }
 
 BlocTotal::BlocTotal(wxWindow* parent, std::string_view libelle, std::string_view montant, int points)
-    : Panel(parent), libelle_(libelle), points_(points) {
+    : Panel(parent),
+      libelle_(libelle),
+      points_(points) {
     vn_theme::a_peindre(this, [this](vn_theme::Contexte& p) { peindre(p); });
     definir(montant);
 }
@@ -162,7 +169,8 @@ void BlocTotal::definir(std::string_view montant, std::optional<std::string_view
         GetTextExtent(en_wx(texte), &l, &h, nullptr, nullptr, &police);
         return l;
     };
-    const int besoin = largeur(tr_libelle(libelle_), font(10)) + largeur(montant_, black(10)) + FromDIP(2 * MARGE + ECART_TOTAL) + 2;
+    const int besoin =
+        largeur(tr_libelle(libelle_), font(10)) + largeur(montant_, black(10)) + FromDIP(2 * MARGE + ECART_TOTAL) + 2;
     const wxSize taille(std::max(FromDIP(220), besoin), FromDIP(46));
     if (taille != GetMinSize()) {
         SetMinSize(taille);
@@ -185,14 +193,15 @@ void BlocTotal::peindre(vn_theme::Contexte& p) const {
     gc.DrawText(en_wx(libelle), marge, (p.hauteur - l.h) / 2);
 }
 
-PlaceholderPanel::PlaceholderPanel(wxWindow* parent, std::string_view titre, std::string_view description, Action action) : Panel(parent) {
+PlaceholderPanel::PlaceholderPanel(wxWindow* parent, std::string_view titre, std::string_view description, Action action)
+    : Panel(parent) {
     SetBackgroundColour(C::BG);
     auto* sizer = new wxBoxSizer(wxVERTICAL);
     sizer->AddStretchSpacer();
     sizer->Add(new StaticText(this, titre, bold(16)), 0, wxALIGN_CENTER_HORIZONTAL);
     if (!description.empty())
-        sizer->Add(new StaticText(this, description, font(10), C::TEXT2, wxALIGN_CENTRE_HORIZONTAL), 0, wxALIGN_CENTER_HORIZONTAL | wxTOP,
-                   FromDIP(ECART));
+        sizer->Add(new StaticText(this, description, font(10), C::TEXT2, wxALIGN_CENTRE_HORIZONTAL), 0,
+                   wxALIGN_CENTER_HORIZONTAL | wxTOP, FromDIP(ECART));
     if (action)
         sizer->Add(new Button(this, "Ouvrir le module", {.action = std::move(action), .habit = Habit::PRIMAIRE}), 0,
                    wxALIGN_CENTER_HORIZONTAL | wxTOP, FromDIP(MARGE));

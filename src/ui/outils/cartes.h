@@ -15,11 +15,11 @@ using vn_theme::Etat;
 
 /// An indicator: a muted label, a big figure whose unit is drawn smaller, and a line of detail.
 struct Indicateur {
-    std::string libelle;                 // in French
-    std::string valeur;                  // "2 480 000 FCFA"
-    std::string detail = {};             // in French, or passed through `tr`
-    std::optional<Etat> etat = {};       // the detail is then a tag of this state
-    std::optional<wxColour> puce = {};   // a bullet before the label
+    std::string libelle;                // in French
+    std::string valeur;                 // "2 480 000 FCFA"
+    std::string detail = {};            // in French, or passed through `tr`
+    std::optional<Etat> etat = {};      // the detail is then a tag of this state
+    std::optional<wxColour> puce = {};  // a bullet before the label
 };
 
 class KpiCard : public Panel {

@@ -12,7 +12,9 @@ namespace ui {
 static constexpr const char* NOM = "ui.outils.entete_repliable";
 
 EnteteRepliable::EnteteRepliable(wxWindow* parent, wxSizer* bloc, Options options)
-    : parent_(parent), bloc_(bloc), options_(std::move(options)) {
+    : parent_(parent),
+      bloc_(bloc),
+      options_(std::move(options)) {
     barre_ = new Panel(options_.parent_barre ? options_.parent_barre : parent);
     bouton_ = new Button(barre_, "", {.action = [this] { basculer(); }, .habit = Habit::DISCRET});
     bouton_->SetFont(bold(9));
@@ -55,7 +57,8 @@ void EnteteRepliable::maj_resume() {
         resume_->SetLabelText(texte);
         resume_->wxWindow::SetToolTip(en_wx(texte));
         if (options_.largeur_resume)
-            resume_->SetMinSize({std::min(resume_->GetTextExtent(en_wx(texte)).x + 4, barre_->FromDIP(options_.largeur_resume)), -1});
+            resume_->SetMinSize(
+                {std::min(resume_->GetTextExtent(en_wx(texte)).x + 4, barre_->FromDIP(options_.largeur_resume)), -1});
     }
     barre_->Layout();
 }

@@ -2,11 +2,11 @@
 // The head of an entry window (party, dates, status) folds to leave its height to the lines, by a click or Ctrl+Shift+E.
 // Folded, its bar shows a summary of one line. The state is remembered per kind of window.
 
+#include <wx/weakref.h>
+#include <wx/window.h>
 #include <functional>
 #include <set>
 #include <string>
-#include <wx/weakref.h>
-#include <wx/window.h>
 
 class wxSizer;
 
@@ -19,11 +19,11 @@ class StaticText;
 class EnteteRepliable : private wxEvtHandler {
 public:
     struct Options {
-        std::string cle;                        // the kind of window, in the station's preferences
+        std::string cle;  // the kind of window, in the station's preferences
         std::function<std::string()> resume = {};
         std::string libelle = "En-tête";
-        wxWindow* parent_barre = nullptr;       // the title band that holds the bar, when it is not the parent
-        int largeur_resume = 0;                 // the most that the summary takes there
+        wxWindow* parent_barre = nullptr;  // the title band that holds the bar, when it is not the parent
+        int largeur_resume = 0;            // the most that the summary takes there
     };
     /// `bloc` holds the head's widgets. Belongs to the window, as a member.
     EnteteRepliable(wxWindow* parent, wxSizer* bloc, Options options);

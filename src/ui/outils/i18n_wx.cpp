@@ -90,7 +90,8 @@ wxString Registre::source(const wxString& affiche) const {
     return it == sources_.end() ? affiche : it->second;
 }
 
-void Registre::retraduire(int n, const std::function<wxString(int)>& lire, const std::function<void(int, const wxString&)>& ecrire) {
+void Registre::retraduire(int n, const std::function<wxString(int)>& lire,
+                          const std::function<void(int, const wxString&)>& ecrire) {
     std::vector<wxString> origines;
     for (int i = 0; i < n; ++i) origines.push_back(source(lire(i)));
     vider();

@@ -22,8 +22,8 @@ void anneau(wxGraphicsContext& gc, double x, double y, double l, double h) {
 }  // namespace
 
 template <class Base>
-void Onglets<Base>::ecrire(wxGraphicsContext& gc, int i, const std::string& libelle, const wxFont& police, const wxColour& normale,
-                           const wxRect2DDouble& dans, bool centre) {
+void Onglets<Base>::ecrire(wxGraphicsContext& gc, int i, const std::string& libelle, const wxFont& police,
+                           const wxColour& normale, const wxRect2DDouble& dans, bool centre) {
     const bool grise = grises_.contains(i);
     const wxColour& couleur = !grise ? normale : i == active_ ? C::TEXT2 : C::ICON_MUTED;
     const wxString texte = en_wx(tr_libelle(libelle));
@@ -43,7 +43,8 @@ void Onglets<Base>::ecrire(wxGraphicsContext& gc, int i, const std::string& libe
 
 TabBar::TabBar(wxWindow* parent, std::vector<std::string> libelles) : Onglets(parent, 0), libelles_(std::move(libelles)) {
     SetMinSize({-1, FromDIP(36)});
-    vn_theme::a_peindre(this, [this](vn_theme::Contexte& p) { peindre(p); }, vn_theme::SURFACE);
+    vn_theme::a_peindre(
+        this, [this](vn_theme::Contexte& p) { peindre(p); }, vn_theme::SURFACE);
     const auto survoler = [this](int i) {
         if (survolee_ == i) return;
         survolee_ = i;
@@ -56,8 +57,10 @@ TabBar::TabBar(wxWindow* parent, std::vector<std::string> libelles) : Onglets(pa
         const int pas = (e.GetKeyCode() == WXK_RIGHT) - (e.GetKeyCode() == WXK_LEFT);
         const int i = active_ + (miroir_ ? -pas : pas);
         if (!pas) {
-            if (e.GetKeyCode() == WXK_TAB) Navigate(e.ShiftDown() ? wxNavigationKeyEvent::IsBackward : wxNavigationKeyEvent::IsForward);
-            else e.Skip();
+            if (e.GetKeyCode() == WXK_TAB)
+                Navigate(e.ShiftDown() ? wxNavigationKeyEvent::IsBackward : wxNavigationKeyEvent::IsForward);
+            else
+                e.Skip();
         } else if (i >= 0 && i < static_cast<int>(libelles_.size())) {
             choisir(i);
         }
@@ -95,7 +98,8 @@ void TabBar::peindre(vn_theme::Contexte& p) {
         } else if (i == survolee_) {
             vn_theme::rounded(gc, x + 2, 2, l - 4, h - 4, 6, C::SURFACE_ALT);
         }
-        ecrire(gc, i, libelles_[static_cast<std::size_t>(i)], active ? bold(9) : font(9), active ? C::INFO_TEXT : C::TEXT2, {x, 0, l, h}, true);
+        ecrire(gc, i, libelles_[static_cast<std::size_t>(i)], active ? bold(9) : font(9), active ? C::INFO_TEXT : C::TEXT2,
+               {x, 0, l, h}, true);
     }
 }
 
@@ -108,7 +112,8 @@ constexpr int RANGEE = 30, TITRE = 28, LARGEUR = 210, PAS = 8;
 VerticalTabBar::VerticalTabBar(wxWindow* parent, std::vector<Onglet> onglets) : Onglets(parent, wxVSCROLL) {
     SetMinSize({FromDIP(LARGEUR), -1});
     SetScrollRate(0, PAS);
-    vn_theme::a_peindre(this, [this](vn_theme::Contexte& p) { peindre(p); }, vn_theme::BG);
+    vn_theme::a_peindre(
+        this, [this](vn_theme::Contexte& p) { peindre(p); }, vn_theme::BG);
     Bind(wxEVT_MOTION, [this](wxMouseEvent& e) { survoler(e.GetPosition()); });
     Bind(wxEVT_LEAVE_WINDOW, [this](wxMouseEvent&) { survoler({-1, -1000}); });
     Bind(wxEVT_LEFT_DOWN, [this](wxMouseEvent& e) {
@@ -229,7 +234,9 @@ void VerticalTabBar::peindre(vn_theme::Contexte& p) {
     const double l = p.largeur, decalage = GetViewStart().y * PAS;
     gc.Translate(0, -decalage);
     // From the left edge, or from the right one in a mirrored bar.
-    const auto x = [&](double depuis_le_bord, double largeur = 0) { return miroir_ ? l - depuis_le_bord - largeur : depuis_le_bord; };
+    const auto x = [&](double depuis_le_bord, double largeur = 0) {
+        return miroir_ ? l - depuis_le_bord - largeur : depuis_le_bord;
+    };
     for (const Rangee& r : rangees_) {
         if (r.page < 0) {
             const wxColour& couleur = r.texte == section_survolee_ ? C::INFO_TEXT : C::TEXT2;
@@ -244,7 +251,8 @@ void VerticalTabBar::peindre(vn_theme::Contexte& p) {
             if (repliees_.contains(r.texte)) {
                 triangle.MoveToPoint(x(14), cy - 4), triangle.AddLineToPoint(x(19), cy), triangle.AddLineToPoint(x(14), cy + 4);
             } else {
-                triangle.MoveToPoint(x(12), cy - 2), triangle.AddLineToPoint(x(20), cy - 2), triangle.AddLineToPoint(x(16), cy + 3);
+                triangle.MoveToPoint(x(12), cy - 2), triangle.AddLineToPoint(x(20), cy - 2),
+                    triangle.AddLineToPoint(x(16), cy + 3);
             }
             triangle.CloseSubpath();
             gc.FillPath(triangle);

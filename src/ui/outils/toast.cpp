@@ -57,8 +57,8 @@ Toast::Toast(wxWindow* parent, std::string_view message, OptionsToast options)
             close();
             if (action) action();
         };
-        colonne->Add(new Button(corps, options.action, {.action = agir, .habit = Habit::DISCRET}), 0, wxALIGN_RIGHT | wxRIGHT | wxBOTTOM,
-                     FromDIP(6));
+        colonne->Add(new Button(corps, options.action, {.action = agir, .habit = Habit::DISCRET}), 0,
+                     wxALIGN_RIGHT | wxRIGHT | wxBOTTOM, FromDIP(6));
     }
     corps->SetSizer(colonne);
 

@@ -54,7 +54,8 @@ void rounded(wxGraphicsContext& gc, double x, double y, double w, double h, doub
 
 void shadow(wxGraphicsContext& gc, double x, double y, double w, double h, double rayon, double force) {
     // Thin layers, from the shape outwards: fewer would show as steps.
-    for (double s = 18; s > 0; s -= 1.5) rounded(gc, x - s / 2, y + s / 12, w + s, h + s, rayon + s / 2, colour(NAVY, 0.009 * force));
+    for (double s = 18; s > 0; s -= 1.5)
+        rounded(gc, x - s / 2, y + s / 12, w + s, h + s, rayon + s / 2, colour(NAVY, 0.009 * force));
 }
 
 void card(wxGraphicsContext& gc, double x, double y, double w, double h, double rayon, const wxColour& fond) {

@@ -244,7 +244,8 @@ class EntetesPlats : public wxGridCellAttrProvider {
 
 class Case : public wxGridCellStringRenderer {
 public:
-    void Draw(wxGrid& grille, wxGridCellAttr& attr, wxDC& dc, const wxRect& place, int ligne, int colonne, bool choisie) override {
+    void Draw(wxGrid& grille, wxGridCellAttr& attr, wxDC& dc, const wxRect& place, int ligne, int colonne,
+              bool choisie) override {
         wxGridCellRenderer::Draw(grille, attr, dc, place, ligne, colonne, choisie);
         SetTextColoursAndFont(grille, attr, dc, choisie);
         grille.DrawTextRectangle(dc, grille.GetCellValue(ligne, colonne), place.Deflate(MARGE_CASE, 0), attr);

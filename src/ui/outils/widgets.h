@@ -181,7 +181,8 @@ protected:
         wxSize taille = Base::DoGetBestSize();
         mesure_ = false;
         // It counts on rows as low as their text.
-        if (std::is_base_of_v<wxListBox, Base>) taille.y = this->FromDIP(28 * std::clamp(static_cast<int>(this->GetCount()), 3, 10) + 10);
+        if (std::is_base_of_v<wxListBox, Base>)
+            taille.y = this->FromDIP(28 * std::clamp(static_cast<int>(this->GetCount()), 3, 10) + 10);
         return taille;
     }
 
@@ -244,7 +245,9 @@ class Grid : public Traduit<wxGrid> {
 public:
     Grid(wxWindow* parent, int lignes, const Entrees& colonnes);
     using wxGrid::SetColLabelValue;
-    void SetColLabelValue(int colonne, std::string_view titre) { wxGrid::SetColLabelValue(colonne, titres_.montrer(en_wx(titre))); }
+    void SetColLabelValue(int colonne, std::string_view titre) {
+        wxGrid::SetColLabelValue(colonne, titres_.montrer(en_wx(titre)));
+    }
     void retraduire() override;
 
 private:
