@@ -169,7 +169,14 @@ private:
     }
 
     void creer_tables(const Catalogue& catalogue) {
-        if (db_.est_sqlite()) return db_.bloc([&] { db_.executescript(tables_); });
+        if (db_.est_sqlite())
+            return db_.bloc([&] {
+                // Permissions once were four flags a row; these are not carried over.
+                if (catalogue.objets.contains("table permissions") &&
+                    !catalogue.objets.contains("colonne permissions.permission"))
+                    db_.execute("DROP TABLE permissions");
+                db_.executescript(tables_);
+            });
         if (db_.est_mysql()) {
             if (!catalogue.objets.contains("table schema_version"))
                 db_.execute("ALTER DATABASE CHARACTER SET utf8mb4 COLLATE utf8mb4_bin");

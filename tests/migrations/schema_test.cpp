@@ -78,6 +78,20 @@ TEST_P(Schema, une_base_ancienne_recoit_ce_qui_lui_manque_et_garde_ses_lignes) {
     EXPECT_TRUE(db.fetch_scalar("SELECT notes FROM depots WHERE code = 'D1'").est_null());
 }
 
+TEST(SchemaSqlite, les_permissions_d_une_ancienne_base_repartent_de_zero) {
+    const BaseDeTest base;
+    base->executescript(
+        "CREATE TABLE ressources (id INTEGER PRIMARY KEY, code VARCHAR(50), libelle VARCHAR(255), table_name VARCHAR(255));"
+        "CREATE TABLE permissions (id INTEGER PRIMARY KEY, role_id INTEGER, ressource_id INTEGER, peut_voir SMALLINT);"
+        "INSERT INTO ressources VALUES (1, 'clients', 'Clients', 'clients'); INSERT INTO permissions VALUES (1, 1, 1, 1)");
+    for (int demarrage = 0; demarrage < 2; ++demarrage) {
+        appliquer_schema(*base);
+        EXPECT_EQ(base->fetch_scalar("SELECT COUNT(*) FROM permissions"), Value(demarrage));
+        if (!demarrage) base->insert("permissions", {{"role_id", 1}, {"ressource_id", 1}, {"permission", "LIST"}});
+    }
+    EXPECT_EQ(base->fetch_scalar("SELECT owner_field FROM ressources"), Value("createur_login"));
+}
+
 TEST_P(Schema, chaque_demarrage_rend_ce_dont_le_programme_a_besoin) {
     appliquer_schema(db);
     EXPECT_TRUE(db.fetch_scalar("SELECT mot_de_passe_hash FROM utilisateurs WHERE login = 'admin'").est_null());
