@@ -1,0 +1,173 @@
+#include "services/parametres/modules_optionnels.h"
+
+#include "base/textes.h"
+#include "config/produit.h"
+#include "modules/societe_model.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+namespace modules_optionnels {
+
+namespace {
+
+struct Description {
+    Module module;
+    const char* code;
+    const char* libelle;
+    const char* option;
+    std::optional<Module> requis;
+    std::vector<std::string_view> panels;  // screens, then shortcuts
+};
+
+// clang-format off
+const std::vector<Description> MODULES = {
+    {Module::STOCK, "STOCK", a_traduire("Gestion de stock"), "module_stock_actif", {},
+        {"lots", "inventaire", "mouvements", "mvt_entree", "mvt_sortie", "mvt_transfert", "journal_stock", "grand_livre_stocks"}},
+    {Module::FACTURATION, "FACTURATION", a_traduire("Facturation"), "module_facturation_actif", {},
+        {"devis", "bc_client", "bl_client", "factures_vente", "retours_vente", "avoirs",
+         "bc_fournisseur", "br_fournisseur", "factures_achat", "retours_achat", "paiements", "encaissements", "promotions",
+         "rapports_ventes", "rapports_achats", "rapports_clients", "rapports_fournisseurs",
+         "rapports", "encaissement", "nouveau_devis", "nouvelle_facture"}},
+    {Module::COMPTABILITE, "COMPTABILITE", a_traduire("Comptabilité"), "module_comptable_actif", {}, {}},
+    {Module::PAIE_RH, "PAIE_RH", a_traduire("Paie / RH"), "module_paie_rh_actif", {}, {}},
+    {Module::CAISSE, "CAISSE", a_traduire("Caisse"), "module_caisse_actif", Module::FACTURATION, {"caisse"}},
+    {Module::PROJETS, "PROJETS", a_traduire("Gestion de projets"), "module_projets_actif", {}, {}},
+    {Module::POS, "POS", a_traduire("Point de vente"), "module_pos_actif", {}, {"pos", "tickets_pos"}},
+    {Module::ABONNEMENTS, "ABONNEMENTS", a_traduire("Abonnements"), "module_abonnements_actif", Module::FACTURATION,
+        {"abonnements", "articles_abonnement"}},
+};
+// clang-format on
+
+constexpr Module MODULES_DEPENSES[] = {Module::COMPTABILITE, Module::FACTURATION, Module::CAISSE, Module::PROJETS};
+
+/// These documents are entered whether or not the company invoices.
+constexpr std::string_view HORS_FACTURATION[] = {"PROJET",        "DEPENSE",        "ABONNEMENT",        "INVENTAIRE",
+                                                 "MVT_ENTREE",    "MVT_SORTIE",     "MVT_TRANSFERT",     "TICKET_POS",
+                                                 "BULLETIN_PAIE", "SESSION_CAISSE", "ECRITURE_COMPTABLE"};
+
+const Description& decrire(Module module) {
+    return MODULES[static_cast<std::size_t>(module)];
+}
+
+bool est_ouvert(const Row& options, Module module) {
+    const Description& m = decrire(module);
+    if (m.requis && !est_ouvert(options, *m.requis)) return false;
+    return produit::actuel().modules_imposes.contains(m.code) || options.vrai(m.option);
+}
+
+thread_local std::map<DatabaseWorker*, std::optional<Row>> lectures;
+
+}  // namespace
+
+LectureGroupee::LectureGroupee(DatabaseWorker& db) : db_(lectures.emplace(&db, std::nullopt).second ? &db : nullptr) {}
+
+LectureGroupee::~LectureGroupee() {
+    if (db_) lectures.erase(db_);
+}
+
+Row options_base(DatabaseWorker& db) {
+    const auto lire = [&] { return societe_model::options(db).valeurs(); };
+    const auto groupee = lectures.find(&db);
+    if (groupee == lectures.end()) return lire();
+    if (!groupee->second) groupee->second = lire();
+    return *groupee->second;
+}
+
+std::set<Module> modules_ouverts(DatabaseWorker& db) {
+    return sans_echec("modules_optionnels", std::set<Module>(), [&] {
+        const Row options = options_base(db);
+        std::set<Module> ouverts;
+        for (const auto& m : MODULES)
+            if (est_ouvert(options, m.module)) ouverts.insert(m.module);
+        return ouverts;
+    });
+}
+
+bool module_ouvert(DatabaseWorker& db, Module module) {
+    return modules_ouverts(db).contains(module);
+}
+
+bool stock_ouvert(DatabaseWorker& db) {
+    return module_ouvert(db, Module::STOCK);
+}
+
+bool facturation_ouverte(DatabaseWorker& db) {
+    return module_ouvert(db, Module::FACTURATION);
+}
+
+static bool sert_aux_depenses(const std::set<Module>& ouverts) {
+    return std::any_of(std::begin(MODULES_DEPENSES), std::end(MODULES_DEPENSES), [&](Module m) { return ouverts.contains(m); });
+}
+
+bool depenses_ouvertes(DatabaseWorker& db) {
+    return sert_aux_depenses(modules_ouverts(db));
+}
+
+bool type_document_ouvert(DatabaseWorker& db, std::string_view type_document) {
+    return std::find(std::begin(HORS_FACTURATION), std::end(HORS_FACTURATION), type_document) != std::end(HORS_FACTURATION) ||
+           facturation_ouverte(db);
+}
+
+std::optional<Module> module_du_panel(std::string_view panel_id) {
+    for (const auto& m : MODULES)
+        if (std::find(m.panels.begin(), m.panels.end(), panel_id) != m.panels.end()) return m.module;
+    if (panel_id.starts_with("doc_")) return Module::FACTURATION;
+    return {};
+}
+
+std::set<std::string> panels_fermes(DatabaseWorker& db) {
+    const auto ouverts = modules_ouverts(db);
+    std::set<std::string> fermes;
+    for (const auto& m : MODULES)
+        if (!ouverts.contains(m.module)) fermes.insert(m.panels.begin(), m.panels.end());
+    if (!sert_aux_depenses(ouverts)) fermes.insert("depenses");
+    return fermes;
+}
+
+std::string motif_panel_ferme(DatabaseWorker& db, std::string_view panel_id) {
+    if (panel_id == "depenses") {
+        if (depenses_ouvertes(db)) return {};
+        std::vector<std::string> noms;
+        for (const Module m : MODULES_DEPENSES) noms.push_back("« " + tr(decrire(m).libelle) + " »");
+        const std::string dernier = noms.back();
+        noms.pop_back();
+        return tr("Cet écran demande l'un des modules {modules} ou {dernier} : aucun n'est ouvert (Paramètres ▸ Options).",
+                  {{"modules", joindre(noms, ", ")}, {"dernier", dernier}});
+    }
+    const auto module = module_du_panel(panel_id);
+    return module ? motif_module_ferme(db, *module) : "";
+}
+
+std::string motif_module_ferme(DatabaseWorker& db, Module module) {
+    const auto ouverts = modules_ouverts(db);
+    if (ouverts.contains(module)) return {};
+    const Description& m = decrire(module);
+    if (m.requis && !ouverts.contains(*m.requis))
+        return tr("Le module « {libelle} » demande le module « {v1} », qui n'est pas ouvert.",
+                  {{"libelle", tr(m.libelle)}, {"v1", tr(decrire(*m.requis).libelle)}});
+    return tr("Le module « {libelle} » est désactivé (Paramètres ▸ Options).", {{"libelle", tr(m.libelle)}});
+}
+
+std::string avertissement_bascule(Module module, bool ouvert_avant, bool ouvert_apres) {
+    if (ouvert_avant == ouvert_apres) return {};
+    if (module == Module::STOCK && !ouvert_apres)
+        return tr(
+            "Gestion de stock désactivée : les pièces saisies à partir de maintenant (factures, livraisons, réceptions…) ne "
+            "feront"
+            " plus bouger le stock, et les écrans Mouvements, Inventaire et Lots sont masqués. Les quantités déjà enregistrées "
+            "sont"
+            " conservées telles quelles.");
+    if (module == Module::STOCK)
+        return tr(
+            "Gestion de stock réactivée : les pièces saisies pendant qu'elle était désactivée n'ont pas mouvementé le stock et "
+            "ne le"
+            " feront pas. Faites un inventaire (Stock ▸ Saisie d'inventaire) pour recaler les quantités.");
+    if (module == Module::FACTURATION && !ouvert_apres)
+        return tr(
+            "Facturation désactivée : les pièces commerciales, les paiements, les promotions et la caisse sont masqués. Rien "
+            "n'est"
+            " supprimé : tout réapparaît en réactivant le module.");
+    return {};
+}
+
+}  // namespace modules_optionnels
