@@ -132,8 +132,18 @@ SousSession::~SousSession() {
     designee = avant_;
 }
 
+static bool a_un_proprietaire(std::string_view table) {
+    return table == "entetes_documents" || table == "projets";
+}
+
 std::string owner_login_of(std::string_view table, const Row& fiche) {
-    return table == "entetes_documents" || table == "projets" ? fiche.texte("createur_login") : "";
+    return a_un_proprietaire(table) ? fiche.texte("createur_login") : "";
+}
+
+modeles::Recherche limiter_aux_permis(std::string_view table, modeles::Recherche recherche) {
+    if (rbac().can(table, "LIST")) return recherche;
+    const bool aux_siens = a_un_proprietaire(table) && rbac().a_variante_own(table, "LIST");
+    return aux_siens ? recherche.et("createur_login = ?", {rbac().current_login()}) : recherche.et("1 = 0");
 }
 
 // Depots -------------------------------------------------------------------------------------------------------

@@ -66,6 +66,8 @@ private:
 
 /// Who made a record of `table`, for the rights on one's own. Documents and projects have an owner; others, nobody.
 std::string owner_login_of(std::string_view table, const Row& fiche);
+/// Narrows a search in `table` to what he may list: all of it, the records that he made, or none.
+modeles::Recherche limiter_aux_permis(std::string_view table, modeles::Recherche recherche = {});
 
 // Depots: read at each call. An administrator, and a user to whom no depot right was ever given, use them all -----
 

@@ -35,6 +35,17 @@ TEST_P(Rbac, un_vendeur_ne_travaille_que_sur_ses_pieces) {
     EXPECT_TRUE(session.can("entetes_documents", "UPDATE", "awa"));
     for (const char* autre : {"", "binta", "AWA"}) EXPECT_FALSE(session.can("entetes_documents", "UPDATE", autre)) << autre;
 
+    utilisateur("binta");
+    for (const auto& [numero, createur] : {std::pair{"F1", "awa"}, {"F2", "binta"}})
+        creer(ENTETES_DOCUMENTS, {{"numero", numero},
+                                  {"type_document", "FACTURE_VENTE"},
+                                  {"sens", "VENTE"},
+                                  {"tiers_type", "CLIENT"},
+                                  {"tiers_nom", "Divers"},
+                                  {"createur_login", createur}});
+    EXPECT_THAT(trouver(ENTETES_DOCUMENTS, limiter_aux_permis("entetes_documents"), "numero"), ElementsAre("F1"));
+    EXPECT_THAT(trouver(DEPOTS, limiter_aux_permis("depots")), testing::IsEmpty());
+
     const Row fiche = {{"createur_login", "awa"}};
     EXPECT_EQ(owner_login_of("entetes_documents", fiche), "awa");
     EXPECT_EQ(owner_login_of("abonnements", fiche), "");
