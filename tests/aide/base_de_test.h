@@ -74,3 +74,7 @@ protected:
 #define SUR_CHAQUE_MOTEUR(Classe)                                                    \
     INSTANTIATE_TEST_SUITE_P(Moteurs, Classe, testing::ValuesIn(moteurs_presents()), \
                              [](const auto& cas) { return std::string(nom_moteur(cas.param)); })
+/// For rules whose SQL has nothing particular: the schema of a company takes seconds on a server.
+#define SUR_SQLITE(Classe)                                                     \
+    INSTANTIATE_TEST_SUITE_P(Moteurs, Classe, testing::Values(Moteur::SQLITE), \
+                             [](const auto& cas) { return std::string(nom_moteur(cas.param)); })

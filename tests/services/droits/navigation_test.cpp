@@ -5,7 +5,7 @@
 namespace {
 
 class Navigation : public DroitsDeTest {};
-SUR_CHAQUE_MOTEUR(Navigation);
+SUR_SQLITE(Navigation);
 
 }  // namespace
 

@@ -11,7 +11,7 @@ using testing::Optional;
 namespace {
 
 class Rbac : public DroitsDeTest {};
-SUR_CHAQUE_MOTEUR(Rbac);
+SUR_SQLITE(Rbac);
 
 }  // namespace
 

@@ -15,7 +15,7 @@ protected:
         return noms;
     }
 };
-SUR_CHAQUE_MOTEUR(Ressources);
+SUR_SQLITE(Ressources);
 
 }  // namespace
 

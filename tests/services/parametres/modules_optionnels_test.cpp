@@ -19,7 +19,7 @@ protected:
         ASSERT_TRUE(fiche.mettre(options).save());
     }
 };
-SUR_CHAQUE_MOTEUR(ModulesOptionnels);
+SUR_SQLITE(ModulesOptionnels);
 
 }  // namespace
 
