@@ -94,6 +94,16 @@ static void fermer_au_clavier(GtkWidget* widget, void*) {
     if (GTK_IS_CONTAINER(widget)) gtk_container_forall(GTK_CONTAINER(widget), fermer_au_clavier, nullptr);
 }
 
+static void diriger(GtkWidget* widget, void* sens) {
+    gtk_widget_set_direction(widget, *static_cast<GtkTextDirection*>(sens));
+    if (GTK_IS_CONTAINER(widget)) gtk_container_forall(GTK_CONTAINER(widget), diriger, sens);
+}
+
+void orienter(wxWindow* widget) {
+    GtkTextDirection sens = widget->GetLayoutDirection() == wxLayout_RightToLeft ? GTK_TEXT_DIR_RTL : GTK_TEXT_DIR_LTR;
+    diriger(static_cast<GtkWidget*>(widget->GetHandle()), &sens);
+}
+
 void un_seul_arret(wxComboBox* champ) {
     fermer_au_clavier(static_cast<GtkWidget*>(champ->GetHandle()), nullptr);
 }
@@ -107,7 +117,7 @@ void aerer(wxStaticText* texte) {
 
 void aerer(wxCheckListBox* liste) {
     GtkWidget* vue = gtk_bin_get_child(GTK_BIN(static_cast<GtkWidget*>(liste->GetHandle())));
-    gtk_tree_view_column_set_fixed_width(gtk_tree_view_get_column(GTK_TREE_VIEW(vue), 0), liste->FromDIP(30));
+    gtk_tree_view_column_set_fixed_width(gtk_tree_view_get_column(GTK_TREE_VIEW(vue), 0), liste->FromDIP(34));
 }
 
 void marquer_erreur(wxWindow* champ, bool erreur) {
@@ -138,6 +148,7 @@ void habiller(wxAnyButton* bouton, Habit habit) {
 void accoler(wxWindow*, wxWindow*) {}
 void retrait(wxWindow*, int) {}
 void un_seul_arret(wxComboBox*) {}
+void orienter(wxWindow*) {}
 void aerer(wxStaticText*) {}
 void aerer(wxCheckListBox*) {}
 

@@ -31,6 +31,9 @@ void retrait(wxWindow* champ, int pixels);
 /// Makes a field with entries one stop of the Tab key, where the desktop gives its arrow another.
 void un_seul_arret(wxComboBox* champ);
 
+/// Turns the inside of a widget made of several native ones; the toolkit turns its outside alone.
+void orienter(wxWindow* widget);
+
 /// Gives the lines of a text their room: the face's own metrics leave none for the accent of a capital.
 void aerer(wxStaticText* texte);
 /// Gives the boxes of a list the margins that rows have.

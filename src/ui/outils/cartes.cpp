@@ -80,30 +80,32 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     double decalage = 0;
     if (indicateur_.puce) {
         const double d = FromDIP(8);
-        vn_theme::rounded(gc, x, y + (l.h - d) / 2, d, d, d / 2, *indicateur_.puce);
+        vn_theme::rounded(gc, p.x(x, d), y + (l.h - d) / 2, d, d, d / 2, *indicateur_.puce);
         decalage = d + FromDIP(6);
     }
-    gc.DrawText(en_wx(libelle), x + decalage, y);
+    gc.DrawText(en_wx(libelle), p.x(x + decalage, l.l), y);
     y += l.h + FromDIP(6);
 
     const auto [nombre, unite] = separer_unite(indicateur_.valeur);
     const Taille u = unite.empty() ? Taille{} : mesurer(gc, unite, bold(8), C::TEXT2);
     const double ecart = unite.empty() ? 0 : FromDIP(5);
     const Taille n = choisir_taille(gc, nombre, {16, 14, 12, 11, 10}, place - ecart - u.l, C::TEXT);
-    gc.DrawText(en_wx(nombre), x, y);
+    // An amount reads from left to right in every language.
+    const double debut = p.x(x, n.l + ecart + u.l);
+    gc.DrawText(en_wx(nombre), debut, y);
     if (!unite.empty()) {
         gc.SetFont(bold(8), C::TEXT2);
-        gc.DrawText(en_wx(unite), x + n.l + ecart, y + n.h - u.h - FromDIP(2));
+        gc.DrawText(en_wx(unite), debut + n.l + ecart, y + n.h - u.h - FromDIP(2));
     }
     y += n.h + FromDIP(6);
 
     if (indicateur_.detail.empty()) return;
     const std::string detail = tr_libelle(indicateur_.detail);
     if (indicateur_.etat) {
-        vn_theme::pill(gc, x, y, detail, *indicateur_.etat, bold(8));
+        vn_theme::pill(gc, p.x(x, vn_theme::pill_size(gc, detail, bold(8)).x), y, detail, *indicateur_.etat, bold(8));
     } else {
-        gc.SetFont(font(8), C::TEXT2);
-        gc.DrawText(en_wx(detail), x, y + FromDIP(2));
+        const Taille d = mesurer(gc, detail, font(8), C::TEXT2);
+        gc.DrawText(en_wx(detail), p.x(x, d.l), y + FromDIP(2));
     }
 }
 
@@ -187,10 +189,10 @@ void BlocTotal::peindre(vn_theme::Contexte& p) const {
     const Taille l = mesurer(gc, libelle, font(10), C::SIDEBAR_TEXT);
     const double place = p.largeur - l.l - 2 * marge - FromDIP(ECART_TOTAL);
     const Taille m = choisir_taille(gc, montant_, {points_, 13, 12, 11, 10}, place, C::WHITE);
-    gc.DrawText(en_wx(montant_), p.largeur - marge - m.l, (p.hauteur - m.h) / 2);
+    gc.DrawText(en_wx(montant_), p.x(p.largeur - marge - m.l, m.l), (p.hauteur - m.h) / 2);
     if (m.l > place) return;  // the amount matters more than its label
     gc.SetFont(font(10), C::SIDEBAR_TEXT);
-    gc.DrawText(en_wx(libelle), marge, (p.hauteur - l.h) / 2);
+    gc.DrawText(en_wx(libelle), p.x(marge, l.l), (p.hauteur - l.h) / 2);
 }
 
 PlaceholderPanel::PlaceholderPanel(wxWindow* parent, std::string_view titre, std::string_view description, Action action)

@@ -86,13 +86,16 @@ double pill(wxGraphicsContext& gc, double x, double y, std::string_view texte, E
     return largeur;
 }
 
-Contexte::Contexte(wxWindow* fenetre, const wxColour& fond) : dc(fenetre) {
+Contexte::Contexte(wxWindow* fenetre, const wxColour& fond)
+    : dc(fenetre),
+      miroir(fenetre->GetLayoutDirection() == wxLayout_RightToLeft) {
     const wxSize taille = fenetre->GetClientSize();
     largeur = taille.x, hauteur = taille.y;
-    dc.SetLayoutDirection(wxLayout_LeftToRight);
     dc.SetBackground(wxBrush(fond));
     dc.Clear();
     gc.reset(wxGraphicsContext::Create(dc));
+    // The toolkit mirrors the whole drawing, its letters too.
+    if (miroir) gc->ConcatTransform(gc->CreateMatrix(-1, 0, 0, 1, largeur, 0));
 }
 
 static wxColour fond_hors(const wxWindow* fenetre) {

@@ -70,6 +70,12 @@ struct Contexte {
     wxAutoBufferedPaintDC dc;
     std::unique_ptr<wxGraphicsContext> gc;
     double largeur, hauteur;
+
+    /// Where a piece begins that stands `depuis_le_bord` from the side where reading starts.
+    double x(double depuis_le_bord, double largeur_piece) const {
+        return miroir ? largeur - depuis_le_bord - largeur_piece : depuis_le_bord;
+    }
+    bool miroir;
 };
 
 /// Makes `peindre` draw the whole of `fenetre`, again at each change of its size. An error in it is logged.

@@ -120,11 +120,13 @@ template class Liste<wxListBox>;
 template class Liste<wxCheckListBox>;
 
 Choice::Choice(wxWindow* parent, const Entrees& entrees) : Liste(parent, wxID_ANY) {
+    orienter(this);
     remplir(entrees);
 }
 
 ComboBox::ComboBox(wxWindow* parent, const Entrees& entrees, std::string_view texte, long style)
     : Liste(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, 0, nullptr, style) {
+    orienter(this);
     un_seul_arret(this);
     remplir(entrees);
     if (!texte.empty()) mettre(texte);
@@ -138,10 +140,12 @@ void ComboBox::retraduire() {
 
 ListBox::ListBox(wxWindow* parent, const Entrees& entrees, long style)
     : Liste(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, 0, nullptr, style) {
+    orienter(this);
     remplir(entrees);
 }
 
 CheckListBox::CheckListBox(wxWindow* parent, const Entrees& entrees) : Liste(parent, wxID_ANY) {
+    orienter(this);
     aerer(this);
     remplir(entrees);
 }
