@@ -90,22 +90,27 @@ modeles::Recherche BaseCrudPanel::recherche() {
     return recherche;
 }
 
-/// The rows of a search from `debut` on, read when they are asked for.
-static LazyNavList lire_lignes(DatabaseWorker& db, const ModelDef& modele, const modeles::Recherche& recherche,
-                               std::int64_t debut, std::int64_t nombre) {
-    return {[&db, &modele, recherche, debut](std::int64_t offset, std::int64_t limit) {
-                return modeles::search(db, modele, recherche, {limit, debut + offset});
-            },
-            nombre, std::min(nombre, FENETRE)};
+/// Reads the rows of a search, from `debut` on.
+static LazyNavList::FetchPage lecture(DatabaseWorker& db, const ModelDef& modele, const modeles::Recherche& recherche,
+                                      std::int64_t debut = 0) {
+    return [&db, &modele, recherche, debut](std::int64_t offset, std::int64_t limit) {
+        return modeles::search(db, modele, recherche, {limit, debut + offset});
+    };
 }
 
 void BaseCrudPanel::recharger() {
     const auto demande = recherche();
-    total_ = modeles::count_search(db_, def_.modele, demande);
+    const auto debut = pages_->debut(), fenetre = std::min<std::int64_t>(pages_->par_page(), FENETRE);
+    const auto lire = lecture(db_, def_.modele, demande, debut);
+    auto premieres = lire(0, fenetre);
+    // A rare word is looked for once: its few rows tell their number.
+    const bool toutes = debut == 0 && std::ssize(premieres) < fenetre;
+    total_ = toutes ? std::ssize(premieres) : modeles::count_search(db_, def_.modele, demande);
     pages_->set_total(total_, libelle_total(total_));
+    if (pages_->debut() != debut) return recharger();  // the list has become shorter
+
     liste_->set_texte_vide(texte_vide());
-    liste_->set_data(lire_lignes(db_, def_.modele, demande, pages_->debut(),
-                                 std::min<std::int64_t>(pages_->par_page(), total_ - pages_->debut())));
+    liste_->set_data({lire, std::min<std::int64_t>(pages_->par_page(), total_ - debut), fenetre, std::move(premieres)});
     set_sel(nullptr);
 }
 
@@ -187,8 +192,7 @@ void BaseCrudPanel::on_new() {
 void BaseCrudPanel::on_edit() {
     const Row* fiche = choisie();
     if (!def_.fiche || !fiche || !peut("UPDATE", fiche)) return;
-    ouvrir((*fiche)[def_.modele.pk],
-           {lire_lignes(db_, def_.modele, recherche(), 0, total_), pages_->debut() + liste_->selection()});
+    ouvrir((*fiche)[def_.modele.pk], {{lecture(db_, def_.modele, recherche()), total_}, pages_->debut() + liste_->selection()});
 }
 
 void BaseCrudPanel::on_delete() {

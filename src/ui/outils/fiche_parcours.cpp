@@ -2,10 +2,11 @@
 
 #include <stdexcept>
 
-LazyNavList::LazyNavList(FetchPage fetch_page, std::int64_t total, std::int64_t window)
+LazyNavList::LazyNavList(FetchPage fetch_page, std::int64_t total, std::int64_t window, std::vector<Row> premieres)
     : fetch_page_(std::move(fetch_page)),
       total_(std::max<std::int64_t>(0, total)),
-      window_(std::max<std::int64_t>(1, window)) {}
+      window_(std::max<std::int64_t>(1, window)),
+      cache_(std::move(premieres)) {}
 
 const Row* LazyNavList::trouver(std::int64_t position) {
     if (position < 0) position += total_;

@@ -11,7 +11,8 @@ public:
     using FetchPage = std::function<std::vector<Row>(std::int64_t offset, std::int64_t limit)>;
 
     LazyNavList() = default;
-    LazyNavList(FetchPage fetch_page, std::int64_t total, std::int64_t window = 50);
+    /// `premieres` are the first records, when they were read already.
+    LazyNavList(FetchPage fetch_page, std::int64_t total, std::int64_t window = 50, std::vector<Row> premieres = {});
 
     std::int64_t size() const { return total_; }
     /// The record at a position, from the end when negative; null when it lies outside, or when records were
