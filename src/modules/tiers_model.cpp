@@ -1,5 +1,6 @@
 #include "modules/tiers_model.h"
 
+#include "db/query_builder.h"
 #include "modules/documents_model.h"
 #include "modules/modeles.h"
 #include "utils/langues.h"
@@ -66,6 +67,14 @@ std::vector<ColonneDef> colonnes(const char* type, const std::vector<ColonneDef>
     return toutes;
 }
 
+/// Documents and payments name a party by its type and key, which no foreign key can hold.
+void garder_si_cite(BaseModel& tiers) {
+    const char* type = &tiers.def() == &CLIENTS ? "CLIENT" : "FOURNISSEUR";
+    for (const char* table : {"entetes_documents", "reglements"})
+        if (tiers.db().table(table).where("tiers_type", "=", type).where("tiers_id", "=", tiers.cle()).exists())
+            throw ErreurBase(ErreurBase::REFERENCE, tiers.def().table + " : " + table);
+}
+
 }  // namespace
 
 const ModelDef CLIENTS = {
@@ -81,6 +90,7 @@ const ModelDef CLIENTS = {
                              {"taux_remise_global", nombre, min_valeur(0, REMISE), max_valeur(100, REMISE)},
                              {"est_exonere", drapeau},
                          }),
+    .avant_suppression = garder_si_cite,
 };
 
 const ModelDef FOURNISSEURS = {
@@ -90,6 +100,7 @@ const ModelDef FOURNISSEURS = {
     .cherche{"code", "raison_sociale", "nom_court"},
     .tri = "code",
     .colonnes = colonnes("FOURNISSEUR"),
+    .avant_suppression = garder_si_cite,
 };
 
 const ModelDef CATEGORIES_TIERS = {

@@ -68,6 +68,17 @@ TEST_P(Argent, un_avoir_efface_la_facture) {
     EXPECT_EQ(tiers_model::compte(db, tiers_model::FOURNISSEUR, client).solde().total, 0);
 }
 
+TEST_P(Argent, un_client_facture_ou_qui_a_paye_ne_se_supprime_pas) {
+    const auto supprimer = [&] { return modeles::par_cle(db, CLIENTS, client)->delete_(); };
+    piece("FACTURE_VENTE", 100'000);
+    EXPECT_THROW(supprimer(), ErreurBase);
+    db.execute("DELETE FROM entetes_documents");
+    reglement(5'000);
+    EXPECT_THROW(supprimer(), ErreurBase);
+    db.execute("DELETE FROM reglements");
+    EXPECT_TRUE(supprimer());
+}
+
 TEST_P(Argent, les_listes_de_paiements_se_filtrent) {
     reglement(50, {{"numero", "RGL-A"}, {"date_reglement", "2026-01-31"}});
     reglement(-5, {{"numero", "RGL-B"}, {"date_reglement", "2026-02-01"}, {"tiers_nom", "Moussa"}});
