@@ -2,17 +2,15 @@
 
 #include "galerie/galerie.h"
 
-#include "migrations/schema.h"
 #include "modules/modeles.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/fiche.h"
 #include "ui/outils/widgets.h"
 
 using namespace fiche;
+using galerie::base;
 
-namespace {
-
-const FicheDef FICHE_CLIENT = {
+const FicheDef galerie::FICHE_CLIENT = {
     .modele = CLIENTS,
     .nouveau = "Nouveau client",
     .champs =
@@ -65,6 +63,8 @@ const FicheDef FICHE_CLIENT = {
     .onglets_a_gauche = true,
 };
 
+namespace {
+
 const FicheDef FICHE_MODE = {
     .modele = MODES_PAIEMENT,
     .nouveau = "Nouveau Mode de paiement",
@@ -82,25 +82,6 @@ const FicheDef FICHE_MODE = {
         },
 };
 
-/// A base in memory that lasts as long as the program.
-DatabaseWorker& base() {
-    static DatabaseWorker db(Moteur::SQLITE, {{"database", ":memory:"}});
-    static const bool remplie = [] {
-        appliquer_schema(db);
-        db.bloc([&] {
-            for (int i = 1; i <= 120; ++i)
-                db.insert("clients", {{"code", "CL" + std::to_string(1000 + i)},
-                                      {"raison_sociale", "Garage du Port " + std::to_string(i)},
-                                      {"ville", "Libreville"},
-                                      {"plafond_credit", i * 250'000},
-                                      {"date_debut_relation", "2024-05-15"}});
-        });
-        return true;
-    }();
-    (void)remplie;
-    return db;
-}
-
 /// All records of a table, from the first.
 Parcours parcours(const ModelDef& modele) {
     return {{[&](std::int64_t offset, std::int64_t limit) {
@@ -114,7 +95,7 @@ const galerie::Page FICHES("Fiches", [](wxWindow* classeur) -> wxWindow* {
     auto* page = ecran::page_defilante(classeur);
     wxSizer* g = galerie::groupe(page, "Fiches");
     wxWindow* p = g->GetContainingWindow();
-    for (const auto& [nom, def] : {std::pair{"Client", &FICHE_CLIENT}, {"Mode de paiement", &FICHE_MODE}}) {
+    for (const auto& [nom, def] : {std::pair{"Client", &galerie::FICHE_CLIENT}, {"Mode de paiement", &FICHE_MODE}}) {
         auto* rangee = new wxBoxSizer(wxHORIZONTAL);
         rangee->Add(new ui::Button(p, nom,
                                    [=] {

@@ -8,6 +8,8 @@
 #include <string>
 #include <vector>
 
+class DatabaseWorker;
+struct FicheDef;
 class wxSizer;
 class wxWindow;
 
@@ -18,6 +20,10 @@ struct Page {
     std::string titre;
     std::function<wxWindow*(wxWindow*)> creer;
 };
+
+/// A company with 10,000 clients, in memory.
+DatabaseWorker& base();
+extern const FicheDef FICHE_CLIENT;
 
 /// A card titled `titre` on a page, for one kind of widget; what it holds goes into the returned sizer.
 wxSizer* groupe(wxWindow* page, const std::string& titre);

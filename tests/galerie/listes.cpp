@@ -2,8 +2,8 @@
 
 #include "galerie/galerie.h"
 
-#include "migrations/schema.h"
 #include "modules/modeles.h"
+#include "ui/outils/apercu_tableau.h"
 #include "ui/outils/base_crud_panel.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/tb_grid.h"
@@ -40,40 +40,10 @@ const galerie::Page ETATS("Listes d'états", [](wxWindow* classeur) -> wxWindow*
     return page;
 });
 
-/// A base in memory that lasts as long as the program.
-DatabaseWorker& base() {
-    static DatabaseWorker db(Moteur::SQLITE, {{"database", ":memory:"}});
-    static const bool remplie = [] {
-        appliquer_schema(db);
-        constexpr const char* NOMS[] = {"Garage",        "Boulangerie", "Clinique", "Pharmacie",
-                                        "Quincaillerie", "Librairie",   "Pressing"};
-        constexpr const char* LIEUX[] = {"du Port", "Nzeng Ayong", "El Rapha", "de la Mosquée", "des Lacs", "Moderne"};
-        constexpr const char* VILLES[] = {"Libreville", "Port-Gentil", "Franceville", "Oyem", "Lambaréné"};
-        db.bloc([&] {
-            for (int i = 1; i <= 10'000; ++i) {
-                const auto nom = std::string(NOMS[i % 7]) + " " + LIEUX[i % 6] + " " + std::to_string(i);
-                db.insert("clients", {{"code", "CL" + std::to_string(100'000 + i)},
-                                      {"raison_sociale", nom},
-                                      {"ville", VILLES[i % 5]},
-                                      {"telephone1", "06 " + std::to_string(200'000 + i)},
-                                      {"plafond_credit", i % 4 * 250'000},
-                                      {"date_debut_relation", "2024-0" + std::to_string(1 + i % 9) + "-15"}});
-            }
-        });
-        return true;
-    }();
-    (void)remplie;
-    return db;
-}
-
 const ListeDef LISTE_CLIENTS = {
     .modele = CLIENTS,
     .titre = "Clients",
-    .fiche =
-        [](wxWindow* parent, DatabaseWorker&, const Value& cle, const Parcours&) {
-            ui::messageBox(cle.texte("Nouveau client"), "Fiche", wxOK, parent);
-            return IssueFiche::ANNULEE;
-        },
+    .fiche = ouvrir_fiche(galerie::FICHE_CLIENT),
     .colonnes = {{"Code", "code", 100},
                  {"Raison sociale", "raison_sociale", 240},
                  {"Ville", "ville", 120},
@@ -84,7 +54,22 @@ const ListeDef LISTE_CLIENTS = {
     .titre_impression = "LISTE DES CLIENTS",
 };
 
-const galerie::Page CLIENTS_("Écran de liste",
-                             [](wxWindow* classeur) -> wxWindow* { return new ListePanel(classeur, base(), LISTE_CLIENTS); });
+/// Shows what the printing layer receives.
+void apercu(wxWindow* parent, DatabaseWorker&, const TableauImprime& tableau) {
+    ui::Dialog fenetre(parent, "Aperçu");
+    auto* liste = new TbListCtrl(&fenetre);
+    std::vector<TbListCtrl::Ligne> lignes;
+    for (const auto& ligne : tableau.lignes) lignes.emplace_back(ligne.begin(), ligne.end());
+    liste->populate(tableau.colonnes, std::move(lignes));
+    fenetre.composer(new ui::Entete(&fenetre, tableau.titre, tableau.sous_titre), liste,
+                     {new ui::Button(&fenetre, "Fermer", {.id = wxID_CANCEL})});
+    ecran::dimensionner(&fenetre, {900, 600});
+    fenetre.ShowModal();
+}
+
+const galerie::Page CLIENTS_("Écran de liste", [](wxWindow* classeur) -> wxWindow* {
+    apercu_tableau() = apercu;
+    return new ListePanel(classeur, galerie::base(), LISTE_CLIENTS);
+});
 
 }  // namespace
