@@ -1,15 +1,13 @@
 #include "ui/outils/base_crud_panel.h"
 
-#include "base/fichiers.h"
 #include "base/textes.h"
 #include "impression/tableur.h"
 #include "ui/outils/acces.h"
 #include "ui/outils/apercu_tableau.h"
+#include "ui/outils/export_tableur.h"
 #include "ui/outils/print_columns_dialog.h"
 #include "ui/outils/refus.h"
 #include "utils/langues.h"
-
-#include <wx/filedlg.h>
 
 namespace {
 
@@ -226,21 +224,14 @@ std::int64_t BaseCrudPanel::exporter(const std::filesystem::path& chemin) {
     return nombre;
 }
 
+/// The name of an export, without extension.
+const std::string& BaseCrudPanel::fichier() const {
+    return def_.fichier.empty() ? def_.modele.table : def_.fichier;
+}
+
 void BaseCrudPanel::on_export() {
-    const std::string nom = (def_.fichier.empty() ? def_.modele.table : def_.fichier) + ".xlsx";
-    wxFileDialog choix(this, en_wx(tr("Exporter")), wxString(), en_wx(nom), wxS("Excel|*.xlsx"),
-                       wxFD_SAVE | wxFD_OVERWRITE_PROMPT);
-    if (choix.ShowModal() != wxID_OK) return;
-    auto chemin = fichiers::en_chemin(en_utf8(choix.GetPath()));
-    if (!chemin.has_extension()) chemin += ".xlsx";
-    try {
-        const wxBusyCursor sablier;
-        const auto nombre = exporter(chemin);
-        flash(nombre < total_ ? tr("{n} lignes exportées sur {total}.", {{"n", nombre}, {"total", total_}})
-                              : tr("{n} lignes exportées.", {{"n", nombre}}));
-    } catch (const ErreurMetier& e) {
-        ui::messageBox(e.what(), "Erreur", wxOK | wxICON_ERROR, this);
-    }
+    exporter_tableur(
+        this, fichier(), [this](const auto& chemin) { return exporter(chemin); }, total_);
 }
 
 std::string BaseCrudPanel::print_subtitle(const std::string& resume) const {
@@ -260,9 +251,7 @@ void BaseCrudPanel::on_print() {
     if (!apercu_tableau()) return avertir("L'impression n'est pas disponible.");
 
     TableauImprime tableau;
-    tableau.titre = *def_.titre_impression
-                        ? tr(def_.titre_impression)
-                        : majuscules(remplacer(def_.fichier.empty() ? def_.modele.table : def_.fichier, "_", " "));
+    tableau.titre = *def_.titre_impression ? tr(def_.titre_impression) : majuscules(remplacer(fichier(), "_", " "));
     tableau.filtres = filters_summary();
     tableau.sous_titre = print_subtitle(tableau.filtres);
     for (const int i : colonnes) tableau.colonnes.push_back(liste_->colonnes()[i]);

@@ -52,6 +52,9 @@ public:
     ListeColonnes* get_customizable_list() override { return liste_; }
     const char* help_id() const override { return def_.help_id; }
 
+    /// Whoever opens the screen may type at once what he looks for.
+    void SetFocus() override { search_->SetFocus(); }
+
     virtual void on_new();
     virtual void on_edit();
     virtual void on_delete();
@@ -92,6 +95,7 @@ private:
     void ouvrir(const Value& cle, Parcours parcours);
     void on_key(wxKeyEvent& e);
     std::string texte_vide() const;
+    const std::string& fichier() const;
 
     std::string query_;
     std::int64_t total_ = 0;

@@ -216,6 +216,7 @@ void ListeColonnes::sur_taille_bande(wxSizeEvent& e) {
 
 /// Does nothing while the band is not laid out yet.
 void ListeColonnes::suivre_bande() {
+    if (!IsShownOnScreen()) return;
     // Distances from the side where reading begins.
     const wxRect zone = zone_des_lignes()->GetScreenRect();
     const bool de_droite = GetLayoutDirection() == wxLayout_RightToLeft;

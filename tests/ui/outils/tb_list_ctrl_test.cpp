@@ -105,6 +105,32 @@ TEST_F(ListeDEtat, chacun_y_choisit_ses_colonnes) {
     acces() = {};
 }
 
+TEST_F(ListeDEtat, les_colonnes_suivent_la_bande_de_saisie) {
+    auto* bande = new wxPanel(fenetre);
+    std::vector<wxWindow*> champs;
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    for (const int part : {2, 1, 1}) {
+        champs.push_back(new wxPanel(bande, wxID_ANY, wxDefaultPosition, {10, 20}));
+        rangee->Add(champs.back(), part, wxRIGHT, 10);
+    }
+    bande->SetSizer(rangee);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(bande, 0, wxEXPAND);
+    pile->Add(liste, 1, wxEXPAND);
+    fenetre->SetSizer(pile);
+    liste->populate({{"Article"}, {"Quantité"}, {"Prix"}}, {});
+    liste->aligner_colonnes_sur_bande(champs, champs.back());
+
+    for (const int largeur : {430, 630}) {
+        montrer(largeur);
+        const int milieu = champs[1]->GetPosition().x, fin = champs[2]->GetPosition().x;
+        EXPECT_GT(milieu, largeur / 3);
+        EXPECT_EQ(liste->GetColumnWidth(0), milieu);
+        EXPECT_EQ(liste->GetColumnWidth(1), fin - milieu);
+        EXPECT_EQ(liste->GetColumnWidth(2), champs[2]->GetSize().x + 8);
+    }
+}
+
 TEST_F(ListeDEtat, les_colonnes_remplissent_la_largeur) {
     liste->populate({{"A", 100}, {"B", 100}, {"C", 100}, {"D", 99}}, {{"1"}});
     liste->set_stretch_columns({0, 1, 2});
