@@ -2,7 +2,7 @@
 
 #include "base/textes.h"
 #include "db/query_builder.h"
-#include "modules/societe_model.h"
+#include "services/parametres/modules_optionnels.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -62,7 +62,7 @@ constexpr const char* ACTIFS = "type_document = ? AND (archive IS NULL OR archiv
 }  // namespace
 
 std::vector<TypeDocument> charger_types_documents(DatabaseWorker& db, bool only_visible) {
-    if (only_visible && !societe_model::options(db).valeurs().vrai("module_facturation_actif")) return {};
+    if (only_visible && !modules_optionnels::facturation_ouverte(db)) return {};
     auto lignes = db.table("types_documents").order_by("code");
     if (only_visible) lignes.where_raw(VISIBLE);
     std::vector<TypeDocument> types;
@@ -83,15 +83,6 @@ std::vector<TypeDocument> charger_types_documents(DatabaseWorker& db, bool only_
         types.push_back(std::move(type));
     }
     return types;
-}
-
-const std::set<std::string>& panels_documents_commerciaux() {
-    static const std::set<std::string> panels = [] {
-        std::set<std::string> ids;
-        for (const Connu& type : CONNUS) ids.insert(type.panel_id);
-        return ids;
-    }();
-    return panels;
 }
 
 const std::vector<std::string>& commerciaux() {

@@ -4,7 +4,6 @@
 
 #include "modules/documents_model.h"
 
-#include <set>
 #include <vector>
 
 class DatabaseWorker;
@@ -25,8 +24,6 @@ struct TypeDocument {
 /// Those that menus offer, by code: none while invoicing is switched off. `only_visible` false also gives the hidden
 /// ones, for the settings.
 std::vector<TypeDocument> charger_types_documents(DatabaseWorker& db, bool only_visible = true);
-/// Their screens, which close with invoicing.
-const std::set<std::string>& panels_documents_commerciaux();
 
 /// The ten types of quotes, orders, notes, invoices, returns and credit notes, in the order in which they follow one
 /// another. Other codes number payments, tickets, stock movements and the rest.

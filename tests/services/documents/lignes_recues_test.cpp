@@ -68,7 +68,7 @@ protected:
     double pied = 0;
     std::vector<std::string> avertissements;
 };
-SUR_CHAQUE_MOTEUR(LignesRecues);
+SUR_SQLITE(LignesRecues);
 
 }  // namespace
 

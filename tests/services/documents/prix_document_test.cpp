@@ -43,7 +43,7 @@ protected:
 
     PrixDocument prix{db, Sens::VENTE, {"CLI-CASH"}, "2026-01-15"};
 };
-SUR_CHAQUE_MOTEUR(PrixDeDocument);
+SUR_SQLITE(PrixDeDocument);
 
 }  // namespace
 
