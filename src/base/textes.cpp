@@ -24,11 +24,20 @@ void ajouter(std::string& texte, char32_t point) {
     texte.append(reinterpret_cast<char*>(octets), static_cast<std::size_t>(n));
 }
 
+/// Changes the letters of one case into the other; `a` is the first one to change. Most are ASCII, and quick.
 template <typename Fonction>
-std::string transformer(std::string_view texte, Fonction fonction) {
+std::string changer_casse(std::string_view texte, char a, Fonction fonction) {
     std::string resultat;
     resultat.reserve(texte.size());
-    while (!texte.empty()) ajouter(resultat, static_cast<char32_t>(fonction(static_cast<utf8proc_int32_t>(suivant(texte)))));
+    while (!texte.empty()) {
+        const char c = texte.front();
+        if (static_cast<unsigned char>(c) >= 0x80) {
+            ajouter(resultat, static_cast<char32_t>(fonction(static_cast<utf8proc_int32_t>(suivant(texte)))));
+            continue;
+        }
+        resultat += c >= a && c <= a + 25 ? static_cast<char>(c ^ 0x20) : c;
+        texte.remove_prefix(1);
+    }
     return resultat;
 }
 
@@ -80,11 +89,11 @@ std::string en_utf8(std::u32string_view points) {
 }
 
 std::string minuscules(std::string_view texte) {
-    return transformer(texte, utf8proc_tolower);
+    return changer_casse(texte, 'A', utf8proc_tolower);
 }
 
 std::string majuscules(std::string_view texte) {
-    return transformer(texte, utf8proc_toupper);
+    return changer_casse(texte, 'a', utf8proc_toupper);
 }
 
 std::string plier(std::string_view texte) {
