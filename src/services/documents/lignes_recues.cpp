@@ -86,11 +86,12 @@ private:
     }
 
     void choisir_conditionnement() {
-        const Value& id = recue_["conditionnement_id"];
+        const Value &id = recue_["conditionnement_id"], &ancien = stockee_["conditionnement_id"];
+        const double ancien_coefficient = stockee_.reel("coefficient_stock") != 0 ? stockee_.reel("coefficient_stock") : 1;
         ligne_.conditionnement_choisi = recue_.contient("conditionnement_id");
         if (!ligne_.conditionnement_choisi && meme_article_) {
-            ligne_.conditionnement_id = stockee_["conditionnement_id"];
-            ligne_.coefficient_stock = stockee_.reel("coefficient_stock") != 0 ? stockee_.reel("coefficient_stock") : 1;
+            ligne_.conditionnement_id = ancien;
+            ligne_.coefficient_stock = ancien_coefficient;
             return;
         }
         if (id.est_vide()) {
@@ -105,7 +106,9 @@ private:
         conditionnement_ = conditionnements_service::lire(db_, ligne_.article_code, *numero, prix_.sens());
         if (!conditionnement_)
             refuser(tr("Conditionnement {cid} introuvable.", {{"cid", *numero}}), champ("conditionnement_id"), "inconnu");
-        ligne_.coefficient_stock = conditionnement_->contenu;
+        // What was measured once stays until it is measured again.
+        const bool deja_mesure = conditionnement_->contenu_variable && meme_article_ && ancien.entier() == *numero;
+        ligne_.coefficient_stock = deja_mesure ? ancien_coefficient : conditionnement_->contenu;
         if (recue_.est_vide("quantite_base")) return;
         if (!conditionnement_->contenu_variable)
             refuser(tr("« {libelle} » a un contenu fixe : la quantité en unité de base ne se saisit pas.",

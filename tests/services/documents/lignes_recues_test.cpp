@@ -167,6 +167,7 @@ TEST_P(LignesRecues, conditionnements) {
     ligne = planifier({{"article_code", "RIZ"}, {"quantite", 3}, {"conditionnement_id", carton}, {"quantite_base", 7.5}});
     EXPECT_EQ(ligne.coefficient_stock, 2.5);
     EXPECT_EQ(ligne.pu_ht, 20000);
+    EXPECT_EQ(planifier({{"conditionnement_id", carton}}, ligne.vers_base()).coefficient_stock, 2.5);
 
     sens = Sens::ACHAT;
     EXPECT_EQ(planifier({{"article_code", "RIZ"}}).pu_ht, 6000);
