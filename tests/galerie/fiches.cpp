@@ -1,10 +1,9 @@
-// Record sheets, each a table: a client with its pages, a way to pay, and a tall one without pages.
+// Record sheets, each a table: with pages or without, taller than the screen, and with a choice among thousands.
 
 #include "galerie/galerie.h"
 
 #include "modules/modeles.h"
 #include "ui/outils/ecran.h"
-#include "ui/outils/fiche.h"
 #include "ui/outils/widgets.h"
 
 using namespace fiche;
@@ -82,30 +81,44 @@ const FicheDef FICHE_MODE = {
         },
 };
 
-/// All records of a table, from the first.
-Parcours parcours(const ModelDef& modele) {
-    return {{[&](std::int64_t offset, std::int64_t limit) {
-                 return modeles::search(base(), modele, {}, {limit, offset});
-             },
-             modeles::count_search(base(), modele)},
-            0};
+const FicheDef FICHE_PROJET = {
+    .modele = PROJETS,
+    .nouveau = "Nouveau projet",
+    .champs =
+        {
+            {"Code", "code", fige},
+            {"Libellé", "libelle"},
+            {"Client", "client_id", indice("Rechercher un client")},
+            {"Statut", "statut", premiere},
+            {"Début", "date_debut"},
+            {"Fin prévue", "date_fin_prevue"},
+            {"Budget", "budget_depenses", montant, sans_zero},
+            {"Notes", "notes"},
+        },
+};
+
+/// Every field of a client on one page, taller than any screen.
+const FicheDef& fiche_haute() {
+    static const FicheDef haute = [] {
+        FicheDef def = galerie::FICHE_CLIENT;
+        std::erase_if(def.champs, [](const auto& c) { return c.genre == ChampDef::ONGLET; });
+        def.largeur = 560;
+        return def;
+    }();
+    return haute;
 }
 
 const galerie::Page FICHES("Fiches", [](wxWindow* classeur) -> wxWindow* {
     auto* page = ecran::page_defilante(classeur);
     wxSizer* g = galerie::groupe(page, "Fiches");
     wxWindow* p = g->GetContainingWindow();
-    for (const auto& [nom, def] : {std::pair{"Client", &galerie::FICHE_CLIENT}, {"Mode de paiement", &FICHE_MODE}}) {
-        auto* rangee = new wxBoxSizer(wxHORIZONTAL);
-        rangee->Add(new ui::Button(p, nom,
-                                   [=] {
-                                       const auto premier = modeles::search(base(), def->modele, {}, {1, 0}).front();
-                                       ouvrir_fiche(page, base(), *def, premier[def->modele.pk], parcours(def->modele));
-                                   }),
-                    0, wxRIGHT, ui::ECART);
-        rangee->Add(new ui::Button(p, def->nouveau, [=] { ouvrir_fiche(page, base(), *def); }));
-        g->Add(rangee, 0, wxBOTTOM, ui::ECART);
-    }
+    const auto bouton = [&](const char* nom, const FicheDef& def) {
+        g->Add(new ui::Button(p, nom, [&def, page] { ouvrir_fiche(page, base(), def); }), 0, wxBOTTOM, ui::ECART);
+    };
+    bouton("Client", galerie::FICHE_CLIENT);
+    bouton("Client, sur une page", fiche_haute());
+    bouton("Mode de paiement", FICHE_MODE);
+    bouton("Projet", FICHE_PROJET);
     return page;
 });
 

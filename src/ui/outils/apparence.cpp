@@ -108,6 +108,14 @@ void un_seul_arret(wxComboBox* champ) {
     fermer_au_clavier(static_cast<GtkWidget*>(champ->GetHandle()), nullptr);
 }
 
+void garder_clavier(wxWindow* popup, wxWindow* champ) {
+    const auto renvoyer = +[](GtkWidget*, GdkEvent* e, GtkWidget* champ) -> gboolean {
+        return (e->type == GDK_KEY_PRESS || e->type == GDK_KEY_RELEASE) &&
+               (gtk_widget_event(gtk_widget_get_toplevel(champ), e), true);
+    };
+    g_signal_connect(popup->GetHandle(), "event", G_CALLBACK(renvoyer), champ->GetHandle());
+}
+
 void aerer(wxStaticText* texte) {
     PangoAttrList* attributs = pango_attr_list_new();
     pango_attr_list_insert(attributs, pango_attr_line_height_new(1.2));
@@ -149,6 +157,7 @@ void accoler(wxWindow*, wxWindow*) {}
 void retrait(wxWindow*, int) {}
 void un_seul_arret(wxComboBox*) {}
 void orienter(wxWindow*) {}
+void garder_clavier(wxWindow*, wxWindow*) {}
 void aerer(wxStaticText*) {}
 void aerer(wxCheckListBox*) {}
 

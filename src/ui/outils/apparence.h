@@ -34,6 +34,9 @@ void un_seul_arret(wxComboBox* champ);
 /// Turns the inside of a widget made of several native ones; the toolkit turns its outside alone.
 void orienter(wxWindow* widget);
 
+/// While a popup is open under a field, what is typed goes on to the field.
+void garder_clavier(wxWindow* popup, wxWindow* champ);
+
 /// Gives the lines of a text their room: the face's own metrics leave none for the accent of a capital.
 void aerer(wxStaticText* texte);
 /// Gives the boxes of a list the margins that rows have.

@@ -142,6 +142,7 @@ DatePicker::DatePicker(wxWindow* parent, bool peut_etre_vide) : Traduit(parent),
     SetSizerAndFit(sizer);
 
     champ_->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& e) {
+        if (popup_ && popup_->IsShown()) popup_->Dismiss();
         lire_saisie();
         e.Skip();
     });
@@ -207,6 +208,7 @@ void DatePicker::ouvrir() {
     champ_->SetFocus();
     if (popup_) popup_->Destroy();
     popup_ = new PopupCalendrier(this, date_, [this](const std::string& date) { choisir(date); });
+    garder_clavier(popup_, champ_);
     popup_->Position(ClientToScreen({0, 0}), {0, GetSize().y + FromDIP(2)});
     popup_->Popup();
 }

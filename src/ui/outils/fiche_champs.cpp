@@ -1,6 +1,7 @@
 #include "ui/outils/fiche_champs.h"
 
 #include "ui/outils/formulaire.h"
+#include "ui/outils/searchable_combo_box.h"
 #include "utils/langues.h"
 
 #include <wx/dateevt.h>
@@ -123,6 +124,55 @@ private:
     ui::Choice* choix_;
 };
 
+/// A choice among more entries than one reads through.
+class SaisieCherchee : public ChampFiche {
+public:
+    SaisieCherchee(wxWindow* parent, const ChampDef& def, const std::vector<modeles::Choix>& choix)
+        : ChampFiche(def),
+          entrees_(choix) {
+        fenetre_ = boite_ = new FieldBox(parent, def.libelle, def.obligatoire);
+        const char* indice = *def.indice || !def.aucun ? def.indice : def.aucun;
+        boite_->poser(choix_ = new SearchableComboBox(boite_, indice, [this] { change_(); }));
+        controle_ = choix_->champ();
+        ui::Entrees libelles;
+        for (const auto& entree : entrees_) libelles.push_back(entree.libelle);
+        choix_->set_items(std::move(libelles));
+        controle_->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& e) {
+            if (const int i = choix_->choisie(); i >= 0 && modifie()) choix_->choisir(i);
+            e.Skip();
+        });
+    }
+    void mettre(const Value& valeur) override {
+        const auto it = std::ranges::find(entrees_, valeur.texte(), [](const auto& c) { return c.valeur.texte(); });
+        if (it == entrees_.end())
+            choix_->mettre(valeur.texte());
+        else
+            choix_->choisir(static_cast<int>(it - entrees_.begin()));
+    }
+    fiche::Lecture lire() const override {
+        if (choix_->valeur().empty()) return {};
+        const int i = choix_->choisie();
+        if (i < 0) return {{}, tr("Choisissez une valeur de la liste.")};
+        return {entrees_[static_cast<std::size_t>(i)].valeur, {}};
+    }
+    void lecture_seule(bool oui) override { choix_->Enable(!oui); }
+    void sur_changement(std::function<void()> action) override {
+        change_ = std::move(action);
+        controle_->Bind(wxEVT_TEXT, [this](wxCommandEvent& e) {
+            change_();
+            e.Skip();
+        });
+    }
+
+protected:
+    std::string montre() const override { return choix_->valeur(); }
+
+private:
+    std::vector<modeles::Choix> entrees_;
+    SearchableComboBox* choix_;
+    std::function<void()> change_ = [] {};
+};
+
 }  // namespace
 
 std::unique_ptr<ChampFiche> ChampFiche::creer(wxWindow* parent, const ChampDef& def, const std::vector<modeles::Choix>& choix) {
@@ -130,7 +180,12 @@ std::unique_ptr<ChampFiche> ChampFiche::creer(wxWindow* parent, const ChampDef& 
     switch (def.genre) {
         case ChampDef::DATE: champ = std::make_unique<SaisieDate>(parent, def); break;
         case ChampDef::COCHE: champ = std::make_unique<SaisieCoche>(parent, def); break;
-        case ChampDef::CHOIX: champ = std::make_unique<SaisieChoix>(parent, def, choix); break;
+        case ChampDef::CHOIX:
+            if (choix.size() > 40)
+                champ = std::make_unique<SaisieCherchee>(parent, def, choix);
+            else
+                champ = std::make_unique<SaisieChoix>(parent, def, choix);
+            break;
         default: champ = std::make_unique<SaisieTexte>(parent, def);
     }
     if (*def.bulle) champ->controle_->SetToolTip(en_wx(tr_libelle(def.bulle)));

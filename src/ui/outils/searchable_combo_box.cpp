@@ -1,98 +1,198 @@
 #include "ui/outils/searchable_combo_box.h"
 
 #include "base/textes.h"
-#include "utils/langues.h"
+#include "ui/outils/icons.h"
 
-#ifdef __WXGTK__
-#include <gtk/gtk.h>
-#endif
+#include <wx/popupwin.h>
+#include <wx/vlbox.h>
+#include <numeric>
 
-static const std::string SEPARATEUR = " — ";
+using ui::C;
+
+static std::string libelle(const std::string& entree) {
+    static constexpr std::string_view SEPARATEUR = " — ";
+    const auto separateur = entree.find(SEPARATEUR);
+    return separateur == std::string::npos ? entree : entree.substr(separateur + SEPARATEUR.size());
+}
+
+/// The entries under the field, which keeps the keyboard.
+class PopupPropositions : public wxPopupTransientWindow {
+public:
+    PopupPropositions(wxWindow* champ, const ui::Entrees& entrees, std::function<void(int)> choisir)
+        : wxPopupTransientWindow(champ, wxBORDER_NONE),
+          champ_(champ),
+          entrees_(entrees),
+          choisir_(std::move(choisir)) {
+        SetBackgroundColour(C::TEXT3);  // seen as a line around the list
+        liste_ = new Liste(*this);
+        liste_->Bind(wxEVT_LEFT_UP, [this](wxMouseEvent& e) { prendre(liste_->VirtualHitTest(e.GetY())); });
+        liste_->Bind(wxEVT_MOTION, [this](wxMouseEvent& e) {
+            if (const int i = liste_->VirtualHitTest(e.GetY()); i != wxNOT_FOUND) liste_->SetSelection(i);
+        });
+    }
+
+    void montrer(std::vector<int> trouvees, int choisie) {
+        trouvees_ = std::move(trouvees);
+        const int n = static_cast<int>(trouvees_.size());
+        const wxSize taille(champ_->GetSize().x, FromDIP(std::min(n, 9) * Liste::HAUTEUR) + 2);
+        SetClientSize(taille);
+        liste_->SetSize(1, 1, taille.x - 2, taille.y - 2);
+        liste_->SetItemCount(static_cast<std::size_t>(n));
+        const auto ici = std::ranges::find(trouvees_, choisie);
+        liste_->SetSelection(ici == trouvees_.end() ? 0 : static_cast<int>(ici - trouvees_.begin()));
+        liste_->Refresh();
+        if (IsShown()) return;
+        Position(champ_->ClientToScreen({0, 0}), {0, champ_->GetSize().y + FromDIP(2)});
+        Popup();
+    }
+    void deplacer(int pas) {
+        const int n = static_cast<int>(trouvees_.size());
+        liste_->SetSelection(std::clamp(liste_->GetSelection() + pas, 0, n - 1));
+    }
+    void prendre() { prendre(liste_->GetSelection()); }
+
+private:
+    class Liste : public wxVListBox {
+    public:
+        static constexpr int HAUTEUR = 28;
+        explicit Liste(PopupPropositions& popup) : wxVListBox(&popup, wxID_ANY), popup_(popup) {
+            SetBackgroundColour(C::SURFACE);
+            SetFont(ui::font(10));
+        }
+        bool AcceptsFocus() const override { return false; }
+
+    private:
+        void OnDrawBackground(wxDC& dc, const wxRect& ou, std::size_t i) const override {
+            if (!IsSelected(i)) return;
+            dc.SetPen(*wxTRANSPARENT_PEN);
+            dc.SetBrush(wxBrush(C::SELECTED));
+            dc.DrawRectangle(ou);
+        }
+        wxCoord OnMeasureItem(std::size_t) const override { return FromDIP(HAUTEUR); }
+        void OnDrawItem(wxDC& dc, const wxRect& ou, std::size_t i) const override {
+            dc.SetTextForeground(C::TEXT);
+            dc.SetFont(GetFont());
+            const wxRect dedans = wxRect(ou).Deflate(FromDIP(10), 0);
+            const wxString texte = en_wx(popup_.entrees_[static_cast<std::size_t>(popup_.trouvees_[i])]);
+            dc.DrawLabel(wxControl::Ellipsize(texte, dc, wxELLIPSIZE_END, dedans.width), dedans, wxALIGN_CENTER_VERTICAL);
+        }
+        PopupPropositions& popup_;
+    };
+
+    void prendre(int place) {
+        if (place == wxNOT_FOUND) return;
+        const int i = trouvees_[static_cast<std::size_t>(place)];
+        DismissAndNotify();
+        choisir_(i);
+    }
+
+    wxWindow* champ_;
+    const ui::Entrees& entrees_;
+    std::function<void(int)> choisir_;
+    Liste* liste_;
+    std::vector<int> trouvees_;
+};
 
 SearchableComboBox::SearchableComboBox(wxWindow* parent, std::string_view indice, ui::Action action)
-    : ComboBox(parent),
+    : Traduit(parent),
       action_(std::move(action)) {
-    if (!indice.empty()) SetHint(en_wx(tr_libelle(indice)));
-    Bind(wxEVT_COMBOBOX, [this](wxCommandEvent& e) {
-        choisir(en_utf8(e.GetString()));
+    champ_ = new ui::TextCtrl(this, indice);
+    bouton_ = new ui::Button(this, "Choisir",
+                             {.action =
+                                  [this] {
+                                      champ_->SetFocus();
+                                      proposer(trouver(""));
+                                  },
+                              .icone = "down"});
+    bouton_->SetBitmap(ui::get_icon("down", 18, C::TEXT2));
+    bouton_->DisableFocusFromKeyboard();
+    ui::accoler(champ_, bouton_);
+    auto* sizer = new wxBoxSizer(wxHORIZONTAL);
+    sizer->Add(champ_, 1, wxEXPAND);
+    sizer->Add(bouton_, 0, wxEXPAND);
+    SetSizerAndFit(sizer);
+
+    champ_->Bind(wxEVT_TEXT, [this](wxCommandEvent& e) {
+        choisie_ = -1;
+        const std::string texte = valeur();
+        proposer(texte.empty() ? std::vector<int>() : trouver(texte));
+        if (texte.empty() && action_) action_();
         e.Skip();
     });
-    Bind(wxEVT_TEXT, [this](wxCommandEvent& e) {
-        const bool vide = valeur().empty(), change = vide && !avant_.empty();
-        avant_ = valeur();
-        proposer();
-        if (change && action_) action_();
+    champ_->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& e) {
+        proposer({});
         e.Skip();
     });
-    installer();
+    champ_->Bind(wxEVT_CHAR_HOOK, &SearchableComboBox::sur_touche, this);
 }
 
-void SearchableComboBox::set_items(const ui::Entrees& entrees) {
-    entrees_ = entrees;
-    remplir(entrees);
+void SearchableComboBox::set_items(ui::Entrees entrees) {
+    entrees_ = std::move(entrees);
+    plies_.clear();
     mettre("");
-    avant_.clear();
 }
 
-/// The label stays in the field, without its code.
-void SearchableComboBox::choisir(const std::string& entree) {
-    const auto separateur = entree.find(SEPARATEUR);
-    avant_ = separateur == std::string::npos ? entree : entree.substr(separateur + SEPARATEUR.size());
-    mettre(avant_);
-    SetInsertionPointEnd();
+void SearchableComboBox::mettre(std::string_view texte) {
+    choisie_ = -1;
+    champ_->mettre(texte);
+}
+
+void SearchableComboBox::choisir(int i) {
+    mettre(i < 0 ? "" : libelle(entrees_[static_cast<std::size_t>(i)]));
+    choisie_ = i;
+}
+
+int SearchableComboBox::choisie() const {
+    const std::string texte = valeur();
+    if (choisie_ >= 0 || texte.empty()) return choisie_;
+    const auto trouvees = trouver(texte);
+    if (trouvees.size() == 1) return trouvees.front();
+    for (const int i : trouvees)
+        if (plier(libelle(entrees_[static_cast<std::size_t>(i)])) == plier(texte)) return i;
+    return -1;
+}
+
+std::vector<int> SearchableComboBox::trouver(std::string_view texte) const {
+    if (plies_.empty()) std::ranges::transform(entrees_, std::back_inserter(plies_), [](const auto& e) { return plier(e); });
+    const std::string cherche = plier(texte);
+    std::vector<int> trouvees;
+    for (std::size_t i = 0; i < plies_.size(); ++i)
+        if (plies_[i].find(cherche) != std::string::npos) trouvees.push_back(static_cast<int>(i));
+    return trouvees;
+}
+
+/// Shows these entries under the field; none closes the list.
+void SearchableComboBox::proposer(std::vector<int> trouvees) {
+    if (trouvees.empty()) {
+        if (popup_ && popup_->IsShown()) popup_->Dismiss();
+        return;
+    }
+    if (!popup_) {
+        popup_ = new PopupPropositions(this, entrees_, [this](int i) { retenir(i); });
+        ui::garder_clavier(popup_, champ_);
+    }
+    popup_->montrer(std::move(trouvees), choisie_);
+}
+
+void SearchableComboBox::retenir(int i) {
+    choisir(i);
+    champ_->SetInsertionPointEnd();
     if (action_) action_();
 }
 
-#ifdef __WXGTK__
-
-// The list of the box would take the keyboard from the one who types: GTK's completions show the matches under the
-// field instead, from the same entries.
-
-static std::string texte_de(GtkEntryCompletion* completions, GtkTreeModel* modele, GtkTreeIter* ligne) {
-    gchar* lu = nullptr;
-    gtk_tree_model_get(modele, ligne, gtk_entry_completion_get_text_column(completions), &lu, -1);
-    const std::string texte = lu ? lu : "";
-    g_free(lu);
-    return texte;
+void SearchableComboBox::sur_touche(wxKeyEvent& e) {
+    const int touche = e.GetKeyCode();
+    const bool ouvert = popup_ && popup_->IsShown();
+    if (!ouvert && (touche == WXK_DOWN || touche == WXK_F4)) return proposer(trouver(""));
+    if (ouvert) switch (touche) {
+            case WXK_DOWN: return popup_->deplacer(1);
+            case WXK_UP: return popup_->deplacer(-1);
+            case WXK_PAGEDOWN: return popup_->deplacer(8);
+            case WXK_PAGEUP: return popup_->deplacer(-8);
+            case WXK_RETURN:
+            case WXK_NUMPAD_ENTER: return popup_->prendre();
+            case WXK_ESCAPE: return proposer({});
+            default: break;
+        }
+    e.Skip();
 }
-
-static gboolean contient(GtkEntryCompletion* completions, const gchar* tape, GtkTreeIter* ligne, gpointer) {
-    return plier(texte_de(completions, gtk_entry_completion_get_model(completions), ligne)).find(plier(tape)) !=
-           std::string::npos;
-}
-
-void SearchableComboBox::installer() {
-    auto* boite = GTK_COMBO_BOX(GetHandle());
-    GtkEntryCompletion* completions = gtk_entry_completion_new();
-    gtk_entry_completion_set_model(completions, gtk_combo_box_get_model(boite));
-    gtk_entry_completion_set_text_column(completions, gtk_combo_box_get_entry_text_column(boite));
-    gtk_entry_completion_set_match_func(completions, contient, nullptr, nullptr);
-    const auto choisie =
-        +[](GtkEntryCompletion* c, GtkTreeModel* modele, GtkTreeIter* ligne, SearchableComboBox* champ) -> gboolean {
-        champ->choisir(texte_de(c, modele, ligne));
-        return TRUE;
-    };
-    g_signal_connect(completions, "match-selected", G_CALLBACK(choisie), this);
-    gtk_entry_set_completion(GTK_ENTRY(gtk_bin_get_child(GTK_BIN(boite))), completions);
-    g_object_unref(completions);
-}
-
-void SearchableComboBox::proposer() {}
-
-#else
-
-void SearchableComboBox::installer() {}
-
-void SearchableComboBox::proposer() {
-    const std::string tape = valeur(), cherche = plier(tape);
-    const long curseur = GetInsertionPoint();
-    ui::Entrees retenues;
-    for (const auto& entree : entrees_)
-        if (plier(entree).find(cherche) != std::string::npos) retenues.push_back(entree);
-    remplir(retenues);
-    mettre(tape);
-    tape.empty() || retenues.empty() ? Dismiss() : Popup();
-    SetInsertionPoint(curseur);
-}
-
-#endif

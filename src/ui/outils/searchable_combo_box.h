@@ -1,22 +1,40 @@
 #pragma once
-// A field that takes any text and proposes the entries "CODE — Libellé" that contain it, in any case of letters.
+// A field with a list that narrows to what one types, found anywhere in an entry whatever the case and the accents.
+// Made for thousands of entries, where `ui::Choice` is for a few dozen.
 
 #include "ui/outils/widgets.h"
 
-class SearchableComboBox : public ui::ComboBox {
+#include <wx/weakref.h>
+
+class PopupPropositions;
+
+/// Of an entry "CODE — Libellé" the label alone stays in the field. Down or F4 open the list, Enter picks.
+class SearchableComboBox : public ui::Traduit<wxPanel> {
 public:
-    /// `action` runs when an entry is picked, and when the field is emptied; what is typed is read with `valeur`.
+    /// `action` runs when an entry is picked, and when the field is emptied.
     SearchableComboBox(wxWindow* parent, std::string_view indice = {}, ui::Action action = {});
 
     /// Replaces the entries and empties the field.
-    void set_items(const ui::Entrees& entrees);
+    void set_items(ui::Entrees entrees);
+    /// The text of the field: an entry, or anything else that was typed.
+    std::string valeur() const { return champ_->valeur(); }
+    void mettre(std::string_view texte);
+    /// The entry that the field holds, or the only one that its text can mean; -1 without one.
+    int choisie() const;
+    void choisir(int i);
+    ui::TextCtrl* champ() const { return champ_; }
 
 private:
-    void choisir(const std::string& entree);
-    void installer();
-    void proposer();
+    std::vector<int> trouver(std::string_view texte) const;
+    void proposer(std::vector<int> trouvees);
+    void retenir(int i);
+    void sur_touche(wxKeyEvent& e);
 
-    ui::Entrees entrees_;
+    ui::TextCtrl* champ_;
+    ui::Button* bouton_;
+    wxWeakRef<PopupPropositions> popup_;
     ui::Action action_;
-    std::string avant_;
+    ui::Entrees entrees_;
+    mutable ui::Entrees plies_;  // for comparisons, made at the first one
+    int choisie_ = -1;
 };
