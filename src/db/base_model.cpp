@@ -87,7 +87,7 @@ std::string refus(const BaseModel& fiche, const ColonneDef& colonne, const Regle
             if (nombre() > static_cast<double>(regle.n)) return message("La valeur maximale est {n}.", {{"n", regle.n}});
             break;
         case Regle::PARMI:
-            if (vide && colonne.nullable) break;
+            if (vide && (colonne.nullable || colonne.est_obligatoire())) break;
             if (std::find(regle.valeurs.begin(), regle.valeurs.end(), valeur) == regle.valeurs.end()) {
                 std::vector<std::string> acceptees;
                 for (const auto& v : regle.valeurs) acceptees.push_back(v.texte());

@@ -19,6 +19,10 @@ void ColonneDef::sans_defaut() {
     nullable = false;
 }
 
+bool ColonneDef::est_obligatoire() const {
+    return std::ranges::any_of(regles, [](const Regle& regle) { return regle.genre == Regle::OBLIGATOIRE; });
+}
+
 void ColonneDef::poser(const Regle& regle) {
     regles.push_back(regle);
     if (regle.genre == Regle::OBLIGATOIRE) nullable = false;

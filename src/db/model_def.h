@@ -75,6 +75,7 @@ struct ColonneDef {
     bool secret = false;   // never copied into the audit trail
     bool seul = false;     // a flag that one row carries at most: saved at 1, it leaves the others
 
+    bool est_obligatoire() const;
     bool est_nombre() const { return sorte == Sorte::NOMBRE || sorte == Sorte::ENTIER || sorte == Sorte::DRAPEAU; }
     /// The start value of a new record.
     Value depart() const;

@@ -48,6 +48,7 @@ TEST_P(Fiches, refusent_en_francais) {
         {ARTICLES, article, {{"taux_remise_max", 100.5}}, "taux_remise_max : La remise doit être comprise entre 0 et 100 %."},
         {ARTICLES, article, {{"taux_remise_max", 100}}, ""},
         {DEPOTS, {{"libelle", "Nord"}}, {}, "code : Ce champ est obligatoire."},
+        {MODES_PAIEMENT, {{"code", "A"}, {"libelle", "Or"}}, {}, "type_paiement : Ce champ est obligatoire."},
         {TYPES_TARIFS, {{"code", "TARIF-DE-PLUS-DE-VINGT"}, {"libelle", "x"}}, {}, "code : Maximum 20 caractères autorisés."},
         {PROMOTIONS, promotion, {{"valeur", 101}}, "valeur : Un pourcentage ne peut pas dépasser 100."},
         {PROMOTIONS, promotion, {{"valeur", 5000}, {"type_remise", "MONTANT"}}, ""},
