@@ -16,6 +16,7 @@ constexpr const char* NOM = "ui.outils.ecran";
 // Kept free where the system reports no bar, half on each side; and for the title bar of a window not yet decorated.
 const wxSize RESERVE_BARRES{72, 60};
 constexpr int HAUTEUR_TITRE = 40;
+constexpr int PAS = 20;  // of scrolling
 
 std::vector<std::function<void(wxDialog*)>> rappels;
 SuiviModales suivi_modales;
@@ -129,9 +130,22 @@ void borner_fenetre(wxTopLevelWindow* fenetre) {
 ZoneDefilante::ZoneDefilante(wxWindow* parent)
     : wxScrolledWindow(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxVSCROLL | wxBORDER_NONE) {
     SetBackgroundColour(parent->GetBackgroundColour());
-    SetScrollRate(0, 20);
+    SetScrollRate(0, PAS);
     ShowScrollbars(wxSHOW_SB_NEVER, wxSHOW_SB_DEFAULT);
     SetMinSize({80, 80});
+    Bind(wxEVT_CHILD_FOCUS, [this](wxChildFocusEvent& e) {
+        montrer(e.GetWindow());
+        e.Skip();
+    });
+}
+
+void ZoneDefilante::montrer(const wxWindow* widget) {
+    // With its label and its line of errors.
+    while (widget->GetParent() != this && widget->GetParent()->GetSize().y < FromDIP(120)) widget = widget->GetParent();
+    const int haut = ScreenToClient(widget->GetScreenPosition()).y;
+    const int dessous = haut + widget->GetSize().y - GetClientSize().y;
+    const int ecart = haut < 0 ? haut - PAS + 1 : dessous > 0 ? std::min(haut, dessous) + PAS - 1 : 0;
+    Scroll(-1, GetViewStart().y + ecart / PAS);
 }
 
 ZoneDefilante* page_defilante(wxWindow* classeur) {

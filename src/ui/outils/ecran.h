@@ -36,10 +36,15 @@ void borner_dialog(wxDialog* dialogue);
 /// Frames are only brought to a size and place that the screen has.
 void borner_fenetre(wxTopLevelWindow* fenetre);
 
-/// A zone that scrolls vertically, with a classic bar beside its content.
+/// A zone that scrolls vertically, with a classic bar beside its content. It follows the widget that has the focus.
 class ZoneDefilante : public wxScrolledWindow {
 public:
     explicit ZoneDefilante(wxWindow* parent);
+
+private:
+    /// The toolkit's own way loses widgets that stand in a panel of the zone.
+    bool ShouldScrollToChildOnFocus(wxWindow*) override { return false; }
+    void montrer(const wxWindow* widget);
 };
 /// A scrolling page for a notebook, and its content, created as its child.
 ZoneDefilante* page_defilante(wxWindow* classeur);

@@ -52,6 +52,7 @@ void Dialog::composer(wxWindow* entete, wxWindow* corps, const std::vector<wxWin
 }
 
 Entete::Entete(wxWindow* parent, std::string_view titre, std::string_view details) : Traduit(parent) {
+    m_container.DisableSelfFocus();
     entete_charte(this);
     auto* textes = new wxBoxSizer(wxVERTICAL);
     textes->Add(new StaticText(this, titre, black()));

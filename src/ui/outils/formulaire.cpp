@@ -8,7 +8,7 @@ using ui::C;
 // Fields -----------------------------------------------------------------------------------------------------
 
 FieldBox::FieldBox(wxWindow* parent, std::string_view libelle, bool obligatoire, bool compact)
-    : Traduit(parent),
+    : Panel(parent),
       obligatoire_(obligatoire),
       compact_(compact),
       libelle_(new ui::FieldLabel(this, libelle, obligatoire)) {

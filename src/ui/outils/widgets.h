@@ -40,7 +40,14 @@ using Entrees = std::vector<std::string>;
 
 // Containers -------------------------------------------------------------------------------------------------
 
-using Panel = Traduit<wxPanel>;
+/// The Tab key stops at the widgets in it, never at the panel itself.
+class Panel : public Traduit<wxPanel> {
+public:
+    template <typename... Reste>
+    explicit Panel(wxWindow* parent, Reste&&... reste) : Traduit(parent, std::forward<Reste>(reste)...) {
+        m_container.DisableSelfFocus();
+    }
+};
 using ScrolledWindow = Traduit<wxScrolledWindow>;
 
 // Texts ------------------------------------------------------------------------------------------------------
