@@ -109,9 +109,10 @@ void un_seul_arret(wxComboBox* champ) {
 }
 
 void garder_clavier(wxWindow* popup, wxWindow* champ) {
-    const auto renvoyer = +[](GtkWidget*, GdkEvent* e, GtkWidget* champ) -> gboolean {
-        return (e->type == GDK_KEY_PRESS || e->type == GDK_KEY_RELEASE) &&
-               (gtk_widget_event(gtk_widget_get_toplevel(champ), e), true);
+    const auto renvoyer = +[](GtkWidget*, GdkEvent* e, GtkWidget* saisie) -> gboolean {
+        if (e->type != GDK_KEY_PRESS && e->type != GDK_KEY_RELEASE) return false;
+        gtk_widget_event(gtk_widget_get_toplevel(saisie), e);
+        return true;
     };
     g_signal_connect(popup->GetHandle(), "event", G_CALLBACK(renvoyer), champ->GetHandle());
 }

@@ -12,6 +12,7 @@ namespace {
 constexpr int PARTS = 12;
 // In pixels at 100 %:
 constexpr int ECART = 12;             // between two fields of a row
+constexpr int ECART_RANGEES = 4;      // under the line of errors
 constexpr int ECART_TITRE = 8;        // under the title of a section
 constexpr int ECART_COLONNES = 32;    // between two columns of sections
 constexpr int LARGEUR_ETROITE = 440;  // below: twice the parts
@@ -53,7 +54,7 @@ int GrilleFiche::finir_rangee(std::vector<Case>& cases, std::size_t debut, int c
         rect = {x, y + haut, part * (colonne + ecart) / PARTS - ecart - x, item->CalcMin().y};
         bas = std::max(bas, rect.y + rect.height + (place.nu ? page_.FromDIP(FieldBox::HAUTEUR_ERREUR) : 0));
     }
-    return bas + (rangee.front().place.titre ? page_.FromDIP(ECART_TITRE) : 0);
+    return bas + page_.FromDIP(rangee.front().place.titre ? ECART_TITRE : ECART_RANGEES);
 }
 
 std::vector<GrilleFiche::Case> GrilleFiche::disposer(int largeur) const {
@@ -79,6 +80,9 @@ std::vector<GrilleFiche::Case> GrilleFiche::disposer(int largeur) const {
         Place place = *suivante++;
         if (!item->IsShown()) continue;
         place.parts = std::min(PARTS, place.parts * facteur);
+        // A text beside a box is never cut.
+        const int voulue = place.nu ? item->CalcMin().x + page_.FromDIP(ECART) : 0;
+        while (place.parts < PARTS && place.parts * (colonne + page_.FromDIP(ECART)) / PARTS < voulue) ++place.parts;
         if (prises + place.parts > PARTS) finir();
         if (place.titre || blocs.empty() || (!avec_titres && prises == 0)) blocs.push_back({cases.size()});
         cases.push_back({item, place});

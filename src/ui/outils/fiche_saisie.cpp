@@ -16,8 +16,7 @@ ChampDef completer(const ChampDef& champ, const ModelDef& modele) {
     ChampDef complet = champ;
     const ColonneDef* colonne = modele.colonne(champ.colonne);
     if (!colonne) return complet;
-    complet.obligatoire =
-        std::ranges::any_of(colonne->regles, [](const Regle& regle) { return regle.genre == Regle::OBLIGATOIRE; });
+    complet.obligatoire = colonne->est_obligatoire();
     if (champ.genre == ChampDef::SELON_MODELE) {
         switch (colonne->sorte) {
             case Sorte::NOMBRE: complet.genre = ChampDef::NOMBRE; break;
