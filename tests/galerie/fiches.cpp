@@ -4,6 +4,7 @@
 
 #include "modules/modeles.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/fiche.h"
 #include "ui/outils/widgets.h"
 
 using namespace fiche;

@@ -147,3 +147,33 @@ TEST_F(Fiches, se_suivent_par_dessus_celles_qui_ont_disparu) {
     EXPECT_EQ(fiche.get_result()->texte("code"), "Z3");
     EXPECT_EQ(db.fetch_scalar("SELECT raison_sociale FROM clients WHERE code = 'Z3'"), Value("Dernier"));
 }
+
+TEST_F(Fiches, un_choix_parmi_beaucoup_se_tape) {
+    const FicheDef projet = {.modele = PROJETS,
+                             .nouveau = "Nouveau projet",
+                             .champs = {{"Client", "client_id"}, {"Code", "code"}, {"Libellé", "libelle"}}};
+    db.bloc([&] {
+        for (int i = 100; i < 200; ++i)
+            db.insert("clients", {{"code", "C" + std::to_string(i)}, {"raison_sociale", "Épicerie " + std::to_string(i)}});
+    });
+    const auto client = [&](const char* code) { return db.fetch_scalar("SELECT id FROM clients WHERE code = ?", {code}); };
+    Fiche fiche(nullptr, db, projet);
+    const auto issue = ouvrir(fiche, [&] {
+        fiche.taper("code", "P1");
+        fiche.taper("libelle", "Toiture");
+        const auto ecrire = [&](const char* texte) {
+            for (; *texte; ++texte) taper(*texte);
+        };
+        ecrire("EPICERIE 15");
+        EXPECT_FALSE(fiche.champ("client_id").lire().erreur.empty());
+        taper(WXK_DOWN);
+        taper(WXK_RETURN);
+        EXPECT_EQ(fiche.champ("client_id").valeur(), client("C151"));
+        taper('A', wxMOD_CONTROL);
+        ecrire("ie 177");
+        EXPECT_EQ(fiche.champ("client_id").valeur(), client("C177"));
+        taper('S', wxMOD_CONTROL);
+    });
+    EXPECT_EQ(issue, IssueFiche::CREEE);
+    EXPECT_EQ(db.fetch_scalar("SELECT client_id FROM projets"), client("C177"));
+}
