@@ -100,6 +100,25 @@ std::string horodatage(std::chrono::system_clock::time_point instant) {
     return tampon;
 }
 
+std::optional<std::chrono::local_seconds> lire_instant(std::string_view texte) {
+    const auto jour = Date::lire(texte);
+    if (!jour || texte.size() < 19 || texte[10] != ' ' || texte[13] != ':' || texte[16] != ':') return {};
+    const auto h = lire_entier(texte.substr(11, 2)), m = lire_entier(texte.substr(14, 2)), s = lire_entier(texte.substr(17, 2));
+    if (!h || !m || !s || *h > 23 || *m > 59 || *s > 59) return {};
+    return std::chrono::local_days(en_jours(*jour).time_since_epoch()) + std::chrono::hours(*h) + std::chrono::minutes(*m) +
+           std::chrono::seconds(*s);
+}
+
+std::string horodatage(std::chrono::local_seconds instant) {
+    const auto jour = std::chrono::floor<std::chrono::days>(instant);
+    const std::chrono::hh_mm_ss heure(instant - jour);
+    char tampon[80];
+    std::snprintf(tampon, sizeof tampon, "%s %02d:%02d:%02d", en_date(sys_days(jour.time_since_epoch())).texte().c_str(),
+                  static_cast<int>(heure.hours().count()), static_cast<int>(heure.minutes().count()),
+                  static_cast<int>(heure.seconds().count()));
+    return tampon;
+}
+
 std::optional<Date> lire_date_saisie(std::string_view texte, const Date& repere) {
     std::vector<std::string> nombres(1);
     for (const char c : rogner(texte)) {

@@ -142,6 +142,10 @@ QueryBuilder DatabaseWorker::table(std::string_view nom) {
     return {*this, nom};
 }
 
+std::string DatabaseWorker::maintenant_serveur() {
+    return fetch_scalar("SELECT " + now_expr() + (est_firebird() ? " FROM RDB$DATABASE" : "")).texte();
+}
+
 // Writing ------------------------------------------------------------------------------------------------------
 
 /// Prepared statements hold tables in place, and may know columns that are no more.
@@ -307,6 +311,10 @@ std::string DatabaseWorker::avec_page(std::string_view sql, const Page& page) co
 
 std::string DatabaseWorker::today_expr() const {
     return pilote_->today_expr();
+}
+
+std::string DatabaseWorker::now_expr() const {
+    return pilote_->now_expr();
 }
 
 std::string DatabaseWorker::date_key_expr(std::string_view colonne, std::string_view format) const {

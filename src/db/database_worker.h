@@ -85,6 +85,9 @@ public:
     std::vector<Row> find_in(std::string_view table, std::string_view colonne, const Params& valeurs);
     QueryBuilder table(std::string_view nom);
 
+    /// The moment by the database's clock, `YYYY-MM-DD HH:MM:SS`.
+    std::string maintenant_serveur();
+
     // Writing: durable at once outside a block, with the block inside one -----------------------------------
 
     /// Runs one statement and gives the number of rows it changed.
@@ -133,6 +136,8 @@ public:
 
     std::string avec_page(std::string_view sql, const Page& page) const;
     std::string today_expr() const;
+    /// The moment by the database's clock, the only one that all stations share.
+    std::string now_expr() const;
     /// "%Y" or "%Y-%m" of a text date column, and of today.
     std::string date_key_expr(std::string_view colonne, std::string_view format = "%Y-%m") const;
     std::string current_date_key_expr(std::string_view format = "%Y-%m") const;

@@ -544,6 +544,7 @@ public:
                std::to_string(page.limit ? avant + *page.limit : INT64_MAX);
     }
     std::string today_expr() const override { return "CAST(CURRENT_DATE AS VARCHAR(10))"; }
+    std::string now_expr() const override { return "SUBSTRING(CAST(LOCALTIMESTAMP AS VARCHAR(30)) FROM 1 FOR 19)"; }
     std::string debut_expr(std::string_view texte, int n) const override {
         return "SUBSTRING(" + std::string(texte) + " FROM 1 FOR " + std::to_string(n) + ")";
     }

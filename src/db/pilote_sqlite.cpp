@@ -207,6 +207,7 @@ public:
     bool en_transaction() const override { return !sqlite3_get_autocommit(base_); }
 
     std::string today_expr() const override { return "date('now', 'localtime')"; }
+    std::string now_expr() const override { return "datetime('now', 'localtime')"; }
     std::string debut_expr(std::string_view texte, int n) const override {
         return "SUBSTR(" + std::string(texte) + ", 1, " + std::to_string(n) + ")";
     }

@@ -109,6 +109,10 @@ TEST(Dates, calcul_et_affichage) {
     EXPECT_EQ(Date::lire("2024-02-05 10:00:00"), (Date{2024, 2, 5}));
     for (const char* faux : {"", "2024-02-30", "05/02/2024", "2024-2-5xx"}) EXPECT_FALSE(Date::lire(faux)) << faux;
 
+    EXPECT_EQ(horodatage(*lire_instant("2024-02-28 23:59:30.1250") + std::chrono::seconds(40)), "2024-02-29 00:00:10");
+    for (const char* faux : {"", "2024-02-28", "2024-02-28 24:00:00", "2024-02-28 1x:00:00"})
+        EXPECT_FALSE(lire_instant(faux)) << faux;
+
     EXPECT_EQ(fmt_date("2024-03-05 14:07:09", true), "05/03/2024 14:07");
     EXPECT_EQ(fmt_date("2024-03-05 14:07:09"), "05/03/2024");
     EXPECT_EQ(fmt_date("05/03/2024"), "05/03/2024");

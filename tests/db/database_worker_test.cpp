@@ -1,6 +1,7 @@
 #include "db/database_worker.h"
 
 #include "aide/base_de_test.h"
+#include "base/dates.h"
 #include "db/query_builder.h"
 
 #include <gmock/gmock.h>
@@ -256,6 +257,8 @@ TEST_P(Magasin, les_expressions_de_dates_se_ressemblent) {
     EXPECT_EQ((*ligne)["jours"], Value(6));
     EXPECT_EQ(ligne->texte("jour").size(), 10u);
     EXPECT_EQ(ligne->texte("ce_mois"), ligne->texte("jour").substr(0, 7));
+    EXPECT_TRUE(lire_instant(db.maintenant_serveur()));
+    EXPECT_EQ(db.maintenant_serveur().size(), 19u);
 }
 
 TEST_P(Magasin, une_recherche_ignore_la_casse) {
