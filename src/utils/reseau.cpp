@@ -20,7 +20,7 @@ namespace reseau {
 #ifdef _WIN32
 using Descripteur = SOCKET;
 using Taille = int;
-constexpr int ARRET = SD_BOTH;
+constexpr int ARRET = SD_BOTH, SEULE = 0;
 constexpr Descripteur AUCUN = INVALID_SOCKET;
 static void fermer(Descripteur d) {
     closesocket(d);
@@ -43,6 +43,11 @@ static void ouvrir_reseau() {
 using Descripteur = int;
 using Taille = std::size_t;
 constexpr int ARRET = SHUT_RDWR;
+#ifdef SOCK_CLOEXEC
+constexpr int SEULE = SOCK_CLOEXEC;  // programs that we start don't keep the port
+#else
+constexpr int SEULE = 0;
+#endif
 constexpr Descripteur AUCUN = -1;
 static void fermer(Descripteur d) {
     close(d);
@@ -109,7 +114,7 @@ static sockaddr_in destination(const std::string& adresse, std::uint16_t port) {
 
 class Prise {
 public:
-    Prise() : d((ouvrir_reseau(), socket(AF_INET, SOCK_DGRAM, 0))) {
+    Prise() : d((ouvrir_reseau(), socket(AF_INET, SOCK_DGRAM | SEULE, 0))) {
         if (d == AUCUN) echouer();
     }
     ~Prise() { fermer(d); }
@@ -143,14 +148,16 @@ std::string adresse_locale() {
     return {};
 }
 
-Udp::Udp(std::uint16_t port) : prise_(std::make_unique<Prise>()) {
+Udp::Udp() : prise_(std::make_unique<Prise>()) {
     prise_->permettre(SO_BROADCAST);
-    if (!port) return;
+}
+
+Udp::Udp(const std::string& adresse, std::uint16_t port) : Udp() {
     prise_->permettre(SO_REUSEADDR);
 #ifdef SO_REUSEPORT
     prise_->permettre(SO_REUSEPORT);
 #endif
-    const auto ici = destination("0.0.0.0", port);
+    const auto ici = destination(adresse, port);
     if (bind(prise_->d, reinterpret_cast<const sockaddr*>(&ici), sizeof ici) != 0) Prise::echouer();
 }
 
@@ -164,7 +171,7 @@ bool Udp::envoyer(const std::string& adresse, std::uint16_t port, std::string_vi
 
 std::optional<std::string> Udp::recevoir(std::chrono::milliseconds delai) const {
     pollfd attendu{prise_->d, POLLIN, 0};
-    if (attendre(&attendu, static_cast<int>(delai.count())) <= 0 || !(attendu.revents & POLLIN)) return {};
+    if (attendre(&attendu, static_cast<int>(delai.count())) <= 0) return {};
     std::string octets(2048, '\0');
     const auto n = recv(prise_->d, octets.data(), static_cast<Taille>(octets.size()), 0);
     if (n < 0) return {};

@@ -28,8 +28,10 @@ std::string adresse_locale();
 /// A UDP socket over IPv4, allowed to broadcast. What can't be sent is lost, as on any network.
 class Udp {
 public:
-    /// Listens to a port of every interface, shared with other programs; 0: only sends. Throws std::system_error.
-    explicit Udp(std::uint16_t port = 0);
+    /// Only sends; or listens to a port that other programs may share, on one address of this machine or, with
+    /// "0.0.0.0", on all. Both throw std::system_error.
+    Udp();
+    Udp(const std::string& adresse, std::uint16_t port);
     ~Udp();
 
     bool envoyer(const std::string& adresse, std::uint16_t port, std::string_view octets) const;
