@@ -32,3 +32,13 @@ inline void figure(const char* nom, double valeur, const char* unite, double rap
     std::printf(rapport > 0 ? "%s %.3g %s %.2f\n" : "%s %.3g %s\n", nom, valeur, unite, rapport);
     std::fflush(stdout);
 }
+
+/// For what takes less than the clock can tell.
+template <typename Travail>
+void nanosecondes(const char* nom, Travail&& travail) {
+    constexpr int FOIS = 100'000;
+    const double total = duree([&] {
+        for (int i = 0; i < FOIS; ++i) travail();
+    });
+    figure(nom, total / FOIS * 1e9, "ns");
+}

@@ -6,17 +6,6 @@
 #include "utils/journal.h"
 #include "utils/langues.h"
 
-template <typename Travail>
-static void nanosecondes(const char* nom, Travail&& travail) {
-    constexpr int FOIS = 100'000;
-    figure(nom,
-           duree([&] {
-               for (int i = 0; i < FOIS; ++i) travail();
-           }) / FOIS *
-               1e9,
-           "ns");
-}
-
 int main() {
     const Row client = {
         {"id", 7}, {"code", "CL0007"}, {"raison_sociale", "Garage du Port"}, {"ville", "Libreville"}, {"encours", 12500.5}};

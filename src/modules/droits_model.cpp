@@ -1,5 +1,6 @@
 #include "modules/droits_model.h"
 
+#include "base/textes.h"
 #include "modules/modeles.h"
 
 using namespace modele;
@@ -97,6 +98,11 @@ const ModelDef DROITS_DEPOTS_UTILISATEURS = {
 };
 
 namespace droits_model {
+
+std::string nom_complet(const Row& utilisateur) {
+    const std::string nom(rogner(utilisateur.texte("prenom") + " " + utilisateur.texte("nom")));
+    return nom.empty() ? utilisateur.texte("login") : nom;
+}
 
 std::vector<Row> utilisateurs_du_role(DatabaseWorker& db, std::string_view role_code) {
     return db.fetch_all(

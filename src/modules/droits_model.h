@@ -7,6 +7,9 @@
 
 namespace droits_model {
 
+/// What people call a user: his first name and name, else his login.
+std::string nom_complet(const Row& utilisateur);
+
 /// The active users who hold it, by name: "CAISSIER" gives those to whom a register may be assigned.
 std::vector<Row> utilisateurs_du_role(DatabaseWorker& db, std::string_view role_code);
 

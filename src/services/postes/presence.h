@@ -1,0 +1,74 @@
+#pragma once
+// Who works on a base now. Every running program keeps a row of `postes_connectes` and refreshes it: this is its beat.
+// Document locks and remote orders belong to that row, and hold while it beats. All ages are measured by the clock of
+// the database, so that stations whose clocks differ agree on who is there. Presence gives no rights.
+
+#include "db/database_worker.h"
+
+#include <chrono>
+#include <set>
+
+/// The row of one running program, or of one phone.
+class Presence {
+public:
+    using Horloge = std::function<std::chrono::steady_clock::time_point()>;
+
+    /// Without an identifier it draws one, which lasts as long as the object, whatever the user and the base.
+    explicit Presence(std::string session_id = {}, Horloge horloge = std::chrono::steady_clock::now);
+
+    const std::string& session_id() const { return session_id_; }
+    bool connecte() const { return !identite_.empty(); }
+
+    struct Identite {
+        std::string login;
+        std::string nom = {};  // the login when empty
+        std::string version = {};
+        std::string poste = {};                   // this machine when empty
+        std::optional<std::string> adresse = {};  // this machine's when not given
+    };
+    /// Registers, after it removed the rows that have been silent for an hour.
+    void connecter(DatabaseWorker& db, const Identite& identite);
+    void changer_utilisateur(DatabaseWorker& db, const std::string& login, const std::string& nom = {});
+    void quitter(DatabaseWorker& db);
+
+    /// What the user looks at: the screen, and the dialogs open above it. Written with the next beat.
+    void noter_ecran(std::string_view titre);
+    void ouvrir_fenetre(std::string_view titre);
+    void fermer_fenetre();
+
+    /// Called every second; writes only when something changed or 30 seconds have passed, in one statement. True when it
+    /// wrote. Never fails: a base that does not answer is left alone for a while, longer each time.
+    bool battre(DatabaseWorker& db);
+
+private:
+    using Instant = std::chrono::steady_clock::time_point;
+
+    void inscrire(DatabaseWorker& db);
+    std::string fenetre() const { return fenetres_.empty() ? "" : fenetres_.back(); }
+
+    const std::string session_id_;
+    const Horloge horloge_;
+    Row identite_;
+    std::string ecran_;
+    std::vector<std::string> fenetres_;
+    bool changee_ = false;
+    int echecs_ = 0;
+    Instant ecrite_ = {}, reprise_ = {};
+};
+
+/// Of this program.
+Presence& presence();
+
+namespace postes {
+
+/// The sessions whose last beat is at most 90 seconds old.
+std::set<std::string> sessions_vivantes(DatabaseWorker& db);
+
+/// Their rows, by station and user, with `age_s` and `duree_s`, the seconds since the last beat and since the connection,
+/// and `moi`, true for the session given.
+std::vector<Row> postes_connectes(DatabaseWorker& db, const std::string& session_id = presence().session_id());
+
+/// Deletes the rows of `table` whose `session_id` is no longer alive, and gives their number.
+std::int64_t purger(DatabaseWorker& db, std::string_view table);
+
+}  // namespace postes

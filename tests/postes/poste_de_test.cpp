@@ -1,0 +1,65 @@
+// A station without a window, for tests that need a second one: it opens a base as a user, beats, and does what the
+// lines of its standard input say. Each gives one line of answer; what others send it is told as it comes.
+//
+//     poste_de_test SQLITE awa 20123 database=/tmp/base.db
+
+#include "base/textes.h"
+#include "config/chemins.h"
+#include "modules/modeles.h"
+#include "services/droits/rbac.h"
+#include "services/postes/commandes.h"
+#include "services/postes/messages.h"
+#include "services/postes/poste.h"
+#include "services/postes/presence.h"
+#include "services/postes/signal_reseau.h"
+#include "services/postes/verrous.h"
+
+#include <poll.h>
+#include <iostream>
+
+static std::string repondre(DatabaseWorker& db, const std::string& ordre, const std::string& objet) {
+    if (ordre == "prendre") {
+        try {
+            verrous::prendre(db, Piece::DOCUMENT, objet);
+            return "pris";
+        } catch (const VerrouPris& e) {
+            return e.what();
+        }
+    }
+    if (ordre == "possede") return verrous::possede(db, Piece::DOCUMENT, objet) ? "oui" : "non";
+    return "inconnu : " + ordre;
+}
+
+int main(int argc, char** argv) {
+    chemins::initialiser();
+    Row params;
+    for (int i = 4; i < argc; ++i) {
+        const std::string argument = argv[i];
+        params.mettre(argument.substr(0, argument.find('=')), argument.substr(argument.find('=') + 1));
+    }
+    DatabaseWorker db(lire_moteur(argv[1]), params);
+    rbac().login(db, modeles::par_code(db, UTILISATEURS, argv[2])->valeurs());
+    SignalReseau signal(static_cast<std::uint16_t>(std::stoi(argv[3])), {"127.0.0.1"});
+    if (!signal.ecouter()) return 1;
+    poste::rejoindre(db);
+    std::cout << presence().session_id() << std::endl;
+
+    for (std::string ligne;;) {
+        presence().battre(db);
+        if (signal.a_recu()) {
+            for (const auto& m : messages::non_lus(db))
+                std::cout << m.texte("expediteur_nom") << " : " << m.texte("texte") << std::endl;
+            if (const auto commande = commandes::en_attente(db)) {
+                commandes::prendre(db, *commande);
+                std::cout << commandes::libelle(commandes::lire_action(*commande)) << " : " << commande->texte("message")
+                          << std::endl;
+            }
+        }
+        pollfd entree{0, POLLIN, 0};
+        if (poll(&entree, 1, 10) <= 0) continue;
+        if (!std::getline(std::cin, ligne)) break;
+        const auto blanc = ligne.find(' ');
+        std::cout << repondre(db, ligne.substr(0, blanc), blanc == ligne.npos ? "" : ligne.substr(blanc + 1)) << std::endl;
+    }
+    poste::quitter(db);
+}
