@@ -54,6 +54,28 @@ const ListeDef LISTE_CLIENTS = {
     .titre_impression = "LISTE DES CLIENTS",
 };
 
+/// The same with filters of its own.
+class ClientPanel : public BaseCrudPanel {
+public:
+    ClientPanel(wxWindow* parent, DatabaseWorker& db) : BaseCrudPanel(parent, db, LISTE_CLIENTS) { construire(); }
+
+protected:
+    void garnir_filtres(PageToolBar& barre) override {
+        barre.add_label("Ville :");
+        ville_ = barre.add_choice({"(Toutes)", "Franceville", "Lambaréné", "Libreville", "Oyem", "Port-Gentil"},
+                                  [this] { rechercher(); });
+        bloques_ = barre.add_checkbox("Bloqués seulement", false, [this] { rechercher(); });
+    }
+    void filtrer(modeles::Recherche& recherche) override {
+        if (ville_->GetSelection() > 0) recherche.criteres.mettre("ville", ville_->valeur());
+        if (bloques_->GetValue()) recherche.criteres.mettre("est_bloque", 1);
+    }
+
+private:
+    ui::Choice* ville_ = nullptr;
+    ui::CheckBox* bloques_ = nullptr;
+};
+
 /// Shows what the printing layer receives.
 void apercu(wxWindow* parent, DatabaseWorker&, const TableauImprime& tableau) {
     ui::Dialog fenetre(parent, "Aperçu");
@@ -71,5 +93,7 @@ const galerie::Page CLIENTS_("Écran de liste", [](wxWindow* classeur) -> wxWind
     apercu_tableau() = apercu;
     return new ListePanel(classeur, galerie::base(), LISTE_CLIENTS);
 });
+const galerie::Page FILTRES("Écran de liste filtré",
+                            [](wxWindow* classeur) -> wxWindow* { return new ClientPanel(classeur, galerie::base()); });
 
 }  // namespace

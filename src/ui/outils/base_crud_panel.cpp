@@ -41,6 +41,14 @@ void BaseCrudPanel::construire() {
 
     auto* filtres = new PageToolBar(this);
     garnir_filtres(*filtres);
+    const bool avec_filtres = !filtres->GetChildren().empty();
+    if (avec_filtres) {
+        filtres->add_stretch();
+        filtres->add_reset([this] {
+            search_->mettre("");
+            rechercher();
+        });
+    }
     filtres->done();
 
     const std::string list_id = def_.list_id.empty() ? def_.modele.table : def_.list_id;
@@ -51,11 +59,11 @@ void BaseCrudPanel::construire() {
     const auto poser = [&](wxWindow* bande, int part = 0) { pile->Add(bande, part, wxEXPAND); };
     poser(barre);
     poser(new ui::Divider(this));
-    if (filtres->GetChildren().empty()) {
-        filtres->Destroy();
-    } else {
+    if (avec_filtres) {
         poser(filtres);
         poser(new ui::Divider(this));
+    } else {
+        filtres->Destroy();
     }
     poser(liste_, 1);
     poser(new ui::Divider(this));
@@ -143,7 +151,7 @@ std::string BaseCrudPanel::texte_vide() const {
 // Rights and keys ----------------------------------------------------------------------------------------------
 
 bool BaseCrudPanel::peut(const char* permission, const Row* fiche) const {
-    return acces().can(def_.modele.table, permission, fiche ? owner_login_of(*fiche) : "");
+    return acces().can(fiches().table, permission, fiche ? owner_login_of(*fiche) : "");
 }
 
 void BaseCrudPanel::set_sel(const Row* fiche) {
@@ -190,20 +198,20 @@ void BaseCrudPanel::on_new() {
 void BaseCrudPanel::on_edit() {
     const Row* fiche = choisie();
     if (!def_.fiche || !fiche || !peut("UPDATE", fiche)) return;
-    ouvrir((*fiche)[def_.modele.pk], {{lecture(db_, def_.modele, recherche()), total_}, pages_->debut() + liste_->selection()});
+    ouvrir((*fiche)[fiches().pk], {{lecture(db_, def_.modele, recherche()), total_}, pages_->debut() + liste_->selection()});
 }
 
 void BaseCrudPanel::on_delete() {
     const Row* ligne = choisie();
-    if (!def_.fiche || !ligne || !refus::exiger_droit(this, def_.modele.table, "DELETE", owner_login_of(*ligne))) return;
-    BaseModel fiche(db_, def_.modele, *ligne);
-    if (!ui::confirm_delete(this, fiche.display_label())) return;
+    if (!def_.fiche || !ligne || !refus::exiger_droit(this, fiches().table, "DELETE", owner_login_of(*ligne))) return;
+    auto fiche = modeles::par_cle(db_, fiches(), (*ligne)[fiches().pk]);
+    if (fiche && !ui::confirm_delete(this, fiche->display_label())) return;
     try {
-        const bool supprimee = fiche.delete_();
+        const bool supprimee = fiche && fiche->delete_();
         recharger();
         flash(supprimee ? "Supprimé." : "Cet enregistrement n'existait déjà plus.", false);
     } catch (...) {
-        refus::montrer(this, refus::SUPPRESSION, fiche.display_label());
+        refus::montrer(this, refus::SUPPRESSION, fiche->display_label());
     }
 }
 

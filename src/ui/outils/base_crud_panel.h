@@ -28,6 +28,7 @@ struct ListeDef {
     const char* titre;
     OuvrirFiche fiche = {};  // without one, the screen neither creates nor changes
     std::vector<ColonneListe> colonnes;
+    const ModelDef* fiches = nullptr;               // the table of its records, when `modele` is a view with their key
     const char* nouveau = "Nouveau";                // or "Nouvelle"
     const char* help_id = "";                       // the topic of F1
     const char* titre_impression = "";              // by default from the name of the file
@@ -69,7 +70,7 @@ protected:
 
     // What a screen may add -----------------------------------------------------------------------------------
     virtual void garnir_barre(PageToolBar&) {}    // acts after the usual ones
-    virtual void garnir_filtres(PageToolBar&) {}  // a second strip; the search itself is always there
+    virtual void garnir_filtres(PageToolBar&) {}  // a second strip, whose fields call `rechercher`
     virtual void filtrer(modeles::Recherche&) {}  // the filters in force, for the list, exports and printing alike
     virtual std::string filters_summary() const { return query_; }
     virtual std::string print_subtitle(const std::string& resume) const;
@@ -79,6 +80,8 @@ protected:
 
     /// A filter or the search changed: reads the first page.
     void rechercher();
+    /// All that is in force, for figures over every matching row (`modeles::calculer`).
+    modeles::Recherche recherche();
     void flash(std::string_view message, bool ok = true) { ui::flash_status(this, message, ok); }
     const Row* choisie() const { return liste_->get_selected(); }
 
@@ -88,7 +91,7 @@ protected:
     ui::SearchCtrl* search_ = nullptr;
 
 private:
-    modeles::Recherche recherche();
+    const ModelDef& fiches() const { return def_.fiches ? *def_.fiches : def_.modele; }
     void charger_page();
     bool peut(const char* permission, const Row* fiche = nullptr) const;
     void trier(int colonne);

@@ -41,25 +41,39 @@ T* PageToolBar::poser(T* champ, int marge, int largeur) {
     return champ;
 }
 
+/// For `add_reset`.
+template <typename T>
+T* PageToolBar::memoriser(T* champ) {
+    retours_.push_back([champ, debut = champ->valeur()] { champ->mettre(debut); });
+    return champ;
+}
+
+void PageToolBar::add_reset(ui::Action action) {
+    add_button("Réinitialiser", [this, action = std::move(action)] {
+        for (const auto& retour : retours_) retour();
+        action();
+    });
+}
+
 ui::SearchCtrl* PageToolBar::add_search(ui::Action action, std::string_view indice, int largeur) {
     auto* champ = poser(new ui::SearchCtrl(this, indice), 8, largeur);
     champ->Bind(wxEVT_TEXT, [action](wxCommandEvent&) { action(); });
     champ->Bind(wxEVT_SEARCH, [action](wxCommandEvent&) { action(); });
-    return champ;
+    return memoriser(champ);
 }
 
 SearchableComboBox* PageToolBar::add_searchable_combo(const ui::Entrees& entrees, ui::Action action, std::string_view indice,
                                                       int largeur) {
     auto* champ = poser(new SearchableComboBox(this, indice, std::move(action)), 8, largeur);
     champ->set_items(entrees);
-    return champ;
+    return memoriser(champ);
 }
 
 ui::Choice* PageToolBar::add_choice(const ui::Entrees& entrees, ui::Action action, int largeur, int choisie) {
     auto* choix = poser(new ui::Choice(this, entrees), 8, largeur);
     choix->SetSelection(choisie);
     choix->Bind(wxEVT_CHOICE, [action = std::move(action)](wxCommandEvent&) { action(); });
-    return choix;
+    return memoriser(choix);
 }
 
 ui::Button* PageToolBar::add_button(std::string_view libelle, ui::Action action, ui::Habit habit,
@@ -77,19 +91,20 @@ ui::StaticText* PageToolBar::add_label(std::string_view texte) {
 ui::CheckBox* PageToolBar::add_checkbox(std::string_view libelle, bool cochee, ui::Action action) {
     auto* coche = poser(new ui::CheckBox(this, libelle, cochee), 8);
     coche->Bind(wxEVT_CHECKBOX, [action = std::move(action)](wxCommandEvent&) { action(); });
+    retours_.push_back([=] { coche->SetValue(cochee); });
     return coche;
 }
 
 ui::TextCtrl* PageToolBar::add_text_ctrl(std::string_view indice, ui::Action action, int largeur) {
     auto* champ = poser(new ui::TextCtrl(this, indice), 8, largeur);
     champ->Bind(wxEVT_TEXT, [action = std::move(action)](wxCommandEvent&) { action(); });
-    return champ;
+    return memoriser(champ);
 }
 
 ui::DatePicker* PageToolBar::add_date_picker(ui::Action action, int largeur) {
     auto* date = poser(new ui::DatePicker(this, true), 8, largeur);
     date->Bind(wxEVT_DATE_CHANGED, [action = std::move(action)](wxDateEvent&) { action(); });
-    return date;
+    return memoriser(date);
 }
 
 void PageToolBar::add_separator() {

@@ -28,6 +28,8 @@ public:
     ui::TextCtrl* add_text_ctrl(std::string_view indice, ui::Action action, int largeur = 100);
     /// A date that may stay empty.
     ui::DatePicker* add_date_picker(ui::Action action, int largeur = 115);
+    /// "Réinitialiser": every field of the strip goes back to how it began, then `action` runs once.
+    void add_reset(ui::Action action);
     void add_separator();
     void add_stretch();
     void add_spacer(int largeur = 8);
@@ -37,5 +39,9 @@ private:
     template <typename T>
     T* poser(T* champ, int marge, int largeur = -1);
 
+    template <typename T>
+    T* memoriser(T* champ);
+
     wxSizer* const rangees_;
+    std::vector<ui::Action> retours_;  // puts a field back, silently
 };

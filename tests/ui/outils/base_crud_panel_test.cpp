@@ -49,6 +49,7 @@ protected:
     EcranDeListe() {
         db.executescript(
             "CREATE TABLE villes (id INTEGER PRIMARY KEY AUTOINCREMENT, code TEXT, nom TEXT, habitants INTEGER, fondee TEXT);"
+            "CREATE VIEW grandes_villes AS SELECT code, nom, id FROM villes WHERE habitants > 100000;"
             "CREATE TABLE clients (id INTEGER PRIMARY KEY, ville_id INTEGER REFERENCES villes(id));");
         for (int i = 1; i <= 120; ++i)
             db.insert("villes", {{"code", "V" + std::to_string(1000 + i)},
@@ -64,9 +65,9 @@ protected:
         apercu_tableau() = {};
     }
 
-    void ouvrir() {
+    void ouvrir(const ListeDef& def = LISTE_VILLES) {
         if (ecran) ecran->Destroy();
-        ecran = new ListePanel(fenetre, db, LISTE_VILLES);
+        ecran = new ListePanel(fenetre, db, def);
         ecran->SetSize(fenetre->GetClientSize());
         fenetre->Show();
         laisser_faire();
@@ -136,6 +137,18 @@ TEST_F(EcranDeListe, ouvre_la_fiche_a_sa_place_dans_toute_la_recherche) {
     liste().SetFocus();
     taper(WXK_RETURN);
     EXPECT_EQ(ouvertures.size(), 1u);
+}
+
+TEST_F(EcranDeListe, d_une_vue_ouvre_les_fiches_de_sa_table) {
+    const ModelDef vue = {
+        .table = "grandes_villes", .pk = "code", .libelle = "nom", .colonnes{{"code", code(20)}, {"nom", texte(50)}}};
+    ouvrir(
+        {.modele = vue, .titre = "Grandes villes", .fiche = LISTE_VILLES.fiche, .colonnes = {{"Nom", "nom"}}, .fiches = &VILLES});
+    EXPECT_EQ(liste().GetItemCount(), 20);
+    liste().selectionner(0);
+    ecran->on_edit();
+    ASSERT_EQ(ouvertures.size(), 1u);
+    EXPECT_EQ(ouvertures[0].cle, Value(102));
 }
 
 TEST_F(EcranDeListe, une_suppression_refusee_se_dit_et_laisse_la_ligne) {
