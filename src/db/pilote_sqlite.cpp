@@ -129,23 +129,30 @@ class Motif {
 public:
     explicit Motif(std::string_view motif) : motif_(minuscules(motif)) {
         const std::string_view mot = motif_;
-        if (mot.size() >= 2 && mot.find_first_of("%_", 1) == mot.size() - 1 && mot.front() == '%' && mot.back() == '%')
-            mot_ = mot.substr(1, mot.size() - 2);
-    }
-    bool convient(std::string_view texte) {
-        unsigned char accents = 0;
-        texte_.resize(texte.size());
-        for (std::size_t i = 0; i < texte.size(); ++i) {
-            accents |= static_cast<unsigned char>(texte[i]);
-            texte_[i] = static_cast<char>(texte[i] + (texte[i] >= 'A' && texte[i] <= 'Z' ? 32 : 0));
+        if (mot.size() < 3 || mot.front() != '%' || mot.find_first_of("%_", 1) != mot.size() - 1) return;
+        mot_ = mot.substr(1, mot.size() - 2);
+        std::string suite;
+        for (const char c : mot_) {
+            suite = c & 0x80 ? "" : suite + c;
+            if (suite.size() > ascii_.size()) ascii_ = suite;
         }
-        if (accents & 0x80) texte_ = minuscules(texte);
-        return mot_ ? texte_.find(*mot_) != std::string::npos : sqlite3_strlike(motif_.c_str(), texte_.c_str(), 0) == 0;
+    }
+    bool convient(std::string_view texte) const {
+        if (mot_.empty()) return sqlite3_strlike(motif_.c_str(), minuscules(texte).c_str(), 0) == 0;
+        // Most texts are told apart by letters that need no table, and nothing is copied.
+        return contient_ascii(texte) && (ascii_.size() == mot_.size() || minuscules(texte).find(mot_) != std::string::npos);
     }
 
 private:
-    std::string motif_, texte_;
-    std::optional<std::string> mot_;  // of "%mot%", by far the most usual
+    bool contient_ascii(std::string_view texte) const {
+        return std::search(texte.begin(), texte.end(), ascii_.begin(), ascii_.end(),
+                           [](char c, char m) { return c == m || (c >= 'A' && c <= 'Z' && c + 32 == m); }) != texte.end() ||
+               ascii_.empty();
+    }
+
+    std::string motif_;
+    std::string mot_;    // of "%mot%", by far the most usual
+    std::string ascii_;  // its longest part without accents
 };
 
 std::string_view texte_de(sqlite3_value* valeur) {
