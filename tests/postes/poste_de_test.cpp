@@ -6,6 +6,7 @@
 #include "base/textes.h"
 #include "config/chemins.h"
 #include "modules/modeles.h"
+#include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
 #include "services/postes/commandes.h"
 #include "services/postes/messages.h"
@@ -27,6 +28,11 @@ static std::string repondre(DatabaseWorker& db, const std::string& ordre, const 
         }
     }
     if (ordre == "possede") return verrous::possede(db, Piece::DOCUMENT, objet) ? "oui" : "non";
+    if (ordre == "numeroter") {
+        std::vector<std::string> numeros;
+        for (int n = std::stoi(objet); n > 0; --n) numeros.push_back(numerotation::suivant(db, "FACTURE_VENTE"));
+        return joindre(numeros, " ");
+    }
     return "inconnu : " + ordre;
 }
 

@@ -1,18 +1,13 @@
-// The numbers of documents, on one station and on several.
+// The numbers of documents. Two stations that take them at once are in postes/postes_test.cpp.
 
 #include "services/documents/numerotation.h"
 
 #include "aide/societe_de_test.h"
 #include "base/nombres.h"
-#include "base/textes.h"
 #include "modules/modeles.h"
 
 #include <gmock/gmock.h>
-#include <sys/wait.h>
-#include <unistd.h>
-#include <set>
 
-using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
@@ -84,39 +79,4 @@ TEST_P(Numerotation, refuse_une_transaction_ouverte_et_une_sequence_inconnue) {
     EXPECT_THAT(refus("FACTURE"), HasSubstr("'FACTURE'.\nTypes disponibles : ABONNEMENT, AVOIR_FINANCIER, "));
     db.execute("DELETE FROM parametres_numerotation");
     EXPECT_THAT(refus("FACTURE"), HasSubstr("Types disponibles : (aucun)"));
-}
-
-TEST_P(Numerotation, deux_postes_se_partagent_mille_numeros) {
-    constexpr int CHACUN = 500;
-    db.close();  // no open connection may pass through a fork
-    std::vector<pid_t> postes;
-    for (int poste = 0; poste < 2; ++poste) {
-        postes.push_back(fork());
-        if (postes.back() != 0) continue;
-        int echec = 1;
-        try {
-            const auto sienne = base.ouvrir();
-            if (sienne->est_sqlite()) sienne->execute("PRAGMA synchronous = OFF");
-            std::string numeros;
-            for (int i = 0; i < CHACUN; ++i) numeros += numerotation::suivant(*sienne, "FACTURE_VENTE") + "\n";
-            base.dossier().poser("poste" + std::to_string(poste), numeros);
-            echec = 0;
-        } catch (const std::exception& e) {
-            std::fprintf(stderr, "%s\n", e.what());
-        }
-        _exit(echec);
-    }
-    for (const pid_t poste : postes) {
-        int etat = -1;
-        waitpid(poste, &etat, 0);
-        ASSERT_EQ(etat, 0);
-    }
-
-    std::set<std::string> numeros;
-    for (int poste = 0; poste < 2; ++poste)
-        for (auto& numero : decouper(rogner(base.dossier().lire("poste" + std::to_string(poste))), "\n"))
-            numeros.insert(std::move(numero));
-    ASSERT_EQ(numeros.size(), 2 * CHACUN);
-    EXPECT_THAT(*numeros.begin(), testing::EndsWith("-000001"));
-    EXPECT_THAT(*numeros.rbegin(), testing::EndsWith("-001000"));
 }

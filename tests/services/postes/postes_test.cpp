@@ -3,6 +3,7 @@
 #include "aide/processus_de_test.h"
 #include "base/dates.h"
 #include "config/chemins.h"
+#include "services/documents/numerotation.h"
 #include "services/droits/droits_de_test.h"
 #include "services/postes/commandes.h"
 #include "services/postes/messages.h"
@@ -12,9 +13,12 @@
 #include "services/postes/verrous.h"
 #include "utils/reseau.h"
 
+#include <future>
 #include <random>
+#include <set>
 
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::StartsWith;
 
 namespace {
@@ -77,6 +81,18 @@ TEST_P(Postes, deux_postes_se_voient_se_parlent_et_ne_modifient_pas_la_meme_piec
     EXPECT_EQ(verrous::detenteur(db, Piece::DOCUMENT, "FV-1"), std::nullopt);
     verrous::prendre(db, Piece::DOCUMENT, "FV-1");
     EXPECT_TRUE(verrous::possede(db, Piece::DOCUMENT, "FV-1"));
+}
+
+TEST_P(Postes, deux_postes_se_partagent_mille_numeros) {
+    ProcessusDeTest autre(poste_de("binta"));
+    autre.ligne();
+    auto siens = std::async(std::launch::async, [&] { return autre.demander("numeroter 500"); });
+    std::set<std::string> numeros;
+    for (int i = 0; i < 500; ++i) numeros.insert(numerotation::suivant(db, "FACTURE_VENTE"));
+    for (auto& numero : decouper(siens.get(), " ")) numeros.insert(std::move(numero));
+    ASSERT_EQ(numeros.size(), 1000);
+    EXPECT_THAT(*numeros.begin(), EndsWith("-000001"));
+    EXPECT_THAT(*numeros.rbegin(), EndsWith("-001000"));
 }
 
 TEST_P(Postes, un_administrateur_arrete_le_logiciel_d_un_autre_poste) {
