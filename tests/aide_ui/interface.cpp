@@ -82,6 +82,23 @@ std::vector<wxWindow*> TestInterface::nommes(wxWindow& fenetre, std::string_view
     return trouves;
 }
 
+std::vector<std::string> TestInterface::textes_coupes(wxWindow& fenetre) {
+    std::vector<std::string> coupes;
+    for (wxWindow* enfant : fenetre.GetChildren()) {
+        if (!enfant->IsShown() || enfant->IsTopLevel()) continue;
+        const bool libelle = dynamic_cast<wxAnyButton*>(enfant) || dynamic_cast<wxCheckBox*>(enfant) ||
+                             (dynamic_cast<wxStaticText*>(enfant) && !enfant->HasFlag(wxST_ELLIPSIZE_END));
+        const wxSize besoin = enfant->GetBestSize(), taille = enfant->GetSize();
+        const bool defile = dynamic_cast<wxScrolledWindow*>(&fenetre);
+        if (libelle && (taille.x < besoin.x || taille.y < besoin.y ||
+                        (!defile && !wxRect(fenetre.GetClientSize()).Contains(enfant->GetRect()))))
+            coupes.push_back(en_utf8(enfant->GetLabel()));
+        const auto dedans = textes_coupes(*enfant);
+        coupes.insert(coupes.end(), dedans.begin(), dedans.end());
+    }
+    return coupes;
+}
+
 void TestInterface::presser(wxWindow& fenetre, std::string_view libelle) {
     const auto trouves = nommes(fenetre, libelle);
     ASSERT_FALSE(trouves.empty()) << libelle;

@@ -33,6 +33,8 @@ protected:
         }
         return nullptr;
     }
+    /// The labels inside `fenetre` that have less room than they need, or lie beyond the edge of their parent.
+    static std::vector<std::string> textes_coupes(wxWindow& fenetre);
     /// Presses the button of that name.
     static void presser(wxWindow& fenetre, std::string_view libelle);
 

@@ -117,6 +117,19 @@ const galerie::Page FENETRES("Fenêtres", [](wxWindow* classeur) -> wxWindow* {
                    "Erreur", wxOK | wxICON_ERROR, p);
     });
     bouton("Grand dialogue", [p] { GrandDialogue(p).ShowModal(); });
+    bouton("Menu", [p] {
+        Menu menu;
+        menu.ajouter("&Ouvrir...\tCtrl+O", [] {});
+        menu.ajouter("Enregistrer\tCtrl+S", [] {})->Enable(false);
+        menu.AppendSeparator();
+        menu.ajouter(
+                "Barre latérale", [] {}, "", wxITEM_CHECK)
+            ->Check();
+        auto* exporter = new Menu;
+        exporter->ajouter("Tableur", [] {}), exporter->ajouter("PDF", [] {});
+        menu.AppendSubMenu(exporter, "Exporter");
+        p->PopupMenu(&menu);
+    });
     bouton("Erreur non gérée", [] { throw std::runtime_error("essai de la galerie"); });
     g = galerie::groupe(page, "Notifications");
     p = g->GetContainingWindow();

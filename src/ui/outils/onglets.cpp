@@ -106,7 +106,7 @@ void TabBar::peindre(vn_theme::Contexte& p) {
 // A column beside them -----------------------------------------------------------------------------------------
 
 namespace {
-constexpr int RANGEE = 30, TITRE = 28, LARGEUR = 210, PAS = 8;
+constexpr int RANGEE = 30, TITRE = 26, LARGEUR = 210, PAS = 8;
 }
 
 VerticalTabBar::VerticalTabBar(wxWindow* parent, std::vector<Onglet> onglets) : Onglets(parent, wxVSCROLL) {

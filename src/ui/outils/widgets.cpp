@@ -231,19 +231,28 @@ void ListCtrl::retraduire() {
 
 namespace {
 
-/// Flat headings, with a line under them.
+/// Flat headings with a line under them, each on the side of its column.
 class EntetesPlats : public wxGridCellAttrProvider {
     struct Entete : wxGridColumnHeaderRenderer {
+        int cote = wxALIGN_INVALID;
         void DrawBorder(const wxGrid&, wxDC& dc, wxRect& place) const override {
             dc.SetPen(wxPen(C::BORDER));
             dc.DrawLine(place.GetBottomLeft(), place.GetBottomRight());
         }
-        void DrawLabel(const wxGrid& grille, wxDC& dc, const wxString& titre, const wxRect& place, int cote, int vertical,
+        void DrawLabel(const wxGrid& grille, wxDC& dc, const wxString& titre, const wxRect& place, int commun, int vertical,
                        int sens) const override {
-            wxGridColumnHeaderRenderer::DrawLabel(grille, dc, titre, place.Deflate(MARGE_CASE, 0), cote, vertical, sens);
+            wxGridColumnHeaderRenderer::DrawLabel(grille, dc, titre, place.Deflate(MARGE_CASE, 0),
+                                                  cote == wxALIGN_INVALID ? commun : cote, vertical, sens);
         }
     } entete_;
-    const wxGridColumnHeaderRenderer& GetColumnHeaderRenderer(int) override { return entete_; }
+    const wxGridColumnHeaderRenderer& GetColumnHeaderRenderer(int colonne) override {
+        entete_.cote = wxALIGN_INVALID;
+        if (const wxGridCellAttrPtr attribut(GetAttr(-1, colonne, wxGridCellAttr::Col)); attribut && attribut->HasAlignment()) {
+            int vertical = 0;
+            attribut->GetAlignment(&entete_.cote, &vertical);
+        }
+        return entete_;
+    }
 };
 
 class Case : public wxGridCellStringRenderer {

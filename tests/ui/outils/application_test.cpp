@@ -23,6 +23,17 @@ TEST_F(Messages, entree_confirme_sauf_une_suppression) {
     EXPECT_FALSE(ui::confirm_delete(nullptr, "Client & Fils"));
 }
 
+TEST_F(Messages, montrent_tout_leur_texte) {
+    for (const char* texte : {"Fait.", "Enregistrer les changements de la facture avant de fermer ?",
+                              "Le fichier ne peut pas être écrit : il est ouvert dans un autre programme.\n\nFermez-le."}) {
+        dans_la_modale([](wxDialog& boite) {
+            EXPECT_THAT(textes_coupes(boite), testing::IsEmpty());
+            boite.EndModal(wxOK);
+        });
+        ui::messageBox(texte, "Essai");
+    }
+}
+
 TEST_F(Vie, un_widget_peut_se_detruire_dans_son_geste) {
     auto* fenetre = new ui::Frame(nullptr, "Vie");
     fenetre->Show();

@@ -1,0 +1,56 @@
+#include "ui/outils/entete_repliable.h"
+#include "aide_ui/interface.h"
+#include "ui/outils/widgets.h"
+
+namespace {
+
+class Piece : public ui::Frame {
+public:
+    Piece() : Frame(nullptr, "Facture") {
+        auto* bloc = new wxBoxSizer(wxHORIZONTAL);
+        bloc->Add(client = new ui::TextCtrl(this));
+        bloc->Add(echeance = new ui::TextCtrl(this));
+        echeance->Hide();  // as on a quote
+        entete.emplace(this, bloc, ui::EnteteRepliable::Options{.cle = "essai", .resume = [this] { return client->valeur(); }});
+        auto* sizer = new wxBoxSizer(wxVERTICAL);
+        sizer->Add(entete->barre(), 0, wxEXPAND);
+        sizer->Add(bloc);
+        SetSizer(sizer);
+        Show();
+    }
+    ui::TextCtrl *client, *echeance;
+    std::optional<ui::EnteteRepliable> entete;
+};
+
+class EnTete : public TestInterface {};
+
+}  // namespace
+
+TEST_F(EnTete, se_replie_au_clavier_et_laisse_un_resume) {
+    auto* piece = new Piece;
+    piece->entete->appliquer(true);
+    attendre([&] { return piece->IsActive(); });
+    piece->client->mettre("Kouassi");
+    piece->client->SetFocus();
+
+    taper('E', wxMOD_CONTROL);
+    EXPECT_FALSE(piece->entete->replie());
+    taper('E', wxMOD_CONTROL | wxMOD_SHIFT);
+    EXPECT_TRUE(piece->entete->replie());
+    EXPECT_FALSE(piece->client->IsShown());
+    EXPECT_EQ(en_utf8(premier<ui::StaticText>(*piece->entete->barre())->GetLabelText()), "Kouassi");
+    EXPECT_TRUE(piece->entete->barre()->IsDescendant(wxWindow::FindFocus()));
+
+    piece->entete->deplier();
+    EXPECT_TRUE(piece->client->IsShown());
+    EXPECT_FALSE(piece->echeance->IsShown());
+}
+
+TEST_F(EnTete, se_souvient_sauf_pour_une_piece_nouvelle) {
+    (new Piece)->entete->basculer();
+    for (const bool nouvelle : {false, true}) {
+        auto* piece = new Piece;
+        piece->entete->appliquer(nouvelle);
+        EXPECT_EQ(piece->entete->replie(), !nouvelle);
+    }
+}

@@ -1,0 +1,51 @@
+#include "ui/outils/toast.h"
+#include "aide_ui/interface.h"
+
+namespace {
+
+class Notifications : public TestInterface {
+protected:
+    void SetUp() override {
+        fenetre = new ui::Frame(nullptr, "Notifications");
+        fenetre->SetSize(100, 100, 800, 500);
+        fenetre->Show();
+        attendre([&] { return fenetre->IsActive(); });
+    }
+    ui::Frame* fenetre;
+};
+
+}  // namespace
+
+TEST_F(Notifications, s_empilent_dans_le_coin_et_se_resserrent) {
+    const wxWeakRef<wxWindow> premiere = ui::show_toast(fenetre, "Une"), deuxieme = ui::show_toast(fenetre, "Deux"),
+                              derniere = ui::show_toast(fenetre, "Trois");
+    const wxRect coin = derniere->GetScreenRect();
+    EXPECT_TRUE(fenetre->GetScreenRect().Contains(coin));
+    EXPECT_LT(premiere->GetScreenRect().GetBottom(), deuxieme->GetScreenRect().y);
+    EXPECT_LT(deuxieme->GetScreenRect().GetBottom(), coin.y);
+
+    const int place = deuxieme->GetScreenRect().y;
+    static_cast<ui::Toast*>(deuxieme.get())->close();
+    EXPECT_EQ(premiere->GetScreenRect().y, place);  // at once, while the other fades
+    EXPECT_TRUE(deuxieme);
+    ui::close_all();
+    attendre([&] { return !premiere && !deuxieme && !derniere; });
+}
+
+TEST_F(Notifications, attendent_sous_la_souris_et_partent_seules) {
+    const wxWeakRef<wxWindow> lue = ui::show_toast(fenetre, "Lue", {.duree_ms = 10}),
+                              seule = ui::show_toast(fenetre, "Seule", {.duree_ms = 10});
+    cliquer(*lue, {100, 10});
+    attendre([&] { return !seule; });
+    EXPECT_TRUE(lue);
+}
+
+TEST_F(Notifications, leur_lien_agit_et_les_ferme) {
+    int actions = 0;
+    const wxWeakRef<wxWindow> toast =
+        ui::show_toast(fenetre, "3 lots", {.action = "Voir les lots", .sur_action = [&] { ++actions; }});
+    laisser_faire();
+    cliquer(*nommes(*toast, "Voir les lots").at(0));
+    attendre([&] { return !toast; });
+    EXPECT_EQ(actions, 1);
+}
