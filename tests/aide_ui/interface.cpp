@@ -10,7 +10,34 @@
 #include <nlohmann/json.hpp>
 #include <thread>
 
+#ifdef __WXGTK__
+#include <gtk/gtk.h>
+#endif
+
 namespace {
+
+/// Simulated keys and clicks come back through the screen's server: this counts those that have arrived.
+int gestes_recus = 0;
+
+void compter_les_gestes() {
+#ifdef __WXGTK__
+    const auto compter = [](GSignalInvocationHint*, guint, const GValue*, void*) -> gboolean { return ++gestes_recus; };
+    g_type_class_ref(GTK_TYPE_WIDGET);
+    for (const char* signal : {"key-release-event", "button-release-event"})
+        g_signal_add_emission_hook(g_signal_lookup(signal, GTK_TYPE_WIDGET), 0, compter, nullptr, nullptr);
+#endif
+}
+
+/// A gesture that closes its window may never arrive: then this waits a moment only.
+void laisser_arriver(const std::function<void()>& geste) {
+    const int avant = gestes_recus;
+    geste();
+    const auto fin = std::chrono::steady_clock::now() + std::chrono::milliseconds(300);
+    while (gestes_recus == avant && std::chrono::steady_clock::now() < fin) {
+        wxEventLoopBase::GetActive()->YieldFor(wxEVT_CATEGORY_ALL);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+}
 
 class Essai : public ui::Application {
 public:
@@ -29,6 +56,7 @@ void TestInterface::SetUpTestSuite() {
     wxEntryStart(argc, static_cast<char**>(nullptr));
     ASSERT_TRUE(wxTheApp->CallOnInit());
     wxTheApp->SetExitOnFrameDelete(false);
+    compter_les_gestes();
     wxEventLoopBase::SetActive(new wxGUIEventLoop);
 }
 
@@ -54,16 +82,29 @@ void TestInterface::attendre(const std::function<bool()>& condition) {
     }
 }
 
-static wxDialog* modale_active() {
-    auto* dialogue = dynamic_cast<wxDialog*>(wxGetActiveWindow() ? wxGetTopLevelParent(wxGetActiveWindow()) : nullptr);
-    return dialogue && dialogue->IsModal() ? dialogue : nullptr;
+void TestInterface::montrer(wxTopLevelWindow& fenetre) {
+    fenetre.Show();
+    // Window managers may leave a new window behind the one that was just worked in.
+    attendre([&, tours = 0]() mutable {
+        if (++tours % 50 == 0) fenetre.Raise();
+        return fenetre.IsActive();
+    });
+}
+
+static wxDialog* modale_ouverte() {
+    wxDialog* derniere = nullptr;
+    for (wxWindow* fenetre : wxTopLevelWindows)
+        if (auto* dialogue = dynamic_cast<wxDialog*>(fenetre); dialogue && dialogue->IsModal()) derniere = dialogue;
+    return derniere;
 }
 
 void TestInterface::dans_la_modale(std::function<void(wxDialog&)> action) {
     auto* minuterie = new wxTimer;
-    minuterie->Bind(wxEVT_TIMER, [=, deja = modale_active()](wxTimerEvent&) {
-        auto* dialogue = modale_active();
+    minuterie->Bind(wxEVT_TIMER, [=, deja = modale_ouverte(), tours = 0](wxTimerEvent&) mutable {
+        auto* dialogue = modale_ouverte();
         if (!dialogue || dialogue == deja) return;
+        // Window managers may keep the keyboard from it; its run would never end if this waited on.
+        if (!dialogue->IsActive() && ++tours < 100) return;
         minuterie->Stop();
         const auto agir = action;  // outlives the timer, which goes with the first idle moment
         wxTheApp->ScheduleForDestruction(minuterie);
@@ -111,12 +152,12 @@ void TestInterface::cliquer(wxWindow& fenetre, wxPoint ou) {
     wxUIActionSimulator souris;
     souris.MouseMove(fenetre.ClientToScreen(ou));
     laisser_faire();
-    souris.MouseClick();
+    laisser_arriver([&] { souris.MouseClick(); });
     laisser_faire();
 }
 
 void TestInterface::taper(int touche, int modificateurs) {
-    wxUIActionSimulator().Char(touche, modificateurs);
+    laisser_arriver([&] { wxUIActionSimulator().Char(touche, modificateurs); });
     laisser_faire();
 }
 

@@ -8,6 +8,7 @@
 #include <functional>
 
 class wxDialog;
+class wxTopLevelWindow;
 
 class TestInterface : public testing::Test {
 protected:
@@ -19,6 +20,8 @@ protected:
     static void attendre(const std::function<bool()>& condition);
     /// Lets it treat all that is pending.
     static void laisser_faire();
+    /// Shows a window and waits until it has the keyboard.
+    static void montrer(wxTopLevelWindow& fenetre);
     /// Runs `action` on the dialog that the next modal call opens, once it is on the screen.
     static void dans_la_modale(std::function<void(wxDialog&)> action);
 

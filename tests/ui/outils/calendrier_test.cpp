@@ -14,8 +14,7 @@ protected:
         sizer->Add(date = new ui::DatePicker(fenetre));
         sizer->Add(suivant = new ui::TextCtrl(fenetre));
         fenetre->SetSizerAndFit(sizer);
-        fenetre->Show();
-        attendre([&] { return fenetre->IsActive(); });
+        montrer(*fenetre);
         date->mettre("2024-03-05");
         date->Bind(wxEVT_DATE_CHANGED, [this](wxDateEvent&) { ++changements; });
         champ = premier<ui::TextCtrl>(*date);

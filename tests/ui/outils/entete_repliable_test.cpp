@@ -16,7 +16,6 @@ public:
         sizer->Add(entete->barre(), 0, wxEXPAND);
         sizer->Add(bloc);
         SetSizer(sizer);
-        Show();
     }
     ui::TextCtrl *client, *echeance;
     std::optional<ui::EnteteRepliable> entete;
@@ -29,7 +28,7 @@ class EnTete : public TestInterface {};
 TEST_F(EnTete, se_replie_au_clavier_et_laisse_un_resume) {
     auto* piece = new Piece;
     piece->entete->appliquer(true);
-    attendre([&] { return piece->IsActive(); });
+    montrer(*piece);
     piece->client->mettre("Kouassi");
     piece->client->SetFocus();
 

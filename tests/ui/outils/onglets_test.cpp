@@ -9,15 +9,14 @@ class Onglets : public TestInterface {
 protected:
     /// A shown window that holds one bar, of this size; what the user picks goes to `choix`.
     template <class Barre, class... Args>
-    Barre* montrer(wxSize taille, Args&&... args) {
+    Barre* barre_de(wxSize taille, Args&&... args) {
         auto* fenetre = new ui::Frame(nullptr, "Onglets");
         auto* page = new ui::Panel(fenetre);
         auto* barre = new Barre(page, std::forward<Args>(args)...);
         barre->SetSize(taille);
         barre->on_change([this](int i) { choix.push_back(i); });
         fenetre->SetClientSize(taille);
-        fenetre->Show();
-        attendre([&] { return fenetre->IsActive(); });
+        montrer(*fenetre);
         return barre;
     }
     std::vector<int> choix;
@@ -26,7 +25,7 @@ protected:
 }  // namespace
 
 TEST_F(Onglets, se_choisissent_a_la_souris_et_au_clavier) {
-    auto* barre = montrer<ui::TabBar>({301, 36}, std::vector<std::string>{"Fiche", "Images", "Documents"});
+    auto* barre = barre_de<ui::TabBar>({301, 36}, std::vector<std::string>{"Fiche", "Images", "Documents"});
     barre->set_grise(2);
     cliquer(*barre, {300, 10});  // the pixels left over belong to the last one
     cliquer(*barre, {150, 10});
@@ -44,7 +43,7 @@ TEST_F(Onglets, se_choisissent_a_la_souris_et_au_clavier) {
 
 TEST_F(Onglets, une_section_se_replie_sans_changer_de_page) {
     using Barre = ui::VerticalTabBar;
-    auto* barre = montrer<Barre>({210, 300}, std::vector<Barre::Onglet>{{"A"}, {"B", "S1"}, {"C", "S1"}, {"D", "S2"}});
+    auto* barre = barre_de<Barre>({210, 300}, std::vector<Barre::Onglet>{{"A"}, {"B", "S1"}, {"C", "S1"}, {"D", "S2"}});
     Barre::Sections repliees;
     barre->on_repli([&](const auto& sections) { repliees = sections; });
     const int titre = barre->FromDIP(30 + 13), b = barre->FromDIP(30 + 26 + 15), sous_s1 = barre->FromDIP(30 + 26 + 26 + 15);

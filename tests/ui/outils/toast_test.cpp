@@ -1,6 +1,8 @@
 #include "ui/outils/toast.h"
 #include "aide_ui/interface.h"
 
+#include <wx/uiaction.h>
+
 namespace {
 
 class Notifications : public TestInterface {
@@ -8,8 +10,8 @@ protected:
     void SetUp() override {
         fenetre = new ui::Frame(nullptr, "Notifications");
         fenetre->SetSize(100, 100, 800, 500);
-        fenetre->Show();
-        attendre([&] { return fenetre->IsActive(); });
+        montrer(*fenetre);
+        attendre([&] { return fenetre->GetSize().x == 800; });
     }
     ui::Frame* fenetre;
 };
@@ -35,8 +37,10 @@ TEST_F(Notifications, s_empilent_dans_le_coin_et_se_resserrent) {
 TEST_F(Notifications, attendent_sous_la_souris_et_partent_seules) {
     const wxWeakRef<wxWindow> lue = ui::show_toast(fenetre, "Lue", {.duree_ms = 10}),
                               seule = ui::show_toast(fenetre, "Seule", {.duree_ms = 10});
-    cliquer(*lue, {100, 10});
-    attendre([&] { return !seule; });
+    attendre([&] {
+        wxUIActionSimulator().MouseMove(lue->GetScreenRect().GetTopLeft() + wxPoint(100, 10));
+        return !seule;
+    });
     EXPECT_TRUE(lue);
 }
 
