@@ -97,17 +97,18 @@ modeles::Recherche BaseCrudPanel::recherche() {
 }
 
 /// Reads the rows of a search, from `debut` on.
-static LazyNavList::FetchPage lecture(DatabaseWorker& db, const ModelDef& modele, const modeles::Recherche& recherche,
-                                      std::int64_t debut = 0) {
-    return [&db, &modele, recherche, debut](std::int64_t offset, std::int64_t limit) {
-        return modeles::search(db, modele, recherche, {limit, debut + offset});
+LazyNavList::FetchPage BaseCrudPanel::lecture(const modeles::Recherche& recherche, std::int64_t debut) {
+    return [=, this](std::int64_t offset, std::int64_t limit) {
+        auto lignes = modeles::search(db_, def_.modele, recherche, {limit, debut + offset});
+        completer_lignes(lignes);
+        return lignes;
     };
 }
 
 void BaseCrudPanel::recharger() {
     const auto demande = recherche();
     const auto debut = pages_->debut(), fenetre = std::min<std::int64_t>(pages_->par_page(), FENETRE);
-    const auto lire = lecture(db_, def_.modele, demande, debut);
+    const auto lire = lecture(demande, debut);
     auto premieres = lire(0, fenetre);
     // A rare word is looked for once: its few rows tell their number.
     const bool toutes = debut == 0 && std::ssize(premieres) < fenetre;
@@ -115,7 +116,7 @@ void BaseCrudPanel::recharger() {
     pages_->set_total(total_, libelle_total(total_));
     if (pages_->debut() != debut) return recharger();  // the list has become shorter
 
-    liste_->set_texte_vide(texte_vide());
+    liste_->set_texte_vide(texte_vide(demande));
     liste_->set_data({lire, std::min<std::int64_t>(pages_->par_page(), total_ - debut), fenetre, std::move(premieres)});
     set_sel(nullptr);
 }
@@ -140,9 +141,9 @@ void BaseCrudPanel::trier(int colonne) {
     charger_page();
 }
 
-std::string BaseCrudPanel::texte_vide() const {
+std::string BaseCrudPanel::texte_vide(const modeles::Recherche& recherche) const {
     if (!query_.empty()) return tr("Rien ne correspond à « {texte} ».", {{"texte", query_}});
-    if (!filters_summary().empty()) return tr("Rien ne correspond à ces critères.");
+    if (!recherche.criteres.empty() || !recherche.condition.empty()) return tr("Rien ne correspond à ces critères.");
     if (!btn_new_ || !peut("CREATE")) return tr("Cette liste est vide.");
     return tr("Cette liste est vide. Le bouton « {nouveau} » ajoute un premier enregistrement.",
               {{"nouveau", tr_libelle(def_.nouveau)}});
@@ -198,7 +199,7 @@ void BaseCrudPanel::on_new() {
 void BaseCrudPanel::on_edit() {
     const Row* fiche = choisie();
     if (!def_.fiche || !fiche || !peut("UPDATE", fiche)) return;
-    ouvrir((*fiche)[fiches().pk], {{lecture(db_, def_.modele, recherche()), total_}, pages_->debut() + liste_->selection()});
+    ouvrir((*fiche)[fiches().pk], {{lecture(recherche()), total_}, pages_->debut() + liste_->selection()});
 }
 
 void BaseCrudPanel::on_delete() {
@@ -206,20 +207,22 @@ void BaseCrudPanel::on_delete() {
     if (!def_.fiche || !ligne || !refus::exiger_droit(this, fiches().table, "DELETE", owner_login_of(*ligne))) return;
     auto fiche = modeles::par_cle(db_, fiches(), (*ligne)[fiches().pk]);
     if (fiche && !ui::confirm_delete(this, fiche->display_label())) return;
+    bool supprimee = false;
     try {
-        const bool supprimee = fiche && fiche->delete_();
-        recharger();
-        flash(supprimee ? "Supprimé." : "Cet enregistrement n'existait déjà plus.", false);
+        supprimee = fiche && fiche->delete_();
     } catch (...) {
-        refus::montrer(this, refus::SUPPRESSION, fiche->display_label());
+        return refus::montrer(this, refus::SUPPRESSION, fiche->display_label());
     }
+    recharger();
+    flash(supprimee ? "Supprimé." : "Cet enregistrement n'existait déjà plus.", false);
 }
 
 // Exports ------------------------------------------------------------------------------------------------------
 
 std::int64_t BaseCrudPanel::exporter(const std::filesystem::path& chemin) {
     std::vector<std::string> entetes;
-    for (const auto& colonne : def_.modele.colonnes) entetes.push_back(colonne.nom);
+    for (const auto& colonne : def_.modele.colonnes)
+        if (!colonne.secret) entetes.push_back(colonne.nom);
     Tableur tableur(entetes, def_.modele.table);
     std::int64_t nombre = 0;
     std::vector<Value> valeurs(entetes.size());
@@ -254,7 +257,7 @@ void BaseCrudPanel::on_print() {
     const auto colonnes = choix.get_selected_indices();
     const auto avertir = [this](const char* message) { ui::messageBox(message, "Impression", wxOK | wxICON_WARNING, this); };
     if (colonnes.empty()) return avertir("Aucune colonne sélectionnée.");
-    const auto lignes = modeles::search(db_, def_.modele, recherche(), {LIGNES_MAX, 0});
+    const auto lignes = lecture(recherche())(0, LIGNES_MAX);
     if (lignes.empty()) return avertir("Aucune donnée à imprimer.");
     if (!apercu_tableau()) return avertir("L'impression n'est pas disponible.");
 

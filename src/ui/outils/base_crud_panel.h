@@ -60,7 +60,7 @@ public:
     virtual void on_edit();
     virtual void on_delete();
 
-    /// Writes every matching row, with the columns of the table as they are stored, and tells how many.
+    /// Writes every matching row, with the columns of its table as they are stored but for secrets, and tells how many.
     std::int64_t exporter(const std::filesystem::path& chemin);
 
 protected:
@@ -69,9 +69,10 @@ protected:
     void construire();
 
     // What a screen may add -----------------------------------------------------------------------------------
-    virtual void garnir_barre(PageToolBar&) {}    // acts after the usual ones
-    virtual void garnir_filtres(PageToolBar&) {}  // a second strip, whose fields call `rechercher`
-    virtual void filtrer(modeles::Recherche&) {}  // the filters in force, for the list, exports and printing alike
+    virtual void garnir_barre(PageToolBar&) {}           // acts after the usual ones
+    virtual void garnir_filtres(PageToolBar&) {}         // a second strip, whose fields call `rechercher`
+    virtual void filtrer(modeles::Recherche&) {}         // the filters in force, for the list, exports and printing alike
+    virtual void completer_lignes(std::vector<Row>&) {}  // columns that no query gives, for the rows shown or printed
     virtual std::string filters_summary() const { return query_; }
     virtual std::string print_subtitle(const std::string& resume) const;
     virtual void completer_impression(TableauImprime&, const std::vector<Row>&, const std::vector<int>& /*colonnes*/) {}
@@ -92,12 +93,13 @@ protected:
 
 private:
     const ModelDef& fiches() const { return def_.fiches ? *def_.fiches : def_.modele; }
+    LazyNavList::FetchPage lecture(const modeles::Recherche& recherche, std::int64_t debut = 0);
     void charger_page();
     bool peut(const char* permission, const Row* fiche = nullptr) const;
     void trier(int colonne);
     void ouvrir(const Value& cle, Parcours parcours);
     void on_key(wxKeyEvent& e);
-    std::string texte_vide() const;
+    std::string texte_vide(const modeles::Recherche& recherche) const;
     const std::string& fichier() const;
 
     std::string query_;

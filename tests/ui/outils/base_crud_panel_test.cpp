@@ -7,6 +7,7 @@
 #include "ui/outils/apercu_tableau.h"
 
 using namespace modele;
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
@@ -17,7 +18,11 @@ const ModelDef VILLES = {
     .table = "villes",
     .libelle = "nom",
     .cherche = {"code", "nom"},
-    .colonnes{{"code", code(20), obligatoire}, {"nom", texte(50), obligatoire}, {"habitants", entier}, {"fondee", date, nul}},
+    .colonnes{{"code", code(20), obligatoire},
+              {"nom", texte(50), obligatoire},
+              {"habitants", entier},
+              {"fondee", date, nul},
+              {"code_acces", texte(20), secret}},
 };
 
 struct Ouverture {
@@ -48,7 +53,8 @@ class EcranDeListe : public TestInterface {
 protected:
     EcranDeListe() {
         db.executescript(
-            "CREATE TABLE villes (id INTEGER PRIMARY KEY AUTOINCREMENT, code TEXT, nom TEXT, habitants INTEGER, fondee TEXT);"
+            "CREATE TABLE villes (id INTEGER PRIMARY KEY AUTOINCREMENT, code TEXT, nom TEXT, habitants INTEGER, fondee TEXT,"
+            " code_acces TEXT);"
             "CREATE VIEW grandes_villes AS SELECT code, nom, id FROM villes WHERE habitants > 100000;"
             "CREATE TABLE clients (id INTEGER PRIMARY KEY, ville_id INTEGER REFERENCES villes(id));");
         for (int i = 1; i <= 120; ++i)
@@ -184,7 +190,7 @@ TEST_F(EcranDeListe, exporte_et_imprime_toute_la_recherche) {
     const auto feuille =
         processus::executer({"unzip", "-p", fichiers::en_texte(dossier / "villes.xlsx"), "xl/worksheets/sheet1.xml"}).sortie;
     EXPECT_THAT(feuille, HasSubstr("<t>Oyem 119</t>"));
-    EXPECT_THAT(feuille, Not(HasSubstr("Makokou")));
+    EXPECT_THAT(feuille, AllOf(Not(HasSubstr("Makokou")), Not(HasSubstr("code_acces"))));
 
     TableauImprime imprime;
     apercu_tableau() = [&](wxWindow*, DatabaseWorker&, const TableauImprime& tableau) { imprime = tableau; };
