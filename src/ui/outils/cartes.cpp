@@ -163,7 +163,7 @@ BlocTotal::BlocTotal(wxWindow* parent, std::string_view libelle, std::string_vie
 }
 
 void BlocTotal::definir(std::string_view montant, std::optional<std::string_view> libelle) {
-    montant_ = montant;
+    montant_ = std::string(montant);
     if (libelle) libelle_ = *libelle;
     // Wider for what does not fit in the smallest letters.
     const auto largeur = [this](const std::string& texte, const wxFont& police) {
@@ -226,7 +226,7 @@ wxStaticBitmap* logo_produit(wxWindow* parent, int hauteur, bool sombre) {
 }
 
 wxPanel* filet_document(wxWindow* parent) {
-    auto* filet = new wxPanel(parent);
+    auto* filet = new Panel(parent);
     filet->SetMinSize({-1, parent->FromDIP(6)});
     filet->SetBackgroundColour(C::ACCENT);
     return filet;

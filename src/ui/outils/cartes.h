@@ -63,6 +63,7 @@ public:
     BlocTotal(wxWindow* parent, std::string_view libelle, std::string_view montant = {}, int points = 15);
     void definir(std::string_view montant, std::optional<std::string_view> libelle = {});
     const std::string& montant() const { return montant_; }
+    void retraduire() override { definir(montant_); }
 
 private:
     void peindre(vn_theme::Contexte& p) const;

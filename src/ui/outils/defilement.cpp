@@ -333,6 +333,7 @@ bool ajouter(wxTopLevelWindow* dialogue, wxSize taille) {
     marge.IncTo({0, 0});
 
     auto* zone = new ZoneDefilante(conteneur);
+    zone->MoveBeforeInTabOrder(conteneur->GetChildren().front());
     zone->SetSizer(new wxBoxSizer(wxVERTICAL));
     for (std::size_t i = corps.debut; i < corps.fin; ++i) deplacer_item(racine, items[i], conteneur, zone);
     const wxSize contenu = zone->GetSizer()->CalcMin();

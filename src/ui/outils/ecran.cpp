@@ -133,6 +133,7 @@ ZoneDefilante::ZoneDefilante(wxWindow* parent)
     SetScrollRate(0, PAS);
     ShowScrollbars(wxSHOW_SB_NEVER, wxSHOW_SB_DEFAULT);
     SetMinSize({80, 80});
+    m_container.DisableSelfFocus();
     Bind(wxEVT_CHILD_FOCUS, [this](wxChildFocusEvent& e) {
         montrer(e.GetWindow());
         e.Skip();

@@ -28,8 +28,22 @@ Dialog::Dialog(wxWindow* parent, std::string_view titre, long style)
     SetLabel(titre);
 }
 
+static wxWindow* premier_au_clavier(const wxWindow* dans) {
+    for (wxWindow* enfant : dans->GetChildren()) {
+        if (enfant->IsTopLevel() || !enfant->IsShown() || !enfant->IsEnabled()) continue;
+        if (wxWindow* dedans = premier_au_clavier(enfant)) return dedans;
+        if (enfant->AcceptsFocusFromKeyboard()) return enfant;
+    }
+    return nullptr;
+}
+
 bool Dialog::Show(bool montrer) {
-    if (montrer && !IsShown()) sans_echec(NOM, [this] { ecran::borner_dialog(this); });
+    if (montrer && !IsShown()) {
+        sans_echec(NOM, [this] { ecran::borner_dialog(this); });
+        // The desktop would choose by the places that widgets had before the bounding.
+        wxWindow* premier = IsDescendant(FindFocus()) ? nullptr : premier_au_clavier(this);
+        if (premier) premier->SetFocus();
+    }
     return Traduit::Show(montrer);
 }
 
@@ -49,6 +63,15 @@ void Dialog::composer(wxWindow* entete, wxWindow* corps, const std::vector<wxWin
     racine->Add(new Divider(this), 0, wxEXPAND);
     racine->Add(rangee, 0, wxEXPAND | wxALL, FromDIP(MARGE * 3 / 4));
     SetSizerAndFit(racine);
+
+    // The Tab key follows the eye, in whatever order these were created.
+    wxWindow* avant = corps;
+    const auto suit = [&avant](wxWindow* fenetre) {
+        fenetre->MoveAfterInTabOrder(avant);
+        avant = fenetre;
+    };
+    if (a_gauche) suit(a_gauche);
+    for (wxWindow* bouton : boutons) suit(bouton);
 }
 
 Entete::Entete(wxWindow* parent, std::string_view titre, std::string_view details) : Traduit(parent) {

@@ -108,7 +108,7 @@ ui::DatePicker* PageToolBar::add_date_picker(ui::Action action, int largeur) {
 }
 
 void PageToolBar::add_separator() {
-    auto* trait = new wxPanel(this, wxID_ANY, wxDefaultPosition, FromDIP(wxSize(1, 24)));
+    auto* trait = new ui::Panel(this, wxID_ANY, wxDefaultPosition, FromDIP(wxSize(1, 24)));
     trait->SetBackgroundColour(C::BORDER);
     add_spacer(6);
     poser(trait, 12);

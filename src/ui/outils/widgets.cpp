@@ -333,7 +333,7 @@ void Notebook::retraduire() {
 
 // Small pieces of screens --------------------------------------------------------------------------------------
 
-Divider::Divider(wxWindow* parent) : wxPanel(parent, wxID_ANY, wxDefaultPosition, wxSize(-1, 1)) {
+Divider::Divider(wxWindow* parent) : Panel(parent, wxID_ANY, wxDefaultPosition, wxSize(-1, 1)) {
     SetMinSize({-1, 1});
     SetBackgroundColour(C::BORDER);
 }

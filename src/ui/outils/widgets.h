@@ -22,7 +22,6 @@
 #include <wx/imaglist.h>
 #include <wx/listctrl.h>
 #include <wx/notebook.h>
-#include <wx/radiobox.h>
 #include <wx/simplebook.h>
 #include <wx/spinctrl.h>
 #include <wx/srchctrl.h>
@@ -279,7 +278,7 @@ using Simplebook = Traduit<wxSimplebook>;
 // Small pieces of screens --------------------------------------------------------------------------------------
 
 /// A line of one pixel across its sizer.
-class Divider : public wxPanel {
+class Divider : public Panel {
 public:
     explicit Divider(wxWindow* parent);
 };

@@ -33,6 +33,25 @@ TEST_F(Bornage, un_dialogue_trop_haut_defile_entre_sa_tete_et_son_pied) {
     EXPECT_GE(corps->GetSize().y, corps->GetBestSize().y);
 }
 
+TEST_F(Bornage, le_clavier_suit_l_oeil_du_premier_champ_aux_boutons) {
+    for (const int lignes : {2, 80}) {
+        auto* dialogue = new ui::Dialog(nullptr, "Clavier");
+        auto* supprimer = new ui::Button(dialogue, "Supprimer");
+        auto* ok = new ui::Button(dialogue, "OK", {.id = wxID_OK});
+        auto* annuler = new ui::Button(dialogue, "Annuler", {.id = wxID_CANCEL});
+        auto* corps = formulaire(dialogue, lignes);
+        dialogue->composer(new ui::Entete(dialogue, "Clavier"), corps, {annuler, ok}, supprimer);
+        montrer(*dialogue);
+        EXPECT_EQ(wxWindow::FindFocus(), corps->GetChildren().front());
+
+        corps->GetChildren().back()->SetFocus();
+        for (wxWindow* attendu : std::initializer_list<wxWindow*>{supprimer, annuler, ok, corps->GetChildren().front()}) {
+            taper(WXK_TAB);
+            EXPECT_EQ(wxWindow::FindFocus(), attendu) << lignes << " " << ui::source(attendu);
+        }
+    }
+}
+
 TEST_F(Bornage, un_dialogue_qui_tient_reste_comme_il_est) {
     auto* dialogue = new ui::Dialog(nullptr, "Petit");
     auto* corps = formulaire(dialogue, 3);
