@@ -7,24 +7,33 @@
 //     TEST_P(Depots, …) { db.insert("depots", …); }
 
 #include "aide/dossier.h"
+#include "base/fichiers.h"
 #include "base/ini.h"
 #include "db/database_worker.h"
+#include "migrations/schema.h"
 
 #include <gtest/gtest.h>
 #include <cstdlib>
+#include <fstream>
 #include <random>
 
-/// A new, empty base, gone with the object.
+/// A new base, gone with the object: empty, or a company with its first rows.
 class BaseDeTest {
 public:
-    explicit BaseDeTest(Moteur moteur = Moteur::SQLITE) : moteur_(moteur), params_(nouvelle()) {
-        DatabaseWorker::creer_base(moteur_, params_);
-        db_ = ouvrir();
+    enum Contenu { VIDE, SOCIETE };
+
+    explicit BaseDeTest(Moteur moteur = Moteur::SQLITE, Contenu contenu = VIDE) : moteur_(moteur), params_(nouvelle()) {
+        if (contenu == SOCIETE)
+            moteur == Moteur::MYSQL ? reprendre_societe() : copier_societe();
+        else
+            DatabaseWorker::creer_base(moteur_, params_);
+        if (!db_) db_ = ouvrir();
+        if (db_->est_sqlite()) db_->execute("PRAGMA synchronous = OFF");  // no test outlives a power cut
     }
     ~BaseDeTest() {
-        if (moteur_ == Moteur::MYSQL) ouvrir()->execute("DROP DATABASE " + params_.texte("database"));
+        if (moteur_ == Moteur::MYSQL && !partagee_) ouvrir()->execute("DROP DATABASE " + params_.texte("database"));
         db_.reset();
-        if (moteur_ == Moteur::FIREBIRD) std::filesystem::remove(params_.texte("racine") + params_.texte("database"));
+        if (moteur_ == Moteur::FIREBIRD) std::filesystem::remove(fichier());
     }
 
     DatabaseWorker& operator*() const { return *db_; }
@@ -51,11 +60,59 @@ private:
         const std::string nom = "t" + std::to_string(std::random_device{}());
         return params.mettre("database", moteur_ == Moteur::MYSQL ? nom : params.texte("dossier") + "/" + nom + ".fdb");
     }
+    std::filesystem::path fichier() const { return params_.texte("racine") + params_.texte("database"); }
+
+    /// The schema takes seconds on a server: the first company of a program is the model of the others.
+    void copier_societe() {
+        static std::map<Moteur, std::string> modeles;
+        std::string& modele = modeles[moteur_];
+        if (modele.empty()) {
+            DatabaseWorker::creer_base(moteur_, params_);
+            appliquer_schema(*ouvrir());
+            modele = fichiers::lire(fichier()).value();
+        } else {
+            std::ofstream(fichier(), std::ios::binary) << modele;
+        }
+    }
+
+    /// MySQL has no file to copy: one company serves the whole program, its tables put back as they were.
+    void reprendre_societe() {
+        static Row societe;
+        static std::map<std::string, std::pair<std::string, std::vector<Row>>> depart;  // state and rows of each table
+        partagee_ = true;
+        if (societe.empty()) {
+            DatabaseWorker::creer_base(moteur_, societe = params_);
+            appliquer_schema(*ouvrir());
+        }
+        params_ = societe;
+        db_ = ouvrir();
+        std::string tables;
+        std::map<std::string, std::string> etats;
+        for (const auto& t : db_->fetch_all("SELECT table_name AS nom, auto_increment AS suivant FROM information_schema.tables"
+                                            " WHERE table_schema = DATABASE() AND table_type = 'BASE TABLE'")) {
+            tables += (tables.empty() ? "" : ", ") + t.texte("nom");
+            etats[t.texte("nom")] = t.texte("suivant");
+        }
+        for (const auto& t : db_->fetch_all("CHECKSUM TABLE " + tables))
+            etats[t.texte("table").substr(params_.texte("database").size() + 1)] += " " + t.texte("checksum");
+        db_->execute("SET foreign_key_checks = 0");
+        for (const auto& [table, etat] : etats) {
+            const auto connue = depart.find(table);
+            if (connue == depart.end()) {
+                depart[table] = {etat, db_->fetch_all("SELECT * FROM " + table)};
+            } else if (connue->second.first != etat) {
+                db_->execute("TRUNCATE TABLE " + table);
+                for (const Row& ligne : connue->second.second) db_->insert(table, ligne);
+            }
+        }
+        db_->execute("SET foreign_key_checks = 1");
+    }
 
     DossierDeTest dossier_;
     Moteur moteur_;
     Row params_;
     std::unique_ptr<DatabaseWorker> db_;
+    bool partagee_ = false;
 };
 
 inline std::vector<Moteur> moteurs_presents() {
@@ -67,14 +124,16 @@ inline std::vector<Moteur> moteurs_presents() {
 
 class SurChaqueMoteur : public testing::TestWithParam<Moteur> {
 protected:
-    BaseDeTest base{GetParam()};
+    explicit SurChaqueMoteur(BaseDeTest::Contenu contenu = BaseDeTest::VIDE) : base(GetParam(), contenu) {}
+
+    BaseDeTest base;
     DatabaseWorker& db = *base;
 };
 
 #define SUR_CHAQUE_MOTEUR(Classe)                                                    \
     INSTANTIATE_TEST_SUITE_P(Moteurs, Classe, testing::ValuesIn(moteurs_presents()), \
                              [](const auto& cas) { return std::string(nom_moteur(cas.param)); })
-/// For rules whose SQL has nothing particular: the schema of a company takes seconds on a server.
+/// For rules whose SQL has nothing particular.
 #define SUR_SQLITE(Classe)                                                     \
     INSTANTIATE_TEST_SUITE_P(Moteurs, Classe, testing::Values(Moteur::SQLITE), \
                              [](const auto& cas) { return std::string(nom_moteur(cas.param)); })

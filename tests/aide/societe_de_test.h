@@ -3,14 +3,10 @@
 
 #include "aide/base_de_test.h"
 #include "db/base_model.h"
-#include "migrations/schema.h"
 
 class SocieteDeTest : public SurChaqueMoteur {
 protected:
-    SocieteDeTest() {
-        if (db.est_sqlite()) db.execute("PRAGMA synchronous = OFF");  // no test here outlives a power cut
-        appliquer_schema(db);
-    }
+    SocieteDeTest() : SurChaqueMoteur(BaseDeTest::SOCIETE) {}
 
     /// Saves a record that must be accepted.
     BaseModel creer(const ModelDef& def, const Row& valeurs) {

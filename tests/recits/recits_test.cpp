@@ -59,8 +59,7 @@ class Recits : public testing::TestWithParam<std::tuple<Moteur, std::string>> {}
 }  // namespace
 
 TEST_P(Recits, se_passe_comme_il_est_ecrit) {
-    const BaseDeTest base(std::get<0>(GetParam()));
-    appliquer_schema(*base);
+    const BaseDeTest base(std::get<0>(GetParam()), BaseDeTest::SOCIETE);
     for (const Pas& pas : lire_recit(std::get<1>(GetParam()))) {
         SCOPED_TRACE(std::get<1>(GetParam()) + ":" + std::to_string(pas.ligne) + "  " + pas.instruction);
         if (pas.refuse) {
