@@ -337,27 +337,45 @@ const ColonneDef& declaree(const ModelDef& def, std::string_view nom) {
     throw std::invalid_argument("no column " + std::string(nom) + " in " + def.table);
 }
 
-/// Whether one searched column holds the parameter; "client_id.raison_sociale" looks in the table that it names.
-std::string contient(DatabaseWorker& db, const ModelDef& def, std::string_view cherche) {
-    const auto point = cherche.find('.');
-    if (point == cherche.npos) return db.like_expr(cherche);
-    const auto& reference = declaree(def, cherche.substr(0, point));
-    return reference.nom + " IN (SELECT " + (reference.sorte == Sorte::CLE ? "id" : reference.vers->cle_metier()) + " FROM " +
-           reference.vers->table + " WHERE " + db.like_expr(cherche.substr(point + 1)) + ")";
+/// The searched columns, those of the table itself first, then by the column that names another table.
+std::vector<std::pair<const ColonneDef*, std::vector<std::string>>> cherchees(const ModelDef& def) {
+    std::vector<std::pair<const ColonneDef*, std::vector<std::string>>> groupes;
+    for (const std::string& cherche : def.cherche) {
+        const auto point = cherche.find('.');
+        const ColonneDef* reference = point == cherche.npos ? nullptr : &declaree(def, cherche.substr(0, point));
+        auto groupe = std::find_if(groupes.begin(), groupes.end(), [&](const auto& g) { return g.first == reference; });
+        if (groupe == groupes.end()) groupe = groupes.insert(reference ? groupes.end() : groupes.begin(), {reference, {}});
+        groupe->second.push_back(reference ? cherche.substr(point + 1) : cherche);
+    }
+    return groupes;
+}
+
+/// The rows whose searched columns hold `mot`. Without `par_index`, each row is read in the order of the list.
+std::string contient(DatabaseWorker& db, const ModelDef& def, const std::string& mot, Params& params, bool par_index) {
+    std::vector<std::string> ou;
+    for (const auto& [reference, colonnes] : cherchees(def)) {
+        if (reference) {
+            // "+": no index of the column.
+            ou.push_back((par_index ? "" : "+") + reference->nom + " IN (SELECT " +
+                         (reference->sorte == Sorte::CLE ? "id" : reference->vers->cle_metier()) + " FROM " +
+                         reference->vers->table + " WHERE " + db.contient_expr(reference->vers->table, colonnes, mot, params) +
+                         ")");
+        } else if (par_index) {
+            ou.push_back(db.contient_expr(def.table, colonnes, mot, params));
+        } else {
+            for (const auto& colonne : colonnes) ou.push_back(db.like_expr(colonne));
+            params.insert(params.end(), colonnes.size(), "%" + mot + "%");
+        }
+    }
+    return "(" + joindre(ou, " OR ") + ")";
 }
 
 /// " WHERE …", empty when every row is chosen.
-Requete selection(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche) {
+Requete selection(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, bool par_index = true) {
     std::vector<std::string> conditions;
     Params params;
-    if (!recherche.texte.empty() && !def.cherche.empty()) {
-        std::vector<std::string> ou;
-        for (const auto& colonne : def.cherche) ou.push_back(contient(db, def, colonne));
-        // One or two letters are found soon in the order of the list; a longer word may be nowhere.
-        const auto texte = joindre(ou, " OR ");
-        conditions.push_back("(" + (nb_caracteres(recherche.texte) > 2 ? db.rare_expr(texte) : texte) + ")");
-        params.assign(ou.size(), "%" + recherche.texte + "%");
-    }
+    if (!recherche.texte.empty() && !def.cherche.empty())
+        conditions.push_back(contient(db, def, recherche.texte, params, par_index));
     for (auto [nom, valeur] : recherche.criteres) {
         const auto& colonne = nom == def.pk ? def.pk : declaree(def, nom).nom;
         conditions.push_back(colonne + (valeur.est_null() ? " IS NULL" : " = ?"));
@@ -368,6 +386,24 @@ Requete selection(DatabaseWorker& db, const ModelDef& def, const Recherche& rech
         params.insert(params.end(), recherche.valeurs.begin(), recherche.valeurs.end());
     }
     return {conditions.empty() ? "" : " WHERE " + joindre(conditions, " AND "), std::move(params)};
+}
+
+/// The same for one page. Few rows are sorted once an index of texts has found them; many are met soon in the order of
+/// the list, whose index then serves instead.
+Requete selection_de_page(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche) {
+    constexpr std::int64_t BEAUCOUP = 3000;
+    auto choisies = selection(db, def, recherche);
+    if (def.pk != "id" || choisies.sql.find(" MATCH ") == choisies.sql.npos) return choisies;
+    const auto propres = cherchees(def).front();
+    if (propres.first || !db.est_courant(def.table, propres.second, recherche.texte)) {
+        const auto trouvees = db.fetch_all("SELECT id FROM " + def.table + choisies.sql, choisies.params, {BEAUCOUP, {}});
+        if (std::ssize(trouvees) < BEAUCOUP) {
+            std::string cles;
+            for (const auto& row : trouvees) cles.append(cles.empty() ? "" : ",").append(row.valeur(0).texte());
+            return {" WHERE id IN (SELECT value FROM json_each(?))", {"[" + cles + "]"}};
+        }
+    }
+    return selection(db, def, recherche, false);
 }
 
 std::string ordre(const ModelDef& def, const Recherche& recherche) {
@@ -407,7 +443,7 @@ Recherche& Recherche::et(std::string_view autre, const Params& ses_valeurs) {
 }
 
 std::vector<Row> search(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, const Page& page) {
-    const auto choisies = selection(db, def, recherche);
+    const auto choisies = selection_de_page(db, def, recherche);
     const auto tri = ordre(def, recherche);
     // The keys of the page first: sorting and skipping a million rows then carries none of them.
     const auto cles = db.avec_page("SELECT " + def.pk + " AS cle_page FROM " + def.table + choisies.sql + tri, page);

@@ -333,6 +333,36 @@ std::string DatabaseWorker::like_expr(std::string_view colonne) const {
     return pilote_->like_expr(colonne);
 }
 
-std::string DatabaseWorker::rare_expr(std::string_view condition) const {
-    return pilote_->rare_expr(condition);
+/// What the index of texts is asked for, when it covers these columns.
+std::optional<Value> DatabaseWorker::cherche_par_index(std::string_view table, const std::vector<std::string>& colonnes,
+                                                       std::string_view mot) {
+    // It knows groups of three letters; "%" and "_" stand for any.
+    if (!est_sqlite() || nb_caracteres(mot) < 3 || mot.find_first_of("%_") != mot.npos) return {};
+    const std::lock_guard verrou(verrou_);
+    const Table& indexees = decrire("texte_" + std::string(table));
+    if (!std::all_of(colonnes.begin(), colonnes.end(), [&](const auto& c) { return indexees.contains(c); })) return {};
+    return "{" + joindre(colonnes, " ") + "} : \"" + remplacer(mot, "\"", "\"\"") + "\"";
+}
+
+std::string DatabaseWorker::contient_expr(std::string_view table, const std::vector<std::string>& colonnes, std::string_view mot,
+                                          Params& params, std::string_view alias) {
+    const std::string prefixe = alias.empty() ? "" : std::string(alias) + ".", index = "texte_" + std::string(table);
+    if (auto cherche = cherche_par_index(table, colonnes, mot)) {
+        params.push_back(std::move(*cherche));
+        return prefixe + "id IN (SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?)";
+    }
+    std::vector<std::string> ou;
+    for (const auto& colonne : colonnes) {
+        ou.push_back(like_expr(prefixe + colonne));
+        params.emplace_back("%" + std::string(mot) + "%");
+    }
+    return "(" + joindre(ou, " OR ") + ")";
+}
+
+bool DatabaseWorker::est_courant(std::string_view table, const std::vector<std::string>& colonnes, std::string_view mot) {
+    constexpr std::int64_t BEAUCOUP = 3000;
+    const auto cherche = cherche_par_index(table, colonnes, mot);
+    const std::string index = "texte_" + std::string(table);
+    return cherche &&
+           fetch_all("SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?", {*cherche}, {1, BEAUCOUP}).size() == 1;
 }

@@ -146,9 +146,13 @@ public:
     /// `colonne` holds the parameter, whatever the case of letters; the parameter is "%word%". A word longer than
     /// the column finds nothing instead of failing.
     std::string like_expr(std::string_view colonne) const;
-    /// A condition that few rows meet. Told so, the engine reads the table straight through and sorts what it finds,
-    /// rather than follow the index of the order from row to row.
-    std::string rare_expr(std::string_view condition) const;
+    /// A row of `table` holds the word in one of these columns; its values are added to `params`. Large tables have an
+    /// index of their texts (`texte_…` in data/sqlite/5index.sql), which finds a part of a word among millions.
+    /// `alias` names the table in the query.
+    std::string contient_expr(std::string_view table, const std::vector<std::string>& colonnes, std::string_view mot,
+                              Params& params, std::string_view alias = {});
+    /// So many rows hold it that a list meets enough of them in its own order, sooner than the index gives them all.
+    bool est_courant(std::string_view table, const std::vector<std::string>& colonnes, std::string_view mot);
 
 private:
     class Bloc {
@@ -174,6 +178,7 @@ private:
     Value inserer(std::string_view table, const Row& data, std::string_view pk, bool remplacer);
     std::optional<Row> nettoyer(std::string_view table, const Row& data);
     const Table& decrire(std::string_view table);
+    std::optional<Value> cherche_par_index(std::string_view table, const std::vector<std::string>& colonnes, std::string_view mot);
     void oublier_si_schema(std::string_view sql);
 
     const Moteur moteur_;

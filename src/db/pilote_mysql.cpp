@@ -20,15 +20,15 @@ constexpr const char* BIBLIOTHEQUE = "libmariadb.so.3";
 constexpr unsigned OCTETS = 63;  // the character set of bytes
 constexpr unsigned VERROU_MORTEL = 1213, HORS_PREPARATION = 1295, SERVEUR_PARTI = 2006, SERVEUR_PERDU = 2013;
 
-#define FONCTIONS(X)                                                                                                       \
-    X(mysql_init)                                                                                                          \
-    X(mysql_options)                                                                                                       \
-    X(mysql_real_connect) X(mysql_close) X(mysql_errno) X(mysql_error) X(mysql_real_query) X(mysql_store_result)           \
-        X(mysql_free_result) X(mysql_affected_rows) X(mysql_num_fields) X(mysql_fetch_fields) X(mysql_stmt_init)           \
-            X(mysql_stmt_close) X(mysql_stmt_errno) X(mysql_stmt_error) X(mysql_stmt_prepare) X(mysql_stmt_param_count)    \
-                X(mysql_stmt_field_count) X(mysql_stmt_result_metadata) X(mysql_stmt_bind_param) X(mysql_stmt_bind_result) \
-                    X(mysql_stmt_execute) X(mysql_stmt_store_result) X(mysql_stmt_fetch) X(mysql_stmt_fetch_column)        \
-                        X(mysql_stmt_free_result) X(mysql_stmt_affected_rows) X(mysql_stmt_insert_id)
+// clang-format off
+#define FONCTIONS(X) \
+    X(mysql_init) X(mysql_options) X(mysql_real_connect) X(mysql_close) X(mysql_errno) X(mysql_error) X(mysql_real_query) \
+    X(mysql_store_result) X(mysql_free_result) X(mysql_affected_rows) X(mysql_num_fields) X(mysql_fetch_fields) \
+    X(mysql_stmt_init) X(mysql_stmt_close) X(mysql_stmt_errno) X(mysql_stmt_error) X(mysql_stmt_prepare) \
+    X(mysql_stmt_param_count) X(mysql_stmt_field_count) X(mysql_stmt_result_metadata) X(mysql_stmt_bind_param) \
+    X(mysql_stmt_bind_result) X(mysql_stmt_execute) X(mysql_stmt_store_result) X(mysql_stmt_fetch) \
+    X(mysql_stmt_fetch_column) X(mysql_stmt_free_result) X(mysql_stmt_affected_rows) X(mysql_stmt_insert_id)
+// clang-format on
 
 /// The functions of the client library, loaded at the first connection.
 struct Client {

@@ -223,10 +223,6 @@ public:
     }
     std::string like_expr(std::string_view colonne) const override { return "semblable(" + std::string(colonne) + ", ?)"; }
 
-    std::string rare_expr(std::string_view condition) const override {
-        return "likelihood((" + std::string(condition) + "), 0.0001)";
-    }
-
     std::string sql_insert(std::string_view table, const Row& data, std::string_view cle, bool remplacer) const override {
         std::string sql = Pilote::sql_insert(table, data, cle, remplacer);
         if (!remplacer) return sql;

@@ -59,6 +59,8 @@ Creation lire_creation(std::string_view instruction) {
     const std::string genre = mots[i++];
     if (suit("if")) i += 2;  // NOT EXISTS
     const std::string nom = mots[i++];
+    if (genre == "virtual")
+        return {Creation::TEXTE, mots[i], mots[i].substr(mots[i].find('_') + 1)};  // "virtual table texte_articles"
     if (genre == "table") return {Creation::TABLE, nom};
     if (genre == "view") return {Creation::VUE, nom};
     if (genre == "index") return {Creation::INDEX, nom};

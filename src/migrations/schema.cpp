@@ -83,7 +83,7 @@ struct Catalogue {
 // Any other AFTER trigger on these tables was left by an older schema, and would move stock a second time.
 constexpr const char* TRIGGERS_SQLITE =
     "SELECT name AS nom FROM sqlite_master WHERE type = 'trigger' AND UPPER(sql) LIKE '% AFTER %'"
-    " AND tbl_name IN ('lignes_documents', 'entetes_documents', 'mouvements_stock')";
+    " AND tbl_name IN ('lignes_documents', 'entetes_documents', 'mouvements_stock') AND name NOT LIKE 'texte_%'";
 constexpr const char* TRIGGERS_FIREBIRD =
     "SELECT TRIM(RDB$TRIGGER_NAME) AS nom FROM RDB$TRIGGERS WHERE RDB$SYSTEM_FLAG = 0 AND MOD(RDB$TRIGGER_TYPE, 2) = 0"
     " AND RDB$RELATION_NAME IN ('LIGNES_DOCUMENTS', 'ENTETES_DOCUMENTS', 'MOUVEMENTS_STOCK')";
@@ -289,8 +289,50 @@ private:
 
     void creer_index() {
         const Catalogue catalogue(db_);
-        for (const auto& instruction : script_sql::decouper(index_))
-            if (!catalogue.contient(lire_creation(instruction))) tenter(instruction);
+        for (const auto& instruction : script_sql::decouper(index_)) {
+            const Creation creation = lire_creation(instruction);
+            if (creation.genre == Creation::TEXTE)
+                creer_index_de_textes(creation, instruction);
+            else if (!catalogue.contient(creation))
+                tenter(instruction);
+        }
+    }
+
+    /// An index of the columns that it names in a table, kept by triggers.
+    void creer_index_de_textes(const Creation& index, const std::string& instruction) {
+        const auto presents =
+            db_.fetch_all("SELECT sql FROM sqlite_master WHERE name = ? OR (type = 'trigger' AND name LIKE ?) ORDER BY type",
+                          {index.nom, index.nom + "_%"});
+        if (presents.size() == 4 && presents.front().texte("sql") == instruction) return;
+
+        std::vector<std::string> colonnes, avant, apres, changees;
+        db_.bloc([&] {
+            db_.execute("DROP TABLE IF EXISTS " + index.nom);
+            db_.execute(instruction);
+            for (const auto& c : db_.fetch_all("SELECT name AS nom FROM pragma_table_info(?)", {index.nom})) {
+                const std::string nom = c.texte("nom");
+                colonnes.push_back(nom);
+                avant.push_back("OLD." + nom);
+                apres.push_back("NEW." + nom);
+                changees.push_back("OLD." + nom + " IS NOT NEW." + nom);
+            }
+            const std::string liste = joindre(colonnes, ", ");
+            const std::string ajouter =
+                "INSERT INTO " + index.nom + " (rowid, " + liste + ") VALUES (NEW.id, " + joindre(apres, ", ") + "); ";
+            const std::string retirer = "INSERT INTO " + index.nom + " (" + index.nom + ", rowid, " + liste +
+                                        ") VALUES ('delete', OLD.id, " + joindre(avant, ", ") + "); ";
+            for (const auto& [nom, quand, actes] :
+                 {std::tuple{"_ins", " AFTER INSERT ON " + index.table, ajouter},
+                  {"_del", " AFTER DELETE ON " + index.table, retirer},
+                  {"_upd", " AFTER UPDATE OF " + liste + " ON " + index.table + " WHEN " + joindre(changees, " OR "),
+                   retirer + ajouter}}) {
+                db_.execute("DROP TRIGGER IF EXISTS " + index.nom + nom);
+                db_.execute("CREATE TRIGGER " + index.nom + nom + quand + " BEGIN " + actes + "END");
+            }
+            db_.execute("INSERT INTO " + index.nom + " (" + index.nom +
+                        ", rank) VALUES ('automerge', 8)");  // fewer, longer merges
+            db_.execute("INSERT INTO " + index.nom + " (" + index.nom + ") VALUES ('rebuild')");
+        });
     }
 
     void signer(const Value& empreinte) {

@@ -65,7 +65,8 @@ const ModelDef ENTETES_DOCUMENTS = {
     .table = "entetes_documents",
     .code = "numero",
     .libelle = "numero",
-    .cherche{"numero", "tiers_nom"},
+    .cherche{"numero", "tiers_nom", "reference_externe", "objet"},
+    .tri = "date_document DESC",
     .audit = true,
     .colonnes{
         {"numero", code(50), obligatoire, unique},
@@ -124,7 +125,7 @@ const ModelDef ENTETES_DOCUMENTS = {
 const ModelDef LIGNES_DOCUMENTS = {
     .table = "lignes_documents",
     .libelle = "designation",
-    .cherche{"designation", "reference_article", "lot_numero"},
+    .cherche{"document_numero.numero", "article_code.code", "article_code.designation"},
     .tri = "document_numero, numero_ligne",
     .colonnes{
         {"document_numero", reference(ENTETES_DOCUMENTS), obligatoire},

@@ -67,7 +67,8 @@ const ModelDef MOUVEMENTS_STOCK = {
     .table = "mouvements_stock",
     .code = "numero",
     .libelle = "numero",
-    .cherche{"numero", "article_code", "article_code.designation", "document_numero", "lot_numero", "motif"},
+    .cherche{"numero", "lot_numero", "motif", "article_code.code",
+             "article_code.designation"},  // `numero` begins with the document's
     .tri = "date_mouvement DESC, id DESC",
     .vue = "view_mouvements_stock",
     .colonnes{
@@ -135,9 +136,9 @@ const ModelDef STOCK_ARTICLES = {
     .pk = "code_article",
     .code = "code_article",
     .libelle = "designation",
-    .cherche{"code_article", "designation", "famille_code"},
+    .cherche{"code_article.code", "code_article.designation", "code_article.famille_code"},
     .colonnes{
-        {"code_article", texte(50)},
+        {"code_article", reference(ARTICLES)},
         {"designation", texte(255)},
         {"designation_courte", texte(255)},
         {"type_article", texte(20)},

@@ -34,6 +34,33 @@ TEST_P(Fiches, se_trouvent_par_un_morceau_de_leur_nom) {
     }
 }
 
+TEST_P(Fiches, se_trouvent_sous_leur_nom_du_jour) {
+    auto article = creer(ARTICLES, {{"code", "EQ-1"}, {"designation", "Équerre d'acier"}});
+    const auto trouves = [&](const char* texte) { return trouver(ARTICLES, {.texte = texte}); };
+    for (const char* texte : {"ÉQUERRE", "d'ac", "q-1", "r", "éq%acier"})
+        EXPECT_THAT(trouves(texte), ElementsAre("EQ-1")) << texte;
+    EXPECT_THAT(trouves("\"acier\""), ElementsAre());
+
+    article.mettre("designation", "Équerre de laiton").save();
+    EXPECT_THAT(trouves("acier"), ElementsAre());
+    EXPECT_THAT(trouves("LAITON"), ElementsAre("EQ-1"));
+    article.delete_();
+    EXPECT_THAT(trouves("laiton"), ElementsAre());
+}
+
+TEST(FichesNombreuses, un_mot_que_toutes_portent_donne_la_premiere_page) {
+    const BaseDeTest base(Moteur::SQLITE, BaseDeTest::SOCIETE);
+    std::vector<Params> articles;
+    for (int i = 0; i < 4000; ++i) articles.push_back({"V" + std::to_string(10'000 + i), i % 1000 ? "Vis" : "Vis dorée"});
+    base->execute_many("INSERT INTO articles (code, designation) VALUES (?, ?)", articles);
+    for (const auto& [texte, nombre] : {std::pair{"vis", 4000}, {"dorée", 4}}) {
+        const auto page = modeles::search(*base, ARTICLES, {.texte = texte, .tri = "code", .decroissant = true}, {2, 0});
+        ASSERT_EQ(page.size(), 2u) << texte;
+        EXPECT_EQ(page.front().texte("code"), nombre == 4 ? "V13000" : "V13999");
+        EXPECT_EQ(modeles::count_search(*base, ARTICLES, {.texte = texte}), nombre);
+    }
+}
+
 TEST_P(Fiches, refusent_en_francais) {
     const Row article{{"code", "A"}, {"designation", "Riz"}}, tiers{{"code", "A"}, {"raison_sociale", "Awa"}};
     const Row promotion{{"code", "P"}, {"libelle", "Soldes"}, {"date_debut", "2026-02-01"}, {"date_fin", "2026-02-01"}};
@@ -150,6 +177,10 @@ TEST_P(Fiches, une_piece_part_avec_ses_lignes_ou_reste_entiere) {
                              {"quantite_livree", 3}});
     const auto stock = [&] { return db.fetch_scalar("SELECT quantite_reelle FROM stocks WHERE article_code = 'RIZ'").reel(); };
     ASSERT_EQ(stock(), -3);
+    for (const char* texte : {"fav-1", "riz"}) {  // the line and its movement, by the document and by the article
+        EXPECT_THAT(trouver(LIGNES_DOCUMENTS, {.texte = texte}, "article_code"), ElementsAre("RIZ"));
+        EXPECT_THAT(trouver(MOUVEMENTS_STOCK, {.texte = texte}, "article_code"), ElementsAre("RIZ"));
+    }
 
     creer(REGLEMENTS, {{"numero", "RGL-1"},
                        {"type_reglement", "ENCAISSEMENT_CLIENT"},

@@ -40,10 +40,10 @@ std::string decrire(const ColonneDef& c) {
 
 // The description of a table and the table itself are written in two places.
 TEST(ModelesEtSchema, se_disent_la_meme_chose) {
-    const BaseDeTest base;
-    appliquer_schema(*base);
+    const BaseDeTest base(Moteur::SQLITE, BaseDeTest::SOCIETE);
     std::set<std::string> sans_modele;
-    for (const auto& table : base->fetch_all("SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite%'"))
+    for (const auto& table : base->fetch_all(
+             "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite%' AND name NOT LIKE 'texte_%'"))
         sans_modele.insert(table.texte("name"));
 
     for (const auto* def : modeles::toutes()) {

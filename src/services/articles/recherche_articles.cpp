@@ -66,12 +66,8 @@ std::vector<Article> rechercher_articles(DatabaseWorker& db, const Filtre& filtr
     std::string conditions = "a.est_actif = 1";
     Params valeurs;
     const std::string texte(rogner(filtre.texte));
-    if (!texte.empty()) {
-        const std::string ou =
-            db.like_expr("a.code") + " OR " + db.like_expr("a.code_barre") + " OR " + db.like_expr("a.designation");
-        conditions += " AND (" + (nb_caracteres(texte) > 2 ? db.rare_expr(ou) : ou) + ")";
-        valeurs.assign(3, "%" + texte + "%");
-    }
+    if (!texte.empty())
+        conditions += " AND " + db.contient_expr("articles", {"code", "code_barre", "designation"}, texte, valeurs, "a");
     if (!filtre.famille_code.empty()) {
         conditions += " AND a.famille_code = ?";
         valeurs.emplace_back(filtre.famille_code);
