@@ -12,19 +12,40 @@ void garder(const T& valeur) {
     asm volatile("" : : "r"(&valeur) : "memory");
 }
 
+using Horloge = std::chrono::steady_clock;
+
+/// The duration of one run, in seconds.
+template <typename Travail>
+double une_duree(Travail&& travail) {
+    const auto t = Horloge::now();
+    travail();
+    return std::chrono::duration<double>(Horloge::now() - t).count();
+}
+
+inline double mediane(std::vector<double>& valeurs) {
+    std::nth_element(valeurs.begin(), valeurs.begin() + static_cast<std::ptrdiff_t>(valeurs.size() / 2), valeurs.end());
+    return valeurs[valeurs.size() / 2];
+}
+
 /// The median duration of one run, in seconds: at least `tours` runs and half a second of them.
 template <typename Travail>
 double duree(Travail&& travail, int tours = 5) {
-    using Horloge = std::chrono::steady_clock;
-    std::vector<double> durees;
+    std::vector<double> passees;
     const auto debut = Horloge::now();
-    while (static_cast<int>(durees.size()) < tours || Horloge::now() - debut < std::chrono::milliseconds(500)) {
-        const auto t = Horloge::now();
-        travail();
-        durees.push_back(std::chrono::duration<double>(Horloge::now() - t).count());
+    while (static_cast<int>(passees.size()) < tours || Horloge::now() - debut < std::chrono::milliseconds(500))
+        passees.push_back(une_duree(travail));
+    return mediane(passees);
+}
+
+/// The median durations of two pieces of work run in turn, so that what else the machine does weighs on both.
+template <typename Un, typename Autre>
+std::pair<double, double> durees(Un&& un, Autre&& autre, int tours = 7) {
+    std::vector<double> a, b;
+    for (int i = 0; i < tours; ++i) {
+        a.push_back(une_duree(un));
+        b.push_back(une_duree(autre));
     }
-    std::nth_element(durees.begin(), durees.begin() + durees.size() / 2, durees.end());
-    return durees[durees.size() / 2];
+    return {mediane(a), mediane(b)};
 }
 
 /// `nom valeur unité`, and the ratio to what the figure is compared with.
