@@ -336,8 +336,13 @@ private:
     }
 
     void signer(const Value& empreinte) {
-        const Row signature = {{"version", SCHEMA_VERSION}, {"applique_le", maintenant()}, {"empreinte", empreinte}};
-        if (db_.update("schema_version", signature, "id = 1") == 0) db_.insert("schema_version", Row(signature).mettre("id", 1));
+        try {
+            db_.insert_or_replace(
+                "schema_version",
+                {{"id", 1}, {"version", SCHEMA_VERSION}, {"applique_le", maintenant()}, {"empreinte", empreinte}});
+        } catch (const ErreurBase& e) {
+            if (e.genre != ErreurBase::DOUBLON) throw;  // another station signed meanwhile
+        }
     }
 
     DatabaseWorker& db_;
