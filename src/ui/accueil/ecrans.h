@@ -1,0 +1,30 @@
+#pragma once
+// Every screen that the main window opens in a tab, one row each:
+//
+//     {"clients", "Clients", creer<ClientPanel>},
+//
+// The identifier is the one of the sidebar, the toolbar, the menus and the rights. Types of documents bring screens of
+// their own, which `ContentNotebook` adds.
+
+#include <string_view>
+#include <vector>
+
+class DatabaseWorker;
+class wxWindow;
+
+namespace ecrans {
+
+using Fabrique = wxWindow* (*)(wxWindow* parent, DatabaseWorker& db);
+
+struct Ecran {
+    std::string_view id;
+    const char* titre;  // French source text
+    Fabrique creer;
+};
+
+extern const std::vector<Ecran> TOUS;
+
+/// Null when no row bears this identifier.
+const Ecran* trouver(std::string_view id);
+
+}  // namespace ecrans

@@ -1,0 +1,41 @@
+#pragma once
+// The main window of Vernalis: menus, toolbar, sidebar, tabs and status bar around the open base.
+//
+// It owns the base and hands it to every screen. Screens and commands reach it through these functions; what it is
+// made of lies beside it: `menu_principal`, `barre_outils`, `nav_panel`, `content_notebook`, `commandes`, `veille`.
+
+#include "config/user_prefs.h"
+#include "db/database_worker.h"
+#include "ui/outils/fenetres.h"
+
+class ContentNotebook;
+
+class MainFrame : public ui::Frame {
+public:
+    /// Without a base, only "Nouveau", "Ouvrir", "Quitter" and the help are there.
+    MainFrame(std::unique_ptr<DatabaseWorker> db, UserPrefs& prefs);
+    ~MainFrame() override;
+
+    /// Null while no base is open.
+    DatabaseWorker* db() const;
+    ContentNotebook& notebook() const;
+
+    /// Opens what an identifier names: a screen in its tab, a window, or an action such as a stock entry.
+    void navigate(std::string_view panel_id);
+    void navigate_lots(std::string_view statut_peremption);
+    /// A short message in the status bar, after an action.
+    void flash(std::string_view message, bool ok = true);
+    /// Menus, sidebar, toolbar and tabs follow the optional modules and the rights: after either changed.
+    void refresh_modules();
+
+    /// Leaves the open base so that its file may be replaced or another take its place: the till is closed, the
+    /// gateway, the backups and the presence end, all tabs go and the connection closes. False, with everything as it
+    /// was, when the cashier keeps his ticket.
+    bool liberer_base();
+    /// Takes a base whose user is logged in, and opens a fresh dashboard on it.
+    void adopter_base(std::unique_ptr<DatabaseWorker> db);
+
+private:
+    struct Parties;
+    std::unique_ptr<Parties> parties_;
+};
