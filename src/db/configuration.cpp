@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "config/chemins.h"
 #include "config/trousseau.h"
+#include "db/firebird_client.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -84,9 +85,7 @@ std::string composer(const Connexion& c) {
 }  // namespace
 
 bool Connexion::est_serveur() const {
-    if (moteur != Moteur::FIREBIRD) return moteur == Moteur::MYSQL;
-    const std::string mode = majuscules(rogner(params.texte("mode")));
-    return mode == "SERVEUR" || (mode != "EMBARQUE" && !params.est_vide("host"));
+    return moteur == Moteur::MYSQL || (moteur == Moteur::FIREBIRD && !firebird_client::est_embarque(params));
 }
 
 std::string Connexion::cle() const {

@@ -106,7 +106,10 @@ std::optional<std::string> tables_manquantes(const std::set<std::string>& presen
 }  // namespace
 
 std::unique_ptr<DatabaseWorker> creer_base(const Connexion& connexion) {
-    if (connexion.moteur == Moteur::SQLITE) creer_sqlite(connexion.params.texte("database"));
+    if (connexion.moteur == Moteur::SQLITE)
+        creer_sqlite(connexion.params.texte("database"));
+    else
+        DatabaseWorker::creer_base(connexion.moteur, connexion.params);
     auto db = std::make_unique<DatabaseWorker>(connexion.moteur, connexion.params);
     if (connexion.moteur != Moteur::SQLITE) appliquer_schema(*db);
     return db;

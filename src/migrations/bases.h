@@ -7,8 +7,8 @@
 #include <optional>
 #include <thread>
 
-/// Creates an SQLite or embedded Firebird base, or one on a Firebird server, with the whole schema, and opens it. An SQLite file
-/// replaces one of the same name only once it is complete, and never one that is open somewhere.
+/// Creates a base with the whole schema and opens it. An SQLite file replaces one of the same name only once it is
+/// complete, and never one that is open somewhere; Firebird and MySQL refuse a name that is taken.
 std::unique_ptr<DatabaseWorker> creer_base(const Connexion& connexion);
 
 /// Nothing when it is a base of this program, else why not, ready to show.

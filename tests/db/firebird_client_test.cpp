@@ -4,6 +4,9 @@
 #include "db/database_worker.h"
 
 #include <gmock/gmock.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -44,4 +47,20 @@ TEST(ClientFirebird, le_moteur_embarque_tient_une_base_de_ce_poste) {
     }
     DatabaseWorker db(Moteur::FIREBIRD, params);
     EXPECT_EQ(db.fetch_scalar("SELECT libelle FROM depots WHERE UPPER(libelle) = ?", {"ENTREPÔT"}), Value("Entrepôt"));
+}
+
+TEST(ClientFirebird, un_serveur_muet_ne_bloque_pas_le_demarrage) {
+    if (firebird_client::ensure_configured().empty()) GTEST_SKIP() << "no client library on this machine";
+    const int prise = socket(AF_INET, SOCK_STREAM, 0);  // takes connections and never answers
+    sockaddr_in adresse{};
+    socklen_t taille = sizeof adresse;
+    adresse.sin_family = AF_INET;
+    adresse.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    ASSERT_EQ(bind(prise, reinterpret_cast<sockaddr*>(&adresse), taille), 0);
+    ASSERT_EQ(listen(prise, 1), 0);
+    getsockname(prise, reinterpret_cast<sockaddr*>(&adresse), &taille);
+    const Row params = {
+        {"host", "127.0.0.1"}, {"port", ntohs(adresse.sin_port)}, {"database", "societe"}, {"connect_timeout", "0.2"}};
+    EXPECT_THROW(DatabaseWorker(Moteur::FIREBIRD, params), DelaiConnexion);
+    close(prise);
 }

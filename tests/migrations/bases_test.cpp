@@ -1,7 +1,6 @@
 #include "migrations/bases.h"
 
-#include "aide/dossier.h"
-#include "migrations/schema.h"
+#include "aide/base_de_test.h"
 
 #include <gmock/gmock.h>
 
@@ -49,6 +48,24 @@ TEST_F(Bases, la_base_ouverte_n_est_jamais_remplacee) {
     for (const char* nom : {"s.db", "lien.db"}) EXPECT_THROW(creer_base(vers(nom)), ErreurMetier) << nom;
     EXPECT_TRUE(connait("s.db", "AWA"));
     EXPECT_THROW(creer_base(vers("")), ErreurMetier);
+}
+
+TEST_F(Bases, une_societe_se_cree_sur_un_serveur) {
+    for (const Moteur moteur : {Moteur::FIREBIRD, Moteur::MYSQL}) {
+        Row params = BaseDeTest::serveur(moteur);
+        if (params.empty()) continue;
+        const std::string nom = "societe" + std::to_string(std::random_device{}());
+        params.mettre("database", moteur == Moteur::MYSQL ? nom : params.texte("dossier") + "/" + nom + ".fdb");
+
+        const auto db = creer_base({moteur, params});
+        EXPECT_EQ(version_base(*db), SCHEMA_VERSION);
+        if (moteur == Moteur::FIREBIRD) {
+            EXPECT_EQ(verifier_base_firebird(*db), std::nullopt);
+        }
+        db->insert("clients", {{"code", "AWA"}, {"raison_sociale", "Awa"}});
+        EXPECT_THROW(creer_base({moteur, params}), ErreurBase) << "the name is taken";
+        EXPECT_EQ(db->fetch_scalar("SELECT code FROM clients WHERE code = 'AWA'"), Value("AWA"));
+    }
 }
 
 TEST_F(Bases, un_fichier_qui_n_est_pas_une_base_du_programme_le_dit) {
