@@ -1,0 +1,69 @@
+#include "services/parametres/langues_service.h"
+
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+namespace {
+
+const Journal LOG("langues_service");
+
+/// One stored code; null when it can't be read.
+Value lire(DatabaseWorker* db, const char* sql, const Params& params, const char* echec) {
+    if (!db) return {};
+    try {
+        return db->fetch_scalar(sql, params);
+    } catch (const std::exception& e) {
+        LOG.avertir("%s : %s", {echec, e.what()});
+        return {};
+    }
+}
+
+}  // namespace
+
+namespace langues_service {
+
+std::string langue_impression(DatabaseWorker* db) {
+    const Value code =
+        lire(db, "SELECT langue_impression FROM options_logiciel ORDER BY id", {}, "Langue d'impression illisible");
+    return langues::normaliser_impression(code.texte());
+}
+
+std::string appliquer_impression(DatabaseWorker* db) {
+    return langues::definir_impression(langue_impression(db));
+}
+
+std::vector<modeles::Choix> choix_impression() {
+    std::vector<modeles::Choix> choix;
+    for (const auto& code : langues::langues_impression()) choix.push_back({code, langues::libelle(code)});
+    return choix;
+}
+
+std::optional<std::string> langue_utilisateur(DatabaseWorker* db, std::string_view login) {
+    if (login.empty()) return {};
+    const Value code = lire(db, "SELECT langue FROM utilisateurs WHERE login = ?", {login}, "Langue de l'utilisateur illisible");
+    if (code.est_vide()) return {};
+    return langues::normaliser(code.texte());
+}
+
+void enregistrer_langue_utilisateur(DatabaseWorker* db, std::string_view login, std::string_view code) {
+    if (db && !login.empty()) db->update("utilisateurs", {{"langue", langues::normaliser(code)}}, "login = ?", {login});
+}
+
+bool appliquer_utilisateur(DatabaseWorker* db, std::string_view login) {
+    const auto code = langue_utilisateur(db, login);
+    if (!code || *code == langues::langue()) return false;
+    langues::definir(*code);
+    return true;
+}
+
+bool appliquer_langues(DatabaseWorker* db, std::string_view login) {
+    try {
+        appliquer_impression(db);
+        return appliquer_utilisateur(db, login);
+    } catch (const std::exception& e) {
+        LOG.avertir("Langues : %s", {e.what()});
+        return false;
+    }
+}
+
+}  // namespace langues_service

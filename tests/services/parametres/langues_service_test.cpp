@@ -1,0 +1,48 @@
+#include "services/parametres/langues_service.h"
+
+#include "aide/societe_de_test.h"
+#include "utils/langues.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+class Langues : public SocieteDeTest {
+protected:
+    ~Langues() override {
+        langues::definir("fr");
+        langues::definir_impression("fr");
+    }
+};
+SUR_SQLITE(Langues);
+
+}  // namespace
+
+TEST_P(Langues, la_base_dit_dans_quelle_langue_on_imprime) {
+    EXPECT_EQ(langues_service::langue_impression(nullptr), "fr");
+    EXPECT_EQ(langues_service::langue_impression(&db), "fr") << "no options yet";
+    db.insert("options_logiciel", {{"langue_impression", "en"}});
+    for (const auto& [stockee, attendue] : {std::pair{"en", "en"}, {"", "fr"}, {"ar", "fr"}, {"zh", "fr"}, {"klingon", "fr"}}) {
+        db.update("options_logiciel", {{"langue_impression", stockee}}, "1 = 1");
+        EXPECT_EQ(langues_service::langue_impression(&db), attendue) << stockee;
+    }
+    const auto choix = langues_service::choix_impression();
+    EXPECT_EQ(choix.front().libelle, "Français");
+    EXPECT_EQ(choix.back().valeur, Value("pt"));
+}
+
+TEST_P(Langues, chacun_travaille_dans_la_sienne) {
+    EXPECT_FALSE(langues_service::langue_utilisateur(&db, "admin"));
+    EXPECT_FALSE(langues_service::appliquer_langues(&db, "admin")) << "he follows the station";
+    EXPECT_FALSE(langues_service::langue_utilisateur(nullptr, "admin"));
+
+    langues_service::enregistrer_langue_utilisateur(&db, "admin", "pt-BR");
+    EXPECT_EQ(langues_service::langue_utilisateur(&db, "admin"), "pt");
+    db.insert("options_logiciel", {{"langue_impression", "en"}});
+    EXPECT_TRUE(langues_service::appliquer_langues(&db, "admin"));
+    EXPECT_EQ(langues::langue(), "pt");
+    EXPECT_EQ(langues::langue_impression(), "en");
+    EXPECT_FALSE(langues_service::appliquer_langues(&db, "admin")) << "already his";
+    db.close();
+    EXPECT_FALSE(langues_service::appliquer_langues(&db, "admin"));
+}
