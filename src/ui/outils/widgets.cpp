@@ -11,10 +11,11 @@ static constexpr int MARGE_CASE = 8;
 
 // Texts ------------------------------------------------------------------------------------------------------
 
-StaticText::StaticText(wxWindow* parent, std::string_view texte, const wxFont& police, const wxColour& couleur, long style)
-    : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
-    SetFont(police);
-    SetForegroundColour(couleur);
+StaticText::StaticText(wxWindow* parent, std::string_view texte, const wxFont& police, const wxColour& couleur, long style) {
+    // Before the native widget exists: it is dressed once.
+    wxWindow::SetFont(police);
+    wxWindow::SetForegroundColour(couleur);
+    Create(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style);
     aerer(this);
     SetLabel(texte);
 }
@@ -31,7 +32,7 @@ void StaticText::ecrire(Cle cle, const wxString& texte) {
 }
 
 FieldLabel::FieldLabel(wxWindow* parent, std::string_view libelle, bool obligatoire)
-    : StaticText(parent, "", font(9), obligatoire ? C::DANGER_TEXT : C::TEXT2) {
+    : StaticText(parent, "", font(9), obligatoire ? C::DANGER_TEXT : C::TEXT2, wxST_NO_AUTORESIZE) {
     const auto nu = rogner(libelle);
     SetLabel(obligatoire && !nu.ends_with('*') ? std::string(nu) + " *" : std::string(libelle));
 }
