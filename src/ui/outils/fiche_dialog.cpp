@@ -1,9 +1,9 @@
 #include "ui/outils/fiche_dialog.h"
 
+#include "base/dates.h"
 #include "ui/outils/acces.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/fiche_champs.h"
-#include "ui/outils/fiche_grille.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/onglets.h"
 #include "ui/outils/refus.h"
@@ -15,7 +15,16 @@ struct FicheDialog::Page {
     std::string titre;
     std::string cle;  // of a page that the sheet fills itself
     ecran::ZoneDefilante* zone = nullptr;
-    GrilleFiche* grille = nullptr;
+    std::vector<GrilleFiche::Place> places = {};
+};
+
+struct FicheDialog::Champ {
+    ChampDef def;
+    int page;
+    std::unique_ptr<ChampFiche> saisie = {};  // once its page is made
+
+    bool modifie() const { return saisie && saisie->modifie(); }
+    bool a_une_valeur() const { return def.genre != ChampDef::SECTION && def.genre != ChampDef::PROPRE; }
 };
 
 FicheDialog::FicheDialog(wxWindow* parent, DatabaseWorker& db, const FicheDef& def, const Value& cle, Parcours parcours)
@@ -50,17 +59,24 @@ bool FicheDialog::preparer() {
         fiche_ = std::move(*lue);
     }
     construire();
-    remplir();
+    if (fiche_.est_nouveau()) commencer();
+    for (const auto& champ : champs_)
+        if (champ.def.genre == ChampDef::PROPRE) garnir(champ.page);
+    choisir_page(0);
     dimensionner();
-    const auto libre = std::ranges::find_if(champs_, [this](const auto& c) { return !verrouille(c->def()); });
-    if (libre != champs_.end()) (*libre)->controle()->SetFocus();
+    presenter();
+    const auto libre = std::ranges::find_if(champs_, [this](const auto& c) { return c.saisie && !verrouille(c.def); });
+    if (libre != champs_.end()) libre->saisie->controle()->SetFocus();
     return true;
 }
 
-ChampFiche& FicheDialog::champ(std::string_view colonne) const {
-    const auto it = std::ranges::find(champs_, colonne, [](const auto& c) { return std::string_view(c->def().colonne); });
-    if (it == champs_.end()) throw std::invalid_argument("no field for " + std::string(colonne));
-    return **it;
+ChampFiche& FicheDialog::champ(std::string_view colonne) {
+    for (const auto& champ : champs_) {
+        if (champ.def.colonne != colonne) continue;
+        garnir(champ.page);
+        if (champ.saisie) return *champ.saisie;
+    }
+    throw std::invalid_argument("no field for " + std::string(colonne));
 }
 
 // What a sheet may have of its own ----------------------------------------------------------------------------
@@ -184,41 +200,65 @@ wxWindow* FicheDialog::construire_corps() {
     sizer->Add(livre_, 1, wxEXPAND);
     corps->SetSizer(sizer);
 
-    auto page = onglets.empty() ? pages_.begin() : pages_.begin() - 1;
-    for (const auto& def : def_.champs)
-        if (def.genre == ChampDef::ONGLET)
+    int page = onglets.empty() ? 0 : -1;
+    for (const auto& def : def_.champs) {
+        if (def.genre == ChampDef::ONGLET) {
             ++page;
-        else
-            poser_champ(*page, def);
+            continue;
+        }
+        auto& champ = champs_.emplace_back(fiche::completer(def, def_.modele), page);
+        pages_[static_cast<std::size_t>(page)].places.push_back(place(champ.def));
+    }
     return corps;
 }
 
-void FicheDialog::poser_champ(Page& page, const ChampDef& def) {
-    if (!page.grille) {
-        page.zone->SetSizer(page.grille = new GrilleFiche(page.zone));
-        // The height of the fields depends on the width of the page.
-        page.zone->Bind(wxEVT_SIZE, [zone = page.zone](wxSizeEvent& e) {
-            zone->InvalidateBestSize();
-            e.Skip();
-        });
+GrilleFiche::Place FicheDialog::place(const ChampDef& def) const {
+    using Boite = FieldBox;
+    const auto taille = [this](int hauteur) { return wxSize(0, FromDIP(hauteur)); };
+    const auto champ = [&](int hauteur) { return taille(Boite::HAUTEUR_ETIQUETTE + hauteur + 2 + Boite::HAUTEUR_ERREUR); };
+    switch (def.genre) {
+        case ChampDef::SECTION: return {.titre = true, .taille = taille(24)};
+        case ChampDef::PROPRE: return {.parts = def.parts};
+        case ChampDef::NOTE: return {.parts = def.parts, .taille = champ(Boite::HAUTEUR_NOTE)};
+        case ChampDef::COCHE: {
+            const int texte = GetTextExtent(en_wx(tr_libelle(def.libelle))).x;
+            return {.parts = def.parts, .nu = true, .taille = taille(Boite::HAUTEUR) + wxSize(texte + FromDIP(30), 0)};
+        }
+        default: return {.parts = def.parts, .extensible = def.extensible, .taille = champ(Boite::HAUTEUR)};
     }
-    if (def.genre == ChampDef::SECTION) {
-        page.grille->poser(sep_label(page.zone, def.libelle), {.titre = true});
+}
+
+/// Makes the widgets of a page, when it is first needed: a sheet of many pages then opens as fast as one of a few
+/// fields.
+void FicheDialog::garnir(int i) {
+    const Page& page = pages_[static_cast<std::size_t>(i)];
+    if (page.zone->GetSizer()) return;
+    if (!page.cle.empty()) {
+        ecran::garnir_page(page.zone, creer_page(page.cle, page.zone));
         return;
     }
-    ChampDef complet = fiche::completer(def, def_.modele);
-    if (complet.genre == ChampDef::PROPRE) {
-        page.grille->poser(creer_widget(complet, page.zone), {.parts = complet.parts});
-        return;
+    auto* grille = new GrilleFiche(page.zone, page.places);
+    page.zone->SetSizer(grille);
+    for (auto& champ : champs_) {
+        if (champ.page != i) continue;
+        wxWindow* fenetre = nullptr;
+        if (champ.def.genre == ChampDef::SECTION) {
+            fenetre = sep_label(page.zone, champ.def.libelle);
+        } else if (champ.def.genre == ChampDef::PROPRE) {
+            fenetre = creer_widget(champ.def, page.zone);
+        } else {
+            champ.saisie = ChampFiche::creer(
+                page.zone, champ.def, champ.def.genre == ChampDef::CHOIX ? choix(champ.def) : std::vector<modeles::Choix>());
+            fenetre = champ.saisie->fenetre();
+            montrer(champ);
+        }
+        grille->Add(fenetre);
     }
-    std::vector<modeles::Choix> entrees;
-    if (complet.genre == ChampDef::CHOIX) {
-        entrees = choix(complet);
-        if (complet.premiere && !entrees.empty()) complet.initial = entrees.front().valeur;
-    }
-    const auto& champ = champs_.emplace_back(ChampFiche::creer(page.zone, complet, entrees));
-    page.grille->poser(champ->fenetre(),
-                       {.parts = complet.parts, .extensible = complet.extensible, .nu = complet.genre == ChampDef::COCHE});
+    // The height of the fields depends on the width of the page.
+    page.zone->Bind(wxEVT_SIZE, [zone = page.zone](wxSizeEvent& e) {
+        zone->InvalidateBestSize();
+        e.Skip();
+    });
 }
 
 void FicheDialog::dimensionner() {
@@ -226,7 +266,7 @@ void FicheDialog::dimensionner() {
     const auto hauteur_pour = [&](int largeur) {
         int fiche = 0;
         for (const auto& page : pages_)
-            if (page.grille) fiche = std::max(fiche, page.grille->hauteur_pour(largeur - a_gauche));
+            fiche = std::max(fiche, GrilleFiche::hauteur_pour(page.places, largeur - a_gauche, *this));
         return GetSizer()->CalcMin().y - livre_->GetMinSize().y + fiche;
     };
     const wxSize ecran = ecran::zone_utile(this).GetSize();
@@ -240,20 +280,28 @@ void FicheDialog::dimensionner() {
 
 // Records -----------------------------------------------------------------------------------------------------
 
-void FicheDialog::remplir() {
-    const bool nouvelle = fiche_.est_nouveau();
-    if (nouvelle) {
-        depart_ = {};
-        for (const auto& champ : champs_) depart_.mettre(champ->def().colonne, champ->def().initial);
-        if (def_.modele.colonne("createur_login")) depart_.mettre("createur_login", acces().login());
-        initialiser(depart_);
+/// The first values of a new record.
+void FicheDialog::commencer() {
+    for (const auto& [def, page, saisie] : champs_) {
+        if (def.genre == ChampDef::SECTION || def.genre == ChampDef::PROPRE) continue;
+        Value valeur = def.initial;
+        if (def.premiere)
+            if (const auto entrees = choix(def); !entrees.empty()) valeur = entrees.front().valeur;
+        if (def.genre == ChampDef::DATE && def.obligatoire && valeur.est_null()) valeur = aujourdhui();
+        depart_.mettre(def.colonne, std::move(valeur));
     }
-    for (const auto& champ : champs_) {
-        const auto& def = champ->def();
-        champ->clear_error();
-        champ->remplir(nouvelle ? depart_[def.colonne] : fiche_[def.colonne]);
-        champ->lecture_seule(verrouille(def));
-    }
+    if (def_.modele.colonne("createur_login")) depart_.mettre("createur_login", acces().login());
+    initialiser(depart_);
+}
+
+void FicheDialog::montrer(const Champ& champ) const {
+    champ.saisie->clear_error();
+    champ.saisie->remplir((fiche_.est_nouveau() ? depart_ : fiche_.valeurs())[champ.def.colonne]);
+    champ.saisie->lecture_seule(verrouille(champ.def));
+}
+
+/// Names the record, once it stands in the fields.
+void FicheDialog::presenter() {
     SetLabelText(titre());
     titre_->SetLabelText(titre());
     details_->SetLabelText(details());
@@ -275,7 +323,9 @@ void FicheDialog::aller(std::int64_t position, int sens) {
         if (!quitter_fiche()) return;
         fiche_ = std::move(*fiche);
         parcours_.position = position;
-        remplir();
+        for (const auto& champ : champs_)
+            if (champ.saisie) montrer(champ);
+        presenter();
         return;
     }
 }
@@ -285,7 +335,7 @@ bool FicheDialog::verrouille(const ChampDef& def) const {
 }
 
 bool FicheDialog::modifiee() const {
-    return std::ranges::any_of(champs_, [](const auto& c) { return c->modifie(); }) || parts_modifiees();
+    return std::ranges::any_of(champs_, &Champ::modifie) || parts_modifiees();
 }
 
 /// Asks what becomes of unsaved changes. False when the user stays on the record.
@@ -301,7 +351,8 @@ bool FicheDialog::quitter_fiche() {
 
 bool FicheDialog::enregistrer() {
     const bool nouvelle = fiche_.est_nouveau();
-    for (const auto& champ : champs_) champ->clear_error();
+    for (const auto& champ : champs_)
+        if (champ.saisie) champ.saisie->clear_error();
     if (!refus::exiger_droit(this, def_.modele.table, nouvelle ? "CREATE" : "UPDATE", owner_login_of(fiche_.valeurs())))
         return false;
 
@@ -310,11 +361,17 @@ bool FicheDialog::enregistrer() {
     std::vector<std::string> colonnes;
     Erreurs erreurs;
     for (const auto& champ : champs_) {
-        if (!nouvelle && !champ->modifie()) continue;
-        auto [valeur, erreur] = champ->lire();
-        if (!erreur.empty()) erreurs[champ->def().colonne] = std::move(erreur);
-        saisies.mettre(champ->def().colonne, std::move(valeur));
-        colonnes.emplace_back(champ->def().colonne);
+        const char* colonne = champ.def.colonne;
+        if (champ.modifie()) {
+            auto [valeur, erreur] = champ.saisie->lire();
+            if (!erreur.empty()) erreurs[colonne] = std::move(erreur);
+            saisies.mettre(colonne, std::move(valeur));
+        } else if (nouvelle && champ.a_une_valeur()) {
+            saisies.mettre(colonne, fiche::intacte(champ.def, depart_[colonne]));
+        } else {
+            continue;
+        }
+        colonnes.emplace_back(colonne);
     }
     try {
         BaseModel copie = nouvelle ? BaseModel(db_, def_.modele, Row(depart_).completer(saisies)) : fiche_;
@@ -346,29 +403,28 @@ bool FicheDialog::enregistrer() {
 
 /// Marks the fields and goes to the first of them; a box tells what no field can show.
 void FicheDialog::montrer_erreurs(const Erreurs& erreurs) {
-    ChampFiche* premier = nullptr;
+    const Champ* premier = nullptr;
     std::string liste;
     const auto ajouter = [&](std::string_view libelle, const std::string& message) {
         liste += "\n  •  " + (libelle.empty() ? "" : std::string(libelle) + " : ") + message;
     };
     Erreurs reste = erreurs;
     for (const auto& champ : champs_) {
-        const auto erreur = reste.extract(champ->def().colonne);
+        const auto erreur = champ.a_une_valeur() ? reste.extract(champ.def.colonne) : Erreurs::node_type();
         if (!erreur) continue;
-        if (!premier) premier = champ.get();
-        if (!champ->set_error(erreur.mapped()) || def_.resume_erreurs) ajouter(tr_libelle(champ->def().libelle), erreur.mapped());
+        garnir(champ.page);
+        if (!premier) premier = &champ;
+        if (!champ.saisie->set_error(erreur.mapped()) || def_.resume_erreurs)
+            ajouter(tr_libelle(champ.def.libelle), erreur.mapped());
     }
     for (const auto& [colonne, message] : reste) ajouter({}, message);
-    if (premier) aller_au_champ(*premier);
+    if (premier) {
+        choisir_page(premier->page);
+        premier->saisie->controle()->SetFocus();
+    }
     if (!liste.empty())
         ui::messageBox(tr("Veuillez corriger les erreurs suivantes :") + "\n" + liste, "Validation du formulaire",
                        wxOK | wxICON_WARNING, this);
-}
-
-void FicheDialog::aller_au_champ(ChampFiche& champ) {
-    for (std::size_t i = 0; i < pages_.size(); ++i)
-        if (pages_[i].zone == champ.fenetre()->GetParent()) choisir_page(static_cast<int>(i));
-    champ.controle()->SetFocus();
 }
 
 void FicheDialog::supprimer() {
@@ -395,8 +451,7 @@ void FicheDialog::fermer() {
 // Pages and keys ------------------------------------------------------------------------------------------------
 
 void FicheDialog::choisir_page(int i) {
-    auto& page = pages_[static_cast<std::size_t>(i)];
-    if (!page.cle.empty() && !page.zone->GetSizer()) ecran::garnir_page(page.zone, creer_page(page.cle, page.zone));
+    garnir(i);
     livre_->ChangeSelection(static_cast<std::size_t>(i));
     if (activer_onglet_) activer_onglet_(i);
 }

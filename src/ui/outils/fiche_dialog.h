@@ -20,6 +20,7 @@
 #include "db/base_model.h"
 #include "ui/outils/fenetres.h"
 #include "ui/outils/fiche.h"
+#include "ui/outils/fiche_grille.h"
 
 #include <memory>
 
@@ -45,7 +46,7 @@ protected:
     DatabaseWorker& db() const { return db_; }
     /// The record shown, as last read or saved.
     const BaseModel& fiche() const { return fiche_; }
-    ChampFiche& champ(std::string_view colonne) const;
+    ChampFiche& champ(std::string_view colonne);
     /// Brings a page forward, and marks one as locked; by its title.
     void montrer_page(std::string_view titre);
     void griser_page(std::string_view titre, bool grisee = true);
@@ -61,7 +62,7 @@ protected:
     virtual std::vector<modeles::Choix> choix(const ChampDef& def) const;
     /// The content of a page declared with a key, made when it is first shown.
     virtual wxWindow* creer_page(std::string_view cle, wxWindow* parent);
-    /// The widget of a field declared `propre`.
+    /// The widget of a field declared `propre`, made before the sheet opens.
     virtual wxWindow* creer_widget(const ChampDef& def, wxWindow* parent);
     /// A button at the left of the foot.
     virtual wxWindow* creer_bouton() { return nullptr; }
@@ -77,15 +78,19 @@ protected:
 
 private:
     struct Page;
+    struct Champ;
 
     bool preparer();
     void construire();
     wxWindow* construire_entete();
     wxWindow* construire_corps();
-    void poser_champ(Page& page, const ChampDef& def);
+    GrilleFiche::Place place(const ChampDef& def) const;
+    void garnir(int page);
     void dimensionner();
 
-    void remplir();
+    void commencer();
+    void montrer(const Champ& champ) const;
+    void presenter();
     bool verrouille(const ChampDef& def) const;
     void aller(std::int64_t position, int sens);
     bool modifiee() const;
@@ -98,7 +103,6 @@ private:
 
     void choisir_page(int i);
     int page_nommee(std::string_view titre) const;
-    void aller_au_champ(ChampFiche& champ);
     void sur_touche(wxKeyEvent& e);
 
     DatabaseWorker& db_;
@@ -109,7 +113,7 @@ private:
     Parcours parcours_;
     IssueFiche issue_ = IssueFiche::ANNULEE;
 
-    std::vector<std::unique_ptr<ChampFiche>> champs_;
+    std::vector<Champ> champs_;
     std::vector<Page> pages_;
     std::function<void(int)> activer_onglet_;
     std::function<void(int, bool)> griser_onglet_;

@@ -12,11 +12,13 @@ public:
         bool extensible = false;  // takes what its row leaves free
         bool nu = false;          // no label above it and no line for errors: it stands level with the fields' own
         bool titre = false;
+        wxSize taille = {0, 0};  // the least that it needs; without a height, what its window asks for
     };
-    explicit GrilleFiche(const wxWindow* page) : page_(*page) {}
-    void poser(wxWindow* fenetre, Place place);
 
-    int hauteur_pour(int largeur) const;
+    /// The places are known before the windows, which come in the same order.
+    GrilleFiche(const wxWindow* page, std::vector<Place> places) : page_(*page), places_(std::move(places)) {}
+
+    static int hauteur_pour(const std::vector<Place>& places, int largeur, const wxWindow& page);
     /// From this width on, there are two columns.
     static int largeur_double(const wxWindow& page);
 
@@ -25,18 +27,9 @@ protected:
     void RepositionChildren(const wxSize& minimum) override;
 
 private:
-    struct Case {
-        wxSizerItem* item;
-        Place place;
-        wxRect rect = {};
-    };
-    struct Bloc {
-        std::size_t debut;
-        int hauteur = 0;
-    };
-    std::vector<Case> disposer(int largeur) const;
-    int finir_rangee(std::vector<Case>& cases, std::size_t debut, int colonne, int y) const;
+    /// Those of the windows that are shown.
+    std::vector<Place> places() const;
 
     const wxWindow& page_;
-    std::vector<Place> places_;
+    const std::vector<Place> places_;
 };

@@ -67,4 +67,10 @@ Lecture lire(const ChampDef& champ, std::string_view texte) {
     return {static_cast<std::int64_t>(*x), {}};
 }
 
+Value intacte(const ChampDef& champ, const Value& valeur) {
+    if (champ.genre == ChampDef::CHOIX) return valeur;
+    if (champ.genre == ChampDef::COCHE) return valeur.vrai() ? 1 : 0;
+    return lire(champ, afficher(champ, valeur)).valeur;
+}
+
 }  // namespace fiche

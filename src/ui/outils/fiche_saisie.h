@@ -16,5 +16,7 @@ struct Lecture {
     std::string erreur;  // translated; empty when the text could be read
 };
 Lecture lire(const ChampDef& champ, std::string_view texte);
+/// What a field gives back that showed `valeur` and was left as it is.
+Value intacte(const ChampDef& champ, const Value& valeur);
 
 }  // namespace fiche

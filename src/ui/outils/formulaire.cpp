@@ -8,11 +8,10 @@ using ui::C;
 // Fields -----------------------------------------------------------------------------------------------------
 
 FieldBox::FieldBox(wxWindow* parent, std::string_view libelle, bool obligatoire, bool compact)
-    : Panel(parent),
+    : Panel(parent, wxID_ANY, wxDefaultPosition, parent->FromDIP(wxSize(160, 68))),  // room until it is laid out
       obligatoire_(obligatoire),
       compact_(compact),
       libelle_(new ui::FieldLabel(this, libelle, obligatoire)) {
-    SetBackgroundColour(C::SURFACE);
     libelle_->SetMinSize(FromDIP(wxSize(-1, HAUTEUR_ETIQUETTE - 3)));
 }
 
@@ -56,7 +55,7 @@ FormField::FormField(wxWindow* parent, std::string_view libelle, Options o)
     ctrl_ = new ui::TextCtrl(this, o.indice,
                              (o.multiligne ? wxTE_MULTILINE | wxTE_BESTWRAP : 0) | (o.mot_de_passe ? wxTE_PASSWORD : 0) |
                                  (o.a_droite ? wxTE_RIGHT : 0));
-    poser(ctrl_, o.multiligne ? (o.compact ? 60 : 72) : (o.compact ? 27 : 32), o.multiligne);
+    poser(ctrl_, o.multiligne ? (o.compact ? 60 : HAUTEUR_NOTE) : (o.compact ? 27 : HAUTEUR), o.multiligne);
     if (!o.defaut.empty()) ctrl_->mettre(o.defaut);
     if (o.desactive) ctrl_->Disable();
 }

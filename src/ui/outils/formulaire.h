@@ -10,14 +10,16 @@ class FieldBox : public ui::Panel {
 public:
     FieldBox(wxWindow* parent, std::string_view libelle, bool obligatoire = false, bool compact = false);
     /// Puts the control in, made as a child of the box.
-    void poser(wxWindow* ctrl, int hauteur = 32, bool extensible = false);
+    void poser(wxWindow* ctrl, int hauteur = HAUTEUR, bool extensible = false);
 
     void set_label(std::string_view libelle);
     void set_error(std::string_view message);
     void clear_error();
 
     /// What stands above the control, and the line of errors under it.
-    static constexpr int HAUTEUR_ETIQUETTE = 17, HAUTEUR_ERREUR = 14;
+    static constexpr int HAUTEUR_ETIQUETTE = 19, HAUTEUR_ERREUR = 15;
+    /// Of the control: a line, several lines.
+    static constexpr int HAUTEUR = 32, HAUTEUR_NOTE = 72;
 
 private:
     const bool obligatoire_, compact_;

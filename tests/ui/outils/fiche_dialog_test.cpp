@@ -33,18 +33,9 @@ public:
     std::function<void()> avec = [] {};  // written with the record
 
     void taper(const char* colonne, const Value& valeur) { champ(colonne).mettre(valeur); }
-    std::string page() const { return trouver<wxSimplebook>(this)->GetSelection() == 0 ? "Identification" : "Commercial"; }
 
 protected:
     void ecrire_parts(BaseModel&) override { avec(); }
-
-private:
-    template <class F>
-    static F* trouver(const wxWindow* dans) {
-        for (wxWindow* enfant : dans->GetChildren())
-            if (auto* f = dynamic_cast<F*>(enfant) ?: trouver<F>(enfant)) return f;
-        return nullptr;
-    }
 };
 
 class Fiches : public TestInterface {
@@ -95,7 +86,8 @@ TEST_F(Fiches, une_erreur_amene_sa_page_et_rien_ne_se_perd) {
         fiche.taper("raison_sociale", "Garage du Lac");
         fiche.taper("taux_remise_global", 150);
         taper('S', wxMOD_CONTROL);
-        EXPECT_EQ(fiche.page(), "Commercial");
+        EXPECT_EQ(premier<wxSimplebook>(fiche)->GetSelection(), 1);
+        EXPECT_THAT(textes_coupes(fiche), testing::IsEmpty());
         EXPECT_EQ(fiche.champ("raison_sociale").valeur(), Value("Garage du Lac"));
         EXPECT_EQ(fiche.fiche().texte("raison_sociale"), "Garage du Port");
         dynamic_cast<wxDialog&>(fiche).EndModal(wxID_CANCEL);
