@@ -1,6 +1,7 @@
 #include "ui/outils/calendrier.h"
 
 #include "base/dates.h"
+#include "ui/outils/ecran.h"
 #include "ui/outils/widgets.h"
 #include "utils/langues.h"
 #include "utils/mois.h"
@@ -49,32 +50,25 @@ private:
     /// The Monday of the first row.
     Date premier() const { return mois_.plus_jours(1 - mois_.jour_semaine()); }
 
-    void ecrire(wxGraphicsContext& gc, const std::string& texte, const wxRect2DDouble& dans, const wxFont& police,
-                const wxColour& couleur) {
-        double w = 0, h = 0;
-        gc.SetFont(police, couleur);
-        gc.GetTextExtent(en_wx(texte), &w, &h);
-        gc.DrawText(en_wx(texte), dans.m_x + (dans.m_width - w) / 2, dans.m_y + (dans.m_height - h) / 2);
-    }
-
     void peindre(wxGraphicsContext& gc) {
         const double l = FromDIP(LARGEUR), h = FromDIP(HAUTEUR);
         gc.SetPen(wxPen(C::TEXT3));
         gc.SetBrush(*wxTRANSPARENT_BRUSH);
         gc.DrawRectangle(0, 0, l - 1, h - 1);
 
-        ecrire(gc, libelle_mois(mois_.annee, mois_.mois), {0, 0, l, double(FromDIP(ENTETE))}, bold(11), C::TEXT);
+        vn_theme::centrer(gc, libelle_mois(mois_.annee, mois_.mois), {0, 0, l, double(FromDIP(ENTETE))}, bold(11), C::TEXT);
         for (const bool gauche : {true, false}) {
             const wxRect2DDouble zone = fleche(gauche);
             if (zone.Contains(souris_)) vn_theme::rounded(gc, zone.m_x, zone.m_y, zone.m_width, zone.m_height, 8, C::BG_STRONG);
-            ecrire(gc, gauche ? "‹" : "›", zone, bold(14), C::TEXT2);
+            vn_theme::centrer(gc, gauche ? "‹" : "›", zone, bold(14), C::TEXT2);
         }
         const char* const JOURS_FR[] = {a_traduire("Lu"), a_traduire("Ma"), a_traduire("Me"), a_traduire("Je"),
                                         a_traduire("Ve"), a_traduire("Sa"), a_traduire("Di")};
         for (int i = 0; i < 7; ++i)
-            ecrire(gc, tr(JOURS_FR[i]),
-                   {double(FromDIP(MARGE_H + i * COTE)), double(FromDIP(ENTETE)), double(FromDIP(COTE)), double(FromDIP(JOURS))},
-                   bold(8), C::TEXT2);
+            vn_theme::centrer(
+                gc, tr(JOURS_FR[i]),
+                {double(FromDIP(MARGE_H + i * COTE)), double(FromDIP(ENTETE)), double(FromDIP(COTE)), double(FromDIP(JOURS))},
+                bold(8), C::TEXT2);
 
         const Date aujourdhui = Date::aujourdhui();
         for (int i = 0; i < 42; ++i) {
@@ -83,15 +77,16 @@ private:
             const bool choisi = choisie_ == jour, dedans = jour.mois == mois_.mois;
             if (choisi || zone.Contains(souris_))
                 vn_theme::rounded(gc, zone.m_x, zone.m_y, zone.m_width, zone.m_height, 8, choisi ? C::ACCENT : C::BG_STRONG);
-            ecrire(gc, std::to_string(jour.jour), zone, font(10, choisi || jour == aujourdhui ? Poids::BLACK : Poids::SEMIBOLD),
-                   choisi               ? C::WHITE
-                   : jour == aujourdhui ? C::ACCENT
-                   : dedans             ? C::TEXT
-                                        : C::ICON_MUTED);
+            vn_theme::centrer(gc, std::to_string(jour.jour), zone,
+                              font(10, choisi || jour == aujourdhui ? Poids::BLACK : Poids::SEMIBOLD),
+                              choisi               ? C::WHITE
+                              : jour == aujourdhui ? C::ACCENT
+                              : dedans             ? C::TEXT
+                                                   : C::ICON_MUTED);
         }
         const wxRect2DDouble pied = zone_aujourdhui();
         if (pied.Contains(souris_)) vn_theme::rounded(gc, pied.m_x, pied.m_y, pied.m_width, pied.m_height, 8, C::BG);
-        ecrire(gc, tr("Aujourd'hui"), pied, bold(9), C::ACCENT);
+        vn_theme::centrer(gc, tr("Aujourd'hui"), pied, bold(9), C::ACCENT);
     }
 
     wxRect2DDouble fleche(bool gauche) const {
@@ -209,7 +204,7 @@ void DatePicker::ouvrir() {
     if (popup_) popup_->Destroy();
     popup_ = new PopupCalendrier(this, date_, [this](const std::string& date) { choisir(date); });
     garder_clavier(popup_, champ_);
-    popup_->Position(ClientToScreen({0, 0}), {0, GetSize().y + FromDIP(2)});
+    popup_->Move(ecran::sous_le_champ(this, popup_->GetSize()), wxSIZE_NO_ADJUSTMENTS);
     popup_->Popup();
 }
 

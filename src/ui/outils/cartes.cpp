@@ -9,22 +9,14 @@
 #include <wx/statbmp.h>
 
 namespace ui {
+
+using vn_theme::mesurer, vn_theme::Taille;
+
 namespace {
 
 // Room that a card leaves for its shadow.
 constexpr int OMBRE_COTE = 9, OMBRE_HAUT = 2, OMBRE_BAS = 20;
 constexpr int ECART_TOTAL = 12;  // between the label and the amount of a total
-
-struct Taille {
-    double l = 0, h = 0;
-};
-
-Taille mesurer(wxGraphicsContext& gc, const std::string& texte, const wxFont& police, const wxColour& couleur) {
-    Taille t;
-    gc.SetFont(police, couleur);
-    gc.GetTextExtent(en_wx(texte), &t.l, &t.h);
-    return t;
-}
 
 /// The largest of the sizes at which the text fits, in black; the last one when none does.
 Taille choisir_taille(wxGraphicsContext& gc, const std::string& texte, std::initializer_list<int> points, double place,

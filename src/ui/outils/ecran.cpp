@@ -70,6 +70,15 @@ wxRect zone_utile(const wxTopLevelWindow* fenetre) {
     return zone;
 }
 
+wxPoint sous_le_champ(const wxWindow* champ, wxSize taille) {
+    const wxRect zone = zone_pour(champ), place = champ->GetScreenRect();
+    const int ecart = champ->FromDIP(2), a_droite = place.GetRight() + 1 - taille.x, dessous = place.GetBottom() + 1 + ecart;
+    const bool par_la_droite =
+        champ->GetLayoutDirection() == wxLayout_RightToLeft ? a_droite >= zone.x : place.x + taille.x > zone.GetRight() + 1;
+    return {par_la_droite ? a_droite : place.x,
+            dessous + taille.y <= zone.GetBottom() + 1 ? dessous : place.y - ecart - taille.y};
+}
+
 void dimensionner(wxDialog* dialogue, wxSize voulue, wxSize minimum) {
     const wxRect zone = zone_utile(dialogue);
     const wxSize taille = au_plus(voulue, zone.GetSize());

@@ -29,6 +29,9 @@ wxRect zone_pour(const wxWindow* fenetre = nullptr);
 /// The part of it in which a window fits whole, its title bar included.
 wxRect zone_utile(const wxTopLevelWindow* fenetre);
 
+/// Where something of this size opens under a field, or over it where the screen ends; their sides stay in line.
+wxPoint sous_le_champ(const wxWindow* champ, wxSize taille);
+
 /// Sizes a dialog whose pages scroll: what is asked, or what the screen has. Called at the end of its constructor.
 void dimensionner(wxDialog* dialogue, wxSize voulue, wxSize minimum = {640, 460});
 

@@ -30,10 +30,7 @@ public:
         vn_theme::a_peindre(icone, [s = signe(style)](vn_theme::Contexte& p) {
             const auto teinte = vn_theme::tag(s.etat);
             vn_theme::rounded(*p.gc, 0, 0, p.largeur, p.hauteur, p.hauteur / 2, vn_theme::colour(teinte.fond));
-            p.gc->SetFont(black(15), vn_theme::colour(teinte.texte));
-            double w = 0, h = 0;
-            p.gc->GetTextExtent(en_wx(s.glyphe), &w, &h);
-            p.gc->DrawText(en_wx(s.glyphe), (p.largeur - w) / 2, (p.hauteur - h) / 2);
+            vn_theme::centrer(*p.gc, s.glyphe, {0, 0, p.largeur, p.hauteur}, black(15), vn_theme::colour(teinte.texte));
         });
 
         auto* textes = new wxBoxSizer(wxVERTICAL);

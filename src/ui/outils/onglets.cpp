@@ -7,12 +7,6 @@
 namespace ui {
 namespace {
 
-wxSize mesurer(wxGraphicsContext& gc, const wxString& texte) {
-    double l = 0, h = 0;
-    gc.GetTextExtent(texte, &l, &h);
-    return {static_cast<int>(l), static_cast<int>(h)};
-}
-
 void anneau(wxGraphicsContext& gc, double x, double y, double l, double h) {
     gc.SetPen(wxPen(C::BORDER_FOCUS, 2));
     gc.SetBrush(*wxTRANSPARENT_BRUSH);
@@ -26,16 +20,15 @@ void Onglets<Base>::ecrire(wxGraphicsContext& gc, int i, const std::string& libe
                            const wxColour& normale, const wxRect2DDouble& dans, bool centre) {
     const bool grise = grises_.contains(i);
     const wxColour& couleur = !grise ? normale : i == active_ ? C::TEXT2 : C::ICON_MUTED;
-    const wxString texte = en_wx(tr_libelle(libelle));
-    gc.SetFont(police, couleur);
-    const wxSize t = mesurer(gc, texte);
+    const std::string texte = tr_libelle(libelle);
+    const vn_theme::Taille t = vn_theme::mesurer(gc, texte, police, couleur);
     const int cadenas = grise ? this->FromDIP(12) : 0, ecart = grise ? this->FromDIP(5) : 0;
-    const double total = t.x + ecart + cadenas;
+    const double total = t.l + ecart + cadenas;
     double x = centre ? dans.m_x + (dans.m_width - total) / 2 : miroir_ ? dans.GetRight() - total : dans.m_x;
-    const double y = dans.m_y + (dans.m_height - t.y) / 2;
-    gc.DrawText(texte, x + (miroir_ ? cadenas + ecart : 0), y);
+    const double y = dans.m_y + (dans.m_height - t.h) / 2;
+    gc.DrawText(en_wx(texte), x + (miroir_ ? cadenas + ecart : 0), y);
     if (grise)
-        gc.DrawBitmap(get_icon("lock", 12, couleur).GetBitmapFor(this), miroir_ ? x : x + t.x + ecart,
+        gc.DrawBitmap(get_icon("lock", 12, couleur).GetBitmapFor(this), miroir_ ? x : x + t.l + ecart,
                       dans.m_y + (dans.m_height - cadenas) / 2, cadenas, cadenas);
 }
 
@@ -233,26 +226,23 @@ void VerticalTabBar::peindre(vn_theme::Contexte& p) {
     auto& gc = *p.gc;
     const double l = p.largeur, decalage = GetViewStart().y * PAS;
     gc.Translate(0, -decalage);
-    // From the left edge, or from the right one in a mirrored bar.
-    const auto x = [&](double depuis_le_bord, double largeur = 0) {
-        return miroir_ ? l - depuis_le_bord - largeur : depuis_le_bord;
-    };
+    p.miroir = miroir_;
     for (const Rangee& r : rangees_) {
         if (r.page < 0) {
             const wxColour& couleur = r.texte == section_survolee_ ? C::INFO_TEXT : C::TEXT2;
-            const wxString texte = en_wx(majuscules(tr_libelle(r.texte)));
-            gc.SetFont(bold(8), couleur);
-            const wxSize t = mesurer(gc, texte);
-            const double y = r.haut + r.hauteur - t.y - 5, cy = y + t.y / 2.0;
-            gc.DrawText(texte, x(26, t.x), y);
+            const std::string texte = majuscules(tr_libelle(r.texte));
+            const vn_theme::Taille t = vn_theme::mesurer(gc, texte, bold(8), couleur);
+            const double y = r.haut + r.hauteur - t.h - 5, cy = y + t.h / 2;
+            gc.DrawText(en_wx(texte), p.x(26, t.l), y);
             gc.SetPen(*wxTRANSPARENT_PEN);
             gc.SetBrush(wxBrush(couleur));
             wxGraphicsPath triangle = gc.CreatePath();
             if (repliees_.contains(r.texte)) {
-                triangle.MoveToPoint(x(14), cy - 4), triangle.AddLineToPoint(x(19), cy), triangle.AddLineToPoint(x(14), cy + 4);
+                triangle.MoveToPoint(p.x(14), cy - 4), triangle.AddLineToPoint(p.x(19), cy),
+                    triangle.AddLineToPoint(p.x(14), cy + 4);
             } else {
-                triangle.MoveToPoint(x(12), cy - 2), triangle.AddLineToPoint(x(20), cy - 2),
-                    triangle.AddLineToPoint(x(16), cy + 3);
+                triangle.MoveToPoint(p.x(12), cy - 2), triangle.AddLineToPoint(p.x(20), cy - 2),
+                    triangle.AddLineToPoint(p.x(16), cy + 3);
             }
             triangle.CloseSubpath();
             gc.FillPath(triangle);
@@ -261,7 +251,7 @@ void VerticalTabBar::peindre(vn_theme::Contexte& p) {
         const bool active = r.page == active_;
         if (active) {
             vn_theme::rounded(gc, 0, r.haut, l, r.hauteur, 0, C::SURFACE);
-            vn_theme::rounded(gc, x(0, 3), r.haut + 4, 3, r.hauteur - 8, 1.5, C::ACCENT);
+            vn_theme::rounded(gc, p.x(0, 3), r.haut + 4, 3, r.hauteur - 8, 1.5, C::ACCENT);
             if (HasFocus()) anneau(gc, 0, r.haut, l - 1, r.hauteur);
         } else if (r.page == survolee_) {
             vn_theme::rounded(gc, 4, r.haut + 2, l - 8, r.hauteur - 4, 6, C::BG_STRONG);
@@ -269,7 +259,7 @@ void VerticalTabBar::peindre(vn_theme::Contexte& p) {
         ecrire(gc, r.page, r.texte, active ? bold(10) : font(10), active ? C::INFO_TEXT : C::TEXT,
                {double(FromDIP(22)), double(r.haut), l - 2 * FromDIP(22), double(r.hauteur)}, false);
     }
-    vn_theme::rounded(gc, x(l - 1, 1), decalage, 1, p.hauteur, 0, C::BORDER);
+    vn_theme::rounded(gc, p.x(l - 1, 1), decalage, 1, p.hauteur, 0, C::BORDER);
 }
 
 }  // namespace ui

@@ -1,6 +1,7 @@
 #include "ui/outils/searchable_combo_box.h"
 
 #include "base/textes.h"
+#include "ui/outils/ecran.h"
 #include "ui/outils/icons.h"
 
 #include <wx/popupwin.h>
@@ -41,9 +42,8 @@ public:
         const auto ici = std::ranges::find(trouvees_, choisie);
         liste_->SetSelection(ici == trouvees_.end() ? 0 : static_cast<int>(ici - trouvees_.begin()));
         liste_->Refresh();
-        if (IsShown()) return;
-        Position(champ_->ClientToScreen({0, 0}), {0, champ_->GetSize().y + FromDIP(2)});
-        Popup();
+        Move(ecran::sous_le_champ(champ_, taille), wxSIZE_NO_ADJUSTMENTS);
+        if (!IsShown()) Popup();
     }
     void deplacer(int pas) {
         const int n = static_cast<int>(trouvees_.size());

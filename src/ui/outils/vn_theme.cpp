@@ -63,26 +63,30 @@ void card(wxGraphicsContext& gc, double x, double y, double w, double h, double 
     rounded(gc, x, y, w, h, rayon, fond);
 }
 
-static std::pair<double, double> mesurer(wxGraphicsContext& gc, const wxString& texte) {
-    double largeur = 0, hauteur = 0;
-    gc.GetTextExtent(texte, &largeur, &hauteur);
-    return {largeur, hauteur};
+Taille mesurer(wxGraphicsContext& gc, std::string_view texte, const wxFont& police, const wxColour& couleur) {
+    Taille t;
+    gc.SetFont(police, couleur);
+    gc.GetTextExtent(en_wx(texte), &t.l, &t.h);
+    return t;
+}
+
+void centrer(wxGraphicsContext& gc, std::string_view texte, const wxRect2DDouble& dans, const wxFont& police,
+             const wxColour& couleur) {
+    const Taille t = mesurer(gc, texte, police, couleur);
+    gc.DrawText(en_wx(texte), dans.m_x + (dans.m_width - t.l) / 2, dans.m_y + (dans.m_height - t.h) / 2);
 }
 
 wxSize pill_size(wxGraphicsContext& gc, std::string_view texte, const wxFont& police) {
-    gc.SetFont(police, *wxBLACK);
-    const auto [largeur, hauteur] = mesurer(gc, en_wx(texte));
-    return {static_cast<int>(std::ceil(largeur + 1.4 * hauteur)), static_cast<int>(std::ceil(1.6 * hauteur))};
+    const Taille t = mesurer(gc, texte, police, *wxBLACK);
+    return {static_cast<int>(std::ceil(t.l + 1.4 * t.h)), static_cast<int>(std::ceil(1.6 * t.h))};
 }
 
 double pill(wxGraphicsContext& gc, double x, double y, std::string_view texte, Etat etat, const wxFont& police) {
     const Teinte teinte = tag(etat);
-    gc.SetFont(police, colour(teinte.texte));
-    const wxString affiche = en_wx(texte);
-    const auto [tw, th] = mesurer(gc, affiche);
-    const double largeur = tw + 1.4 * th, hauteur = 1.6 * th;
+    const Taille t = mesurer(gc, texte, police, colour(teinte.texte));
+    const double largeur = t.l + 1.4 * t.h, hauteur = 1.6 * t.h;
     rounded(gc, x, y, largeur, hauteur, hauteur / 2, colour(teinte.fond));
-    gc.DrawText(affiche, x + 0.7 * th, y + 0.3 * th);
+    gc.DrawText(en_wx(texte), x + 0.7 * t.h, y + 0.3 * t.h);
     return largeur;
 }
 

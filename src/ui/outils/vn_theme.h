@@ -56,6 +56,15 @@ void shadow(wxGraphicsContext& gc, double x, double y, double w, double h, doubl
 void card(wxGraphicsContext& gc, double x, double y, double w, double h, double rayon = RADIUS_CARD,
           const wxColour& fond = colour(SURFACE));
 
+struct Taille {
+    double l = 0, h = 0;
+};
+/// Measures a text; the font and colour serve what is drawn next.
+Taille mesurer(wxGraphicsContext& gc, std::string_view texte, const wxFont& police, const wxColour& couleur);
+/// Writes a text in the middle of a place.
+void centrer(wxGraphicsContext& gc, std::string_view texte, const wxRect2DDouble& dans, const wxFont& police,
+             const wxColour& couleur);
+
 /// A state tag: its size for a text, and drawing it, which gives its width.
 wxSize pill_size(wxGraphicsContext& gc, std::string_view texte, const wxFont& police);
 double pill(wxGraphicsContext& gc, double x, double y, std::string_view texte, Etat etat, const wxFont& police);
@@ -72,7 +81,7 @@ struct Contexte {
     double largeur, hauteur;
 
     /// Where a piece begins that stands `depuis_le_bord` from the side where reading starts.
-    double x(double depuis_le_bord, double largeur_piece) const {
+    double x(double depuis_le_bord, double largeur_piece = 0) const {
         return miroir ? largeur - depuis_le_bord - largeur_piece : depuis_le_bord;
     }
     bool miroir;
