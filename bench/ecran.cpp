@@ -1,13 +1,15 @@
 // Screens, on a real display: `outils/ecran` gives one.
 
 #include "ui/outils/ecran.h"
+#include "base/fichiers.h"
+#include "donnees/grande_base.h"
 #include "mesure.h"
 #include "migrations/schema.h"
 #include "modules/modeles.h"
 #include "ui/outils/application.h"
-#include "ui/outils/fiche.h"
+#include "ui/outils/base_crud_panel.h"
 
-#include <wx/dialog.h>
+#include <wx/evtloop.h>
 
 namespace {
 
@@ -22,7 +24,7 @@ FicheDef fiche_article(std::size_t pages) {
     return def;
 }
 
-void mesurer(DatabaseWorker& db) {
+void mesurer_fiches(DatabaseWorker& db) {
     // Open is when it has been drawn.
     ecran::a_chaque_modale([](wxDialog* fiche) {
         wxWindow* entete = fiche->GetChildren().front();
@@ -38,13 +40,95 @@ void mesurer(DatabaseWorker& db) {
     }
 }
 
+const ListeDef PIECES = {
+    .modele = ENTETES_DOCUMENTS,
+    .titre = "Pièces",
+    .colonnes = {{"Numéro", "numero"},
+                 {"Date", "date_document", 100, cellule::date},
+                 {"Tiers", "tiers_nom", 240},
+                 {"Total TTC", "total_ttc", 120, cellule::montant},
+                 {"Statut", "statut"}},
+};
+
+const ListeDef LISTE_ARTICLES = {
+    .modele = ARTICLES, .titre = "Articles", .colonnes = {{"Code", "code"}, {"Désignation", "designation"}}};
+
+class Ecran : public BaseCrudPanel {
+public:
+    Ecran(wxWindow* parent, DatabaseWorker& db, const ListeDef& def, std::string condition = {})
+        : BaseCrudPanel(parent, db, def),
+          condition_(std::move(condition)) {
+        construire();
+    }
+    void filtrer(modeles::Recherche& recherche) override { recherche.condition = condition_; }
+
+    void trier(int colonne) {
+        wxListEvent clic(wxEVT_LIST_COL_CLICK, liste_->GetId());
+        clic.m_col = colonne;
+        liste_->ProcessWindowEvent(clic);
+    }
+    void chercher(std::string_view texte) {
+        search_->mettre(texte);
+        rechercher();
+    }
+
+private:
+    std::string condition_;
+};
+
+/// In ms, until the screen shows the result.
+template <typename Geste>
+void geste(const char* nom, wxWindow* cadre, Geste&& agir) {
+    figure(nom, duree([&] {
+                    agir();
+                    wxTheApp->Yield();
+                    cadre->Update();
+                }) * 1000,
+           "ms");
+}
+
+void mesurer_listes(DatabaseWorker& db) {
+    auto* cadre = new ui::Frame(nullptr, "Mesures");
+    cadre->SetClientSize(1600, 900);
+    cadre->Show();
+    wxTheApp->Yield();
+
+    Ecran* ecran = nullptr;
+    const auto ouvrir = [&](const ListeDef& def, const char* condition = "") {
+        if (ecran) ecran->Destroy();
+        ecran = new Ecran(cadre, db, def, condition);
+        ecran->SetSize(cadre->GetClientSize());
+    };
+    geste("liste_1000000_ouvrir", cadre, [&] { ouvrir(PIECES); });
+    geste("liste_1000000", cadre, [&] { ecran->recharger(); });
+    geste("liste_1000000_trier_date", cadre, [&] { ecran->trier(1); });
+    geste("liste_1000000_trier_tiers", cadre, [&] { ecran->trier(2); });
+    geste("liste_1000000_trier_total", cadre, [&] { ecran->trier(3); });
+    ecran->trier(1);
+    geste("liste_1000000_chercher_numero", cadre, [&] { ecran->chercher("FAV-050000"); });
+    geste("liste_1000000_chercher_nom", cadre, [&] { ecran->chercher("moussavou"); });
+
+    ouvrir(LISTE_ARTICLES, "id <= 10000");
+    const auto classeur = std::filesystem::temp_directory_path() / "vernalis-mesure.xlsx";
+    geste("export_10000", cadre, [&] { ecran->exporter(classeur); });
+    std::filesystem::remove(classeur);
+    cadre->Destroy();
+    wxTheApp->Yield();
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
     wxApp::SetInstance(new ui::Application);
     if (!wxEntryStart(argc, argv) || !wxTheApp->CallOnInit()) return 1;
-    DatabaseWorker db(Moteur::SQLITE, {{"database", ":memory:"}});
-    appliquer_schema(db);
-    mesurer(db);
+    DatabaseWorker neuve(Moteur::SQLITE, {{"database", ":memory:"}});
+    appliquer_schema(neuve);
+    mesurer_fiches(neuve);
+
+    wxGUIEventLoop boucle;
+    const wxEventLoopActivator active(&boucle);
+    DatabaseWorker grande(Moteur::SQLITE, {{"database", fichiers::en_texte(grande_base::chemin())}});
+    appliquer_schema(grande);
+    mesurer_listes(grande);
     return 0;
 }
