@@ -161,19 +161,19 @@ public:
         sizer->Add(filet_document(this), 0, wxEXPAND);
         sizer->Add(entete_->barre(), 0, wxEXPAND | wxALL, ECART);
         sizer->Add(bloc, 0, wxEXPAND | wxLEFT | wxRIGHT | wxBOTTOM, MARGE);
-        auto* liste = new ListCtrl(this);
-        for (const auto& [titre, largeur] : {std::pair{"Article", 220}, {"Quantité", 90}, {"Prix", 110}})
-            liste->AppendColumn(titre, largeur);
-        for (int i = 0; i < 12; ++i) {
-            liste->InsertItem(i, L"Écran 24 pouces");
-            liste->SetItem(i, 1, L"3"), liste->SetItem(i, 2, L"85 000");
+        auto* grille = new Grid(this, 12, {"Article", "Quantité", "Prix"});
+        grille->SetColSize(0, FromDIP(260));
+        for (const int colonne : {1, 2}) {
+            auto* a_droite = new wxGridCellAttr;
+            a_droite->SetAlignment(wxALIGN_RIGHT, wxALIGN_CENTRE);
+            grille->SetColAttr(colonne, a_droite);
+            grille->SetColSize(colonne, FromDIP(110));
         }
-        sizer->Add(liste, 1, wxEXPAND | wxLEFT | wxRIGHT, MARGE);
-        auto* grille = new Grid(this, 5, {"Article", "Quantité", "Prix"});
-        for (int i = 0; i < 5; ++i)
-            grille->SetCellValue(i, 0, L"Écran 24 pouces"), grille->SetCellValue(i, 1, L"3"),
-                grille->SetCellValue(i, 2, L"85 000");
-        sizer->Add(grille, 1, wxEXPAND | wxALL, MARGE);
+        for (int i = 0; i < 12; ++i) {
+            int colonne = 0;
+            for (const wchar_t* texte : {L"Écran 24 pouces", L"3", L"85 000"}) grille->SetCellValue(i, colonne++, texte);
+        }
+        sizer->Add(grille, 1, wxEXPAND | wxLEFT | wxRIGHT | wxBOTTOM, MARGE);
         SetSizer(sizer);
         entete_->appliquer();
     }
