@@ -2,9 +2,12 @@
 
 #include "galerie/galerie.h"
 
+#include "base/nombres.h"
 #include "modules/modeles.h"
+#include "ui/outils/cartes.h"
 #include "ui/outils/ecran.h"
-#include "ui/outils/fiche.h"
+#include "ui/outils/fiche_champs.h"
+#include "ui/outils/fiche_dialog.h"
 #include "ui/outils/widgets.h"
 
 using namespace fiche;
@@ -87,6 +90,7 @@ const FicheDef FICHE_PROJET = {
     .nouveau = "Nouveau projet",
     .champs =
         {
+            onglet("Projet"),
             {"Code", "code", fige},
             {"Libellé", "libelle"},
             {"Client", "client_id", indice("Rechercher un client")},
@@ -94,8 +98,36 @@ const FicheDef FICHE_PROJET = {
             {"Début", "date_debut"},
             {"Fin prévue", "date_fin_prevue"},
             {"Budget", "budget_depenses", montant, sans_zero},
+            {"Avancement", "", propre, sur(12)},
             {"Notes", "notes"},
+            onglet("Suivi", "suivi"),
         },
+};
+
+/// A sheet with a widget and a page of its own.
+class FicheProjet : public FicheDialog {
+public:
+    FicheProjet(wxWindow* parent, DatabaseWorker& db, const Value& cle = {}, Parcours parcours = {})
+        : FicheDialog(parent, db, FICHE_PROJET, cle, std::move(parcours)) {}
+
+protected:
+    wxWindow* creer_widget(const ChampDef&, wxWindow* parent) override {
+        avancement_ = new ui::BlocTotal(parent, "Budget");
+        champ("budget_depenses").sur_changement([this] { compter(); });
+        return avancement_;
+    }
+    wxWindow* creer_page(std::string_view, wxWindow* parent) override {
+        return new ui::PlaceholderPanel(parent, "Suivi", "Les dépenses du projet apparaîtront ici.");
+    }
+    void fiche_changee() override {
+        griser_page("Suivi", fiche().est_nouveau());
+        compter();
+    }
+
+private:
+    void compter() { avancement_->definir(milliers(champ("budget_depenses").valeur().texte()) + " FCFA"); }
+
+    ui::BlocTotal* avancement_ = nullptr;
 };
 
 /// Every field of a client on one page, taller than any screen.
@@ -119,7 +151,7 @@ const galerie::Page FICHES("Fiches", [](wxWindow* classeur) -> wxWindow* {
     bouton("Client", galerie::FICHE_CLIENT);
     bouton("Client, sur une page", fiche_haute());
     bouton("Mode de paiement", FICHE_MODE);
-    bouton("Projet", FICHE_PROJET);
+    g->Add(new ui::Button(p, "Projet", [page] { FicheProjet(page, base()).montrer(); }));
     return page;
 });
 

@@ -15,7 +15,7 @@ struct FicheDialog::Page {
     std::string titre;
     std::string cle;  // of a page that the sheet fills itself
     ecran::ZoneDefilante* zone = nullptr;
-    std::vector<GrilleFiche::Place> places = {};
+    GrilleFiche* grille = nullptr;  // once its fields are made
 };
 
 struct FicheDialog::Champ {
@@ -183,7 +183,7 @@ wxWindow* FicheDialog::construire_corps() {
         barre->on_change([this](int i) { choisir_page(i); });
         activer_onglet_ = [barre](int i) { barre->set_active(i); };
         griser_onglet_ = [barre](int i, bool grise) { barre->set_grise(i, grise); };
-        sizer->Add(barre, 0, wxEXPAND);
+        sizer->Add(onglets_ = barre, 0, wxEXPAND);
     };
     if (!onglets.empty() && def_.onglets_a_gauche)
         brancher(new ui::VerticalTabBar(corps, {onglets.begin(), onglets.end()}));
@@ -206,8 +206,7 @@ wxWindow* FicheDialog::construire_corps() {
             ++page;
             continue;
         }
-        auto& champ = champs_.emplace_back(fiche::completer(def, def_.modele), page);
-        pages_[static_cast<std::size_t>(page)].places.push_back(place(champ.def));
+        champs_.emplace_back(fiche::completer(def, def_.modele), page);
     }
     return corps;
 }
@@ -218,7 +217,6 @@ GrilleFiche::Place FicheDialog::place(const ChampDef& def) const {
     const auto champ = [&](int hauteur) { return taille(Boite::HAUTEUR_ETIQUETTE + hauteur + 2 + Boite::HAUTEUR_ERREUR); };
     switch (def.genre) {
         case ChampDef::SECTION: return {.titre = true, .taille = taille(24)};
-        case ChampDef::PROPRE: return {.parts = def.parts};
         case ChampDef::NOTE: return {.parts = def.parts, .taille = champ(Boite::HAUTEUR_NOTE)};
         case ChampDef::COCHE: {
             const int texte = GetTextExtent(en_wx(tr_libelle(def.libelle))).x;
@@ -231,28 +229,26 @@ GrilleFiche::Place FicheDialog::place(const ChampDef& def) const {
 /// Makes the widgets of a page, when it is first needed: a sheet of many pages then opens as fast as one of a few
 /// fields.
 void FicheDialog::garnir(int i) {
-    const Page& page = pages_[static_cast<std::size_t>(i)];
+    Page& page = pages_[static_cast<std::size_t>(i)];
     if (page.zone->GetSizer()) return;
     if (!page.cle.empty()) {
         ecran::garnir_page(page.zone, creer_page(page.cle, page.zone));
         return;
     }
-    auto* grille = new GrilleFiche(page.zone, page.places);
-    page.zone->SetSizer(grille);
+    page.zone->SetSizer(page.grille = new GrilleFiche(page.zone));
     for (auto& champ : champs_) {
         if (champ.page != i) continue;
-        wxWindow* fenetre = nullptr;
         if (champ.def.genre == ChampDef::SECTION) {
-            fenetre = sep_label(page.zone, champ.def.libelle);
+            page.grille->poser(sep_label(page.zone, champ.def.libelle), place(champ.def));
         } else if (champ.def.genre == ChampDef::PROPRE) {
-            fenetre = creer_widget(champ.def, page.zone);
+            wxWindow* widget = creer_widget(champ.def, page.zone);
+            page.grille->poser(widget, {.parts = champ.def.parts, .nu = !dynamic_cast<FieldBox*>(widget)});
         } else {
             champ.saisie = ChampFiche::creer(
                 page.zone, champ.def, champ.def.genre == ChampDef::CHOIX ? choix(champ.def) : std::vector<modeles::Choix>());
-            fenetre = champ.saisie->fenetre();
+            page.grille->poser(champ.saisie->fenetre(), place(champ.def));
             montrer(champ);
         }
-        grille->Add(fenetre);
     }
     // The height of the fields depends on the width of the page.
     page.zone->Bind(wxEVT_SIZE, [zone = page.zone](wxSizeEvent& e) {
@@ -263,10 +259,13 @@ void FicheDialog::garnir(int i) {
 
 void FicheDialog::dimensionner() {
     const int a_gauche = def_.onglets_a_gauche ? livre_->GetContainingSizer()->CalcMin().x - livre_->GetMinSize().x : 0;
+    std::vector<std::vector<GrilleFiche::Place>> a_faire(pages_.size());
+    for (const auto& champ : champs_) a_faire[static_cast<std::size_t>(champ.page)].push_back(place(champ.def));
     const auto hauteur_pour = [&](int largeur) {
         int fiche = 0;
-        for (const auto& page : pages_)
-            fiche = std::max(fiche, GrilleFiche::hauteur_pour(page.places, largeur - a_gauche, *this));
+        for (std::size_t i = 0; i < pages_.size(); ++i)
+            fiche = std::max(fiche, pages_[i].grille ? pages_[i].grille->hauteur_pour(largeur - a_gauche)
+                                                     : GrilleFiche::hauteur_pour(a_faire[i], largeur - a_gauche, *this));
         return GetSizer()->CalcMin().y - livre_->GetMinSize().y + fiche;
     };
     const wxSize ecran = ecran::zone_utile(this).GetSize();
@@ -453,7 +452,12 @@ void FicheDialog::fermer() {
 void FicheDialog::choisir_page(int i) {
     garnir(i);
     livre_->ChangeSelection(static_cast<std::size_t>(i));
-    if (activer_onglet_) activer_onglet_(i);
+    if (!onglets_) return;
+    activer_onglet_(i);
+    // The keyboard goes along: a widget that is hidden would keep it.
+    const wxWindow* focus = FindFocus();
+    wxWindow* page = livre_->GetCurrentPage();
+    if (!focus || !focus->IsShownOnScreen()) (page->AcceptsFocusRecursively() ? page : onglets_)->SetFocus();
 }
 
 int FicheDialog::page_nommee(std::string_view titre) const {
@@ -481,7 +485,6 @@ void FicheDialog::sur_touche(wxKeyEvent& e) {
         aller(parcours_.position + pas, pas);
     } else if (e.ControlDown() && touche == WXK_TAB) {
         choisir_page((livre_->GetSelection() + (e.ShiftDown() ? pages - 1 : 1)) % pages);
-        livre_->GetCurrentPage()->SetFocus();
     } else {
         e.Skip();
     }

@@ -115,6 +115,7 @@ private:
 
     std::vector<Champ> champs_;
     std::vector<Page> pages_;
+    wxWindow* onglets_ = nullptr;
     std::function<void(int)> activer_onglet_;
     std::function<void(int, bool)> griser_onglet_;
     wxSimplebook* livre_ = nullptr;

@@ -86,6 +86,11 @@ int GrilleFiche::largeur_double(const wxWindow& page) {
     return page.FromDIP(2 * (MARGE + LARGEUR_COLONNE) + ECART_COLONNES);
 }
 
+void GrilleFiche::poser(wxWindow* fenetre, Place place) {
+    places_.push_back(place);
+    Add(fenetre);
+}
+
 int GrilleFiche::hauteur_pour(const std::vector<Place>& places, int largeur, const wxWindow& page) {
     int bas = 0;
     for (const auto& rect : disposer(places, largeur, page)) bas = std::max(bas, rect.y + rect.height);
@@ -108,7 +113,7 @@ std::vector<Place> GrilleFiche::places() const {
 wxSize GrilleFiche::CalcMin() {
     // Fields shrink; the height depends on the width that the page has now.
     const int largeur_min = page_.FromDIP(300);
-    return {largeur_min, hauteur_pour(places(), std::max(largeur_min, page_.GetClientSize().x), page_)};
+    return {largeur_min, hauteur_pour(std::max(largeur_min, page_.GetClientSize().x))};
 }
 
 void GrilleFiche::RepositionChildren(const wxSize&) {

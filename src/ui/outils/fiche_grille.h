@@ -15,9 +15,11 @@ public:
         wxSize taille = {0, 0};  // the least that it needs; without a height, what its window asks for
     };
 
-    /// The places are known before the windows, which come in the same order.
-    GrilleFiche(const wxWindow* page, std::vector<Place> places) : page_(*page), places_(std::move(places)) {}
+    explicit GrilleFiche(const wxWindow* page) : page_(*page) {}
+    void poser(wxWindow* fenetre, Place place);
 
+    int hauteur_pour(int largeur) const { return hauteur_pour(places(), largeur, page_); }
+    /// The same for windows that are still to be made.
     static int hauteur_pour(const std::vector<Place>& places, int largeur, const wxWindow& page);
     /// From this width on, there are two columns.
     static int largeur_double(const wxWindow& page);
@@ -31,5 +33,5 @@ private:
     std::vector<Place> places() const;
 
     const wxWindow& page_;
-    const std::vector<Place> places_;
+    std::vector<Place> places_;
 };
