@@ -68,11 +68,13 @@ CheckBox::CheckBox(wxWindow* parent, std::string_view libelle, bool cochee, long
     : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
     SetLabel(libelle);
     SetValue(cochee);
+    orienter(this);
 }
 
 RadioButton::RadioButton(wxWindow* parent, std::string_view libelle, long style)
     : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
     SetLabel(libelle);
+    orienter(this);
 }
 
 // Fields -----------------------------------------------------------------------------------------------------
