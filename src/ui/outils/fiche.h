@@ -13,9 +13,9 @@
 //     ouvrir_fiche(parent, db, FICHE_UNITE, cle);
 //
 // The table reads like the window, from top to bottom. The model says how a column is typed: a text, a number, a
-// date, a check box, a choice among the rows of another table; what is required, and how long. Only what is special
-// to the sheet is said here, by the words below, in any order. A sheet with pages, buttons or rules of its own is a
-// class (`fiche_dialog.h`).
+// date, a check box, a choice among the rows of another table, searched where they are many; what is required, and
+// how long. Only what is special to the sheet is said here, by the words below, in any order. Fields share rows of
+// twelve parts. A sheet with widgets, pages or rules of its own is a class (`fiche_dialog.h`).
 
 #include "db/model_def.h"
 #include "ui/outils/fiche_parcours.h"
@@ -37,7 +37,7 @@ struct EntreeDef {
 using EntreesDef = std::vector<EntreeDef>;
 
 struct ChampDef {
-    enum Genre { SELON_MODELE, TEXTE, NOTE, ENTIER, NOMBRE, MONTANT, DATE, COCHE, CHOIX, PROPRE, SECTION, ONGLET };
+    enum Genre { SELON_MODELE, TEXTE, NOTE, ENTIER, NOMBRE, MONTANT, DATE, INSTANT, COCHE, CHOIX, PROPRE, SECTION, ONGLET };
 
     /// {"Plafond de crédit", "plafond_credit", montant, sur(4), indice("ex : 5 000 000")}
     template <typename... Mots>

@@ -1,6 +1,7 @@
 #include "ui/outils/fiche_dialog.h"
 
 #include "base/dates.h"
+#include "base/textes.h"
 #include "ui/outils/acces.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/fiche_champs.h"
@@ -127,7 +128,9 @@ void FicheDialog::construire() {
         poser(new ui::Button(this, "Supprimer",
                              {.action = [this] { supprimer(); }, .habit = ui::Habit::DANGER, .icone = "delete"}));
     poser(new ui::Button(this, "Annuler", {.id = wxID_CANCEL}));
-    poser(new ui::Button(this, "✓  Enregistrer", {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE}));
+    auto* enregistrer = new ui::Button(this, "✓  Enregistrer", {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE});
+    enregistrer->SetToolTip("Ctrl+S");
+    poser(enregistrer);
     racine->Add(pied, 0, wxEXPAND | wxALL, FromDIP(ui::MARGE * 3 / 4));
     SetSizer(racine);
 
@@ -416,7 +419,12 @@ void FicheDialog::montrer_erreurs(const Erreurs& erreurs) {
         if (!champ.saisie->set_error(erreur.mapped()) || def_.resume_erreurs)
             ajouter(tr_libelle(champ.def.libelle), erreur.mapped());
     }
-    for (const auto& [colonne, message] : reste) ajouter({}, message);
+    for (const auto& [colonne, message] : reste) {
+        // A column without a field is named as well as it can be; the key stands for the whole record.
+        std::string nom = colonne == def_.modele.pk ? "" : remplacer(colonne, "_", " ");
+        if (!nom.empty()) nom[0] = static_cast<char>(std::toupper(nom[0]));
+        ajouter(nom, message);
+    }
     if (premier) {
         choisir_page(premier->page);
         premier->saisie->controle()->SetFocus();

@@ -1,5 +1,6 @@
 #include "ui/outils/fiche_saisie.h"
 
+#include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "utils/langues.h"
@@ -15,7 +16,10 @@ bool est_nombre(const ChampDef& champ) {
 ChampDef completer(const ChampDef& champ, const ModelDef& modele) {
     ChampDef complet = champ;
     const ColonneDef* colonne = modele.colonne(champ.colonne);
-    if (!colonne) return complet;
+    if (!colonne) {
+        if (!complet.parts) complet.parts = 12;
+        return complet;
+    }
     complet.obligatoire = colonne->est_obligatoire();
     if (champ.genre == ChampDef::SELON_MODELE) {
         switch (colonne->sorte) {
@@ -23,6 +27,7 @@ ChampDef completer(const ChampDef& champ, const ModelDef& modele) {
             case Sorte::ENTIER: complet.genre = ChampDef::ENTIER; break;
             case Sorte::DRAPEAU: complet.genre = ChampDef::COCHE; break;
             case Sorte::DATE: complet.genre = ChampDef::DATE; break;
+            case Sorte::INSTANT: complet.genre = ChampDef::INSTANT; break;
             case Sorte::REFERENCE:
             case Sorte::CLE: complet.genre = ChampDef::CHOIX; break;
             default: complet.genre = colonne->largeur ? ChampDef::TEXTE : ChampDef::NOTE;
@@ -33,6 +38,7 @@ ChampDef completer(const ChampDef& champ, const ModelDef& modele) {
                 for (const auto& valeur : regle.valeurs) complet.entrees.emplace_back(valeur, valeur.texte());
             }
     }
+    if (complet.genre == ChampDef::INSTANT) complet.affiche = true;  // written by the program, never typed
     if (est_nombre(complet) && complet.si_vide.est_null() && !colonne->nullable) complet.si_vide = 0;
     if (!complet.parts) {
         // A code is short; a name is long, and takes what its row leaves.
@@ -48,6 +54,7 @@ ChampDef completer(const ChampDef& champ, const ModelDef& modele) {
 
 std::string afficher(const ChampDef& champ, const Value& valeur) {
     const std::string texte = valeur.texte();
+    if (champ.genre == ChampDef::INSTANT) return fmt_date(texte, true);
     if (!est_nombre(champ)) return texte;
     const auto x = lire_reel(texte);
     if (!x) return texte;
@@ -68,7 +75,7 @@ Lecture lire(const ChampDef& champ, std::string_view texte) {
 }
 
 Value intacte(const ChampDef& champ, const Value& valeur) {
-    if (champ.genre == ChampDef::CHOIX) return valeur;
+    if (champ.genre == ChampDef::CHOIX || champ.genre == ChampDef::INSTANT) return valeur;
     if (champ.genre == ChampDef::COCHE) return valeur.vrai() ? 1 : 0;
     return lire(champ, afficher(champ, valeur)).valeur;
 }

@@ -30,8 +30,11 @@ TEST(Parcours, lit_la_recherche_par_fenetres) {
 static const ModelDef PRODUITS = {
     .table = "produits",
     .libelle = "nom",
-    .colonnes{
-        {"nom", modele::texte(20)}, {"prix", modele::nombre}, {"delai", modele::entier}, {"taux", modele::nombre, modele::nul}},
+    .colonnes{{"nom", modele::texte(20)},
+              {"prix", modele::nombre},
+              {"delai", modele::entier},
+              {"taux", modele::nombre, modele::nul},
+              {"vu", modele::instant}},
 };
 
 TEST(Saisie, un_nombre_se_tape_a_la_francaise_et_ne_devient_jamais_zero) {
@@ -60,4 +63,6 @@ TEST(Saisie, un_nombre_se_tape_a_la_francaise_et_ne_devient_jamais_zero) {
     EXPECT_EQ(afficher(champ("prix"), 2.50), "2.5");
     EXPECT_EQ(afficher(champ("prix", montant), 5000000), "5 000 000");
     EXPECT_EQ(afficher(champ("prix", sans_zero), 0), "");
+    EXPECT_EQ(afficher(champ("vu"), "2024-03-05 14:07:09"), "05/03/2024 14:07");
+    EXPECT_TRUE(champ("vu").affiche);
 }
