@@ -77,9 +77,14 @@ void DatabaseWorker::reconnecter() {
     pilote_ = ouvrir(moteur_, params_);
 }
 
+Pilote& DatabaseWorker::pilote_ouvert() const {
+    if (!pilote_) throw ErreurBase(ErreurBase::CONNEXION, tr("La base de données est fermée."));
+    return *pilote_;
+}
+
 /// The open connection, ready for a statement.
 Pilote& DatabaseWorker::pilote() {
-    if (!pilote_) throw ErreurBase(ErreurBase::CONNEXION, tr("La base de données est fermée."));
+    pilote_ouvert();
     // Going on would write the rest of the block alone.
     if (profondeur_ > 0 && !pilote_->en_transaction())
         throw ErreurBase(ErreurBase::AUTRE, tr("La base de données a annulé l'opération en cours : rien n'est enregistré."));
@@ -306,31 +311,31 @@ static int longueur_cle(std::string_view format) {
 }
 
 std::string DatabaseWorker::avec_page(std::string_view sql, const Page& page) const {
-    return pilote_->avec_page(sql, page);
+    return pilote_ouvert().avec_page(sql, page);
 }
 
 std::string DatabaseWorker::today_expr() const {
-    return pilote_->today_expr();
+    return pilote_ouvert().today_expr();
 }
 
 std::string DatabaseWorker::now_expr() const {
-    return pilote_->now_expr();
+    return pilote_ouvert().now_expr();
 }
 
 std::string DatabaseWorker::date_key_expr(std::string_view colonne, std::string_view format) const {
-    return pilote_->debut_expr(colonne, longueur_cle(format));
+    return pilote_ouvert().debut_expr(colonne, longueur_cle(format));
 }
 
 std::string DatabaseWorker::current_date_key_expr(std::string_view format) const {
-    return pilote_->debut_expr(today_expr(), longueur_cle(format));
+    return pilote_ouvert().debut_expr(today_expr(), longueur_cle(format));
 }
 
 std::string DatabaseWorker::days_diff_expr(std::string_view a, std::string_view b) const {
-    return pilote_->days_diff_expr(a, b);
+    return pilote_ouvert().days_diff_expr(a, b);
 }
 
 std::string DatabaseWorker::like_expr(std::string_view colonne) const {
-    return pilote_->like_expr(colonne);
+    return pilote_ouvert().like_expr(colonne);
 }
 
 /// What the index of texts is asked for, when it covers these columns.

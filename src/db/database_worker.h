@@ -172,6 +172,7 @@ private:
     };
     using Table = std::map<std::string, Colonne, std::less<>>;
 
+    Pilote& pilote_ouvert() const;
     Pilote& pilote();
     template <typename Fonction>
     void lire(std::string_view sql, const Params& params, Fonction&& fonction);

@@ -245,6 +245,12 @@ TEST_P(Magasin, le_constructeur_compose_sa_requete) {
     EXPECT_EQ(db.fetch_all("SELECT code FROM articles ORDER BY code", {}, {{}, 10}).size(), 2u);
 }
 
+TEST_P(Magasin, une_base_fermee_refuse_toute_question) {
+    db.close();
+    EXPECT_THROW(db.fetch_all("SELECT 1"), ErreurBase);
+    EXPECT_THROW(db.table("articles").first(), ErreurBase);
+}
+
 TEST_P(Magasin, les_expressions_de_dates_se_ressemblent) {
     article("A");
     db.update("articles", {{"creation", "2024-03-05 14:07:00"}}, "code = ?", {"A"});
