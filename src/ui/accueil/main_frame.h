@@ -5,7 +5,7 @@
 // made of lies beside it: `menu_principal`, `barre_outils`, `nav_panel`, `content_notebook`, `commandes`, `veille`.
 
 #include "config/user_prefs.h"
-#include "db/database_worker.h"
+#include "ui/accueil/ouverture.h"
 #include "ui/outils/fenetres.h"
 
 class ContentNotebook;
@@ -13,7 +13,7 @@ class ContentNotebook;
 class MainFrame : public ui::Frame {
 public:
     /// Without a base, only "Nouveau", "Ouvrir", "Quitter" and the help are there.
-    MainFrame(std::unique_ptr<DatabaseWorker> db, UserPrefs& prefs);
+    MainFrame(BaseRejointe db, UserPrefs& prefs);
     ~MainFrame() override;
 
     /// Null while no base is open.
@@ -32,8 +32,8 @@ public:
     /// gateway, the backups and the presence end, all tabs go and the connection closes. False, with everything as it
     /// was, when the cashier keeps his ticket.
     bool liberer_base();
-    /// Takes a base whose user is logged in, and opens a fresh dashboard on it.
-    void adopter_base(std::unique_ptr<DatabaseWorker> db);
+    /// Takes another base, and opens a fresh dashboard on it.
+    void adopter_base(BaseRejointe db);
 
 private:
     struct Parties;

@@ -3,12 +3,20 @@
 // changes base:
 //
 //     ouverture::mettre_a_niveau(*db);
-//     if (!ouverture::connecter_utilisateur(parent, *db)) return;
-//     ouverture::rejoindre(*db);
+//     const auto utilisateur = ouverture::identifier(parent, *db);
+//     if (!utilisateur) return;
+//     BaseRejointe base = ouverture::rejoindre(std::move(db), *utilisateur);
 
 #include "db/database_worker.h"
 
 class wxWindow;
+
+struct QuitterBase {
+    void operator()(DatabaseWorker* db) const;
+};
+/// A base on which this station works, with its user logged in. However it ends (closed, replaced, or an error on the
+/// way to a window), the station first gives back its locks and its presence, and then the connection closes.
+using BaseRejointe = std::unique_ptr<DatabaseWorker, QuitterBase>;
 
 namespace ouverture {
 
@@ -16,14 +24,13 @@ namespace ouverture {
 /// went wrong is shown, and the next start tries again.
 void mettre_a_niveau(DatabaseWorker& db);
 
-/// Asks who is there and opens his rights session. False when he gives up: the session of before is untouched.
-bool connecter_utilisateur(wxWindow* parent, DatabaseWorker& db);
+/// Asks who is there, and gives his row of `utilisateurs`; nothing when he gives up. Whoever was logged in still is.
+std::optional<Row> identifier(wxWindow* parent, DatabaseWorker& db);
 
-/// The station is seen by the others, dead locks and orders are cleared, and the languages of the base and of the user
-/// apply. True when the language of the interface changed. Never fails.
-bool rejoindre(DatabaseWorker& db);
-
-/// The reverse: the gateway stops, locks and orders end, the presence goes. Never fails, whatever the network does.
-void quitter(DatabaseWorker& db);
+/// Opens the rights session of this user, shows the station to the others, and applies the languages of the base and of
+/// the user, to open windows too. Never fails.
+BaseRejointe rejoindre(std::unique_ptr<DatabaseWorker> db, const Row& utilisateur);
+/// Another user takes over on the same base.
+void changer_utilisateur(DatabaseWorker& db, const Row& utilisateur);
 
 }  // namespace ouverture
