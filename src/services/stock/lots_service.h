@@ -1,0 +1,128 @@
+#pragma once
+// What may leave the stock: the rule of negative stock, and lots, those that expire first going first.
+//
+//     const Besoins besoins = …;  // every exit of one operation together
+//     if (auto refus = lots_service::controle_vente_negative(db, besoins); !refus.empty()) throw …;
+//     const auto [parts, reste] = lots_service::repartir_fefo(db, "LAIT", 10, "D1");
+//
+// Asked inside a block, `controle_vente_negative` and `repartir_fefo` hold the stock of their articles until it ends:
+// no other station takes the same goods. What is left of a lot is nowhere stored: it is the sum of its movements.
+
+#include "db/database_worker.h"
+
+/// Quantities that leave the stock, in base units: an article once, in the order of its first line.
+class Besoins {
+public:
+    struct Besoin {
+        std::string article_code;
+        double quantite = 0;
+    };
+    Besoins() = default;
+    Besoins(std::initializer_list<Besoin> besoins);
+
+    /// Adds to what the article needs; a negative quantity takes off what is out already.
+    void ajouter(std::string_view article_code, double quantite);
+    double operator[](std::string_view article_code) const;
+
+    auto begin() const { return besoins_.begin(); }
+    auto end() const { return besoins_.end(); }
+    bool empty() const { return besoins_.empty(); }
+
+private:
+    std::vector<Besoin> besoins_;
+};
+
+namespace lots_service {
+
+// Negative stock ----------------------------------------------------------------------------------------------
+
+/// SQL: may the article `alias` go below zero? Never when it is followed by lot.
+std::string expr_vente_negative(std::string_view alias = "a");
+/// Do the lines of this type take goods out? Quotes and orders don't. `suivi` is as in `effet_stock::du_type`.
+bool document_sort_du_stock(DatabaseWorker& db, std::string_view type_document, std::optional<bool> suivi = {});
+
+/// Why these goods can't leave, ready to show, or an empty text: the first article that may not go below zero and whose
+/// stock, all depots together, does not cover its need. What the order `commande` reserved for itself counts as available.
+std::string controle_vente_negative(DatabaseWorker& db, const Besoins& besoins, std::string_view commande = {});
+/// What the user has to confirm: the articles that will go below zero, as they may. Asked once nothing is refused.
+std::string alerte_stock_insuffisant(DatabaseWorker& db, const Besoins& besoins, std::string_view commande = {});
+
+/// What there is of an article, all depots together.
+double a_du_stock(DatabaseWorker& db, std::string_view article_code);
+/// "« Riz » (ART-000042)", as messages name an article.
+std::string libelle_article(std::string_view code, std::string_view designation = {});
+
+// Lots --------------------------------------------------------------------------------------------------------
+
+struct SuiviArticle {
+    std::string designation = {};
+    bool gere_lots = false;
+    bool gere_peremption = false;
+    int duree_conservation_jours = 0;
+    int delai_alerte_peremption_jours = 30;
+};
+/// An article that does not exist is not followed.
+SuiviArticle infos_article(DatabaseWorker& db, std::string_view article_code);
+bool gere_lots(DatabaseWorker& db, std::string_view article_code);
+/// The day on which goods received that day expire; empty when the article does not tell.
+std::string date_peremption_proposee(DatabaseWorker& db, std::string_view article_code, std::string_view reception = {});
+
+/// What a depot holds of a lot.
+struct Lot {
+    std::string article_code, article_designation, unite_code;
+    std::string depot_code, depot_libelle;
+    std::string lot_numero, date_peremption;
+    std::string statut = "ACTIF";
+    double quantite = 0;
+    std::optional<int> jours_restants = {};  // none without a date; 0 on the last day
+
+    bool est_perime() const { return jours_restants && *jours_restants < 0; }
+};
+struct FiltreLots {
+    std::string depot_code = {};   // empty: all
+    bool inclure_perimes = false;  // expired
+    bool inclure_bloques = false;  // blocked or withdrawn
+};
+/// The first to expire first, those without a date last.
+std::vector<Lot> lots_disponibles(DatabaseWorker& db, std::string_view article_code, const FiltreLots& filtre = {});
+/// Whatever the lot's state.
+double quantite_disponible(DatabaseWorker& db, std::string_view article_code, std::string_view lot_numero,
+                           std::string_view depot_code = {});
+
+struct PartDeLot {
+    std::string lot_numero, date_peremption;
+    double quantite = 0;
+};
+struct Repartition {
+    std::vector<PartDeLot> parts = {};
+    double reste = 0;  // what no lot covers
+};
+/// Splits an exit over the lots of a depot, or of all: `lot_prioritaire` first when it is available, then those that
+/// expire first.
+Repartition repartir_fefo(DatabaseWorker& db, std::string_view article_code, double quantite, std::string_view depot_code = {},
+                          std::string_view lot_prioritaire = {});
+/// The refusal of an exit that leaves a rest.
+std::string message_lots_insuffisants(std::string_view article_code, double quantite, double reste);
+
+// Expiry ------------------------------------------------------------------------------------------------------
+
+/// Rows of `view_lots_peremption`: the expired lots that are still there, the oldest first.
+std::vector<Row> lots_perimes(DatabaseWorker& db, std::int64_t limite = 200);
+
+struct Alertes {
+    std::int64_t perimes = 0, alertes = 0;  // lots in stock, expired or about to
+    double valeur_perimee = 0;
+};
+/// For the notice at start-up; never fails.
+Alertes resume_alertes(DatabaseWorker& db);
+
+struct Destockage {
+    std::string depot_code, numero;
+    double quantite = 0;
+};
+/// Takes out all that is left of a lot, one movement a depot, and withdraws it. Nothing when there is none left.
+std::vector<Destockage> destocker_lot(DatabaseWorker& db, const std::string& article_code, const std::string& lot_numero,
+                                      const std::string& depot_code = {}, const std::string& motif = "PEREMPTION",
+                                      const std::string& operateur_code = {});
+
+}  // namespace lots_service
