@@ -57,6 +57,7 @@ public:
         sizer->Add(classeur_, 1, wxEXPAND);
         liste_->SetMinSize({180, -1});
         SetSizer(sizer);
+        CreateStatusBar();
         SetSize(1100, 720);
         ouvrir(0);
     }

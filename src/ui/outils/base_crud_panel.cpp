@@ -211,7 +211,8 @@ void BaseCrudPanel::on_delete() {
     try {
         supprimee = fiche && fiche->delete_();
     } catch (...) {
-        return refus::montrer(this, refus::SUPPRESSION, fiche->display_label());
+        refus::montrer(this, refus::SUPPRESSION, fiche->display_label());
+        return flash("Suppression impossible", false);
     }
     recharger();
     flash(supprimee ? "Supprimé." : "Cet enregistrement n'existait déjà plus.", false);

@@ -168,18 +168,18 @@ TEST_F(EcranDeListe, une_suppression_refusee_se_dit_et_laisse_la_ligne) {
         ecran->on_delete();
     };
 
+    supprimer(0, {});
+    EXPECT_EQ(cellule(0), "V1002");
+    EXPECT_THAT(en_utf8(fenetre->GetStatusBar()->GetStatusText()), HasSubstr("Supprimé."));
+
     std::string refus;
-    supprimer(1, [&](wxDialog& boite) {
+    supprimer(0, [&](wxDialog& boite) {
         refus = ui::source(&boite);
         presser(boite, "OK");
     });
     EXPECT_EQ(refus, "Suppression impossible");
-    EXPECT_EQ(cellule(1), "V1002");
-    EXPECT_THAT(en_utf8(fenetre->GetStatusBar()->GetStatusText()), Not(HasSubstr("Supprimé.")));
-
-    supprimer(0, {});
     EXPECT_EQ(cellule(0), "V1002");
-    EXPECT_THAT(en_utf8(fenetre->GetStatusBar()->GetStatusText()), HasSubstr("Supprimé."));
+    EXPECT_THAT(en_utf8(fenetre->GetStatusBar()->GetStatusText()), Not(HasSubstr("Supprimé.")));
 }
 
 TEST_F(EcranDeListe, exporte_et_imprime_toute_la_recherche) {
