@@ -104,6 +104,7 @@ void mesurer_listes(DatabaseWorker& db) {
     geste("liste_1000000_trier_date", cadre, [&] { ecran->trier(1); });
     geste("liste_1000000_trier_tiers", cadre, [&] { ecran->trier(2); });
     geste("liste_1000000_trier_total", cadre, [&] { ecran->trier(3); });
+    geste("liste_1000000_chercher_par_total", cadre, [&] { ecran->chercher("moussavou"); });
     ecran->trier(1);
     geste("liste_1000000_chercher_numero", cadre, [&] { ecran->chercher("FAV-050000"); });
     geste("liste_1000000_chercher_nom", cadre, [&] { ecran->chercher("moussavou"); });

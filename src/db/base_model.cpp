@@ -388,8 +388,16 @@ Requete selection(DatabaseWorker& db, const ModelDef& def, const Recherche& rech
     return {conditions.empty() ? "" : " WHERE " + joindre(conditions, " AND "), std::move(params)};
 }
 
+/// Whether an index gives the rows in the order of this column. For SQLite.
+bool se_lit_dans_l_ordre(DatabaseWorker& db, const std::string& table, const std::string& colonne) {
+    return !db.fetch_scalar(
+                  "SELECT 1 FROM pragma_index_list(?) i JOIN pragma_index_info(i.name) c WHERE c.seqno = 0 AND c.name = ?",
+                  {table, colonne})
+                .est_null();
+}
+
 /// The same for one page. Few rows are sorted once an index of texts has found them; many are met soon in the order of
-/// the list, whose index then serves instead.
+/// the list, whose index, if there is one, then serves instead.
 Requete selection_de_page(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche) {
     constexpr std::int64_t BEAUCOUP = 3000;
     auto choisies = selection(db, def, recherche);
@@ -403,6 +411,7 @@ Requete selection_de_page(DatabaseWorker& db, const ModelDef& def, const Recherc
             return {" WHERE id IN (SELECT value FROM json_each(?))", {"[" + cles + "]"}};
         }
     }
+    if (!recherche.tri.empty() && !se_lit_dans_l_ordre(db, def.table, recherche.tri)) return choisies;
     return selection(db, def, recherche, false);
 }
 
