@@ -1,5 +1,8 @@
 #include "aide_ui/interface.h"
 
+#include "migrations/schema.h"
+#include "modules/droits_model.h"
+#include "services/droits/rbac.h"
 #include "ui/outils/application.h"
 #include "ui/outils/widgets.h"
 #include "utils/langues.h"
@@ -58,6 +61,33 @@ void TestInterface::SetUpTestSuite() {
     wxTheApp->SetExitOnFrameDelete(false);
     compter_les_gestes();
     wxEventLoopBase::SetActive(new wxGUIEventLoop);
+}
+
+TestInterface::TestInterface() {
+    connecter("admin");
+}
+
+/// A base that holds users and rights alone: windows are tested on bases of their own.
+static DatabaseWorker& utilisateurs() {
+    static DatabaseWorker db(Moteur::SQLITE, {{"database", ":memory:"}});
+    static const bool prete = [] { return appliquer_schema(db), true; }();
+    static_cast<void>(prete);
+    return db;
+}
+
+void TestInterface::connecter(const std::string& login) {
+    const Row admin = *utilisateurs().fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'");
+    rbac().login(utilisateurs(), Row(admin).mettre("login", login));
+}
+
+void TestInterface::connecter(const std::string& login, const std::string& ressource, const Permissions& permissions) {
+    auto& db = utilisateurs();
+    const auto id = db.insert("utilisateurs", {{"login", login}}).entier();
+    const auto role = db.insert("roles", {{"code", login}, {"libelle", login}}).entier();
+    const auto objet = db.insert("ressources", {{"code", ressource}, {"libelle", ressource}, {"table_name", ressource}}).entier();
+    droits_model::definir_roles(db, id, {role});
+    droits_model::definir_permissions(db, role, objet, permissions);
+    rbac().login(db, {{"id", id}, {"login", login}});
 }
 
 void TestInterface::TearDown() {

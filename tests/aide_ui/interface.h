@@ -2,6 +2,7 @@
 // Tests of windows, on the real toolkit: the application starts with the first of them.
 
 #include "aide/dossier.h"
+#include "modules/permissions.h"
 
 #include <gmock/gmock.h>
 #include <wx/window.h>
@@ -12,9 +13,15 @@ class wxTopLevelWindow;
 
 class TestInterface : public testing::Test {
 protected:
+    TestInterface();
     static void SetUpTestSuite();
     /// Ends in French, with no window left and no check of the toolkit failed.
     void TearDown() override;
+
+    /// Who is at work: "admin", an administrator, until a test says otherwise. `permissions` are what somebody who is none
+    /// may do with `ressource`.
+    static void connecter(const std::string& login);
+    static void connecter(const std::string& login, const std::string& ressource, const Permissions& permissions);
 
     /// Lets the interface live until `condition` holds; the test fails after five seconds.
     static void attendre(const std::function<bool()>& condition);

@@ -1,5 +1,6 @@
 #include "galerie/galerie.h"
 #include "migrations/schema.h"
+#include "services/droits/rbac.h"
 
 static void remplir(DatabaseWorker& db) {
     constexpr const char* NOMS[] = {"Garage", "Boulangerie", "Clinique", "Pharmacie", "Quincaillerie", "Librairie", "Pressing"};
@@ -28,6 +29,7 @@ DatabaseWorker& galerie::base() {
     static const bool remplie = [] {
         appliquer_schema(db);
         db.bloc([] { remplir(db); });
+        rbac().login(db, *db.fetch_one("SELECT * FROM utilisateurs"));
         return true;
     }();
     (void)remplie;

@@ -2,7 +2,7 @@
 
 #include "base/textes.h"
 #include "impression/tableur.h"
-#include "ui/outils/acces.h"
+#include "services/droits/rbac.h"
 #include "ui/outils/apercu_tableau.h"
 #include "ui/outils/export_tableur.h"
 #include "ui/outils/print_columns_dialog.h"
@@ -151,8 +151,8 @@ std::string BaseCrudPanel::texte_vide(const modeles::Recherche& recherche) const
 
 // Rights and keys ----------------------------------------------------------------------------------------------
 
-bool BaseCrudPanel::peut(const char* permission, const Row* fiche) const {
-    return acces().can(fiches().table, permission, fiche ? owner_login_of(*fiche) : "");
+bool BaseCrudPanel::peut(Permission permission, const Row* fiche) const {
+    return rbac().can(fiches().table, permission, fiche ? owner_login_of(fiches().table, *fiche) : "");
 }
 
 void BaseCrudPanel::set_sel(const Row* fiche) {
@@ -204,7 +204,7 @@ void BaseCrudPanel::on_edit() {
 
 void BaseCrudPanel::on_delete() {
     const Row* ligne = choisie();
-    if (!def_.fiche || !ligne || !refus::exiger_droit(this, fiches().table, "DELETE", owner_login_of(*ligne))) return;
+    if (!def_.fiche || !ligne || !refus::exiger_droit(this, fiches().table, "DELETE", *ligne)) return;
     auto fiche = modeles::par_cle(db_, fiches(), (*ligne)[fiches().pk]);
     if (fiche && !ui::confirm_delete(this, fiche->display_label())) return;
     bool supprimee = false;

@@ -12,6 +12,7 @@
 // constructor.
 
 #include "db/base_model.h"
+#include "modules/permissions.h"
 #include "ui/outils/capacites.h"
 #include "ui/outils/fiche.h"
 #include "ui/outils/page_toolbar.h"
@@ -95,7 +96,7 @@ private:
     const ModelDef& fiches() const { return def_.fiches ? *def_.fiches : def_.modele; }
     LazyNavList::FetchPage lecture(const modeles::Recherche& recherche, std::int64_t debut = 0);
     void charger_page();
-    bool peut(const char* permission, const Row* fiche = nullptr) const;
+    bool peut(Permission permission, const Row* fiche = nullptr) const;
     void trier(int colonne);
     void ouvrir(const Value& cle, Parcours parcours);
     void on_key(wxKeyEvent& e);

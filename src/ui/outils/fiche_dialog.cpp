@@ -2,7 +2,7 @@
 
 #include "base/dates.h"
 #include "base/textes.h"
-#include "ui/outils/acces.h"
+#include "services/droits/rbac.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/formulaire.h"
@@ -124,7 +124,7 @@ void FicheDialog::construire() {
     const auto poser = [&](wxWindow* bouton) { pied->Add(bouton, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ui::ECART)); };
     if (auto* bouton = creer_bouton()) poser(bouton);
     pied->AddStretchSpacer();
-    if (!fiche_.est_nouveau() && acces().can(def_.modele.table, "DELETE", owner_login_of(fiche_.valeurs())))
+    if (!fiche_.est_nouveau() && rbac().can(def_.modele.table, "DELETE", owner_login_of(def_.modele.table, fiche_.valeurs())))
         poser(new ui::Button(this, "Supprimer",
                              {.action = [this] { supprimer(); }, .habit = ui::Habit::DANGER, .icone = "delete"}));
     poser(new ui::Button(this, "Annuler", {.id = wxID_CANCEL}));
@@ -292,7 +292,7 @@ void FicheDialog::commencer() {
         if (def.genre == ChampDef::DATE && def.obligatoire && valeur.est_null()) valeur = aujourdhui();
         depart_.mettre(def.colonne, std::move(valeur));
     }
-    if (def_.modele.colonne("createur_login")) depart_.mettre("createur_login", acces().login());
+    if (def_.modele.colonne("createur_login")) depart_.mettre("createur_login", rbac().current_login());
     initialiser(depart_);
 }
 
@@ -355,7 +355,7 @@ bool FicheDialog::enregistrer() {
     const bool nouvelle = fiche_.est_nouveau();
     for (const auto& champ : champs_)
         if (champ.saisie) champ.saisie->clear_error();
-    if (!refus::exiger_droit(this, def_.modele.table, nouvelle ? "CREATE" : "UPDATE", owner_login_of(fiche_.valeurs())))
+    if (!refus::exiger_droit(this, def_.modele.table, nouvelle ? Permission("CREATE") : Permission("UPDATE"), fiche_.valeurs()))
         return false;
 
     // All of a new record, only what the user changed of a stored one: another station may have changed the rest.
@@ -435,7 +435,7 @@ void FicheDialog::montrer_erreurs(const Erreurs& erreurs) {
 }
 
 void FicheDialog::supprimer() {
-    if (!refus::exiger_droit(this, def_.modele.table, "DELETE", owner_login_of(fiche_.valeurs()))) return;
+    if (!refus::exiger_droit(this, def_.modele.table, "DELETE", fiche_.valeurs())) return;
     if (!confirmer_suppression()) return;
     try {
         fiche_.delete_();  // false when another station was quicker

@@ -2,7 +2,7 @@
 
 #include "base/textes.h"
 #include "config/user_prefs.h"
-#include "ui/outils/acces.h"
+#include "services/droits/rbac.h"
 #include "ui/outils/column_custom_dialog.h"
 #include "ui/outils/textes_wx.h"
 #include "ui/outils/theme.h"
@@ -28,7 +28,7 @@ bool contient(const std::vector<T>& liste, const T& valeur) {
 
 /// Column choices of stations where nobody signs in are kept under "_".
 std::string login_courant() {
-    const auto login = sans_echec(JOURNAL, std::string(), [] { return acces().login(); });
+    const auto login = rbac().current_login();
     return login.empty() ? "_" : login;
 }
 

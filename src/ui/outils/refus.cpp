@@ -1,7 +1,7 @@
 #include "ui/outils/refus.h"
 
 #include "db/database_worker.h"
-#include "ui/outils/acces.h"
+#include "services/droits/rbac.h"
 #include "ui/outils/messages.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -40,8 +40,8 @@ void montrer(wxWindow* parent, Acte acte, std::string_view libelle) {
     }
 }
 
-bool exiger_droit(wxWindow* parent, std::string_view ressource, std::string_view permission, std::string_view proprietaire) {
-    if (acces().can(ressource, permission, proprietaire)) return true;
+bool exiger_droit(wxWindow* parent, std::string_view table, Permission permission, const Row& fiche) {
+    if (rbac().can(table, permission, owner_login_of(table, fiche))) return true;
     const char* message = permission == "CREATE"   ? "Vous n'avez pas les droits nécessaires pour créer cet enregistrement."
                           : permission == "DELETE" ? "Vous n'avez pas les droits nécessaires pour supprimer cet enregistrement."
                                                    : "Vous n'avez pas les droits nécessaires pour modifier cet enregistrement.";

@@ -1,7 +1,8 @@
 #pragma once
 // What a screen says when a save or a deletion did not go through.
 
-#include <string_view>
+#include "base/row.h"
+#include "modules/permissions.h"
 
 class wxWindow;
 
@@ -12,8 +13,8 @@ enum Acte { ENREGISTREMENT, SUPPRESSION };
 /// Inside a `catch`: shows why, in one box. What is no ordinary refusal is logged too. `libelle` names the record.
 void montrer(wxWindow* parent, Acte acte, std::string_view libelle = {});
 
-/// True when the user at work has the right to do this; else one box says that he lacks it.
-/// `permission` is CREATE, UPDATE or DELETE.
-bool exiger_droit(wxWindow* parent, std::string_view ressource, std::string_view permission, std::string_view proprietaire = {});
+/// True when the user at work has the right to create, change or delete a record of `table`; else one box says that he
+/// lacks it.
+bool exiger_droit(wxWindow* parent, std::string_view table, Permission permission, const Row& fiche = {});
 
 }  // namespace refus

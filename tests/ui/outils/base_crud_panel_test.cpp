@@ -3,7 +3,6 @@
 #include "base/fichiers.h"
 #include "base/processus.h"
 #include "base/textes.h"
-#include "ui/outils/acces.h"
 #include "ui/outils/apercu_tableau.h"
 
 using namespace modele;
@@ -62,14 +61,10 @@ protected:
                                  {"nom", (i % 2 ? "Oyem " : "Makokou ") + std::to_string(i)},
                                  {"habitants", i * 1000}});
         db.insert("clients", {{"ville_id", 2}});
-        acces().login = [] { return "awa"; };
         ouvertures.clear();
         ouvrir();
     }
-    ~EcranDeListe() override {
-        acces() = {};
-        apercu_tableau() = {};
-    }
+    ~EcranDeListe() override { apercu_tableau() = {}; }
 
     void ouvrir(const ListeDef& def = LISTE_VILLES) {
         if (ecran) ecran->Destroy();
@@ -135,7 +130,7 @@ TEST_F(EcranDeListe, ouvre_la_fiche_a_sa_place_dans_toute_la_recherche) {
     EXPECT_THAT(en_utf8(fenetre->GetStatusBar()->GetStatusText()), HasSubstr("Mis à jour."));
 
     // Nothing opens for who may only look.
-    acces().can = [](auto, std::string_view permission, auto) { return permission == "LIST"; };
+    connecter("binta", "villes", {"LIST"});
     ouvrir();
     liste().selectionner(3);
     laisser_faire();

@@ -2,7 +2,6 @@
 #include "aide_ui/interface.h"
 #include "base/textes.h"
 #include "config/user_prefs.h"
-#include "ui/outils/acces.h"
 
 #include <ranges>
 
@@ -71,7 +70,6 @@ TEST_F(ListeDEtat, se_trie_par_valeur_sous_ses_totaux_et_garde_la_ligne_choisie)
 
 TEST_F(ListeDEtat, chacun_y_choisit_ses_colonnes) {
     montrer(400);
-    acces().login = [] { return "awa"; };
     const std::vector<ListeColonnes::Colonne> colonnes = {{"Code"}, {"Nom"}, {"Ville"}, {"Marge %"}};
     const OptionsListe options = {.list_id = "essai", .masquees_defaut = {"Ville"}};
     liste->populate(colonnes, {{"1", "Awa", "Oyem", 5}}, options);
@@ -95,14 +93,13 @@ TEST_F(ListeDEtat, chacun_y_choisit_ses_colonnes) {
     auto* autre = new TbListCtrl(fenetre);
     autre->populate({{"Code"}, {"Nom"}, {"Solde"}, {"Marge %"}}, {}, options);
     EXPECT_THAT(titres(*autre), ElementsAre("Marge %", "Nom", "Solde"));
-    acces().login = [] { return "autre"; };
+    connecter("autre");
     autre->apply_column_prefs();
     EXPECT_THAT(titres(*autre), ElementsAre("Code", "Nom", "Solde", "Marge %"));
 
     save_column_prefs("autre", "essai", {{"Disparue"}, {"Disparue", "Code", "Nom", "Solde", "Marge %"}});
     autre->apply_column_prefs();
     EXPECT_EQ(autre->GetColumnCount(), 4);
-    acces() = {};
 }
 
 TEST_F(ListeDEtat, les_colonnes_suivent_la_bande_de_saisie) {
