@@ -71,7 +71,8 @@ void habiller(wxAnyButton* bouton, Habit habit) {
     classe(bouton, "icone", bouton->HasFlag(wxBU_NOTEXT));
     classe(bouton, "primaire", habit == Habit::PRIMAIRE);
     classe(bouton, "danger", habit == Habit::DANGER);
-    classe(bouton, "discret", habit == Habit::DISCRET);
+    classe(bouton, "discret", habit == Habit::DISCRET || habit == Habit::BARRE);
+    classe(bouton, "barre", habit == Habit::BARRE);
 }
 
 void accoler(wxWindow* champ, wxWindow* bouton) {
@@ -117,6 +118,10 @@ void garder_clavier(wxWindow* popup, wxWindow* champ) {
     g_signal_connect(popup->GetHandle(), "event", G_CALLBACK(renvoyer), champ->GetHandle());
 }
 
+void assombrir(wxWindow* fenetre) {
+    classe(fenetre, "sombre", true);
+}
+
 void aerer(wxStaticText* texte) {
     PangoAttrList* attributs = pango_attr_list_new();
     pango_attr_list_insert(attributs, pango_attr_line_height_new(1.2));
@@ -151,6 +156,7 @@ void habiller(wxAnyButton* bouton, Habit habit) {
         case Habit::PRIMAIRE: return colorer(C::ACCENT, C::WHITE);
         case Habit::DANGER: return colorer(C::DANGER_LIGHT, C::DANGER_TEXT);
         case Habit::DISCRET: return colorer(C::SURFACE, C::ACCENT);
+        case Habit::BARRE: return colorer(C::TOOLBAR_BG, C::TOOLBAR_TEXT);
     }
 }
 

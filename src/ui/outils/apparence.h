@@ -19,6 +19,7 @@ enum class Habit {
     PRIMAIRE,  // the one action that a screen is for
     DANGER,    // deletes or cancels something for good
     DISCRET,   // a link: text alone until the mouse is over it
+    BARRE,     // the same in the colour of texts, in a row of many
 };
 void habiller(wxAnyButton* bouton, Habit habit);
 
@@ -36,6 +37,9 @@ void orienter(wxWindow* widget);
 
 /// While a popup is open under a field, what is typed goes on to the field.
 void garder_clavier(wxWindow* popup, wxWindow* champ);
+
+/// Scroll bars for a navy window.
+void assombrir(wxWindow* fenetre);
 
 /// Gives the lines of a text their room: the face's own metrics leave none for the accent of a capital.
 void aerer(wxStaticText* texte);

@@ -2,6 +2,8 @@
 // What a screen may be able to do beside showing itself. The main window asks the current screen with
 // dynamic_cast, and greys the commands that it lacks.
 
+#include <string_view>
+
 class ListeColonnes;
 
 class Rechargeable {
@@ -42,4 +44,11 @@ public:
     virtual ~AvecAide() = default;
     /// The topic that F1 opens.
     virtual const char* help_id() const = 0;
+};
+
+class AvecFiltre {
+public:
+    virtual ~AvecFiltre() = default;
+    /// Shows the records of one state alone, as who opens the screen asks for.
+    virtual void set_filtre_initial(std::string_view etat) = 0;
 };

@@ -15,9 +15,9 @@ public:
     using wxMenu::Append, wxMenu::AppendSubMenu;
     wxMenuItem* Append(int id, std::string_view libelle, std::string_view aide = {}, wxItemKind genre = wxITEM_NORMAL);
     wxMenuItem* AppendSubMenu(wxMenu* menu, std::string_view libelle);
-    /// An entry with an identifier of its own that runs `action`.
+    /// An entry that runs `action`. Only those that some desktops have a place for need an `id` (wxID_EXIT …).
     wxMenuItem* ajouter(std::string_view libelle, std::function<void()> action, std::string_view aide = {},
-                        wxItemKind genre = wxITEM_NORMAL);
+                        wxItemKind genre = wxITEM_NORMAL, int id = wxID_ANY);
 };
 
 class MenuBar : public wxMenuBar {

@@ -5,16 +5,6 @@
 #include "utils/langues.h"
 
 namespace ui {
-namespace {
-
-void anneau(wxGraphicsContext& gc, double x, double y, double l, double h) {
-    gc.SetPen(wxPen(C::BORDER_FOCUS, 2));
-    gc.SetBrush(*wxTRANSPARENT_BRUSH);
-    gc.DrawRoundedRectangle(x + 1, y + 1, l - 2, h - 2, 6);
-}
-
-}  // namespace
-
 template <class Base>
 void Onglets<Base>::ecrire(wxGraphicsContext& gc, int i, const std::string& libelle, const wxFont& police,
                            const wxColour& normale, const wxRect2DDouble& dans, bool centre) {
@@ -87,7 +77,7 @@ void TabBar::peindre(vn_theme::Contexte& p) {
         if (active) {
             vn_theme::rounded(gc, x, 0, l, h, 0, C::BG);
             vn_theme::rounded(gc, x + 6, h - 3, l - 12, 3, 2, C::ACCENT);
-            if (HasFocus()) anneau(gc, x, 0, l, h);
+            if (HasFocus()) vn_theme::anneau(gc, {x, 0, l, h});
         } else if (i == survolee_) {
             vn_theme::rounded(gc, x + 2, 2, l - 4, h - 4, 6, C::SURFACE_ALT);
         }
@@ -252,7 +242,7 @@ void VerticalTabBar::peindre(vn_theme::Contexte& p) {
         if (active) {
             vn_theme::rounded(gc, 0, r.haut, l, r.hauteur, 0, C::SURFACE);
             vn_theme::rounded(gc, p.x(0, 3), r.haut + 4, 3, r.hauteur - 8, 1.5, C::ACCENT);
-            if (HasFocus()) anneau(gc, 0, r.haut, l - 1, r.hauteur);
+            if (HasFocus()) vn_theme::anneau(gc, {0, double(r.haut), l - 1, double(r.hauteur)});
         } else if (r.page == survolee_) {
             vn_theme::rounded(gc, 4, r.haut + 2, l - 8, r.hauteur - 4, 6, C::BG_STRONG);
         }

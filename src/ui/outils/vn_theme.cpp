@@ -1,6 +1,7 @@
 #include "ui/outils/vn_theme.h"
 
 #include "base/fichiers.h"
+#include "base/textes.h"
 #include "config/chemins.h"
 #include "ui/outils/textes_wx.h"
 #include "utils/journal.h"
@@ -63,11 +64,36 @@ void card(wxGraphicsContext& gc, double x, double y, double w, double h, double 
     rounded(gc, x, y, w, h, rayon, fond);
 }
 
+void anneau(wxGraphicsContext& gc, const wxRect2DDouble& autour, double rayon) {
+    gc.SetPen(wxPen(colour(BLUE), 2));
+    gc.SetBrush(*wxTRANSPARENT_BRUSH);
+    gc.DrawRoundedRectangle(autour.m_x + 1, autour.m_y + 1, autour.m_width - 2, autour.m_height - 2, rayon);
+}
+
 Taille mesurer(wxGraphicsContext& gc, std::string_view texte, const wxFont& police, const wxColour& couleur) {
     Taille t;
     gc.SetFont(police, couleur);
     gc.GetTextExtent(en_wx(texte), &t.l, &t.h);
     return t;
+}
+
+std::string abreger(wxGraphicsContext& gc, std::string_view texte, const wxFont& police, double place) {
+    std::string court(texte);
+    for (std::size_t n = nb_caracteres(texte); n > 1 && mesurer(gc, court, police, *wxBLACK).l > place;)
+        court = std::string(rogner(premiers_caracteres(texte, --n))) + "…";
+    return court;
+}
+
+std::vector<std::string> en_lignes(wxGraphicsContext& gc, std::string_view texte, const wxFont& police, double place) {
+    std::vector<std::string> lignes = {""};
+    for (const auto& mot : decouper(texte, " ")) {
+        const std::string plus_longue = lignes.back().empty() ? mot : lignes.back() + " " + mot;
+        if (lignes.back().empty() || mesurer(gc, plus_longue, police, *wxBLACK).l <= place)
+            lignes.back() = plus_longue;
+        else
+            lignes.push_back(mot);
+    }
+    return lignes;
 }
 
 void centrer(wxGraphicsContext& gc, std::string_view texte, const wxRect2DDouble& dans, const wxFont& police,

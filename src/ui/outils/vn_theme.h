@@ -14,7 +14,9 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <string>
 #include <string_view>
+#include <vector>
 
 namespace vn_theme {
 
@@ -56,11 +58,18 @@ void shadow(wxGraphicsContext& gc, double x, double y, double w, double h, doubl
 void card(wxGraphicsContext& gc, double x, double y, double w, double h, double rayon = RADIUS_CARD,
           const wxColour& fond = colour(SURFACE));
 
+/// The ring of what has the keyboard, inside its edge.
+void anneau(wxGraphicsContext& gc, const wxRect2DDouble& autour, double rayon = 6);
+
 struct Taille {
     double l = 0, h = 0;
 };
 /// Measures a text; the font and colour serve what is drawn next.
 Taille mesurer(wxGraphicsContext& gc, std::string_view texte, const wxFont& police, const wxColour& couleur);
+/// The text, ended with "…" where it is wider than its place.
+std::string abreger(wxGraphicsContext& gc, std::string_view texte, const wxFont& police, double place);
+/// Its lines in a place of this width.
+std::vector<std::string> en_lignes(wxGraphicsContext& gc, std::string_view texte, const wxFont& police, double place);
 /// Writes a text in the middle of a place.
 void centrer(wxGraphicsContext& gc, std::string_view texte, const wxRect2DDouble& dans, const wxFont& police,
              const wxColour& couleur);
