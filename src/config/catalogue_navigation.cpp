@@ -78,6 +78,12 @@ const std::vector<EntreeLaterale> ENTREES_LATERALES = {
     {"parametres", "⚙", a_traduire("Paramètres"), "PARAMETRES"},
 };
 
+std::string libelle_groupe(const std::vector<Groupe>& groupes, std::string_view cle) {
+    for (const auto& groupe : groupes)
+        if (groupe.cle == cle) return groupe.libelle;
+    return std::string(cle);
+}
+
 std::string_view action_laterale(std::string_view id) {
     if (id == "mvt_entree") return "ENTREE";
     if (id == "mvt_sortie") return "SORTIE";

@@ -34,6 +34,9 @@ extern const std::vector<Groupe> GROUPES_LATERAUX;
 extern const std::vector<EntreeBarre> ENTREES_BARRE;
 extern const std::vector<EntreeLaterale> ENTREES_LATERALES;
 
+/// The label of a group of one of these lists; its key when there is none.
+std::string libelle_groupe(const std::vector<Groupe>& groupes, std::string_view cle);
+
 /// The toolbar's default entries in order; the sidebar's are all of ENTREES_LATERALES.
 extern const std::vector<std::string> BARRE_PAR_DEFAUT;
 

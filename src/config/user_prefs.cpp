@@ -218,10 +218,7 @@ std::vector<UserPrefs::GroupeLateral> UserPrefs::get_ordered_sidebar_groups(std:
 
     std::vector<GroupeLateral> resultat;
     const auto verser = [&](const std::string& cle, std::vector<EntreeLaterale> entrees) {
-        const auto groupe =
-            std::find_if(GROUPES_LATERAUX.begin(), GROUPES_LATERAUX.end(), [&](const Groupe& g) { return g.cle == cle; });
-        resultat.push_back(
-            {cle == GROUPE_PRINCIPAL ? "" : cle, groupe == GROUPES_LATERAUX.end() ? cle : groupe->libelle, std::move(entrees)});
+        resultat.push_back({cle == GROUPE_PRINCIPAL ? "" : cle, libelle_groupe(GROUPES_LATERAUX, cle), std::move(entrees)});
     };
     for (const auto& cle : sidebar_group_order) {
         auto entrees = paniers.prendre(cle);

@@ -1,10 +1,10 @@
 #pragma once
 // Every screen that the main window opens in a tab, one row each:
 //
-//     {"clients", "Clients", creer<ClientPanel>},
+//     {"clients", "Clients", fabrique<ClientPanel>},
 //
-// The identifier is the one of the sidebar, the toolbar, the menus and the rights. Types of documents bring screens of
-// their own, which `ContentNotebook` adds.
+// The identifier is the one of the sidebar, the toolbar, the menus and the rights. A row without a factory shows that its
+// screen is still to come. Types of documents bring screens of their own, which `ContentNotebook` adds.
 
 #include <string_view>
 #include <vector>
@@ -19,12 +19,13 @@ using Fabrique = wxWindow* (*)(wxWindow* parent, DatabaseWorker& db);
 struct Ecran {
     std::string_view id;
     const char* titre;  // French source text
-    Fabrique creer;
+    Fabrique creer = nullptr;
 };
 
 extern const std::vector<Ecran> TOUS;
 
 /// Null when no row bears this identifier.
 const Ecran* trouver(std::string_view id);
+wxWindow* creer(const Ecran& ecran, wxWindow* parent, DatabaseWorker& db);
 
 }  // namespace ecrans

@@ -2,13 +2,14 @@
 // The main window of Vernalis: menus, toolbar, sidebar, tabs and status bar around the open base.
 //
 // It owns the base and hands it to every screen. Screens and commands reach it through these functions; what it is
-// made of lies beside it: `menu_principal`, `barre_outils`, `nav_panel`, `content_notebook`, `commandes`, `veille`.
+// made of lies beside it: `menu_principal`, `barre_outils`, `nav_panel`, `content_notebook`, `commandes_fenetre`, `veille`.
 
 #include "config/user_prefs.h"
 #include "ui/accueil/ouverture.h"
 #include "ui/outils/fenetres.h"
 
 class ContentNotebook;
+class Offre;
 
 class MainFrame : public ui::Frame {
 public:
@@ -19,6 +20,9 @@ public:
     /// Null while no base is open.
     DatabaseWorker* db() const;
     ContentNotebook& notebook() const;
+    UserPrefs& prefs() const;
+    /// What the user at work finds in this window.
+    const Offre& offre() const;
 
     /// Opens what an identifier names: a screen in its tab, a window, or an action such as a stock entry.
     void navigate(std::string_view panel_id);
@@ -27,6 +31,7 @@ public:
     void flash(std::string_view message, bool ok = true);
     /// Menus, sidebar, toolbar and tabs follow the optional modules and the rights: after either changed.
     void refresh_modules();
+    void basculer_barre_laterale();
 
     /// Leaves the open base so that its file may be replaced or another take its place: the till is closed, the
     /// gateway, the backups and the presence end, all tabs go and the connection closes. False, with everything as it
@@ -34,8 +39,15 @@ public:
     bool liberer_base();
     /// Takes another base, and opens a fresh dashboard on it.
     void adopter_base(BaseRejointe db);
+    /// The same on the open base, after another user logged in: nothing of the former one stays.
+    void accueillir_utilisateur();
 
 private:
+    void montrer_ecran();
+    void renommer_bascule();
+    void quitter_base();
+    void fermer();
+
     struct Parties;
     std::unique_ptr<Parties> parties_;
 };

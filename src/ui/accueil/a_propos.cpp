@@ -1,0 +1,44 @@
+#include "ui/accueil/a_propos.h"
+
+#include "config/produit.h"
+#include "config/version.h"
+#include "db/firebird_client.h"
+#include "migrations/schema.h"
+#include "ui/outils/cartes.h"
+#include "utils/langues.h"
+
+#include <wx/statbmp.h>
+
+static std::string moteur(const DatabaseWorker* db) {
+    if (!db) return tr("Aucune base ouverte");
+    if (db->est_sqlite()) return tr("Locale (SQLite)");
+    if (db->est_mysql()) return tr("Réseau (MariaDB / MySQL)");
+    return firebird_client::est_embarque(db->conn_params()) ? tr("Locale (Firebird embarqué)") : tr("Réseau (Firebird)");
+}
+
+void montrer_a_propos(wxWindow* parent, DatabaseWorker* db) {
+    const auto version = db ? version_base(*db) : std::nullopt;
+    const std::string texte =
+        tr("Logiciel de gestion: commerciale, stock, caisse, point de vente, dépenses\n\nBase de données : "
+           "{libelle_moteur}\nVersion de la base de données : {db_version}",
+           {{"libelle_moteur", moteur(db)},
+            {"db_version", version.value_or(tr("(non versionnée — attendu {v})", {{"v", SCHEMA_VERSION}}))}});
+
+    ui::Dialog dialogue(parent, "À propos de Vernalis", wxDEFAULT_DIALOG_STYLE);
+    dialogue.SetBackgroundColour(ui::C::SURFACE);
+    auto* corps = new ui::Panel(&dialogue);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    if (auto* logo = ui::logo_produit(corps, 40)) pile->Add(logo, 0, wxBOTTOM, corps->FromDIP(ui::MARGE));
+    const auto ligne = [&](const std::string& contenu, const wxFont& police, const wxColour& couleur) {
+        auto* widget = new ui::StaticText(corps, "", police, couleur);
+        widget->SetLabelText(contenu);
+        widget->Wrap(corps->FromDIP(380));
+        pile->Add(widget, 0, wxBOTTOM, corps->FromDIP(ui::ECART));
+    };
+    ligne(produit::actuel().nom + " " + APP_VERSION, ui::black(14), ui::C::TEXT);
+    ligne(texte, ui::font(10), ui::C::TEXT);
+    ligne("Brenwick", ui::font(9), ui::C::TEXT2);
+    corps->SetSizer(pile);
+    dialogue.composer(nullptr, corps, {new ui::Button(&dialogue, "Fermer", {.habit = ui::Habit::PRIMAIRE, .id = wxID_CANCEL})});
+    dialogue.ShowModal();
+}

@@ -1,0 +1,136 @@
+#include "ui/accueil/content_notebook.h"
+
+#include "services/documents/types_documents.h"
+#include "services/droits/navigation.h"
+#include "services/parametres/modules_optionnels.h"
+#include "ui/accueil/ecrans.h"
+#include "ui/outils/application.h"
+#include "ui/outils/capacites.h"
+#include "utils/journal.h"
+
+#include <wx/wupdlock.h>
+#include <algorithm>
+
+static constexpr std::string_view TABLEAU_DE_BORD = "dashboard";
+
+ContentNotebook::ContentNotebook(wxWindow* parent)
+    : Panel(parent),
+      bandeau_(new ui::OngletsMobiles(this)),
+      pages_(new wxBoxSizer(wxVERTICAL)) {
+    SetBackgroundColour(ui::C::BG);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(bandeau_, 0, wxEXPAND);
+    pile->Add(pages_, 1, wxEXPAND);
+    SetSizer(pile);
+    bandeau_->Hide();
+
+    bandeau_->on_change([this](int i) { montrer(i); });
+    bandeau_->on_fermeture([this](int i) { fermer([id = onglets_[i].id](const Onglet& o) { return o.id == id; }); });
+    bandeau_->on_deplacement([this](int de, int vers) {
+        std::swap(onglets_[de], onglets_[vers]);
+        if (courant_ == de || courant_ == vers) courant_ = courant_ == de ? vers : de;
+    });
+}
+
+void ContentNotebook::set_fond(wxWindow* fond) {
+    fond_ = fond;
+    pages_->Add(fond, 1, wxEXPAND);
+    montrer(courant_);
+}
+
+void ContentNotebook::changer_base(DatabaseWorker* db) {
+    // Not later: the screens hold the base that is about to go.
+    for (const Onglet& onglet : std::exchange(onglets_, {})) onglet.ecran->Destroy();
+    db_ = db;
+    montrer(-1);
+}
+
+int ContentNotebook::place(std::string_view panel_id) const {
+    const auto it = std::find_if(onglets_.begin(), onglets_.end(), [&](const Onglet& o) { return o.id == panel_id; });
+    return it == onglets_.end() ? -1 : static_cast<int>(it - onglets_.begin());
+}
+
+wxWindow* ContentNotebook::get_panel(std::string_view panel_id) const {
+    const int i = place(panel_id);
+    return i < 0 ? nullptr : onglets_[i].ecran;
+}
+
+void ContentNotebook::open_panel(std::string_view panel_id) {
+    if (const int i = place(panel_id); i >= 0 || !db_) return montrer(i >= 0 ? i : courant_);
+    Onglet onglet = creer(panel_id);
+    if (!onglet.ecran) return;
+    pages_->Add(onglet.ecran, 1, wxEXPAND);
+    onglets_.push_back(std::move(onglet));
+    montrer(static_cast<int>(onglets_.size()) - 1);
+}
+
+ContentNotebook::Onglet ContentNotebook::creer(std::string_view panel_id) {
+    const std::string motif = modules_optionnels::motif_panel_ferme(*db_, panel_id);
+    if (!motif.empty()) {
+        ui::messageBox(motif, "Module non ouvert", wxOK | wxICON_INFORMATION, this);
+        return {};
+    }
+    const auto types = types_documents::charger_types_documents(*db_);
+    std::set<std::string> listes;
+    for (const auto& type : types) listes.insert(type.panel_id);
+    if (!peut_naviguer(panel_id, listes)) {
+        ui::messageBox("Vous n'avez pas les droits nécessaires pour accéder à cet écran.", "Accès refusé", wxOK | wxICON_WARNING,
+                       this);
+        return {};
+    }
+    const wxWindowUpdateLocker immobile(this);
+    if (const auto* ecran = ecrans::trouver(panel_id))
+        return {std::string(panel_id), ecran->titre, ecrans::creer(*ecran, this, *db_)};
+    for (const auto& type : types)
+        if (type.panel_id == panel_id)
+            return {type.panel_id, type.libelle, ecrans::creer({type.panel_id, type.libelle.c_str()}, this, *db_)};
+    return {};
+}
+
+void ContentNotebook::montrer(int i) {
+    const wxWindowUpdateLocker immobile(this);
+    courant_ = i;
+    for (int autre = 0; autre < std::ssize(onglets_); ++autre) onglets_[autre].ecran->Show(autre == i);
+    if (fond_) fond_->Show(onglets_.empty());
+    bandeau_->Show(!onglets_.empty());
+    std::vector<ui::OngletsMobiles::Onglet> libelles;
+    for (const Onglet& o : onglets_) libelles.push_back({o.titre, o.id != TABLEAU_DE_BORD});
+    bandeau_->set_items(std::move(libelles), i);
+    Layout();
+    if (wxWindow* ecran = get_current_panel(); ecran && !bandeau_->HasFocus()) ecran->SetFocus();
+    for (const auto& rappel : rappels_) rappel();
+}
+
+void ContentNotebook::fermer(const std::function<bool(const Onglet&)>& lesquels) {
+    bool change = false;
+    for (int i = static_cast<int>(onglets_.size()) - 1; i >= 0; --i) {
+        if (onglets_[i].id == TABLEAU_DE_BORD || !lesquels(onglets_[i])) continue;
+        pages_->Detach(onglets_[i].ecran);
+        ui::detruire(onglets_[i].ecran);  // one of its buttons may be what called
+        onglets_.erase(onglets_.begin() + i);
+        if (i < courant_ || courant_ == std::ssize(onglets_)) --courant_;
+        change = true;
+    }
+    if (change) montrer(courant_);
+}
+
+void ContentNotebook::close_current() {
+    fermer([id = get_current_id()](const Onglet& o) { return o.id == id; });
+}
+
+void ContentNotebook::close_all_except_dashboard() {
+    fermer([](const Onglet&) { return true; });
+}
+
+void ContentNotebook::fermer_panels(const std::set<std::string>& panel_ids) {
+    fermer([&](const Onglet& o) { return panel_ids.contains(o.id); });
+}
+
+void ContentNotebook::refresh_panel(std::string_view panel_id) {
+    if (auto* ecran = dynamic_cast<Rechargeable*>(get_panel(panel_id)))
+        sans_echec("ui.accueil.content_notebook", [&] { ecran->recharger(); });
+}
+
+void ContentNotebook::refresh_current() {
+    if (auto* ecran = dynamic_cast<Rechargeable*>(get_current_panel())) ecran->recharger();
+}

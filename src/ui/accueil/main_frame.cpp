@@ -1,0 +1,276 @@
+#include "ui/accueil/main_frame.h"
+
+#include "base/dates.h"
+#include "base/fichiers.h"
+#include "config/produit.h"
+#include "modules/droits_model.h"
+#include "services/droits/rbac.h"
+#include "ui/accueil/barre_outils.h"
+#include "ui/accueil/commandes_fenetre.h"
+#include "ui/accueil/content_notebook.h"
+#include "ui/accueil/ecrans.h"
+#include "ui/accueil/menu_principal.h"
+#include "ui/accueil/nav_panel.h"
+#include "ui/outils/application.h"
+#include "ui/outils/capacites.h"
+#include "ui/outils/icons.h"
+#include "ui/outils/toast.h"
+#include "utils/journal.h"
+
+#include <wx/splitter.h>
+
+using ui::C;
+
+namespace {
+
+constexpr const char* NOM = "ui.accueil.main_frame";
+
+/// Shortcuts that open a screen of another name.
+constexpr std::pair<std::string_view, std::string_view> SYNONYMES[] = {
+    {"articles", "stock"},
+    {"encaissement", "encaissements"},
+    {"nouveau_devis", "devis"},
+    {"rapports", "rapports_ventes"},
+};
+
+/// Its texts stand on one line, whatever other font a sign in them comes from.
+class BarreEtat : public wxStatusBar {
+public:
+    explicit BarreEtat(wxWindow* parent) : wxStatusBar(parent, wxID_ANY, wxSTB_ELLIPSIZE_END) {
+        const int largeurs[] = {-3, -2, -1, FromDIP(90)}, plats[] = {wxSB_FLAT, wxSB_FLAT, wxSB_FLAT, wxSB_FLAT};
+        SetFieldsCount(4, largeurs);
+        SetStatusStyles(4, plats);
+        SetBackgroundColour(C::STATUS_BG);
+        SetForegroundColour(C::STATUS_TEXT);
+        SetFont(ui::font(10));
+        SetMinHeight(FromDIP(22));
+    }
+
+#ifdef __WXGTK__
+private:
+    void DrawFieldText(wxDC& dc, const wxRect& champ, int i, int) override {
+        const wxString texte = wxControl::Ellipsize(GetStatusText(i), dc, wxELLIPSIZE_END, champ.width);
+        const auto base = [&](const wxString& t) {
+            int l = 0, h = 0, sous = 0;
+            dc.GetTextExtent(t, &l, &h, &sous);
+            return h - sous;
+        };
+        dc.DrawText(texte, champ.x, champ.y + (champ.height - dc.GetCharHeight()) / 2 + base(L"X") - base(texte));
+    }
+#endif
+};
+
+/// What stands in the place of the tabs while no base is open.
+wxWindow* page_sans_base(wxWindow* parent, const std::function<void(std::string_view)>& ouvrir) {
+    auto* page = new ui::Panel(parent);
+    page->SetBackgroundColour(C::BG);
+    auto* boutons = new wxBoxSizer(wxHORIZONTAL);
+    boutons->Add(new ui::Button(page, "Ouvrir une base...", [=] { ouvrir("ouvrir_base"); }), 0, wxRIGHT,
+                 page->FromDIP(ui::ECART));
+    boutons->Add(
+        new ui::Button(page, "Créer une société...", {.action = [=] { ouvrir("nouvelle_base"); }, .habit = ui::Habit::PRIMAIRE}));
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->AddStretchSpacer(2);
+    pile->Add(new ui::StaticText(page, "Aucune base ouverte", ui::black(18)), 0, wxALIGN_CENTER_HORIZONTAL);
+    pile->Add(
+        new ui::StaticText(page, "Créez la base de votre société, ou ouvrez celle que vous avez déjà.", ui::font(11), C::TEXT2),
+        0, wxALIGN_CENTER_HORIZONTAL | wxTOP | wxBOTTOM, page->FromDIP(ui::MARGE));
+    pile->Add(boutons, 0, wxALIGN_CENTER_HORIZONTAL);
+    pile->AddStretchSpacer(3);
+    page->SetSizer(pile);
+    return page;
+}
+
+}  // namespace
+
+struct MainFrame::Parties {
+    BaseRejointe db;
+    UserPrefs& prefs;
+    Offre offre;
+    MenuPrincipal* menus = nullptr;
+    BarreOutils* barre = nullptr;
+    wxSplitterWindow* separation = nullptr;
+    NavPanel* nav = nullptr;
+    ContentNotebook* notebook = nullptr;
+    int largeur_nav = 0;
+};
+
+MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
+    : Frame(nullptr, "Vernalis — Gestion Commerciale & Comptable"),
+      parties_(new Parties{.db = nullptr, .prefs = prefs, .offre = Offre(nullptr)}) {
+    Parties& p = *parties_;
+    const auto ouvrir = [this](std::string_view id) { navigate(id); };
+    p.barre = new BarreOutils(this, ouvrir);
+    p.separation = new wxSplitterWindow(this, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxSP_LIVE_UPDATE | wxBORDER_NONE);
+    p.separation->SetBackgroundColour(C::BG);
+    p.separation->SetMinimumPaneSize(FromDIP(NavPanel::LARGEUR));
+    p.nav = new NavPanel(p.separation, prefs, ouvrir);
+    p.notebook = new ContentNotebook(p.separation);
+    p.notebook->set_fond(page_sans_base(p.notebook, ouvrir));
+    p.notebook->on_change([this] { montrer_ecran(); });
+    p.largeur_nav = FromDIP(NavPanel::LARGEUR);
+    if (prefs.window_sidebar) {
+        p.separation->SplitVertically(p.nav, p.notebook, p.largeur_nav);
+    } else {
+        p.nav->Hide();
+        p.separation->Initialize(p.notebook);
+    }
+
+    auto* corps = new wxBoxSizer(wxHORIZONTAL);
+    corps->Add(p.separation, 1, wxEXPAND);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(p.barre, 0, wxEXPAND);
+    pile->Add(new ui::Divider(this), 0, wxEXPAND);
+    pile->Add(corps, 1, wxEXPAND);
+    SetSizer(pile);
+
+    SetStatusBar(new BarreEtat(this));
+    SetStatusText(en_wx("  ● " + tr("Prêt")));
+    SetStatusText(en_wx("  " + tr("Exercice {annee}", {{"annee", Date::aujourdhui().annee}})), 1);
+
+    Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) {
+        fermer();
+        Destroy();
+    });
+    ui::appliquer_icone(this);
+    SetMinSize(FromDIP(wxSize(900, 520)));
+    SetSize(FromDIP(wxSize(1024, 640)));
+    Centre();
+    Maximize();
+    if (db)
+        adopter_base(std::move(db));
+    else
+        refresh_modules();
+}
+
+MainFrame::~MainFrame() {
+    quitter_base();
+}
+
+DatabaseWorker* MainFrame::db() const {
+    return parties_->db.get();
+}
+ContentNotebook& MainFrame::notebook() const {
+    return *parties_->notebook;
+}
+UserPrefs& MainFrame::prefs() const {
+    return parties_->prefs;
+}
+const Offre& MainFrame::offre() const {
+    return parties_->offre;
+}
+
+void MainFrame::navigate(std::string_view panel_id) {
+    for (const auto& [synonyme, id] : SYNONYMES)
+        if (panel_id == synonyme) return navigate(id);
+    for (const auto& type : parties_->offre.types())
+        if (panel_id == "doc_" + type.code) return navigate(std::string(type.panel_id));
+    if (const auto* commande = commandes_fenetre::trouver(panel_id))
+        commandes_fenetre::executer(*this, *commande);
+    else
+        parties_->notebook->open_panel(panel_id);
+    montrer_ecran();
+}
+
+void MainFrame::navigate_lots(std::string_view statut_peremption) {
+    navigate("lots");
+    if (auto* lots = dynamic_cast<AvecFiltre*>(parties_->notebook->get_panel("lots")))
+        lots->set_filtre_initial(statut_peremption);
+}
+
+/// What goes with the screen in front.
+void MainFrame::montrer_ecran() {
+    Parties& p = *parties_;
+    wxWindow* ecran = p.notebook->get_current_panel();
+    const auto* imprimable = dynamic_cast<Imprimable*>(ecran);
+    const bool imprime = imprimable && sans_echec(NOM, false, [&] { return imprimable->peut_imprimer(); });
+    auto* colonnes = dynamic_cast<AvecColonnes*>(ecran);
+    p.barre->activer("imprimer", imprime);
+    if (p.menus) {
+        p.menus->activer("imprimer", imprime);
+        p.menus->activer("personnaliser_colonnes", colonnes && colonnes->get_customizable_list());
+        p.menus->cocher("assistant_visible", false);
+        p.menus->cocher("assistant_flottant", false);
+    }
+    p.nav->set_active(p.notebook->get_current_id());
+    if (ecran) SetStatusText(en_wx("  " + tr_libelle(p.notebook->get_current_title())), 1);
+}
+
+void MainFrame::flash(std::string_view message, bool ok) {
+    SetStatusText(en_wx((ok ? "  ✓  " : "  ✗  ") + tr_libelle(message)));
+}
+
+void MainFrame::refresh_modules() {
+    Parties& p = *parties_;
+    p.offre = Offre(p.db.get());
+    std::set<std::string> fermes = p.offre.fermes();
+    if (!p.offre.module(Module::FACTURATION)) fermes.insert("rapports_finances");
+    p.notebook->fermer_panels(fermes);
+
+    auto* anciens = p.menus;
+    p.menus = new MenuPrincipal(*this);
+    SetMenuBar(p.menus);
+    if (anciens) ui::detruire(anciens);  // one of its entries may be what called
+    p.nav->montrer(p.offre);
+    p.barre->montrer(p.offre, p.prefs);
+    renommer_bascule();
+    p.nav->Enable(db());
+    p.barre->Enable(db());
+    montrer_ecran();
+}
+
+void MainFrame::basculer_barre_laterale() {
+    Parties& p = *parties_;
+    if (p.separation->IsSplit()) {
+        p.largeur_nav = p.separation->GetSashPosition();
+        p.separation->Unsplit(p.nav);
+    } else {
+        p.nav->Show();
+        p.separation->SplitVertically(p.nav, p.notebook, p.largeur_nav);
+    }
+    renommer_bascule();
+    p.prefs.window_sidebar = p.separation->IsSplit();
+    p.prefs.save();
+}
+
+void MainFrame::renommer_bascule() {
+    parties_->barre->renommer("toggle_sidebar", parties_->separation->IsSplit() ? "◀ Nav" : "▶ Nav");
+}
+
+/// The screens go before the base that they read.
+void MainFrame::quitter_base() {
+    parties_->notebook->changer_base(nullptr);
+    parties_->db.reset();
+}
+
+bool MainFrame::liberer_base() {
+    quitter_base();
+    refresh_modules();
+    return true;
+}
+
+void MainFrame::adopter_base(BaseRejointe db) {
+    quitter_base();
+    parties_->db = std::move(db);
+    accueillir_utilisateur();
+    const std::string base = parties_->db->conn_params().texte("database");
+    const std::string nom = fichiers::en_texte(fichiers::en_chemin(base).filename());
+    flash(nom.empty() ? tr("Base ouverte") : tr("Base : {label}", {{"label", nom}}));
+    action("Base ouverte : %s", {base.empty() ? "?" : base});
+}
+
+void MainFrame::accueillir_utilisateur() {
+    Parties& p = *parties_;
+    p.notebook->changer_base(p.db.get());
+    refresh_modules();
+    SetStatusText(en_wx("  " + droits_model::nom_complet(rbac().user())), 2);
+    navigate("dashboard");
+}
+
+void MainFrame::fermer() {
+    Parties& p = *parties_;
+    sans_echec(NOM, [] { ui::close_all(); });
+    sans_echec(NOM, [&] { p.prefs.save(); });
+    action("Fermeture du logiciel");
+    quitter_base();
+}

@@ -1,0 +1,138 @@
+#include "ui/accueil/premiers_pas.h"
+
+#include "services/droits/rbac.h"
+#include "ui/accueil/main_frame.h"
+#include "ui/accueil/offre.h"
+#include "ui/outils/ecran.h"
+#include "utils/langues.h"
+
+using ui::C;
+
+namespace {
+
+struct Raccourci {
+    std::string_view id;
+    const char* titre;
+    const char* phrase;
+};
+
+const std::vector<Raccourci> POUR_COMMENCER = {
+    {"parametres", a_traduire("Votre société"), a_traduire("Le nom, le logo, la monnaie et les taxes de vos documents.")},
+    {"stock", a_traduire("Vos articles"), a_traduire("Ce que vous vendez : prix, photos et quantités.")},
+    {"clients", a_traduire("Vos clients"), a_traduire("Leurs coordonnées, leurs remises et ce qu'ils vous doivent.")},
+    {"fournisseurs", a_traduire("Vos fournisseurs"), a_traduire("Chez qui vous achetez, et ce que vous leur devez.")},
+};
+const std::vector<Raccourci> CHAQUE_JOUR = {
+    {"nouvelle_facture", a_traduire("Nouvelle facture"), a_traduire("Vendez à un client, au comptant ou à crédit.")},
+    {"pos", a_traduire("Point de vente"), a_traduire("Encaissez au comptoir et donnez un ticket.")},
+    {"encaissements", a_traduire("Paiements reçus"), a_traduire("Notez ce que vos clients vous ont payé.")},
+    {"depenses", a_traduire("Dépenses"), a_traduire("Loyer, carburant, téléphone : ce qui sort de la caisse.")},
+    {"mvt_entree", a_traduire("Entrée de stock"), a_traduire("Ajoutez la marchandise qui vient d'arriver.")},
+    {"paie", a_traduire("Bulletins de paie"), a_traduire("Préparez et payez les salaires du mois.")},
+};
+
+constexpr std::size_t COLONNES = 4;
+constexpr int LARGEUR_CARTE = 188, HAUTEUR_CARTE = 128;
+
+/// A card that opens something, by a click or the keyboard.
+class Carte : public wxWindow {
+public:
+    Carte(wxWindow* parent, const Raccourci& raccourci)
+        : wxWindow(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxWANTS_CHARS | wxBORDER_NONE),
+          raccourci_(raccourci) {
+        SetMinSize(FromDIP(wxSize(LARGEUR_CARTE, HAUTEUR_CARTE)));
+        SetCursor(wxCursor(wxCURSOR_HAND));
+        vn_theme::a_peindre(
+            this, [this](vn_theme::Contexte& p) { peindre(p); }, vn_theme::BG);
+        const auto survoler = [this](bool dessus) { survolee_ = dessus, Refresh(); };
+        Bind(wxEVT_ENTER_WINDOW, [=](wxMouseEvent&) { survoler(true); });
+        Bind(wxEVT_LEAVE_WINDOW, [=](wxMouseEvent&) { survoler(false); });
+        Bind(wxEVT_LEFT_UP, [this](wxMouseEvent&) { ouvrir(); });
+        Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& e) {
+            if (const int touche = e.GetKeyCode(); touche == WXK_RETURN || touche == WXK_NUMPAD_ENTER || touche == WXK_SPACE)
+                ouvrir();
+            else if (touche == WXK_TAB)
+                Navigate(e.ShiftDown() ? wxNavigationKeyEvent::IsBackward : wxNavigationKeyEvent::IsForward);
+            else
+                e.Skip();
+        });
+        for (const auto& evenement : {wxEVT_SET_FOCUS, wxEVT_KILL_FOCUS})
+            Bind(evenement, [this](wxFocusEvent& e) { Refresh(), e.Skip(); });
+    }
+
+private:
+    void ouvrir() {
+        if (auto* fenetre = dynamic_cast<MainFrame*>(wxGetTopLevelParent(this))) fenetre->navigate(raccourci_.id);
+    }
+    void peindre(vn_theme::Contexte& p) {
+        auto& gc = *p.gc;
+        const double cote = FromDIP(9), haut = FromDIP(2), rayon = FromDIP(vn_theme::RADIUS_CARD);
+        const wxRect2DDouble carte(cote, haut, p.largeur - 2 * cote, p.hauteur - haut - FromDIP(20));
+        vn_theme::card(gc, carte.m_x, carte.m_y, carte.m_width, carte.m_height, rayon);
+        if (HasFocus()) vn_theme::anneau(gc, carte, rayon);
+        const double x = cote + FromDIP(ui::MARGE), place = p.largeur - 2 * x;
+        const std::string titre = tr_libelle(raccourci_.titre);
+        const auto t = vn_theme::mesurer(gc, titre, ui::bold(12), survolee_ ? C::ACCENT : C::TEXT);
+        double y = haut + FromDIP(14);
+        gc.DrawText(en_wx(titre), p.x(x, t.l), y);
+        y += t.h + FromDIP(6);
+        for (const auto& ligne : vn_theme::en_lignes(gc, tr_libelle(raccourci_.phrase), ui::font(10), place)) {
+            const auto l = vn_theme::mesurer(gc, ligne, ui::font(10), C::TEXT2);
+            gc.DrawText(en_wx(ligne), p.x(x, l.l), y);
+            y += l.h + FromDIP(2);
+        }
+    }
+
+    const Raccourci& raccourci_;
+    bool survolee_ = false;
+};
+
+/// One row of cards where the page is wide enough: the first that the user may open.
+wxGridSizer* grille(wxWindow* page, const Offre& offre, const std::vector<Raccourci>& raccourcis) {
+    auto* grille = new wxGridSizer(1, 0, 0);
+    for (const auto& raccourci : raccourcis)
+        if (offre.contient(raccourci.id) && grille->GetItemCount() < COLONNES)
+            grille->Add(new Carte(page, raccourci), 0, wxEXPAND);
+    return grille;
+}
+
+}  // namespace
+
+PremiersPas::PremiersPas(wxWindow* parent, DatabaseWorker& db) : Panel(parent), db_(db), page_(nullptr) {
+    SetBackgroundColour(C::BG);
+    SetSizer(new wxBoxSizer(wxVERTICAL));
+    recharger();
+}
+
+void PremiersPas::recharger() {
+    if (page_) page_->Destroy();
+    auto* zone = new ecran::ZoneDefilante(this);
+    page_ = zone;
+    const Offre offre(&db_);
+    const int bord = FromDIP(9);  // the shadow of the cards
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    const std::string prenom = rbac().user().texte("prenom");
+    auto* bonjour = new ui::StaticText(zone, "", ui::black(18));
+    bonjour->SetLabelText(prenom.empty() ? tr("Bonjour") : tr("Bonjour {prenom}", {{"prenom", prenom}}));
+    pile->Add(bonjour, 0, wxLEFT | wxTOP, bord + FromDIP(ui::ECART));
+    std::vector<wxGridSizer*> grilles;
+    for (const auto& [titre, raccourcis] : {std::pair{"Pour commencer", &POUR_COMMENCER}, {"Chaque jour", &CHAQUE_JOUR}}) {
+        wxGridSizer* cartes = grille(zone, offre, *raccourcis);
+        if (cartes->IsEmpty()) {
+            delete cartes;
+            continue;
+        }
+        pile->Add(new ui::StaticText(zone, titre, ui::bold(11), C::TEXT2), 0, wxLEFT | wxTOP, bord + FromDIP(ui::ECART));
+        pile->AddSpacer(FromDIP(ui::ECART));
+        pile->Add(cartes, 0, wxEXPAND);
+        grilles.push_back(cartes);
+    }
+    zone->SetSizer(pile);
+    zone->Bind(wxEVT_SIZE, [this, grilles](wxSizeEvent& e) {
+        for (wxGridSizer* cartes : grilles) cartes->SetCols(std::clamp(e.GetSize().x / FromDIP(LARGEUR_CARTE), 1, int(COLONNES)));
+        e.Skip();
+    });
+    GetSizer()->Clear();
+    GetSizer()->Add(zone, 1, wxEXPAND | wxALL, FromDIP(ui::ECART));
+    Layout();
+}

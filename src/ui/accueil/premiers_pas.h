@@ -1,0 +1,17 @@
+#pragma once
+// The first page: where to begin, and the shortcuts of every day, among what the user at work may do.
+
+#include "ui/outils/capacites.h"
+#include "ui/outils/widgets.h"
+
+class DatabaseWorker;
+
+class PremiersPas : public ui::Panel, public Rechargeable {
+public:
+    PremiersPas(wxWindow* parent, DatabaseWorker& db);
+    void recharger() override;
+
+private:
+    DatabaseWorker& db_;
+    wxWindow* page_;
+};
