@@ -7,7 +7,6 @@
 #include "services/droits/ressources.h"
 #include "services/postes/poste.h"
 #include "ui/accueil/main_frame.h"
-#include "ui/outils/acces.h"
 #include "ui/outils/application.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
