@@ -210,7 +210,8 @@ int main() {
     figure("premiere_page", pages(db, {{&ENTETES_DOCUMENTS, factures}, {&LIGNES_DOCUMENTS, {}}, {&MOUVEMENTS_STOCK, {}}}) * 1000,
            "ms");
 
-    const auto facture = db.fetch_one("SELECT numero, tiers_nom FROM entetes_documents WHERE id = 500000");
+    const auto facture =
+        db.fetch_one("SELECT numero, tiers_nom FROM entetes_documents WHERE type_document = 'FACTURE_VENTE' ORDER BY id DESC");
     const auto article = db.fetch_one("SELECT code, designation FROM articles WHERE id = 25000");
     std::vector<std::pair<const ModelDef*, modeles::Recherche>> recherches;
     for (const auto& numero : {facture->texte("numero"), facture->texte("numero").substr(9)})
