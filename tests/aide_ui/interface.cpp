@@ -80,13 +80,19 @@ void TestInterface::connecter(const std::string& login) {
     rbac().login(utilisateurs(), Row(admin).mettre("login", login));
 }
 
-void TestInterface::connecter(const std::string& login, const std::string& ressource, const Permissions& permissions) {
+void TestInterface::connecter(const std::string& login, const std::map<std::string, Permissions>& droits) {
     auto& db = utilisateurs();
-    const auto id = db.insert("utilisateurs", {{"login", login}}).entier();
-    const auto role = db.insert("roles", {{"code", login}, {"libelle", login}}).entier();
-    const auto objet = db.insert("ressources", {{"code", ressource}, {"libelle", ressource}, {"table_name", ressource}}).entier();
+    static int n = 0;  // tests may name the same person
+    const std::string unique = login + std::to_string(++n);
+    const auto id = db.insert("utilisateurs", {{"login", unique}}).entier();
+    const auto role = db.insert("roles", {{"code", unique}, {"libelle", unique}}).entier();
     droits_model::definir_roles(db, id, {role});
-    droits_model::definir_permissions(db, role, objet, permissions);
+    for (const auto& [nom, permissions] : droits) {
+        const Value connue = db.fetch_scalar("SELECT id FROM ressources WHERE table_name = ?", {nom});
+        const Value objet =
+            connue.est_null() ? db.insert("ressources", {{"code", nom}, {"libelle", nom}, {"table_name", nom}}) : connue;
+        droits_model::definir_permissions(db, role, objet.entier(), permissions);
+    }
     rbac().login(db, {{"id", id}, {"login", login}});
 }
 

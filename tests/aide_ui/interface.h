@@ -18,10 +18,10 @@ protected:
     /// Ends in French, with no window left and no check of the toolkit failed.
     void TearDown() override;
 
-    /// Who is at work: "admin", an administrator, until a test says otherwise. `permissions` are what somebody who is none
-    /// may do with `ressource`.
+    /// Who is at work: "admin", an administrator, until a test says otherwise. Somebody who is none has `droits` alone, by
+    /// resource.
     static void connecter(const std::string& login);
-    static void connecter(const std::string& login, const std::string& ressource, const Permissions& permissions);
+    static void connecter(const std::string& login, const std::map<std::string, Permissions>& droits);
 
     /// Lets the interface live until `condition` holds; the test fails after five seconds.
     static void attendre(const std::function<bool()>& condition);

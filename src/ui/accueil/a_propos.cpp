@@ -1,6 +1,5 @@
 #include "ui/accueil/a_propos.h"
 
-#include "config/produit.h"
 #include "config/version.h"
 #include "db/firebird_client.h"
 #include "migrations/schema.h"
@@ -35,7 +34,7 @@ void montrer_a_propos(wxWindow* parent, DatabaseWorker* db) {
         widget->Wrap(corps->FromDIP(380));
         pile->Add(widget, 0, wxBOTTOM, corps->FromDIP(ui::ECART));
     };
-    ligne(produit::actuel().nom + " " + APP_VERSION, ui::black(14), ui::C::TEXT);
+    ligne(tr("Version {version}", {{"version", APP_VERSION}}), ui::black(14), ui::C::TEXT);
     ligne(texte, ui::font(10), ui::C::TEXT);
     ligne("Brenwick", ui::font(9), ui::C::TEXT2);
     corps->SetSizer(pile);

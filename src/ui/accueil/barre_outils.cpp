@@ -6,7 +6,7 @@
 
 using ui::C;
 
-static constexpr int HAUTEUR = 44, BORD = 8;
+static constexpr int HAUTEUR = 44, BORD = 8, MARGE = 12;
 
 std::vector<UserPrefs::EntreeBarre> entrees_des_types(const Offre& offre) {
     std::vector<UserPrefs::EntreeBarre> entrees;
@@ -57,7 +57,9 @@ void BarreOutils::montrer(const Offre& offre, const UserPrefs& prefs) {
 /// Side by side while there is room; the others wait in the menu.
 void BarreOutils::disposer() {
     const int bord = FromDIP(BORD), ecart = FromDIP(2), largeur = GetClientSize().x, hauteur = GetClientSize().y;
-    const auto taille = [&](const Bouton& b) { return b.bouton->GetBestSize() + wxSize(2 * bord, 0); };
+    const auto taille = [&](const Bouton& b) {
+        return wxSize(b.bouton->GetTextExtent(b.bouton->GetLabelText()).x + FromDIP(2 * MARGE), b.bouton->GetBestSize().y);
+    };
     const auto besoin = [&](const Bouton& b) { return taille(b).x + ecart + (b.trait ? 2 * bord : 0); };
     const int total =
         std::accumulate(boutons_.begin(), boutons_.end(), 2 * bord, [&](int n, const Bouton& b) { return n + besoin(b); });

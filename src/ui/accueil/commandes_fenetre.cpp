@@ -68,7 +68,7 @@ bool actualiser(MainFrame& fenetre) {
 bool fermer_base(MainFrame& fenetre) {
     if (ui::messageBox("Fermer la base de données actuelle ?\n\nTous les onglets ouverts seront fermés. Vous pourrez ensuite "
                        "créer une nouvelle base ou en ouvrir une autre.",
-                       "Fermer la base de données", wxYES_NO | wxICON_WARNING, &fenetre) != wxYES ||
+                       "Fermer la base de données", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, &fenetre) != wxYES ||
         !fenetre.liberer_base())
         return false;
     action("Base fermée (Fichier ▸ Fermer)");
@@ -249,8 +249,9 @@ void executer(MainFrame& fenetre, const Commande& commande) {
     } catch (const ErreurMetier& e) {
         return dire(e.what(), commande.titre, wxICON_ERROR);
     }
-    for (const std::string_view id : commande.recharge) fenetre.notebook().refresh_panel(id);
-    fenetre.notebook().refresh_current();
+    std::set<std::string> ecrans(commande.recharge.begin(), commande.recharge.end());
+    ecrans.insert(fenetre.notebook().get_current_id());
+    for (const auto& id : ecrans) fenetre.notebook().refresh_panel(id);
     if (*commande.fait) fenetre.flash(commande.fait);
 }
 

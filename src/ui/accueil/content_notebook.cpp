@@ -114,6 +114,10 @@ void ContentNotebook::fermer(const std::function<bool(const Onglet&)>& lesquels)
     if (change) montrer(courant_);
 }
 
+void ContentNotebook::tourner(int pas) {
+    if (const int n = static_cast<int>(onglets_.size())) montrer((courant_ + pas + n) % n);
+}
+
 void ContentNotebook::close_current() {
     fermer([id = get_current_id()](const Onglet& o) { return o.id == id; });
 }

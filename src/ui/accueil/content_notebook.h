@@ -18,6 +18,8 @@ public:
 
     /// Opens a screen, or brings its tab forward.
     void open_panel(std::string_view panel_id);
+    /// Brings the next tab forward, or with -1 the one before.
+    void tourner(int pas);
     /// Reads the data of an open screen again; nothing when it is not open.
     void refresh_panel(std::string_view panel_id);
     void refresh_current();

@@ -2,7 +2,6 @@
 
 #include "base/dates.h"
 #include "base/fichiers.h"
-#include "config/produit.h"
 #include "modules/droits_model.h"
 #include "services/droits/rbac.h"
 #include "ui/accueil/barre_outils.h"
@@ -33,7 +32,7 @@ constexpr std::pair<std::string_view, std::string_view> SYNONYMES[] = {
     {"rapports", "rapports_ventes"},
 };
 
-/// Its texts stand on one line, whatever other font a sign in them comes from.
+/// Its texts begin at one place in their field and stand on one line, whatever other font a sign in them comes from.
 class BarreEtat : public wxStatusBar {
 public:
     explicit BarreEtat(wxWindow* parent) : wxStatusBar(parent, wxID_ANY, wxSTB_ELLIPSIZE_END) {
@@ -49,13 +48,14 @@ public:
 #ifdef __WXGTK__
 private:
     void DrawFieldText(wxDC& dc, const wxRect& champ, int i, int) override {
-        const wxString texte = wxControl::Ellipsize(GetStatusText(i), dc, wxELLIPSIZE_END, champ.width);
+        const int marge = FromDIP(ui::ECART);
+        const wxString texte = wxControl::Ellipsize(GetStatusText(i).Trim(false), dc, wxELLIPSIZE_END, champ.width - marge);
         const auto base = [&](const wxString& t) {
             int l = 0, h = 0, sous = 0;
             dc.GetTextExtent(t, &l, &h, &sous);
             return h - sous;
         };
-        dc.DrawText(texte, champ.x, champ.y + (champ.height - dc.GetCharHeight()) / 2 + base(L"X") - base(texte));
+        dc.DrawText(texte, champ.x + marge, champ.y + (champ.height - dc.GetCharHeight()) / 2 + base(L"X") - base(texte));
     }
 #endif
 };
@@ -126,21 +126,30 @@ MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
 
     SetStatusBar(new BarreEtat(this));
     SetStatusText(en_wx("  ● " + tr("Prêt")));
-    SetStatusText(en_wx("  " + tr("Exercice {annee}", {{"annee", Date::aujourdhui().annee}})), 1);
 
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) {
-        fermer();
+        ui::close_all();
+        action("Fermeture du logiciel");
+        quitter_base();
         Destroy();
+    });
+    Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
+        if (e.GetKeyCode() == WXK_TAB && e.GetModifiers() & wxMOD_CONTROL)
+            parties_->notebook->tourner(e.ShiftDown() ? -1 : 1);
+        else
+            e.Skip();
     });
     ui::appliquer_icone(this);
     SetMinSize(FromDIP(wxSize(900, 520)));
     SetSize(FromDIP(wxSize(1024, 640)));
     Centre();
     Maximize();
-    if (db)
+    if (db) {
         adopter_base(std::move(db));
-    else
+    } else {
         refresh_modules();
+        flash("Aucune base ouverte — Fichier ▸ Nouveau ou Ouvrir", false);
+    }
 }
 
 MainFrame::~MainFrame() {
@@ -169,7 +178,6 @@ void MainFrame::navigate(std::string_view panel_id) {
         commandes_fenetre::executer(*this, *commande);
     else
         parties_->notebook->open_panel(panel_id);
-    montrer_ecran();
 }
 
 void MainFrame::navigate_lots(std::string_view statut_peremption) {
@@ -189,15 +197,15 @@ void MainFrame::montrer_ecran() {
     if (p.menus) {
         p.menus->activer("imprimer", imprime);
         p.menus->activer("personnaliser_colonnes", colonnes && colonnes->get_customizable_list());
-        p.menus->cocher("assistant_visible", false);
-        p.menus->cocher("assistant_flottant", false);
     }
     p.nav->set_active(p.notebook->get_current_id());
-    if (ecran) SetStatusText(en_wx("  " + tr_libelle(p.notebook->get_current_title())), 1);
+    SetStatusText(en_wx("  " + (ecran ? tr_libelle(p.notebook->get_current_title())
+                                      : tr("Exercice {annee}", {{"annee", Date::aujourdhui().annee}}))),
+                  1);
 }
 
 void MainFrame::flash(std::string_view message, bool ok) {
-    SetStatusText(en_wx((ok ? "  ✓  " : "  ✗  ") + tr_libelle(message)));
+    ui::flash_status(this, message, ok);
 }
 
 void MainFrame::refresh_modules() {
@@ -214,8 +222,10 @@ void MainFrame::refresh_modules() {
     p.nav->montrer(p.offre);
     p.barre->montrer(p.offre, p.prefs);
     renommer_bascule();
+    SetStatusText(en_wx("  " + droits_model::nom_complet(rbac().user())), 2);
     p.nav->Enable(db());
     p.barre->Enable(db());
+    p.notebook->refresh_panel("dashboard");
     montrer_ecran();
 }
 
@@ -245,6 +255,7 @@ void MainFrame::quitter_base() {
 
 bool MainFrame::liberer_base() {
     quitter_base();
+    rbac().clear();
     refresh_modules();
     return true;
 }
@@ -263,14 +274,5 @@ void MainFrame::accueillir_utilisateur() {
     Parties& p = *parties_;
     p.notebook->changer_base(p.db.get());
     refresh_modules();
-    SetStatusText(en_wx("  " + droits_model::nom_complet(rbac().user())), 2);
     navigate("dashboard");
-}
-
-void MainFrame::fermer() {
-    Parties& p = *parties_;
-    sans_echec(NOM, [] { ui::close_all(); });
-    sans_echec(NOM, [&] { p.prefs.save(); });
-    action("Fermeture du logiciel");
-    quitter_base();
 }

@@ -46,7 +46,6 @@ private:
     void montrer_ecran();
     void renommer_bascule();
     void quitter_base();
-    void fermer();
 
     struct Parties;
     std::unique_ptr<Parties> parties_;

@@ -216,16 +216,19 @@ bool MenuPrincipal::contient(const Entree& entree) const {
 wxMenu* MenuPrincipal::remplir(const std::vector<Entree>& entrees) {
     auto* menu = new ui::Menu;
     bool trait = false;
-    const auto ajouter = [&](std::string_view libelle, const Entree& entree, std::string_view id) {
+    const auto ajouter = [&](std::string_view libelle, const Entree& entree, const std::string& id) {
         if (std::exchange(trait, false) && menu->GetMenuItemCount()) menu->AppendSeparator();
+        const auto ouvrir = [this, id] {
+            // What an entry switches ticks it, once it has changed.
+            if (wxMenuItem* item = entrees_[id]; item->IsCheck()) item->Toggle();
+            fenetre_.navigate(id);
+        };
         if (!entree.sous_menu.empty())
             menu->AppendSubMenu(remplir(entree.sous_menu), libelle);
         else if (id == "langue")
             menu->AppendSubMenu(menu_langues(), libelle);
         else
-            entrees_[std::string(id)] = menu->ajouter(
-                libelle, [&fenetre = fenetre_, id = std::string(id)] { fenetre.navigate(id); }, entree.aide, entree.genre,
-                entree.wx);
+            entrees_[id] = menu->ajouter(libelle, ouvrir, entree.aide, entree.genre, entree.wx);
     };
     for (const Entree& entree : entrees) {
         if (!entree.types.empty()) {
@@ -235,7 +238,7 @@ wxMenu* MenuPrincipal::remplir(const std::vector<Entree>& entrees) {
         } else if (!*entree.libelle) {
             trait = true;
         } else if (contient(entree)) {
-            ajouter(entree.libelle, entree, entree.id);
+            ajouter(entree.libelle, entree, std::string(entree.id));
         }
     }
     return menu;
@@ -243,10 +246,6 @@ wxMenu* MenuPrincipal::remplir(const std::vector<Entree>& entrees) {
 
 void MenuPrincipal::activer(std::string_view id, bool actif) {
     if (const auto it = entrees_.find(id); it != entrees_.end()) it->second->Enable(actif);
-}
-
-void MenuPrincipal::cocher(std::string_view id, bool cochee) {
-    if (const auto it = entrees_.find(id); it != entrees_.end()) it->second->Check(cochee);
 }
 
 // The language of the interface: chosen here, in force from the next start ----------------------------------------

@@ -16,7 +16,6 @@ public:
 
     /// By the identifier of what an entry opens; nothing for one that is not there.
     void activer(std::string_view id, bool actif);
-    void cocher(std::string_view id, bool cochee);
 
 private:
     struct Entree;

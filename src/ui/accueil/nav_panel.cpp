@@ -209,7 +209,7 @@ private:
         const double marque = FromDIP(11), debut = 2 * marge;
         vn_theme::rounded(*p.gc, p.x(debut, marque), r.haut + (r.hauteur - marque) / 2, marque, marque, FromDIP(3),
                           active ? C::SIDEBAR_ATXT : C::SIDEBAR_ICON);
-        const wxFont police = ui::font(11, active ? ui::Poids::BOLD : ui::Poids::MEDIUM);
+        const wxFont police = ui::font(10, active ? ui::Poids::BOLD : ui::Poids::SEMIBOLD);
         const double x = debut + marque + marge;
         // Without the sign before some labels: the mark stands for it.
         const std::string libelle(langues::coeur(r.libelle).coeur);

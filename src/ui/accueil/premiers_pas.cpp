@@ -57,7 +57,11 @@ public:
                 e.Skip();
         });
         for (const auto& evenement : {wxEVT_SET_FOCUS, wxEVT_KILL_FOCUS})
-            Bind(evenement, [this](wxFocusEvent& e) { Refresh(), e.Skip(); });
+            Bind(evenement, [this](wxFocusEvent& e) {
+                au_clavier_ = HasFocus() && wxGetKeyState(WXK_TAB);  // nothing is marked for who uses the mouse
+                Refresh();
+                e.Skip();
+            });
     }
 
 private:
@@ -69,7 +73,7 @@ private:
         const double cote = FromDIP(9), haut = FromDIP(2), rayon = FromDIP(vn_theme::RADIUS_CARD);
         const wxRect2DDouble carte(cote, haut, p.largeur - 2 * cote, p.hauteur - haut - FromDIP(20));
         vn_theme::card(gc, carte.m_x, carte.m_y, carte.m_width, carte.m_height, rayon);
-        if (HasFocus()) vn_theme::anneau(gc, carte, rayon);
+        if (au_clavier_) vn_theme::anneau(gc, carte, rayon);
         const double x = cote + FromDIP(ui::MARGE), place = p.largeur - 2 * x;
         const std::string titre = tr_libelle(raccourci_.titre);
         const auto t = vn_theme::mesurer(gc, titre, ui::bold(12), survolee_ ? C::ACCENT : C::TEXT);
@@ -84,7 +88,7 @@ private:
     }
 
     const Raccourci& raccourci_;
-    bool survolee_ = false;
+    bool survolee_ = false, au_clavier_ = false;
 };
 
 /// One row of cards where the page is wide enough: the first that the user may open.

@@ -8,7 +8,7 @@
 namespace ui {
 
 namespace {
-constexpr int HAUTEUR = 38, BORD = 6, MARGE_TEXTE = 14, CROIX = 18, LARGEUR_MIN = 96, LARGEUR_MAX = 240, MENU = 34;
+constexpr int HAUTEUR = 38, BORD = 6, MARGE_TEXTE = 14, CROIX = 18, LARGEUR_MIN = 120, LARGEUR_MAX = 240, MENU = 34;
 constexpr int SUR_LE_MENU = -2;
 }  // namespace
 
@@ -36,7 +36,7 @@ OngletsMobiles::OngletsMobiles(wxWindow* parent) : Onglets(parent, 0) {
     });
     Bind(wxEVT_MOUSE_CAPTURE_LOST, [this](wxMouseCaptureLostEvent&) { saisi_ = -1; });
     Bind(wxEVT_MIDDLE_UP, [this](wxMouseEvent& e) {
-        if (const int i = sous(e.GetPosition()); i >= 0 && onglets_[static_cast<std::size_t>(i)].fermable) fermeture_(i);
+        if (const int i = sous(e.GetPosition()); i >= 0 && onglets_[i].fermable) fermeture_(i);
     });
     Bind(wxEVT_LEAVE_WINDOW, [this](wxMouseEvent&) { survoler({-1, -1}); });
     Bind(wxEVT_KEY_DOWN, &OngletsMobiles::sur_touche, this);
@@ -49,36 +49,34 @@ void OngletsMobiles::set_items(std::vector<Onglet> onglets, int active) {
     disposer();
 }
 
-/// Each tab as wide as its text; narrower where they don't all fit; then only those around the active one.
+/// Each tab is as wide as its text, a little narrower where that makes them all fit. Else as many show as there is room
+/// for, the active one among them.
 void OngletsMobiles::disposer() {
     const int place = GetClientSize().x - 2 * FromDIP(BORD), n = static_cast<int>(onglets_.size());
     places_.assign(onglets_.size(), {});
     menu_ = -1;
     Refresh();
     if (!n) return;
-    std::vector<int> largeurs;
+    std::vector<int> largeurs, besoins;
     for (const Onglet& o : onglets_) {
         int l = 0, h = 0;
         const wxFont police = bold(10);
         GetTextExtent(en_wx(tr_libelle(o.libelle)), &l, &h, nullptr, nullptr, &police);
-        largeurs.push_back(std::min(l + FromDIP(2 * MARGE_TEXTE + (o.fermable ? CROIX : 0)) + 2, FromDIP(LARGEUR_MAX)));
+        besoins.push_back(l + FromDIP(2 * MARGE_TEXTE + (o.fermable ? CROIX : 0)) + 2);
+        largeurs.push_back(std::min(besoins.back(), FromDIP(LARGEUR_MAX)));
     }
+    const auto somme = [&](int debut, int fin) { return std::accumulate(largeurs.begin() + debut, largeurs.begin() + fin, 0); };
     int premier = 0, dernier = n;
-    if (std::accumulate(largeurs.begin(), largeurs.end(), 0) > place) {
-        const int egale = std::max(place / n, FromDIP(LARGEUR_MIN));
-        for (int& l : largeurs) l = std::min(l, egale);
-        if (std::accumulate(largeurs.begin(), largeurs.end(), 0) > place) {
-            menu_ = FromDIP(BORD) + place - FromDIP(MENU);
-            const int visibles = std::max(1, (menu_ - FromDIP(BORD)) / egale);
-            premier = std::clamp(active_ - visibles + 1, 0, n - visibles);
-            dernier = premier + visibles;
-        }
+    if (somme(0, n) > place && place / n >= FromDIP(LARGEUR_MIN)) {
+        for (int& l : largeurs) l = std::min(l, place / n);
+    } else if (somme(0, n) > place) {
+        menu_ = FromDIP(BORD) + place - FromDIP(MENU);
+        while (premier < active_ && somme(premier, active_ + 1) > menu_ - FromDIP(BORD)) ++premier;
+        dernier = std::max(active_, premier) + 1;
+        while (dernier < n && somme(premier, dernier + 1) <= menu_ - FromDIP(BORD)) ++dernier;
     }
     int x = FromDIP(BORD);
-    for (int i = premier; i < dernier; ++i) {
-        places_[static_cast<std::size_t>(i)] = {x, largeurs[static_cast<std::size_t>(i)]};
-        x += largeurs[static_cast<std::size_t>(i)];
-    }
+    for (int i = premier; i < dernier; x += largeurs[i++]) places_[i] = {x, largeurs[i], largeurs[i] < besoins[i]};
 }
 
 int OngletsMobiles::sous(wxPoint ou) const {
@@ -91,8 +89,8 @@ int OngletsMobiles::sous(wxPoint ou) const {
 }
 
 bool OngletsMobiles::sur_croix(int i, wxPoint ou) const {
-    const Place& p = places_[static_cast<std::size_t>(i)];
-    return onglets_[static_cast<std::size_t>(i)].fermable && depuis_le_debut(ou.x) >= p.x + p.largeur - FromDIP(CROIX + BORD);
+    const Place& p = places_[i];
+    return onglets_[i].fermable && depuis_le_debut(ou.x) >= p.x + p.largeur - FromDIP(CROIX + BORD);
 }
 
 void OngletsMobiles::choisir(int i) {
@@ -106,8 +104,8 @@ void OngletsMobiles::survoler(wxPoint ou) {
     const bool croix = i >= 0 && sur_croix(i, ou);
     if (i == survolee_ && croix == croix_) return;
     survolee_ = i, croix_ = croix;
-    if (i >= 0 && places_[static_cast<std::size_t>(i)].largeur < FromDIP(LARGEUR_MAX))
-        wxWindow::SetToolTip(en_wx(tr_libelle(onglets_[static_cast<std::size_t>(i)].libelle)));
+    if (i >= 0 && places_[i].abrege)
+        wxWindow::SetToolTip(en_wx(tr_libelle(onglets_[i].libelle)));
     else
         UnsetToolTip();
     Refresh();
@@ -119,9 +117,9 @@ void OngletsMobiles::glisser(wxPoint ou) {
     for (const int pas : {-1, 1}) {
         const int voisin = saisi_ + pas;
         if (voisin < 0 || voisin >= n) continue;
-        const Place& p = places_[static_cast<std::size_t>(voisin)];
+        const Place& p = places_[voisin];
         if (!p.largeur || (pas < 0 ? x > p.x + p.largeur / 2 : x < p.x + p.largeur / 2)) continue;
-        std::swap(onglets_[static_cast<std::size_t>(saisi_)], onglets_[static_cast<std::size_t>(voisin)]);
+        std::swap(onglets_[saisi_], onglets_[voisin]);
         deplacement_(std::exchange(saisi_, voisin), voisin);
         return set_active(voisin);
     }
@@ -152,7 +150,7 @@ void OngletsMobiles::peindre(vn_theme::Contexte& p) {
     p.miroir = miroir_;
     const double haut = FromDIP(BORD), h = p.hauteur - 2 * haut, croix = FromDIP(CROIX);
     for (std::size_t i = 0; i < onglets_.size(); ++i) {
-        const auto& [debut, largeur] = places_[i];
+        const auto& [debut, largeur, abrege] = places_[i];
         if (!largeur) continue;
         const bool active = static_cast<int>(i) == active_, survolee = static_cast<int>(i) == survolee_;
         const double l = largeur - FromDIP(4), x = p.x(debut + FromDIP(2), l);

@@ -25,6 +25,7 @@ public:
 private:
     struct Place {
         int x = 0, largeur = 0;  // from the side where reading starts; no width: it does not fit
+        bool abrege = false;     // its text is cut
     };
     void disposer();
     void peindre(vn_theme::Contexte& p);

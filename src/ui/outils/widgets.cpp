@@ -41,8 +41,7 @@ FieldLabel::FieldLabel(wxWindow* parent, std::string_view libelle, bool obligato
 
 Button::Button(wxWindow* parent, std::string_view libelle, Options options)
     : Traduit(parent, options.id, wxString(options.icone.empty() ? L" " : L""), wxDefaultPosition, wxDefaultSize,
-              (options.icone.empty() ? 0 : wxBU_NOTEXT) |
-                  (options.icone.empty() && options.habit != Habit::BARRE ? 0 : wxBU_EXACTFIT)) {
+              options.icone.empty() ? 0 : wxBU_NOTEXT | wxBU_EXACTFIT) {
     habiller(this, options.habit);
     if (options.icone.empty()) {
         SetLabel(libelle);

@@ -130,7 +130,7 @@ TEST_F(EcranDeListe, ouvre_la_fiche_a_sa_place_dans_toute_la_recherche) {
     EXPECT_THAT(en_utf8(fenetre->GetStatusBar()->GetStatusText()), HasSubstr("Mis à jour."));
 
     // Nothing opens for who may only look.
-    connecter("binta", "villes", {"LIST"});
+    connecter("binta", {{"villes", {"LIST"}}});
     ouvrir();
     liste().selectionner(3);
     laisser_faire();
