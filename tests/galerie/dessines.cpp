@@ -4,7 +4,7 @@
 #include "ui/outils/cartes.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/entete_repliable.h"
-#include "ui/outils/onglets.h"
+#include "ui/outils/onglets_mobiles.h"
 #include "ui/outils/toast.h"
 
 using namespace ui;
@@ -66,6 +66,9 @@ const galerie::Page ONGLETS("Onglets", [](wxWindow* classeur) -> wxWindow* {
     for (const char* texte : {"Fiche", "Images", "Documents", "Historique"})
         livre->AddPage(new PlaceholderPanel(livre, texte, "Rien à montrer."), L"");
     barre->on_change([livre](int i) { livre->SetSelection(static_cast<std::size_t>(i)); });
+    auto* mobiles = new OngletsMobiles(page);
+    mobiles->set_items({{"Tableau de bord", false}, {"Clients"}, {"Factures de vente"}, {"Mouvements de stock"}}, 1);
+    droite->Add(mobiles, 0, wxEXPAND);
     droite->Add(barre, 0, wxEXPAND);
     droite->Add(livre, 1, wxEXPAND);
     auto* natif = new Notebook(page);

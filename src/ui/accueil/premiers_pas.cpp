@@ -28,7 +28,6 @@ const std::vector<Raccourci> CHAQUE_JOUR = {
     {"encaissements", a_traduire("Paiements reçus"), a_traduire("Notez ce que vos clients vous ont payé.")},
     {"depenses", a_traduire("Dépenses"), a_traduire("Loyer, carburant, téléphone : ce qui sort de la caisse.")},
     {"mvt_entree", a_traduire("Entrée de stock"), a_traduire("Ajoutez la marchandise qui vient d'arriver.")},
-    {"paie", a_traduire("Bulletins de paie"), a_traduire("Préparez et payez les salaires du mois.")},
 };
 
 constexpr std::size_t COLONNES = 4;

@@ -43,8 +43,8 @@ private:
     int menu_ = -1;       // where the button of the menu begins; -1 while all tabs fit
     int saisi_ = -1;      // the tab that the mouse holds
     bool croix_ = false;  // the mouse is over the cross of the tab below it
-    std::function<void(int)> fermeture_;
-    std::function<void(int, int)> deplacement_;
+    std::function<void(int)> fermeture_ = [](int) {};
+    std::function<void(int, int)> deplacement_ = [](int, int) {};
 };
 
 }  // namespace ui
