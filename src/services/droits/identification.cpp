@@ -1,0 +1,106 @@
+#include "services/droits/identification.h"
+
+#include "base/dates.h"
+#include "base/textes.h"
+#include "services/droits/mots_de_passe.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+namespace identification {
+namespace {
+
+/// Whatever the state and the dates of the role: this only tells who could put the accounts in order.
+constexpr const char* ADMINISTRATEURS =
+    "SELECT ur.utilisateur_id FROM utilisateurs_roles ur JOIN roles r ON r.id = ur.role_id WHERE r.est_administrateur = 1";
+
+bool est_administrateur(DatabaseWorker& db, const Value& id) {
+    return db.fetch_one("SELECT id FROM utilisateurs WHERE id = ? AND id IN (" + std::string(ADMINISTRATEURS) + ")", {id})
+        .has_value();
+}
+
+bool un_administrateur_peut_entrer(DatabaseWorker& db) {
+    return db
+        .fetch_one("SELECT id FROM utilisateurs WHERE est_actif = 1 AND COALESCE(est_bloque, 0) = 0 AND id IN (" +
+                   std::string(ADMINISTRATEURS) + ")")
+        .has_value();
+}
+
+/// Counted by the base, so that stations that try at once don't share an attempt.
+void compter_echec(DatabaseWorker& db, const Row& utilisateur, const OptionsAction& refusee) {
+    db.execute(
+        "UPDATE utilisateurs SET est_bloque = CASE WHEN COALESCE(tentatives_echec, 0) + 1 >= ? THEN 1 ELSE est_bloque END,"
+        " tentatives_echec = COALESCE(tentatives_echec, 0) + 1 WHERE id = ?",
+        {TENTATIVES_MAX, utilisateur["id"]});
+    const auto apres = db.fetch_one("SELECT tentatives_echec, est_bloque FROM utilisateurs WHERE id = ?", {utilisateur["id"]});
+    if (apres)
+        action("Connexion refusée : mot de passe incorrect (tentative %s)%s",
+               {(*apres)["tentatives_echec"], apres->vrai("est_bloque") ? " — compte bloqué" : ""}, refusee);
+}
+
+}  // namespace
+
+Entree identifier(DatabaseWorker& db, std::string_view login, std::string_view mot_de_passe) {
+    login = rogner(login);
+    if (login.empty()) throw Refus(tr("Veuillez saisir votre login."));
+    if (mot_de_passe.empty()) throw Refus(tr("Veuillez saisir votre mot de passe."));
+
+    const OptionsAction refusee{.utilisateur = std::string(login), .echec = true};
+    const Refus incorrect(tr("Login ou mot de passe incorrect."), true);
+    auto trouve = db.fetch_one("SELECT * FROM utilisateurs WHERE login = ?", {login});
+    if (!trouve || trouve->texte("login") != login) {  // one engine finds them whatever the case
+        action("Connexion refusée : login inconnu", {}, refusee);
+        throw incorrect;
+    }
+    Entree entree{std::move(*trouve)};
+    Row& utilisateur = entree.utilisateur;
+    if (!utilisateur.vrai("est_actif")) {
+        entree.secours = est_administrateur(db, utilisateur["id"]) && !un_administrateur_peut_entrer(db);
+        if (!entree.secours) {
+            action("Connexion refusée : compte désactivé", {}, refusee);
+            throw Refus(tr("Ce compte est désactivé."));
+        }
+    }
+    if (utilisateur.vrai("est_bloque")) {
+        action("Connexion refusée : compte bloqué", {}, refusee);
+        throw Refus(tr("Ce compte est bloqué. Contactez un administrateur."));
+    }
+    if (!verify_password(mot_de_passe, utilisateur.texte("mot_de_passe_hash"))) {
+        compter_echec(db, utilisateur, refusee);
+        throw incorrect;
+    }
+
+    Row entre = {{"tentatives_echec", 0}, {"date_derniere_connexion", maintenant()}};
+    if (password_needs_rehash(utilisateur.texte("mot_de_passe_hash")))
+        entre.mettre("mot_de_passe_hash", hash_password(mot_de_passe));
+    db.update("utilisateurs", entre, "id = ?", {utilisateur["id"]});
+    utilisateur.completer(entre);
+    action("Connexion réussie%s", {entree.secours ? " (secours : compte désactivé, aucun autre administrateur actif)" : ""},
+           {.utilisateur = std::string(login)});
+    return entree;
+}
+
+std::optional<Row> administrateur_sans_mot_de_passe(DatabaseWorker& db) {
+    if (db.fetch_one("SELECT id FROM utilisateurs WHERE mot_de_passe_hash <> ''")) return {};
+    return db.fetch_one("SELECT * FROM utilisateurs WHERE est_actif = 1 AND COALESCE(est_bloque, 0) = 0 AND id IN (" +
+                        std::string(ADMINISTRATEURS) + ") ORDER BY id");
+}
+
+void choisir_premier_mot_de_passe(DatabaseWorker& db, const Row& administrateur, std::string_view mot_de_passe) {
+    if (mot_de_passe.empty()) throw Refus(tr("Le mot de passe est obligatoire."));
+    if (!db.update("utilisateurs", {{"mot_de_passe_hash", hash_password(mot_de_passe)}},
+                   "id = ? AND (mot_de_passe_hash IS NULL OR mot_de_passe_hash = '')", {administrateur["id"]}))
+        throw Refus(tr("Un autre poste vient de choisir ce mot de passe."));
+    action("Premier mot de passe de l'administrateur choisi", {}, {.utilisateur = administrateur.texte("login")});
+}
+
+void reparer_administrateur(DatabaseWorker& db) {
+    db.execute("UPDATE roles SET est_administrateur = 1 WHERE code = 'ADMIN' AND est_administrateur <> 1");
+    const Value user = db.fetch_scalar("SELECT id FROM utilisateurs WHERE login = 'admin'");
+    const Value role = db.fetch_scalar("SELECT id FROM roles WHERE code = 'ADMIN'");
+    if (user.est_null() || role.est_null() ||
+        db.fetch_one("SELECT id FROM utilisateurs_roles WHERE utilisateur_id = ? AND role_id = ?", {user, role}))
+        return;
+    db.insert("utilisateurs_roles", {{"utilisateur_id", user}, {"role_id", role}, {"est_actif", 1}});
+}
+
+}  // namespace identification

@@ -1,0 +1,36 @@
+#pragma once
+// Who may enter a base: a login and a password against the table `utilisateurs`. Five wrong passwords in a row block an
+// account until an administrator frees it. The rights session is opened by whoever asked.
+
+#include "db/database_worker.h"
+
+namespace identification {
+
+/// Nobody comes in: the message is ready to show.
+class Refus : public ErreurMetier {
+public:
+    explicit Refus(const std::string& message, bool a_retaper = false) : ErreurMetier(message), a_retaper(a_retaper) {}
+    const bool a_retaper;  // the password may be wrong
+};
+
+constexpr int TENTATIVES_MAX = 5;
+
+struct Entree {
+    Row utilisateur;  // of `utilisateurs`
+    /// His account is closed, and he came in because no other administrator could open it again.
+    bool secours = false;
+};
+/// Throws Refus. The password counts as typed, blanks included.
+Entree identifier(DatabaseWorker& db, std::string_view login, std::string_view mot_de_passe);
+
+/// A new base has an administrator and no password, and nobody could enter: he chooses one then, and only then. Nothing
+/// once any account has a password.
+std::optional<Row> administrateur_sans_mot_de_passe(DatabaseWorker& db);
+/// Throws Refus when another station was quicker.
+void choisir_premier_mot_de_passe(DatabaseWorker& db, const Row& administrateur, std::string_view mot_de_passe);
+
+/// The user `admin` has the role ADMIN, and that role has all rights, whatever was done to them: a base never locks its
+/// owner out.
+void reparer_administrateur(DatabaseWorker& db);
+
+}  // namespace identification
