@@ -38,6 +38,7 @@ std::optional<std::string> lire(const std::string& cle) {
 
 bool ecrire(const std::string& cle, const std::string& secret) {
     std::wstring nom = cible(cle);
+    if (secret.empty()) return CredDeleteW(nom.c_str(), CRED_TYPE_GENERIC, 0);
     std::string octets = secret;
     CREDENTIALW c{};
     c.Type = CRED_TYPE_GENERIC;
@@ -56,6 +57,7 @@ const SecretSchema SCHEMA = {"org.vernalis.Connexion", SECRET_SCHEMA_NONE, {{"co
 struct LibSecret {
     decltype(&secret_password_lookup_sync) lire = nullptr;
     decltype(&secret_password_store_sync) ecrire = nullptr;
+    decltype(&secret_password_clear_sync) oublier = nullptr;
     decltype(&secret_password_free) liberer = nullptr;
 
     LibSecret() {
@@ -63,9 +65,10 @@ struct LibSecret {
         if (!bibliotheque) return;
         lire = reinterpret_cast<decltype(lire)>(dlsym(bibliotheque, "secret_password_lookup_sync"));
         ecrire = reinterpret_cast<decltype(ecrire)>(dlsym(bibliotheque, "secret_password_store_sync"));
+        oublier = reinterpret_cast<decltype(oublier)>(dlsym(bibliotheque, "secret_password_clear_sync"));
         liberer = reinterpret_cast<decltype(liberer)>(dlsym(bibliotheque, "secret_password_free"));
     }
-    bool presente() const { return lire && ecrire && liberer; }
+    bool presente() const { return lire && ecrire && oublier && liberer; }
 };
 
 const LibSecret& libsecret() {
@@ -83,8 +86,10 @@ std::optional<std::string> lire(const std::string& cle) {
 }
 
 bool ecrire(const std::string& cle, const std::string& secret) {
-    return libsecret().presente() && libsecret().ecrire(&SCHEMA, nullptr, ("Vernalis : " + cle).c_str(), secret.c_str(), nullptr,
-                                                        nullptr, "connexion", cle.c_str(), nullptr);
+    if (!libsecret().presente()) return false;
+    if (secret.empty()) return libsecret().oublier(&SCHEMA, nullptr, nullptr, "connexion", cle.c_str(), nullptr);
+    return libsecret().ecrire(&SCHEMA, nullptr, ("Vernalis : " + cle).c_str(), secret.c_str(), nullptr, nullptr, "connexion",
+                              cle.c_str(), nullptr);
 }
 
 #else
@@ -146,6 +151,7 @@ void retenir(const std::string& cle, const std::string& mot_de_passe) {
     apres[cle] = mot_de_passe;
     // The store also takes over what had to wait in the file.
     if (magasin::permis()) std::erase_if(apres, [](const auto& secret) { return magasin::ecrire(secret.first, secret.second); });
+    std::erase_if(apres, [](const auto& secret) { return secret.second.empty(); });
     if (apres != avant) ecrire_fichier(apres);
 }
 

@@ -9,7 +9,7 @@ namespace trousseau {
 
 /// Empty when unknown. Never fails.
 std::string lire(const std::string& cle);
-/// Throws std::filesystem::filesystem_error when it can be kept nowhere.
+/// An empty one is forgotten. Throws std::filesystem::filesystem_error when it can be kept nowhere.
 void retenir(const std::string& cle, const std::string& mot_de_passe);
 
 }  // namespace trousseau

@@ -61,7 +61,8 @@ FormField::FormField(wxWindow* parent, std::string_view libelle, Options o)
 }
 
 std::string FormField::valeur() const {
-    return std::string(rogner(ctrl_->valeur()));
+    const std::string tape = ctrl_->valeur();
+    return ctrl_->HasFlag(wxTE_PASSWORD) ? tape : std::string(rogner(tape));
 }
 
 void FormField::set_label(std::string_view libelle, std::optional<std::string_view> indice) {

@@ -43,7 +43,7 @@ public:
     FormField(wxWindow* parent, std::string_view libelle, Options options);
     FormField(wxWindow* parent, std::string_view libelle) : FormField(parent, libelle, Options{}) {}
 
-    /// Without the blanks around it.
+    /// Without the blanks around it; a password as it was typed.
     std::string valeur() const;
     void mettre(std::string_view texte) { ctrl_->mettre(texte); }
     /// The field itself, to bind its events.

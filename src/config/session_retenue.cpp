@@ -1,0 +1,32 @@
+#include "config/session_retenue.h"
+
+#include "base/ini.h"
+#include "config/trousseau.h"
+#include "config/user_prefs.h"
+#include "utils/journal.h"
+
+static std::string cle(const std::string& login) {
+    return "SESSION|" + login;
+}
+
+static std::string login_retenu() {
+    return sans_echec("config.session_retenue", std::string(),
+                      [] { return FichierIni::lire(fichier_preferences()).texte("session", "remembered_login"); });
+}
+
+SessionRetenue lire_session_retenue() {
+    SessionRetenue session{.login = login_retenu()};
+    if (session.login.empty()) return session;
+    // Between quotes: where no store takes it, the file that does would lose the blanks around it.
+    if (const std::string garde = trousseau::lire(cle(session.login)); garde.size() > 2)
+        session.mot_de_passe = garde.substr(1, garde.size() - 2);
+    return session;
+}
+
+void retenir_session(const SessionRetenue& session) {
+    const std::string avant = login_retenu();
+    if (!avant.empty() && avant != session.login) trousseau::retenir(cle(avant), "");
+    FichierIni::modifier(fichier_preferences(),
+                         [&](FichierIni& ini) { ini.mettre("session", "remembered_login", session.login); });
+    if (!session.login.empty()) trousseau::retenir(cle(session.login), "\"" + session.mot_de_passe + "\"");
+}

@@ -1,0 +1,23 @@
+#include "config/session_retenue.h"
+
+#include "aide/dossier.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+using testing::Not;
+
+TEST(SessionRetenue, une_seule_a_la_fois_et_le_mot_de_passe_a_part) {
+    const DossierDeTest dossier;
+    EXPECT_EQ(lire_session_retenue().login, "");
+    dossier.poser("config/user.ini", "[window]\nsidebar = 0\n");
+    retenir_session({"awa", " 100 % secret "});
+    retenir_session({"binta", " 50 % secret"});
+    EXPECT_EQ(lire_session_retenue().login, "binta");
+    EXPECT_EQ(lire_session_retenue().mot_de_passe, " 50 % secret");
+    EXPECT_THAT(dossier.lire("config/user.ini"), testing::AllOf(HasSubstr("sidebar = 0"), Not(HasSubstr("secret"))));
+    EXPECT_THAT(dossier.lire("config/connexions.ini"), Not(HasSubstr("100 %")));
+    retenir_session({});
+    EXPECT_EQ(lire_session_retenue().login, "");
+    EXPECT_THAT(dossier.lire("config/connexions.ini"), Not(HasSubstr("secret")));
+}
