@@ -8,6 +8,7 @@
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
 #include "ui/accueil/a_propos.h"
+#include "ui/accueil/changement_base.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/accueil/personnalisation.h"
@@ -104,11 +105,14 @@ constexpr const char* MOUVEMENT_FAIT = a_traduire("Mouvement de stock enregistr�
 
 const std::vector<Commande> TOUTES = {
     // The base and who works on it
-    {"nouvelle_base", a_traduire("Nouvelle base de données"), Droit{"creation_base", "LIST"}, nullptr, SANS_BASE},
-    {"ouvrir_base", a_traduire("Ouvrir une base de données"), Droit{"ouverture_base", "LIST"}, nullptr, SANS_BASE},
+    {"nouvelle_base", a_traduire("Nouvelle base de données"), Droit{"creation_base", "LIST"},
+     [](MainFrame& f) { return changement_base::nouvelle(f), false; }, SANS_BASE},
+    {"ouvrir_base", a_traduire("Ouvrir une base de données"), Droit{"ouverture_base", "LIST"},
+     [](MainFrame& f) { return changement_base::ouvrir(f), false; }, SANS_BASE},
     {"fermer_base", a_traduire("Fermer la base de données"), POUR_TOUS, fermer_base},
     {"raccourci_base", a_traduire("Créer un raccourci"), POUR_TOUS},
-    {"changer_session", a_traduire("Changer de session"), POUR_TOUS},
+    {"changer_session", a_traduire("Changer de session"), POUR_TOUS,
+     [](MainFrame& f) { return changement_base::changer_session(f), false; }},
     {"quitter", a_traduire("Quitter"), POUR_TOUS, [](MainFrame& f) { return f.Close(), false; }, SANS_BASE},
 
     // The screen in front

@@ -10,6 +10,7 @@
 #include "ui/accueil/ecrans.h"
 #include "ui/accueil/menu_principal.h"
 #include "ui/accueil/nav_panel.h"
+#include "ui/accueil/veille.h"
 #include "ui/outils/application.h"
 #include "ui/outils/capacites.h"
 #include "ui/outils/icons.h"
@@ -93,6 +94,7 @@ struct MainFrame::Parties {
     NavPanel* nav = nullptr;
     ContentNotebook* notebook = nullptr;
     int largeur_nav = 0;
+    std::unique_ptr<Veille> veille = {};
 };
 
 MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
@@ -150,6 +152,7 @@ MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
         refresh_modules();
         flash("Aucune base ouverte — Fichier ▸ Nouveau ou Ouvrir", false);
     }
+    p.veille = std::make_unique<Veille>(*this);
 }
 
 MainFrame::~MainFrame() {

@@ -52,3 +52,10 @@ public:
     /// Shows the records of one state alone, as who opens the screen asks for.
     virtual void set_filtre_initial(std::string_view etat) = 0;
 };
+
+class AvecConversation {
+public:
+    virtual ~AvecConversation() = default;
+    /// Shows the messages of this user, ready to answer.
+    virtual void ouvrir_conversation(std::string_view login) = 0;
+};

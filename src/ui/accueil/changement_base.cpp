@@ -1,0 +1,64 @@
+#include "ui/accueil/changement_base.h"
+
+#include "db/configuration.h"
+#include "modules/droits_model.h"
+#include "services/droits/rbac.h"
+#include "ui/accueil/choix_base.h"
+#include "ui/accueil/main_frame.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+namespace changement_base {
+
+static const Journal LOG("ui.accueil.changement_base");
+
+/// The connection closes when the user does not log in to it, or when the cashier keeps his ticket.
+static void adopter(MainFrame& fenetre, std::unique_ptr<DatabaseWorker> db) {
+    if (!db) return;
+    ouverture::mettre_a_niveau(*db);
+    const auto utilisateur = ouverture::identifier(&fenetre, *db);
+    if (utilisateur && fenetre.liberer_base()) fenetre.adopter_base(ouverture::rejoindre(std::move(db), *utilisateur));
+}
+
+void nouvelle(MainFrame& fenetre) {
+    adopter(fenetre, choix_base::creer(&fenetre));
+}
+
+void ouvrir(MainFrame& fenetre) {
+    adopter(fenetre, choix_base::ouvrir(&fenetre));
+}
+
+void ouvrir_fichier(MainFrame& fenetre, const std::filesystem::path& chemin) {
+    if (fenetre.db()) rbac().exiger("ouverture_base", "LIST", tr("Vous n'avez pas le droit d'ouvrir une autre base de données."));
+    adopter(fenetre, choix_base::ouvrir_fichier(&fenetre, chemin));
+}
+
+void changer_session(MainFrame& fenetre) {
+    const auto utilisateur = ouverture::identifier(&fenetre, *fenetre.db());
+    if (!utilisateur) return;
+    ouverture::changer_utilisateur(*fenetre.db(), *utilisateur);
+    action("Changement de session");
+    fenetre.accueillir_utilisateur();
+    fenetre.flash(tr("Session : {nom}", {{"nom", droits_model::nom_complet(*utilisateur)}}));
+}
+
+bool remplacer(MainFrame& fenetre, const std::function<void()>& remplacer) {
+    const Connexion connexion{fenetre.db()->moteur(), fenetre.db()->conn_params()};
+    const Row utilisateur = rbac().user();
+    if (!fenetre.liberer_base()) return false;
+    const auto ouvrir = [&] { return std::make_unique<DatabaseWorker>(connexion.moteur, connexion.params); };
+    try {
+        remplacer();
+    } catch (...) {
+        try {
+            fenetre.adopter_base(ouverture::rejoindre(ouvrir(), utilisateur));
+        } catch (const std::exception&) {
+            LOG.exception(Journal::ERREUR, "La base d'avant ne s'ouvre plus");
+        }
+        throw;
+    }
+    adopter(fenetre, ouvrir());
+    return true;
+}
+
+}  // namespace changement_base

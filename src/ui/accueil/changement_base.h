@@ -1,0 +1,24 @@
+#pragma once
+// How a running main window goes to another base, or to another user. Another base always asks who is there; until he has
+// answered, the open one stays as it is. What fails is thrown, ready to show.
+
+#include <filesystem>
+#include <functional>
+
+class MainFrame;
+
+namespace changement_base {
+
+void nouvelle(MainFrame& fenetre);
+void ouvrir(MainFrame& fenetre);
+/// A data file that the desktop hands over.
+void ouvrir_fichier(MainFrame& fenetre, const std::filesystem::path& chemin);
+
+/// Another user on the same base: nothing of the former one stays on the screen.
+void changer_session(MainFrame& fenetre);
+
+/// For restores: `remplacer` runs while no part of the program holds the base, and the user then logs in to what it put
+/// there. When it throws, the former base opens again, with its user. False when the cashier keeps his ticket.
+bool remplacer(MainFrame& fenetre, const std::function<void()>& remplacer);
+
+}  // namespace changement_base

@@ -1,0 +1,52 @@
+#include "ui/accueil/demarrage.h"
+
+#include "base/processus.h"
+#include "config/chemins.h"
+#include "config/produit.h"
+#include "config/version.h"
+#include "services/postes/commandes.h"
+#include "ui/accueil/caldor_app.h"
+#include "ui/accueil/vernalis_app.h"
+#include "utils/journal.h"
+
+#include <chrono>
+#include <cstdlib>
+
+namespace demarrage {
+
+using Horloge = std::chrono::steady_clock;
+
+static const Journal LOG("vernalis.demarrage");
+static std::vector<std::string> relance;
+static Horloge::time_point debut, precedente;
+
+int executer(const Produit& produit, int argc, char** argv) {
+    debut = precedente = Horloge::now();
+    chemins::initialiser();
+    produit::choisir(produit);
+    journal::initialiser(APP_VERSION);
+    relance = commandes::commande_relance(argc, argv);
+    etape("programme chargé");
+
+    std::string fichier;
+    for (int i = argc - 1; i > 0; --i)
+        if (*argv[i] && *argv[i] != '-') fichier = argv[i];
+    wxApp::SetInstance(produit::est_caldor() ? new CaldorApp(fichier) : new VernalisApp(fichier));
+    int un = 1;  // the toolkit would refuse arguments that it doesn't know
+    return wxEntry(un, argv);
+}
+
+void etape(std::string_view nom) {
+    const auto maintenant = Horloge::now();
+    const auto secondes = [&](Horloge::time_point depuis) { return std::chrono::duration<double>(maintenant - depuis).count(); };
+    LOG.info("Démarrage : %s ; étape=%.3f s ; total=%.3f s", {nom, secondes(precedente), secondes(debut)});
+    precedente = maintenant;
+}
+
+void terminer(bool relancer) {
+    if (relancer && !processus::lancer(relance)) LOG.erreur("Relance du logiciel impossible : %s", {relance.front()});
+    journal::fermer();
+    std::_Exit(0);
+}
+
+}  // namespace demarrage

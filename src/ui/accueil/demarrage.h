@@ -1,0 +1,21 @@
+#pragma once
+// The life of a program with windows, from `main` to its end.
+
+#include <string_view>
+
+struct Produit;
+
+namespace demarrage {
+
+/// All of `main`: runs one product of the suite and gives the exit code. The first argument that is no option names a
+/// data file to open.
+int executer(const Produit& produit, int argc, char** argv);
+
+/// Notes how long a step of the start took: never a name or a path of the user.
+void etape(std::string_view nom);
+
+/// Ends the program now, without asking open windows anything: what has to be left behind was left. `relancer` starts it
+/// again with the same arguments.
+[[noreturn]] void terminer(bool relancer);
+
+}  // namespace demarrage

@@ -1,0 +1,71 @@
+#include "ui/accueil/ouverture.h"
+
+#include "base/textes.h"
+#include "migrations/schema.h"
+#include "modules/droits_model.h"
+#include "services/caisse/caisse_defaut.h"
+#include "services/droits/identification.h"
+#include "services/droits/rbac.h"
+#include "services/droits/ressources.h"
+#include "services/parametres/langues_service.h"
+#include "services/postes/poste.h"
+#include "services/postes/presence.h"
+#include "ui/accueil/login_dialog.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+static const Journal LOG("ui.accueil.ouverture");
+
+void QuitterBase::operator()(DatabaseWorker* db) const {
+    poste::quitter(*db);
+    delete db;
+}
+
+namespace ouverture {
+
+void mettre_a_niveau(DatabaseWorker& db) {
+    std::vector<std::string> echecs;
+    const auto tenter = [&](const char* etape, const auto& travail) {
+        try {
+            travail();
+        } catch (const std::exception& e) {
+            LOG.exception(Journal::ERREUR, etape);
+            echecs.push_back(tr(etape) + " : " + e.what());
+        }
+    };
+    tenter(a_traduire("Application du schéma"), [&] { appliquer_schema(db); });
+    tenter(a_traduire("Compte de l'administrateur"), [&] { identification::reparer_administrateur(db); });
+    tenter(a_traduire("Initialisation des droits d'accès"), [&] { ressources::synchroniser(db); });
+    sans_echec("ui.accueil.ouverture", [&] { assurer_caisse_defaut(db); });
+    if (!echecs.empty())
+        ui::messageBox(tr("La base n'a pas pu être mise à jour entièrement. Le prochain démarrage réessaiera.") + "\n\n" +
+                           joindre(echecs, "\n\n"),
+                       "Mise à jour de la base", wxOK | wxICON_WARNING);
+}
+
+std::optional<Row> identifier(wxWindow* parent, DatabaseWorker& db) {
+    while (const auto nouvelle = sans_echec("ui.accueil.ouverture", std::optional<Row>(),
+                                            [&] { return identification::administrateur_sans_mot_de_passe(db); })) {
+        PremierMotDePasseDialog bienvenue(parent, db, *nouvelle);
+        if (bienvenue.ShowModal() != PremierMotDePasseDialog::DEJA_CHOISI) return bienvenue.get_user();
+    }
+    LoginDialog connexion(parent, db);
+    connexion.ShowModal();
+    return connexion.get_user();
+}
+
+BaseRejointe rejoindre(std::unique_ptr<DatabaseWorker> db, const Row& utilisateur) {
+    BaseRejointe base(db.release());
+    rbac().login(*base, utilisateur);
+    poste::rejoindre(*base);
+    if (langues_service::appliquer_langues(base.get(), rbac().current_login())) ui::retraduire();
+    return base;
+}
+
+void changer_utilisateur(DatabaseWorker& db, const Row& utilisateur) {
+    rbac().login(db, utilisateur);
+    sans_echec("ui.accueil.ouverture",
+               [&] { presence().changer_utilisateur(db, rbac().current_login(), droits_model::nom_complet(utilisateur)); });
+}
+
+}  // namespace ouverture

@@ -1,0 +1,56 @@
+#include "ui/accueil/taches_demarrage.h"
+
+#include "base/fichiers.h"
+#include "db/configuration.h"
+#include "migrations/schema.h"
+#include "ui/accueil/main_frame.h"
+#include "ui/outils/messages.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <wx/weakref.h>
+
+namespace taches_demarrage {
+namespace {
+
+using Tache = void (*)(MainFrame&);
+
+/// A timer of its own, gone once it has rung.
+class PlusTard : public wxTimer {
+public:
+    PlusTard(MainFrame& fenetre, int ms, Tache tache) : fenetre_(&fenetre), tache_(tache) { StartOnce(ms); }
+
+private:
+    void Notify() override {
+        const std::unique_ptr<PlusTard> moi(this);
+        if (fenetre_) sans_echec("ui.accueil.taches_demarrage", [this] { tache_(*fenetre_); });
+    }
+    const wxWeakRef<MainFrame> fenetre_;
+    const Tache tache_;
+};
+
+void signaler_fichiers_absents(MainFrame& fenetre) {
+    const auto moteur = fenetre.db() ? fenetre.db()->moteur() : Moteur::SQLITE;
+    std::string absents;
+    const auto exiger = [&](const std::string& libelle, const std::filesystem::path& chemin) {
+        if (!std::filesystem::exists(chemin)) absents += "\n  · " + libelle + "  (" + fichiers::en_texte(chemin) + ")";
+    };
+    // A base that the user opened by its file needs no configuration.
+    if (!fenetre.db()) exiger(tr("Configuration base de données"), chemin_db_config());
+    exiger(tr("Schéma SQL"), chemins_schema(moteur).tables);
+    if (!absents.empty())
+        ui::messageBox(tr("Fichiers requis manquants :\n{fichiers}\n\nVérifiez votre installation.", {{"fichiers", absents}}),
+                       "Vernalis — Avertissement", wxOK | wxICON_WARNING, &fenetre);
+}
+
+}  // namespace
+
+void programmer(MainFrame& fenetre) {
+    new PlusTard(fenetre, 50, signaler_fichiers_absents);
+}
+
+void verifier_installation(MainFrame& fenetre) {
+    new PlusTard(fenetre, 50, signaler_fichiers_absents);
+}
+
+}  // namespace taches_demarrage

@@ -1,0 +1,142 @@
+#include "ui/accueil/vernalis_app.h"
+
+#include "base/fichiers.h"
+#include "config/chemins.h"
+#include "config/produit.h"
+#include "db/configuration.h"
+#include "migrations/bases.h"
+#include "services/postes/presence.h"
+#include "ui/accueil/changement_base.h"
+#include "ui/accueil/demarrage.h"
+#include "ui/accueil/main_frame.h"
+#include "ui/accueil/splash_screen.h"
+#include "ui/accueil/taches_demarrage.h"
+#include "ui/outils/ecran.h"
+#include "ui/outils/messages.h"
+#include "utils/fils.h"
+#include "utils/integration_bureau.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <wx/log.h>
+
+using demarrage::etape;
+
+static const Journal LOG("ui.accueil.vernalis_app");
+
+VernalisApp::VernalisApp(const std::string& fichier)
+    : fichier_(fichier.empty() ? std::filesystem::path() : std::filesystem::absolute(fichiers::en_chemin(fichier))) {}
+
+VernalisApp::~VernalisApp() = default;
+
+bool VernalisApp::OnInit() {
+    if (journal::niveau_demande() > Journal::DEBOGAGE) wxLog::SetLogLevel(wxLOG_Info);
+    langues::initialiser();
+    if (!ui::Application::OnInit()) return false;
+    ecran::suivre_modales({.ouverte = [](const std::string& titre) { presence().ouvrir_fenetre(titre); },
+                           .fermee = [] { presence().fermer_fenetre(); }});
+    integrer_au_bureau();
+    etape("interface initialisée");
+    ecran::a_chaque_modale([this](wxDialog*) { fermer_splash(); });  // it would cover the dialog
+    try {
+        const bool ouvert = demarrer();
+        fermer_splash();
+        return ouvert;
+    } catch (const std::exception& e) {
+        // The base has closed by now, and the station has left it.
+        LOG.exception(Journal::ERREUR, "Démarrage interrompu");
+        fermer_splash();
+        ui::messageBox(tr("{produit} n'a pas pu s'ouvrir :\n\n{exc}", {{"produit", produit::actuel().nom}, {"exc", e.what()}}),
+                       "Démarrage impossible", wxOK | wxICON_ERROR);
+        return false;
+    }
+}
+
+bool VernalisApp::demarrer() {
+    montrer_etape(a_traduire("Connexion à la base de données…"));
+    prefs_.emplace();
+    auto [db, sans_base] = ouvrir_base();
+    etape("connexion base terminée");
+    if (!db) return sans_base && ouvrir_sans_base();
+
+    prechauffage_ = prechauffer_fichier(*db);
+    montrer_etape(a_traduire("Mise à jour du schéma…"));
+    ouverture::mettre_a_niveau(*db);
+    etape("base à niveau");
+    fermer_splash();
+    const auto utilisateur = ouverture::identifier(nullptr, *db);
+    if (!utilisateur) return false;
+
+    etape("utilisateur connecté");
+    montrer_etape(a_traduire("Ouverture de l'espace de travail…"));
+    return ouvrir_espace(ouverture::rejoindre(std::move(db), *utilisateur));
+}
+
+choix_base::Issue VernalisApp::ouvrir_base() {
+    const auto ouvrir = [this] {
+        if (fichier_.empty()) return ouvrir_base_configuree();
+        auto db = choix_base::ouvrir_fichier(nullptr, fichier_);
+        if (!db)
+            throw ErreurMetier(tr("L'ouverture de « {fichier} » a été abandonnée.", {{"fichier", fichiers::en_texte(fichier_)}}));
+        return db;
+    };
+    std::string echec;
+    try {
+        return {.db = ouvrir()};
+    } catch (const std::exception& e) {
+        // A station that knows no base yet is welcomed, not warned.
+        if (!fichier_.empty() || std::filesystem::exists(chemin_db_config())) echec = e.what();
+    }
+    return choix_base::resoudre_base_indisponible(nullptr, echec, ouvrir);
+}
+
+void VernalisApp::montrer_etape(const char* texte) {
+    if (splash_)
+        splash_->set_status(texte);
+    else
+        splash_ = new SplashScreen(texte);
+}
+
+void VernalisApp::fermer_splash() {
+    if (auto* splash = std::exchange(splash_, nullptr)) splash->Destroy();
+}
+
+void VernalisApp::integrer_au_bureau() {
+    // Beside the start: the desktop's tools may take seconds.
+    integration_ = lancer_fil("integration-bureau", [](std::stop_token) { integration_bureau::installer(); });
+}
+
+std::unique_ptr<DatabaseWorker> VernalisApp::ouvrir_base_configuree() {
+    Connexion connexion = load_db_config();
+    if (connexion.moteur == Moteur::SQLITE) {
+        const auto chemin =
+            user_data_path(connexion.params.est_vide("database") ? "data/vernalis.db" : connexion.params.texte("database"));
+        if (!std::filesystem::is_regular_file(chemin))
+            throw ErreurMetier(
+                tr("Le fichier de base de données est introuvable :\n{chemin}", {{"chemin", fichiers::en_texte(chemin)}}));
+        connexion.params.mettre("database", fichiers::en_texte(chemin));
+    }
+    return std::make_unique<DatabaseWorker>(connexion.moteur, connexion.params);
+}
+
+bool VernalisApp::ouvrir_sans_base() {
+    auto* fenetre = new MainFrame(nullptr, *prefs_);
+    fenetre->Show();
+    taches_demarrage::verifier_installation(*fenetre);
+    return true;
+}
+
+bool VernalisApp::ouvrir_espace(BaseRejointe base) {
+    auto* fenetre = new MainFrame(std::move(base), *prefs_);
+    fenetre->Show();
+    etape("fenêtre principale construite");
+    taches_demarrage::programmer(*fenetre);
+    return true;
+}
+
+#ifdef __WXOSX__
+void VernalisApp::MacOpenFiles(const wxArrayString& fichiers) {
+    auto* fenetre = dynamic_cast<MainFrame*>(GetTopWindow());
+    if (fenetre && !fichiers.empty()) changement_base::ouvrir_fichier(*fenetre, fichiers::en_chemin(en_utf8(fichiers[0])));
+}
+#endif
