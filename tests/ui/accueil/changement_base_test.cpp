@@ -1,0 +1,190 @@
+#include "ui/accueil/changement_base.h"
+
+#include "aide/base_de_test.h"
+#include "aide_ui/interface.h"
+#include "modules/droits_model.h"
+#include "modules/modeles.h"
+#include "services/droits/mots_de_passe.h"
+#include "services/droits/rbac.h"
+#include "services/postes/presence.h"
+#include "ui/accueil/arret_distance.h"
+#include "ui/accueil/content_notebook.h"
+#include "ui/accueil/main_frame.h"
+#include "ui/outils/toast.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+/// A shop where the administrator and a cashier share a station.
+class Poste : public TestInterface {
+protected:
+    void SetUp() override { remplir(*base); }
+
+    static void remplir(DatabaseWorker& db) {
+        db.update("utilisateurs", {{"mot_de_passe_hash", hash_password("chef")}}, "login = 'admin'");
+        BaseModel awa(db, UTILISATEURS, {{"login", "awa"}, {"prenom", "Awa"}, {"nom", "Diop"}});
+        ASSERT_TRUE(awa.save());
+        db.update("utilisateurs", {{"mot_de_passe_hash", hash_password("caisse")}}, "login = 'awa'");
+    }
+    static Row compte(DatabaseWorker& db, const std::string& login) {
+        return modeles::par_code(db, UTILISATEURS, login)->valeurs();
+    }
+
+    MainFrame& ouvrir(const std::string& login) {
+        auto* fenetre = new MainFrame(ouverture::rejoindre(base.ouvrir(), compte(*base, login)), prefs);
+        montrer(*fenetre);
+        return *fenetre;
+    }
+    /// Fills the login window that comes next.
+    static void identifier(const std::string& login, const std::string& mot_de_passe) {
+        dans_la_modale([=](wxDialog& f) {
+            wxWindow* corps = f.GetChildren().front();
+            std::vector<ui::TextCtrl*> champs;
+            for (wxWindow* enfant : corps->GetChildren())
+                if (auto* champ = dynamic_cast<ui::TextCtrl*>(enfant)) champs.push_back(champ);
+            champs.at(0)->mettre(login);
+            champs.at(1)->mettre(mot_de_passe);
+            presser(f, "Se connecter");
+        });
+    }
+    /// All that a window says.
+    static std::string ecrits(wxWindow& fenetre) {
+        std::string textes;
+        for (wxWindow* enfant : fenetre.GetChildren()) textes += en_utf8(enfant->GetLabel()) + "\n" + ecrits(*enfant);
+        return textes;
+    }
+    static void renoncer() {
+        dans_la_modale([](wxDialog& f) { presser(f, "Annuler"); });
+    }
+    static std::vector<std::string> presents(DatabaseWorker& db) {
+        std::vector<std::string> logins;
+        for (const auto& row : db.fetch_all("SELECT utilisateur_login FROM postes_connectes ORDER BY id"))
+            logins.push_back(row.texte("utilisateur_login"));
+        return logins;
+    }
+
+    BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    UserPrefs prefs;
+};
+
+}  // namespace
+
+TEST_F(Poste, le_caissier_ne_voit_rien_de_l_administrateur) {
+    MainFrame& fenetre = ouvrir("admin");
+    fenetre.navigate("paie");
+    wxWindow* accueil = fenetre.notebook().get_panel("dashboard");
+    renoncer();
+    changement_base::changer_session(fenetre);
+    EXPECT_EQ(fenetre.notebook().get_current_id(), "paie");
+
+    identifier("awa", "caisse");
+    changement_base::changer_session(fenetre);
+    EXPECT_EQ(fenetre.notebook().get_panel("paie"), nullptr);
+    EXPECT_EQ(fenetre.notebook().get_current_id(), "dashboard");
+    EXPECT_NE(fenetre.notebook().get_panel("dashboard"), accueil);
+    EXPECT_EQ(en_utf8(fenetre.GetStatusBar()->GetStatusText(2)), "  Awa Diop");
+    EXPECT_FALSE(rbac().is_admin());
+    EXPECT_THAT(presents(*base), ElementsAre("awa"));
+    fenetre.Close();
+    laisser_faire();
+    EXPECT_THAT(presents(*base), IsEmpty());
+}
+
+TEST_F(Poste, une_autre_base_ne_prend_la_place_qu_une_fois_son_utilisateur_connu) {
+    const BaseDeTest autre(Moteur::SQLITE, BaseDeTest::SOCIETE);
+    remplir(*autre);
+    const std::string fichier = autre.params().texte("database");
+    MainFrame& fenetre = ouvrir("admin");
+    fenetre.navigate("paie");
+    const DatabaseWorker* avant = fenetre.db();
+    renoncer();
+    changement_base::ouvrir_fichier(fenetre, fichier);
+    EXPECT_EQ(fenetre.db(), avant);
+    EXPECT_EQ(fenetre.notebook().get_current_id(), "paie");
+    EXPECT_TRUE(rbac().is_admin());
+    EXPECT_THAT(presents(*autre), IsEmpty());
+
+    identifier("awa", "caisse");
+    changement_base::ouvrir_fichier(fenetre, fichier);
+    EXPECT_EQ(fenetre.db()->conn_params().texte("database"), fichier);
+    EXPECT_EQ(fenetre.notebook().get_panel("paie"), nullptr);
+    EXPECT_THAT(presents(*base), IsEmpty());
+    EXPECT_THAT(presents(*autre), ElementsAre("awa"));
+    EXPECT_THROW(changement_base::ouvrir_fichier(fenetre, base.params().texte("database")), DroitRefuse);
+}
+
+TEST_F(Poste, une_restauration_a_la_base_pour_elle_seule) {
+    MainFrame& fenetre = ouvrir("admin");
+    const auto rater = [&] {
+        EXPECT_EQ(fenetre.db(), nullptr);
+        EXPECT_THAT(presents(*base), IsEmpty());
+        throw ErreurMetier("Sauvegarde illisible");
+    };
+    EXPECT_THROW(changement_base::remplacer(fenetre, rater), ErreurMetier);
+    ASSERT_NE(fenetre.db(), nullptr);
+    EXPECT_TRUE(rbac().is_admin());
+    EXPECT_THAT(presents(*base), ElementsAre("admin"));
+
+    renoncer();
+    EXPECT_TRUE(changement_base::remplacer(fenetre, [] {}));
+    EXPECT_EQ(fenetre.db(), nullptr) << "what was restored may have other users";
+    EXPECT_EQ(rbac().current_login(), "");
+}
+
+TEST_F(Poste, le_poste_quitte_la_base_quand_la_fenetre_ne_s_ouvre_pas) {
+    const auto echouer = [&] {
+        const BaseRejointe rejointe = ouverture::rejoindre(base.ouvrir(), compte(*base, "admin"));
+        EXPECT_THAT(presents(*base), ElementsAre("admin"));
+        throw std::runtime_error("fenêtre");
+    };
+    EXPECT_THROW(echouer(), std::runtime_error);
+    EXPECT_THAT(presents(*base), IsEmpty());
+}
+
+TEST_F(Poste, annonce_d_un_coup_les_messages_de_chacun) {
+    const auto ecrire = [&](const char* texte) {
+        base->insert("messages_postes", {{"expediteur_login", "awa"},
+                                         {"expediteur_nom", "Awa Diop"},
+                                         {"destinataire_login", "admin"},
+                                         {"texte", texte},
+                                         {"collectif", 0},
+                                         {"lot_envoi", ""},
+                                         {"date_envoi", base->maintenant_serveur()}});
+    };
+    ecrire("Un");
+    ecrire("Il manque\n\nde la monnaie");
+    ouvrir("admin");
+    const auto avis = [] {
+        std::vector<std::string> textes;
+        for (wxWindow* fenetre : wxTopLevelWindows)
+            if (dynamic_cast<ui::Toast*>(fenetre)) textes.push_back(ecrits(*fenetre));
+        return textes;
+    };
+    attendre([&] { return !avis().empty(); });
+    EXPECT_THAT(avis(), ElementsAre(testing::AllOf(HasSubstr("Awa Diop — 2 messages"), HasSubstr("Il manque de la monnaie"))));
+    ui::close_all();
+}
+
+TEST_F(Poste, un_ordre_d_arret_compte_et_agit_une_fois) {
+    int arrets = 0;
+    const struct {
+        Row commande;
+        const char* reste;
+    } cas[] = {{{{"action", "ARRETER"}, {"delai_s", 5}}, "Fermeture dans 0:10"},
+               {{{"action", "REDEMARRER"}, {"delai_s", 2000}, {"message", "Sauvegarde"}}, "Redémarrage dans 15:00"},
+               {{{"action", "REDEMARRER"}, {"delai_s", Value()}}, "Redémarrage dans 1:00"}};
+    for (const auto& [commande, reste] : cas) {
+        auto* fenetre = new ArretDistanceDialog(nullptr, commande, [&] { ++arrets; });
+        montrer(*fenetre);
+        EXPECT_THAT(ecrits(*fenetre), testing::AllOf(HasSubstr(reste), HasSubstr("Un administrateur demande")));
+        EXPECT_EQ(textes_coupes(*fenetre), std::vector<std::string>());
+        const char* bouton = commande.texte("action") == "ARRETER" ? "Fermer maintenant" : "Redémarrer maintenant";
+        presser(*fenetre, bouton);
+        presser(*fenetre, bouton);
+        fenetre->Destroy();
+    }
+    EXPECT_EQ(arrets, 3);
+}
