@@ -9,7 +9,6 @@
 #include "utils/langues.h"
 
 #include <sqlite3.h>
-#include <fstream>
 #include <set>
 
 namespace fs = std::filesystem;
@@ -22,11 +21,16 @@ constexpr std::size_t BLOC = 1'048'576;
 /// An SQLite file that is only looked at: a DatabaseWorker would set it up as one of ours.
 class FichierSqlite {
 public:
+    struct Erreur : std::runtime_error {
+        explicit Erreur(sqlite3* base) : runtime_error(sqlite3_errmsg(base)), code(sqlite3_errcode(base)) {}
+        const int code;
+    };
+
     explicit FichierSqlite(const fs::path& chemin) {
         if (sqlite3_open_v2(fichiers::en_texte(chemin).c_str(), &base_, SQLITE_OPEN_READWRITE, nullptr)) {
-            const std::string erreur = sqlite3_errmsg(base_);
+            const Erreur erreur(base_);
             sqlite3_close(base_);
-            throw std::runtime_error(erreur);
+            throw erreur;
         }
     }
     ~FichierSqlite() { sqlite3_close(base_); }
@@ -40,8 +44,15 @@ public:
             static_cast<std::vector<std::string>*>(liste)->push_back(colonnes[0] ? colonnes[0] : "");
             return 0;
         };
-        if (sqlite3_exec(base_, sql, ajouter, &valeurs, nullptr)) throw std::runtime_error(sqlite3_errmsg(base_));
+        if (sqlite3_exec(base_, sql, ajouter, &valeurs, nullptr)) throw Erreur(base_);
         return valeurs;
+    }
+
+    /// A part of the file as it lies on the disk; false past its end.
+    bool lire_octets(std::vector<char>& tampon, std::int64_t position) {
+        sqlite3_file* fichier = nullptr;
+        return sqlite3_file_control(base_, "main", SQLITE_FCNTL_FILE_POINTER, &fichier) == SQLITE_OK && fichier->pMethods &&
+               fichier->pMethods->xRead(fichier, tampon.data(), static_cast<int>(tampon.size()), position) == SQLITE_OK;
     }
 
 private:
@@ -63,10 +74,8 @@ void exiger_fermee(const fs::path& chemin) {
     std::vector<std::string> mode;
     try {
         mode = FichierSqlite(chemin).lire("PRAGMA journal_mode = DELETE");
-    } catch (const std::runtime_error&) {
-        std::ifstream fichier(chemin, std::ios::binary);
-        std::string debut(15, '\0');
-        if (fichier.read(debut.data(), 15) && debut != "SQLite format 3") return;  // no base: nothing has it open as one
+    } catch (const FichierSqlite::Erreur& e) {
+        if (e.code == SQLITE_NOTADB) return;  // nothing has it open as one
     }
     if (mode != std::vector<std::string>{"delete"})
         throw ErreurMetier(tr("La base « {fichier} » est ouverte : fermez-la, ou choisissez un autre nom.",
@@ -157,9 +166,11 @@ std::jthread prechauffer_fichier(const DatabaseWorker& db) {
     const std::uintmax_t taille = fs::file_size(chemin, erreur);
     if (erreur || taille == 0 || taille > PRECHAUFFAGE_MAX_OCTETS) return {};
     return lancer_fil("prechauffage-base", [chemin](std::stop_token arret) {
-        std::ifstream flux(chemin, std::ios::binary);
+        // Through SQLite: to close a plain file would drop the locks that this program has on it. Another program would
+        // then take the base for abandoned and clear its journal away, with all that is written to it from there on.
+        FichierSqlite base(chemin);
         std::vector<char> bloc(BLOC);
-        while (!arret.stop_requested() && flux.read(bloc.data(), BLOC)) {
+        for (std::int64_t lu = 0; !arret.stop_requested() && base.lire_octets(bloc, lu); lu += std::int64_t(BLOC)) {
         }
     });
 }

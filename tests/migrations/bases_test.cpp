@@ -78,7 +78,5 @@ TEST_F(Bases, un_fichier_qui_n_est_pas_une_base_du_programme_le_dit) {
 }
 
 TEST_F(Bases, la_lecture_en_avance_ne_concerne_que_les_fichiers) {
-    const auto db = creer_base(vers("s.db"));
-    EXPECT_TRUE(prechauffer_fichier(*db).joinable());
     EXPECT_FALSE(prechauffer_fichier(DatabaseWorker(Moteur::SQLITE, {{"database", ":memory:"}})).joinable());
 }

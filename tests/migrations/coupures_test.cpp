@@ -87,3 +87,23 @@ TEST(Coupures, ce_qui_est_ecrit_reste_et_rien_d_autre) {
         ASSERT_EQ(db.fetch_scalar("PRAGMA integrity_check"), Value("ok"));
     }
 }
+
+TEST(Coupures, un_autre_programme_qui_ferme_la_base_ne_prend_rien_a_qui_l_a_lue_en_avance) {
+    const DossierDeTest dossier;
+    const Connexion societe = {Moteur::SQLITE, {{"database", "societe.db"}}};
+    creer_base(societe);
+    int tube[2];
+    ASSERT_EQ(pipe(tube), 0);
+    const pid_t autre = fork();  // nobody has the file open
+    if (autre == 0) {
+        char signal = 0;
+        if (read(tube[0], &signal, 1) == 1) DatabaseWorker(societe.moteur, societe.params).fetch_all("SELECT * FROM clients");
+        _exit(0);
+    }
+    DatabaseWorker db(societe.moteur, societe.params);
+    db.insert("clients", {{"code", "AWA"}, {"raison_sociale", "Awa"}});
+    ASSERT_TRUE(prechauffer_fichier(db).joinable());  // read by the end of this line
+    ASSERT_EQ(write(tube[1], "!", 1), 1);
+    waitpid(autre, nullptr, 0);
+    EXPECT_TRUE(std::filesystem::exists(dossier / "societe.db-wal")) << "what this program writes goes there";
+}
