@@ -3,6 +3,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
+#include "modules/stock_model.h"
 #include "utils/langues.h"
 
 using namespace modele;
@@ -23,10 +24,7 @@ void verifier_article(BaseModel& article) {
     if (article.valeurs().vrai("gere_lots")) {
         article.mettre("vendre_en_negatif", 0);  // a lot has what it has
     } else if (article.stocke().vrai("gere_lots")) {
-        const double stock =
-            article.db()
-                .fetch_scalar("SELECT SUM(quantite_reelle) FROM stocks WHERE article_code = ?", {article.stocke()["code"]})
-                .reel();
+        const double stock = stock_model::a_du_stock(article.db(), article.stocke()["code"].vue());
         if (stock > 0)
             article.refuser("gere_lots", tr("Impossible de désactiver le suivi par lots : il reste {stock:g} en stock. "
                                             "Écoulez ou déstockez l'article d'abord.",

@@ -191,6 +191,10 @@ modeles::Recherche recherche(const FiltreArticles& filtre) {
     return r;
 }
 
+double a_du_stock(DatabaseWorker& db, std::string_view article_code) {
+    return db.fetch_scalar("SELECT SUM(quantite_reelle) FROM stocks WHERE article_code = ?", {article_code}).reel();
+}
+
 modeles::Recherche recherche(const FiltreMouvements& filtre) {
     modeles::Recherche r{.texte = filtre.texte,
                          .criteres = egalites({{"article_code", filtre.article_code},

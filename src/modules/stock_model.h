@@ -11,6 +11,9 @@ struct FiltreArticles {
 };
 modeles::Recherche recherche(const FiltreArticles& filtre);
 
+/// What there is of an article, all depots together.
+double a_du_stock(DatabaseWorker& db, std::string_view article_code);
+
 /// MOUVEMENTS_STOCK: a depot is the one that goods leave or enter; both dates are included.
 struct FiltreMouvements {
     std::string texte = {}, article_code = {}, depot_code = {}, type_mouvement = {}, sens = {};

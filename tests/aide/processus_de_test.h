@@ -36,12 +36,13 @@ public:
     ProcessusDeTest(const ProcessusDeTest&) = delete;
     ProcessusDeTest& operator=(const ProcessusDeTest&) = delete;
 
-    /// Says a line and gives the one that answers.
-    std::string demander(const std::string& ligne) {
+    /// Says a line.
+    bool dire(const std::string& ligne) {
         const std::string texte = ligne + "\n";
-        if (write(entree_, texte.data(), texte.size()) < 0) return "(parti)";
-        return this->ligne();
+        return write(entree_, texte.data(), texte.size()) >= 0;
     }
+    /// Says a line and gives the one that answers.
+    std::string demander(const std::string& ligne) { return dire(ligne) ? this->ligne() : "(parti)"; }
     /// The next line it prints; "(rien)" after 30 seconds, "(parti)" when it has ended.
     std::string ligne() {
         while (recu_.find('\n') == std::string::npos) {

@@ -14,9 +14,56 @@
 #include "services/postes/presence.h"
 #include "services/postes/signal_reseau.h"
 #include "services/postes/verrous.h"
+#include "services/stock/mouvements_service.h"
 
 #include <poll.h>
 #include <iostream>
+#include <random>
+
+/// Moves, buys and sells at random; what is refused is left.
+static void mouvementer(DatabaseWorker& db, unsigned graine) {
+    std::mt19937 hasard(graine);
+    const auto parmi = [&](auto... choix) {
+        const std::string tous[] = {choix...};
+        return tous[hasard() % sizeof...(choix)];
+    };
+    for (int i = 0; i < 150; ++i) {
+        if (i == 50) std::cout << "en route" << std::endl;
+        const std::string article = parmi("RIZ", "SEL", "LAIT"), depot = parmi("DEPOT-PRINCIPAL", "BOUTIQUE");
+        const std::string lot = article == "LAIT" ? parmi("L1", "L2") : "";
+        const double quantite = 1 + hasard() % 5;
+        const auto acheter = [&] {
+            db.insert("lignes_documents", {{"document_numero", "FA-1"},
+                                           {"article_code", article},
+                                           {"depot_code", depot},
+                                           {"lot_numero", lot.empty() ? Value() : Value(lot)},
+                                           {"quantite_livree", quantite},
+                                           {"prix_net_ht", 100}});
+        };
+        try {
+            switch (hasard() % 6) {
+                case 0: mouvements_service::creer_entree(db, {article, depot, quantite, 100, lot}); break;
+                case 1:
+                    mouvements_service::creer_transfert(db, {article, depot, parmi("DEPOT-PRINCIPAL", "BOUTIQUE"), quantite});
+                    break;
+                case 2: acheter(); break;
+                case 3:  // two articles or none
+                    db.bloc([&] {
+                        for (const char* code : {"RIZ", "SEL"}) {
+                            mouvements_service::controle_dans_le_depot(db, code, depot, quantite);
+                            db.insert("lignes_documents", {{"document_numero", "FV-1"},
+                                                           {"article_code", code},
+                                                           {"depot_code", depot},
+                                                           {"quantite_livree", quantite}});
+                        }
+                    });
+                    break;
+                default: mouvements_service::creer_sortie(db, {article, depot, quantite});
+            }
+        } catch (const ErreurMetier&) {
+        }
+    }
+}
 
 static std::string repondre(DatabaseWorker& db, const std::string& ordre, const std::string& objet) {
     if (ordre == "prendre") {
@@ -32,6 +79,10 @@ static std::string repondre(DatabaseWorker& db, const std::string& ordre, const 
         std::vector<std::string> numeros;
         for (int n = std::stoi(objet); n > 0; --n) numeros.push_back(numerotation::suivant(db, "FACTURE_VENTE"));
         return joindre(numeros, " ");
+    }
+    if (ordre == "mouvementer") {
+        mouvementer(db, static_cast<unsigned>(std::stoi(objet)));
+        return "fini";
     }
     return "inconnu : " + ordre;
 }

@@ -2,16 +2,16 @@
 
 #include "base/textes.h"
 #include "modules/articles_model.h"
+#include "services/stock/lots_service.h"
 
 namespace recherche_articles {
 
 namespace {
 
-/// Goods followed by lot never go below zero.
-constexpr const char* COLONNES =
+const std::string COLONNES =
     "a.code, a.designation, a.prix_vente_ht, a.prix_achat_ht, a.coefficient_conversion, a.conditionnement_vente_defaut,"
-    " a.conditionnement_achat_defaut, a.est_actif, CASE WHEN a.gere_lots = 1 THEN 0 ELSE a.vendre_en_negatif END AS "
-    "vendre_en_negatif";
+    " a.conditionnement_achat_defaut, a.est_actif, " +
+    lots_service::expr_vente_negative("a") + " AS vendre_en_negatif";
 constexpr const char* STOCK =
     "(SELECT v.stock_disponible FROM view_stock_articles v WHERE v.code_article = a.code) AS stock_disponible";
 constexpr const char* STOCK_DU_DEPOT =
@@ -56,7 +56,7 @@ std::optional<Article> chercher_article(DatabaseWorker& db, std::string_view val
     valeur = rogner(valeur);
     if (valeur.empty()) return {};
     for (const char* colonne : {"a.code", "a.code_barre"})
-        if (auto article = trouver(db, std::string(COLONNES) + ", " + STOCK, colonne, valeur,
+        if (auto article = trouver(db, COLONNES + ", " + STOCK, colonne, valeur,
                                    " AND a.est_actif = 1 AND " + articles_model::hors_abonnement("a")))
             return article;
     return {};
@@ -78,10 +78,9 @@ std::vector<Article> rechercher_articles(DatabaseWorker& db, const Filtre& filtr
     const std::string page = db.avec_page("SELECT a.* FROM articles a WHERE " + conditions + " ORDER BY a.code", {limite, {}});
     if (!filtre.depot_code.empty()) valeurs.insert(valeurs.begin(), filtre.depot_code);
     std::vector<Article> articles;
-    for (const Row& row :
-         db.fetch_all(std::string("SELECT ") + COLONNES + ", " + (filtre.depot_code.empty() ? STOCK : STOCK_DU_DEPOT) +
-                          " FROM (" + page + ") a ORDER BY a.code",
-                      valeurs))
+    for (const Row& row : db.fetch_all("SELECT " + COLONNES + ", " + (filtre.depot_code.empty() ? STOCK : STOCK_DU_DEPOT) +
+                                           " FROM (" + page + ") a ORDER BY a.code",
+                                       valeurs))
         articles.push_back(remplir(row));
     return articles;
 }

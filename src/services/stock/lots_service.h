@@ -8,7 +8,7 @@
 // Asked inside a block, `controle_vente_negative` and `repartir_fefo` hold the stock of their articles until it ends:
 // no other station takes the same goods. What is left of a lot is nowhere stored: it is the sum of its movements.
 
-#include "db/database_worker.h"
+#include "modules/stock_model.h"
 
 /// Quantities that leave the stock, in base units: an article once, in the order of its first line.
 class Besoins {
@@ -36,6 +36,8 @@ namespace lots_service {
 
 // Negative stock ----------------------------------------------------------------------------------------------
 
+/// SQL: has the article `alias` a stock of its own? Services, kits and articles that are not followed have none.
+std::string a_un_stock(std::string_view alias = "a");
 /// SQL: may the article `alias` go below zero? Never when it is followed by lot.
 std::string expr_vente_negative(std::string_view alias = "a");
 /// Do the lines of this type take goods out? Quotes and orders don't. `suivi` is as in `effet_stock::du_type`.
@@ -47,8 +49,8 @@ std::string controle_vente_negative(DatabaseWorker& db, const Besoins& besoins, 
 /// What the user has to confirm: the articles that will go below zero, as they may. Asked once nothing is refused.
 std::string alerte_stock_insuffisant(DatabaseWorker& db, const Besoins& besoins, std::string_view commande = {});
 
-/// What there is of an article, all depots together.
-double a_du_stock(DatabaseWorker& db, std::string_view article_code);
+/// Inside a block: no other station moves this article until it ends.
+void retenir(DatabaseWorker& db, std::string_view article_code);
 /// "« Riz » (ART-000042)", as messages name an article.
 std::string libelle_article(std::string_view code, std::string_view designation = {});
 
@@ -108,13 +110,8 @@ std::string message_lots_insuffisants(std::string_view article_code, double quan
 
 /// Rows of `view_lots_peremption`: the expired lots that are still there, the oldest first.
 std::vector<Row> lots_perimes(DatabaseWorker& db, std::int64_t limite = 200);
-
-struct Alertes {
-    std::int64_t perimes = 0, alertes = 0;  // lots in stock, expired or about to
-    double valeur_perimee = 0;
-};
-/// For the notice at start-up; never fails.
-Alertes resume_alertes(DatabaseWorker& db);
+/// How many lots in stock are expired or about to, for the notice at start-up; never fails.
+stock_model::FiguresLots resume_alertes(DatabaseWorker& db);
 
 struct Destockage {
     std::string depot_code, numero;

@@ -1,0 +1,267 @@
+#include "services/stock/lots_service.h"
+
+#include "base/dates.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/modeles.h"
+#include "services/stock/effet_stock.h"
+#include "services/stock/mouvements_service.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+Besoins::Besoins(std::initializer_list<Besoin> besoins) {
+    for (const Besoin& b : besoins) ajouter(b.article_code, b.quantite);
+}
+
+void Besoins::ajouter(std::string_view article_code, double quantite) {
+    if (article_code.empty()) return;
+    const auto connu = std::ranges::find(besoins_, article_code, &Besoin::article_code);
+    if (connu == besoins_.end())
+        besoins_.push_back({std::string(article_code), quantite});
+    else
+        connu->quantite += quantite;
+}
+
+double Besoins::operator[](std::string_view article_code) const {
+    const auto connu = std::ranges::find(besoins_, article_code, &Besoin::article_code);
+    return connu == besoins_.end() ? 0 : connu->quantite;
+}
+
+namespace lots_service {
+
+namespace {
+
+std::string en_texte(double quantite) {
+    return milliers(nombre_en_texte(arrondi(quantite, 3)), ",");
+}
+
+struct Manque {
+    std::string article;
+    bool autorise = false;  // it may go below zero
+    double disponible = 0, quantite = 0;
+};
+
+/// The articles whose available stock does not cover their need.
+std::vector<Manque> manques(DatabaseWorker& db, const Besoins& besoins, std::string_view commande) {
+    if (db.in_transaction()) {
+        std::vector<std::string> codes;  // everybody takes them in the same order, so that nobody blocks another
+        for (const auto& b : besoins) codes.push_back(b.article_code);
+        std::ranges::sort(codes);
+        for (const auto& code : codes) retenir(db, code);
+    }
+    std::vector<Manque> liste;
+    for (const auto& [code, quantite] : besoins) {
+        if (arrondi(quantite, 6) <= 0) continue;
+        const auto article = db.fetch_one(
+            "SELECT a.designation, " + expr_vente_negative("a") +
+                " AS autorise, (SELECT v.stock_disponible FROM view_stock_articles v WHERE v.code_article = a.code) AS disponible"
+                " FROM articles a WHERE a.code = ? AND " +
+                a_un_stock("a"),
+            {code});
+        if (!article) continue;
+        double disponible = article->reel("disponible");
+        if (!commande.empty())
+            disponible +=
+                db.fetch_scalar(
+                      "SELECT SUM((l.quantite_commandee - l.quantite_livree) * COALESCE(NULLIF(l.coefficient_stock, 0), 1))"
+                      " FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
+                      " WHERE e.numero = ? AND e.sens = 'VENTE' AND e.impact_stock_reserve_ou_commande = 1"
+                      " AND l.article_code = ? AND l.depot_code IS NOT NULL AND l.deleted = 0"
+                      " AND l.quantite_commandee > l.quantite_livree",
+                      {commande, code})
+                    .reel();
+        if (arrondi(quantite - disponible, 6) > 0)
+            liste.push_back(
+                {libelle_article(code, article->texte("designation")), article->vrai("autorise"), disponible, quantite});
+    }
+    return liste;
+}
+
+}  // namespace
+
+// Negative stock ----------------------------------------------------------------------------------------------
+
+std::string a_un_stock(std::string_view alias) {
+    const std::string a(alias);
+    return "(" + a + ".suivi_stock = 1 AND " + a + ".type_article NOT IN ('SERVICE', 'COMPOSE'))";
+}
+
+std::string expr_vente_negative(std::string_view alias) {
+    const std::string a(alias);
+    return "CASE WHEN " + a + ".gere_lots = 1 THEN 0 ELSE COALESCE(" + a + ".vendre_en_negatif, 1) END";
+}
+
+bool document_sort_du_stock(DatabaseWorker& db, std::string_view type_document, std::optional<bool> suivi) {
+    const EffetStock effet = effet_stock::du_type(db, type_document, suivi);
+    if (!effet.impact_stock || effet.impact_stock_reserve_ou_commande || effet.sens_impact_stock > 0) return false;
+    return effet.sens_impact_stock < 0 || type_document == "BON_LIVRAISON_CLI" || type_document == "MVT_SORTIE" ||
+           type_document == "MVT_TRANSFERT";
+}
+
+std::string controle_vente_negative(DatabaseWorker& db, const Besoins& besoins, std::string_view commande) {
+    for (const Manque& m : manques(db, besoins, commande))
+        if (!m.autorise)
+            return tr(
+                "Stock insuffisant pour l'article {article}.\n\n  Stock disponible  : {stock}\n  Quantité demandée : "
+                "{quantite}\n\n"
+                "Le stock négatif n'est pas autorisé pour cet article.",
+                {{"article", m.article}, {"stock", en_texte(m.disponible)}, {"quantite", en_texte(m.quantite)}});
+    return {};
+}
+
+std::string alerte_stock_insuffisant(DatabaseWorker& db, const Besoins& besoins, std::string_view commande) {
+    std::vector<std::string> lignes;
+    for (const Manque& m : manques(db, besoins, commande))
+        if (m.autorise)
+            lignes.push_back(tr("  {article} : stock disponible {stock}, quantité demandée {quantite}",
+                                {{"article", m.article}, {"stock", en_texte(m.disponible)}, {"quantite", en_texte(m.quantite)}}));
+    if (lignes.empty()) return {};
+    return tr("Stock nul, négatif ou insuffisant pour :") + "\n\n" + joindre(lignes, "\n") + "\n\n" +
+           tr("Le stock de ces articles deviendra négatif.");
+}
+
+void retenir(DatabaseWorker& db, std::string_view article_code) {
+    if (db.est_sqlite()) return;  // a block holds the whole file
+    db.execute("UPDATE stocks SET valeur_stock = valeur_stock WHERE article_code = ?", {article_code});
+}
+
+std::string libelle_article(std::string_view code, std::string_view designation) {
+    designation = rogner(designation);
+    if (designation.empty() || designation == code) return "«\u00a0" + std::string(code) + "\u00a0»";
+    return "«\u00a0" + std::string(designation) + "\u00a0» (" + std::string(code) + ")";
+}
+
+// Lots --------------------------------------------------------------------------------------------------------
+
+SuiviArticle infos_article(DatabaseWorker& db, std::string_view article_code) {
+    const auto article = db.table("articles").where("code", "=", article_code).first();
+    if (!article) return {};
+    const int delai = static_cast<int>(article->entier("delai_alerte_peremption_jours"));
+    return {.designation = article->texte("designation"),
+            .gere_lots = article->vrai("gere_lots"),
+            .gere_peremption = article->vrai("gere_peremption"),
+            .duree_conservation_jours = static_cast<int>(article->entier("duree_conservation_jours")),
+            .delai_alerte_peremption_jours = delai ? delai : SuiviArticle().delai_alerte_peremption_jours};
+}
+
+bool gere_lots(DatabaseWorker& db, std::string_view article_code) {
+    return db.fetch_scalar("SELECT gere_lots FROM articles WHERE code = ?", {article_code}).vrai();
+}
+
+std::string date_peremption_proposee(DatabaseWorker& db, std::string_view article_code, std::string_view reception) {
+    const SuiviArticle article = infos_article(db, article_code);
+    if (!article.gere_peremption || article.duree_conservation_jours <= 0) return {};
+    return Date::lire(reception).value_or(Date::aujourdhui()).plus_jours(article.duree_conservation_jours).texte();
+}
+
+std::vector<Lot> lots_disponibles(DatabaseWorker& db, std::string_view article_code, const FiltreLots& filtre) {
+    auto lignes = db.table("view_stock_lots").where("article_code", "=", article_code).where("quantite", ">", 0);
+    if (!filtre.depot_code.empty()) lignes.where("depot_code", "=", filtre.depot_code);
+    if (!filtre.inclure_bloques) lignes.where_raw("COALESCE(statut_lot, 'ACTIF') NOT IN ('BLOQUE', 'RETIRE')");
+    lignes.order_by("CASE WHEN COALESCE(date_peremption, '') = '' THEN 1 ELSE 0 END, date_peremption, lot_numero, depot_code");
+
+    const Date jour = Date::aujourdhui();
+    std::vector<Lot> lots;
+    for (const Row& l : lignes.get()) {
+        Lot lot{.article_code = l.texte("article_code"),
+                .article_designation = l.texte("article_designation"),
+                .unite_code = l.texte("unite_code"),
+                .depot_code = l.texte("depot_code"),
+                .depot_libelle = l.texte("depot_libelle"),
+                .lot_numero = l.texte("lot_numero"),
+                .date_peremption = l.texte("date_peremption"),
+                .statut = l.texte("statut_lot", "ACTIF"),
+                .quantite = l.reel("quantite")};
+        if (const auto peremption = Date::lire(lot.date_peremption)) lot.jours_restants = *peremption - jour;
+        if (filtre.inclure_perimes || !lot.est_perime()) lots.push_back(std::move(lot));
+    }
+    return lots;
+}
+
+double quantite_disponible(DatabaseWorker& db, std::string_view article_code, std::string_view lot_numero,
+                           std::string_view depot_code) {
+    auto lignes = db.table("view_stock_lots").where("article_code", "=", article_code).where("lot_numero", "=", lot_numero);
+    if (!depot_code.empty()) lignes.where("depot_code", "=", depot_code);
+    return lignes.sum("quantite");
+}
+
+Repartition repartir_fefo(DatabaseWorker& db, std::string_view article_code, double quantite, std::string_view depot_code,
+                          std::string_view lot_prioritaire) {
+    Repartition r{.reste = std::max(0.0, arrondi(quantite, 6))};
+    if (r.reste == 0) return r;
+    if (db.in_transaction()) retenir(db, article_code);
+    auto lots = lots_disponibles(db, article_code, {.depot_code = std::string(depot_code)});
+    std::ranges::stable_partition(lots, [&](const Lot& lot) { return lot.lot_numero == lot_prioritaire; });
+    for (const Lot& lot : lots) {
+        if (r.reste <= 0) break;
+        const double pris = std::min(r.reste, lot.quantite);
+        r.parts.push_back({lot.lot_numero, lot.date_peremption, pris});
+        r.reste = arrondi(r.reste - pris, 6);
+    }
+    return r;
+}
+
+std::string message_lots_insuffisants(std::string_view article_code, double quantite, double reste) {
+    return tr(
+        "Stock des lots insuffisant pour « {code} » : {couverts} couverts sur {quantite}. Le stock négatif est interdit sur un "
+        "article suivi par lots.",
+        {{"code", article_code},
+         {"couverts", nombre_en_texte(arrondi(quantite - reste, 6))},
+         {"quantite", nombre_en_texte(arrondi(quantite, 6))}});
+}
+
+// Expiry ------------------------------------------------------------------------------------------------------
+
+std::vector<Row> lots_perimes(DatabaseWorker& db, std::int64_t limite) {
+    return modeles::search(db, LOTS_ARTICLES, stock_model::recherche({.statut_peremption = "PERIME", .en_stock = true}),
+                           {limite, {}});
+}
+
+stock_model::FiguresLots resume_alertes(DatabaseWorker& db) {
+    return sans_echec("services.stock.lots", stock_model::FiguresLots(), [&] { return stock_model::figures_lots(db); });
+}
+
+std::vector<Destockage> destocker_lot(DatabaseWorker& db, const std::string& article_code, const std::string& lot_numero,
+                                      const std::string& depot_code, const std::string& motif,
+                                      const std::string& operateur_code) {
+    const std::string instant = maintenant();
+    std::string horodate;
+    std::ranges::copy_if(instant, std::back_inserter(horodate), [](char c) { return c >= '0' && c <= '9'; });
+    int rang = 0;
+    // The number says the lot, the moment and the rank; a long lot is cut, never what tells two numbers apart.
+    const auto numero = [&] {
+        for (;;) {
+            const std::string fin = "-" + horodate + "-" + std::to_string(++rang);
+            const std::string n = "MVT-PER-" + std::string(premiers_caracteres(lot_numero, 50 - 8 - fin.size())) + fin;
+            if (!db.table("mouvements_stock").where("numero", "=", n).exists()) return n;
+        }
+    };
+    return db.bloc([&] {
+        retenir(db, article_code);
+        std::vector<Destockage> sorties;
+        for (const Lot& lot : lots_disponibles(db, article_code, {depot_code, true, true})) {
+            if (lot.lot_numero != lot_numero) continue;
+            const Row sortie = {
+                {"article_code", article_code},
+                {"depot_source_code", lot.depot_code},
+                {"type_mouvement", "MVT_SORTIE"},
+                {"date_mouvement", instant.substr(0, 10)},
+                {"operateur_code", operateur_code},
+                {"motif", motif},
+                {"notes", tr("Déstockage automatique du lot {lot} (péremption {date})",
+                             {{"lot", lot_numero}, {"date", lot.date_peremption.empty() ? "—" : lot.date_peremption}})}};
+            const auto lignes = mouvements_service::lignes_sortie(db, sortie, {{lot_numero, lot.date_peremption, lot.quantite}},
+                                                                  [&](std::size_t) { return numero(); });
+            mouvements_service::inserer(db, lignes);
+            sorties.push_back({lot.depot_code, lignes.front().texte("numero"), lot.quantite});
+        }
+        if (!sorties.empty())
+            db.update("lots_articles", {{"statut", "RETIRE"}}, "article_code = ? AND numero_lot = ?", {article_code, lot_numero});
+        return sorties;
+    });
+}
+
+}  // namespace lots_service

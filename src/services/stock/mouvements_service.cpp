@@ -1,0 +1,486 @@
+#include "services/stock/mouvements_service.h"
+
+#include "base/dates.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/articles_model.h"
+#include "services/abonnements/articles_abonnement.h"
+#include "services/documents/numerotation.h"
+#include "services/droits/rbac.h"
+#include "services/parametres/modules_optionnels.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+
+namespace mouvements_service {
+
+using lots_service::PartDeLot;
+
+namespace {
+
+struct UsageDepot {
+    DroitDepot droit;
+    const char* role;
+};
+struct Description {
+    const char *code, *libelle, *motif;
+    std::vector<UsageDepot> depots;  // in the order of the arguments of `exiger`
+};
+
+const Description& decrire(Genre genre) {
+    static const Description GENRES[] = {
+        {"MVT_ENTREE",
+         a_traduire("Entrée de stock"),
+         a_traduire("Entrée manuelle"),
+         {{"ACHAT", a_traduire("où entre la marchandise")}}},
+        {"MVT_SORTIE",
+         a_traduire("Sortie de stock"),
+         a_traduire("Sortie manuelle"),
+         {{"VENTE", a_traduire("d'où sort la marchandise")}}},
+        {"MVT_TRANSFERT",
+         a_traduire("Transfert entre dépôts"),
+         a_traduire("Transfert entre dépôts"),
+         {{"TRANSFERT", a_traduire("d'où part la marchandise")}, {"TRANSFERT", a_traduire("de destination")}}},
+    };
+    return GENRES[static_cast<int>(genre)];
+}
+
+/// The columns that the three genres share. Refuses the quantity, then the date.
+Row commencer(Genre genre, std::string_view article_code, double quantite, const Precisions& precisions) {
+    if (!std::isfinite(quantite) || arrondi(quantite, 6) <= 0) throw ErreurMetier(tr("La quantité doit être supérieure à zéro."));
+    const auto jour = precisions.jour.empty() ? Date::aujourdhui() : Date::lire(precisions.jour);
+    if (!jour) throw ErreurMetier(tr("Date du mouvement invalide."));
+    if (*jour > Date::aujourdhui()) throw ErreurMetier(tr("Un mouvement de stock ne se saisit pas à une date future."));
+    const std::string motif(rogner(precisions.motif));
+    return {{"article_code", article_code},
+            {"type_mouvement", code(genre)},
+            {"date_mouvement", jour->texte()},
+            {"operateur_code", precisions.operateur_code},
+            {"motif", motif.empty() ? tr(decrire(genre).motif) : motif}};
+}
+
+void exiger_prix(const std::optional<double>& prix) {
+    if (prix && !(*prix >= 0 && std::isfinite(*prix))) throw ErreurMetier(tr("Le prix unitaire ne peut pas être négatif."));
+}
+
+/// Once written.
+std::vector<std::string> noter(const std::vector<Row>& lignes) {
+    std::vector<std::string> numeros;
+    for (const Row& l : lignes) {
+        numeros.push_back(l.texte("numero"));
+        action("Mouvement de stock %s : %s × %s", {l["numero"], l["article_code"], nombre_en_texte(l.reel("quantite"))});
+    }
+    return numeros;
+}
+
+/// One part a lot; what no lot covers, and an article without lots, leave without one.
+std::vector<PartDeLot> parts_fefo(DatabaseWorker& db, const std::string& article_code, const std::string& depot_code,
+                                  double quantite) {
+    if (!lots_service::gere_lots(db, article_code)) return {{.quantite = quantite}};
+    auto repartition = lots_service::repartir_fefo(db, article_code, quantite, depot_code);
+    if (repartition.reste > 0) repartition.parts.push_back({.quantite = repartition.reste});
+    return repartition.parts;
+}
+
+std::vector<std::string> sortir(DatabaseWorker& db, const Row& sortie, double quantite) {
+    const std::string article = sortie.texte("article_code"), depot = sortie.texte("depot_source_code");
+    controle_dans_le_depot(db, article, depot, quantite);
+    std::vector<std::string> numeros;
+    std::vector<Row> lignes;
+    // Numbers are taken before the block. Should another station have changed the lots meanwhile, more may be needed.
+    for (std::size_t voulus = parts_fefo(db, article, depot, quantite).size(); lignes.empty();) {
+        while (numeros.size() < voulus) numeros.push_back(numerotation::suivant(db, sortie["type_mouvement"].vue()));
+        db.bloc([&] {
+            controle_dans_le_depot(db, article, depot, quantite);
+            const auto parts = parts_fefo(db, article, depot, quantite);
+            voulus = parts.size();
+            if (voulus > numeros.size()) return;
+            lignes = lignes_sortie(db, sortie, parts, [&](std::size_t i) { return numeros[i]; });
+            inserer(db, lignes);
+        });
+    }
+    return noter(lignes);
+}
+
+double variation(const Row& mouvement) {
+    return arrondi(mouvement.reel("stock_apres") - mouvement.reel("stock_avant"), 6);
+}
+
+bool est_inventaire(const Row& mouvement) {
+    return mouvement["type_mouvement"].vue() == "INVENTAIRE";
+}
+
+}  // namespace
+
+const char* code(Genre genre) {
+    return decrire(genre).code;
+}
+
+std::string libelle(Genre genre) {
+    return tr(decrire(genre).libelle);
+}
+
+// By hand -----------------------------------------------------------------------------------------------------
+
+Row exiger(DatabaseWorker& db, Genre genre, std::string_view article_code, std::string_view depot_code,
+           std::string_view depot_destination) {
+    if (auto motif = modules_optionnels::motif_module_ferme(db, Module::STOCK); !motif.empty()) throw ErreurMetier(motif);
+    const std::string_view depots[] = {depot_code, depot_destination};
+    for (std::size_t i = 0; i < decrire(genre).depots.size(); ++i) {
+        const auto& [droit, role] = decrire(genre).depots[i];
+        if (depots[i].empty()) throw ErreurMetier(tr("Choisissez le dépôt {role}.", {{"role", tr(role)}}));
+        if (!db.table("depots").where("code", "=", depots[i]).exists())
+            throw ErreurMetier(tr("Dépôt {code} introuvable.", {{"code", depots[i]}}));
+        if (!peut_utiliser_depot(db, depots[i], droit))
+            throw ErreurMetier(
+                tr("Vous n'avez pas le droit d'utiliser le dépôt {code} pour ce mouvement.", {{"code", depots[i]}}));
+    }
+    auto article = db.fetch_one(
+        "SELECT code, designation, type_article, unite_vente_code, prix_achat_ht FROM articles WHERE code = ?", {article_code});
+    if (!article)
+        throw ErreurMetier(article_code.empty() ? tr("Article introuvable.")
+                                                : tr("Article {code} introuvable.", {{"code", article_code}}));
+    if (const auto type = article->texte("type_article"); type == "SERVICE" || type == "COMPOSE")
+        throw ErreurMetier(tr("Un service ou un article composé n'a pas de stock : mouvementez plutôt ses composants."));
+    articles_abonnement::exiger_hors_abonnement(db, article_code);
+    return *article;
+}
+
+void controle_dans_le_depot(DatabaseWorker& db, std::string_view article_code, std::string_view depot_code, double quantite) {
+    const Besoins besoins = {{std::string(article_code), quantite}};
+    if (auto refus = lots_service::controle_vente_negative(db, besoins); !refus.empty()) throw ErreurMetier(refus);
+    const auto article =
+        db.fetch_one("SELECT a.designation FROM articles a WHERE a.code = ? AND " + lots_service::a_un_stock("a") + " AND " +
+                         lots_service::expr_vente_negative("a") + " = 0",
+                     {article_code});
+    const double stock = etat_stock(db, article_code, depot_code).quantite;
+    if (!article || arrondi(quantite - stock, 6) <= 0) return;
+    throw ErreurMetier(tr("Le dépôt {depot} ne contient que {stock:g} de {article} : impossible d'en sortir {quantite:g}.",
+                          {{"depot", depot_code},
+                           {"stock", stock},
+                           {"article", lots_service::libelle_article(article_code, article->texte("designation"))},
+                           {"quantite", quantite}}));
+}
+
+Etat etat_stock(DatabaseWorker& db, std::string_view article_code, std::string_view depot_code) {
+    const auto stock = db.fetch_one(
+        "SELECT SUM(quantite_reelle) AS quantite, MAX(prix_moyen_pondere) AS prix_moyen FROM stocks"
+        " WHERE article_code = ? AND depot_code = ?",
+        {article_code, depot_code});
+    return {arrondi(stock->reel("quantite"), 6), stock->reel("prix_moyen")};
+}
+
+std::vector<std::string> creer_entree(DatabaseWorker& db, const Entree& e, const Precisions& precisions) {
+    const Row article = exiger(db, Genre::ENTREE, e.article_code, e.depot_code);
+    Row ligne = commencer(Genre::ENTREE, e.article_code, e.quantite, precisions);
+    const std::string lot(rogner(e.lot_numero)), peremption = e.date_peremption.substr(0, 10);
+    const auto suivi = lots_service::infos_article(db, e.article_code);
+    if (suivi.gere_lots && lot.empty()) throw ErreurMetier(tr("Cet article est suivi par lot : indiquez le numéro du lot."));
+    if (!suivi.gere_lots && !lot.empty()) throw ErreurMetier(tr("Cet article n'est pas suivi par lot."));
+    if (!lot.empty() && suivi.gere_peremption && peremption.empty())
+        throw ErreurMetier(tr("Indiquez la date de péremption du lot."));
+    if (!peremption.empty() && !Date::lire(peremption)) throw ErreurMetier(tr("Date de péremption invalide."));
+    exiger_prix(e.prix_unitaire);
+
+    const std::string numero = numerotation::suivant(db, code(Genre::ENTREE));
+    db.bloc([&] {
+        lots_service::retenir(db, e.article_code);
+        const auto [avant, moyen] = etat_stock(db, e.article_code, e.depot_code);
+        const double prix = e.prix_unitaire ? *e.prix_unitaire : moyen != 0 ? moyen : article.reel("prix_achat_ht");
+        const double present = std::max(avant, 0.0), quantite = arrondi(e.quantite, 6);
+        ligne.completer({{"numero", numero},
+                         {"depot_destination_code", e.depot_code},
+                         {"sens", "ENTREE"},
+                         {"quantite", quantite},
+                         {"unite_code", article["unite_vente_code"]},
+                         {"prix_unitaire_ht", prix},
+                         {"valeur_totale_ht", arrondi(quantite * prix, 2)},
+                         {"prix_moyen_avant", moyen},
+                         {"prix_moyen_apres",
+                          avant + quantite > 0 ? arrondi((present * moyen + quantite * prix) / (present + quantite), 4) : moyen},
+                         {"stock_avant", avant},
+                         {"stock_apres", arrondi(avant + quantite, 6)},
+                         {"lot_numero", lot},
+                         {"date_expiration", peremption}});
+        inserer(db, {ligne});
+        if (!lot.empty() &&
+            !db.table("lots_articles").where("article_code", "=", e.article_code).where("numero_lot", "=", lot).exists())
+            db.insert("lots_articles", {{"numero_lot", lot},
+                                        {"article_code", e.article_code},
+                                        {"date_peremption", peremption.empty() ? Value() : Value(peremption)},
+                                        {"quantite_initiale", quantite},
+                                        {"prix_achat_ht", prix},
+                                        {"depot_code", e.depot_code},
+                                        {"document_origine", numero}});
+    });
+    return noter({ligne});
+}
+
+std::vector<std::string> creer_sortie(DatabaseWorker& db, const Sortie& s, const Precisions& precisions) {
+    if (s.prix_unitaire && s.projet_code.empty())
+        throw ErreurMetier(tr("Le prix d'une sortie de stock ne se saisit que pour le compte d'un projet."));
+    exiger(db, Genre::SORTIE, s.article_code, s.depot_code);
+    Row sortie = commencer(Genre::SORTIE, s.article_code, s.quantite, precisions);
+    exiger_prix(s.prix_unitaire);
+    sortie.completer({{"depot_source_code", s.depot_code}, {"projet_code", s.projet_code}});
+    if (s.prix_unitaire.value_or(0) != 0) sortie.mettre("prix_unitaire_ht", *s.prix_unitaire);
+    return sortir(db, sortie, s.quantite);
+}
+
+std::vector<std::string> creer_transfert(DatabaseWorker& db, const Transfert& t, const Precisions& precisions) {
+    if (!t.depot_source.empty() && t.depot_source == t.depot_destination)
+        throw ErreurMetier(tr("Le dépôt de destination doit différer du dépôt source."));
+    exiger(db, Genre::TRANSFERT, t.article_code, t.depot_source, t.depot_destination);
+    Row sortie = commencer(Genre::TRANSFERT, t.article_code, t.quantite, precisions);
+    sortie.completer({{"depot_source_code", t.depot_source}, {"depot_destination_code", t.depot_destination}});
+    return sortir(db, sortie, t.quantite);
+}
+
+// Rows for the block of somebody else -------------------------------------------------------------------------
+
+std::vector<Row> lignes_sortie(DatabaseWorker& db, const Row& sortie, const std::vector<PartDeLot>& parts,
+                               const std::function<std::string(std::size_t)>& numero) {
+    const std::string article = sortie.texte("article_code");
+    auto [stock, moyen] = etat_stock(db, article, sortie["depot_source_code"].vue());
+    const Value unite = db.fetch_scalar("SELECT unite_vente_code FROM articles WHERE code = ?", {article});
+    const double prix = sortie.reel("prix_unitaire_ht", moyen);
+    std::vector<Row> lignes;
+    for (const PartDeLot& part : parts) {
+        const double quantite = arrondi(part.quantite, 6), apres = arrondi(stock - quantite, 6);
+        lignes.push_back(Row(sortie).completer({{"numero", numero(lignes.size())},
+                                                {"sens", "SORTIE"},
+                                                {"quantite", quantite},
+                                                {"unite_code", unite},
+                                                {"prix_unitaire_ht", prix},
+                                                {"valeur_totale_ht", arrondi(quantite * prix, 2)},
+                                                {"prix_moyen_avant", moyen},
+                                                {"prix_moyen_apres", moyen},
+                                                {"stock_avant", stock},
+                                                {"stock_apres", apres},
+                                                {"lot_numero", part.lot_numero},
+                                                {"date_expiration", part.date_peremption}}));
+        stock = apres;
+    }
+    return lignes;
+}
+
+std::vector<Row> lignes_vente_comptoir(DatabaseWorker& db, const Ticket& ticket, const std::string& article_code,
+                                       const std::string& depot_code, double quantite, std::size_t rang) {
+    if (!std::isfinite(quantite) || arrondi(quantite, 6) <= 0) throw ErreurMetier(tr("La quantité doit être supérieure à zéro."));
+    return lignes_sortie(db,
+                         {{"article_code", article_code},
+                          {"depot_source_code", depot_code},
+                          {"type_mouvement", ticket.type_mouvement},
+                          {"date_mouvement", ticket.jour},
+                          {"motif", ticket.motif}},
+                         parts_fefo(db, article_code, depot_code, quantite),
+                         [&](std::size_t i) { return ticket.numero + "/" + std::to_string(rang + i); });
+}
+
+std::vector<Row> lignes_retour_comptoir(DatabaseWorker& db, const Ticket& ticket, const std::vector<Row>& sorties) {
+    std::map<std::pair<std::string, std::string>, Etat> etats;
+    std::vector<Row> lignes;
+    for (const Row& sortie : sorties) {
+        const std::string article = sortie.texte("article_code"), depot = sortie.texte("depot_source_code");
+        const auto [etat, nouveau] = etats.try_emplace({article, depot});
+        if (nouveau) etat->second = etat_stock(db, article, depot);
+        auto& [stock, moyen] = etat->second;
+        const double quantite = sortie.reel("quantite"), apres = arrondi(stock + quantite, 6);
+        lignes.push_back({{"numero", ticket.numero + "/R" + std::to_string(lignes.size() + 1)},
+                          {"article_code", article},
+                          {"depot_destination_code", depot},
+                          {"type_mouvement", ticket.type_mouvement},
+                          {"sens", "ENTREE"},
+                          {"date_mouvement", ticket.jour},
+                          {"motif", ticket.motif},
+                          {"quantite", quantite},
+                          {"unite_code", sortie["unite_code"]},
+                          {"prix_unitaire_ht", moyen},
+                          {"valeur_totale_ht", arrondi(quantite * moyen, 2)},
+                          {"prix_moyen_avant", moyen},
+                          {"prix_moyen_apres", moyen},
+                          {"stock_avant", stock},
+                          {"stock_apres", apres},
+                          {"lot_numero", sortie["lot_numero"]},
+                          {"date_expiration", sortie["date_expiration"]}});
+        stock = apres;
+    }
+    return lignes;
+}
+
+void inserer(DatabaseWorker& db, const std::vector<Row>& lignes) {
+    db.bloc([&] {
+        for (const Row& ligne : lignes) {
+            Row remplie;  // what is left out takes the default of the table
+            for (const auto& [nom, valeur] : ligne)
+                if (!valeur.est_vide()) remplie.mettre(nom, valeur);
+            db.insert("mouvements_stock", remplie);
+        }
+    });
+}
+
+// What a row says ---------------------------------------------------------------------------------------------
+
+bool est_transfert(const Row& mouvement) {
+    return majuscules(mouvement["type_mouvement"].vue()).find("TRANSFERT") != std::string::npos;
+}
+
+double quantite_stock(const Row& mouvement) {
+    // A document counts in its own unit, and a count by what it changed.
+    const bool en_base = !est_inventaire(mouvement) && mouvement.est_vide("document_numero");
+    return std::abs(en_base ? mouvement.reel("quantite") : variation(mouvement));
+}
+
+int signe(const Row& mouvement) {
+    if (est_transfert(mouvement)) return 0;
+    if (!est_inventaire(mouvement)) return majuscules(mouvement["sens"].vue()) == "ENTREE" ? 1 : -1;
+    const double ecart = variation(mouvement);
+    return (ecart > 0) - (ecart < 0);
+}
+
+double valeur(const Row& mouvement) {
+    static constexpr std::string_view AU_PRIX_D_ACHAT[] = {"MVT_ENTREE", "FACTURE_ACHAT", "ACHAT", "BON_RECEPTION",
+                                                           "AUTRE_ENTREE"};
+    const double quantite = quantite_stock(mouvement);
+    if (signe(mouvement) > 0 && std::ranges::count(AU_PRIX_D_ACHAT, mouvement["type_mouvement"].vue())) {
+        const double totale = mouvement.reel("valeur_totale_ht");
+        return std::abs(totale != 0 ? totale : quantite * mouvement.reel("prix_unitaire_ht"));
+    }
+    for (const char* cout : {"prix_moyen_apres", "prix_moyen_avant", "prix_unitaire_ht"})
+        if (mouvement.reel(cout) != 0) return std::abs(quantite * mouvement.reel(cout));
+    return 0;
+}
+
+// Journal and ledger ------------------------------------------------------------------------------------------
+
+namespace {
+
+/// The articles of the selection, `a` in the query.
+std::string articles_choisis(const Selection& s, Params& valeurs) {
+    const std::string& code = s.article_code.empty() ? s.famille_code : s.article_code;
+    if (code.empty()) return "1 = 1";
+    valeurs.emplace_back(code);
+    return s.article_code.empty() ? "a.famille_code = ?" : "a.code = ?";
+}
+
+/// Hands over the movements of the selection, or those after it, in their order.
+template <typename Fonction>
+void parcourir(DatabaseWorker& db, const Selection& s, bool apres, Fonction&& fonction) {
+    Params valeurs;
+    std::string conditions;
+    if (s.article_code.empty()) {
+        conditions = articles_choisis(s, valeurs);
+    } else {  // its movements, even once its record is gone
+        conditions = "m.article_code = ?";
+        valeurs.emplace_back(s.article_code);
+    }
+    const auto borner = [&](const char* condition, const std::string& jour, const char* fin = "") {
+        if (jour.empty()) return;
+        conditions += std::string(" AND m.date_mouvement ") + condition;
+        valeurs.emplace_back(jour.substr(0, 10) + fin);
+    };
+    // An old movement may carry its hour: "~" sorts after any.
+    if (!apres) borner(">= ?", s.debut);
+    borner(apres ? "> ?" : "<= ?", s.fin, "~");
+    db.parcourir(
+        "SELECT m.id, m.numero, m.article_code, m.date_mouvement, m.type_mouvement, m.sens, m.quantite, m.prix_unitaire_ht,"
+        " m.valeur_totale_ht, m.prix_moyen_avant, m.prix_moyen_apres, m.stock_avant, m.stock_apres, m.document_numero,"
+        " m.depot_source_code, m.depot_destination_code, m.lot_numero, m.motif, a.designation, a.famille_code"
+        " FROM mouvements_stock m LEFT JOIN articles a ON a.code = m.article_code"
+        " WHERE UPPER(m.type_mouvement) NOT LIKE '%TRANSFERT%' AND " +
+            conditions + " ORDER BY m.date_mouvement, m.id",
+        valeurs, [&](const Row& mouvement) {
+            fonction(mouvement);
+            return true;
+        });
+}
+
+Flux flux(const Row& mouvement) {
+    switch (signe(mouvement)) {
+        case 1: return {.entree = quantite_stock(mouvement), .valeur_entree = valeur(mouvement)};
+        case -1: return {.sortie = quantite_stock(mouvement), .valeur_sortie = valeur(mouvement)};
+        default: return {};
+    }
+}
+
+std::vector<LigneJournal> lignes_journal(DatabaseWorker& db, const Selection& selection) {
+    std::vector<LigneJournal> lignes;
+    parcourir(db, selection, false, [&](const Row& m) {
+        const Flux f = flux(m);
+        if (f.entree == 0 && f.sortie == 0) return;
+        const std::string article = m.texte("article_code");
+        lignes.push_back({f, m.texte("date_mouvement").substr(0, 10), m.texte("numero"), article,
+                          m.est_vide("designation") ? article : m.texte("designation"), m.texte("famille_code"),
+                          m.texte("type_mouvement"), m.texte(f.entree != 0 ? "depot_destination_code" : "depot_source_code"),
+                          m.texte("document_numero"), m.texte("lot_numero"), m.texte("motif")});
+    });
+    return lignes;
+}
+
+/// The balance `sens` times further: 1 after the flow, -1 before it.
+Solde deplacer(const Solde& solde, const Flux& f, int sens) {
+    return {arrondi(solde.quantite + sens * (f.entree - f.sortie), 6), solde.valeur + sens * (f.valeur_entree - f.valeur_sortie)};
+}
+
+}  // namespace
+
+Flux& Flux::operator+=(const Flux& autre) {
+    entree += autre.entree;
+    sortie += autre.sortie;
+    valeur_entree += autre.valeur_entree;
+    valeur_sortie += autre.valeur_sortie;
+    return *this;
+}
+
+JournalStock journal_stock(DatabaseWorker& db, const Selection& selection) {
+    JournalStock journal{.lignes = lignes_journal(db, selection), .totaux = {}};
+    for (const LigneJournal& ligne : journal.lignes) journal.totaux += ligne;
+    return journal;
+}
+
+std::vector<CompteStock> grand_livre_stocks(DatabaseWorker& db, const Selection& selection) {
+    std::unordered_map<std::string, CompteStock> comptes;
+    Params valeurs;
+    const std::string choisis = articles_choisis(selection, valeurs);
+    for (const Row& a :
+         db.fetch_all("SELECT a.code, a.designation, SUM(s.quantite_reelle) AS quantite,"
+                      " SUM(s.quantite_reelle * s.prix_moyen_pondere) AS valeur"
+                      " FROM articles a LEFT JOIN stocks s ON s.article_code = a.code WHERE " +
+                          choisis + " AND " + articles_model::hors_abonnement("a") + " GROUP BY a.code, a.designation",
+                      valeurs))
+        comptes[a.texte("code")] = {.article_code = a.texte("code"),
+                                    .designation = a.texte("designation"),
+                                    .solde = {arrondi(a.reel("quantite"), 6), a.reel("valeur")}};
+    for (LigneJournal& ligne : lignes_journal(db, selection)) {
+        CompteStock& compte = comptes[ligne.article_code];
+        compte.totaux += ligne;
+        compte.lignes.push_back(std::move(ligne));
+    }
+    // The present stock, less what came after the period.
+    if (!selection.fin.empty())
+        parcourir(db, selection, true, [&](const Row& m) {
+            const auto compte = comptes.find(m.texte("article_code"));
+            if (compte != comptes.end()) compte->second.solde = deplacer(compte->second.solde, flux(m), -1);
+        });
+
+    std::vector<std::pair<std::string, CompteStock>> tries;
+    for (auto& [code, compte] : comptes) {
+        compte.report = deplacer(compte.solde, compte.totaux, -1);
+        if (compte.lignes.empty() && compte.solde.quantite == 0 && compte.report.quantite == 0) continue;
+        compte.article_code = code;
+        if (compte.designation.empty()) compte.designation = code;
+        Solde solde = compte.report;
+        for (LigneJournal& ligne : compte.lignes) ligne.solde = solde = deplacer(solde, ligne, 1);
+        tries.emplace_back(majuscules(compte.designation) + '\0' + code, std::move(compte));
+    }
+    std::ranges::sort(tries, {}, &std::pair<std::string, CompteStock>::first);
+    std::vector<CompteStock> livre;
+    for (auto& [cle, compte] : tries) livre.push_back(std::move(compte));
+    return livre;
+}
+
+}  // namespace mouvements_service
