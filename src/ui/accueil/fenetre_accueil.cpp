@@ -1,27 +1,14 @@
 #include "ui/accueil/fenetre_accueil.h"
 
-#include "base/fichiers.h"
-#include "config/chemins.h"
 #include "config/produit.h"
+#include "ui/outils/cartes.h"
 #include "ui/outils/icons.h"
+
+#include <wx/statbmp.h>
 
 using ui::C;
 
 static constexpr int LARGEUR = 400;
-
-/// The mark and the name, which every product has; null when the picture can't be read.
-static wxStaticBitmap* marque(wxWindow* parent, int cote) {
-    const wxLogNull silence;
-    wxImage image;
-    const auto chemin = resource_path("assets/logo/logo-mark.png");
-    if (!std::filesystem::exists(chemin) || !image.LoadFile(en_wx(fichiers::en_texte(chemin)))) return nullptr;
-    wxVector<wxBitmap> tailles;
-    for (const int facteur : {1, 2}) {
-        const int pixels = parent->FromDIP(cote) * facteur;
-        tailles.push_back(wxBitmap(image.Scale(pixels, pixels, wxIMAGE_QUALITY_HIGH)));
-    }
-    return new wxStaticBitmap(parent, wxID_ANY, wxBitmapBundle::FromBitmaps(tailles));
-}
 
 FenetreAccueil::FenetreAccueil(wxWindow* parent, std::string_view titre_fenetre, std::string_view titre,
                                std::string_view sous_titre)
@@ -33,7 +20,7 @@ FenetreAccueil::FenetreAccueil(wxWindow* parent, std::string_view titre_fenetre,
     corps_->SetMinSize(FromDIP(wxSize(LARGEUR, -1)));
 
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
-    if (auto* image = marque(corps_, 32)) rangee->Add(image, 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(10));
+    if (auto* image = ui::marque_produit(corps_, 32)) rangee->Add(image, 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(10));
     auto* nom = new ui::StaticText(corps_, "", ui::bold(15));
     nom->SetLabelText(produit::actuel().nom);
     rangee->Add(nom, 0, wxALIGN_CENTER_VERTICAL);

@@ -1,12 +1,10 @@
 #include "ui/accueil/nav_panel.h"
 
-#include "base/fichiers.h"
-#include "config/chemins.h"
 #include "config/produit.h"
-#include "ui/outils/vn_theme.h"
+#include "ui/outils/cartes.h"
 #include "utils/langues.h"
 
-#include <wx/log.h>
+#include <wx/statbmp.h>
 #include <algorithm>
 
 using namespace catalogue_navigation;
@@ -47,38 +45,23 @@ std::vector<GroupeLateral> groupes_lateraux(const Offre& offre, const UserPrefs&
 
 namespace {
 
-constexpr int TITRE = 34, ENTREE = 32, FIN = 12, PAS = 12, MARGE = 10;
+constexpr int TITRE = 34, ENTREE = 32, FIN = 12, PAS = 12, MARGE = 10, MARQUE = 11;
 
 /// The mark of the product, and its name in white and blue.
-void poser_logo(ui::Panel* logo) {
-    logo->SetMinSize({-1, logo->FromDIP(30)});
-    wxImage image;
-    {
-        const wxLogNull silence;
-        const auto chemin = resource_path("assets/logo/logo-mark.png");
-        if (std::filesystem::exists(chemin)) image.LoadFile(en_wx(fichiers::en_texte(chemin)));
+wxWindow* logo(wxWindow* parent) {
+    auto* logo = new ui::Panel(parent);
+    logo->SetLayoutDirection(wxLayout_LeftToRight);  // a name reads so in every language
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    if (auto* marque = ui::marque_produit(logo, 30)) rangee->Add(marque, 0, wxRIGHT, logo->FromDIP(ui::ECART));
+    const std::string nom = produit::actuel().nom;
+    for (const auto& [partie, couleur] :
+         {std::pair{nom.substr(0, 2), C::SIDEBAR_ATXT}, {nom.substr(2), vn_theme::colour(vn_theme::BLUE_LIGHT)}}) {
+        auto* texte = new ui::StaticText(logo, "", ui::black(14), couleur);
+        texte->SetLabelText(partie);
+        rangee->Add(texte, 0, wxALIGN_CENTER_VERTICAL);
     }
-    vn_theme::a_peindre(
-        logo,
-        [logo, image](vn_theme::Contexte& p) {
-            double x = 0;
-            if (image.IsOk()) {
-                const int cote = logo->FromDIP(30);
-                p.gc->DrawBitmap(wxBitmap(image.Scale(cote, cote, wxIMAGE_QUALITY_HIGH)), p.x(0, cote), (p.hauteur - cote) / 2,
-                                 cote, cote);
-                x = cote + logo->FromDIP(8);
-            }
-            const std::string nom = produit::actuel().nom;
-            double taille = 14;
-            while (taille > 10 && vn_theme::mesurer(*p.gc, nom, ui::black(taille), C::WHITE).l > p.largeur - x) --taille;
-            const vn_theme::Taille tout = vn_theme::mesurer(*p.gc, nom, ui::black(taille), C::WHITE);
-            const vn_theme::Taille debut = vn_theme::mesurer(*p.gc, nom.substr(0, 2), ui::black(taille), C::WHITE);
-            const double gauche = p.x(x, tout.l), y = (p.hauteur - tout.h) / 2;
-            p.gc->DrawText(en_wx(nom.substr(0, 2)), gauche, y);
-            p.gc->SetFont(ui::black(taille), vn_theme::colour(vn_theme::BLUE_LIGHT));
-            p.gc->DrawText(en_wx(nom.substr(2)), gauche + debut.l, y);
-        },
-        vn_theme::SIDE_BG);
+    logo->SetSizer(rangee);
+    return logo;
 }
 
 }  // namespace
@@ -132,7 +115,8 @@ private:
         for (const auto& groupe : groupes_) {
             ajouter("", groupe.libelle, groupe.id, TITRE);
             if (!prefs_.is_sidebar_group_collapsed(groupe.id))
-                for (const auto& entree : groupe.entrees) ajouter(entree.id, entree.libelle, groupe.id, ENTREE);
+                for (const auto& entree : groupe.entrees)  // the mark stands for the sign before some labels
+                    ajouter(entree.id, std::string(langues::coeur(entree.libelle).coeur), groupe.id, ENTREE);
         }
         SetVirtualSize(-1, y + FromDIP(FIN));
         survolee_ = -1;
@@ -146,10 +130,16 @@ private:
             if (y >= rangees_[i].haut && y < rangees_[i].haut + rangees_[i].hauteur) return static_cast<int>(i);
         return -1;
     }
+    int place_du_texte() const { return GetClientSize().x - FromDIP(4 * MARGE + MARQUE + 6); }
     void survoler(int i) {
         if (i == survolee_) return;
         survolee_ = i;
         SetCursor(i < 0 ? wxNullCursor : wxCursor(wxCURSOR_HAND));
+        const std::string libelle = i < 0 ? "" : tr_libelle(rangees_[static_cast<std::size_t>(i)].libelle);
+        int l = 0, h = 0;
+        const wxFont police = ui::bold(10);
+        GetTextExtent(en_wx(libelle), &l, &h, nullptr, nullptr, &police);
+        SetToolTip(l > place_du_texte() ? en_wx(libelle) : wxString());
         Refresh();
     }
     void activer(int i) {
@@ -206,14 +196,12 @@ private:
         const double marge = FromDIP(MARGE), l = p.largeur - 2 * marge, rayon = FromDIP(vn_theme::RADIUS_ITEM);
         if (active || designee)
             vn_theme::rounded(*p.gc, marge, r.haut + 1, l, r.hauteur - 2, rayon, active ? C::SIDEBAR_ACT : C::SIDEBAR_BTN);
-        const double marque = FromDIP(11), debut = 2 * marge;
+        const double marque = FromDIP(MARQUE), debut = 2 * marge;
         vn_theme::rounded(*p.gc, p.x(debut, marque), r.haut + (r.hauteur - marque) / 2, marque, marque, FromDIP(3),
                           active ? C::SIDEBAR_ATXT : C::SIDEBAR_ICON);
         const wxFont police = ui::font(10, active ? ui::Poids::BOLD : ui::Poids::SEMIBOLD);
         const double x = debut + marque + marge;
-        // Without the sign before some labels: the mark stands for it.
-        const std::string libelle(langues::coeur(r.libelle).coeur);
-        const std::string texte = vn_theme::abreger(*p.gc, tr_libelle(libelle), police, p.largeur - x - marge - FromDIP(6));
+        const std::string texte = vn_theme::abreger(*p.gc, tr_libelle(r.libelle), police, place_du_texte());
         const auto t = vn_theme::mesurer(*p.gc, texte, police,
                                          !IsEnabled()         ? C::SIDEBAR_ICON
                                          : active || designee ? C::SIDEBAR_ATXT
@@ -235,11 +223,9 @@ NavPanel::NavPanel(wxWindow* parent, UserPrefs& prefs, std::function<void(std::s
       prefs_(prefs) {
     SetBackgroundColour(C::SIDEBAR_BG);
     SetMinSize({FromDIP(LARGEUR), -1});
-    auto* logo = new ui::Panel(this);
-    poser_logo(logo);
     liste_ = new Liste(this, prefs, std::move(ouvrir));
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->Add(logo, 0, wxEXPAND | wxALL, FromDIP(ui::MARGE));
+    pile->Add(logo(this), 0, wxEXPAND | wxALL, FromDIP(ui::MARGE));
     pile->Add(liste_, 1, wxEXPAND);
     SetSizer(pile);
 }

@@ -108,16 +108,17 @@ private:
 
     bool enregistrer(const Ordre& choisi) {
         Liste ordre = ordre_, visibles = visibles_, ordre_groupes = ordre_groupes_, groupes_visibles = groupes_visibles_;
-        Liste ids, groupes;
+        Liste groupes;
         for (const GroupeOrdre& groupe : choisi) {
-            groupes.push_back(groupe.id);
-            cocher(groupes_visibles, groupe.id, groupe.visible);
+            Liste ids;
             for (const EntreeOrdre& entree : groupe.entrees) {
                 ids.push_back(entree.id);
                 cocher(visibles, entree.id, entree.visible);
             }
+            ranger(ordre, ids);
+            groupes.push_back(groupe.id);
+            cocher(groupes_visibles, groupe.id, groupe.visible);
         }
-        ranger(ordre, ids);
         ranger(ordre_groupes, groupes);
 
         UserPrefs& prefs = fenetre_.prefs();

@@ -32,6 +32,7 @@ const std::vector<Raccourci> CHAQUE_JOUR = {
 
 constexpr std::size_t COLONNES = 4;
 constexpr int LARGEUR_CARTE = 188, HAUTEUR_CARTE = 128;
+constexpr int LARGE = 380, HAUTEUR_LARGE = 96;  // one line of text is enough there
 
 /// A card that opens something, by a click or the keyboard.
 class Carte : public wxWindow {
@@ -39,7 +40,6 @@ public:
     Carte(wxWindow* parent, const Raccourci& raccourci)
         : wxWindow(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxWANTS_CHARS | wxBORDER_NONE),
           raccourci_(raccourci) {
-        SetMinSize(FromDIP(wxSize(LARGEUR_CARTE, HAUTEUR_CARTE)));
         SetCursor(wxCursor(wxCURSOR_HAND));
         vn_theme::a_peindre(
             this, [this](vn_theme::Contexte& p) { peindre(p); }, vn_theme::BG);
@@ -99,6 +99,17 @@ wxGridSizer* grille(wxWindow* page, const Offre& offre, const std::vector<Raccou
     return grille;
 }
 
+/// Cards as wide as the page lets them be, and high enough for what they say.
+void disposer(wxGridSizer& cartes, int largeur) {
+    const int colonnes = std::clamp(largeur / cartes.GetContainingWindow()->FromDIP(LARGEUR_CARTE), 1, int(COLONNES));
+    cartes.SetCols(colonnes);
+    for (wxSizerItem* item : cartes.GetChildren()) {
+        wxWindow* carte = item->GetWindow();
+        const bool large = largeur / colonnes > carte->FromDIP(LARGE);
+        item->SetMinSize(carte->FromDIP(wxSize(LARGEUR_CARTE, large ? HAUTEUR_LARGE : HAUTEUR_CARTE)));
+    }
+}
+
 }  // namespace
 
 PremiersPas::PremiersPas(wxWindow* parent, DatabaseWorker& db) : Panel(parent), db_(db), page_(nullptr) {
@@ -132,7 +143,7 @@ void PremiersPas::recharger() {
     }
     zone->SetSizer(pile);
     zone->Bind(wxEVT_SIZE, [this, grilles](wxSizeEvent& e) {
-        for (wxGridSizer* cartes : grilles) cartes->SetCols(std::clamp(e.GetSize().x / FromDIP(LARGEUR_CARTE), 1, int(COLONNES)));
+        for (wxGridSizer* cartes : grilles) disposer(*cartes, e.GetSize().x);
         e.Skip();
     });
     GetSizer()->Clear();

@@ -203,18 +203,28 @@ PlaceholderPanel::PlaceholderPanel(wxWindow* parent, std::string_view titre, std
     SetSizer(sizer);
 }
 
-wxStaticBitmap* logo_produit(wxWindow* parent, int hauteur, bool sombre) {
+/// A resource at this height, with a sharper version for dense screens.
+static wxStaticBitmap* image_ressource(wxWindow* parent, std::initializer_list<std::string> par_densite, int hauteur) {
     const wxLogNull silence;
-    const std::string base = std::string("assets/logo/logo-vernalis-") + (sombre ? "sombre" : "clair");
     wxVector<wxBitmap> tailles;
-    for (const auto& [suffixe, facteur] : {std::pair{"", 1}, {"@2x", 2}}) {
+    int facteur = 1;
+    for (const auto& fichier : par_densite) {
         wxImage image;
-        const auto chemin = resource_path(base + suffixe + ".png");
+        const auto chemin = resource_path(fichier);
+        const int h = parent->FromDIP(hauteur) * facteur++;
         if (!std::filesystem::exists(chemin) || !image.LoadFile(en_wx(fichiers::en_texte(chemin)))) continue;
-        const int h = parent->FromDIP(hauteur) * facteur;
         tailles.push_back(wxBitmap(image.Scale(image.GetWidth() * h / image.GetHeight(), h, wxIMAGE_QUALITY_HIGH)));
     }
     return tailles.empty() ? nullptr : new wxStaticBitmap(parent, wxID_ANY, wxBitmapBundle::FromBitmaps(tailles));
+}
+
+wxStaticBitmap* logo_produit(wxWindow* parent, int hauteur, bool sombre) {
+    const std::string base = std::string("assets/logo/logo-vernalis-") + (sombre ? "sombre" : "clair");
+    return image_ressource(parent, {base + ".png", base + "@2x.png"}, hauteur);
+}
+
+wxStaticBitmap* marque_produit(wxWindow* parent, int cote) {
+    return image_ressource(parent, {"assets/logo/logo-mark.png", "assets/logo/logo-mark.png"}, cote);
 }
 
 wxPanel* filet_document(wxWindow* parent) {
