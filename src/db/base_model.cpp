@@ -247,9 +247,10 @@ bool BaseModel::ecrire(Colonnes colonnes) {
         Row row;
         for (const auto* colonne : colonnes)
             if (valeurs_.contient(colonne->nom)) row.mettre(colonne->nom, a_stocker(*colonne, valeurs_[colonne->nom]));
+        const std::string instant = db_->maintenant_serveur();  // whatever the clock of this station says
         const auto dater = [&](const char* nom) {
             if (const auto* colonne = def_->colonne(nom))
-                row.mettre(nom, colonne->sorte == Sorte::DATE ? aujourdhui() : maintenant());
+                row.mettre(nom, colonne->sorte == Sorte::DATE ? instant.substr(0, 10) : instant);
         };
         dater("date_modification");
         if (stocke_.empty()) {
