@@ -139,6 +139,7 @@ const ModelDef CONDITIONS_REGLEMENT = {
     .table = "conditions_reglement",
     .libelle = "libelle",
     .cherche{"code", "libelle"},
+    .choix{.tri = "delai_jours, libelle"},
     .colonnes{
         {"code", code(20), obligatoire, unique},
         {"libelle", texte(255), obligatoire},
