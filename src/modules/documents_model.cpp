@@ -184,4 +184,10 @@ std::string montant_signe(std::string_view montant, std::string_view type_docume
            " ELSE " + m + " END";
 }
 
+void promote_statut_paiement(DatabaseWorker& db, std::int64_t id, double montant_regle, double montant_restant) {
+    if (montant_regle > 0)
+        db.update("entetes_documents", {{"statut", montant_restant <= 0 ? "REGLE" : "PARTIEL"}}, "id = ? AND statut <> 'ANNULE'",
+                  {id});
+}
+
 }  // namespace documents_model

@@ -6,6 +6,7 @@
 #include "base/textes.h"
 #include "config/chemins.h"
 #include "modules/modeles.h"
+#include "postes/vendeur.h"
 #include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
 #include "services/postes/commandes.h"
@@ -84,6 +85,7 @@ static std::string repondre(DatabaseWorker& db, const std::string& ordre, const 
         mouvementer(db, static_cast<unsigned>(std::stoi(objet)));
         return "fini";
     }
+    if (ordre == "vendre") vendre_sans_arret(db, static_cast<unsigned>(std::stoi(objet)));
     return "inconnu : " + ordre;
 }
 

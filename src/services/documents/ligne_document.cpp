@@ -40,6 +40,11 @@ Row LigneDocument::vers_base() const {
     return ligne;
 }
 
+double coefficient_stocke(const Row& ligne) {
+    const double coefficient = ligne.reel("coefficient_stock");
+    return coefficient == 0 ? 1 : coefficient;
+}
+
 TotauxDocument totaux(const std::vector<LigneDocument>& lignes) {
     TotauxDocument t;
     for (const LigneDocument& ligne : lignes) {

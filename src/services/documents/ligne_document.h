@@ -40,6 +40,9 @@ struct LigneDocument : MontantsLigne {
     Row vers_base() const;
 };
 
+/// Base units in one unit of a row of `lignes_documents`.
+double coefficient_stocke(const Row& ligne);
+
 struct TotauxDocument {
     double total_ht = 0;  // before any discount
     double total_remise = 0;

@@ -87,7 +87,7 @@ private:
 
     void choisir_conditionnement() {
         const Value &id = recue_["conditionnement_id"], &ancien = stockee_["conditionnement_id"];
-        const double ancien_coefficient = stockee_.reel("coefficient_stock") != 0 ? stockee_.reel("coefficient_stock") : 1;
+        const double ancien_coefficient = coefficient_stocke(stockee_);
         ligne_.conditionnement_choisi = recue_.contient("conditionnement_id");
         if (!ligne_.conditionnement_choisi && meme_article_) {
             ligne_.conditionnement_id = ancien;

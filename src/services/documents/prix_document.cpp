@@ -29,7 +29,7 @@ LigneDocument lire(const Row& row) {
     ligne.cumulable = row.est_null("cumulable") || row.vrai("cumulable");
     ligne.conditionnement_id = row["conditionnement_id"];
     if (!row.est_vide("conditionnement")) ligne.conditionnement = row.texte("conditionnement");
-    if (row.reel("coefficient_stock") != 0) ligne.coefficient_stock = row.reel("coefficient_stock");
+    ligne.coefficient_stock = coefficient_stocke(row);
     if (row.reel("quantite_commandee") != 0) ligne.quantite = row.reel("quantite_commandee");
     ligne.pu_ht = row.reel("prix_unitaire_ht");
     ligne.remise_pct = row.reel("taux_remise");

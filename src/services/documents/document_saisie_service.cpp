@@ -1,0 +1,287 @@
+#include "services/documents/document_saisie_service.h"
+
+#include "base/nombres.h"
+#include "db/query_builder.h"
+#include "modules/modeles.h"
+#include "modules/paie_model.h"
+#include "modules/societe_model.h"
+#include "services/documents/ecriture_documents.h"
+#include "services/documents/refus_document.h"
+#include "services/documents/regles_documents.h"
+#include "services/droits/rbac.h"
+#include "services/stock/conditionnements_service.h"
+#include "services/stock/effet_stock.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+static const Journal LOG("documents.saisie");
+
+namespace document_saisie_service {
+
+// The header ---------------------------------------------------------------------------------------------------
+
+namespace {
+
+/// Those to whom one sells, or from whom one buys, without asking for a name.
+constexpr const char* ANONYMES[2][5] = {
+    {"Clients Divers", "Clients comptoir", "Clients Cash", "Clients Comptant", "Clients locaux"},
+    {"Fournisseurs divers", "Fournisseurs Cash", "Fournisseurs Comptant", "Fournisseurs locaux"},
+};
+
+std::vector<Tiers> lire_tiers(DatabaseWorker& db, Sens sens) {
+    const std::string depuis = sens == Sens::VENTE ? "est_exonere, taux_remise_global FROM clients"
+                                                   : "0 AS est_exonere, 0 AS taux_remise_global FROM fournisseurs";
+    std::vector<Tiers> tiers;
+    db.parcourir(
+        "SELECT id, code, raison_sociale, mode_paiement_code, " + depuis + " WHERE est_actif = 1 ORDER BY raison_sociale, id", {},
+        [&](const Row& row) {
+            tiers.push_back({.id = row.entier("id"),
+                             .code = row.texte("code"),
+                             .nom = row.texte("raison_sociale"),
+                             .mode_paiement_code = row.texte("mode_paiement_code"),
+                             .exonere = row.vrai("est_exonere"),
+                             .remise_globale = row.reel("taux_remise_global")});
+            return true;
+        });
+    return tiers;
+}
+
+std::int64_t choisir_tiers(const std::vector<Tiers>& tiers, Sens sens) {
+    for (const char* nom : ANONYMES[sens == Sens::ACHAT])
+        if (nom)
+            if (const auto t = std::ranges::find(tiers, nom, &Tiers::nom); t != tiers.end()) return t->id;
+    return tiers.empty() ? 0 : tiers.front().id;
+}
+
+}  // namespace
+
+Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sens) {
+    const bool vente = sens == Sens::VENTE;
+    Choix choix;
+    choix.statuts = {{"BROUILLON", tr("Brouillon")}, {"SAISI", tr("Saisi")}, {"VALIDE", tr("Validé")}, {"ANNULE", tr("Annulé")}};
+    const auto charger = [](const char* quoi, const auto& lecture) {
+        try {
+            lecture();
+        } catch (const std::exception& e) {
+            LOG.avertir("Chargement %s : %s", {quoi, e.what()});
+        }
+    };
+    const auto actifs = [&](const ModelDef& def, const std::string& condition = "est_actif = 1") {
+        return modeles::choix_parmi(db, def, condition);
+    };
+    charger("type", [&] {
+        const Row type = db.table("types_documents").where("code", "=", type_document).first().value_or(Row());
+        if (!type.est_vide("statut_defaut")) choix.statut_defaut = type.texte("statut_defaut");
+        choix.accepte_reglement = type.vrai("accept_payment");
+    });
+    charger("statuts", [&] {
+        auto statuts = actifs(STATUTS_DOCUMENTS, "code IN ('ANNULE', 'BROUILLON', 'SAISI', 'VALIDE')");
+        if (!statuts.empty()) choix.statuts = std::move(statuts);
+    });
+    charger("tiers", [&] {
+        choix.tiers = lire_tiers(db, sens);
+        choix.tiers_defaut = choisir_tiers(choix.tiers, sens);
+    });
+    charger("modes_paiement", [&] {
+        choix.modes_paiement = actifs(MODES_PAIEMENT);
+        choix.mode_paiement_defaut =
+            societe_model::mode_paiement(db, {.type = nom_sens(sens), .tiers_type = vente ? "CLIENT" : "FOURNISSEUR"});
+    });
+    charger("conditions_reglement", [&] { choix.conditions_reglement = actifs(CONDITIONS_REGLEMENT); });
+    charger("categories_comptables", [&] {
+        choix.categories_comptables = actifs(
+            CATEGORIES_COMPTABLES, std::string("est_actif = 1 AND type_operation IN ('LES_DEUX', '") + nom_sens(sens) + "')");
+    });
+    charger("depots", [&] {
+        choix.depots = actifs(DEPOTS);
+        choix.depots_de_vente = filtrer_depots(db, choix.depots, "VENTE");
+    });
+    if (vente)
+        charger("employes", [&] {
+            choix.commerciaux = paie_model::choix_employes(db, {.actifs = true, .profil = paie_model::PROFIL_COMMERCIAL});
+        });
+    charger("conditionnements", [&] { choix.conditionnements = actifs(CONDITIONNEMENTS); });
+    return choix;
+}
+
+// A line before it is written ----------------------------------------------------------------------------------
+
+double prix_conditionnement(DatabaseWorker& db, std::string_view article_code, std::string_view conditionnement_code, Sens sens) {
+    const Value id = db.fetch_scalar("SELECT id FROM conditionnements WHERE code = ?", {conditionnement_code});
+    const auto conditionnement = conditionnements_service::lire(db, article_code, id.entier(), sens);
+    return conditionnement ? conditionnement->prix_propre : 0;
+}
+
+void reprendre(LigneDocument& ligne, const LigneDocument& ancienne) {
+    ligne.id = ancienne.id;
+    ligne.document_numero = ancienne.document_numero;
+    ligne.numero_ligne = ancienne.numero_ligne;
+    if (ligne.depot_code.empty()) ligne.depot_code = ancienne.depot_code;
+    if (ligne.conditionnement_choisi || ligne.article_code != ancienne.article_code) return;
+    ligne.conditionnement_id = ancienne.conditionnement_id;
+    ligne.conditionnement = ancienne.conditionnement;
+    ligne.coefficient_stock = ancienne.coefficient_stock;
+}
+
+std::optional<ManqueStock> controler_stock_saisie(DatabaseWorker& db, const LigneDocument& ligne,
+                                                  const std::vector<LigneDocument>& lignes) {
+    const auto article = db.fetch_one("SELECT " + lots_service::expr_vente_negative("a") +
+                                          " AS vendre_en_negatif, (SELECT v.stock_disponible FROM view_stock_articles v"
+                                          " WHERE v.code_article = a.code) AS disponible FROM articles a WHERE a.code = ? AND " +
+                                          lots_service::a_un_stock("a"),
+                                      {ligne.article_code});
+    if (!article) return {};
+    ManqueStock manque{.disponible = article->reel("disponible"), .refuse = !article->vrai("vendre_en_negatif"), .etat = {}};
+    for (const LigneDocument& autre : lignes) {
+        if (autre.article_code != ligne.article_code) continue;
+        if (autre.id && !autre.depot_code.empty()) manque.disponible += autre.quantite_base();
+        if (!autre.id || autre.id != ligne.id) manque.autres += autre.quantite_base();
+    }
+    manque.apres = arrondi(manque.disponible - manque.autres - ligne.quantite_base(), 6);
+    if (manque.apres >= 0) return {};
+    manque.etat = manque.disponible < 0    ? tr("est négatif")
+                  : manque.disponible == 0 ? tr("est nul")
+                                           : tr("ne couvre pas la quantité demandée");
+    return manque;
+}
+
+std::vector<LigneDocument> composants(DatabaseWorker& db, const LigneDocument& compose) {
+    std::vector<LigneDocument> lignes;
+    for (const auto& besoin : articles_composes_service::lignes_composants(db, compose.article_code, compose.quantite_base())) {
+        LigneDocument& ligne = lignes.emplace_back();
+        ligne.document_numero = compose.document_numero;
+        ligne.numero_ligne = compose.numero_ligne;
+        ligne.article_code = ligne.reference = besoin.code;
+        ligne.designation = articles_composes_service::PREFIXE_COMPOSANT + besoin.designation;
+        ligne.depot_code = compose.depot_code;
+        ligne.quantite = besoin.quantite;
+        ligne.conditionnement_choisi = true;  // in base units, on purchases too
+        ligne.conditionnement_id = conditionnements_service::UNITE_DE_BASE;
+    }
+    return lignes;
+}
+
+ControleComposants controler_composants(DatabaseWorker& db, const std::vector<LigneDocument>& composants,
+                                        const std::vector<LigneDocument>& anciens) {
+    Besoins besoins;
+    for (const LigneDocument& c : composants) besoins.ajouter(c.article_code, c.quantite_base());
+    for (const LigneDocument& c : anciens) besoins.ajouter(c.article_code, -c.quantite_base());
+    if (auto refus = lots_service::controle_vente_negative(db, besoins); !refus.empty()) return {std::move(refus), {}};
+    return {{}, lots_service::alerte_stock_insuffisant(db, besoins)};
+}
+
+std::vector<LigneDocument> lignes_sur_lots(PrixDocument& prix, const LigneDocument& ligne,
+                                           const std::vector<lots_service::PartDeLot>& lots) {
+    LigneDocument modele = ligne;
+    if (lots.size() > 1 && modele.coefficient_stock != 1) {  // a lot may end in the middle of a carton
+        modele.pu_ht = arrondi(modele.pu_ht / modele.coefficient_stock, 6);
+        modele.coefficient_stock = 1;
+        modele.conditionnement_choisi = true;
+        modele.conditionnement_id = conditionnements_service::UNITE_DE_BASE;
+        modele.conditionnement = LigneDocument().conditionnement;
+    }
+    std::vector<LigneDocument> parts;
+    for (const auto& lot : lots) {
+        LigneDocument& part = parts.emplace_back(modele);
+        if (parts.size() > 1) part.id = 0;
+        part.lot_numero = lot.lot_numero;
+        part.date_expiration = lot.date_peremption;
+        if (lots.size() > 1) part.quantite = lot.quantite;
+        prix.taxer(part);
+    }
+    if (parts.empty()) parts.push_back(std::move(modele));
+    return parts;
+}
+
+// Writing ------------------------------------------------------------------------------------------------------
+
+namespace {
+
+void exiger_ligne(DatabaseWorker& db, const std::string& numero, std::int64_t id) {
+    if (!db.table("lignes_documents").where("id", "=", id).where("document_numero", "=", numero).exists())
+        throw RefusDocument(RefusDocument::INTROUVABLE, tr("Cette ligne n'appartient pas à la pièce."));
+}
+
+/// Numbers the lines as they stand, and brings the totals of their document up to date.
+std::vector<LigneDocument> ranger(DatabaseWorker& db, const Row& entete, std::vector<LigneDocument> lignes) {
+    std::vector<Row> rows;
+    for (LigneDocument& ligne : lignes) {
+        rows.push_back({{"id", ligne.id}, {"numero_ligne", ligne.numero_ligne}});
+        ligne.numero_ligne = static_cast<int>(rows.size());
+    }
+    ecriture_documents::numeroter(db, rows);
+    ecriture_documents::recalculer_totaux(db, entete);
+    return lignes;
+}
+
+}  // namespace
+
+std::vector<LigneDocument> enregistrer_ligne(DatabaseWorker& db, const std::string& numero, std::vector<LigneDocument> lignes,
+                                             const Confirmee& confirmee) {
+    return db.bloc([&] {
+        const Row entete = regles_documents::tenir_pour_modifier(db, numero);
+        std::vector<LigneDocument> ecrites = confirmee.parts;
+        LigneDocument& premiere = ecrites.front();
+        auto place = lignes.end();
+        if (premiere.id) {
+            exiger_ligne(db, numero, premiere.id);
+            ecriture_documents::supprimer_composants(db, entete, premiere.id);
+            std::erase_if(lignes, [&](const LigneDocument& l) { return l.ligne_parent_id == premiere.id; });
+            place = std::ranges::find(lignes, premiere.id, &LigneDocument::id);
+            if (place != lignes.end()) place = lignes.erase(place);
+        }
+        if (articles_composes_service::est_compose(db, premiere.article_code)) {
+            const auto effet = articles_composes_service::effet_stock(db, entete.texte("type_document"),
+                                                                      effet_stock::piece_suit_le_stock(db, numero));
+            if (effet == articles_composes_service::Effet::ENTREE)
+                throw RefusDocument(RefusDocument::REFUS_METIER,
+                                    articles_composes_service::message_refus_entree(premiere.article_code));
+            if (effet == articles_composes_service::Effet::SORTIE)  // its components move the stock
+                premiere.depot_code = premiere.lot_numero = premiere.date_expiration = "";
+        }
+        int rang = static_cast<int>(place - lignes.begin());
+        const auto ecrire = [&](LigneDocument& ligne) {
+            ligne.document_numero = numero;
+            ligne.numero_ligne = ++rang;
+            ligne.id = ecriture_documents::ecrire_ligne(db, entete, ligne.vers_base(), ligne.taxes, ligne.id);
+        };
+        for (LigneDocument& part : ecrites) ecrire(part);
+        for (LigneDocument composant : confirmee.composants) {
+            composant.id = 0;
+            composant.ligne_parent_id = ecrites.front().id;
+            composant.taxes.clear();
+            ecrire(composant);
+            ecrites.push_back(std::move(composant));
+        }
+        lignes.insert(place, ecrites.begin(), ecrites.end());
+        return ranger(db, entete, std::move(lignes));
+    });
+}
+
+std::vector<LigneDocument> supprimer_ligne(DatabaseWorker& db, const std::string& numero, std::vector<LigneDocument> lignes,
+                                           std::int64_t id) {
+    return db.bloc([&] {
+        const Row entete = regles_documents::tenir_pour_modifier(db, numero);
+        exiger_ligne(db, numero, id);
+        ecriture_documents::supprimer_ligne(db, entete, id);
+        std::erase_if(lignes, [&](const LigneDocument& l) { return l.id == id || l.ligne_parent_id == id; });
+        return ranger(db, entete, std::move(lignes));
+    });
+}
+
+void enregistrer_montants(DatabaseWorker& db, const std::string& numero, const std::vector<LigneDocument>& lignes,
+                          std::optional<double> pied) {
+    db.bloc([&] {
+        const Row entete = regles_documents::tenir_pour_modifier(db, numero);
+        for (const LigneDocument& ligne : lignes) {
+            if (!ligne.id) continue;
+            exiger_ligne(db, numero, ligne.id);
+            ecriture_documents::ecrire_montants(db, ligne);
+        }
+        ecriture_documents::recalculer_totaux(db, entete, pied);
+    });
+}
+
+}  // namespace document_saisie_service

@@ -1,0 +1,384 @@
+#include "services/documents/documents_service.h"
+
+#include "base/dates.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/modeles.h"
+#include "modules/reglements_model.h"
+#include "modules/societe_model.h"
+#include "services/documents/ecriture_documents.h"
+#include "services/documents/numerotation.h"
+#include "services/documents/refus_document.h"
+#include "services/documents/regles_documents.h"
+#include "services/documents/types_documents.h"
+#include "services/droits/rbac.h"
+#include "services/parametres/modules_optionnels.h"
+#include "services/stock/articles_composes_service.h"
+#include "services/stock/effet_stock.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+namespace documents_service {
+
+using namespace regles_documents;
+
+namespace {
+
+/// What a reader is given of a header.
+const std::vector<std::string> COLONNES_ENTETE = decouper(
+    "id numero type_document statut sens date_document date_echeance tiers_type tiers_id tiers_nom depot_code mode_paiement_code"
+    " reference_externe objet total_ht total_remise total_net_ht total_taxes total_ttc montant_regle montant_restant"
+    " taux_remise_global notes_internes createur_login date_modification document_origine_numero",
+    " ");
+constexpr const char* COLONNES_LIGNE =
+    "id, numero_ligne, type_ligne, niveau_section, fin_section, article_code, designation, quantite_commandee, quantite_livree,"
+    " prix_unitaire_ht, taux_remise, promotion_code, tarif_code, prix_net_ht, total_ligne_ht, total_taxes_ligne, total_ligne_ttc,"
+    " lot_numero, date_expiration, depot_code, ligne_parent_id, conditionnement_id, coefficient_stock";
+
+Row presenter(const Row& entete) {
+    Row lue;
+    for (const std::string& colonne : COLONNES_ENTETE) lue.mettre(colonne, entete[colonne]);
+    return lue;
+}
+
+bool est_annulee(const Row& entete) {
+    return egal_sans_casse(entete.texte("statut"), "ANNULE");
+}
+
+}  // namespace
+
+// Reading ------------------------------------------------------------------------------------------------------
+
+std::vector<TypeOffert> types_offerts(DatabaseWorker& db) {
+    if (!modules_optionnels::facturation_ouverte(db)) return {};
+    std::vector<TypeOffert> types;
+    for (const std::string& code : types_documents::commerciaux())
+        if (const auto type = db.table("types_documents").where("code", "=", code).first())
+            types.push_back({.code = code,
+                             .libelle = type->est_vide("libelle") ? code : type->texte("libelle"),
+                             .vente = types_documents::est_vente(code),
+                             .accepte_reglement = type->vrai("accept_payment")});
+    return types;
+}
+
+Document lire(DatabaseWorker& db, std::string_view numero, bool controler) {
+    const Row entete = lire_piece(db, numero);
+    const std::string auteur = entete.texte("createur_login");
+    if (controler && !rbac().can(RESSOURCE, "VIEW", auteur))
+        exiger_droit("LIST", tr("Vous n'avez pas accès à cette pièce."), entete);
+
+    Document document{
+        .entete = presenter(entete),
+        .tiers_code = db.fetch_scalar(std::string("SELECT code FROM ") +
+                                          (entete.texte("tiers_type") == "CLIENT" ? "clients" : "fournisseurs") + " WHERE id = ?",
+                                      {entete["tiers_id"]})
+                          .texte(),
+        .lignes = db.fetch_all(std::string("SELECT ") + COLONNES_LIGNE +
+                                   ", quantite_commandee AS quantite,"
+                                   " CASE WHEN ligne_parent_id IS NULL AND niveau_section = 0 AND fin_section = 0"
+                                   " THEN 1 ELSE 0 END AS editable"
+                                   " FROM lignes_documents WHERE document_numero = ? ORDER BY numero_ligne, id",
+                               {numero}),
+        .motif = motif_fige(db, entete)};
+    if (document.modifiable() && !rbac().can(RESSOURCE, "UPDATE", auteur))
+        document.motif = tr("Vous n'avez pas le droit de modifier cette pièce.");
+    return document;
+}
+
+PageDocuments lister(DatabaseWorker& db, const Filtre& filtre) {
+    if (filtre.type_document.empty())
+        exiger_type(db, types_documents::commerciaux().front());
+    else
+        exiger_type(db, filtre.type_document);
+    if (!rbac().can(RESSOURCE, "LIST") && !rbac().a_variante_own(RESSOURCE, "LIST"))
+        throw RefusDocument(RefusDocument::DROIT_REFUSE, tr("Vous n'avez pas accès aux pièces."));
+
+    modeles::Recherche recherche{.texte = filtre.texte, .tri = "id", .decroissant = true};
+    if (filtre.type_document.empty())
+        recherche.et("type_document IN ('" + joindre(types_documents::commerciaux(), "', '") + "')");
+    else
+        recherche.et("type_document = ?", {filtre.type_document});
+    PageDocuments page{.page = std::max<std::int64_t>(filtre.page, 1)};
+    const std::int64_t taille = filtre.taille > 0 ? std::min<std::int64_t>(filtre.taille, 200) : 50;
+    // One more than the page holds tells whether another follows.
+    const auto rows = modeles::search(db, ENTETES_DOCUMENTS, limiter_aux_permis(RESSOURCE, std::move(recherche)),
+                                      {taille + 1, (page.page - 1) * taille});
+    page.suivant = std::ssize(rows) > taille;
+    for (const Row& row : rows)
+        if (std::ssize(page.pieces) < taille) page.pieces.push_back(presenter(row));
+    return page;
+}
+
+// Validation and payment ---------------------------------------------------------------------------------------
+
+namespace {
+
+/// Money comes for it from a client, or goes to a supplier. Returns and credit notes give it back.
+bool se_paie(DatabaseWorker& db, std::string_view type_document) {
+    for (const char* retour : {"AVOIR_FINANCIER", "RETOUR_VENTE", "RETOUR_ACHAT"})
+        if (type_document == retour) return false;
+    return db.fetch_scalar("SELECT accept_payment FROM types_documents WHERE code = ?", {type_document}).vrai();
+}
+
+BaseModel enregistrer(DatabaseWorker& db, const ModelDef& def, const Row& valeurs) {
+    BaseModel fiche(db, def, valeurs);
+    if (!fiche.save()) throw RefusDocument(RefusDocument::REFUS_METIER, en_texte(fiche.errors()));
+    return fiche;
+}
+
+std::string choisir_mode(DatabaseWorker& db, const Row& entete, const std::string& demande) {
+    for (const std::string& mode : {demande, entete.texte("mode_paiement_code")})
+        if (!mode.empty() && mode != "AUCUN") return mode;
+    const std::string mode = societe_model::mode_paiement(db, {.type = entete.texte("sens"),
+                                                               .tiers_type = entete.texte("tiers_type"),
+                                                               .tiers_id = entete.entier("tiers_id"),
+                                                               .repli_premier_actif = true});
+    return mode.empty() ? "ESP" : mode;
+}
+
+/// Pays all that remains due.
+void payer(DatabaseWorker& db, const Row& entete, const std::string& numero_reglement, const std::string& mode) {
+    const bool vente = entete.texte("sens") == nom_sens(Sens::VENTE);
+    const double montant = entete.reel("montant_restant");
+    const std::string jour = db.maintenant_serveur().substr(0, 10);
+    enregistrer(db, REGLEMENTS,
+                {{"numero", numero_reglement},
+                 {"type_reglement", vente ? "ENCAISSEMENT_CLIENT" : "PAIEMENT_FOURNISSEUR"},
+                 {"sens", vente ? reglements_model::SENS_ENTREE : reglements_model::SENS_SORTIE},
+                 {"date_reglement", jour},
+                 {"date_valeur", jour},
+                 {"tiers_type", vente ? "CLIENT" : "FOURNISSEUR"},
+                 {"tiers_id", entete["tiers_id"]},
+                 {"tiers_nom", entete["tiers_nom"]},
+                 {"mode_paiement_code", mode},
+                 {"montant", montant},
+                 {"montant_applique", montant},
+                 {"statut", "AFFECTE"}});
+    enregistrer(db, AFFECTATIONS_REGLEMENTS,
+                {{"reglement_numero", numero_reglement},
+                 {"document_numero", entete["numero"]},
+                 {"montant_affecte", montant},
+                 {"date_affectation", jour}});
+    const double regle = arrondi(entete.reel("montant_regle") + montant, 4);
+    db.update("entetes_documents", {{"montant_regle", regle}, {"montant_restant", 0}}, "id = ?", {entete["id"]});
+    documents_model::promote_statut_paiement(db, entete.entier("id"), regle, 0);
+}
+
+}  // namespace
+
+Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mode_paiement_code) {
+    const Row entete = lire_entete(db, numero);
+    exiger_ecriture(tr("Vous n'avez pas le droit de valider cette pièce."), entete);
+    exiger_non_figee(db, entete);  // before a number is spent
+    const std::string numero_reglement = reserver_reglement(db, entete.texte("type_document"));
+    db.bloc([&] { valider_dans_le_bloc(db, numero, numero_reglement, mode_paiement_code); });
+    return lire_entete(db, numero);
+}
+
+std::string reserver_reglement(DatabaseWorker& db, std::string_view type_document) {
+    if (!se_paie(db, type_document)) return {};
+    const bool vente = types_documents::est_vente(type_document);
+    if (!societe_model::options(db)[vente ? "generation_auto_paiement_vente" : "generation_auto_paiement_achat"].vrai())
+        return {};
+    return numerotation::suivant(db, vente ? "RGL" : "RGF");
+}
+
+void valider_dans_le_bloc(DatabaseWorker& db, std::string_view numero, const std::string& numero_reglement,
+                          const std::string& mode_paiement_code) {
+    const Row entete = tenir(db, numero);
+    exiger_non_figee(db, entete);
+    const double restant = entete.reel("montant_restant");
+    if (numero_reglement.empty() && restant > 0.009 && entete.texte("sens") == nom_sens(Sens::VENTE) &&
+        se_paie(db, entete.texte("type_document")) && societe_model::options(db)["vente_credit_interdite"].vrai())
+        throw RefusDocument(RefusDocument::CREDIT_INTERDIT,
+                            tr("La vente à crédit est interdite par les paramètres du logiciel.\n\n"
+                               "Solde restant dû : {restant}\n\n"
+                               "Encaissez l'intégralité du montant avant de valider ce document.",
+                               {{"restant", milliers(nombre_en_texte(restant, 0), ",")}}));
+
+    const std::string instant = db.maintenant_serveur();
+    db.update("entetes_documents", {{"statut", "VALIDE"}, {"date_validation", instant}, {"date_modification", instant}}, "id = ?",
+              {entete["id"]});
+    if (!numero_reglement.empty() && restant > 0 && entete.reel("total_ttc") > 0)
+        payer(db, entete, numero_reglement, choisir_mode(db, entete, mode_paiement_code));
+}
+
+// Copies -------------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct Transformation {
+    std::string_view source, statut_origine;
+    std::vector<std::string> cibles;
+};
+const std::vector<Transformation> TRANSFORMATIONS = {
+    {"DEVIS_PROFORMA", "VALIDE", {"FACTURE_VENTE", "BON_LIVRAISON_CLI"}},
+    {"BON_COMMANDE_CLI", "TRANSFORME", {"FACTURE_VENTE"}},
+    {"BON_COMMANDE_FOU", "TRANSFORME", {"FACTURE_ACHAT"}},
+};
+
+const Transformation* transformation(std::string_view type_document) {
+    const auto trouvee = std::ranges::find(TRANSFORMATIONS, type_document, &Transformation::source);
+    return trouvee == TRANSFORMATIONS.end() ? nullptr : &*trouvee;
+}
+
+std::vector<Row> lignes_de(DatabaseWorker& db, std::string_view numero) {
+    return db.table("lignes_documents").where("document_numero", "=", numero).order_by("numero_ligne, id").get();
+}
+
+/// What an order reserved for itself counts as available.
+void exiger_stock(DatabaseWorker& db, const std::string& numero, const std::vector<Row>& lignes, std::string_view type_cible) {
+    if (!lots_service::document_sort_du_stock(db, type_cible)) return;
+    const auto refus = lots_service::controle_vente_negative(db, articles_composes_service::besoins_sortie(db, lignes), numero);
+    if (!refus.empty()) throw RefusDocument(RefusDocument::REFUS_METIER, refus);
+}
+
+/// The header of a copy. What the copy is not given here it shares with its source: the party, the terms, the totals.
+Row entete_copie(DatabaseWorker& db, const Row& source, const std::string& numero, const std::string& type, const Copie& copie) {
+    const EffetStock effet = effet_stock::du_type(db, type);
+    const std::string instant = db.maintenant_serveur(), login = rbac().current_login();
+    Row entete = source;
+    entete.retirer("id");
+    for (const char* vide : {"date_echeance", "date_validite", "date_livraison_prevue", "date_livraison_reelle",
+                             "date_validation", "validateur_code"})
+        entete.mettre(vide, nullptr);
+    return entete.completer({{"numero", numero},
+                             {"type_document", type},
+                             {"statut", copie.statut.empty() ? "BROUILLON" : copie.statut},
+                             {"date_document", instant.substr(0, 10)},
+                             {"montant_regle", 0},
+                             {"montant_restant", source["total_ttc"]},
+                             {"document_origine_numero", copie.liee ? source["numero"] : Value()},
+                             {"impact_stock", effet.impact_stock},
+                             {"impact_stock_reserve_ou_commande", effet.impact_stock_reserve_ou_commande},
+                             {"est_imprime", 0},
+                             {"nb_impressions", 0},
+                             {"createur_login", login.empty() ? Value() : Value(login)},
+                             {"date_creation", instant},
+                             {"date_modification", instant}});
+}
+
+/// Copies the document whose header was read and accepted. `ensuite` runs in the same block.
+std::string copier(
+    DatabaseWorker& db, const Row& lue, const std::string& type_cible, const Copie& copie,
+    const std::function<void()>& ensuite = [] {}) {
+    exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
+    const std::string numero = lue.texte("numero");
+    exiger_stock(db, numero, lignes_de(db, numero), type_cible);  // before a number is spent
+    const std::string nouveau = numerotation::suivant(db, type_cible);
+    try {
+        db.bloc([&] {
+            const Row source = tenir(db, numero);
+            if (source.texte("statut") != lue.texte("statut"))
+                throw RefusDocument(RefusDocument::PIECE_FIGEE,
+                                    tr("La pièce {numero} vient de changer sur un autre poste.", {{"numero", numero}}));
+            const auto lignes = lignes_de(db, numero);
+            exiger_stock(db, numero, lignes, type_cible);
+            Row entete = entete_copie(db, source, nouveau, type_cible, copie);
+            entete.mettre("id", db.insert("entetes_documents", entete));
+            articles_composes_service::copier_lignes_document(db, lignes, nouveau, type_cible);
+            if (lignes.empty()) ecriture_documents::recalculer_totaux(db, entete);  // a cancelled document has none left
+            ensuite();
+        });
+    } catch (const RefusDocument&) {
+        throw;
+    } catch (const ErreurMetier& e) {
+        throw RefusDocument(RefusDocument::REFUS_METIER, e.what());
+    }
+    return nouveau;
+}
+
+}  // namespace
+
+std::string dupliquer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, const Copie& copie) {
+    return copier(db, lire_entete(db, numero), type_cible, copie);
+}
+
+std::vector<std::string> cibles_transformation(std::string_view type_document) {
+    const Transformation* t = transformation(type_document);
+    return t ? t->cibles : std::vector<std::string>();
+}
+
+bool deja_transformee(const Row& entete) {
+    const Transformation* t = transformation(entete.texte("type_document"));
+    const std::string statut = majuscules(entete.texte("statut"));
+    return t && (statut == t->statut_origine || (t->statut_origine == "TRANSFORME" && statut == "LIVRE"));
+}
+
+std::string alerte_stock_transformation(DatabaseWorker& db, const std::string& numero, const std::string& type_cible) {
+    if (!lots_service::document_sort_du_stock(db, type_cible)) return {};
+    const Besoins besoins = articles_composes_service::besoins_sortie(db, lignes_de(db, numero));
+    if (!lots_service::controle_vente_negative(db, besoins, numero).empty()) return {};  // it will be refused
+    return lots_service::alerte_stock_insuffisant(db, besoins, numero);
+}
+
+std::string transformer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, bool garder_origine,
+                        const std::string& statut) {
+    const Row source = lire_piece(db, numero);
+    if (!std::ranges::count(cibles_transformation(source.texte("type_document")), type_cible))
+        throw RefusDocument(RefusDocument::SAISIE, tr("Cette pièce ne se transforme pas en ce type de document."),
+                            {{"cible", "impossible"}});
+    if (est_annulee(source))
+        throw RefusDocument(RefusDocument::PIECE_FIGEE,
+                            tr("La pièce {numero} est annulée : elle ne se transforme pas.", {{"numero", numero}}));
+    return copier(db, source, type_cible, {.statut = statut}, [&] {
+        if (!garder_origine) marquer_transformee(db, numero);
+    });
+}
+
+void marquer_transformee(DatabaseWorker& db, std::string_view numero) {
+    db.bloc([&] {
+        const Row entete = tenir(db, numero);
+        const Transformation* t = transformation(entete.texte("type_document"));
+        if (!t) return;
+        if (t->statut_origine == "TRANSFORME") ecriture_documents::liberer_stock(db, entete);
+        db.update("entetes_documents", {{"statut", t->statut_origine}, {"date_modification", db.maintenant_serveur()}}, "id = ?",
+                  {entete["id"]});
+    });
+}
+
+// Cancellation -------------------------------------------------------------------------------------------------
+
+namespace {
+
+void exiger_annulable(DatabaseWorker& db, const Row& entete) {
+    if (!est_annulee(entete) && a_un_reglement(db, entete))
+        throw RefusDocument(RefusDocument::PIECE_FIGEE,
+                            tr("Une partie de la pièce {numero} est déjà payée : annulez d'abord ses paiements.",
+                               {{"numero", entete["numero"]}}));
+    exiger_non_figee(db, entete);
+}
+
+}  // namespace
+
+Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id) {
+    const std::string raison(premiers_caracteres(rogner(motif), 200));
+    if (raison.empty())
+        throw RefusDocument(RefusDocument::SAISIE, tr("Indiquez le motif de l'annulation."), {{"motif", "requis"}});
+    const Row lue = lire_piece(db, numero);
+    exiger_droit("UPDATE", tr("Vous n'avez pas le droit d'annuler cette pièce."), lue);
+    exiger_annulable(db, lue);
+
+    const auto verrou = verrouiller(db, lue, session_id);
+    db.bloc([&] {
+        const Row entete = tenir(db, numero);
+        exiger_annulable(db, entete);
+        db.delete_from("lignes_documents", "document_numero = ?", {numero});
+        const std::string instant = db.maintenant_serveur(), notes(rogner(entete.texte("notes_internes")));
+        const std::string ligne = tr("Annulée le {instant} par {login} : {motif}",
+                                     {{"instant", instant}, {"login", rbac().current_login()}, {"motif", raison}});
+        db.update("entetes_documents",
+                  {{"statut", "ANNULE"},
+                   {"montant_restant", 0},
+                   {"date_modification", instant},
+                   {"notes_internes", notes.empty() ? ligne : notes + "\n" + ligne}},
+                  "id = ?", {entete["id"]});
+    });
+    action("Pièce %s annulée : %s", {numero, raison});
+    return lire_entete(db, numero);
+}
+
+}  // namespace documents_service

@@ -1,0 +1,86 @@
+#pragma once
+// Commercial documents without a window: quotes, orders, notes, invoices, returns and credit notes. The desk and phones
+// read them here, and take them through their life: validated, paid, turned into the next one, cancelled.
+//
+// Refusals are RefusDocument. What writes reserves its numbers first: call it outside any block.
+
+#include "db/database_worker.h"
+
+namespace documents_service {
+
+// Reading ------------------------------------------------------------------------------------------------------
+
+struct TypeOffert {
+    std::string code, libelle;
+    bool vente = false, accepte_reglement = false;
+};
+/// The types that documents can be made of; none while invoicing is switched off.
+std::vector<TypeOffert> types_offerts(DatabaseWorker& db);
+
+struct Document {
+    Row entete;
+    std::string tiers_code;
+    std::vector<Row> lignes;  // each with its `quantite`, and `editable`: neither a title nor a component
+    std::string motif = {};   // why it can't be changed; empty when it can
+
+    bool modifiable() const { return motif.empty(); }
+};
+/// `controler` false is for who has just written it: he reads it back whatever his rights.
+Document lire(DatabaseWorker& db, std::string_view numero, bool controler = true);
+
+struct Filtre {
+    std::string type_document = {};  // all that are open, when empty
+    std::string texte = {};          // in the number, the party's name, its reference or the subject
+    std::int64_t page = 1, taille = 50;
+};
+struct PageDocuments {
+    std::int64_t page = 1;
+    bool suivant = false;  // there is another page
+    std::vector<Row> pieces;
+};
+/// The latest first: all, or those that the user made when he may see no others.
+PageDocuments lister(DatabaseWorker& db, const Filtre& filtre = {});
+
+// Validation and payment ---------------------------------------------------------------------------------------
+
+/// Makes it final and gives its header. Where the options ask for it, what remains due is paid at once, by this mode or else
+/// the party's own. Refuses a sale on credit where they are forbidden.
+Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mode_paiement_code = {});
+
+// The two halves of it, for who validates in a block of his own.
+
+/// The number of the automatic payment of such a document; empty when there will be none.
+std::string reserver_reglement(DatabaseWorker& db, std::string_view type_document);
+/// Without a number nothing is paid.
+void valider_dans_le_bloc(DatabaseWorker& db, std::string_view numero, const std::string& numero_reglement = {},
+                          const std::string& mode_paiement_code = {});
+
+// Copies -------------------------------------------------------------------------------------------------------
+
+struct Copie {
+    bool liee = true;                  // names its origin
+    std::string statut = "BROUILLON";  // of the copy
+};
+/// Copies a document into a new one, of the same type or of another, and gives its number. Refuses what the stock does not
+/// cover.
+std::string dupliquer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, const Copie& copie = {});
+
+/// What a quote or an order turns into; empty for other types.
+std::vector<std::string> cibles_transformation(std::string_view type_document);
+/// The user then confirms before he transforms it again.
+bool deja_transformee(const Row& entete);
+/// What the user has to confirm first: articles that will go below zero. Empty without any.
+std::string alerte_stock_transformation(DatabaseWorker& db, const std::string& numero, const std::string& type_cible);
+/// The same copy, which also closes its origin unless `garder_origine`.
+std::string transformer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, bool garder_origine = false,
+                        const std::string& statut = "BROUILLON");
+/// The status of a transformed origin; an order awaits nothing more.
+void marquer_transformee(DatabaseWorker& db, std::string_view numero);
+
+// Cancellation -------------------------------------------------------------------------------------------------
+
+/// Gives back what it took or reserved, and gives its header. Refuses a document that was paid, even in part. `session_id` is
+/// the presence that asks, this program's own when empty.
+Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id = {});
+
+}  // namespace documents_service

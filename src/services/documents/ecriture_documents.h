@@ -1,0 +1,42 @@
+#pragma once
+// The writing of a document: its header, its lines with their taxes, its totals. Everything that changes a document is
+// made of these, in one block:
+//
+//     db.bloc([&] {
+//         const Row entete = regles_documents::tenir_pour_modifier(db, numero);
+//         ecriture_documents::ecrire_ligne(db, entete, ligne.vers_base(), ligne.taxes);
+//         ecriture_documents::recalculer_totaux(db, entete);
+//     });
+//
+// Triggers of the schema move the stock as the lines change.
+
+#include "services/documents/ligne_document.h"
+
+namespace ecriture_documents {
+
+/// Writes the header of a new document and gives its row. What the type decides fills what `donnees` leaves out. Without a
+/// `numero` it reserves one, which no block allows.
+Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row& donnees, const std::string& numero = {});
+/// Refuses a frozen document. Its number, type and side never change. One that becomes `ANNULE` gives its goods back.
+void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees);
+
+// Lines. `entete` is the row of their document, which says what they do to the stock; the rights were checked ------
+
+/// Inserts a line, or rewrites the one of this id; gives its id. On an order, what was delivered and invoiced stays.
+std::int64_t ecrire_ligne(DatabaseWorker& db, const Row& entete, Row donnees,
+                          const std::vector<taxes_service::TaxeCalculee>& taxes, std::int64_t id = 0);
+/// The prices and taxes of a stored line, nothing that moves stock.
+void ecrire_montants(DatabaseWorker& db, const LigneDocument& ligne);
+// On an order, both refuse what was delivered, even in part.
+/// Takes a line away, with the components of a composed article, or these alone.
+void supprimer_ligne(DatabaseWorker& db, const Row& entete, std::int64_t id);
+void supprimer_composants(DatabaseWorker& db, const Row& entete, std::int64_t id);
+/// Numbers these rows from 1 as they stand, and writes those whose number changes.
+void numeroter(DatabaseWorker& db, const std::vector<Row>& lignes);
+/// Takes the document out of the stock and leaves its lines to be read: an order awaits nothing more, goods come back.
+void liberer_stock(DatabaseWorker& db, const Row& entete);
+
+/// Brings the totals of the header up to date with the stored lines. `pied` is a new footer discount.
+void recalculer_totaux(DatabaseWorker& db, const Row& entete, std::optional<double> pied = {});
+
+}  // namespace ecriture_documents

@@ -1,0 +1,91 @@
+#include "services/documents/regles_documents.h"
+
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "services/documents/refus_document.h"
+#include "services/documents/types_documents.h"
+#include "services/droits/rbac.h"
+#include "services/parametres/modules_optionnels.h"
+#include "utils/langues.h"
+
+namespace regles_documents {
+
+[[noreturn]] static void refuser_introuvable(std::string_view numero) {
+    throw RefusDocument(RefusDocument::INTROUVABLE, tr("Pièce {numero} introuvable.", {{"numero", numero}}));
+}
+
+void exiger_type(DatabaseWorker& db, std::string_view type_document) {
+    if (!types_documents::est_commercial(type_document))
+        throw RefusDocument(RefusDocument::SAISIE, tr("Type de pièce inconnu : {type_doc}.", {{"type_doc", type_document}}),
+                            {{"type_document", "inconnu"}});
+    if (const auto motif = modules_optionnels::motif_module_ferme(db, Module::FACTURATION); !motif.empty())
+        throw RefusDocument(RefusDocument::MODULE_FERME, motif);
+}
+
+void exiger_droit(Permission permission, const std::string& refus, const Row& entete) {
+    if (!rbac().can(RESSOURCE, permission, entete.texte("createur_login")))
+        throw RefusDocument(RefusDocument::DROIT_REFUSE, refus);
+}
+
+void exiger_ecriture(const std::string& refus, const Row& entete) {
+    const std::string login = rbac().current_login();
+    const bool auteur = !login.empty() && entete.texte("createur_login") == login;
+    if (!auteur || !rbac().can(RESSOURCE, "CREATE")) exiger_droit("UPDATE", refus, entete);
+}
+
+bool a_un_reglement(DatabaseWorker& db, const Row& entete) {
+    const double total = entete.reel("total_ttc");
+    if (total > 0 && entete.reel("montant_restant") < total - 1e-9) return true;
+    return db.table("affectations_reglements").where("document_numero", "=", entete["numero"]).exists();
+}
+
+std::string motif_fige(DatabaseWorker& db, const Row& entete) {
+    const std::string statut = majuscules(entete.texte("statut"));
+    if (statut == "ANNULE") return tr("Pièce annulée : elle ne se modifie plus.");
+    // An order is delivered once it was transformed.
+    if (statut == "TRANSFORME" || statut == "LIVRE") return tr("Pièce transformée : elle ne se modifie plus.");
+    if (a_un_reglement(db, entete)) return tr("Pièce réglée (même en partie) : elle ne se modifie plus.");
+    return {};
+}
+
+void exiger_non_figee(DatabaseWorker& db, const Row& entete) {
+    if (const auto motif = motif_fige(db, entete); !motif.empty()) throw RefusDocument(RefusDocument::PIECE_FIGEE, motif);
+}
+
+Row lire_entete(DatabaseWorker& db, std::string_view numero) {
+    if (auto entete = db.table("entetes_documents").where("numero", "=", numero).first()) return std::move(*entete);
+    refuser_introuvable(numero);
+}
+
+Row lire_piece(DatabaseWorker& db, std::string_view numero) {
+    Row entete = lire_entete(db, numero);
+    if (!types_documents::est_commercial(entete.texte("type_document"))) refuser_introuvable(numero);
+    exiger_type(db, entete.texte("type_document"));
+    return entete;
+}
+
+Row tenir(DatabaseWorker& db, std::string_view numero) {
+    // A write takes the row before it is read. On SQLite a block holds the whole file.
+    if (!db.est_sqlite()) db.execute("UPDATE entetes_documents SET statut = statut WHERE numero = ?", {numero});
+    return lire_entete(db, numero);
+}
+
+Row tenir_pour_modifier(DatabaseWorker& db, std::string_view numero) {
+    Row entete = tenir(db, numero);
+    exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), entete);
+    exiger_non_figee(db, entete);
+    if (verrous::detenteur(db, Piece::DOCUMENT, numero))
+        throw RefusDocument(RefusDocument::PIECE_VERROUILLEE, tr("Cette pièce est en cours de modification sur un autre poste."));
+    return entete;
+}
+
+verrous::Verrou verrouiller(DatabaseWorker& db, const Row& entete, const std::string& session_id) {
+    const std::string numero = entete.texte("numero");
+    try {
+        return {db, Piece::DOCUMENT, numero, entete.texte("type_document") + " " + numero, session_id};
+    } catch (const VerrouPris& e) {
+        throw RefusDocument(RefusDocument::PIECE_VERROUILLEE, tr("Pièce {message}.", {{"message", e.what()}}));
+    }
+}
+
+}  // namespace regles_documents

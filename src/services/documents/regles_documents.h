@@ -1,0 +1,40 @@
+#pragma once
+// Who may change a document, and until when: what the engine, the entry window and phones have in common. Each refusal is
+// a RefusDocument.
+
+#include "db/database_worker.h"
+#include "modules/permissions.h"
+#include "services/postes/verrous.h"
+
+namespace regles_documents {
+
+/// The resource that carries the rights on every document, whatever its type.
+inline constexpr const char* RESSOURCE = "entetes_documents";
+
+/// Refuses what is no commercial document, and all of them while invoicing is switched off.
+void exiger_type(DatabaseWorker& db, std::string_view type_document);
+/// Refuses, with this message, the user who may not. `entete` is the document, for a right on one's own.
+void exiger_droit(Permission permission, const std::string& refus, const Row& entete = {});
+/// The same for changes: whoever may create documents goes on with his own.
+void exiger_ecriture(const std::string& refus, const Row& entete);
+
+/// Anything paid on it, even in part.
+bool a_un_reglement(DatabaseWorker& db, const Row& entete);
+/// Why the document no longer changes, ready to show; empty while it does.
+std::string motif_fige(DatabaseWorker& db, const Row& entete);
+void exiger_non_figee(DatabaseWorker& db, const Row& entete);
+
+/// The row of a document; refuses a number that names none.
+Row lire_entete(DatabaseWorker& db, std::string_view numero);
+/// The same for commercial documents alone, where they are open.
+Row lire_piece(DatabaseWorker& db, std::string_view numero);
+/// The row of any document, held: until the end of the caller's block nobody else changes, pays or cancels the document.
+Row tenir(DatabaseWorker& db, std::string_view numero);
+/// The same for who writes its lines one by one: refuses without the right, once it is frozen, and while another station
+/// works on it.
+Row tenir_pour_modifier(DatabaseWorker& db, std::string_view numero);
+
+/// The lock of the document, in the name of this presence, or of this program; refuses while another station holds it.
+verrous::Verrou verrouiller(DatabaseWorker& db, const Row& entete, const std::string& session_id = {});
+
+}  // namespace regles_documents

@@ -1,0 +1,248 @@
+// Documents typed line by line, with their sections.
+
+#include "services/documents/document_saisie_service.h"
+
+#include "base/nombres.h"
+#include "services/documents/documents_service.h"
+#include "services/documents/ecriture_documents.h"
+#include "services/documents/pieces_de_test.h"
+#include "services/documents/sections_documents.h"
+
+using namespace document_saisie_service;
+using sections_documents::Vers;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::SizeIs;
+using testing::StartsWith;
+
+namespace {
+
+/// What the window does: a header, then each line as it is confirmed.
+class Saisie : public PiecesDeTest {
+protected:
+    void ouvrir(const std::string& type) {
+        const Value binta = db.fetch_scalar("SELECT id FROM clients WHERE code = 'BINTA'");
+        numero = ecriture_documents::creer_entete(
+                     db, type, {{"tiers_id", binta}, {"tiers_nom", "Binta"}, {"depot_code", DEPOT}, {"statut", "SAISI"}})
+                     .texte("numero");
+    }
+    LigneDocument ligne(const std::string& article, double quantite, double pu_ht) {
+        LigneDocument l;
+        l.article_code = l.reference = l.designation = article;
+        l.depot_code = DEPOT;
+        l.quantite = quantite;
+        l.pu_ht = pu_ht;
+        l.poser_pied(prix.pied());
+        prix.taxer(l);
+        return l;
+    }
+    void confirmer(const Confirmee& confirmee) { saisie = enregistrer_ligne(db, numero, saisie, confirmee); }
+    void confirmer(const LigneDocument& l) { confirmer(Confirmee{{l}}); }
+    void relire() { saisie = prix.charger_lignes(numero); }
+    std::int64_t id(const std::string& designation) {
+        return std::ranges::find(saisie, designation, &LigneDocument::designation)->id;
+    }
+    /// The lines by their designation, and the subtotals.
+    std::vector<std::string> projection() {
+        std::vector<std::string> textes;
+        for (const auto& e : sections_documents::avec_sous_totaux(saisie))
+            textes.push_back(e.index >= 0 ? saisie[e.index].designation : e.titre + " = " + nombre_en_texte(e.montant));
+        return textes;
+    }
+
+    std::string numero;
+    PrixDocument prix{db, Sens::VENTE, {"BINTA"}, "2026-03-15"};
+    std::vector<LigneDocument> saisie;
+};
+SUR_CHAQUE_MOTEUR(Saisie);
+
+LigneDocument titre(int niveau, int fin = 0) {
+    LigneDocument l;
+    l.niveau_section = niveau;
+    l.fin_section = fin;
+    l.designation = "S" + std::to_string(niveau);
+    return l;
+}
+
+}  // namespace
+
+TEST_P(Saisie, un_devis_a_sections_rouvert_garde_ses_totaux) {
+    article("RIZ", 1000);
+    article("SEL", 333.33);
+    ouvrir("DEVIS_PROFORMA");
+    sections_documents::ajouter(db, numero, "Gros œuvre", 1);
+    relire();
+    confirmer(ligne("SEL", 3, 333.33));
+    sections_documents::ajouter(db, numero, "Finitions", 1);
+    relire();
+    confirmer(ligne("RIZ", 2, 1000));
+    confirmer(ligne("", 1, 500));
+    EXPECT_THAT(projection(),
+                ElementsAre("Gros œuvre", "SEL", "Gros œuvre = 999.99", "Finitions", "RIZ", "", "Finitions = 2500"));
+
+    EXPECT_TRUE(sections_documents::deplacer(db, numero, id("Finitions"), Vers::HAUT));
+    EXPECT_FALSE(sections_documents::deplacer(db, numero, id("Finitions"), Vers::HAUT));
+    EXPECT_TRUE(sections_documents::deplacer(db, numero, id("RIZ"), Vers::BAS));
+    relire();
+    prix.appliquer_pied(saisie, 10);
+    enregistrer_montants(db, numero, saisie, 10);
+    const auto avant = totaux(saisie);
+    const std::vector<std::string> attendu = {"Finitions",          "", "RIZ", "Finitions = 2500", "Gros œuvre", "SEL",
+                                              "Gros œuvre = 999.99"};
+    EXPECT_EQ(projection(), attendu);
+
+    PrixDocument rouvert(db, Sens::VENTE, {"BINTA"}, "2026-03-15");
+    rouvert.definir_pied(entete(numero).reel("taux_remise_global"));
+    saisie = rouvert.charger_lignes(numero);
+    EXPECT_EQ(projection(), attendu);
+    EXPECT_EQ(totaux(saisie).total_ttc, avant.total_ttc);
+    EXPECT_EQ(entete(numero).reel("total_ttc"), avant.total_ttc);
+    EXPECT_EQ(entete(numero).reel("montant_remise_global"), 350);
+    verifier_la_base();
+}
+
+TEST_P(Saisie, un_kit_est_ecrit_entier_ou_pas_du_tout) {
+    article("LAMPE", 500, 10);
+    article("PILE", 50, 40);
+    kit("COFFRET", 2000, {{.code = "LAMPE"}, {.code = "PILE", .quantite = 4}});
+    ouvrir("FACTURE_VENTE");
+    LigneDocument coffret = ligne("COFFRET", 2, 2000);
+    confirmer({{coffret}, composants(db, coffret)});
+    confirmer(ligne("PILE", 1, 50));
+    EXPECT_THAT(lignes(numero), ElementsAre("COFFRET × 2", "LAMPE × 2", "PILE × 8", "PILE × 1"));
+
+    // Typed again for three, with a last component that can't be written.
+    LigneDocument trois = ligne("COFFRET", 3, 2000);
+    reprendre(trois, saisie.front());
+    Confirmee confirmee{{trois}, composants(db, trois)};
+    EXPECT_EQ(controler_composants(db, confirmee.composants, {saisie[1], saisie[2]}).refus, "");
+    confirmee.composants.back().article_code = "INCONNU";
+    EXPECT_ANY_THROW(confirmer(confirmee));
+    EXPECT_EQ(lignes(numero), std::vector<std::string>({"COFFRET × 2", "LAMPE × 2", "PILE × 8", "PILE × 1"}));
+    EXPECT_THAT(saisie, SizeIs(4));
+    EXPECT_EQ(stock("LAMPE"), 8);
+
+    confirmee.composants.back().article_code = "PILE";
+    confirmer(confirmee);
+    EXPECT_THAT(lignes(numero), ElementsAre("COFFRET × 3", "LAMPE × 3", "PILE × 12", "PILE × 1"));
+    EXPECT_EQ(stock("PILE"), 27);
+    saisie = supprimer_ligne(db, numero, saisie, saisie.front().id);
+    EXPECT_THAT(lignes(numero), ElementsAre("PILE × 1"));
+    EXPECT_EQ(entete(numero).reel("total_ttc"), 59);
+    ouvrir("RETOUR_VENTE");
+    EXPECT_THAT(refus([&] { confirmer(coffret); }), HasSubstr("« COFFRET » est un article composé"));
+    verifier_la_base();
+}
+
+TEST_P(Saisie, stock_et_lots_d_une_ligne) {
+    article("LAIT", 100, 0, {{"gere_lots", 1}});
+    lot("LAIT", "A", 20, "");
+    lot("LAIT", "B", 10, "");
+    creer(CONDITIONNEMENTS, {{"code", "CRT"}, {"libelle", "Carton"}, {"quantite_contenu", 12}});
+    const std::string recue = enregistrer("FACTURE_VENTE", {{{"article_code", "LAIT"}, {"conditionnement_id", 1}}});
+    numero = recue;
+    relire();
+    ASSERT_EQ(saisie.front().quantite_base(), 12);
+
+    // The desk types quantities in the unit of the line: two cartons are 24.
+    LigneDocument deux = ligne("LAIT", 2, 1200);
+    reprendre(deux, saisie.front());
+    EXPECT_FALSE(controler_stock_saisie(db, deux, saisie));
+    const auto lots = lots_service::repartir_fefo(db, "LAIT", deux.quantite_base() - 12, DEPOT, "A");
+    EXPECT_EQ(lots.reste, 0);
+    confirmer({lignes_sur_lots(prix, deux, {{"A", "", 20}, {"B", "", 4}})});
+    EXPECT_THAT(lignes(numero), ElementsAre("LAIT × 20 (A)", "LAIT × 4 (B)"));
+    EXPECT_EQ(stock("LAIT"), 6);
+    EXPECT_EQ(entete(numero).reel("total_net_ht"), 2400);
+
+    const auto manque = controler_stock_saisie(db, ligne("LAIT", 7, 100), saisie);
+    ASSERT_TRUE(manque);
+    EXPECT_EQ(manque->autres, 24);
+    EXPECT_EQ(manque->disponible, 30);
+    EXPECT_EQ(manque->apres, -1);
+    EXPECT_TRUE(manque->refuse);
+    EXPECT_EQ(manque->etat, "ne couvre pas la quantité demandée");
+    verifier_la_base();
+}
+
+TEST_P(Saisie, une_piece_payee_ou_tenue_ailleurs_ne_recoit_plus_de_ligne) {
+    article("RIZ", 1000, 10);
+    ouvrir("FACTURE_VENTE");
+    confirmer(ligne("RIZ", 1, 1000));
+    option("generation_auto_paiement_vente", 1);
+    documents_service::valider(db, numero);
+    EXPECT_THAT(refus([&] { confirmer(ligne("RIZ", 1, 1000)); }), StartsWith("PIECE_FIGEE 409"));
+    EXPECT_THAT(refus([&] { enregistrer_montants(db, numero, saisie, 50); }), StartsWith("PIECE_FIGEE 409"));
+    EXPECT_EQ(refus([&] { sections_documents::ajouter(db, numero, "Trop tard", 1); }),
+              "Ce document est verrouillé : ses lignes ne peuvent plus être modifiées.");
+
+    ouvrir("FACTURE_VENTE");
+    saisie.clear();
+    confirmer(ligne("RIZ", 4, 1000));
+    EXPECT_EQ(stock("RIZ"), 5);
+    ecriture_documents::modifier_entete(db, entete(numero).entier("id"), {{"statut", "ANNULE"}, {"numero", "X"}});
+    EXPECT_EQ(stock("RIZ"), 9);
+    EXPECT_THAT(lignes(numero), ElementsAre("RIZ × 4"));
+}
+
+TEST_P(Saisie, choix_de_l_entete) {
+    const Choix vente = charger_choix(db, "FACTURE_VENTE", Sens::VENTE);
+    EXPECT_THAT(vente.statuts, SizeIs(4));
+    EXPECT_EQ(std::ranges::find(vente.tiers, vente.tiers_defaut, &Tiers::id)->code, "CLI-CASH");
+    EXPECT_TRUE(vente.accepte_reglement);
+    EXPECT_THAT(vente.depots_de_vente, SizeIs(1));
+    const Choix achat = charger_choix(db, "BON_RECEPTION", Sens::ACHAT);
+    EXPECT_FALSE(achat.accepte_reglement);
+    EXPECT_THAT(achat.commerciaux, IsEmpty());
+}
+
+TEST_P(Saisie, sections) {
+    ouvrir("DEVIS_PROFORMA");
+    const auto libre = [&](const char* nom) {
+        LigneDocument l = ligne("", 1, 100);
+        l.designation = nom;
+        confirmer(l);
+    };
+    const auto section = [&](const char* nom, int niveau, std::int64_t avant = 0) {
+        const auto nouvelle = sections_documents::ajouter(db, numero, nom, niveau, avant);
+        relire();
+        return nouvelle;
+    };
+    libre("a");
+    EXPECT_EQ(refus([&] { section("S1.1", 2); }), "Ajoutez une section avant une sous-section.");
+    EXPECT_EQ(refus([&] { section("une\nautre", 1); }), "Le titre doit contenir de 1 à 200 caractères sur une ligne.");
+    const auto s1 = section("S1", 1, id("a"));
+    const auto s11 = section("S1.1", 2);
+    libre("b");
+    section("S2", 1);
+    libre("c");
+    EXPECT_THAT(projection(), ElementsAre("S1", "a", "S1.1", "b", "S1.1 = 100", "S1 = 200", "S2", "c", "S2 = 100"));
+    EXPECT_FALSE(sections_documents::deplacer(db, numero, s11, Vers::BAS));
+
+    // A line put behind a group closes it first; the next one follows.
+    libre("d");
+    libre("e");
+    const auto d = sections_documents::placer_apres_groupe(db, numero, {id("d")}, s11);
+    sections_documents::placer_apres_groupe(db, numero, {id("e")}, s11, d);
+    relire();
+    EXPECT_THAT(projection(), ElementsAre("S1", "a", "S1.1", "b", "S1.1 = 100", "d", "e", "S1 = 400", "S2", "c", "S2 = 100"));
+
+    EXPECT_EQ(refus([&] { sections_documents::supprimer(db, numero, s1); }), "Ajoutez une section avant une sous-section.");
+    sections_documents::renommer(db, numero, s11, "Détail");
+    sections_documents::supprimer(db, numero, s11);
+    sections_documents::supprimer(db, numero, s1);
+    relire();
+    EXPECT_THAT(projection(), ElementsAre("a", "b", "d", "e", "S2", "c", "S2 = 100"));
+}
+
+TEST(SousTotaux, sont_exacts_au_centime) {
+    const std::vector<LigneDocument> lignes = {titre(1),        LigneDocument(), titre(2),
+                                               LigneDocument(), titre(0, 2),     LigneDocument()};
+    const auto entrees = sections_documents::avec_sous_totaux(lignes, [](const LigneDocument&) { return 0.125; });
+    ASSERT_THAT(entrees, SizeIs(7));
+    EXPECT_EQ(entrees[4].montant, 0.13);
+    EXPECT_EQ(entrees[4].titre_parent, "S1");
+    EXPECT_EQ(entrees[4].index_fin, 4);
+    EXPECT_EQ(entrees[6].montant, 0.38);
+}

@@ -1,0 +1,150 @@
+// Documents as they are read, and their life.
+
+#include "services/documents/documents_service.h"
+
+#include "services/documents/pieces_de_test.h"
+
+using namespace documents_service;
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::SizeIs;
+using testing::StartsWith;
+
+namespace {
+
+class VieDesDocuments : public PiecesDeTest {};
+SUR_CHAQUE_MOTEUR(VieDesDocuments);
+
+class LectureDesDocuments : public PiecesDeTest {};
+SUR_SQLITE(LectureDesDocuments);
+
+}  // namespace
+
+TEST_P(LectureDesDocuments, chacun_voit_ce_que_ses_droits_permettent) {
+    article("RIZ", 1000, 10);
+    const std::string d_awa = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}}});
+    role("VENDEUR", {{"entetes_documents", {"CREATE", "VIEW_OWN", "LIST_OWN", "UPDATE_OWN"}}});
+    connecter("moussa", {"VENDEUR"});
+    const std::string a_lui = enregistrer("DEVIS_PROFORMA", {{{"article_code", "RIZ"}, {"quantite", 3}}});
+
+    EXPECT_EQ(refus([&] { lire(db, d_awa); }), "DROIT_REFUSE 403 : Vous n'avez pas accès à cette pièce.");
+    EXPECT_EQ(lire(db, d_awa, false).motif, "Vous n'avez pas le droit de modifier cette pièce.");
+    const Document lu = lire(db, a_lui);
+    EXPECT_TRUE(lu.modifiable());
+    EXPECT_EQ(lu.tiers_code, "BINTA");
+    EXPECT_EQ(lu.lignes.front().reel("quantite"), 3);
+    EXPECT_TRUE(lu.lignes.front().vrai("editable"));
+
+    const auto page = lister(db);
+    ASSERT_THAT(page.pieces, SizeIs(1));
+    EXPECT_EQ(page.pieces.front().texte("numero"), a_lui);
+
+    role("RIEN", {});
+    connecter("issa", {"RIEN"});
+    EXPECT_EQ(refus([&] { lister(db); }), "DROIT_REFUSE 403 : Vous n'avez pas accès aux pièces.");
+    EXPECT_EQ(refus([&] { annuler(db, a_lui, "Erreur"); }), "DROIT_REFUSE 403 : Vous n'avez pas le droit d'annuler cette pièce.");
+    EXPECT_EQ(refus([&] { valider(db, a_lui); }), "DROIT_REFUSE 403 : Vous n'avez pas le droit de valider cette pièce.");
+}
+
+TEST_P(LectureDesDocuments, pages) {
+    for (int i = 0; i < 3; ++i) enregistrer("DEVIS_PROFORMA", {{{"designation", "Conseil"}}});
+    const auto numeros = [&](const Filtre& filtre) {
+        std::string texte;
+        const auto page = lister(db, filtre);
+        for (const Row& piece : page.pieces) texte += piece.texte("numero").back();
+        return texte + (page.suivant ? "+" : "");
+    };
+    EXPECT_EQ(numeros({.taille = 2}), "32+");
+    EXPECT_EQ(numeros({.page = 2, .taille = 2}), "1");
+    EXPECT_EQ(numeros({.page = 0, .taille = 3}), "321");
+    EXPECT_EQ(numeros({.type_document = "DEVIS_PROFORMA", .texte = "000002"}), "2");
+    EXPECT_EQ(numeros({.type_document = "FACTURE_VENTE"}), "");
+    EXPECT_EQ(refus([&] { lister(db, {.type_document = "TICKET_POS"}); }), "SAISIE 400 : Type de pièce inconnu : TICKET_POS.");
+    EXPECT_THAT(types_offerts(db), SizeIs(10));
+
+    option("module_facturation_actif", 0);
+    EXPECT_THAT(types_offerts(db), IsEmpty());
+    EXPECT_EQ(refus([&] { lister(db); }), "MODULE_FERME 403 : Le module « Facturation » est désactivé (Paramètres ▸ Options).");
+}
+
+TEST_P(VieDesDocuments, une_commande_facturee_ne_reserve_plus) {
+    article("RIZ", 1000, 5);
+    const std::string commande = enregistrer("BON_COMMANDE_CLI", {{{"article_code", "RIZ"}, {"quantite", 5}}});
+    EXPECT_EQ(disponible("RIZ"), 0);
+    EXPECT_THAT(refus([&] { enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}}}); }), StartsWith("REFUS_METIER 422"));
+
+    const std::string facture = transformer(db, commande, "FACTURE_VENTE");
+    EXPECT_EQ(stock("RIZ"), 0);
+    EXPECT_EQ(disponible("RIZ"), 0);
+    EXPECT_EQ(entete(commande).texte("statut"), "TRANSFORME");
+    EXPECT_TRUE(deja_transformee(entete(commande)));
+    const Row f = entete(facture);
+    EXPECT_EQ(f.texte("statut"), "BROUILLON");
+    EXPECT_EQ(f.texte("document_origine_numero"), commande);
+    EXPECT_EQ(f.reel("montant_restant"), 5900);
+    EXPECT_THAT(refus([&] { annuler(db, commande, "Erreur"); }),
+                "PIECE_FIGEE 409 : Pièce transformée : elle ne se modifie plus.");
+    verifier_la_base();
+}
+
+TEST_P(VieDesDocuments, une_copie_refusee_ne_prend_pas_de_numero) {
+    article("RIZ", 1000, 5);
+    const std::string devis = enregistrer("DEVIS_PROFORMA", {{{"article_code", "RIZ"}, {"quantite", 6}}});
+    EXPECT_THAT(refus([&] { transformer(db, devis, "FACTURE_VENTE"); }), StartsWith("REFUS_METIER 422 : Stock insuffisant"));
+    EXPECT_EQ(refus([&] { transformer(db, devis, "FACTURE_ACHAT"); }),
+              "SAISIE 400 : Cette pièce ne se transforme pas en ce type de document.");
+    db.execute("UPDATE articles SET vendre_en_negatif = 1");
+    EXPECT_THAT(alerte_stock_transformation(db, devis, "FACTURE_VENTE"), HasSubstr("RIZ"));
+    EXPECT_THAT(transformer(db, devis, "FACTURE_VENTE"), EndsWith("000001"));
+    EXPECT_EQ(entete(devis).texte("statut"), "VALIDE");
+    EXPECT_EQ(stock("RIZ"), -1);
+
+    annuler(db, devis, "Trop cher");
+    EXPECT_EQ(refus([&] { transformer(db, devis, "FACTURE_VENTE"); }),
+              "PIECE_FIGEE 409 : La pièce " + devis + " est annulée : elle ne se transforme pas.");
+    EXPECT_EQ(entete(dupliquer(db, devis, "DEVIS_PROFORMA", {.liee = false})).reel("total_ttc"), 0);
+}
+
+TEST_P(VieDesDocuments, valider) {
+    article("RIZ", 1000, 10);
+    const std::string facture = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 2}}});
+    option("vente_credit_interdite", 1);
+    EXPECT_THAT(refus([&] { valider(db, facture); }), HasSubstr("Solde restant dû : 2,360\n"));
+    EXPECT_EQ(entete(facture).texte("statut"), "SAISI");
+
+    option("generation_auto_paiement_vente", 1);
+    EXPECT_EQ(valider(db, facture, "ESP").texte("statut"), "REGLE");
+    EXPECT_EQ(db.table("reglements").first()->texte("mode_paiement_code"), "ESP");
+    const std::string fige = "PIECE_FIGEE 409 : Pièce réglée (même en partie) : elle ne se modifie plus.";
+    EXPECT_EQ(refus([&] { valider(db, facture); }), fige);
+    EXPECT_EQ(refus([&] { documents_recus::enregistrer(db, {.numero = facture, .entete = {{"objet", "x"}}}); }), fige);
+    EXPECT_EQ(refus([&] { annuler(db, facture, "Erreur"); }),
+              "PIECE_FIGEE 409 : Une partie de la pièce " + facture + " est déjà payée : annulez d'abord ses paiements.");
+
+    // A credit note gives money back: nothing is cashed, and credit is no matter.
+    const std::string avoir = enregistrer("AVOIR_FINANCIER", {{{"designation", "Geste"}, {"prix_unitaire_ht", 500}}}, true);
+    EXPECT_EQ(entete(avoir).texte("statut"), "VALIDE");
+    EXPECT_EQ(entete(avoir).reel("montant_restant"), 500);
+    EXPECT_EQ(db.table("reglements").count(), 1);
+
+    option("generation_auto_paiement_achat", 1);
+    const std::string achat = enregistrer("FACTURE_ACHAT", {{{"article_code", "RIZ"}, {"prix_unitaire_ht", 600}}}, true);
+    EXPECT_EQ(entete(achat).texte("statut"), "REGLE");
+    EXPECT_EQ(db.table("reglements").where("sens", "=", "DECAISSEMENT").first()->texte("numero").substr(0, 4), "RGF-");
+    verifier_la_base();
+}
+
+TEST_P(VieDesDocuments, annuler_rend_ce_qui_etait_sorti) {
+    article("RIZ", 1000, 10);
+    const std::string facture = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 4}}}, true);
+    EXPECT_EQ(refus([&] { annuler(db, facture, "  "); }), "SAISIE 400 : Indiquez le motif de l'annulation.");
+    const Row annulee = annuler(db, facture, " Doublon ");
+    EXPECT_EQ(annulee.texte("statut"), "ANNULE");
+    EXPECT_EQ(annulee.reel("montant_restant"), 0);
+    EXPECT_THAT(annulee.texte("notes_internes"), EndsWith(" par awa : Doublon"));
+    EXPECT_EQ(stock("RIZ"), 10);
+    EXPECT_EQ(refus([&] { valider(db, facture); }), "PIECE_FIGEE 409 : Pièce annulée : elle ne se modifie plus.");
+    verifier_la_base();
+}

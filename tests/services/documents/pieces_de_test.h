@@ -1,0 +1,123 @@
+#pragma once
+// A shop that sells from one depot: articles with their stock, lots and kits, and documents written in a few words.
+//
+//     article("RIZ", 1000, 10);
+//     const std::string facture = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 3}}});
+//     EXPECT_EQ(stock("RIZ"), 7);
+
+#include "db/query_builder.h"
+#include "modules/societe_model.h"
+#include "services/documents/documents_recus.h"
+#include "services/documents/refus_document.h"
+#include "services/droits/droits_de_test.h"
+#include "services/stock/articles_composes_service.h"
+#include "services/stock/mouvements_service.h"
+
+#include <gmock/gmock.h>
+
+class PiecesDeTest : public DroitsDeTest {
+protected:
+    static constexpr const char* DEPOT = "DEPOT-PRINCIPAL";
+
+    PiecesDeTest() {
+        connecter("awa", {"ADMIN"});
+        creer(CLIENTS, {{"code", "BINTA"}, {"raison_sociale", "Binta"}, {"mode_paiement_code", "AIRTEL"}});
+        creer(FOURNISSEURS, {{"code", "GROS"}, {"raison_sociale", "Le grossiste"}});
+    }
+
+    void article(const std::string& code, double prix, double quantite = 0, const Row& valeurs = {}) {
+        creer(ARTICLES,
+              Row{{"code", code}, {"designation", code}, {"prix_vente_ht", prix}, {"vendre_en_negatif", 0}}.completer(valeurs));
+        if (quantite > 0)
+            mouvements_service::creer_entree(
+                db, {.article_code = code, .depot_code = DEPOT, .quantite = quantite, .prix_unitaire = prix / 2});
+    }
+    void lot(const std::string& code, const std::string& numero, double quantite, const std::string& peremption) {
+        mouvements_service::creer_entree(db, {.article_code = code,
+                                              .depot_code = DEPOT,
+                                              .quantite = quantite,
+                                              .prix_unitaire = 100,
+                                              .lot_numero = numero,
+                                              .date_peremption = peremption});
+    }
+    void kit(const std::string& code, double prix, const std::vector<articles_composes_service::Composant>& composants) {
+        article(code, prix, 0, {{"type_article", "COMPOSE"}});
+        articles_composes_service::enregistrer_composition(db, code, composants);
+    }
+    void option(const char* nom, const Value& valeur) {
+        societe_model::options(db);
+        db.update("options_logiciel", {{nom, valeur}}, "id = 1");
+    }
+
+    double stock(const std::string& code) { return db.table("stocks").where("article_code", "=", code).sum("quantite_reelle"); }
+    double disponible(const std::string& code) {
+        return db.fetch_scalar("SELECT stock_disponible FROM view_stock_articles WHERE code_article = ?", {code}).reel();
+    }
+    Row entete(const std::string& numero) { return db.table("entetes_documents").where("numero", "=", numero).first().value(); }
+    /// "article × quantité (lot)", in the order of the document.
+    std::vector<std::string> lignes(const std::string& numero) {
+        std::vector<std::string> textes;
+        for (const Row& l :
+             db.table("lignes_documents").where("document_numero", "=", numero).order_by("numero_ligne, id").get()) {
+            EXPECT_EQ(l.entier("numero_ligne"), textes.size() + 1);
+            textes.push_back(l.texte(l.est_vide("article_code") ? "designation" : "article_code") + " × " +
+                             l.texte("quantite_commandee") +
+                             (l.est_vide("lot_numero") ? "" : " (" + l.texte("lot_numero") + ")"));
+        }
+        return textes;
+    }
+
+    documents_recus::Recu recu(const std::string& type, std::vector<Row> lignes) {
+        return {.type_document = type,
+                .entete = {{"tiers_code",
+                            type.ends_with("ACHAT") || type.ends_with("FOU") || type == "BON_RECEPTION" ? "GROS" : "BINTA"}},
+                .lignes = std::move(lignes)};
+    }
+    std::string enregistrer(const std::string& type, std::vector<Row> lignes, bool valider = false) {
+        auto piece = recu(type, std::move(lignes));
+        piece.valider = valider;
+        return documents_recus::enregistrer(db, piece).document.entete.texte("numero");
+    }
+    /// "CODE statut : message" of what is refused; empty when it is accepted.
+    template <typename Fonction>
+    std::string refus(Fonction&& fonction) {
+        try {
+            fonction();
+        } catch (const RefusDocument& e) {
+            return std::string(e.code()) + " " + std::to_string(e.statut()) + " : " + e.what();
+        } catch (const ErreurMetier& e) {
+            return e.what();
+        }
+        return "";
+    }
+
+    /// What must hold whatever happened: amounts and stock agree on every row.
+    void verifier_la_base() {
+        for (const char* faux : {
+                 // Paid and remaining make the total, which is that of the lines; what was paid is what payments say.
+                 R"(SELECT e.numero FROM entetes_documents e WHERE e.statut <> 'ANNULE' AND (
+                      ABS(e.montant_regle + e.montant_restant - e.total_ttc) > 0.001 OR ABS(e.total_ttc
+                      - (SELECT COALESCE(SUM(l.total_ligne_ttc), 0) FROM lignes_documents l
+                         WHERE l.document_numero = e.numero)) > 0.001))",
+                 R"(SELECT e.numero FROM entetes_documents e WHERE ABS(e.montant_regle
+                      - (SELECT COALESCE(SUM(a.montant_affecte), 0) FROM affectations_reglements a
+                         WHERE a.document_numero = e.numero)) > 0.001)",
+                 R"(SELECT l.id FROM lignes_documents l WHERE ABS(l.total_taxes_ligne
+                      - (SELECT COALESCE(SUM(t.montant_taxe), 0) FROM taxes_lignes_documents t
+                         WHERE t.ligne_document_id = l.id)) > 0.001)",
+                 // A stock is what came in less what went out; it reserves and awaits what orders still hold.
+                 R"(SELECT s.article_code FROM stocks s WHERE ABS(s.quantite_reelle
+                      - (SELECT COALESCE(SUM(ABS(m.stock_apres - m.stock_avant)), 0) FROM mouvements_stock m
+                         WHERE m.article_code = s.article_code AND m.depot_destination_code = s.depot_code)
+                      + (SELECT COALESCE(SUM(ABS(m.stock_apres - m.stock_avant)), 0) FROM mouvements_stock m
+                         WHERE m.article_code = s.article_code AND m.depot_source_code = s.depot_code)) > 0.001)",
+                 R"(SELECT s.article_code FROM stocks s WHERE ABS(s.quantite_reservee - s.quantite_commandee
+                      - (SELECT COALESCE(SUM((l.quantite_commandee - l.quantite_livree) * l.coefficient_stock *
+                                             CASE e.sens WHEN 'VENTE' THEN 1 ELSE -1 END), 0)
+                         FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero
+                         WHERE e.impact_stock_reserve_ou_commande = 1
+                           AND l.article_code = s.article_code AND l.depot_code = s.depot_code)) > 0.001)",
+             })
+            EXPECT_THAT(db.fetch_all(faux), testing::IsEmpty()) << faux;
+    }
+};
