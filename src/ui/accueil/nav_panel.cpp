@@ -93,7 +93,10 @@ public:
         disposer();
     }
     void set_active(std::string_view id) {
+        if (id == active_) return;
         active_ = id;
+        const auto rangee = std::find_if(rangees_.begin(), rangees_.end(), [&](const Rangee& r) { return r.id == id; });
+        if (!id.empty() && rangee != rangees_.end()) rendre_visible(*rangee);
         Refresh();
     }
 
@@ -167,11 +170,14 @@ private:
     void deplacer(int i) {
         if (rangees_.empty()) return;
         curseur_ = i;
-        const Rangee& r = rangees_[static_cast<std::size_t>(i)];
-        const int vu = GetViewStart().y * PAS, hauteur = GetClientSize().y;
-        if (r.haut < vu) Scroll(0, r.haut / PAS);
-        if (r.haut + r.hauteur > vu + hauteur) Scroll(0, (r.haut + r.hauteur - hauteur) / PAS + 1);
+        rendre_visible(rangees_[static_cast<std::size_t>(i)]);
         Refresh();
+    }
+    void rendre_visible(const Rangee& r) {
+        const int vu = GetViewStart().y * PAS, hauteur = GetClientSize().y;
+        if (hauteur < 2 * r.hauteur) return;                                     // not laid out yet
+        if (r.haut < vu) Scroll(0, std::max(0, r.haut - FromDIP(TITRE)) / PAS);  // with the heading above it
+        if (r.haut + r.hauteur > vu + hauteur) Scroll(0, (r.haut + r.hauteur - hauteur) / PAS + 1);
     }
 
     void peindre(vn_theme::Contexte& p) {
