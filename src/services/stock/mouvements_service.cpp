@@ -207,15 +207,6 @@ std::vector<std::string> creer_entree(DatabaseWorker& db, const Entree& e, const
                          {"lot_numero", lot},
                          {"date_expiration", peremption}});
         inserer(db, {ligne});
-        if (!lot.empty() &&
-            !db.table("lots_articles").where("article_code", "=", e.article_code).where("numero_lot", "=", lot).exists())
-            db.insert("lots_articles", {{"numero_lot", lot},
-                                        {"article_code", e.article_code},
-                                        {"date_peremption", peremption.empty() ? Value() : Value(peremption)},
-                                        {"quantite_initiale", quantite},
-                                        {"prix_achat_ht", prix},
-                                        {"depot_code", e.depot_code},
-                                        {"document_origine", numero}});
     });
     return noter({ligne});
 }
