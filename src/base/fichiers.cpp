@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
+#include <cstdlib>
 #include <fstream>
 #include <iterator>
 
@@ -97,6 +98,15 @@ void ecrire(const fs::path& chemin, std::string_view contenu, bool prive) {
     }
 }
 
+bool modifiable(const fs::path& chemin) {
+#ifdef _WIN32
+    return _waccess(chemin.c_str(), 2) == 0;
+#else
+    std::error_code ignoree;
+    return ::faccessat(AT_FDCWD, chemin.c_str(), fs::is_directory(chemin, ignoree) ? W_OK | X_OK : W_OK, AT_EACCESS) == 0;
+#endif
+}
+
 std::string en_texte(const fs::path& chemin) {
     const auto texte = chemin.u8string();
     return {texte.begin(), texte.end()};
@@ -104,6 +114,17 @@ std::string en_texte(const fs::path& chemin) {
 
 fs::path en_chemin(std::string_view texte) {
     return fs::path(std::u8string(texte.begin(), texte.end()));
+}
+
+fs::path depuis_maison(std::string_view texte) {
+#ifdef _WIN32
+    const char* maison = std::getenv("USERPROFILE");
+#else
+    const char* maison = std::getenv("HOME");
+#endif
+    const bool abrege = texte == "~" || texte.starts_with("~/") || texte.starts_with("~\\");
+    if (!maison || !abrege) return en_chemin(texte);
+    return en_chemin(maison) / en_chemin(texte.substr(std::min<std::size_t>(2, texte.size())));
 }
 
 }  // namespace fichiers

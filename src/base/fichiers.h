@@ -17,8 +17,13 @@ std::optional<std::string> lire(const std::filesystem::path& chemin);
 /// a new one to its owner alone. Throws std::filesystem::filesystem_error.
 void ecrire(const std::filesystem::path& chemin, std::string_view contenu, bool prive = false);
 
+/// Whether this user may write a file, or into a folder.
+bool modifiable(const std::filesystem::path& chemin);
+
 /// A path as UTF-8 text, and back, on every system.
 std::string en_texte(const std::filesystem::path& chemin);
 std::filesystem::path en_chemin(std::string_view texte);
+/// A path that a person wrote: a leading "~" is his home folder.
+std::filesystem::path depuis_maison(std::string_view texte);
 
 }  // namespace fichiers

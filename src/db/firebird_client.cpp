@@ -120,17 +120,7 @@ std::string dsn(const Row& params) {
     const std::string base = params.texte("database");
     if (est_embarque(params)) {
         if (base.empty()) return {};
-        fs::path chemin = fichiers::en_chemin(base);
-        if (base == "~" || base.starts_with("~/") || base.starts_with("~\\")) {
-#ifdef _WIN32
-            const char* maison = std::getenv("USERPROFILE");
-#else
-            const char* maison = std::getenv("HOME");
-#endif
-            if (maison)
-                chemin = fichiers::en_chemin(maison) /
-                         fichiers::en_chemin(std::string_view(base).substr(std::min<std::size_t>(2, base.size())));
-        }
+        const fs::path chemin = fichiers::depuis_maison(base);
         return texte((chemin.is_absolute() ? chemin : user_data_path(base)).lexically_normal());
     }
     const std::string hote = params.est_vide("host") ? "localhost" : params.texte("host");

@@ -125,6 +125,11 @@ std::unique_ptr<DatabaseWorker> creer_base(const Connexion& connexion) {
 }
 
 std::optional<std::string> verifier_base_sqlite(const fs::path& chemin) {
+    if (fs::exists(chemin) && !(fichiers::modifiable(chemin) && fichiers::modifiable(fs::canonical(chemin).parent_path())))
+        return tr(
+            "Le fichier « {fichier} » est en lecture seule.\n\nCopiez-le dans un dossier où vous pouvez écrire, puis ouvrez "
+            "la copie.",
+            {{"fichier", fichiers::en_texte(chemin)}});
     std::optional<FichierSqlite> base;
     try {
         base.emplace(chemin);
@@ -136,13 +141,17 @@ std::optional<std::string> verifier_base_sqlite(const fs::path& chemin) {
         if (auto motif = tables_manquantes({tables.begin(), tables.end()}, [](std::string_view nom) { return std::string(nom); }))
             return motif;
         // The full check also compares every index with its table: 20 s for a base that opens in 0.1.
-        if (fs::file_size(chemin) > PRECHAUFFAGE_MAX_OCTETS) return {};
+        std::error_code ignoree;
+        if (fs::file_size(chemin, ignoree) > PRECHAUFFAGE_MAX_OCTETS) return {};
         const auto controle = base->lire("PRAGMA quick_check(1)");
         if (!controle.empty() && controle.front() != "ok")
             return tr("Contrôle d'intégrité échoué :\n{v1}", {{"v1", controle.front()}});
         return {};
-    } catch (const std::exception& e) {
-        return tr("Impossible de vérifier la base :\n{exc}", {{"exc", e.what()}});
+    } catch (const FichierSqlite::Erreur& e) {
+        std::string message = tr("Impossible de vérifier la base :\n{exc}", {{"exc", e.what()}});
+        if (e.code == SQLITE_CORRUPT || e.code == SQLITE_NOTADB)
+            message += "\n\n" + tr("Le fichier est abîmé ou incomplet. Ouvrez plutôt sa dernière sauvegarde.");
+        return message;
     }
 }
 

@@ -5,6 +5,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "config/chemins.h"
+#include "config/installation.h"
 #include "config/user_prefs.h"
 #include "utils/journal.h"
 
@@ -326,10 +327,7 @@ void desabonner(int numero) {
 std::string langue_enregistree() {
     try {
         if (const auto code = FichierIni::lire(fichier_preferences()).valeur("langue", "code")) return normaliser(*code);
-        auto installation = user_data_path("config/installation.ini");
-        if (!std::filesystem::exists(installation) && chemins::donnees_dans_profil())
-            installation = chemins::executable().parent_path() / "config/installation.ini";
-        return normaliser(FichierIni::lire(installation).brut("installation", "langue"));
+        return normaliser(Installation::lire().value_or(Installation{}).langue);
     } catch (...) {
         ignoree("utils.langues");
         return "fr";

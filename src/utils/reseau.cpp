@@ -1,13 +1,13 @@
 #include "utils/reseau.h"
 
 #include <cstring>
-#include <system_error>
 
 #ifdef _WIN32
 #include <winsock2.h>
 #include <ws2tcpip.h>
 #else
 #include <arpa/inet.h>
+#include <fcntl.h>
 #include <netdb.h>
 #include <poll.h>
 #include <sys/socket.h>
@@ -31,6 +31,11 @@ static int attendre(pollfd* p, int ms) {
 static int derniere_erreur() {
     return WSAGetLastError();
 }
+static bool sans_attendre(Descripteur d) {
+    u_long oui = 1;
+    return ioctlsocket(d, FIONBIO, &oui) == 0;
+}
+constexpr int EN_COURS = WSAEWOULDBLOCK;
 /// Windows wants its network opened before the first call.
 static void ouvrir_reseau() {
     static const int ouvert = [] {
@@ -58,6 +63,10 @@ static int attendre(pollfd* p, int ms) {
 static int derniere_erreur() {
     return errno;
 }
+static bool sans_attendre(Descripteur d) {
+    return fcntl(d, F_SETFL, O_NONBLOCK) == 0;
+}
+constexpr int EN_COURS = EINPROGRESS;
 static void ouvrir_reseau() {}
 #endif
 
@@ -96,6 +105,44 @@ std::vector<Adresse> resoudre(const std::string& hote) {
     }
     freeaddrinfo(trouvees);
     return adresses;
+}
+
+static std::error_code joindre(const Adresse& adresse, std::uint16_t port, std::chrono::milliseconds delai) {
+    sockaddr_in6 v6{};
+    v6.sin6_family = AF_INET6;
+    v6.sin6_port = htons(port);
+    std::copy(adresse.begin(), adresse.end(), reinterpret_cast<unsigned char*>(&v6.sin6_addr));
+    sockaddr_in v4{};
+    v4.sin_family = AF_INET;
+    v4.sin_port = htons(port);
+    std::copy(adresse.begin() + 12, adresse.end(), reinterpret_cast<unsigned char*>(&v4.sin_addr));
+    const bool en_v4 = est_ipv4(adresse);
+
+    int code = 0;
+    const Descripteur d = socket(en_v4 ? AF_INET : AF_INET6, SOCK_STREAM | SEULE, 0);
+    if (d == AUCUN || !sans_attendre(d) ||
+        connect(d, en_v4 ? reinterpret_cast<const sockaddr*>(&v4) : reinterpret_cast<const sockaddr*>(&v6),
+                en_v4 ? sizeof v4 : sizeof v6) != 0)
+        code = derniere_erreur();
+    if (d != AUCUN && code == EN_COURS) {
+        pollfd attendu{d, POLLOUT, 0};
+        socklen_t taille = sizeof code;
+        if (attendre(&attendu, static_cast<int>(delai.count())) > 0)
+            getsockopt(d, SOL_SOCKET, SO_ERROR, reinterpret_cast<char*>(&code), &taille);
+    }
+    if (d != AUCUN) fermer(d);
+    return code == EN_COURS ? std::make_error_code(std::errc::timed_out) : std::error_code(code, std::system_category());
+}
+
+std::error_code joindre(const std::vector<Adresse>& adresses, std::uint16_t port, std::chrono::milliseconds delai) {
+    const auto fin = std::chrono::steady_clock::now() + delai;
+    std::error_code erreur = std::make_error_code(std::errc::host_unreachable);
+    for (const Adresse& adresse : adresses) {
+        const auto reste = std::chrono::duration_cast<std::chrono::milliseconds>(fin - std::chrono::steady_clock::now());
+        erreur = joindre(adresse, port, std::max(reste, std::chrono::milliseconds(1)));
+        if (!erreur) break;
+    }
+    return erreur;
 }
 
 std::string nom_machine() {

@@ -8,6 +8,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <system_error>
 #include <vector>
 
 namespace reseau {
@@ -19,6 +20,9 @@ std::optional<Adresse> lire_adresse(std::string_view texte);
 
 /// Every address of a host; none when its name can't be resolved. May wait for the system's resolver.
 std::vector<Adresse> resoudre(const std::string& hote);
+
+/// Tries a TCP port and closes it again. The error is that of the last address; `timed_out` when none came in time.
+std::error_code joindre(const std::vector<Adresse>& adresses, std::uint16_t port, std::chrono::milliseconds delai);
 
 /// The name of this machine, "poste" when it has none.
 std::string nom_machine();
