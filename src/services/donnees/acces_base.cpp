@@ -1,0 +1,110 @@
+#include "services/donnees/acces_base.h"
+
+#include "base/fichiers.h"
+#include "config/chemins.h"
+#include "config/trousseau.h"
+#include "db/firebird_client.h"
+#include "migrations/bases.h"
+#include "services/donnees/diagnostic_firebird.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+namespace acces_base {
+namespace {
+
+const Journal LOG("services.donnees");
+
+constexpr long REFUS_MYSQL = 1045;  // of a user or his password
+
+std::string mot_de_passe_connu(const Connexion& connexion) {
+    if (std::string secret = trousseau::lire(connexion.cle()); !secret.empty()) return secret;
+    // A user may have written it for the same connection into the station's configuration.
+    return sans_echec("services.donnees", std::string(), [&] {
+        const Connexion configuree = load_db_config();
+        return configuree.cle() == connexion.cle() ? configuree.params.texte("password") : std::string();
+    });
+}
+
+void retenir(const Connexion& connexion) {
+    const std::string secret = connexion.params.texte("password");
+    if (secret.empty() || secret == trousseau::lire(connexion.cle())) return;
+    try {
+        trousseau::retenir(connexion.cle(), secret);
+    } catch (const std::exception& e) {
+        LOG.avertir("Mot de passe du serveur non retenu : %s", {e.what()});
+    }
+}
+
+ChampsTr::value_type hote(const Connexion& c) {
+    return {"hote", c.params.est_vide("host") ? Value("localhost") : c.params["host"]};
+}
+
+std::unique_ptr<DatabaseWorker> ouvrir_sqlite(const Connexion& connexion) {
+    const std::string fichier = fichiers::en_texte(user_data_path(connexion.params.texte("database")));
+    if (!std::filesystem::exists(fichiers::en_chemin(fichier)))  // opening would create it
+        throw ErreurMetier(tr("Le fichier de base de données est introuvable :\n{base}", {{"base", fichier}}));
+    try {
+        return std::make_unique<DatabaseWorker>(connexion.moteur, connexion.params);
+    } catch (const std::exception& e) {
+        throw ErreurMetier(tr("Impossible d'ouvrir la base :\n\n{exc}", {{"exc", e.what()}}));
+    }
+}
+
+std::unique_ptr<DatabaseWorker> ouvrir_firebird(const Connexion& connexion) {
+    const Row& params = connexion.params;
+    if (connexion.est_serveur()) {
+        if (params.est_vide("password"))
+            throw MotDePasseRequis(tr("Le serveur « {hote} » demande le mot de passe de l'utilisateur « {utilisateur} ».",
+                                      {hote(connexion), {"utilisateur", firebird_client::identifiants(params)["user"]}}),
+                                   connexion);
+        // The engine has one message for a wrong name, a wrong port and a stopped machine.
+        if (const std::string motif = diagnostic_firebird::verifier_port(params); !motif.empty()) throw ErreurMetier(motif);
+    }
+    try {
+        return std::make_unique<DatabaseWorker>(connexion.moteur, params);
+    } catch (const std::exception& e) {
+        const std::string message = diagnostic_firebird::expliquer(e, params);
+        if (connexion.est_serveur() && diagnostic_firebird::nature(e) == diagnostic_firebird::Echec::IDENTIFIANTS)
+            throw MotDePasseRequis(message, connexion);
+        throw ErreurMetier(message);
+    }
+}
+
+std::unique_ptr<DatabaseWorker> ouvrir_mysql(const Connexion& connexion) {
+    try {
+        return std::make_unique<DatabaseWorker>(connexion.moteur, connexion.params);
+    } catch (const ErreurBase& e) {
+        if (!e.codes.empty() && e.codes.front() == REFUS_MYSQL)
+            throw MotDePasseRequis(
+                tr("Le serveur « {hote} » refuse l'utilisateur « {utilisateur} » : nom d'utilisateur ou mot de "
+                   "passe incorrect.",
+                   {hote(connexion), {"utilisateur", connexion.params["user"]}}),
+                connexion);
+        throw ErreurMetier(tr("Connexion MySQL impossible :\n\n{exc}", {{"exc", e.what()}}));
+    }
+}
+
+}  // namespace
+
+std::unique_ptr<DatabaseWorker> ouvrir(Connexion connexion) {
+    if (connexion.est_serveur() && !connexion.params.contient("password"))
+        connexion.params.mettre("password", mot_de_passe_connu(connexion));
+    auto db = connexion.moteur == Moteur::SQLITE     ? ouvrir_sqlite(connexion)
+              : connexion.moteur == Moteur::FIREBIRD ? ouvrir_firebird(connexion)
+                                                     : ouvrir_mysql(connexion);
+    if (connexion.est_serveur()) retenir(connexion);
+    return db;
+}
+
+std::unique_ptr<DatabaseWorker> ouvrir_societe(const Connexion& connexion) {
+    // Before it is opened: opening sets an SQLite file up as one of ours.
+    if (connexion.moteur == Moteur::SQLITE)
+        if (const auto fichier = user_data_path(connexion.params.texte("database")); std::filesystem::exists(fichier))
+            if (const auto motif = verifier_base_sqlite(fichier)) throw ErreurMetier(*motif);
+    auto db = ouvrir(connexion);
+    if (connexion.moteur == Moteur::FIREBIRD)
+        if (const auto motif = verifier_base_firebird(*db)) throw ErreurMetier(*motif);
+    return db;
+}
+
+}  // namespace acces_base

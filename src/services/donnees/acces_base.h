@@ -1,0 +1,25 @@
+#pragma once
+// Opening a base that somebody named, in a configuration, a data file or a form. What fails says why, and what to check.
+//
+// The password of a server is asked once on a station: it is then remembered under the key of the connection.
+
+#include "db/configuration.h"
+
+/// The server wants a password that this station does not know, or refuses the one it has. Another one may open the base:
+/// put it into `connexion.params` and try again.
+class MotDePasseRequis : public ErreurMetier {
+public:
+    MotDePasseRequis(const std::string& message, Connexion connexion) : ErreurMetier(message), connexion(std::move(connexion)) {}
+    Connexion connexion;
+};
+
+namespace acces_base {
+
+/// Opens the base as it is. Throws MotDePasseRequis, or an ErreurMetier that nothing typed here would mend.
+std::unique_ptr<DatabaseWorker> ouvrir(Connexion connexion);
+
+/// The same for a base that is new to this station: refused when it is none of this program. A foreign file is left as
+/// it was.
+std::unique_ptr<DatabaseWorker> ouvrir_societe(const Connexion& connexion);
+
+}  // namespace acces_base
