@@ -1,11 +1,13 @@
 #include "base/fichiers.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
 #include <iterator>
+#include <random>
 
 #ifdef _WIN32
 #include <io.h>
@@ -105,6 +107,27 @@ bool modifiable(const fs::path& chemin) {
     std::error_code ignoree;
     return ::faccessat(AT_FDCWD, chemin.c_str(), fs::is_directory(chemin, ignoree) ? W_OK | X_OK : W_OK, AT_EACCESS) == 0;
 #endif
+}
+
+std::vector<fs::path> sous_dossiers(const fs::path& dossier) {
+    std::vector<fs::path> trouves;
+    std::error_code erreur, ignoree;
+    for (fs::directory_iterator i(dossier, erreur), fin; !erreur && i != fin; i.increment(erreur))
+        if (i->is_directory(ignoree)) trouves.push_back(i->path());
+    std::sort(trouves.begin(), trouves.end());
+    return trouves;
+}
+
+DossierTemporaire::DossierTemporaire(std::string_view prefixe) {
+    std::random_device hasard;
+    do chemin_ = fs::temp_directory_path() / (std::string(prefixe) + std::to_string(hasard()));
+    while (!fs::create_directory(chemin_));  // another program may have the name
+    fs::permissions(chemin_, fs::perms::owner_all);
+}
+
+DossierTemporaire::~DossierTemporaire() {
+    std::error_code ignoree;
+    fs::remove_all(chemin_, ignoree);
 }
 
 std::string en_texte(const fs::path& chemin) {

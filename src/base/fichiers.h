@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace fichiers {
 
@@ -19,6 +20,22 @@ void ecrire(const std::filesystem::path& chemin, std::string_view contenu, bool 
 
 /// Whether this user may write a file, or into a folder.
 bool modifiable(const std::filesystem::path& chemin);
+
+/// The folders inside one, by name; none when it can't be read.
+std::vector<std::filesystem::path> sous_dossiers(const std::filesystem::path& dossier);
+
+/// A folder for this user alone, gone with the object and all that was put into it.
+class DossierTemporaire {
+public:
+    explicit DossierTemporaire(std::string_view prefixe);
+    ~DossierTemporaire();
+    DossierTemporaire(const DossierTemporaire&) = delete;
+    DossierTemporaire& operator=(const DossierTemporaire&) = delete;
+    std::filesystem::path operator/(std::string_view nom) const { return chemin_ / nom; }
+
+private:
+    std::filesystem::path chemin_;
+};
 
 /// A path as UTF-8 text, and back, on every system.
 std::string en_texte(const std::filesystem::path& chemin);

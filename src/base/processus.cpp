@@ -23,6 +23,11 @@ namespace processus {
 namespace fs = std::filesystem;
 
 std::string ligne_windows(const std::vector<std::string>& arguments) {
+    if (arguments.size() > 3 && arguments[0] == "cmd.exe" && arguments[1] == "/s" && arguments[2] == "/c") {
+        // With /s it takes the outer quotes off, and leaves alone what stands between the others: "&" included.
+        const std::vector<std::string> commande(arguments.begin() + 3, arguments.end());
+        return "cmd.exe /s /c \"\"" + joindre(commande, "\" \"") + "\"\"";
+    }
     std::string ligne;
     for (const auto& argument : arguments) {
         if (!ligne.empty()) ligne += ' ';
@@ -46,6 +51,10 @@ std::string ligne_windows(const std::vector<std::string>& arguments) {
         ligne += '"';
     }
     return ligne;
+}
+
+std::string citer_sh(std::string_view argument) {
+    return "'" + remplacer(argument, "'", "'\\''") + "'";
 }
 
 fs::path trouver(const std::string& nom) {

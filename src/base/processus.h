@@ -4,6 +4,7 @@
 #include <chrono>
 #include <filesystem>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace processus {
@@ -28,8 +29,11 @@ Resultat executer(const std::vector<std::string>& arguments, const Options& opti
 /// Starts a program that lives on without us. False when it could not start.
 bool lancer(const std::vector<std::string>& arguments);
 
-/// The command line from which Windows reads exactly these arguments.
+/// The command line from which Windows reads exactly these arguments. What follows {"cmd.exe", "/s", "/c"} is a command of
+/// cmd, which reads quotes in its own way.
 std::string ligne_windows(const std::vector<std::string>& arguments);
+/// An argument inside a script for `sh`.
+std::string citer_sh(std::string_view argument);
 
 /// The full path of a program on PATH, empty when there is none.
 std::filesystem::path trouver(const std::string& nom);

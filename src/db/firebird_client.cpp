@@ -65,16 +65,8 @@ std::vector<fs::path> racines_candidates() {
     std::vector<fs::path> candidates = {dossier_vendor()};
     // An installation elsewhere is named by Firebird's own variable.
     if (const char* racine = std::getenv("FIREBIRD"); racine && *racine) candidates.push_back(fichiers::en_chemin(racine));
-    for (const auto& racine : ici().racines) {
-        std::error_code erreur;
-        if (!fs::is_directory(racine, erreur)) continue;
-        candidates.push_back(racine);
-        std::vector<fs::path> versions;
-        for (fs::directory_iterator i(racine, erreur), fin; !erreur && i != fin; i.increment(erreur))
-            if (std::error_code ignoree; i->is_directory(ignoree)) versions.push_back(i->path());
-        std::sort(versions.rbegin(), versions.rend());  // the newest first
-        candidates.insert(candidates.end(), versions.begin(), versions.end());
-    }
+    const auto installees = racines_installees();
+    candidates.insert(candidates.end(), installees.begin(), installees.end());
     return candidates;
 }
 
@@ -187,6 +179,18 @@ std::string_view plateforme() {
 
 fs::path dossier_vendor() {
     return resource_path("vendor/firebird") / ici().nom;
+}
+
+std::vector<fs::path> racines_installees() {
+    std::vector<fs::path> racines;
+    for (const auto& racine : ici().racines) {
+        std::error_code erreur;
+        if (!fs::is_directory(racine, erreur)) continue;
+        racines.push_back(racine);
+        const auto versions = fichiers::sous_dossiers(racine);
+        racines.insert(racines.end(), versions.rbegin(), versions.rend());
+    }
+    return racines;
 }
 
 Distribution localiser() {

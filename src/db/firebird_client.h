@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <string>
 #include <string_view>
+#include <vector>
 
 class Bibliotheque;
 
@@ -42,6 +43,9 @@ std::filesystem::path ensure_configured();
 std::string_view plateforme();  // "windows", "macos", "linux"
 /// Where a kit may be put for this program alone.
 std::filesystem::path dossier_vendor();
+
+/// Where Firebird is installed on this station, the newest version of each place first.
+std::vector<std::filesystem::path> racines_installees();
 
 struct Distribution {
     std::filesystem::path bibliotheque;  // empty when there is none
