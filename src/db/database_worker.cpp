@@ -61,6 +61,11 @@ void DatabaseWorker::creer_base(Moteur moteur, const Row& params) {
     if (moteur == Moteur::MYSQL) creer_mysql(params);
 }
 
+void DatabaseWorker::supprimer_base(Moteur moteur, const Row& params) {
+    if (moteur == Moteur::FIREBIRD) supprimer_firebird(params);
+    if (moteur == Moteur::MYSQL) supprimer_mysql(params);
+}
+
 DatabaseWorker::~DatabaseWorker() {
     close();
 }

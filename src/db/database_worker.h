@@ -63,6 +63,8 @@ public:
     ~DatabaseWorker();
     /// Makes an empty base on a server, or a Firebird file; an SQLite file is made by opening it.
     static void creer_base(Moteur moteur, const Row& params);
+    /// Deletes a base of a server, or a Firebird file, for good. Firebird refuses while it is open somewhere.
+    static void supprimer_base(Moteur moteur, const Row& params);
     DatabaseWorker(const DatabaseWorker&) = delete;
     DatabaseWorker& operator=(const DatabaseWorker&) = delete;
 
@@ -179,7 +181,8 @@ private:
     Value inserer(std::string_view table, const Row& data, std::string_view pk, bool remplacer);
     std::optional<Row> nettoyer(std::string_view table, const Row& data);
     const Table& decrire(std::string_view table);
-    std::optional<Value> cherche_par_index(std::string_view table, const std::vector<std::string>& colonnes, std::string_view mot);
+    std::optional<Value> cherche_par_index(std::string_view table, const std::vector<std::string>& colonnes,
+                                           std::string_view mot);
     void oublier_si_schema(std::string_view sql);
 
     const Moteur moteur_;

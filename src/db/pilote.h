@@ -92,3 +92,5 @@ std::unique_ptr<Pilote> ouvrir_mysql(const Row& params);
 /// Makes an empty base where none is; opening an SQLite file does it.
 void creer_firebird(const Row& params);
 void creer_mysql(const Row& params);
+void supprimer_firebird(const Row& params);
+void supprimer_mysql(const Row& params);

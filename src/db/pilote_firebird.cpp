@@ -1,18 +1,18 @@
 #include "base/bibliotheque.h"
 #include "base/fichiers.h"
 #include "base/textes.h"
+#include "db/firebird_api.h"
 #include "db/firebird_client.h"
 #include "db/pilote.h"
 #include "db/script_sql.h"
 #include "utils/langues.h"
 
-#include <firebird/Interface.h>
 #include <condition_variable>
 #include <cstring>
 #include <thread>
 #include <utility>
 
-namespace fb = Firebird;
+using firebird_api::maitre, firebird_api::Statut;
 
 namespace {
 
@@ -22,74 +22,6 @@ constexpr unsigned TEXTE_MAX = 32765;          // bytes; a longer one travels as
 constexpr unsigned UTF8 = 4, UNICODE_FSS = 3;  // alphabets
 // Absent from the headers of the clients before 4.
 constexpr unsigned char DPB_SET_BIND = 93;
-
-fb::IMaster* maitre() {
-    static fb::IMaster* const unique = [] {
-        fb::IMaster* ISC_EXPORT (*obtenir)() = nullptr;
-        firebird_client::bibliotheque().trouver(obtenir, "fb_get_master_interface");
-        return obtenir();
-    }();
-    return unique;
-}
-
-[[noreturn]] void echouer(fb::IStatus* statut);
-
-/// What each call of the client reports to; an error becomes an ErreurBase.
-class Statut : public fb::BaseStatusWrapper<Statut> {
-public:
-    Statut() : BaseStatusWrapper<Statut>(maitre()->getStatus()) {}
-    ~Statut() { status->dispose(); }
-    static void checkException(Statut* statut) {
-        if (statut->isDirty() && statut->hasData()) echouer(statut->status);
-    }
-};
-
-ErreurBase::Genre classer(ISC_STATUS code) {
-    switch (code) {
-        case isc_foreign_key:
-        case isc_foreign_key_target_doesnt_exist:
-        case isc_foreign_key_references_present: return ErreurBase::REFERENCE;
-        case isc_unique_key_violation:
-        case isc_no_dup: return ErreurBase::DOUBLON;
-        case isc_lock_conflict:
-        case isc_lock_timeout:
-        case isc_deadlock:
-        case isc_update_conflict: return ErreurBase::OCCUPEE;
-        case isc_except:
-        case isc_except2:
-        case isc_check_constraint: return ErreurBase::REFUSEE;
-        case isc_io_error:
-        case isc_login:
-        case isc_unavailable:
-        case isc_shutdown:
-        case isc_att_shutdown:
-        case isc_conn_lost:
-        case isc_lost_db_connection:
-        case isc_bad_db_format:
-        case isc_network_error:
-        case isc_net_connect_err:
-        case isc_net_read_err:
-        case isc_net_write_err: return ErreurBase::CONNEXION;
-        default: return ErreurBase::AUTRE;
-    }
-}
-
-void echouer(fb::IStatus* statut) {
-    std::vector<long> codes;
-    std::vector<std::string> textes;  // the arguments
-    for (const ISC_STATUS* s = statut->getErrors(); *s != isc_arg_end;) {
-        const ISC_STATUS sorte = *s++;
-        if (sorte == isc_arg_gds) codes.push_back(static_cast<long>(*s));
-        if (sorte == isc_arg_string || sorte == isc_arg_interpreted) textes.emplace_back(reinterpret_cast<const char*>(*s));
-        if (sorte == isc_arg_cstring) ++s;
-        ++s;
-    }
-    // The schema's own words follow the name of the exception.
-    if (codes.front() == isc_except && textes.size() > 1) throw ErreurBase(ErreurBase::REFUSEE, textes[1], codes);
-    char texte[4096];
-    maitre()->getUtilInterface()->formatStatus(texte, sizeof texte, statut);
-    throw ErreurBase(classer(codes.front()), texte, codes);
-}
 
 /// Parameters of a connection or of a transaction: a tag, then a counted value.
 class Parametres : public std::string {
@@ -604,4 +536,15 @@ void creer_firebird(const Row& params) {
     dpb.mettre(isc_dpb_page_size, 8192).mettre(isc_dpb_set_db_charset, "UTF8");
     Statut statut;
     maitre()->getDispatcher()->createDatabase(&statut, cible.c_str(), dpb.taille(), dpb.octets())->detach(&statut);
+}
+
+void supprimer_firebird(const Row& params) {
+    fb::IAttachment* base = attacher(params);
+    Statut statut;
+    try {
+        base->dropDatabase(&statut);
+    } catch (const ErreurBase&) {
+        base->detach(&statut);
+        throw;
+    }
 }

@@ -305,8 +305,9 @@ public:
     }
 
     void creer(std::string_view nom) {
-        c_.lancer("CREATE DATABASE \"" + remplacer(nom, "\"", "\"\"") + "\" CHARACTER SET utf8mb4 COLLATE utf8mb4_bin");
+        c_.lancer("CREATE DATABASE " + citer(nom) + " CHARACTER SET utf8mb4 COLLATE utf8mb4_bin");
     }
+    void supprimer(std::string_view nom) { c_.lancer("DROP DATABASE " + citer(nom)); }
 
     void executer_script(std::string_view texte) override {
         for (const auto& sql : script_sql::decouper(texte)) c_.lancer(sql);
@@ -376,6 +377,8 @@ protected:
     }
 
 private:
+    static std::string citer(std::string_view nom) { return "\"" + remplacer(nom, "\"", "\"\"") + "\""; }
+
     Connexion c_;
 };
 
@@ -387,4 +390,8 @@ std::unique_ptr<Pilote> ouvrir_mysql(const Row& params) {
 
 void creer_mysql(const Row& params) {
     PiloteMysql(params, false).creer(params.texte("database"));
+}
+
+void supprimer_mysql(const Row& params) {
+    PiloteMysql(params, false).supprimer(params.texte("database"));
 }

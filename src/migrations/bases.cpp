@@ -103,6 +103,12 @@ void creer_sqlite(const std::string& fichier) {
     }
 }
 
+/// Firebird 3 knows no name of more than 31 letters.
+void exiger_noms_longs(DatabaseWorker& db) {
+    if (db.fetch_scalar("SELECT MON$ODS_MAJOR FROM MON$DATABASE").entier() < 13)
+        throw ErreurMetier(tr("Cette version de Firebird est trop ancienne : il faut Firebird 4 ou plus récent."));
+}
+
 /// The tables whose presence makes a base one of this program, those that `presentes` lacks.
 std::optional<std::string> tables_manquantes(const std::set<std::string>& presentes, std::string (*ecrire)(std::string_view)) {
     std::vector<std::string> manquantes;
@@ -115,13 +121,24 @@ std::optional<std::string> tables_manquantes(const std::set<std::string>& presen
 }  // namespace
 
 std::unique_ptr<DatabaseWorker> creer_base(const Connexion& connexion) {
-    if (connexion.moteur == Moteur::SQLITE)
-        creer_sqlite(connexion.params.texte("database"));
-    else
-        DatabaseWorker::creer_base(connexion.moteur, connexion.params);
-    auto db = std::make_unique<DatabaseWorker>(connexion.moteur, connexion.params);
-    if (connexion.moteur != Moteur::SQLITE) appliquer_schema(*db);
-    return db;
+    const auto& [moteur, params] = connexion;
+    if (moteur == Moteur::SQLITE) {
+        creer_sqlite(params.texte("database"));
+        return std::make_unique<DatabaseWorker>(moteur, params);
+    }
+    DatabaseWorker::creer_base(moteur, params);
+    std::unique_ptr<DatabaseWorker> db;
+    try {
+        db = std::make_unique<DatabaseWorker>(moteur, params);
+        if (db->est_firebird()) exiger_noms_longs(*db);
+        appliquer_schema(*db);
+        return db;
+    } catch (...) {
+        // Half a base would keep the name taken.
+        db.reset();
+        sans_echec("migrations.bases", [&] { DatabaseWorker::supprimer_base(moteur, params); });
+        throw;
+    }
 }
 
 std::optional<std::string> verifier_base_sqlite(const fs::path& chemin) {

@@ -1,0 +1,65 @@
+#include "db/firebird_api.h"
+
+#include "base/bibliotheque.h"
+#include "db/database_worker.h"
+#include "db/firebird_client.h"
+
+namespace firebird_api {
+
+fb::IMaster* maitre() {
+    static fb::IMaster* const unique = [] {
+        fb::IMaster* ISC_EXPORT (*obtenir)() = nullptr;
+        firebird_client::bibliotheque().trouver(obtenir, "fb_get_master_interface");
+        return obtenir();
+    }();
+    return unique;
+}
+
+static ErreurBase::Genre classer(ISC_STATUS code) {
+    switch (code) {
+        case isc_foreign_key:
+        case isc_foreign_key_target_doesnt_exist:
+        case isc_foreign_key_references_present: return ErreurBase::REFERENCE;
+        case isc_unique_key_violation:
+        case isc_no_dup: return ErreurBase::DOUBLON;
+        case isc_lock_conflict:
+        case isc_lock_timeout:
+        case isc_deadlock:
+        case isc_update_conflict: return ErreurBase::OCCUPEE;
+        case isc_except:
+        case isc_except2:
+        case isc_check_constraint: return ErreurBase::REFUSEE;
+        case isc_io_error:
+        case isc_login:
+        case isc_unavailable:
+        case isc_shutdown:
+        case isc_att_shutdown:
+        case isc_conn_lost:
+        case isc_lost_db_connection:
+        case isc_bad_db_format:
+        case isc_network_error:
+        case isc_net_connect_err:
+        case isc_net_read_err:
+        case isc_net_write_err: return ErreurBase::CONNEXION;
+        default: return ErreurBase::AUTRE;
+    }
+}
+
+void Statut::echouer(fb::IStatus* statut) {
+    std::vector<long> codes;
+    std::vector<std::string> textes;  // the arguments
+    for (const ISC_STATUS* s = statut->getErrors(); *s != isc_arg_end;) {
+        const ISC_STATUS sorte = *s++;
+        if (sorte == isc_arg_gds) codes.push_back(static_cast<long>(*s));
+        if (sorte == isc_arg_string || sorte == isc_arg_interpreted) textes.emplace_back(reinterpret_cast<const char*>(*s));
+        if (sorte == isc_arg_cstring) ++s;
+        ++s;
+    }
+    // The schema's own words follow the name of the exception.
+    if (codes.front() == isc_except && textes.size() > 1) throw ErreurBase(ErreurBase::REFUSEE, textes[1], codes);
+    char texte[4096];
+    maitre()->getUtilInterface()->formatStatus(texte, sizeof texte, statut);
+    throw ErreurBase(classer(codes.front()), texte, codes);
+}
+
+}  // namespace firebird_api

@@ -1,0 +1,26 @@
+#pragma once
+// The client library of Firebird, for the files of this folder: its entry, and its errors as ErreurBase. Loaded by
+// `firebird_client::preparer_connexion`, which comes first.
+
+#include <firebird/Interface.h>
+
+namespace fb = Firebird;
+
+namespace firebird_api {
+
+fb::IMaster* maitre();
+
+/// What each call of the client reports to; an error becomes an ErreurBase.
+class Statut : public fb::BaseStatusWrapper<Statut> {
+public:
+    Statut() : BaseStatusWrapper<Statut>(maitre()->getStatus()) {}
+    ~Statut() { status->dispose(); }
+    static void checkException(Statut* statut) {
+        if (statut->isDirty() && statut->hasData()) echouer(statut->status);
+    }
+
+private:
+    [[noreturn]] static void echouer(fb::IStatus* statut);
+};
+
+}  // namespace firebird_api

@@ -1,0 +1,224 @@
+#include "services/donnees/firebird_admin.h"
+
+#include "base/fichiers.h"
+#include "base/nombres.h"
+#include "base/processus.h"
+#include "base/textes.h"
+#include "db/database_worker.h"
+#include "db/firebird_client.h"
+#include "services/donnees/diagnostic_firebird.h"
+#include "services/donnees/firebird_service.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <regex>
+
+namespace fs = std::filesystem;
+using std::chrono::seconds;
+
+namespace firebird_admin {
+namespace {
+
+constexpr seconds DELAI_GBAK{3600}, DELAI_GFIX{900};
+
+std::vector<fs::path> dossiers_outils() {
+    std::vector<fs::path> dossiers;
+    const auto racine = [&](const fs::path& r) {
+        if (!r.empty()) dossiers.insert(dossiers.end(), {r / "bin", r});
+    };
+    racine(firebird_client::racine_distribution());
+    const auto services = firebird_service::service_dirs();
+    dossiers.insert(dossiers.end(), services.begin(), services.end());
+    for (const auto& installee : firebird_client::racines_installees()) racine(installee);
+    return dossiers;
+}
+
+/// The arguments that say who connects. The password goes through the environment, which only this user can read.
+std::vector<std::string> qui(const Row& params) {
+    const Row identifiants = firebird_client::identifiants(params);
+    std::vector<std::string> arguments = {"-user", identifiants.texte("user")};
+    if (!identifiants.est_null("role")) arguments.insert(arguments.end(), {"-role", identifiants.texte("role")});
+    return arguments;
+}
+
+Rapport lancer_outil(const std::string& nom, std::vector<std::string> arguments, const Row& params, seconds delai) {
+    firebird_client::ensure_configured();  // tools read the same settings as the program
+    const fs::path outil = find_tool(nom);
+    if (outil.empty())
+        return {false,
+                tr("{outil} est introuvable.\nInstallez Firebird sur ce poste ou déposez le kit Firebird dans {dossier} (voir "
+                   "vendor/firebird/README.md).",
+                   {{"outil", firebird_client::nom_executable(nom)},
+                    {"dossier", fichiers::en_texte(firebird_client::dossier_vendor())}})};
+    arguments.insert(arguments.begin(), fichiers::en_texte(outil));
+    const std::string secret = firebird_client::identifiants(params).texte("password");
+    const auto r = processus::executer(arguments, {.delai = delai, .environnement = {"ISC_PASSWORD=" + secret}});
+    if (r.expire) return {false, tr("Délai dépassé ({timeout}s) — opération interrompue.", {{"timeout", delai.count()}})};
+    if (r.code == 127 && r.sortie.empty())
+        return {false, tr("Impossible d'exécuter {outil}.", {{"outil", fichiers::en_texte(outil.filename())}})};
+    return {r.code == 0, std::string(rogner(r.sortie))};
+}
+
+template <typename... Listes>
+std::vector<std::string> ensemble(const Listes&... listes) {
+    std::vector<std::string> tous;
+    (tous.insert(tous.end(), listes.begin(), listes.end()), ...);
+    return tous;
+}
+using Arguments = std::vector<std::string>;
+
+fs::path avec_suffixe(fs::path chemin, const char* suffixe) {
+    return chemin += suffixe;
+}
+
+/// Takes the place of a base of this station, unless it is open.
+void remplacer_base(const fs::path& neuve, const Row& ancienne) {
+    const fs::path place = fichiers::en_chemin(firebird_client::dsn(ancienne));
+    if (fs::exists(place)) {
+        try {
+            DatabaseWorker::supprimer_base(Moteur::FIREBIRD, ancienne);
+        } catch (const ErreurBase& e) {
+            // One too damaged to be opened is in nobody's hands.
+            using diagnostic_firebird::Echec;
+            const Echec echec = diagnostic_firebird::nature(e);
+            if (echec == Echec::BASE_OCCUPEE || echec == Echec::ACCES_FICHIER) throw;
+        }
+    }
+    fs::rename(neuve, place);
+}
+
+Rapport restaurer_ici(const Row& cible, const std::string& depuis, bool remplacer) {
+    if (!remplacer) return firebird_services::restaurer(depuis, cible);
+    const fs::path neuve = avec_suffixe(fichiers::en_chemin(firebird_client::dsn(cible)), ".restauree");
+    std::error_code ignoree;
+    fs::remove(neuve, ignoree);
+    Rapport rapport = firebird_services::restaurer(depuis, Row(cible).mettre("database", fichiers::en_texte(neuve)));
+    try {
+        if (rapport.reussi) remplacer_base(neuve, cible);
+    } catch (const std::exception& e) {
+        rapport = {false, diagnostic_firebird::expliquer(e, cible)};
+    }
+    fs::remove(neuve, ignoree);
+    return rapport;
+}
+
+/// The end of a long report is where the error stands.
+Rapport noter(Rapport rapport, const std::string& modele, const std::string& de, const std::string& vers) {
+    if (rapport.reussi)
+        action(modele, {de, vers});
+    else
+        action(modele + " — échec : %s",
+               {de, vers, rapport.texte.substr(rapport.texte.size() - std::min<std::size_t>(rapport.texte.size(), 300))},
+               {.echec = true});
+    return rapport;
+}
+
+bool signale_une_erreur(const std::string& rapport) {
+    static const std::regex AUCUNE("\\b0 errors?\\b");
+    const auto lignes = decouper(minuscules(rapport), "\n");
+    return std::any_of(lignes.begin(), lignes.end(), [](const std::string& ligne) {
+        return ligne.find("error") != ligne.npos && !std::regex_search(ligne, AUCUNE);
+    });
+}
+
+}  // namespace
+
+Rapport backup(const Row& params, const fs::path& vers, bool structure_seule) {
+    const fs::path provisoire = avec_suffixe(vers, ".partielle");
+    const std::string fichier = fichiers::en_texte(provisoire);
+    Rapport rapport =
+        firebird_client::est_embarque(params)
+            ? firebird_services::sauvegarder(params, fichier, structure_seule)
+            : lancer_outil("gbak",
+                           ensemble(Arguments{"-b", "-v"}, qui(params), structure_seule ? Arguments{"-m"} : Arguments{},
+                                    Arguments{firebird_client::dsn(params), fichier}),
+                           params, DELAI_GBAK);
+    std::error_code erreur;
+    if (rapport.reussi) fs::rename(provisoire, vers, erreur);
+    if (erreur) rapport = {false, erreur.message()};
+    fs::remove(provisoire, erreur);
+    return noter(std::move(rapport), "Sauvegarde Firebird de %s vers %s", params.texte("database"), fichiers::en_texte(vers));
+}
+
+Rapport restore(const Row& params, const fs::path& depuis, const std::string& vers, bool remplacer) {
+    const Row cible = Row(params).mettre("database", vers);
+    const std::string fichier = fichiers::en_texte(depuis);
+    Rapport rapport = firebird_client::est_embarque(params)
+                          ? restaurer_ici(cible, fichier, remplacer)
+                          : lancer_outil("gbak",
+                                         ensemble(Arguments{remplacer ? "-rep" : "-c", "-v"}, qui(params),
+                                                  Arguments{fichier, firebird_client::dsn(cible)}),
+                                         params, DELAI_GBAK);
+    return noter(std::move(rapport), "Restauration Firebird de %s vers %s", fichier, vers);
+}
+
+Rapport validate(const Row& params) {
+    Rapport rapport;
+    if (firebird_client::est_embarque(params)) {
+        rapport = firebird_services::valider(params);
+        if (signale_une_erreur(rapport.texte)) rapport.reussi = false;
+    } else {
+        rapport = lancer_outil("gfix", ensemble(Arguments{"-v", "-full"}, qui(params), Arguments{firebird_client::dsn(params)}),
+                               params, DELAI_GFIX);
+    }
+    if (rapport.texte.empty()) rapport.texte = tr("Aucune anomalie signalée.");
+    return rapport;
+}
+
+std::string libelle_mode(const Row& params) {
+    return firebird_client::est_embarque(params) ? tr("Embarqué (moteur intégré à l'application)") : tr("Serveur");
+}
+
+Informations server_info(const Row& params) {
+    Informations infos{{{tr("Mode"), libelle_mode(params)}}, {}};
+    try {
+        DatabaseWorker db(Moteur::FIREBIRD, params);
+        const Row base = db.fetch_one(
+                               "SELECT TRIM(MON$DATABASE_NAME) AS fichier, RDB$GET_CONTEXT('SYSTEM', 'ENGINE_VERSION') AS moteur,"
+                               " MON$ODS_MAJOR || '.' || MON$ODS_MINOR AS ods, MON$PAGE_SIZE AS page, MON$PAGES AS pages,"
+                               " MON$SQL_DIALECT AS dialecte FROM MON$DATABASE")
+                             .value();
+        infos.lignes.insert(infos.lignes.end(), {{firebird_client::est_embarque(params) ? tr("Fichier physique")
+                                                                                        : tr("Fichier physique (sur le serveur)"),
+                                                  base.texte("fichier")},
+                                                 {tr("Version moteur"), base.texte("moteur")},
+                                                 {"ODS", base.texte("ods")},
+                                                 {tr("Taille de page"), tr("{n} octets", {{"n", base["page"]}})},
+                                                 {tr("Pages allouées"), base.texte("pages")},
+                                                 {tr("Dialecte SQL"), base.texte("dialecte")}});
+        const fs::path racine = firebird_client::racine_distribution();
+        infos.lignes.emplace_back(tr("Distribution Firebird"),
+                                  fichiers::en_texte(racine.empty() ? firebird_client::ensure_configured() : racine));
+    } catch (const std::exception& e) {
+        infos.erreur = diagnostic_firebird::expliquer(e, params);
+    }
+    return infos;
+}
+
+std::string fdb_size(const Row& params) {
+    std::error_code erreur;
+    const std::string fichier = firebird_client::est_embarque(params) ? firebird_client::dsn(params) : params.texte("database");
+    const std::uintmax_t octets = fs::file_size(fichiers::en_chemin(fichier), erreur);
+    if (erreur) return tr("(fichier non accessible depuis ce poste)");
+    if (octets < 1024) return std::to_string(octets) + " o";
+    double taille = static_cast<double>(octets) / 1024;
+    const char* const unites[] = {"Ko", "Mo", "Go"};
+    std::size_t i = 0;
+    for (; taille >= 1024 && i < 2; ++i) taille /= 1024;
+    return nombre_en_texte(taille, 1) + " " + unites[i];
+}
+
+fs::path find_tool(std::string_view nom) {
+    if (egal_sans_casse(nom.substr(nom.size() - std::min<std::size_t>(nom.size(), 4)), ".exe")) nom.remove_suffix(4);
+    const std::string fichier = firebird_client::nom_executable(nom);
+    std::error_code ignoree;
+    for (const auto& dossier : dossiers_outils())
+        if (const fs::path outil = dossier / fichier; fs::is_regular_file(outil, ignoree)) {
+            // Unpacked from the resources of the program, it may have lost its right to run.
+            fs::permissions(outil, fs::perms::owner_exec | fs::perms::group_exec, fs::perm_options::add, ignoree);
+            return outil;
+        }
+    return processus::trouver(fichier);
+}
+
+}  // namespace firebird_admin
