@@ -22,8 +22,11 @@ constexpr std::size_t BLOC = 1'048'576;
 class FichierSqlite {
 public:
     struct Erreur : std::runtime_error {
-        explicit Erreur(sqlite3* base) : runtime_error(sqlite3_errmsg(base)), code(sqlite3_errcode(base)) {}
-        const int code;
+        explicit Erreur(sqlite3* base)
+            : runtime_error(sqlite3_errmsg(base)),
+              code(sqlite3_errcode(base)),
+              systeme(sqlite3_system_errno(base)) {}
+        const int code, systeme;
     };
 
     explicit FichierSqlite(const fs::path& chemin) {
@@ -138,6 +141,16 @@ std::unique_ptr<DatabaseWorker> creer_base(const Connexion& connexion) {
         db.reset();
         sans_echec("migrations.bases", [&] { DatabaseWorker::supprimer_base(moteur, params); });
         throw;
+    }
+}
+
+std::string lire_debut(const fs::path& chemin, std::size_t octets) {
+    try {
+        std::vector<char> tampon(std::min<std::size_t>(octets, fs::file_size(chemin)));
+        if (!tampon.empty()) FichierSqlite(chemin).lire_octets(tampon, 0);
+        return {tampon.begin(), tampon.end()};
+    } catch (const FichierSqlite::Erreur& e) {
+        throw std::system_error(e.systeme, std::system_category());
     }
 }
 

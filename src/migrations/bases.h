@@ -11,6 +11,8 @@
 /// complete, and never one that is open somewhere; Firebird and MySQL refuse a name that is taken.
 std::unique_ptr<DatabaseWorker> creer_base(const Connexion& connexion);
 
+/// The first bytes of a file that may be an open base. Throws std::system_error.
+std::string lire_debut(const std::filesystem::path& chemin, std::size_t octets);
 /// Nothing when it is a base of this program, else why not, ready to show.
 std::optional<std::string> verifier_base_sqlite(const std::filesystem::path& chemin);
 std::optional<std::string> verifier_base_firebird(DatabaseWorker& db);

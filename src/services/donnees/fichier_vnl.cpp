@@ -6,11 +6,10 @@
 #include "base/textes.h"
 #include "config/chemins.h"
 #include "db/firebird_client.h"
+#include "migrations/bases.h"
 #include "utils/langues.h"
 
 #include <array>
-#include <cerrno>
-#include <fstream>
 
 namespace fs = std::filesystem;
 
@@ -26,14 +25,13 @@ constexpr std::array CLES = {"mode", "host", "port", "database", "user", "role"}
 enum class Nature { AUCUNE, SQLITE, FIREBIRD, RACCOURCI };
 
 Nature nature(const fs::path& chemin) {
-    std::string debut(4096, '\0');
-    errno = 0;
-    std::ifstream flux(chemin, std::ios::binary);
-    flux.read(debut.data(), static_cast<std::streamsize>(debut.size()));
-    if (!flux.is_open() || flux.bad())
+    std::string debut;
+    try {
+        debut = lire_debut(chemin, 4096);
+    } catch (const std::system_error& e) {
         throw ErreurMetier(tr("Le fichier « {chemin} » ne peut pas être lu :\n{exc}",
-                              {{"chemin", fichiers::en_texte(chemin)}, {"exc", std::generic_category().message(errno)}}));
-    debut.resize(static_cast<std::size_t>(flux.gcount()));
+                              {{"chemin", fichiers::en_texte(chemin)}, {"exc", e.code().message()}}));
+    }
     if (debut.starts_with(ENTETE_SQLITE)) return Nature::SQLITE;
     if (debut.find('\0') == debut.npos && minuscules(debut).find("[vernalis]") != debut.npos) return Nature::RACCOURCI;
     if (debut.size() >= PAGE_FIREBIRD && debut[0] == 1) return Nature::FIREBIRD;  // the first page is a header
