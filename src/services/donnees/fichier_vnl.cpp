@@ -140,10 +140,4 @@ fs::path ecrire_raccourci(fs::path chemin, const Connexion& connexion) {
     return chemin;
 }
 
-fs::path fichier_demande(const std::vector<std::string>& arguments) {
-    for (const auto& argument : arguments)
-        if (!argument.empty() && argument[0] != '-') return fs::absolute(fichiers::depuis_maison(argument));
-    return {};
-}
-
 }  // namespace fichier_vnl

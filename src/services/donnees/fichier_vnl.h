@@ -14,7 +14,4 @@ Connexion lire(const std::filesystem::path& chemin);
 /// Writes a shortcut, and gives its path, whose extension is added. Never over a base.
 std::filesystem::path ecrire_raccourci(std::filesystem::path chemin, const Connexion& connexion);
 
-/// The data file among the arguments of the program, whose own name is not given; empty when there is none.
-std::filesystem::path fichier_demande(const std::vector<std::string>& arguments);
-
 }  // namespace fichier_vnl

@@ -128,9 +128,3 @@ TEST(FichierVnl, un_raccourci_vers_un_serveur_ne_dit_pas_le_mot_de_passe) {
     EXPECT_EQ(lue.cle(), "FIREBIRD|srv01|3051|compta|AWA");
     EXPECT_FALSE(lue.params.contient("password"));
 }
-
-TEST(FichierVnl, le_fichier_demande_est_le_premier_argument_qui_n_est_pas_une_option) {
-    EXPECT_EQ(fichier_vnl::fichier_demande({}), "");
-    EXPECT_EQ(fichier_vnl::fichier_demande({"-v", ""}), "");
-    EXPECT_EQ(fichier_vnl::fichier_demande({"-v", "ici/s.vnl", "/b.vnl"}), fs::current_path() / "ici/s.vnl");
-}
