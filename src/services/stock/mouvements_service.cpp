@@ -91,7 +91,7 @@ std::vector<std::string> sortir(DatabaseWorker& db, const Row& sortie, double qu
     controle_dans_le_depot(db, article, depot, quantite);
     std::vector<std::string> numeros;
     std::vector<Row> lignes;
-    // Numbers are taken before the block. Should another station have changed the lots meanwhile, more may be needed.
+    // Numbers are taken before the block; should another station have changed the lots meanwhile, more may be needed.
     for (std::size_t voulus = parts_fefo(db, article, depot, quantite).size(); lignes.empty();) {
         while (numeros.size() < voulus) numeros.push_back(numerotation::suivant(db, sortie["type_mouvement"].vue()));
         db.bloc([&] {
