@@ -1,5 +1,8 @@
 #include "base/fichiers.h"
 
+#include "base/textes.h"
+
+#include <utf8proc.h>
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
@@ -128,6 +131,16 @@ DossierTemporaire::DossierTemporaire(std::string_view prefixe) {
 DossierTemporaire::~DossierTemporaire() {
     std::error_code ignoree;
     fs::remove_all(chemin_, ignoree);
+}
+
+std::string en_nom(std::string_view texte) {
+    std::u32string nom = en_points(texte);
+    for (char32_t& c : nom) {
+        const auto categorie = utf8proc_category(static_cast<utf8proc_int32_t>(c));
+        const bool lettre = categorie >= UTF8PROC_CATEGORY_LU && categorie <= UTF8PROC_CATEGORY_LO;
+        if (!lettre && categorie != UTF8PROC_CATEGORY_ND && c != '.' && c != '_' && c != '-') c = '-';
+    }
+    return en_utf8(nom);
 }
 
 std::string en_texte(const fs::path& chemin) {

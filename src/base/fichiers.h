@@ -18,6 +18,12 @@ std::optional<std::string> lire(const std::filesystem::path& chemin);
 /// a new one to its owner alone. Throws std::filesystem::filesystem_error.
 void ecrire(const std::filesystem::path& chemin, std::string_view contenu, bool prive = false);
 
+/// A path as UTF-8 text, and back, on every system.
+std::string en_texte(const std::filesystem::path& chemin);
+std::filesystem::path en_chemin(std::string_view texte);
+/// A text as part of a file name: every character but letters, digits, ".", "_" and "-" becomes "-".
+std::string en_nom(std::string_view texte);
+
 /// Whether this user may write a file, or into a folder.
 bool modifiable(const std::filesystem::path& chemin);
 
@@ -31,15 +37,12 @@ public:
     ~DossierTemporaire();
     DossierTemporaire(const DossierTemporaire&) = delete;
     DossierTemporaire& operator=(const DossierTemporaire&) = delete;
-    std::filesystem::path operator/(std::string_view nom) const { return chemin_ / nom; }
+    std::filesystem::path operator/(std::string_view nom) const { return chemin_ / en_chemin(nom); }
 
 private:
     std::filesystem::path chemin_;
 };
 
-/// A path as UTF-8 text, and back, on every system.
-std::string en_texte(const std::filesystem::path& chemin);
-std::filesystem::path en_chemin(std::string_view texte);
 /// A path that a person wrote: a leading "~" is his home folder.
 std::filesystem::path depuis_maison(std::string_view texte);
 

@@ -32,6 +32,10 @@ TEST(Fichiers, manquant_et_illisible_sont_deux_choses) {
     EXPECT_THROW(fichiers::ecrire(dossier.poser("f", "") / "dessous", "x"), fs::filesystem_error);
 }
 
+TEST(Fichiers, un_nom_garde_les_lettres_et_les_chiffres) {
+    EXPECT_EQ(fichiers::en_nom("Reçu n° 12/2026 : ../été_a.pdf"), "Reçu-n--12-2026---..-été_a.pdf");
+}
+
 TEST(Ini, garde_ce_que_les_autres_ont_ecrit) {
     const DossierDeTest dossier;
     const auto chemin = dossier.poser("u.ini", "; note\n[Courriel]\nModele = 50%% de remise = oui\n[toolbar]\norder: a, ,b \n");
