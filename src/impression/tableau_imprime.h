@@ -1,11 +1,11 @@
 #pragma once
 // A table on paper: what every list and report hands over to have it laid out as a PDF.
 
+#include "impression/alignement.h"
+
 #include <string>
 #include <utility>
 #include <vector>
-
-enum class Alignement { GAUCHE, CENTRE, DROITE };
 
 /// A column, on screen and on paper.
 struct ColonneTableau {

@@ -1,14 +1,14 @@
 #include "impression/tableur.h"
 
-#include "base/erreurs.h"
 #include "base/fichiers.h"
 #include "base/textes.h"
-#include "utils/langues.h"
+#include "impression/sortie.h"
 
 #include <xlsxwriter.h>
 #include <clocale>
 #include <cmath>
 #include <random>
+#include <utility>
 
 namespace fs = std::filesystem;
 
@@ -64,10 +64,6 @@ private:
 #endif
 };
 
-[[noreturn]] void refuser(const std::string& raison) {
-    throw ErreurMetier(tr("Le fichier ne peut pas être écrit : {exc}", {{"exc", raison}}));
-}
-
 }  // namespace
 
 struct Tableur::Feuille {
@@ -96,7 +92,7 @@ Tableur::Tableur(const std::vector<std::string>& entetes, std::string_view titre
     try {
         f.dossier = dossier_neuf();
     } catch (const fs::filesystem_error& e) {
-        refuser(e.code().message());
+        refuser_sortie(e.code().message());
     }
     std::string travail = fichiers::en_texte(f.dossier);
     lxw_workbook_options options{};
@@ -104,7 +100,7 @@ Tableur::Tableur(const std::vector<std::string>& entetes, std::string_view titre
     options.tmpdir = travail.data();
     f.classeur = workbook_new_opt((travail + "/x.xlsx").c_str(), &options);
     f.feuille = f.classeur ? workbook_add_worksheet(f.classeur, nom_de_feuille(titre).c_str()) : nullptr;
-    if (!f.feuille) refuser(travail);
+    if (!f.feuille) refuser_sortie(travail);
 
     lxw_format* entete = workbook_add_format(f.classeur);
     format_set_bold(entete);
@@ -148,12 +144,8 @@ void Tableur::enregistrer(const fs::path& chemin) {
         worksheet_set_column(f.feuille, colonne, colonne, static_cast<double>(largeur), nullptr);
     }
     const lxw_error erreur = workbook_close(std::exchange(f.classeur, nullptr));
-    if (erreur != LXW_NO_ERROR) refuser(lxw_strerror(erreur));
-    try {
-        fichiers::ecrire(chemin, fichiers::lire(f.dossier / "x.xlsx").value());
-    } catch (const fs::filesystem_error& e) {
-        refuser(fichiers::en_texte(chemin) + "\n" + e.code().message());
-    }
+    if (erreur != LXW_NO_ERROR) refuser_sortie(lxw_strerror(erreur));
+    ecrire_sortie(chemin, fichiers::lire(f.dossier / "x.xlsx").value());
 }
 
 void write_excel_file(const fs::path& chemin, const std::vector<std::string>& entetes,

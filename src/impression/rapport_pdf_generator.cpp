@@ -1,0 +1,157 @@
+#include "impression/rapport_pdf_generator.h"
+
+#include "base/dates.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "impression/societe_imprimee.h"
+#include "utils/langues.h"
+
+#include <numeric>
+
+using namespace charte_impression;
+using namespace marges;
+
+namespace {
+
+constexpr double PLANCHER = 29 * MM;  // the lowest place of a row
+constexpr double HAUTEUR_TITRES = 7 * MM, HAUTEUR_LIGNE = 5.5 * MM;
+constexpr double RETRAIT = 2 * MM;  // between a text and the side of its column
+
+}  // namespace
+
+RapportPDFGenerator::RapportPDFGenerator(std::filesystem::path output_path, const TableauImprime& tableau, Row societe)
+    : output_path_(std::move(output_path)),
+      tableau_(tableau),
+      societe_(std::move(societe)),
+      titre_(majuscules(tableau.titre)),
+      toile_(tableau.titre) {
+    const auto& colonnes = tableau.colonnes;
+    const int poids = std::accumulate(colonnes.begin(), colonnes.end(), 0, [](int n, const auto& c) { return n + c.largeur; });
+    double x = GAUCHE;
+    for (const auto& colonne : colonnes) {
+        const double largeur = CORPS * colonne.largeur / std::max(poids, 1);
+        colonnes_.push_back({x, largeur, colonne.alignement});
+        x += largeur;
+    }
+}
+
+void RapportPDFGenerator::generate() {
+    toile_.nouvelle_page();
+    double y = dessiner_entete(HAUT);
+    if (!tableau_.figures.empty()) y = dessiner_figures(y);
+    if (!tableau_.filtres.empty() && tableau_.filtres != "Tous") y = dessiner_filtres(y);
+    if (!colonnes_.empty()) dessiner_table(y);
+    toile_.sur_chaque_page([this](int page, int) { dessiner_pied(page); });
+    toile_.enregistrer(output_path_);
+}
+
+double RapportPDFGenerator::dessiner_entete(double y) {
+    dessiner_societe(toile_, societe_, 0.4);
+    // The last line before the rule leaves room for the date.
+    const std::string sous_titre = tr_libelle_impression(tableau_.sous_titre);
+    const double reste = CORPS - 45 * MM;
+    toile_.texte(GAUCHE, y - 29 * MM, titre_, toile_.ajuster(titre_, {FN, 15}, sous_titre.empty() ? reste : CORPS));
+    y -= 34 * MM;
+    if (!sous_titre.empty()) {
+        toile_.texte(GAUCHE, y, sous_titre, toile_.ajuster(sous_titre, {F, 10, ATTENUE}, reste));
+        y -= 5 * MM;
+    }
+    const std::string moment = remplacer(fmt_date(maintenant(), true), " ", " à ");
+    toile_.texte(DROITE, y + 5 * MM, "Édité le " + moment, {FS, 8, ATTENUE}, Alignement::DROITE);
+    toile_.ligne(GAUCHE, y - 1 * MM, DROITE, y - 1 * MM, {0.3});
+    return y - 5 * MM;
+}
+
+double RapportPDFGenerator::dessiner_figures(double y) {
+    constexpr double ECART = 4 * MM, HAUTEUR = 16 * MM, BORD = 3 * MM;
+    const auto nombre = static_cast<double>(tableau_.figures.size());
+    const double largeur = (CORPS - (nombre - 1) * ECART) / nombre;
+    double x = GAUCHE;
+    for (const auto& [libelle, valeur] : tableau_.figures) {
+        toile_.boite(x, y - HAUTEUR, largeur, HAUTEUR, {.fond = FOND, .rayon = 2 * MM});
+        const double place = largeur - 2 * BORD;
+        const std::string titre{premiers_caracteres(majuscules(tr_libelle_impression(libelle)), 40)};
+        auto petite = toile_.ajuster(titre, {FB, 7}, place);
+        std::vector<std::string> lignes{titre};
+        if (petite.corps < 6) petite.corps = 6, lignes = toile_.replier(titre, petite, place);
+        double bas = y - 5 * MM + static_cast<double>(lignes.size() - 1) * 0.75 * MM;
+        for (const auto& ligne : lignes) toile_.texte(x + BORD, bas, ligne, petite), bas -= 2.5 * MM;
+        const auto chiffre = premiers_caracteres(valeur, 35);
+        toile_.texte(x + BORD, y - 12 * MM, chiffre, toile_.ajuster(chiffre, {FB, 9}, place));
+        x += largeur + ECART;
+    }
+    return y - 27 * MM;
+}
+
+double RapportPDFGenerator::dessiner_filtres(double y) {
+    const std::string complet = "Filtres : " + tableau_.filtres;
+    const auto texte = premiers_caracteres(complet, 130);
+    toile_.texte(GAUCHE, y, texte, toile_.ajuster(texte, {FS, 8, ATTENUE}, CORPS));
+    return y - 12 * MM;
+}
+
+void RapportPDFGenerator::dessiner_table(double y) {
+    y = dessiner_titres(y);
+    const auto ajouter = [&](const std::vector<std::string>& cellules, bool total) {
+        if (y - HAUTEUR_LIGNE < PLANCHER) y = dessiner_suite();
+        dessiner_ligne(y, cellules, total);
+        y -= HAUTEUR_LIGNE;
+    };
+    for (const auto& ligne : tableau_.lignes) ajouter(ligne, false);
+    if (!tableau_.totaux.empty()) ajouter(tableau_.totaux, true);
+    y += HAUTEUR_LIGNE;
+    toile_.ligne(GAUCHE, y, DROITE, y, {0.5, BLEU});
+    toile_.texte(GAUCHE, y - 4 * MM, "Total : " + std::to_string(tableau_.lignes.size()) + " ligne(s)", {FS, 8, ATTENUE});
+}
+
+double RapportPDFGenerator::dessiner_suite() {
+    toile_.nouvelle_page();
+    const std::string titre = titre_ + " (suite)";
+    toile_.texte(GAUCHE, HAUT + 2 * MM, titre, toile_.ajuster(titre, {FB, 12}, CORPS));
+    return dessiner_titres(HAUT - 8 * MM);
+}
+
+double RapportPDFGenerator::dessiner_titres(double y) {
+    toile_.boite(GAUCHE, y, CORPS, HAUTEUR_TITRES, {.fond = FOND});
+    for (std::size_t i = 0; i < colonnes_.size(); ++i) {
+        const std::string& titre = tableau_.colonnes[i].titre;
+        ecrire(colonnes_[i], y + 2 * MM, titre, toile_.ajuster(titre, {FB, 8}, colonnes_[i].largeur - RETRAIT));
+    }
+    return y - HAUTEUR_TITRES;
+}
+
+void RapportPDFGenerator::dessiner_ligne(double y, const std::vector<std::string>& cellules, bool total) {
+    const ToilePdf::Ecriture ecriture{total ? FB : F, 8};
+    if (total) toile_.boite(GAUCHE, y, CORPS, HAUTEUR_LIGNE, {.fond = FOND_TOTAL});
+    toile_.ligne(GAUCHE, y, DROITE, y, {0.3});
+    double libre = 0;  // the empty cells on the left, over which a total may spread
+    for (std::size_t i = 0; i < std::min(colonnes_.size(), cellules.size()); ++i) {
+        const Colonne& colonne = colonnes_[i];
+        if (cellules[i].empty()) {
+            libre += colonne.largeur;
+            continue;
+        }
+        const bool deborde = total && colonne.alignement == Alignement::DROITE;
+        const double place = colonne.largeur - 3 * MM + (deborde ? libre : 0);
+        ecrire(colonne, y + 1.5 * MM, toile_.raccourcir(cellules[i], ecriture, place), ecriture);
+        libre = 0;
+    }
+}
+
+void RapportPDFGenerator::dessiner_pied(int page) {
+    const ToilePdf::Ecriture ecriture{F, 7.5, ATTENUE};
+    toile_.ligne(GAUCHE, 20 * MM, DROITE, 20 * MM, {0.5, BLEU});
+    const std::string forme = societe_.texte("forme_juridique");
+    if (const double capital = societe_.reel("capital_social"); !forme.empty() && capital != 0)
+        toile_.texte(A4.largeur / 2, 16 * MM, forme + " — capital " + milliers(nombre_en_texte(capital, 0)) + " FCFA", ecriture,
+                     Alignement::CENTRE);
+    toile_.texte(A4.largeur / 2, 12 * MM, identifiants_legaux(societe_), ecriture, Alignement::CENTRE);
+    toile_.texte(DROITE, 16 * MM, "Page " + std::to_string(page), ecriture, Alignement::DROITE);
+}
+
+void RapportPDFGenerator::ecrire(const Colonne& colonne, double y, std::string_view texte, const ToilePdf::Ecriture& ecriture) {
+    const double x = colonne.alignement == Alignement::GAUCHE   ? colonne.gauche + RETRAIT
+                     : colonne.alignement == Alignement::CENTRE ? colonne.gauche + colonne.largeur / 2
+                                                                : colonne.gauche + colonne.largeur - RETRAIT;
+    toile_.texte(x, y, texte, ecriture, colonne.alignement);
+}

@@ -1,0 +1,45 @@
+#pragma once
+// The A4 printout of every list and report: the company, figures in cards, the criteria, and a table that runs over as
+// many pages as it needs under repeated headings.
+//
+//     RapportPDFGenerator(chemin, {.titre = "Clients", .colonnes = …, .lignes = …}, societe).generate();
+
+#include "base/row.h"
+#include "impression/tableau_imprime.h"
+#include "impression/toile_pdf.h"
+
+#include <filesystem>
+
+class RapportPDFGenerator {
+public:
+    /// `societe` is the row of `parametres_societe`, or an empty one. `tableau` has to outlive the generator.
+    RapportPDFGenerator(std::filesystem::path output_path, const TableauImprime& tableau, Row societe = {});
+
+    /// Writes the whole file. Throws ErreurMetier when it can't be written.
+    void generate();
+
+private:
+    struct Colonne {
+        double gauche, largeur;
+        Alignement alignement;
+    };
+
+    // Each draws from the height `y` downwards; those that return a height say where the next block begins.
+    double dessiner_entete(double y);
+    double dessiner_figures(double y);
+    double dessiner_filtres(double y);
+    void dessiner_table(double y);
+    double dessiner_suite();
+    double dessiner_titres(double y);
+    void dessiner_ligne(double y, const std::vector<std::string>& cellules, bool total);
+    void dessiner_pied(int page);
+    /// Writes a cell or heading into its column.
+    void ecrire(const Colonne& colonne, double y, std::string_view texte, const ToilePdf::Ecriture& ecriture);
+
+    std::filesystem::path output_path_;
+    const TableauImprime& tableau_;
+    Row societe_;
+    std::string titre_;
+    std::vector<Colonne> colonnes_;
+    ToilePdf toile_;
+};

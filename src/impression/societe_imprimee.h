@@ -1,0 +1,18 @@
+#pragma once
+// What printouts say of the company that issues them. `societe` is the row of `parametres_societe`; what it lacks is
+// left out.
+
+#include "base/row.h"
+#include "impression/toile_pdf.h"
+
+/// The A4 pages of the fixed layouts: their body lies between these.
+namespace marges {
+inline constexpr double GAUCHE = 15 * MM, DROITE = A4.largeur - 12 * MM, HAUT = A4.hauteur - 12 * MM;
+inline constexpr double CORPS = DROITE - GAUCHE, CENTRE = (GAUCHE + DROITE) / 2;
+}  // namespace marges
+
+/// The 22 millimetres at the head of a first page: logo, name, address and telephone, over a rule.
+void dessiner_societe(ToilePdf& toile, const Row& societe, double epaisseur_trait);
+
+/// "RCCM : … | NIF : … | CNSS : …"
+std::string identifiants_legaux(const Row& societe);

@@ -1,0 +1,95 @@
+#include "aide/dossier.h"
+#include "base/erreurs.h"
+#include "base/fichiers.h"
+#include "base/processus.h"
+#include "impression/rapport_pdf_generator.h"
+
+#include <gmock/gmock.h>
+
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+/// The text of each page, laid out as on paper.
+std::vector<std::string> pages(const std::filesystem::path& pdf) {
+    std::vector<std::string> pages;
+    std::string page;
+    for (const char c : processus::executer({"pdftotext", "-q", "-layout", fichiers::en_texte(pdf), "-"}).sortie)
+        if (c == '\f')
+            pages.push_back(std::move(page)), page.clear();
+        else
+            page += c;
+    return pages;
+}
+
+class Rapport : public testing::Test {
+protected:
+    std::vector<std::string> imprimer(const Row& societe = {}) {
+        RapportPDFGenerator(dossier / "r.pdf", tableau, societe).generate();
+        return pages(dossier / "r.pdf");
+    }
+    void remplir(int lignes) {
+        tableau.lignes.clear();
+        for (int i = 1; i <= lignes; ++i) tableau.lignes.push_back({"L" + std::to_string(i) + ".", "Boulangerie", "1 500"});
+    }
+
+    DossierDeTest dossier;
+    TableauImprime tableau{.titre = "Villes d'été",
+                           .colonnes = {{"Code", 60}, {"Nom", 200}, {"Montant", 60, Alignement::DROITE}}};
+};
+
+}  // namespace
+
+TEST_F(Rapport, les_titres_et_le_pied_se_repetent_sur_chaque_page) {
+    remplir(40);
+    const auto texte = imprimer({{"raison_sociale", "Comptoir du Littoral"},
+                                 {"telephone2", "01 74 12 30"},
+                                 {"forme_juridique", "SARL"},
+                                 {"capital_social", 1'000'000.0},
+                                 {"numero_rccm", "GA-12"}});
+    ASSERT_EQ(texte.size(), 2u);
+    EXPECT_THAT(texte[0], AllOf(HasSubstr("Comptoir du Littoral"), HasSubstr("Tél : 01 74 12 30"), HasSubstr("VILLES D'ÉTÉ"),
+                                HasSubstr("L38."), Not(HasSubstr("L39.")), HasSubstr("Page 1"), Not(HasSubstr("Total"))));
+    EXPECT_THAT(texte[1], AllOf(HasSubstr("VILLES D'ÉTÉ (suite)"), HasSubstr("Montant"), HasSubstr("L39."), HasSubstr("L40."),
+                                HasSubstr("Total : 40 ligne(s)"), HasSubstr("Page 2"), Not(HasSubstr("Comptoir"))));
+    for (const auto& page : texte)
+        EXPECT_THAT(page, AllOf(HasSubstr("SARL — capital 1 000 000 FCFA"), HasSubstr("RCCM : GA-12"), Not(HasSubstr("NIF"))));
+}
+
+TEST_F(Rapport, chaque_bloc_prend_sa_place_aux_lignes) {
+    const decltype(tableau.figures) cartes = {{"Clients", "12"}};
+    for (const auto& [sous_titre, filtres, figures, capacite] : {std::tuple{"", "Tous", decltype(cartes){}, 38},
+                                                                 {"Juin", "", {}, 37},
+                                                                 {"", "", cartes, 33},
+                                                                 {"Juin", "Oyem", cartes, 30}}) {
+        tableau.sous_titre = sous_titre, tableau.filtres = filtres, tableau.figures = figures;
+        remplir(capacite + 43);
+        EXPECT_EQ(imprimer().size(), 2u) << capacite;
+        remplir(capacite + 44);
+        EXPECT_EQ(imprimer().size(), 3u) << capacite;
+        // Alone on its page rather than over the footer.
+        remplir(capacite);
+        tableau.totaux = {"TOTAL"};
+        EXPECT_THAT(imprimer().at(1), AllOf(HasSubstr("Montant"), HasSubstr("TOTAL"), Not(HasSubstr("L1.")))) << capacite;
+        tableau.totaux.clear();
+    }
+}
+
+TEST_F(Rapport, un_texte_trop_long_est_coupe_et_un_total_deborde_a_gauche) {
+    const std::string nom = "Société Générale de Distribution Alimentaire du Gabon, du Congo et du Cameroun réunis et associés";
+    tableau.lignes = {{"A", nom, "125 000 000 000 000 000 000"}, {"B"}, {"C", "x", "y", "en trop"}};
+    tableau.totaux = {"TOTAL", "", "125 000 000 000 000 000 000"};
+    const auto texte = imprimer().at(0);
+    EXPECT_THAT(texte, AllOf(HasSubstr("Société Générale"), HasSubstr("…"), Not(HasSubstr(nom)), Not(HasSubstr("en trop"))));
+    EXPECT_EQ(texte.find("125 000 000 000 000 000 000"), texte.rfind("125 000 000 000 000 000 000"));
+    EXPECT_THAT(texte, HasSubstr("125 000 000 000 000 000 000"));
+}
+
+TEST_F(Rapport, sans_colonne_ni_societe_ni_dossier) {
+    tableau.colonnes.clear();
+    EXPECT_THAT(imprimer(), ElementsAre(AllOf(HasSubstr("Ma Société"), Not(HasSubstr("ligne(s)")))));
+    EXPECT_THROW(RapportPDFGenerator(dossier.poser("f", "") / "r.pdf", tableau).generate(), ErreurMetier);
+}
