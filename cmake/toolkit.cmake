@@ -1,5 +1,9 @@
 # wxWidgets as one target, so that its headers reach only the layers that open windows.
-find_package(wxWidgets 3.2 REQUIRED COMPONENTS core base)
+set(parties core base)
+if(NOT UNIX OR APPLE)
+  list(PREPEND parties webview)  # elsewhere the desktop's web engine is loaded at run time
+endif()
+find_package(wxWidgets 3.2 REQUIRED COMPONENTS ${parties})
 add_library(wx INTERFACE)
 target_include_directories(wx SYSTEM INTERFACE ${wxWidgets_INCLUDE_DIRS})
 target_compile_definitions(wx INTERFACE ${wxWidgets_DEFINITIONS})

@@ -7,7 +7,7 @@
 #include <xlsxwriter.h>
 #include <clocale>
 #include <cmath>
-#include <random>
+#include <optional>
 #include <utility>
 
 namespace fs = std::filesystem;
@@ -25,14 +25,6 @@ std::string nom_de_feuille(std::string_view titre) {
     const auto debut = nom.find_first_not_of('\'');
     if (debut == std::string::npos) return "Export";
     return nom.substr(debut, nom.find_last_not_of('\'') - debut + 1);
-}
-
-fs::path dossier_neuf() {
-    std::random_device hasard;
-    for (;;) {
-        auto dossier = fs::temp_directory_path() / ("vnl_tableur_" + std::to_string(hasard()));
-        if (fs::create_directory(dossier)) return dossier;
-    }
 }
 
 /// The library writes numbers through the C locale, to which a desktop may have given a decimal comma.
@@ -67,7 +59,7 @@ private:
 }  // namespace
 
 struct Tableur::Feuille {
-    fs::path dossier;
+    std::optional<fichiers::DossierTemporaire> dossier;
     lxw_workbook* classeur = nullptr;
     lxw_worksheet* feuille = nullptr;
     std::vector<std::size_t> largeurs;
@@ -75,8 +67,6 @@ struct Tableur::Feuille {
 
     ~Feuille() {
         if (classeur) workbook_close(classeur);
-        std::error_code ignoree;
-        fs::remove_all(dossier, ignoree);
     }
 
     void texte(lxw_col_t colonne, std::string_view contenu, lxw_format* format = nullptr) {
@@ -90,15 +80,15 @@ struct Tableur::Feuille {
 Tableur::Tableur(const std::vector<std::string>& entetes, std::string_view titre) : feuille_(std::make_unique<Feuille>()) {
     auto& f = *feuille_;
     try {
-        f.dossier = dossier_neuf();
+        f.dossier.emplace("vnl_tableur_");
     } catch (const fs::filesystem_error& e) {
         refuser_sortie(e.code().message());
     }
-    std::string travail = fichiers::en_texte(f.dossier);
+    std::string travail = fichiers::en_texte(*f.dossier / "");
     lxw_workbook_options options{};
     options.constant_memory = LXW_TRUE;
     options.tmpdir = travail.data();
-    f.classeur = workbook_new_opt((travail + "/x.xlsx").c_str(), &options);
+    f.classeur = workbook_new_opt((travail + "x.xlsx").c_str(), &options);
     f.feuille = f.classeur ? workbook_add_worksheet(f.classeur, nom_de_feuille(titre).c_str()) : nullptr;
     if (!f.feuille) refuser_sortie(travail);
 
@@ -145,7 +135,7 @@ void Tableur::enregistrer(const fs::path& chemin) {
     }
     const lxw_error erreur = workbook_close(std::exchange(f.classeur, nullptr));
     if (erreur != LXW_NO_ERROR) refuser_sortie(lxw_strerror(erreur));
-    ecrire_sortie(chemin, fichiers::lire(f.dossier / "x.xlsx").value());
+    ecrire_sortie(chemin, fichiers::lire(*f.dossier / "x.xlsx").value());
 }
 
 void write_excel_file(const fs::path& chemin, const std::vector<std::string>& entetes,

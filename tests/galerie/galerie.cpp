@@ -1,6 +1,6 @@
 // The gallery: every widget of the toolkit in every state.
 //
-//     galerie [--langue en] [--page Boutons] [--images FOLDER]
+//     galerie [--langue en] [--impression en] [--page Boutons] [--images FOLDER]
 //
 // --images draws each page into a picture and ends.
 
@@ -89,6 +89,7 @@ public:
         langues::initialiser();
         if (!ui::Application::OnInit()) return false;
         if (!langue_.empty()) langues::definir(langue_);
+        if (!impression_.empty()) langues::definir_impression(impression_);
         auto* fenetre = new Fenetre;
         fenetre->Show();
         if (!page_.empty()) fenetre->ouvrir(page_);
@@ -102,17 +103,17 @@ public:
 
 private:
     void OnInitCmdLine(wxCmdLineParser& ligne) override {
-        for (const wchar_t* option : {L"langue", L"page", L"images"}) ligne.AddOption(wxString(), option);
+        for (const wchar_t* option : {L"langue", L"impression", L"page", L"images"}) ligne.AddOption(wxString(), option);
     }
     bool OnCmdLineParsed(wxCmdLineParser& ligne) override {
         const auto lire = [&](const wchar_t* nom, std::string& valeur) {
             wxString trouvee;
             if (ligne.Found(nom, &trouvee)) valeur = en_utf8(trouvee);
         };
-        lire(L"langue", langue_), lire(L"page", page_), lire(L"images", images_);
+        lire(L"langue", langue_), lire(L"impression", impression_), lire(L"page", page_), lire(L"images", images_);
         return true;
     }
-    std::string langue_, page_, images_;
+    std::string langue_, impression_, page_, images_;
 };
 
 }  // namespace

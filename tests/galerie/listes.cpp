@@ -3,9 +3,7 @@
 #include "galerie/galerie.h"
 
 #include "modules/modeles.h"
-#include "ui/outils/apercu_tableau.h"
 #include "ui/outils/base_crud_panel.h"
-#include "ui/outils/ecran.h"
 #include "ui/outils/tb_grid.h"
 #include "ui/outils/tb_list_ctrl.h"
 
@@ -76,21 +74,7 @@ private:
     ui::CheckBox* bloques_ = nullptr;
 };
 
-/// Shows what the printing layer receives.
-void apercu(wxWindow* parent, DatabaseWorker&, const TableauImprime& tableau) {
-    ui::Dialog fenetre(parent, "Aperçu");
-    auto* liste = new TbListCtrl(&fenetre);
-    std::vector<TbListCtrl::Ligne> lignes;
-    for (const auto& ligne : tableau.lignes) lignes.emplace_back(ligne.begin(), ligne.end());
-    liste->populate(tableau.colonnes, std::move(lignes));
-    fenetre.composer(new ui::Entete(&fenetre, tableau.titre, tableau.sous_titre), liste,
-                     {new ui::Button(&fenetre, "Fermer", {.id = wxID_CANCEL})});
-    ecran::dimensionner(&fenetre, {900, 600});
-    fenetre.ShowModal();
-}
-
 const galerie::Page CLIENTS_("Écran de liste", [](wxWindow* classeur) -> wxWindow* {
-    apercu_tableau() = apercu;
     return new ListePanel(classeur, galerie::base(), LISTE_CLIENTS);
 });
 const galerie::Page FILTRES("Écran de liste filtré",

@@ -1,17 +1,10 @@
 #pragma once
-// How lists and reports show what they print. The program connects it to the printing layer; until then they say that
-// printing is not available.
+// What lists and reports do with a table to print.
 
 #include "impression/tableau_imprime.h"
-
-#include <functional>
 
 class DatabaseWorker;
 class wxWindow;
 
-/// Makes the PDF and shows it; throws when it can't be made.
-using ApercuTableau = std::function<void(wxWindow* parent, DatabaseWorker& db, const TableauImprime& tableau)>;
-inline ApercuTableau& apercu_tableau() {
-    static ApercuTableau fonction;
-    return fonction;
-}
+/// Makes its PDF, with the company of the base at its head, and shows it. Throws when it can't be made.
+void apercu_tableau(wxWindow* parent, DatabaseWorker& db, const TableauImprime& tableau);

@@ -250,6 +250,24 @@ std::string BaseCrudPanel::print_subtitle(const std::string& resume) const {
     return resume.empty() ? "" : tr("Filtre : {resume}", {{"resume", resume}});
 }
 
+TableauImprime BaseCrudPanel::tableau_imprime(const std::vector<Row>& lignes, const std::vector<int>& colonnes) {
+    const langues::PourImpression en_langue_d_impression;
+    TableauImprime tableau;
+    tableau.titre = *def_.titre_impression ? tr(def_.titre_impression) : majuscules(remplacer(fichier(), "_", " "));
+    tableau.filtres = filters_summary();
+    tableau.sous_titre = print_subtitle(tableau.filtres);
+    for (const int i : colonnes) {
+        tableau.colonnes.push_back(liste_->colonnes()[i]);
+        tableau.colonnes.back().titre = tr(tableau.colonnes.back().titre);
+    }
+    for (const auto& ligne : lignes) {
+        auto& cellules = tableau.lignes.emplace_back();
+        for (const int i : colonnes) cellules.push_back(liste_->texte(ligne, i));
+    }
+    completer_impression(tableau, lignes, colonnes);
+    return tableau;
+}
+
 void BaseCrudPanel::on_print() {
     ui::Entrees titres;
     for (const auto& colonne : def_.colonnes) titres.push_back(colonne.titre);
@@ -260,20 +278,9 @@ void BaseCrudPanel::on_print() {
     if (colonnes.empty()) return avertir("Aucune colonne sélectionnée.");
     const auto lignes = lecture(recherche())(0, LIGNES_MAX);
     if (lignes.empty()) return avertir("Aucune donnée à imprimer.");
-    if (!apercu_tableau()) return avertir("L'impression n'est pas disponible.");
 
-    TableauImprime tableau;
-    tableau.titre = *def_.titre_impression ? tr(def_.titre_impression) : majuscules(remplacer(fichier(), "_", " "));
-    tableau.filtres = filters_summary();
-    tableau.sous_titre = print_subtitle(tableau.filtres);
-    for (const int i : colonnes) tableau.colonnes.push_back(liste_->colonnes()[i]);
-    for (const auto& ligne : lignes) {
-        auto& cellules = tableau.lignes.emplace_back();
-        for (const int i : colonnes) cellules.push_back(liste_->texte(ligne, i));
-    }
-    completer_impression(tableau, lignes, colonnes);
     try {
-        apercu_tableau()(this, db_, tableau);
+        apercu_tableau(this, db_, tableau_imprime(lignes, colonnes));
     } catch (const std::exception& e) {
         ui::messageBox(tr("Erreur génération PDF :\n{exc}", {{"exc", e.what()}}), "Erreur PDF", wxOK | wxICON_ERROR, this);
     }

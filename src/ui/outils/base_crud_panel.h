@@ -94,6 +94,8 @@ protected:
 
 private:
     const ModelDef& fiches() const { return def_.fiches ? *def_.fiches : def_.modele; }
+    /// Rows as they are printed, in the print language.
+    TableauImprime tableau_imprime(const std::vector<Row>& lignes, const std::vector<int>& colonnes);
     LazyNavList::FetchPage lecture(const modeles::Recherche& recherche, std::int64_t debut = 0);
     void charger_page();
     bool peut(Permission permission, const Row* fiche = nullptr) const;

@@ -20,6 +20,7 @@ namespace {
 /// Drawn on a grid of 24 by 24; "$" stands for the colour asked for.
 const std::map<std::string_view, std::string_view> DESSINS = {
     {"new", R"(<rect x="10.6" y="4" width="2.8" height="16" rx="1.4"/><rect x="4" y="10.6" width="16" height="2.8" rx="1.4"/>)"},
+    {"less", R"(<rect x="4" y="10.6" width="16" height="2.8" rx="1.4"/>)"},
     {"edit", R"(<path d="M16.3 3.3 20.7 7.7 9 19.4 3.6 20.6 4.8 15.2Z" stroke="$" stroke-width="1" stroke-linejoin="round"/>)"},
     {"delete", R"(<rect x="9" y="2.6" width="6" height="2.2" rx="1"/><rect x="4.2" y="5.2" width="15.6" height="2.4" rx="1.1"/>
         <path d="M5.6 8.2H18.4L17.2 20.4Q17 21.6 15.8 21.6H8.2Q7 21.6 6.8 20.4Z"/>)"},

@@ -3,7 +3,8 @@
 #include "base/fichiers.h"
 #include "base/processus.h"
 #include "base/textes.h"
-#include "ui/outils/apercu_tableau.h"
+#include "ui/outils/fenetre_pdf.h"
+#include "utils/langues.h"
 
 using namespace modele;
 using testing::AllOf;
@@ -64,7 +65,6 @@ protected:
         ouvertures.clear();
         ouvrir();
     }
-    ~EcranDeListe() override { apercu_tableau() = {}; }
 
     void ouvrir(const ListeDef& def = LISTE_VILLES) {
         if (ecran) ecran->Destroy();
@@ -187,17 +187,23 @@ TEST_F(EcranDeListe, exporte_et_imprime_toute_la_recherche) {
     EXPECT_THAT(feuille, HasSubstr("<t>Oyem 119</t>"));
     EXPECT_THAT(feuille, AllOf(Not(HasSubstr("Makokou")), Not(HasSubstr("code_acces"))));
 
-    TableauImprime imprime;
-    apercu_tableau() = [&](wxWindow*, DatabaseWorker&, const TableauImprime& tableau) { imprime = tableau; };
-    dans_la_modale([](wxDialog& choix) {
+    traduire("en", {{"Fondée le", "Founded"}});
+    langues::definir("fr");
+    langues::definir_impression("en");
+    std::string imprime;
+    dans_la_modale([&](wxDialog& choix) {
+        dans_la_modale([&](wxDialog& apercu) {
+            const auto pdf = fichiers::en_texte(dynamic_cast<FenetrePdf&>(apercu).pdf());
+            imprime = processus::executer({"pdftotext", "-q", "-layout", pdf, "-"}).sortie;
+            apercu.EndModal(wxID_CANCEL);
+        });
         premier<ui::CheckListBox>(choix)->Check(0, false);
         presser(choix, "Imprimer");
     });
     ecran->on_print();
-    EXPECT_EQ(imprime.titre, "VILLES");
-    EXPECT_EQ(imprime.sous_titre, "Filtre : oyem");
-    ASSERT_EQ(imprime.lignes.size(), 60u);
-    EXPECT_THAT(imprime.lignes[1], ElementsAre("Oyem 101", "101,000", "—"));
+    langues::definir_impression("fr");
+    EXPECT_THAT(imprime, AllOf(HasSubstr("VILLES"), HasSubstr("Filtre : oyem"), HasSubstr("Founded"), HasSubstr("60 ligne(s)")));
+    EXPECT_THAT(imprime, AllOf(testing::ContainsRegex("\n *Oyem 101 +101,000 +—"), Not(HasSubstr("V1101"))));
 }
 
 TEST_F(EcranDeListe, les_colonnes_cachees_le_restent_a_la_session_suivante) {

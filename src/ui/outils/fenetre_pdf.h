@@ -1,0 +1,24 @@
+#pragma once
+// The window around a PDF, however it is shown: its buttons, and saving a copy.
+
+#include "ui/outils/ecran.h"
+#include "ui/outils/widgets.h"
+
+#include <filesystem>
+
+class FenetrePdf : public ui::Dialog, public ecran::SansDefilementAuto {
+public:
+    const std::filesystem::path& pdf() const { return pdf_; }
+
+protected:
+    FenetrePdf(wxWindow* parent, std::filesystem::path pdf, std::string_view titre);
+
+    /// Lays the window out: a bar (or none), the pages, and the buttons.
+    void composer(wxWindow* barre, wxWindow* pages);
+    virtual void imprimer() = 0;
+
+private:
+    void enregistrer();
+
+    std::filesystem::path pdf_;
+};
