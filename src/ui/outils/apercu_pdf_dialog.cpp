@@ -12,7 +12,7 @@ ApercuPdfDialog::ApercuPdfDialog(wxWindow* parent, const std::filesystem::path& 
       document_(fichiers::lire(pdf).value_or("")) {
     wxWindow* barre = creer_barre();
     vue_ = new VuePages(this, document_, [this] { maj_barre(); });
-    composer(barre, vue_);
+    disposer(barre, vue_);
     Bind(wxEVT_CHAR_HOOK, &ApercuPdfDialog::on_touche, this);
     vue_->CallAfter([vue = vue_] { vue->definir_zoom(std::min(1.0, vue->zoom_largeur())); });
 }

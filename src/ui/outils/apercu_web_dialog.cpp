@@ -52,7 +52,7 @@ ApercuWebDialog::ApercuWebDialog(wxWindow* parent, const std::filesystem::path& 
         panneau->SetSizer(sizer);
         vue = panneau;
     }
-    composer(nullptr, vue);
+    disposer(nullptr, vue);
 }
 
 void ApercuWebDialog::imprimer() {

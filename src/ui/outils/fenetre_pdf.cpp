@@ -11,7 +11,7 @@ FenetrePdf::FenetrePdf(wxWindow* parent, fs::path pdf, std::string_view titre)
     : ui::Dialog(parent, titre, wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxMAXIMIZE_BOX),
       pdf_(std::move(pdf)) {}
 
-void FenetrePdf::composer(wxWindow* barre, wxWindow* pages) {
+void FenetrePdf::disposer(wxWindow* barre, wxWindow* pages) {
     auto* bouton = new ui::Button(this, "Imprimer", {.action = [this] { imprimer(); }, .habit = ui::Habit::PRIMAIRE});
     bouton->SetToolTip("Ctrl+P");
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
@@ -34,14 +34,18 @@ void FenetrePdf::enregistrer() {
     const auto copie = enregistrer_sous(this, "Enregistrer le PDF", fichiers::en_texte(pdf_.filename()), "PDF (*.pdf)|*.pdf");
     if (!copie) return;
     try {
-        // What the user replaces stays whole if the disk is full.
-        fichiers::ecrire(*copie, fichiers::lire(pdf_).value());
-        fs::permissions(*copie, fs::status(pdf_).permissions());
-        fs::last_write_time(*copie, fs::last_write_time(pdf_));
-        ui::messageBox(tr("Fichier enregistré :\n{chemin}", {{"chemin", fichiers::en_texte(*copie)}}), "Enregistrement",
-                       wxOK | wxICON_INFORMATION, this);
-    } catch (const std::exception& e) {
-        ui::messageBox(tr("Erreur lors de l'enregistrement :\n{erreur}", {{"erreur", e.what()}}), "Erreur", wxOK | wxICON_ERROR,
-                       this);
+        const auto contenu = fichiers::lire(pdf_);
+        if (!contenu) throw fs::filesystem_error("", make_error_code(std::errc::no_such_file_or_directory));
+        fichiers::ecrire(*copie, *contenu);  // what it replaces stays whole if the disk is full
+    } catch (const fs::filesystem_error& e) {
+        ui::messageBox(tr("Erreur lors de l'enregistrement :\n{erreur}", {{"erreur", e.code().message()}}), "Erreur",
+                       wxOK | wxICON_ERROR, this);
+        return;
     }
+    // Not every disk keeps these.
+    std::error_code ignoree;
+    fs::permissions(*copie, fs::status(pdf_, ignoree).permissions(), ignoree);
+    fs::last_write_time(*copie, fs::last_write_time(pdf_, ignoree), ignoree);
+    ui::messageBox(tr("Fichier enregistré :\n{chemin}", {{"chemin", fichiers::en_texte(*copie)}}), "Enregistrement",
+                   wxOK | wxICON_INFORMATION, this);
 }

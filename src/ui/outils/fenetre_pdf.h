@@ -14,7 +14,7 @@ protected:
     FenetrePdf(wxWindow* parent, std::filesystem::path pdf, std::string_view titre);
 
     /// Lays the window out: a bar (or none), the pages, and the buttons.
-    void composer(wxWindow* barre, wxWindow* pages);
+    void disposer(wxWindow* barre, wxWindow* pages);
     virtual void imprimer() = 0;
 
 private:
