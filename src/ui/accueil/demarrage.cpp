@@ -43,6 +43,20 @@ void etape(std::string_view nom) {
     precedente = maintenant;
 }
 
+void etape_affichee(std::string_view nom) {
+    struct AuRepos : wxEvtHandler {
+        explicit AuRepos(std::string_view n) : nom(n) { wxTheApp->Bind(wxEVT_IDLE, &AuRepos::noter, this); }
+        void noter(wxIdleEvent& e) {
+            e.Skip();
+            etape(nom);
+            wxTheApp->Unbind(wxEVT_IDLE, &AuRepos::noter, this);
+            wxTheApp->ScheduleForDestruction(this);
+        }
+        const std::string nom;
+    };
+    new AuRepos(nom);
+}
+
 void terminer(bool relancer) {
     if (relancer && !processus::lancer(relance)) LOG.erreur("Relance du logiciel impossible : %s", {relance.front()});
     journal::fermer();

@@ -13,6 +13,8 @@ int executer(const Produit& produit, int argc, char** argv);
 
 /// Notes how long a step of the start took: never a name or a path of the user.
 void etape(std::string_view nom);
+/// The same once the window that is being shown has been drawn, and waits for its user.
+void etape_affichee(std::string_view nom);
 
 /// Ends the program now, without asking open windows anything: what has to be left behind was left. `relancer` starts it
 /// again with the same arguments.

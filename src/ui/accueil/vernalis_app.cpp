@@ -64,6 +64,7 @@ bool VernalisApp::demarrer() {
     ouverture::mettre_a_niveau(*db);
     etape("base à niveau");
     fermer_splash();
+    demarrage::etape_affichee("connexion utilisateur prête");
     const auto utilisateur = ouverture::identifier(nullptr, *db);
     if (!utilisateur) return false;
 
@@ -130,6 +131,7 @@ bool VernalisApp::ouvrir_espace(BaseRejointe base) {
     auto* fenetre = new MainFrame(std::move(base), *prefs_);
     fenetre->Show();
     etape("fenêtre principale construite");
+    demarrage::etape_affichee("fenêtre principale prête");
     taches_demarrage::programmer(*fenetre);
     return true;
 }

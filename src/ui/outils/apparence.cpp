@@ -49,6 +49,9 @@ void installer_apparence() {
     g_object_set(gtk_settings_get_default(), "gtk-theme-name", "Adwaita", "gtk-application-prefer-dark-theme", FALSE,
                  "gtk-font-name", "Lato Semi-Bold 10", nullptr);
 
+    // Buttons answer the keyboard at once: GTK would first show them pressed for a quarter of a second.
+    GTK_BUTTON_CLASS(g_type_class_ref(GTK_TYPE_BUTTON))->activate = gtk_button_clicked;
+
     GtkCssProvider* feuille = gtk_css_provider_new();
     GError* erreur = nullptr;
     if (!gtk_css_provider_load_from_data(feuille, feuille_de_style().c_str(), -1, &erreur)) {
