@@ -44,11 +44,11 @@ CommandePosteDialog::CommandePosteDialog(wxWindow* parent, Action action, std::s
                                   "délai. Ce qui n'aura pas été enregistré sur ce poste sera perdu.",
                                   qui),
                          ui::font(10), C::TEXT2, 470));
-    pile->Add(new ui::FieldLabel(corps, "Message affiché sur le poste"), 0, wxTOP | wxBOTTOM, FromDIP(6));
+    pile->Add(new ui::FieldLabel(corps, "Message affiché sur le poste"), 0, wxTOP, FromDIP(ui::MARGE));
     message_ = new ui::TextCtrl(corps, "Par exemple : sauvegarde de la base, merci d'enregistrer votre travail.",
                                 wxTE_MULTILINE | wxTE_BESTWRAP);
     message_->SetMinSize(FromDIP(wxSize(470, 110)));
-    pile->Add(message_, 1, wxEXPAND | wxBOTTOM, FromDIP(ui::MARGE));
+    pile->Add(message_, 1, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(ui::ECART));
 
     ui::Entrees libelles;
     for (const Delai& delai : DELAIS) libelles.push_back(delai.libelle);

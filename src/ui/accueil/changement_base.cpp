@@ -1,10 +1,13 @@
 #include "ui/accueil/changement_base.h"
 
-#include "db/configuration.h"
+#include "base/fichiers.h"
+#include "config/produit.h"
 #include "modules/droits_model.h"
+#include "services/donnees/fichier_vnl.h"
 #include "services/droits/rbac.h"
 #include "ui/accueil/choix_base.h"
 #include "ui/accueil/main_frame.h"
+#include "ui/outils/enregistrer_sous.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -31,6 +34,18 @@ void ouvrir(MainFrame& fenetre) {
 void ouvrir_fichier(MainFrame& fenetre, const std::filesystem::path& chemin) {
     if (fenetre.db()) rbac().exiger("ouverture_base", "LIST", tr("Vous n'avez pas le droit d'ouvrir une autre base de données."));
     adopter(fenetre, choix_base::ouvrir_fichier(&fenetre, chemin));
+}
+
+void creer_raccourci(MainFrame& fenetre) {
+    const Connexion connexion{fenetre.db()->moteur(), fenetre.db()->conn_params()};
+    std::string nom = fichiers::en_texte(fichiers::en_chemin(connexion.params.texte("database")).stem());
+    if (nom.empty()) nom = produit::actuel().nom;
+    const auto choisi = enregistrer_sous(&fenetre, "Enregistrer le raccourci", nom + fichier_vnl::EXTENSION,
+                                         tr("Fichier Vernalis") + " (*.vnl)|*.vnl");
+    if (!choisi) return;
+    const std::string chemin = fichiers::en_texte(fichier_vnl::ecrire_raccourci(*choisi, connexion));
+    action("Raccourci créé : %s", {chemin});
+    fenetre.flash(tr("Raccourci créé : {chemin}", {{"chemin", chemin}}));
 }
 
 void changer_session(MainFrame& fenetre) {

@@ -14,6 +14,9 @@ void ouvrir(MainFrame& fenetre);
 /// A data file that the desktop hands over.
 void ouvrir_fichier(MainFrame& fenetre, const std::filesystem::path& chemin);
 
+/// Writes a small file that opens the same base, here or at another station.
+void creer_raccourci(MainFrame& fenetre);
+
 /// Another user on the same base: nothing of the former one stays on the screen.
 void changer_session(MainFrame& fenetre);
 

@@ -13,6 +13,7 @@ SplashScreen::SplashScreen(std::string_view etape)
     auto* page = new ui::Panel(this);
     page->SetBackgroundColour(C::WHITE);
     auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->AddStretchSpacer();
     const auto poser = [&](wxWindow* widget, int dessus) {
         pile->Add(widget, 0, wxALIGN_CENTER_HORIZONTAL | wxTOP, FromDIP(dessus));
     };
@@ -22,7 +23,7 @@ SplashScreen::SplashScreen(std::string_view etape)
         nom->SetLabelText(produit::actuel().nom);
         logo = nom;
     }
-    poser(logo, 48);
+    poser(logo, 0);
     poser(new ui::StaticText(page, "Gestion Commerciale & Comptable", ui::font(10), C::TEXT2), 14);
     etape_ = new ui::StaticText(page, etape, ui::font(10), C::TEXT2, wxALIGN_CENTRE_HORIZONTAL | wxST_NO_AUTORESIZE);
     etape_->SetMinSize(FromDIP(wxSize(320, -1)));
@@ -40,10 +41,15 @@ SplashScreen::SplashScreen(std::string_view etape)
         },
         vn_theme::SURFACE);
     poser(barre_, 10);
+    pile->AddStretchSpacer();
     page->SetSizer(pile);
 
+    SetBackgroundColour(C::BORDER);  // its outline, on a desktop as white as it is
+    auto* bord = new wxBoxSizer(wxVERTICAL);
+    bord->Add(page, 1, wxEXPAND | wxALL, 1);
+    SetSizer(bord);
     SetClientSize(FromDIP(wxSize(360, 270)));
-    page->SetSize(GetClientSize());
+    Layout();
     CentreOnScreen();
     Bind(wxEVT_TIMER, [this](wxTimerEvent&) { ++avance_, barre_->Refresh(); });
     animation_.Start(80);

@@ -3,8 +3,11 @@
 #include "base/fichiers.h"
 #include "db/configuration.h"
 #include "migrations/schema.h"
+#include "services/droits/navigation.h"
+#include "services/stock/lots_service.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/outils/messages.h"
+#include "ui/outils/toast.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -43,10 +46,27 @@ void signaler_fichiers_absents(MainFrame& fenetre) {
                        "Vernalis — Avertissement", wxOK | wxICON_WARNING, &fenetre);
 }
 
+void alerter_peremption(MainFrame& fenetre) {
+    if (!peut_naviguer("lots")) return;
+    const auto alertes = lots_service::resume_alertes(*fenetre.db());
+    const auto annoncer = [&](std::int64_t n, const char* un, const char* plusieurs, vn_theme::Etat etat, const char* statut) {
+        if (n > 0)
+            ui::show_toast(&fenetre, tr(n > 1 ? plusieurs : un, {{"n", n}}),
+                           {.etat = etat, .action = a_traduire("Voir"), .sur_action = [&fenetre, statut] {
+                                fenetre.navigate_lots(statut);
+                            }});
+    };
+    annoncer(alertes.alertes, a_traduire("{n} lot proche de la péremption."), a_traduire("{n} lots proches de la péremption."),
+             vn_theme::Etat::WARNING, "ALERTE");
+    annoncer(alertes.perimes, a_traduire("{n} lot périmé encore en stock."), a_traduire("{n} lots périmés encore en stock."),
+             vn_theme::Etat::DANGER, "PERIME");
+}
+
 }  // namespace
 
 void programmer(MainFrame& fenetre) {
     new PlusTard(fenetre, 50, signaler_fichiers_absents);
+    new PlusTard(fenetre, 60, alerter_peremption);
 }
 
 void verifier_installation(MainFrame& fenetre) {

@@ -2,14 +2,17 @@
 
 #include "aide/base_de_test.h"
 #include "aide_ui/interface.h"
+#include "base/dates.h"
 #include "modules/droits_model.h"
 #include "modules/modeles.h"
 #include "services/droits/mots_de_passe.h"
 #include "services/droits/rbac.h"
 #include "services/postes/presence.h"
+#include "services/stock/mouvements_service.h"
 #include "ui/accueil/arret_distance.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
+#include "ui/accueil/taches_demarrage.h"
 #include "ui/outils/toast.h"
 
 using testing::ElementsAre;
@@ -54,6 +57,12 @@ protected:
     static std::string ecrits(wxWindow& fenetre) {
         std::string textes;
         for (wxWindow* enfant : fenetre.GetChildren()) textes += en_utf8(enfant->GetLabel()) + "\n" + ecrits(*enfant);
+        return textes;
+    }
+    static std::vector<std::string> avis() {
+        std::vector<std::string> textes;
+        for (wxWindow* fenetre : wxTopLevelWindows)
+            if (dynamic_cast<ui::Toast*>(fenetre)) textes.push_back(ecrits(*fenetre));
         return textes;
     }
     static void renoncer() {
@@ -157,14 +166,21 @@ TEST_F(Poste, annonce_d_un_coup_les_messages_de_chacun) {
     ecrire("Un");
     ecrire("Il manque\n\nde la monnaie");
     ouvrir("admin");
-    const auto avis = [] {
-        std::vector<std::string> textes;
-        for (wxWindow* fenetre : wxTopLevelWindows)
-            if (dynamic_cast<ui::Toast*>(fenetre)) textes.push_back(ecrits(*fenetre));
-        return textes;
-    };
     attendre([&] { return !avis().empty(); });
     EXPECT_THAT(avis(), ElementsAre(testing::AllOf(HasSubstr("Awa Diop — 2 messages"), HasSubstr("Il manque de la monnaie"))));
+    ui::close_all();
+}
+
+TEST_F(Poste, signale_les_lots_a_qui_peut_les_voir) {
+    ASSERT_TRUE(BaseModel(*base, ARTICLES, {{"code", "LAIT"}, {"designation", "Lait"}, {"gere_lots", 1}}).save());
+    for (const auto& [lot, jours] : {std::pair{"A", -1}, {"B", -2}, {"C", 5}})
+        mouvements_service::creer_entree(*base,
+                                         {"LAIT", "DEPOT-PRINCIPAL", 3, 50, lot, Date::aujourdhui().plus_jours(jours).texte()});
+    MainFrame& fenetre = ouvrir("admin");
+    taches_demarrage::programmer(fenetre);
+    attendre([&] { return avis().size() == 2; });
+    EXPECT_THAT(avis(), testing::UnorderedElementsAre(HasSubstr("1 lot proche de la péremption."),
+                                                      HasSubstr("2 lots périmés encore en stock.")));
     ui::close_all();
 }
 
@@ -187,4 +203,10 @@ TEST_F(Poste, un_ordre_d_arret_compte_et_agit_une_fois) {
         fenetre->Destroy();
     }
     EXPECT_EQ(arrets, 3);
+
+    auto* ordre = new CommandePosteDialog(nullptr, commandes::REDEMARRER, "CAISSE-1", "Awa Diop");
+    montrer(*ordre);
+    EXPECT_EQ(ordre->delai(), std::chrono::minutes(1));
+    EXPECT_EQ(textes_coupes(*ordre), std::vector<std::string>());
+    ordre->Destroy();
 }
