@@ -73,6 +73,7 @@ bool remplacer(MainFrame& fenetre, const std::function<void()>& remplacer) {
         throw;
     }
     adopter(fenetre, ouvrir());
+    if (!fenetre.db()) fenetre.flash("Aucune base ouverte — Fichier ▸ Nouveau ou Ouvrir", false);
     return true;
 }
 

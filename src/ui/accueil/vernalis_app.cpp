@@ -139,6 +139,11 @@ bool VernalisApp::ouvrir_espace(BaseRejointe base) {
 #ifdef __WXOSX__
 void VernalisApp::MacOpenFiles(const wxArrayString& fichiers) {
     auto* fenetre = dynamic_cast<MainFrame*>(GetTopWindow());
-    if (fenetre && !fichiers.empty()) changement_base::ouvrir_fichier(*fenetre, fichiers::en_chemin(en_utf8(fichiers[0])));
+    if (!fenetre || fichiers.empty()) return;
+    try {
+        changement_base::ouvrir_fichier(*fenetre, fichiers::en_chemin(en_utf8(fichiers[0])));
+    } catch (const ErreurMetier& e) {
+        ui::messageBox(e.what(), "Base de données", wxOK | wxICON_ERROR, fenetre);
+    }
 }
 #endif
