@@ -159,3 +159,10 @@ std::string fmt_date(std::string_view texte, bool avec_heure) {
     if (avec_heure && blanc != texte.npos) date += " " + std::string(texte.substr(blanc + 1, 5));
     return date;
 }
+
+std::string fmt_moment(std::string_view texte) {
+    if (texte.size() < 16) return {};
+    const std::string heure(texte.substr(11, 5));
+    if (texte.starts_with(aujourdhui())) return heure;
+    return std::string(texte.substr(8, 2)).append("/").append(texte.substr(5, 2)) + " " + heure;
+}

@@ -45,3 +45,5 @@ std::optional<Date> lire_date_saisie(std::string_view texte, const Date& repere 
 
 /// A stored date as people read it: 05/03/2024, and 05/03/2024 14:07 with its time. Other texts stay as they are.
 std::string fmt_date(std::string_view texte, bool avec_heure = false);
+/// A stored moment of late: 14:07, and 05/03 14:07 on another day than today. Empty when the text holds no time.
+std::string fmt_moment(std::string_view texte);

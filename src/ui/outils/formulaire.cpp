@@ -23,6 +23,7 @@ void FieldBox::poser(wxWindow* ctrl, int hauteur, bool extensible) {
     pile->Add(ctrl_, extensible, wxEXPAND | wxBOTTOM, FromDIP(compact_ ? 1 : 2));
     pile->AddSpacer(FromDIP(HAUTEUR_ERREUR));
     SetSizer(pile);
+    SetMinSize({GetMinSize().x, -1});  // as high as the control asks for
 }
 
 void FieldBox::set_label(std::string_view libelle) {

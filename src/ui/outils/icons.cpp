@@ -39,6 +39,9 @@ const std::map<std::string_view, std::string_view> DESSINS = {
     {"next", R"(<path d="M9 6V18L16 12Z" stroke="$" stroke-width="1.6" stroke-linejoin="round"/>)"},
     {"up", R"(<path d="M6 15H18L12 8Z" stroke="$" stroke-width="1.6" stroke-linejoin="round"/>)"},
     {"down", R"(<path d="M6 9H18L12 16Z" stroke="$" stroke-width="1.6" stroke-linejoin="round"/>)"},
+    {"tous", R"(<path d="M3.4 9.6Q3.4 8.6 4.4 8.6H9L18.4 4.2V18.4L9 14H4.4Q3.4 14 3.4 13Z"/>
+        <path d="M6 14.6H9.4L10.6 20H7.8Q7.1 20 6.9 19.3Z"/>
+        <path d="M20.8 9V13.6" stroke="$" stroke-width="1.8" stroke-linecap="round"/>)"},
     // The marks of the two file sheets are strokes: an icon holds no font.
     {"pdf", R"(PDF<path d="M6.6 18.1V14.3H8Q9 14.3 9 15.3 9 16.3 8 16.3H6.6M10.4 14.3H11.4Q13 14.3 13 16.2 13 18.1 11.4 18.1H10.4Z
         M14.5 18.1V14.3H16.9M14.5 16.2H16.4"/>)"},

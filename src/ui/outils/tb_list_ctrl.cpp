@@ -117,7 +117,7 @@ void TbListCtrl::ranger() {
                          [&](int a, int b) { return decroissant() ? cles[b] < cles[a] : cles[a] < cles[b]; });
     }
     afficher(static_cast<long>(ordre_.size()));
-    for (const int choisie : choisies) selectionner(std::find(ordre_.begin(), ordre_.end(), choisie) - ordre_.begin());
+    for (const int choisie : choisies) set_selected_row(choisie);
 }
 
 long TbListCtrl::InsertItem(long, std::string_view texte) {
@@ -176,6 +176,11 @@ std::vector<int> TbListCtrl::get_selected_rows() const {
 int TbListCtrl::get_selected_row() const {
     const auto choisies = get_selected_rows();
     return choisies.empty() ? -1 : choisies.front();
+}
+
+void TbListCtrl::set_selected_row(int ligne) {
+    const auto place = std::find(ordre_.begin(), ordre_.end(), ligne);
+    if (place != ordre_.end()) selectionner(place - ordre_.begin());
 }
 
 std::optional<std::string> TbListCtrl::get_selected_text(int affichee) const {

@@ -42,6 +42,7 @@ public:
     /// The positions of the selected rows among those given, whatever the sort; the first one, or -1.
     std::vector<int> get_selected_rows() const;
     int get_selected_row() const;
+    void set_selected_row(int ligne);
     /// Its text in the column at this place on screen.
     std::optional<std::string> get_selected_text(int affichee = 0) const;
 

@@ -234,7 +234,7 @@ void ListCtrl::retraduire() {
 
 namespace {
 
-/// Flat headings with a line under them, each on the side of its column.
+/// Flat headings with a line under them, each on the side of its column. Those of rows read like their cells.
 class EntetesPlats : public wxGridCellAttrProvider {
     struct Entete : wxGridColumnHeaderRenderer {
         int cote = wxALIGN_INVALID;
@@ -256,6 +256,30 @@ class EntetesPlats : public wxGridCellAttrProvider {
         }
         return entete_;
     }
+
+    struct Libelle : wxGridRowHeaderRenderer {
+        void DrawBorder(const wxGrid&, wxDC& dc, wxRect& place) const override {
+            dc.SetPen(wxPen(C::BORDER));
+            dc.DrawLine(place.GetBottomLeft(), place.GetBottomRight());
+            dc.DrawLine(place.GetTopRight(), place.GetBottomRight());
+        }
+        void DrawLabel(const wxGrid& grille, wxDC& dc, const wxString& texte, const wxRect& place, int, int, int) const override {
+            const wxRect dedans = place.Deflate(MARGE_CASE, 0);
+            dc.SetFont(grille.GetDefaultCellFont());
+            dc.SetTextForeground(grille.GetDefaultCellTextColour());
+            grille.DrawTextRectangle(dc, wxControl::Ellipsize(texte, dc, wxELLIPSIZE_END, dedans.width), dedans, wxALIGN_LEFT,
+                                     wxALIGN_CENTRE);
+        }
+    } libelle_;
+    const wxGridRowHeaderRenderer& GetRowHeaderRenderer(int) override { return libelle_; }
+
+    struct Coin : wxGridCornerHeaderRenderer {
+        void DrawBorder(const wxGrid&, wxDC& dc, wxRect& place) const override {
+            dc.SetPen(wxPen(C::BORDER));
+            dc.DrawLine(place.GetBottomLeft(), place.GetBottomRight());
+        }
+    } coin_;
+    const wxGridCornerHeaderRenderer& GetCornerRenderer() override { return coin_; }
 };
 
 class Case : public wxGridCellStringRenderer {
