@@ -12,6 +12,13 @@ static Regle parmi_les_codes() {
     return parmi(std::move(codes));
 }
 
+/// Who is unblocked has all his attempts again.
+static void rendre_les_essais(BaseModel& utilisateur) {
+    if (utilisateur.stocke().vrai("est_bloque") && !utilisateur["est_bloque"].vrai()) utilisateur.mettre("tentatives_echec", 0);
+}
+
+static const Regle LOGIN_OBLIGATOIRE = {.genre = Regle::OBLIGATOIRE, .message = a_traduire("Le login est obligatoire.")};
+
 const ModelDef UTILISATEURS = {
     .table = "utilisateurs",
     .code = "login",
@@ -19,7 +26,7 @@ const ModelDef UTILISATEURS = {
     .cherche{"login", "prenom", "nom", "email"},
     .audit = true,
     .colonnes{
-        {"login", code(50), obligatoire, unique},
+        {"login", code(50), LOGIN_OBLIGATOIRE, unique},
         {"mot_de_passe_hash", texte(255), secret},
         {"employe_code", reference(EMPLOYES)},
         {"prenom", texte(255)},
@@ -34,6 +41,7 @@ const ModelDef UTILISATEURS = {
         {"date_creation", instant},
         {"date_modification", instant},
     },
+    .preparer = rendre_les_essais,
 };
 
 const ModelDef ROLES = {

@@ -57,6 +57,10 @@ std::string libelle(Canal canal) {
     return canal == Canal::LAN ? tr("Réseau local") : tr("À distance");
 }
 
+bool est_plafonnable(std::string_view ressource) {
+    return ressource != "mobile_reseau_local" && ressource != "mobile_distant";
+}
+
 bool est_distant(const std::string& ip) {
     return de_l_adresse(ip) == Canal::DISTANT;
 }
@@ -114,9 +118,7 @@ void enregistrer_retraits(DatabaseWorker& db, std::int64_t role_id, const std::m
     db.bloc([&] {
         std::map<std::string, std::int64_t> ressources;
         for (const auto& row : db.table("ressources").select("id, table_name").get())
-            ressources[row.texte("table_name")] = row.entier("id");
-        ressources.erase("mobile_reseau_local");  // access to phones has no ceiling
-        ressources.erase("mobile_distant");
+            if (const std::string nom = row.texte("table_name"); est_plafonnable(nom)) ressources[nom] = row.entier("id");
         db.delete_from("retraits_canaux", "role_id = ?", {role_id});
         for (const Canal canal : PLAFONNES) {
             const auto du_canal = retraits.find(canal);

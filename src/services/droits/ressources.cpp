@@ -15,7 +15,8 @@ namespace {
 
 struct Connue {
     std::string nom;
-    const char* libelle = nullptr;  // else made from the name
+    const char* libelle = nullptr;   // stored with the resource; else made from the name
+    const char* en_clair = nullptr;  // what people read instead of a made one
 };
 struct GroupeConnu {
     const char* libelle;
@@ -25,28 +26,37 @@ struct GroupeConnu {
 // clang-format off
 const std::vector<GroupeConnu> GROUPES = {
     {a_traduire("Ventes & clients"), {
-        {"clients"}, {"categories_tiers"}, {"entetes_documents"}, {"lignes_documents"},
-        {"tarifs"}, {"tarifs_articles"}, {"tarifs_clients"}, {"types_tarifs", "Types de tarifs"},
-        {"promotions"}, {"promotions_articles"}, {"promotions_familles"},
+        {"clients"}, {"categories_tiers", {}, "Catégories de tiers"},
+        {"entetes_documents", {}, "Devis, factures, bons…"}, {"lignes_documents"}, {"tarifs"},
+        {"tarifs_articles", {}, "Tarifs — prix des articles"}, {"tarifs_clients", {}, "Tarifs — propres à un client"},
+        {"types_tarifs", "Types de tarifs"}, {"promotions"}, {"promotions_articles", {}, "Promotions — articles"},
+        {"promotions_familles", {}, "Promotions — familles"},
         {"remise_libre", "Remise libre (au-delà du plafond client)"}}},
     {a_traduire("Achats & fournisseurs"), {
-        {"fournisseurs"}, {"depenses"}, {"categories_depenses", "Catégories de dépenses"}}},
+        {"fournisseurs"}, {"depenses", {}, "Dépenses"}, {"categories_depenses", "Catégories de dépenses"}}},
     {a_traduire("Règlements & caisse"), {
-        {"reglements"}, {"affectations_reglements"}, {"modes_paiement", "Modes de paiement"},
+        {"reglements", {}, "Paiements reçus et émis"},
+        {"affectations_reglements", {}, "Paiements — affectations"}, {"modes_paiement", "Modes de paiement"},
         {"conditions_reglement", "Conditions de règlement"}, {"sessions_caisse", "Caisses — gestion & sessions"},
-        {"caisses"}, {"mouvements_caisse"}, {"ecarts_caisse"}, {"utilisateurs_caisses"},
+        {"caisses"}, {"mouvements_caisse", {}, "Caisses — mouvements d'argent"},
+        {"ecarts_caisse", {}, "Caisses — écarts de comptage"}, {"utilisateurs_caisses", {}, "Caisses — caissiers attitrés"},
         {"tickets_pos", "Point de vente — tickets de caisse"}}},
     {a_traduire("Articles & stock"), {
-        {"articles"}, {"familles_articles"}, {"articles_composes"}, {"stocks"}, {"mouvements_stock"}, {"lots_articles"},
-        {"depots"}, {"emplacements_depot"}, {"unites_mesure", "Unités de mesure"}, {"conditionnements", "Conditionnements"},
+        {"articles"}, {"familles_articles", {}, "Familles d'articles"}, {"articles_composes", {}, "Articles composés"},
+        {"stocks"}, {"mouvements_stock", {}, "Mouvements de stock"}, {"lots_articles", {}, "Lots et péremption"},
+        {"depots", {}, "Dépôts"}, {"emplacements_depot", {}, "Emplacements des dépôts"},
+        {"unites_mesure", "Unités de mesure"}, {"conditionnements", "Conditionnements"},
         {"saisie_inventaire", "Saisir inventaire"}, {"impression_inventaire", "Imprimer inventaire"}}},
     {a_traduire("Comptabilité & taxes"), {
-        {"plan_comptable"}, {"ecritures_comptables", "Écritures comptables (journaux, balances)"},
+        {"plan_comptable", {}, "Plan comptable"}, {"ecritures_comptables", "Écritures comptables (journaux, balances)"},
         {"exercices_comptables", "Exercices comptables"}, {"categories_comptables", "Catégories comptables"},
-        {"types_taxes", "Types de taxes"}, {"taxes_articles"}, {"taxes_familles"}, {"taxes_lignes_documents"}}},
+        {"types_taxes", "Types de taxes"}, {"taxes_articles", {}, "Taxes des articles"},
+        {"taxes_familles", {}, "Taxes des familles d'articles"},
+        {"taxes_lignes_documents", {}, "Taxes des lignes de documents"}}},
     {a_traduire("Paie & RH"), {
-        {"employes"}, {"departements"}, {"postes"}, {"profils", "Profils métier des employés"},
-        {"bulletins_paie"}, {"lignes_bulletin_paie"}, {"rubriques_paie", "Rubriques de paie"}}},
+        {"employes", {}, "Employés"}, {"departements", {}, "Départements"}, {"postes", {}, "Postes de travail"},
+        {"profils", "Profils métier des employés"}, {"bulletins_paie", {}, "Bulletins de paie"}, {"lignes_bulletin_paie"},
+        {"rubriques_paie", "Rubriques de paie"}}},
     {a_traduire("Projets"), {
         {"projets", "Projets"}, {"projets_affectation", "Projets — rattacher / détacher des pièces"},
         {"projets_rentabilite", "Projets — récapitulatif financier (marge)"}}},
@@ -54,8 +64,10 @@ const std::vector<GroupeConnu> GROUPES = {
         {"abonnements", "Abonnements (vente et achat)"}, {"abonnements_options", "Abonnements — options du module"},
         {"abonnements_rupture", "Abonnements — rompre un engagement"}}},
     {a_traduire("Rapports & tableau de bord"), {
-        {"dashboard_kpis", "Tableau de bord — indicateurs"}, {"rapports_ventes"}, {"rapports_achats"}, {"rapports_finances"},
-        {"rapports_clients"}, {"rapports_fournisseurs"}, {"assistant", "Assistant virtuel (Nilo)"}}},
+        {"dashboard_kpis", "Tableau de bord — indicateurs"}, {"rapports_ventes", {}, "Rapports sur les ventes"},
+        {"rapports_achats", {}, "Rapports sur les achats"}, {"rapports_finances", {}, "Rapports financiers"},
+        {"rapports_clients", {}, "Rapports sur les clients"},
+        {"rapports_fournisseurs", {}, "Rapports sur les fournisseurs"}, {"assistant", "Assistant virtuel (Nilo)"}}},
     {a_traduire("Mobile"), {
         {"mobile_reseau_local", "Mobile — connexion sur le réseau local"},
         {"mobile_distant", "Mobile — connexion à distance"}}},
@@ -65,10 +77,13 @@ const std::vector<GroupeConnu> GROUPES = {
         {"param_options", "Paramètres — onglet Options"}, {"param_sauvegarde", "Paramètres — onglet Sauvegarde"},
         {"param_traduction", "Paramètres — onglet Traduction (Tradolis)"}}},
     {a_traduire("Base & administration"), {
-        {"creation_base"}, {"ouverture_base"}, {"sauvegarde_base"}, {"restauration_base"}, {"import_donnees"},
-        {"export_donnees"}, {"verification_base"}, {"conversion_base"}, {"donnees_demo", "Charger des données de démo"},
-        {"purge_donnees", "Purger stocks et factures"}, {"utilisateurs"}, {"roles"}, {"permissions"}, {"ressources"},
-        {"utilisateurs_roles"}, {"sessions_utilisateurs"}, {"audit_log"}, {"statuts_documents"}, {"types_documents"}}},
+        {"creation_base", {}, "Créer une base de données"}, {"ouverture_base", {}, "Ouvrir une autre base de données"},
+        {"sauvegarde_base", {}, "Sauvegarder la base"}, {"restauration_base", {}, "Restaurer une sauvegarde"},
+        {"import_donnees", {}, "Importer des données"}, {"export_donnees", {}, "Exporter des données"},
+        {"verification_base", {}, "Vérifier la base"}, {"conversion_base", {}, "Convertir une ancienne base"},
+        {"donnees_demo", "Charger des données de démo"}, {"purge_donnees", "Purger stocks et factures"}, {"utilisateurs"},
+        {"roles"}, {"permissions"}, {"ressources"}, {"utilisateurs_roles"}, {"sessions_utilisateurs"}, {"audit_log"},
+        {"statuts_documents"}, {"types_documents"}}},
 };
 // clang-format on
 
@@ -138,7 +153,12 @@ std::vector<Groupe> grouper(const std::vector<Row>& ressources) {
     for (const auto& connu : GROUPES) {
         Groupe groupe{connu.libelle, {}};
         for (const auto& connue : connu.ressources)
-            if (auto noeud = restantes.extract(connue.nom)) groupe.ressources.push_back(std::move(noeud.mapped()));
+            if (auto noeud = restantes.extract(connue.nom)) {
+                Row& ressource = groupe.ressources.emplace_back(std::move(noeud.mapped()));
+                // A label that an administrator wrote stays.
+                if (connue.en_clair && ressource.texte("libelle") == libelle(connue))
+                    ressource.mettre("libelle", connue.en_clair);
+            }
         if (!groupe.ressources.empty()) groupes.push_back(std::move(groupe));
     }
     if (restantes.empty()) return groupes;

@@ -17,7 +17,8 @@ struct Groupe {
 };
 /// What the grids offer: the active resources that some screen or service asks about, without the excluded ones.
 std::vector<Groupe> a_accorder(DatabaseWorker& db);
-/// Sorts rows with a `table_name` and a `libelle` into the groups; those of no group come last, by label.
+/// Sorts rows with a `table_name` and a `libelle` into the groups; those of no group come last, by label. Labels that were
+/// made from a name are put in plain words.
 std::vector<Groupe> grouper(const std::vector<Row>& ressources);
 
 /// All that the program knows, created or not.

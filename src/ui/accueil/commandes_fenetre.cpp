@@ -12,6 +12,7 @@
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/accueil/personnalisation.h"
+#include "ui/droits/auth_dialog.h"
 #include "ui/outils/capacites.h"
 #include "ui/outils/liste_colonnes.h"
 #include "ui/outils/messages.h"
@@ -209,7 +210,10 @@ const std::vector<Commande> TOUTES = {
      .droit = Droit{"parametres_societe", "UPDATE"},
      .refus = a_traduire("Vous n'avez pas les droits nécessaires pour lancer l'assistant de configuration.")},
     {"modeles_documents", a_traduire("Modèles de documents"), Droit{"parametres_societe", "UPDATE"}},
-    {"autorisations", a_traduire("Autorisations")},
+    {.id = "autorisations",
+     .titre = a_traduire("Autorisations"),
+     .lancer = [](MainFrame& f) { return AuthDialog(&f, *f.db()).ShowModal(), false; },
+     .refus = a_traduire("Réservé aux administrateurs.")},
     {"appareils_mobiles", a_traduire("Appareils mobiles")},
 
     // Help

@@ -141,6 +141,11 @@ void PremiersPas::recharger() {
         pile->Add(cartes, 0, wxEXPAND);
         grilles.push_back(cartes);
     }
+    if (grilles.empty())
+        pile->Add(
+            new ui::StaticText(zone, "Votre compte n'ouvre encore aucun écran. Un administrateur peut lui donner des droits.",
+                               ui::font(11), C::TEXT2),
+            0, wxLEFT | wxTOP, bord + FromDIP(ui::ECART));
     zone->SetSizer(pile);
     zone->Bind(wxEVT_SIZE, [this, grilles](wxSizeEvent& e) {
         for (wxGridSizer* cartes : grilles) disposer(*cartes, e.GetSize().x);

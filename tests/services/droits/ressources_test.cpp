@@ -39,10 +39,12 @@ TEST_P(Ressources, ce_qui_manque_est_cree_une_fois_et_l_assistant_ouvert_a_tous)
 TEST_P(Ressources, la_grille_montre_par_groupe_ce_qui_s_accorde) {
     ressources::synchroniser(db);
     for (const char* nom : {"zebre", "Autruche"}) ressource(nom);
+    db.update("ressources", {{"libelle", "Nos papiers"}}, "table_name = 'entetes_documents'");
     ressources::save_auth_ignore({"clients"});
     const auto groupes = ressources::a_accorder(db);
     EXPECT_THAT(noms(groupes), SizeIs(13));
-    EXPECT_EQ(groupes.front().ressources.front().texte("table_name"), "categories_tiers");
+    EXPECT_EQ(groupes.front().ressources[0].texte("libelle"), "Catégories de tiers");
+    EXPECT_EQ(groupes.front().ressources[1].texte("libelle"), "Nos papiers");
     EXPECT_EQ(groupes.back().libelle, "Autres");
     EXPECT_EQ(groupes.back().ressources.front().texte("libelle"), "Autruche");
     EXPECT_THAT(noms(ressources::grouper(ressources::connues())), SizeIs(12));

@@ -1,0 +1,93 @@
+#include "ui/droits/auth_dialog.h"
+
+#include "ui/droits/onglet_acces.h"
+#include "ui/outils/onglets.h"
+#include "utils/langues.h"
+
+using ui::C;
+
+namespace {
+
+struct Onglet {
+    const char* titre;
+    const char* explication;  // for who never heard of roles
+    OngletAcces* (*creer)(wxWindow* parent, AccesEnCours& en_cours);
+};
+
+const std::vector<Onglet> ONGLETS = {
+    {a_traduire("Utilisateurs"),
+     a_traduire(
+         "Donnez un compte à chaque personne, puis un rôle : c'est lui qui décide de ce qu'elle voit et de ce qu'elle fait."),
+     onglet_utilisateurs},
+    {a_traduire("Rôles"),
+     a_traduire("Un rôle est un métier dans l'entreprise : caissier, vendeur, magasinier… Tous ceux qui l'exercent ont les mêmes "
+                "droits."),
+     onglet_roles},
+    {a_traduire("Permissions"),
+     a_traduire("Choisissez un rôle et cochez ce qu'il peut faire. « Lister » ouvre l'écran ; « (soi) » ne vaut que pour ce que "
+                "l'utilisateur a créé."),
+     onglet_permissions},
+    {a_traduire("Accès réseau"),
+     a_traduire(
+         "Un rôle peut avoir moins de droits sur un téléphone ou loin du magasin. Sans rien changer ici, il les garde tous."),
+     onglet_reseau},
+    {a_traduire("Configuration"),
+     a_traduire("Pour les informaticiens : ce que l'onglet « Permissions » ne montre pas. Rien n'est à changer ici d'habitude."),
+     onglet_configuration},
+};
+
+}  // namespace
+
+AuthDialog::AuthDialog(wxWindow* parent, DatabaseWorker& db)
+    : Dialog(parent, "Gestion des accès"),
+      en_cours_(std::make_unique<AccesEnCours>(db)) {
+    auto* entete = new ui::Panel(this);
+    ui::entete_charte(entete);
+    auto* explication = new ui::StaticText(entete, "", ui::font(10), C::TEXT2, wxST_ELLIPSIZE_END);
+    auto* textes = new wxBoxSizer(wxVERTICAL);
+    textes->AddSpacer(FromDIP(4));  // the blue line
+    textes->Add(new ui::StaticText(entete, "Gestion des accès et permissions RBAC", ui::black()), 0, wxBOTTOM, FromDIP(2));
+    textes->Add(explication, 0, wxEXPAND);
+    auto* marge = new wxBoxSizer(wxVERTICAL);
+    marge->Add(textes, 0, wxEXPAND | wxALL, FromDIP(10));
+    entete->SetSizer(marge);
+
+    ui::Entrees titres;
+    for (const auto& onglet : ONGLETS) titres.push_back(onglet.titre);
+    auto* barre = new ui::TabBar(this, titres);
+    auto* livre = new ui::Simplebook(this, wxID_ANY);
+    livre->SetBackgroundColour(C::SURFACE);
+    std::vector<OngletAcces*> pages;
+    for (const auto& onglet : ONGLETS) {
+        auto* zone = ecran::page_defilante(livre);
+        pages.push_back(onglet.creer(zone, *en_cours_));
+        livre->AddPage(ecran::garnir_page(zone, pages.back()), wxString());
+    }
+
+    const auto ouvrir = [=](int i) {
+        if (!pages[livre->GetSelection()]->enregistrer()) return barre->set_active(livre->GetSelection());
+        explication->SetLabel(ONGLETS[i].explication);
+        livre->ChangeSelection(i);
+        pages[i]->entrer();
+    };
+    barre->on_change(ouvrir);
+
+    auto* fermer = new ui::Button(this, "Fermer", [=, this] {
+        if (pages[livre->GetSelection()]->enregistrer()) EndModal(wxID_OK);
+    });
+    fermer->SetMinSize(FromDIP(wxSize(100, -1)));
+
+    auto* racine = new wxBoxSizer(wxVERTICAL);
+    racine->Add(entete, 0, wxEXPAND);
+    racine->Add(barre, 0, wxEXPAND);
+    racine->Add(livre, 1, wxEXPAND);
+    racine->Add(new ui::Divider(this), 0, wxEXPAND);
+    racine->Add(fermer, 0, wxALIGN_RIGHT | wxALL, FromDIP(10));
+    SetSizer(racine);
+    ecran::dimensionner(this, FromDIP(wxSize(1280, 740)));
+    CentreOnParent();
+    ouvrir(0);
+    pages.front()->SetFocus();
+}
+
+AuthDialog::~AuthDialog() = default;

@@ -1,0 +1,282 @@
+#include "ui/droits/grilles_droits.h"
+
+#include "base/textes.h"
+#include "modules/modeles.h"
+
+#include <wx/renderer.h>
+#include <numeric>
+
+using ui::C;
+
+// A grid of ticks --------------------------------------------------------------------------------------------
+
+namespace {
+constexpr int HAUTEUR = 24, TOUT = 46, LIBELLE_MIN = 150, LIBELLE_MAX = 300, MARGE_TITRE = 14, LIGNE_TITRE = 16;
+}
+
+/// A box as those of the forms; a greyed one, or one for a whole row, lies on grey.
+class GrilleCoches::Coche : public wxGridCellRenderer {
+public:
+    void Draw(wxGrid& grille, wxGridCellAttr&, wxDC& dc, const wxRect& place, int rangee, int colonne, bool) override {
+        auto& coches = static_cast<GrilleCoches&>(grille);
+        const auto etat = coches.montree(rangee, colonne);
+        const bool tout = colonne == 0 || rangee < coches.tete();
+        dc.SetPen(*wxTRANSPARENT_PEN);
+        dc.SetBrush(wxBrush(tout || !etat->libre ? C::BG : C::SURFACE));
+        dc.DrawRectangle(place);
+        if (!etat || (tout && !etat->libre)) return;
+        auto& dessin = wxRendererNative::Get();
+        int allure = wxCONTROL_NONE;
+        if (etat->cochee) allure |= wxCONTROL_CHECKED;
+        if (!etat->libre) allure |= wxCONTROL_DISABLED;
+        dessin.DrawCheckBox(&grille, dc, wxRect(dessin.GetCheckBoxSize(&grille)).CentreIn(place), allure);
+    }
+    wxSize GetBestSize(wxGrid& grille, wxGridCellAttr&, wxDC&, int, int) override { return grille.FromDIP(wxSize(20, 20)); }
+    wxGridCellRenderer* Clone() const override { return new Coche; }
+};
+
+GrilleCoches::GrilleCoches(wxWindow* parent, std::vector<Colonne> colonnes, Forme forme)
+    : Grid(parent, 0, ui::Entrees(colonnes.size() + 1)),
+      colonnes_(std::move(colonnes)),
+      forme_(forme) {
+    SetColLabelValue(0, a_traduire("Tout"));
+    SetColSize(0, FromDIP(TOUT));
+    SetDefaultRenderer(new Coche);
+    EnableEditing(false);
+    DisableDragColSize();
+    DisableDragRowSize();
+    DisableDragGridSize();
+    SetSelectionMode(wxGridSelectNone);
+    SetTabBehaviour(Tab_Leave);
+    SetDefaultRowSize(FromDIP(HAUTEUR));
+    SetMinSize(FromDIP(wxSize(300, 150)));
+
+    const auto clic = [this](wxGridEvent& e) {
+        SetFocus();
+        SetGridCursor(e.GetRow(), e.GetCol());
+        basculer(e.GetRow(), e.GetCol());
+    };
+    Bind(wxEVT_GRID_CELL_LEFT_CLICK, clic);
+    Bind(wxEVT_GRID_CELL_LEFT_DCLICK, clic);  // the second of two quick clicks
+    Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& e) {
+        if (e.GetKeyCode() == WXK_SPACE && GetNumberRows())
+            basculer(GetGridCursorRow(), GetGridCursorCol());
+        else
+            e.Skip();
+    });
+    Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
+        ajuster_colonnes();
+        e.Skip();
+    });
+}
+
+void GrilleCoches::remplir(const std::vector<std::string>& lignes, const std::function<Case(int, int)>& lire) {
+    BeginBatch();
+    if (GetNumberRows()) DeleteRows(0, GetNumberRows());
+    cases_.clear();
+    for (int i = 0; i < std::ssize(lignes); ++i)
+        for (int j = 0; j < colonnes(); ++j) cases_.push_back(lire(i, j));
+    lues_ = cases_;
+    if (!cases_.empty()) AppendRows(tete() + static_cast<int>(lignes.size()));
+    if (tete()) SetRowLabelValue(0, en_wx(tr("Tout")));
+    for (int i = 0; i < std::ssize(lignes); ++i) SetRowLabelValue(tete() + i, en_wx(lignes[i]));
+    EndBatch();
+    ajuster_colonnes();
+}
+
+bool GrilleCoches::ligne_modifiee(int ligne) const {
+    for (int j = 0; j < colonnes(); ++j)
+        if (!(en(ligne, j) == lues_[indice(ligne, j)])) return true;
+    return false;
+}
+
+/// The boxes that the one at this place on screen stands for: itself, or a whole row or column.
+template <class Fonction>
+void GrilleCoches::pour_chacune(int rangee, int colonne, const Fonction& fonction) {
+    const int l = rangee - tete(), c = colonne - 1;
+    for (int i = l < 0 ? 0 : l; i < (l < 0 ? lignes() : l + 1); ++i)
+        for (int j = c < 0 ? 0 : c; j < (c < 0 ? colonnes() : c + 1); ++j) fonction(cases_[indice(i, j)]);
+}
+
+/// Nothing in the corner.
+std::optional<GrilleCoches::Case> GrilleCoches::montree(int rangee, int colonne) {
+    if (rangee < tete() && colonne == 0) return {};
+    if (rangee >= tete() && colonne > 0) return en(rangee - tete(), colonne - 1);
+    Case tout{true, false};
+    pour_chacune(rangee, colonne, [&](const Case& une) {
+        tout.libre |= une.libre;
+        tout.cochee &= une.cochee || !une.libre;
+    });
+    return tout;
+}
+
+void GrilleCoches::basculer(int rangee, int colonne) {
+    const auto etat = montree(rangee, colonne);
+    if (!etat || !etat->libre) return;
+    pour_chacune(rangee, colonne, [&](Case& une) {
+        if (une.libre) une.cochee = !etat->cochee;
+    });
+    GetGridWindow()->Refresh();
+}
+
+/// Columns share the width; in narrow ones the titles stand on several lines.
+void GrilleCoches::ajuster_colonnes() {
+    const wxFont police = GetLabelFont();
+    const auto largeur = [&](const std::string& texte) {
+        int l = 0, h = 0;
+        GetTextExtent(en_wx(texte), &l, &h, nullptr, nullptr, &police);
+        return l + FromDIP(MARGE_TITRE);
+    };
+    std::vector<int> mots;  // the longest of each title
+    for (const auto& colonne : colonnes_) {
+        mots.push_back(0);
+        for (const auto& mot : decouper(colonne.titre, " ")) mots.back() = std::max(mots.back(), largeur(mot));
+    }
+    const auto total = [&](int commune) {
+        return std::accumulate(mots.begin(), mots.end(), 0, [&](int n, int mot) { return n + std::max(mot, commune); });
+    };
+    const int place = GetSize().x - FromDIP(TOUT) - wxSystemSettings::GetMetric(wxSYS_VSCROLL_X, this);
+    int commune = FromDIP(forme_.largeur_colonne);
+    while (commune > 0 && total(commune) > place - FromDIP(forme_.largeur_libelles)) --commune;
+    SetRowLabelSize(std::clamp(place - total(commune), FromDIP(LIBELLE_MIN), FromDIP(LIBELLE_MAX)));
+
+    int lignes = 1;
+    for (int j = 0; j < colonnes(); ++j) {
+        const std::string& titre = colonnes_[j].titre;
+        SetColSize(j + 1, std::max(commune, mots[j]));
+        const bool plie = largeur(titre) > GetColSize(j + 1);
+        SetColLabelValue(j + 1, en_wx(plie ? remplacer(titre, " ", "\n") : titre));
+        if (plie) lignes = std::max(lignes, static_cast<int>(decouper(titre, " ").size()));
+    }
+    if (!colonnes_.front().groupe.empty()) ++lignes;
+    SetColLabelSize(FromDIP(14 + LIGNE_TITRE * lignes));
+}
+
+/// Each column draws its part of the title of the group.
+void GrilleCoches::DrawColLabel(wxDC& dc, int colonne) {
+    wxRect place(GetColLeft(colonne), 0, GetColSize(colonne), GetColLabelSize());
+    const wxDCClipper dedans(dc, place);
+    dc.SetPen(wxPen(C::BORDER));
+    dc.DrawLine(place.GetBottomLeft(), place.GetBottomRight());
+    dc.SetFont(GetLabelFont());
+    const auto groupe = [&](int c) { return c > 0 && c <= colonnes() ? colonnes_[c - 1].groupe : std::string(); };
+    if (const std::string ici = groupe(colonne); !ici.empty()) {
+        int premiere = colonne, derniere = colonne;
+        while (groupe(premiere - 1) == ici) --premiere;
+        while (groupe(derniere + 1) == ici) ++derniere;
+        const int gauche = GetColLeft(premiere), haut = FromDIP(LIGNE_TITRE + 8);
+        dc.SetTextForeground(C::TEXT);
+        DrawTextRectangle(dc, en_wx(ici), wxRect(gauche, 0, GetColRight(derniere) - gauche, haut), wxALIGN_CENTRE,
+                          wxALIGN_CENTRE);
+        if (colonne == premiere) dc.DrawLine(place.GetTopLeft(), place.GetBottomLeft());
+        place = wxRect(place.x, haut, place.width, place.height - haut);
+    }
+    dc.SetTextForeground(C::TEXT2);
+    DrawTextRectangle(dc, GetColLabelValue(colonne), place, wxALIGN_CENTRE, wxALIGN_CENTRE);
+}
+
+// The three of them -------------------------------------------------------------------------------------------
+
+static std::vector<std::string> libelles(const std::vector<Row>& ressources) {
+    std::vector<std::string> noms;
+    for (const Row& r : ressources) noms.push_back(tr_libelle(r.texte("libelle", r.texte("table_name"))));
+    return noms;
+}
+
+PermGrid::PermGrid(wxWindow* parent)
+    : GrilleCoches(parent, une_par(Permission::tous()), {.largeur_colonne = 76, .largeur_libelles = 220}) {}
+
+void PermGrid::load(DatabaseWorker& db, const Row& role, const std::vector<Row>& ressources) {
+    role_id_ = role.entier("id");
+    ressources_.clear();
+    for (const Row& r : ressources) ressources_.push_back(r.entier("id"));
+    auto permises = droits_model::permissions_du_role(db, role_id_);
+    const bool tout = role.vrai("est_administrateur");
+    remplir(libelles(ressources), [&](int ligne, int colonne) {
+        return Case{tout || permises[ressources_[ligne]].contains(Permission::tous()[colonne]), !tout};
+    });
+}
+
+void PermGrid::save(DatabaseWorker& db) {
+    db.bloc([&] {
+        for (int i = 0; i < std::ssize(ressources_); ++i) {
+            if (!ligne_modifiee(i)) continue;
+            Permissions permises;
+            for (int j = 0; const auto permission : Permission::tous())
+                if (en(i, j++).cochee) permises.insert(permission);
+            droits_model::definir_permissions(db, role_id_, ressources_[i], permises);
+        }
+    });
+    enregistree();
+}
+
+DepotDroitsGrid::DepotDroitsGrid(wxWindow* parent, DatabaseWorker& db)
+    : GrilleCoches(parent, une_par(DroitDepot::tous()), {.largeur_colonne = 92, .largeur_libelles = 200}),
+      depots_(modeles::choix_parmi(db, DEPOTS)) {}
+
+void DepotDroitsGrid::load(DatabaseWorker& db, std::int64_t utilisateur_id) {
+    auto droits = utilisateur_id ? droits_model::droits_depots(db, utilisateur_id) : droits_model::DroitsDepots();
+    std::vector<std::string> noms;
+    for (const auto& depot : depots_) noms.push_back(depot.libelle);
+    remplir(noms, [&](int ligne, int colonne) {
+        return Case{droits[depots_[ligne].valeur.texte()].contains(DroitDepot::tous()[colonne])};
+    });
+}
+
+void DepotDroitsGrid::save(DatabaseWorker& db, std::int64_t utilisateur_id) const {
+    droits_model::DroitsDepots droits;
+    for (int i = 0; i < std::ssize(depots_); ++i)
+        for (int j = 0; const auto droit : DroitDepot::tous())
+            if (en(i, j++).cochee) droits[depots_[i].valeur.texte()].insert(droit);
+    droits_model::definir_droits_depots(db, utilisateur_id, droits);
+}
+
+/// The channel and the permission of each column.
+static std::vector<std::pair<Canal, Permission>> colonnes_des_canaux() {
+    std::vector<std::pair<Canal, Permission>> colonnes;
+    for (const Canal canal : canaux::PLAFONNES)
+        for (const Permission permission : canaux::RETIRABLES) colonnes.emplace_back(canal, permission);
+    return colonnes;
+}
+
+CanalGrid::CanalGrid(wxWindow* parent)
+    : GrilleCoches(parent,
+                   [] {
+                       std::vector<Colonne> colonnes;
+                       for (const auto& [canal, permission] : colonnes_des_canaux())
+                           colonnes.push_back({permission.libelle(), canaux::libelle(canal)});
+                       return colonnes;
+                   }(),
+                   {.largeur_colonne = 76, .largeur_libelles = 220, .tout_en_haut = false}) {}
+
+void CanalGrid::load(const std::vector<Row>& ressources, const std::map<std::int64_t, Permissions>& permis, Retraits retraits,
+                     bool administrateur) {
+    ressources_.clear();
+    std::vector<Permissions> tenues;
+    for (const Row& r : ressources) {
+        ressources_.push_back(r.texte("table_name"));
+        // A right on one's own records is a right that the channel may take away.
+        auto& de_base = tenues.emplace_back();
+        if (const auto du_role = permis.find(r.entier("id")); du_role != permis.end())
+            for (const auto permission : du_role->second) de_base.insert(permission.de_base());
+    }
+    const auto colonnes = colonnes_des_canaux();
+    remplir(libelles(ressources), [&](int ligne, int colonne) {
+        const auto [canal, permission] = colonnes[colonne];
+        const bool tenue = administrateur || tenues[ligne].contains(permission);
+        return Case{tenue && !retraits[canal][ressources_[ligne]].contains(permission), tenue && !administrateur};
+    });
+}
+
+void CanalGrid::collecter(Retraits& retraits) const {
+    const auto colonnes = colonnes_des_canaux();
+    for (int i = 0; i < std::ssize(ressources_); ++i)
+        for (int j = 0; j < std::ssize(colonnes); ++j) {
+            if (!en(i, j).libre) continue;
+            const auto [canal, permission] = colonnes[j];
+            auto& du_canal = retraits[canal];
+            auto& retirees = du_canal[ressources_[i]];
+            en(i, j).cochee ? (void)retirees.erase(permission) : (void)retirees.insert(permission);
+            if (retirees.empty()) du_canal.erase(ressources_[i]);
+        }
+}
