@@ -2,6 +2,8 @@
 
 #include "ui/accueil/premiers_pas.h"
 #include "ui/outils/cartes.h"
+#include "ui/postes/messagerie_panel.h"
+#include "ui/postes/postes_connectes_panel.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -23,8 +25,8 @@ const std::vector<Ecran> TOUS = {
     {"projets", a_traduire("Projets")},
     {"abonnements", a_traduire("Abonnements")},
     {"articles_abonnement", a_traduire("Articles d'abonnement")},
-    {"postes_connectes", a_traduire("Postes connectés")},
-    {"messagerie", a_traduire("Messagerie")},
+    {"postes_connectes", a_traduire("Postes connectés"), fabrique<PostesConnectesPanel>},
+    {"messagerie", a_traduire("Messagerie"), fabrique<MessageriePanel>},
     {"fournisseurs", a_traduire("Fournisseurs")},
     {"paiements", a_traduire("Paiements émis")},
     {"stock", a_traduire("Articles & Stock")},

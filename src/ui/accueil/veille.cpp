@@ -7,12 +7,12 @@
 #include "services/postes/poste.h"
 #include "services/postes/presence.h"
 #include "services/postes/signal_reseau.h"
-#include "ui/accueil/arret_distance.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/demarrage.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/outils/capacites.h"
 #include "ui/outils/toast.h"
+#include "ui/postes/arret_distance.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 

@@ -9,11 +9,11 @@
 #include "services/droits/rbac.h"
 #include "services/postes/presence.h"
 #include "services/stock/mouvements_service.h"
-#include "ui/accueil/arret_distance.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/accueil/taches_demarrage.h"
 #include "ui/outils/toast.h"
+#include "ui/postes/arret_distance.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -1,4 +1,4 @@
-#include "ui/accueil/arret_distance.h"
+#include "ui/postes/arret_distance.h"
 
 #include "base/textes.h"
 #include "utils/langues.h"
