@@ -2,6 +2,7 @@
 
 #include "db/query_builder.h"
 #include "services/documents/documents_recus.h"
+#include "services/postes/presence.h"
 #include "services/stock/mouvements_service.h"
 
 #include <iostream>
@@ -98,6 +99,7 @@ private:
 void vendre_sans_arret(DatabaseWorker& db, unsigned graine) {
     for (Vendeur vendeur(db, graine);;) {
         std::string issue = "fait";
+        presence().battre(db);
         try {
             vendeur.travailler();
         } catch (const ErreurMetier&) {

@@ -204,6 +204,17 @@ void exiger_ligne(DatabaseWorker& db, const std::string& numero, std::int64_t id
         throw RefusDocument(RefusDocument::INTROUVABLE, tr("Cette ligne n'appartient pas à la pièce."));
 }
 
+/// A line and its components, before they change.
+void retenir_stock(DatabaseWorker& db, const std::vector<LigneDocument>& lignes, std::int64_t id,
+                   const Confirmee& confirmee = {}) {
+    std::set<std::string> articles;
+    for (const LigneDocument& l : lignes)
+        if (id && (l.id == id || l.ligne_parent_id == id)) articles.insert(l.article_code);
+    for (const auto* nouvelles : {&confirmee.parts, &confirmee.composants})
+        for (const LigneDocument& l : *nouvelles) articles.insert(l.article_code);
+    lots_service::retenir(db, articles);
+}
+
 /// Numbers the lines as they stand, and brings the totals of their document up to date.
 std::vector<LigneDocument> ranger(DatabaseWorker& db, const Row& entete, std::vector<LigneDocument> lignes) {
     std::vector<Row> rows;
@@ -224,6 +235,7 @@ std::vector<LigneDocument> enregistrer_ligne(DatabaseWorker& db, const std::stri
         const Row entete = regles_documents::tenir_pour_modifier(db, numero);
         std::vector<LigneDocument> ecrites = confirmee.parts;
         LigneDocument& premiere = ecrites.front();
+        retenir_stock(db, lignes, premiere.id, confirmee);
         auto place = lignes.end();
         if (premiere.id) {
             exiger_ligne(db, numero, premiere.id);
@@ -265,6 +277,7 @@ std::vector<LigneDocument> supprimer_ligne(DatabaseWorker& db, const std::string
     return db.bloc([&] {
         const Row entete = regles_documents::tenir_pour_modifier(db, numero);
         exiger_ligne(db, numero, id);
+        retenir_stock(db, lignes, id);
         ecriture_documents::supprimer_ligne(db, entete, id);
         std::erase_if(lignes, [&](const LigneDocument& l) { return l.id == id || l.ligne_parent_id == id; });
         return ranger(db, entete, std::move(lignes));

@@ -61,14 +61,15 @@ public:
         PrixDocument prix(db_, sens_, {vente ? tiers_.texte("code") : "", vente && tiers_.vrai("est_exonere")}, jour());
         fixer_pied(prix);
         planifier(prix);
-        controler_stock(true);
+        controler_stock();
 
         // Numbers are reserved outside the block, once nothing is left to refuse.
         const std::string numero = nouveau_ ? numerotation::suivant(db_, type_) : entete_.texte("numero");
         const std::string reglement = recu_.valider ? documents_service::reserver_reglement(db_, type_) : "";
-        if (!tient()) refuser(RefusDocument::PIECE_VERROUILLEE, tr("La pièce a été reprise par un autre poste."));
         db_.bloc([&] {
             ecrire_entete(numero);
+            // A station that was cut off for long may have lost the document, and its lines may have changed.
+            if (!tient()) refuser(RefusDocument::PIECE_VERROUILLEE, tr("La pièce a été reprise par un autre poste."));
             if (!intacte_) ecrire_lignes(prix);
             if (recu_.valider) documents_service::valider_dans_le_bloc(db_, numero, reglement);
         });
@@ -256,10 +257,28 @@ private:
 
     // The stock ------------------------------------------------------------------------------------------------
 
-    /// What leaves the stock beyond what the document has already taken out. `avertir`: the user is asked about articles that
-    /// will go below zero.
-    void controler_stock(bool avertir) {
+    void controler_stock() {
         if (!sort_ || intacte_) return;
+        const Besoins besoins = sorties();
+        exiger_couverts(besoins);
+        if (recu_.confirmer_stock) return;
+        if (const auto alerte = lots_service::alerte_stock_insuffisant(db_, besoins); !alerte.empty())
+            refuser(RefusDocument::ALERTE_STOCK, alerte);
+    }
+    /// Others may have sold since. Until the end of the block nobody else moves these articles.
+    void retenir_stock() {
+        if (sort_)
+            exiger_couverts(sorties());
+        else if (effet_ != Effet::AUCUN)
+            lots_service::retenir(db_, sorties().articles());
+    }
+    void exiger_couverts(const Besoins& besoins) {
+        if (const auto refus = lots_service::controle_vente_negative(db_, besoins); !refus.empty())
+            refuser(RefusDocument::REFUS_METIER, refus);
+    }
+
+    /// What the lines ask for, beyond what the document has already taken out.
+    Besoins sorties() const {
         Besoins besoins;
         for (const Ecriture& e : plan_) {
             const std::int64_t id = e.action == Ecriture::MODIFIER ? e.ligne.id : 0;
@@ -279,18 +298,13 @@ private:
         for (const Row& l : stockees_)
             if (!l.est_vide("depot_code"))
                 besoins.ajouter(l.texte("article_code"), -l.reel("quantite_livree") * coefficient_stocke(l));
-
-        if (const auto refus = lots_service::controle_vente_negative(db_, besoins); !refus.empty())
-            refuser(RefusDocument::REFUS_METIER, refus);
-        if (!avertir || recu_.confirmer_stock) return;
-        if (const auto alerte = lots_service::alerte_stock_insuffisant(db_, besoins); !alerte.empty())
-            refuser(RefusDocument::ALERTE_STOCK, alerte);
+        return besoins;
     }
 
     // Writing --------------------------------------------------------------------------------------------------
 
     void ecrire_lignes(PrixDocument& prix) {
-        controler_stock(false);  // others may have sold since
+        retenir_stock();
         for (const std::int64_t id : retirees_) ecriture_documents::supprimer_ligne(db_, entete_, id);
         for (const Ecriture& e : plan_)
             if (e.action == Ecriture::REMPLACER) ecriture_documents::supprimer_ligne(db_, entete_, e.ligne.id);

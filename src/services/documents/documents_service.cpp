@@ -276,6 +276,7 @@ std::string copier(
                 throw RefusDocument(RefusDocument::PIECE_FIGEE,
                                     tr("La pièce {numero} vient de changer sur un autre poste.", {{"numero", numero}}));
             const auto lignes = lignes_de(db, numero);
+            ecriture_documents::retenir_stock(db, source);
             exiger_stock(db, numero, lignes, type_cible);
             Row entete = entete_copie(db, source, nouveau, type_cible, copie);
             entete.mettre("id", db.insert("entetes_documents", entete));
@@ -366,6 +367,7 @@ Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view moti
     db.bloc([&] {
         const Row entete = tenir(db, numero);
         exiger_annulable(db, entete);
+        ecriture_documents::retenir_stock(db, entete);
         db.delete_from("lignes_documents", "document_numero = ?", {numero});
         const std::string instant = db.maintenant_serveur(), notes(rogner(entete.texte("notes_internes")));
         const std::string ligne = tr("Annulée le {instant} par {login} : {motif}",

@@ -12,6 +12,7 @@
 #include "services/droits/rbac.h"
 #include "services/stock/conditionnements_service.h"
 #include "services/stock/effet_stock.h"
+#include "services/stock/lots_service.h"
 #include "utils/langues.h"
 
 #include <cmath>
@@ -166,7 +167,17 @@ void numeroter(DatabaseWorker& db, const std::vector<Row>& lignes) {
             db.update("lignes_documents", {{"numero_ligne", numero}}, "id = ?", {ligne["id"]});
 }
 
+void retenir_stock(DatabaseWorker& db, const Row& entete) {
+    std::set<std::string> articles;
+    for (const Row& ligne : db.fetch_all("SELECT DISTINCT article_code FROM lignes_documents WHERE document_numero = ?"
+                                         " AND depot_code IS NOT NULL",
+                                         {entete["numero"]}))
+        articles.insert(ligne.texte("article_code"));
+    lots_service::retenir(db, articles);
+}
+
 void liberer_stock(DatabaseWorker& db, const Row& entete) {
+    retenir_stock(db, entete);
     db.execute("UPDATE lignes_documents SET quantite_livree = " + std::string(est_commande(entete) ? "quantite_commandee" : "0") +
                    " WHERE document_numero = ?",
                {entete["numero"]});

@@ -33,6 +33,8 @@ void supprimer_ligne(DatabaseWorker& db, const Row& entete, std::int64_t id);
 void supprimer_composants(DatabaseWorker& db, const Row& entete, std::int64_t id);
 /// Numbers these rows from 1 as they stand, and writes those whose number changes.
 void numeroter(DatabaseWorker& db, const std::vector<Row>& lignes);
+/// Holds the stock of all its articles until the end of the block, for who changes many of its lines.
+void retenir_stock(DatabaseWorker& db, const Row& entete);
 /// Takes the document out of the stock and leaves its lines to be read: an order awaits nothing more, goods come back.
 void liberer_stock(DatabaseWorker& db, const Row& entete);
 

@@ -30,6 +30,12 @@ double Besoins::operator[](std::string_view article_code) const {
     return connu == besoins_.end() ? 0 : connu->quantite;
 }
 
+std::set<std::string> Besoins::articles() const {
+    std::set<std::string> codes;
+    for (const Besoin& b : besoins_) codes.insert(b.article_code);
+    return codes;
+}
+
 namespace lots_service {
 
 namespace {
@@ -46,12 +52,7 @@ struct Manque {
 
 /// The articles whose available stock does not cover their need.
 std::vector<Manque> manques(DatabaseWorker& db, const Besoins& besoins, std::string_view commande) {
-    if (db.in_transaction()) {
-        std::vector<std::string> codes;  // everybody takes them in the same order, so that nobody blocks another
-        for (const auto& b : besoins) codes.push_back(b.article_code);
-        std::ranges::sort(codes);
-        for (const auto& code : codes) retenir(db, code);
-    }
+    if (db.in_transaction()) retenir(db, besoins.articles());
     std::vector<Manque> liste;
     for (const auto& [code, quantite] : besoins) {
         if (arrondi(quantite, 6) <= 0) continue;
@@ -123,9 +124,10 @@ std::string alerte_stock_insuffisant(DatabaseWorker& db, const Besoins& besoins,
            tr("Le stock de ces articles deviendra négatif.");
 }
 
-void retenir(DatabaseWorker& db, std::string_view article_code) {
+void retenir(DatabaseWorker& db, const std::set<std::string>& articles) {
     if (db.est_sqlite()) return;  // a block holds the whole file
-    db.execute("UPDATE stocks SET valeur_stock = valeur_stock WHERE article_code = ?", {article_code});
+    for (const auto& article : articles)
+        db.execute("UPDATE stocks SET valeur_stock = valeur_stock WHERE article_code = ?", {article});
 }
 
 std::string libelle_article(std::string_view code, std::string_view designation) {
@@ -192,7 +194,7 @@ Repartition repartir_fefo(DatabaseWorker& db, std::string_view article_code, dou
                           std::string_view lot_prioritaire) {
     Repartition r{.reste = std::max(0.0, arrondi(quantite, 6))};
     if (r.reste == 0) return r;
-    if (db.in_transaction()) retenir(db, article_code);
+    if (db.in_transaction()) retenir(db, {std::string(article_code)});
     auto lots = lots_disponibles(db, article_code, {.depot_code = std::string(depot_code)});
     std::ranges::stable_partition(lots, [&](const Lot& lot) { return lot.lot_numero == lot_prioritaire; });
     for (const Lot& lot : lots) {
@@ -240,7 +242,7 @@ std::vector<Destockage> destocker_lot(DatabaseWorker& db, const std::string& art
         }
     };
     return db.bloc([&] {
-        retenir(db, article_code);
+        retenir(db, {article_code});
         std::vector<Destockage> sorties;
         for (const Lot& lot : lots_disponibles(db, article_code, {depot_code, true, true})) {
             if (lot.lot_numero != lot_numero) continue;

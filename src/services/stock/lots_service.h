@@ -10,6 +10,8 @@
 
 #include "modules/stock_model.h"
 
+#include <set>
+
 /// Quantities that leave the stock, in base units: an article once, in the order of its first line.
 class Besoins {
 public:
@@ -27,6 +29,7 @@ public:
     auto begin() const { return besoins_.begin(); }
     auto end() const { return besoins_.end(); }
     bool empty() const { return besoins_.empty(); }
+    std::set<std::string> articles() const;
 
 private:
     std::vector<Besoin> besoins_;
@@ -49,8 +52,9 @@ std::string controle_vente_negative(DatabaseWorker& db, const Besoins& besoins, 
 /// What the user has to confirm: the articles that will go below zero, as they may. Asked once nothing is refused.
 std::string alerte_stock_insuffisant(DatabaseWorker& db, const Besoins& besoins, std::string_view commande = {});
 
-/// Inside a block: no other station moves this article until it ends.
-void retenir(DatabaseWorker& db, std::string_view article_code);
+/// Inside a block: no other station moves these articles until it ends. All at once, before the first one changes: stations
+/// that took them one by one, each in its own order, would wait for one another.
+void retenir(DatabaseWorker& db, const std::set<std::string>& articles);
 /// "« Riz » (ART-000042)", as messages name an article.
 std::string libelle_article(std::string_view code, std::string_view designation = {});
 

@@ -188,7 +188,7 @@ std::vector<std::string> creer_entree(DatabaseWorker& db, const Entree& e, const
 
     const std::string numero = numerotation::suivant(db, code(Genre::ENTREE));
     db.bloc([&] {
-        lots_service::retenir(db, e.article_code);
+        lots_service::retenir(db, {e.article_code});
         const auto [avant, moyen] = etat_stock(db, e.article_code, e.depot_code);
         const double prix = e.prix_unitaire ? *e.prix_unitaire : moyen != 0 ? moyen : article.reel("prix_achat_ht");
         const double present = std::max(avant, 0.0), quantite = arrondi(e.quantite, 6);

@@ -84,6 +84,8 @@ TEST_P(VieDesDocuments, une_commande_facturee_ne_reserve_plus) {
     EXPECT_EQ(f.texte("statut"), "BROUILLON");
     EXPECT_EQ(f.texte("document_origine_numero"), commande);
     EXPECT_EQ(f.reel("montant_restant"), 5900);
+    db.execute("UPDATE entetes_documents SET statut = 'LIVRE' WHERE numero = ?", {commande});  // once the client has it
+    EXPECT_TRUE(deja_transformee(entete(commande)));
     EXPECT_THAT(refus([&] { annuler(db, commande, "Erreur"); }),
                 "PIECE_FIGEE 409 : Pièce transformée : elle ne se modifie plus.");
     verifier_la_base();
