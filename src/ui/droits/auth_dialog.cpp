@@ -72,10 +72,12 @@ AuthDialog::AuthDialog(wxWindow* parent, DatabaseWorker& db)
     };
     barre->on_change(ouvrir);
 
-    auto* fermer = new ui::Button(this, "Fermer", [=, this] {
+    const auto quitter = [=, this] {
         if (pages[livre->GetSelection()]->enregistrer()) EndModal(wxID_OK);
-    });
+    };
+    auto* fermer = new ui::Button(this, "Fermer", quitter);
     fermer->SetMinSize(FromDIP(wxSize(100, -1)));
+    Bind(wxEVT_CHAR_HOOK, [=](wxKeyEvent& e) { e.GetKeyCode() == WXK_ESCAPE ? quitter() : e.Skip(); });
 
     auto* racine = new wxBoxSizer(wxVERTICAL);
     racine->Add(entete, 0, wxEXPAND);

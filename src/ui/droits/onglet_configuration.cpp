@@ -17,6 +17,7 @@ public:
         barre_ = new ui::VerticalTabBar(this, onglets);
         barre_->on_change([this](int i) { enregistrer() ? montrer(i) : barre_->set_active(groupe_); });
         tables_ = new ui::CheckListBox(this);
+        tables_->SetMinSize(FromDIP(wxSize(200, 120)));  // it scrolls by itself
         tables_->Bind(wxEVT_CHECKLISTBOX, [this](wxCommandEvent&) { relever(); });
 
         auto* rangee = new wxBoxSizer(wxHORIZONTAL);

@@ -64,12 +64,16 @@ private:
         code_ = new FormField(this, "Code", {.obligatoire = true, .indice = "Ex : VENDEUR"});
         libelle_ = new FormField(this, "Libellé", {.obligatoire = true, .indice = "Ex : Vendeur en boutique"});
         description_ = new FormField(this, "Description", {.multiligne = true});
+        description_->ctrl()->SetMinSize(FromDIP(wxSize(-1, 50)));  // two lines: the button stays in sight on small screens
         administrateur_ = check_field(this, "Administrateur (accès total)");
         actif_ = check_field(this, "Actif");
+        auto* coches = new wxBoxSizer(wxHORIZONTAL);
+        coches->Add(administrateur_, 0, wxRIGHT, FromDIP(ui::MARGE));
+        coches->Add(actif_);
         auto* pile = new wxBoxSizer(wxVERTICAL);
         pile->Add(new ui::StaticText(this, "Détail du rôle", ui::bold(11), C::ACCENT), 0, wxBOTTOM, FromDIP(ui::ECART));
         for (wxWindow* champ : std::initializer_list<wxWindow*>{code_, libelle_, description_}) pile->Add(champ, 0, wxEXPAND);
-        for (auto* coche : {administrateur_, actif_}) pile->Add(coche, 0, wxBOTTOM, FromDIP(ui::ECART));
+        pile->Add(coches, 0, wxBOTTOM, FromDIP(ui::ECART));
         pile->Add(new ui::Button(this, "✓  Enregistrer", {.action = [this] { ecrire_role(); }, .habit = ui::Habit::PRIMAIRE}), 0,
                   wxTOP, FromDIP(ui::ECART));
         return pile;

@@ -96,6 +96,7 @@ private:
         panneau->SetBackgroundColour(C::SURFACE);
         conseil_ = new ui::StaticText(panneau, "", ui::font(9), C::TEXT2);
         roles_ = new ui::CheckListBox(panneau);
+        roles_->SetMinSize(FromDIP(wxSize(200, 120)));  // it scrolls by itself
         enregistrer_ = new ui::Button(panneau, "✓  Enregistrer les rôles",
                                       {.action =
                                            [this] {
