@@ -1,0 +1,153 @@
+#include "utils/http.h"
+
+#include "base/bibliotheque.h"
+#include "config/version.h"
+#include "utils/langues.h"
+
+#include <curl/curl.h>
+
+namespace http {
+
+namespace {
+
+using Horloge = std::chrono::steady_clock;
+
+#if defined(_WIN32)
+constexpr const char* BIBLIOTHEQUES[] = {"libcurl.dll", "libcurl-x64.dll", "libcurl-4.dll"};
+#elif defined(__APPLE__)
+constexpr const char* BIBLIOTHEQUES[] = {"/usr/lib/libcurl.4.dylib"};
+#else
+constexpr const char* BIBLIOTHEQUES[] = {"libcurl.so.4", "libcurl-gnutls.so.4"};
+#endif
+
+// clang-format off
+#define FONCTIONS(X) \
+    X(curl_global_init) X(curl_easy_init) X(curl_easy_setopt) X(curl_easy_getinfo) X(curl_easy_strerror) X(curl_easy_cleanup) \
+    X(curl_multi_init) X(curl_multi_add_handle) X(curl_multi_perform) X(curl_multi_poll) X(curl_multi_wakeup) \
+    X(curl_multi_info_read) X(curl_multi_remove_handle) X(curl_multi_cleanup)
+// clang-format on
+
+/// The library, loaded at the first request: with all that it brings along it would slow every start.
+struct Curl {
+#define DECLARER(nom) decltype(&::nom) nom = nullptr;
+    FONCTIONS(DECLARER)
+    explicit Curl(const Bibliotheque& bibliotheque) {
+#define TROUVER(nom) bibliotheque.trouver(nom, #nom);
+        FONCTIONS(TROUVER)
+        curl_global_init(CURL_GLOBAL_DEFAULT);
+    }
+};
+
+const Curl& curl() {
+    static const Curl unique = [] {
+        std::string erreur;
+        for (const char* nom : BIBLIOTHEQUES) try {
+                return Curl(Bibliotheque(nom));
+            } catch (const std::runtime_error& e) {
+                erreur += std::string("\n") + e.what();
+            }
+        throw Echec(
+            tr("La bibliothèque de transfert (libcurl) ne peut pas être chargée sur ce poste :{erreur}", {{"erreur", erreur}}));
+    }();
+    return unique;
+}
+
+class Transfert {
+public:
+    Transfert(const std::string& adresse, const std::function<void(std::string_view)>& recevoir, const Options& options)
+        : recevoir_(recevoir),
+          options_(options) {
+        regler(CURLOPT_URL, adresse.c_str());
+        regler(CURLOPT_USERAGENT, (std::string("Vernalis/") + APP_VERSION).c_str());
+        regler(CURLOPT_FAILONERROR, 1L);
+        regler(CURLOPT_FOLLOWLOCATION, 1L);
+        regler(CURLOPT_MAXREDIRS, 5L);
+        regler(CURLOPT_PROTOCOLS_STR, "https,http");
+        regler(CURLOPT_REDIR_PROTOCOLS_STR, "https");  // nobody on the way may lead elsewhere
+        regler(CURLOPT_SSL_OPTIONS, static_cast<long>(CURLSSLOPT_NATIVE_CA));
+        regler(CURLOPT_CONNECTTIMEOUT_MS, static_cast<long>(options.delai.count()));
+        regler(CURLOPT_NOSIGNAL, 1L);
+        regler(CURLOPT_QUICK_EXIT, 1L);  // a name that is still being looked up holds nobody back
+        regler(CURLOPT_BUFFERSIZE, 256L * 1024);
+        regler(CURLOPT_WRITEFUNCTION, &Transfert::ecrire);
+        regler(CURLOPT_WRITEDATA, this);
+        c_.curl_multi_add_handle(file_, requete_);
+    }
+    ~Transfert() {
+        c_.curl_multi_remove_handle(file_, requete_);
+        c_.curl_easy_cleanup(requete_);
+        c_.curl_multi_cleanup(file_);
+    }
+    Transfert(const Transfert&) = delete;
+    Transfert& operator=(const Transfert&) = delete;
+
+    void mener() {
+        const std::stop_callback reveil(options_.arret, [this] { c_.curl_multi_wakeup(file_); });
+        for (int en_cours = 1; en_cours;) {
+            if (options_.arret.stop_requested()) throw Annule();
+            c_.curl_multi_perform(file_, &en_cours);
+            if (erreur_) std::rethrow_exception(erreur_);
+            curl_off_t connexion = 0;
+            c_.curl_easy_getinfo(requete_, CURLINFO_PRETRANSFER_TIME_T, &connexion);
+            if (!connexion) dernier_bloc_ = Horloge::now();  // until then curl keeps the time
+            const auto reste =
+                std::chrono::duration_cast<std::chrono::milliseconds>(dernier_bloc_ + options_.delai - Horloge::now());
+            if (reste.count() <= 0) throw Echec(tr("le serveur ne répond pas"));
+            if (en_cours) c_.curl_multi_poll(file_, nullptr, 0, static_cast<int>(reste.count()), nullptr);
+        }
+        int restants = 0;
+        const CURLMsg* fin = c_.curl_multi_info_read(file_, &restants);
+        if (!fin || fin->data.result != CURLE_OK) throw Echec(raison(fin ? fin->data.result : CURLE_RECV_ERROR));
+    }
+
+private:
+    template <typename Valeur>
+    void regler(CURLoption option, Valeur valeur) {
+        c_.curl_easy_setopt(requete_, option, valeur);
+    }
+
+    static std::size_t ecrire(char* octets, std::size_t taille, std::size_t n, void* transfert) {
+        auto& t = *static_cast<Transfert*>(transfert);
+        t.dernier_bloc_ = Horloge::now();
+        try {
+            t.recevoir_({octets, taille * n});
+            return taille * n;
+        } catch (...) {  // must not cross the library
+            t.erreur_ = std::current_exception();
+            return 0;
+        }
+    }
+
+    std::string raison(CURLcode code) const {
+        long statut = 0;
+        switch (code) {
+            case CURLE_COULDNT_RESOLVE_HOST: return tr("serveur introuvable");
+            case CURLE_COULDNT_CONNECT: return tr("serveur injoignable");
+            case CURLE_OPERATION_TIMEDOUT: return tr("le serveur ne répond pas");
+            case CURLE_PEER_FAILED_VERIFICATION: return tr("le certificat du serveur n'est pas valable");
+            case CURLE_GOT_NOTHING:
+            case CURLE_PARTIAL_FILE:
+            case CURLE_RECV_ERROR: return tr("la connexion a été coupée");
+            case CURLE_HTTP_RETURNED_ERROR:
+                c_.curl_easy_getinfo(requete_, CURLINFO_RESPONSE_CODE, &statut);
+                return tr("le serveur a répondu {code}", {{"code", static_cast<std::int64_t>(statut)}});
+            default: return c_.curl_easy_strerror(code);
+        }
+    }
+
+    const Curl& c_ = curl();
+    CURLM* const file_ = c_.curl_multi_init();
+    CURL* const requete_ = c_.curl_easy_init();
+    const std::function<void(std::string_view)>& recevoir_;
+    const Options& options_;
+    Horloge::time_point dernier_bloc_ = Horloge::now();
+    std::exception_ptr erreur_;
+};
+
+}  // namespace
+
+void lire(const std::string& adresse, const std::function<void(std::string_view)>& recevoir, const Options& options) {
+    Transfert(adresse, recevoir, options).mener();
+}
+
+}  // namespace http
