@@ -103,8 +103,29 @@ void ecrire(const fs::path& chemin, std::string_view contenu, bool prive) {
     }
 }
 
+void mettre_a_l_abri(const fs::path& chemin) {
+#ifdef _WIN32
+    std::FILE* f = _wfopen(chemin.c_str(), L"r+b");
+#else
+    std::FILE* f = std::fopen(chemin.c_str(), "r+b");
+#endif
+    const bool fait = f && vider_sur_disque(f);
+    const int code = errno;
+    if (f) std::fclose(f);
+    if (!fait) echouer("sync", chemin, code);
+}
+
 bool modifiable(const fs::path& chemin) {
 #ifdef _WIN32
+    std::error_code ignoree;
+    if (fs::is_directory(chemin, ignoree)) {
+        // Only opening it asks for the rights: `_waccess` finds every folder writable.
+        const HANDLE dossier = CreateFileW(chemin.c_str(), FILE_ADD_FILE, FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE,
+                                           nullptr, OPEN_EXISTING, FILE_FLAG_BACKUP_SEMANTICS, nullptr);
+        if (dossier == INVALID_HANDLE_VALUE) return false;
+        CloseHandle(dossier);
+        return true;
+    }
     return _waccess(chemin.c_str(), 2) == 0;
 #else
     std::error_code ignoree;

@@ -18,6 +18,9 @@ std::optional<std::string> lire(const std::filesystem::path& chemin);
 /// a new one to its owner alone. Throws std::filesystem::filesystem_error.
 void ecrire(const std::filesystem::path& chemin, std::string_view contenu, bool prive = false);
 
+/// Waits until the disk itself holds a file that was written: a power cut then finds it whole.
+void mettre_a_l_abri(const std::filesystem::path& chemin);
+
 /// A path as UTF-8 text, and back, on every system.
 std::string en_texte(const std::filesystem::path& chemin);
 std::filesystem::path en_chemin(std::string_view texte);

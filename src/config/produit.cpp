@@ -2,13 +2,17 @@
 
 namespace produit {
 
-// The ".example" names are reserved and answer nowhere: the publisher's own addresses replace them.
+// What the publisher gives of his own: the key that `outils/publier` printed, and the addresses of his mirrors. The
+// ".example" names are reserved and answer nowhere; while the key is empty no update is accepted.
+static constexpr const char* CLE_PUBLIQUE = "";
+
 const Produit VERNALIS = {
     .code = "VERNALIS",
     .nom = "Vernalis",
     .maj = "vernalis",
     .miroirs = {"https://maj1.vernalis.example/vernalis", "https://maj2.vernalis.example/vernalis",
                 "https://maj3.vernalis.example/vernalis", "https://maj4.vernalis.example/vernalis"},
+    .cle_maj = CLE_PUBLIQUE,
     .modules_imposes = {},
 };
 
@@ -17,6 +21,7 @@ const Produit CALDOR = {
     .nom = "Caldor",
     .maj = "caldor",
     .miroirs = {"https://maj1.vernalis.example/caldor"},
+    .cle_maj = CLE_PUBLIQUE,
     .modules_imposes = {"POS"},
 };
 

@@ -11,6 +11,7 @@ struct Produit {
     std::string nom;                        // in window titles, and the folder of the user's data
     std::string maj;                        // update channel
     std::vector<std::string> miroirs;       // update mirrors, in the order they are tried
+    std::string cle_maj;                    // the public key of who signs updates, in hexadecimal
     std::set<std::string> modules_imposes;  // optional modules that are always open in this product
 };
 

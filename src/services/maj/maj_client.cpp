@@ -1,0 +1,107 @@
+#include "services/maj/maj_client.h"
+
+#include "base/fichiers.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <cerrno>
+#include <fstream>
+
+namespace maj {
+
+static const Journal LOG("services.maj.maj_client");
+
+static std::string sans_barre(std::string adresse) {
+    while (adresse.ends_with('/')) adresse.pop_back();
+    return adresse;
+}
+
+static std::string lire_petit(const std::string& adresse, std::size_t limite, const http::Options& options) {
+    std::string contenu;
+    http::lire(
+        adresse,
+        [&](std::string_view bloc) {
+            if (contenu.size() + bloc.size() > limite) throw MajInvalide(tr("Réponse trop volumineuse."));
+            contenu += bloc;
+        },
+        options);
+    return contenu;
+}
+
+std::optional<MiseAJour> chercher(const http::Options& options, const std::vector<std::string>& miroirs) {
+    for (const std::string& adresse : miroirs) {
+        const std::string base = sans_barre(adresse);
+        try {
+            const std::string manifeste = lire_petit(base + "/" + NOM_MANIFESTE, TAILLE_MAX_MANIFESTE, options);
+            auto maj = lire_manifeste(manifeste, lire_petit(base + "/" + NOM_SIGNATURE, 1024, options));
+            if (maj) maj->miroir = base;
+            return maj;
+        } catch (const MajInvalide& e) {
+            LOG.avertir("Miroir de mise à jour écarté (%s) : %s", {base, e.what()});
+        } catch (const http::Echec& e) {
+            LOG.info("Miroir de mise à jour injoignable (%s) : %s", {base, e.what()});
+        }
+    }
+    throw MajIndisponible(
+        tr("Aucun serveur de mise à jour n'a pu être joint.\nVérifiez la connexion Internet de ce poste, puis réessayez."));
+}
+
+/// From one mirror, to the disk and verified.
+static void recevoir(const std::string& adresse, const MiseAJour& maj, const Chemin& destination,
+                     const std::function<void(std::int64_t)>& progression, const http::Options& options) {
+    const auto exiger = [](const std::ofstream& ecrit) {
+        if (!ecrit)
+            throw MajImpossible(tr("La mise à jour n'a pas pu être enregistrée sur ce poste : {erreur}",
+                                   {{"erreur", std::generic_category().message(errno)}}));
+    };
+    std::ofstream fichier(destination, std::ios::binary | std::ios::trunc);
+    exiger(fichier);
+    std::int64_t recus = 0;
+    http::lire(
+        adresse,
+        [&](std::string_view bloc) {
+            recus += static_cast<std::int64_t>(bloc.size());
+            if (recus > maj.taille) throw MajInvalide(tr("Paquet plus gros qu'annoncé."));
+            fichier.write(bloc.data(), static_cast<std::streamsize>(bloc.size()));
+            exiger(fichier);
+            progression(recus);
+        },
+        options);
+    fichier.close();
+    exiger(fichier);
+    fichiers::mettre_a_l_abri(destination);
+    verifier_paquet(destination, maj);
+}
+
+void telecharger(const MiseAJour& maj, const Chemin& destination, const std::function<void(std::int64_t)>& progression,
+                 const http::Options& options, const std::vector<std::string>& miroirs) {
+    std::vector<std::string> bases;
+    if (!maj.miroir.empty()) bases.push_back(sans_barre(maj.miroir));
+    for (const std::string& miroir : miroirs)
+        if (const std::string base = sans_barre(miroir); base != maj.miroir) bases.push_back(base);
+
+    const auto effacer = [&] {
+        std::error_code ignoree;
+        std::filesystem::remove(destination, ignoree);
+    };
+    std::string raison;
+    for (const std::string& base : bases) {
+        try {
+            return recevoir(base + "/" + maj.fichier, maj, destination, progression, options);
+        } catch (const MajInvalide& e) {
+            LOG.avertir("Paquet refusé depuis %s : %s", {base, e.what()});
+            raison = e.what();
+        } catch (const http::Echec& e) {
+            LOG.info("Téléchargement impossible depuis %s : %s", {base, e.what()});
+            raison = e.what();
+        } catch (...) {
+            effacer();
+            throw;  // cancelled, or this station can't write: another mirror would not help
+        }
+        effacer();
+    }
+    throw MajIndisponible(raison.empty() ? tr("La mise à jour n'a pas pu être téléchargée.")
+                                         : tr("La mise à jour n'a pas pu être téléchargée ({raison}).", {{"raison", raison}}));
+}
+
+}  // namespace maj
