@@ -224,7 +224,7 @@ const std::vector<Commande> TOUTES = {
     {"aide", a_traduire("Aide"), POUR_TOUS, nullptr, SANS_BASE},
     {"aide_sommaire", a_traduire("Aide"), POUR_TOUS, nullptr, SANS_BASE},
     {"aide_raccourcis", a_traduire("Aide"), POUR_TOUS, nullptr, SANS_BASE},
-    {"mises_a_jour", a_traduire("Mises à jour"), POUR_TOUS, nullptr, SANS_BASE},
+    {"mises_a_jour", a_traduire("Mises à jour"), POUR_TOUS, [](MainFrame& f) { return f.rechercher_maj(), false; }, SANS_BASE},
     {"a_propos", a_traduire("À propos de Vernalis"), POUR_TOUS, [](MainFrame& f) { return montrer_a_propos(&f, f.db()), false; },
      SANS_BASE},
 };

@@ -4,6 +4,7 @@
 #include "config/chemins.h"
 #include "config/produit.h"
 #include "config/version.h"
+#include "services/maj/maj_service.h"
 #include "services/postes/commandes.h"
 #include "ui/accueil/caldor_app.h"
 #include "ui/accueil/vernalis_app.h"
@@ -18,7 +19,12 @@ using Horloge = std::chrono::steady_clock;
 
 static const Journal LOG("vernalis.demarrage");
 static std::vector<std::string> relance;
+static bool a_relancer = false;
 static Horloge::time_point debut, precedente;
+
+static void relancer() {
+    if (!processus::lancer(relance)) LOG.erreur("Relance du logiciel impossible : %s", {relance.front()});
+}
 
 int executer(const Produit& produit, int argc, char** argv) {
     debut = precedente = Horloge::now();
@@ -26,6 +32,7 @@ int executer(const Produit& produit, int argc, char** argv) {
     produit::choisir(produit);
     journal::initialiser(APP_VERSION);
     relance = commandes::commande_relance(argc, argv);
+    maj::nettoyer();
     etape("programme chargé");
 
     std::string fichier;
@@ -33,7 +40,13 @@ int executer(const Produit& produit, int argc, char** argv) {
         if (*argv[i] && *argv[i] != '-') fichier = argv[i];
     wxApp::SetInstance(produit::est_caldor() ? new CaldorApp(fichier) : new VernalisApp(fichier));
     int un = 1;  // the toolkit would refuse arguments that it doesn't know
-    return wxEntry(un, argv);
+    const int code = wxEntry(un, argv);
+    if (a_relancer) relancer();
+    return code;
+}
+
+void relancer_ensuite() {
+    a_relancer = true;
 }
 
 void etape(std::string_view nom) {
@@ -57,8 +70,8 @@ void etape_affichee(std::string_view nom) {
     new AuRepos(nom);
 }
 
-void terminer(bool relancer) {
-    if (relancer && !processus::lancer(relance)) LOG.erreur("Relance du logiciel impossible : %s", {relance.front()});
+void terminer(bool a_nouveau) {
+    if (a_nouveau) relancer();
     journal::fermer();
     std::_Exit(0);
 }

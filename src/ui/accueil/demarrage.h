@@ -16,6 +16,8 @@ void etape(std::string_view nom);
 /// The same once the window that is being shown has been drawn, and waits for its user.
 void etape_affichee(std::string_view nom);
 
+/// Once the program has ended, which it is about to do, it starts again with the same arguments.
+void relancer_ensuite();
 /// Ends the program now, without asking open windows anything: what has to be left behind was left. `relancer` starts it
 /// again with the same arguments.
 [[noreturn]] void terminer(bool relancer);

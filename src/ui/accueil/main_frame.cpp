@@ -10,6 +10,7 @@
 #include "ui/accueil/ecrans.h"
 #include "ui/accueil/menu_principal.h"
 #include "ui/accueil/nav_panel.h"
+#include "ui/accueil/recherche_maj.h"
 #include "ui/accueil/veille.h"
 #include "ui/outils/application.h"
 #include "ui/outils/capacites.h"
@@ -95,6 +96,7 @@ struct MainFrame::Parties {
     ContentNotebook* notebook = nullptr;
     int largeur_nav = 0;
     std::unique_ptr<Veille> veille = {};
+    std::unique_ptr<RechercheMaj> recherche_maj = {};
 };
 
 MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
@@ -153,6 +155,7 @@ MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
         flash("Aucune base ouverte — Fichier ▸ Nouveau ou Ouvrir", false);
     }
     p.veille = std::make_unique<Veille>(*this);
+    p.recherche_maj = std::make_unique<RechercheMaj>(*this);
 }
 
 MainFrame::~MainFrame() {
@@ -244,6 +247,10 @@ void MainFrame::basculer_barre_laterale() {
     renommer_bascule();
     p.prefs.window_sidebar = p.separation->IsSplit();
     p.prefs.save();
+}
+
+void MainFrame::rechercher_maj(bool silencieuse) {
+    parties_->recherche_maj->lancer(silencieuse);
 }
 
 void MainFrame::renommer_bascule() {

@@ -67,6 +67,7 @@ void alerter_peremption(MainFrame& fenetre) {
 void programmer(MainFrame& fenetre) {
     new PlusTard(fenetre, 50, signaler_fichiers_absents);
     new PlusTard(fenetre, 60, alerter_peremption);
+    new PlusTard(fenetre, 5000, [](MainFrame& f) { f.rechercher_maj(true); });
 }
 
 void verifier_installation(MainFrame& fenetre) {
