@@ -76,9 +76,11 @@ MajDialog::MajDialog(wxWindow* parent, MiseAJour maj, DatabaseWorker* db, std::o
     SetMinSize(FromDIP(wxSize(480, 380)));
     SetSize(FromDIP(wxSize(560, 480)));
     CentreOnParent();
+    action_->SetFocus();
 
     if (const std::string motif = motif_refus(exe_); !motif.empty()) {
         action_->Disable();
+        plus_tard_->SetFocus();
         dire(motif, C::WARNING_TEXT);
     } else if (const auto n = autres_postes(db)) {
         dire(n == 1

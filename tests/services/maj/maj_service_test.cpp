@@ -3,6 +3,8 @@
 #include "aide/dossier.h"
 #include "aide/miroir_de_test.h"
 #include "aide/processus_de_test.h"
+#include "base/processus.h"
+#include "config/chemins.h"
 
 #include <gmock/gmock.h>
 
@@ -91,6 +93,29 @@ TEST_F(Manifeste, n_annonce_que_des_paquets_possibles) {
         EXPECT_EQ(lire(avec("/paquets/linux/taille", taille)), "Taille du paquet refusée.") << taille;
     EXPECT_EQ(lire(avec("/paquets/linux/taille", 1'073'741'824)), "1.2 vernalis-1.2 1073741824");
     EXPECT_EQ(lire(avec("/paquets/linux/sha256", std::string(62, 'a'))), "Empreinte du paquet illisible.");
+}
+
+TEST(PublierTest, ecrit_ce_que_les_postes_acceptent) {
+    const DossierDeTest dossier;
+    const processus::Options options{.entree = "Été", .environnement = {"VERNALIS_CLE_MAJ=" + (dossier / "cle").string()}};
+    const auto publier = [&](std::vector<std::string> arguments) {
+        arguments.insert(arguments.begin(), resource_path("outils/publier").string());
+        const auto fait = processus::executer(arguments, options);
+        EXPECT_TRUE(fait.reussi()) << fait.sortie;
+        return fait.sortie;
+    };
+    Produit produit = produit::CALDOR;
+    produit.cle_maj = publier({"--cle"});
+    produit.cle_maj = produit.cle_maj.substr(produit.cle_maj.size() - 65, 64);
+    publier({dossier / "miroir", "caldor", "1.1", "linux=" + dossier.poser("programme", "version 2").string()});
+
+    produit::choisir(produit);
+    const auto maj =
+        maj::lire_manifeste(dossier.lire("miroir/manifeste.json"), dossier.lire("miroir/manifeste.json.sig"), "1.0", "linux");
+    produit::choisir(produit::VERNALIS);
+    ASSERT_TRUE(maj);
+    EXPECT_EQ(maj->notes, "Été");
+    EXPECT_NO_THROW(maj::verifier_paquet(dossier / "miroir" / maj->fichier, *maj));
 }
 
 // Installation ---------------------------------------------------------------------------------------------------
