@@ -351,21 +351,32 @@ std::vector<std::pair<const ColonneDef*, std::vector<std::string>>> cherchees(co
     return groupes;
 }
 
-/// The rows whose searched columns hold `mot`. Without `par_index`, each row is read in the order of the list.
-std::string contient(DatabaseWorker& db, const ModelDef& def, const std::string& mot, Params& params, bool par_index) {
+using Terme = std::pair<std::string, Jokers>;
+
+std::vector<Terme> termes(const ModelDef& def, const Recherche& recherche) {
+    std::vector<Terme> termes;
+    if (def.cherche.empty()) return termes;
+    if (!recherche.texte.empty()) termes.emplace_back(recherche.texte, Jokers::ACTIFS);
+    for (const auto& mot : recherche.mots) termes.emplace_back(mot, Jokers::ECHAPPES);
+    return termes;
+}
+
+/// The rows whose searched columns hold the term. Without `par_index`, each row is read in the order of the list.
+std::string contient(DatabaseWorker& db, const ModelDef& def, const Terme& terme, Params& params, bool par_index) {
+    const auto& [mot, jokers] = terme;
     std::vector<std::string> ou;
     for (const auto& [reference, colonnes] : cherchees(def)) {
         if (reference) {
             // "+": no index of the column.
             ou.push_back((par_index ? "" : "+") + reference->nom + " IN (SELECT " +
                          (reference->sorte == Sorte::CLE ? "id" : reference->vers->cle_metier()) + " FROM " +
-                         reference->vers->table + " WHERE " + db.contient_expr(reference->vers->table, colonnes, mot, params) +
-                         ")");
+                         reference->vers->table + " WHERE " +
+                         db.contient_expr(reference->vers->table, colonnes, mot, params, {}, jokers) + ")");
         } else if (par_index) {
-            ou.push_back(db.contient_expr(def.table, colonnes, mot, params));
+            ou.push_back(db.contient_expr(def.table, colonnes, mot, params, {}, jokers));
         } else {
-            for (const auto& colonne : colonnes) ou.push_back(db.like_expr(colonne));
-            params.insert(params.end(), colonnes.size(), "%" + mot + "%");
+            for (const auto& colonne : colonnes) ou.push_back(db.like_expr(colonne, jokers));
+            params.insert(params.end(), colonnes.size(), db.motif(mot, jokers));
         }
     }
     return "(" + joindre(ou, " OR ") + ")";
@@ -375,8 +386,7 @@ std::string contient(DatabaseWorker& db, const ModelDef& def, const std::string&
 Requete selection(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, bool par_index = true) {
     std::vector<std::string> conditions;
     Params params;
-    if (!recherche.texte.empty() && !def.cherche.empty())
-        conditions.push_back(contient(db, def, recherche.texte, params, par_index));
+    for (const auto& terme : termes(def, recherche)) conditions.push_back(contient(db, def, terme, params, par_index));
     for (auto [nom, valeur] : recherche.criteres) {
         const auto& colonne = nom == def.pk ? def.pk : declaree(def, nom).nom;
         conditions.push_back(colonne + (valeur.est_null() ? " IS NULL" : " = ?"));
@@ -404,7 +414,11 @@ Requete selection_de_page(DatabaseWorker& db, const ModelDef& def, const Recherc
     auto choisies = selection(db, def, recherche);
     if (def.pk != "id" || choisies.sql.find(" MATCH ") == choisies.sql.npos) return choisies;
     const auto propres = cherchees(def).front();
-    if (propres.first || !db.est_courant(def.table, propres.second, recherche.texte)) {
+    const auto cherches = termes(def, recherche);
+    const bool courants = !propres.first && std::all_of(cherches.begin(), cherches.end(), [&](const Terme& terme) {
+        return db.est_courant(def.table, propres.second, terme.first, terme.second);
+    });
+    if (!courants) {
         const auto trouvees = db.fetch_all("SELECT id FROM " + def.table + choisies.sql, choisies.params, {BEAUCOUP, {}});
         if (std::ssize(trouvees) < BEAUCOUP) {
             std::string cles;

@@ -82,7 +82,8 @@ std::optional<BaseModel> par_code(DatabaseWorker& db, const ModelDef& def, const
 /// What a list shows: the rows whose searched columns hold `texte` and whose declared columns equal `criteres`,
 /// ordered by the declared column `tri`, or as the table says.
 struct Recherche {
-    std::string texte = {};
+    std::string texte = {};              // "%" and "_" stand for any letters
+    std::vector<std::string> mots = {};  // each to the letter, in any of the searched columns
     Row criteres = {};
     std::string tri = {};
     bool decroissant = false;

@@ -339,15 +339,25 @@ std::string DatabaseWorker::days_diff_expr(std::string_view a, std::string_view 
     return pilote_ouvert().days_diff_expr(a, b);
 }
 
-std::string DatabaseWorker::like_expr(std::string_view colonne) const {
-    return pilote_ouvert().like_expr(colonne);
+std::string DatabaseWorker::like_expr(std::string_view colonne, Jokers jokers) const {
+    return pilote_ouvert().like_expr(colonne, jokers);
+}
+
+std::string DatabaseWorker::motif(std::string_view mot, Jokers jokers) {
+    std::string motif = "%";
+    for (const char c : mot) {
+        if (jokers == Jokers::ECHAPPES && (c == '!' || c == '%' || c == '_')) motif += '!';
+        motif += c;
+    }
+    return motif + '%';
 }
 
 /// What the index of texts is asked for, when it covers these columns.
 std::optional<Value> DatabaseWorker::cherche_par_index(std::string_view table, const std::vector<std::string>& colonnes,
-                                                       std::string_view mot) {
-    // It knows groups of three letters; "%" and "_" stand for any.
-    if (!est_sqlite() || nb_caracteres(mot) < 3 || mot.find_first_of("%_") != mot.npos) return {};
+                                                       std::string_view mot, Jokers jokers) {
+    // It knows groups of three letters, each for itself.
+    if (!est_sqlite() || nb_caracteres(mot) < 3) return {};
+    if (jokers == Jokers::ACTIFS && mot.find_first_of("%_") != mot.npos) return {};
     const std::lock_guard verrou(verrou_);
     const Table& indexees = decrire("texte_" + std::string(table));
     if (!std::all_of(colonnes.begin(), colonnes.end(), [&](const auto& c) { return indexees.contains(c); })) return {};
@@ -355,23 +365,24 @@ std::optional<Value> DatabaseWorker::cherche_par_index(std::string_view table, c
 }
 
 std::string DatabaseWorker::contient_expr(std::string_view table, const std::vector<std::string>& colonnes, std::string_view mot,
-                                          Params& params, std::string_view alias) {
+                                          Params& params, std::string_view alias, Jokers jokers) {
     const std::string prefixe = alias.empty() ? "" : std::string(alias) + ".", index = "texte_" + std::string(table);
-    if (auto cherche = cherche_par_index(table, colonnes, mot)) {
+    if (auto cherche = cherche_par_index(table, colonnes, mot, jokers)) {
         params.push_back(std::move(*cherche));
         return prefixe + "id IN (SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?)";
     }
     std::vector<std::string> ou;
     for (const auto& colonne : colonnes) {
-        ou.push_back(like_expr(prefixe + colonne));
-        params.emplace_back("%" + std::string(mot) + "%");
+        ou.push_back(like_expr(prefixe + colonne, jokers));
+        params.emplace_back(motif(mot, jokers));
     }
     return "(" + joindre(ou, " OR ") + ")";
 }
 
-bool DatabaseWorker::est_courant(std::string_view table, const std::vector<std::string>& colonnes, std::string_view mot) {
+bool DatabaseWorker::est_courant(std::string_view table, const std::vector<std::string>& colonnes, std::string_view mot,
+                                 Jokers jokers) {
     constexpr std::int64_t BEAUCOUP = 3000;
-    const auto cherche = cherche_par_index(table, colonnes, mot);
+    const auto cherche = cherche_par_index(table, colonnes, mot, jokers);
     const std::string index = "texte_" + std::string(table);
     return cherche &&
            fetch_all("SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?", {*cherche}, {1, BEAUCOUP}).size() == 1;

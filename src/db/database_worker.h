@@ -50,6 +50,10 @@ public:
     const std::vector<long> codes;  // the engine's own; Firebird gives several, from the general to the precise
 };
 
+/// "%" and "_" in what somebody searches: they stand for any letters, or for themselves. A pattern that is given with
+/// ECHAPPES has a "!" before those that do.
+enum class Jokers { ACTIFS, ECHAPPES };
+
 /// A page of a result: `limit` rows after the first `offset`.
 struct Page {
     std::optional<std::int64_t> limit;
@@ -147,14 +151,17 @@ public:
     std::string days_diff_expr(std::string_view a, std::string_view b) const;
     /// `colonne` holds the parameter, whatever the case of letters; the parameter is "%word%". A word longer than
     /// the column finds nothing instead of failing.
-    std::string like_expr(std::string_view colonne) const;
+    std::string like_expr(std::string_view colonne, Jokers jokers = Jokers::ACTIFS) const;
+    /// Its parameter for a word that stands anywhere.
+    static std::string motif(std::string_view mot, Jokers jokers = Jokers::ACTIFS);
     /// A row of `table` holds the word in one of these columns; its values are added to `params`. Large tables have an
     /// index of their texts (`texte_…` in data/sqlite/5index.sql), which finds a part of a word among millions.
     /// `alias` names the table in the query.
     std::string contient_expr(std::string_view table, const std::vector<std::string>& colonnes, std::string_view mot,
-                              Params& params, std::string_view alias = {});
+                              Params& params, std::string_view alias = {}, Jokers jokers = Jokers::ACTIFS);
     /// So many rows hold it that a list meets enough of them in its own order, sooner than the index gives them all.
-    bool est_courant(std::string_view table, const std::vector<std::string>& colonnes, std::string_view mot);
+    bool est_courant(std::string_view table, const std::vector<std::string>& colonnes, std::string_view mot,
+                     Jokers jokers = Jokers::ACTIFS);
 
 private:
     class Bloc {
@@ -181,8 +188,8 @@ private:
     Value inserer(std::string_view table, const Row& data, std::string_view pk, bool remplacer);
     std::optional<Row> nettoyer(std::string_view table, const Row& data);
     const Table& decrire(std::string_view table);
-    std::optional<Value> cherche_par_index(std::string_view table, const std::vector<std::string>& colonnes,
-                                           std::string_view mot);
+    std::optional<Value> cherche_par_index(std::string_view table, const std::vector<std::string>& colonnes, std::string_view mot,
+                                           Jokers jokers);
     void oublier_si_schema(std::string_view sql);
 
     const Moteur moteur_;

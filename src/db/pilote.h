@@ -57,7 +57,7 @@ public:
     /// The first `n` characters of a text.
     virtual std::string debut_expr(std::string_view texte, int n) const = 0;
     virtual std::string days_diff_expr(std::string_view a, std::string_view b) const = 0;
-    virtual std::string like_expr(std::string_view colonne) const = 0;
+    virtual std::string like_expr(std::string_view colonne, Jokers jokers) const = 0;
     /// INSERT of a row with `?` for its values; `remplacer` changes the row that has the same key instead.
     virtual std::string sql_insert(std::string_view table, const Row& data, std::string_view cle, bool remplacer) const;
 

@@ -483,8 +483,9 @@ public:
     std::string days_diff_expr(std::string_view a, std::string_view b) const override {
         return "(" + date(a) + " - " + date(b) + ")";
     }
-    std::string like_expr(std::string_view colonne) const override {
-        return "UPPER(" + std::string(colonne) + ") LIKE UPPER(CAST(? AS VARCHAR(255)))";
+    std::string like_expr(std::string_view colonne, Jokers jokers) const override {
+        return "UPPER(" + std::string(colonne) + ") LIKE UPPER(CAST(? AS VARCHAR(255)))" +
+               (jokers == Jokers::ECHAPPES ? " ESCAPE '!'" : "");
     }
 
     std::string sql_insert(std::string_view table, const Row& data, std::string_view cle, bool remplacer) const override {

@@ -340,7 +340,9 @@ public:
     std::string days_diff_expr(std::string_view a, std::string_view b) const override {
         return "DATEDIFF(" + std::string(a) + ", " + std::string(b) + ")";
     }
-    std::string like_expr(std::string_view colonne) const override { return "LOWER(" + std::string(colonne) + ") LIKE LOWER(?)"; }
+    std::string like_expr(std::string_view colonne, Jokers jokers) const override {
+        return "LOWER(" + std::string(colonne) + ") LIKE LOWER(?)" + (jokers == Jokers::ECHAPPES ? " ESCAPE '!'" : "");
+    }
 
     std::string sql_insert(std::string_view table, const Row& data, std::string_view cle, bool remplacer) const override {
         std::string sql = Pilote::sql_insert(table, data, cle, remplacer);

@@ -124,13 +124,18 @@ private:
     bool ecrit_ = false, lue_ = false;
 };
 
-/// semblable(texte, motif): LIKE for every alphabet, where the engine's own ignores the case of ASCII letters alone.
+/// semblable(texte, motif[, echappement]): LIKE for every alphabet, where the engine's own ignores the case of ASCII
+/// letters alone.
 class Motif {
 public:
-    explicit Motif(std::string_view motif) : motif_(minuscules(motif)) {
-        const std::string_view mot = motif_;
-        if (mot.size() < 3 || mot.front() != '%' || mot.find_first_of("%_", 1) != mot.size() - 1) return;
-        mot_ = mot.substr(1, mot.size() - 2);
+    explicit Motif(std::string_view motif, char echappement = 0) : motif_(minuscules(motif)), echappement_(echappement) {
+        if (motif_.size() < 3 || motif_.front() != '%') return;
+        std::size_t i = 1;
+        for (; i < motif_.size() && motif_[i] != '%' && motif_[i] != '_'; ++i) {
+            if (echappement && motif_[i] == echappement && i + 1 < motif_.size()) ++i;
+            mot_ += motif_[i];
+        }
+        if (i != motif_.size() - 1 || motif_[i] != '%') mot_.clear();
         std::string suite;
         for (const char c : mot_) {
             suite = c & 0x80 ? "" : suite + c;
@@ -138,7 +143,8 @@ public:
         }
     }
     bool convient(std::string_view texte) const {
-        if (mot_.empty()) return sqlite3_strlike(motif_.c_str(), minuscules(texte).c_str(), 0) == 0;
+        if (mot_.empty())
+            return sqlite3_strlike(motif_.c_str(), minuscules(texte).c_str(), static_cast<unsigned char>(echappement_)) == 0;
         // Most texts are told apart by letters that need no table, and nothing is copied.
         return contient_ascii(texte) && (ascii_.size() == mot_.size() || minuscules(texte).find(mot_) != std::string::npos);
     }
@@ -151,6 +157,7 @@ private:
     }
 
     std::string motif_;
+    char echappement_;
     std::string mot_;    // of "%mot%", by far the most usual
     std::string ascii_;  // its longest part without accents
 };
@@ -160,11 +167,12 @@ std::string_view texte_de(sqlite3_value* valeur) {
     return texte ? std::string_view(texte, static_cast<std::size_t>(sqlite3_value_bytes(valeur))) : std::string_view();
 }
 
-void semblable(sqlite3_context* contexte, int, sqlite3_value** arguments) {
+void semblable(sqlite3_context* contexte, int nombre, sqlite3_value** arguments) {
     if (sqlite3_value_type(arguments[0]) == SQLITE_NULL || sqlite3_value_type(arguments[1]) == SQLITE_NULL) return;
     auto* motif = static_cast<Motif*>(sqlite3_get_auxdata(contexte, 1));
     std::unique_ptr<Motif> nouveau;
-    if (!motif) motif = (nouveau = std::make_unique<Motif>(texte_de(arguments[1]))).get();
+    if (!motif)
+        motif = (nouveau = std::make_unique<Motif>(texte_de(arguments[1]), nombre > 2 ? texte_de(arguments[2])[0] : 0)).get();
     sqlite3_result_int(contexte, motif->convient(texte_de(arguments[0])));
     // Kept from row to row; the engine may free it at once.
     if (nouveau) sqlite3_set_auxdata(contexte, 1, nouveau.release(), [](void* p) { delete static_cast<Motif*>(p); });
@@ -181,8 +189,9 @@ public:
             if (code) echouer(base_);
             sqlite3_extended_result_codes(base_, 1);
             sqlite3_busy_timeout(base_, 5000);
-            sqlite3_create_function(base_, "semblable", 2, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, semblable, nullptr,
-                                    nullptr);
+            for (const int arguments : {2, 3})
+                sqlite3_create_function(base_, "semblable", arguments, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, semblable,
+                                        nullptr, nullptr);
             // FULL: a sale must outlive a power cut, not only the end of the process.
             lancer(
                 "PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA cache_size = -32000; PRAGMA temp_store = MEMORY;"
@@ -221,7 +230,9 @@ public:
     std::string days_diff_expr(std::string_view a, std::string_view b) const override {
         return "CAST(julianday(date(" + std::string(a) + ")) - julianday(date(" + std::string(b) + ")) AS INTEGER)";
     }
-    std::string like_expr(std::string_view colonne) const override { return "semblable(" + std::string(colonne) + ", ?)"; }
+    std::string like_expr(std::string_view colonne, Jokers jokers) const override {
+        return "semblable(" + std::string(colonne) + (jokers == Jokers::ECHAPPES ? ", ?, '!')" : ", ?)");
+    }
 
     std::string sql_insert(std::string_view table, const Row& data, std::string_view cle, bool remplacer) const override {
         std::string sql = Pilote::sql_insert(table, data, cle, remplacer);

@@ -16,6 +16,7 @@
 #include "ui/outils/capacites.h"
 #include "ui/outils/liste_colonnes.h"
 #include "ui/outils/messages.h"
+#include "ui/recherche/recherche_dialog.h"
 #include "utils/journal.h"
 
 #include <algorithm>
@@ -135,7 +136,7 @@ const std::vector<Commande> TOUTES = {
      [](MainFrame& f) { return personnaliser_laterale(f), false; }},
 
     // The work of the day
-    {"rechercher", a_traduire("Rechercher")},
+    {"rechercher", a_traduire("Rechercher"), {}, [](MainFrame& f) { return RechercheDialog(&f, *f.db()).ShowModal(), true; }},
     {"nouvelle_facture", a_traduire("Nouvelle facture")},
     {"pos", a_traduire("Point de vente")},
     {.id = "nouvelle_depense",

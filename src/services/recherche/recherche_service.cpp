@@ -1,0 +1,203 @@
+#include "services/recherche/recherche_service.h"
+
+#include "base/textes.h"
+#include "modules/articles_model.h"
+#include "modules/modeles.h"
+#include "services/documents/types_documents.h"
+#include "services/droits/rbac.h"
+#include "services/parametres/modules_optionnels.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+namespace recherche_service {
+
+namespace {
+
+const std::string DOCUMENT = "DOC:";
+
+/// Columns that make a text together; of those in one pair of braces, the first that holds something.
+using Colonnes = std::vector<std::vector<const char*>>;
+
+struct Fiche {
+    const char *code, *libelle, *type;
+    const ModelDef* table;
+    std::vector<std::string> cherche;
+    const char* tri;
+    const char* reference;
+    Colonnes libelles, details;
+    const char *date = "", *montant = "";
+    std::optional<Module> module = {};
+};
+
+const std::vector<std::string> TIERS = {"code",   "raison_sociale", "nom_court",          "telephone1",
+                                        "mobile", "email",          "numero_contribuable"};
+const Colonnes NOM = {{"raison_sociale", "nom_court"}}, CONTACT = {{"telephone1", "mobile"}, {"ville"}};
+
+// clang-format off
+const std::vector<Fiche> FICHES = {
+    {"CLIENT", a_traduire("Clients"), a_traduire("Client"), &CLIENTS, TIERS, "raison_sociale", "code", NOM, CONTACT},
+    {"FOURNISSEUR", a_traduire("Fournisseurs"), a_traduire("Fournisseur"), &FOURNISSEURS, TIERS, "raison_sociale", "code", NOM, CONTACT},
+    {"ARTICLE", a_traduire("Articles"), a_traduire("Article"), &ARTICLES,
+        {"code", "code_barre", "designation", "reference_fournisseur"}, "designation",
+        "code", {{"designation"}}, {{"code_barre"}, {"famille_code"}}, "", "prix_vente_ht"},
+    {"EMPLOYE", a_traduire("Employés"), a_traduire("Employé"), &EMPLOYES,
+        {"code", "nom", "prenom", "telephone1", "mobile", "email"}, "nom",
+        "code", {{"nom"}, {"prenom"}}, CONTACT, "", "", Module::PAIE_RH},
+    {"REGLEMENT", a_traduire("Règlements"), a_traduire("Règlement"), &REGLEMENTS,
+        {"numero", "tiers_nom", "reference_paiement"}, "date_reglement DESC",
+        "numero", {{"tiers_nom"}}, {{"statut"}, {"reference_paiement"}}, "date_reglement", "montant", Module::FACTURATION},
+    {"DEPENSE", a_traduire("Dépenses"), a_traduire("Dépense"), &DEPENSES,
+        {"numero", "libelle", "beneficiaire", "reference_paiement"}, "date_depense DESC",
+        "numero", {{"libelle"}}, {{"statut"}, {"beneficiaire"}}, "date_depense", "montant_ttc"},
+    {"PROJET", a_traduire("Projets"), a_traduire("Projet"), &PROJETS, {"code", "libelle"}, "libelle",
+        "code", {{"libelle"}}, {{"statut"}}, "date_debut", "", Module::PROJETS},
+    {"BULLETIN", a_traduire("Bulletins de paie"), a_traduire("Bulletin de paie"), &BULLETINS_PAIE,
+        {"numero", "employe_code", "employe_code.nom", "employe_code.prenom"}, "periode_fin DESC",
+        "numero", {{"employe_libelle", "employe_code"}}, {{"statut"}}, "periode_fin", "salaire_net", Module::PAIE_RH},
+    {"TICKET", a_traduire("Tickets de caisse"), a_traduire("Ticket de caisse"), &TICKETS_POS,
+        {"numero", "client_nom", "facture_numero"}, "date_ticket DESC",
+        "numero", {{"client_nom"}}, {{"statut"}}, "date_ticket", "total_ttc", Module::POS},
+    {"ABONNEMENT", a_traduire("Abonnements"), a_traduire("Abonnement"), &ABONNEMENTS,
+        {"numero", "libelle", "tiers_nom", "reference_externe"}, "numero DESC",
+        "numero", {{"libelle"}}, {{"statut"}, {"tiers_nom"}}, "date_debut", "", Module::ABONNEMENTS},
+};
+const Fiche DOCUMENTS = {"DOC:", "", "", &ENTETES_DOCUMENTS,
+    {"numero", "tiers_nom", "reference_externe", "objet"}, "date_document DESC",
+    "numero", {{"tiers_nom"}}, {{"statut"}, {"objet"}}, "date_document", "total_ttc"};
+
+const struct { const char *code, *libelle; std::vector<std::string_view> fiches; } GROUPES[] = {
+    {"CLIENTS", a_traduire("Clients"), {"CLIENT"}},
+    {"FOURNISSEURS", a_traduire("Fournisseurs"), {"FOURNISSEUR"}},
+    {"EMPLOYES", a_traduire("Employés"), {"EMPLOYE"}},
+    {"DOCUMENTS", a_traduire("Documents"), {DOCUMENT}},
+    {"DEPENSES", a_traduire("Dépenses"), {"DEPENSE"}},
+    {"REGLEMENTS", a_traduire("Règlements"), {"REGLEMENT"}},
+    {"PROJETS", a_traduire("Projets"), {"PROJET"}},
+    {"AUTRES", a_traduire("Autres"), {"ARTICLE", "BULLETIN", "TICKET", "ABONNEMENT"}},
+};
+// clang-format on
+
+const Fiche* fiche(std::string_view code) {
+    const auto trouvee = std::find_if(FICHES.begin(), FICHES.end(), [&](const Fiche& f) { return f.code == code; });
+    return trouvee == FICHES.end() ? nullptr : &*trouvee;
+}
+
+bool est_ouverte(DatabaseWorker& db, const Fiche& fiche) {
+    if (fiche.module && !modules_optionnels::module_ouvert(db, *fiche.module)) return false;
+    if (fiche.table == &PROJETS) return peut_lister_projets();
+    if (fiche.table == &DEPENSES && !modules_optionnels::depenses_ouvertes(db)) return false;
+    return rbac().can(fiche.table->table, "LIST");
+}
+
+/// Payments have their own kind.
+std::vector<Categorie> types_ouverts(DatabaseWorker& db) {
+    std::vector<Categorie> types;
+    if (!rbac().can(ENTETES_DOCUMENTS.table, "LIST")) return types;
+    for (const auto& type : types_documents::charger_types_documents(db))
+        if (type.panel_id != "paiements" && type.panel_id != "encaissements")
+            types.push_back({DOCUMENT + type.code, type.libelle});
+    return types;
+}
+
+std::string texte(const Row& row, const Colonnes& colonnes, std::string_view separateur) {
+    std::vector<std::string> morceaux;
+    for (const auto& possibles : colonnes)
+        for (const char* colonne : possibles)
+            if (!row.est_vide(colonne)) {
+                morceaux.push_back(row.texte(colonne));
+                break;
+            }
+    return joindre(morceaux, separateur);
+}
+
+std::vector<Row> chercher(DatabaseWorker& db, const Fiche& fiche, modeles::Recherche recherche, std::int64_t limite) {
+    ModelDef def = *fiche.table;
+    def.cherche = fiche.cherche;
+    def.tri = fiche.tri;
+    return modeles::search(db, def, recherche, {limite, {}});
+}
+
+Resultat resultat(const Fiche& fiche, const Row& row) {
+    return {.categorie = fiche.code,
+            .type = tr(fiche.type),
+            .cle = row["id"],
+            .reference = row.texte(fiche.reference),
+            .libelle = texte(row, fiche.libelles, " "),
+            .detail = texte(row, fiche.details, " · "),
+            .date = *fiche.date ? row.texte(fiche.date) : "",
+            .montant = *fiche.montant ? std::optional(row.reel(fiche.montant)) : std::nullopt};
+}
+
+void chercher_documents(DatabaseWorker& db, const std::vector<Categorie>& types, const std::vector<std::string>& mots,
+                        std::int64_t limite, std::vector<Resultat>& resultats) {
+    if (types.empty()) return;
+    Params codes;
+    for (const auto& type : types) codes.emplace_back(type.code.substr(DOCUMENT.size()));
+    std::string marques = "?";
+    for (std::size_t i = 1; i < codes.size(); ++i) marques += ", ?";
+    modeles::Recherche recherche{.mots = mots};
+    recherche.et("deleted = 0").et("type_document IN (" + marques + ")", codes);
+    for (const Row& row : chercher(db, DOCUMENTS, recherche, limite)) {
+        Resultat document = resultat(DOCUMENTS, row);
+        document.cle = row["numero"];
+        document.type_document = row.texte("type_document");
+        document.categorie = DOCUMENT + document.type_document;
+        document.type =
+            std::find_if(types.begin(), types.end(), [&](const auto& t) { return t.code == document.categorie; })->libelle;
+        resultats.push_back(std::move(document));
+    }
+}
+
+}  // namespace
+
+std::vector<Groupe> groupes(DatabaseWorker& db) {
+    const modules_optionnels::LectureGroupee lecture(db);
+    std::vector<Groupe> ouverts;
+    for (const auto& [code, libelle, codes] : GROUPES) {
+        Groupe groupe{code, tr(libelle), {}};
+        for (const auto categorie : codes) {
+            if (categorie == DOCUMENT)
+                groupe.categories = types_ouverts(db);
+            else if (const Fiche* f = fiche(categorie); est_ouverte(db, *f))
+                groupe.categories.push_back({f->code, tr(f->libelle)});
+        }
+        if (!groupe.categories.empty()) ouverts.push_back(std::move(groupe));
+    }
+    return ouverts;
+}
+
+std::vector<std::string> mots(std::string_view texte) {
+    texte = rogner(texte);
+    if (nb_caracteres(texte) < LONGUEUR_MINI) return {};
+    std::vector<std::string> mots;
+    while (!texte.empty()) {
+        const auto fin = std::min(texte.find_first_of(" \t\r\n"), texte.size());
+        mots.emplace_back(texte.substr(0, fin));
+        texte = rogner(texte.substr(fin));
+    }
+    return mots;
+}
+
+std::vector<Resultat> rechercher(DatabaseWorker& db, std::string_view texte, const std::set<std::string>& categories,
+                                 std::int64_t limite) {
+    std::vector<Resultat> resultats;
+    const auto cherches = mots(texte);
+    if (cherches.empty()) return resultats;
+    const auto voulue = [&](const std::string& code) { return categories.empty() || categories.contains(code); };
+    const modules_optionnels::LectureGroupee lecture(db);
+
+    auto types = types_ouverts(db);
+    std::erase_if(types, [&](const Categorie& type) { return !voulue(type.code); });
+    chercher_documents(db, types, cherches, limite, resultats);
+    for (const Fiche& f : FICHES) {
+        if (!voulue(f.code) || !est_ouverte(db, f)) continue;
+        modeles::Recherche recherche{.mots = cherches};
+        if (f.table == &PROJETS) recherche = limiter_aux_permis(PROJETS.table, recherche);
+        if (f.table == &ARTICLES) recherche.et(articles_model::hors_abonnement());
+        for (const Row& row : chercher(db, f, recherche, limite)) resultats.push_back(resultat(f, row));
+    }
+    return resultats;
+}
+
+}  // namespace recherche_service

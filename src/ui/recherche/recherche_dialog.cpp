@@ -1,0 +1,199 @@
+#include "ui/recherche/recherche_dialog.h"
+
+#include "base/dates.h"
+#include "base/nombres.h"
+#include "ui/outils/fiche.h"
+#include "ui/outils/messages.h"
+#include "ui/outils/tb_list_ctrl.h"
+#include "utils/langues.h"
+
+#include <wx/wrapsizer.h>
+#include <algorithm>
+
+using namespace ui;
+
+namespace {
+
+constexpr int DELAI_SAISIE_MS = 350;
+
+/// The groups that the user unticked, until the program ends.
+std::set<std::string>& decoches() {
+    static std::set<std::string> codes;
+    return codes;
+}
+
+/// The window of each kind of record, as the screens of its domain open it.
+const std::map<std::string_view, OuvrirFiche> FENETRES = {};
+
+}  // namespace
+
+RechercheDialog::RechercheDialog(wxWindow* parent, DatabaseWorker& db, std::string_view texte)
+    : Dialog(parent, "Rechercher"),
+      db_(db),
+      groupes_(recherche_service::groupes(db)),
+      attente_(this) {
+    auto* corps = new Panel(this);
+    auto* sizer = new wxBoxSizer(wxVERTICAL);
+    sizer->Add(construire_barre(corps), 0, wxEXPAND);
+    sizer->Add(construire_cases(corps), 0, wxEXPAND | wxTOP, FromDIP(10));
+    liste_ = new TbListCtrl(corps);
+    liste_->populate({{"Type", 150},
+                      {"Référence", 150},
+                      {"Libellé", 250},
+                      {"Date", 95},
+                      {"Montant", 110, Alignement::DROITE},
+                      {"Détail", 220}},
+                     {});
+    liste_->set_stretch_columns({2, 5});
+    liste_->SetMinSize(FromDIP(wxSize(-1, 160)));
+    sizer->Add(liste_, 1, wxEXPAND | wxTOP, FromDIP(10));
+    corps->SetSizer(sizer);
+
+    information_ = new StaticText(this, "", font(9), C::TEXT2);
+    bouton_ouvrir_ = new Button(this, "Ouvrir", {.action = [this] { ouvrir(); }, .habit = Habit::PRIMAIRE});
+    composer(nullptr, corps, {information_, new Button(this, "Fermer", {.id = wxID_CANCEL}), bouton_ouvrir_}, information_);
+    SetSize(FromDIP(wxSize(1040, 620)));
+    CentreOnParent();
+
+    Bind(wxEVT_TIMER, [this](wxTimerEvent&) { lancer(); });
+    liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { ouvrir(); });
+    afficher({});
+    texte_->SetFocus();
+    if (!texte.empty()) texte_->SetValue(en_wx(texte));
+}
+
+wxSizer* RechercheDialog::construire_barre(wxWindow* parent) {
+    texte_ = new SearchCtrl(parent, "Numéro, nom, code, téléphone...");
+    texte_->ShowCancelButton(true);
+    texte_->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { attente_.StartOnce(DELAI_SAISIE_MS); });
+    for (const auto& evenement : {wxEVT_SEARCH, wxEVT_TEXT_ENTER}) texte_->Bind(evenement, [this](wxCommandEvent&) { lancer(); });
+    texte_->Bind(wxEVT_SEARCH_CANCEL, [this](wxCommandEvent&) {
+        texte_->mettre("");
+        lancer();
+    });
+    texte_->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& touche) {
+        if (touche.GetKeyCode() == WXK_DOWN && !resultats_.empty())
+            liste_->SetFocus();
+        else
+            touche.Skip();
+    });
+    auto* barre = new wxBoxSizer(wxHORIZONTAL);
+    barre->Add(texte_, 1, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(10));
+    barre->Add(new Button(parent, "Rechercher", [this] { lancer(); }), 0, wxALIGN_CENTER_VERTICAL);
+    return barre;
+}
+
+wxSizer* RechercheDialog::construire_cases(wxWindow* parent) {
+    auto* rangee = new wxWrapSizer;
+    const auto ajouter = [&](wxWindow* widget) {
+        rangee->Add(widget, 0, wxALIGN_CENTER_VERTICAL | wxRIGHT | wxBOTTOM, FromDIP(12));
+    };
+    ajouter(new StaticText(parent, "Dans", font(9), C::TEXT2));
+    ajouter(tout_ = new CheckBox(parent, "Tout"));
+    tout_->Bind(wxEVT_CHECKBOX, [this](wxCommandEvent&) {
+        for (auto* une : cases_) une->SetValue(tout_->GetValue());
+        cases_changees();
+        lancer();
+    });
+    for (const auto& groupe : groupes_) {
+        auto* une = cases_.emplace_back(new CheckBox(parent, groupe.libelle, !decoches().contains(groupe.code)));
+        ajouter(une);
+        une->Bind(wxEVT_CHECKBOX, [this](wxCommandEvent&) {
+            cases_changees();
+            lancer();
+        });
+        if (groupe.code != "DOCUMENTS" || groupe.categories.size() < 2) continue;
+        type_ = new Choice(parent);
+        type_->ajouter("Tous les types");
+        for (const auto& categorie : groupe.categories) type_->ajouter(categorie.libelle);
+        type_->SetSelection(0);
+        type_->SetToolTip("Type de document recherché");
+        type_->SetMinSize(FromDIP(wxSize(200, -1)));
+        type_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { lancer(); });
+        ajouter(type_);
+    }
+    cases_changees();
+    return rangee;
+}
+
+void RechercheDialog::cases_changees() {
+    decoches().clear();
+    for (std::size_t i = 0; i < cases_.size(); ++i) {
+        if (!cases_[i]->GetValue()) decoches().insert(groupes_[i].code);
+        if (type_ && groupes_[i].code == "DOCUMENTS") type_->Enable(cases_[i]->GetValue());
+    }
+    tout_->SetValue(!cases_.empty() && decoches().empty());
+    tout_->Enable(!cases_.empty());
+}
+
+std::set<std::string> RechercheDialog::categories_cochees() const {
+    std::set<std::string> codes;
+    for (std::size_t i = 0; i < cases_.size(); ++i) {
+        if (!cases_[i]->GetValue()) continue;
+        const auto& categories = groupes_[i].categories;
+        if (const int choisi = type_ && groupes_[i].code == "DOCUMENTS" ? type_->GetSelection() : 0; choisi > 0)
+            codes.insert(categories[static_cast<std::size_t>(choisi - 1)].code);
+        else
+            for (const auto& categorie : categories) codes.insert(categorie.code);
+    }
+    return codes;
+}
+
+// Results ------------------------------------------------------------------------------------------------------
+
+void RechercheDialog::lancer() {
+    attente_.Stop();
+    std::vector<Resultat> resultats;
+    const wxBusyCursor occupe;
+    const auto categories = categories_cochees();
+    try {
+        if (!categories.empty()) resultats = recherche_service::rechercher(db_, texte_->valeur(), categories);
+    } catch (const std::exception& e) {
+        afficher({});
+        messageBox(tr("Recherche impossible :\n{exc}", {{"exc", e.what()}}), "Rechercher", wxOK | wxICON_ERROR, this);
+        return;
+    }
+    afficher(std::move(resultats));
+}
+
+void RechercheDialog::afficher(std::vector<Resultat> resultats) {
+    resultats_ = std::move(resultats);
+    std::vector<TbListCtrl::Ligne> lignes;
+    for (const auto& r : resultats_)
+        lignes.push_back({r.type, r.reference, r.libelle, fmt_date(r.date),
+                          r.montant ? Value(milliers(nombre_en_texte(*r.montant, 0))) : Value(), r.detail});
+    liste_->repopulate_rows(std::move(lignes));
+    if (!resultats_.empty()) liste_->selectionner(0);
+    bouton_ouvrir_->Enable(!resultats_.empty());
+    information_->SetLabelText(information());
+    Layout();
+}
+
+std::string RechercheDialog::information() const {
+    const auto limite = static_cast<std::size_t>(recherche_service::LIMITE_DEFAUT);
+    if (groupes_.empty()) return tr("Vous n'avez accès à aucun élément dans lequel rechercher.");
+    if (decoches().size() == groupes_.size()) return tr("Cochez au moins un élément dans lequel rechercher.");
+    if (recherche_service::mots(texte_->valeur()).empty())
+        return tr("Saisissez au moins {n} caractères.", {{"n", recherche_service::LONGUEUR_MINI}});
+    if (resultats_.empty()) return tr("Aucun résultat.");
+    std::string texte = tr("{n} résultat(s) — double-clic pour ouvrir.", {{"n", resultats_.size()}});
+    if (resultats_.size() >= limite)
+        texte += " " + tr("Seuls les {n} premiers de chaque type sont affichés : précisez la recherche.", {{"n", limite}});
+    return texte;
+}
+
+void RechercheDialog::ouvrir() {
+    const int choisi = liste_->get_selected_row();
+    if (ouvre_ || choisi < 0) return;
+    ouvre_ = true;
+    const Resultat r = resultats_[static_cast<std::size_t>(choisi)];
+    const auto fenetre = FENETRES.find(r.categorie);
+    if (fenetre == FENETRES.end())
+        messageBox(tr("« {titre} » arrive dans une prochaine version.", {{"titre", r.type}}), "Rechercher",
+                   wxOK | wxICON_INFORMATION, this);
+    else
+        fenetre->second(this, db_, r.cle, {});
+    ouvre_ = false;
+    lancer();
+    if (choisi < std::ssize(resultats_)) liste_->selectionner(choisi);
+}
