@@ -10,6 +10,8 @@
 #include "donnees/grande_base.h"
 #include "mesure.h"
 #include "services/droits/mots_de_passe.h"
+#include "services/droits/rbac.h"
+#include "services/recherche/recherche_service.h"
 
 #include <unistd.h>
 #include <cstdlib>
@@ -94,6 +96,20 @@ private:
         std::filesystem::temp_directory_path() / ("mesure_demarrage_" + std::to_string(getpid()));
 };
 
+/// The slowest of what people type into the general search.
+double recherche_generale(const std::filesystem::path& base) {
+    DatabaseWorker db(Moteur::SQLITE, {{"database", fichiers::en_texte(base)}});
+    rbac().login(db, *db.fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'"));
+    const Row facture =
+        *db.fetch_one("SELECT numero, tiers_nom, date_document FROM entetes_documents WHERE deleted = 0 ORDER BY id DESC");
+    double pire = 0;
+    for (const auto& texte : {facture.texte("numero"), facture.texte("tiers_nom"), facture.texte("numero").substr(0, 8),
+                              facture.texte("tiers_nom") + " " + facture.texte("date_document").substr(0, 4),
+                              std::string("moussavou"), std::string("ciment"), std::string(40, 'x')})
+        pire = std::max(pire, duree([&] { garder(recherche_service::rechercher(db, texte)); }));
+    return pire;
+}
+
 }  // namespace
 
 int main() {
@@ -102,4 +118,5 @@ int main() {
     for (int i = 0; i < 5; ++i) poste.vivre(connexion, fenetre, i == 4);
     figure("commande_connexion", mediane(connexion) * 1000, "ms");
     figure("connexion_fenetre", mediane(fenetre) * 1000, "ms");
+    figure("recherche_generale", recherche_generale(grande_base::chemin()) * 1000, "ms");
 }

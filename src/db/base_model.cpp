@@ -351,19 +351,19 @@ std::vector<std::pair<const ColonneDef*, std::vector<std::string>>> cherchees(co
     return groupes;
 }
 
-using Terme = std::pair<std::string, Jokers>;
+/// What is searched: a text as it was typed, or words.
+struct Termes {
+    std::vector<std::string> mots;
+    Jokers jokers;
 
-std::vector<Terme> termes(const ModelDef& def, const Recherche& recherche) {
-    std::vector<Terme> termes;
-    if (def.cherche.empty()) return termes;
-    if (!recherche.texte.empty()) termes.emplace_back(recherche.texte, Jokers::ACTIFS);
-    for (const auto& mot : recherche.mots) termes.emplace_back(mot, Jokers::ECHAPPES);
-    return termes;
-}
+    explicit Termes(const Recherche& r)
+        : mots(r.texte.empty() ? r.mots : std::vector{r.texte}),
+          jokers(r.texte.empty() ? Jokers::ECHAPPES : Jokers::ACTIFS) {}
+};
 
-/// The rows whose searched columns hold the term. Without `par_index`, each row is read in the order of the list.
-std::string contient(DatabaseWorker& db, const ModelDef& def, const Terme& terme, Params& params, bool par_index) {
-    const auto& [mot, jokers] = terme;
+/// The rows whose searched columns hold the word.
+std::string contient(DatabaseWorker& db, const ModelDef& def, const std::string& mot, Jokers jokers, Params& params,
+                     bool par_index) {
     std::vector<std::string> ou;
     for (const auto& [reference, colonnes] : cherchees(def)) {
         if (reference) {
@@ -371,9 +371,9 @@ std::string contient(DatabaseWorker& db, const ModelDef& def, const Terme& terme
             ou.push_back((par_index ? "" : "+") + reference->nom + " IN (SELECT " +
                          (reference->sorte == Sorte::CLE ? "id" : reference->vers->cle_metier()) + " FROM " +
                          reference->vers->table + " WHERE " +
-                         db.contient_expr(reference->vers->table, colonnes, mot, params, {}, jokers) + ")");
+                         db.contient_expr(reference->vers->table, colonnes, {mot}, params, {}, jokers) + ")");
         } else if (par_index) {
-            ou.push_back(db.contient_expr(def.table, colonnes, mot, params, {}, jokers));
+            ou.push_back(db.contient_expr(def.table, colonnes, {mot}, params, {}, jokers));
         } else {
             for (const auto& colonne : colonnes) ou.push_back(db.like_expr(colonne, jokers));
             params.insert(params.end(), colonnes.size(), db.motif(mot, jokers));
@@ -382,11 +382,22 @@ std::string contient(DatabaseWorker& db, const ModelDef& def, const Terme& terme
     return "(" + joindre(ou, " OR ") + ")";
 }
 
+/// The rows that hold them all. Without `par_index`, each row is read in the order of the list.
+std::string contient(DatabaseWorker& db, const ModelDef& def, const Termes& termes, Params& params, bool par_index) {
+    const auto groupes = cherchees(def);
+    if (par_index && groupes.size() == 1 && !groupes.front().first)
+        return db.contient_expr(def.table, groupes.front().second, termes.mots, params, {}, termes.jokers);
+    std::vector<std::string> et;
+    for (const auto& mot : termes.mots) et.push_back(contient(db, def, mot, termes.jokers, params, par_index));
+    return joindre(et, " AND ");
+}
+
 /// " WHERE …", empty when every row is chosen.
 Requete selection(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, bool par_index = true) {
     std::vector<std::string> conditions;
     Params params;
-    for (const auto& terme : termes(def, recherche)) conditions.push_back(contient(db, def, terme, params, par_index));
+    if (const Termes termes(recherche); !termes.mots.empty() && !def.cherche.empty())
+        conditions.push_back(contient(db, def, termes, params, par_index));
     for (auto [nom, valeur] : recherche.criteres) {
         const auto& colonne = nom == def.pk ? def.pk : declaree(def, nom).nom;
         conditions.push_back(colonne + (valeur.est_null() ? " IS NULL" : " = ?"));
@@ -414,11 +425,8 @@ Requete selection_de_page(DatabaseWorker& db, const ModelDef& def, const Recherc
     auto choisies = selection(db, def, recherche);
     if (def.pk != "id" || choisies.sql.find(" MATCH ") == choisies.sql.npos) return choisies;
     const auto propres = cherchees(def).front();
-    const auto cherches = termes(def, recherche);
-    const bool courants = !propres.first && std::all_of(cherches.begin(), cherches.end(), [&](const Terme& terme) {
-        return db.est_courant(def.table, propres.second, terme.first, terme.second);
-    });
-    if (!courants) {
+    const Termes termes(recherche);
+    if (propres.first || !db.est_courant(def.table, propres.second, termes.mots, termes.jokers)) {
         const auto trouvees = db.fetch_all("SELECT id FROM " + def.table + choisies.sql, choisies.params, {BEAUCOUP, {}});
         if (std::ssize(trouvees) < BEAUCOUP) {
             std::string cles;

@@ -82,8 +82,8 @@ std::optional<BaseModel> par_code(DatabaseWorker& db, const ModelDef& def, const
 /// What a list shows: the rows whose searched columns hold `texte` and whose declared columns equal `criteres`,
 /// ordered by the declared column `tri`, or as the table says.
 struct Recherche {
-    std::string texte = {};              // "%" and "_" stand for any letters
-    std::vector<std::string> mots = {};  // each to the letter, in any of the searched columns
+    std::string texte = {};              // as it was typed: "%" and "_" stand for any letters
+    std::vector<std::string> mots = {};  // instead of it, words that a row holds all, to the letter
     Row criteres = {};
     std::string tri = {};
     bool decroissant = false;

@@ -352,38 +352,45 @@ std::string DatabaseWorker::motif(std::string_view mot, Jokers jokers) {
     return motif + '%';
 }
 
-/// What the index of texts is asked for, when it covers these columns.
-std::optional<Value> DatabaseWorker::cherche_par_index(std::string_view table, const std::vector<std::string>& colonnes,
-                                                       std::string_view mot, Jokers jokers) {
-    // It knows groups of three letters, each for itself.
-    if (!est_sqlite() || nb_caracteres(mot) < 3) return {};
-    if (jokers == Jokers::ACTIFS && mot.find_first_of("%_") != mot.npos) return {};
+/// What the index of texts is asked for: the words of `mots` that it can find, which leave the list.
+std::string DatabaseWorker::cherche_par_index(std::string_view table, const std::vector<std::string>& colonnes, Jokers jokers,
+                                              std::vector<std::string>& mots) {
+    if (!est_sqlite()) return {};
     const std::lock_guard verrou(verrou_);
     const Table& indexees = decrire("texte_" + std::string(table));
     if (!std::all_of(colonnes.begin(), colonnes.end(), [&](const auto& c) { return indexees.contains(c); })) return {};
-    return "{" + joindre(colonnes, " ") + "} : \"" + remplacer(mot, "\"", "\"\"") + "\"";
+    std::vector<std::string> cherches;
+    std::erase_if(mots, [&](const std::string& mot) {
+        // It knows groups of three letters, each for itself.
+        if (nb_caracteres(mot) < 3 || (jokers == Jokers::ACTIFS && mot.find_first_of("%_") != mot.npos)) return false;
+        cherches.push_back('"' + remplacer(mot, "\"", "\"\"") + '"');
+        return true;
+    });
+    return cherches.empty() ? "" : "{" + joindre(colonnes, " ") + "} : (" + joindre(cherches, " AND ") + ")";
 }
 
-std::string DatabaseWorker::contient_expr(std::string_view table, const std::vector<std::string>& colonnes, std::string_view mot,
-                                          Params& params, std::string_view alias, Jokers jokers) {
+std::string DatabaseWorker::contient_expr(std::string_view table, const std::vector<std::string>& colonnes,
+                                          std::vector<std::string> mots, Params& params, std::string_view alias, Jokers jokers) {
     const std::string prefixe = alias.empty() ? "" : std::string(alias) + ".", index = "texte_" + std::string(table);
-    if (auto cherche = cherche_par_index(table, colonnes, mot, jokers)) {
-        params.push_back(std::move(*cherche));
-        return prefixe + "id IN (SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?)";
+    std::vector<std::string> et;
+    if (auto cherche = cherche_par_index(table, colonnes, jokers, mots); !cherche.empty()) {
+        params.emplace_back(std::move(cherche));
+        et.push_back(prefixe + "id IN (SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?)");
     }
-    std::vector<std::string> ou;
-    for (const auto& colonne : colonnes) {
-        ou.push_back(like_expr(prefixe + colonne, jokers));
-        params.emplace_back(motif(mot, jokers));
+    for (const auto& mot : mots) {
+        std::vector<std::string> ou;
+        for (const auto& colonne : colonnes) ou.push_back(like_expr(prefixe + colonne, jokers));
+        et.push_back("(" + joindre(ou, " OR ") + ")");
+        params.insert(params.end(), colonnes.size(), motif(mot, jokers));
     }
-    return "(" + joindre(ou, " OR ") + ")";
+    return joindre(et, " AND ");
 }
 
-bool DatabaseWorker::est_courant(std::string_view table, const std::vector<std::string>& colonnes, std::string_view mot,
+bool DatabaseWorker::est_courant(std::string_view table, const std::vector<std::string>& colonnes, std::vector<std::string> mots,
                                  Jokers jokers) {
     constexpr std::int64_t BEAUCOUP = 3000;
-    const auto cherche = cherche_par_index(table, colonnes, mot, jokers);
+    const auto cherche = cherche_par_index(table, colonnes, jokers, mots);
     const std::string index = "texte_" + std::string(table);
-    return cherche &&
-           fetch_all("SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?", {*cherche}, {1, BEAUCOUP}).size() == 1;
+    return !cherche.empty() &&
+           fetch_all("SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?", {cherche}, {1, BEAUCOUP}).size() == 1;
 }

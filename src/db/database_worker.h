@@ -154,13 +154,13 @@ public:
     std::string like_expr(std::string_view colonne, Jokers jokers = Jokers::ACTIFS) const;
     /// Its parameter for a word that stands anywhere.
     static std::string motif(std::string_view mot, Jokers jokers = Jokers::ACTIFS);
-    /// A row of `table` holds the word in one of these columns; its values are added to `params`. Large tables have an
+    /// A row of `table` holds each of these words in one of these columns; the values are added to `params`. Large tables have an
     /// index of their texts (`texte_…` in data/sqlite/5index.sql), which finds a part of a word among millions.
     /// `alias` names the table in the query.
-    std::string contient_expr(std::string_view table, const std::vector<std::string>& colonnes, std::string_view mot,
+    std::string contient_expr(std::string_view table, const std::vector<std::string>& colonnes, std::vector<std::string> mots,
                               Params& params, std::string_view alias = {}, Jokers jokers = Jokers::ACTIFS);
-    /// So many rows hold it that a list meets enough of them in its own order, sooner than the index gives them all.
-    bool est_courant(std::string_view table, const std::vector<std::string>& colonnes, std::string_view mot,
+    /// So many rows hold them that a list meets enough of them in its own order, sooner than the index gives them all.
+    bool est_courant(std::string_view table, const std::vector<std::string>& colonnes, std::vector<std::string> mots,
                      Jokers jokers = Jokers::ACTIFS);
 
 private:
@@ -188,8 +188,8 @@ private:
     Value inserer(std::string_view table, const Row& data, std::string_view pk, bool remplacer);
     std::optional<Row> nettoyer(std::string_view table, const Row& data);
     const Table& decrire(std::string_view table);
-    std::optional<Value> cherche_par_index(std::string_view table, const std::vector<std::string>& colonnes, std::string_view mot,
-                                           Jokers jokers);
+    std::string cherche_par_index(std::string_view table, const std::vector<std::string>& colonnes, Jokers jokers,
+                                  std::vector<std::string>& mots);
     void oublier_si_schema(std::string_view sql);
 
     const Moteur moteur_;

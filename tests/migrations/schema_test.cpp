@@ -72,7 +72,7 @@ TEST_P(Schema, une_base_ancienne_recoit_ce_qui_lui_manque_et_garde_ses_lignes) {
     for (const char* index : {"idx_entetes_projet", "uq_sess_caisse_active"}) EXPECT_TRUE(db.index_exists(index)) << index;
 
     Params valeurs;
-    const auto condition = db.contient_expr("entetes_documents", {"numero", "tiers_nom"}, "GROSSI", valeurs);
+    const auto condition = db.contient_expr("entetes_documents", {"numero", "tiers_nom"}, {"GROSSI"}, valeurs);
     EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM entetes_documents WHERE " + condition, valeurs), Value(1));
 
     db.insert("lignes_documents",

@@ -137,7 +137,8 @@ void chercher_documents(DatabaseWorker& db, const std::vector<Categorie>& types,
     std::string marques = "?";
     for (std::size_t i = 1; i < codes.size(); ++i) marques += ", ?";
     modeles::Recherche recherche{.mots = mots};
-    recherche.et("deleted = 0").et("type_document IN (" + marques + ")", codes);
+    // "+": the latest are read in the order of their date, not type by type.
+    recherche.et("+deleted = 0").et("+type_document IN (" + marques + ")", codes);
     for (const Row& row : chercher(db, DOCUMENTS, recherche, limite)) {
         Resultat document = resultat(DOCUMENTS, row);
         document.cle = row["numero"];
