@@ -41,8 +41,8 @@ bool Dialog::Show(bool montrer) {
     if (montrer && !IsShown()) {
         sans_echec(NOM, [this] { ecran::borner_dialog(this); });
         // The desktop would choose by the places that widgets had before the bounding.
-        wxWindow* premier = IsDescendant(FindFocus()) ? nullptr : premier_au_clavier(this);
-        if (premier) premier->SetFocus();
+        wxWindow* choisi = IsDescendant(FindFocus()) ? FindFocus() : premier_au_clavier(this);
+        if (choisi) choisi->SetFocus();
     }
     return Traduit::Show(montrer);
 }

@@ -37,8 +37,8 @@ RechercheDialog::RechercheDialog(wxWindow* parent, DatabaseWorker& db, std::stri
     sizer->Add(construire_barre(corps), 0, wxEXPAND);
     sizer->Add(construire_cases(corps), 0, wxEXPAND | wxTOP, FromDIP(10));
     liste_ = new TbListCtrl(corps);
-    liste_->populate({{"Type", 150},
-                      {"Référence", 150},
+    liste_->populate({{"Type", 135},
+                      {"Référence", 165},
                       {"Libellé", 250},
                       {"Date", 95},
                       {"Montant", 110, Alignement::DROITE},
@@ -47,11 +47,12 @@ RechercheDialog::RechercheDialog(wxWindow* parent, DatabaseWorker& db, std::stri
     liste_->set_stretch_columns({2, 5});
     liste_->SetMinSize(FromDIP(wxSize(-1, 160)));
     sizer->Add(liste_, 1, wxEXPAND | wxTOP, FromDIP(10));
+    information_ = new StaticText(corps, "", font(9), C::TEXT2);
+    sizer->Add(information_, 0, wxEXPAND | wxTOP, FromDIP(8));
     corps->SetSizer(sizer);
 
-    information_ = new StaticText(this, "", font(9), C::TEXT2);
     bouton_ouvrir_ = new Button(this, "Ouvrir", {.action = [this] { ouvrir(); }, .habit = Habit::PRIMAIRE});
-    composer(nullptr, corps, {information_, new Button(this, "Fermer", {.id = wxID_CANCEL}), bouton_ouvrir_}, information_);
+    composer(nullptr, corps, {new Button(this, "Fermer", {.id = wxID_CANCEL}), bouton_ouvrir_});
     SetSize(FromDIP(wxSize(1040, 620)));
     CentreOnParent();
 
