@@ -4,6 +4,7 @@
 #include "config/chemins.h"
 #include "ui/outils/theme.h"
 #include "utils/journal.h"
+#include "utils/langues.h"
 
 #include <wx/anybutton.h>
 #include <wx/checklst.h>
@@ -12,6 +13,7 @@
 
 #ifdef __WXGTK__
 #include <gtk/gtk.h>
+#include <clocale>
 #endif
 
 namespace ui {
@@ -42,7 +44,14 @@ static std::string feuille_de_style() {
     return css + fichiers::lire(resource_path("assets/interface/gtk.css")).value_or("");
 }
 
+/// What GTK draws by itself, such as the windows that choose files, speaks as the program does, on any desktop.
+static void traduire_gtk() {
+    g_setenv("LANGUAGE", langues::est_traduite() ? langues::langue().c_str() : "fr", TRUE);
+    std::setlocale(LC_MESSAGES, "C.UTF-8");  // any but "C" is translated, in the language above
+}
+
 void installer_apparence() {
+    traduire_gtk();
     // What the program sets wins over the desktop's settings, except over this variable.
     g_unsetenv("GTK_THEME");
     g_setenv("GTK_OVERLAY_SCROLLING", "0", FALSE);  // bars beside their content, not over it
