@@ -93,6 +93,18 @@ void Application::OnEventLoopExit(wxEventLoopBase* boucle) {
     wxApp::OnEventLoopExit(boucle);
 }
 
+static bool derniere_touche = false;  // rather than a click
+
+int Application::FilterEvent(wxEvent& e) {
+    const wxEventType genre = e.GetEventType();
+    if (genre == wxEVT_CHAR_HOOK || genre == wxEVT_LEFT_DOWN) derniere_touche = genre == wxEVT_CHAR_HOOK;
+    return wxApp::FilterEvent(e);
+}
+
+bool au_clavier() {
+    return derniere_touche;
+}
+
 void detruire(wxWindow* fenetre) {
     fenetre->Hide();
     a_detruire.push_back({fenetre, wxEventLoopBase::GetActive()});

@@ -21,7 +21,11 @@ public:
     void OnAssertFailure(const wxChar* fichier, int ligne, const wxChar* fonction, const wxChar* condition,
                          const wxChar* message) override;
     void OnEventLoopExit(wxEventLoopBase* boucle) override;
+    int FilterEvent(wxEvent& e) override;
 };
+
+/// True while the user works with the keys: drawn widgets then ring the one that has the keyboard.
+bool au_clavier();
 
 /// Destroys a window that may be running one of its handlers: hides it now, and destroys it once they have returned.
 /// A page leaves its notebook first.

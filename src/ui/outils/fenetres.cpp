@@ -61,7 +61,9 @@ void Dialog::composer(wxWindow* entete, wxWindow* corps, const std::vector<wxWin
     if (entete) racine->Add(entete, 0, wxEXPAND);
     racine->Add(corps, 1, wxEXPAND | wxALL, FromDIP(MARGE));
     racine->Add(new Divider(this), 0, wxEXPAND);
-    racine->Add(rangee, 0, wxEXPAND | wxALL, FromDIP(MARGE * 3 / 4));
+    racine->AddSpacer(FromDIP(MARGE * 3 / 4));
+    racine->Add(rangee, 0, wxEXPAND | wxLEFT | wxRIGHT, FromDIP(MARGE));
+    racine->AddSpacer(FromDIP(MARGE * 3 / 4));
     SetSizerAndFit(racine);
 
     // The Tab key follows the eye, in whatever order these were created.

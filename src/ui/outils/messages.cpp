@@ -3,6 +3,8 @@
 #include "ui/outils/widgets.h"
 #include "utils/langues.h"
 
+#include <algorithm>
+
 namespace ui {
 namespace {
 
@@ -20,6 +22,12 @@ Signe signe(long style) {
     return {Etat::INFO, "i"};
 }
 
+/// A caption that adds nothing to the sign and the text.
+bool est_creux(std::string_view titre, std::string_view message) {
+    static constexpr std::string_view CREUX[] = {"OK", "Succès", "Erreur", "Avertissement", "Confirmer", "Confirmation"};
+    return message.starts_with(titre) || std::ranges::find(CREUX, titre) != std::end(CREUX);
+}
+
 class Boite : public Dialog {
 public:
     Boite(wxWindow* parent, std::string_view message, std::string_view titre, long style)
@@ -34,16 +42,23 @@ public:
         });
 
         auto* textes = new wxBoxSizer(wxVERTICAL);
-        auto* entete = new StaticText(corps, titre, bold(12));
-        entete->Wrap(FromDIP(LARGEUR));
-        textes->Add(entete, 0, wxBOTTOM, FromDIP(6));
-        auto* texte = new StaticText(corps, "");
-        texte->SetLabelText(tr_libelle(message));  // may hold names with an "&"
-        texte->Wrap(FromDIP(LARGEUR));
-        textes->Add(texte);
+        const auto ecrire = [&](const std::string& texte, const wxFont& police) {
+            auto* ligne = new StaticText(corps, "", police);
+            ligne->SetLabelText(texte);  // may hold names with an "&"
+            ligne->Wrap(FromDIP(LARGEUR));
+            textes->Add(ligne, 0, wxTOP, textes->IsEmpty() ? 0 : FromDIP(6));
+        };
+        std::string texte = tr_libelle(message);
+        if (!est_creux(titre, message)) {
+            ecrire(tr_libelle(titre), bold(12));
+        } else if (const auto fin = texte.find("\n\n"); fin != texte.npos) {
+            ecrire(texte.substr(0, fin), bold(12));
+            texte.erase(0, fin + 2);
+        }
+        ecrire(texte, font(10));
         auto* sizer = new wxBoxSizer(wxHORIZONTAL);
         sizer->Add(icone, 0, wxRIGHT, FromDIP(MARGE));
-        sizer->Add(textes, 1, wxTOP, FromDIP(2));
+        sizer->Add(textes, 1, wxALIGN_CENTER_VERTICAL);
         sizer->SetMinSize({FromDIP(LARGEUR_MIN), -1});
         corps->SetSizer(sizer);
 

@@ -1,6 +1,7 @@
 #include "ui/outils/onglets.h"
 
 #include "base/textes.h"
+#include "ui/outils/application.h"
 #include "ui/outils/icons.h"
 #include "utils/langues.h"
 
@@ -77,7 +78,7 @@ void TabBar::peindre(vn_theme::Contexte& p) {
         if (active) {
             vn_theme::rounded(gc, x, 0, l, h, 0, C::BG);
             vn_theme::rounded(gc, x + 6, h - 3, l - 12, 3, 2, C::ACCENT);
-            if (HasFocus()) vn_theme::anneau(gc, {x, 0, l, h});
+            if (HasFocus() && au_clavier()) vn_theme::anneau(gc, {x, 0, l, h});
         } else if (i == survolee_) {
             vn_theme::rounded(gc, x + 2, 2, l - 4, h - 4, 6, C::SURFACE_ALT);
         }
@@ -242,7 +243,7 @@ void VerticalTabBar::peindre(vn_theme::Contexte& p) {
         if (active) {
             vn_theme::rounded(gc, 0, r.haut, l, r.hauteur, 0, C::SURFACE);
             vn_theme::rounded(gc, p.x(0, 3), r.haut + 4, 3, r.hauteur - 8, 1.5, C::ACCENT);
-            if (HasFocus()) vn_theme::anneau(gc, {0, double(r.haut), l - 1, double(r.hauteur)});
+            if (HasFocus() && au_clavier()) vn_theme::anneau(gc, {0, double(r.haut), l - 1, double(r.hauteur)});
         } else if (r.page == survolee_) {
             vn_theme::rounded(gc, 4, r.haut + 2, l - 8, r.hauteur - 4, 6, C::BG_STRONG);
         }

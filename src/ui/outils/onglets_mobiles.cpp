@@ -1,5 +1,6 @@
 #include "ui/outils/onglets_mobiles.h"
 
+#include "ui/outils/application.h"
 #include "ui/outils/icons.h"
 #include "utils/langues.h"
 
@@ -156,7 +157,7 @@ void OngletsMobiles::peindre(vn_theme::Contexte& p) {
         const double l = largeur - FromDIP(4), x = p.x(debut + FromDIP(2), l);
         if (active || survolee)
             vn_theme::rounded(gc, x, haut, l, h, FromDIP(vn_theme::RADIUS_ITEM), active ? C::SURFACE : C::BG_STRONG);
-        if (active && HasFocus()) vn_theme::anneau(gc, {x, haut, l, h}, FromDIP(vn_theme::RADIUS_ITEM));
+        if (active && HasFocus() && au_clavier()) vn_theme::anneau(gc, {x, haut, l, h}, FromDIP(vn_theme::RADIUS_ITEM));
 
         const wxFont police = active ? bold(10) : font(10);
         const bool fermable = onglets_[i].fermable;

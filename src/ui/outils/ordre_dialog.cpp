@@ -40,7 +40,7 @@ T* par_id(const std::vector<T*>& suite, const std::string& id) {
 /// A tick box with its label and the buttons that move it.
 class OrdreDialog::Rangee : public ui::Panel {
 public:
-    Rangee(wxWindow* parent, const std::string& id_, const std::string& libelle, bool visible, bool titre,
+    Rangee(wxWindow* parent, const std::string& id_, const std::string& libelle, bool visible, bool titre, int retrait,
            std::function<void(Rangee*, int pas)> bouger)
         : ui::Panel(parent),
           id(id_),
@@ -48,7 +48,7 @@ public:
         SetBackgroundColour(titre ? C::BG : C::SURFACE);
         if (titre) coche->SetFont(ui::bold(9));
         auto* rangee = new wxBoxSizer(wxHORIZONTAL);
-        rangee->Add(coche, 1, wxALIGN_CENTRE_VERTICAL | wxLEFT, FromDIP(titre ? ECART : MARGE));
+        rangee->Add(coche, 1, wxALIGN_CENTRE_VERTICAL | wxLEFT, FromDIP(retrait));
         for (const auto& [libelle_, icone, pas] : {std::tuple{"Monter", "up", -1}, {"Descendre", "down", 1}})
             rangee->Add(new ui::Button(
                             this, libelle_,
@@ -71,13 +71,15 @@ public:
         : ui::Panel(parent),
           id(groupe.id) {
         if (!groupe.libelle.empty())
-            tete = new Rangee(this, groupe.id, majuscules(tr_libelle(groupe.libelle)), groupe.visible, true,
+            tete = new Rangee(this, groupe.id, majuscules(tr_libelle(groupe.libelle)), groupe.visible, true, ECART,
                               [this, bouger](Rangee*, int pas) { bouger(this, pas); });
+        const int retrait = tete ? 2 * MARGE : MARGE;  // a box below the name of its group
         for (const auto& entree : groupe.entrees)
-            rangees.push_back(new Rangee(this, entree.id, entree.libelle, entree.visible, false, [this](Rangee* rangee, int pas) {
-                deplacer(rangees, rangee, pas);
-                disposer();
-            }));
+            rangees.push_back(
+                new Rangee(this, entree.id, entree.libelle, entree.visible, false, retrait, [this](Rangee* rangee, int pas) {
+                    deplacer(rangees, rangee, pas);
+                    disposer();
+                }));
         disposer();
     }
 
@@ -133,6 +135,7 @@ OrdreDialog::OrdreDialog(wxWindow* parent, std::string_view titre, const Ordre& 
                                                                                         },
                                                                                     .habit = ui::Habit::PRIMAIRE})});
     ecran::dimensionner(this, {580, 600}, {420, 360});
+    zone_->SetFocus();
 }
 
 Ordre OrdreDialog::ordre() const {

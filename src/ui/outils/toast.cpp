@@ -23,6 +23,11 @@ const char* glyphe(vn_theme::Etat etat) {
     }
 }
 
+/// Without the menus and the status bar.
+wxRect interieur(const wxWindow& fenetre) {
+    return {fenetre.ClientToScreen(wxPoint(0, 0)), fenetre.GetClientSize()};
+}
+
 }  // namespace
 
 Toast::Toast(wxWindow* parent, std::string_view message, OptionsToast options)
@@ -81,7 +86,7 @@ void Toast::empiler() {
     std::map<wxWindow*, int> bas;
     for (auto it = actifs.rbegin(); it != actifs.rend(); ++it) {
         Toast* toast = *it;
-        const wxRect zone = toast->GetParent() ? wxGetTopLevelParent(toast->GetParent())->GetScreenRect() : ecran::zone_pour();
+        const wxRect zone = toast->GetParent() ? interieur(*wxGetTopLevelParent(toast->GetParent())) : ecran::zone_pour();
         int& y = bas.try_emplace(toast->GetParent(), zone.GetBottom() + 1 - toast->FromDIP(BORD)).first->second;
         y -= toast->GetSize().y;
         toast->Move(zone.GetRight() + 1 - toast->GetSize().x - toast->FromDIP(BORD), y);
