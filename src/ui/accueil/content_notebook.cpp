@@ -118,6 +118,10 @@ void ContentNotebook::tourner(int pas) {
     if (const int n = static_cast<int>(onglets_.size())) montrer((courant_ + pas + n) % n);
 }
 
+bool ContentNotebook::peut_fermer() const {
+    return courant_ >= 0 && onglets_[courant_].id != TABLEAU_DE_BORD;
+}
+
 void ContentNotebook::close_current() {
     fermer([id = get_current_id()](const Onglet& o) { return o.id == id; });
 }

@@ -25,6 +25,7 @@ public:
     void refresh_current();
 
     // The dashboard stays, wherever it was dragged.
+    bool peut_fermer() const;
     void close_current();
     void close_all_except_dashboard();
     void fermer_panels(const std::set<std::string>& panel_ids);

@@ -199,15 +199,22 @@ void MainFrame::montrer_ecran() {
     const auto* imprimable = dynamic_cast<Imprimable*>(ecran);
     const bool imprime = imprimable && sans_echec(NOM, false, [&] { return imprimable->peut_imprimer(); });
     auto* colonnes = dynamic_cast<AvecColonnes*>(ecran);
-    p.barre->activer("imprimer", imprime);
-    if (p.menus) {
-        p.menus->activer("imprimer", imprime);
-        p.menus->activer("personnaliser_colonnes", colonnes && colonnes->get_customizable_list());
-    }
+    const auto activer = [&](std::string_view id, bool actif) {
+        p.barre->activer(id, actif);
+        if (p.menus) p.menus->activer(id, actif);
+    };
+    activer("imprimer", imprime);
+    activer("personnaliser_colonnes", colonnes && colonnes->get_customizable_list());
+    activer("fermer_onglet", p.notebook->peut_fermer());
     p.nav->set_active(p.notebook->get_current_id());
     SetStatusText(en_wx("  " + (ecran ? tr_libelle(p.notebook->get_current_title())
                                       : tr("Exercice {annee}", {{"annee", Date::aujourdhui().annee}}))),
                   1);
+}
+
+/// An entry without a word of help leaves the status bar as it is.
+void MainFrame::DoGiveHelp(const wxString& aide, bool montrer) {
+    Frame::DoGiveHelp(aide, montrer && !aide.empty());
 }
 
 void MainFrame::flash(std::string_view message, bool ok) {

@@ -45,6 +45,7 @@ public:
     void accueillir_utilisateur();
 
 private:
+    void DoGiveHelp(const wxString& aide, bool montrer) override;
     void montrer_ecran();
     void renommer_bascule();
     void quitter_base();

@@ -143,7 +143,9 @@ void PremiersPas::recharger() {
     }
     if (grilles.empty())
         pile->Add(
-            new ui::StaticText(zone, "Votre compte n'ouvre encore aucun écran. Un administrateur peut lui donner des droits.",
+            new ui::StaticText(zone,
+                               "Votre compte n'ouvre encore aucun écran.\nUn administrateur lui donne ses droits dans Fichier ▸ "
+                               "Autorisations, onglet « Permissions ».",
                                ui::font(11), C::TEXT2),
             0, wxLEFT | wxTOP, bord + FromDIP(ui::ECART));
     zone->SetSizer(pile);

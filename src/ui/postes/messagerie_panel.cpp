@@ -75,6 +75,11 @@ MessageriePanel::MessageriePanel(wxWindow* parent, DatabaseWorker& db) : Panel(p
         choisie_ = entrees_[liste_->GetSelection()].login;
         montrer_fil();
     });
+    // Whoever picks somebody means to write.
+    liste_->Bind(wxEVT_LEFT_UP, [this](wxMouseEvent& e) {
+        e.Skip();
+        saisie_->SetFocus();
+    });
     titre_ = new ui::StaticText(this, "", ui::bold(12), C::TEXT, wxST_ELLIPSIZE_END);
     fil_ = new ui::TextCtrl(this, "", wxTE_MULTILINE | wxTE_READONLY | wxTE_RICH2 | wxTE_BESTWRAP | wxBORDER_NONE);
     saisie_ = new ui::TextCtrl(this, "", wxTE_MULTILINE | wxTE_BESTWRAP);
