@@ -17,9 +17,7 @@ static std::string login_retenu() {
 SessionRetenue lire_session_retenue() {
     SessionRetenue session{.login = login_retenu()};
     if (session.login.empty()) return session;
-    // Between quotes: where no store takes it, the file that does would lose the blanks around it.
-    if (const std::string garde = trousseau::lire(cle(session.login)); garde.size() > 2)
-        session.mot_de_passe = garde.substr(1, garde.size() - 2);
+    session.mot_de_passe = trousseau::lire(cle(session.login));
     return session;
 }
 
@@ -28,5 +26,5 @@ void retenir_session(const SessionRetenue& session) {
     if (!avant.empty() && avant != session.login) trousseau::retenir(cle(avant), "");
     FichierIni::modifier(fichier_preferences(),
                          [&](FichierIni& ini) { ini.mettre("session", "remembered_login", session.login); });
-    if (!session.login.empty()) trousseau::retenir(cle(session.login), "\"" + session.mot_de_passe + "\"");
+    if (!session.login.empty()) trousseau::retenir(cle(session.login), session.mot_de_passe);
 }

@@ -7,6 +7,7 @@
 
 #include <cstdlib>
 #include <map>
+#include <mutex>
 #include <optional>
 
 #ifdef _WIN32
@@ -15,6 +16,10 @@
 #elif defined(__linux__)
 #include <dlfcn.h>
 #include <libsecret/secret.h>
+#else
+#include "base/processus.h"
+#include "base/textes.h"
+#include "utils/crypto.h"
 #endif
 
 namespace {
@@ -94,45 +99,66 @@ bool ecrire(const std::string& cle, const std::string& secret) {
 
 #else
 
-std::optional<std::string> lire(const std::string&) {
-    return {};
+// In hexadecimal: the tool prints what is not ASCII in a way that can't be told from a password. What is written goes
+// through its standard input, where no other user sees it.
+
+std::optional<std::string> lire(const std::string& cle) {
+    const auto r = processus::executer({"security", "find-generic-password", "-s", "Vernalis", "-a", cle, "-w"});
+    const auto octets = r.reussi() ? crypto::lire_hexa(rogner(r.sortie)) : std::nullopt;
+    return octets ? std::optional(std::string(octets->begin(), octets->end())) : std::nullopt;
 }
-bool ecrire(const std::string&, const std::string&) {
-    return false;
+
+bool ecrire(const std::string& cle, const std::string& secret) {
+    if (secret.empty()) return processus::executer({"security", "delete-generic-password", "-s", "Vernalis", "-a", cle}).reussi();
+    const std::string nom = remplacer(remplacer(cle, "\\", "\\\\"), "\"", "\\\"");
+    processus::executer({"security", "-i"}, {.entree = "add-generic-password -U -s Vernalis -a \"" + nom + "\" -w " +
+                                                       crypto::en_hexa({secret.begin(), secret.end()}) + "\n"});
+    return lire(cle) == secret;
 }
 
 #endif
 
-/// A run whose files are kept apart keeps its passwords apart too: tests never touch those of the user.
-bool permis() {
-    const char* ailleurs = std::getenv("VERNALIS_DONNEES");
-    return chemins::est_empaquete() || !ailleurs || !*ailleurs;
-}
-
 }  // namespace magasin
 
-// The file has no "%%": values are read and written as they stand.
+/// A run whose files are kept apart keeps its passwords apart too.
+std::string a_part(const std::string& cle) {
+    const char* ailleurs = std::getenv("VERNALIS_DONNEES");
+    return chemins::est_empaquete() || !ailleurs || !*ailleurs ? cle : ailleurs + ("|" + cle);
+}
 
 using Secrets = std::map<std::string, std::string>;
 
-std::filesystem::path fichier() {
+/// What no store took.
+struct Memoire {
+    std::mutex verrou;
+    Secrets secrets;
+};
+Memoire& memoire() {
+    static Memoire unique;
+    return unique;
+}
+
+std::filesystem::path ancien_fichier() {
     return user_data_path("config/connexions.ini");
 }
 
-Secrets lire_fichier() {
+Secrets lire_ancien_fichier() {
     return sans_echec("config.trousseau", Secrets(), [] {
         Secrets secrets;
-        const FichierIni ini = FichierIni::lire(fichier());
+        const FichierIni ini = FichierIni::lire(ancien_fichier());
         for (const auto& cle : ini.sections())
             if (std::string secret = ini.brut(cle, "password"); !secret.empty()) secrets[cle] = std::move(secret);
         return secrets;
     });
 }
 
-void ecrire_fichier(const Secrets& secrets) {
-    std::string texte = "; Mots de passe des serveurs ouverts par un fichier .vnl — propres à ce poste.\n";
-    for (const auto& [cle, secret] : secrets) texte += "\n[" + cle + "]\npassword = " + secret + "\n";
-    fichiers::ecrire(fichier(), texte, true);
+/// Hands the passwords of the file over to the store, and takes the file away once none is left in it.
+void vider_ancien_fichier() {
+    const Secrets secrets = lire_ancien_fichier();
+    if (secrets.empty()) return;
+    for (const auto& [cle, secret] : secrets)
+        if (!magasin::lire(a_part(cle)) && !magasin::ecrire(a_part(cle), secret)) return;
+    std::filesystem::remove(ancien_fichier());
 }
 
 }  // namespace
@@ -140,19 +166,24 @@ void ecrire_fichier(const Secrets& secrets) {
 namespace trousseau {
 
 std::string lire(const std::string& cle) {
-    if (magasin::permis())
-        if (auto secret = magasin::lire(cle)) return *secret;
-    return lire_fichier()[cle];
+    {
+        const std::lock_guard verrou(memoire().verrou);
+        if (const auto connu = memoire().secrets.find(a_part(cle)); connu != memoire().secrets.end()) return connu->second;
+    }
+    if (auto secret = magasin::lire(a_part(cle))) return *secret;
+    return lire_ancien_fichier()[cle];
 }
 
 void retenir(const std::string& cle, const std::string& mot_de_passe) {
-    const Secrets avant = lire_fichier();
-    Secrets apres = avant;
-    apres[cle] = mot_de_passe;
-    // The store also takes over what had to wait in the file.
-    if (magasin::permis()) std::erase_if(apres, [](const auto& secret) { return magasin::ecrire(secret.first, secret.second); });
-    std::erase_if(apres, [](const auto& secret) { return secret.second.empty(); });
-    if (apres != avant) ecrire_fichier(apres);
+    const bool garde = magasin::ecrire(a_part(cle), mot_de_passe);
+    {
+        const std::lock_guard verrou(memoire().verrou);
+        if (garde)
+            memoire().secrets.erase(a_part(cle));
+        else
+            memoire().secrets[a_part(cle)] = mot_de_passe;
+    }
+    if (garde) sans_echec("config.trousseau", vider_ancien_fichier);
 }
 
 }  // namespace trousseau

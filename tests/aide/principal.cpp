@@ -31,6 +31,8 @@ std::string DossierDeTest::lire(std::string_view nom) const {
 
 int main(int argc, char** argv) {
     chemins::initialiser();
+    // Nor touches the passwords of the user: they see a credential store only beside one of their own.
+    if (!std::getenv("VERNALIS_TROUSSEAU")) setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
     // No test writes into the source tree, not even one without a folder of its own.
     const DossierDeTest commun;
     testing::InitGoogleMock(&argc, argv);

@@ -16,8 +16,7 @@ TEST(SessionRetenue, une_seule_a_la_fois_et_le_mot_de_passe_a_part) {
     EXPECT_EQ(lire_session_retenue().login, "binta");
     EXPECT_EQ(lire_session_retenue().mot_de_passe, " 50 % secret");
     EXPECT_THAT(dossier.lire("config/user.ini"), testing::AllOf(HasSubstr("sidebar = 0"), Not(HasSubstr("secret"))));
-    EXPECT_THAT(dossier.lire("config/connexions.ini"), Not(HasSubstr("100 %")));
     retenir_session({});
     EXPECT_EQ(lire_session_retenue().login, "");
-    EXPECT_THAT(dossier.lire("config/connexions.ini"), Not(HasSubstr("secret")));
+    EXPECT_EQ(lire_session_retenue().mot_de_passe, "");
 }

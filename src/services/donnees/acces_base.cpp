@@ -12,8 +12,6 @@
 namespace acces_base {
 namespace {
 
-const Journal LOG("services.donnees");
-
 constexpr long REFUS_MYSQL = 1045;  // of a user or his password
 
 std::string mot_de_passe_connu(const Connexion& connexion) {
@@ -27,12 +25,7 @@ std::string mot_de_passe_connu(const Connexion& connexion) {
 
 void retenir(const Connexion& connexion) {
     const std::string secret = connexion.params.texte("password");
-    if (secret.empty() || secret == trousseau::lire(connexion.cle())) return;
-    try {
-        trousseau::retenir(connexion.cle(), secret);
-    } catch (const std::exception& e) {
-        LOG.avertir("Mot de passe du serveur non retenu : %s", {e.what()});
-    }
+    if (!secret.empty() && secret != trousseau::lire(connexion.cle())) trousseau::retenir(connexion.cle(), secret);
 }
 
 ChampsTr::value_type hote(const Connexion& c) {
