@@ -8,7 +8,7 @@ endif()
 
 set(archive ${CMAKE_BINARY_DIR}/ressources.tar)
 set(presents "")
-foreach(dossier data locales help assistant assets)
+foreach(dossier data locales help assistant assets vendor)
   if(EXISTS ${CMAKE_SOURCE_DIR}/${dossier})
     list(APPEND presents ${dossier})
   endif()

@@ -4,13 +4,33 @@
 #include "db/database_worker.h"
 #include "db/firebird_client.h"
 
+#include <csignal>
+
 namespace firebird_api {
+
+/// At its first connection the client takes the signals that end a program, which would then live on without its base.
+/// One to nowhere makes it take them now, and they are given back for good.
+static void garder_les_signaux([[maybe_unused]] fb::IMaster* maitre) {
+#ifndef _WIN32
+    struct sigaction fin {
+    }, interruption{};
+    ::sigaction(SIGTERM, nullptr, &fin);
+    ::sigaction(SIGINT, nullptr, &interruption);
+    fb::CheckStatusWrapper statut(maitre->getStatus());
+    maitre->getDispatcher()->attachDatabase(&statut, "", 0, nullptr);
+    statut.dispose();
+    ::sigaction(SIGTERM, &fin, nullptr);
+    ::sigaction(SIGINT, &interruption, nullptr);
+#endif
+}
 
 fb::IMaster* maitre() {
     static fb::IMaster* const unique = [] {
         fb::IMaster* ISC_EXPORT (*obtenir)() = nullptr;
         firebird_client::bibliotheque().trouver(obtenir, "fb_get_master_interface");
-        return obtenir();
+        fb::IMaster* const m = obtenir();
+        garder_les_signaux(m);
+        return m;
     }();
     return unique;
 }

@@ -4,6 +4,7 @@
 #include "modules/droits_model.h"
 #include "services/droits/rbac.h"
 #include "ui/outils/application.h"
+#include "ui/outils/ecran.h"
 #include "ui/outils/widgets.h"
 #include "utils/langues.h"
 
@@ -52,6 +53,8 @@ public:
 
 }  // namespace
 
+static int modales = 0;  // that began: one may take the place in memory of the one before
+
 void TestInterface::SetUpTestSuite() {
     if (wxTheApp) return;
     wxApp::SetInstance(new Essai);
@@ -61,6 +64,7 @@ void TestInterface::SetUpTestSuite() {
     wxTheApp->SetExitOnFrameDelete(false);
     compter_les_gestes();
     wxEventLoopBase::SetActive(new wxGUIEventLoop);
+    ecran::a_chaque_modale([](wxDialog*) { ++modales; });
 }
 
 TestInterface::TestInterface() {
@@ -136,9 +140,9 @@ static wxDialog* modale_ouverte() {
 
 void TestInterface::dans_la_modale(std::function<void(wxDialog&)> action) {
     auto* minuterie = new wxTimer;
-    minuterie->Bind(wxEVT_TIMER, [=, deja = modale_ouverte(), tours = 0](wxTimerEvent&) mutable {
+    minuterie->Bind(wxEVT_TIMER, [=, deja = modale_ouverte(), avant = modales, tours = 0](wxTimerEvent&) mutable {
         auto* dialogue = modale_ouverte();
-        if (!dialogue || dialogue == deja) return;
+        if (!dialogue || (dialogue == deja && modales == avant)) return;
         // Window managers may keep the keyboard from it; its run would never end if this waited on.
         if (!dialogue->IsActive() && ++tours < 100) return;
         minuterie->Stop();

@@ -4,6 +4,7 @@
 #include "db/database_worker.h"
 
 #include <gmock/gmock.h>
+#include <csignal>
 #include <netinet/in.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -63,4 +64,8 @@ TEST(ClientFirebird, un_serveur_muet_ne_bloque_pas_le_demarrage) {
         {"host", "127.0.0.1"}, {"port", ntohs(adresse.sin_port)}, {"database", "societe"}, {"connect_timeout", "0.2"}};
     EXPECT_THROW(DatabaseWorker(Moteur::FIREBIRD, params), DelaiConnexion);
     close(prise);
+
+    struct sigaction fin {};
+    sigaction(SIGTERM, nullptr, &fin);
+    EXPECT_EQ(fin.sa_handler, SIG_DFL) << "the program can still be ended";
 }

@@ -43,13 +43,17 @@ std::unique_ptr<DatabaseWorker> ouvrir_sqlite(const Connexion& connexion) {
     }
 }
 
+/// Nobody has typed one yet.
+[[noreturn]] void demander_mot_de_passe(const Connexion& connexion, const Value& utilisateur) {
+    throw MotDePasseRequis(tr("Le serveur « {hote} » demande le mot de passe de l'utilisateur « {utilisateur} ».",
+                              {hote(connexion), {"utilisateur", utilisateur}}),
+                           connexion);
+}
+
 std::unique_ptr<DatabaseWorker> ouvrir_firebird(const Connexion& connexion) {
     const Row& params = connexion.params;
     if (connexion.est_serveur()) {
-        if (params.est_vide("password"))
-            throw MotDePasseRequis(tr("Le serveur « {hote} » demande le mot de passe de l'utilisateur « {utilisateur} ».",
-                                      {hote(connexion), {"utilisateur", firebird_client::identifiants(params)["user"]}}),
-                                   connexion);
+        if (params.est_vide("password")) demander_mot_de_passe(connexion, firebird_client::identifiants(params)["user"]);
         // The engine has one message for a wrong name, a wrong port and a stopped machine.
         if (const std::string motif = diagnostic_firebird::verifier_port(params); !motif.empty()) throw ErreurMetier(motif);
     }
@@ -67,12 +71,14 @@ std::unique_ptr<DatabaseWorker> ouvrir_mysql(const Connexion& connexion) {
     try {
         return std::make_unique<DatabaseWorker>(connexion.moteur, connexion.params);
     } catch (const ErreurBase& e) {
-        if (!e.codes.empty() && e.codes.front() == REFUS_MYSQL)
+        if (!e.codes.empty() && e.codes.front() == REFUS_MYSQL) {
+            if (connexion.params.est_vide("password")) demander_mot_de_passe(connexion, connexion.params["user"]);
             throw MotDePasseRequis(
                 tr("Le serveur « {hote} » refuse l'utilisateur « {utilisateur} » : nom d'utilisateur ou mot de "
                    "passe incorrect.",
                    {hote(connexion), {"utilisateur", connexion.params["user"]}}),
                 connexion);
+        }
         throw ErreurMetier(tr("Connexion MySQL impossible :\n\n{exc}", {{"exc", e.what()}}));
     }
 }

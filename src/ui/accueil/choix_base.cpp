@@ -1,9 +1,13 @@
 #include "ui/accueil/choix_base.h"
 
 #include "base/fichiers.h"
+#include "config/installation.h"
 #include "config/produit.h"
 #include "migrations/bases.h"
-#include "ui/accueil/fenetre_accueil.h"
+#include "services/donnees/acces_base.h"
+#include "services/donnees/fichier_vnl.h"
+#include "ui/accueil/choix_dialog.h"
+#include "ui/donnees/firebird_connection_dialog.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -16,6 +20,10 @@ namespace choix_base {
 namespace {
 
 const Journal LOG("ui.accueil.choix_base");
+
+std::string titre_fenetre(const char* objet) {
+    return tr(objet) + " — " + produit::actuel().nom;
+}
 
 /// The next start opens it. One that can't be recorded serves all the same.
 void retenir(wxWindow* parent, const Connexion& connexion) {
@@ -30,68 +38,70 @@ void retenir(wxWindow* parent, const Connexion& connexion) {
     }
 }
 
-Connexion sqlite(const fs::path& chemin) {
-    return {Moteur::SQLITE, {{"database", fichiers::en_texte(chemin)}}};
-}
+// Opening ------------------------------------------------------------------------------------------------------
 
-enum Choix { REESSAYER = wxID_HIGHEST + 1, CREER, OUVRIR, SANS_BASE };
-
-class DemarrageDialog : public FenetreAccueil {
+class MotDePasseServeur : public FenetreAccueil {
 public:
-    /// Without a message it welcomes who has no base yet.
-    DemarrageDialog(wxWindow* parent, const std::string& message, bool avec_reessayer)
-        : FenetreAccueil(parent, tr("Base de données") + " — " + produit::actuel().nom,
-                         message.empty() ? a_traduire("Bienvenue") : a_traduire("Base de données inaccessible"),
-                         message.empty() ? a_traduire("Créez la base de votre société, ou ouvrez celle que vous avez déjà.")
-                                         : a_traduire("La base de ce poste n'a pas pu être ouverte. Si elle est sur un serveur, "
-                                                      "il est peut-être arrêté ou injoignable.")) {
-        if (!message.empty()) {
-            auto* detail = new ui::TextCtrl(corps(), {}, wxTE_MULTILINE | wxTE_READONLY | wxTE_BESTWRAP);
-            detail->mettre(message);
-            detail->SetMinSize(FromDIP(wxSize(-1, 84)));
-            poser(detail, 14);
-        }
-        if (avec_reessayer)
-            proposer(REESSAYER, "Réessayer la connexion", "À utiliser après avoir démarré le serveur : rien d'autre ne change.");
-        proposer(CREER, "Créer une nouvelle base de données",
-                 "Une base vide, prête à l'emploi : un simple fichier sur ce poste.");
-        proposer(OUVRIR, "Ouvrir une base existante", "Celle d'un autre poste, d'une clé ou d'une ancienne installation.");
-        if (!message.empty())
-            proposer(SANS_BASE, "Ouvrir le logiciel sans base de données", "Seuls les menus Fichier et Aide sont disponibles.");
-        finir({new ui::Button(this, "Quitter", {.id = wxID_CANCEL})});
+    MotDePasseServeur(wxWindow* parent, const MotDePasseRequis& demande)
+        : FenetreAccueil(parent, titre_fenetre("Mot de passe du serveur"), "Mot de passe du serveur",
+                         demande.what() + ("\n\n" + tr("Base « {base} » — il sera retenu sur ce poste.",
+                                                       {{"base", demande.connexion.params["database"]}}))),
+          mot_de_passe_(champ("Mot de passe", wxTE_PASSWORD)) {
+        finir({new ui::Button(this, "Annuler", {.id = wxID_CANCEL}),
+               new ui::Button(this, "Ouvrir", {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK})});
+        mot_de_passe_->SetFocus();
     }
+    std::string mot_de_passe() const { return mot_de_passe_->valeur(); }
 
 private:
-    /// The first one is what most people need.
-    void proposer(Choix choix, std::string_view libelle, std::string_view description) {
-        auto* bouton = new ui::Button(
-            corps(), libelle,
-            {.action = [this, choix] { EndModal(choix); }, .habit = premier_ ? ui::Habit::PRIMAIRE : ui::Habit::SECONDAIRE});
-        bouton->SetMinSize(FromDIP(wxSize(-1, 40)));
-        if (premier_) bouton->SetFocus();
-        poser(bouton, premier_ ? 20 : 14);
-        poser(new ui::StaticText(corps(), description, ui::font(9), ui::C::TEXT2), 4);
-        premier_ = false;
-    }
-    bool premier_ = true;
+    ui::TextCtrl* mot_de_passe_;
 };
 
-}  // namespace
+using Ouvrir = std::unique_ptr<DatabaseWorker> (*)(const Connexion&);
 
-std::unique_ptr<DatabaseWorker> creer(wxWindow* parent) {
-    wxFileDialog choix(parent, en_wx(tr("Emplacement de la nouvelle base")), wxStandardPaths::Get().GetDocumentsDir(),
-                       wxS("vernalis.vnl"),
-                       en_wx(tr("Fichier Vernalis") + " (*.vnl)|*.vnl|" + tr("Base SQLite") + " (*.db)|*.db"),
-                       wxFD_SAVE | wxFD_OVERWRITE_PROMPT);
-    if (choix.ShowModal() != wxID_OK) return {};
-    fs::path chemin = fichiers::en_chemin(en_utf8(choix.GetPath()));
-    if (!chemin.has_extension()) {
-        chemin += ".vnl";  // nobody was asked about a file of that name
-        if (fs::exists(chemin))
-            throw ErreurMetier(
-                tr("Le fichier « {fichier} » existe déjà : choisissez un autre nom.", {{"fichier", fichiers::en_texte(chemin)}}));
+/// Asks for the password for as long as the server wants another one.
+std::unique_ptr<DatabaseWorker> connecter(wxWindow* parent, Connexion connexion, Ouvrir ouvrir) {
+    while (true) {
+        try {
+            const wxBusyCursor occupe;
+            return ouvrir(connexion);
+        } catch (const MotDePasseRequis& demande) {
+            MotDePasseServeur question(parent, demande);
+            if (question.ShowModal() != wxID_OK) return {};
+            connexion.params.mettre("password", question.mot_de_passe());
+        }
     }
-    const Connexion connexion = sqlite(chemin);
+}
+
+std::unique_ptr<DatabaseWorker> ouvrir_et_retenir(wxWindow* parent, const Connexion& connexion) {
+    auto db = connecter(parent, connexion, [](const Connexion& c) { return acces_base::ouvrir_societe(c); });
+    if (db) retenir(parent, {db->moteur(), db->conn_params()});
+    return db;
+}
+
+std::optional<Connexion> demander_firebird(wxWindow* parent, FirebirdConnectionDialog::Mode mode, const Row& prerempli) {
+    FirebirdConnectionDialog dialogue(parent, mode, prerempli);
+    if (dialogue.ShowModal() != wxID_OK) return {};
+    return Connexion{Moteur::FIREBIRD, dialogue.get_values()};
+}
+
+std::unique_ptr<DatabaseWorker> ouvrir_firebird(wxWindow* parent, const Row& prerempli = {}) {
+    const auto connexion = demander_firebird(parent, FirebirdConnectionDialog::OUVRIR, prerempli);
+    return connexion ? ouvrir_et_retenir(parent, *connexion) : nullptr;
+}
+
+std::unique_ptr<DatabaseWorker> choisir_fichier(wxWindow* parent) {
+    wxFileDialog choix(
+        parent, en_wx(tr("Ouvrir une base de données")), wxStandardPaths::Get().GetDocumentsDir(), wxString(),
+        en_wx(tr("Fichier Vernalis, base SQLite") + " (*.vnl;*.db)|*.vnl;*.db|" + tr("Tous les fichiers") + " (*.*)|*"),
+        wxFD_OPEN | wxFD_FILE_MUST_EXIST);
+    if (choix.ShowModal() != wxID_OK) return {};
+    return ouvrir_et_retenir(parent, fichier_vnl::lire(fichiers::en_chemin(en_utf8(choix.GetPath()))));
+}
+
+// Creating -----------------------------------------------------------------------------------------------------
+
+std::unique_ptr<DatabaseWorker> creer_et_retenir(wxWindow* parent, const Connexion& connexion) {
     std::unique_ptr<DatabaseWorker> db;
     try {
         const wxBusyCursor occupe;
@@ -100,44 +110,167 @@ std::unique_ptr<DatabaseWorker> creer(wxWindow* parent) {
         LOG.exception(Journal::ERREUR, "Création de la base impossible");
         throw ErreurMetier(tr("Création de la base impossible :\n\n{exc}", {{"exc", e.what()}}));
     }
-    action("Base créée : %s", {fichiers::en_texte(chemin)});
+    action("Base créée : %s", {connexion.params["database"]});
     retenir(parent, connexion);
     return db;
 }
 
-std::unique_ptr<DatabaseWorker> ouvrir(wxWindow* parent) {
-    wxFileDialog choix(parent, en_wx(tr("Ouvrir une base de données")), wxStandardPaths::Get().GetDocumentsDir(), wxString(),
-                       en_wx(tr("Fichier Vernalis, base SQLite") + " (*.vnl;*.db)|*.vnl;*.db|" + tr("Tous les fichiers") + "|*"),
-                       wxFD_OPEN | wxFD_FILE_MUST_EXIST);
+std::unique_ptr<DatabaseWorker> creer_fichier(wxWindow* parent) {
+    wxFileDialog choix(parent, en_wx(tr("Emplacement de la nouvelle base")), wxStandardPaths::Get().GetDocumentsDir(),
+                       wxS("vernalis.vnl"),
+                       en_wx(tr("Fichier Vernalis") + " (*.vnl)|*.vnl|" + tr("Base SQLite") + " (*.db)|*.db|" +
+                             tr("Tous les fichiers") + " (*.*)|*"),
+                       wxFD_SAVE | wxFD_OVERWRITE_PROMPT);
     if (choix.ShowModal() != wxID_OK) return {};
-    auto db = ouvrir_fichier(parent, fichiers::en_chemin(en_utf8(choix.GetPath())));
-    if (db) retenir(parent, {db->moteur(), db->conn_params()});
-    return db;
+    fs::path chemin = fichiers::en_chemin(en_utf8(choix.GetPath()));
+    if (!chemin.has_extension()) {
+        chemin += fichier_vnl::EXTENSION;  // nobody was asked about a file of that name
+        if (fs::exists(chemin))
+            throw ErreurMetier(
+                tr("Le fichier « {fichier} » existe déjà : choisissez un autre nom.", {{"fichier", fichiers::en_texte(chemin)}}));
+    }
+    return creer_et_retenir(parent, {Moteur::SQLITE, {{"database", fichiers::en_texte(chemin)}}});
 }
 
-std::unique_ptr<DatabaseWorker> ouvrir_fichier(wxWindow*, const fs::path& chemin) {
-    const wxBusyCursor occupe;
-    if (!fs::exists(chemin))
-        throw ErreurMetier(tr("Le fichier « {chemin} » est introuvable.", {{"chemin", fichiers::en_texte(chemin)}}));
-    if (const auto motif = verifier_base_sqlite(chemin)) throw ErreurMetier(*motif);
-    const Connexion connexion = sqlite(fs::canonical(chemin));
-    return std::make_unique<DatabaseWorker>(connexion.moteur, connexion.params);
+std::unique_ptr<DatabaseWorker> creer_firebird(wxWindow* parent, const Row& prerempli = {}) {
+    const auto connexion = demander_firebird(parent, FirebirdConnectionDialog::CREER, prerempli);
+    return connexion ? creer_et_retenir(parent, *connexion) : nullptr;
+}
+
+// Choosing -----------------------------------------------------------------------------------------------------
+
+enum Voie { REESSAYER = wxID_HIGHEST + 1, CREER, OUVRIR, FICHIER, FIREBIRD, SANS_BASE };
+
+/// FICHIER or FIREBIRD, what the station has now first; wxID_CANCEL for neither.
+int demander_type(wxWindow* parent, bool ouverture) {
+    std::vector<ChoixDialog::Voie> voies =
+        ouverture
+            ? std::vector<ChoixDialog::Voie>{{FICHIER, "open", a_traduire("Fichier Vernalis (.vnl) ou base SQLite (.db)"),
+                                              a_traduire("Sur ce poste, ou un raccourci vers un serveur.")},
+                                             {FIREBIRD, "server", a_traduire("Base Firebird"),
+                                              a_traduire("Sur ce poste (embarqué) ou sur un serveur.")}}
+            : std::vector<ChoixDialog::Voie>{
+                  {FICHIER, "new", a_traduire("Base locale (SQLite)"), a_traduire("Un simple fichier .vnl sur ce poste.")},
+                  {FIREBIRD, "server", a_traduire("Base Firebird"), a_traduire("Sur ce poste (embarqué) ou sur un serveur.")}};
+    if (moteur_configure() == Moteur::FIREBIRD) std::swap(voies[0], voies[1]);
+    return ChoixDialog(parent, {.fenetre = titre_fenetre("Type de base de données"),
+                                .titre = ouverture ? a_traduire("Ouvrir une base") : a_traduire("Nouvelle base"),
+                                .phrase = ouverture ? a_traduire("Quel type de base voulez-vous ouvrir ?")
+                                                    : a_traduire("Quel type de base voulez-vous créer ?"),
+                                .voies = voies,
+                                .renoncer = a_traduire("Annuler")})
+        .demander();
+}
+
+std::string accueil_installation(const Installation& i) {
+    const auto ou = [](const std::string& texte) { return texte.empty() ? "?" : texte; };
+    if (i.type == Installation::CLIENT)
+        return tr("Installation réseau — poste client.\nConnectez ce poste à la base du serveur Firebird « {hote} ».",
+                  {{"hote", ou(i.hote)}});
+    if (i.type == Installation::SERVEUR && i.serveur == Installation::INSTALLE)
+        return tr(
+            "Installation réseau — ce poste est le serveur.\nLe serveur Firebird 5 est installé et démarré (bases dans "
+            "{dossier}).\nCréez la base partagée avec le mot de passe SYSDBA choisi à l'installation.",
+            {{"dossier", ou(i.dossier_bases)}});
+    if (i.type == Installation::SERVEUR && (i.serveur == Installation::ECHEC || i.serveur == Installation::ANNULE))
+        return tr(
+            "Installation réseau — ce poste est le serveur.\nLe serveur Firebird n'a pas été installé (voir "
+            "logs/installation_firebird.log).\nInstallez Firebird 5 sur ce poste, puis créez la base partagée.");
+    if (i.type == Installation::SERVEUR)
+        return tr(
+            "Installation réseau — ce poste est le serveur.\nCréez la base que les postes clients partageront. Le serveur "
+            "Firebird 5 doit être installé et démarré sur ce poste.");
+    return i.firebird
+               ? tr("Installation monoposte — base Firebird embarquée.\nCréez votre base de données : aucun serveur n'est "
+                    "nécessaire.")
+               : tr("Installation monoposte — base SQLite.\nCréez votre base de données : un simple fichier sur ce poste.");
+}
+
+/// What the start says: to somebody who opens the program for the first time, or whose base does not answer.
+ChoixDialog::Def depart(bool connue, bool avec_reessayer, const std::optional<Installation>& installation) {
+    using Voie = ChoixDialog::Voie;
+    const Voie reessayer{REESSAYER, "refresh", a_traduire("Réessayer la connexion"),
+                         a_traduire("À utiliser après avoir démarré le serveur : la configuration n'est pas modifiée.")};
+    const Voie creer{CREER, "new", a_traduire("Créer une nouvelle base de données"),
+                     a_traduire("Crée une base vide, prête à l'emploi.")};
+    const Voie ouvrir{OUVRIR, "open", a_traduire("Se connecter à une base existante"),
+                      a_traduire("Désigne une base déjà créée sur ce poste ou sur un serveur.")};
+    ChoixDialog::Def def{
+        .fenetre = titre_fenetre("Base de données"),
+        .titre = a_traduire("Bienvenue"),
+        .phrase = a_traduire("Commencez par créer la base de votre société : un simple fichier sur ce poste, où "
+                             "tiendront vos articles, vos clients et vos ventes."),
+        .voies = {creer, ouvrir},
+        .liens = {{SANS_BASE, a_traduire("Ouvrir le logiciel sans base de données"),
+                   a_traduire("Démarre en accès restreint : seuls les menus Fichier et Aide sont disponibles.")}},
+        .renoncer = a_traduire("Quitter")};
+    if (installation) {
+        def.titre = a_traduire("Première mise en service");
+        def.phrase = accueil_installation(*installation);
+        if (installation->type == Installation::CLIENT) std::swap(def.voies[0], def.voies[1]);
+    } else if (connue) {
+        def.titre = a_traduire("Base de données inaccessible");
+        def.phrase = a_traduire("La base de données configurée n'a pas pu être ouverte.");
+        if (avec_reessayer) def.voies.insert(def.voies.begin(), reessayer);
+    } else {
+        def.liens.push_back(
+            {FIREBIRD, a_traduire("Créer une base Firebird"), a_traduire("Pour une base partagée entre plusieurs postes.")});
+    }
+    return def;
+}
+
+}  // namespace
+
+std::unique_ptr<DatabaseWorker> creer(wxWindow* parent) {
+    const int type = demander_type(parent, false);
+    return type == FICHIER ? creer_fichier(parent) : type == FIREBIRD ? creer_firebird(parent) : nullptr;
+}
+
+std::unique_ptr<DatabaseWorker> ouvrir(wxWindow* parent) {
+    const int type = demander_type(parent, true);
+    return type == FICHIER ? choisir_fichier(parent) : type == FIREBIRD ? ouvrir_firebird(parent) : nullptr;
+}
+
+std::unique_ptr<DatabaseWorker> ouvrir_fichier(wxWindow* parent, const fs::path& chemin) {
+    return connecter(parent, fichier_vnl::lire(chemin), [](const Connexion& c) { return acces_base::ouvrir_societe(c); });
+}
+
+std::unique_ptr<DatabaseWorker> ouvrir_connexion(wxWindow* parent, const Connexion& connexion) {
+    return connecter(parent, connexion, [](const Connexion& c) { return acces_base::ouvrir(c); });
 }
 
 Issue resoudre_base_indisponible(wxWindow* parent, std::string message,
                                  const std::function<std::unique_ptr<DatabaseWorker>()>& reessayer) {
+    // The installer's answers hold until the station has a base.
+    const auto installation = fs::exists(chemin_db_config()) ? std::nullopt : Installation::lire();
+    const bool connue = !message.empty();
+    ChoixDialog::Def def = depart(connue, reessayer != nullptr, installation);
     while (true) {
-        const int choix = DemarrageDialog(parent, message, !message.empty() && reessayer).ShowModal();
-        if (choix == wxID_CANCEL) return {};
-        if (choix == SANS_BASE) return {.sans_base = true};
+        def.echec = message;
+        const int voie = ChoixDialog(parent, def).demander();
+        if (voie == wxID_CANCEL) return {};
+        if (voie == SANS_BASE) return {.sans_base = true};
         try {
-            auto db = choix == CREER ? creer(parent) : choix == OUVRIR ? ouvrir(parent) : (wxBusyCursor(), reessayer());
+            std::unique_ptr<DatabaseWorker> db;
+            if (voie == REESSAYER) {
+                const wxBusyCursor occupe;
+                db = reessayer();
+            } else if (installation) {
+                const Row prerempli = installation->params_firebird();
+                if (voie == CREER)
+                    db = installation->firebird ? creer_firebird(parent, prerempli) : creer_fichier(parent);
+                else
+                    db = installation->en_reseau() ? ouvrir_firebird(parent, prerempli) : ouvrir(parent);
+            } else {
+                // Somebody new is not asked for a type of base.
+                db = voie == OUVRIR     ? ouvrir(parent)
+                     : voie == FIREBIRD ? creer_firebird(parent)
+                     : connue           ? creer(parent)
+                                        : creer_fichier(parent);
+            }
             if (db) return {.db = std::move(db)};
         } catch (const std::exception& e) {
-            if (choix == REESSAYER)
-                message = e.what();
-            else
-                ui::messageBox(e.what(), "Base de données", wxOK | wxICON_ERROR, parent);
+            message = e.what();
         }
     }
 }

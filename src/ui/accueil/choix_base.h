@@ -1,12 +1,13 @@
 #pragma once
 // The ways to a base: making one, opening one, and what the start offers when the configured one does not open.
 //
-// Each gives an open connection, or null when the user gave up, and throws an ErreurMetier that says why it failed. The
-// base that is made or opened here becomes the one of the station, but for `ouvrir_fichier`.
+// Each gives an open connection, or null when the user gave up, and throws an ErreurMetier that says why it failed. What
+// `creer` and `ouvrir` give becomes the base of the station. The password of a server is asked when it is not known.
 
-#include "db/database_worker.h"
+#include "db/configuration.h"
 
 #include <filesystem>
+#include <functional>
 
 class wxWindow;
 
@@ -16,6 +17,8 @@ std::unique_ptr<DatabaseWorker> creer(wxWindow* parent);
 std::unique_ptr<DatabaseWorker> ouvrir(wxWindow* parent);
 /// A data file that the user double-clicked, or named on the command line.
 std::unique_ptr<DatabaseWorker> ouvrir_fichier(wxWindow* parent, const std::filesystem::path& chemin);
+/// The base that the station knows.
+std::unique_ptr<DatabaseWorker> ouvrir_connexion(wxWindow* parent, const Connexion& connexion);
 
 struct Issue {
     std::unique_ptr<DatabaseWorker> db = {};

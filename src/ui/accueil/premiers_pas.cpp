@@ -3,6 +3,7 @@
 #include "services/droits/rbac.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/accueil/offre.h"
+#include "ui/outils/cartes.h"
 #include "ui/outils/ecran.h"
 #include "utils/langues.h"
 
@@ -34,68 +35,17 @@ constexpr std::size_t COLONNES = 4;
 constexpr int LARGEUR_CARTE = 188, HAUTEUR_CARTE = 128;
 constexpr int LARGE = 380, HAUTEUR_LARGE = 96;  // one line of text is enough there
 
-/// A card that opens something, by a click or the keyboard.
-class Carte : public wxWindow {
-public:
-    Carte(wxWindow* parent, const Raccourci& raccourci)
-        : wxWindow(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxWANTS_CHARS | wxBORDER_NONE),
-          raccourci_(raccourci) {
-        SetCursor(wxCursor(wxCURSOR_HAND));
-        vn_theme::a_peindre(
-            this, [this](vn_theme::Contexte& p) { peindre(p); }, vn_theme::BG);
-        const auto survoler = [this](bool dessus) { survolee_ = dessus, Refresh(); };
-        Bind(wxEVT_ENTER_WINDOW, [=](wxMouseEvent&) { survoler(true); });
-        Bind(wxEVT_LEAVE_WINDOW, [=](wxMouseEvent&) { survoler(false); });
-        Bind(wxEVT_LEFT_UP, [this](wxMouseEvent&) { ouvrir(); });
-        Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& e) {
-            if (const int touche = e.GetKeyCode(); touche == WXK_RETURN || touche == WXK_NUMPAD_ENTER || touche == WXK_SPACE)
-                ouvrir();
-            else if (touche == WXK_TAB)
-                Navigate(e.ShiftDown() ? wxNavigationKeyEvent::IsBackward : wxNavigationKeyEvent::IsForward);
-            else
-                e.Skip();
-        });
-        for (const auto& evenement : {wxEVT_SET_FOCUS, wxEVT_KILL_FOCUS})
-            Bind(evenement, [this](wxFocusEvent& e) {
-                au_clavier_ = HasFocus() && wxGetKeyState(WXK_TAB);  // nothing is marked for who uses the mouse
-                Refresh();
-                e.Skip();
-            });
-    }
-
-private:
-    void ouvrir() {
-        if (auto* fenetre = dynamic_cast<MainFrame*>(wxGetTopLevelParent(this))) fenetre->navigate(raccourci_.id);
-    }
-    void peindre(vn_theme::Contexte& p) {
-        auto& gc = *p.gc;
-        const double cote = FromDIP(9), haut = FromDIP(2), rayon = FromDIP(vn_theme::RADIUS_CARD);
-        const wxRect2DDouble carte(cote, haut, p.largeur - 2 * cote, p.hauteur - haut - FromDIP(20));
-        vn_theme::card(gc, carte.m_x, carte.m_y, carte.m_width, carte.m_height, rayon);
-        if (au_clavier_) vn_theme::anneau(gc, carte, rayon);
-        const double x = cote + FromDIP(ui::MARGE), place = p.largeur - 2 * x;
-        const std::string titre = tr_libelle(raccourci_.titre);
-        const auto t = vn_theme::mesurer(gc, titre, ui::bold(12), survolee_ ? C::ACCENT : C::TEXT);
-        double y = haut + FromDIP(14);
-        gc.DrawText(en_wx(titre), p.x(x, t.l), y);
-        y += t.h + FromDIP(6);
-        for (const auto& ligne : vn_theme::en_lignes(gc, tr_libelle(raccourci_.phrase), ui::font(10), place)) {
-            const auto l = vn_theme::mesurer(gc, ligne, ui::font(10), C::TEXT2);
-            gc.DrawText(en_wx(ligne), p.x(x, l.l), y);
-            y += l.h + FromDIP(2);
-        }
-    }
-
-    const Raccourci& raccourci_;
-    bool survolee_ = false, au_clavier_ = false;
-};
-
 /// One row of cards where the page is wide enough: the first that the user may open.
 wxGridSizer* grille(wxWindow* page, const Offre& offre, const std::vector<Raccourci>& raccourcis) {
     auto* grille = new wxGridSizer(1, 0, 0);
     for (const auto& raccourci : raccourcis)
         if (offre.contient(raccourci.id) && grille->GetItemCount() < COLONNES)
-            grille->Add(new Carte(page, raccourci), 0, wxEXPAND);
+            grille->Add(new ui::CarteAction(page, raccourci.titre, raccourci.phrase,
+                                            [page, id = raccourci.id] {
+                                                auto* fenetre = dynamic_cast<MainFrame*>(wxGetTopLevelParent(page));
+                                                if (fenetre) fenetre->navigate(id);
+                                            }),
+                        0, wxEXPAND);
     return grille;
 }
 

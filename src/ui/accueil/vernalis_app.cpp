@@ -75,10 +75,11 @@ bool VernalisApp::demarrer() {
 
 choix_base::Issue VernalisApp::ouvrir_base() {
     const auto ouvrir = [this] {
-        if (fichier_.empty()) return ouvrir_base_configuree();
-        auto db = choix_base::ouvrir_fichier(nullptr, fichier_);
+        auto db = fichier_.empty() ? ouvrir_base_configuree() : choix_base::ouvrir_fichier(nullptr, fichier_);
         if (!db)
-            throw ErreurMetier(tr("L'ouverture de « {fichier} » a été abandonnée.", {{"fichier", fichiers::en_texte(fichier_)}}));
+            throw ErreurMetier(fichier_.empty() ? tr("Le serveur demande un mot de passe pour ouvrir la base.")
+                                                : tr("L'ouverture de « {fichier} » a été abandonnée.",
+                                                     {{"fichier", fichiers::en_texte(fichier_)}}));
         return db;
     };
     std::string echec;
@@ -109,15 +110,9 @@ void VernalisApp::integrer_au_bureau() {
 
 std::unique_ptr<DatabaseWorker> VernalisApp::ouvrir_base_configuree() {
     Connexion connexion = load_db_config();
-    if (connexion.moteur == Moteur::SQLITE) {
-        const auto chemin =
-            user_data_path(connexion.params.est_vide("database") ? "data/vernalis.db" : connexion.params.texte("database"));
-        if (!std::filesystem::is_regular_file(chemin))
-            throw ErreurMetier(
-                tr("Le fichier de base de données est introuvable :\n{chemin}", {{"chemin", fichiers::en_texte(chemin)}}));
-        connexion.params.mettre("database", fichiers::en_texte(chemin));
-    }
-    return std::make_unique<DatabaseWorker>(connexion.moteur, connexion.params);
+    if (connexion.moteur == Moteur::SQLITE && connexion.params.est_vide("database"))
+        connexion.params.mettre("database", "data/vernalis.db");
+    return choix_base::ouvrir_connexion(nullptr, connexion);
 }
 
 bool VernalisApp::ouvrir_sans_base() {

@@ -3,6 +3,7 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "config/chemins.h"
+#include "ui/outils/icons.h"
 #include "utils/langues.h"
 
 #include <wx/log.h>
@@ -16,6 +17,7 @@ namespace {
 
 // Room that a card leaves for its shadow.
 constexpr int OMBRE_COTE = 9, OMBRE_HAUT = 2, OMBRE_BAS = 20;
+constexpr int MARGE_CARTE = 12;  // above and below the text of a card that acts
 constexpr int ECART_TOTAL = 12;  // between the label and the amount of a total
 
 /// The largest of the sizes at which the text fits, in black; the last one when none does.
@@ -49,6 +51,83 @@ void carte(vn_theme::Contexte& p, const wxWindow& fenetre) {
 }
 
 }  // namespace
+
+CarteAction::CarteAction(wxWindow* parent, std::string titre, std::string phrase, Action action, Options options)
+    : Traduit(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxWANTS_CHARS | wxBORDER_NONE),
+      titre_(std::move(titre)),
+      phrase_(std::move(phrase)),
+      action_(std::move(action)),
+      options_(std::move(options)) {
+    SetLabel(std::string_view(titre_));
+    SetCursor(wxCursor(wxCURSOR_HAND));
+    vn_theme::a_peindre(this, [this](vn_theme::Contexte& p) { composer(*p.gc, p.largeur, &p); });
+    const auto survoler = [this](bool dessus) { survolee_ = dessus, Refresh(); };
+    Bind(wxEVT_ENTER_WINDOW, [=](wxMouseEvent&) { survoler(true); });
+    Bind(wxEVT_LEAVE_WINDOW, [=](wxMouseEvent&) { survoler(false); });
+    Bind(wxEVT_LEFT_UP, [this](wxMouseEvent&) { action_(); });
+    Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { action_(); });
+    Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& e) {
+        switch (e.GetKeyCode()) {
+            case WXK_RETURN:
+            case WXK_NUMPAD_ENTER:
+            case WXK_SPACE: action_(); break;
+            case WXK_TAB: Navigate(e.ShiftDown() ? wxNavigationKeyEvent::IsBackward : wxNavigationKeyEvent::IsForward); break;
+            default: e.Skip();
+        }
+    });
+    for (const auto& evenement : {wxEVT_SET_FOCUS, wxEVT_KILL_FOCUS})
+        Bind(evenement, [this](wxFocusEvent& e) {
+            au_clavier_ = HasFocus() && wxGetKeyState(WXK_TAB);  // nothing is marked for who uses the mouse
+            Refresh();
+            e.Skip();
+        });
+}
+
+int CarteAction::hauteur(int largeur) {
+    wxClientDC dc(this);
+    const std::unique_ptr<wxGraphicsContext> gc(wxGraphicsContext::Create(dc));
+    return static_cast<int>(composer(*gc, largeur, nullptr)) +
+           FromDIP(2 * MARGE_CARTE + (options_.plate ? 0 : OMBRE_HAUT + OMBRE_BAS));
+}
+
+double CarteAction::composer(wxGraphicsContext& gc, double largeur, const vn_theme::Contexte* p) const {
+    const bool pleine = options_.principale, plate = options_.plate;
+    const double cote = plate ? 0 : FromDIP(OMBRE_COTE), haut = plate ? 0 : FromDIP(OMBRE_HAUT),
+                 bas = plate ? 0 : FromDIP(OMBRE_BAS);
+    if (p) {
+        const wxRect2DDouble carte(cote, haut, largeur - 2 * cote, p->hauteur - haut - bas);
+        const double rayon = FromDIP(vn_theme::RADIUS_CARD);
+        const wxColour& fond = pleine ? (survolee_ ? C::ACCENT_HOVER : C::ACCENT) : plate && survolee_ ? C::BG : C::SURFACE;
+        if (!plate) vn_theme::shadow(gc, carte.m_x, carte.m_y, carte.m_width, carte.m_height, rayon);
+        if (plate && !pleine) {
+            vn_theme::rounded(gc, carte.m_x, carte.m_y, carte.m_width, carte.m_height, rayon, survolee_ ? C::ACCENT : C::BORDER);
+            vn_theme::rounded(gc, carte.m_x + 1, carte.m_y + 1, carte.m_width - 2, carte.m_height - 2, rayon - 1, fond);
+        } else {
+            vn_theme::rounded(gc, carte.m_x, carte.m_y, carte.m_width, carte.m_height, rayon, fond);
+        }
+        if (au_clavier_) vn_theme::anneau(gc, carte, rayon);
+    }
+    double x = cote + FromDIP(MARGE);
+    if (!options_.icone.empty()) {
+        const double taille = FromDIP(20);
+        if (p)
+            p->gc->DrawBitmap(get_icon(options_.icone, 20, pleine ? C::ACCENT_TEXT : C::ACCENT).GetBitmapFor(this),
+                              p->x(x, taille), (p->hauteur + haut - bas - taille) / 2, taille, taille);
+        x += taille + FromDIP(MARGE - 2);
+    }
+    const double debut = haut + FromDIP(MARGE_CARTE);
+    double y = debut;
+    const auto ecrire = [&](const std::string& texte, const wxFont& police, const wxColour& couleur) {
+        const Taille t = mesurer(gc, texte, police, couleur);
+        if (p) gc.DrawText(en_wx(texte), p->x(x, t.l), y);
+        y += t.h + FromDIP(2);
+    };
+    ecrire(tr_libelle(titre_), bold(12), pleine ? C::ACCENT_TEXT : survolee_ ? C::ACCENT : C::TEXT);
+    y += FromDIP(2);
+    for (const auto& ligne : vn_theme::en_lignes(gc, tr_libelle(phrase_), font(10), largeur - x - cote - FromDIP(MARGE)))
+        ecrire(ligne, font(10), pleine ? C::SELECTED : C::TEXT2);
+    return y - debut;
+}
 
 KpiCard::KpiCard(wxWindow* parent, Indicateur indicateur) : Panel(parent), indicateur_(std::move(indicateur)) {
     SetMinSize(FromDIP(wxSize(176, 112)));

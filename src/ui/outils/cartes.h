@@ -45,6 +45,32 @@ private:
     wxSizer* contenu_;
 };
 
+/// A card that opens or starts something, by a click or the keyboard: what it does, and a phrase that says more. Both are
+/// in French.
+class CarteAction : public Traduit<wxWindow> {
+public:
+    struct Options {
+        std::string icone = {};
+        bool principale = false;  // the one that most people want
+        bool plate = false;       // an outline instead of a shadow, for white pages
+    };
+    CarteAction(wxWindow* parent, std::string titre, std::string phrase, Action action, Options options);
+    CarteAction(wxWindow* parent, std::string titre, std::string phrase, Action action)
+        : CarteAction(parent, std::move(titre), std::move(phrase), std::move(action), Options{}) {}
+    /// What it needs to show all its text at this width.
+    int hauteur(int largeur);
+    void retraduire() override { Refresh(); }
+
+private:
+    /// Draws it, when there is something to draw on, and gives the height of its text.
+    double composer(wxGraphicsContext& gc, double largeur, const vn_theme::Contexte* p) const;
+
+    const std::string titre_, phrase_;
+    const Action action_;
+    const Options options_;
+    bool survolee_ = false, au_clavier_ = false;
+};
+
 /// A state tag. Its text is shown as given.
 class Pilule : public Panel {
 public:

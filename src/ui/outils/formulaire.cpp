@@ -19,7 +19,7 @@ void FieldBox::poser(wxWindow* ctrl, int hauteur, bool extensible) {
     ctrl_ = ctrl;
     ctrl_->SetMinSize(FromDIP(wxSize(-1, hauteur)));
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->Add(libelle_, 0, wxBOTTOM, FromDIP(compact_ ? 2 : 3));
+    pile->Add(libelle_, 0, wxEXPAND | wxBOTTOM, FromDIP(compact_ ? 2 : 3));
     pile->Add(ctrl_, extensible, wxEXPAND | wxBOTTOM, FromDIP(compact_ ? 1 : 2));
     pile->AddSpacer(FromDIP(HAUTEUR_ERREUR));
     SetSizer(pile);

@@ -21,6 +21,10 @@ namespace {
 const std::map<std::string_view, std::string_view> DESSINS = {
     {"new", R"(<rect x="10.6" y="4" width="2.8" height="16" rx="1.4"/><rect x="4" y="10.6" width="16" height="2.8" rx="1.4"/>)"},
     {"less", R"(<rect x="4" y="10.6" width="16" height="2.8" rx="1.4"/>)"},
+    {"open", R"(<path d="M3 6.6Q3 5 4.6 5H9.2L11.4 7.4H18.4Q20 7.4 20 9V10H7.4Q6 10 5.5 11.3L3 17.6Z"/>
+        <path d="M7.6 11.8H21.8L19.2 18.4Q18.8 19.4 17.8 19.4H4.6Z"/>)"},
+    {"server", R"(<g fill="none" stroke="$" stroke-width="1.9"><rect x="3.5" y="4" width="17" height="7" rx="2"/>
+        <rect x="3.5" y="13" width="17" height="7" rx="2"/></g><circle cx="7.4" cy="7.5" r="1.2"/><circle cx="7.4" cy="16.5" r="1.2"/>)"},
     {"edit", R"(<path d="M16.3 3.3 20.7 7.7 9 19.4 3.6 20.6 4.8 15.2Z" stroke="$" stroke-width="1" stroke-linejoin="round"/>)"},
     {"delete", R"(<rect x="9" y="2.6" width="6" height="2.2" rx="1"/><rect x="4.2" y="5.2" width="15.6" height="2.4" rx="1.1"/>
         <path d="M5.6 8.2H18.4L17.2 20.4Q17 21.6 15.8 21.6H8.2Q7 21.6 6.8 20.4Z"/>)"},

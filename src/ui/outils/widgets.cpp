@@ -20,15 +20,21 @@ StaticText::StaticText(wxWindow* parent, std::string_view texte, const wxFont& p
     SetLabel(texte);
 }
 
+void StaticText::plier() {
+    wxStaticText::Wrap(pli_);
+    // The toolkit breaks at any blank, the one that opens quotes too.
+    if (wxString lignes = GetLabel(); lignes.Replace(L" «\n", L"\n« ")) wxStaticText::SetLabel(lignes);
+}
+
 void StaticText::Wrap(int largeur) {
     pli_ = largeur;
     retraduire();
-    if (ui::source(this).empty()) wxStaticText::Wrap(largeur);
+    if (ui::source(this).empty()) plier();
 }
 
 void StaticText::ecrire(Cle cle, const wxString& texte) {
     Traduit::ecrire(cle, texte);
-    if (cle == Cle::LABEL && pli_) wxStaticText::Wrap(pli_);
+    if (cle == Cle::LABEL && pli_) plier();
 }
 
 FieldLabel::FieldLabel(wxWindow* parent, std::string_view libelle, bool obligatoire)

@@ -62,6 +62,8 @@ protected:
     void ecrire(Cle cle, const wxString& texte) override;
 
 private:
+    void plier();
+
     int pli_ = 0;
 };
 

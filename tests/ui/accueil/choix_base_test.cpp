@@ -1,0 +1,71 @@
+#include "ui/accueil/choix_base.h"
+
+#include "aide/base_de_test.h"
+#include "aide_ui/interface.h"
+#include "migrations/bases.h"
+#include "services/donnees/fichier_vnl.h"
+#include "ui/outils/cartes.h"
+
+using testing::HasSubstr;
+
+class ChoixBase : public TestInterface {
+protected:
+    static std::unique_ptr<DatabaseWorker> base() { return std::make_unique<DatabaseWorker>(Moteur::SQLITE, Row()); }
+    static std::string dit(wxDialog& f) { return premier<ui::TextCtrl>(f) ? premier<ui::TextCtrl>(f)->valeur() : ""; }
+};
+
+TEST_F(ChoixBase, une_base_injoignable_se_reessaie_jusqu_a_ce_qu_elle_reponde) {
+    int essais = 0;
+    dans_la_modale([&](wxDialog& f) {
+        EXPECT_EQ(dit(f), "Le serveur est éteint");
+        EXPECT_EQ(textes_coupes(f), std::vector<std::string>());
+        dans_la_modale([&](wxDialog& suivante) {
+            EXPECT_EQ(dit(suivante), "Toujours éteint");
+            presser(suivante, "Réessayer la connexion");
+        });
+        taper(WXK_RETURN);  // it is the first choice
+    });
+    const auto issue = choix_base::resoudre_base_indisponible(nullptr, "Le serveur est éteint", [&] {
+        if (++essais == 1) throw ErreurMetier("Toujours éteint");
+        return base();
+    });
+    EXPECT_TRUE(issue.db);
+}
+
+TEST_F(ChoixBase, qui_arrive_est_accueilli_et_peut_renoncer) {
+    dans_la_modale([&](wxDialog& f) {
+        EXPECT_EQ(dit(f), "") << "nothing has failed";
+        EXPECT_TRUE(nommes(f, "Réessayer la connexion").empty());
+        EXPECT_EQ(ui::source(premier<ui::CarteAction>(f)), "Créer une nouvelle base de données");
+        presser(f, "Ouvrir le logiciel sans base de données");
+    });
+    EXPECT_TRUE(choix_base::resoudre_base_indisponible(nullptr, "", base).sans_base);
+
+    dossier.poser("config/installation.ini", "[installation]\ntype = RESEAU\nposte = CLIENT\nhote = srv01\n");
+    dans_la_modale([&](wxDialog& f) {
+        EXPECT_EQ(ui::source(premier<ui::CarteAction>(f)), "Se connecter à une base existante");
+        taper(WXK_ESCAPE);
+    });
+    const auto issue = choix_base::resoudre_base_indisponible(nullptr, "", base);
+    EXPECT_FALSE(issue.db || issue.sans_base);
+}
+
+TEST_F(ChoixBase, le_mot_de_passe_d_un_serveur_se_demande_jusqu_au_bon) {
+    Row params = BaseDeTest::serveur(Moteur::FIREBIRD);
+    if (params.empty()) GTEST_SKIP() << "no Firebird server";
+    params.mettre("database", params.texte("dossier") + "/choix" + std::to_string(std::random_device{}()) + ".fdb");
+    creer_base({Moteur::FIREBIRD, params});
+    const auto raccourci = fichier_vnl::ecrire_raccourci(dossier / "compta", {Moteur::FIREBIRD, params});
+
+    dans_la_modale([&](wxDialog& f) {
+        premier<ui::TextCtrl>(f)->mettre("faux");
+        dans_la_modale([&](wxDialog& suivante) {
+            premier<ui::TextCtrl>(suivante)->mettre(params.texte("password"));
+            taper(WXK_RETURN);
+        });
+        taper(WXK_RETURN);
+    });
+    EXPECT_TRUE(choix_base::ouvrir_fichier(nullptr, raccourci));
+    EXPECT_TRUE(choix_base::ouvrir_fichier(nullptr, raccourci)) << "it is known now";
+    EXPECT_FALSE(std::filesystem::exists(chemin_db_config())) << "a file opened once is not the base of the station";
+}
