@@ -1,7 +1,6 @@
 #include "ui/accueil/taches_demarrage.h"
 
 #include "base/fichiers.h"
-#include "db/configuration.h"
 #include "migrations/schema.h"
 #include "services/droits/navigation.h"
 #include "services/stock/lots_service.h"
@@ -38,8 +37,7 @@ void signaler_fichiers_absents(MainFrame& fenetre) {
     const auto exiger = [&](const std::string& libelle, const std::filesystem::path& chemin) {
         if (!std::filesystem::exists(chemin)) absents += "\n  · " + libelle + "  (" + fichiers::en_texte(chemin) + ")";
     };
-    // A base that the user opened by its file needs no configuration.
-    if (!fenetre.db()) exiger(tr("Configuration base de données"), chemin_db_config());
+    // No word of a missing configuration: who works without a base has just chosen to.
     exiger(tr("Schéma SQL"), chemins_schema(moteur).tables);
     if (!absents.empty())
         ui::messageBox(tr("Fichiers requis manquants :\n{fichiers}\n\nVérifiez votre installation.", {{"fichiers", absents}}),
