@@ -143,15 +143,13 @@ enum Voie { REESSAYER = wxID_HIGHEST + 1, CREER, OUVRIR, FICHIER, FIREBIRD, SANS
 
 /// FICHIER or FIREBIRD, what the station has now first; wxID_CANCEL for neither.
 int demander_type(wxWindow* parent, bool ouverture) {
-    std::vector<ChoixDialog::Voie> voies =
-        ouverture
-            ? std::vector<ChoixDialog::Voie>{{FICHIER, "open", a_traduire("Fichier Vernalis (.vnl) ou base SQLite (.db)"),
-                                              a_traduire("Sur ce poste, ou un raccourci vers un serveur.")},
-                                             {FIREBIRD, "server", a_traduire("Base Firebird"),
-                                              a_traduire("Sur ce poste (embarqué) ou sur un serveur.")}}
-            : std::vector<ChoixDialog::Voie>{
-                  {FICHIER, "new", a_traduire("Base locale (SQLite)"), a_traduire("Un simple fichier .vnl sur ce poste.")},
-                  {FIREBIRD, "server", a_traduire("Base Firebird"), a_traduire("Sur ce poste (embarqué) ou sur un serveur.")}};
+    using Voie = ChoixDialog::Voie;
+    const Voie existant{FICHIER, "open", a_traduire("Fichier Vernalis (.vnl) ou base SQLite (.db)"),
+                        a_traduire("Sur ce poste, ou un raccourci vers un serveur.")};
+    const Voie nouveau{FICHIER, "new", a_traduire("Base locale (SQLite)"), a_traduire("Un simple fichier .vnl sur ce poste.")};
+    std::vector<Voie> voies = {
+        ouverture ? existant : nouveau,
+        {FIREBIRD, "server", a_traduire("Base Firebird"), a_traduire("Sur ce poste (embarqué) ou sur un serveur.")}};
     if (moteur_configure() == Moteur::FIREBIRD) std::swap(voies[0], voies[1]);
     return ChoixDialog(parent, {.fenetre = titre_fenetre("Type de base de données"),
                                 .titre = ouverture ? a_traduire("Ouvrir une base") : a_traduire("Nouvelle base"),

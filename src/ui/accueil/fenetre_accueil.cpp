@@ -31,7 +31,8 @@ static wxWindow* volet(wxWindow* parent) {
                 return y + t.h;
             };
             const double y = ecrire(produit::actuel().nom, ui::black(20), C::WHITE, marge);
-            ecrire(tr_libelle("Gestion Commerciale & Comptable"), ui::font(9), C::SELECTED, y + volet->FromDIP(2));
+            ecrire(tr_libelle(produit::est_caldor() ? "Point de vente" : "Gestion Commerciale & Comptable"), ui::font(9),
+                   C::SELECTED, y + volet->FromDIP(2));
         },
         vn_theme::BLUE);
     return volet;
