@@ -118,8 +118,16 @@ Resultat executer(const std::vector<std::string>& arguments, const Options& opti
     info.dwFlags = STARTF_USESTDHANDLES;
     info.hStdInput = entree.lecture;
     info.hStdOutput = info.hStdError = sortie.ecriture;
-    for (const auto& variable : options.environnement) _putenv(variable.c_str());
+    // The program inherits ours, which is then put back: a password may be among them.
+    std::vector<std::string> avant;
+    for (const auto& variable : options.environnement) {
+        const std::string nom = variable.substr(0, variable.find('='));
+        const char* valeur = std::getenv(nom.c_str());
+        avant.push_back(nom + "=" + (valeur ? valeur : ""));
+        _putenv(variable.c_str());
+    }
     PROCESS_INFORMATION p = demarrer(arguments, info, true);
+    for (const auto& variable : avant) _putenv(variable.c_str());
     if (!p.hProcess) return {127, {}, false};
     Tube::fermer(sortie.ecriture), Tube::fermer(entree.lecture);
 
