@@ -68,7 +68,8 @@ std::string suite(DatabaseWorker& db, const std::string& table, const std::strin
 
 std::string composer(DatabaseWorker& db, const std::string& table, const std::string& colonne, std::string_view racine,
                      std::size_t longueur) {
-    return std::string(racine).append(avec_zeros(suite(db, table, colonne, racine), longueur)).substr(0, LONGUEUR_MAX);
+    const std::string code = std::string(racine).append(avec_zeros(suite(db, table, colonne, racine), longueur));
+    return std::string(premiers_caracteres(code, LONGUEUR_MAX));
 }
 
 char cle_ean(std::string_view donnees) {
@@ -120,7 +121,7 @@ std::string generer_code_barre(DatabaseWorker& db, std::string_view famille_code
     if (type == "EAN13") return composer_ean(db, racine, 12);
     if (type == "EAN8") return composer_ean(db, racine, 7);
     const auto debut = premiers_caracteres(racine, LONGUEUR_MAX - 4);
-    return composer(db, "articles", "code_barre", debut, LONGUEUR_MAX - debut.size());
+    return composer(db, "articles", "code_barre", debut, LONGUEUR_MAX - nb_caracteres(debut));
 }
 
 bool generation_auto_active(DatabaseWorker& db, Entite entite) {
@@ -132,10 +133,10 @@ std::string generer_code_tiers(DatabaseWorker& db, Entite entite) {
     const Row options = societe_model::options(db).valeurs();
     const std::string racine = ou(options.texte(std::string("racine_code_") + r.nom), r.racine);
     const auto debut = premiers_caracteres(racine, LONGUEUR_MAX - 1);
+    const auto place = static_cast<std::int64_t>(LONGUEUR_MAX - nb_caracteres(debut));
     const std::int64_t longueur = options.entier(std::string("longueur_code_") + r.nom);
     return composer(db, r.table, "code", debut,
-                    static_cast<std::size_t>(std::clamp<std::int64_t>(longueur ? longueur : r.longueur, 1,
-                                                                      static_cast<std::int64_t>(LONGUEUR_MAX - debut.size()))));
+                    static_cast<std::size_t>(std::clamp<std::int64_t>(longueur ? longueur : r.longueur, 1, place)));
 }
 
 }  // namespace generateur_codes

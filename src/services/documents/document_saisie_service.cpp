@@ -9,6 +9,7 @@
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/droits/rbac.h"
+#include "services/stock/articles_composes_service.h"
 #include "services/stock/conditionnements_service.h"
 #include "services/stock/effet_stock.h"
 #include "utils/journal.h"
@@ -19,6 +20,8 @@
 static const Journal LOG("documents.saisie");
 
 namespace document_saisie_service {
+
+using ecriture_documents::LigneComplete;
 
 // The header ---------------------------------------------------------------------------------------------------
 
@@ -114,15 +117,25 @@ double prix_conditionnement(DatabaseWorker& db, std::string_view article_code, s
     return conditionnement ? conditionnement->prix_propre : 0;
 }
 
-void reprendre(LigneDocument& ligne, const LigneDocument& ancienne) {
+void preparer(PrixDocument& prix, LigneDocument& ligne, const LigneDocument& ancienne) {
     ligne.id = ancienne.id;
     ligne.document_numero = ancienne.document_numero;
     ligne.numero_ligne = ancienne.numero_ligne;
     if (ligne.depot_code.empty()) ligne.depot_code = ancienne.depot_code;
-    if (ligne.conditionnement_choisi || ligne.article_code != ancienne.article_code) return;
-    ligne.conditionnement_id = ancienne.conditionnement_id;
-    ligne.conditionnement = ancienne.conditionnement;
-    ligne.coefficient_stock = ancienne.coefficient_stock;
+    const bool meme_article = ancienne.id && ligne.article_code == ancienne.article_code;
+    if (ligne.conditionnement_id.est_null() && meme_article) {
+        ligne.conditionnement_id = ancienne.conditionnement_id;
+        ligne.conditionnement = ancienne.conditionnement;
+        ligne.coefficient_stock = ancienne.coefficient_stock;
+    } else if (ligne.conditionnement_id.est_null()) {
+        ligne.coefficient_stock = prix.coefficient_stock(ligne.article_code);
+    }
+    if (ligne.lot_numero.empty() && meme_article) {
+        ligne.lot_numero = ancienne.lot_numero;
+        ligne.date_expiration = ancienne.date_expiration;
+    }
+    ligne.poser_pied(prix.pied());
+    prix.taxer(ligne);
 }
 
 std::optional<ManqueStock> controler_stock_saisie(DatabaseWorker& db, const LigneDocument& ligne,
@@ -157,8 +170,6 @@ std::vector<LigneDocument> composants(DatabaseWorker& db, const LigneDocument& c
         ligne.designation = articles_composes_service::PREFIXE_COMPOSANT + besoin.designation;
         ligne.depot_code = compose.depot_code;
         ligne.quantite = besoin.quantite;
-        ligne.conditionnement_choisi = true;  // in base units, on purchases too
-        ligne.conditionnement_id = conditionnements_service::UNITE_DE_BASE;
     }
     return lignes;
 }
@@ -178,8 +189,7 @@ std::vector<LigneDocument> lignes_sur_lots(PrixDocument& prix, const LigneDocume
     if (lots.size() > 1 && modele.coefficient_stock != 1) {  // a lot may end in the middle of a carton
         modele.pu_ht = arrondi(modele.pu_ht / modele.coefficient_stock, 6);
         modele.coefficient_stock = 1;
-        modele.conditionnement_choisi = true;
-        modele.conditionnement_id = conditionnements_service::UNITE_DE_BASE;
+        modele.conditionnement_id = nullptr;
         modele.conditionnement = LigneDocument().conditionnement;
     }
     std::vector<LigneDocument> parts;
@@ -204,15 +214,38 @@ void exiger_ligne(DatabaseWorker& db, const std::string& numero, std::int64_t id
         throw RefusDocument(RefusDocument::INTROUVABLE, tr("Cette ligne n'appartient pas à la pièce."));
 }
 
-/// A line and its components, before they change.
-void retenir_stock(DatabaseWorker& db, const std::vector<LigneDocument>& lignes, std::int64_t id,
-                   const Confirmee& confirmee = {}) {
-    std::set<std::string> articles;
-    for (const LigneDocument& l : lignes)
-        if (id && (l.id == id || l.ligne_parent_id == id)) articles.insert(l.article_code);
-    for (const auto* nouvelles : {&confirmee.parts, &confirmee.composants})
-        for (const LigneDocument& l : *nouvelles) articles.insert(l.article_code);
-    lots_service::retenir(db, articles);
+/// The lines that go with the line `id`: itself and its components.
+std::vector<LigneDocument> retirer(std::vector<LigneDocument>& lignes, std::int64_t id) {
+    std::vector<LigneDocument> retirees;
+    std::erase_if(lignes, [&](const LigneDocument& l) {
+        if (!id || (l.id != id && l.ligne_parent_id != id)) return false;
+        retirees.push_back(l);
+        return true;
+    });
+    return retirees;
+}
+
+/// What `nouvelle` takes out beyond what the lines that it replaces had taken.
+Besoins besoins(const LigneComplete& nouvelle, const std::vector<LigneDocument>& retirees) {
+    Besoins sorties;
+    for (const auto* lignes : {&nouvelle.parts, &nouvelle.composants})
+        for (const LigneDocument& l : *lignes)
+            if (!l.depot_code.empty()) sorties.ajouter(l.article_code, l.quantite_base());
+    for (const LigneDocument& l : retirees)
+        if (!l.depot_code.empty()) sorties.ajouter(l.article_code, -l.quantite_base());
+    return sorties;
+}
+
+/// Between the choice of a lot and its writing, another station may have emptied it.
+void exiger_lots(DatabaseWorker& db, const std::vector<LigneDocument>& ecrites) {
+    for (const LigneDocument& l : ecrites) {
+        if (l.lot_numero.empty() || l.depot_code.empty()) continue;
+        const double reste = lots_service::quantite_disponible(db, l.article_code, l.lot_numero, l.depot_code);
+        if (reste < 0)
+            throw RefusDocument(
+                RefusDocument::REFUS_METIER,
+                lots_service::message_lots_insuffisants(l.article_code, l.quantite_base(), std::min(-reste, l.quantite_base())));
+    }
 }
 
 /// Numbers the lines as they stand, and brings the totals of their document up to date.
@@ -230,44 +263,24 @@ std::vector<LigneDocument> ranger(DatabaseWorker& db, const Row& entete, std::ve
 }  // namespace
 
 std::vector<LigneDocument> enregistrer_ligne(DatabaseWorker& db, const std::string& numero, std::vector<LigneDocument> lignes,
-                                             const Confirmee& confirmee) {
+                                             const LigneComplete& nouvelle) {
     return db.bloc([&] {
         const Row entete = regles_documents::tenir_pour_modifier(db, numero);
-        std::vector<LigneDocument> ecrites = confirmee.parts;
-        LigneDocument& premiere = ecrites.front();
-        retenir_stock(db, lignes, premiere.id, confirmee);
-        auto place = lignes.end();
-        if (premiere.id) {
-            exiger_ligne(db, numero, premiere.id);
-            ecriture_documents::supprimer_composants(db, entete, premiere.id);
-            std::erase_if(lignes, [&](const LigneDocument& l) { return l.ligne_parent_id == premiere.id; });
-            place = std::ranges::find(lignes, premiere.id, &LigneDocument::id);
-            if (place != lignes.end()) place = lignes.erase(place);
-        }
-        if (articles_composes_service::est_compose(db, premiere.article_code)) {
-            const auto effet = articles_composes_service::effet_stock(db, entete.texte("type_document"),
-                                                                      effet_stock::piece_suit_le_stock(db, numero));
-            if (effet == articles_composes_service::Effet::ENTREE)
-                throw RefusDocument(RefusDocument::REFUS_METIER,
-                                    articles_composes_service::message_refus_entree(premiere.article_code));
-            if (effet == articles_composes_service::Effet::SORTIE)  // its components move the stock
-                premiere.depot_code = premiere.lot_numero = premiere.date_expiration = "";
-        }
-        int rang = static_cast<int>(place - lignes.begin());
-        const auto ecrire = [&](LigneDocument& ligne) {
-            ligne.document_numero = numero;
-            ligne.numero_ligne = ++rang;
-            ligne.id = ecriture_documents::ecrire_ligne(db, entete, ligne.vers_base(), ligne.taxes, ligne.id);
-        };
-        for (LigneDocument& part : ecrites) ecrire(part);
-        for (LigneDocument composant : confirmee.composants) {
-            composant.id = 0;
-            composant.ligne_parent_id = ecrites.front().id;
-            composant.taxes.clear();
-            ecrire(composant);
-            ecrites.push_back(std::move(composant));
-        }
-        lignes.insert(place, ecrites.begin(), ecrites.end());
+        const std::int64_t id = nouvelle.parts.front().id;
+        if (id) exiger_ligne(db, numero, id);
+        const auto place = std::ranges::find(lignes, id, &LigneDocument::id) - lignes.begin();
+        const auto retirees = retirer(lignes, id);
+        const Besoins sorties = besoins(nouvelle, retirees);
+        lots_service::retenir(db, sorties.articles());
+        const bool sort =
+            lots_service::document_sort_du_stock(db, entete.texte("type_document"), effet_stock::piece_suit_le_stock(db, numero));
+        if (sort)
+            if (const auto refus = lots_service::controle_vente_negative(db, sorties); !refus.empty())
+                throw RefusDocument(RefusDocument::REFUS_METIER, refus);
+        if (id) ecriture_documents::supprimer_composants(db, entete, id);
+        const auto ecrites = ecriture_documents::ecrire_complete(db, entete, nouvelle, static_cast<int>(place) + 1);
+        if (sort) exiger_lots(db, ecrites);
+        lignes.insert(lignes.begin() + place, ecrites.begin(), ecrites.end());
         return ranger(db, entete, std::move(lignes));
     });
 }
@@ -277,9 +290,8 @@ std::vector<LigneDocument> supprimer_ligne(DatabaseWorker& db, const std::string
     return db.bloc([&] {
         const Row entete = regles_documents::tenir_pour_modifier(db, numero);
         exiger_ligne(db, numero, id);
-        retenir_stock(db, lignes, id);
+        lots_service::retenir(db, besoins({}, retirer(lignes, id)).articles());
         ecriture_documents::supprimer_ligne(db, entete, id);
-        std::erase_if(lignes, [&](const LigneDocument& l) { return l.id == id || l.ligne_parent_id == id; });
         return ranger(db, entete, std::move(lignes));
     });
 }

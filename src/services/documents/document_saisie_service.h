@@ -5,8 +5,9 @@
 // A line may become several: one a lot, or a composed article followed by its components. What writes gives the lines as
 // they now stand; when it throws, neither the base nor the lines in memory have changed.
 
+#include "services/documents/ecriture_documents.h"
 #include "services/documents/prix_document.h"
-#include "services/stock/articles_composes_service.h"
+#include "services/stock/lots_service.h"
 
 namespace document_saisie_service {
 
@@ -38,8 +39,10 @@ Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sen
 /// The price of one packaging of an article, when it has one of its own; else 0.
 double prix_conditionnement(DatabaseWorker& db, std::string_view article_code, std::string_view conditionnement_code, Sens sens);
 
-/// Gives a line typed again the place, the depot and the packaging of the one it replaces.
-void reprendre(LigneDocument& ligne, const LigneDocument& ancienne);
+/// To be called first on every line that was typed, for what the entry band does not know: the unit of its article, unless it
+/// names a packaging, its share of the footer discount and its taxes. From the line it replaces it takes the place and the
+/// depot, and for the same article the packaging and the lot.
+void preparer(PrixDocument& prix, LigneDocument& ligne, const LigneDocument& ancienne = {});
 
 struct ManqueStock {
     double autres = 0;      // on the other lines of the document
@@ -68,14 +71,10 @@ std::vector<LigneDocument> lignes_sur_lots(PrixDocument& prix, const LigneDocume
 
 // Writing ------------------------------------------------------------------------------------------------------
 
-/// A line as the user confirmed it.
-struct Confirmee {
-    std::vector<LigneDocument> parts;            // itself, or one a lot
-    std::vector<LigneDocument> composants = {};  // of a composed article, over lots too
-};
-/// Adds it at the end, or puts it in the place of the line that has its id.
+/// Adds a line at the end, or puts it in the place of the one that has its id. Refuses what another station has sold since the
+/// stock was asked.
 std::vector<LigneDocument> enregistrer_ligne(DatabaseWorker& db, const std::string& numero, std::vector<LigneDocument> lignes,
-                                             const Confirmee& confirmee);
+                                             const ecriture_documents::LigneComplete& nouvelle);
 /// Takes a line away, with its components.
 std::vector<LigneDocument> supprimer_ligne(DatabaseWorker& db, const std::string& numero, std::vector<LigneDocument> lignes,
                                            std::int64_t id);

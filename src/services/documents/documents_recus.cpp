@@ -13,6 +13,7 @@
 #include "services/documents/saisie.h"
 #include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
+#include "services/stock/articles_composes_service.h"
 #include "services/stock/effet_stock.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -311,40 +312,30 @@ private:
 
         int fin = stockees_.empty() ? 0 : static_cast<int>(stockees_.back().entier("numero_ligne"));
         for (Ecriture& e : plan_) {
+            e.ligne.numero_ligne = e.action == Ecriture::AJOUTER ? ++fin : static_cast<int>(e.stockee.entier("numero_ligne"));
             if (e.action == Ecriture::MODIFIER) {
-                Row colonnes = e.ligne.vers_base();
-                colonnes.retirer("numero_ligne");
-                ecriture_documents::ecrire_ligne(db_, entete_, colonnes, e.ligne.taxes, e.ligne.id);
-                continue;
+                ecriture_documents::ecrire_ligne(db_, entete_, e.ligne);
+            } else {
+                e.ligne.id = 0;
+                ecriture_documents::ecrire_complete(db_, entete_, completer(prix, e.ligne), e.ligne.numero_ligne);
             }
-            e.ligne.id = 0;
-            e.ligne.numero_ligne = e.action == Ecriture::REMPLACER ? static_cast<int>(e.stockee.entier("numero_ligne")) : ++fin;
-            inserer(prix, e.ligne);
         }
         renumeroter();
         ecriture_documents::recalculer_totaux(db_, entete_, pied_);
     }
 
-    void inserer(PrixDocument& prix, LigneDocument& ligne) {
-        const auto ecrire = [&](const LigneDocument& l) {
-            return ecriture_documents::ecrire_ligne(db_, entete_, l.vers_base(), l.taxes);
-        };
-        if (!se_deploie(ligne)) {
-            for (const LigneDocument& part : en_lots(prix, ligne)) ecrire(part);
-            return;
-        }
-        auto composants = document_saisie_service::composants(db_, ligne);
-        if (composants.empty())
+    /// The line over its lots, or with its components over theirs.
+    ecriture_documents::LigneComplete completer(PrixDocument& prix, const LigneDocument& ligne) {
+        if (!se_deploie(ligne)) return {en_lots(prix, ligne)};
+        ecriture_documents::LigneComplete complete{{ligne}};
+        for (const LigneDocument& composant : document_saisie_service::composants(db_, ligne))
+            std::ranges::move(en_lots(prix, composant), std::back_inserter(complete.composants));
+        if (complete.composants.empty())
             avertissements_.push_back(
                 tr("« {code} » est un article composé sans composant obligatoire : la ligne est enregistrée "
                    "sans mouvement de stock.",
                    {{"code", ligne.article_code}}));
-        ligne.depot_code = ligne.lot_numero = ligne.date_expiration = "";
-        const std::int64_t id = ecrire(ligne);
-        for (LigneDocument& composant : composants) {
-            composant.ligne_parent_id = id;
-            for (const LigneDocument& part : en_lots(prix, composant)) ecrire(part);
-        }
+        return complete;
     }
 
     std::vector<LigneDocument> en_lots(PrixDocument& prix, const LigneDocument& ligne) {

@@ -10,9 +10,8 @@
 #include "services/documents/regles_documents.h"
 #include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
-#include "services/stock/conditionnements_service.h"
+#include "services/stock/articles_composes_service.h"
 #include "services/stock/effet_stock.h"
-#include "services/stock/lots_service.h"
 #include "utils/langues.h"
 
 #include <cmath>
@@ -36,6 +35,20 @@ void supprimer(DatabaseWorker& db, const Row& entete, const char* condition, std
         throw RefusDocument(RefusDocument::LIGNE_LIVREE,
                             tr("Cette ligne est déjà livrée en partie : elle ne se remplace ni ne se supprime plus."));
     db.delete_from("lignes_documents", condition, {id});
+}
+
+/// What was delivered was counted in the unit of the line.
+void exiger_meme_unite(DatabaseWorker& db, const LigneDocument& ligne) {
+    const Row stockee =
+        db.fetch_one("SELECT article_code, coefficient_stock, quantite_livree FROM lignes_documents WHERE id = ?", {ligne.id})
+            .value_or(Row());
+    if (stockee.reel("quantite_livree") <= 0) return;
+    if (stockee.texte("article_code") != ligne.article_code)
+        throw RefusDocument(RefusDocument::LIGNE_LIVREE,
+                            tr("Cette ligne est déjà livrée en partie : son article ne change plus."));
+    if (std::abs(coefficient_stocke(stockee) - ligne.coefficient_stock) > 1e-9)
+        throw RefusDocument(RefusDocument::LIGNE_LIVREE,
+                            tr("Cette ligne est déjà livrée en partie : son conditionnement ne change plus."));
 }
 
 bool accepte_reglement(DatabaseWorker& db, std::string_view type_document) {
@@ -85,7 +98,8 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees) {
         regles_documents::exiger_non_figee(db, entete);
 
         Row changes = sanitize_entete_document(donnees);
-        for (const char* fixe : {"id", "numero", "type_document", "sens"}) changes.retirer(fixe);
+        for (const char* fixe : {"id", "numero", "type_document", "sens", "impact_stock", "impact_stock_reserve_ou_commande"})
+            changes.retirer(fixe);
         if (changes.contient("mode_paiement_code") || changes.contient("condition_reglement_code"))
             accorder_paiement(changes, accepte_reglement(db, entete.texte("type_document")));
         if (changes.texte("statut") == "ANNULE") {
@@ -101,49 +115,50 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees) {
 
 // Lines --------------------------------------------------------------------------------------------------------
 
-std::int64_t ecrire_ligne(DatabaseWorker& db, const Row& entete, Row donnees,
-                          const std::vector<taxes_service::TaxeCalculee>& taxes, std::int64_t id) {
-    const bool commande = est_commande(entete);
-    const Row stockee = id ? db.fetch_one(
-                                   "SELECT article_code, conditionnement_id, coefficient_stock, quantite_livree"
-                                   " FROM lignes_documents WHERE id = ?",
-                                   {id})
-                                 .value_or(Row())
-                           : Row();
-    const bool meme_article = !stockee.empty() && donnees.texte("article_code") == stockee.texte("article_code");
-
-    donnees.retirer("id");
-    donnees.mettre("document_numero", entete["numero"]);
-    if (meme_article && !donnees.contient("conditionnement_id")) {
-        donnees.mettre("coefficient_stock", coefficient_stocke(stockee));
+std::int64_t ecrire_ligne(DatabaseWorker& db, const Row& entete, const LigneDocument& ligne) {
+    Row colonnes = ligne.vers_base().mettre("document_numero", entete["numero"]);
+    std::int64_t id = ligne.id;
+    if (!id) {
+        if (est_commande(entete)) colonnes.mettre("quantite_livree", 0).mettre("quantite_facturee", 0);
+        id = db.insert("lignes_documents", colonnes).entier();
     } else {
-        const Sens sens = types_documents::est_achat(entete.texte("type_document")) ? Sens::ACHAT : Sens::VENTE;
-        const Value conditionnement = donnees["conditionnement_id"];
-        donnees.mettre("coefficient_stock",
-                       conditionnements_service::coefficient_pour_ligne(db, donnees.texte("article_code"), conditionnement, sens,
-                                                                        donnees.reel("coefficient_stock")));
-        const bool base = conditionnement.est_vide() || conditionnement.entier() == conditionnements_service::UNITE_DE_BASE;
-        donnees.mettre("conditionnement_id", base ? Value() : conditionnement);
-    }
-
-    if (id) {
-        if (commande) {
-            if (stockee.reel("quantite_livree") > 0 &&
-                (!meme_article || std::abs(coefficient_stocke(stockee) - coefficient_stocke(donnees)) > 1e-9))
-                throw RefusDocument(RefusDocument::LIGNE_LIVREE,
-                                    meme_article
-                                        ? tr("Cette ligne est déjà livrée en partie : son conditionnement ne change plus.")
-                                        : tr("Cette ligne est déjà livrée en partie : son article ne change plus."));
-            donnees.retirer("quantite_livree");
-            donnees.retirer("quantite_facturee");
+        if (est_commande(entete)) {
+            exiger_meme_unite(db, ligne);
+            colonnes.retirer("quantite_livree");
+            colonnes.retirer("quantite_facturee");
         }
-        db.update("lignes_documents", donnees, "id = ?", {id});
-    } else {
-        if (commande) donnees.mettre("quantite_livree", 0).mettre("quantite_facturee", 0);
-        id = db.insert("lignes_documents", donnees).entier();
+        db.update("lignes_documents", colonnes, "id = ?", {id});
     }
-    taxes_service::persister_taxes_ligne(db, id, taxes);
+    taxes_service::persister_taxes_ligne(db, id, ligne.taxes);
     return id;
+}
+
+std::vector<LigneDocument> ecrire_complete(DatabaseWorker& db, const Row& entete, const LigneComplete& ligne, int position) {
+    std::vector<LigneDocument> ecrites = ligne.parts;
+    LigneDocument& premiere = ecrites.front();
+    if (articles_composes_service::est_compose(db, premiere.article_code)) {
+        const auto effet = articles_composes_service::effet_stock(db, entete.texte("type_document"),
+                                                                  effet_stock::piece_suit_le_stock(db, entete["numero"].vue()));
+        if (effet == articles_composes_service::Effet::ENTREE)
+            throw RefusDocument(RefusDocument::REFUS_METIER,
+                                articles_composes_service::message_refus_entree(premiere.article_code));
+        if (effet == articles_composes_service::Effet::SORTIE)  // its components move the stock
+            premiere.depot_code = premiere.lot_numero = premiere.date_expiration = "";
+    }
+    const auto ecrire = [&](LigneDocument& l) {
+        l.document_numero = entete.texte("numero");
+        l.numero_ligne = position;
+        l.id = ecrire_ligne(db, entete, l);
+    };
+    for (LigneDocument& part : ecrites) ecrire(part);
+    for (LigneDocument composant : ligne.composants) {
+        composant.id = 0;
+        composant.ligne_parent_id = ecrites.front().id;
+        composant.taxes.clear();
+        ecrire(composant);
+        ecrites.push_back(std::move(composant));
+    }
+    return ecrites;
 }
 
 void ecrire_montants(DatabaseWorker& db, const LigneDocument& ligne) {

@@ -4,7 +4,7 @@
 //
 //     db.bloc([&] {
 //         const Row entete = regles_documents::tenir_pour_modifier(db, numero);
-//         ecriture_documents::ecrire_ligne(db, entete, ligne.vers_base(), ligne.taxes);
+//         ecriture_documents::ecrire_ligne(db, entete, ligne);
 //         ecriture_documents::recalculer_totaux(db, entete);
 //     });
 //
@@ -17,14 +17,22 @@ namespace ecriture_documents {
 /// Writes the header of a new document and gives its row. What the type decides fills what `donnees` leaves out. Without a
 /// `numero` it reserves one, which no block allows.
 Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row& donnees, const std::string& numero = {});
-/// Refuses a frozen document. Its number, type and side never change. One that becomes `ANNULE` gives its goods back.
+/// Refuses a frozen document. Its number, type, side and effect on stock never change. One that becomes `ANNULE` gives its
+/// goods back.
 void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees);
 
 // Lines. `entete` is the row of their document, which says what they do to the stock; the rights were checked ------
 
-/// Inserts a line, or rewrites the one of this id; gives its id. On an order, what was delivered and invoiced stays.
-std::int64_t ecrire_ligne(DatabaseWorker& db, const Row& entete, Row donnees,
-                          const std::vector<taxes_service::TaxeCalculee>& taxes, std::int64_t id = 0);
+/// Inserts the line, or rewrites the one that has its id; gives its id. On an order, what was delivered and invoiced stays.
+std::int64_t ecrire_ligne(DatabaseWorker& db, const Row& entete, const LigneDocument& ligne);
+
+/// A line as it is to be written: itself, or one part a lot; then the components of a composed article, over lots too.
+struct LigneComplete {
+    std::vector<LigneDocument> parts, composants = {};
+};
+/// Writes all of it at one position, for `numeroter` to spread, and gives it as written. Refuses a composed article where goods
+/// come in.
+std::vector<LigneDocument> ecrire_complete(DatabaseWorker& db, const Row& entete, const LigneComplete& ligne, int position);
 /// The prices and taxes of a stored line, nothing that moves stock.
 void ecrire_montants(DatabaseWorker& db, const LigneDocument& ligne);
 // On an order, both refuse what was delivered, even in part.

@@ -33,11 +33,10 @@ Row LigneDocument::vers_base() const {
                  {"tarif_code", ou_null(tarif_code)},
                  {"lot_numero", ou_null(lot_numero)},
                  {"date_expiration", ou_null(date_expiration)},
-                 {"ligne_parent_id", ligne_parent_id ? Value(ligne_parent_id) : Value()}};
-    ligne.completer(colonnes_montants());
-    if (conditionnement_choisi)
-        ligne.completer({{"conditionnement_id", conditionnement_id}, {"coefficient_stock", coefficient_stock}});
-    return ligne;
+                 {"ligne_parent_id", ligne_parent_id ? Value(ligne_parent_id) : Value()},
+                 {"conditionnement_id", conditionnement_id.entier() ? conditionnement_id : Value()},
+                 {"coefficient_stock", coefficient_stock}};
+    return ligne.completer(colonnes_montants());
 }
 
 double coefficient_stocke(const Row& ligne) {

@@ -23,17 +23,19 @@ struct LigneDocument : MontantsLigne {
     bool cumulable = true;                             // the promotion leaves room for the client's discounts
     double coef_ttc = 1;                               // price with taxes over price without
 
-    // A packaging that the line was given, the base unit included, is written with its coefficient. Otherwise the
-    // stored line keeps its own, and a new one takes that of its article.
-    bool conditionnement_choisi = false;
+    // A row of `conditionnements`, UNITE_DE_BASE, or null for the unit of the article's record. `coefficient_stock` says
+    // what it holds, and is written as it stands.
     Value conditionnement_id = {};
     std::string conditionnement = "Pièce";  // its label
 
     bool est_titre() const { return niveau_section || fin_section; }
     bool est_composant() const { return ligne_parent_id != 0; }
     double pu_ttc() const;
-    /// Gives the line the footer discount, if it takes it.
-    void poser_pied(double taux) { pied_pct = taux > 0 && prend_le_pied() ? taux : 0; }
+    /// Gives the line the footer discount, if it takes it: it is computed anew.
+    void poser_pied(double taux) {
+        pied_pct = taux > 0 && prend_le_pied() ? taux : 0;
+        ecart = 0;
+    }
     bool prend_le_pied() const { return !est_titre() && cumulable; }
 
     /// The columns of `lignes_documents`.

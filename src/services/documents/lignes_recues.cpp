@@ -81,15 +81,17 @@ private:
         if (ligne_.quantite <= 0)
             refuser(tr("Quantité de « {designation} » : elle doit être positive.", {{"designation", ligne_.designation}}),
                     champ("quantite"), "positive");
-        ligne_.lot_numero = saisie::texte(valeur("lot_numero", "lot_numero"), 50);
-        ligne_.date_expiration = saisie::date(valeur("date_expiration", "date_expiration"), champ("date_expiration"));
+        // A lot belongs to its article.
+        if (meme_article_ || recue_.contient("lot_numero"))
+            ligne_.lot_numero = saisie::texte(valeur("lot_numero", "lot_numero"), 50);
+        if (meme_article_ || recue_.contient("date_expiration"))
+            ligne_.date_expiration = saisie::date(valeur("date_expiration", "date_expiration"), champ("date_expiration"));
     }
 
     void choisir_conditionnement() {
         const Value &id = recue_["conditionnement_id"], &ancien = stockee_["conditionnement_id"];
         const double ancien_coefficient = coefficient_stocke(stockee_);
-        ligne_.conditionnement_choisi = recue_.contient("conditionnement_id");
-        if (!ligne_.conditionnement_choisi && meme_article_) {
+        if (meme_article_ && !recue_.contient("conditionnement_id")) {
             ligne_.conditionnement_id = ancien;
             ligne_.coefficient_stock = ancien_coefficient;
             return;
@@ -127,13 +129,13 @@ private:
                                                     saisie::nombre(recue_["prix_unitaire_ttc"], champ("prix_unitaire_ttc")));
             if (ligne_.pu_ht < 0) refuser(tr("Le prix ne peut pas être négatif."), champ("prix_unitaire_ht"), "positif");
             if (meme_article_ && std::abs(ligne_.pu_ht - stockee_.reel("prix_unitaire_ht")) < 1e-6) garder_origine_du_prix();
-        } else if (meme_article_ && !ligne_.conditionnement_choisi) {
+        } else if (meme_article_ && !recue_.contient("conditionnement_id")) {
             ligne_.pu_ht = stockee_.reel("prix_unitaire_ht");
             garder_origine_du_prix();
         } else if (conditionnement_ && conditionnement_->prix_impose() > 0) {
             ligne_.pu_ht = conditionnement_->prix_impose();
         } else if (article_) {
-            const auto prix = prix_.prix_catalogue(*article_, ligne_.conditionnement_choisi ? ligne_.coefficient_stock : 0);
+            const auto prix = prix_.prix_catalogue(*article_, ligne_.coefficient_stock);
             if (prix.pu_ht <= 0 && prix.tarif && prix.tarif->est_ttc && prix.tarif->prix <= 0)
                 refuser(tr("« {designation} » n'a pas de prix : saisissez-le.", {{"designation", ligne_.designation}}),
                         champ("prix_unitaire_ttc"), "requis");

@@ -19,7 +19,7 @@ double MontantsLigne::montant_avant_pied() const {
 }
 
 double MontantsLigne::montant_ht() const {
-    return arrondi(pu_net() * quantite * (1 - pied_pct / 100), 2);
+    return arrondi(arrondi(pu_net() * quantite * (1 - pied_pct / 100), 2) + ecart, 2);
 }
 
 double MontantsLigne::montant_remise() const {

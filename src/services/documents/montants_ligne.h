@@ -9,6 +9,7 @@ struct MontantsLigne {
     double pu_ht = 0;              // of one unit of the line, before any discount
     double remise_pct = 0;         // the line's own discount
     double pied_pct = 0;           // the document's discount, where the line takes it
+    double ecart = 0;              // cents of a stored amount that its price does not explain: lots shared the line to the cent
     std::vector<taxes_service::TaxeCalculee> taxes = {};
 
     double quantite_base() const;

@@ -1,6 +1,7 @@
 #include "services/documents/prix_document.h"
 
 #include "base/nombres.h"
+#include "services/stock/conditionnements_service.h"
 
 #include <cmath>
 
@@ -73,6 +74,10 @@ PrixDocument::Prix PrixDocument::prix_catalogue(const recherche_articles::Articl
             .cumulable = promotion.cumulable};
 }
 
+double PrixDocument::coefficient_stock(const std::string& article_code) {
+    return conditionnements_service::coefficient_par_defaut(db_, article_code, sens_);
+}
+
 double PrixDocument::sans_taxes(const std::string& article_code, double prix_ttc) {
     return arrondi(prix_ttc / coefficient_ttc(article_code), 6);
 }
@@ -131,7 +136,11 @@ std::vector<LigneDocument> PrixDocument::charger_lignes(std::string_view numero)
                                         " WHERE l.document_numero = ? ORDER BY l.numero_ligne, l.id",
                                         {numero})) {
         LigneDocument& ligne = lignes.emplace_back(lire(row));
-        if (std::abs(row.reel("total_ligne_ht") - ligne.montant_avant_pied()) >= DEMI_CENTIME) ligne.pied_pct = pied_;
+        // It took its share of the footer discount when this comes nearer to its stored amount.
+        const double montant = row.reel("total_ligne_ht");
+        ligne.pied_pct = pied_;
+        if (std::abs(montant - ligne.montant_ht()) >= std::abs(montant - ligne.montant_avant_pied())) ligne.pied_pct = 0;
+        ligne.ecart = arrondi(montant - ligne.montant_ht(), 2);
         const auto stockees = taxes.find(ligne.id);
         if (stockees == taxes.end() && std::abs(row.reel("total_taxes_ligne")) >= DEMI_CENTIME) {
             taxer(ligne);

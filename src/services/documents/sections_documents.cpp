@@ -97,7 +97,7 @@ public:
     }
 
     std::int64_t inserer(Position i, const LigneDocument& ligne) {
-        const std::int64_t id = ecriture_documents::ecrire_ligne(db_, entete_, ligne.vers_base(), {});
+        const std::int64_t id = ecriture_documents::ecrire_ligne(db_, entete_, ligne);
         lignes.insert(
             lignes.begin() + i,
             {{"id", id}, {"numero_ligne", 0}, {"niveau_section", ligne.niveau_section}, {"fin_section", ligne.fin_section}});

@@ -242,7 +242,6 @@ void reduire(Row& ligne, Taxes& taxes, double quantite, const Tranche& tranche) 
     const double ht = tranche.de(ligne.reel("total_ligne_ht"));
     const double total_taxes = taxes.empty() ? tranche.de(ligne.reel("total_taxes_ligne")) : taxes_service::total_taxes(taxes);
     ligne.completer({{"quantite_commandee", quantite},
-                     {"quantite_facturee", quantite},
                      {"conditionnement_id", nullptr},
                      {"prix_unitaire_ht", arrondi(ligne.reel("prix_unitaire_ht") / coefficient(ligne), 6)},
                      {"prix_net_ht", arrondi(ligne.reel("prix_net_ht") / coefficient(ligne), 4)},
@@ -296,7 +295,6 @@ private:
                              {"depot_code", depot},
                              {"unite_code", c.unite_code.empty() ? Value() : Value(c.unite_code)},
                              {"quantite_commandee", c.quantite},
-                             {"quantite_facturee", c.quantite},
                              {"ligne_parent_id", id}},
                             {});
     }
@@ -325,9 +323,9 @@ private:
     }
 
     Value ecrire(Row ligne, const Taxes& taxes) {
-        ligne.completer({{"document_numero", numero_},
-                         {"numero_ligne", ++rang_},
-                         {"quantite_livree", attend_ ? Value(0) : ligne["quantite_commandee"]}});
+        const Value faite = attend_ ? Value(0) : ligne["quantite_commandee"];
+        ligne.completer(
+            {{"document_numero", numero_}, {"numero_ligne", ++rang_}, {"quantite_livree", faite}, {"quantite_facturee", faite}});
         const Value id = db_.insert("lignes_documents", ligne);
         if (!taxes.empty()) taxes_service::persister_taxes_ligne(db_, id, taxes);
         return id;

@@ -34,13 +34,4 @@ double coefficient_par_defaut(DatabaseWorker& db, std::string_view article_code,
     return coefficient > 0 ? coefficient : 1;
 }
 
-double coefficient_pour_ligne(DatabaseWorker& db, std::string_view article_code, const Value& conditionnement_id, Sens sens,
-                              double saisi) {
-    if (conditionnement_id.est_vide()) return coefficient_par_defaut(db, article_code, sens);
-    if (conditionnement_id.entier() == UNITE_DE_BASE) return 1;
-    const auto conditionnement = lire(db, article_code, conditionnement_id.entier(), sens);
-    if (!conditionnement) return coefficient_par_defaut(db, article_code, sens);
-    return conditionnement->contenu_variable && saisi > 0 ? saisi : conditionnement->contenu;
-}
-
 }  // namespace conditionnements_service

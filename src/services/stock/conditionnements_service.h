@@ -28,8 +28,5 @@ std::optional<Conditionnement> lire(DatabaseWorker& db, std::string_view article
 
 /// Of a line without packaging: the purchase unit of the article's record, or 1 on a sale.
 double coefficient_par_defaut(DatabaseWorker& db, std::string_view article_code, Sens sens);
-/// Of a line with this packaging. `saisi` is what was measured, for a variable content.
-double coefficient_pour_ligne(DatabaseWorker& db, std::string_view article_code, const Value& conditionnement_id, Sens sens,
-                              double saisi = 0);
 
 }  // namespace conditionnements_service

@@ -341,9 +341,10 @@ double valeur(const Row& mouvement) {
         const double totale = mouvement.reel("valeur_totale_ht");
         return std::abs(totale != 0 ? totale : quantite * mouvement.reel("prix_unitaire_ht"));
     }
-    for (const char* cout : {"prix_moyen_apres", "prix_moyen_avant", "prix_unitaire_ht"})
+    for (const char* cout : {"prix_moyen_apres", "prix_moyen_avant"})
         if (mouvement.reel(cout) != 0) return std::abs(quantite * mouvement.reel(cout));
-    return 0;
+    // A document says what it sold the goods for.
+    return mouvement.est_vide("document_numero") ? std::abs(quantite * mouvement.reel("prix_unitaire_ht")) : 0;
 }
 
 // Journal and ledger ------------------------------------------------------------------------------------------

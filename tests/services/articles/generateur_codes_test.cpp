@@ -68,6 +68,7 @@ TEST_P(GenerateurCodes, codes_barres_128) {
     article("A", "2000000000015");
     EXPECT_EQ(generer_code_barre(db), "00000002000000000016");
     EXPECT_EQ(generer_code_barre(db, famille({{"racine_code_barres", "PRD"}})), "PRD00000000000000001");
+    EXPECT_EQ(generer_code_barre(db, famille({{"racine_code_barres", "ÉÉÉÉÉÉÉÉÉÉÉÉÉÉÉÉÉÉÉÉ"}})), "ÉÉÉÉÉÉÉÉÉÉÉÉÉÉÉÉ0001");
 }
 
 TEST_P(GenerateurCodes, codes_de_tiers) {

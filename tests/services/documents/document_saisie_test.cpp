@@ -9,6 +9,7 @@
 #include "services/documents/sections_documents.h"
 
 using namespace document_saisie_service;
+using ecriture_documents::LigneComplete;
 using sections_documents::Vers;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -27,18 +28,17 @@ protected:
                      db, type, {{"tiers_id", binta}, {"tiers_nom", "Binta"}, {"depot_code", DEPOT}, {"statut", "SAISI"}})
                      .texte("numero");
     }
-    LigneDocument ligne(const std::string& article, double quantite, double pu_ht) {
+    LigneDocument ligne(const std::string& article, double quantite, double pu_ht, const LigneDocument& ancienne = {}) {
         LigneDocument l;
         l.article_code = l.reference = l.designation = article;
         l.depot_code = DEPOT;
         l.quantite = quantite;
         l.pu_ht = pu_ht;
-        l.poser_pied(prix.pied());
-        prix.taxer(l);
+        preparer(prix, l, ancienne);
         return l;
     }
-    void confirmer(const Confirmee& confirmee) { saisie = enregistrer_ligne(db, numero, saisie, confirmee); }
-    void confirmer(const LigneDocument& l) { confirmer(Confirmee{{l}}); }
+    void confirmer(const LigneComplete& nouvelle) { saisie = enregistrer_ligne(db, numero, saisie, nouvelle); }
+    void confirmer(const LigneDocument& l) { confirmer(LigneComplete{{l}}); }
     void relire() { saisie = prix.charger_lignes(numero); }
     std::int64_t id(const std::string& designation) {
         return std::ranges::find(saisie, designation, &LigneDocument::designation)->id;
@@ -113,9 +113,8 @@ TEST_P(Saisie, un_kit_est_ecrit_entier_ou_pas_du_tout) {
     EXPECT_THAT(lignes(numero), ElementsAre("COFFRET × 2", "LAMPE × 2", "PILE × 8", "PILE × 1"));
 
     // Typed again for three, with a last component that can't be written.
-    LigneDocument trois = ligne("COFFRET", 3, 2000);
-    reprendre(trois, saisie.front());
-    Confirmee confirmee{{trois}, composants(db, trois)};
+    LigneDocument trois = ligne("COFFRET", 3, 2000, saisie.front());
+    LigneComplete confirmee{{trois}, composants(db, trois)};
     EXPECT_EQ(controler_composants(db, confirmee.composants, {saisie[1], saisie[2]}).refus, "");
     confirmee.composants.back().article_code = "INCONNU";
     EXPECT_ANY_THROW(confirmer(confirmee));
@@ -146,8 +145,7 @@ TEST_P(Saisie, stock_et_lots_d_une_ligne) {
     ASSERT_EQ(saisie.front().quantite_base(), 12);
 
     // The desk types quantities in the unit of the line: two cartons are 24.
-    LigneDocument deux = ligne("LAIT", 2, 1200);
-    reprendre(deux, saisie.front());
+    LigneDocument deux = ligne("LAIT", 2, 1200, saisie.front());
     EXPECT_FALSE(controler_stock_saisie(db, deux, saisie));
     const auto lots = lots_service::repartir_fefo(db, "LAIT", deux.quantite_base() - 12, DEPOT, "A");
     EXPECT_EQ(lots.reste, 0);
@@ -166,6 +164,30 @@ TEST_P(Saisie, stock_et_lots_d_une_ligne) {
     verifier_la_base();
 }
 
+TEST_P(Saisie, ce_qu_un_autre_poste_a_vendu_entre_temps_est_refuse) {
+    article("RIZ", 1000, 5);
+    article("LAIT", 100, 0, {{"gere_lots", 1}, {"coefficient_conversion", 24}});
+    lot("LAIT", "A", 30, "");
+    lot("LAIT", "B", 30, "");
+    ouvrir("FACTURE_VENTE");
+    LigneDocument riz = ligne("RIZ", 5, 1000), lait = ligne("LAIT", 30, 100);
+    EXPECT_FALSE(controler_stock_saisie(db, riz, saisie));
+    const auto lots = lots_service::repartir_fefo(db, "LAIT", lait.quantite_base(), DEPOT);
+    enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}}, {{"article_code", "LAIT"}}});
+    EXPECT_THAT(refus([&] { confirmer(riz); }), StartsWith("REFUS_METIER 422 : Stock insuffisant pour l'article"));
+    EXPECT_THAT(refus([&] { confirmer({lignes_sur_lots(prix, lait, lots.parts)}); }),
+                HasSubstr("Stock des lots insuffisant pour « LAIT » : 29 couverts sur 30."));
+    EXPECT_THAT(lignes(numero), IsEmpty());
+
+    // Typed on a purchase, the quantity counts in purchase units.
+    PrixDocument achat(db, Sens::ACHAT, {}, "2026-03-15");
+    lait = LigneDocument();
+    lait.article_code = "LAIT";
+    preparer(achat, lait);
+    EXPECT_EQ(lait.quantite_base(), 24);
+    verifier_la_base();
+}
+
 TEST_P(Saisie, une_piece_payee_ou_tenue_ailleurs_ne_recoit_plus_de_ligne) {
     article("RIZ", 1000, 10);
     ouvrir("FACTURE_VENTE");
@@ -181,6 +203,8 @@ TEST_P(Saisie, une_piece_payee_ou_tenue_ailleurs_ne_recoit_plus_de_ligne) {
     saisie.clear();
     confirmer(ligne("RIZ", 4, 1000));
     EXPECT_EQ(stock("RIZ"), 5);
+    ecriture_documents::modifier_entete(db, entete(numero).entier("id"), {{"impact_stock", 0}});
+    EXPECT_TRUE(entete(numero).vrai("impact_stock"));
     ecriture_documents::modifier_entete(db, entete(numero).entier("id"), {{"statut", "ANNULE"}, {"numero", "X"}});
     EXPECT_EQ(stock("RIZ"), 9);
     EXPECT_THAT(lignes(numero), ElementsAre("RIZ × 4"));

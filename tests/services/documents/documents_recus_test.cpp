@@ -89,6 +89,31 @@ TEST_P(DocumentsRecus, les_lignes_envoyees_prennent_la_place_des_anciennes) {
     verifier_la_base();
 }
 
+TEST_P(DocumentsRecus, une_ligne_remplacee_garde_son_unite_et_pas_le_lot_d_un_autre_article) {
+    article("PILE", 50, 400);
+    article("LAIT", 100, 0, {{"gere_lots", 1}, {"coefficient_conversion", 24}});
+    lot("LAIT", "A", 100, "");
+    kit("COFFRET", 2000, {{.code = "PILE", .quantite = 4}});
+    creer(CONDITIONNEMENTS, {{"code", "CRT"}, {"libelle", "Carton"}, {"quantite_contenu", 12}});
+    const std::string facture = enregistrer("FACTURE_VENTE", {{{"article_code", "COFFRET"}, {"conditionnement_id", 1}},
+                                                              {{"article_code", "LAIT"}, {"conditionnement_id", 1}}});
+    const Value coffret = id_de(facture, "COFFRET"), lait = id_de(facture, "LAIT");
+    modifier(facture, {{{{"id", coffret}, {"quantite", 2}}, {{"id", lait}, {"quantite", 3}}}});
+    EXPECT_EQ(stock("PILE"), 400 - 2 * 12 * 4);
+    EXPECT_EQ(stock("LAIT"), 100 - 3 * 12);
+
+    modifier(facture, {{{{"id", id_de(facture, "LAIT")}, {"article_code", "PILE"}, {"quantite", 5}}}});
+    EXPECT_THAT(lignes(facture), ElementsAre("PILE × 5"));
+    EXPECT_EQ(stock("PILE"), 395);
+
+    // Bought by 24, returned by the piece.
+    const std::string retour =
+        enregistrer("RETOUR_ACHAT", {{{"article_code", "LAIT"}, {"conditionnement_id", 0}, {"prix_unitaire_ht", 50}}});
+    modifier(retour, {{{{"id", id_de(retour, "LAIT")}, {"quantite", 2}}}});
+    EXPECT_EQ(stock("LAIT"), 98);
+    verifier_la_base();
+}
+
 TEST_P(DocumentsRecus, une_note_corrigee_ne_change_aucun_montant) {
     article("RIZ", 1000, 10);
     db.execute("UPDATE clients SET taux_remise_global = 20 WHERE code = 'BINTA'");

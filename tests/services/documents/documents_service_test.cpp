@@ -3,6 +3,7 @@
 #include "services/documents/documents_service.h"
 
 #include "services/documents/pieces_de_test.h"
+#include "services/documents/prix_document.h"
 
 using namespace documents_service;
 using testing::ElementsAre;
@@ -84,10 +85,22 @@ TEST_P(VieDesDocuments, une_commande_facturee_ne_reserve_plus) {
     EXPECT_EQ(f.texte("statut"), "BROUILLON");
     EXPECT_EQ(f.texte("document_origine_numero"), commande);
     EXPECT_EQ(f.reel("montant_restant"), 5900);
+    EXPECT_EQ(db.fetch_scalar("SELECT quantite_facturee FROM lignes_documents WHERE document_numero = ?", {facture}), Value(5));
     db.execute("UPDATE entetes_documents SET statut = 'LIVRE' WHERE numero = ?", {commande});  // once the client has it
     EXPECT_TRUE(deja_transformee(entete(commande)));
     EXPECT_THAT(refus([&] { annuler(db, commande, "Erreur"); }),
                 "PIECE_FIGEE 409 : Pièce transformée : elle ne se modifie plus.");
+    verifier_la_base();
+}
+
+TEST_P(VieDesDocuments, une_copie_partagee_entre_des_lots_se_rouvre_au_centime_pres) {
+    article("LAIT", 999.99, 0, {{"gere_lots", 1}});
+    for (const char* numero : {"A", "B", "C"}) lot("LAIT", numero, 1.1, "");
+    const std::string devis = enregistrer("DEVIS_PROFORMA", {{{"article_code", "LAIT"}, {"quantite", 3.3}, {"remise", 7}}});
+    const std::string facture = transformer(db, devis, "FACTURE_VENTE");
+    EXPECT_THAT(lignes(facture), SizeIs(3));
+    PrixDocument prix(db, Sens::VENTE, {"BINTA"}, "2026-03-15");
+    EXPECT_EQ(totaux(prix.charger_lignes(facture)).total_ttc, entete(devis).reel("total_ttc"));
     verifier_la_base();
 }
 

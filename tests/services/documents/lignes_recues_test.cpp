@@ -117,7 +117,6 @@ TEST_P(LignesRecues, ce_qui_n_est_pas_envoye_reste_comme_avant) {
     EXPECT_EQ(ligne.designation, "Riz du jour");
     EXPECT_EQ(ligne.promotion_code, "MARS");
     EXPECT_FALSE(ligne.cumulable);
-    EXPECT_FALSE(ligne.vers_base().contient("coefficient_stock"));
 
     ligne = planifier({{"id", 7}, {"prix_unitaire_ht", 7000}}, stockee);
     EXPECT_EQ(ligne.promotion_code, "");

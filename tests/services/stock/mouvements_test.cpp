@@ -163,6 +163,7 @@ TEST(LectureMouvement, quantite_signe_et_valeur) {
         {"type_mouvement", "INVENTAIRE"}, {"sens", "ENTREE"}, {"quantite", 8}, {"stock_avant", 8}, {"stock_apres", 8}};
     const Row transfert = {{"type_mouvement", "MVT_TRANSFERT"}, {"sens", "SORTIE"}, {"quantite", 3}, {"prix_unitaire_ht", 10}};
     for (const auto& [m, quantite, sens, montant] : {std::tuple{vente, 24.0, -1, 1200.0},
+                                                     {Row(vente).mettre("prix_moyen_apres", 0), 24.0, -1, 0.0},
                                                      {achat, 5.0, 1, 100.0},
                                                      {comptage, 0.0, 0, 0.0},
                                                      {Row(comptage).mettre("stock_apres", 5), 3.0, -1, 0.0},
