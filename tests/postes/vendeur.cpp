@@ -1,6 +1,7 @@
 #include "postes/vendeur.h"
 
 #include "db/query_builder.h"
+#include "services/documents/document_saisie_service.h"
 #include "services/documents/documents_recus.h"
 #include "services/postes/presence.h"
 #include "services/stock/mouvements_service.h"
@@ -21,8 +22,8 @@ public:
             case 2: return void(documents_service::valider(db_, une_piece()));
             case 3: return transformer();
             case 4: return void(documents_service::annuler(db_, une_piece(), "Au hasard"));
-            case 5:
-            case 6: return modifier();
+            case 5: return modifier();
+            case 6: return saisir();
             default: return creer();
         }
     }
@@ -66,6 +67,24 @@ private:
         for (const Row& l : documents_service::lire(db_, numero).lignes)
             if (l.vrai("editable") && entier(4) > 0) lignes.push_back({{"id", l["id"]}, {"quantite", 1 + entier(5)}});
         documents_recus::enregistrer(db_, {.numero = numero, .lignes = std::move(lignes), .confirmer_stock = true});
+    }
+    /// A line typed at the desk, new or again.
+    void saisir() {
+        const std::string numero = une_piece();
+        const Row entete = db_.table("entetes_documents").where("numero", "=", numero).first().value_or(Row());
+        const bool vente = entete.texte("sens") == "VENTE";
+        PrixDocument prix(db_, vente ? Sens::VENTE : Sens::ACHAT, {vente ? "BINTA" : ""}, entete.texte("date_document"));
+        const auto lignes = prix.charger_lignes(numero);
+        const LigneDocument ancienne = lignes.empty() || lignes.front().est_composant() ? LigneDocument() : lignes.front();
+        LigneDocument ligne;
+        ligne.article_code = ligne.designation = parmi({"RIZ", "SEL", "LAMPE", "LAIT"});
+        ligne.quantite = 1 + entier(5);
+        ligne.pu_ht = 500;
+        ligne.depot_code = depot();
+        document_saisie_service::preparer(prix, ligne, entier(2) ? ancienne : LigneDocument());
+        const auto lots = lots_service::repartir_fefo(db_, ligne.article_code, ligne.quantite_base(), ligne.depot_code);
+        document_saisie_service::enregistrer_ligne(db_, numero, lignes,
+                                                   {document_saisie_service::lignes_sur_lots(prix, ligne, lots.parts)});
     }
     void transformer() {
         const std::string numero = une_piece();
