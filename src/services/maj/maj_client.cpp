@@ -73,8 +73,8 @@ static void recevoir(const std::string& adresse, const MiseAJour& maj, const Che
     verifier_paquet(destination, maj);
 }
 
-void telecharger(const MiseAJour& maj, const Chemin& destination, const std::function<void(std::int64_t)>& progression,
-                 const http::Options& options, const std::vector<std::string>& miroirs) {
+std::string telecharger(const MiseAJour& maj, const Chemin& destination, const std::function<void(std::int64_t)>& progression,
+                        const http::Options& options, const std::vector<std::string>& miroirs) {
     std::vector<std::string> bases;
     if (!maj.miroir.empty()) bases.push_back(sans_barre(maj.miroir));
     for (const std::string& miroir : miroirs)
@@ -87,7 +87,8 @@ void telecharger(const MiseAJour& maj, const Chemin& destination, const std::fun
     std::string raison;
     for (const std::string& base : bases) {
         try {
-            return recevoir(base + "/" + maj.fichier, maj, destination, progression, options);
+            recevoir(base + "/" + maj.fichier, maj, destination, progression, options);
+            return base;
         } catch (const MajInvalide& e) {
             LOG.avertir("Paquet refusé depuis %s : %s", {base, e.what()});
             raison = e.what();

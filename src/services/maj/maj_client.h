@@ -19,9 +19,10 @@ namespace maj {
 std::optional<MiseAJour> chercher(const http::Options& options = {},
                                   const std::vector<std::string>& miroirs = produit::actuel().miroirs);
 
-/// Downloads the package of an update and verifies it; `progression` hears how many bytes have come. Throws MajIndisponible,
-/// MajImpossible when the disk refuses, or http::Annule, and leaves no file then.
-void telecharger(const MiseAJour& maj, const Chemin& destination, const std::function<void(std::int64_t recus)>& progression,
-                 const http::Options& options = {}, const std::vector<std::string>& miroirs = produit::actuel().miroirs);
+/// Downloads the package of an update, verifies it, and gives the mirror that it came from; `progression` hears how many
+/// bytes have come. Throws MajIndisponible, MajImpossible when the disk refuses, or http::Annule, and leaves no file then.
+std::string telecharger(const MiseAJour& maj, const Chemin& destination,
+                        const std::function<void(std::int64_t recus)>& progression, const http::Options& options = {},
+                        const std::vector<std::string>& miroirs = produit::actuel().miroirs);
 
 }  // namespace maj

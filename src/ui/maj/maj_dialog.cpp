@@ -133,10 +133,10 @@ void MajDialog::travailler(const std::stop_token& arret) {
                         {{"recus", taille(recus)}, {"total", taille(maj_.taille)}}));
             });
         };
-        maj::telecharger(maj_, paquet, avancer, {.arret = arret});
+        const std::string miroir = maj::telecharger(maj_, paquet, avancer, {.arret = arret});
         CallAfter([this] { dire(tr("Installation…")); });
         maj::installer(paquet, maj_, *exe_);
-        LOG.info("Mise à jour %s installée (depuis %s)", {maj_.version, maj_.miroir});
+        LOG.info("Mise à jour %s installée (depuis %s)", {maj_.version, miroir});
     } catch (const http::Annule&) {
         echec = tr("Téléchargement annulé.");
     } catch (const ErreurMetier& e) {

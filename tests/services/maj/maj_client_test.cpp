@@ -25,7 +25,7 @@ protected:
     /// Why nothing was downloaded; empty when the package has come.
     std::string telecharger(const Liste& miroirs) {
         try {
-            maj::telecharger(
+            delivre = maj::telecharger(
                 offre, destination, [this](std::int64_t n) { recus = n; }, options, miroirs);
             return "";
         } catch (const ErreurMetier& e) {
@@ -42,6 +42,7 @@ protected:
     MiseAJour offre{
         .version = "2", .fichier = "paquet-2", .taille = 1'000'000, .sha256 = crypto::en_hexa(crypto::sha256(paquet))};
     std::int64_t recus = 0;
+    std::string delivre;
 };
 
 }  // namespace
@@ -80,6 +81,7 @@ TEST_F(Miroirs, livrent_le_paquet_annonce_ou_rien) {
         premier.poser("paquet-2", mauvais);
         EXPECT_EQ(telecharger({premier.adresse + "/", second.adresse}), "");
         EXPECT_EQ(recus, 1'000'000);
+        EXPECT_EQ(delivre, second.adresse);
         EXPECT_EQ(dossier.lire("vernalis.nouveau"), paquet);
         std::filesystem::remove(destination);
     }

@@ -194,6 +194,18 @@ TEST_F(Installation, remplace_un_programme_qui_tourne) {
     EXPECT_EQ(dossier.lire("vernalis"), "version 2");
 }
 
+TEST_F(Installation, ne_laisse_jamais_le_poste_sans_programme) {
+    std::atomic<int> absences = 0;
+    const std::jthread utilisateur([&](std::stop_token arret) {
+        while (!arret.stop_requested()) absences += access(exe.c_str(), X_OK) != 0;
+    });
+    for (int i = 0; i < 200; ++i) {
+        dossier.poser("vernalis.nouveau", "version 2");
+        ASSERT_EQ(installer(maj::chemin_nouveau(exe)), "");
+    }
+    EXPECT_EQ(absences, 0);
+}
+
 TEST(MajTest, dit_pourquoi_on_ne_peut_pas_installer) {
     EXPECT_THAT(maj::motif_non_installable(), testing::StartsWith("Le logiciel est lancé depuis ses sources"));
     EXPECT_THAT(maj::motif_non_installable("/absent/vernalis"),
