@@ -2,6 +2,9 @@
 #include "aide/dossier.h"
 
 #include <gmock/gmock.h>
+#include <algorithm>
+#include <map>
+#include <set>
 
 using testing::ElementsAre;
 
@@ -24,7 +27,31 @@ protected:
     DossierDeTest dossier;
 };
 
+/// The names between braces.
+std::set<std::string> champs(const std::string& texte) {
+    std::set<std::string> noms;
+    for (std::size_t i = texte.find('{'); i != texte.npos; i = texte.find('{', i + 1))
+        noms.insert(texte.substr(i + 1, texte.find_first_of(":}", i) - i - 1));
+    return noms;
+}
+
 }  // namespace
+
+// A translation that loses any of this shows nothing, or something else than what the French says.
+TEST(CataloguesTest, les_traductions_gardent_champs_lignes_et_barres) {
+    for (const auto& langue : langues::toutes()) {
+        const auto textes = langues::charger_livre(langue.code);
+        const std::map<std::string, std::string> traductions(textes.begin(), textes.end());
+        for (const auto& [source, traduction] : textes) {
+            SCOPED_TRACE(langue.code + " : " + source + " → " + traduction);
+            EXPECT_EQ(champs(traduction), champs(source));
+            for (const char c : {'\n', '|'}) EXPECT_EQ(std::ranges::count(traduction, c), std::ranges::count(source, c));
+            // A label already translated may pass through the catalogue again.
+            const auto encore = traductions.find(traduction);
+            EXPECT_TRUE(traduction == source || encore == traductions.end() || encore->second == traduction) << encore->second;
+        }
+    }
+}
 
 TEST_F(LanguesTest, normalise_les_codes) {
     for (auto [code, attendu] :

@@ -200,12 +200,12 @@ std::string fdb_size(const Row& params) {
     const std::string fichier = firebird_client::est_embarque(params) ? firebird_client::dsn(params) : params.texte("database");
     const std::uintmax_t octets = fs::file_size(fichiers::en_chemin(fichier), erreur);
     if (erreur) return tr("(fichier non accessible depuis ce poste)");
-    if (octets < 1024) return std::to_string(octets) + " o";
+    if (octets < 1024) return tr("{n} o", {{"n", static_cast<std::int64_t>(octets)}});
     double taille = static_cast<double>(octets) / 1024;
-    const char* const unites[] = {"Ko", "Mo", "Go"};
+    const char* const unites[] = {a_traduire("{n} Ko"), a_traduire("{n} Mo"), a_traduire("{n} Go")};
     std::size_t i = 0;
     for (; taille >= 1024 && i < 2; ++i) taille /= 1024;
-    return nombre_en_texte(taille, 1) + " " + unites[i];
+    return tr(unites[i], {{"n", nombre_en_texte(taille, 1)}});
 }
 
 fs::path find_tool(std::string_view nom) {

@@ -44,7 +44,7 @@ IssueCommande juger(const processus::Resultat& r) {
     if (!a_tourne(r)) return {false, tr("La commande n'a pas pu être exécutée."), {}};
     if (r.code == 0) return {true, tr("Commande exécutée avec succès."), 0};
     const std::string dit(rogner(r.sortie));
-    return {false, dit.empty() ? "Code de sortie " + std::to_string(r.code) : dit, r.code};
+    return {false, dit.empty() ? tr("Code de sortie {code}", {{"code", r.code}}) : dit, r.code};
 }
 
 // Windows ------------------------------------------------------------------------------------------------------

@@ -19,7 +19,7 @@ static const Journal LOG(NOM);
 
 /// "12,3 Mo".
 static std::string taille(std::int64_t octets) {
-    return remplacer(nombre_en_texte(static_cast<double>(octets) / 1e6, 1), ".", ",") + " Mo";
+    return tr("{n} Mo", {{"n", remplacer(nombre_en_texte(static_cast<double>(octets) / 1e6, 1), ".", ",")}});
 }
 
 /// Why the user may not install; empty when he may. Without anybody logged in, no base is open and nobody is disturbed.
