@@ -27,7 +27,8 @@ struct GroupeConnu {
 const std::vector<GroupeConnu> GROUPES = {
     {a_traduire("Ventes & clients"), {
         {"clients"}, {"categories_tiers", {}, a_traduire("Catégories de tiers")},
-        {"entetes_documents", {}, a_traduire("Devis, factures, bons…")}, {"lignes_documents"}, {"tarifs"},
+        {"entetes_documents", {}, a_traduire("Devis, factures, bons…")}, {"lignes_documents"},
+        {"tarifs", {}, a_traduire("Tarifs")},
         {"tarifs_articles", {}, a_traduire("Tarifs — prix des articles")},
         {"tarifs_clients", {}, a_traduire("Tarifs — propres à un client")}, {"types_tarifs", a_traduire("Types de tarifs")},
         {"promotions"}, {"promotions_articles", {}, a_traduire("Promotions — articles")},
@@ -41,7 +42,8 @@ const std::vector<GroupeConnu> GROUPES = {
         {"affectations_reglements", {}, a_traduire("Paiements — affectations")},
         {"modes_paiement", a_traduire("Modes de paiement")},
         {"conditions_reglement", a_traduire("Conditions de règlement")},
-        {"sessions_caisse", a_traduire("Caisses — gestion & sessions")}, {"caisses"},
+        {"sessions_caisse", a_traduire("Caisses — gestion & sessions")},
+        {"caisses", {}, a_traduire("Caisses")},
         {"mouvements_caisse", {}, a_traduire("Caisses — mouvements d'argent")},
         {"ecarts_caisse", {}, a_traduire("Caisses — écarts de comptage")},
         {"utilisateurs_caisses", {}, a_traduire("Caisses — caissiers attitrés")},
