@@ -187,7 +187,7 @@ TEST_F(EcranDeListe, exporte_et_imprime_toute_la_recherche) {
     EXPECT_THAT(feuille, HasSubstr("<t>Oyem 119</t>"));
     EXPECT_THAT(feuille, AllOf(Not(HasSubstr("Makokou")), Not(HasSubstr("code_acces"))));
 
-    traduire("en", {{"Fondée le", "Founded"}});
+    traduire("en", {{"Fondée le", "Founded"}, {"Filtre : {resume}", "Only: {resume}"}});
     langues::definir("fr");
     langues::definir_impression("en");
     std::string imprime;
@@ -202,7 +202,7 @@ TEST_F(EcranDeListe, exporte_et_imprime_toute_la_recherche) {
     });
     ecran->on_print();
     langues::definir_impression("fr");
-    EXPECT_THAT(imprime, AllOf(HasSubstr("VILLES"), HasSubstr("Filtre : oyem"), HasSubstr("Founded"), HasSubstr("60 ligne(s)")));
+    EXPECT_THAT(imprime, AllOf(HasSubstr("VILLES"), HasSubstr("Only: oyem"), HasSubstr("Founded"), HasSubstr("60 ligne(s)")));
     EXPECT_THAT(imprime, AllOf(testing::ContainsRegex("\n *Oyem 101 +101,000 +—"), Not(HasSubstr("V1101"))));
 }
 
