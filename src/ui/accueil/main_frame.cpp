@@ -18,8 +18,6 @@
 #include "ui/outils/toast.h"
 #include "utils/journal.h"
 
-#include <wx/splitter.h>
-
 using ui::C;
 
 namespace {
@@ -91,7 +89,7 @@ struct MainFrame::Parties {
     Offre offre;
     MenuPrincipal* menus = nullptr;
     BarreOutils* barre = nullptr;
-    wxSplitterWindow* separation = nullptr;
+    ui::SplitterWindow* separation = nullptr;
     NavPanel* nav = nullptr;
     ContentNotebook* notebook = nullptr;
     int largeur_nav = 0;
@@ -105,7 +103,7 @@ MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
     Parties& p = *parties_;
     const auto ouvrir = [this](std::string_view id) { navigate(id); };
     p.barre = new BarreOutils(this, ouvrir);
-    p.separation = new wxSplitterWindow(this, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxSP_LIVE_UPDATE | wxBORDER_NONE);
+    p.separation = new ui::SplitterWindow(this);
     p.separation->SetBackgroundColour(C::BG);
     p.separation->SetMinimumPaneSize(FromDIP(NavPanel::LARGEUR));
     p.nav = new NavPanel(p.separation, prefs, ouvrir);

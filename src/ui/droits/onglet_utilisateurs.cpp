@@ -9,8 +9,6 @@
 #include "ui/outils/refus.h"
 #include "ui/outils/virtual_list_ctrl.h"
 
-#include <wx/splitter.h>
-
 using ui::C;
 
 namespace {
@@ -27,8 +25,7 @@ wxColour couleur(const Row& utilisateur) {
 class OngletUtilisateurs : public OngletAcces {
 public:
     OngletUtilisateurs(wxWindow* parent, AccesEnCours& en_cours) : OngletAcces(parent, en_cours) {
-        auto* separation =
-            new wxSplitterWindow(this, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxSP_LIVE_UPDATE | wxBORDER_NONE);
+        auto* separation = new ui::SplitterWindow(this);
         separation->SetMinimumPaneSize(FromDIP(260));
         separation->SplitVertically(comptes(separation), roles(separation), FromDIP(680));
         CallAfter([=] { separation->SetSashGravity(0.65); });  // once the window has its size

@@ -24,6 +24,7 @@
 #include <wx/notebook.h>
 #include <wx/simplebook.h>
 #include <wx/spinctrl.h>
+#include <wx/splitter.h>
 #include <wx/srchctrl.h>
 #include <wx/tglbtn.h>
 #include <wx/wx.h>
@@ -48,6 +49,16 @@ public:
     }
 };
 using ScrolledWindow = Traduit<wxScrolledWindow>;
+
+/// Two parts that the mouse shares out, with nothing drawn between them.
+class SplitterWindow : public wxSplitterWindow {
+public:
+    explicit SplitterWindow(wxWindow* parent)
+        : wxSplitterWindow(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxSP_LIVE_UPDATE | wxBORDER_NONE) {}
+
+private:
+    void DrawSash(wxDC&) override {}
+};
 
 // Texts ------------------------------------------------------------------------------------------------------
 
