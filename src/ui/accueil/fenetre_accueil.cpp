@@ -80,7 +80,7 @@ void FenetreAccueil::finir(const std::vector<wxWindow*>& boutons, wxWindow* a_ga
         message_->SetMinSize(FromDIP(wxSize(-1, 20)));
         poser(message_, 12);
     }
-    composer(nullptr, corps_, boutons, a_gauche);
+    composer(nullptr, corps_, boutons, a_gauche)->AddSpacer(FromDIP(ui::ECART));  // they end where the fields do
     auto* racine = new wxBoxSizer(wxHORIZONTAL);
     wxSizer* droite = GetSizer();
     SetSizer(nullptr, false);

@@ -32,8 +32,7 @@ const std::vector<Raccourci> CHAQUE_JOUR = {
 };
 
 constexpr std::size_t COLONNES = 4;
-constexpr int LARGEUR_CARTE = 188, HAUTEUR_CARTE = 128;
-constexpr int LARGE = 380, HAUTEUR_LARGE = 96;  // one line of text is enough there
+constexpr int LARGEUR_CARTE = 188;
 
 /// One row of cards where the page is wide enough: the first that the user may open.
 wxGridSizer* grille(wxWindow* page, const Offre& offre, const std::vector<Raccourci>& raccourcis) {
@@ -51,13 +50,11 @@ wxGridSizer* grille(wxWindow* page, const Offre& offre, const std::vector<Raccou
 
 /// Cards as wide as the page lets them be, and high enough for what they say.
 void disposer(wxGridSizer& cartes, int largeur) {
-    const int colonnes = std::clamp(largeur / cartes.GetContainingWindow()->FromDIP(LARGEUR_CARTE), 1, int(COLONNES));
+    const int etroite = cartes.GetContainingWindow()->FromDIP(LARGEUR_CARTE);
+    const int colonnes = std::clamp(largeur / etroite, 1, int(COLONNES));
     cartes.SetCols(colonnes);
-    for (wxSizerItem* item : cartes.GetChildren()) {
-        wxWindow* carte = item->GetWindow();
-        const bool large = largeur / colonnes > carte->FromDIP(LARGE);
-        item->SetMinSize(carte->FromDIP(wxSize(LARGEUR_CARTE, large ? HAUTEUR_LARGE : HAUTEUR_CARTE)));
-    }
+    for (wxSizerItem* item : cartes.GetChildren())
+        item->SetMinSize(etroite, static_cast<ui::CarteAction*>(item->GetWindow())->hauteur(largeur / colonnes));
 }
 
 }  // namespace
@@ -73,12 +70,15 @@ void PremiersPas::recharger() {
     auto* zone = new ecran::ZoneDefilante(this);
     page_ = zone;
     const Offre offre(&db_);
-    const int bord = FromDIP(9);  // the shadow of the cards
     auto* pile = new wxBoxSizer(wxVERTICAL);
+    const auto ecrire = [&](wxWindow* texte) {
+        pile->AddSpacer(FromDIP(ui::MARGE));
+        pile->Add(texte, 0, wxLEFT, FromDIP(9));  // where the cards begin, past their shadow
+    };
     const std::string prenom = rbac().user().texte("prenom");
     auto* bonjour = new ui::StaticText(zone, "", ui::black(18));
     bonjour->SetLabelText(prenom.empty() ? tr("Bonjour") : tr("Bonjour {prenom}", {{"prenom", prenom}}));
-    pile->Add(bonjour, 0, wxLEFT | wxTOP, bord + FromDIP(ui::ECART));
+    ecrire(bonjour);
     std::vector<wxGridSizer*> grilles;
     for (const auto& [titre, raccourcis] : {std::pair{"Pour commencer", &POUR_COMMENCER}, {"Chaque jour", &CHAQUE_JOUR}}) {
         wxGridSizer* cartes = grille(zone, offre, *raccourcis);
@@ -86,18 +86,16 @@ void PremiersPas::recharger() {
             delete cartes;
             continue;
         }
-        pile->Add(new ui::StaticText(zone, titre, ui::bold(11), C::TEXT2), 0, wxLEFT | wxTOP, bord + FromDIP(ui::ECART));
+        ecrire(new ui::StaticText(zone, titre, ui::bold(11), C::TEXT2));
         pile->AddSpacer(FromDIP(ui::ECART));
         pile->Add(cartes, 0, wxEXPAND);
         grilles.push_back(cartes);
     }
     if (grilles.empty())
-        pile->Add(
-            new ui::StaticText(zone,
-                               "Votre compte n'ouvre encore aucun écran.\nUn administrateur lui donne ses droits dans Fichier ▸ "
-                               "Autorisations, onglet « Permissions ».",
-                               ui::font(11), C::TEXT2),
-            0, wxLEFT | wxTOP, bord + FromDIP(ui::ECART));
+        ecrire(new ui::StaticText(zone,
+                                  "Votre compte n'ouvre encore aucun écran.\nUn administrateur lui donne ses droits dans "
+                                  "Fichier ▸ Autorisations, onglet « Permissions ».",
+                                  ui::font(11), C::TEXT2));
     zone->SetSizer(pile);
     zone->Bind(wxEVT_SIZE, [this, grilles](wxSizeEvent& e) {
         for (wxGridSizer* cartes : grilles) disposer(*cartes, e.GetSize().x);

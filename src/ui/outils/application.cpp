@@ -93,16 +93,18 @@ void Application::OnEventLoopExit(wxEventLoopBase* boucle) {
     wxApp::OnEventLoopExit(boucle);
 }
 
-static bool derniere_touche = false;  // rather than a click
+static bool clavier = false;
 
 int Application::FilterEvent(wxEvent& e) {
-    const wxEventType genre = e.GetEventType();
-    if (genre == wxEVT_CHAR_HOOK || genre == wxEVT_LEFT_DOWN) derniere_touche = genre == wxEVT_CHAR_HOOK;
+    if (e.GetEventType() == wxEVT_LEFT_DOWN)
+        clavier = false;
+    else if (e.GetEventType() == wxEVT_CHAR_HOOK)
+        clavier = static_cast<wxKeyEvent&>(e).IsKeyInCategory(WXK_CATEGORY_TAB | WXK_CATEGORY_ARROW);
     return wxApp::FilterEvent(e);
 }
 
 bool au_clavier() {
-    return derniere_touche;
+    return clavier;
 }
 
 void detruire(wxWindow* fenetre) {

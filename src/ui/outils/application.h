@@ -24,7 +24,7 @@ public:
     int FilterEvent(wxEvent& e) override;
 };
 
-/// True while the user works with the keys: drawn widgets then ring the one that has the keyboard.
+/// True while the user finds his way with the Tab and arrow keys: the drawn widget that has the keyboard shows a ring.
 bool au_clavier();
 
 /// Destroys a window that may be running one of its handlers: hides it now, and destroys it once they have returned.

@@ -3,6 +3,7 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "config/chemins.h"
+#include "ui/outils/application.h"
 #include "ui/outils/icons.h"
 #include "utils/langues.h"
 
@@ -76,11 +77,7 @@ CarteAction::CarteAction(wxWindow* parent, std::string titre, std::string phrase
         }
     });
     for (const auto& evenement : {wxEVT_SET_FOCUS, wxEVT_KILL_FOCUS})
-        Bind(evenement, [this](wxFocusEvent& e) {
-            au_clavier_ = HasFocus() && wxGetKeyState(WXK_TAB);  // nothing is marked for who uses the mouse
-            Refresh();
-            e.Skip();
-        });
+        Bind(evenement, [this](wxFocusEvent& e) { Refresh(), e.Skip(); });
 }
 
 int CarteAction::hauteur(int largeur) {
@@ -105,7 +102,7 @@ double CarteAction::composer(wxGraphicsContext& gc, double largeur, const vn_the
         } else {
             vn_theme::rounded(gc, carte.m_x, carte.m_y, carte.m_width, carte.m_height, rayon, fond);
         }
-        if (au_clavier_) vn_theme::anneau(gc, carte, rayon);
+        if (HasFocus() && au_clavier()) vn_theme::anneau(gc, carte, rayon);
     }
     double x = cote + FromDIP(MARGE);
     if (!options_.icone.empty()) {

@@ -68,7 +68,7 @@ private:
     const std::string titre_, phrase_;
     const Action action_;
     const Options options_;
-    bool survolee_ = false, au_clavier_ = false;
+    bool survolee_ = false;
 };
 
 /// A state tag. Its text is shown as given.

@@ -51,7 +51,7 @@ int Dialog::ShowModal() {
     return ecran::modale(this, [this] { return Traduit::ShowModal(); });
 }
 
-void Dialog::composer(wxWindow* entete, wxWindow* corps, const std::vector<wxWindow*>& boutons, wxWindow* a_gauche) {
+wxSizer* Dialog::composer(wxWindow* entete, wxWindow* corps, const std::vector<wxWindow*>& boutons, wxWindow* a_gauche) {
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     if (a_gauche) rangee->Add(a_gauche, 0, wxALIGN_CENTER_VERTICAL);
     rangee->AddStretchSpacer();
@@ -74,6 +74,7 @@ void Dialog::composer(wxWindow* entete, wxWindow* corps, const std::vector<wxWin
     };
     if (a_gauche) suit(a_gauche);
     for (wxWindow* bouton : boutons) suit(bouton);
+    return rangee;
 }
 
 Entete::Entete(wxWindow* parent, std::string_view titre, std::string_view details) : Traduit(parent) {

@@ -34,8 +34,8 @@ public:
     int ShowModal() override;
 
     /// Lays the dialog out: a head (or none), a body that takes the room, and a foot of buttons at the right, the
-    /// first of them at the left when `a_gauche` is given. Sizes the dialog to its content.
-    void composer(wxWindow* entete, wxWindow* corps, const std::vector<wxWindow*>& boutons, wxWindow* a_gauche = nullptr);
+    /// first of them at the left when `a_gauche` is given. Sizes the dialog to its content. Gives the row of buttons.
+    wxSizer* composer(wxWindow* entete, wxWindow* corps, const std::vector<wxWindow*>& boutons, wxWindow* a_gauche = nullptr);
 };
 
 /// The head of a dialog: its title in black, and details under it.
