@@ -134,6 +134,7 @@ void preparer(PrixDocument& prix, LigneDocument& ligne, const LigneDocument& anc
         ligne.lot_numero = ancienne.lot_numero;
         ligne.date_expiration = ancienne.date_expiration;
     }
+    ligne.cumulable = prix.est_cumulable(ligne.promotion_code);
     ligne.poser_pied(prix.pied());
     prix.taxer(ligne);
 }

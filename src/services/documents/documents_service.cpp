@@ -120,7 +120,7 @@ namespace {
 bool se_paie(DatabaseWorker& db, std::string_view type_document) {
     for (const char* retour : {"AVOIR_FINANCIER", "RETOUR_VENTE", "RETOUR_ACHAT"})
         if (type_document == retour) return false;
-    return db.fetch_scalar("SELECT accept_payment FROM types_documents WHERE code = ?", {type_document}).vrai();
+    return types_documents::accepte_reglement(db, type_document);
 }
 
 BaseModel enregistrer(DatabaseWorker& db, const ModelDef& def, const Row& valeurs) {
@@ -230,9 +230,9 @@ std::vector<Row> lignes_de(DatabaseWorker& db, std::string_view numero) {
 }
 
 /// What an order reserved for itself counts as available.
-void exiger_stock(DatabaseWorker& db, const std::string& numero, const std::vector<Row>& lignes, std::string_view type_cible) {
+void exiger_stock(DatabaseWorker& db, const std::string& numero, const Besoins& besoins, std::string_view type_cible) {
     if (!lots_service::document_sort_du_stock(db, type_cible)) return;
-    const auto refus = lots_service::controle_vente_negative(db, articles_composes_service::besoins_sortie(db, lignes), numero);
+    const auto refus = lots_service::controle_vente_negative(db, besoins, numero);
     if (!refus.empty()) throw RefusDocument(RefusDocument::REFUS_METIER, refus);
 }
 
@@ -267,7 +267,8 @@ std::string copier(
     const std::function<void()>& ensuite = [] {}) {
     exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
     const std::string numero = lue.texte("numero");
-    exiger_stock(db, numero, lignes_de(db, numero), type_cible);  // before a number is spent
+    // Before a number is spent.
+    exiger_stock(db, numero, articles_composes_service::besoins_sortie(db, lignes_de(db, numero)), type_cible);
     const std::string nouveau = numerotation::suivant(db, type_cible);
     try {
         db.bloc([&] {
@@ -276,12 +277,17 @@ std::string copier(
                 throw RefusDocument(RefusDocument::PIECE_FIGEE,
                                     tr("La pièce {numero} vient de changer sur un autre poste.", {{"numero", numero}}));
             const auto lignes = lignes_de(db, numero);
-            ecriture_documents::retenir_stock(db, source);
-            exiger_stock(db, numero, lignes, type_cible);
+            const Besoins besoins = articles_composes_service::besoins_sortie(db, lignes);
+            lots_service::retenir(db, besoins.articles());
+            exiger_stock(db, numero, besoins, type_cible);
             Row entete = entete_copie(db, source, nouveau, type_cible, copie);
             entete.mettre("id", db.insert("entetes_documents", entete));
             articles_composes_service::copier_lignes_document(db, lignes, nouveau, type_cible);
-            if (lignes.empty()) ecriture_documents::recalculer_totaux(db, entete);  // a cancelled document has none left
+            // Lots may have shared a line, and a cancelled document has none left. An import may have a total of its own.
+            double total = 0;
+            for (const Row& ligne : lignes) total += ligne.reel("total_ligne_ttc");
+            if (lignes.empty() || arrondi(total - source.reel("total_ttc"), 2) == 0)
+                ecriture_documents::recalculer_totaux(db, entete);
             ensuite();
         });
     } catch (const RefusDocument&) {
@@ -295,7 +301,10 @@ std::string copier(
 }  // namespace
 
 std::string dupliquer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, const Copie& copie) {
-    return copier(db, lire_entete(db, numero), type_cible, copie);
+    const auto source = db.table("entetes_documents").where("numero", "=", numero).first();
+    if (!source)
+        throw RefusDocument(RefusDocument::INTROUVABLE, tr("Document {source_numero} introuvable.", {{"source_numero", numero}}));
+    return copier(db, *source, type_cible, copie);
 }
 
 std::vector<std::string> cibles_transformation(std::string_view type_document) {

@@ -51,10 +51,6 @@ void exiger_meme_unite(DatabaseWorker& db, const LigneDocument& ligne) {
                             tr("Cette ligne est déjà livrée en partie : son conditionnement ne change plus."));
 }
 
-bool accepte_reglement(DatabaseWorker& db, std::string_view type_document) {
-    return db.fetch_scalar("SELECT accept_payment FROM types_documents WHERE code = ?", {type_document}).vrai();
-}
-
 }  // namespace
 
 // Header -------------------------------------------------------------------------------------------------------
@@ -75,7 +71,7 @@ Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row
                   {"impact_stock", effet.impact_stock},
                   {"impact_stock_reserve_ou_commande", effet.impact_stock_reserve_ou_commande},
                   {"createur_login", login.empty() ? Value() : Value(login)}};
-    const bool paye = accepte_reglement(db, type_document);
+    const bool paye = types_documents::accepte_reglement(db, type_document);
     if (vente || paye)
         entete.mettre("tarif_code",
                       db.table("tarifs").select("code").order_by("est_defaut DESC, id").first().value_or(Row())["code"]);
@@ -101,7 +97,7 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees) {
         for (const char* fixe : {"id", "numero", "type_document", "sens", "impact_stock", "impact_stock_reserve_ou_commande"})
             changes.retirer(fixe);
         if (changes.contient("mode_paiement_code") || changes.contient("condition_reglement_code"))
-            accorder_paiement(changes, accepte_reglement(db, entete.texte("type_document")));
+            accorder_paiement(changes, types_documents::accepte_reglement(db, entete.texte("type_document")));
         if (changes.texte("statut") == "ANNULE") {
             liberer_stock(db, entete);
             changes.mettre("montant_restant", 0);

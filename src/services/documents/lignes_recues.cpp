@@ -91,7 +91,9 @@ private:
     void choisir_conditionnement() {
         const Value &id = recue_["conditionnement_id"], &ancien = stockee_["conditionnement_id"];
         const double ancien_coefficient = coefficient_stocke(stockee_);
-        if (meme_article_ && !recue_.contient("conditionnement_id")) {
+        // A phone may send back the whole line that it was given.
+        meme_unite_ = meme_article_ && (!recue_.contient("conditionnement_id") || (id.est_vide() && ancien.est_vide()));
+        if (meme_unite_) {
             ligne_.conditionnement_id = ancien;
             ligne_.coefficient_stock = ancien_coefficient;
             return;
@@ -129,7 +131,7 @@ private:
                                                     saisie::nombre(recue_["prix_unitaire_ttc"], champ("prix_unitaire_ttc")));
             if (ligne_.pu_ht < 0) refuser(tr("Le prix ne peut pas être négatif."), champ("prix_unitaire_ht"), "positif");
             if (meme_article_ && std::abs(ligne_.pu_ht - stockee_.reel("prix_unitaire_ht")) < 1e-6) garder_origine_du_prix();
-        } else if (meme_article_ && !recue_.contient("conditionnement_id")) {
+        } else if (meme_unite_) {
             ligne_.pu_ht = stockee_.reel("prix_unitaire_ht");
             garder_origine_du_prix();
         } else if (conditionnement_ && conditionnement_->prix_impose() > 0) {
@@ -149,9 +151,7 @@ private:
     void garder_origine_du_prix() {
         ligne_.tarif_code = stockee_.texte("tarif_code");
         ligne_.promotion_code = stockee_.texte("promotion_code");
-        if (ligne_.promotion_code.empty()) return;
-        const auto promotion = db_.table("promotions").where("code", "=", ligne_.promotion_code).first();
-        ligne_.cumulable = !promotion || promotion->vrai("cumulable_remises_client");
+        ligne_.cumulable = prix_.est_cumulable(ligne_.promotion_code);
     }
 
     void fixer_remise() {
@@ -188,7 +188,7 @@ private:
     LigneDocument ligne_;
     std::optional<Article> article_;
     std::optional<Conditionnement> conditionnement_;
-    bool meme_article_ = false;
+    bool meme_article_ = false, meme_unite_ = false;  // as the stored line
 };
 
 }  // namespace

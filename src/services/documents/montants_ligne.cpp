@@ -15,7 +15,7 @@ double MontantsLigne::montant_brut_ht() const {
 }
 
 double MontantsLigne::montant_avant_pied() const {
-    return arrondi(pu_net() * quantite, 2);
+    return arrondi(arrondi(pu_net() * quantite, 2) + ecart, 2);
 }
 
 double MontantsLigne::montant_ht() const {

@@ -74,6 +74,12 @@ PrixDocument::Prix PrixDocument::prix_catalogue(const recherche_articles::Articl
             .cumulable = promotion.cumulable};
 }
 
+bool PrixDocument::est_cumulable(const std::string& promotion_code) {
+    if (promotion_code.empty()) return true;
+    const Value cumulable = db_.fetch_scalar("SELECT cumulable_remises_client FROM promotions WHERE code = ?", {promotion_code});
+    return cumulable.est_null() || cumulable.vrai();
+}
+
 double PrixDocument::coefficient_stock(const std::string& article_code) {
     return conditionnements_service::coefficient_par_defaut(db_, article_code, sens_);
 }

@@ -37,6 +37,8 @@ public:
     /// day. `coefficient` is the number of base units in the line's unit; 0 stands for the unit the article is sold or
     /// bought in.
     Prix prix_catalogue(const recherche_articles::Article& article, double coefficient = 0);
+    /// Does this promotion leave room for the client's discounts? No promotion does.
+    bool est_cumulable(const std::string& promotion_code);
     /// Base units in the unit that the article is sold or bought in.
     double coefficient_stock(const std::string& article_code);
     /// The price without taxes that gives back this price with taxes.

@@ -108,6 +108,10 @@ bool est_vente(std::string_view code) {
     return est_commercial(code) && !est_achat(code);
 }
 
+bool accepte_reglement(DatabaseWorker& db, std::string_view code) {
+    return db.fetch_scalar("SELECT accept_payment FROM types_documents WHERE code = ?", {code}).vrai();
+}
+
 void set_visible(DatabaseWorker& db, std::string_view code, bool visible) {
     db.update("types_documents", {{"est_visible", visible}}, "code = ?", {code});
 }

@@ -31,6 +31,8 @@ const std::vector<std::string>& commerciaux();
 bool est_commercial(std::string_view code);
 bool est_vente(std::string_view code);
 bool est_achat(std::string_view code);
+/// Payments are recorded on documents of this type.
+bool accepte_reglement(DatabaseWorker& db, std::string_view code);
 
 /// For everybody who works on the base.
 void set_visible(DatabaseWorker& db, std::string_view code, bool visible);

@@ -4,6 +4,7 @@
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
+#include "services/documents/ligne_document.h"
 #include "services/stock/effet_stock.h"
 #include "services/tarification/taxes_service.h"
 #include "utils/langues.h"
@@ -207,13 +208,8 @@ std::string message_refus_entree(std::string_view article_code) {
 
 namespace {
 
-double coefficient(const Row& ligne) {
-    const double c = ligne.reel("coefficient_stock");
-    return c == 0 ? 1 : c;
-}
-
 double quantite_base(const Row& ligne) {
-    return arrondi(ligne.reel("quantite_commandee") * coefficient(ligne), 6);
+    return arrondi(ligne.reel("quantite_commandee") * coefficient_stocke(ligne), 6);
 }
 
 /// The lines that have components below them.
@@ -243,8 +239,8 @@ void reduire(Row& ligne, Taxes& taxes, double quantite, const Tranche& tranche) 
     const double total_taxes = taxes.empty() ? tranche.de(ligne.reel("total_taxes_ligne")) : taxes_service::total_taxes(taxes);
     ligne.completer({{"quantite_commandee", quantite},
                      {"conditionnement_id", nullptr},
-                     {"prix_unitaire_ht", arrondi(ligne.reel("prix_unitaire_ht") / coefficient(ligne), 6)},
-                     {"prix_net_ht", arrondi(ligne.reel("prix_net_ht") / coefficient(ligne), 4)},
+                     {"prix_unitaire_ht", arrondi(ligne.reel("prix_unitaire_ht") / coefficient_stocke(ligne), 6)},
+                     {"prix_net_ht", arrondi(ligne.reel("prix_net_ht") / coefficient_stocke(ligne), 4)},
                      {"montant_remise", tranche.de(ligne.reel("montant_remise"))},
                      {"total_ligne_ht", ht},
                      {"total_taxes_ligne", total_taxes},

@@ -178,14 +178,22 @@ TEST_P(Saisie, ce_qu_un_autre_poste_a_vendu_entre_temps_est_refuse) {
     EXPECT_THAT(refus([&] { confirmer({lignes_sur_lots(prix, lait, lots.parts)}); }),
                 HasSubstr("Stock des lots insuffisant pour « LAIT » : 29 couverts sur 30."));
     EXPECT_THAT(lignes(numero), IsEmpty());
+    verifier_la_base();
+}
 
-    // Typed on a purchase, the quantity counts in purchase units.
+TEST_P(Saisie, une_ligne_tapee_recoit_ce_que_la_bande_ignore) {
+    article("LAIT", 100, 0, {{"coefficient_conversion", 24}});
+    creer(PROMOTIONS, {{"code", "MARS"}, {"libelle", "Mars"}, {"date_debut", "2026-03-01"}, {"date_fin", "2026-03-31"}});
+    prix.definir_pied(10);
+    LigneDocument lait = ligne("LAIT", 1, 100);
+    EXPECT_EQ(lait.montant_ht(), 90);
+    EXPECT_EQ(lait.quantite_base(), 1);
+    lait.promotion_code = "MARS";  // which leaves no room for another discount
+    preparer(prix, lait);
+    EXPECT_EQ(lait.montant_ht(), 100);
     PrixDocument achat(db, Sens::ACHAT, {}, "2026-03-15");
-    lait = LigneDocument();
-    lait.article_code = "LAIT";
     preparer(achat, lait);
     EXPECT_EQ(lait.quantite_base(), 24);
-    verifier_la_base();
 }
 
 TEST_P(Saisie, une_piece_payee_ou_tenue_ailleurs_ne_recoit_plus_de_ligne) {

@@ -109,7 +109,7 @@ TEST_P(DocumentsRecus, une_ligne_remplacee_garde_son_unite_et_pas_le_lot_d_un_au
     // Bought by 24, returned by the piece.
     const std::string retour =
         enregistrer("RETOUR_ACHAT", {{{"article_code", "LAIT"}, {"conditionnement_id", 0}, {"prix_unitaire_ht", 50}}});
-    modifier(retour, {{{{"id", id_de(retour, "LAIT")}, {"quantite", 2}}}});
+    modifier(retour, {{{{"id", id_de(retour, "LAIT")}, {"quantite", 2}, {"conditionnement_id", nullptr}}}});
     EXPECT_EQ(stock("LAIT"), 98);
     verifier_la_base();
 }
