@@ -12,6 +12,7 @@
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/accueil/personnalisation.h"
+#include "ui/documents/piece_dialog.h"
 #include "ui/droits/auth_dialog.h"
 #include "ui/outils/capacites.h"
 #include "ui/outils/liste_colonnes.h"
@@ -137,7 +138,10 @@ const std::vector<Commande> TOUTES = {
 
     // The work of the day
     {"rechercher", a_traduire("Rechercher"), {}, [](MainFrame& f) { return RechercheDialog(&f, *f.db()).ShowModal(), true; }},
-    {"nouvelle_facture", a_traduire("Nouvelle facture")},
+    {"nouvelle_facture",
+     a_traduire("Nouvelle facture"),
+     {},
+     [](MainFrame& f) { return ouvrir_piece(&f, *f.db(), "FACTURE_VENTE") != IssueFiche::ANNULEE; }},
     {"pos", a_traduire("Point de vente")},
     {.id = "nouvelle_depense",
      .titre = a_traduire("Nouvelle dépense"),

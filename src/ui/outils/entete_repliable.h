@@ -35,6 +35,8 @@ public:
     /// The remembered state; a new piece is always open. Called once the window is built.
     void appliquer(bool nouvelle = false);
     void basculer();
+    /// For this window alone, as when its lines have no room.
+    void replier() { mettre(true, false); }
     /// So that an error on a field of the head can be seen.
     void deplier();
     /// Reads the summary again.

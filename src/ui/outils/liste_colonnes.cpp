@@ -252,8 +252,9 @@ wxString ListeColonnes::OnGetItemText(long ligne, long affichee) const {
 
 wxItemAttr* ListeColonnes::OnGetItemAttr(long ligne) const {
     const wxColour couleur = sans_echec(JOURNAL, wxColour(), [&] { return couleur_ligne(ligne); });
-    if (!couleur.IsOk()) return nullptr;
-    attribut_.SetTextColour(couleur);
+    const bool gras = ligne_en_gras(ligne);
+    if (!couleur.IsOk() && !gras) return nullptr;
+    attribut_ = wxItemAttr(couleur, wxNullColour, gras ? GetFont().Bold() : wxNullFont);
     return &attribut_;
 }
 

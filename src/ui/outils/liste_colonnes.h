@@ -65,6 +65,8 @@ protected:
     virtual std::string col_text(long ligne, int colonne) const = 0;
     /// An invalid colour leaves the usual one.
     virtual wxColour couleur_ligne(long) const { return {}; }
+    /// Titles and totals among the rows stand out.
+    virtual bool ligne_en_gras(long) const { return false; }
     virtual void on_col_click(int colonne) = 0;
     /// The columns were rebuilt after the user's choice.
     virtual void on_columns_rebuilt() {}

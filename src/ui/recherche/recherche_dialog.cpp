@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/nombres.h"
+#include "ui/documents/piece_dialog.h"
 #include "ui/outils/fiche.h"
 #include "ui/outils/messages.h"
 #include "ui/outils/tb_list_ctrl.h"
@@ -189,7 +190,9 @@ void RechercheDialog::ouvrir() {
     ouvre_ = true;
     const Resultat r = resultats_[static_cast<std::size_t>(choisi)];
     const auto fenetre = FENETRES.find(r.categorie);
-    if (fenetre == FENETRES.end())
+    if (!r.type_document.empty())
+        ouvrir_piece(this, db_, r.type_document, r.cle.texte());
+    else if (fenetre == FENETRES.end())
         messageBox(tr("« {titre} » arrive dans une prochaine version.", {{"titre", r.type}}), "Rechercher",
                    wxOK | wxICON_INFORMATION, this);
     else

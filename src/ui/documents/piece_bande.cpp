@@ -1,0 +1,355 @@
+#include "ui/documents/piece_bande.h"
+
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "services/abonnements/articles_abonnement.h"
+#include "services/stock/conditionnements_service.h"
+#include "ui/articles/choix_article.h"
+#include "ui/documents/piece_lignes.h"
+#include "ui/outils/ecran.h"
+#include "ui/outils/icons.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+using namespace ui;
+using recherche_articles::Article;
+
+static constexpr const char* NOM = "ui.documents.piece_bande";
+
+// The fields ---------------------------------------------------------------------------------------------------
+
+PieceBande::PieceBande(wxWindow* parent, DatabaseWorker& db, PrixDocument& prix, Actions actions)
+    : Panel(parent),
+      db_(db),
+      prix_(prix),
+      actions_(std::move(actions)) {
+    sans_echec(NOM, [this] {
+        for (const Row& c : db_.fetch_all("SELECT id, code, libelle FROM conditionnements WHERE est_actif = 1 ORDER BY libelle"))
+            conditionnements_.push_back({c.entier("id"), c.texte("code"), c.texte("libelle", c.texte("code"))});
+    });
+    construire();
+    Bind(wxEVT_CHAR_HOOK, &PieceBande::sur_touche, this);
+    montrer();
+}
+
+TextCtrl* PieceBande::nombre(int largeur) {
+    auto* champ = new TextCtrl(this, "", wxTE_RIGHT);
+    champ->SetMinSize(FromDIP(wxSize(largeur, 32)));
+    champ->Bind(wxEVT_TEXT, [this](wxCommandEvent& e) {
+        recalculer();
+        e.Skip();
+    });
+    return champ;
+}
+
+void PieceBande::construire() {
+    SetBackgroundColour(C::INLINE_BG);
+    auto* sizer = new wxBoxSizer(wxHORIZONTAL);
+    const auto poser = [&](wxWindow* champ, int part = 0, int ecart = ECART) {
+        sizer->Add(champ, part, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(ecart));
+    };
+    const auto calcule = [&](int largeur, const wxFont& police) {
+        auto* texte = new StaticText(this, "", police, C::TEXT, wxALIGN_RIGHT | wxST_NO_AUTORESIZE);
+        texte->SetMinSize(FromDIP(wxSize(largeur, -1)));
+        poser(texte);
+        return texte;
+    };
+
+    reference_ = new TextCtrl(this, "Réf.");
+    reference_->SetMinSize(FromDIP(wxSize(92, 32)));
+    loupe_ = new Button(this, "Rechercher un article", {.action = [this] { parcourir(); }, .icone = "search"});
+    loupe_->DisableFocusFromKeyboard();
+    accoler(reference_, loupe_);
+    poser(reference_, 0, 0);
+    poser(loupe_);
+    designation_ = new TextCtrl(this, "Désignation");
+    designation_->SetMinSize(FromDIP(wxSize(120, 32)));
+    poser(designation_, 1);
+    // Millions need their room, which small screens don't have.
+    const int montant = ecran::zone_pour(this).width >= FromDIP(1200) ? 112 : 84;
+    poser(pu_ht_ = nombre(montant));
+    poser(pu_ttc_ = nombre(montant));
+    poser(quantite_ = nombre(60));
+    conditionnement_ = new Choice(this, {LigneDocument().conditionnement});
+    for (const auto& c : conditionnements_) conditionnement_->ajouter(c.libelle);
+    conditionnement_->SetMinSize(FromDIP(wxSize(96, 32)));
+    conditionnement_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { choisir_conditionnement(); });
+    poser(conditionnement_);
+    poser(remise_ = nombre(52));
+    pu_net_ = calcule(montant, font(10));
+    montant_ = calcule(montant + 8, bold(10));
+    ajouter_ = new Button(this, "Ajouter la ligne (Entrée)", {.action = [this] { confirmer(); }, .icone = "new"});
+    poser(ajouter_, 0, 0);
+    SetSizer(sizer);
+}
+
+std::vector<wxWindow*> PieceBande::ancres() const {
+    return {reference_, designation_, pu_ht_, pu_ttc_, quantite_, conditionnement_, remise_, pu_net_, montant_};
+}
+
+// What the band holds ------------------------------------------------------------------------------------------
+
+void PieceBande::vider() {
+    ligne_ = {};
+    article_.reset();
+    en_ttc_ = false;
+    montrer();
+}
+
+void PieceBande::reprendre(const LigneDocument& ligne) {
+    ligne_ = ligne;
+    article_.reset();
+    const auto tarif = sans_echec(NOM, std::optional<tarifs_service::Tarif>(),
+                                  [&] { return tarifs_service::tarif_par_code(db_, ligne.tarif_code); });
+    en_ttc_ = tarif && tarif->est_ttc;
+    montrer();
+}
+
+void PieceBande::montrer() {
+    reference_->mettre(ligne_.reference);
+    designation_->mettre(ligne_.designation);
+    quantite_->mettre(quantite_affichee(ligne_.quantite));
+    remise_->mettre(ligne_.remise_pct == 0 ? "" : nombre_en_texte(ligne_.remise_pct));
+
+    const std::int64_t id = ligne_.conditionnement_id.entier();
+    const auto connu = std::ranges::find(conditionnements_, id, &Conditionnement::id);
+    if (id && connu == conditionnements_.end()) {  // out of use since
+        conditionnement_->ajouter(ligne_.conditionnement);
+        conditionnements_.push_back({id, {}, ligne_.conditionnement});
+        conditionnement_->SetSelection(static_cast<int>(conditionnements_.size()));
+    } else {
+        conditionnement_->SetSelection(id ? static_cast<int>(connu - conditionnements_.begin()) + 1 : 0);
+    }
+    for (TextCtrl* champ : {pu_ht_, pu_ttc_, quantite_, remise_}) champ->mark_error(false);
+    montrer_prix();
+    loupe_->SetToolTip("Rechercher un article");
+    ajouter_->SetToolTip(ligne_.id ? "Modifier la ligne (Entrée)" : "Ajouter la ligne (Entrée)");
+    ajouter_->SetBitmap(get_icon(ligne_.id ? "edit" : "new", 18, C::TEXT));
+    intacte_ = empreinte();
+}
+
+void PieceBande::montrer_prix() {
+    pu_ht_->mettre(montant_affiche(ligne_.pu_ht));
+    pu_ht_->SetEditable(!en_ttc_);
+    pu_ttc_->mettre(montant_affiche(ligne_.pu_ttc()));
+    pu_ttc_->Enable(en_ttc_);
+    pu_ttc_->SetToolTip(en_ttc_ ? "Le tarif de cet article est TTC : saisissez le prix TTC, le prix HT est calculé."
+                                : "Prix TTC calculé (saisissable quand le tarif appliqué est TTC).");
+    if (ligne_.promotion_code.empty())
+        pu_ht_->UnsetToolTip();
+    else
+        pu_ht_->SetToolTip(en_wx(tr("Prix promotionnel appliqué ({code})", {{"code", ligne_.promotion_code}})));
+    recalculer();
+}
+
+/// The amounts of what stands in the fields, readable or not yet.
+void PieceBande::recalculer() {
+    const auto lu = [](const TextCtrl* champ, double sinon) { return lire_saisie(champ->valeur()).value_or(sinon); };
+    if (en_ttc_ && pu_ttc_->HasFocus()) {
+        if (const auto ttc = lire_saisie(pu_ttc_->valeur())) {
+            ligne_.pu_ht = prix_.sans_taxes(ligne_.article_code, *ttc);
+            pu_ht_->mettre(montant_affiche(ligne_.pu_ht));
+        }
+    }
+    LigneDocument l = ligne_;
+    l.pu_ht = prix_ht_saisi(lu(pu_ht_, 0), ligne_.pu_ht);
+    l.quantite = lu(quantite_, 1);
+    l.remise_pct = std::clamp(lu(remise_, 0), 0.0, 100.0);
+    if (!pu_ttc_->HasFocus()) pu_ttc_->mettre(montant_affiche(l.pu_ttc()));
+    pu_net_->SetLabelText(montant_affiche(l.pu_net()));
+    montant_->SetLabelText(montant_affiche(l.montant_avant_pied()));
+}
+
+std::string PieceBande::empreinte() const {
+    std::string texte = std::to_string(conditionnement_->GetSelection());
+    for (const TextCtrl* champ : {reference_, designation_, pu_ht_, quantite_, remise_}) texte += "\n" + champ->valeur();
+    return texte;
+}
+
+bool PieceBande::entamee() const {
+    return empreinte() != intacte_ || (!ligne_.id && !ligne_.article_code.empty());
+}
+
+void PieceBande::activer(bool active) {
+    Enable(active);
+}
+
+void PieceBande::demander() {
+    TextCtrl* champ = !ligne_.id && ligne_.article_code.empty() ? reference_ : en_ttc_ && ligne_.pu_ht <= 0 ? pu_ttc_ : quantite_;
+    champ->SetFocus();
+    champ->SelectAll();
+}
+
+// Finding an article -------------------------------------------------------------------------------------------
+
+/// Loads the article whose code or barcode this is; false without one.
+bool PieceBande::chercher(const std::string& texte) {
+    const auto article =
+        sans_echec(NOM, std::optional<Article>(), [&] { return recherche_articles::chercher_article(db_, texte); });
+    if (!article) return false;
+    if (const std::string motif = articles_abonnement::motif_reserve(db_, article->code); !motif.empty())
+        actions_.dire(motif, true);
+    else
+        charger(*article);
+    return true;
+}
+
+void PieceBande::parcourir() {
+    if (const auto choisi = choisir_article(this, db_, rogner(reference_->valeur()))) return charger(*choisi);
+    reference_->SetFocus();
+    reference_->SelectAll();
+}
+
+void PieceBande::charger(const Article& article) {
+    const LigneDocument avant = ligne_;
+    ligne_ = {};
+    ligne_.id = avant.id;
+    ligne_.depot_code = avant.depot_code;
+    ligne_.quantite = lire_saisie(quantite_->valeur()).value_or(1);
+    ligne_.remise_pct = avant.remise_pct;
+    ligne_.article_code = ligne_.reference = article.code;
+    ligne_.designation = article.designation;
+    article_ = article;
+    const std::string& defaut =
+        prix_.sens() == Sens::VENTE ? article.conditionnement_vente_defaut : article.conditionnement_achat_defaut;
+    const auto c = std::ranges::find(conditionnements_, defaut, &Conditionnement::code);
+    if (!defaut.empty() && c != conditionnements_.end()) {
+        ligne_.conditionnement_id = c->id;
+        ligne_.conditionnement = c->libelle;
+    }
+    tarifer();
+    if (!ligne_.id)
+        ligne_.remise_pct = !ligne_.cumulable ? 0 : sans_echec(NOM, 0.0, [&] { return prix_.remise_proposee(article.code); });
+    const std::string avant_lui = intacte_;
+    montrer();
+    if (ligne_.id) intacte_ = avant_lui;  // another article is a change of the line
+    actions_.article_change(article.code);
+    demander();
+}
+
+/// The price of the article in the packaging of the line.
+void PieceBande::tarifer() {
+    const std::int64_t id = ligne_.conditionnement_id.entier();
+    const auto choisi = id ? conditionnements_service::lire(db_, article_->code, id, prix_.sens()) : std::nullopt;
+    const bool unite_de_base = !ligne_.conditionnement_id.est_null();
+    ligne_.coefficient_stock = choisi ? choisi->contenu : unite_de_base ? 1 : prix_.coefficient_stock(article_->code);
+    PrixDocument::Prix prix;
+    if (choisi && choisi->prix_impose() > 0)
+        prix.pu_ht = choisi->prix_impose();
+    else
+        prix = prix_.prix_catalogue(*article_, ligne_.coefficient_stock);
+    ligne_.pu_ht = prix.pu_ht;
+    ligne_.tarif_code = prix.tarif ? prix.tarif->code : "";
+    ligne_.promotion_code = prix.promotion_code;
+    ligne_.cumulable = prix.cumulable;
+    ligne_.coef_ttc = prix_.coefficient_ttc(article_->code);
+    en_ttc_ = prix.tarif && prix.tarif->est_ttc;
+}
+
+void PieceBande::choisir_conditionnement() {
+    const int i = conditionnement_->GetSelection();
+    ligne_.conditionnement_id =
+        i > 0 ? conditionnements_[static_cast<std::size_t>(i - 1)].id : conditionnements_service::UNITE_DE_BASE;
+    ligne_.conditionnement = conditionnement_->valeur();
+    if (!article_ && !ligne_.article_code.empty()) article_ = recherche_articles::lire(db_, ligne_.article_code);
+    if (!article_) return;
+    tarifer();
+    montrer_prix();
+}
+
+// Confirming ---------------------------------------------------------------------------------------------------
+
+std::optional<double> PieceBande::lire_nombre(TextCtrl* champ, double si_vide) {
+    const std::string texte(rogner(champ->valeur()));
+    const auto lu = texte.empty() ? std::optional(si_vide) : lire_saisie(texte);
+    champ->mark_error(!lu);
+    if (!lu) {
+        actions_.dire(tr("« {texte} » n'est pas un nombre.", {{"texte", texte}}), true);
+        champ->SetFocus();
+        champ->SelectAll();
+    }
+    return lu;
+}
+
+bool PieceBande::lire_champs() {
+    const auto prix = lire_nombre(pu_ht_, 0);
+    const auto quantite = prix ? lire_nombre(quantite_, 1) : std::nullopt;
+    const auto remise = quantite ? lire_nombre(remise_, 0) : std::nullopt;
+    if (!remise) return false;
+    ligne_.reference = majuscules(rogner(reference_->valeur()));
+    ligne_.designation = rogner(designation_->valeur());
+    ligne_.pu_ht = prix_ht_saisi(*prix, ligne_.pu_ht);
+    ligne_.quantite = *quantite == 0 ? 1 : *quantite;
+    ligne_.remise_pct = std::clamp(*remise, 0.0, 100.0);
+    return true;
+}
+
+/// Brings the discount down to what the client may get, and says so.
+bool PieceBande::plafonner_remise() {
+    if (ligne_.remise_pct <= 0 || prix_.sens() == Sens::ACHAT) return false;
+    const bool exclue = !ligne_.cumulable;
+    const double plafond = exclue ? 0 : prix_.plafond_remise(ligne_.article_code);
+    if (ligne_.remise_pct <= plafond + 1e-9) return false;
+    ligne_.remise_pct = plafond;
+    actions_.dire(exclue ? tr("Remise ramenée à 0 % : la promotion « {code} » n'est pas cumulable avec les remises client.",
+                              {{"code", ligne_.promotion_code}})
+                         : tr("Remise ramenée à {plafond} % (plafond applicable à « {code} »).",
+                              {{"plafond", nombre_en_texte(plafond)},
+                               {"code", ligne_.article_code.empty() ? ligne_.designation : ligne_.article_code}}),
+                  true);
+    return true;
+}
+
+void PieceBande::confirmer() {
+    if (rogner(designation_->valeur()).empty()) return designation_->SetFocus();
+    const LigneDocument avant = ligne_;
+    if (!lire_champs()) return;
+    if (en_ttc_ && ligne_.pu_ht <= 0 &&
+        messageBox(tr("Le prix unitaire TTC de « {desig} » est à 0.", {{"desig", ligne_.designation}}) + "\n\n" +
+                       tr("Enregistrer quand même la ligne à ce prix ?"),
+                   "Prix TTC à zéro", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES) {
+        ligne_ = avant;
+        pu_ttc_->SetFocus();
+        return pu_ttc_->SelectAll();
+    }
+    actions_.dire("", false);
+    plafonner_remise();
+    if (actions_.confirmer(ligne_)) {
+        vider();
+        demander();
+    } else {
+        ligne_ = avant;
+    }
+}
+
+void PieceBande::sur_touche(wxKeyEvent& e) {
+    const int touche = e.GetKeyCode();
+    const wxWindow* ou = FindFocus();
+    const bool entree = (touche == WXK_RETURN || touche == WXK_NUMPAD_ENTER) && !e.HasAnyModifiers();
+    const bool suivant = touche == WXK_TAB && !e.HasAnyModifiers();
+    if (touche == WXK_ESCAPE && (entamee() || ligne_.id)) {
+        vider();
+        actions_.article_change("");
+        return demander();
+    }
+    if ((!entree && !suivant) || ou == ajouter_ || ou == loupe_) return e.Skip();
+
+    if (ou == reference_) {
+        const std::string texte(rogner(reference_->valeur()));
+        if (!texte.empty() && texte != ligne_.reference) {
+            if (!chercher(texte)) parcourir();
+            return;
+        }
+        if (!entree) return e.Skip();
+        return texte.empty() ? designation_->SetFocus() : demander();
+    }
+    // Barcode readers type where the keyboard is, often here.
+    if (ou == designation_) {
+        const std::string texte(rogner(designation_->valeur()));
+        if (!texte.empty() && texte != ligne_.designation && chercher(texte)) return;
+    }
+    entree ? confirmer() : e.Skip();
+}

@@ -1,0 +1,71 @@
+#pragma once
+// The band above the lines of a document, where each is typed: an article by its code or barcode, then its quantity,
+// then Enter. It prices the article and hands over a finished line; what the window refuses stays in the band.
+
+#include "services/documents/prix_document.h"
+#include "ui/outils/widgets.h"
+
+class PieceBande : public ui::Panel {
+public:
+    struct Actions {
+        std::function<bool(const LigneDocument&)> confirmer;  // false: what was typed stays
+        std::function<void(const std::string&, bool grave)> dire;
+        std::function<void(const std::string& article_code)> article_change;  // empty without one
+    };
+    PieceBande(wxWindow* parent, DatabaseWorker& db, PrixDocument& prix, Actions actions);
+
+    /// Takes a line up again; its prices stay as they are.
+    void reprendre(const LigneDocument& ligne);
+    void vider();
+    /// Holds something that was typed and not confirmed.
+    bool entamee() const;
+    /// The line that is being modified, 0 for a new one.
+    std::int64_t modifie() const { return ligne_.id; }
+
+    /// Puts the keyboard where the next line begins, or on the quantity of the one taken up.
+    void demander();
+    void activer(bool active);
+
+    std::vector<wxWindow*> ancres() const;
+    wxWindow* fin() const { return montant_; }
+
+private:
+    struct Conditionnement {
+        std::int64_t id;
+        std::string code, libelle;
+    };
+    void construire();
+    ui::TextCtrl* nombre(int largeur);
+
+    bool chercher(const std::string& texte);
+    void parcourir();
+    void charger(const recherche_articles::Article& article);
+    void tarifer();
+    void choisir_conditionnement();
+    void proposer_remise();
+
+    void montrer();
+    void montrer_prix();
+    void recalculer();
+    std::optional<double> lire_nombre(ui::TextCtrl* champ, double si_vide);
+    bool lire_champs();
+    bool plafonner_remise();
+    void confirmer();
+    void sur_touche(wxKeyEvent& e);
+    std::string empreinte() const;
+
+    DatabaseWorker& db_;
+    PrixDocument& prix_;
+    const Actions actions_;
+    std::vector<Conditionnement> conditionnements_;
+
+    LigneDocument ligne_;  // as it stands, the fields apart
+    std::optional<recherche_articles::Article> article_;
+    bool en_ttc_ = false;  // the price is typed with taxes
+    std::string intacte_;  // the fields when they were last filled by the band
+
+    ui::TextCtrl *reference_, *designation_, *pu_ht_, *pu_ttc_, *quantite_, *remise_;
+    ui::Choice* conditionnement_;
+    ui::StaticText *pu_net_, *montant_;
+    ui::Button *loupe_, *ajouter_;
+};

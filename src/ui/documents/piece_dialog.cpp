@@ -1,0 +1,413 @@
+#include "ui/documents/piece_dialog.h"
+
+#include "base/textes.h"
+#include "services/documents/documents_service.h"
+#include "services/documents/ecriture_documents.h"
+#include "services/documents/refus_document.h"
+#include "services/documents/regles_documents.h"
+#include "services/documents/sections_documents.h"
+#include "services/stock/effet_stock.h"
+#include "ui/documents/piece_bande.h"
+#include "ui/documents/piece_entete.h"
+#include "ui/documents/piece_lignes.h"
+#include "ui/documents/piece_totaux.h"
+#include "ui/outils/refus.h"
+#include "utils/langues.h"
+
+#include <wx/dateevt.h>
+#include <algorithm>
+
+using namespace ui;
+using types_documents::TypeDocument;
+
+namespace {
+
+/// Below it the list shows too few lines to work in.
+constexpr int HAUTEUR_CONFORTABLE = 220;
+
+TypeDocument lire_type(DatabaseWorker& db, const std::string& code) {
+    regles_documents::exiger_type(db, code);
+    for (TypeDocument& type : types_documents::charger_types_documents(db, false))
+        if (type.code == code) return std::move(type);
+    throw RefusDocument(RefusDocument::SAISIE, tr("Type de pièce inconnu : {type_doc}.", {{"type_doc", code}}));
+}
+
+}  // namespace
+
+PieceDialog::PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, const std::string& numero)
+    : Dialog(parent, "", wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxMAXIMIZE_BOX),
+      db_(db),
+      type_(lire_type(db, type_document)),
+      numero_(numero) {
+    construire();
+    if (numero_.empty()) {
+        SetTitle(en_wx(type_.titre));
+        bande_->activer(false);
+        entete_->demander_tiers();
+    } else {
+        charger();
+    }
+    rafraichir();
+    entete_enregistre_ = entete_->valeurs();
+    repliable_->appliquer(numero.empty());
+    ecran::dimensionner(this, FromDIP(wxSize(1280, 780)), FromDIP(wxSize(910, 520)));
+    CentreOnParent();
+}
+
+PieceDialog::~PieceDialog() = default;
+
+int PieceDialog::ShowModal() {
+    return verrou_.ouverture_refusee() ? wxID_CANCEL : Dialog::ShowModal();
+}
+
+// The window ---------------------------------------------------------------------------------------------------
+
+void PieceDialog::construire() {
+    auto *tete = new Panel(this), *pied = new Panel(this);
+    for (Panel* blanc : {tete, pied}) blanc->SetBackgroundColour(C::SURFACE);
+    entete_ = new PieceEntete(tete, db_, type_.code, type_.sens,
+                              {.enregistrer = [this] { enregistrer_entete(); },
+                               .tiers_change = [this] { tiers_change(); },
+                               .pied_change = [this] { appliquer_pied(); }});
+    const auto* tiers = entete_->tiers();
+    prix_.emplace(db_, type_.sens, tiers ? PrixDocument::Client{tiers->code, tiers->exonere} : PrixDocument::Client{},
+                  entete_->date());
+    bande_ =
+        new PieceBande(this, db_, *prix_,
+                       {.confirmer = [this](const LigneDocument& ligne) { return confirmer(ligne); },
+                        .dire = [this](const std::string& texte, bool grave) { dire(texte, grave ? C::WARNING_TEXT : C::TEXT2); },
+                        .article_change = [this](const std::string& code) { article_change(code); }});
+    liste_ = new PieceLignes(this);
+    liste_->set_texte_vide(
+        tr("Tapez la référence d'un article, puis Entrée : la quantité, Entrée encore, et la ligne est écrite."));
+    etat_ = new StaticText(this, "", font(10), C::TEXT2, wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE);
+
+    const int marge = FromDIP(MARGE), ecart = FromDIP(ECART);
+    auto* bloc = new wxBoxSizer(wxVERTICAL);
+    bloc->Add(entete_, 0, wxEXPAND | wxLEFT | wxRIGHT | wxBOTTOM, marge);
+    repliable_.emplace(tete, bloc,
+                       EnteteRepliable::Options{
+                           .cle = "document_saisie", .resume = [this] { return entete_->resume(); }, .largeur_resume = 120});
+    auto* haut = new wxBoxSizer(wxVERTICAL);
+    haut->Add(filet_document(tete), 0, wxEXPAND);
+    haut->Add(construire_titre(tete), 0, wxEXPAND | wxLEFT | wxRIGHT, marge);
+    haut->Add(bloc, 0, wxEXPAND);
+    haut->Add(new Divider(tete), 0, wxEXPAND);
+    tete->SetSizer(haut);
+    auto* bas = new wxBoxSizer(wxVERTICAL);
+    bas->Add(new Divider(pied), 0, wxEXPAND);
+    bas->Add(construire_pied(pied), 0, wxEXPAND | wxLEFT | wxRIGHT, marge);
+    pied->SetSizer(bas);
+
+    auto* sizer = new wxBoxSizer(wxVERTICAL);
+    sizer->Add(tete, 0, wxEXPAND);
+    sizer->Add(construire_actions(this), 0, wxEXPAND | wxLEFT | wxRIGHT, marge);
+    sizer->Add(bande_, 0, wxEXPAND | wxLEFT | wxRIGHT, marge);
+    sizer->AddSpacer(ecart);
+    sizer->Add(liste_, 1, wxEXPAND | wxLEFT | wxRIGHT, marge);
+    sizer->AddSpacer(ecart / 2);
+    sizer->Add(etat_, 0, wxEXPAND | wxLEFT | wxRIGHT, marge);
+    sizer->AddSpacer(ecart / 2);
+    sizer->Add(pied, 0, wxEXPAND);
+    SetSizer(sizer);
+
+    liste_->aligner_colonnes_sur_bande(bande_->ancres(), bande_->fin());
+    liste_->Bind(wxEVT_LIST_ITEM_SELECTED, [this](wxListEvent&) { ligne_choisie(); });
+    liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { ligne_activee(); });
+    Bind(wxEVT_CHAR_HOOK, &PieceDialog::sur_touche, this);
+    Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { fermer(); });
+    Bind(wxEVT_DATE_CHANGED, [this](wxDateEvent& e) {
+        prix_->changer_date(entete_->date());
+        e.Skip();
+    });
+}
+
+wxSizer* PieceDialog::construire_titre(wxWindow* parent) {
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    const auto poser = [&](wxWindow* widget, int ecart = ECART) {
+        rangee->Add(widget, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ecart));
+    };
+    titre_ = new StaticText(parent, "", black(14));
+    titre_->SetLabelText(numero_.empty() ? type_.titre : type_.libelle);
+    poser(titre_, 0);
+    rangee->Add(repliable_->barre(), 1, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(12));
+    poser(numero_affiche_ = new StaticText(parent, "", font(11), C::TEXT2));
+    const auto cibles = documents_service::cibles_transformation(type_.code);
+    if (!cibles.empty()) {
+        poser(transformer_ = new Button(parent, "Transformer", [this] { transformer(); }), 12);
+        transformer_->Disable();
+    }
+    enregistrer_ = new Button(parent, "Enregistrer l'en-tête", [this] { enregistrer_entete(); });
+    enregistrer_->SetToolTip("Enregistre l'en-tête pour pouvoir saisir les lignes : Entrée dans un de ses champs, ou Ctrl+S.");
+    modifient_.push_back(enregistrer_);
+    poser(enregistrer_);
+    rangee->SetMinSize(-1, FromDIP(50));
+    return rangee;
+}
+
+wxSizer* PieceDialog::construire_actions(wxWindow* parent) {
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    const auto bouton = [&](const char* libelle, Action action) {
+        auto* b = new Button(parent, libelle, {.action = std::move(action), .habit = Habit::DISCRET});
+        b->SetMinSize({b->GetTextExtent(b->wxButton::GetLabel()).x + FromDIP(18), -1});  // the toolkit's own minimum is wider
+        rangee->Add(b, 0, wxALIGN_CENTER_VERTICAL);
+        modifient_.push_back(b);
+        return b;
+    };
+    using namespace sections_documents;
+    const auto deplacer_vers = [this](Vers vers) {
+        organiser([this, vers](const LigneDocument* l) {
+            if (l) deplacer(db_, numero_, l->id, vers);
+            return l ? l->id : 0;
+        });
+    };
+    if (acceptees(type_.code)) {
+        bouton("+ Section", [this] { ajouter_titre(1); });
+        bouton("+ Sous-section", [this] { ajouter_titre(2); });
+        bouton("Renommer", [this] { renommer_titre(); });
+        bouton("Monter", [=] { deplacer_vers(Vers::HAUT); });
+        bouton("Descendre", [=] { deplacer_vers(Vers::BAS); });
+    }
+    bouton("Supprimer la ligne", [this] {
+        supprimer_ligne();
+    })->SetToolTip("Supprimer la ligne sélectionnée (Suppr dans la liste)");
+    bouton("↻ Taxes", [this] { recalculer_taxes(); })
+        ->SetToolTip(
+            "Recalculer les taxes de toutes les lignes avec la configuration actuelle (brouillon seulement). À "
+            "l'ouverture, un document garde les taxes avec lesquelles il a été enregistré.");
+    rangee->AddStretchSpacer();
+    rangee->Add(stock_ = new StaticText(parent, "", font(10), C::TEXT2), 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ECART));
+    rangee->SetMinSize(-1, FromDIP(40));
+    return rangee;
+}
+
+wxSizer* PieceDialog::construire_pied(wxWindow* parent) {
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    const auto poser = [&](wxWindow* widget, int ecart = ECART) {
+        rangee->Add(widget, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ecart));
+    };
+    poser(new Button(parent, "Fermer", {.action = [this] { fermer(); }, .id = wxID_CANCEL}), 0);
+    auto* enregistrer = new Button(parent, "Brouillon", [this] { brouillon(); });
+    enregistrer->SetToolTip("Enregistrer et fermer, pour continuer plus tard");
+    poser(enregistrer);
+    auto* valide = new Button(parent, "✓  Valider", {.action = [this] { valider(); }, .habit = Habit::PRIMAIRE});
+    valide->SetToolTip("Valider la pièce (Ctrl+Entrée)");
+    poser(valide);
+    modifient_.insert(modifient_.end(), {enregistrer, valide});
+    rangee->AddStretchSpacer();
+    poser(totaux_ = new PieceTotaux(parent));
+    rangee->SetMinSize(-1, FromDIP(60));
+    return rangee;
+}
+
+void PieceDialog::sur_touche(wxKeyEvent& e) {
+    const int touche = e.GetKeyCode();
+    const bool entree = touche == WXK_RETURN || touche == WXK_NUMPAD_ENTER, liste = liste_->IsDescendant(FindFocus());
+    if (e.GetModifiers() == wxMOD_CONTROL && touche == 'S')
+        enregistrer_entete();
+    else if (e.GetModifiers() == wxMOD_CONTROL && entree)
+        valider();
+    else if (liste && entree)
+        ligne_activee();
+    else if (liste && touche == WXK_DELETE)
+        supprimer_ligne();
+    else
+        e.Skip();
+}
+
+void PieceDialog::dire(const std::string& texte, const wxColour& couleur) {
+    etat_->SetForegroundColour(couleur);
+    etat_->SetLabelText(texte);
+    etat_->wxWindow::SetToolTip(en_wx(texte));
+}
+
+// The document -------------------------------------------------------------------------------------------------
+
+void PieceDialog::charger() {
+    documents_service::lire(db_, numero_);  // refuses who may not see it
+    const Row entete = regles_documents::lire_entete(db_, numero_);
+    statut_ouvert_ = majuscules(entete.texte("statut", statut_ouvert_));
+    entete_->montrer(entete);
+    const auto* tiers = entete_->tiers();
+    prix_->changer_client({tiers->code, tiers->exonere});
+    prix_->changer_date(entete_->date());
+    if (type_.sens == Sens::VENTE) prix_->definir_pied(std::clamp(entete.reel("taux_remise_global"), 0.0, 100.0));
+    lignes_ = prix_->charger_lignes(numero_);
+    suivre_etat(entete);
+    if (!motif_.empty()) return;
+    const std::string pris = verrou_.prendre(db_, Piece::DOCUMENT, numero_, type_.libelle + " " + numero_);
+    if (!pris.empty()) figer(tr("Lecture seule : pièce {motif}.", {{"motif", pris}}));
+}
+
+/// Shows what became of the document: its number, and whether it still changes.
+void PieceDialog::suivre_etat(const Row& entete) {
+    id_ = entete.entier("id");
+    numero_ = entete.texte("numero");
+    suit_le_stock_ = effet_stock::piece_suit_le_stock(db_, numero_);
+    SetTitle(en_wx(tr("Modification {libelle} — {numero}", {{"libelle", type_.libelle}, {"numero", numero_}})));
+    titre_->SetLabelText(type_.libelle);
+    numero_affiche_->SetLabelText(tr("N° : {numero}", {{"numero", numero_}}));
+    if (transformer_) transformer_->Enable();
+    std::string motif = regles_documents::motif_fige(db_, entete);
+    if (motif.empty()) try {
+            regles_documents::exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), entete);
+        } catch (const RefusDocument& e) {
+            motif = e.what();
+        }
+    if (!motif.empty()) figer(motif);
+    Layout();
+}
+
+void PieceDialog::figer(const std::string& motif) {
+    motif_ = motif;
+    entete_->figer();
+    bande_->vider();
+    bande_->activer(false);
+    for (wxWindow* bouton : modifient_) bouton->Disable();
+    SetTitle(en_wx(type_.libelle + " — " + numero_));
+    dire(motif, C::WARNING_TEXT);
+}
+
+/// To ask before anything is written.
+bool PieceDialog::modifiable() {
+    if (!motif_.empty()) return dire(motif_, C::WARNING_TEXT), false;
+    return !verrou_.perdu();
+}
+
+bool PieceDialog::ligne_en_suspens() {
+    if (!bande_->entamee()) return false;
+    dire(tr("La ligne en cours n'est pas encore écrite : Entrée l'ajoute, Échap l'efface."), C::WARNING_TEXT);
+    bande_->demander();
+    return true;
+}
+
+bool PieceDialog::entete_modifie() const {
+    return motif_.empty() && !(entete_->valeurs() == entete_enregistre_);
+}
+
+bool PieceDialog::enregistrer_entete() {
+    if (!modifiable()) return false;
+    Row valeurs = entete_->valeurs();
+    if (valeurs.est_null("tiers_id")) {
+        repliable_->deplier();
+        dire(tr("⚠ Sélectionnez un tiers avant d'enregistrer"), C::RED);
+        entete_->demander_tiers();
+        return false;
+    }
+    const Row saisies = valeurs;
+    if (type_.sens == Sens::VENTE) valeurs.mettre("taux_remise_global", prix_->pied());
+    const bool nouvelle = !id_;
+    try {
+        if (nouvelle) {
+            numero_ = ecriture_documents::creer_entete(db_, type_.code, valeurs).texte("numero");
+            verrou_.prendre(db_, Piece::DOCUMENT, numero_, type_.libelle + " " + numero_, VerrouPiece::Sinon::SANS_DEMANDER);
+            bande_->activer(true);
+            if (liste_->GetSize().y < FromDIP(HAUTEUR_CONFORTABLE)) repliable_->replier();
+        } else {
+            ecriture_documents::modifier_entete(db_, id_, valeurs);
+        }
+        entete_enregistre_ = saisies;
+        dire(nouvelle ? tr("✓ En-tête enregistré — {numero}", {{"numero", numero_}}) : tr("✓ En-tête mis à jour"), C::GREEN);
+        suivre_etat(regles_documents::lire_entete(db_, numero_));
+    } catch (const ErreurMetier& e) {
+        dire(std::string("✗ ") + e.what(), C::RED);
+        return false;
+    } catch (const std::exception&) {
+        refus::montrer(this, refus::ENREGISTREMENT);
+        return false;
+    }
+    if (motif_.empty()) bande_->demander();
+    return true;
+}
+
+void PieceDialog::brouillon() {
+    appliquer_pied();
+    if (ligne_en_suspens() || !enregistrer_entete()) return;
+    flash_status(GetParent(), tr("Brouillon enregistré : {numero}", {{"numero", numero_}}));
+    terminer(wxID_OK);
+}
+
+void PieceDialog::valider() {
+    appliquer_pied();
+    if (!modifiable() || ligne_en_suspens()) return;
+    if ((!id_ || entete_modifie()) && !enregistrer_entete()) return;
+    try {
+        const Row entete = documents_service::valider(db_, numero_, entete_->mode_paiement());
+        entete_->montrer_statut(entete.texte("statut"));
+        entete_enregistre_ = entete_->valeurs();
+        suivre_etat(entete);
+        dire(tr("✓ Document enregistré — {numero}", {{"numero", numero_}}), C::SUCCESS_TEXT);
+    } catch (const RefusDocument& e) {
+        messageBox(e.what(),
+                   e.genre == RefusDocument::CREDIT_INTERDIT ? "Vente à crédit interdite"
+                   : e.genre == RefusDocument::DROIT_REFUSE  ? "Accès refusé"
+                                                             : "Validation impossible",
+                   wxOK | wxICON_WARNING, this);
+    } catch (const std::exception&) {
+        refus::montrer(this, refus::ENREGISTREMENT);
+    }
+}
+
+// What it turns into -------------------------------------------------------------------------------------------
+
+void PieceDialog::transformer() {
+    if (ligne_en_suspens() || (entete_modifie() && !enregistrer_entete())) return;
+    Menu menu;
+    for (const std::string& cible : documents_service::cibles_transformation(type_.code))
+        menu.ajouter(lire_type(db_, cible).libelle, [this, cible] { CallAfter([this, cible] { transformer_en(cible); }); });
+    PopupMenu(&menu, transformer_->GetPosition() + wxPoint(0, transformer_->GetSize().y));
+}
+
+void PieceDialog::transformer_en(const std::string& cible) {
+    const std::string libelle = lire_type(db_, cible).libelle;
+    const auto demander = [this](const std::string& question) {
+        return messageBox(question, "Transformation", wxYES_NO | wxICON_QUESTION, this) == wxYES;
+    };
+    try {
+        const bool deja = documents_service::deja_transformee(regles_documents::lire_entete(db_, numero_));
+        if (!demander((deja ? tr("La pièce {numero} est déjà transformée.", {{"numero", numero_}}) + "\n\n" : "") +
+                      tr("Transformer {numero} en « {libelle} » ?\nUne nouvelle pièce sera créée avec les mêmes lignes.",
+                         {{"numero", numero_}, {"libelle", libelle}})))
+            return;
+        const std::string alerte = documents_service::alerte_stock_transformation(db_, numero_, cible);
+        if (!alerte.empty() && !demander(alerte)) return;
+        const std::string nouveau = documents_service::transformer(db_, numero_, cible);
+        messageBox(
+            tr("{origine} a donné « {libelle} » {numero}.", {{"origine", numero_}, {"libelle", libelle}, {"numero", nouveau}}),
+            "Transformation réussie", wxOK | wxICON_INFORMATION, this);
+        terminer(wxID_OK);
+    } catch (const ErreurMetier& e) {
+        messageBox(e.what(), "Transformation impossible", wxOK | wxICON_WARNING, this);
+    } catch (const std::exception&) {
+        refus::montrer(this, refus::ENREGISTREMENT);
+    }
+}
+
+// Closing ------------------------------------------------------------------------------------------------------
+
+void PieceDialog::fermer() {
+    if (motif_.empty() && (bande_->entamee() || entete_modifie()) &&
+        messageBox("Une saisie n'est pas enregistrée et serait perdue.\n\nFermer quand même ?", "Fermer la pièce",
+                   wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
+        return;
+    terminer(id_ ? wxID_OK : wxID_CANCEL);
+}
+
+void PieceDialog::terminer(int issue) {
+    verrou_.liberer();
+    if (IsModal())
+        EndModal(issue);
+    else
+        Hide();
+}
+
+IssueFiche ouvrir_piece(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, const std::string& numero) {
+    try {
+        PieceDialog dialogue(parent, db, type_document, numero);
+        if (dialogue.ShowModal() != wxID_OK) return IssueFiche::ANNULEE;
+        return numero.empty() ? IssueFiche::CREEE : IssueFiche::MODIFIEE;
+    } catch (const ErreurMetier& e) {
+        messageBox(e.what(), "Ouverture impossible", wxOK | wxICON_WARNING, parent);
+        return IssueFiche::ANNULEE;
+    }
+}

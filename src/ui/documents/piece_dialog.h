@@ -1,0 +1,103 @@
+#pragma once
+// The window where a quote, an order, a note, an invoice or a credit note is written: its head, its lines one by one,
+// and what they come to. Each line is stored as soon as it is confirmed; what is refused stays where it was typed.
+//
+//     ouvrir_piece(this, db, "FACTURE_VENTE");               // a new one
+//     ouvrir_piece(this, db, "FACTURE_VENTE", "FAV-2026-000012");
+
+#include "services/documents/types_documents.h"
+#include "ui/documents/piece_sorties.h"
+#include "ui/outils/ecran.h"
+#include "ui/outils/entete_repliable.h"
+#include "ui/outils/fiche.h"
+#include "ui/outils/verrou_piece.h"
+#include "ui/outils/widgets.h"
+
+#include <map>
+#include <set>
+
+class PieceBande;
+class PieceEntete;
+class PieceLignes;
+class PieceTotaux;
+
+class PieceDialog : public ui::Dialog, public ecran::SansDefilementAuto {
+public:
+    /// Throws an ErreurMetier when there is no such document, or when the user may not see it.
+    PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, const std::string& numero = {});
+    ~PieceDialog() override;
+
+    /// wxID_OK once the document exists.
+    int ShowModal() override;
+    /// Empty until the head is saved.
+    const std::string& numero() const { return numero_; }
+
+private:
+    // piece_dialog.cpp: the window, its head, its life
+    void construire();
+    wxSizer* construire_titre(wxWindow* parent);
+    wxSizer* construire_actions(wxWindow* parent);
+    wxSizer* construire_pied(wxWindow* parent);
+    void charger();
+    void suivre_etat(const Row& entete);
+    void figer(const std::string& motif);
+    void dire(const std::string& texte, const wxColour& couleur);
+    void sur_touche(wxKeyEvent& e);
+
+    bool modifiable();
+    bool ligne_en_suspens();
+    bool entete_modifie() const;
+    bool enregistrer_entete();
+    void brouillon();
+    void valider();
+    void transformer();
+    void transformer_en(const std::string& cible);
+    void fermer();
+    void terminer(int issue);
+
+    // piece_edition.cpp: what changes the lines
+    void tiers_change();
+    void appliquer_pied();
+    void recalculer_taxes();
+    bool ecrire_montants(std::vector<LigneDocument> lignes, double pied);
+
+    bool confirmer(const LigneDocument& saisie);
+    void placer_apres_le_groupe(const ecriture_documents::LigneComplete& confirmee);
+    void supprimer_ligne();
+    void ligne_choisie();
+    void ligne_activee();
+    void article_change(const std::string& article_code);
+    void rafraichir();
+
+    void ajouter_titre(int niveau);
+    void renommer_titre();
+    void organiser(const std::function<std::int64_t(const LigneDocument* choisie)>& action);
+
+    DatabaseWorker& db_;
+    const types_documents::TypeDocument type_;
+    std::string numero_;
+    std::int64_t id_ = 0;
+    std::string statut_ouvert_ = "BROUILLON";  // when the window opened
+    std::string motif_;                        // why nothing can be changed; empty while it can
+    std::optional<bool> suit_le_stock_;
+    Row entete_enregistre_;  // what the head's fields gave when they were last saved
+
+    std::optional<PrixDocument> prix_;
+    std::vector<LigneDocument> lignes_;
+    std::map<std::string, bool> composants_montres_;      // by composed article
+    std::int64_t destination_ = 0, derniere_placee_ = 0;  // the group after which new lines go, and the last one put there
+    bool change_pied_ = false, remplit_ = false;
+
+    PieceEntete* entete_ = nullptr;
+    PieceBande* bande_ = nullptr;
+    PieceLignes* liste_ = nullptr;
+    PieceTotaux* totaux_ = nullptr;
+    std::optional<ui::EnteteRepliable> repliable_;
+    ui::StaticText *titre_ = nullptr, *numero_affiche_ = nullptr, *etat_ = nullptr, *stock_ = nullptr;
+    ui::Button *enregistrer_ = nullptr, *transformer_ = nullptr;
+    std::vector<wxWindow*> modifient_;  // the buttons that a frozen document disables
+    VerrouPiece verrou_{this};
+};
+
+/// Opens a document, or a new one without a number. What can't be opened is said in a box.
+IssueFiche ouvrir_piece(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, const std::string& numero = {});

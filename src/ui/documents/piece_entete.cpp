@@ -1,0 +1,233 @@
+#include "ui/documents/piece_entete.h"
+
+#include "base/dates.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "modules/modeles.h"
+#include "modules/societe_model.h"
+#include "ui/outils/searchable_combo_box.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+using namespace ui;
+using document_saisie_service::Tiers;
+
+// Choices of codes ---------------------------------------------------------------------------------------------
+
+void PieceEntete::Liste::remplir(const std::vector<modeles::Choix>& entrees) {
+    for (const auto& [valeur, libelle] : entrees) {
+        choix->ajouter(libelle);
+        codes.push_back(valeur.texte());
+    }
+    if (codes.empty()) return mettre("");
+    choix->SetSelection(0);
+}
+
+std::string PieceEntete::Liste::code() const {
+    const int i = choix ? choix->GetSelection() : -1;
+    return i < 0 ? "" : codes[static_cast<std::size_t>(i)];
+}
+
+void PieceEntete::Liste::mettre(const std::string& code, const std::function<std::string()>& libelle) {
+    if (!choix) return;
+    auto trouve = std::ranges::find(codes, code);
+    if (trouve == codes.end()) {
+        choix->ajouter(code.empty() ? "(aucun)" : libelle ? libelle() : code);
+        trouve = codes.insert(codes.end(), code);
+    }
+    choix->SetSelection(static_cast<int>(trouve - codes.begin()));
+}
+
+// The fields ---------------------------------------------------------------------------------------------------
+
+PieceEntete::PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, Sens sens, Actions actions)
+    : Panel(parent),
+      db_(db),
+      sens_(sens),
+      actions_(std::move(actions)),
+      choix_(document_saisie_service::charger_choix(db, type_document, sens)) {
+    construire();
+    Bind(wxEVT_CHAR_HOOK, &PieceEntete::sur_touche, this);
+
+    Entrees noms;
+    for (const Tiers& t : choix_.tiers) noms.push_back(t.code + " — " + t.nom);
+    tiers_->set_items(std::move(noms));
+    const auto defaut = std::ranges::find(choix_.tiers, choix_.tiers_defaut, &Tiers::id);
+    if (defaut != choix_.tiers.end()) tiers_->choisir(static_cast<int>(defaut - choix_.tiers.begin()));
+    statut_.mettre(choix_.statut_defaut);
+    mode_du_tiers();
+}
+
+void PieceEntete::construire() {
+    const bool vente = sens_ == Sens::VENTE;
+    auto* sizer = new wxBoxSizer(wxVERTICAL);
+    wxSizer* rangee = nullptr;
+    const auto nouvelle_rangee = [&] {
+        rangee = new wxBoxSizer(wxHORIZONTAL);
+        sizer->Add(rangee, 0, wxEXPAND | wxTOP, FromDIP(ECART));
+    };
+    const auto poser = [&](const char* libelle, wxWindow* champ, int part, int largeur, bool obligatoire = false) {
+        auto* colonne = new wxBoxSizer(wxVERTICAL);
+        colonne->Add(new FieldLabel(this, libelle, obligatoire), 0, wxBOTTOM, FromDIP(2));
+        champ->SetMinSize(FromDIP(wxSize(largeur, 32)));
+        colonne->Add(champ, 0, wxEXPAND);
+        rangee->Add(colonne, part, rangee->IsEmpty() ? 0 : wxLEFT, FromDIP(12));
+    };
+    const auto liste = [&](Liste& l, const char* libelle, const std::vector<modeles::Choix>& entrees, int part) {
+        l.choix = new Choice(this);
+        l.remplir(entrees);
+        poser(libelle, l.choix, part, 90);
+    };
+
+    nouvelle_rangee();
+    tiers_ = new SearchableComboBox(this, vente ? "Nom ou code du client" : "Nom ou code du fournisseur", [this] {
+        mode_du_tiers();
+        actions_.tiers_change();
+    });
+    poser(vente ? "Client" : "Fournisseur", tiers_, 5, 200, true);
+    poser("Date", date_ = new DatePicker(this), 0, 136, true);
+    poser("Échéance", echeance_ = new DatePicker(this), 0, 136);
+    poser("Référence", reference_ = new TextCtrl(this, "Référence externe"), 3, 110);
+    poser("Objet", objet_ = new TextCtrl(this, "Objet du document"), 5, 140);
+
+    nouvelle_rangee();
+    liste(statut_, "Statut", choix_.statuts, 3);
+    if (choix_.accepte_reglement) {
+        liste(mode_, "Règlement", choix_.modes_paiement, 4);
+        liste(condition_, "Condition", choix_.conditions_reglement, 4);
+        condition_.choix->mettre("Paiement comptant");
+    }
+    liste(depot_, "Dépôt", vente ? choix_.depots_de_vente : choix_.depots, 4);
+    if (vente) {
+        liste(commercial_, "Commercial", choix_.commerciaux, 4);
+        liste(categorie_, "Catégorie", choix_.categories_comptables, 4);
+        pied_ = new TextCtrl(this, "0", wxTE_RIGHT);
+        pied_->SetToolTip("Remise accordée sur tout le document, à la place des remises de ligne.");
+        pied_->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& e) {
+            CallAfter(actions_.pied_change);  // it may ask a question
+            e.Skip();
+        });
+        poser("Remise de pied %", pied_, 0, 112);
+    }
+    SetSizer(sizer);
+}
+
+void PieceEntete::sur_touche(wxKeyEvent& e) {
+    if ((e.GetKeyCode() == WXK_RETURN || e.GetKeyCode() == WXK_NUMPAD_ENTER) && !e.HasAnyModifiers())
+        actions_.enregistrer();
+    else
+        e.Skip();
+}
+
+const Tiers* PieceEntete::tiers() const {
+    if (du_document_) return &*du_document_;
+    const int i = tiers_->choisie();
+    return i < 0 ? nullptr : &choix_.tiers[static_cast<std::size_t>(i)];
+}
+
+/// The mode that the party pays by, unless the user chose another.
+void PieceEntete::mode_du_tiers() {
+    if (!mode_.choix || (!mode_applique_.empty() && mode_.code() != mode_applique_)) return;
+    const Tiers* choisi = tiers();
+    const bool vente = sens_ == Sens::VENTE;
+    const std::string mode = sans_echec("ui.documents.piece_entete", std::string(), [&] {
+        return societe_model::mode_paiement(db_, {.type = nom_sens(sens_),
+                                                  .tiers_type = vente ? "CLIENT" : "FOURNISSEUR",
+                                                  .mode_tiers = choisi ? choisi->mode_paiement_code : ""});
+    });
+    if (std::ranges::find(mode_.codes, mode) != mode_.codes.end()) mode_.mettre(mode);
+    mode_applique_ = mode_.code();
+}
+
+// Between the fields and the record ----------------------------------------------------------------------------
+
+void PieceEntete::montrer(const Row& entete) {
+    const std::int64_t id = entete.entier("tiers_id");
+    const auto connu = std::ranges::find(choix_.tiers, id, &Tiers::id);
+    du_document_ = connu != choix_.tiers.end() ? *connu : Tiers{.id = id, .code = {}, .nom = {}, .mode_paiement_code = {}};
+    du_document_->nom = entete.texte("tiers_nom", du_document_->nom);
+    tiers_->mettre(du_document_->nom);
+    tiers_->Disable();
+
+    date_->mettre(entete.texte("date_document"));
+    echeance_->mettre(entete.texte("date_echeance"));
+    reference_->mettre(entete.texte("reference_externe"));
+    objet_->mettre(entete.texte("objet"));
+    const auto libelle = [&](const ModelDef& def, const char* colonne) {
+        return [&, colonne] {
+            const auto fiche = modeles::par_code(db_, def, entete[colonne]);
+            return fiche ? fiche->display_label() : entete.texte(colonne);
+        };
+    };
+    montrer_statut(entete.texte("statut", "BROUILLON"));
+    mode_.mettre(entete.texte("mode_paiement_code"), libelle(MODES_PAIEMENT, "mode_paiement_code"));
+    condition_.mettre(entete.texte("condition_reglement_code"), libelle(CONDITIONS_REGLEMENT, "condition_reglement_code"));
+    depot_.mettre(entete.texte("depot_code"), libelle(DEPOTS, "depot_code"));
+    depot_.choix->Disable();
+    commercial_.mettre(entete.texte("commercial_code"), libelle(EMPLOYES, "commercial_code"));
+    categorie_.mettre(entete.texte("categorie_comptable_code"), libelle(CATEGORIES_COMPTABLES, "categorie_comptable_code"));
+    montrer_pied(entete.reel("taux_remise_global"));
+}
+
+void PieceEntete::montrer_statut(const std::string& statut) {
+    statut_.mettre(majuscules(statut), [&] {
+        const auto fiche = modeles::par_code(db_, STATUTS_DOCUMENTS, majuscules(statut));
+        return fiche ? fiche->display_label() : statut;
+    });
+}
+
+Row PieceEntete::valeurs() const {
+    const auto ou_null = [](const std::string& code) { return code.empty() ? Value() : Value(code); };
+    const Tiers* choisi = tiers();
+    Row entete = {{"tiers_id", choisi ? Value(choisi->id) : Value()},
+                  {"tiers_nom", choisi ? choisi->nom : tiers_->valeur()},
+                  {"date_document", date_->valeur()},
+                  {"date_echeance", echeance_->valeur()},
+                  {"statut", statut_.code()},
+                  {"objet", std::string(rogner(objet_->valeur()))},
+                  {"reference_externe", std::string(rogner(reference_->valeur()))},
+                  {"depot_code", ou_null(depot_.code())}};
+    if (mode_.choix)
+        entete.completer(
+            {{"mode_paiement_code", ou_null(mode_.code())}, {"condition_reglement_code", ou_null(condition_.code())}});
+    if (sens_ == Sens::VENTE)
+        entete.completer(
+            {{"commercial_code", ou_null(commercial_.code())}, {"categorie_comptable_code", ou_null(categorie_.code())}});
+    return entete;
+}
+
+std::optional<double> PieceEntete::pied() const {
+    if (!pied_ || rogner(pied_->valeur()).empty()) return 0;
+    return lire_saisie(pied_->valeur());
+}
+
+void PieceEntete::montrer_pied(double taux) {
+    if (!pied_) return;
+    pied_->mettre(taux > 0 ? nombre_en_texte(taux) : "");
+    pied_->mark_error(false);
+}
+
+std::string PieceEntete::resume() const {
+    std::string texte;
+    const auto ajouter = [&](const char* libelle, const std::string& valeur) {
+        if (!valeur.empty()) texte += (texte.empty() ? "" : "   ·   ") + tr(libelle) + " : " + valeur;
+    };
+    ajouter(sens_ == Sens::VENTE ? a_traduire("Client") : a_traduire("Fournisseur"), tiers_->valeur());
+    ajouter(a_traduire("Date"), fmt_date(date_->valeur()));
+    ajouter(a_traduire("Statut"), statut_.choix->valeur());
+    ajouter(a_traduire("Référence"), reference_->valeur());
+    ajouter(a_traduire("Objet"), objet_->valeur());
+    return texte;
+}
+
+void PieceEntete::demander_tiers() {
+    tiers_->champ()->SetFocus();
+    tiers_->champ()->SelectAll();
+}
+
+void PieceEntete::figer() {
+    for (wxWindow* champ : GetChildren())
+        if (!dynamic_cast<wxStaticText*>(champ)) champ->Disable();
+}

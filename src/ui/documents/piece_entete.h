@@ -1,0 +1,66 @@
+#pragma once
+// The head of a document's window: who, when, on which terms. It says what the user chose as the columns of
+// `entetes_documents`; nothing is written here.
+
+#include "services/documents/document_saisie_service.h"
+#include "ui/outils/widgets.h"
+
+class SearchableComboBox;
+
+class PieceEntete : public ui::Panel {
+public:
+    struct Actions {
+        ui::Action enregistrer;   // Enter in any field
+        ui::Action tiers_change;  // another party was picked
+        ui::Action pied_change;   // the footer discount was left
+    };
+    PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, Sens sens, Actions actions);
+
+    /// Shows a stored document, whose party and depot stay.
+    void montrer(const Row& entete);
+    void montrer_statut(const std::string& statut);
+    /// What is to be saved; `tiers_id` is null without a party.
+    Row valeurs() const;
+
+    /// The party, null without one.
+    const document_saisie_service::Tiers* tiers() const;
+    std::string date() const { return date_->valeur(); }
+    std::string depot() const { return depot_.code(); }
+    std::string mode_paiement() const { return mode_.code(); }
+
+    /// The footer discount as typed; nothing when it can't be read.
+    std::optional<double> pied() const;
+    void montrer_pied(double taux);
+
+    /// The folded head in one line.
+    std::string resume() const;
+    /// Puts the keyboard on the party.
+    void demander_tiers();
+    /// Nothing can be changed any more.
+    void figer();
+
+private:
+    /// A choice that answers with codes. A stored code that is no longer offered stays, as an entry of its own.
+    struct Liste {
+        ui::Choice* choix = nullptr;
+        std::vector<std::string> codes = {};
+
+        void remplir(const std::vector<modeles::Choix>& entrees);
+        std::string code() const;
+        void mettre(const std::string& code, const std::function<std::string()>& libelle = {});
+    };
+    void construire();
+    void mode_du_tiers();
+    void sur_touche(wxKeyEvent& e);
+
+    DatabaseWorker& db_;
+    const Sens sens_;
+    const Actions actions_;
+    const document_saisie_service::Choix choix_;
+    SearchableComboBox* tiers_ = nullptr;
+    ui::DatePicker *date_ = nullptr, *echeance_ = nullptr;
+    ui::TextCtrl *reference_ = nullptr, *objet_ = nullptr, *pied_ = nullptr;
+    Liste statut_, mode_, condition_, depot_, commercial_, categorie_;
+    std::string mode_applique_;                                  // the last default: a mode chosen by hand is never replaced
+    std::optional<document_saisie_service::Tiers> du_document_;  // of a stored document, even when it is out of use
+};

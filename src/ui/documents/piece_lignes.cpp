@@ -1,0 +1,104 @@
+#include "ui/documents/piece_lignes.h"
+
+#include "base/nombres.h"
+#include "utils/langues.h"
+
+using namespace ui;
+using sections_documents::Entree;
+
+std::string montant_affiche(double montant, int decimales) {
+    return milliers(nombre_en_texte(montant, decimales));
+}
+
+std::string quantite_affichee(double quantite) {
+    return milliers(nombre_en_texte(arrondi(quantite, 3)));
+}
+
+PieceLignes::PieceLignes(wxWindow* parent) : ListeColonnes(parent, wxLC_SINGLE_SEL | wxLC_HRULES | wxBORDER_NONE) {
+    constexpr int LARGEUR = 60;  // until the band gives each its place
+    constexpr auto DROITE = Alignement::DROITE;
+    installer_colonnes({{"Réf. article", LARGEUR},
+                        {"Désignation", LARGEUR},
+                        {"P.U. HT", LARGEUR, DROITE},
+                        {"P.U. TTC", LARGEUR, DROITE},
+                        {"Quantité", LARGEUR, DROITE},
+                        {"Conditionnement", LARGEUR},
+                        {"Remise %", LARGEUR, DROITE},
+                        {"P.U. net", LARGEUR, DROITE},
+                        {"Montant HT", LARGEUR, DROITE}},
+                       {});
+}
+
+void PieceLignes::montrer(const std::vector<LigneDocument>& lignes, const std::set<std::int64_t>& masquees) {
+    const LigneDocument* avant = choisie();
+    const std::int64_t id = avant ? avant->id : 0;
+    lignes_ = lignes;
+    entrees_ = sections_documents::avec_sous_totaux(lignes_);
+    std::erase_if(entrees_, [&](const Entree& e) {
+        return e.index >= 0 && masquees.contains(lignes_[static_cast<std::size_t>(e.index)].ligne_parent_id);
+    });
+    afficher(std::ssize(entrees_));
+    deselectionner();
+    if (id) choisir(id);
+}
+
+const Entree* PieceLignes::entree(long place) const {
+    return place >= 0 && place < std::ssize(entrees_) ? &entrees_[static_cast<std::size_t>(place)] : nullptr;
+}
+
+const LigneDocument* PieceLignes::choisie() const {
+    const Entree* e = entree(selection());
+    return e && e->index >= 0 ? &lignes_[static_cast<std::size_t>(e->index)] : nullptr;
+}
+
+void PieceLignes::choisir(std::int64_t id) {
+    for (long place = 0; const Entree& e : entrees_) {
+        if (e.index >= 0 && lignes_[static_cast<std::size_t>(e.index)].id == id) return selectionner(place);
+        ++place;
+    }
+}
+
+std::string PieceLignes::col_text(long place, int colonne) const {
+    const Entree* e = entree(place);
+    if (!e) return {};
+    if (e->index < 0) {
+        if (colonne == 1) return tr("Sous-total HT : {titre}", {{"titre", e->titre}});
+        return colonne == 8 ? montant_affiche(e->montant) : std::string();
+    }
+    const LigneDocument& l = lignes_[static_cast<std::size_t>(e->index)];
+    if (l.est_titre()) {
+        if (colonne == 0) return l.niveau_section == 1 ? tr("Section") : tr("Sous-section");
+        return colonne == 1 ? (l.niveau_section == 2 ? "    " : "") + l.designation : std::string();
+    }
+    switch (colonne) {
+        case 0: return l.reference.empty() ? l.article_code : l.reference;
+        case 1: {
+            std::string texte = l.designation;
+            if (!l.promotion_code.empty()) texte += "  ▪ " + tr("promotion {code}", {{"code", l.promotion_code}});
+            if (!l.lot_numero.empty()) texte += "  ▪ " + tr("lot {numero}", {{"numero", l.lot_numero}});
+            return texte;
+        }
+        case 2: return montant_affiche(l.pu_ht);
+        case 3: return montant_affiche(l.pu_ttc());
+        case 4: return quantite_affichee(l.quantite);
+        case 5: return l.conditionnement;
+        case 6: return l.remise_pct == 0 ? "" : nombre_en_texte(l.remise_pct) + " %";
+        case 7: return montant_affiche(l.pu_net());
+        case 8: return montant_affiche(l.montant_avant_pied());
+        default: return {};
+    }
+}
+
+wxColour PieceLignes::couleur_ligne(long place) const {
+    const Entree* e = entree(place);
+    if (!e) return {};
+    if (e->index < 0) return e->niveau_sous_total == 1 ? C::ACCENT : C::TEXT;
+    const LigneDocument& l = lignes_[static_cast<std::size_t>(e->index)];
+    if (l.est_composant()) return C::TEXT2;
+    return l.niveau_section == 1 ? C::ACCENT : C::TEXT;
+}
+
+bool PieceLignes::ligne_en_gras(long place) const {
+    const Entree* e = entree(place);
+    return e && (e->index < 0 || lignes_[static_cast<std::size_t>(e->index)].est_titre());
+}

@@ -1,0 +1,172 @@
+#include "ui/documents/piece_sorties.h"
+
+#include "base/dates.h"
+#include "base/nombres.h"
+#include "services/stock/articles_composes_service.h"
+#include "ui/documents/piece_lignes.h"
+#include "ui/outils/messages.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+using ecriture_documents::LigneComplete;
+using lots_service::PartDeLot;
+using Lignes = std::vector<LigneDocument>;
+
+namespace {
+
+constexpr double INFIME = 1e-9;
+
+class Sorties {
+public:
+    Sorties(wxWindow* fenetre, DatabaseWorker& db, PrixDocument& prix, const ContextePiece& piece, const LigneDocument& ligne,
+            const Lignes& lignes)
+        : fenetre_(fenetre),
+          db_(db),
+          prix_(prix),
+          piece_(piece),
+          ligne_(ligne),
+          lignes_(lignes),
+          sort_(lots_service::document_sort_du_stock(db, piece.type_document, piece.suit_le_stock)) {}
+
+    std::optional<LigneComplete> regler() {
+        using namespace articles_composes_service;
+        if (ligne_.article_code.empty()) return LigneComplete{{ligne_}};
+        if (est_compose(db_, ligne_.article_code)) {
+            if (effet_stock(db_, piece_.type_document, piece_.suit_le_stock) != Effet::SORTIE) return LigneComplete{{ligne_}};
+            return regler_compose();
+        }
+        if (!sort_) return LigneComplete{{ligne_}};
+        if (!accepter_manque()) return {};
+        Lignes remplacees;
+        std::ranges::copy_if(lignes_, std::back_inserter(remplacees),
+                             [this](const LigneDocument& l) { return l.id && l.id == ligne_.id; });
+        auto parts = sur_lots(ligne_, remplacees);
+        return parts.empty() ? std::nullopt : std::optional(LigneComplete{std::move(parts)});
+    }
+
+private:
+    bool dire(const std::string& message, const char* titre) {
+        ui::messageBox(message, titre, wxOK | wxICON_WARNING, fenetre_);
+        return false;
+    }
+    bool demander(const std::string& message, const char* titre, long defaut = wxNO_DEFAULT | wxICON_WARNING) {
+        return ui::messageBox(message, titre, wxYES_NO | defaut, fenetre_) == wxYES;
+    }
+
+    bool accepter_manque() {
+        const auto manque = document_saisie_service::controler_stock_saisie(db_, ligne_, lignes_);
+        if (!manque) return true;
+        const std::string detail =
+            tr("Stock disponible : {dispo}\nDéjà saisi sur ce document : {autres}\nQuantité demandée : {qte}",
+               {{"dispo", quantite_affichee(manque->disponible)},
+                {"autres", quantite_affichee(manque->autres)},
+                {"qte", quantite_affichee(ligne_.quantite_base())}});
+        if (manque->refuse)
+            return dire(tr("Stock insuffisant pour l'article « {code} ».", {{"code", ligne_.article_code}}) + "\n\n" + detail +
+                            "\n\n" + tr("Le stock négatif n'est pas autorisé pour cet article."),
+                        "Stock insuffisant");
+        return demander(tr("Le stock de l'article « {code} » {etat}.", {{"code", ligne_.article_code}, {"etat", manque->etat}}) +
+                            "\n\n" + detail + "\n" +
+                            tr("Stock après cette pièce : {apres}", {{"apres", quantite_affichee(manque->apres)}}) + "\n\n" +
+                            tr("Enregistrer quand même la ligne ? Le stock deviendra négatif."),
+                        "Avertissement de stock");
+    }
+
+    std::optional<LigneComplete> regler_compose() {
+        const std::string& code = ligne_.article_code;
+        const Lignes composants = document_saisie_service::composants(db_, ligne_);
+        if (composants.empty()) {
+            dire(tr("« {code} » est un article composé sans aucun composant obligatoire.\n\nLa ligne est enregistrée SANS "
+                    "mouvement "
+                    "de stock. Complétez sa composition (fiche article, onglet ⑧ Composition).",
+                    {{"code", code}}),
+                 "Article composé");
+            return LigneComplete{{ligne_}};
+        }
+        Lignes anciens;
+        if (ligne_.id)
+            std::ranges::copy_if(lignes_, std::back_inserter(anciens),
+                                 [this](const LigneDocument& l) { return l.ligne_parent_id == ligne_.id; });
+        LigneComplete confirmee{{ligne_}};
+        if (!sort_) {
+            confirmee.composants = composants;
+            return confirmee;
+        }
+        const auto controle = document_saisie_service::controler_composants(db_, composants, anciens);
+        const std::string debut = tr("Article composé « {code} » :", {{"code", code}}) + "\n\n";
+        if (!controle.refus.empty()) return dire(debut + controle.refus, "Stock insuffisant"), std::nullopt;
+        if (!controle.alerte.empty() &&
+            !demander(debut + controle.alerte + "\n\n" + tr("Enregistrer quand même la ligne ?"), "Avertissement de stock"))
+            return {};
+        for (const LigneDocument& composant : composants) {
+            const Lignes parts = sur_lots(composant, anciens);
+            if (parts.empty()) return {};
+            confirmee.composants.insert(confirmee.composants.end(), parts.begin(), parts.end());
+        }
+        return confirmee;
+    }
+
+    /// The line over the lots that serve it; empty when they don't, or when the user declines. What `remplacees` took
+    /// already stays on its lots.
+    Lignes sur_lots(const LigneDocument& ligne, const Lignes& remplacees) {
+        if (ligne.quantite <= 0 || !lots_service::gere_lots(db_, ligne.article_code)) return {ligne};
+        double besoin = ligne.quantite_base();
+        std::vector<PartDeLot> parts;
+        const auto prendre = [&](const std::string& lot, const std::string& peremption, double quantite) {
+            const auto connue = std::ranges::find(parts, lot, &PartDeLot::lot_numero);
+            if (connue != parts.end())
+                connue->quantite += quantite;
+            else
+                parts.push_back({lot, peremption, quantite});
+            besoin -= quantite;
+        };
+        for (const LigneDocument& l : remplacees)
+            if (besoin > INFIME && l.article_code == ligne.article_code && l.depot_code == ligne.depot_code &&
+                !l.lot_numero.empty())
+                prendre(l.lot_numero, l.date_expiration, std::min(besoin, l.quantite_base()));
+        if (besoin > INFIME) {
+            const auto [autres, reste] = lots_service::repartir_fefo(db_, ligne.article_code, besoin, ligne.depot_code,
+                                                                     parts.empty() ? ligne.lot_numero : parts.front().lot_numero);
+            if (reste > INFIME) {
+                dire(lots_service::message_lots_insuffisants(ligne.article_code, ligne.quantite_base(), reste),
+                     "Stock des lots insuffisant");
+                return {};
+            }
+            for (const PartDeLot& part : autres) prendre(part.lot_numero, part.date_peremption, part.quantite);
+        }
+        if (parts.size() > 1 && !accepter_repartition(ligne, parts)) return {};
+        return document_saisie_service::lignes_sur_lots(prix_, ligne, parts);
+    }
+
+    bool accepter_repartition(const LigneDocument& ligne, const std::vector<PartDeLot>& parts) {
+        std::string detail;
+        for (const PartDeLot& part : parts)
+            detail +=
+                "  • " + part.lot_numero + " — " + quantite_affichee(part.quantite) +
+                (part.date_peremption.empty() ? ""
+                                              : " " + tr("(péremption {date})", {{"date", fmt_date(part.date_peremption)}})) +
+                "\n";
+        return demander(
+            tr("La quantité demandée ({quantite}) dépasse le stock d'un seul lot.\n\nElle sera répartie sur {n} lignes, en "
+               "épuisant d'abord le lot dont la péremption est la plus proche :\n\n{detail}\nConfirmer cette répartition ?",
+               {{"quantite", quantite_affichee(ligne.quantite_base())}, {"n", parts.size()}, {"detail", detail}}),
+            "Répartition sur plusieurs lots", wxICON_INFORMATION);
+    }
+
+    wxWindow* fenetre_;
+    DatabaseWorker& db_;
+    PrixDocument& prix_;
+    const ContextePiece& piece_;
+    const LigneDocument& ligne_;
+    const Lignes& lignes_;
+    const bool sort_;
+};
+
+}  // namespace
+
+std::optional<LigneComplete> regler_les_sorties(wxWindow* fenetre, DatabaseWorker& db, PrixDocument& prix,
+                                                const ContextePiece& piece, const LigneDocument& ligne,
+                                                const std::vector<LigneDocument>& lignes) {
+    return Sorties(fenetre, db, prix, piece, ligne, lignes).regler();
+}

@@ -1,0 +1,51 @@
+#include "ui/documents/piece_totaux.h"
+
+#include "base/nombres.h"
+#include "ui/documents/piece_lignes.h"
+#include "ui/outils/ecran.h"
+#include "utils/langues.h"
+
+using namespace ui;
+
+PieceTotaux::PieceTotaux(wxWindow* parent) : Panel(parent) {
+    auto* sizer = new wxBoxSizer(wxHORIZONTAL);
+    const bool large = ecran::zone_pour(this).width >= FromDIP(1200);
+    const auto total = [&](const char* libelle) {
+        auto* colonne = new wxBoxSizer(wxVERTICAL);
+        colonne->Add(new StaticText(this, libelle, font(9), C::TEXT2), 0, wxALIGN_RIGHT);
+        auto* montant = new StaticText(this, "", bold(11), C::TEXT, wxALIGN_RIGHT | wxST_NO_AUTORESIZE);
+        montant->SetMinSize(FromDIP(wxSize(large ? 112 : 86, -1)));
+        colonne->Add(montant, 0, wxALIGN_RIGHT | wxTOP, FromDIP(2));
+        sizer->Add(colonne, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ECART));
+        return montant;
+    };
+    ht_ = total("Total HT");
+    remise_ = total("Remise");
+    net_ = total("Net HT");
+    taxes_ = total("Taxes");
+    ttc_ = new BlocTotal(this, "Total TTC");
+    ttc_->SetMinSize(FromDIP(wxSize(large ? 240 : 180, 44)));
+    sizer->Add(ttc_, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(MARGE));
+    SetSizer(sizer);
+    montrer({}, 0);
+}
+
+void PieceTotaux::montrer(const TotauxDocument& t, double pied) {
+    ht_->SetLabelText(montant_affiche(t.total_ht));
+    remise_->SetLabelText(montant_affiche(t.total_remise));
+    net_->SetLabelText(montant_affiche(t.total_net_ht));
+    taxes_->SetLabelText(montant_affiche(t.total_taxes));
+    ttc_->definir(montant_affiche(t.total_ttc));
+
+    std::string remises, taxes;
+    if (t.montant_remise_global != 0)
+        remises = tr("Remises de ligne : {lignes}\nRemise de pied ({taux} %) : {pied}",
+                     {{"lignes", montant_affiche(arrondi(t.total_remise - t.montant_remise_global, 2))},
+                      {"taux", nombre_en_texte(pied)},
+                      {"pied", montant_affiche(t.montant_remise_global)}});
+    for (const auto& [taxe, montant] : t.taxes)
+        taxes += (taxes.empty() ? "" : "\n") + (taxe.first.empty() ? "?" : taxe.first) + " (" + nombre_en_texte(taxe.second) +
+                 " %) : " + montant_affiche(montant);
+    remise_->wxWindow::SetToolTip(en_wx(remises));
+    taxes_->wxWindow::SetToolTip(en_wx(taxes.empty() ? tr("Aucune taxe applicable") : taxes));
+}
