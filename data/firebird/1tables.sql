@@ -248,7 +248,7 @@ CREATE TABLE lignes_documents (
     deleted             SMALLINT            DEFAULT 0 NOT NULL,
     ligne_parent_id     BIGINT,
     tarif_code          VARCHAR(20),
-    coefficient_stock   DECIMAL(18,6)       DEFAULT 1 NOT NULL
+    coefficient_stock   DOUBLE PRECISION    DEFAULT 1 NOT NULL
 );
 CREATE INDEX idx_lignes_document ON lignes_documents (document_numero, numero_ligne);
 CREATE INDEX idx_lignes_article_lot ON lignes_documents (article_code, lot_numero);
@@ -1097,7 +1097,7 @@ CREATE TABLE lignes_tickets_pos (
     tarif_code          VARCHAR(20),
     promotion_code      VARCHAR(20),
     conditionnement_id  BIGINT,
-    coefficient_stock   DECIMAL(18,6)  DEFAULT 1 NOT NULL
+    coefficient_stock   DOUBLE PRECISION  DEFAULT 1 NOT NULL
 );
 CREATE INDEX idx_lignes_tickets_ticket ON lignes_tickets_pos (ticket_id, numero_ligne);
 

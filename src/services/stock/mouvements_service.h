@@ -68,7 +68,8 @@ struct Ticket {
     std::string type_mouvement;  // "VENTE_POS", "RETOUR_POS"
     std::string jour, motif;
 };
-/// The exits of one article, numbered "ticket/rang" onwards. Rights and stock were checked for the whole ticket.
+/// The exits of one article, numbered "ticket/rang" onwards; insert them before the next ones are asked for. Rights and stock
+/// were checked for the whole ticket.
 std::vector<Row> lignes_vente_comptoir(DatabaseWorker& db, const Ticket& ticket, const std::string& article_code,
                                        const std::string& depot_code, double quantite, std::size_t rang);
 /// Brings the exits of a ticket back where they were taken, lot by lot: "ticket/R1" …

@@ -114,6 +114,17 @@ TEST_P(DocumentsRecus, une_ligne_remplacee_garde_son_unite_et_pas_le_lot_d_un_au
     verifier_la_base();
 }
 
+TEST_P(DocumentsRecus, ce_qui_fut_mesure_sort_en_entier) {
+    article("TISSU", 1000);
+    const Value rouleau = creer(CONDITIONNEMENTS, {{"code", "RLX"}, {"libelle", "Rouleau"}, {"quantite_contenu", 3}}).cle();
+    db.update("conditionnements", {{"contenu_variable", 1}}, "code = 'RLX'");
+    enregistrer("BON_RECEPTION",
+                {{{"article_code", "TISSU"}, {"quantite", 3}, {"conditionnement_id", rouleau}, {"quantite_base", 10}}});
+    EXPECT_EQ(stock("TISSU"), 10);
+    enregistrer("FACTURE_VENTE", {{{"article_code", "TISSU"}, {"quantite", 10}}});
+    EXPECT_EQ(stock("TISSU"), 0);
+}
+
 TEST_P(DocumentsRecus, une_note_corrigee_ne_change_aucun_montant) {
     article("RIZ", 1000, 10);
     db.execute("UPDATE clients SET taux_remise_global = 20 WHERE code = 'BINTA'");
