@@ -71,7 +71,8 @@ TEST(ModelesEtSchema, se_disent_la_meme_chose) {
             declarees.erase(nom);
             auto defaut = remplacer(c.texte("dflt_value"), "'", "");
             const auto vers = references.contains(nom) ? references[nom] : "";
-            const auto sorte = !vers.empty() && c.texte("type").starts_with("VARCHAR") ? "VARCHAR" : c.texte("type");
+            const auto type = remplacer(c.texte("type"), "DOUBLE PRECISION", "REAL");
+            const auto sorte = !vers.empty() && type.starts_with("VARCHAR") ? "VARCHAR" : type;
             if (defaut.find("now") != defaut.npos) defaut.clear();
             EXPECT_EQ(decrire(*colonne), decrire(sorte, !c.vrai("obligatoire"), defaut, uniques.contains(nom), vers)) << nom;
         }
