@@ -10,6 +10,7 @@
 #include <wx/checklst.h>
 #include <wx/combobox.h>
 #include <wx/stattext.h>
+#include <wx/toplevel.h>
 
 #ifdef __WXGTK__
 #include <gtk/gtk.h>
@@ -130,6 +131,10 @@ void garder_clavier(wxWindow* popup, wxWindow* champ) {
     g_signal_connect(popup->GetHandle(), "event", G_CALLBACK(renvoyer), champ->GetHandle());
 }
 
+void ecouter_deja(wxTopLevelWindow* fenetre) {
+    if (GtkWidget* champ = gtk_window_get_focus(GTK_WINDOW(fenetre->GetHandle()))) gtk_widget_realize(champ);
+}
+
 void assombrir(wxWindow* fenetre) {
     classe(fenetre, "sombre", true);
 }
@@ -177,6 +182,7 @@ void retrait(wxWindow*, int) {}
 void un_seul_arret(wxComboBox*) {}
 void orienter(wxWindow*) {}
 void garder_clavier(wxWindow*, wxWindow*) {}
+void ecouter_deja(wxTopLevelWindow*) {}
 void aerer(wxStaticText*) {}
 void aerer(wxCheckListBox*) {}
 

@@ -7,6 +7,7 @@ class wxAnyButton;
 class wxCheckListBox;
 class wxComboBox;
 class wxStaticText;
+class wxTopLevelWindow;
 class wxWindow;
 
 namespace ui {
@@ -37,6 +38,9 @@ void orienter(wxWindow* widget);
 
 /// While a popup is open under a field, what is typed goes on to the field.
 void garder_clavier(wxWindow* popup, wxWindow* champ);
+
+/// Keeps what is typed while a window is still coming to the screen, for the widget that has its keyboard.
+void ecouter_deja(wxTopLevelWindow* fenetre);
 
 /// Scroll bars for a navy window.
 void assombrir(wxWindow* fenetre);

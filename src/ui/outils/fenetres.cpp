@@ -44,7 +44,9 @@ bool Dialog::Show(bool montrer) {
         wxWindow* choisi = IsDescendant(FindFocus()) ? FindFocus() : premier_au_clavier(this);
         if (choisi) choisi->SetFocus();
     }
-    return Traduit::Show(montrer);
+    const bool change = Traduit::Show(montrer);
+    if (montrer) ecouter_deja(this);
+    return change;
 }
 
 int Dialog::ShowModal() {

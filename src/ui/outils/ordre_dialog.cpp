@@ -80,6 +80,7 @@ public:
                     deplacer(rangees, rangee, pas);
                     disposer();
                 }));
+        if (tete) tete->coche->Bind(wxEVT_CHECKBOX, [this](wxCommandEvent&) { griser(); });
         disposer();
     }
 
@@ -88,6 +89,11 @@ public:
         if (tete) suite.insert(suite.begin(), tete);
         empiler(this, suite);
         Layout();
+        griser();
+    }
+    /// A hidden group hides its entries; they keep their ticks for when it comes back.
+    void griser() {
+        for (Rangee* rangee : rangees) rangee->coche->Enable(!tete || tete->coche->GetValue());
     }
 
     const std::string id;
@@ -151,6 +157,7 @@ void OrdreDialog::cocher_tout(bool cochees) {
     for (Groupe* groupe : groupes_) {
         if (groupe->tete) groupe->tete->coche->SetValue(cochees);
         for (Rangee* rangee : groupe->rangees) rangee->coche->SetValue(cochees);
+        groupe->griser();
     }
 }
 

@@ -2,6 +2,8 @@
 #include "aide_ui/interface.h"
 #include "ui/outils/widgets.h"
 
+#include <wx/uiaction.h>
+
 namespace {
 
 class Bornage : public TestInterface {
@@ -50,6 +52,22 @@ TEST_F(Bornage, le_clavier_suit_l_oeil_du_premier_champ_aux_boutons) {
             EXPECT_EQ(wxWindow::FindFocus(), attendu) << lignes << " " << ui::source(attendu);
         }
     }
+}
+
+TEST_F(Bornage, ce_qui_est_tape_pendant_qu_il_s_ouvre_arrive_au_champ) {
+    auto* fenetre = new ui::Frame(nullptr, "Travail");
+    montrer(*fenetre);
+    ui::Dialog dialogue(fenetre, "Haut");
+    auto* corps = formulaire(&dialogue, 80);
+    dialogue.composer(nullptr, corps, {new ui::Button(&dialogue, "OK", {.id = wxID_OK})});
+    std::string arrive;
+    dans_la_modale([&](wxDialog& d) {
+        arrive = premier<ui::TextCtrl>(*corps)->valeur();
+        d.EndModal(wxID_OK);
+    });
+    wxUIActionSimulator().Char('a');
+    dialogue.ShowModal();
+    EXPECT_EQ(arrive, "a");
 }
 
 TEST_F(Bornage, un_dialogue_qui_tient_reste_comme_il_est) {
