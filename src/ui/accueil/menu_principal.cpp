@@ -266,11 +266,13 @@ static void choisir_langue(MainFrame& fenetre, const std::string& code) {
         return fenetre.refresh_modules();
     }
     action("Langue de l'interface : %s", {code});
-    ui::messageBox(
+    std::string message =
         tr("Langue enregistrée : {langue}.\n\nEnregistrez vos saisies, puis fermez et rouvrez Vernalis pour appliquer la "
            "langue à toute l'interface.",
-           {{"langue", langues::libelle(code)}}),
-        "Changement de langue", wxOK | wxICON_INFORMATION, &fenetre);
+           {{"langue", langues::libelle(code)}});
+    if (code != "fr" && langues::charger_catalogue(code).empty())
+        message += "\n\n" + tr("Sa traduction n'est pas encore livrée : en attendant, les textes restent en français.");
+    ui::messageBox(message, "Changement de langue", wxOK | wxICON_INFORMATION, &fenetre);
 }
 
 wxMenu* MenuPrincipal::menu_langues() {

@@ -9,6 +9,7 @@
 
 #include <wx/evtloop.h>
 #include <wx/image.h>
+#include <wx/log.h>
 #include <wx/weakref.h>
 #include <wx/window.h>
 #include <vector>
@@ -39,7 +40,13 @@ void nettoyer() {
 
 }  // namespace
 
+/// Until there is a screen, the terminal alone can say that none answers.
+Application::Application() {
+    delete wxLog::SetActiveTarget(new wxLogStderr);
+}
+
 bool Application::OnInit() {
+    delete wxLog::SetActiveTarget(nullptr);
     wxInitAllImageHandlers();
     vn_theme::load_fonts();
     installer_apparence();

@@ -10,6 +10,7 @@ namespace ui {
 
 class Application : public wxApp {
 public:
+    Application();
     /// Sets the look, the fonts and the bounding of windows. A program calls it first in its own.
     bool OnInit() override;
     /// An error that no handler caught: it is logged, one short box says so, and the program goes on.
