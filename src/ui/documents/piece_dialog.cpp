@@ -46,6 +46,7 @@ PieceDialog::PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string
         entete_->demander_tiers();
     } else {
         charger();
+        motif_.empty() ? bande_->demander() : liste_->SetFocus();
     }
     rafraichir();
     entete_enregistre_ = entete_->valeurs();
@@ -264,6 +265,7 @@ void PieceDialog::figer(const std::string& motif) {
     bande_->vider();
     bande_->activer(false);
     for (wxWindow* bouton : modifient_) bouton->Disable();
+    liste_->set_texte_vide(tr("Cette pièce n'a pas de ligne."));
     SetTitle(en_wx(type_.libelle + " — " + numero_));
     dire(motif, C::WARNING_TEXT);
 }

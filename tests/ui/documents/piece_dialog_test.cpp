@@ -3,6 +3,7 @@
 #include "aide/base_de_test.h"
 #include "aide_ui/interface.h"
 #include "base/dates.h"
+#include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "services/postes/presence.h"
@@ -43,6 +44,29 @@ protected:
     void ecrire(std::string_view texte) {
         for (const char c : texte) taper(c);
     }
+    void saisir(std::string_view article, std::string_view quantite) {
+        ecrire(article);
+        taper(WXK_RETURN);
+        ecrire(quantite);
+    }
+    /// Answers the box that comes, and notes its title.
+    void repondre(const char* bouton) {
+        dans_la_modale([this, bouton](wxDialog& boite) {
+            titre = en_utf8(boite.GetTitle());
+            presser(boite, bouton);
+        });
+    }
+    /// The articles as they are stored.
+    std::string quantites(const PieceDialog& piece) {
+        std::vector<std::string> textes;
+        for (const Row& l : db.table("lignes_documents")
+                                .where("document_numero", "=", piece.numero())
+                                .where_raw("article_code IS NOT NULL")
+                                .order_by("numero_ligne, id")
+                                .get())
+            textes.push_back(l.texte("article_code") + " " + l.texte("quantite_commandee"));
+        return joindre(textes, ", ");
+    }
     PieceDialog& ouvrir(const std::string& numero = {}) {
         auto* dialogue = new PieceDialog(nullptr, db, "FACTURE_VENTE", numero);
         montrer(*dialogue);
@@ -52,6 +76,7 @@ protected:
 
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
     DatabaseWorker& db = *base;
+    std::string titre;
 };
 
 }  // namespace
@@ -79,4 +104,94 @@ TEST_F(SaisieDePiece, une_facture_entiere_au_clavier_se_retrouve_et_se_rouvre) {
     ASSERT_THAT(trouves, testing::SizeIs(1));
     EXPECT_EQ(trouves.front().cle.texte(), facture.numero());
     EXPECT_EQ(premier<PieceLignes>(ouvrir(trouves.front().cle.texte()))->GetItemCount(), 3);
+}
+
+TEST_F(SaisieDePiece, ce_qui_est_refuse_reste_dans_la_bande_et_se_corrige) {
+    auto& facture = ouvrir();
+    taper('S', wxMOD_CONTROL);
+    auto& bande = *premier<PieceBande>(facture);
+    auto& liste = *premier<PieceLignes>(facture);
+    saisir("HUILE", "5");
+    repondre("OK");  // there are three
+    taper(WXK_RETURN);
+    EXPECT_EQ(titre, "Stock insuffisant");
+    EXPECT_TRUE(bande.entamee());
+    EXPECT_EQ(liste.GetItemCount(), 0);
+    ecrire("deux");
+    taper(WXK_RETURN);
+    EXPECT_EQ(liste.GetItemCount(), 0);
+    ecrire("2,5");
+    taper(WXK_RETURN);
+    EXPECT_EQ(quantites(facture), "HUILE 2.5");
+
+    saisir("SEL", "4");
+    taper(WXK_RETURN);
+    liste.SetFocus();
+    liste.selectionner(0);
+    taper(WXK_RETURN);
+    ecrire("1");
+    taper(WXK_RETURN);
+    EXPECT_EQ(quantites(facture), "HUILE 1, SEL 4");
+    liste.SetFocus();
+    liste.selectionner(0);
+    taper(WXK_DELETE);
+    EXPECT_EQ(quantites(facture), "SEL 4");
+
+    // What is typed and not confirmed is not lost without a word.
+    bande.demander();
+    ecrire("RIZ");
+    repondre("Non");
+    facture.Close();
+    EXPECT_TRUE(facture.IsShown());
+}
+
+TEST_F(SaisieDePiece, une_piece_ouverte_ailleurs_ne_se_modifie_pas) {
+    auto& facture = ouvrir();
+    taper('S', wxMOD_CONTROL);
+    const std::string numero = facture.numero();
+    EXPECT_TRUE(verrous::possede(db, Piece::DOCUMENT, numero));
+    facture.Close();
+    EXPECT_FALSE(verrous::possede(db, Piece::DOCUMENT, numero));
+
+    Presence autre("autre-session");
+    autre.connecter(db, {.login = "binta", .nom = "Binta"});
+    verrous::prendre(db, Piece::DOCUMENT, numero, {}, autre.session_id());
+    repondre("Oui");
+    auto& lecture = ouvrir(numero);
+    EXPECT_EQ(titre, "Pièce en cours de modification");
+    EXPECT_FALSE(premier<PieceBande>(lecture)->IsEnabled());
+    for (const char* bouton : {"✓  Valider", "Brouillon", "Enregistrer l'en-tête"})
+        EXPECT_FALSE(nommes(lecture, bouton).front()->IsEnabled()) << bouton;
+}
+
+TEST_F(SaisieDePiece, un_devis_a_ses_sections_et_sa_remise_de_pied) {
+    auto* devis = new PieceDialog(nullptr, db, "DEVIS_PROFORMA");
+    montrer(*devis);
+    taper('S', wxMOD_CONTROL);
+    for (const char* section : {"Épicerie", "Divers"}) {
+        dans_la_modale([&](wxDialog& saisie) {
+            premier<ui::TextCtrl>(saisie)->mettre(section);
+            presser(saisie, "Enregistrer");
+        });
+        premier<PieceLignes>(*devis)->deselectionner();
+        presser(*devis, "+ Section");
+        saisir(section[0] == 'D' ? "SEL" : "RIZ", "2");
+        taper(WXK_RETURN);
+    }
+    auto& liste = *premier<PieceLignes>(*devis);
+    EXPECT_EQ(liste.GetItemCount(), 6);  // two titles, two lines, two subtotals
+    // The next line goes behind the first group.
+    liste.SetFocus();
+    liste.selectionner(2);
+    taper(WXK_RETURN);
+    saisir("HUILE", "1");
+    taper(WXK_RETURN);
+    EXPECT_EQ(quantites(*devis), "RIZ 2, HUILE 1, SEL 2");
+
+    nommes(*devis, "Remise accordée sur tout le document, à la place des remises de ligne.").front()->SetFocus();
+    ecrire("10");
+    taper(WXK_TAB);
+    const Row entete = db.table("entetes_documents").where("numero", "=", devis->numero()).first().value();
+    EXPECT_EQ(entete.reel("taux_remise_global"), 10);
+    EXPECT_EQ(entete.reel("total_net_ht"), (2 * 18500 + 2 * 350 + 6200) * 0.9);
 }
