@@ -3,6 +3,7 @@
 #include "services/droits/rbac.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/accueil/offre.h"
+#include "ui/outils/application.h"
 #include "ui/outils/cartes.h"
 #include "ui/outils/ecran.h"
 #include "utils/langues.h"
@@ -66,7 +67,7 @@ PremiersPas::PremiersPas(wxWindow* parent, DatabaseWorker& db) : Panel(parent), 
 }
 
 void PremiersPas::recharger() {
-    if (page_) page_->Destroy();
+    if (page_) ui::detruire(page_);  // one of its cards may be what called
     auto* zone = new ecran::ZoneDefilante(this);
     page_ = zone;
     const Offre offre(&db_);

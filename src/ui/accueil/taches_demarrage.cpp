@@ -45,7 +45,7 @@ void signaler_fichiers_absents(MainFrame& fenetre) {
 }
 
 void alerter_peremption(MainFrame& fenetre) {
-    if (!peut_naviguer("lots")) return;
+    if (!fenetre.db() || !peut_naviguer("lots")) return;
     const auto alertes = lots_service::resume_alertes(*fenetre.db());
     const auto annoncer = [&](std::int64_t n, const char* un, const char* plusieurs, vn_theme::Etat etat, const char* statut) {
         if (n > 0)

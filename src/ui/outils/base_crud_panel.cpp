@@ -183,7 +183,8 @@ void BaseCrudPanel::on_key(wxKeyEvent& e) {
 
 // Acts ---------------------------------------------------------------------------------------------------------
 
-void BaseCrudPanel::ouvrir(const Value& cle, Parcours parcours) {
+/// The list may be read again while the sheet is open: the key is a copy.
+void BaseCrudPanel::ouvrir(Value cle, Parcours parcours) {
     switch (def_.fiche(this, db_, cle, std::move(parcours))) {
         case IssueFiche::ANNULEE: return;
         case IssueFiche::CREEE: recharger(), flash("Créé."); return;

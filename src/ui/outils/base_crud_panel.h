@@ -100,7 +100,7 @@ private:
     void charger_page();
     bool peut(Permission permission, const Row* fiche = nullptr) const;
     void trier(int colonne);
-    void ouvrir(const Value& cle, Parcours parcours);
+    void ouvrir(Value cle, Parcours parcours);
     void on_key(wxKeyEvent& e);
     std::string texte_vide(const modeles::Recherche& recherche) const;
     const std::string& fichier() const;

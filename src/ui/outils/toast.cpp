@@ -60,7 +60,9 @@ Toast::Toast(wxWindow* parent, std::string_view message, OptionsToast options)
     if (!options.action.empty()) {
         const auto agir = [this, action = std::move(options.sur_action)] {
             close();
-            if (action) action();
+            // Not from here: this button goes with the notice, while the action may have a dialog open.
+            wxEvtHandler* suite = GetParent();
+            if (action) (suite ? suite : wxTheApp)->CallAfter(action);
         };
         colonne->Add(new Button(corps, options.action, {.action = agir, .habit = Habit::DISCRET}), 0,
                      wxALIGN_RIGHT | wxRIGHT | wxBOTTOM, FromDIP(6));

@@ -178,6 +178,27 @@ TEST_F(FenetrePrincipale, garde_le_tableau_de_bord_ou_qu_il_soit) {
     EXPECT_EQ(onglets.get_panel("stock"), nullptr);
 }
 
+TEST_F(FenetrePrincipale, ce_que_la_barre_laterale_cache_garde_son_menu_quand_il_n_a_pas_d_autre_porte) {
+    for (const char* id : {"parametres", "mvt_entree", "dashboard", "clients"}) std::erase(prefs.sidebar_visible, id);
+    MainFrame& fenetre = ouvrir();
+    EXPECT_THAT(menus(fenetre), AllOf(Contains(HasSubstr("Paramètres...")), Contains(HasSubstr("Nouvelle entrée de stock...")),
+                                      Contains(HasSubstr("Revenir au tableau de bord")), Not(Contains(HasSubstr("| Clients")))));
+}
+
+TEST_F(FenetrePrincipale, le_tableau_de_bord_se_relit_sous_la_carte_qui_agit) {
+    MainFrame& fenetre = ouvrir();
+    const wxWeakRef<wxWindow> carte = nommes(fenetre.notebook(), "Vos clients").at(0);
+    // As after an invoice that was written from there.
+    carte->Bind(wxEVT_BUTTON, [&](wxCommandEvent&) {
+        fenetre.notebook().refresh_panel("dashboard");
+        EXPECT_TRUE(carte);
+    });
+    wxCommandEvent clic(wxEVT_BUTTON, carte->GetId());
+    carte->ProcessWindowEvent(clic);
+    attendre([&] { return !carte; });
+    EXPECT_EQ(nommes(fenetre.notebook(), "Vos clients").size(), 1u);
+}
+
 TEST_F(FenetrePrincipale, ne_laisse_rien_a_l_utilisateur_suivant) {
     MainFrame& fenetre = ouvrir();
     fenetre.navigate("paie");

@@ -45,11 +45,20 @@ TEST_F(Notifications, attendent_sous_la_souris_et_partent_seules) {
 }
 
 TEST_F(Notifications, leur_lien_agit_et_les_ferme) {
-    int actions = 0;
-    const wxWeakRef<wxWindow> toast =
-        ui::show_toast(fenetre, "3 lots", {.action = "Voir les lots", .sur_action = [&] { ++actions; }});
+    wxWeakRef<wxWindow> toast;
+    const std::string lots(100, 'L');
+    std::string vus;
+    toast = ui::show_toast(fenetre, "3 lots", {.action = "Voir les lots", .sur_action = [&, lots] {
+                                                   // The notice goes while the action has a dialog open.
+                                                   dans_la_modale([&](wxDialog& boite) {
+                                                       attendre([&] { return !toast; });
+                                                       boite.EndModal(wxID_OK);
+                                                   });
+                                                   ui::messageBox("Trois lots", "Lots");
+                                                   vus += lots;
+                                               }});
     laisser_faire();
     cliquer(*nommes(*toast, "Voir les lots").at(0));
-    attendre([&] { return !toast; });
-    EXPECT_EQ(actions, 1);
+    attendre([&] { return !vus.empty(); });
+    EXPECT_EQ(vus, lots);
 }
