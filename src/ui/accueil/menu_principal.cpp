@@ -207,9 +207,11 @@ bool MenuPrincipal::contient(const Entree& entree) const {
         return std::any_of(entree.sous_menu.begin(), entree.sous_menu.end(), [this](const Entree& e) { return contient(e); });
     if (entree.id == "langue") return true;
     if (entree.stock && *entree.stock != offre.module(Module::STOCK)) return false;
-    // What the station hides in the sidebar does not come back through the menus.
+    // A screen that the station hides in the sidebar does not come back through the menus. Acts and the first page have no
+    // other way in.
     const auto& laterales = catalogue_navigation::ENTREES_LATERALES;
-    const bool laterale = std::any_of(laterales.begin(), laterales.end(), [&](const auto& e) { return e.id == entree.id; });
+    const bool laterale = entree.id != "dashboard" && !commandes_fenetre::trouver(entree.id) &&
+                          std::any_of(laterales.begin(), laterales.end(), [&](const auto& e) { return e.id == entree.id; });
     return offre.contient(entree.id) && (!laterale || fenetre_.prefs().is_sidebar_item_visible(entree.id));
 }
 

@@ -190,14 +190,18 @@ void RechercheDialog::ouvrir() {
     ouvre_ = true;
     const Resultat r = resultats_[static_cast<std::size_t>(choisi)];
     const auto fenetre = FENETRES.find(r.categorie);
-    if (!r.type_document.empty())
-        ouvrir_piece(this, db_, r.type_document, r.cle.texte());
-    else if (fenetre == FENETRES.end())
-        messageBox(tr("« {titre} » arrive dans une prochaine version.", {{"titre", r.type}}), "Rechercher",
-                   wxOK | wxICON_INFORMATION, this);
-    else
-        fenetre->second(this, db_, r.cle, {});
+    try {
+        if (!r.type_document.empty())
+            ouvrir_piece(this, db_, r.type_document, r.cle.texte());
+        else if (fenetre == FENETRES.end())
+            messageBox(tr("« {titre} » arrive dans une prochaine version.", {{"titre", r.type}}), "Rechercher",
+                       wxOK | wxICON_INFORMATION, this);
+        else
+            fenetre->second(this, db_, r.cle, {});
+    } catch (const std::exception& e) {
+        messageBox(e.what(), "Rechercher", wxOK | wxICON_ERROR, this);
+    }
     ouvre_ = false;
     lancer();
-    if (choisi < std::ssize(resultats_)) liste_->selectionner(choisi);
+    liste_->set_selected_row(choisi);
 }
