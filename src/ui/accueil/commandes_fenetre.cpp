@@ -24,6 +24,8 @@
 
 namespace commandes_fenetre {
 
+static const Journal LOG("ui.accueil.commandes_fenetre");
+
 namespace {
 
 /// An ability of the screen in front; null when it lacks it.
@@ -260,7 +262,8 @@ void executer(MainFrame& fenetre, const Commande& commande) {
                     wxICON_INFORMATION);
     try {
         if (!commande.lancer(fenetre)) return;
-    } catch (const ErreurMetier& e) {
+    } catch (const std::exception& e) {
+        if (!dynamic_cast<const ErreurMetier*>(&e)) LOG.exception(Journal::ERREUR, "Commande %s", {commande.id});
         return dire(e.what(), commande.titre, wxICON_ERROR);
     }
     std::set<std::string> ecrans(commande.recharge.begin(), commande.recharge.end());

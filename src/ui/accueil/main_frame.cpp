@@ -130,7 +130,6 @@ MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
     SetStatusText(en_wx("  ● " + tr("Prêt")));
 
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) {
-        ui::close_all();
         action("Fermeture du logiciel");
         quitter_base();
         Destroy();
@@ -262,8 +261,9 @@ void MainFrame::renommer_bascule() {
     parties_->barre->renommer("toggle_sidebar", parties_->separation->IsSplit() ? "◀ Nav" : "▶ Nav");
 }
 
-/// The screens go before the base that they read.
+/// The screens go before the base that they read, and the notices with them.
 void MainFrame::quitter_base() {
+    ui::close_all();
     parties_->notebook->changer_base(nullptr);
     parties_->db.reset();
 }
@@ -287,6 +287,7 @@ void MainFrame::adopter_base(BaseRejointe db) {
 
 void MainFrame::accueillir_utilisateur() {
     Parties& p = *parties_;
+    ui::close_all();  // they may quote what somebody wrote to the former one
     p.notebook->changer_base(p.db.get());
     refresh_modules();
     navigate("dashboard");

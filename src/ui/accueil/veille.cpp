@@ -49,7 +49,10 @@ Veille::~Veille() {
 void Veille::battre() {
     fenetre_.SetStatusText(en_wx("  " + maintenant().substr(11)), 3);
     DatabaseWorker* db = fenetre_.db();
-    if (!db) return;
+    if (!db) {
+        pour_ = {};  // the next base may lie where the last one did
+        return;
+    }
     presence().noter_ecran(fenetre_.notebook().get_current_title());
     presence().battre(*db);
 

@@ -73,7 +73,10 @@ private:
                                                 {"Bloqué", "est_bloque", 65, cellule::oui_non}},
                                                {},
                                                couleur});
-        liste_->on_activate([this] { ouvrir(utilisateur_["id"]); });
+        liste_->on_activate([this] {
+            choisir();  // a quick double click comes before the choice that its first half made
+            ouvrir(utilisateur_["id"]);
+        });
         // A row that is left and one that is taken make two events, and one choice.
         for (const auto& evenement : {wxEVT_LIST_ITEM_SELECTED, wxEVT_LIST_ITEM_DESELECTED})
             liste_->Bind(evenement, [this](wxListEvent&) {

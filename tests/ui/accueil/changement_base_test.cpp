@@ -89,8 +89,10 @@ TEST_F(Poste, le_caissier_ne_voit_rien_de_l_administrateur) {
     changement_base::changer_session(fenetre);
     EXPECT_EQ(fenetre.notebook().get_current_id(), "paie");
 
+    ui::show_toast(&fenetre, "Le comptable vous écrit");
     identifier("awa", "caisse");
     changement_base::changer_session(fenetre);
+    attendre([] { return avis().empty(); });
     EXPECT_EQ(fenetre.notebook().get_panel("paie"), nullptr);
     EXPECT_EQ(fenetre.notebook().get_current_id(), "dashboard");
     EXPECT_NE(fenetre.notebook().get_panel("dashboard"), accueil);
