@@ -86,8 +86,7 @@ wxWindow* sep_label(wxWindow* parent, std::string_view texte) {
     auto* bande = new ui::Panel(parent);
     bande->SetBackgroundColour(C::SURFACE_ALT);
     auto* sizer = new wxBoxSizer(wxHORIZONTAL);
-    sizer->Add(new ui::StaticText(bande, ui::avec_esperluettes(std::string(texte)), ui::bold(9), C::TEXT2), 0,
-               wxALIGN_CENTER_VERTICAL | wxLEFT, parent->FromDIP(10));
+    sizer->Add(new ui::StaticText(bande, texte, ui::bold(9), C::TEXT2), 0, wxALIGN_CENTER_VERTICAL | wxLEFT, parent->FromDIP(10));
     bande->SetSizer(sizer);
     bande->SetMinSize(parent->FromDIP(wxSize(-1, 24)));
     return bande;
