@@ -140,10 +140,10 @@ const std::vector<Commande> TOUTES = {
 
     // The work of the day
     {"rechercher", a_traduire("Rechercher"), {}, [](MainFrame& f) { return RechercheDialog(&f, *f.db()).ShowModal(), true; }},
-    {"nouvelle_facture",
-     a_traduire("Nouvelle facture"),
-     {},
-     [](MainFrame& f) { return ouvrir_piece(&f, *f.db(), "FACTURE_VENTE") != IssueFiche::ANNULEE; }},
+    {.id = "nouvelle_facture",
+     .titre = a_traduire("Nouvelle facture"),
+     .lancer = [](MainFrame& f) { return ouvrir_piece(&f, *f.db(), "FACTURE_VENTE") != IssueFiche::ANNULEE; },
+     .recharge = {"factures_vente"}},
     {"pos", a_traduire("Point de vente")},
     {.id = "nouvelle_depense",
      .titre = a_traduire("Nouvelle dépense"),

@@ -4,6 +4,7 @@
 #include "services/droits/navigation.h"
 #include "services/parametres/modules_optionnels.h"
 #include "ui/accueil/ecrans.h"
+#include "ui/documents/pieces_panel.h"
 #include "ui/outils/application.h"
 #include "ui/outils/capacites.h"
 #include "utils/journal.h"
@@ -81,9 +82,12 @@ ContentNotebook::Onglet ContentNotebook::creer(std::string_view panel_id) {
     const wxWindowUpdateLocker immobile(this);
     if (const auto* ecran = ecrans::trouver(panel_id))
         return {std::string(panel_id), ecran->titre, ecrans::creer(*ecran, this, *db_)};
-    for (const auto& type : types)
-        if (type.panel_id == panel_id)
-            return {type.panel_id, type.libelle, ecrans::creer({type.panel_id, type.libelle.c_str()}, this, *db_)};
+    for (const auto& type : types) {
+        if (type.panel_id != panel_id) continue;
+        if (types_documents::est_commercial(type.code))
+            return {type.panel_id, type.libelle, new PiecesPanel(this, *db_, type.code)};
+        return {type.panel_id, type.libelle, ecrans::creer({type.panel_id, type.libelle.c_str()}, this, *db_)};
+    }
     return {};
 }
 

@@ -7,12 +7,12 @@
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "services/postes/presence.h"
-#include "services/recherche/recherche_service.h"
 #include "services/stock/mouvements_service.h"
 #include "ui/documents/piece_bande.h"
-#include "ui/documents/piece_entete.h"
 #include "ui/documents/piece_lignes.h"
-#include "ui/outils/searchable_combo_box.h"
+#include "ui/documents/pieces_panel.h"
+#include "ui/outils/tb_list_ctrl.h"
+#include "ui/recherche/recherche_dialog.h"
 
 using testing::HasSubstr;
 
@@ -100,10 +100,15 @@ TEST_F(SaisieDePiece, une_facture_entiere_au_clavier_se_retrouve_et_se_rouvre) {
     EXPECT_EQ(entete.reel("total_net_ht"), 2 * 18500 + 12 * 350 + 6200);
     facture.Close();
 
-    const auto trouves = recherche_service::rechercher(db, "kouassi " + aujourdhui().substr(0, 4), {"DOC:FACTURE_VENTE"});
-    ASSERT_THAT(trouves, testing::SizeIs(1));
-    EXPECT_EQ(trouves.front().cle.texte(), facture.numero());
-    EXPECT_EQ(premier<PieceLignes>(ouvrir(trouves.front().cle.texte()))->GetItemCount(), 3);
+    auto* recherche = new RechercheDialog(nullptr, db, "kouassi " + aujourdhui().substr(0, 4));
+    montrer(*recherche);
+    attendre([&] { return premier<TbListCtrl>(*recherche)->GetItemCount() == 1; });
+    dans_la_modale([&](wxDialog& rouverte) {
+        EXPECT_THAT(en_utf8(rouverte.GetTitle()), HasSubstr(facture.numero()));
+        EXPECT_EQ(premier<PieceLignes>(rouverte)->GetItemCount(), 3);
+        rouverte.Close();
+    });
+    presser(*recherche, "Ouvrir");
 }
 
 TEST_F(SaisieDePiece, ce_qui_est_refuse_reste_dans_la_bande_et_se_corrige) {
@@ -194,4 +199,29 @@ TEST_F(SaisieDePiece, un_devis_a_ses_sections_et_sa_remise_de_pied) {
     const Row entete = db.table("entetes_documents").where("numero", "=", devis->numero()).first().value();
     EXPECT_EQ(entete.reel("taux_remise_global"), 10);
     EXPECT_EQ(entete.reel("total_net_ht"), (2 * 18500 + 2 * 350 + 6200) * 0.9);
+}
+
+TEST_F(SaisieDePiece, la_liste_d_un_type_cree_et_rouvre_ses_pieces) {
+    auto* fenetre = new ui::Frame(nullptr, "Devis");
+    auto* devis = new PiecesPanel(fenetre, db, "DEVIS_PROFORMA");
+    fenetre->SetSize(1100, 500);
+    montrer(*fenetre);
+    const auto enregistrer = [](wxDialog& piece) {
+        presser(piece, "Enregistrer l'en-tête");
+        piece.Close();
+    };
+    dans_la_modale(enregistrer);
+    devis->on_new();
+    dans_la_modale(enregistrer);
+    ouvrir_piece(fenetre, db, "FACTURE_VENTE");
+    devis->recharger();
+    auto& liste = *premier<VirtualListCtrl>(*devis);
+    ASSERT_EQ(liste.GetItemCount(), 1);
+    liste.selectionner(0);
+    dans_la_modale([this](wxDialog& piece) {
+        titre = en_utf8(piece.GetTitle());
+        piece.Close();
+    });
+    devis->on_edit();
+    EXPECT_THAT(titre, HasSubstr("PRO-"));
 }

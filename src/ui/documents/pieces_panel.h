@@ -1,0 +1,17 @@
+#pragma once
+// The documents of one type, the latest first. Each opens in its own window (`piece_dialog.h`).
+
+#include "ui/outils/base_crud_panel.h"
+
+class PiecesPanel : public BaseCrudPanel {
+public:
+    PiecesPanel(wxWindow* parent, DatabaseWorker& db, const std::string& type_document);
+
+    void on_delete() override;
+
+protected:
+    void filtrer(modeles::Recherche& recherche) override;
+
+private:
+    const std::string type_;
+};
