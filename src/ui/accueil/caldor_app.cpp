@@ -9,7 +9,6 @@
 #include "services/postes/presence.h"
 #include "ui/accueil/demarrage.h"
 #include "ui/outils/cartes.h"
-#include "ui/outils/icons.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -23,7 +22,6 @@ void refuser(std::string_view message) {
 class FenetreCaisse : public ui::Frame {
 public:
     explicit FenetreCaisse(BaseRejointe base) : Frame(nullptr, "Caldor"), base_(std::move(base)) {
-        ui::appliquer_icone(this);
         auto* page = new ui::PlaceholderPanel(this, "Point de vente", "La caisse arrive dans une prochaine version.");
         auto* pile = new wxBoxSizer(wxVERTICAL);
         pile->Add(page, 1, wxEXPAND);

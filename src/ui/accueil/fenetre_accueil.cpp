@@ -3,7 +3,6 @@
 #include "base/fichiers.h"
 #include "config/chemins.h"
 #include "config/produit.h"
-#include "ui/outils/icons.h"
 #include "utils/langues.h"
 
 using ui::C;
@@ -43,7 +42,6 @@ FenetreAccueil::FenetreAccueil(wxWindow* parent, std::string_view titre_fenetre,
     : Dialog(parent, titre_fenetre),
       corps_(new ui::Panel(this)) {
     SetBackgroundColour(C::SURFACE);
-    ui::appliquer_icone(this);
     corps_->SetSizer(new wxBoxSizer(wxVERTICAL));
     corps_->SetMinSize(FromDIP(wxSize(largeur + 2 * ui::ECART, -1)));
 

@@ -14,7 +14,6 @@
 #include "ui/accueil/veille.h"
 #include "ui/outils/application.h"
 #include "ui/outils/capacites.h"
-#include "ui/outils/icons.h"
 #include "ui/outils/toast.h"
 #include "utils/journal.h"
 
@@ -140,7 +139,6 @@ MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
         else
             e.Skip();
     });
-    ui::appliquer_icone(this);
     SetMinSize(FromDIP(wxSize(900, 520)));
     SetSize(FromDIP(wxSize(1024, 640)));
     Centre();

@@ -7,7 +7,6 @@
 #include "services/donnees/diagnostic_firebird.h"
 #include "services/donnees/firebird_dossier_bases.h"
 #include "ui/outils/ecran.h"
-#include "ui/outils/icons.h"
 #include "utils/langues.h"
 
 #include <wx/filedlg.h>
@@ -22,7 +21,6 @@ FirebirdConnectionDialog::FirebirdConnectionDialog(wxWindow* parent, Mode mode, 
     : Dialog(parent, mode == CREER ? "Nouvelle base Firebird" : "Connexion Firebird"),
       creation_(mode == CREER) {
     SetBackgroundColour(ui::C::SURFACE);
-    ui::appliquer_icone(this);
     auto* corps = new ui::Panel(this);
     auto* pile = new wxBoxSizer(wxVERTICAL);
     const auto rangee = [&](std::initializer_list<std::pair<wxWindow*, int>> champs) {

@@ -1,6 +1,7 @@
 #include "ui/outils/fenetres.h"
 
 #include "ui/outils/ecran.h"
+#include "ui/outils/icons.h"
 #include "ui/outils/widgets.h"
 #include "utils/journal.h"
 
@@ -11,6 +12,7 @@ static constexpr const char* NOM = "ui.outils.fenetres";
 Frame::Frame(wxWindow* parent, std::string_view titre, long style)
     : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
     appliquer_direction(this);
+    appliquer_icone(this);
     SetBackgroundColour(C::BG);
     SetLabel(titre);
 }
@@ -24,6 +26,7 @@ bool Frame::Show(bool montrer) {
 Dialog::Dialog(wxWindow* parent, std::string_view titre, long style)
     : Traduit(parent ? wxGetTopLevelParent(parent) : nullptr, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
     appliquer_direction(this);
+    appliquer_icone(this);
     SetBackgroundColour(C::BG);
     SetLabel(titre);
 }

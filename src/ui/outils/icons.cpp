@@ -123,10 +123,9 @@ wxBitmapBundle get_icon(std::string_view nom, int taille, const wxColour& couleu
     return it->second;
 }
 
-bool appliquer_icone(wxTopLevelWindow* fenetre) {
+void appliquer_icone(wxTopLevelWindow* fenetre) {
     static const wxIconBundle ICONES = icone_application();
     if (!ICONES.IsEmpty()) fenetre->SetIcons(ICONES);
-    return !ICONES.IsEmpty();
 }
 
 }  // namespace ui

@@ -13,7 +13,7 @@ namespace ui {
 /// gives a transparent image. "pdf" and "excel" have colours of their own.
 wxBitmapBundle get_icon(std::string_view nom, int taille = 18, const wxColour& couleur = {});
 
-/// Gives a window the icon of the running product. False, without harm, when none can be read.
-bool appliquer_icone(wxTopLevelWindow* fenetre);
+/// Gives a window the icon of the running product, as frames and dialogs do by themselves.
+void appliquer_icone(wxTopLevelWindow* fenetre);
 
 }  // namespace ui
