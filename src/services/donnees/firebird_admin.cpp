@@ -71,6 +71,17 @@ fs::path avec_suffixe(fs::path chemin, const char* suffixe) {
     return chemin += suffixe;
 }
 
+/// The name under which a backup is restored first: the old base stays until the new one is complete.
+std::string nom_provisoire(const std::string& base) {
+    return base + ".restauree-" + std::to_string(std::chrono::system_clock::now().time_since_epoch() / seconds(1));
+}
+
+/// Adds where the restored base lies when it could not take its place and the old one is gone.
+Rapport perdue_de_vue(Rapport rapport, const std::string& neuve) {
+    rapport.texte += "\n\n" + tr("La base restaurée est complète, sous le nom :\n{fichier}", {{"fichier", neuve}});
+    return rapport;
+}
+
 /// Takes the place of a base of this station, unless it is open.
 void remplacer_base(const fs::path& neuve, const Row& ancienne) {
     const fs::path place = fichiers::en_chemin(firebird_client::dsn(ancienne));
@@ -89,16 +100,62 @@ void remplacer_base(const fs::path& neuve, const Row& ancienne) {
 
 Rapport restaurer_ici(const Row& cible, const std::string& depuis, bool remplacer) {
     if (!remplacer) return firebird_services::restaurer(depuis, cible);
-    const fs::path neuve = avec_suffixe(fichiers::en_chemin(firebird_client::dsn(cible)), ".restauree");
-    std::error_code ignoree;
-    fs::remove(neuve, ignoree);
-    Rapport rapport = firebird_services::restaurer(depuis, Row(cible).mettre("database", fichiers::en_texte(neuve)));
-    try {
-        if (rapport.reussi) remplacer_base(neuve, cible);
-    } catch (const std::exception& e) {
-        rapport = {false, diagnostic_firebird::expliquer(e, cible)};
+    const std::string place = firebird_client::dsn(cible), neuve = nom_provisoire(place);
+    Rapport rapport = firebird_services::restaurer(depuis, Row(cible).mettre("database", neuve));
+    if (rapport.reussi) {
+        try {
+            remplacer_base(fichiers::en_chemin(neuve), cible);
+        } catch (const std::exception& e) {
+            rapport = {false, diagnostic_firebird::expliquer(e, cible)};
+            if (!fs::exists(fichiers::en_chemin(place))) return perdue_de_vue(std::move(rapport), neuve);
+        }
     }
-    fs::remove(neuve, ignoree);
+    std::error_code ignoree;
+    fs::remove(fichiers::en_chemin(neuve), ignoree);
+    return rapport;
+}
+
+/// A base of a server that opens, and was not left half restored.
+bool est_complete(const Row& base) {
+    return sans_echec("services.donnees", false, [&] {
+        return DatabaseWorker(Moteur::FIREBIRD, base).fetch_scalar("SELECT MON$SHUTDOWN_MODE FROM MON$DATABASE") == Value(0);
+    });
+}
+
+/// The path of a base on its server, where an alias leads too; nothing when the server has no such base.
+std::optional<std::string> fichier_au_serveur(const Row& base) {
+    try {
+        return DatabaseWorker(Moteur::FIREBIRD, base).fetch_scalar("SELECT TRIM(MON$DATABASE_NAME) FROM MON$DATABASE").texte();
+    } catch (const std::exception& e) {
+        if (diagnostic_firebird::nature(e) == diagnostic_firebird::Echec::FICHIER_ABSENT) return {};
+        return base.texte("database");
+    }
+}
+
+/// `gbak` drops the base that it replaces before it reads the backup, and no base of a server can be renamed: the backup
+/// first proves whole in a base of its own, which is kept if the old one is lost all the same.
+Rapport restaurer_au_serveur(const Row& cible, const std::string& depuis, bool remplacer) {
+    const auto gbak = [&](const char* acte, const Row& vers) {
+        return lancer_outil("gbak", ensemble(Arguments{acte, "-v"}, qui(vers), Arguments{depuis, firebird_client::dsn(vers)}),
+                            vers, DELAI_GBAK);
+    };
+    const auto creer = [&](const Row& neuve) {
+        Rapport rapport = gbak("-c", neuve);
+        if (rapport.reussi && !est_complete(neuve)) rapport = {false, tr("la sauvegarde est incomplète")};
+        return rapport;
+    };
+    const auto supprimer = [](const Row& base) {
+        sans_echec("services.donnees", [&] { DatabaseWorker::supprimer_base(Moteur::FIREBIRD, base); });
+    };
+    const auto place = fichier_au_serveur(cible);
+    if (place && !remplacer) return gbak("-c", cible);  // which says that the name is taken
+    const Row neuve = place ? Row(cible).mettre("database", nom_provisoire(*place)) : cible;
+    Rapport rapport = creer(neuve);
+    if (place && rapport.reussi) {
+        rapport = gbak("-rep", cible);
+        if (!rapport.reussi && !est_complete(cible)) return perdue_de_vue(std::move(rapport), neuve.texte("database"));
+    }
+    if (place || (!rapport.reussi && !est_complete(neuve))) supprimer(neuve);
     return rapport;
 }
 
@@ -143,12 +200,8 @@ Rapport backup(const Row& params, const fs::path& vers, bool structure_seule) {
 Rapport restore(const Row& params, const fs::path& depuis, const std::string& vers, bool remplacer) {
     const Row cible = Row(params).mettre("database", vers);
     const std::string fichier = fichiers::en_texte(depuis);
-    Rapport rapport = firebird_client::est_embarque(params)
-                          ? restaurer_ici(cible, fichier, remplacer)
-                          : lancer_outil("gbak",
-                                         ensemble(Arguments{remplacer ? "-rep" : "-c", "-v"}, qui(params),
-                                                  Arguments{fichier, firebird_client::dsn(cible)}),
-                                         params, DELAI_GBAK);
+    Rapport rapport = firebird_client::est_embarque(params) ? restaurer_ici(cible, fichier, remplacer)
+                                                            : restaurer_au_serveur(cible, fichier, remplacer);
     return noter(std::move(rapport), "Restauration Firebird de %s vers %s", fichier, vers);
 }
 

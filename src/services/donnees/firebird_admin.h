@@ -17,8 +17,8 @@ using Rapport = firebird_services::Rapport;
 /// The base may be in use. A file of that name is replaced once the backup is complete.
 Rapport backup(const Row& params, const std::filesystem::path& vers, bool structure_seule = false);
 
-/// Makes the base `vers`, on the same server, from a backup. A base of that name is replaced if `remplacer` says so; on
-/// this station it stays as it was until the new one is complete.
+/// Makes the base `vers`, on the same server, from a backup. A base of that name is replaced if `remplacer` says so, and
+/// stays as it was until the backup was restored whole beside it.
 Rapport restore(const Row& params, const std::filesystem::path& depuis, const std::string& vers, bool remplacer = true);
 
 /// Looks for damage. On a server every station has to be away from the base.

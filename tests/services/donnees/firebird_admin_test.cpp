@@ -111,6 +111,30 @@ TEST(FirebirdServeur, une_base_du_serveur_se_sauvegarde_sur_ce_poste) {
     ASSERT_TRUE(restauration.reussi) << restauration.texte;
     EXPECT_EQ(client(Row(params).mettre("database", base + "-2.fdb")), "Awa & Fils");
 
+    // A backup that is cut short, and a base in use, leave everything as it was.
+    const std::string complete = dossier.lire("s.fbk");
+    const fs::path coupee = dossier.poser("coupée.fbk", complete.substr(0, complete.size() * 9 / 10));
+    const auto bases = [&] {
+        const fs::path racine = params.texte("racine") + params.texte("dossier");
+        return std::count_if(fs::directory_iterator(racine), {}, [&](const auto& f) {
+            return f.path().filename().string().starts_with(fs::path(base).filename().string());
+        });
+    };
+    DatabaseWorker(Moteur::FIREBIRD, params).execute("UPDATE clients SET raison_sociale = 'Awa' WHERE code = 'AWA'");
+    EXPECT_FALSE(firebird_admin::restore(params, coupee, params.texte("database")).reussi);
+    EXPECT_FALSE(firebird_admin::restore(params, coupee, base + "-3.fdb").reussi);
+    EXPECT_FALSE(firebird_admin::restore(params, dossier / "s.fbk", params.texte("database"), false).reussi);
+    {
+        const DatabaseWorker ouverte(Moteur::FIREBIRD, params);
+        EXPECT_FALSE(firebird_admin::restore(params, dossier / "s.fbk", params.texte("database")).reussi);
+    }
+    EXPECT_EQ(client(params), "Awa");
+    EXPECT_EQ(bases(), 2);
+    const auto remplacement = firebird_admin::restore(params, dossier / "s.fbk", params.texte("database"));
+    EXPECT_TRUE(remplacement.reussi) << remplacement.texte;
+    EXPECT_EQ(client(params), "Awa & Fils");
+    EXPECT_EQ(bases(), 2);
+
     params.mettre("password", "faux");
     EXPECT_FALSE(firebird_admin::backup(params, dossier / "s.fbk").reussi);
     EXPECT_GT(fs::file_size(dossier / "s.fbk"), 1000u) << "a refused backup took the place of a good one";
