@@ -61,6 +61,7 @@ std::string composer(const Connexion& c) {
     t.ligne(";");
     t.cle("engine", "MYSQL", mysql);
     t.cle("host", mysql ? valeur("host", "localhost") : "localhost", mysql);
+    if (mysql && !valeur("port").empty()) t.cle("port", valeur("port"), true);
     t.cle("user", mysql ? valeur("user") : "vernalis_user", mysql);
     t.cle("password", "", false);
     t.cle("database", mysql ? valeur("database") : "vernalis", mysql);

@@ -44,7 +44,7 @@ TEST(Configuration, ce_qui_est_ecrit_se_relit_le_mot_de_passe_ailleurs) {
     const DossierDeTest dossier;
     for (const Connexion& c :
          {Connexion{Moteur::SQLITE, {{"database", "d:/bases/a%b.db"}}},
-          {Moteur::MYSQL, {{"host", "srv"}, {"user", "awa"}, {"database", "vernalis"}, {"password", "a%b;c"}}},
+          {Moteur::MYSQL, {{"host", "srv"}, {"port", "3307"}, {"user", "awa"}, {"database", "vernalis"}, {"password", "a%b;c"}}},
           {Moteur::FIREBIRD, {{"host", "srv"}, {"database", "societe"}, {"role", "GESTION"}, {"password", "p"}}},
           {Moteur::FIREBIRD, {{"database", "a.fdb"}}}}) {
         ecrire_db_config(c);
