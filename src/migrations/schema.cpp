@@ -274,8 +274,8 @@ private:
                                                              "routine_schema = DATABASE() AND routine_name = ?",
                                                {creation.nom});
         if (present.vue() == std::string_view(programme).substr(programme.find("BEGIN"))) return;
-        // No line may be written while its trigger is missing.
-        if (est_trigger) tenter("LOCK TABLES " + creation.table + " WRITE");
+        // No line may be written while its trigger is missing: the next start replaces what is in use now.
+        if (est_trigger && !tenter("LOCK TABLES " + creation.table + " WRITE") && !present.est_null()) return;
         tenter((est_trigger ? "DROP TRIGGER IF EXISTS " : "DROP PROCEDURE IF EXISTS ") + creation.nom);
         tenter(programme);
         if (est_trigger) tenter("UNLOCK TABLES");
