@@ -10,10 +10,18 @@
 
 namespace {
 
+/// Who waits for a server that is off waits for each attempt: windows ask the base every second.
+constexpr std::chrono::seconds PAUSE_RECONNEXION{10};
+
 /// One run of a statement. Left by an error, the statement is dropped with whatever it had open.
 class Execution {
 public:
-    Execution(Pilote& pilote, std::string_view sql) : pilote_(pilote), sql_(sql), instruction_(pilote.prendre(sql)) {}
+    Execution(Pilote& pilote, std::string_view sql) : pilote_(pilote), sql_(sql), instruction_(pilote.prendre(sql)) {
+        ++pilote_.en_cours;
+    }
+    ~Execution() { --pilote_.en_cours; }
+    Execution(const Execution&) = delete;
+    Execution& operator=(const Execution&) = delete;
     Instruction* operator->() { return instruction_.get(); }
     void finir() {
         instruction_->finir();
@@ -87,9 +95,24 @@ Pilote& DatabaseWorker::pilote_ouvert() const {
     return *pilote_;
 }
 
+/// A server that restarted, or a network that came back, is found again by the next operation.
+void DatabaseWorker::rouvrir() {
+    using Horloge = std::chrono::steady_clock;
+    if (Horloge::now() < prochain_essai_)
+        throw ErreurBase(ErreurBase::CONNEXION, tr("La connexion à la base de données est perdue."));
+    try {
+        pilote_ = ouvrir(moteur_, params_);
+        tables_.clear();
+    } catch (const std::exception&) {
+        prochain_essai_ = Horloge::now() + PAUSE_RECONNEXION;
+        throw;
+    }
+}
+
 /// The open connection, ready for a statement.
 Pilote& DatabaseWorker::pilote() {
     pilote_ouvert();
+    if (profondeur_ == 0 && pilote_->en_cours == 0 && pilote_->est_perdu()) rouvrir();
     // Going on would write the rest of the block alone.
     if (profondeur_ > 0 && !pilote_->en_transaction())
         throw ErreurBase(ErreurBase::AUTRE, tr("La base de données a annulé l'opération en cours : rien n'est enregistré."));

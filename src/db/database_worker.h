@@ -7,10 +7,12 @@
 // SQL is written once, with `?` for every value; what differs between the engines comes from the dialect
 // functions below. Table and column names come from the program alone. Rows carry lower-case names.
 // Any thread may call: a recursive lock is held for one operation, the reading of its rows included.
+// The operation that meets a lost connection fails; the next one outside a block opens it again.
 
 #include "base/erreurs.h"
 #include "base/row.h"
 
+#include <chrono>
 #include <functional>
 #include <map>
 #include <memory>
@@ -182,6 +184,7 @@ private:
     using Table = std::map<std::string, Colonne, std::less<>>;
 
     Pilote& pilote_ouvert() const;
+    void rouvrir();
     Pilote& pilote();
     template <typename Fonction>
     void lire(std::string_view sql, const Params& params, Fonction&& fonction);
@@ -196,6 +199,7 @@ private:
     const Row params_;
     std::unique_ptr<Pilote> pilote_;
     mutable std::recursive_mutex verrou_;
-    int profondeur_ = 0;  // of nested blocks
+    int profondeur_ = 0;                                    // of nested blocks
+    std::chrono::steady_clock::time_point prochain_essai_;  // to open a lost connection again
     std::map<std::string, Table, std::less<>> tables_;
 };

@@ -65,10 +65,10 @@ static ErreurBase::Genre classer(ISC_STATUS code) {
     }
 }
 
-void Statut::echouer(fb::IStatus* statut) {
+void Statut::echouer() {
     std::vector<long> codes;
     std::vector<std::string> textes;  // the arguments
-    for (const ISC_STATUS* s = statut->getErrors(); *s != isc_arg_end;) {
+    for (const ISC_STATUS* s = status->getErrors(); *s != isc_arg_end;) {
         const ISC_STATUS sorte = *s++;
         if (sorte == isc_arg_gds) codes.push_back(static_cast<long>(*s));
         if (sorte == isc_arg_string || sorte == isc_arg_interpreted) textes.emplace_back(reinterpret_cast<const char*>(*s));
@@ -78,8 +78,10 @@ void Statut::echouer(fb::IStatus* statut) {
     // The schema's own words follow the name of the exception.
     if (codes.front() == isc_except && textes.size() > 1) throw ErreurBase(ErreurBase::REFUSEE, textes[1], codes);
     char texte[4096];
-    maitre()->getUtilInterface()->formatStatus(texte, sizeof texte, statut);
-    throw ErreurBase(classer(codes.front()), texte, codes);
+    maitre()->getUtilInterface()->formatStatus(texte, sizeof texte, status);
+    const ErreurBase::Genre genre = classer(codes.front());
+    perdue_ = perdue_ || genre == ErreurBase::CONNEXION;
+    throw ErreurBase(genre, texte, codes);
 }
 
 }  // namespace firebird_api

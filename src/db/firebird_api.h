@@ -16,11 +16,15 @@ public:
     Statut() : BaseStatusWrapper<Statut>(maitre()->getStatus()) {}
     ~Statut() { status->dispose(); }
     static void checkException(Statut* statut) {
-        if (statut->isDirty() && statut->hasData()) echouer(statut->status);
+        if (statut->isDirty() && statut->hasData()) statut->echouer();
     }
+    /// A call met no base at the other end.
+    bool est_perdue() const { return perdue_; }
 
 private:
-    [[noreturn]] static void echouer(fb::IStatus* statut);
+    [[noreturn]] void echouer();
+
+    bool perdue_ = false;
 };
 
 }  // namespace firebird_api

@@ -49,6 +49,10 @@ public:
     virtual void annuler() noexcept = 0;
     /// False once the engine has itself undone the transaction, as some errors make it do.
     virtual bool en_transaction() const = 0;
+    /// The server went away, or closed the connection: nothing will run on it any more.
+    virtual bool est_perdu() const { return false; }
+
+    int en_cours = 0;  // statements being run or read
 
     // Dialect: see the functions of the same names in DatabaseWorker.
     virtual std::string avec_page(std::string_view sql, const Page& page) const;

@@ -467,6 +467,7 @@ public:
     void valider() override { valider_transaction(c_.statut, c_.bloc); }
     void annuler() noexcept override { annuler_transaction(c_.statut, c_.bloc); }
     bool en_transaction() const override { return c_.bloc; }
+    bool est_perdu() const override { return c_.statut.est_perdue(); }
 
     std::string avec_page(std::string_view sql, const Page& page) const override {
         std::string resultat(sql);

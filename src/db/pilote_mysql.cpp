@@ -18,7 +18,7 @@ constexpr const char* BIBLIOTHEQUE = "libmariadb.3.dylib";
 constexpr const char* BIBLIOTHEQUE = "libmariadb.so.3";
 #endif
 constexpr unsigned OCTETS = 63;  // the character set of bytes
-constexpr unsigned VERROU_MORTEL = 1213, HORS_PREPARATION = 1295, SERVEUR_PARTI = 2006, SERVEUR_PERDU = 2013;
+constexpr unsigned VERROU_MORTEL = 1213, HORS_PREPARATION = 1295;
 
 // clang-format off
 #define FONCTIONS(X) \
@@ -72,15 +72,21 @@ ErreurBase::Genre classer(unsigned code) {
     }
 }
 
+/// The connection is gone: killed, closed for its silence, or cut.
+bool est_perte(unsigned code) {
+    return code == 1927 || code == 4031 || code == 2006 || code == 2013 || code == 2055;
+}
+
 struct Connexion {
     MYSQL* base = nullptr;
-    bool en_transaction = false;
+    bool en_transaction = false, perdue = false;
     std::uint64_t cle = 0;  // of the last insert
 
     [[noreturn]] void echouer(unsigned code, const char* texte) {
         // The server has then undone the whole transaction.
-        if (code == VERROU_MORTEL || code == SERVEUR_PARTI || code == SERVEUR_PERDU) en_transaction = false;
-        throw ErreurBase(classer(code), texte, {static_cast<long>(code)});
+        perdue = perdue || est_perte(code);
+        if (code == VERROU_MORTEL || perdue) en_transaction = false;
+        throw ErreurBase(perdue ? ErreurBase::CONNEXION : classer(code), texte, {static_cast<long>(code)});
     }
 
     /// Runs a statement without values nor rows; gives the number of rows changed.
@@ -331,6 +337,7 @@ public:
         }
     }
     bool en_transaction() const override { return c_.en_transaction; }
+    bool est_perdu() const override { return c_.perdue; }
 
     std::string today_expr() const override { return "CAST(CURDATE() AS CHAR)"; }
     std::string now_expr() const override { return "CAST(NOW() AS CHAR)"; }

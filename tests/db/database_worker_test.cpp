@@ -245,6 +245,35 @@ TEST_P(Magasin, le_constructeur_compose_sa_requete) {
     EXPECT_EQ(db.fetch_all("SELECT code FROM articles ORDER BY code", {}, {{}, 10}).size(), 2u);
 }
 
+TEST_P(Magasin, une_connexion_coupee_est_reprise_apres_l_operation_qui_l_a_trouvee_morte) {
+    if (db.est_sqlite()) return;
+    const auto autre = base.ouvrir();
+    const auto couper = [&] {
+        const Value moi =
+            db.fetch_scalar(db.est_mysql() ? "SELECT CONNECTION_ID()" : "SELECT CURRENT_CONNECTION FROM RDB$DATABASE");
+        if (db.est_mysql())
+            autre->execute("KILL " + moi.texte());
+        else
+            autre->execute("DELETE FROM MON$ATTACHMENTS WHERE MON$ATTACHMENT_ID = ?", {moi});
+    };
+    article("A");
+    EXPECT_THROW(db.bloc([&] {
+        article("B");
+        couper();
+        try {
+            article("C");
+        } catch (const ErreurBase& e) {
+            EXPECT_EQ(e.genre, ErreurBase::CONNEXION) << e.what();
+        }
+        article("D");  // alone, it would be half of the block
+    }),
+                 ErreurBase);
+    article("E");
+    couper();
+    EXPECT_THROW(codes(db), ErreurBase);
+    EXPECT_THAT(codes(db), ElementsAre("A", "E"));
+}
+
 TEST_P(Magasin, une_base_fermee_refuse_toute_question) {
     db.close();
     EXPECT_THROW(db.fetch_all("SELECT 1"), ErreurBase);
