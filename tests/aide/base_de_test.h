@@ -15,6 +15,7 @@
 #include <gtest/gtest.h>
 #include <cstdlib>
 #include <fstream>
+#include <iostream>
 #include <random>
 
 /// A new base, gone with the object: empty, or a company with its first rows.
@@ -31,8 +32,15 @@ public:
         if (db_->est_sqlite()) db_->execute("PRAGMA synchronous = OFF");  // no test outlives a power cut
     }
     ~BaseDeTest() {
-        if (moteur_ == Moteur::MYSQL && !partagee_) ouvrir()->execute("DROP DATABASE " + params_.texte("database"));
         db_.reset();
+        if (moteur_ == Moteur::MYSQL && !partagee_) {
+            try {
+                DatabaseWorker::supprimer_base(moteur_, params_);
+            } catch (const std::exception& e) {
+                // A server too busy to drop it takes it away with its own folder.
+                std::cerr << params_.texte("database") << " reste au serveur : " << e.what() << std::endl;
+            }
+        }
         if (moteur_ == Moteur::FIREBIRD) std::filesystem::remove(fichier());
     }
 

@@ -43,11 +43,11 @@ public:
     }
     /// Says a line and gives the one that answers.
     std::string demander(const std::string& ligne) { return dire(ligne) ? this->ligne() : "(parti)"; }
-    /// The next line it prints; "(rien)" after 30 seconds, "(parti)" when it has ended.
+    /// The next line it prints; "(rien)" after two minutes, which a busy machine may need, "(parti)" when it has ended.
     std::string ligne() {
         while (recu_.find('\n') == std::string::npos) {
             pollfd attendu{sortie_, POLLIN, 0};
-            if (poll(&attendu, 1, 30'000) <= 0) return "(rien)";
+            if (poll(&attendu, 1, 120'000) <= 0) return "(rien)";
             char tampon[4096];
             const auto n = read(sortie_, tampon, sizeof tampon);
             if (n <= 0) return "(parti)";

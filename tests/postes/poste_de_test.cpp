@@ -62,6 +62,8 @@ static void mouvementer(DatabaseWorker& db, unsigned graine) {
                 default: mouvements_service::creer_sortie(db, {article, depot, quantite});
             }
         } catch (const ErreurMetier&) {
+        } catch (const ErreurBase& e) {
+            if (e.genre != ErreurBase::OCCUPEE) throw;  // a killed station may hold a row for longer than others wait
         }
     }
 }
