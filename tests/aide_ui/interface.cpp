@@ -144,7 +144,10 @@ void TestInterface::dans_la_modale(std::function<void(wxDialog&)> action) {
         auto* dialogue = modale_ouverte();
         if (!dialogue || (dialogue == deja && modales == avant)) return;
         // Window managers may keep the keyboard from it; its run would never end if this waited on.
-        if (!dialogue->IsActive() && ++tours < 100) return;
+        if (!dialogue->IsActive() && ++tours < 500) {
+            if (tours % 50 == 0) dialogue->Raise();
+            return;
+        }
         minuterie->Stop();
         const auto agir = action;  // outlives the timer, which goes with the first idle moment
         wxTheApp->ScheduleForDestruction(minuterie);
