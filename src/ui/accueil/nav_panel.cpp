@@ -2,6 +2,7 @@
 
 #include "config/produit.h"
 #include "ui/outils/cartes.h"
+#include "utils/journal.h"
 #include "utils/langues.h"
 
 #include <wx/statbmp.h>
@@ -150,7 +151,8 @@ private:
         curseur_ = i;
         const Rangee rangee = rangees_[static_cast<std::size_t>(i)];
         if (!rangee.id.empty()) return ouvrir_(rangee.id);
-        prefs_.toggle_sidebar_group_collapsed(rangee.groupe);
+        // It folds all the same on a station that can't remember it.
+        sans_echec("ui.accueil.nav_panel", [&] { prefs_.toggle_sidebar_group_collapsed(rangee.groupe); });
         disposer();
     }
 
