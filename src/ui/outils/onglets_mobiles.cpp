@@ -115,6 +115,7 @@ void OngletsMobiles::survoler(wxPoint ou) {
 /// The tab changes places with a neighbour once the mouse is past the middle of it.
 void OngletsMobiles::glisser(wxPoint ou) {
     const int x = depuis_le_debut(ou.x), n = static_cast<int>(onglets_.size());
+    if (saisi_ >= n) return;  // closed while it was dragged
     for (const int pas : {-1, 1}) {
         const int voisin = saisi_ + pas;
         if (voisin < 0 || voisin >= n) continue;
