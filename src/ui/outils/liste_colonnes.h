@@ -72,6 +72,7 @@ protected:
     virtual void on_columns_rebuilt() {}
     /// Shares the width of the control among the columns on screen.
     virtual void ajuster_largeurs() = 0;
+    void repartir_largeurs();
 
     /// The width that columns may fill without a horizontal scroll bar.
     int largeur_utile() const;
@@ -81,7 +82,6 @@ private:
     wxItemAttr* OnGetItemAttr(long ligne) const final;
     void reconstruire();
     void ecrire_entetes();
-    void repartir_largeurs();
     void suivre_bande();
     void sur_taille_bande(wxSizeEvent& e);
     void enregistrer(const std::vector<std::string>& visibles, const std::vector<std::string>& ordre);

@@ -2,8 +2,12 @@
 
 #include "ui/outils/theme.h"
 #include "utils/journal.h"
+#include "utils/langues.h"
 
 static const Journal LOG("ui.outils.virtual_list_ctrl");
+static constexpr int MARGES = 22;       // of a cell, on both sides
+static constexpr int MESUREES = 30;     // rows that tell what their columns need
+static constexpr int LONGUE = 150;      // texts that may be cut: shorter ones are codes, dates and states
 static constexpr int RETRAIT_MAX = 40;  // %; beyond it the list scrolls sideways
 
 VirtualListCtrl::VirtualListCtrl(wxWindow* parent, Def def)
@@ -38,6 +42,8 @@ void VirtualListCtrl::set_data(LazyNavList lignes) {
     choisie_.reset();
     en_panne_ = false;
     afficher(static_cast<long>(lignes_.size()));
+    mesurer();
+    repartir_largeurs();
 }
 
 void VirtualListCtrl::revenir_en_haut() {
@@ -84,31 +90,55 @@ void VirtualListCtrl::on_col_click(int colonne) {
     if (trier_) trier_(colonne);
 }
 
-/// Texts share the free width, or the lack of it, in proportion to theirs; numbers, and columns that the user drew,
-/// keep what they have.
+/// What the columns need to show their rows whole. It only grows, so that they stand still from page to page.
+void VirtualListCtrl::mesurer() {
+    const auto retenir = [this](int colonne, const std::string& texte) {
+        besoins_[colonne] = std::max(besoins_[colonne], GetTextExtent(en_wx(texte)).x + FromDIP(MARGES));
+    };
+    const int n = static_cast<int>(colonnes().size());
+    if (besoins_.empty())
+        for (int i = 0; i < n; ++i) besoins_.push_back(0), retenir(i, tr_libelle(colonnes()[i].titre) + " ▲");
+    for (long place = 0; place < std::min<long>(GetItemCount(), MESUREES); ++place)
+        if (const Row* row = ligne(place))
+            for (int i = 0; i < n; ++i) retenir(i, texte(*row, i));
+}
+
+/// Texts share the free width in proportion to theirs. Where width lacks, every column first gives what its rows leave
+/// empty, then the long texts a part of theirs. Columns that the user drew keep what they have.
 void VirtualListCtrl::ajuster_largeurs() {
     struct Place {
-        int largeur;
-        bool extensible;
+        int largeur, vide;
+        bool texte, tiree;
     };
     std::vector<Place> places;
-    int libre = largeur_utile(), textes = 0;
+    int libre = largeur_utile();
     for (int i = 0; i < GetColumnCount(); ++i) {
-        const auto& colonne = colonnes()[display_to_logical_col(i)];
+        const int logique = display_to_logical_col(i);
+        const auto& colonne = colonnes()[logique];
         const auto tiree = tirees_.find(colonne.titre);
-        const bool extensible = tiree == tirees_.end() && colonne.alignement == Alignement::GAUCHE;
-        places.push_back({tiree == tirees_.end() ? FromDIP(colonne.largeur) : tiree->second, extensible});
-        libre -= places.back().largeur;
-        if (extensible) textes += places.back().largeur;
+        const int largeur = tiree == tirees_.end() ? FromDIP(colonne.largeur) : tiree->second;
+        const int vide = besoins_.empty() ? 0 : std::max(0, largeur - besoins_[logique]);
+        places.push_back({largeur, vide, colonne.alignement == Alignement::GAUCHE, tiree != tirees_.end()});
+        libre -= largeur;
     }
-    for (int i = 0; i < std::ssize(places); ++i) {
-        auto [largeur, extensible] = places[i];
-        if (extensible) {
-            const int part = std::max(libre * largeur / textes, -largeur * RETRAIT_MAX / 100);
-            libre -= part;
-            textes -= largeur;
-            largeur += part;
+    const auto partager = [&](const auto& part_de) {
+        int total = 0;
+        for (const Place& p : places) total += p.tiree ? 0 : part_de(p);
+        for (Place& p : places) {
+            const int part = p.tiree ? 0 : part_de(p);
+            if (!part) continue;
+            const int change = std::max(libre * part / total, -part);
+            total -= part;
+            p.largeur += change;
+            libre -= change;
         }
-        SetColumnWidth(i, largeur);
-    }
+    };
+    if (libre < 0) partager([](const Place& p) { return p.vide; });
+    if (libre >= 0)
+        partager([](const Place& p) { return p.texte ? p.largeur : 0; });
+    else
+        partager([longue = FromDIP(LONGUE)](const Place& p) {
+            return p.texte && p.largeur > longue ? p.largeur * RETRAIT_MAX / 100 : 0;
+        });
+    for (int i = 0; i < std::ssize(places); ++i) SetColumnWidth(i, places[i].largeur);
 }

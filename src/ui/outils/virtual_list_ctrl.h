@@ -53,12 +53,14 @@ protected:
 
 private:
     const Row* ligne(long place) const;
+    void mesurer();
 
     const Def def_;
     mutable LazyNavList lignes_;
     mutable std::optional<Row> choisie_;
     mutable bool en_panne_ = false;
     std::map<std::string, int> tirees_;  // widths that the user drew, by title
+    std::vector<int> besoins_;           // widths that show the rows whole, empty before the first
     std::function<void()> activer_;
     std::function<void(int)> trier_;
 };
