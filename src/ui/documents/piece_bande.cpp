@@ -6,7 +6,7 @@
 #include "services/abonnements/articles_abonnement.h"
 #include "services/stock/conditionnements_service.h"
 #include "ui/articles/choix_article.h"
-#include "ui/documents/piece_lignes.h"
+#include "ui/documents/montants_affiches.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/icons.h"
 #include "utils/journal.h"
@@ -51,8 +51,8 @@ void PieceBande::construire() {
     const auto poser = [&](wxWindow* champ, int part = 0, int ecart = ECART) {
         sizer->Add(champ, part, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(ecart));
     };
-    const auto calcule = [&](int largeur, const wxFont& police) {
-        auto* texte = new StaticText(this, "", police, C::TEXT, wxALIGN_RIGHT | wxST_NO_AUTORESIZE);
+    const auto calcule = [&](int largeur) {
+        auto* texte = new StaticText(this, "", bold(10), C::TEXT, wxALIGN_RIGHT | wxST_NO_AUTORESIZE);
         texte->SetMinSize(FromDIP(wxSize(largeur, -1)));
         poser(texte);
         return texte;
@@ -66,21 +66,21 @@ void PieceBande::construire() {
     poser(reference_, 0, 0);
     poser(loupe_);
     designation_ = new TextCtrl(this, "Désignation");
-    designation_->SetMinSize(FromDIP(wxSize(120, 32)));
+    designation_->SetMinSize(FromDIP(wxSize(100, 32)));
     poser(designation_, 1);
     // Millions need their room, which small screens don't have.
     const int montant = ecran::zone_pour(this).width >= FromDIP(1200) ? 112 : 84;
     poser(pu_ht_ = nombre(montant));
     poser(pu_ttc_ = nombre(montant));
-    poser(quantite_ = nombre(60));
+    poser(quantite_ = nombre(56));
     conditionnement_ = new Choice(this, {LigneDocument().conditionnement});
     for (const auto& c : conditionnements_) conditionnement_->ajouter(c.libelle);
     conditionnement_->SetMinSize(FromDIP(wxSize(96, 32)));
     conditionnement_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { choisir_conditionnement(); });
     poser(conditionnement_);
-    poser(remise_ = nombre(52));
-    pu_net_ = calcule(montant, font(10));
-    montant_ = calcule(montant + 8, bold(10));
+    poser(remise_ = nombre(50));
+    pu_net_ = calcule(montant);
+    montant_ = calcule(montant + 26);
     ajouter_ = new Button(this, "Ajouter la ligne (Entrée)", {.action = [this] { confirmer(); }, .icone = "new"});
     poser(ajouter_, 0, 0);
     SetSizer(sizer);
@@ -159,8 +159,8 @@ void PieceBande::recalculer() {
     l.quantite = lu(quantite_, 1);
     l.remise_pct = std::clamp(lu(remise_, 0), 0.0, 100.0);
     if (!pu_ttc_->HasFocus()) pu_ttc_->mettre(montant_affiche(l.pu_ttc()));
-    pu_net_->SetLabelText(montant_affiche(l.pu_net()));
-    montant_->SetLabelText(montant_affiche(l.montant_avant_pied()));
+    ecrire_montant(pu_net_, l.pu_net());
+    ecrire_montant(montant_, l.montant_avant_pied());
 }
 
 std::string PieceBande::empreinte() const {

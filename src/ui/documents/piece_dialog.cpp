@@ -40,6 +40,8 @@ PieceDialog::PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string
       type_(lire_type(db, type_document)),
       numero_(numero) {
     construire();
+    ecran::dimensionner(this, FromDIP(wxSize(1280, 780)), FromDIP(wxSize(910, 520)));
+    CentreOnParent();
     if (numero_.empty()) {
         SetTitle(en_wx(type_.titre));
         bande_->activer(false);
@@ -51,8 +53,6 @@ PieceDialog::PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string
     rafraichir();
     entete_enregistre_ = entete_->valeurs();
     repliable_->appliquer(numero.empty());
-    ecran::dimensionner(this, FromDIP(wxSize(1280, 780)), FromDIP(wxSize(910, 520)));
-    CentreOnParent();
 }
 
 PieceDialog::~PieceDialog() = default;

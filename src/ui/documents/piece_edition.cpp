@@ -4,6 +4,7 @@
 #include "db/query_builder.h"
 #include "services/documents/sections_documents.h"
 #include "services/stock/articles_composes_service.h"
+#include "ui/documents/montants_affiches.h"
 #include "ui/documents/piece_bande.h"
 #include "ui/documents/piece_dialog.h"
 #include "ui/documents/piece_entete.h"

@@ -1,18 +1,11 @@
 #include "ui/documents/piece_lignes.h"
 
 #include "base/nombres.h"
+#include "ui/documents/montants_affiches.h"
 #include "utils/langues.h"
 
 using namespace ui;
 using sections_documents::Entree;
-
-std::string montant_affiche(double montant, int decimales) {
-    return milliers(nombre_en_texte(montant, decimales));
-}
-
-std::string quantite_affichee(double quantite) {
-    return milliers(nombre_en_texte(arrondi(quantite, 3)));
-}
 
 PieceLignes::PieceLignes(wxWindow* parent) : ListeColonnes(parent, wxLC_SINGLE_SEL | wxLC_HRULES | wxBORDER_NONE) {
     constexpr int LARGEUR = 60;  // until the band gives each its place

@@ -30,7 +30,3 @@ private:
     std::vector<LigneDocument> lignes_;
     std::vector<sections_documents::Entree> entrees_;
 };
-
-/// Amounts, prices and quantities as the whole window writes them.
-std::string montant_affiche(double montant, int decimales = 2);
-std::string quantite_affichee(double quantite);

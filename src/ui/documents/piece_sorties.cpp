@@ -3,7 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "services/stock/articles_composes_service.h"
-#include "ui/documents/piece_lignes.h"
+#include "ui/documents/montants_affiches.h"
 #include "ui/outils/messages.h"
 #include "utils/langues.h"
 

@@ -1,7 +1,7 @@
 #include "ui/documents/piece_totaux.h"
 
 #include "base/nombres.h"
-#include "ui/documents/piece_lignes.h"
+#include "ui/documents/montants_affiches.h"
 #include "ui/outils/ecran.h"
 #include "utils/langues.h"
 
@@ -31,10 +31,10 @@ PieceTotaux::PieceTotaux(wxWindow* parent) : Panel(parent) {
 }
 
 void PieceTotaux::montrer(const TotauxDocument& t, double pied) {
-    ht_->SetLabelText(montant_affiche(t.total_ht));
-    remise_->SetLabelText(montant_affiche(t.total_remise));
-    net_->SetLabelText(montant_affiche(t.total_net_ht));
-    taxes_->SetLabelText(montant_affiche(t.total_taxes));
+    ecrire_montant(ht_, t.total_ht);
+    ecrire_montant(remise_, t.total_remise);
+    ecrire_montant(net_, t.total_net_ht);
+    ecrire_montant(taxes_, t.total_taxes);
     ttc_->definir(montant_affiche(t.total_ttc));
 
     std::string remises, taxes;

@@ -1,0 +1,16 @@
+#pragma once
+// Amounts, prices and quantities as the window of a document writes them.
+
+#include <string>
+
+namespace ui {
+class StaticText;
+}
+
+/// "12 500.00"
+std::string montant_affiche(double montant);
+/// "2.5", with up to 3 decimals.
+std::string quantite_affichee(double quantite);
+
+/// Writes an amount in a place of fixed width: a long one in smaller figures, never without its end.
+void ecrire_montant(ui::StaticText* texte, double montant);
