@@ -6,7 +6,7 @@
 //     ouvrir_piece(this, db, "FACTURE_VENTE", "FAV-2026-000012");
 
 #include "services/documents/types_documents.h"
-#include "ui/documents/piece_sorties.h"
+#include "ui/documents/piece_stock.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/entete_repliable.h"
 #include "ui/outils/fiche.h"

@@ -125,7 +125,7 @@ bool PieceDialog::confirmer(const LigneDocument& saisie) {
     try {
         document_saisie_service::preparer(*prix_, ligne, ligne.id && ancienne != lignes_.end() ? *ancienne : LigneDocument());
         if (ligne.depot_code.empty()) ligne.depot_code = entete_->depot();
-        const auto confirmee = regler_les_sorties(this, db_, *prix_, {type_.code, suit_le_stock_}, ligne, lignes_);
+        const auto confirmee = regler_le_stock(this, db_, *prix_, {type_.code, suit_le_stock_}, ligne, lignes_);
         if (!confirmee) return false;
         if (destination_ && !ligne.id)
             placer_apres_le_groupe(*confirmee);

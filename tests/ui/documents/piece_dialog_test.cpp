@@ -225,3 +225,29 @@ TEST_F(SaisieDePiece, la_liste_d_un_type_cree_et_rouvre_ses_pieces) {
     devis->on_edit();
     EXPECT_THAT(titre, HasSubstr("PRO-"));
 }
+
+TEST_F(SaisieDePiece, un_lot_recu_se_revend_par_le_premier_perime) {
+    creer(FOURNISSEURS, {{"code", "GROS"}, {"raison_sociale", "Le grossiste"}});
+    creer(ARTICLES, {{"code", "LAIT"}, {"designation", "Lait"}, {"prix_vente_ht", 600}, {"gere_lots", 1}});
+    auto* achat = new PieceDialog(nullptr, db, "FACTURE_ACHAT");
+    montrer(*achat);
+    taper('S', wxMOD_CONTROL);
+    for (const char* lot : {"A", "B"}) {
+        saisir("LAIT", "10");
+        dans_la_modale([lot](wxDialog& recu) {
+            premier<ui::TextCtrl>(recu)->mettre(lot);
+            premier<ui::DatePicker>(recu)->mettre(*lot == 'A' ? "2027-06-30" : "2027-03-31");
+            presser(recu, "Enregistrer");
+        });
+        taper(WXK_RETURN);
+    }
+    achat->Close();
+
+    auto& vente = ouvrir();
+    taper('S', wxMOD_CONTROL);
+    saisir("LAIT", "12");
+    repondre("Oui");  // over two lots
+    taper(WXK_RETURN);
+    EXPECT_EQ(titre, "Répartition sur plusieurs lots");
+    EXPECT_EQ(quantites(vente), "LAIT 10, LAIT 2");
+}

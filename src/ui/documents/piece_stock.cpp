@@ -1,10 +1,12 @@
-#include "ui/documents/piece_sorties.h"
+#include "ui/documents/piece_stock.h"
 
 #include "base/dates.h"
 #include "base/nombres.h"
+#include "base/textes.h"
 #include "services/stock/articles_composes_service.h"
+#include "services/stock/effet_stock.h"
 #include "ui/documents/montants_affiches.h"
-#include "ui/outils/messages.h"
+#include "ui/outils/widgets.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -17,10 +19,44 @@ namespace {
 
 constexpr double INFIME = 1e-9;
 
-class Sorties {
+/// Which lot the goods come in with.
+class LotRecu : public ui::Dialog {
 public:
-    Sorties(wxWindow* fenetre, DatabaseWorker& db, PrixDocument& prix, const ContextePiece& piece, const LigneDocument& ligne,
-            const Lignes& lignes)
+    LotRecu(wxWindow* parent, DatabaseWorker& db, const LigneDocument& ligne) : Dialog(parent, "Lot reçu") {
+        auto* corps = new ui::Panel(this);
+        auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+        const auto poser = [&](const char* libelle, wxWindow* champ, int largeur) {
+            auto* colonne = new wxBoxSizer(wxVERTICAL);
+            colonne->Add(new ui::FieldLabel(corps, libelle), 0, wxBOTTOM, FromDIP(2));
+            champ->SetMinSize(FromDIP(wxSize(largeur, 32)));
+            colonne->Add(champ, 0, wxEXPAND);
+            rangee->Add(colonne, 0, rangee->IsEmpty() ? 0 : wxLEFT, FromDIP(12));
+        };
+        poser("N° de lot", numero_ = new ui::TextCtrl(corps), 200);
+        poser("Péremption", peremption_ = new ui::DatePicker(corps, true), 150);
+        numero_->SetMaxLength(50);
+        numero_->mettre(ligne.lot_numero);
+        peremption_->mettre(ligne.lot_numero.empty() ? lots_service::date_peremption_proposee(db, ligne.article_code)
+                                                     : ligne.date_expiration);
+        corps->SetSizer(rangee);
+        composer(new ui::Entete(this, ligne.designation, tr("Cet article est suivi par lot.")), corps,
+                 {new ui::Button(this, "Sans lot", {.id = wxID_CANCEL}),
+                  new ui::Button(this, "Enregistrer", {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK})});
+        CentreOnParent();
+        numero_->SetFocus();
+    }
+    std::string numero() const { return std::string(rogner(numero_->valeur())); }
+    std::string peremption() const { return peremption_->valeur(); }
+
+private:
+    ui::TextCtrl* numero_;
+    ui::DatePicker* peremption_;
+};
+
+class ReglementStock {
+public:
+    ReglementStock(wxWindow* fenetre, DatabaseWorker& db, PrixDocument& prix, const ContextePiece& piece,
+                   const LigneDocument& ligne, const Lignes& lignes)
         : fenetre_(fenetre),
           db_(db),
           prix_(prix),
@@ -30,13 +66,14 @@ public:
           sort_(lots_service::document_sort_du_stock(db, piece.type_document, piece.suit_le_stock)) {}
 
     std::optional<LigneComplete> regler() {
-        using namespace articles_composes_service;
+        namespace composes = articles_composes_service;
         if (ligne_.article_code.empty()) return LigneComplete{{ligne_}};
-        if (est_compose(db_, ligne_.article_code)) {
-            if (effet_stock(db_, piece_.type_document, piece_.suit_le_stock) != Effet::SORTIE) return LigneComplete{{ligne_}};
+        if (composes::est_compose(db_, ligne_.article_code)) {
+            if (composes::effet_stock(db_, piece_.type_document, piece_.suit_le_stock) != composes::Effet::SORTIE)
+                return LigneComplete{{ligne_}};
             return regler_compose();
         }
-        if (!sort_) return LigneComplete{{ligne_}};
+        if (!sort_) return LigneComplete{{avec_lot_recu()}};
         if (!accepter_manque()) return {};
         Lignes remplacees;
         std::ranges::copy_if(lignes_, std::back_inserter(remplacees),
@@ -52,6 +89,19 @@ private:
     }
     bool demander(const std::string& message, const char* titre, long defaut = wxNO_DEFAULT | wxICON_WARNING) {
         return ui::messageBox(message, titre, wxYES_NO | defaut, fenetre_) == wxYES;
+    }
+
+    LigneDocument avec_lot_recu() {
+        LigneDocument ligne = ligne_;
+        const EffetStock effet = effet_stock::du_type(db_, piece_.type_document, piece_.suit_le_stock);
+        const bool entre = effet.impact_stock && !effet.impact_stock_reserve_ou_commande && effet.sens_impact_stock > 0;
+        if (!entre || !lots_service::gere_lots(db_, ligne.article_code)) return ligne;
+        LotRecu lot(fenetre_, db_, ligne);
+        if (lot.ShowModal() == wxID_OK && !lot.numero().empty()) {
+            ligne.lot_numero = lot.numero();
+            ligne.date_expiration = lot.peremption();
+        }
+        return ligne;
     }
 
     bool accepter_manque() {
@@ -165,8 +215,8 @@ private:
 
 }  // namespace
 
-std::optional<LigneComplete> regler_les_sorties(wxWindow* fenetre, DatabaseWorker& db, PrixDocument& prix,
-                                                const ContextePiece& piece, const LigneDocument& ligne,
-                                                const std::vector<LigneDocument>& lignes) {
-    return Sorties(fenetre, db, prix, piece, ligne, lignes).regler();
+std::optional<LigneComplete> regler_le_stock(wxWindow* fenetre, DatabaseWorker& db, PrixDocument& prix,
+                                             const ContextePiece& piece, const LigneDocument& ligne,
+                                             const std::vector<LigneDocument>& lignes) {
+    return ReglementStock(fenetre, db, prix, piece, ligne, lignes).regler();
 }

@@ -14,6 +14,6 @@ struct ContextePiece {
 };
 
 /// The lines to write for `ligne`, which may replace one of `lignes`; nothing when the user gives up or may not go on.
-std::optional<ecriture_documents::LigneComplete> regler_les_sorties(wxWindow* fenetre, DatabaseWorker& db, PrixDocument& prix,
-                                                                    const ContextePiece& piece, const LigneDocument& ligne,
-                                                                    const std::vector<LigneDocument>& lignes);
+std::optional<ecriture_documents::LigneComplete> regler_le_stock(wxWindow* fenetre, DatabaseWorker& db, PrixDocument& prix,
+                                                                 const ContextePiece& piece, const LigneDocument& ligne,
+                                                                 const std::vector<LigneDocument>& lignes);
