@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "modules/modeles.h"
+#include "modules/tiers_model.h"
 
 #include <set>
 
@@ -100,6 +101,7 @@ const ModelDef EMPLOYES = {
         {"notes", texte_long},
     },
     .preparer = nommer,
+    .avant_suppression = tiers_model::garder_si_cite,
 };
 
 // What an employee does in the business. It narrows choice lists and gives no right.

@@ -67,15 +67,18 @@ std::vector<ColonneDef> colonnes(const char* type, const std::vector<ColonneDef>
     return toutes;
 }
 
-/// Documents and payments name a party by its type and key, which no foreign key can hold.
-void garder_si_cite(BaseModel& tiers) {
-    const char* type = &tiers.def() == &CLIENTS ? "CLIENT" : "FOURNISSEUR";
-    for (const char* table : {"entetes_documents", "reglements"})
-        if (tiers.db().table(table).where("tiers_type", "=", type).where("tiers_id", "=", tiers.cle()).exists())
-            throw ErreurBase(ErreurBase::REFERENCE, tiers.def().table + " : " + table);
-}
-
 }  // namespace
+
+void tiers_model::garder_si_cite(BaseModel& tiers) {
+    const bool est_client = &tiers.def() == &CLIENTS, est_fournisseur = &tiers.def() == &FOURNISSEURS;
+    const auto refuser_si = [&](const char* table, const char* colonne, const char* valeur) {
+        if (tiers.db().table(table).where(colonne, "=", valeur).where("tiers_id", "=", tiers.cle()).exists())
+            throw ErreurBase(ErreurBase::REFERENCE, tiers.def().table + " : " + table);
+    };
+    for (const char* table : {"entetes_documents", "reglements", "ecritures_comptables"})
+        refuser_si(table, "tiers_type", est_client ? "CLIENT" : est_fournisseur ? "FOURNISSEUR" : "EMPLOYE");
+    if (est_client || est_fournisseur) refuser_si("abonnements", "sens", est_client ? "VENTE" : "ACHAT");
+}
 
 const ModelDef CLIENTS = {
     .table = "clients",
@@ -90,7 +93,7 @@ const ModelDef CLIENTS = {
                              {"taux_remise_global", nombre, min_valeur(0, REMISE), max_valeur(100, REMISE)},
                              {"est_exonere", drapeau},
                          }),
-    .avant_suppression = garder_si_cite,
+    .avant_suppression = tiers_model::garder_si_cite,
 };
 
 const ModelDef FOURNISSEURS = {
@@ -100,7 +103,7 @@ const ModelDef FOURNISSEURS = {
     .cherche{"code", "raison_sociale", "nom_court"},
     .tri = "code",
     .colonnes = colonnes("FOURNISSEUR"),
-    .avant_suppression = garder_si_cite,
+    .avant_suppression = tiers_model::garder_si_cite,
 };
 
 const ModelDef CATEGORIES_TIERS = {

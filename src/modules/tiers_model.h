@@ -1,7 +1,7 @@
 #pragma once
-// What a client or a supplier did with the company, in figures.
+// What clients, suppliers and employees have in common: who may go, and what was done with the company in figures.
 
-#include "db/database_worker.h"
+#include "db/base_model.h"
 
 namespace tiers_model {
 
@@ -19,6 +19,10 @@ struct Compte {
     }
 };
 Compte compte(DatabaseWorker& db, Type type, const Value& id);
+
+/// Refuses to delete a client, a supplier or an employee whom documents, payments, accounting entries or subscriptions
+/// name: they do it by kind and key, which no foreign key can hold.
+void garder_si_cite(BaseModel& tiers);
 
 /// The mode moves the cash drawer, whatever its code.
 bool est_especes(DatabaseWorker& db, std::string_view mode_paiement);

@@ -68,7 +68,7 @@ TEST_P(Argent, un_avoir_efface_la_facture) {
     EXPECT_EQ(tiers_model::compte(db, tiers_model::FOURNISSEUR, client).solde().total, 0);
 }
 
-TEST_P(Argent, un_client_facture_ou_qui_a_paye_ne_se_supprime_pas) {
+TEST_P(Argent, un_client_facture_abonne_ou_qui_a_paye_ne_se_supprime_pas) {
     const auto supprimer = [&] { return modeles::par_cle(db, CLIENTS, client)->delete_(); };
     piece("FACTURE_VENTE", 100'000);
     EXPECT_THROW(supprimer(), ErreurBase);
@@ -76,6 +76,9 @@ TEST_P(Argent, un_client_facture_ou_qui_a_paye_ne_se_supprime_pas) {
     reglement(5'000);
     EXPECT_THROW(supprimer(), ErreurBase);
     db.execute("DELETE FROM reglements");
+    db.insert("abonnements", {{"numero", "A"}, {"libelle", "Eau"}, {"tiers_id", client}, {"date_debut", "2026-01-01"}});
+    EXPECT_THROW(supprimer(), ErreurBase);
+    db.execute("UPDATE abonnements SET sens = 'ACHAT'");
     EXPECT_TRUE(supprimer());
 }
 

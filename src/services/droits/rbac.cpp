@@ -202,7 +202,7 @@ bool peut_voir_projet(const Row& projet) {
 }
 
 bool peut_rattacher_projet(const Row& projet) {
-    return !projet.vrai("est_cloture") && rbac().can("projets_affectation", "LIST") &&
+    return !projet.vrai("cloture") && rbac().can("projets_affectation", "LIST") &&
            (projet.empty() || peut_voir_projet(projet));
 }
 

@@ -137,7 +137,7 @@ TEST_P(Rbac, chaque_fil_a_sa_session) {
 TEST_P(Rbac, les_projets_ont_leurs_droits) {
     role("CHEF_PROJET", {{"projets", {"LIST_OWN", "UPDATE_OWN"}}, {"projets_affectation", {"LIST"}}});
     connecter("awa", {"CHEF_PROJET"});
-    const Row sien = {{"createur_login", "awa"}}, clos = {{"createur_login", "awa"}, {"est_cloture", 1}},
+    const Row sien = {{"createur_login", "awa"}}, clos = {{"createur_login", "awa"}, {"cloture", 1}},
               autre = {{"createur_login", "binta"}};
     EXPECT_TRUE(peut_lister_projets() && projets_limites_au_createur());
     EXPECT_TRUE(peut_voir_projet(sien) && peut_rattacher_projet(sien) && peut_cloturer_projet(sien) && peut_rattacher_projet());
