@@ -165,7 +165,8 @@ public:
     }
 
 protected:
-    std::string montre() const override { return choix_->valeur(); }
+    /// Two entries may leave the same text in the field.
+    std::string montre() const override { return choix_->valeur() + "\n" + std::to_string(choix_->choisie()); }
 
 private:
     std::vector<modeles::Choix> entrees_;

@@ -168,4 +168,16 @@ TEST_F(Fiches, un_choix_parmi_beaucoup_se_tape) {
     });
     EXPECT_EQ(issue, IssueFiche::CREEE);
     EXPECT_EQ(db.fetch_scalar("SELECT client_id FROM projets"), client("C177"));
+
+    // The field shows "Nord" for both.
+    for (const char* code : {"C178", "C179"})
+        db.update("clients", {{"raison_sociale", code + std::string(" — Nord")}}, "code = ?", {code});
+    for (const char* code : {"C178", "C179"}) {
+        Fiche existant(nullptr, db, projet, db.fetch_scalar("SELECT id FROM projets"));
+        ouvrir(existant, [&] {
+            existant.taper("client_id", client(code));
+            taper('S', wxMOD_CONTROL);
+        });
+        EXPECT_EQ(db.fetch_scalar("SELECT client_id FROM projets"), client(code));
+    }
 }
