@@ -37,9 +37,12 @@ ListeDef decrire(const std::string& type) {
         .titre = titres->titre,
         .fiche =
             [type](wxWindow* parent, DatabaseWorker& db, const Value& cle, const Parcours&) {
-                const std::string numero =
-                    cle.est_null() ? "" : db.fetch_scalar("SELECT numero FROM entetes_documents WHERE id = ?", {cle}).texte();
-                return ouvrir_piece(parent, db, type, numero);
+                if (cle.est_null()) return ouvrir_piece(parent, db, type, "");
+                const Value numero = db.fetch_scalar("SELECT numero FROM entetes_documents WHERE id = ?", {cle});
+                if (!numero.est_vide()) return ouvrir_piece(parent, db, type, numero.texte());
+                ui::messageBox("Cet enregistrement n'existe plus : il a été supprimé entre-temps.", "Ouverture impossible",
+                               wxOK | wxICON_WARNING, parent);
+                return IssueFiche::SUPPRIMEE;
             },
         .colonnes = {{"N°", "numero", 150},
                      {"Date", "date_document", 100, cellule::date},
