@@ -56,22 +56,18 @@ ListeDef decrire(const std::string& type) {
         .nouveau = titres->nouveau,
         .fichier = "documents_" + type,
         .list_id = "documents_" + type,
+        .masquees_defaut = {"Référence", "Objet"},
         .couleur = couleur,
+        .perimetre = limiter_aux_permis("entetes_documents",
+                                        {.criteres = {{"type_document", type}}, .condition = "(archive IS NULL OR archive = 0)"}),
     };
 }
 
 }  // namespace
 
 PiecesPanel::PiecesPanel(wxWindow* parent, DatabaseWorker& db, const std::string& type_document)
-    : BaseCrudPanel(parent, db, decrire(type_document)),
-      type_(type_document) {
+    : BaseCrudPanel(parent, db, decrire(type_document)) {
     construire();
-}
-
-void PiecesPanel::filtrer(modeles::Recherche& recherche) {
-    recherche.criteres.mettre("type_document", type_);
-    recherche.et("(archive IS NULL OR archive = 0)");
-    recherche = limiter_aux_permis("entetes_documents", std::move(recherche));
 }
 
 void PiecesPanel::on_delete() {

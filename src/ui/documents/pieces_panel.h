@@ -8,10 +8,4 @@ public:
     PiecesPanel(wxWindow* parent, DatabaseWorker& db, const std::string& type_document);
 
     void on_delete() override;
-
-protected:
-    void filtrer(modeles::Recherche& recherche) override;
-
-private:
-    const std::string type_;
 };

@@ -87,7 +87,8 @@ void BaseCrudPanel::construire() {
 // Reading ------------------------------------------------------------------------------------------------------
 
 modeles::Recherche BaseCrudPanel::recherche() {
-    modeles::Recherche recherche{.texte = query_};
+    modeles::Recherche recherche = def_.perimetre;
+    recherche.texte = query_;
     if (liste_->tri() >= 0) {
         recherche.tri = def_.colonnes[liste_->tri()].colonne;
         recherche.decroissant = liste_->decroissant();
@@ -143,7 +144,8 @@ void BaseCrudPanel::trier(int colonne) {
 
 std::string BaseCrudPanel::texte_vide(const modeles::Recherche& recherche) const {
     if (!query_.empty()) return tr("Rien ne correspond à « {texte} ».", {{"texte", query_}});
-    if (!recherche.criteres.empty() || !recherche.condition.empty()) return tr("Rien ne correspond à ces critères.");
+    if (recherche.criteres.size() > def_.perimetre.criteres.size() || recherche.condition != def_.perimetre.condition)
+        return tr("Rien ne correspond à ces critères.");
     if (!btn_new_ || !peut("CREATE")) return tr("Cette liste est vide.");
     return tr("Cette liste est vide. Le bouton « {nouveau} » ajoute un premier enregistrement.",
               {{"nouveau", tr_libelle(def_.nouveau)}});

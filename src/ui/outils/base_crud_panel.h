@@ -38,6 +38,7 @@ struct ListeDef {
     std::vector<std::string> masquees_defaut = {};  // columns hidden until he shows them
     int par_page = 50;
     wxColour (*couleur)(const Row& ligne) = nullptr;
+    modeles::Recherche perimetre = {};  // what all its rows have in common, when the table holds others too
 };
 
 class BaseCrudPanel : public ui::Panel,
