@@ -16,6 +16,7 @@
 
 #include <wx/dateevt.h>
 #include <algorithm>
+#include <cmath>
 
 using namespace ui;
 using types_documents::TypeDocument;
@@ -226,6 +227,10 @@ void PieceDialog::dire(const std::string& texte, const wxColour& couleur) {
 
 void PieceDialog::charger() {
     documents_service::lire(db_, numero_);  // refuses who may not see it
+    // Held before it is read, so that nobody changes it in between.
+    std::string tenue;
+    if (regles_documents::motif_fige(db_, regles_documents::lire_entete(db_, numero_)).empty())
+        tenue = verrou_.prendre(db_, Piece::DOCUMENT, numero_, type_.libelle + " " + numero_);
     const Row entete = regles_documents::lire_entete(db_, numero_);
     statut_ouvert_ = majuscules(entete.texte("statut", statut_ouvert_));
     entete_->montrer(entete);
@@ -235,9 +240,7 @@ void PieceDialog::charger() {
     if (type_.sens == Sens::VENTE) prix_->definir_pied(std::clamp(entete.reel("taux_remise_global"), 0.0, 100.0));
     lignes_ = prix_->charger_lignes(numero_);
     suivre_etat(entete);
-    if (!motif_.empty()) return;
-    const std::string pris = verrou_.prendre(db_, Piece::DOCUMENT, numero_, type_.libelle + " " + numero_);
-    if (!pris.empty()) figer(tr("Lecture seule : pièce {motif}.", {{"motif", pris}}));
+    if (!tenue.empty() && motif_.empty()) figer(tr("Lecture seule : pièce {motif}.", {{"motif", tenue}}));
 }
 
 /// Shows what became of the document: its number, and whether it still changes.
@@ -284,7 +287,8 @@ bool PieceDialog::ligne_en_suspens() {
 }
 
 bool PieceDialog::entete_modifie() const {
-    return motif_.empty() && !(entete_->valeurs() == entete_enregistre_);
+    const bool pied_en_suspens = std::abs(entete_->pied().value_or(-1) - prix_->pied()) > 1e-9;
+    return motif_.empty() && (pied_en_suspens || !(entete_->valeurs() == entete_enregistre_));
 }
 
 bool PieceDialog::enregistrer_entete() {
@@ -301,7 +305,9 @@ bool PieceDialog::enregistrer_entete() {
     const bool nouvelle = !id_;
     try {
         if (nouvelle) {
-            numero_ = ecriture_documents::creer_entete(db_, type_.code, valeurs).texte("numero");
+            const Row creee = ecriture_documents::creer_entete(db_, type_.code, valeurs);
+            id_ = creee.entier("id");  // whatever fails from here on, it is not created twice
+            numero_ = creee.texte("numero");
             verrou_.prendre(db_, Piece::DOCUMENT, numero_, type_.libelle + " " + numero_, VerrouPiece::Sinon::SANS_DEMANDER);
             bande_->activer(true);
             if (liste_->GetSize().y < FromDIP(HAUTEUR_CONFORTABLE)) repliable_->replier();

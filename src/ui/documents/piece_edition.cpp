@@ -42,7 +42,7 @@ bool PieceDialog::ecrire_montants(Lignes lignes, double pied) {
 
 void PieceDialog::tiers_change() {
     const auto* tiers = entete_->tiers();
-    if (!tiers || !prix_) return;
+    if (!tiers) return;
     prix_->changer_client({tiers->code, tiers->exonere});
     if (id_ && !enregistrer_entete()) return;  // lines and party never disagree in the base
     const double avant = prix_->pied(), pied = std::min(avant, prix_->plafond_pied());
