@@ -10,8 +10,9 @@
 
 namespace {
 
-/// Who waits for a server that is off waits for each attempt: windows ask the base every second.
-constexpr std::chrono::seconds PAUSE_RECONNEXION{10};
+/// Windows ask the base again and again, and each attempt to reach a machine that is off holds them up.
+constexpr std::chrono::seconds PAUSE_RECONNEXION{15};
+constexpr int DELAI_RECONNEXION = 5;
 
 /// One run of a statement. Left by an error, the statement is dropped with whatever it had open.
 class Execution {
@@ -101,7 +102,7 @@ void DatabaseWorker::rouvrir() {
     if (Horloge::now() < prochain_essai_)
         throw ErreurBase(ErreurBase::CONNEXION, tr("La connexion à la base de données est perdue."));
     try {
-        pilote_ = ouvrir(moteur_, params_);
+        pilote_ = ouvrir(moteur_, Row(params_).mettre("connect_timeout", DELAI_RECONNEXION));
         tables_.clear();
     } catch (const std::exception&) {
         prochain_essai_ = Horloge::now() + PAUSE_RECONNEXION;

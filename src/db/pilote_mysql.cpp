@@ -281,7 +281,8 @@ class PiloteMysql : public Pilote {
 public:
     explicit PiloteMysql(const Row& params, bool avec_base = true) {
         c_.base = client().mysql_init(nullptr);
-        const unsigned delai = 20;
+        const auto voulu = params.entier("connect_timeout");
+        const unsigned delai = voulu > 0 ? static_cast<unsigned>(voulu) : 20;
         client().mysql_options(c_.base, MYSQL_OPT_CONNECT_TIMEOUT, &delai);
         client().mysql_options(c_.base, MYSQL_SET_CHARSET_NAME, "utf8mb4");
         const std::string hote = params.est_vide("host") ? "localhost" : params.texte("host");
