@@ -139,6 +139,8 @@ bool PieceDialog::confirmer(const LigneDocument& saisie) {
     if (!ligne.id && !liste_->choisie() && liste_->GetItemCount() && !destination_)
         liste_->EnsureVisible(liste_->GetItemCount() - 1);
     article_change("");
+    if (destination_)
+        dire(tr("La prochaine ligne suivra celle-ci. Cliquez sur une autre ligne pour revenir à la fin."), C::TEXT2);
     return true;
 }
 
@@ -282,6 +284,7 @@ void PieceDialog::organiser(const std::function<std::int64_t(const LigneDocument
     try {
         const std::int64_t id = action(liste_->choisie());
         lignes_ = prix_->charger_lignes(numero_);
+        destination_ = derniere_placee_ = 0;  // its title may be gone
         bande_->vider();
         rafraichir();
         remplit_ = true;
