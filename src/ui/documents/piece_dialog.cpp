@@ -368,8 +368,8 @@ void PieceDialog::transformer() {
 
 void PieceDialog::transformer_en(const std::string& cible) {
     const std::string libelle = lire_type(db_, cible).libelle;
-    const auto demander = [this](const std::string& question) {
-        return messageBox(question, "Transformation", wxYES_NO | wxICON_QUESTION, this) == wxYES;
+    const auto demander = [this](const std::string& question, long style = wxICON_QUESTION) {
+        return messageBox(question, "Transformation", wxYES_NO | style, this) == wxYES;
     };
     try {
         const bool deja = documents_service::deja_transformee(regles_documents::lire_entete(db_, numero_));
@@ -378,7 +378,7 @@ void PieceDialog::transformer_en(const std::string& cible) {
                          {{"numero", numero_}, {"libelle", libelle}})))
             return;
         const std::string alerte = documents_service::alerte_stock_transformation(db_, numero_, cible);
-        if (!alerte.empty() && !demander(alerte)) return;
+        if (!alerte.empty() && !demander(alerte, wxNO_DEFAULT | wxICON_WARNING)) return;
         const std::string nouveau = documents_service::transformer(db_, numero_, cible);
         messageBox(
             tr("{origine} a donné « {libelle} » {numero}.", {{"origine", numero_}, {"libelle", libelle}, {"numero", nouveau}}),
