@@ -88,12 +88,13 @@ std::string refus(const BaseModel& fiche, const ColonneDef& colonne, const Regle
             break;
         case Regle::PARMI:
             if (vide && (colonne.nullable || colonne.est_obligatoire())) break;
-            if (std::find(regle.valeurs.begin(), regle.valeurs.end(), valeur) == regle.valeurs.end()) {
+            if (std::ranges::find(regle.valeurs, valeur, &EntreeDef::valeur) == regle.valeurs.end()) {
                 std::vector<std::string> acceptees;
-                for (const auto& v : regle.valeurs) acceptees.push_back(v.texte());
+                for (const auto& entree : regle.valeurs) acceptees.push_back(entree.valeur.texte());
                 return message("Valeur non autorisée. Valeurs acceptées : {values}.", {{"values", joindre(acceptees, ", ")}});
             }
             break;
+        case Regle::SUGGERE: break;
         case Regle::UNIQUE: {
             if (vide) break;
             const auto& def = fiche.def();
@@ -202,9 +203,10 @@ bool BaseModel::valider(Colonnes& colonnes) {
         refuser(def_->pk, tr(DISPARU));
         return false;
     }
-    // Rules that join several columns see the whole record, whatever part of it the caller holds.
+    // Rules that join several columns see the record as it will stand: what is not written now is what the base holds,
+    // whatever the caller read before.
     for (const auto& [nom, valeur] : stocke_)
-        if (!valeurs_.contient(nom)) valeurs_.mettre(nom, valeur);
+        if (nom != def_->pk && std::ranges::find(colonnes, nom, &ColonneDef::nom) == colonnes.end()) valeurs_.mettre(nom, valeur);
     const Row donnees = valeurs_;
 
     for (const auto* colonne : colonnes)
@@ -249,7 +251,7 @@ bool BaseModel::ecrire(Colonnes colonnes) {
             if (valeurs_.contient(colonne->nom)) row.mettre(colonne->nom, a_stocker(*colonne, valeurs_[colonne->nom]));
         const std::string instant = db_->maintenant_serveur();  // whatever the clock of this station says
         const auto dater = [&](const char* nom) {
-            if (const auto* colonne = def_->colonne(nom))
+            if (const auto* colonne = def_->colonne(nom); colonne && (stocke_.empty() || !colonne->a_part))
                 row.mettre(nom, colonne->sorte == Sorte::DATE ? instant.substr(0, 10) : instant);
         };
         dater("date_modification");

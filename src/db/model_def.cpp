@@ -23,6 +23,12 @@ bool ColonneDef::est_obligatoire() const {
     return std::ranges::any_of(regles, [](const Regle& regle) { return regle.genre == Regle::OBLIGATOIRE; });
 }
 
+const EntreesDef* ColonneDef::entrees() const {
+    const auto it = std::ranges::find_if(
+        regles, [](const Regle& regle) { return regle.genre == Regle::PARMI || regle.genre == Regle::SUGGERE; });
+    return it == regles.end() ? nullptr : &it->valeurs;
+}
+
 void ColonneDef::poser(const Regle& regle) {
     regles.push_back(regle);
     if (regle.genre == Regle::OBLIGATOIRE) nullable = false;

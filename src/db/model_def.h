@@ -35,11 +35,21 @@ enum class Sorte {
     CLE,        // its `id`
 };
 
+/// A value to choose: what is stored, and its French name when people read another text.
+struct EntreeDef {
+    EntreeDef(const char* code) : valeur(code), libelle(code) {}
+    EntreeDef(int nombre) : valeur(nombre), libelle(std::to_string(nombre)) {}
+    EntreeDef(Value valeur_, std::string libelle_) : valeur(std::move(valeur_)), libelle(std::move(libelle_)) {}
+    Value valeur;
+    std::string libelle;
+};
+using EntreesDef = std::vector<EntreeDef>;
+
 /// A test of one column beside those of its kind. The last one that fails gives the message.
 struct Regle {
-    enum Genre { OBLIGATOIRE, UNIQUE, POSITIF, COURRIEL, MIN, MIN_VALEUR, MAX_VALEUR, PARMI, PAS_AVANT, APRES } genre;
+    enum Genre { OBLIGATOIRE, UNIQUE, POSITIF, COURRIEL, MIN, MIN_VALEUR, MAX_VALEUR, PARMI, SUGGERE, PAS_AVANT, APRES } genre;
     std::int64_t n = 0;
-    std::vector<Value> valeurs = {};
+    EntreesDef valeurs = {};
     std::string colonne = {};  // the other column that takes part
     std::string message = {};  // French source text, instead of the rule's own
 };
@@ -76,6 +86,8 @@ struct ColonneDef {
     bool seul = false;     // a flag that one row carries at most: saved at 1, it leaves the others
 
     bool est_obligatoire() const;
+    /// The values that a rule offers, with the names that sheets and lists show; null when any may be typed.
+    const EntreesDef* entrees() const;
     bool est_nombre() const { return sorte == Sorte::NOMBRE || sorte == Sorte::ENTIER || sorte == Sorte::DRAPEAU; }
     /// The start value of a new record.
     Value depart() const;
@@ -161,8 +173,13 @@ inline Regle min_valeur(std::int64_t n, const char* message = "") {
 inline Regle max_valeur(std::int64_t n, const char* message = "") {
     return {Regle::MAX_VALEUR, n, {}, {}, message};
 }
-inline Regle parmi(std::vector<Value> valeurs) {
+/// One of these: {{"ESPECES", a_traduire("Espèces")}, …}, or the codes alone.
+inline Regle parmi(EntreesDef valeurs) {
     return {Regle::PARMI, 0, std::move(valeurs)};
+}
+/// The same to choose from, but a stored row may hold another.
+inline Regle suggere(EntreesDef valeurs) {
+    return {Regle::SUGGERE, 0, std::move(valeurs)};
 }
 /// No other row holds both this value and the same value in `colonne`.
 inline Regle unique_avec(const char* colonne, const char* message) {

@@ -11,6 +11,14 @@ void supprimer_lignes(BaseModel& entete) {
     entete.db().delete_from("lignes_documents", "document_numero = ?", {entete.stocke()["numero"]});
 }
 
+/// A sequence restarts when its last number is of an earlier period. Whoever types a last value means the present one; any
+/// other correction leaves the day of the last number as it is.
+void dater_derniere_valeur(BaseModel& sequence) {
+    if (!sequence.est_nouveau() && !(sequence["derniere_valeur"] == sequence.stocke()["derniere_valeur"]))
+        sequence.mettre("date_modification",
+                        std::max(sequence.stocke().texte("date_modification"), sequence.db().maintenant_serveur()));
+}
+
 }  // namespace
 
 // What its documents do to stock and to money.
@@ -53,12 +61,13 @@ const ModelDef PARAMETRES_NUMEROTATION = {
         {"libelle", texte(255), obligatoire},
         {"prefixe", texte(20)},
         {"suffixe", texte(10)},
-        {"longueur_sequence", entier, defaut(6)},
-        {"derniere_valeur", entier},
+        {"longueur_sequence", entier, defaut(6), min_valeur(0)},
+        {"derniere_valeur", entier, min_valeur(0)},
         {"reinitialiser_annee", drapeau, defaut(1)},
         {"reinitialiser_mois", drapeau},
-        {"date_modification", instant},
+        {"date_modification", instant, a_part},
     },
+    .verifier = dater_derniere_valeur,
 };
 
 const ModelDef ENTETES_DOCUMENTS = {

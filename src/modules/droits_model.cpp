@@ -7,8 +7,8 @@ using namespace modele;
 
 template <typename Code>
 static Regle parmi_les_codes() {
-    std::vector<Value> codes;
-    for (const Code code : Code::tous()) codes.push_back(code.code());
+    EntreesDef codes;
+    for (const Code code : Code::tous()) codes.emplace_back(code.code(), std::string(code.code()));
     return parmi(std::move(codes));
 }
 

@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
+#include "utils/langues.h"
 
 using namespace modele;
 
@@ -103,7 +104,11 @@ const ModelDef DEPENSES = {
         {"employe_code", reference(EMPLOYES)},
         {"est_rembourse", drapeau},
         {"justificatif_chemin", texte(500)},
-        {"statut", texte(20), defaut("BROUILLON")},
+        {"statut", texte(20), defaut("BROUILLON"),
+         suggere({{"BROUILLON", a_traduire("Brouillon")},
+                  {"VALIDE", a_traduire("Validée")},
+                  {"PAYE", a_traduire("Payée")},
+                  {"ANNULE", a_traduire("Annulée")}})},
         {"notes", texte_long},
         {"date_creation", instant},
         {"date_modification", instant},

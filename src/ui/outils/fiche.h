@@ -27,15 +27,6 @@
 class DatabaseWorker;
 class wxWindow;
 
-/// An entry of a choice: what is stored, and what is shown when it differs.
-struct EntreeDef {
-    EntreeDef(const char* code) : valeur(code), libelle(code) {}
-    EntreeDef(Value valeur_, std::string libelle_) : valeur(std::move(valeur_)), libelle(std::move(libelle_)) {}
-    Value valeur;
-    std::string libelle;
-};
-using EntreesDef = std::vector<EntreeDef>;
-
 struct ChampDef {
     enum Genre { SELON_MODELE, TEXTE, NOTE, ENTIER, NOMBRE, MONTANT, DATE, INSTANT, COCHE, CHOIX, PROPRE, SECTION, ONGLET };
 

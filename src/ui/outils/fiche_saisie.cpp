@@ -32,11 +32,10 @@ ChampDef completer(const ChampDef& champ, const ModelDef& modele) {
             case Sorte::CLE: complet.genre = ChampDef::CHOIX; break;
             default: complet.genre = colonne->largeur ? ChampDef::TEXTE : ChampDef::NOTE;
         }
-        for (const auto& regle : colonne->regles)
-            if (regle.genre == Regle::PARMI) {
-                complet.genre = ChampDef::CHOIX;
-                for (const auto& valeur : regle.valeurs) complet.entrees.emplace_back(valeur, valeur.texte());
-            }
+        if (const auto* entrees = colonne->entrees()) {
+            complet.genre = ChampDef::CHOIX;
+            complet.entrees = *entrees;
+        }
     }
     if (complet.genre == ChampDef::INSTANT) complet.affiche = true;  // written by the program, never typed
     if (est_nombre(complet) && complet.si_vide.est_null() && !colonne->nullable) complet.si_vide = 0;

@@ -73,6 +73,10 @@ const Row* VirtualListCtrl::get_selected() const {
 
 std::string VirtualListCtrl::texte(const Row& ligne, int colonne) const {
     const auto& c = def_.colonnes.at(colonne);
+    const ColonneDef* def = def_.modele ? def_.modele->colonne(c.colonne) : nullptr;
+    if (const auto* entrees = def ? def->entrees() : nullptr; entrees && c.cellule.texte == cellule::texte.texte)
+        if (const auto it = std::ranges::find(*entrees, ligne[c.colonne], &EntreeDef::valeur); it != entrees->end())
+            return tr_libelle(it->libelle);
     return c.cellule.texte(ligne, c.colonne);
 }
 

@@ -4,6 +4,7 @@
 //
 //     const VirtualListCtrl::Def COLONNES = {{{"Code", "code", 90}, {"Solde", "solde", 120, cellule::montant}}, {"clients"}};
 
+#include "db/model_def.h"
 #include "ui/outils/cellules.h"
 #include "ui/outils/fiche_parcours.h"
 
@@ -25,6 +26,8 @@ public:
         ChoixColonnes choix = {};
         /// The colour of a row's text; an invalid one leaves the usual.
         wxColour (*couleur)(const Row& ligne) = nullptr;
+        /// The table of the rows, which names the codes that they hold: "Espèces" for ESPECES.
+        const ModelDef* modele = nullptr;
     };
 
     VirtualListCtrl(wxWindow* parent, Def def);

@@ -40,6 +40,22 @@ TEST_P(Numerotation, chaque_annee_recommence_a_un) {
     EXPECT_EQ(le("2026-01-01 00:00:00"), "FAV-2026-000001");
 }
 
+TEST_P(Numerotation, une_sequence_corrigee_garde_sa_place) {
+    le("2025-12-30 10:00:00");
+    auto sequence = *modeles::par_code(db, PARAMETRES_NUMEROTATION, "FACTURE_VENTE");
+    le("2025-12-30 11:00:00");  // at another station, while the sheet is open
+
+    // A new prefix neither gives a number back nor keeps the next year from starting at one …
+    ASSERT_TRUE(sequence.mettre("prefixe", "FA-").save_columns({"prefixe"}));
+    EXPECT_EQ(le("2025-12-30 12:00:00"), "FA-2025-000003");
+    ASSERT_TRUE(sequence.mettre("prefixe", "F-").save_columns({"prefixe"}));
+    EXPECT_EQ(le("2026-01-02 08:00:00"), "F-2026-000001");
+
+    // … and whoever types a last value goes on from there, on whatever day.
+    ASSERT_TRUE(sequence.mettre("derniere_valeur", 500).save_columns({"derniere_valeur"}));
+    EXPECT_THAT(le(maintenant()), testing::EndsWith("-000501"));
+}
+
 TEST_P(Numerotation, une_horloge_en_retard_ne_revient_pas_a_l_annee_passee) {
     le("2025-12-31 23:59:50");
     EXPECT_EQ(le("2026-01-01 00:00:04"), "FAV-2026-000001");
