@@ -174,8 +174,9 @@ std::vector<std::string> TestInterface::textes_coupes(wxWindow& fenetre) {
                              (dynamic_cast<wxStaticText*>(enfant) && !enfant->HasFlag(wxST_ELLIPSIZE_END));
         const wxSize besoin = enfant->GetBestSize(), taille = enfant->GetSize();
         const bool defile = dynamic_cast<wxScrolledWindow*>(&fenetre);
-        if (libelle && (taille.x < besoin.x || taille.y < besoin.y ||
-                        (!defile && !wxRect(fenetre.GetClientSize()).Contains(enfant->GetRect()))))
+        if (libelle && !enfant->GetLabel().empty() &&
+            (taille.x < besoin.x || taille.y < besoin.y ||
+             (!defile && !wxRect(fenetre.GetClientSize()).Contains(enfant->GetRect()))))
             coupes.push_back(en_utf8(enfant->GetLabel()));
         const auto dedans = textes_coupes(*enfant);
         coupes.insert(coupes.end(), dedans.begin(), dedans.end());

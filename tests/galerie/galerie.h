@@ -9,7 +9,6 @@
 #include <vector>
 
 class DatabaseWorker;
-struct FicheDef;
 class wxSizer;
 class wxWindow;
 
@@ -23,7 +22,6 @@ struct Page {
 
 /// A company with 10,000 clients, in memory.
 DatabaseWorker& base();
-extern const FicheDef FICHE_CLIENT;
 
 /// A card titled `titre` on a page, for one kind of widget; what it holds goes into the returned sizer.
 wxSizer* groupe(wxWindow* page, const std::string& titre);

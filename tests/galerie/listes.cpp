@@ -6,6 +6,7 @@
 #include "ui/outils/base_crud_panel.h"
 #include "ui/outils/tb_grid.h"
 #include "ui/outils/tb_list_ctrl.h"
+#include "ui/tiers/fiche_tiers.h"
 
 namespace {
 
@@ -41,7 +42,7 @@ const galerie::Page ETATS("Listes d'états", [](wxWindow* classeur) -> wxWindow*
 const ListeDef LISTE_CLIENTS = {
     .modele = CLIENTS,
     .titre = "Clients",
-    .fiche = ouvrir_fiche(galerie::FICHE_CLIENT),
+    .fiche = ouvrir_fiche<FicheClient>(),
     .colonnes = {{"Code", "code", 100},
                  {"Raison sociale", "raison_sociale", 240},
                  {"Ville", "ville", 120},

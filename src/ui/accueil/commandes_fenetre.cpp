@@ -17,6 +17,7 @@
 #include "ui/outils/capacites.h"
 #include "ui/outils/liste_colonnes.h"
 #include "ui/outils/messages.h"
+#include "ui/parametres/params_dialog.h"
 #include "ui/recherche/recherche_dialog.h"
 #include "utils/journal.h"
 
@@ -80,6 +81,13 @@ bool fermer_base(MainFrame& fenetre) {
     action("Base fermée (Fichier ▸ Fermer)");
     fenetre.flash("Base fermée");
     return false;
+}
+
+/// Modules and types of documents may have changed.
+bool parametrer(MainFrame& fenetre) {
+    ParamsDialog(&fenetre, *fenetre.db()).ShowModal();
+    fenetre.refresh_modules();
+    return true;
 }
 
 /// The companion tool, another program that is delivered beside this one.
@@ -213,7 +221,7 @@ const std::vector<Commande> TOUTES = {
     {"gestionnaire_firebird", a_traduire("Gestionnaire Firebird"), Droit{"conversion_base", "LIST"}, gestionnaire_firebird},
 
     // Settings
-    {"parametres", a_traduire("Paramètres")},
+    {"parametres", a_traduire("Paramètres"), {}, parametrer},
     {.id = "assistant_config",
      .titre = a_traduire("Assistant de configuration"),
      .droit = Droit{"parametres_societe", "UPDATE"},

@@ -1,23 +1,20 @@
 #include "ui/accueil/ecrans.h"
 
 #include "ui/accueil/premiers_pas.h"
+#include "ui/listes.h"
 #include "ui/outils/cartes.h"
 #include "ui/postes/messagerie_panel.h"
 #include "ui/postes/postes_connectes_panel.h"
+#include "ui/tarification/type_taxe_panel.h"
 #include "utils/langues.h"
 
 #include <algorithm>
 
 namespace ecrans {
 
-template <class Panneau>
-static wxWindow* fabrique(wxWindow* parent, DatabaseWorker& db) {
-    return new Panneau(parent, db);
-}
-
 const std::vector<Ecran> TOUS = {
     {"dashboard", a_traduire("Tableau de bord"), fabrique<PremiersPas>},
-    {"clients", a_traduire("Clients")},
+    {"clients", a_traduire("Clients"), fabrique<LISTE_CLIENTS>},
     {"encaissements", a_traduire("Paiements reçus")},
     {"promotions", a_traduire("Promotions")},
     {"caisse", a_traduire("Caisse")},
@@ -27,13 +24,13 @@ const std::vector<Ecran> TOUS = {
     {"articles_abonnement", a_traduire("Articles d'abonnement")},
     {"postes_connectes", a_traduire("Postes connectés"), fabrique<PostesConnectesPanel>},
     {"messagerie", a_traduire("Messagerie"), fabrique<MessageriePanel>},
-    {"fournisseurs", a_traduire("Fournisseurs")},
+    {"fournisseurs", a_traduire("Fournisseurs"), fabrique<LISTE_FOURNISSEURS>},
     {"paiements", a_traduire("Paiements émis")},
     {"stock", a_traduire("Articles & Stock")},
     {"mouvements", a_traduire("Mouvements de stock")},
     {"journal_stock", a_traduire("Journal de stock")},
     {"inventaire", a_traduire("Livre d'inventaire")},
-    {"familles", a_traduire("Familles")},
+    {"familles", a_traduire("Familles"), fabrique<LISTE_FAMILLES>},
     {"lots", a_traduire("Lots & péremption")},
     {"journal", a_traduire("Journal")},
     {"journaux", a_traduire("Journaux")},
@@ -44,8 +41,8 @@ const std::vector<Ecran> TOUS = {
     {"journal_retours", a_traduire("Journal Retours")},
     {"journal_ecritures", a_traduire("Journal Écritures")},
     {"plan_comptable", a_traduire("Plan comptable")},
-    {"taxes", a_traduire("Taxes & Impôts")},
-    {"depenses", a_traduire("Dépenses")},
+    {"taxes", a_traduire("Taxes & Impôts"), fabrique<TypeTaxePanel>},
+    {"depenses", a_traduire("Dépenses"), fabrique<LISTE_DEPENSES>},
     {"exercices", a_traduire("Exercices")},
     {"grands_livres", a_traduire("Grands livres")},
     {"grand_livre_clients", a_traduire("GL Clients")},

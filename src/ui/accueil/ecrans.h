@@ -1,20 +1,14 @@
 #pragma once
 // Every screen that the main window opens in a tab, one row each:
 //
-//     {"clients", "Clients", fabrique<ClientPanel>},
+//     {"clients", "Clients", fabrique<LISTE_CLIENTS>},
 //
 // The identifier is the one of the sidebar, the toolbar, the menus and the rights. A row without a factory shows that its
 // screen is still to come. Types of documents bring screens of their own, which `ContentNotebook` adds.
 
-#include <string_view>
-#include <vector>
-
-class DatabaseWorker;
-class wxWindow;
+#include "ui/outils/fabrique.h"
 
 namespace ecrans {
-
-using Fabrique = wxWindow* (*)(wxWindow* parent, DatabaseWorker& db);
 
 struct Ecran {
     std::string_view id;

@@ -36,7 +36,7 @@ void BaseCrudPanel::construire() {
     barre->add_button("Imprimer", [this] { on_print(); });
     garnir_barre(*barre);
     barre->add_stretch();
-    search_ = barre->add_search([this] { attente_.StartOnce(DELAI_RECHERCHE); }, "Rechercher…", 260);
+    search_ = barre->add_search([this] { attente_.StartOnce(DELAI_RECHERCHE); }, def_.indice, 260);
     barre->done();
 
     auto* filtres = new PageToolBar(this);
@@ -52,8 +52,12 @@ void BaseCrudPanel::construire() {
     filtres->done();
 
     const std::string list_id = def_.list_id.empty() ? def_.modele.table : def_.list_id;
-    liste_ = new VirtualListCtrl(this, {def_.colonnes, {list_id, tr_libelle(def_.titre), def_.masquees_defaut}, def_.couleur});
+    liste_ = new VirtualListCtrl(
+        this, {def_.colonnes, {list_id, tr_libelle(def_.titre), def_.masquees_defaut}, def_.couleur, &def_.modele});
     pages_ = new BarrePagination(this, def_.par_page, [this] { charger_page(); });
+
+    motif_ = new ui::StaticText(this, "", ui::font(10), ui::C::WARNING_TEXT);
+    motif_->Hide();
 
     auto* pile = new wxBoxSizer(wxVERTICAL);
     const auto poser = [&](wxWindow* bande, int part = 0) { pile->Add(bande, part, wxEXPAND); };
@@ -65,6 +69,7 @@ void BaseCrudPanel::construire() {
     } else {
         filtres->Destroy();
     }
+    pile->Add(motif_, 0, wxEXPAND | wxALL, FromDIP(ui::ECART));
     poser(liste_, 1);
     poser(new ui::Divider(this));
     poser(pages_);
@@ -154,7 +159,13 @@ std::string BaseCrudPanel::texte_vide(const modeles::Recherche& recherche) const
 // Rights and keys ----------------------------------------------------------------------------------------------
 
 bool BaseCrudPanel::peut(Permission permission, const Row* fiche) const {
-    return rbac().can(fiches().table, permission, fiche ? owner_login_of(fiches().table, *fiche) : "");
+    return !fige_ && rbac().can(fiches().table, permission, fiche ? owner_login_of(fiches().table, *fiche) : "");
+}
+
+void BaseCrudPanel::figer(bool fige, const std::string& motif) {
+    fige_ = fige;
+    motif_->SetLabelText(motif);
+    if (motif_->Show(!motif.empty())) Layout();
 }
 
 void BaseCrudPanel::set_sel(const Row* fiche) {
@@ -207,7 +218,7 @@ void BaseCrudPanel::on_edit() {
 
 void BaseCrudPanel::on_delete() {
     const Row* ligne = choisie();
-    if (!def_.fiche || !ligne || !refus::exiger_droit(this, fiches().table, "DELETE", *ligne)) return;
+    if (!def_.fiche || fige_ || !ligne || !refus::exiger_droit(this, fiches().table, "DELETE", *ligne)) return;
     auto fiche = modeles::par_cle(db_, fiches(), (*ligne)[fiches().pk]);
     if (fiche && !ui::confirm_delete(this, fiche->display_label())) return;
     bool supprimee = false;

@@ -29,6 +29,7 @@ struct ListeDef {
     const char* titre;
     OuvrirFiche fiche = {};  // without one, the screen neither creates nor changes
     std::vector<ColonneListe> colonnes;
+    const char* indice = "Rechercher…";             // grey text of the search
     const ModelDef* fiches = nullptr;               // the table of its records, when `modele` is a view with their key
     const char* nouveau = "Nouveau";                // or "Nouvelle"
     const char* help_id = "";                       // the topic of F1
@@ -81,6 +82,9 @@ protected:
     virtual std::string libelle_total(std::int64_t) { return {}; }  // under the list, instead of "n résultat(s)"
     virtual void set_sel(const Row* choisie);                       // null when nothing is selected
 
+    /// While something else forbids it, nothing can be created, changed or deleted, whatever the rights. `motif` stands
+    /// above the list.
+    void figer(bool fige, const std::string& motif = {});
     /// A filter or the search changed: reads the first page.
     void rechercher();
     /// All that is in force, for figures over every matching row (`modeles::calculer`).
@@ -108,8 +112,10 @@ private:
 
     std::string query_;
     std::int64_t total_ = 0;
+    bool fige_ = false;
     wxTimer attente_;
     BarrePagination* pages_ = nullptr;
+    ui::StaticText* motif_ = nullptr;
     ui::Button *btn_new_ = nullptr, *btn_edit_ = nullptr, *btn_del_ = nullptr;
 };
 

@@ -1,0 +1,41 @@
+#include "modules/modeles.h"
+#include "ui/listes.h"
+
+using namespace fiche;
+
+static const FicheDef FICHE_UNITE = {
+    .modele = UNITES_MESURE,
+    .nouveau = "Nouvelle Unité de mesure",
+    .champs =
+        {
+            {"Code", "code", fige, sur(6)},
+            {"Abréviation", "libelle_court", sur(6)},
+            {"Libellé", "libelle", sur(12)},
+            {"Type de mesure", "type_mesure", sur(6), indice("ex : Poids, Longueur")},
+            {"Actif", "est_actif", sur(6)},
+        },
+};
+
+const ListeDef LISTE_UNITES = {
+    .modele = UNITES_MESURE,
+    .titre = "Unités de mesure",
+    .fiche = ouvrir_fiche(FICHE_UNITE),
+    .colonnes = {{"Code", "code", 110},
+                 {"Libellé", "libelle", 220},
+                 {"Abréviation", "libelle_court", 120},
+                 {"Type de mesure", "type_mesure", 140},
+                 {"Actif", "est_actif", 80, cellule::oui_non}},
+};
+
+const ListeDef LISTE_FAMILLES = {
+    .modele = FAMILLES_ARTICLES,
+    .titre = "Familles",
+    .colonnes = {{"Code", "code", 120},
+                 {"Libellé", "libelle", 240},
+                 {"Famille parente", "famille_parente_code", 140},
+                 {"Compte vente", "compte_vente", 120},
+                 {"Compte achat", "compte_achat", 120}},
+    .nouveau = "Nouvelle",
+    .help_id = "familles",
+    .titre_impression = "LISTE DES FAMILLES D'ARTICLES",
+};

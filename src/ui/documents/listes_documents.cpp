@@ -1,0 +1,34 @@
+#include "modules/modeles.h"
+#include "ui/listes.h"
+
+using namespace fiche;
+
+static const FicheDef FICHE_NUMEROTATION = {
+    .modele = PARAMETRES_NUMEROTATION,
+    .nouveau = "Nouvelle Numérotation",
+    .champs =
+        {
+            {"Code type", "code_type", fige, sur(12)},
+            {"Libellé", "libelle", fige, sur(12)},
+            {"Préfixe", "prefixe", sur(6)},
+            {"Suffixe", "suffixe", sur(6)},
+            {"Longueur séquence", "longueur_sequence", exact, sur(6), initial(6), si_vide(6)},
+            {"Dernière valeur", "derniere_valeur", exact, sur(6),
+             aide("Le prochain numéro suit cette valeur. Ne la changez que pour continuer une autre numérotation.")},
+            {"Réinitialiser chaque année", "reinitialiser_annee", sur(6)},
+            {"Réinitialiser chaque mois", "reinitialiser_mois", sur(6)},
+        },
+};
+
+const ListeDef LISTE_NUMEROTATION = {
+    .modele = PARAMETRES_NUMEROTATION,
+    .titre = "Numérotation",
+    .fiche = ouvrir_fiche(FICHE_NUMEROTATION),
+    .colonnes = {{"Code type", "code_type", 160},
+                 {"Libellé", "libelle", 200},
+                 {"Préfixe", "prefixe", 90},
+                 {"Suffixe", "suffixe", 90},
+                 {"Longueur", "longueur_sequence", 90, cellule::nombre},
+                 {"Dernière valeur", "derniere_valeur", 130, cellule::nombre},
+                 {"Par année", "reinitialiser_annee", 100, cellule::oui_non}},
+};

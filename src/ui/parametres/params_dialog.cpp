@@ -1,0 +1,113 @@
+#include "ui/parametres/params_dialog.h"
+
+#include "config/user_prefs.h"
+#include "services/droits/rbac.h"
+#include "ui/listes.h"
+#include "ui/outils/fabrique.h"
+#include "ui/tarification/parametres_taxes_panel.h"
+#include "ui/tarification/types_tarifs_panel.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+static constexpr const char* NOM = "ui.parametres.params_dialog";
+
+struct ParamsDialog::Onglet {
+    const char *titre, *section;
+    std::string_view ressource;  // whoever may list it finds the tab
+    Fabrique creer;
+};
+
+static constexpr const char *GENERAL = a_traduire("Général"), *VENTES = a_traduire("Ventes & règlements"),
+                            *STOCK = a_traduire("Stock & articles"), *COMPTA = a_traduire("Comptabilité & taxes");
+
+// clang-format off
+const std::vector<ParamsDialog::Onglet> ParamsDialog::ONGLETS = {
+    {a_traduire("Numérotation"), GENERAL, "parametres_numerotation", fabrique<LISTE_NUMEROTATION>},
+    {a_traduire("Modes paiement"), VENTES, "modes_paiement", fabrique<LISTE_MODES_PAIEMENT>},
+    {a_traduire("Cond. règlement"), VENTES, "conditions_reglement", fabrique<LISTE_CONDITIONS_REGLEMENT>},
+    {a_traduire("Tarifs"), VENTES, "types_tarifs", fabrique<TypesTarifsPanel>},
+    {a_traduire("Dépôts"), STOCK, "depots", fabrique<LISTE_DEPOTS>},
+    {a_traduire("Unités de mesure"), STOCK, "unites_mesure", fabrique<LISTE_UNITES>},
+    {a_traduire("Conditionnements"), STOCK, "conditionnements", fabrique<LISTE_CONDITIONNEMENTS>},
+    {a_traduire("Taxes"), COMPTA, "types_taxes", fabrique<ParametresTaxesPanel>},
+    {a_traduire("Catég. dépenses"), COMPTA, "categories_depenses", fabrique<LISTE_CATEGORIES_DEPENSES>},
+    {a_traduire("Catég. comptables"), COMPTA, "categories_comptables", fabrique<LISTE_CATEGORIES_COMPTABLES>},
+};
+// clang-format on
+
+ParamsDialog::ParamsDialog(wxWindow* parent, DatabaseWorker& db)
+    : Dialog(parent, "Paramètres", wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxMAXIMIZE_BOX),
+      db_(db) {
+    SetBackgroundColour(ui::C::SURFACE);
+    std::vector<ui::VerticalTabBar::Onglet> titres;
+    for (const Onglet& onglet : ONGLETS)
+        if (rbac().can(onglet.ressource, "LIST")) {
+            onglets_.push_back(&onglet);
+            titres.push_back({onglet.titre, onglet.section});
+        }
+
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(new ui::Entete(this, "Paramètres de l'application"), 0, wxEXPAND);
+    if (onglets_.empty()) {
+        pile->Add(new ui::StaticText(this, "Aucun onglet de paramétrage ne vous est accessible."), 1, wxALL, FromDIP(20));
+    } else {
+        auto* corps = new wxBoxSizer(wxHORIZONTAL);
+        corps->Add(barre_ = new ui::VerticalTabBar(this, titres), 0, wxEXPAND);
+        corps->Add(pages_ = new ui::Simplebook(this, wxID_ANY), 1, wxEXPAND);
+        pile->Add(corps, 1, wxEXPAND);
+        for (std::size_t i = 0; i < onglets_.size(); ++i) pages_->AddPage(ecran::page_defilante(pages_), wxString());
+        barre_->on_change([this](int i) {
+            montrer(i);
+            sans_echec(NOM, [&] { save_parametres_prefs({.dernier_onglet = onglets_[i]->titre}); });
+        });
+    }
+    pile->Add(new ui::Divider(this), 0, wxEXPAND);
+    pile->Add(new ui::Button(this, "Fermer", {.id = wxID_CANCEL}), 0, wxALIGN_RIGHT | wxALL, FromDIP(ui::ECART));
+    SetSizer(pile);
+    ecran::dimensionner(this, FromDIP(wxSize(1100, 740)));
+    CentreOnScreen();
+    if (barre_) retablir();
+}
+
+/// The groups and the tab that the station left open.
+void ParamsDialog::retablir() {
+    PrefsParametres prefs;
+    sans_echec(NOM, [&] { prefs = load_parametres_prefs(); });
+    const auto ouverts = prefs.groupes_ouverts.value_or(std::vector<std::string>{GENERAL, VENTES});
+    ui::VerticalTabBar::Sections repliees;
+    for (const Onglet* onglet : onglets_)
+        if (std::ranges::find(ouverts, onglet->section) == ouverts.end()) repliees.insert(onglet->section);
+    barre_->set_sections_repliees(repliees);
+    barre_->on_repli([this](const ui::VerticalTabBar::Sections& fermees) {
+        std::vector<std::string> groupes;
+        for (const Onglet* onglet : onglets_)
+            if (!fermees.contains(onglet->section) && (groupes.empty() || groupes.back() != onglet->section))
+                groupes.emplace_back(onglet->section);
+        sans_echec(NOM, [&] { save_parametres_prefs({.groupes_ouverts = groupes}); });
+    });
+
+    const auto dernier = std::ranges::find(onglets_, prefs.dernier_onglet, [](const Onglet* o) { return std::string(o->titre); });
+    const int i = dernier == onglets_.end() ? 0 : static_cast<int>(dernier - onglets_.begin());
+    barre_->set_active(i);
+    barre_->rendre_visible(i);
+    montrer(i);
+}
+
+/// A page is made when it is first shown.
+void ParamsDialog::montrer(int i) {
+    auto* page = dynamic_cast<ecran::ZoneDefilante*>(pages_->GetPage(i));
+    if (!page->GetSizer()) {
+        wxWindow* contenu = nullptr;
+        try {
+            contenu = onglets_[i]->creer(page, db_);
+        } catch (const std::exception& e) {
+            Journal(NOM).exception(Journal::ERREUR, "Onglet %s", {onglets_[i]->titre});
+            page->DestroyChildren();
+            auto* texte = new ui::StaticText(page, "", ui::font(10), ui::C::DANGER_TEXT);
+            texte->SetLabelText(tr("Erreur de chargement :\n{exc}", {{"exc", e.what()}}));
+            contenu = texte;
+        }
+        ecran::garnir_page(page, contenu);
+    }
+    pages_->ChangeSelection(i);
+}

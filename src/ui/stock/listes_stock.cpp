@@ -1,0 +1,113 @@
+#include "modules/modeles.h"
+#include "ui/listes.h"
+#include "ui/outils/fiche_champs.h"
+#include "ui/outils/fiche_dialog.h"
+#include "utils/langues.h"
+
+using namespace fiche;
+
+static const FicheDef FICHE_DEPOT = {
+    .modele = DEPOTS,
+    .nouveau = "Nouveau dépôt",
+    .existant = "Modifier le dépôt",
+    .champs =
+        {
+            onglet("① Identité & Statut"),
+            section("Identification"),
+            {"Code", "code", indice("ex : DEP-001")},
+            {"Libellé", "libelle", indice("ex : Dépôt Principal")},
+            {"Type de dépôt", "type_depot", premiere},
+            {"Responsable", "responsable_code", aucun("(Aucun)")},
+            {"Téléphone", "telephone", sur(6), indice("+241 XX XX XX XX")},
+            section("Statut"),
+            {"Dépôt actif", "est_actif", sur(6), initial(1)},
+            {"Dépôt par défaut", "est_par_defaut", sur(6)},
+            onglet("② Adresse & Notes"),
+            section("Adresse postale"),
+            {"Adresse ligne 1", "adresse_ligne1", sur(6), indice("Rue, avenue, boulevard…")},
+            {"Adresse ligne 2", "adresse_ligne2", sur(6), indice("Complément d'adresse")},
+            {"Ville", "ville", sur(6), indice("ex : Libreville")},
+            {"Pays", "pays", sur(6), indice("ex : Gabon")},
+            section("Compléments"),
+            {"Description", "description", note, indice("Rôle du dépôt, particularités…")},
+            {"Date de création", "date_creation", sur(6), indice("Rempli automatiquement")},
+            {"Notes internes", "notes", indice("Informations complémentaires…")},
+        },
+    .largeur = 700,
+};
+
+namespace {
+
+/// One depot at most is the default one: the user knows which he replaces.
+class FicheDepot : public FicheDialog {
+public:
+    FicheDepot(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours)
+        : FicheDialog(parent, db, FICHE_DEPOT, cle, std::move(parcours)) {}
+
+protected:
+    bool confirmer_enregistrement(const Row& saisies) override {
+        const auto actuel = saisies.vrai("est_par_defaut") ? modeles::par_defaut(db(), DEPOTS) : std::nullopt;
+        if (!actuel || actuel->cle() == fiche().cle()) return true;
+        const auto nom = [this](const char* colonne) { return champ(colonne).valeur().texte(); };
+        return ui::messageBox(
+                   tr("« {actuel} » est actuellement le dépôt par défaut.\n\nVoulez-vous le remplacer par « {nouveau} » ?",
+                      {{"actuel", actuel->display_label()}, {"nouveau", nom("libelle").empty() ? nom("code") : nom("libelle")}}),
+                   "Dépôt par défaut", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
+    }
+};
+
+}  // namespace
+
+const ListeDef LISTE_DEPOTS = {
+    .modele = DEPOTS,
+    .titre = "Dépôts",
+    .fiche = ouvrir_fiche<FicheDepot>(),
+    .colonnes = {{"Code", "code", 100},
+                 {"Libellé", "libelle", 200},
+                 {"Adresse ligne 1", "adresse_ligne1", 160},
+                 {"Adresse ligne 2", "adresse_ligne2", 140},
+                 {"Ville", "ville", 110},
+                 {"Pays", "pays", 100},
+                 {"Téléphone", "telephone", 120}},
+};
+
+static const FicheDef FICHE_CONDITIONNEMENT = {
+    .modele = CONDITIONNEMENTS,
+    .nouveau = "Nouveau conditionnement",
+    .existant = "Modifier le conditionnement",
+    .champs =
+        {
+            section("Identification"),
+            {"Libellé", "libelle", sur(12), indice("ex : Carton de 12, Sac 50 kg, Palette…")},
+            {"Code", "code", fige, sur(6), indice("ex : CDT-CARTON12")},
+            {"Code barre", "code_barre", sur(6), indice("EAN13, QR…")},
+            section("Équivalence d'unités"),
+            {"Quantité contenue", "quantite_contenu", sur(6), initial(1), si_vide(1), indice("ex : 12  →  1 carton = 12 pièces"),
+             aide("1 conditionnement = quantité contenue × unité de base")},
+            {"Unité de base", "unite_code", premiere},
+            section("Statuts"),
+            {"Conditionnement par défaut", "est_defaut", sur(6)},
+            {"Actif", "est_actif", sur(6), initial(1)},
+            section("Dimensions & poids (optionnel)"),
+            {"Poids brut (kg)", "poids_brut", sans_zero, sur(6), indice("0.000")},
+            {"Poids net (kg)", "poids_net", sans_zero, sur(6), indice("0.000")},
+            {"Longueur (cm)", "longueur", sans_zero, indice("0.0")},
+            {"Largeur (cm)", "largeur", sans_zero, indice("0.0")},
+            {"Hauteur (cm)", "hauteur", sans_zero, indice("0.0")},
+        },
+    .largeur = 580,
+};
+
+const ListeDef LISTE_CONDITIONNEMENTS = {
+    .modele = CONDITIONNEMENTS,
+    .titre = "Conditionnements",
+    .fiche = ouvrir_fiche(FICHE_CONDITIONNEMENT),
+    // Prices belong to an article in its packaging: a packaging alone has none.
+    .colonnes = {{"Code", "code", 100},
+                 {"Libellé", "libelle", 200},
+                 {"Code barre", "code_barre", 120},
+                 {"Qté contenue", "quantite_contenu", 100, cellule::nombre},
+                 {"Unité", "unite_code", 100},
+                 {"Prix achat HT", "prix_achat_ht", 120, cellule::montant},
+                 {"Prix vente HT", "prix_vente_ht", 120, cellule::montant}},
+};

@@ -1,0 +1,55 @@
+#include "ui/tarification/type_taxe_panel.h"
+
+#include "modules/modeles.h"
+#include "services/tarification/taxes_service.h"
+
+using namespace fiche;
+
+static const FicheDef FICHE_TYPE_TAXE = {
+    .modele = TYPES_TAXES,
+    .nouveau = "Nouveau type de taxe",
+    .champs =
+        {
+            onglet("Définition"),
+            {"Code", "code", fige, sur(6)},
+            {"Taux par défaut", "taux_defaut", sur(6), aide("En pourcentage, ou le montant par ligne d'une taxe à montant fixe")},
+            {"Libellé", "libelle", sur(12)},
+            {"Description", "description", note},
+            {"Type de calcul", "type_calcul"},
+            {"Base de calcul", "base_calcul"},
+            onglet("Application"),
+            {"Récupérable (déductible)", "est_recuperable"},
+            {"S'applique à l'achat", "s_applique_achat"},
+            {"S'applique à la vente", "s_applique_vente"},
+            {"Compte collecte (vente)", "compte_collecte", sur(6)},
+            {"Compte déductible (achat)", "compte_deductible", sur(6)},
+            {"Actif", "est_actif"},
+        },
+};
+
+static const ListeDef LISTE_TYPES_TAXES = {
+    .modele = TYPES_TAXES,
+    .titre = "Taxes & Impôts",
+    .fiche = ouvrir_fiche(FICHE_TYPE_TAXE),
+    .colonnes = {{"Code", "code", 100},
+                 {"Libellé", "libelle", 200},
+                 {"Taux par défaut", "taux_defaut", 120, cellule::nombre},
+                 {"Type de calcul", "type_calcul", 120},
+                 {"Base de calcul", "base_calcul", 120},
+                 {"Récupérable", "est_recuperable", 110, cellule::oui_non},
+                 {"À l'achat", "s_applique_achat", 100, cellule::oui_non}},
+    .help_id = "taxes",
+};
+
+TypeTaxePanel::TypeTaxePanel(wxWindow* parent, DatabaseWorker& db, bool avec_bandeau)
+    : BaseCrudPanel(parent, db, LISTE_TYPES_TAXES),
+      avec_bandeau_(avec_bandeau) {
+    construire();
+}
+
+void TypeTaxePanel::recharger() {
+    const bool exonere = taxes_service::regime_taxes(db_).regime == taxes_service::EXONERE;
+    figer(exonere, exonere && avec_bandeau_ ? taxes_service::motif_taxes_grisees(db_) : "");
+    BaseCrudPanel::recharger();
+    apres_chargement();
+}

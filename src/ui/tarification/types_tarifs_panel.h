@@ -1,0 +1,13 @@
+#pragma once
+// The price categories, with the number of articles and clients of each.
+
+#include "ui/outils/base_crud_panel.h"
+
+class TypesTarifsPanel : public BaseCrudPanel {
+public:
+    TypesTarifsPanel(wxWindow* parent, DatabaseWorker& db);
+
+protected:
+    void completer_lignes(std::vector<Row>& tarifs) override;
+    std::string libelle_total(std::int64_t total) override;
+};

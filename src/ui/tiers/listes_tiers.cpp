@@ -1,0 +1,47 @@
+#include "modules/modeles.h"
+#include "ui/listes.h"
+#include "ui/tiers/fiche_tiers.h"
+
+using namespace fiche;
+
+static const std::vector<ColonneListe> COLONNES = {
+    {"Code", "code", 110},           {"Raison sociale", "raison_sociale", 240},
+    {"Nom court", "nom_court", 140}, {"Personne morale", "est_personne_morale", 120, cellule::oui_non},
+    {"Civilité", "civilite", 90},    {"Prénom", "prenom", 130}};
+
+const ListeDef LISTE_CLIENTS = {
+    .modele = CLIENTS,
+    .titre = "Clients",
+    .fiche = ouvrir_fiche<FicheClient>(),
+    .colonnes = COLONNES,
+    .help_id = "clients",
+    .titre_impression = "LISTE DES CLIENTS",
+};
+
+const ListeDef LISTE_FOURNISSEURS = {
+    .modele = FOURNISSEURS,
+    .titre = "Fournisseurs",
+    .fiche = ouvrir_fiche<FicheFournisseur>(),
+    .colonnes = COLONNES,
+    .help_id = "fournisseurs",
+    .titre_impression = "LISTE DES FOURNISSEURS",
+};
+
+static const FicheDef FICHE_CATEGORIE_TIERS = {
+    .modele = CATEGORIES_TIERS,
+    .nouveau = "Nouvelle Catégorie tiers",
+    .champs = {{"Code", "code", sur(12)},
+               {"Libellé", "libelle", sur(12)},
+               {"Type tiers", "type_tiers", sur(12)},
+               {"Actif", "est_actif"}},
+};
+
+const ListeDef LISTE_CATEGORIES_TIERS = {
+    .modele = CATEGORIES_TIERS,
+    .titre = "Catégories de tiers",
+    .fiche = ouvrir_fiche(FICHE_CATEGORIE_TIERS),
+    .colonnes = {{"Code", "code", 120},
+                 {"Libellé", "libelle", 240},
+                 {"Type tiers", "type_tiers", 180},
+                 {"Actif", "est_actif", 80, cellule::oui_non}},
+};

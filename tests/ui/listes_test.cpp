@@ -1,0 +1,92 @@
+// Every list that is a description, with its record sheet, on a real company.
+
+#include "ui/listes.h"
+#include "aide/base_de_test.h"
+#include "aide_ui/interface.h"
+#include "db/base_model.h"
+#include "modules/modeles.h"
+#include "services/documents/numerotation.h"
+#include "ui/outils/formulaire.h"
+
+using testing::IsEmpty;
+
+namespace {
+
+const std::vector<const ListeDef*> TOUTES = {
+    &LISTE_CLIENTS,  &LISTE_FOURNISSEURS,        &LISTE_CATEGORIES_TIERS,      &LISTE_MODES_PAIEMENT, &LISTE_CONDITIONS_REGLEMENT,
+    &LISTE_DEPENSES, &LISTE_CATEGORIES_DEPENSES, &LISTE_CATEGORIES_COMPTABLES, &LISTE_FAMILLES,       &LISTE_UNITES,
+    &LISTE_DEPOTS,   &LISTE_CONDITIONNEMENTS,    &LISTE_NUMEROTATION};
+
+class Listes : public TestInterface {
+protected:
+    Listes() { fenetre->SetClientSize(1000, 560); }
+
+    /// Opens the sheet of a record, or of a new one, and works in it.
+    IssueFiche ouvrir(const ListeDef& liste, const Value& cle, const std::function<void(wxDialog&)>& agir) {
+        dans_la_modale(agir);
+        return liste.fiche(fenetre, db, cle, {});
+    }
+    /// Types a text into the field of this label.
+    static void saisir(wxWindow& fiche, const char* libelle, const char* texte) {
+        premier<ui::TextCtrl>(*nommes(fiche, libelle).at(0)->GetParent())->SetValue(en_wx(texte));
+    }
+
+    BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    DatabaseWorker& db = *base;
+    ui::Frame* fenetre = new ui::Frame(nullptr, "Listes");
+};
+
+}  // namespace
+
+TEST_F(Listes, s_ouvrent_avec_leur_fiche_et_n_y_changent_rien_toutes_seules) {
+    for (const ListeDef* def : TOUTES) {
+        SCOPED_TRACE(def->titre);
+        auto* ecran = new ListePanel(fenetre, db, *def);
+        ecran->SetSize(fenetre->GetClientSize());
+        fenetre->Show();
+        laisser_faire();
+        EXPECT_THAT(textes_coupes(*ecran), IsEmpty());
+        for (const auto& ligne : modeles::search(db, def->modele, {}, {1, 0})) {
+            if (!def->fiche) continue;
+            const Row avant = modeles::par_cle(db, def->modele, ligne["id"])->valeurs();
+            ouvrir(*def, ligne["id"], [](wxDialog& fiche) {
+                attendre([&] { return textes_coupes(fiche).empty(); });
+                taper('S', wxMOD_CONTROL);
+            });
+            EXPECT_EQ(modeles::par_cle(db, def->modele, ligne["id"])->valeurs(), avant);
+        }
+        ecran->Destroy();
+    }
+}
+
+TEST_F(Listes, un_mode_de_paiement_prend_ses_frais_a_la_francaise) {
+    const auto frais = [&] { return db.fetch_scalar("SELECT frais_pourcentage FROM modes_paiement WHERE code = 'OM'"); };
+    const auto issue = ouvrir(LISTE_MODES_PAIEMENT, {}, [&](wxDialog& fiche) {
+        saisir(fiche, "Code *", "OM");
+        saisir(fiche, "Libellé *", "Orange Money");
+        saisir(fiche, "Frais (%)", "2,5");
+        taper('S', wxMOD_CONTROL);
+        EXPECT_EQ(frais(), Value());  // no kind was chosen: the sheet stays, and says where
+        premier<ui::Choice>(fiche)->mettre("Mobile money");
+        taper('S', wxMOD_CONTROL);
+    });
+    EXPECT_EQ(issue, IssueFiche::CREEE);
+    EXPECT_EQ(frais(), Value(2.5));
+}
+
+TEST_F(Listes, une_numerotation_corrigee_ne_rend_aucun_numero) {
+    const Value cle = db.fetch_scalar("SELECT id FROM parametres_numerotation WHERE code_type = 'RGL'");
+    const auto autre_poste = base.ouvrir();
+    const std::string instant = "2026-03-05 10:00:00";
+    EXPECT_EQ(numerotation::suivant(*autre_poste, "RGL", instant), "RGL-2026-000001");
+    ouvrir(LISTE_NUMEROTATION, cle, [&](wxDialog& fiche) {
+        numerotation::suivant(*autre_poste, "RGL", instant);
+        saisir(fiche, "Dernière valeur", "12,5");
+        taper('S', wxMOD_CONTROL);
+        EXPECT_TRUE(fiche.IsShown());           // never taken for 12, nor for 0
+        saisir(fiche, "Dernière valeur", "1");  // as the sheet found it
+        saisir(fiche, "Préfixe", "R-");
+        taper('S', wxMOD_CONTROL);
+    });
+    EXPECT_EQ(numerotation::suivant(*autre_poste, "RGL", instant), "R-2026-000003");
+}

@@ -1,0 +1,91 @@
+#include "ui/tarification/type_tarif_dialog.h"
+
+#include "aide/base_de_test.h"
+#include "aide_ui/interface.h"
+#include "ui/outils/fiche_champs.h"
+#include "ui/outils/virtual_list_ctrl.h"
+
+namespace {
+
+class Tarif : public TypeTarifDialog {
+public:
+    using TypeTarifDialog::TypeTarifDialog, TypeTarifDialog::champ, TypeTarifDialog::montrer_page;
+};
+
+class Tarifs : public TestInterface {
+protected:
+    Tarifs() {
+        for (const char* code : {"DETAIL", "GROS"}) db.insert("types_tarifs", {{"code", code}, {"libelle", code}});
+        db.insert("articles", {{"code", "RIZ"}, {"designation", "Riz"}});
+        db.insert("articles", {{"code", "HUILE"}, {"designation", "Huile"}});
+    }
+    void ouvrir(const char* code, const std::function<void(Tarif&)>& agir) {
+        Tarif fiche(nullptr, db, db.fetch_scalar("SELECT id FROM types_tarifs WHERE code = ?", {code}));
+        dans_la_modale([&](wxDialog&) { agir(fiche); });
+        fiche.montrer();
+    }
+    std::string defauts() {
+        std::string codes;
+        for (const Row& t : db.fetch_all("SELECT code FROM types_tarifs WHERE est_defaut = 1")) codes += t.texte("code");
+        return codes;
+    }
+
+    BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    DatabaseWorker& db = *base;
+};
+
+}  // namespace
+
+TEST_F(Tarifs, un_seul_est_celui_de_l_application_et_il_est_actif) {
+    for (const char* code : {"DETAIL", "GROS"})
+        ouvrir(code, [](Tarif& fiche) {
+            fiche.champ("est_defaut").mettre(1);
+            taper('S', wxMOD_CONTROL);
+        });
+    EXPECT_EQ(defauts(), "GROS");
+    ouvrir("GROS", [](Tarif& fiche) {
+        auto* actif = dynamic_cast<wxCheckBox*>(fiche.champ("actif").controle());
+        actif->SetFocus();
+        taper(WXK_SPACE);
+        EXPECT_FALSE(fiche.champ("est_defaut").valeur().vrai() || fiche.champ("est_defaut").controle()->IsEnabled());
+        taper('S', wxMOD_CONTROL);
+    });
+    EXPECT_EQ(defauts(), "");
+}
+
+TEST_F(Tarifs, un_article_n_y_est_affecte_qu_une_fois) {
+    const auto affecter = [](Tarif& fiche) {
+        dans_la_modale([](wxDialog& choix) {
+            premier<ui::SearchCtrl>(choix)->SetValue(en_wx("riz"));
+            presser(choix, "Sélectionner");
+        });
+        presser(fiche, "Affecter article");
+    };
+    const auto nombre = [&] {
+        return db.fetch_scalar("SELECT COUNT(*) FROM tarifs_articles WHERE code_tarif = 'GROS'").entier();
+    };
+    ouvrir("GROS", [&](Tarif& fiche) {
+        fiche.montrer_page("② Articles");
+        affecter(fiche);
+        EXPECT_EQ(premier<VirtualListCtrl>(fiche)->GetItemCount(), 1);
+        std::string titre;
+        dans_la_modale([&](wxDialog& choix) {
+            premier<ui::SearchCtrl>(choix)->SetValue(en_wx("riz"));
+            dans_la_modale([&](wxDialog& deja) {
+                titre = ui::source(&deja);
+                deja.EndModal(wxID_OK);
+            });
+            presser(choix, "Sélectionner");
+        });
+        presser(fiche, "Affecter article");
+        EXPECT_EQ(titre, "Doublon");
+        EXPECT_EQ(nombre(), 1);
+
+        premier<VirtualListCtrl>(fiche)->selectionner(0);
+        laisser_faire();
+        dans_la_modale([](wxDialog& question) { question.EndModal(wxYES); });
+        presser(fiche, "Retirer");
+        EXPECT_EQ(nombre(), 0);
+        fiche.EndModal(wxID_CANCEL);
+    });
+}
