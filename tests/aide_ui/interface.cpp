@@ -140,11 +140,15 @@ static wxDialog* modale_ouverte() {
 
 void TestInterface::dans_la_modale(std::function<void(wxDialog&)> action) {
     auto* minuterie = new wxTimer;
-    minuterie->Bind(wxEVT_TIMER, [=, deja = modale_ouverte(), avant = modales, tours = 0](wxTimerEvent&) mutable {
+    minuterie->Bind(wxEVT_TIMER, [=, deja = modale_ouverte(), avant = modales, tours = 0, calmes = 0,
+                                  taille = wxSize()](wxTimerEvent&) mutable {
         auto* dialogue = modale_ouverte();
         if (!dialogue || (dialogue == deja && modales == avant)) return;
-        // Window managers may keep the keyboard from it; its run would never end if this waited on.
-        if (!dialogue->IsActive() && ++tours < 500) {
+        // Window managers may keep the keyboard from it; its run would never end if this waited on. They also give it its
+        // size a little later.
+        calmes = dialogue->IsActive() && dialogue->GetClientSize() == taille ? calmes + 1 : 0;
+        taille = dialogue->GetClientSize();
+        if (calmes < 4 && ++tours < 500) {
             if (tours % 50 == 0) dialogue->Raise();
             return;
         }

@@ -50,7 +50,7 @@ TEST_F(Listes, s_ouvrent_avec_leur_fiche_et_n_y_changent_rien_toutes_seules) {
             if (!def->fiche) continue;
             const Row avant = modeles::par_cle(db, def->modele, ligne["id"])->valeurs();
             ouvrir(*def, ligne["id"], [](wxDialog& fiche) {
-                attendre([&] { return textes_coupes(fiche).empty(); });
+                EXPECT_THAT(textes_coupes(fiche), IsEmpty());
                 taper('S', wxMOD_CONTROL);
             });
             EXPECT_EQ(modeles::par_cle(db, def->modele, ligne["id"])->valeurs(), avant);

@@ -3,9 +3,9 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "ui/documents/piece_dialog.h"
-#include "ui/outils/fiche.h"
 #include "ui/outils/messages.h"
 #include "ui/outils/tb_list_ctrl.h"
+#include "ui/tiers/fiche_tiers.h"
 #include "utils/langues.h"
 
 #include <wx/wrapsizer.h>
@@ -24,7 +24,10 @@ std::set<std::string>& decoches() {
 }
 
 /// The window of each kind of record, as the screens of its domain open it.
-const std::map<std::string_view, OuvrirFiche> FENETRES = {};
+const std::map<std::string_view, OuvrirFiche> FENETRES = {
+    {"CLIENT", ouvrir_fiche<FicheClient>()},
+    {"FOURNISSEUR", ouvrir_fiche<FicheFournisseur>()},
+};
 
 }  // namespace
 

@@ -141,7 +141,7 @@ TEST_F(EcranDeListe, ouvre_la_fiche_a_sa_place_dans_toute_la_recherche) {
 }
 
 TEST_F(EcranDeListe, d_une_vue_ouvre_les_fiches_de_sa_table) {
-    const ModelDef vue = {
+    static const ModelDef vue = {
         .table = "grandes_villes", .pk = "code", .libelle = "nom", .colonnes{{"code", code(20)}, {"nom", texte(50)}}};
     ouvrir(
         {.modele = vue, .titre = "Grandes villes", .fiche = LISTE_VILLES.fiche, .colonnes = {{"Nom", "nom"}}, .fiches = &VILLES});
