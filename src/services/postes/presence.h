@@ -31,7 +31,7 @@ public:
     void changer_utilisateur(DatabaseWorker& db, const std::string& login, const std::string& nom = {});
     void quitter(DatabaseWorker& db);
 
-    /// What the user looks at: the screen, and the dialogs open above it. Written with the next beat.
+    /// What the user looks at: the screen, named in French, and the dialogs open above it. Written with the next beat.
     void noter_ecran(std::string_view titre);
     void ouvrir_fenetre(std::string_view titre);
     void fermer_fenetre();

@@ -24,7 +24,7 @@ static std::string decrire(const Row& verrou) {
     std::string texte = tr("en cours de modification par {qui}", {{"qui", VerrouPris::qui(verrou)}});
     if (!verrou.est_vide("poste")) texte += tr(" sur le poste {poste}", {{"poste", verrou["poste"]}});
     const std::string date = verrou.texte("date_verrou");
-    if (date.size() >= 16) texte += tr(" depuis {heure}", {{"heure", remplacer(date.substr(11, 5), ":", " h ")}});
+    if (date.size() >= 16) texte += tr(" depuis {h} h {min}", {{"h", date.substr(11, 2)}, {"min", date.substr(14, 2)}});
     return texte;
 }
 

@@ -29,7 +29,7 @@ public:
         SetSize(FromDIP(wxSize(1024, 640)));
         Maximize();
         horloge_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) {
-            presence().noter_ecran(tr("Point de vente (Caldor)"));
+            presence().noter_ecran(a_traduire("Point de vente (Caldor)"));
             presence().battre(*base_);
         });
         horloge_.Start(1000);

@@ -25,7 +25,7 @@ static TbListCtrl::Ligne ligne(const Row& poste) {
             utilisateur(poste),
             ou_tiret(poste.texte("adresse_ip")),
             ou_tiret(fmt_moment(poste.texte("date_connexion"))),
-            ou_tiret(poste.texte("ecran")),
+            ou_tiret(tr_libelle(poste.texte("ecran"))),  // kept in French, for stations of any language
             ou_tiret(poste.texte("fenetre")),
             ou_tiret(poste.texte("version_logiciel"))};
 }
