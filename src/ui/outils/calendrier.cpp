@@ -125,7 +125,7 @@ private:
 };
 
 DatePicker::DatePicker(wxWindow* parent, bool peut_etre_vide) : Traduit(parent), peut_etre_vide_(peut_etre_vide) {
-    champ_ = new TextCtrl(this, "jj/mm/aaaa");
+    champ_ = new TextCtrl(this, a_traduire("jj/mm/aaaa"));
     champ_->SetMaxLength(10);
     champ_->SetMinSize({champ_->GetTextExtent(L"00/00/0000").x + FromDIP(28), -1});
     bouton_ = new Button(this, "Calendrier", {.action = [this] { ouvrir(); }, .icone = "calendar"});
