@@ -52,7 +52,7 @@ protected:
     }
     /// Once a box that stood over the sheet has given the keyboard back.
     static void touche_sur(wxDialog& fiche, int touche, int modificateurs = 0) {
-        attendre([&] { return fiche.IsActive(); });
+        montrer(fiche);
         taper(touche, modificateurs);
     }
 
