@@ -2,6 +2,7 @@
 // One line of a document, from the moment it is typed or received until it is stored.
 
 #include "services/documents/montants_ligne.h"
+#include "utils/langues.h"
 
 #include <map>
 
@@ -26,7 +27,7 @@ struct LigneDocument : MontantsLigne {
     // A row of `conditionnements`, UNITE_DE_BASE, or null for the unit of the article's record. `coefficient_stock` says
     // what it holds, and is written as it stands.
     Value conditionnement_id = {};
-    std::string conditionnement = "Pièce";  // its label
+    std::string conditionnement = a_traduire("Pièce");  // its label
 
     bool est_titre() const { return niveau_section || fin_section; }
     bool est_composant() const { return ligne_parent_id != 0; }

@@ -30,7 +30,7 @@ void mettre_a_niveau(DatabaseWorker& db) {
             travail();
         } catch (const std::exception& e) {
             LOG.exception(Journal::ERREUR, etape);
-            echecs.push_back(tr(etape) + " : " + e.what());
+            echecs.push_back(tr("{nom} : {valeur}", {{"nom", tr(etape)}, {"valeur", e.what()}}));
         }
     };
     tenter(a_traduire("Application du schéma"), [&] { appliquer_schema(db); });

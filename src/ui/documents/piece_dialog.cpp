@@ -29,7 +29,10 @@ constexpr int HAUTEUR_CONFORTABLE = 220;
 TypeDocument lire_type(DatabaseWorker& db, const std::string& code) {
     regles_documents::exiger_type(db, code);
     for (TypeDocument& type : types_documents::charger_types_documents(db, false))
-        if (type.code == code) return std::move(type);
+        if (type.code == code) {
+            type.libelle = tr(type.libelle);
+            return std::move(type);
+        }
     throw RefusDocument(RefusDocument::SAISIE, tr("Type de pièce inconnu : {type_doc}.", {{"type_doc", code}}));
 }
 

@@ -212,11 +212,12 @@ void PieceEntete::montrer_pied(double taux) {
 std::string PieceEntete::resume() const {
     std::string texte;
     const auto ajouter = [&](const char* libelle, const std::string& valeur) {
-        if (!valeur.empty()) texte += (texte.empty() ? "" : "   ·   ") + tr(libelle) + " : " + valeur;
+        if (valeur.empty()) return;
+        texte += (texte.empty() ? "" : "   ·   ") + tr("{nom} : {valeur}", {{"nom", tr(libelle)}, {"valeur", valeur}});
     };
     ajouter(sens_ == Sens::VENTE ? a_traduire("Client") : a_traduire("Fournisseur"), tiers_->valeur());
     ajouter(a_traduire("Date"), fmt_date(date_->valeur()));
-    ajouter(a_traduire("Statut"), statut_.choix->valeur());
+    ajouter(a_traduire("Statut"), tr(statut_.choix->valeur()));
     ajouter(a_traduire("Référence"), reference_->valeur());
     ajouter(a_traduire("Objet"), objet_->valeur());
     return texte;

@@ -74,7 +74,7 @@ std::string PieceLignes::col_text(long place, int colonne) const {
         case 2: return montant_affiche(l.pu_ht);
         case 3: return montant_affiche(l.pu_ttc());
         case 4: return quantite_affichee(l.quantite);
-        case 5: return l.conditionnement;
+        case 5: return tr(l.conditionnement);
         case 6: return l.remise_pct == 0 ? "" : nombre_en_texte(l.remise_pct) + " %";
         case 7: return montant_affiche(l.pu_net());
         case 8: return montant_affiche(l.montant_avant_pied());
