@@ -17,6 +17,12 @@ std::string stocke(const Row& ligne, std::string_view colonne) {
     return vide(valeur) ? VIDE : valeur.texte();
 }
 
+/// Without the last digits of a division or a sum.
+std::string exact(const Row& ligne, std::string_view colonne) {
+    const Value& valeur = ligne[colonne];
+    return vide(valeur) ? VIDE : valeur.est_reel() ? nombre_en_texte(arrondi(valeur.reel(), 6)) : valeur.texte();
+}
+
 template <int DECIMALES>
 std::string groupe(const Row& ligne, std::string_view colonne) {
     const double x = ligne.reel(colonne);
@@ -32,7 +38,7 @@ std::string jour(const Row& ligne, std::string_view colonne) {
 }  // namespace
 
 constinit const Cellule texte{stocke};
-constinit const Cellule nombre{stocke, Alignement::DROITE};
+constinit const Cellule nombre{exact, Alignement::DROITE};
 constinit const Cellule entier{groupe<0>, Alignement::DROITE};
 constinit const Cellule montant{groupe<2>, Alignement::DROITE};
 constinit const Cellule date{jour<false>};

@@ -16,7 +16,7 @@ namespace cellule {
 inline constexpr const char* VIDE = "—";
 
 extern const Cellule texte;    // as stored
-extern const Cellule nombre;   // as stored, on the right
+extern const Cellule nombre;   // 18.5, on the right
 extern const Cellule entier;   // 1,234,568
 extern const Cellule montant;  // 1,234,567.50
 extern const Cellule date;     // 05/03/2024

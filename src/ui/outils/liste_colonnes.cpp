@@ -95,6 +95,8 @@ ListeColonnes::ListeColonnes(wxWindow* parent, long style) : ui::ListCtrl(parent
         e.Skip();
     };
     Bind(wxEVT_SIZE, [=](wxSizeEvent& e) { ajuster_apres(e); });
+    // A scroll bar that comes or goes changes the room of the rows alone.
+    if (zone_des_lignes() != this) zone_des_lignes()->Bind(wxEVT_SIZE, [=](wxSizeEvent& e) { ajuster_apres(e); });
     Bind(wxEVT_LIST_COL_END_DRAG, [=](wxListEvent& e) { ajuster_apres(e); });
 }
 
