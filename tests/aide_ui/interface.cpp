@@ -54,6 +54,7 @@ public:
 }  // namespace
 
 static int modales = 0;  // that began: one may take the place in memory of the one before
+static const wxDialog* derniere_modale = nullptr;
 
 void TestInterface::SetUpTestSuite() {
     if (wxTheApp) return;
@@ -64,7 +65,7 @@ void TestInterface::SetUpTestSuite() {
     wxTheApp->SetExitOnFrameDelete(false);
     compter_les_gestes();
     wxEventLoopBase::SetActive(new wxGUIEventLoop);
-    ecran::a_chaque_modale([](wxDialog*) { ++modales; });
+    ecran::a_chaque_modale([](wxDialog* dialogue) { derniere_modale = dialogue, ++modales; });
 }
 
 TestInterface::TestInterface() {
@@ -124,6 +125,10 @@ void TestInterface::attendre(const std::function<bool()>& condition) {
 
 void TestInterface::montrer(wxTopLevelWindow& fenetre) {
     fenetre.Show();
+    activer(fenetre);
+}
+
+void TestInterface::activer(wxTopLevelWindow& fenetre) {
     // Window managers may leave a new window behind the one that was just worked in.
     attendre([&, tours = 0]() mutable {
         if (++tours % 50 == 0) fenetre.Raise();
@@ -143,7 +148,7 @@ void TestInterface::dans_la_modale(std::function<void(wxDialog&)> action) {
     minuterie->Bind(wxEVT_TIMER, [=, deja = modale_ouverte(), avant = modales, tours = 0, calmes = 0,
                                   taille = wxSize()](wxTimerEvent&) mutable {
         auto* dialogue = modale_ouverte();
-        if (!dialogue || (dialogue == deja && modales == avant)) return;
+        if (!dialogue || dialogue != derniere_modale || (dialogue == deja && modales == avant)) return;
         // Window managers may keep the keyboard from it; its run would never end if this waited on. They also give it its
         // size a little later.
         calmes = dialogue->IsActive() && dialogue->GetClientSize() == taille ? calmes + 1 : 0;

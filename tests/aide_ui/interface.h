@@ -29,6 +29,8 @@ protected:
     static void laisser_faire();
     /// Shows a window and waits until it has the keyboard.
     static void montrer(wxTopLevelWindow& fenetre);
+    /// Waits until a window on the screen has the keyboard: a box that closes may leave it elsewhere.
+    static void activer(wxTopLevelWindow& fenetre);
     /// Runs `action` on the dialog that the next modal call opens, once it is on the screen.
     static void dans_la_modale(std::function<void(wxDialog&)> action);
 

@@ -52,7 +52,7 @@ protected:
     }
     /// Once a box that stood over the sheet has given the keyboard back.
     static void touche_sur(wxDialog& fiche, int touche, int modificateurs = 0) {
-        montrer(fiche);
+        activer(fiche);
         taper(touche, modificateurs);
     }
 
@@ -103,8 +103,10 @@ TEST_F(Fiches, un_refus_de_la_base_garde_ce_qui_est_tape) {
     const auto issue = ouvrir(fiche, [&] {
         fiche.taper("code", "NEUF");
         fiche.taper("raison_sociale", "Pressing");
-        dans_la_modale([](wxDialog& refus) { refus.EndModal(wxID_OK); });
+        bool refusee = false;
+        dans_la_modale([&](wxDialog& refus) { refusee = true, refus.EndModal(wxID_OK); });
         taper('S', wxMOD_CONTROL);
+        attendre([&] { return refusee; });
         EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM clients WHERE code = 'NEUF'"), Value(0));
 
         fiche.avec = [] {};
