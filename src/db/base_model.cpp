@@ -67,31 +67,34 @@ std::string refus(const BaseModel& fiche, const ColonneDef& colonne, const Regle
     };
     switch (regle.genre) {
         case Regle::OBLIGATOIRE:
-            if (vide) return message("Ce champ est obligatoire.");
+            if (vide) return message(a_traduire("Ce champ est obligatoire."));
             break;
         case Regle::POSITIF:
-            if (std::isnan(nombre())) return message("La valeur doit être un nombre positif.");
-            if (nombre() <= 0) return message("La valeur doit être positive (> 0).");
+            if (std::isnan(nombre())) return message(a_traduire("La valeur doit être un nombre positif."));
+            if (nombre() <= 0) return message(a_traduire("La valeur doit être positive (> 0)."));
             break;
         case Regle::COURRIEL:
-            if (!vide && valeur.texte().find('@') == std::string::npos) return message("Format d'email invalide.");
+            if (!vide && valeur.texte().find('@') == std::string::npos) return message(a_traduire("Format d'email invalide."));
             break;
         case Regle::MIN:
             if (!valeur.est_null() && nb_caracteres(valeur.texte()) < static_cast<std::size_t>(regle.n))
-                return message("Minimum {n} caractères requis.", {{"n", regle.n}});
+                return message(a_traduire("Minimum {n} caractères requis."), {{"n", regle.n}});
             break;
         case Regle::MIN_VALEUR:
-            if (nombre() < static_cast<double>(regle.n)) return message("La valeur minimale est {n}.", {{"n", regle.n}});
+            if (nombre() < static_cast<double>(regle.n))
+                return message(a_traduire("La valeur minimale est {n}."), {{"n", regle.n}});
             break;
         case Regle::MAX_VALEUR:
-            if (nombre() > static_cast<double>(regle.n)) return message("La valeur maximale est {n}.", {{"n", regle.n}});
+            if (nombre() > static_cast<double>(regle.n))
+                return message(a_traduire("La valeur maximale est {n}."), {{"n", regle.n}});
             break;
         case Regle::PARMI:
             if (vide && (colonne.nullable || colonne.est_obligatoire())) break;
             if (std::ranges::find(regle.valeurs, valeur, &EntreeDef::valeur) == regle.valeurs.end()) {
                 std::vector<std::string> acceptees;
                 for (const auto& entree : regle.valeurs) acceptees.push_back(entree.valeur.texte());
-                return message("Valeur non autorisée. Valeurs acceptées : {values}.", {{"values", joindre(acceptees, ", ")}});
+                return message(a_traduire("Valeur non autorisée. Valeurs acceptées : {values}."),
+                               {{"values", joindre(acceptees, ", ")}});
             }
             break;
         case Regle::SUGGERE: break;
@@ -109,7 +112,7 @@ std::string refus(const BaseModel& fiche, const ColonneDef& colonne, const Regle
                 params.push_back(fiche.cle());
             }
             if (fiche.db().fetch_scalar(sql, params).entier() > 0)
-                return message("Cette valeur existe déjà ({value}).", {{"value", valeur}});
+                return message(a_traduire("Cette valeur existe déjà ({value})."), {{"value", valeur}});
             break;
         }
         case Regle::PAS_AVANT:
