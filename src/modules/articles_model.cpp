@@ -32,8 +32,14 @@ void verifier_article(BaseModel& article) {
     }
 }
 
-/// Under a subscription family it becomes one, with all its articles.
+/// Under a subscription family it becomes one, with all its articles. No family stands above itself.
 void verifier_famille(BaseModel& famille) {
+    const std::string parente = famille.texte("famille_parente_code");
+    if (!parente.empty() && parente != famille.stocke().texte("famille_parente_code")) {
+        const auto branche = articles_model::branche(famille.db(), famille.texte("code"));
+        if (std::ranges::find(branche, parente) != branche.end())
+            famille.refuser("famille_parente_code", tr("Cette famille est elle-même, ou dépend déjà de celle-ci."));
+    }
     if (famille.stocke().vrai("est_abonnement") ||
         !articles_model::est_famille_abonnement(famille.db(), famille.texte("famille_parente_code")))
         return;

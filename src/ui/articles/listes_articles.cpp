@@ -1,4 +1,5 @@
 #include "modules/modeles.h"
+#include "ui/articles/famille_article_dialog.h"
 #include "ui/listes.h"
 
 using namespace fiche;
@@ -30,6 +31,7 @@ const ListeDef LISTE_UNITES = {
 const ListeDef LISTE_FAMILLES = {
     .modele = FAMILLES_ARTICLES,
     .titre = "Familles",
+    .fiche = ouvrir_fiche<FamilleArticleDialog>(),
     .colonnes = {{"Code", "code", 120},
                  {"Libellé", "libelle", 240},
                  {"Famille parente", "famille_parente_code", 140},

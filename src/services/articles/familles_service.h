@@ -1,0 +1,19 @@
+#pragma once
+// What a family passes on to the families below it and to their articles.
+
+#include "db/database_worker.h"
+
+namespace familles_service {
+
+struct Nombres {
+    std::int64_t articles = 0, familles = 0;
+    bool aucun() const { return articles + familles == 0; }
+};
+
+/// Those of a family's branch that the point of sale treats otherwise than `disponible` says; the family itself does not
+/// count.
+Nombres a_aligner_pos(DatabaseWorker& db, const std::string& famille_code, bool disponible);
+/// Gives them this availability. Needs the right to change articles.
+Nombres repercuter_disponible_pos(DatabaseWorker& db, const std::string& famille_code, bool disponible);
+
+}  // namespace familles_service

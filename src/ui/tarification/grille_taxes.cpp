@@ -1,0 +1,97 @@
+#include "ui/tarification/grille_taxes.h"
+
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/base_model.h"
+#include "db/query_builder.h"
+#include "services/tarification/taxes_service.h"
+#include "ui/outils/formulaire.h"
+#include "utils/langues.h"
+
+GrilleTaxes::GrilleTaxes(wxWindow* parent, DatabaseWorker& db, const ModelDef& liens, const char* colonne, std::string_view titre)
+    : ui::Panel(parent),
+      db_(db),
+      liens_(liens),
+      colonne_(colonne) {
+    SetBackgroundColour(ui::C::SURFACE);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    const auto poser = [&](wxWindow* w) { pile->Add(w, 0, wxEXPAND | wxBOTTOM, FromDIP(12)); };
+    poser(sep_label(this, titre));
+    const std::string grisees = taxes_service::motif_taxes_grisees(db);
+    if (!grisees.empty()) {
+        auto* motif = new ui::StaticText(this, "", ui::font(10), ui::C::WARNING_TEXT);
+        motif->SetLabelText(grisees);
+        poser(motif);
+    }
+
+    auto* grille = new wxFlexGridSizer(4, FromDIP(wxSize(ui::MARGE, ui::ECART)));
+    grille->AddGrowableCol(0);
+    for (const char* entete : {"Taxe / Taux par défaut", "Vente", "Achat", "Taux pers. (%)"})
+        grille->Add(new ui::StaticText(this, entete, ui::bold(9), ui::C::TEXT2));
+    for (const Row& taxe : db.table("types_taxes").where("est_actif", "=", 1).order_by("libelle").get()) {
+        auto* nom = new ui::StaticText(this, "");
+        nom->SetLabelText(taxe.texte("libelle") + "  (" + nombre_en_texte(taxe.reel("taux_defaut")) + " %)");
+        const auto centre = [&](auto* w) {
+            w->Enable(grisees.empty());
+            grille->Add(w, 0, wxALIGN_CENTER_VERTICAL);
+            return w;
+        };
+        grille->Add(nom, 0, wxALIGN_CENTER_VERTICAL);
+        rangees_.push_back({.taxe = taxe.texte("code"),
+                            .vente = centre(new ui::CheckBox(this, "")),
+                            .achat = centre(new ui::CheckBox(this, "")),
+                            .taux = centre(new ui::TextCtrl(this, "0.00", wxTE_RIGHT))});
+    }
+    if (rangees_.empty())
+        poser(new ui::StaticText(this, "Aucune taxe active définie dans le référentiel."));
+    else
+        pile->Add(grille, 0, wxEXPAND);
+    auto* marge = new wxBoxSizer(wxVERTICAL);
+    marge->Add(pile, 1, wxEXPAND | wxALL, FromDIP(ui::MARGE));
+    SetSizer(marge);
+}
+
+void GrilleTaxes::montrer(const std::string& code) {
+    const auto liens = code.empty() ? std::vector<Row>() : modeles::for_parent(db_, liens_, colonne_, code);
+    for (Rangee& rangee : rangees_) {
+        const auto it = std::ranges::find(liens, rangee.taxe, [](const Row& r) { return r.texte("taxe_code"); });
+        const Row lien = it == liens.end() ? Row() : *it;
+        rangee.lien = lien["id"];
+        rangee.vente->SetValue(lien.vrai("s_applique_vente"));
+        rangee.achat->SetValue(lien.vrai("s_applique_achat"));
+        rangee.taux->mettre(lien.est_vide("taux_personnalise") ? "" : nombre_en_texte(lien.reel("taux_personnalise")));
+        rangee.taux->mark_error(false);
+        rangee.depart = rangee.saisie();
+    }
+}
+
+bool GrilleTaxes::modifiee() const {
+    return std::ranges::any_of(rangees_, [](const Rangee& r) { return r.saisie() != r.depart; });
+}
+
+bool GrilleTaxes::valider() {
+    bool bon = true;
+    for (const Rangee& rangee : rangees_) {
+        const std::string taux(rogner(rangee.taux->valeur()));
+        const bool lisible = taux.empty() || lire_saisie(taux);
+        rangee.taux->mark_error(!lisible);
+        bon &= lisible;
+    }
+    return bon;
+}
+
+void GrilleTaxes::enregistrer(const std::string& code) {
+    for (Rangee& rangee : rangees_) {
+        const Saisie saisie = rangee.saisie();
+        if (saisie == rangee.depart) continue;
+        BaseModel lien(db_, liens_, {{"id", rangee.lien}, {colonne_, code}, {"taxe_code", rangee.taxe}});
+        const auto taux = lire_saisie(rogner(saisie.taux));
+        lien.mettre({{"s_applique_vente", saisie.vente},
+                     {"s_applique_achat", saisie.achat},
+                     {"taux_personnalise", taux ? Value(*taux) : Value()}});
+        if (!saisie.vente && !saisie.achat)
+            lien.delete_();
+        else if (!lien.save())
+            throw ErreurMetier(en_texte(lien.errors()));
+    }
+}

@@ -1,0 +1,42 @@
+#pragma once
+// The taxes that an article or a family bears, as a page of its sheet: a row a tax, ticked for sales and purchases, with a
+// rate of its own where the usual one does not serve.
+
+#include "db/model_def.h"
+#include "ui/outils/widgets.h"
+
+class DatabaseWorker;
+
+class GrilleTaxes : public ui::Panel {
+public:
+    /// `liens` holds the rows, TAXES_FAMILLES or TAXES_ARTICLES; `colonne` names there whose they are.
+    GrilleTaxes(wxWindow* parent, DatabaseWorker& db, const ModelDef& liens, const char* colonne, std::string_view titre);
+
+    /// Shows the taxes of this record; an empty code has none yet.
+    void montrer(const std::string& code);
+    bool modifiee() const;
+    /// Marks the rates that are no numbers; false when there is one.
+    bool valider();
+    /// Writes the rows that changed, in the caller's block.
+    void enregistrer(const std::string& code);
+
+private:
+    struct Saisie {
+        bool vente = false, achat = false;
+        std::string taux = {};
+        bool operator==(const Saisie&) const = default;
+    };
+    struct Rangee {
+        std::string taxe;
+        ui::CheckBox *vente, *achat;
+        ui::TextCtrl* taux;
+        Value lien = {};  // the key of its row, when it has one
+        Saisie depart = {};
+        Saisie saisie() const { return {vente->GetValue(), achat->GetValue(), taux->valeur()}; }
+    };
+
+    DatabaseWorker& db_;
+    const ModelDef& liens_;
+    const char* const colonne_;
+    std::vector<Rangee> rangees_;
+};
