@@ -28,6 +28,12 @@ TypesTarifsPanel::TypesTarifsPanel(wxWindow* parent, DatabaseWorker& db) : BaseC
     construire();
 }
 
+/// Articles and clients are written at once, even when the sheet is then given up.
+void TypesTarifsPanel::on_edit() {
+    BaseCrudPanel::on_edit();
+    recharger();
+}
+
 void TypesTarifsPanel::completer_lignes(std::vector<Row>& tarifs) {
     Params codes;
     for (const Row& tarif : tarifs) codes.push_back(tarif["code"]);

@@ -6,6 +6,7 @@
 class TypesTarifsPanel : public BaseCrudPanel {
 public:
     TypesTarifsPanel(wxWindow* parent, DatabaseWorker& db);
+    void on_edit() override;
 
 protected:
     void completer_lignes(std::vector<Row>& tarifs) override;
