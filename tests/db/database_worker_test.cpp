@@ -5,6 +5,8 @@
 #include "db/query_builder.h"
 
 #include <gmock/gmock.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
 #include <thread>
 
 using testing::ElementsAre;
@@ -247,14 +249,14 @@ TEST_P(Magasin, le_constructeur_compose_sa_requete) {
 
 TEST_P(Magasin, une_connexion_coupee_est_reprise_apres_l_operation_qui_l_a_trouvee_morte) {
     if (db.est_sqlite()) return;
-    const auto autre = base.ouvrir();
-    const auto couper = [&] {
-        const Value moi =
-            db.fetch_scalar(db.est_mysql() ? "SELECT CONNECTION_ID()" : "SELECT CURRENT_CONNECTION FROM RDB$DATABASE");
-        if (db.est_mysql())
-            autre->execute("KILL " + moi.texte());
-        else
-            autre->execute("DELETE FROM MON$ATTACHMENTS WHERE MON$ATTACHMENT_ID = ?", {moi});
+    // As when the network fails: every connection of this program ends.
+    const auto couper = [] {
+        for (int fd = 3; fd < 1024; ++fd) {
+            sockaddr_in pair{};
+            socklen_t taille = sizeof pair;
+            if (!getpeername(fd, reinterpret_cast<sockaddr*>(&pair), &taille) && pair.sin_family == AF_INET)
+                shutdown(fd, SHUT_RDWR);
+        }
     };
     article("A");
     EXPECT_THROW(db.bloc([&] {
