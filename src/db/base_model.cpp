@@ -426,14 +426,13 @@ bool se_lit_dans_l_ordre(DatabaseWorker& db, const std::string& table, const std
 /// The same for one page. Few rows are sorted once an index of texts has found them; many are met soon in the order of
 /// the list, whose index, if there is one, then serves instead.
 Requete selection_de_page(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche) {
-    constexpr std::int64_t BEAUCOUP = 3000;
     auto choisies = selection(db, def, recherche);
     if (def.pk != "id" || choisies.sql.find(" MATCH ") == choisies.sql.npos) return choisies;
     const auto propres = cherchees(def).front();
     const Termes termes(recherche);
     if (propres.first || !db.est_courant(def.table, propres.second, termes.mots, termes.jokers)) {
-        const auto trouvees = db.fetch_all("SELECT id FROM " + def.table + choisies.sql, choisies.params, {BEAUCOUP, {}});
-        if (std::ssize(trouvees) < BEAUCOUP) {
+        const auto trouvees = db.fetch_all("SELECT id FROM " + def.table + choisies.sql, choisies.params, {db.BEAUCOUP, {}});
+        if (std::ssize(trouvees) < db.BEAUCOUP) {
             std::string cles;
             for (const auto& row : trouvees) cles.append(cles.empty() ? "" : ",").append(row.valeur(0).texte());
             return {" WHERE id IN (SELECT value FROM json_each(?))", {"[" + cles + "]"}};

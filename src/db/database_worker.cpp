@@ -412,7 +412,6 @@ std::string DatabaseWorker::contient_expr(std::string_view table, const std::vec
 
 bool DatabaseWorker::est_courant(std::string_view table, const std::vector<std::string>& colonnes, std::vector<std::string> mots,
                                  Jokers jokers) {
-    constexpr std::int64_t BEAUCOUP = 3000;
     const auto cherche = cherche_par_index(table, colonnes, jokers, mots);
     const std::string index = "texte_" + std::string(table);
     return !cherche.empty() &&

@@ -161,7 +161,9 @@ public:
     /// `alias` names the table in the query.
     std::string contient_expr(std::string_view table, const std::vector<std::string>& colonnes, std::vector<std::string> mots,
                               Params& params, std::string_view alias = {}, Jokers jokers = Jokers::ACTIFS);
-    /// So many rows hold them that a list meets enough of them in its own order, sooner than the index gives them all.
+    /// From so many rows on, a list meets enough of them in its own order, sooner than an index of texts gives them all.
+    static constexpr std::int64_t BEAUCOUP = 3000;
+    /// Whether that many rows hold these words.
     bool est_courant(std::string_view table, const std::vector<std::string>& colonnes, std::vector<std::string> mots,
                      Jokers jokers = Jokers::ACTIFS);
 

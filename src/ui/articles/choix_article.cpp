@@ -1,10 +1,10 @@
 #include "ui/articles/choix_article.h"
 
-#include "base/nombres.h"
 #include "base/textes.h"
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "services/droits/rbac.h"
+#include "ui/documents/montants_affiches.h"
 #include "ui/outils/tb_list_ctrl.h"
 #include "ui/outils/widgets.h"
 #include "utils/langues.h"
@@ -94,8 +94,7 @@ private:
                                                           .abonnement = abonnement_});
         std::vector<TbListCtrl::Ligne> lignes;
         for (const Article& a : articles_)
-            lignes.push_back({a.code, a.designation, milliers(nombre_en_texte(a.prix_vente_ht, 2)),
-                              milliers(nombre_en_texte(arrondi(a.stock_disponible, 3)))});
+            lignes.push_back({a.code, a.designation, montant_affiche(a.prix_vente_ht), quantite_affichee(a.stock_disponible)});
         liste_->set_texte_vide(tr("Aucun article ne correspond."));
         liste_->repopulate_rows(std::move(lignes));
         if (articles_.empty()) return texte_->SetFocus();
