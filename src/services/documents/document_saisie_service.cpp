@@ -10,7 +10,6 @@
 #include "services/documents/regles_documents.h"
 #include "services/droits/rbac.h"
 #include "services/stock/articles_composes_service.h"
-#include "services/stock/conditionnements_service.h"
 #include "services/stock/effet_stock.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -110,12 +109,6 @@ Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sen
 }
 
 // A line before it is written ----------------------------------------------------------------------------------
-
-double prix_conditionnement(DatabaseWorker& db, std::string_view article_code, std::string_view conditionnement_code, Sens sens) {
-    const Value id = db.fetch_scalar("SELECT id FROM conditionnements WHERE code = ?", {conditionnement_code});
-    const auto conditionnement = conditionnements_service::lire(db, article_code, id.entier(), sens);
-    return conditionnement ? conditionnement->prix_propre : 0;
-}
 
 void preparer(PrixDocument& prix, LigneDocument& ligne, const LigneDocument& ancienne) {
     ligne.id = ancienne.id;

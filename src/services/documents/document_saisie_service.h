@@ -36,9 +36,6 @@ Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sen
 
 // A line before it is written ----------------------------------------------------------------------------------
 
-/// The price of one packaging of an article, when it has one of its own; else 0.
-double prix_conditionnement(DatabaseWorker& db, std::string_view article_code, std::string_view conditionnement_code, Sens sens);
-
 /// To be called first on every line that was typed, for what the entry band does not know: the unit of its article, unless it
 /// names a packaging, its share of the footer discount and its taxes. From the line it replaces it takes the place and the
 /// depot, and for the same article the packaging and the lot.

@@ -42,7 +42,6 @@ private:
     void charger(const recherche_articles::Article& article);
     void tarifer();
     void choisir_conditionnement();
-    void proposer_remise();
 
     void montrer();
     void montrer_prix();
