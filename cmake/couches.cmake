@@ -2,9 +2,10 @@
 #
 # A layer: the static library of some folders of src/. Its headers are reached through a folder of links that
 # holds these folders alone, so that an include of a layer that it does not build on does not compile.
-# ENTETES are headers to precompile beside those of the standard library.
+# ENTETES are headers to precompile beside those of the standard library. ENTIERE links all of it into each program: what its
+# files register as the program starts is then there, whether or not another file names it.
 function(couche nom)
-  cmake_parse_arguments(C "" "" "DOSSIERS;LIENS;ENTETES" ${ARGN})
+  cmake_parse_arguments(C "ENTIERE" "" "DOSSIERS;LIENS;ENTETES" ${ARGN})
   set(inclus ${CMAKE_BINARY_DIR}/inclus/${nom})
   file(MAKE_DIRECTORY ${inclus})
   set(sources "")
@@ -20,6 +21,11 @@ function(couche nom)
     add_library(${nom} INTERFACE)
     target_link_libraries(${nom} INTERFACE ${C_LIENS})
     return()
+  endif()
+  if(C_ENTIERE)
+    add_library(${nom} INTERFACE)
+    target_link_libraries(${nom} INTERFACE $<LINK_LIBRARY:WHOLE_ARCHIVE,${nom}_entiere>)
+    string(APPEND nom _entiere)
   endif()
   add_library(${nom} STATIC ${sources})
   target_include_directories(${nom} PUBLIC ${inclus})

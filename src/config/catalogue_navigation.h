@@ -1,17 +1,97 @@
 #pragma once
-// What the toolbar and the sidebar of the main window can show: entries, groups, and the choice a new
-// station starts with. Labels and tooltips are French source texts, translated where they are shown.
+// Everything that the main window opens, one row each: a screen in a tab, or a command that starts something.
+//
+//     {.id = "employes", .titre = a_traduire("Employés"), .droit = Droit{"employes"}, .laterale = {"RH"}, .menu = {"RH", 11}},
+//
+// Menus, sidebar, toolbar, rights and modules all read these rows; `ui/accueil/ecrans.h` and `commandes_fenetre.h` join
+// each with its window. Labels are French source texts, translated where they are shown.
+
+#include "config/modules.h"
+#include "config/permissions.h"
 
 #include <string>
-#include <string_view>
-#include <vector>
 
 namespace catalogue_navigation {
+
+/// What a user must be allowed.
+struct Droit {
+    std::string_view ressource;  // empty: nothing
+    Permission permission = "LIST";
+};
+inline constexpr Droit POUR_TOUS{""};
+
+/// A place in the sidebar, in the order of the rows.
+struct Laterale {
+    std::string_view groupe = {};
+    const char* libelle = "";  // by default the title
+};
+
+/// A place in a menu, after its lists of documents. Entries stand in the order of `place`, then of the rows; each ten
+/// begins a new block: 10 to 19, 20 to 29.
+struct DansMenu {
+    std::string_view menu = {};
+    int place = 0;
+    const char* libelle = "";  // by default the title; with its accelerator
+    const char* aide = "";
+    bool a_cocher = false;
+};
+
+/// A button of the toolbar, in the order of the rows.
+struct Bouton {
+    std::string_view groupe = {};
+    const char* libelle = "";
+    const char* infobulle = "";
+};
+
+enum class Nature {
+    ECRAN,     // opens in a tab
+    COMMANDE,  // starts something on the open base
+    SANS_BASE  // a command that needs no base
+};
+
+struct Entree {
+    std::string_view id;
+    const char* titre;                 // of its tab, or of its messages
+    std::optional<Droit> droit = {};   // without one, administrators alone
+    std::vector<Module> modules = {};  // one of these must be open, beside what its group asks for
+    Laterale laterale = {};
+    DansMenu menu = {};
+    Bouton barre = {};
+    Nature nature = Nature::ECRAN;
+    std::string_view ouvre = {};  // for a second way in: the entry that opens
+};
+
+/// In the order of sidebar and toolbar.
+const std::vector<Entree>& entrees();
+/// Null when no row bears this identifier.
+const Entree* trouver(std::string_view id);
 
 struct Groupe {
     std::string cle;
     std::string libelle;
+    std::vector<Module> modules = {};  // one of these must be open for what stands in it
 };
+
+/// In default order; every group is shown at first.
+extern const std::vector<Groupe> GROUPES_BARRE;
+extern const std::vector<Groupe> GROUPES_LATERAUX;
+
+/// A menu of the bar, or one inside another. Those that bear the key of a group of the sidebar belong to its modules.
+struct Menu {
+    std::string_view cle;
+    const char* libelle;
+    DansMenu dans = {};          // nothing for a menu of the bar
+    std::string_view avec = {};  // the entry without which it does not show
+};
+extern const std::vector<Menu> MENUS;
+
+/// The group whose modules an entry needs: that of the sidebar, else that of its menu; null when there is none.
+const Groupe* groupe_de(const Entree& entree);
+
+/// The label of a group of one of these lists; its key when there is none.
+std::string libelle_groupe(const std::vector<Groupe>& groupes, std::string_view cle);
+
+// What the two bars show, as stations choose and sort it ----------------------------------------------------------
 
 struct EntreeBarre {
     std::string id;
@@ -19,46 +99,15 @@ struct EntreeBarre {
     std::string infobulle;
     std::string groupe;
 };
-
 struct EntreeLaterale {
     std::string id;
-    std::string icone;
     std::string libelle;
     std::string groupe;
 };
-
-/// In default order; every group is shown at first.
-extern const std::vector<Groupe> GROUPES_BARRE;
-extern const std::vector<Groupe> GROUPES_LATERAUX;
-
-extern const std::vector<EntreeBarre> ENTREES_BARRE;
-extern const std::vector<EntreeLaterale> ENTREES_LATERALES;
-
-/// The label of a group of one of these lists; its key when there is none.
-std::string libelle_groupe(const std::vector<Groupe>& groupes, std::string_view cle);
-
-/// The toolbar's default entries in order; the sidebar's are all of ENTREES_LATERALES.
-extern const std::vector<std::string> BARRE_PAR_DEFAUT;
+const std::vector<EntreeBarre>& entrees_barre();
+const std::vector<EntreeLaterale>& entrees_laterales();
 
 /// The sidebar's group of the dashboard.
 inline constexpr std::string_view GROUPE_PRINCIPAL = "PRINCIPAL";
-
-/// The action that a sidebar entry starts instead of opening a screen ("ENTREE", "SORTIE", "TRANSFERT", "POS"),
-/// else empty.
-std::string_view action_laterale(std::string_view id);
-
-/// Entries added since a station's preferences were written: each step is applied once to its file.
-struct MiseAJourPrefs {
-    enum Cible { BARRE, LATERALE, GROUPE_LATERAL };
-    struct Etape {
-        Cible cible;
-        std::string id;
-        std::string apres;                  // empty: at the end
-        bool seulement_si_absente = false;  // an entry that the order lists already keeps its visibility
-    };
-    std::string nom;
-    std::vector<Etape> etapes;
-};
-extern const std::vector<MiseAJourPrefs> MISES_A_JOUR_PREFS;
 
 }  // namespace catalogue_navigation

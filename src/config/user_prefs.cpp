@@ -18,12 +18,6 @@ bool contient(const Liste& liste, std::string_view element) {
     return std::find(liste.begin(), liste.end(), element) != liste.end();
 }
 
-void assurer(Liste& liste, const std::string& element, std::string_view apres) {
-    if (contient(liste, element)) return;
-    const auto place = std::find(liste.begin(), liste.end(), apres);
-    liste.insert(place == liste.end() ? place : place + 1, element);
-}
-
 template <typename Entrees, typename Cle>
 Liste cles(const Entrees& entrees, Cle cle) {
     Liste liste;
@@ -37,20 +31,37 @@ struct CleListe {
     const char* cle;
     Liste UserPrefs::*champ;
     Liste defaut;
+    Liste UserPrefs::*visibles = nullptr;  // of an order: those that show
 };
 const std::vector<CleListe>& listes() {
     static const std::vector<CleListe> LISTES = {
-        {"toolbar", "visible_items", &UserPrefs::toolbar_visible, BARRE_PAR_DEFAUT},
-        {"toolbar", "order", &UserPrefs::toolbar_order, BARRE_PAR_DEFAUT},
-        {"toolbar_groups", "order", &UserPrefs::toolbar_group_order, cles(GROUPES_BARRE, &Groupe::cle)},
+        {"toolbar", "visible_items", &UserPrefs::toolbar_visible, cles(entrees_barre(), &EntreeBarre::id)},
+        {"toolbar", "order", &UserPrefs::toolbar_order, cles(entrees_barre(), &EntreeBarre::id), &UserPrefs::toolbar_visible},
+        {"toolbar_groups", "order", &UserPrefs::toolbar_group_order, cles(GROUPES_BARRE, &Groupe::cle),
+         &UserPrefs::toolbar_group_visible},
         {"toolbar_groups", "visible", &UserPrefs::toolbar_group_visible, cles(GROUPES_BARRE, &Groupe::cle)},
-        {"sidebar", "visible_items", &UserPrefs::sidebar_visible, cles(ENTREES_LATERALES, &EntreeLaterale::id)},
-        {"sidebar", "order", &UserPrefs::sidebar_order, cles(ENTREES_LATERALES, &EntreeLaterale::id)},
-        {"sidebar_groups", "order", &UserPrefs::sidebar_group_order, cles(GROUPES_LATERAUX, &Groupe::cle)},
+        {"sidebar", "visible_items", &UserPrefs::sidebar_visible, cles(entrees_laterales(), &EntreeLaterale::id)},
+        {"sidebar", "order", &UserPrefs::sidebar_order, cles(entrees_laterales(), &EntreeLaterale::id),
+         &UserPrefs::sidebar_visible},
+        {"sidebar_groups", "order", &UserPrefs::sidebar_group_order, cles(GROUPES_LATERAUX, &Groupe::cle),
+         &UserPrefs::sidebar_group_visible},
         {"sidebar_groups", "visible", &UserPrefs::sidebar_group_visible, cles(GROUPES_LATERAUX, &Groupe::cle)},
         {"sidebar_groups", "collapsed", &UserPrefs::sidebar_group_collapsed, {}},
     };
     return LISTES;
+}
+
+/// What a stored order does not name came after it was written: it takes its place behind the one before it, and shows.
+void completer(Liste& ordre, Liste& visibles, const Liste& connues) {
+    auto place = ordre.begin();
+    for (const auto& connue : connues) {
+        if (const auto deja = std::find(ordre.begin(), ordre.end(), connue); deja != ordre.end()) {
+            place = deja + 1;
+            continue;
+        }
+        place = ordre.insert(place, connue) + 1;
+        if (!contient(visibles, connue)) visibles.push_back(connue);
+    }
 }
 
 /// Entries gathered by group, groups in the order in which they were first met.
@@ -119,11 +130,7 @@ UserPrefs::UserPrefs() {
 }
 
 void UserPrefs::load() {
-    if (!std::filesystem::exists(fichier_preferences())) {
-        // A file written with today's defaults has nothing to catch up.
-        for (const auto& mise_a_jour : MISES_A_JOUR_PREFS) mises_a_jour_.insert(mise_a_jour.nom);
-        return save();
-    }
+    if (!std::filesystem::exists(fichier_preferences())) return save();
     FichierIni ini;
     try {
         ini = FichierIni::lire(fichier_preferences());
@@ -136,35 +143,8 @@ void UserPrefs::load() {
         this->*l.champ = !brute || brute->empty() ? l.defaut : ini.liste(l.section, l.cle);
     }
     window_sidebar = ini.drapeau("window", "sidebar_visible", true);
-    const auto faites = ini.liste("prefs_migrations", "applied");
-    mises_a_jour_ = {faites.begin(), faites.end()};
-    appliquer_mises_a_jour();
-}
-
-void UserPrefs::appliquer_mises_a_jour() {
-    bool change = false;
-    for (const auto& mise_a_jour : MISES_A_JOUR_PREFS) {
-        if (!mises_a_jour_.insert(mise_a_jour.nom).second) continue;
-        change = true;
-        for (const auto& [cible, id, apres, seulement_si_absente] : mise_a_jour.etapes) {
-            switch (cible) {
-                case MiseAJourPrefs::BARRE:
-                    assurer(toolbar_order, id, apres);
-                    assurer(toolbar_visible, id, apres);
-                    break;
-                case MiseAJourPrefs::LATERALE:
-                    if (seulement_si_absente && contient(sidebar_order, id)) break;
-                    assurer(sidebar_order, id, apres);
-                    assurer(sidebar_visible, id, apres);
-                    break;
-                case MiseAJourPrefs::GROUPE_LATERAL:
-                    assurer(sidebar_group_order, id, apres);
-                    assurer(sidebar_group_visible, id, "");
-                    break;
-            }
-        }
-    }
-    if (change) save();
+    for (const auto& l : listes())
+        if (l.visibles) completer(this->*l.champ, this->*l.visibles, l.defaut);
 }
 
 void UserPrefs::save() {
@@ -175,7 +155,6 @@ void UserPrefs::ecrire(FichierIni& ini) const {
     for (const char* section : {"toolbar", "toolbar_groups", "sidebar", "sidebar_groups", "window"}) ini.vider(section);
     for (const auto& l : listes()) ini.mettre(l.section, l.cle, joindre(this->*l.champ, ","));
     ini.mettre("window", "sidebar_visible", drapeau(window_sidebar));
-    ini.mettre("prefs_migrations", "applied", joindre({mises_a_jour_.begin(), mises_a_jour_.end()}, ","));
 }
 
 bool UserPrefs::is_toolbar_item_visible(std::string_view id) const {
@@ -199,7 +178,7 @@ std::vector<EntreeBarre> UserPrefs::get_ordered_toolbar_items(const std::vector<
     Paniers<EntreeBarre> paniers;
     for (const auto& id : toolbar_order) {
         const EntreeBarre* entree = par_id(en_plus, id);
-        if (!entree) entree = par_id(ENTREES_BARRE, id);
+        if (!entree) entree = par_id(entrees_barre(), id);
         if (entree && contient(toolbar_visible, id) && contient(toolbar_group_visible, entree->groupe)) paniers.ajouter(*entree);
     }
     std::vector<EntreeBarre> resultat;
@@ -214,7 +193,8 @@ std::vector<EntreeBarre> UserPrefs::get_ordered_toolbar_items(const std::vector<
 std::vector<UserPrefs::GroupeLateral> UserPrefs::get_ordered_sidebar_groups(std::string_view en_tete) const {
     Paniers<EntreeLaterale> paniers;
     for (const auto& id : sidebar_order)
-        if (const auto* entree = par_id(ENTREES_LATERALES, id); entree && contient(sidebar_visible, id)) paniers.ajouter(*entree);
+        if (const auto* entree = par_id(entrees_laterales(), id); entree && contient(sidebar_visible, id))
+            paniers.ajouter(*entree);
 
     std::vector<GroupeLateral> resultat;
     const auto verser = [&](const std::string& cle, std::vector<EntreeLaterale> entrees) {

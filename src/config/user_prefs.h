@@ -6,7 +6,6 @@
 
 #include <filesystem>
 #include <optional>
-#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -49,10 +48,7 @@ public:
     std::vector<GroupeLateral> get_ordered_sidebar_groups(std::string_view en_tete = {}) const;
 
 private:
-    void appliquer_mises_a_jour();
     void ecrire(FichierIni& ini) const;
-
-    std::set<std::string> mises_a_jour_;
 };
 
 // Other sections, read and written at each call ---------------------------------------------------------------

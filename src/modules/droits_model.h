@@ -3,7 +3,7 @@
 // `services/droits/rbac.h`. Whatever sets a list replaces it whole, or leaves it as it was.
 
 #include "db/database_worker.h"
-#include "modules/permissions.h"
+#include "config/permissions.h"
 
 namespace droits_model {
 

@@ -2,7 +2,7 @@
 // Tests of windows, on the real toolkit: the application starts with the first of them.
 
 #include "aide/dossier.h"
-#include "modules/permissions.h"
+#include "config/permissions.h"
 
 #include <gmock/gmock.h>
 #include <wx/window.h>

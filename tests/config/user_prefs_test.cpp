@@ -20,21 +20,21 @@ TEST(UserPrefs, ce_que_l_on_cache_au_premier_demarrage_reste_cache) {
     EXPECT_FALSE(UserPrefs().is_sidebar_item_visible("paie"));
 }
 
-TEST(UserPrefs, un_ancien_fichier_recoit_les_entrees_nouvelles_une_seule_fois) {
+TEST(UserPrefs, ce_que_l_ordre_du_poste_ne_nomme_pas_se_montre) {
     const DossierDeTest dossier;
     dossier.poser("config/user.ini",
                   "[sidebar]\nvisible_items = dashboard,clients\norder = dashboard,clients,depenses\n"
-                  "[courriel]\nObjet = 5%% de remise\n[prefs_migrations]\napplied = 9999_plus_tard\n");
+                  "[courriel]\nObjet = 5%% de remise\n");
     {
         UserPrefs prefs;
         EXPECT_TRUE(prefs.is_sidebar_item_visible("paie"));
         EXPECT_FALSE(prefs.is_sidebar_item_visible("depenses"));  // listed but hidden: stays hidden
+        EXPECT_LT(std::ranges::find(prefs.sidebar_order, "encaissements"), std::ranges::find(prefs.sidebar_order, "depenses"));
         std::erase(prefs.sidebar_visible, "caisse");
         prefs.save();
     }
     EXPECT_FALSE(UserPrefs().is_sidebar_item_visible("caisse"));
     EXPECT_THAT(dossier.lire("config/user.ini"), HasSubstr("objet = 5%% de remise"));
-    EXPECT_THAT(dossier.lire("config/user.ini"), HasSubstr("0013_assistant_toolbar,9999_plus_tard"));
 }
 
 TEST(UserPrefs, un_dossier_qui_refuse_l_ecriture_ne_prive_pas_du_programme) {

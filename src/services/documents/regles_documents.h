@@ -3,7 +3,7 @@
 // a RefusDocument.
 
 #include "db/database_worker.h"
-#include "modules/permissions.h"
+#include "config/permissions.h"
 #include "services/postes/verrous.h"
 
 namespace regles_documents {

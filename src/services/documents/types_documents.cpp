@@ -85,6 +85,16 @@ std::vector<TypeDocument> charger_types_documents(DatabaseWorker& db, bool only_
     return types;
 }
 
+std::vector<std::string_view> listes() {
+    std::vector<std::string_view> listes;
+    for (const Connu& type : CONNUS) listes.emplace_back(type.panel_id);
+    return listes;
+}
+
+bool est_liste(std::string_view panel_id) {
+    return std::ranges::any_of(CONNUS, [&](const Connu& type) { return type.panel_id == panel_id; });
+}
+
 const std::vector<std::string>& commerciaux() {
     static const std::vector<std::string> codes = [] {
         std::vector<std::string> liste;

@@ -25,6 +25,10 @@ struct TypeDocument {
 /// ones, for the settings.
 std::vector<TypeDocument> charger_types_documents(DatabaseWorker& db, bool only_visible = true);
 
+/// The screens that list the documents of the known types.
+std::vector<std::string_view> listes();
+bool est_liste(std::string_view panel_id);
+
 /// The ten types of quotes, orders, notes, invoices, returns and credit notes, in the order in which they follow one
 /// another. Other codes number payments, tickets, stock movements and the rest.
 const std::vector<std::string>& commerciaux();

@@ -4,7 +4,7 @@
 // Whatever can't be read or resolved counts as outside: a doubt lifts no ceiling.
 
 #include "db/database_worker.h"
-#include "modules/permissions.h"
+#include "config/permissions.h"
 
 enum class Canal { POSTE, LAN, DISTANT };
 

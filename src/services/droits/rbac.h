@@ -8,7 +8,7 @@
 // A resource is the name of a table, or of a screen or an action that has none.
 
 #include "db/base_model.h"
-#include "modules/permissions.h"
+#include "config/permissions.h"
 #include "services/droits/canaux.h"
 
 #include <atomic>

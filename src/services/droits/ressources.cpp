@@ -2,12 +2,16 @@
 
 #include "base/fichiers.h"
 #include "base/textes.h"
+#include "config/catalogue_navigation.h"
 #include "config/chemins.h"
 #include "db/query_builder.h"
+#include "modules/modeles.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
 #include <nlohmann/json.hpp>
+
+#include <algorithm>
 
 namespace ressources {
 
@@ -21,10 +25,11 @@ struct Connue {
 struct GroupeConnu {
     const char* libelle;
     std::vector<Connue> ressources;
+    std::set<std::string_view> groupes_lateraux = {};  // what their screens need beside these stands here too
 };
 
 // clang-format off
-const std::vector<GroupeConnu> GROUPES = {
+const std::vector<GroupeConnu> DECLAREES = {
     {a_traduire("Ventes & clients"), {
         {"clients"}, {"categories_tiers", {}, a_traduire("Catégories de tiers")},
         {"entetes_documents", {}, a_traduire("Devis, factures, bons…")}, {"lignes_documents"},
@@ -33,10 +38,12 @@ const std::vector<GroupeConnu> GROUPES = {
         {"tarifs_clients", {}, a_traduire("Tarifs — propres à un client")}, {"types_tarifs", a_traduire("Types de tarifs")},
         {"promotions"}, {"promotions_articles", {}, a_traduire("Promotions — articles")},
         {"promotions_familles", {}, a_traduire("Promotions — familles")},
-        {"remise_libre", a_traduire("Remise libre (au-delà du plafond client)")}}},
+        {"remise_libre", a_traduire("Remise libre (au-delà du plafond client)")}},
+        {"COMMERCIAL"}},
     {a_traduire("Achats & fournisseurs"), {
         {"fournisseurs"}, {"depenses", {}, a_traduire("Dépenses")},
-        {"categories_depenses", a_traduire("Catégories de dépenses")}}},
+        {"categories_depenses", a_traduire("Catégories de dépenses")}},
+        {"ACHATS", "DEPENSES"}},
     {a_traduire("Règlements & caisse"), {
         {"reglements", {}, a_traduire("Paiements reçus et émis")},
         {"affectations_reglements", {}, a_traduire("Paiements — affectations")},
@@ -47,7 +54,8 @@ const std::vector<GroupeConnu> GROUPES = {
         {"mouvements_caisse", {}, a_traduire("Caisses — mouvements d'argent")},
         {"ecarts_caisse", {}, a_traduire("Caisses — écarts de comptage")},
         {"utilisateurs_caisses", {}, a_traduire("Caisses — caissiers attitrés")},
-        {"tickets_pos", a_traduire("Point de vente — tickets de caisse")}}},
+        {"tickets_pos", a_traduire("Point de vente — tickets de caisse")}},
+        {"POS"}},
     {a_traduire("Articles & stock"), {
         {"articles"}, {"familles_articles", {}, a_traduire("Familles d'articles")},
         {"articles_composes", {}, a_traduire("Articles composés")}, {"stocks"},
@@ -56,7 +64,8 @@ const std::vector<GroupeConnu> GROUPES = {
         {"emplacements_depot", {}, a_traduire("Emplacements des dépôts")},
         {"unites_mesure", a_traduire("Unités de mesure")}, {"conditionnements", a_traduire("Conditionnements")},
         {"saisie_inventaire", a_traduire("Saisir inventaire")},
-        {"impression_inventaire", a_traduire("Imprimer inventaire")}}},
+        {"impression_inventaire", a_traduire("Imprimer inventaire")}},
+        {"STOCK"}},
     {a_traduire("Comptabilité & taxes"), {
         {"plan_comptable", {}, a_traduire("Plan comptable")},
         {"ecritures_comptables", a_traduire("Écritures comptables (journaux, balances)")},
@@ -64,12 +73,14 @@ const std::vector<GroupeConnu> GROUPES = {
         {"categories_comptables", a_traduire("Catégories comptables")}, {"types_taxes", a_traduire("Types de taxes")},
         {"taxes_articles", {}, a_traduire("Taxes des articles")},
         {"taxes_familles", {}, a_traduire("Taxes des familles d'articles")},
-        {"taxes_lignes_documents", {}, a_traduire("Taxes des lignes de documents")}}},
+        {"taxes_lignes_documents", {}, a_traduire("Taxes des lignes de documents")}},
+        {"COMPTABILITE"}},
     {a_traduire("Paie & RH"), {
         {"employes", {}, a_traduire("Employés")}, {"departements", {}, a_traduire("Départements")},
         {"postes", {}, a_traduire("Postes de travail")}, {"profils", a_traduire("Profils métier des employés")},
         {"bulletins_paie", {}, a_traduire("Bulletins de paie")}, {"lignes_bulletin_paie"},
-        {"rubriques_paie", a_traduire("Rubriques de paie")}}},
+        {"rubriques_paie", a_traduire("Rubriques de paie")}},
+        {"RH"}},
     {a_traduire("Projets"), {
         {"projets", a_traduire("Projets")},
         {"projets_affectation", a_traduire("Projets — rattacher / détacher des pièces")},
@@ -77,7 +88,8 @@ const std::vector<GroupeConnu> GROUPES = {
     {a_traduire("Abonnements"), {
         {"abonnements", a_traduire("Abonnements (vente et achat)")},
         {"abonnements_options", a_traduire("Abonnements — options du module")},
-        {"abonnements_rupture", a_traduire("Abonnements — rompre un engagement")}}},
+        {"abonnements_rupture", a_traduire("Abonnements — rompre un engagement")}},
+        {"ABONNEMENTS"}},
     {a_traduire("Rapports & tableau de bord"), {
         {"dashboard_kpis", a_traduire("Tableau de bord — indicateurs")},
         {"rapports_ventes", {}, a_traduire("Rapports sur les ventes")},
@@ -112,6 +124,28 @@ const std::vector<GroupeConnu> GROUPES = {
 };
 // clang-format on
 
+/// With what the screens and commands of the program need beside them.
+const std::vector<GroupeConnu>& groupes_connus() {
+    static const std::vector<GroupeConnu> GROUPES = [] {
+        std::vector<GroupeConnu> groupes = DECLAREES;
+        std::set<std::string_view> connues;
+        for (const auto& groupe : DECLAREES)
+            for (const auto& ressource : groupe.ressources) connues.insert(ressource.nom);
+        for (const auto& entree : catalogue_navigation::entrees()) {
+            if (!entree.droit || entree.droit->ressource.empty() || !connues.insert(entree.droit->ressource).second) continue;
+            if (!modeles::par_table(entree.droit->ressource))
+                throw std::logic_error("Neither a table nor a declared resource: " + std::string(entree.droit->ressource));
+            const auto* lateral = catalogue_navigation::groupe_de(entree);
+            const auto place = std::ranges::find_if(
+                groupes, [&](const GroupeConnu& g) { return lateral && g.groupes_lateraux.contains(lateral->cle); });
+            (place == groupes.end() ? groupes.back() : *place)
+                .ressources.push_back({std::string(entree.droit->ressource), entree.titre});
+        }
+        return groupes;
+    }();
+    return GROUPES;
+}
+
 /// No screen or service asks for a right on these.
 const std::set<std::string> NON_APPLIQUEES = {"stocks", "utilisateurs", "lignes_documents", "options_logiciel",
                                               "lignes_bulletin_paie"};
@@ -138,7 +172,7 @@ std::filesystem::path chemin() {
 
 std::vector<Row> connues() {
     std::vector<Row> toutes;
-    for (const auto& groupe : GROUPES)
+    for (const auto& groupe : groupes_connus())
         for (const auto& connue : groupe.ressources) toutes.push_back({{"table_name", connue.nom}, {"libelle", libelle(connue)}});
     return toutes;
 }
@@ -175,7 +209,7 @@ std::vector<Groupe> grouper(const std::vector<Row>& ressources) {
     std::map<std::string, Row> restantes;  // by name
     for (const auto& r : ressources) restantes.emplace(r.texte("table_name"), r);
     std::vector<Groupe> groupes;
-    for (const auto& connu : GROUPES) {
+    for (const auto& connu : groupes_connus()) {
         Groupe groupe{connu.libelle, {}};
         for (const auto& connue : connu.ressources)
             if (auto noeud = restantes.extract(connue.nom)) {

@@ -1,8 +1,10 @@
 #include "services/parametres/modules_optionnels.h"
 
 #include "base/textes.h"
+#include "config/catalogue_navigation.h"
 #include "config/produit.h"
 #include "modules/societe_model.h"
+#include "services/documents/types_documents.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -15,30 +17,19 @@ struct Description {
     const char* code;
     const char* libelle;
     const char* option;
-    std::optional<Module> requis;
-    std::vector<std::string_view> panels;  // screens, then shortcuts
+    std::optional<Module> requis = {};
 };
 
-// clang-format off
 const std::vector<Description> MODULES = {
-    {Module::STOCK, "STOCK", a_traduire("Gestion de stock"), "module_stock_actif", {},
-        {"lots", "inventaire", "mouvements", "mvt_entree", "mvt_sortie", "mvt_transfert", "journal_stock", "grand_livre_stocks"}},
-    {Module::FACTURATION, "FACTURATION", a_traduire("Facturation"), "module_facturation_actif", {},
-        {"devis", "bc_client", "bl_client", "factures_vente", "retours_vente", "avoirs",
-         "bc_fournisseur", "br_fournisseur", "factures_achat", "retours_achat", "paiements", "encaissements", "promotions",
-         "rapports_ventes", "rapports_achats", "rapports_clients", "rapports_fournisseurs",
-         "rapports", "encaissement", "nouveau_devis", "nouvelle_facture"}},
-    {Module::COMPTABILITE, "COMPTABILITE", a_traduire("Comptabilité"), "module_comptable_actif", {}, {}},
-    {Module::PAIE_RH, "PAIE_RH", a_traduire("Paie / RH"), "module_paie_rh_actif", {}, {}},
-    {Module::CAISSE, "CAISSE", a_traduire("Caisse"), "module_caisse_actif", Module::FACTURATION, {"caisse"}},
-    {Module::PROJETS, "PROJETS", a_traduire("Gestion de projets"), "module_projets_actif", {}, {}},
-    {Module::POS, "POS", a_traduire("Point de vente"), "module_pos_actif", {}, {"pos", "tickets_pos"}},
-    {Module::ABONNEMENTS, "ABONNEMENTS", a_traduire("Abonnements"), "module_abonnements_actif", Module::FACTURATION,
-        {"abonnements", "articles_abonnement"}},
+    {Module::STOCK, "STOCK", a_traduire("Gestion de stock"), "module_stock_actif"},
+    {Module::FACTURATION, "FACTURATION", a_traduire("Facturation"), "module_facturation_actif"},
+    {Module::COMPTABILITE, "COMPTABILITE", a_traduire("Comptabilité"), "module_comptable_actif"},
+    {Module::PAIE_RH, "PAIE_RH", a_traduire("Paie / RH"), "module_paie_rh_actif"},
+    {Module::CAISSE, "CAISSE", a_traduire("Caisse"), "module_caisse_actif", Module::FACTURATION},
+    {Module::PROJETS, "PROJETS", a_traduire("Gestion de projets"), "module_projets_actif"},
+    {Module::POS, "POS", a_traduire("Point de vente"), "module_pos_actif"},
+    {Module::ABONNEMENTS, "ABONNEMENTS", a_traduire("Abonnements"), "module_abonnements_actif", Module::FACTURATION},
 };
-// clang-format on
-
-constexpr Module MODULES_DEPENSES[] = {Module::COMPTABILITE, Module::FACTURATION, Module::CAISSE, Module::PROJETS};
 
 /// These documents are entered whether or not the company invoices.
 constexpr std::string_view HORS_FACTURATION[] = {"PROJET",        "DEPENSE",        "ABONNEMENT",        "INVENTAIRE",
@@ -53,6 +44,29 @@ bool est_ouvert(const Row& options, Module module) {
     const Description& m = decrire(module);
     if (m.requis && !est_ouvert(options, *m.requis)) return false;
     return produit::actuel().modules_imposes.contains(m.code) || options.vrai(m.option);
+}
+
+/// The modules of which a screen or a command wants one, once for its group and once for itself.
+std::vector<std::vector<Module>> modules_du_panel(std::string_view panel_id) {
+    const auto* entree = catalogue_navigation::trouver(panel_id);
+    if (!entree) {
+        if (panel_id.starts_with("doc_") || types_documents::est_liste(panel_id)) return {{Module::FACTURATION}};
+        return {};
+    }
+    const auto* groupe = catalogue_navigation::groupe_de(*entree);
+    return {groupe ? groupe->modules : std::vector<Module>(), entree->modules};
+}
+
+bool l_un_est_ouvert(const std::set<Module>& ouverts, const std::vector<Module>& modules) {
+    return modules.empty() || std::ranges::any_of(modules, [&](Module m) { return ouverts.contains(m); });
+}
+
+std::string motif(const std::set<Module>& ouverts, Module module) {
+    const Description& m = decrire(module);
+    if (m.requis && !ouverts.contains(*m.requis))
+        return tr("Le module « {libelle} » demande le module « {v1} », qui n'est pas ouvert.",
+                  {{"libelle", tr(m.libelle)}, {"v1", tr(decrire(*m.requis).libelle)}});
+    return tr("Le module « {libelle} » est désactivé (Paramètres ▸ Options).", {{"libelle", tr(m.libelle)}});
 }
 
 thread_local std::map<DatabaseWorker*, std::optional<Row>> lectures;
@@ -95,12 +109,8 @@ bool facturation_ouverte(DatabaseWorker& db) {
     return module_ouvert(db, Module::FACTURATION);
 }
 
-static bool sert_aux_depenses(const std::set<Module>& ouverts) {
-    return std::any_of(std::begin(MODULES_DEPENSES), std::end(MODULES_DEPENSES), [&](Module m) { return ouverts.contains(m); });
-}
-
 bool depenses_ouvertes(DatabaseWorker& db) {
-    return sert_aux_depenses(modules_ouverts(db));
+    return motif_panel_ferme(db, "depenses").empty();
 }
 
 bool type_document_ouvert(DatabaseWorker& db, std::string_view type_document) {
@@ -108,44 +118,36 @@ bool type_document_ouvert(DatabaseWorker& db, std::string_view type_document) {
            facturation_ouverte(db);
 }
 
-std::optional<Module> module_du_panel(std::string_view panel_id) {
-    for (const auto& m : MODULES)
-        if (std::find(m.panels.begin(), m.panels.end(), panel_id) != m.panels.end()) return m.module;
-    if (panel_id.starts_with("doc_")) return Module::FACTURATION;
-    return {};
-}
-
 std::set<std::string> panels_fermes(DatabaseWorker& db) {
     const auto ouverts = modules_ouverts(db);
     std::set<std::string> fermes;
-    for (const auto& m : MODULES)
-        if (!ouverts.contains(m.module)) fermes.insert(m.panels.begin(), m.panels.end());
-    if (!sert_aux_depenses(ouverts)) fermes.insert("depenses");
+    const auto examiner = [&](std::string_view panel_id) {
+        for (const auto& modules : modules_du_panel(panel_id))
+            if (!l_un_est_ouvert(ouverts, modules)) fermes.emplace(panel_id);
+    };
+    for (const auto& entree : catalogue_navigation::entrees()) examiner(entree.id);
+    for (const auto& liste : types_documents::listes()) examiner(liste);
     return fermes;
 }
 
 std::string motif_panel_ferme(DatabaseWorker& db, std::string_view panel_id) {
-    if (panel_id == "depenses") {
-        if (depenses_ouvertes(db)) return {};
+    const auto ouverts = modules_ouverts(db);
+    for (const auto& modules : modules_du_panel(panel_id)) {
+        if (l_un_est_ouvert(ouverts, modules)) continue;
+        if (modules.size() == 1) return motif(ouverts, modules.front());
         std::vector<std::string> noms;
-        for (const Module m : MODULES_DEPENSES) noms.push_back("« " + tr(decrire(m).libelle) + " »");
+        for (const Module m : modules) noms.push_back("« " + tr(decrire(m).libelle) + " »");
         const std::string dernier = noms.back();
         noms.pop_back();
         return tr("Cet écran demande l'un des modules {modules} ou {dernier} : aucun n'est ouvert (Paramètres ▸ Options).",
                   {{"modules", joindre(noms, ", ")}, {"dernier", dernier}});
     }
-    const auto module = module_du_panel(panel_id);
-    return module ? motif_module_ferme(db, *module) : "";
+    return {};
 }
 
 std::string motif_module_ferme(DatabaseWorker& db, Module module) {
     const auto ouverts = modules_ouverts(db);
-    if (ouverts.contains(module)) return {};
-    const Description& m = decrire(module);
-    if (m.requis && !ouverts.contains(*m.requis))
-        return tr("Le module « {libelle} » demande le module « {v1} », qui n'est pas ouvert.",
-                  {{"libelle", tr(m.libelle)}, {"v1", tr(decrire(*m.requis).libelle)}});
-    return tr("Le module « {libelle} » est désactivé (Paramètres ▸ Options).", {{"libelle", tr(m.libelle)}});
+    return ouverts.contains(module) ? "" : motif(ouverts, module);
 }
 
 std::string avertissement_bascule(Module module, bool ouvert_avant, bool ouvert_apres) {

@@ -6,11 +6,10 @@
 // Each question reads the options again, so that a change made at another station is seen; code that asks many of
 // them opens a `LectureGroupee` first.
 
+#include "config/modules.h"
 #include "db/database_worker.h"
 
 #include <set>
-
-enum class Module { STOCK, FACTURATION, COMPTABILITE, PAIE_RH, CAISSE, PROJETS, POS, ABONNEMENTS };
 
 namespace modules_optionnels {
 
@@ -39,9 +38,7 @@ bool depenses_ouvertes(DatabaseWorker& db);
 /// May documents of this type be entered and listed?
 bool type_document_ouvert(DatabaseWorker& db, std::string_view type_document);
 
-/// The module of a screen or a shortcut, by its identifier in the navigation; nothing for what is always there.
-std::optional<Module> module_du_panel(std::string_view panel_id);
-/// The screens and shortcuts that are closed on this base.
+/// The screens and commands that are closed on this base, by their identifiers in the navigation.
 std::set<std::string> panels_fermes(DatabaseWorker& db);
 /// Why a screen or a module is closed, ready to show; empty when it is open.
 std::string motif_panel_ferme(DatabaseWorker& db, std::string_view panel_id);

@@ -1,49 +1,38 @@
 #pragma once
-// What the main window can start beside its screens, one row each:
+// What the main window can start beside its screens. Each is joined to its row of `config/catalogue_navigation.cpp` by a
+// line in the file of its window:
 //
-//     {.id = "nouvelle_depense", .titre = "Nouvelle dépense", .droit = Droit{"depenses", "CREATE"},
-//      .lancer = [](MainFrame& f) { return DepenseDialog(&f, *f.db()).ShowModal() == wxID_OK; },
-//      .module_de = "depenses", .recharge = {"depenses"}, .fait = "Dépense enregistrée."},
+//     static const commandes_fenetre::Lancement NOUVELLE({
+//         .id = "nouvelle_depense",
+//         .lancer = [](MainFrame& f) { return DepenseDialog(&f, *f.db()).ShowModal() == wxID_OK; },
+//         .recharge = {"depenses"},
+//         .fait = a_traduire("Dépense enregistrée."),
+//     });
 //
-// The identifier is the one of the menus, the toolbar, the sidebar and the rights. Base, module and right are checked
-// before `lancer` runs, since shortcuts and notices reach commands that the menus leave out.
+// Base, module and right are checked before `lancer` runs, since shortcuts and notices reach commands that the menus leave
+// out.
 
-#include "modules/permissions.h"
-
-#include <optional>
-#include <string_view>
-#include <vector>
+#include "config/catalogue_navigation.h"
 
 class MainFrame;
 
 namespace commandes_fenetre {
 
-struct Droit {
-    std::string_view ressource;  // empty: everybody
-    Permission permission;
-};
-inline constexpr Droit POUR_TOUS{"", "LIST"};
-
-enum Base { AVEC_BASE, SANS_BASE };
-
 struct Commande {
     std::string_view id;
-    const char* titre;                            // French; over the messages of the command
-    std::optional<Droit> droit = {};              // by default what `peut_naviguer` answers for the identifier
     bool (*lancer)(MainFrame&) = nullptr;         // true when it wrote something; null until its window exists
-    Base base = AVEC_BASE;                        // SANS_BASE: without an open base too
-    std::string_view module_de = {};              // a screen of the same module, when the identifier does not tell the module
     std::vector<std::string_view> recharge = {};  // the screens that show what it wrote, beside the current one
     const char* fait = "";                        // said in the status bar once it wrote
-    const char* refus = "Vous n'avez pas les droits nécessaires pour accéder à cet écran.";
-
-    std::string_view ecran() const { return module_de.empty() ? id : module_de; }
-    bool permise() const;
+    const char* refus = a_traduire("Vous n'avez pas les droits nécessaires pour accéder à cet écran.");
 };
 
-/// Null when the identifier is not that of a command.
-const Commande* trouver(std::string_view id);
+/// Exists to register its command before the program begins, which then refuses to start on a name without a row, or one
+/// that was taken.
+struct Lancement {
+    Lancement(Commande commande);
+};
+
 /// Checks and runs it. Refusals are shown.
-void executer(MainFrame& fenetre, const Commande& commande);
+void executer(MainFrame& fenetre, const catalogue_navigation::Entree& entree);
 
 }  // namespace commandes_fenetre

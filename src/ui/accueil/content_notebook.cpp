@@ -1,5 +1,6 @@
 #include "ui/accueil/content_notebook.h"
 
+#include "config/catalogue_navigation.h"
 #include "services/documents/types_documents.h"
 #include "services/droits/navigation.h"
 #include "services/parametres/modules_optionnels.h"
@@ -80,13 +81,13 @@ ContentNotebook::Onglet ContentNotebook::creer(std::string_view panel_id) {
         return {};
     }
     const wxWindowUpdateLocker immobile(this);
-    if (const auto* ecran = ecrans::trouver(panel_id))
-        return {std::string(panel_id), ecran->titre, ecrans::creer(*ecran, this, *db_)};
+    if (const auto* entree = catalogue_navigation::trouver(panel_id))
+        return {std::string(panel_id), entree->titre, ecrans::creer(panel_id, entree->titre, this, *db_)};
     for (const auto& type : types) {
         if (type.panel_id != panel_id) continue;
         if (types_documents::est_commercial(type.code))
             return {type.panel_id, type.libelle, new PiecesPanel(this, *db_, type.code)};
-        return {type.panel_id, type.libelle, ecrans::creer({type.panel_id, type.libelle.c_str()}, this, *db_)};
+        return {type.panel_id, type.libelle, ecrans::creer(type.panel_id, type.libelle, this, *db_)};
     }
     return {};
 }

@@ -1,25 +1,22 @@
 #pragma once
-// Every screen that the main window opens in a tab, one row each:
+// What makes the screens of the main window. Each is joined to its row of `config/catalogue_navigation.cpp` by a line in its
+// own file:
 //
-//     {"clients", "Clients", fabrique<LISTE_CLIENTS>},
+//     static const ecrans::Ecran ECRAN("familles", fabrique<LISTE_FAMILLES>);
 //
-// The identifier is the one of the sidebar, the toolbar, the menus and the rights. A row without a factory shows that its
-// screen is still to come. Types of documents bring screens of their own, which `ContentNotebook` adds.
+// A row that nothing joined shows that its screen is still to come. Types of documents bring screens of their own, which
+// `ContentNotebook` adds.
 
 #include "ui/outils/fabrique.h"
 
 namespace ecrans {
 
+/// Exists to register its screen before the program begins, which then refuses to start on a name without a row, or one
+/// that was taken.
 struct Ecran {
-    std::string_view id;
-    const char* titre;  // French source text
-    Fabrique creer = nullptr;
+    Ecran(std::string_view id, Fabrique creer);
 };
 
-extern const std::vector<Ecran> TOUS;
-
-/// Null when no row bears this identifier.
-const Ecran* trouver(std::string_view id);
-wxWindow* creer(const Ecran& ecran, wxWindow* parent, DatabaseWorker& db);
+wxWindow* creer(std::string_view id, const std::string& titre, wxWindow* parent, DatabaseWorker& db);
 
 }  // namespace ecrans

@@ -7,7 +7,6 @@
 #include "ui/accueil/barre_outils.h"
 #include "ui/accueil/commandes_fenetre.h"
 #include "ui/accueil/content_notebook.h"
-#include "ui/accueil/ecrans.h"
 #include "ui/accueil/menu_principal.h"
 #include "ui/accueil/nav_panel.h"
 #include "ui/accueil/recherche_maj.h"
@@ -22,14 +21,6 @@ using ui::C;
 namespace {
 
 constexpr const char* NOM = "ui.accueil.main_frame";
-
-/// Shortcuts that open a screen of another name.
-constexpr std::pair<std::string_view, std::string_view> SYNONYMES[] = {
-    {"articles", "stock"},
-    {"encaissement", "encaissements"},
-    {"nouveau_devis", "devis"},
-    {"rapports", "rapports_ventes"},
-};
 
 /// Its texts begin at one place in their field and stand on one line, whatever other font a sign in them comes from.
 class BarreEtat : public wxStatusBar {
@@ -171,12 +162,12 @@ const Offre& MainFrame::offre() const {
 }
 
 void MainFrame::navigate(std::string_view panel_id) {
-    for (const auto& [synonyme, id] : SYNONYMES)
-        if (panel_id == synonyme) return navigate(id);
+    const auto* entree = catalogue_navigation::trouver(panel_id);
+    if (entree && !entree->ouvre.empty()) return navigate(entree->ouvre);
     for (const auto& type : parties_->offre.types())
         if (panel_id == "doc_" + type.code) return navigate(std::string(type.panel_id));
-    if (const auto* commande = commandes_fenetre::trouver(panel_id))
-        commandes_fenetre::executer(*this, *commande);
+    if (entree && entree->nature != catalogue_navigation::Nature::ECRAN)
+        commandes_fenetre::executer(*this, *entree);
     else
         parties_->notebook->open_panel(panel_id);
 }

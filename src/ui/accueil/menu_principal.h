@@ -2,6 +2,7 @@
 // The menu bar of the main window. It holds what the user at work finds on the open base, and no empty menu; it is
 // built anew whenever that changes.
 
+#include "config/catalogue_navigation.h"
 #include "ui/outils/menus.h"
 
 #include <map>
@@ -18,12 +19,9 @@ public:
     void activer(std::string_view id, bool actif);
 
 private:
-    struct Entree;
-    struct Def;
-    static const std::vector<Def> MENUS;
-
-    bool contient(const Entree& entree) const;
-    wxMenu* remplir(const std::vector<Entree>& entrees);
+    bool contient(std::string_view id) const;
+    wxMenu* remplir(std::string_view cle);
+    std::string_view libelle(const catalogue_navigation::Entree& entree) const;
     wxMenu* menu_langues();
 
     MainFrame& fenetre_;

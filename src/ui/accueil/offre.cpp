@@ -1,15 +1,16 @@
 #include "ui/accueil/offre.h"
 
+#include "config/catalogue_navigation.h"
 #include "services/droits/navigation.h"
-#include "ui/accueil/commandes_fenetre.h"
 #include "utils/journal.h"
+
+#include <algorithm>
 
 Offre::Offre(DatabaseWorker* db) : db_(db) {
     if (!db) return;
     const modules_optionnels::LectureGroupee lecture(*db);
     modules_ = modules_optionnels::modules_ouverts(*db);
     fermes_ = modules_optionnels::panels_fermes(*db);
-    if (!module(Module::PROJETS)) fermes_.insert("projets");
     sans_echec("ui.accueil.offre", [&] {
         const Row options = modules_optionnels::options_base(*db);
         if (options.vrai("paie_simplifiee")) fermes_.insert("rubriques");
@@ -20,12 +21,16 @@ Offre::Offre(DatabaseWorker* db) : db_(db) {
 }
 
 bool Offre::contient(std::string_view id) const {
-    const auto* commande = commandes_fenetre::trouver(id);
-    if (!db_ && commande && commande->base == commandes_fenetre::SANS_BASE) return true;
-    if (fermes_.contains(std::string(commande ? commande->ecran() : id))) return false;
-    return commande ? commande->permise() : peut_naviguer(id, listes_);
+    if (!db_) {
+        const auto* entree = catalogue_navigation::trouver(id);
+        if (entree && entree->nature == catalogue_navigation::Nature::SANS_BASE) return true;
+    }
+    return !fermes_.contains(std::string(id)) && peut_naviguer(id, listes_);
 }
 
-bool Offre::contient_groupe(std::string_view groupe) const {
-    return groupe == "COMPTABILITE" ? module(Module::COMPTABILITE) : groupe != "RH" || module(Module::PAIE_RH);
+bool Offre::contient_groupe(std::string_view cle) const {
+    const auto& groupes = catalogue_navigation::GROUPES_LATERAUX;
+    const auto groupe = std::ranges::find(groupes, cle, &catalogue_navigation::Groupe::cle);
+    return groupe == groupes.end() || groupe->modules.empty() ||
+           std::ranges::any_of(groupe->modules, [this](Module m) { return module(m); });
 }

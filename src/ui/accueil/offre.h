@@ -13,7 +13,7 @@ public:
     /// A screen, a command or a shortcut, by its identifier.
     bool contient(std::string_view id) const;
     bool module(Module module) const { return modules_.contains(module); }
-    /// Whole groups of the sidebar, and the documents in them, go with accounting and payroll.
+    /// Groups of the sidebar, and the documents in them, go with the modules that they belong to.
     bool contient_groupe(std::string_view groupe) const;
     const std::vector<types_documents::TypeDocument>& types() const { return types_; }
     /// The screens whose module is closed.

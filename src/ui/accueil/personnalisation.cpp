@@ -167,7 +167,7 @@ void personnaliser_barre(MainFrame& fenetre) {
         const std::string libelle = tr_libelle(e.libelle) + "  —  " + tr_libelle(e.infobulle);
         choix.entrees.push_back({e.id, libelle, e.groupe, offre.contient(e.id), par_defaut});
     };
-    for (const auto& e : ENTREES_BARRE) ajouter(e, true);
+    for (const auto& e : entrees_barre()) ajouter(e, true);
     for (const auto& e : entrees_des_types(offre)) ajouter(e, false);
     personnaliser(fenetre, choix);
 }
@@ -187,7 +187,7 @@ void personnaliser_laterale(MainFrame& fenetre) {
         const bool offerte = offre.contient_groupe(groupe) && offre.contient(id);
         choix.entrees.push_back({id, tr_libelle(libelle), groupe, offerte, true});
     };
-    for (const auto& e : ENTREES_LATERALES) ajouter(e.id, e.libelle, e.groupe);
+    for (const auto& e : entrees_laterales()) ajouter(e.id, e.libelle, e.groupe);
     for (const auto& type : offre.types()) ajouter(type.panel_id, type.libelle, type.menu_groupe);
     personnaliser(fenetre, choix);
 }

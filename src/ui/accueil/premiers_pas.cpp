@@ -1,6 +1,7 @@
 #include "ui/accueil/premiers_pas.h"
 
 #include "services/droits/rbac.h"
+#include "ui/accueil/ecrans.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/accueil/offre.h"
 #include "ui/outils/application.h"
@@ -106,3 +107,5 @@ void PremiersPas::recharger() {
     GetSizer()->Add(zone, 1, wxEXPAND | wxALL, FromDIP(ui::ECART));
     Layout();
 }
+
+static const ecrans::Ecran ECRAN("dashboard", fabrique<PremiersPas>);

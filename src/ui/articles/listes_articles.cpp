@@ -1,4 +1,5 @@
 #include "modules/modeles.h"
+#include "ui/accueil/ecrans.h"
 #include "ui/articles/famille_article_dialog.h"
 #include "ui/listes.h"
 
@@ -41,3 +42,5 @@ const ListeDef LISTE_FAMILLES = {
     .help_id = "familles",
     .titre_impression = "LISTE DES FAMILLES D'ARTICLES",
 };
+
+static const ecrans::Ecran ECRAN("familles", fabrique<LISTE_FAMILLES>);

@@ -12,7 +12,7 @@
 // constructor.
 
 #include "db/base_model.h"
-#include "modules/permissions.h"
+#include "config/permissions.h"
 #include "ui/outils/capacites.h"
 #include "ui/outils/fiche.h"
 #include "ui/outils/page_toolbar.h"

@@ -2,7 +2,7 @@
 // What a screen says when a save or a deletion did not go through.
 
 #include "base/row.h"
-#include "modules/permissions.h"
+#include "config/permissions.h"
 
 class wxWindow;
 

@@ -6,6 +6,7 @@
 #include "services/postes/messages.h"
 #include "services/postes/presence.h"
 #include "services/postes/signal_reseau.h"
+#include "ui/accueil/ecrans.h"
 #include "ui/outils/icons.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -285,3 +286,5 @@ bool envoyer_a_tous_dialogue(wxWindow* parent, DatabaseWorker& db) {
                    "Message à tous", wxOK | wxICON_INFORMATION, parent);
     return true;
 }
+
+static const ecrans::Ecran ECRAN("messagerie", fabrique<MessageriePanel>);

@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "services/postes/presence.h"
+#include "ui/accueil/ecrans.h"
 #include "ui/outils/page_toolbar.h"
 #include "ui/postes/arret_distance.h"
 #include "ui/postes/messagerie_panel.h"
@@ -122,3 +123,5 @@ void PostesConnectesPanel::ordonner(commandes::Action action) {
     }
     ui::flash_status(this, tr("Ordre envoyé à {poste} : son utilisateur va être prévenu.", {{"poste", nom}}));
 }
+
+static const ecrans::Ecran ECRAN("postes_connectes", fabrique<PostesConnectesPanel>);

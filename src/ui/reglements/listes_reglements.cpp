@@ -1,4 +1,5 @@
 #include "modules/modeles.h"
+#include "ui/accueil/ecrans.h"
 #include "ui/listes.h"
 
 using namespace fiche;
@@ -92,3 +93,5 @@ const ListeDef LISTE_DEPENSES = {
                  {"Statut", "statut", 90}},
     .help_id = "depenses",
 };
+
+static const ecrans::Ecran ECRAN("depenses", fabrique<LISTE_DEPENSES>);

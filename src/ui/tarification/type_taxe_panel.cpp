@@ -2,6 +2,7 @@
 
 #include "modules/modeles.h"
 #include "services/tarification/taxes_service.h"
+#include "ui/accueil/ecrans.h"
 
 using namespace fiche;
 
@@ -53,3 +54,5 @@ void TypeTaxePanel::recharger() {
     BaseCrudPanel::recharger();
     apres_chargement();
 }
+
+static const ecrans::Ecran ECRAN("taxes", fabrique<TypeTaxePanel>);

@@ -1,4 +1,5 @@
 #include "modules/modeles.h"
+#include "ui/accueil/ecrans.h"
 #include "ui/listes.h"
 #include "ui/tiers/fiche_tiers.h"
 
@@ -44,4 +45,9 @@ const ListeDef LISTE_CATEGORIES_TIERS = {
                  {"Libellé", "libelle", 240},
                  {"Type tiers", "type_tiers", 180},
                  {"Actif", "est_actif", 80, cellule::oui_non}},
+};
+
+static const ecrans::Ecran ECRANS[] = {
+    {"clients", fabrique<LISTE_CLIENTS>},
+    {"fournisseurs", fabrique<LISTE_FOURNISSEURS>},
 };

@@ -2,7 +2,8 @@
 
 #include "services/droits/droits_de_test.h"
 
-using testing::ElementsAre;
+using testing::Contains;
+using testing::Not;
 using testing::SizeIs;
 
 namespace {
@@ -23,7 +24,8 @@ TEST_P(Ressources, ce_qui_manque_est_cree_une_fois_et_l_assistant_ouvert_a_tous)
     const auto compter = [&] { return db.fetch_scalar("SELECT COUNT(*) FROM ressources").entier(); };
     const auto vendeur = role("VENDEUR", {});
     ressources::synchroniser(db);
-    EXPECT_EQ(compter(), 85);  // 93 known, 8 left out
+    const auto creees = compter();
+    EXPECT_EQ(creees, std::ssize(ressources::connues()) - std::ssize(ressources::load_auth_ignore()));
     EXPECT_EQ(db.fetch_scalar("SELECT libelle FROM ressources WHERE table_name = 'familles_articles'"),
               Value("Familles Articles"));
     EXPECT_EQ(droits_model::permissions_du_role(db, vendeur),
@@ -32,7 +34,7 @@ TEST_P(Ressources, ce_qui_manque_est_cree_une_fois_et_l_assistant_ouvert_a_tous)
     db.update("ressources", {{"libelle", "Nos clients"}, {"est_actif", 0}}, "table_name = 'clients'");
     db.delete_from("ressources", "table_name = 'depots'");
     ressources::synchroniser(db);
-    EXPECT_EQ(compter(), 85);
+    EXPECT_EQ(compter(), creees);
     EXPECT_EQ(db.fetch_scalar("SELECT libelle FROM ressources WHERE table_name = 'clients'"), Value("Nos clients"));
 }
 
@@ -42,12 +44,11 @@ TEST_P(Ressources, la_grille_montre_par_groupe_ce_qui_s_accorde) {
     db.update("ressources", {{"libelle", "Nos papiers"}}, "table_name = 'entetes_documents'");
     ressources::save_auth_ignore({"clients"});
     const auto groupes = ressources::a_accorder(db);
-    EXPECT_THAT(noms(groupes), SizeIs(13));
     EXPECT_EQ(groupes.front().ressources[0].texte("libelle"), "Catégories de tiers");
     EXPECT_EQ(groupes.front().ressources[1].texte("libelle"), "Nos papiers");
     EXPECT_EQ(groupes.back().libelle, "Autres");
     EXPECT_EQ(groupes.back().ressources.front().texte("libelle"), "Autruche");
-    EXPECT_THAT(noms(ressources::grouper(ressources::connues())), SizeIs(12));
+    EXPECT_THAT(noms(ressources::grouper(ressources::connues())), Not(Contains("Autres")));
 }
 
 TEST(RessourcesExclues, un_fichier_illisible_vaut_la_liste_d_origine) {

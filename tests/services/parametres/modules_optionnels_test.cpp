@@ -52,6 +52,10 @@ TEST_P(ModulesOptionnels, sans_facturation_ce_qui_en_depend_est_ferme_et_dit_pou
     EXPECT_TRUE(type_document_ouvert(db, "TICKET_POS"));
     EXPECT_FALSE(type_document_ouvert(db, "FACTURE_VENTE"));
 
+    regler({{"module_paie_rh_actif", 0}});
+    for (const char* panel : {"employes", "paie", "journal_ventes", "projets"})
+        EXPECT_NE(motif_panel_ferme(db, panel), "") << panel;
+
     regler({{"module_projets_actif", 1}});
     EXPECT_EQ(motif_panel_ferme(db, "depenses"), "");
 }

@@ -202,12 +202,12 @@ TEST_F(FenetrePrincipale, le_tableau_de_bord_se_relit_sous_la_carte_qui_agit) {
 TEST_F(FenetrePrincipale, ne_laisse_rien_a_l_utilisateur_suivant) {
     MainFrame& fenetre = ouvrir();
     fenetre.navigate("paie");
-    const wxWindow* avant = fenetre.notebook().get_panel("dashboard");
+    const wxWeakRef<wxWindow> avant = fenetre.notebook().get_panel("dashboard");
 
     connecter("awa", {{"clients", {"LIST"}}});
     fenetre.accueillir_utilisateur();
     EXPECT_EQ(fenetre.notebook().get_panel("paie"), nullptr);
-    EXPECT_NE(fenetre.notebook().get_panel("dashboard"), avant);
+    EXPECT_FALSE(avant);
     EXPECT_THAT(laterale(fenetre), ElementsAre("PRINCIPAL: dashboard", "COMMERCIAL: clients"));
     EXPECT_EQ(en_utf8(fenetre.GetStatusBar()->GetStatusText(2)), "  awa");
 
