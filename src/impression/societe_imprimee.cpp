@@ -1,7 +1,12 @@
 #include "impression/societe_imprimee.h"
 
+#include "base/dates.h"
 #include "base/textes.h"
 #include "config/chemins.h"
+#include "db/database_worker.h"
+#include "impression/nombres_imprimes.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
 
 using namespace charte_impression;
 
@@ -21,6 +26,11 @@ std::filesystem::path chemin_logo() {
 }
 
 }  // namespace
+
+Row lire_societe(DatabaseWorker& db) {
+    return sans_echec("impression.societe_imprimee", Row(),
+                      [&] { return db.fetch_one("SELECT * FROM parametres_societe ORDER BY id").value_or(Row()); });
+}
 
 void dessiner_societe(ToilePdf& toile, const Row& societe, double epaisseur_trait) {
     using namespace marges;
@@ -45,9 +55,27 @@ void dessiner_societe(ToilePdf& toile, const Row& societe, double epaisseur_trai
     toile.ligne(GAUCHE, bas, DROITE, bas, {epaisseur_trait, BLEU});
 }
 
-std::string identifiants_legaux(const Row& societe) {
+std::string identifiants_legaux(const Row& societe, const char* libelle_cnss) {
     return joindre_presents(
         {precede("RCCM : ", societe.texte("numero_rccm")), precede("NIF : ", societe.texte("numero_contribuable")),
-         precede("CNSS : ", societe.texte("numero_cnss"))},
+         precede(libelle_cnss, societe.texte("numero_cnss"))},
         " | ");
+}
+
+void dessiner_pied_legal(ToilePdf& toile, const Row& societe, const PiedLegal& pied) {
+    using namespace marges;
+    const ToilePdf::Ecriture ecriture{F, pied.corps, ATTENUE};
+    toile.ligne(GAUCHE, 20 * MM, DROITE, 20 * MM, {0.5, BLEU});
+    const std::string forme = societe.texte("forme_juridique");
+    if (const double capital = societe.reel("capital_social"); !forme.empty() && capital != 0)
+        toile.texte(A4.largeur / 2, 16 * MM,
+                    tr_impression("{forme} au capital de {capital} FCFA",
+                                  {{"forme", forme}, {"capital", nombres_imprimes::montant(capital)}}),
+                    ecriture, Alignement::CENTRE);
+    const std::string identifiants = identifiants_legaux(societe, pied.libelle_cnss);
+    toile.texte(A4.largeur / 2, 12 * MM, identifiants, toile.ajuster(identifiants, ecriture, CORPS), Alignement::CENTRE);
+    if (pied.date_edition)
+        toile.texte(DROITE, 16 * MM,
+                    tr_impression("Édité le {date}", {{"date", remplacer(fmt_date(maintenant(), true), " ", " à ")}}),
+                    {FS, 7.5, ATTENUE}, Alignement::DROITE);
 }

@@ -5,6 +5,11 @@
 #include "base/row.h"
 #include "impression/toile_pdf.h"
 
+class DatabaseWorker;
+
+/// The row itself; an empty one when there is none, or when it can't be read.
+Row lire_societe(DatabaseWorker& db);
+
 /// The A4 pages of the fixed layouts: their body lies between these.
 namespace marges {
 inline constexpr double GAUCHE = 15 * MM, DROITE = A4.largeur - 12 * MM, HAUT = A4.hauteur - 12 * MM;
@@ -15,4 +20,12 @@ inline constexpr double CORPS = DROITE - GAUCHE, CENTRE = (GAUCHE + DROITE) / 2;
 void dessiner_societe(ToilePdf& toile, const Row& societe, double epaisseur_trait);
 
 /// "RCCM : … | NIF : … | CNSS : …"
-std::string identifiants_legaux(const Row& societe);
+std::string identifiants_legaux(const Row& societe, const char* libelle_cnss = "CNSS : ");
+
+/// The foot of a page under a rule: legal form and capital, identifiers.
+struct PiedLegal {
+    double corps = 7.5;
+    const char* libelle_cnss = "CNSS : ";
+    bool date_edition = false;
+};
+void dessiner_pied_legal(ToilePdf& toile, const Row& societe, const PiedLegal& pied = {});
