@@ -149,6 +149,12 @@ std::string type_paiement(std::string_view type_reglement) {
     return type ? type->paiement : "";
 }
 
+std::string sens_naturel(std::string_view type_reglement) {
+    if (type_reglement == "AUTRE") return "";
+    if (std::ranges::count(TYPES_ENTREE, type_reglement)) return SENS_ENTREE;
+    return std::ranges::count(TYPES_SORTIE, type_reglement) ? SENS_SORTIE : "";
+}
+
 std::string famille_tiers(std::string_view type_reglement, std::string_view sens) {
     if (const auto* type = trouver(type_reglement)) return type->tiers;
     if (egal_sans_casse(sens, SENS_SORTIE)) return "FOURNISSEUR";

@@ -19,6 +19,8 @@ extern const std::vector<const char*> TYPES_ENTREE, TYPES_SORTIE, STATUTS;
 
 /// Empty for `AUTRE` and for a text that is no type.
 std::string type_paiement(std::string_view type_reglement);
+/// Which way its money goes; empty for `AUTRE`, which goes either way, and for a text that is no type.
+std::string sens_naturel(std::string_view type_reglement);
 /// The direction decides when the text is no type.
 std::string famille_tiers(std::string_view type_reglement, std::string_view sens = {});
 

@@ -140,6 +140,25 @@ std::optional<Octets> lire_hexa(std::string_view texte) {
     return octets;
 }
 
+std::string en_base64(std::string_view octets) {
+    std::string texte((octets.size() + 2) / 3 * 4 + 1, '\0');  // OpenSSL closes it with a zero
+    EVP_EncodeBlock(reinterpret_cast<unsigned char*>(texte.data()), reinterpret_cast<const unsigned char*>(octets.data()),
+                    static_cast<int>(octets.size()));
+    texte.pop_back();
+    return texte;
+}
+
+std::optional<std::string> lire_base64(std::string_view texte) {
+    constexpr const char* ALPHABET = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+    const std::size_t fin = texte.find_last_not_of('=') + 1, egales = texte.size() - fin;
+    if (texte.size() % 4 || egales > 2 || texte.substr(0, fin).find_first_not_of(ALPHABET) != std::string_view::npos) return {};
+    std::string octets(texte.size() / 4 * 3, '\0');
+    EVP_DecodeBlock(reinterpret_cast<unsigned char*>(octets.data()), reinterpret_cast<const unsigned char*>(texte.data()),
+                    static_cast<int>(texte.size()));
+    octets.resize(octets.size() - egales);
+    return octets;
+}
+
 bool egaux(std::string_view a, std::string_view b) {
     return a.size() == b.size() && CRYPTO_memcmp(a.data(), b.data(), a.size()) == 0;
 }

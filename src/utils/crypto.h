@@ -34,6 +34,9 @@ bool verifier(const Octets& cle_publique, std::string_view message, const Octets
 /// Lower-case hexadecimal; and back from either case, nothing when a character is no digit of it.
 std::string en_hexa(const Octets& octets);
 std::optional<Octets> lire_hexa(std::string_view texte);
+std::string en_base64(std::string_view octets);
+/// Standard Base64 with its closing "=", and nothing else: no blanks, no line ends.
+std::optional<std::string> lire_base64(std::string_view texte);
 
 /// Compares secrets in a time that does not tell where they differ.
 bool egaux(std::string_view a, std::string_view b);

@@ -1,10 +1,8 @@
 #include "utils/http.h"
 
-#include "base/bibliotheque.h"
 #include "config/version.h"
+#include "utils/curl.h"
 #include "utils/langues.h"
-
-#include <curl/curl.h>
 
 namespace http {
 
@@ -12,44 +10,8 @@ namespace {
 
 using Horloge = std::chrono::steady_clock;
 
-#if defined(_WIN32)
-constexpr const char* BIBLIOTHEQUES[] = {"libcurl.dll", "libcurl-x64.dll", "libcurl-4.dll"};
-#elif defined(__APPLE__)
-constexpr const char* BIBLIOTHEQUES[] = {"/usr/lib/libcurl.4.dylib"};
-#else
-constexpr const char* BIBLIOTHEQUES[] = {"libcurl.so.4", "libcurl-gnutls.so.4"};
-#endif
-
-// clang-format off
-#define FONCTIONS(X) \
-    X(curl_global_init) X(curl_easy_init) X(curl_easy_setopt) X(curl_easy_getinfo) X(curl_easy_strerror) X(curl_easy_cleanup) \
-    X(curl_multi_init) X(curl_multi_add_handle) X(curl_multi_perform) X(curl_multi_poll) X(curl_multi_wakeup) \
-    X(curl_multi_info_read) X(curl_multi_remove_handle) X(curl_multi_cleanup)
-// clang-format on
-
-/// The library, loaded at the first request: with all that it brings along it would slow every start.
-struct Curl {
-#define DECLARER(nom) decltype(&::nom) nom = nullptr;
-    FONCTIONS(DECLARER)
-    explicit Curl(const Bibliotheque& bibliotheque) {
-#define TROUVER(nom) bibliotheque.trouver(nom, #nom);
-        FONCTIONS(TROUVER)
-        curl_global_init(CURL_GLOBAL_DEFAULT);
-    }
-};
-
-const Curl& curl() {
-    static const Curl unique = [] {
-        std::string erreur;
-        for (const char* nom : BIBLIOTHEQUES) try {
-                return Curl(Bibliotheque(nom));
-            } catch (const std::runtime_error& e) {
-                erreur += std::string("\n") + e.what();
-            }
-        throw Echec(
-            tr("La bibliothèque de transfert (libcurl) ne peut pas être chargée sur ce poste :{erreur}", {{"erreur", erreur}}));
-    }();
-    return unique;
+const Curl& curl() try { return Curl::charger(); } catch (const ErreurMetier& e) {
+    throw Echec(e.what());
 }
 
 class Transfert {
@@ -121,17 +83,13 @@ private:
     std::string raison(CURLcode code) const {
         long statut = 0;
         switch (code) {
-            case CURLE_COULDNT_RESOLVE_HOST: return tr("serveur introuvable");
-            case CURLE_COULDNT_CONNECT: return tr("serveur injoignable");
-            case CURLE_OPERATION_TIMEDOUT: return tr("le serveur ne répond pas");
-            case CURLE_PEER_FAILED_VERIFICATION: return tr("le certificat du serveur n'est pas valable");
             case CURLE_GOT_NOTHING:
             case CURLE_PARTIAL_FILE:
             case CURLE_RECV_ERROR: return tr("la connexion a été coupée");
             case CURLE_HTTP_RETURNED_ERROR:
                 c_.curl_easy_getinfo(requete_, CURLINFO_RESPONSE_CODE, &statut);
                 return tr("le serveur a répondu {code}", {{"code", static_cast<std::int64_t>(statut)}});
-            default: return c_.curl_easy_strerror(code);
+            default: return c_.raison(code);
         }
     }
 

@@ -72,6 +72,15 @@ TEST(CryptoTest, lit_l_hexadecimal_et_rien_d_autre) {
     for (const char* texte : {"0", "0g", "é", " 00 ", "\u212a\u212a"}) EXPECT_FALSE(lire_hexa(texte)) << texte;
 }
 
+TEST(CryptoTest, lit_le_base64_et_rien_d_autre) {
+    for (const auto& [texte, octets] : {std::pair("", ""), {"YQ==", "a"}, {"YWI=", "ab"}, {"YWJj", "abc"}}) {
+        EXPECT_EQ(lire_base64(texte), octets);
+        EXPECT_EQ(en_base64(octets), texte);
+    }
+    for (const char* texte : {"YQ", "YQ=", "Y===", "====", "YQ==\n", "YQ==YWJj", "Y-Jj", "é==="})
+        EXPECT_FALSE(lire_base64(texte)) << texte;
+}
+
 TEST(CryptoTest, resume_un_fichier_de_toute_taille) {
     const DossierDeTest dossier;
     const std::string contenu((1 << 20) + 17, 'x');

@@ -139,4 +139,16 @@ std::string generer_code_tiers(DatabaseWorker& db, Entite entite) {
                     static_cast<std::size_t>(std::clamp<std::int64_t>(longueur ? longueur : r.longueur, 1, place)));
 }
 
+std::string generer_code_liste(DatabaseWorker& db, std::string_view table, std::string_view libelle, std::size_t longueur,
+                               std::size_t minimum) {
+    std::string racine;
+    std::ranges::copy_if(majuscules(libelle), std::back_inserter(racine),
+                         [](char c) { return (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9'); });
+    if (racine.size() < minimum) racine.resize(minimum, 'X');
+    std::string code = racine.substr(0, longueur);
+    for (int n = 2; db.table(table).where("code", "=", code).exists(); ++n)
+        code = racine.substr(0, longueur - minimum) + std::to_string(n);
+    return code;
+}
+
 }  // namespace generateur_codes

@@ -16,4 +16,9 @@ enum class Entite { CLIENT, FOURNISSEUR, EMPLOYE };
 bool generation_auto_active(DatabaseWorker& db, Entite entite);
 std::string generer_code_tiers(DatabaseWorker& db, Entite entite);
 
+/// For a row of a short list, from its label: "Frais de mission" gives FRAISDEMISSI on 12, then FRAISDEMI2. At least
+/// `minimum` characters, filled with X.
+std::string generer_code_liste(DatabaseWorker& db, std::string_view table, std::string_view libelle, std::size_t longueur,
+                               std::size_t minimum);
+
 }  // namespace generateur_codes

@@ -24,10 +24,6 @@ Reponse reponse(RefusDocument::Genre genre) {
 
 }  // namespace
 
-const char* RefusDocument::code() const {
-    return reponse(genre).code;
-}
-
-int RefusDocument::statut() const {
-    return reponse(genre).statut;
-}
+RefusDocument::RefusDocument(Genre genre, const std::string& message, Champs champs)
+    : Refus(message, reponse(genre).code, reponse(genre).statut, std::move(champs)),
+      genre(genre) {}

@@ -1,12 +1,9 @@
 #pragma once
-// What the documents engine refuses: a message ready to show, the code and HTTP status that a phone is answered
-// with, and the fields at fault.
+// What the documents engine refuses.
 
-#include "base/erreurs.h"
+#include "base/refus.h"
 
-#include <map>
-
-class RefusDocument : public ErreurMetier {
+class RefusDocument : public Refus {
 public:
     enum Genre {
         REFUS_METIER,
@@ -20,16 +17,8 @@ public:
         ALERTE_STOCK,  // the caller may insist
         CREDIT_INTERDIT,
     };
-    using Champs = std::map<std::string, std::string>;  // field as the caller named it, short reason
 
-    RefusDocument(Genre genre, const std::string& message, Champs champs = {})
-        : ErreurMetier(message),
-          genre(genre),
-          champs(std::move(champs)) {}
+    RefusDocument(Genre genre, const std::string& message, Champs champs = {});
 
     const Genre genre;
-    const Champs champs;
-
-    const char* code() const;
-    int statut() const;
 };

@@ -1,0 +1,79 @@
+#include "services/donnees/fichiers_societe.h"
+
+#include "base/fichiers.h"
+#include "base/textes.h"
+#include "config/chemins.h"
+#include "db/query_builder.h"
+#include "utils/journal.h"
+
+#include <algorithm>
+
+namespace fichiers_societe {
+
+static const Journal LOG("services.donnees.fichiers_societe");
+
+namespace {
+
+constexpr const char *REPERTOIRE = "data/fichiers", *SANS_NOM = "societe";
+
+/// "Société Générale d'Équipement" gives "societe_generale_d_equipement".
+std::string en_nom_de_dossier(std::string_view texte) {
+    std::string nom;
+    for (const char c : plier(texte)) {
+        if (static_cast<unsigned char>(c) >= 0x80) continue;
+        if ((c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'))
+            nom += c;
+        else if (!nom.empty() && nom.back() != '_')
+            nom += '_';
+    }
+    nom = nom.substr(0, 60);
+    while (nom.ends_with('_')) nom.pop_back();
+    return nom.empty() ? SANS_NOM : nom;
+}
+
+/// The path of another system's drive leads nowhere here.
+bool est_lecteur_windows(std::string_view chemin) {
+    return chemin.starts_with("\\\\") || chemin.starts_with("//") || (chemin.size() > 1 && chemin[1] == ':');
+}
+
+std::filesystem::path creer(std::filesystem::path dossier) {
+    std::filesystem::create_directories(dossier);
+    return dossier;
+}
+
+}  // namespace
+
+std::string nom_dossier(DatabaseWorker& db) {
+    const auto societe =
+        db.table("parametres_societe").select("id, dossier_fichiers, raison_sociale, nom_court").order_by("id").first();
+    if (!societe) return SANS_NOM;
+    if (!societe->est_vide("dossier_fichiers")) return std::string(rogner(societe->texte("dossier_fichiers")));
+    const std::string nom =
+        en_nom_de_dossier(societe->texte(societe->est_vide("raison_sociale") ? "nom_court" : "raison_sociale"));
+    try {
+        db.update("parametres_societe", {{"dossier_fichiers", nom}}, "id = ?", {(*societe)["id"]});
+    } catch (const ErreurBase& e) {
+        LOG.avertir("Dossier de fichiers de la société non enregistré (%s) : le segment « %s » sera recalculé à chaque accès.",
+                    {e.what(), nom});
+    }
+    return nom;
+}
+
+std::filesystem::path racine(DatabaseWorker& db, std::optional<std::string> repertoire) {
+    if (!repertoire) repertoire = db.fetch_scalar("SELECT repertoire_fichiers FROM parametres_societe ORDER BY id").texte();
+    std::string choisi(rogner(*repertoire));
+#ifndef _WIN32
+    if (est_lecteur_windows(choisi)) choisi.clear();
+#endif
+    return user_data_path(choisi.empty() ? REPERTOIRE : choisi) / fichiers::en_chemin(nom_dossier(db));
+}
+
+std::filesystem::path images(DatabaseWorker& db) {
+    return creer(racine(db) / "images");
+}
+
+std::filesystem::path documents(DatabaseWorker& db) {
+    return creer(racine(db) / "documents");
+}
+
+}  // namespace fichiers_societe

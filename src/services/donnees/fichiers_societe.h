@@ -1,0 +1,19 @@
+#pragma once
+// The files that a company keeps beside its base: photos and documents. They lie in one folder a company, below a root
+// that its stations may share over the network; the base holds bare names.
+
+#include "db/database_worker.h"
+
+#include <filesystem>
+
+namespace fichiers_societe {
+
+/// The name of the company's folder: made from hers the first time, then kept whatever she is called.
+std::string nom_dossier(DatabaseWorker& db);
+/// Her folder, below the root of the settings, or below `repertoire`, a setting not saved yet. Nothing is created.
+std::filesystem::path racine(DatabaseWorker& db, std::optional<std::string> repertoire = {});
+/// Both make the folder when it is missing.
+std::filesystem::path images(DatabaseWorker& db);
+std::filesystem::path documents(DatabaseWorker& db);
+
+}  // namespace fichiers_societe
