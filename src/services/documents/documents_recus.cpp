@@ -13,6 +13,7 @@
 #include "services/documents/saisie.h"
 #include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
+#include "services/reglements/reglements_service.h"
 #include "services/stock/articles_composes_service.h"
 #include "services/stock/effet_stock.h"
 #include "utils/journal.h"
@@ -74,6 +75,7 @@ public:
             if (!intacte_) ecrire_lignes(prix);
             if (recu_.valider) documents_service::valider_dans_le_bloc(db_, numero, reglement);
         });
+        reglements_service::conclure(db_, reglement);
         action("Pièce %s %s%s", {numero, nouveau_ ? "créée" : "modifiée", recu_.valider ? " et validée" : ""});
         return {documents_service::lire(db_, numero, false), std::move(avertissements_)};
     }

@@ -14,6 +14,7 @@
 #include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
+#include "services/reglements/reglements_service.h"
 #include "services/stock/articles_composes_service.h"
 #include "services/stock/effet_stock.h"
 #include "utils/journal.h"
@@ -123,12 +124,6 @@ bool se_paie(DatabaseWorker& db, std::string_view type_document) {
     return types_documents::accepte_reglement(db, type_document);
 }
 
-BaseModel enregistrer(DatabaseWorker& db, const ModelDef& def, const Row& valeurs) {
-    BaseModel fiche(db, def, valeurs);
-    if (!fiche.save()) throw RefusDocument(RefusDocument::REFUS_METIER, en_texte(fiche.errors()));
-    return fiche;
-}
-
 std::string choisir_mode(DatabaseWorker& db, const Row& entete, const std::string& demande) {
     for (const std::string& mode : {demande, entete.texte("mode_paiement_code")})
         if (!mode.empty() && mode != "AUCUN") return mode;
@@ -139,34 +134,6 @@ std::string choisir_mode(DatabaseWorker& db, const Row& entete, const std::strin
     return mode.empty() ? "ESP" : mode;
 }
 
-/// Pays all that remains due.
-void payer(DatabaseWorker& db, const Row& entete, const std::string& numero_reglement, const std::string& mode) {
-    const bool vente = entete.texte("sens") == nom_sens(Sens::VENTE);
-    const double montant = entete.reel("montant_restant");
-    const std::string jour = db.maintenant_serveur().substr(0, 10);
-    enregistrer(db, REGLEMENTS,
-                {{"numero", numero_reglement},
-                 {"type_reglement", vente ? "ENCAISSEMENT_CLIENT" : "PAIEMENT_FOURNISSEUR"},
-                 {"sens", vente ? reglements_model::SENS_ENTREE : reglements_model::SENS_SORTIE},
-                 {"date_reglement", jour},
-                 {"date_valeur", jour},
-                 {"tiers_type", vente ? "CLIENT" : "FOURNISSEUR"},
-                 {"tiers_id", entete["tiers_id"]},
-                 {"tiers_nom", entete["tiers_nom"]},
-                 {"mode_paiement_code", mode},
-                 {"montant", montant},
-                 {"montant_applique", montant},
-                 {"statut", "AFFECTE"}});
-    enregistrer(db, AFFECTATIONS_REGLEMENTS,
-                {{"reglement_numero", numero_reglement},
-                 {"document_numero", entete["numero"]},
-                 {"montant_affecte", montant},
-                 {"date_affectation", jour}});
-    const double regle = arrondi(entete.reel("montant_regle") + montant, 4);
-    db.update("entetes_documents", {{"montant_regle", regle}, {"montant_restant", 0}}, "id = ?", {entete["id"]});
-    documents_model::promote_statut_paiement(db, entete.entier("id"), regle, 0);
-}
-
 }  // namespace
 
 Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mode_paiement_code) {
@@ -175,6 +142,7 @@ Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mo
     exiger_non_figee(db, entete);  // before a number is spent
     const std::string numero_reglement = reserver_reglement(db, entete.texte("type_document"));
     db.bloc([&] { valider_dans_le_bloc(db, numero, numero_reglement, mode_paiement_code); });
+    reglements_service::conclure(db, numero_reglement);
     return lire_entete(db, numero);
 }
 
@@ -183,7 +151,7 @@ std::string reserver_reglement(DatabaseWorker& db, std::string_view type_documen
     const bool vente = types_documents::est_vente(type_document);
     if (!societe_model::options(db)[vente ? "generation_auto_paiement_vente" : "generation_auto_paiement_achat"].vrai())
         return {};
-    return numerotation::suivant(db, vente ? "RGL" : "RGF");
+    return reglements_service::reserver(db, vente ? reglements_model::SENS_ENTREE : reglements_model::SENS_SORTIE);
 }
 
 void valider_dans_le_bloc(DatabaseWorker& db, std::string_view numero, const std::string& numero_reglement,
@@ -202,8 +170,8 @@ void valider_dans_le_bloc(DatabaseWorker& db, std::string_view numero, const std
     const std::string instant = db.maintenant_serveur();
     db.update("entetes_documents", {{"statut", "VALIDE"}, {"date_validation", instant}, {"date_modification", instant}}, "id = ?",
               {entete["id"]});
-    if (!numero_reglement.empty() && restant > 0 && entete.reel("total_ttc") > 0)
-        payer(db, entete, numero_reglement, choisir_mode(db, entete, mode_paiement_code));
+    if (!numero_reglement.empty() && restant > affectation_service::EPS && entete.reel("total_ttc") > 0)
+        reglements_service::solder_dans_le_bloc(db, entete, numero_reglement, choisir_mode(db, entete, mode_paiement_code));
 }
 
 // Copies -------------------------------------------------------------------------------------------------------

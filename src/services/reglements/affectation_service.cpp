@@ -1,0 +1,153 @@
+#include "services/reglements/affectation_service.h"
+
+#include "base/nombres.h"
+#include "base/refus.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/documents_model.h"
+#include "services/documents/regles_documents.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+namespace affectation_service {
+
+std::vector<Facture> factures_non_soldees(DatabaseWorker& db, std::string_view tiers_type, std::int64_t tiers_id) {
+    const std::string famille = majuscules(tiers_type);
+    const char* type = famille == "CLIENT" ? "FACTURE_VENTE" : famille == "FOURNISSEUR" ? "FACTURE_ACHAT" : nullptr;
+    std::vector<Facture> factures;
+    if (!type || !tiers_id) return factures;
+    for (const Row& row : db.fetch_all("SELECT id, numero, date_document, total_ttc, montant_regle, montant_restant"
+                                       " FROM entetes_documents WHERE tiers_type = ? AND tiers_id = ? AND type_document = ?"
+                                       " AND statut IN ('VALIDE', 'REGLE', 'PARTIEL', 'EMIS') AND deleted = 0"
+                                       " AND montant_restant > 0 ORDER BY date_document, numero",
+                                       {famille, tiers_id, type}))
+        factures.push_back({row.entier("id"), row.texte("numero"), row.texte("date_document"), row.reel("total_ttc"),
+                            row.reel("montant_regle"), row.reel("montant_restant")});
+    return factures;
+}
+
+Plan repartir_fifo(double montant, const std::vector<Facture>& factures) {
+    Plan plan;
+    double reste = arrondi(montant, 2);
+    for (const Facture& facture : factures) {
+        if (reste <= EPS) break;
+        const double part = std::min(reste, facture.montant_restant);
+        if (part <= EPS) continue;
+        plan.push_back({facture, arrondi(part, 2)});
+        reste = arrondi(reste - part, 2);
+    }
+    return plan;
+}
+
+const char* statut_pour(double montant, double applique) {
+    if (applique <= EPS) return "EN_ATTENTE";
+    return applique + EPS >= montant ? "AFFECTE" : "PARTIELLEMENT_AFFECTE";
+}
+
+Row tenir(DatabaseWorker& db, std::string_view reglement_numero) {
+    // A write takes the row before it is read. On SQLite a block holds the whole file.
+    if (!db.est_sqlite()) db.execute("UPDATE reglements SET statut = statut WHERE numero = ?", {reglement_numero});
+    if (auto reglement = db.table("reglements").where("numero", "=", reglement_numero).first()) return std::move(*reglement);
+    throw Refus::introuvable(tr("Règlement introuvable : {numero}", {{"numero", reglement_numero}}));
+}
+
+namespace {
+
+/// The invoices of a payment, held in the same order by everybody, so that two stations never wait for each other.
+std::map<std::string, Row> tenir_factures(DatabaseWorker& db, std::vector<std::string> numeros) {
+    std::ranges::sort(numeros);
+    std::map<std::string, Row> factures;
+    for (const std::string& numero : numeros)
+        if (!factures.contains(numero)) factures[numero] = regles_documents::tenir(db, numero);
+    return factures;
+}
+
+}  // namespace
+
+double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan plan, std::string_view jour, bool au_dela) {
+    std::erase_if(plan, [](const Part& part) { return !(part.montant > EPS); });
+    if (plan.empty()) return 0;
+    return db.bloc([&] {
+        const Row reglement = tenir(db, reglement_numero);
+        const double montant = reglement.reel("montant"), applique = reglement.reel("montant_applique");
+        double demande = 0;
+        std::vector<std::string> numeros;
+        for (const Part& part : plan) {
+            demande += part.montant;
+            numeros.push_back(part.facture.numero);
+        }
+        if (reglement.texte("statut") == "ANNULE" || reglement.texte("statut") == "REFUSE" ||
+            arrondi(demande, 2) > arrondi(montant - applique, 2) + EPS)
+            throw Refus(tr("Le montant à affecter dépasse le solde disponible."));
+
+        const std::string instant = db.maintenant_serveur(), date(jour.empty() ? instant.substr(0, 10) : jour);
+        std::map<std::string, Row> factures = tenir_factures(db, numeros), affectations;
+        for (Row& a : db.table("affectations_reglements").where("reglement_numero", "=", reglement_numero).get())
+            affectations[a.texte("document_numero")] = std::move(a);
+        double total = 0;
+        for (const Part& voulue : plan) {
+            Row& facture = factures[voulue.facture.numero];
+            const double restant = facture.reel("montant_restant");
+            const double part = au_dela ? voulue.montant : std::min(voulue.montant, restant);
+            if (part <= EPS) continue;
+            total += part;
+            if (const auto connue = affectations.find(voulue.facture.numero); connue != affectations.end())
+                db.update(
+                    "affectations_reglements",
+                    {{"montant_affecte", arrondi(connue->second.reel("montant_affecte") + part, 4)}, {"date_affectation", date}},
+                    "id = ?", {connue->second["id"]});
+            else
+                db.insert("affectations_reglements", {{"reglement_numero", reglement_numero},
+                                                      {"document_numero", voulue.facture.numero},
+                                                      {"montant_affecte", part},
+                                                      {"date_affectation", date}});
+            facture.mettre("montant_regle", arrondi(facture.reel("montant_regle") + part, 4));
+            facture.mettre("montant_restant", arrondi(std::max(0.0, restant - part), 4));
+            db.update("entetes_documents",
+                      {{"montant_regle", facture["montant_regle"]},
+                       {"montant_restant", facture["montant_restant"]},
+                       {"date_modification", instant}},
+                      "id = ?", {facture["id"]});
+            documents_model::promote_statut_paiement(db, facture.entier("id"), facture.reel("montant_regle"),
+                                                     facture.reel("montant_restant"));
+        }
+        const double nouveau = arrondi(applique + total, 2);
+        db.update("reglements",
+                  {{"montant_applique", nouveau},
+                   {"montant_disponible", arrondi(std::max(0.0, montant - nouveau), 2)},
+                   {"statut", statut_pour(montant, nouveau)},
+                   {"date_modification", instant}},
+                  "id = ?", {reglement["id"]});
+        return arrondi(total, 2);
+    });
+}
+
+void retirer(DatabaseWorker& db, std::string_view reglement_numero) {
+    const auto affectations = db.table("affectations_reglements").where("reglement_numero", "=", reglement_numero).get();
+    std::vector<std::string> numeros;
+    for (const Row& a : affectations) numeros.push_back(a.texte("document_numero"));
+    const auto factures = tenir_factures(db, numeros);
+    const std::string instant = db.maintenant_serveur();
+    for (const Row& a : affectations) {
+        const Row& facture = factures.at(a.texte("document_numero"));
+        const double part = a.reel("montant_affecte");
+        const double regle = arrondi(std::max(0.0, facture.reel("montant_regle") - part), 4);
+        // An invoice can have been paid more than it owed.
+        const double restant =
+            arrondi(std::min(facture.reel("montant_restant") + part, std::max(0.0, facture.reel("total_ttc") - regle)), 4);
+        const std::string statut = facture.texte("statut");
+        db.update("entetes_documents",
+                  {{"montant_regle", regle},
+                   {"montant_restant", restant},
+                   {"statut", statut == "ANNULE" ? "ANNULE"
+                              : regle <= 0.005   ? "VALIDE"
+                              : restant <= 0     ? "REGLE"
+                                                 : "PARTIEL"},
+                   {"date_modification", instant}},
+                  "id = ?", {facture["id"]});
+    }
+    db.delete_from("affectations_reglements", "reglement_numero = ?", {reglement_numero});
+}
+
+}  // namespace affectation_service

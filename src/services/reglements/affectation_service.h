@@ -1,0 +1,46 @@
+#pragma once
+// What a payment settles. An amount is spread over unsettled invoices, the oldest first, and the plan is then written:
+// what each invoice was paid, what remains due on it, and what is still available on the payment.
+//
+//     appliquer(db, numero, repartir_fifo(150000, factures_non_soldees(db, "CLIENT", id)));
+//
+// No right is tested here: whoever pays has tested his own.
+
+#include "db/database_worker.h"
+
+namespace affectation_service {
+
+inline constexpr double EPS = 0.01;  // parts and remainders that small are left aside
+
+struct Facture {
+    std::int64_t id = 0;
+    std::string numero, date_document;
+    double total_ttc = 0, montant_regle = 0, montant_restant = 0;
+};
+/// What a party has to pay or is to be paid, "CLIENT" or "FOURNISSEUR", the oldest first. Other families owe no invoice.
+std::vector<Facture> factures_non_soldees(DatabaseWorker& db, std::string_view tiers_type, std::int64_t tiers_id);
+
+struct Part {
+    Facture facture;
+    double montant = 0;
+};
+using Plan = std::vector<Part>;
+/// Each invoice up to what remains due on it, in the order given. What is left belongs to nobody.
+Plan repartir_fifo(double montant, const std::vector<Facture>& factures);
+
+/// Writes the plan and gives what it shared out; joins the block of the caller. An invoice that another station has paid
+/// meanwhile takes no more than it still owes, unless `au_dela`: the payer meant to give too much. Refuses more than what is
+/// available on the payment. `jour` is today when empty.
+double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan plan, std::string_view jour = {},
+                 bool au_dela = false);
+/// Takes back all that the payment settled: its invoices are due again. In the block that cancels or deletes it.
+void retirer(DatabaseWorker& db, std::string_view reglement_numero);
+
+/// Where so much of a payment was shared out.
+const char* statut_pour(double montant, double applique);
+
+/// The row of a payment, held: until the end of the caller's block nobody else shares it out, changes or cancels it. Refuses
+/// a number that names none.
+Row tenir(DatabaseWorker& db, std::string_view reglement_numero);
+
+}  // namespace affectation_service

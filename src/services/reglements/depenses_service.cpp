@@ -1,0 +1,202 @@
+#include "services/reglements/depenses_service.h"
+
+#include "base/fichiers.h"
+#include "base/nombres.h"
+#include "base/refus.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/modeles.h"
+#include "modules/reglements_model.h"
+#include "services/articles/generateur_codes.h"
+#include "services/caisse/mouvement_especes.h"
+#include "services/documents/numerotation.h"
+#include "services/donnees/fichiers_societe.h"
+#include "services/droits/rbac.h"
+#include "services/reglements/affectation_service.h"
+#include "services/reglements/reglements_service.h"
+#include "services/reglements/tresorerie_service.h"
+#include "utils/crypto.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace depenses_service {
+
+namespace {
+
+/// An expense once nothing in it is refused.
+struct Verifiee {
+    Row valeurs;
+    tresorerie_service::Portefeuille portefeuille;
+    double montant;
+    std::string photo;
+};
+
+std::string lire_photo(const std::string& justificatif) {
+    if (justificatif.empty()) return {};
+    const auto photo = crypto::lire_base64(justificatif);
+    if (!photo) throw Refus::saisie(tr("Justificatif illisible."), "justificatif", "base64");
+    if (!photo->starts_with("\xFF\xD8"))
+        throw Refus::saisie(tr("Le justificatif doit être une photo JPEG."), "justificatif", "jpeg");
+    return *photo;
+}
+
+Verifiee lire(DatabaseWorker& db, const Depense& depense) {
+    const auto genre = categorie(db, depense.categorie_code);
+    if (!genre) throw Refus::saisie(tr("Choisissez la catégorie de la dépense."), "categorie_code", "requis");
+    const auto portefeuille = tresorerie_service::portefeuille(db, depense.mode_code);
+    if (!portefeuille.est_actif) throw Refus::saisie(tr("Portefeuille introuvable."), "mode_code", "inactif");
+    const double montant = std::isfinite(depense.montant) ? arrondi(depense.montant, 4) : 0;
+    if (montant <= 0) throw Refus::saisie(tr("Le montant doit être supérieur à zéro."), "montant", "positif");
+    tresorerie_service::exiger_solde(portefeuille, montant);
+    const std::string libelle(rogner(depense.libelle)), note(rogner(depense.note));
+    if (nb_caracteres(libelle) > 200) throw Refus::saisie(tr("Le libellé est trop long."), "libelle", "long");
+    if (nb_caracteres(note) > 2000) throw Refus::saisie(tr("La note est trop longue."), "note", "long");
+    const std::string aujourdhui = db.maintenant_serveur().substr(0, 10);
+    const std::string jour = depense.jour.empty() ? aujourdhui : depense.jour.substr(0, 10);
+    if (jour > aujourdhui) throw Refus::saisie(tr("Une dépense ne se saisit pas à une date future."), "date", "future");
+    return {.valeurs = {{"categorie_code", genre->code},
+                        {"date_depense", jour},
+                        {"libelle", libelle.empty() ? genre->libelle : libelle},
+                        {"montant_ht", montant},
+                        {"montant_ttc", montant},
+                        {"mode_paiement_code", portefeuille.code},
+                        {"statut", "PAYE"},
+                        {"notes", note}},
+            .portefeuille = portefeuille,
+            .montant = montant,
+            .photo = lire_photo(depense.justificatif)};
+}
+
+/// Named after the expense; gives its path.
+std::string ranger_photo(DatabaseWorker& db, const std::string& numero, const std::string& photo) {
+    std::string nom = numero;
+    std::ranges::replace_if(
+        nom, [](unsigned char c) { return c >= 0x80 || (!std::isalnum(c) && c != '_' && c != '-'); }, '_');
+    const auto chemin = fichiers_societe::documents(db) / "depenses" / (nom + ".jpg");
+    fichiers::ecrire(chemin, photo);
+    return fichiers::en_texte(chemin);
+}
+
+}  // namespace
+
+std::string note_reglement(std::string_view depense_numero) {
+    return "Dépense : " + std::string(depense_numero);
+}
+
+std::vector<std::string> reglements(DatabaseWorker& db, std::string_view depense_numero) {
+    std::vector<std::string> numeros;
+    for (const Row& row : db.table("reglements")
+                              .select("numero")
+                              .where("type_reglement", "=", "AUTRE")
+                              .where("notes", "=", note_reglement(depense_numero))
+                              .order_by("id")
+                              .get())
+        numeros.push_back(row.texte("numero"));
+    return numeros;
+}
+
+std::string enregistrer(DatabaseWorker& db, const Depense& depense) {
+    reglements_service::exiger_droit(RESSOURCE, "CREATE");
+    verifier(db, depense);
+    const Numeros numeros = reserver(db);
+    db.bloc([&] { enregistrer_dans_le_bloc(db, numeros, depense); });
+    conclure(db, numeros);
+    return numeros.depense;
+}
+
+void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif) {
+    reglements_service::exiger_droit(RESSOURCE, "UPDATE");
+    const std::string cherche(rogner(numero)), raison(rogner(motif));
+    if (raison.empty()) throw Refus::saisie(tr("Indiquez le motif de l'annulation."), "motif", "requis");
+    if (!db.table("depenses").where("numero", "=", cherche).exists()) throw Refus::introuvable(tr("Dépense introuvable."));
+
+    std::vector<Row> payes;  // the payments that this call cancels
+    db.bloc([&] {
+        if (!db.est_sqlite()) db.execute("UPDATE depenses SET statut = statut WHERE numero = ?", {cherche});
+        const Row depense = db.table("depenses").where("numero", "=", cherche).first().value_or(Row());
+        if (depense.texte("statut") == "ANNULE") throw Refus(tr("Cette dépense est déjà annulée."));
+        const std::string instant = db.maintenant_serveur(), notes(rogner(depense.texte("notes")));
+        const std::string ligne = tr("Annulée : {motif}", {{"motif", raison}});
+        db.update("depenses",
+                  {{"statut", "ANNULE"}, {"notes", notes.empty() ? ligne : notes + "\n" + ligne}, {"date_modification", instant}},
+                  "id = ?", {depense["id"]});
+        for (const std::string& reglement : reglements(db, cherche)) {
+            const Row tenu = affectation_service::tenir(db, reglement);
+            if (db.update("reglements", {{"statut", "ANNULE"}, {"date_modification", instant}}, "id = ? AND statut <> 'ANNULE'",
+                          {tenu["id"]}))
+                payes.push_back(tenu);
+        }
+    });
+    action("Dépense %s annulée : %s", {cherche, raison});
+    for (const Row& paye : payes)
+        caisse_service::mouvement_auto_especes(db, {.entree = true,
+                                                    .montant = paye.reel("montant"),
+                                                    .libelle = tr("Annulation de la dépense {numero}", {{"numero", cherche}}),
+                                                    .mode_paiement = paye.texte("mode_paiement_code"),
+                                                    .depense_numero = cherche});
+}
+
+std::optional<Categorie> categorie(DatabaseWorker& db, std::string_view code) {
+    const auto row = db.table("categories_depenses").where("code", "=", rogner(code)).first();
+    if (!row) return {};
+    return Categorie{row->texte("code"), row->texte("libelle")};
+}
+
+Categorie creer_categorie(DatabaseWorker& db, std::string_view libelle) {
+    if (!rbac().can("categories_depenses", "CREATE")) reglements_service::exiger_droit(RESSOURCE, "CREATE");
+    const std::string nom(rogner(libelle));
+    if (nom.empty()) throw Refus::saisie(tr("Donnez un nom à la catégorie."), "libelle", "requis");
+    if (nb_caracteres(nom) > 100) throw Refus::saisie(tr("Le nom de la catégorie est trop long."), "libelle", "long");
+    for (const Row& row : db.table("categories_depenses").order_by("id").get())
+        if (minuscules(row.texte("libelle")) == minuscules(nom)) return {row.texte("code"), row.texte("libelle")};
+    BaseModel fiche(db, CATEGORIES_DEPENSES,
+                    {{"code", generateur_codes::generer_code_liste(db, "categories_depenses", nom, 12, 3)}, {"libelle", nom}});
+    if (!fiche.save()) throw Refus(en_texte(fiche.errors()));
+    return {fiche.texte("code"), nom};
+}
+
+// As part of a larger operation ------------------------------------------------------------------------------------------
+
+void verifier(DatabaseWorker& db, const Depense& depense) {
+    lire(db, depense);
+}
+
+Numeros reserver(DatabaseWorker& db) {
+    return {.depense = numerotation::suivant(db, "DEPENSE"),
+            .reglement = reglements_service::reserver(db, reglements_model::SENS_SORTIE)};
+}
+
+void enregistrer_dans_le_bloc(DatabaseWorker& db, const Numeros& numeros, const Depense& depense) {
+    Verifiee v = lire(db, depense);
+    tresorerie_service::retenir_solde(db, v.portefeuille, v.montant);
+    if (!v.photo.empty()) v.valeurs.mettre("justificatif_chemin", ranger_photo(db, numeros.depense, v.photo));
+    BaseModel fiche(db, DEPENSES, v.valeurs.mettre("numero", numeros.depense));
+    if (!fiche.save()) throw Refus(en_texte(fiche.errors()));
+    reglements_service::ecrire(db, {{"numero", numeros.reglement},
+                                    {"type_reglement", "AUTRE"},
+                                    {"sens", reglements_model::SENS_SORTIE},
+                                    {"date_reglement", v.valeurs["date_depense"]},
+                                    {"mode_paiement_code", v.portefeuille.code},
+                                    {"montant", v.montant},
+                                    {"montant_applique", v.montant},
+                                    {"notes", note_reglement(numeros.depense)}});
+}
+
+void conclure(DatabaseWorker& db, const Numeros& numeros) {
+    const auto depense = db.table("depenses").where("numero", "=", numeros.depense).first();
+    if (!depense) return;
+    action("Dépense %s : %s (%s)",
+           {numeros.depense, nombre_en_texte(depense->reel("montant_ttc")), (*depense)["categorie_code"]});
+    caisse_service::mouvement_auto_especes(db, {.entree = false,
+                                                .montant = depense->reel("montant_ttc"),
+                                                .libelle = tr("Dépense {numero}", {{"numero", numeros.depense}}),
+                                                .mode_paiement = depense->texte("mode_paiement_code"),
+                                                .categorie = depense->texte("categorie_code"),
+                                                .reglement_numero = numeros.reglement,
+                                                .depense_numero = numeros.depense});
+}
+
+}  // namespace depenses_service

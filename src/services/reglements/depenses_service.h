@@ -1,0 +1,50 @@
+#pragma once
+// Expenses paid on the spot: rent, fuel, bank fees. Each has a payment of its own, which takes the money out of a wallet
+// and is known by its note alone, "Dépense : <numero>".
+//
+// Refusals are `Refus`, and write nothing.
+
+#include "db/database_worker.h"
+
+namespace depenses_service {
+
+inline constexpr const char* RESSOURCE = "depenses";
+inline constexpr const char* CATEGORIE_FRAIS = "FRAIS_BANC";  // of transfers between wallets
+
+struct Depense {
+    std::string categorie_code;
+    double montant = 0;
+    std::string mode_code;     // the wallet
+    std::string libelle = {};  // that of the category when empty
+    std::string jour = {};     // today when empty
+    std::string note = {};
+    std::string justificatif = {};  // a JPEG photo, in Base64
+};
+/// Gives its number.
+std::string enregistrer(DatabaseWorker& db, const Depense& depense);
+/// The money comes back to where it was taken from.
+void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif);
+
+struct Categorie {
+    std::string code, libelle;
+};
+std::optional<Categorie> categorie(DatabaseWorker& db, std::string_view code);
+/// One that has this label already is given as it is.
+Categorie creer_categorie(DatabaseWorker& db, std::string_view libelle);
+
+/// What a payment notes to say which expense it pays; and the numbers of those that say so, cancelled ones included.
+std::string note_reglement(std::string_view depense_numero);
+std::vector<std::string> reglements(DatabaseWorker& db, std::string_view depense_numero);
+
+// As part of a larger operation: numbers first, then the block, then the drawer. No right is asked ----------------------
+
+/// What can be refused before a number is spent. The block refuses it again.
+void verifier(DatabaseWorker& db, const Depense& depense);
+struct Numeros {
+    std::string depense, reglement;
+};
+Numeros reserver(DatabaseWorker& db);
+void enregistrer_dans_le_bloc(DatabaseWorker& db, const Numeros& numeros, const Depense& depense);
+void conclure(DatabaseWorker& db, const Numeros& numeros);
+
+}  // namespace depenses_service

@@ -1,0 +1,226 @@
+#include "services/reglements/reglements_service.h"
+
+#include "base/nombres.h"
+#include "base/refus.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/documents_model.h"
+#include "modules/modeles.h"
+#include "modules/reglements_model.h"
+#include "modules/societe_model.h"
+#include "services/caisse/mouvement_especes.h"
+#include "services/documents/numerotation.h"
+#include "services/droits/rbac.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace reglements_service {
+
+using affectation_service::Facture;
+using affectation_service::Plan;
+
+void exiger_droit(std::string_view ressource, Permission permission) {
+    if (!rbac().can(ressource, permission)) throw Refus::droit(tr("Vous n'avez pas le droit de faire cela."));
+}
+
+// Payments of a client or a supplier -------------------------------------------------------------------------------
+
+Row tiers(DatabaseWorker& db, std::string_view tiers_type, std::string_view code) {
+    const bool client = egal_sans_casse(tiers_type, "CLIENT");
+    if (auto row = db.fetch_one(
+            std::string("SELECT id, code, raison_sociale FROM ") + (client ? "clients" : "fournisseurs") + " WHERE code = ?",
+            {rogner(code)}))
+        return std::move(*row);
+    throw Refus::introuvable(client ? tr("Client introuvable.") : tr("Fournisseur introuvable."));
+}
+
+Row mode(DatabaseWorker& db, std::string_view code) {
+    if (auto row = db.fetch_one("SELECT code, libelle, type_paiement FROM modes_paiement WHERE code = ? AND est_actif = 1",
+                                {rogner(code)}))
+        return std::move(*row);
+    throw Refus::saisie(tr("Portefeuille introuvable."), "mode_code", "inconnu");
+}
+
+std::vector<Facture> factures_dues(DatabaseWorker& db, const Flux& flux, std::int64_t tiers_id) {
+    return affectation_service::factures_non_soldees(db, flux.tiers_type, tiers_id);
+}
+
+namespace {
+
+/// What a request becomes once nothing in it is refused.
+struct Reglement {
+    Row valeurs;
+    Plan plan;
+};
+
+std::string texte_court(std::string_view texte, std::size_t longueur, const std::string& refus, const char* champ) {
+    const std::string_view propre = rogner(texte);
+    if (nb_caracteres(propre) > longueur) throw Refus::saisie(refus, champ, "long");
+    return std::string(propre);
+}
+
+/// Amounts are paid as the company counts them, but an invoice is settled to its last centime.
+double montant_paye(DatabaseWorker& db, double demande, const Facture* facture) {
+    if (facture && std::abs(demande - facture->montant_restant) <= 0.005) return facture->montant_restant;
+    const auto decimales = std::clamp<std::int64_t>(societe_model::parametres(db)["nb_decimales_montant"].entier(2), 0, 2);
+    const double montant = std::isfinite(demande) ? arrondi(demande, static_cast<int>(decimales)) : 0;
+    if (montant <= 0) throw Refus::saisie(tr("Le montant doit être supérieur à zéro."), "montant", "positif");
+    return montant;
+}
+
+Reglement preparer(DatabaseWorker& db, const Flux& flux, const Demande& demande) {
+    exiger_droit(RESSOURCE, "CREATE");
+    const Row payeur = tiers(db, flux.tiers_type, demande.tiers_code), portefeuille = mode(db, demande.mode_code);
+    std::vector<Facture> dues;
+    if (flux.affecte) dues = factures_dues(db, flux, payeur.entier("id"));
+    const auto nommee = std::ranges::find(dues, demande.facture_numero, &Facture::numero);
+    const Facture* facture = nommee == dues.end() ? nullptr : &*nommee;
+
+    const double montant = montant_paye(db, demande.montant, facture);
+    const std::string note = texte_court(demande.note, 2000, tr("La note est trop longue."), "note");
+    const std::string reference = texte_court(demande.reference, 100, tr("La référence est trop longue."), "reference");
+    const std::string aujourdhui = db.maintenant_serveur().substr(0, 10);
+    const std::string jour = demande.jour.empty() ? aujourdhui : demande.jour.substr(0, 10);
+    if (jour > aujourdhui) throw Refus::saisie(tr("Un paiement ne se saisit pas à une date future."), "date", "future");
+
+    Plan plan;
+    if (demande.facture_numero.empty()) {
+        plan = affectation_service::repartir_fifo(montant, dues);
+    } else {
+        if (!facture) throw Refus(tr("La facture {numero} ne doit plus rien.", {{"numero", demande.facture_numero}}));
+        if (montant > facture->montant_restant + 0.005)
+            throw Refus::saisie(tr("Il ne reste que {restant} à payer sur cette vente.",
+                                   {{"restant", nombre_en_texte(facture->montant_restant)}}),
+                                "montant", "trop");
+        plan = {{*facture, montant}};
+    }
+    const bool entree = reglements_model::sens_naturel(flux.type) == reglements_model::SENS_ENTREE;
+    const std::string nom = payeur.texte("raison_sociale");
+    return {.valeurs = {{"type_reglement", flux.type},
+                        {"date_reglement", jour},
+                        {"tiers_type", flux.tiers_type},
+                        {"tiers_id", payeur["id"]},
+                        {"tiers_nom", nom},
+                        {"mode_paiement_code", portefeuille["code"]},
+                        {"reference_paiement", demande.reference_paiement.empty() ? reference : demande.reference_paiement},
+                        {"montant", montant},
+                        {"montant_applique", flux.garde_disponible ? 0 : montant},
+                        {"notes", !note.empty() ? note
+                                  : entree      ? tr("Paiement de {nom}", {{"nom", nom}})
+                                                : tr("Paiement à {nom}", {{"nom", nom}})}},
+            .plan = std::move(plan)};
+}
+
+}  // namespace
+
+std::string regler(DatabaseWorker& db, const Flux& flux, const Demande& demande) {
+    preparer(db, flux, demande);  // before a number is spent
+    const std::string numero = reserver(db, reglements_model::sens_naturel(flux.type));
+    db.bloc([&] { regler_dans_le_bloc(db, flux, numero, demande); });
+    action("Règlement %s : %s %s (%s)", {numero, flux.type, nombre_en_texte(demande.montant), demande.tiers_code});
+    conclure(db, numero);
+    return numero;
+}
+
+std::string enregistrer(DatabaseWorker& db, Row reglement, const Plan& plan, bool au_dela) {
+    exiger_droit(RESSOURCE, "CREATE");
+    const std::string type = reglement.texte("type_reglement"), sens = reglements_model::sens_naturel(type);
+    const std::string numero = reserver(db, sens.empty() ? reglement.texte("sens") : sens);
+    db.bloc([&] {
+        ecrire(db, reglement.mettre("numero", numero));
+        affectation_service::appliquer(db, numero, plan, reglement.texte("date_reglement"), au_dela);
+    });
+    action("Règlement %s : %s %s (%s)", {numero, type, nombre_en_texte(reglement.reel("montant")), reglement["tiers_nom"]});
+    conclure(db, numero);
+    return numero;
+}
+
+void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif, const Flux* flux) {
+    exiger_droit(RESSOURCE, "UPDATE");
+    const std::string raison = texte_court(motif, 200, tr("Le motif est trop long."), "motif");
+    if (raison.empty()) throw Refus::saisie(tr("Indiquez le motif de l'annulation."), "motif", "requis");
+    const std::string cherche(rogner(numero));
+    const auto connu = db.table("reglements").where("numero", "=", cherche).first();
+    if (!connu || (flux && connu->texte("type_reglement") != flux->type)) throw Refus::introuvable(tr("Paiement introuvable."));
+
+    const Row annule = db.bloc([&] {
+        const Row reglement = affectation_service::tenir(db, cherche);
+        if (reglement.texte("statut") == "ANNULE")
+            throw Refus(tr("Le paiement {numero} est déjà annulé.", {{"numero", cherche}}));
+        affectation_service::retirer(db, cherche);
+        const std::string instant = db.maintenant_serveur(), notes(rogner(reglement.texte("notes")));
+        const std::string ligne = tr("Annulé le {instant} par {login} : {motif}",
+                                     {{"instant", instant}, {"login", rbac().current_login()}, {"motif", raison}});
+        db.update("reglements",
+                  {{"statut", "ANNULE"},
+                   {"montant_applique", 0},
+                   {"montant_disponible", 0},
+                   {"date_modification", instant},
+                   {"notes", notes.empty() ? ligne : notes + "\n" + ligne}},
+                  "id = ?", {reglement["id"]});
+        return reglement;
+    });
+    action("Règlement %s annulé : %s", {cherche, raison});
+    caisse_service::mouvement_auto_especes(db, {.entree = annule.texte("sens") != reglements_model::SENS_ENTREE,
+                                                .montant = annule.reel("montant"),
+                                                .libelle = tr("Annulation du règlement {numero}", {{"numero", cherche}}),
+                                                .mode_paiement = annule.texte("mode_paiement_code"),
+                                                .beneficiaire = annule.texte("tiers_nom"),
+                                                .reglement_numero = cherche});
+}
+
+// As part of a larger operation ---------------------------------------------------------------------------------------
+
+std::string reserver(DatabaseWorker& db, std::string_view sens) {
+    return numerotation::suivant(db, sens == reglements_model::SENS_ENTREE ? "RGL" : "RGF");
+}
+
+void regler_dans_le_bloc(DatabaseWorker& db, const Flux& flux, const std::string& numero, const Demande& demande) {
+    Reglement reglement = preparer(db, flux, demande);
+    ecrire(db, reglement.valeurs.mettre("numero", numero));
+    affectation_service::appliquer(db, numero, std::move(reglement.plan), reglement.valeurs.texte("date_reglement"));
+}
+
+void solder_dans_le_bloc(DatabaseWorker& db, const Row& entete, const std::string& numero, const std::string& mode_code) {
+    const bool vente = entete.texte("sens") == nom_sens(Sens::VENTE);
+    const Flux& flux = vente ? ENCAISSEMENT : DECAISSEMENT;
+    const double montant = entete.reel("montant_restant");
+    ecrire(db, {{"numero", numero},
+                {"type_reglement", flux.type},
+                {"tiers_type", flux.tiers_type},
+                {"tiers_id", entete["tiers_id"]},
+                {"tiers_nom", entete["tiers_nom"]},
+                {"mode_paiement_code", mode_code},
+                {"montant", montant}});
+    affectation_service::appliquer(db, numero, {{{.numero = entete.texte("numero")}, montant}});
+}
+
+void ecrire(DatabaseWorker& db, Row reglement) {
+    const std::string sens = reglements_model::sens_naturel(reglement.texte("type_reglement"));
+    if (!sens.empty()) reglement.mettre("sens", sens);
+    const double montant = reglement.reel("montant"), applique = reglement.reel("montant_applique");
+    if (reglement.est_vide("date_reglement")) reglement.mettre("date_reglement", db.maintenant_serveur().substr(0, 10));
+    if (reglement.est_vide("date_valeur")) reglement.mettre("date_valeur", reglement["date_reglement"]);
+    if (reglement.est_vide("statut")) reglement.mettre("statut", affectation_service::statut_pour(montant, applique));
+    if (!reglement.contient("montant_disponible"))
+        reglement.mettre("montant_disponible", arrondi(std::max(0.0, montant - applique), 4));
+    reglement.mettre("impact_tresorerie", reglement.texte("sens") == reglements_model::SENS_ENTREE ? 1 : -1);
+    BaseModel fiche(db, REGLEMENTS, std::move(reglement));
+    if (!fiche.save()) throw Refus(en_texte(fiche.errors()));
+}
+
+bool conclure(DatabaseWorker& db, std::string_view numero) {
+    const auto reglement = numero.empty() ? std::nullopt : db.table("reglements").where("numero", "=", numero).first();
+    return !reglement ||
+           caisse_service::mouvement_auto_especes(db, {.entree = reglement->texte("sens") == reglements_model::SENS_ENTREE,
+                                                       .montant = reglement->reel("montant"),
+                                                       .libelle = tr("Règlement {numero}", {{"numero", numero}}),
+                                                       .mode_paiement = reglement->texte("mode_paiement_code"),
+                                                       .beneficiaire = reglement->texte("tiers_nom"),
+                                                       .reglement_numero = std::string(numero)});
+}
+
+}  // namespace reglements_service

@@ -1,0 +1,80 @@
+#pragma once
+// Payments without a window: money received or paid, and what it settles. The desk, phones, the till, payroll and
+// accounting pay through here.
+//
+//     const std::string numero = regler(db, ENCAISSEMENT, {.tiers_code = "BINTA", .montant = 5000, .mode_code = "ESP"});
+//     annuler(db, numero, "Chèque sans provision");
+//
+// A payment can be part of a larger operation, written with it or not at all. No block gives numbers, and the drawer only
+// hears of what stands, so there are three steps:
+//
+//     const std::string numero = reserver(db, reglements_model::SENS_ENTREE);
+//     db.bloc([&] { …; regler_dans_le_bloc(db, ENCAISSEMENT, numero, demande); });
+//     conclure(db, numero);
+//
+// Refusals are `Refus`, and write nothing.
+
+#include "config/permissions.h"
+#include "services/reglements/affectation_service.h"
+
+namespace reglements_service {
+
+inline constexpr const char* RESSOURCE = "reglements";  // the rights on every payment
+/// Refuses who lacks a right on money, whatever the resource.
+void exiger_droit(std::string_view ressource, Permission permission);
+
+// Payments of a client or a supplier -------------------------------------------------------------------------------
+
+struct Flux {
+    const char *type, *tiers_type;
+    bool affecte;           // settles what the party owes, the oldest invoice first
+    bool garde_disponible;  // what settles nothing stays available; else it is used up
+};
+inline constexpr Flux ENCAISSEMENT{"ENCAISSEMENT_CLIENT", "CLIENT", true, true},
+    DECAISSEMENT{"PAIEMENT_FOURNISSEUR", "FOURNISSEUR", true, true}, AVANCE{"AVANCE_CLIENT", "CLIENT", false, true},
+    REMBOURSEMENT{"REMBOURSEMENT_CLIENT", "CLIENT", false, false};
+
+struct Demande {
+    std::string tiers_code;
+    double montant = 0;
+    std::string mode_code;            // the wallet
+    std::string facture_numero = {};  // settles this invoice alone
+    std::string note = {};
+    std::string reference = {};           // the payer's own
+    std::string jour = {};                // today when empty
+    std::string reference_paiement = {};  // instead of `reference`, one that the program imposes: the order of an advance
+};
+/// Records a payment and gives its number.
+std::string regler(DatabaseWorker& db, const Flux& flux, const Demande& demande);
+
+/// The same for who chose with the user what the payment settles: the columns of `reglements` without a number, and the plan.
+/// `au_dela` as for `appliquer`.
+std::string enregistrer(DatabaseWorker& db, Row reglement, const affectation_service::Plan& plan, bool au_dela = false);
+
+/// Cancels a payment, whatever its type: what it settled is due again, cash goes back where it came from. `flux` refuses
+/// those of another type.
+void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif, const Flux* flux = nullptr);
+
+/// `id`, `code` and `raison_sociale` of a party; `code`, `libelle` and `type_paiement` of a wallet in use. Both refuse
+/// a code that names none.
+Row tiers(DatabaseWorker& db, std::string_view tiers_type, std::string_view code);
+Row mode(DatabaseWorker& db, std::string_view code);
+std::vector<affectation_service::Facture> factures_dues(DatabaseWorker& db, const Flux& flux, std::int64_t tiers_id);
+
+// As part of a larger operation ---------------------------------------------------------------------------------------
+
+/// The next number of money that comes in or goes out, `SENS_ENTREE` or `SENS_SORTIE`. Outside any block.
+std::string reserver(DatabaseWorker& db, std::string_view sens);
+/// The same as `regler`, refusals included, under this number.
+void regler_dans_le_bloc(DatabaseWorker& db, const Flux& flux, const std::string& numero, const Demande& demande);
+/// Pays all that remains due on a document, by its header as `tenir` gave it. No right is asked: the operation has its own.
+void solder_dans_le_bloc(DatabaseWorker& db, const Row& entete, const std::string& numero, const std::string& mode_code);
+/// Any other payment, a salary, a tax: the columns of `reglements`, of which `numero`, `type_reglement`, `mode_paiement_code` and
+/// `montant` are required, and `sens` for `AUTRE`. Without `montant_applique` all of it is still to share
+/// out.
+void ecrire(DatabaseWorker& db, Row reglement);
+/// Once the payment is committed: cash moves the drawer. Nothing happens for an empty number, or one that wasn't written.
+/// False when a cash payment moved no drawer: it stands, and the log says so.
+bool conclure(DatabaseWorker& db, std::string_view numero);
+
+}  // namespace reglements_service

@@ -1,0 +1,342 @@
+#include "services/reglements/tresorerie_service.h"
+
+#include "base/nombres.h"
+#include "base/refus.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/modeles.h"
+#include "modules/reglements_model.h"
+#include "services/articles/generateur_codes.h"
+#include "services/caisse/mouvement_especes.h"
+#include "services/droits/rbac.h"
+#include "services/reglements/depenses_service.h"
+#include "services/reglements/reglements_service.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace tresorerie_service {
+
+namespace {
+
+constexpr const char* EST_PORTEFEUILLE = "code <> 'AUCUN' AND type_paiement NOT IN ('CREDIT', 'COMPENSATION', 'EFFET_COMMERCE')";
+
+/// The cash wallet, on which fall the differences found when a drawer is counted.
+std::string code_especes(DatabaseWorker& db) {
+    return db
+        .fetch_scalar(
+            "SELECT code FROM modes_paiement WHERE type_paiement = 'ESPECES'"
+            " ORDER BY CASE code WHEN 'ESP' THEN 0 ELSE 1 END, id")
+        .texte();
+}
+
+/// The balance of every mode that ever moved, or of one.
+std::map<std::string, double> soldes(DatabaseWorker& db, std::string_view code = {}) {
+    const std::string un_mode = code.empty() ? "" : " AND mode_paiement_code = ?";
+    const Params params = code.empty() ? Params() : Params{code};
+    std::map<std::string, double> soldes;
+    const auto ajouter = [&](const std::string& sql) {
+        for (const Row& row : db.fetch_all(sql, params)) soldes[row.texte("code")] += row.reel("total");
+    };
+    ajouter(
+        "SELECT mode_paiement_code AS code, SUM(CASE sens WHEN 'ENCAISSEMENT' THEN montant ELSE -montant END) AS total"
+        " FROM reglements WHERE statut NOT IN ('ANNULE', 'REFUSE')" +
+        un_mode + " GROUP BY mode_paiement_code");
+    // The money of a ticket that became an invoice is in the payments of that invoice.
+    ajouter(
+        "SELECT p.mode_paiement_code AS code, SUM(p.montant) AS total FROM tickets_pos t"
+        " JOIN paiements_tickets_pos p ON p.ticket_id = t.id WHERE t.statut = 'VALIDE' AND t.facture_numero IS NULL" +
+        un_mode + " GROUP BY p.mode_paiement_code");
+    if (const std::string especes = code_especes(db); code.empty() || code == especes)
+        soldes[especes] += db.fetch_scalar("SELECT SUM(solde_reporte - solde_theorique_fermeture) FROM sessions_caisse").reel();
+    for (auto& [mode, solde] : soldes) solde = arrondi(solde, 4);
+    return soldes;
+}
+
+Portefeuille lire(const Row& mode, double solde) {
+    return {.code = mode.texte("code"),
+            .libelle = mode.texte("libelle"),
+            .type_paiement = mode.texte("type_paiement"),
+            .est_actif = mode.entier("est_actif", 1) != 0,
+            .solde = solde};
+}
+
+}  // namespace
+
+std::vector<Portefeuille> portefeuilles(DatabaseWorker& db, bool avec_inactifs) {
+    auto totaux = soldes(db);
+    std::vector<Portefeuille> tous;
+    for (const Row& mode : db.table("modes_paiement").where_raw(EST_PORTEFEUILLE).order_by("id").get())
+        if (avec_inactifs || mode.entier("est_actif", 1)) tous.push_back(lire(mode, totaux[mode.texte("code")]));
+    std::ranges::stable_sort(tous, {}, [](const Portefeuille& p) {
+        return std::pair(p.est_especes() ? 0 : p.type_paiement == "MOBILE_MONEY" ? 1 : 2, minuscules(p.libelle));
+    });
+    return tous;
+}
+
+Portefeuille portefeuille(DatabaseWorker& db, std::string_view code) {
+    const auto mode = db.table("modes_paiement").where("code", "=", rogner(code)).where_raw(EST_PORTEFEUILLE).first();
+    if (!mode) throw Refus::saisie(tr("Portefeuille introuvable."), "mode_code", "inconnu");
+    return lire(*mode, solde(db, mode->texte("code")));
+}
+
+double solde(DatabaseWorker& db, std::string_view code) {
+    return soldes(db, code)[std::string(code)];
+}
+
+std::int64_t nombre_mouvements(DatabaseWorker& db, std::string_view code) {
+    return db.table("reglements").where("mode_paiement_code", "=", code).count() +
+           db.table("paiements_tickets_pos").where("mode_paiement_code", "=", code).count();
+}
+
+// Money moves ----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct Nature {
+    const char *code, *libelle, *sens;
+};
+constexpr Nature APPORT{"APPORT", a_traduire("Apport du propriétaire"), reglements_model::SENS_ENTREE},
+    RETRAIT{"RETRAIT", a_traduire("Retrait du propriétaire"), reglements_model::SENS_SORTIE},
+    OUVERTURE{"OUVERTURE", a_traduire("Solde de départ"), reglements_model::SENS_ENTREE};
+
+struct Mouvement {
+    std::string numero, nature, sens;
+    Portefeuille portefeuille;
+    double montant = 0;
+    std::string libelle, note, auteur = {};
+
+    bool entree() const { return sens == reglements_model::SENS_ENTREE; }
+};
+
+double lire_montant(double montant) {
+    const double arrondie = std::isfinite(montant) ? arrondi(montant, 4) : 0;
+    if (arrondie <= 0) throw Refus::saisie(tr("Le montant doit être supérieur à zéro."), "montant", "positif");
+    return arrondie;
+}
+
+std::string lire_note(std::string_view note) {
+    if (nb_caracteres(rogner(note)) > 2000) throw Refus::saisie(tr("La note est trop longue."), "note", "long");
+    return std::string(rogner(note));
+}
+
+std::string auteur() {
+    const Row user = rbac().user();
+    const std::string nom = user.texte("prenom") + " " + user.texte("nom"), propre(rogner(nom));
+    return propre.empty() ? rbac().current_login() : propre;
+}
+
+void ecrire(DatabaseWorker& db, const Mouvement& m) {
+    reglements_service::ecrire(db, {{"numero", m.numero},
+                                    {"type_reglement", "AUTRE"},
+                                    {"sens", m.sens},
+                                    {"tiers_nom", m.auteur},
+                                    {"mode_paiement_code", m.portefeuille.code},
+                                    {"montant", m.montant},
+                                    {"montant_disponible", 0},
+                                    {"statut", "ENCAISSE"},
+                                    {"notes", m.note.empty() ? m.libelle : m.libelle + " — " + m.note}});
+    db.insert("operations_tresorerie", {{"reglement_numero", m.numero}, {"nature", m.nature}});
+}
+
+void conclure(DatabaseWorker& db, const Mouvement& m) {
+    action("Trésorerie %s : %s %s (%s)", {m.numero, m.nature, nombre_en_texte(m.montant), m.portefeuille.code});
+    caisse_service::mouvement_auto_especes(db, {.entree = m.entree(),
+                                                .montant = m.montant,
+                                                .libelle = m.libelle,
+                                                .mode_paiement = m.portefeuille.code,
+                                                .categorie = m.nature,
+                                                .beneficiaire = m.auteur,
+                                                .reglement_numero = m.numero});
+}
+
+std::string mouvoir(DatabaseWorker& db, const Nature& nature, std::string_view mode_code, double montant, std::string_view note) {
+    reglements_service::exiger_droit(reglements_service::RESSOURCE, "CREATE");
+    Mouvement m{.numero = {},
+                .nature = nature.code,
+                .sens = nature.sens,
+                .portefeuille = portefeuille(db, mode_code),
+                .montant = lire_montant(montant),
+                .libelle = tr(nature.libelle),
+                .note = lire_note(note),
+                .auteur = auteur()};
+    if (!m.entree()) exiger_solde(m.portefeuille, m.montant);
+    m.numero = reglements_service::reserver(db, m.sens);
+    db.bloc([&] {
+        if (!m.entree()) retenir_solde(db, m.portefeuille, m.montant);
+        ecrire(db, m);
+    });
+    conclure(db, m);
+    return m.numero;
+}
+
+}  // namespace
+
+std::string apport(DatabaseWorker& db, std::string_view mode_code, double montant, std::string_view note) {
+    return mouvoir(db, APPORT, mode_code, montant, note);
+}
+
+std::string retrait(DatabaseWorker& db, std::string_view mode_code, double montant, std::string_view note) {
+    return mouvoir(db, RETRAIT, mode_code, montant, note);
+}
+
+std::string solde_de_depart(DatabaseWorker& db, std::string_view mode_code, double montant) {
+    reglements_service::exiger_droit(reglements_service::RESSOURCE, "CREATE");
+    if (nombre_mouvements(db, rogner(mode_code)))
+        throw Refus(tr("Ce portefeuille a déjà des mouvements : son solde de départ ne se pose plus."));
+    return mouvoir(db, OUVERTURE, mode_code, montant, {});
+}
+
+void exiger_solde(const Portefeuille& portefeuille, double montant) {
+    if (montant > portefeuille.solde + 0.005)
+        throw Refus(tr("Il n'y a que {solde} dans « {libelle} ».",
+                       {{"solde", milliers(nombre_en_texte(portefeuille.solde, 0), ",")}, {"libelle", portefeuille.libelle}}));
+}
+
+void retenir_solde(DatabaseWorker& db, const Portefeuille& portefeuille, double montant) {
+    // A write takes the wallet before its balance is read. On SQLite a block holds the whole file.
+    if (!db.est_sqlite()) db.execute("UPDATE modes_paiement SET libelle = libelle WHERE code = ?", {portefeuille.code});
+    Portefeuille actuel = portefeuille;
+    actuel.solde = solde(db, portefeuille.code);
+    exiger_solde(actuel, montant);
+}
+
+Transfert transfert(DatabaseWorker& db, std::string_view de, std::string_view vers, double montant, std::string_view note,
+                    double frais) {
+    reglements_service::exiger_droit(reglements_service::RESSOURCE, "CREATE");
+    if (rogner(de) == rogner(vers)) throw Refus::saisie(tr("Choisissez deux portefeuilles différents."), "vers", "identique");
+    const Portefeuille source = portefeuille(db, de), cible = portefeuille(db, vers);
+    Mouvement sortie{.numero = {},
+                     .nature = "TRANSFERT",
+                     .sens = reglements_model::SENS_SORTIE,
+                     .portefeuille = source,
+                     .montant = lire_montant(montant),
+                     .libelle = tr("Transfert {de} → {vers}", {{"de", source.libelle}, {"vers", cible.libelle}}),
+                     .note = lire_note(note)};
+    frais = arrondi(frais, 4) > 0 ? lire_montant(frais) : 0;
+    const double total = arrondi(sortie.montant + frais, 4);
+    exiger_solde(source, total);
+    const depenses_service::Depense depense{.categorie_code = depenses_service::CATEGORIE_FRAIS,
+                                            .montant = frais,
+                                            .mode_code = source.code,
+                                            .libelle = tr("Frais du transfert")};
+    if (frais > 0) depenses_service::verifier(db, depense);
+
+    sortie.numero = reglements_service::reserver(db, sortie.sens);
+    Mouvement entree = sortie;
+    entree.sens = reglements_model::SENS_ENTREE;
+    entree.portefeuille = cible;
+    entree.numero = reglements_service::reserver(db, entree.sens);
+    const auto numeros = frais > 0 ? depenses_service::reserver(db) : depenses_service::Numeros();
+    db.bloc([&] {
+        retenir_solde(db, source, total);
+        ecrire(db, sortie);
+        ecrire(db, entree);
+        // Each names the other, which has to exist first.
+        for (const auto& [l_un, l_autre] : {std::pair(&sortie, &entree), std::pair(&entree, &sortie)})
+            db.update("operations_tresorerie", {{"lien", l_autre->numero}}, "reglement_numero = ?", {l_un->numero});
+        if (frais > 0) depenses_service::enregistrer_dans_le_bloc(db, numeros, depense);
+    });
+    conclure(db, sortie);
+    conclure(db, entree);
+    if (frais > 0) depenses_service::conclure(db, numeros);
+    return {.sortie = sortie.numero, .entree = entree.numero};
+}
+
+// Wallets --------------------------------------------------------------------------------------------------------------
+
+const std::vector<const char*> TYPES_AJOUTABLES = {"MOBILE_MONEY", "VIREMENT", "AUTRE"};
+
+namespace {
+
+constexpr const char* RESSOURCE = "modes_paiement";
+
+std::string lire_libelle(std::string_view libelle) {
+    const std::string propre(rogner(libelle));
+    if (propre.empty()) throw Refus::saisie(tr("Donnez un nom au portefeuille."), "libelle", "requis");
+    if (nb_caracteres(propre) > 100) throw Refus::saisie(tr("Le nom du portefeuille est trop long."), "libelle", "long");
+    return propre;
+}
+
+void exiger_type(std::string_view type) {
+    if (!std::ranges::count(TYPES_AJOUTABLES, type))
+        throw Refus::saisie(tr("Nature de portefeuille inconnue."), "type", "inconnu");
+}
+
+Portefeuille ecrire(DatabaseWorker& db, const Portefeuille& p, const Row& valeurs) {
+    db.update("modes_paiement", valeurs, "code = ?", {p.code});
+    return portefeuille(db, p.code);
+}
+
+/// Whether a row anywhere names the wallet.
+bool a_servi(DatabaseWorker& db, const std::string& code) {
+    if (nombre_mouvements(db, code)) return true;
+    for (const auto& [table, colonne] : {std::pair("clients", "mode_paiement_code"),
+                                         {"fournisseurs", "mode_paiement_code"},
+                                         {"entetes_documents", "mode_paiement_code"},
+                                         {"depenses", "mode_paiement_code"},
+                                         {"bulletins_paie", "mode_paiement_code"},
+                                         {"mouvements_caisse", "mode_paiement"}})
+        if (db.table(table).where(colonne, "=", code).exists()) return true;
+    return false;
+}
+
+}  // namespace
+
+Portefeuille ajouter_portefeuille(DatabaseWorker& db, std::string_view libelle, std::string_view type_paiement,
+                                  std::string_view code) {
+    reglements_service::exiger_droit(RESSOURCE, "CREATE");
+    const std::string nom = lire_libelle(libelle), voulu(rogner(code));
+    exiger_type(type_paiement);
+    const auto modes = db.table("modes_paiement").order_by("id").get();
+    auto connu = std::ranges::find(modes, minuscules(nom), [](const Row& mode) { return minuscules(mode.texte("libelle")); });
+    if (connu == modes.end() && !voulu.empty())
+        connu = std::ranges::find(modes, voulu, [](const Row& mode) { return mode.texte("code"); });
+    if (connu != modes.end()) return ecrire(db, portefeuille(db, connu->texte("code")), {{"est_actif", 1}});
+
+    const std::string nouveau = generateur_codes::generer_code_liste(db, "modes_paiement", voulu.empty() ? nom : voulu, 16, 2);
+    BaseModel mode(db, MODES_PAIEMENT, {{"code", nouveau}, {"libelle", nom}, {"type_paiement", type_paiement}});
+    if (!mode.save()) throw Refus(en_texte(mode.errors()));
+    return portefeuille(db, nouveau);
+}
+
+Portefeuille renommer_portefeuille(DatabaseWorker& db, std::string_view code, std::string_view libelle) {
+    reglements_service::exiger_droit(RESSOURCE, "UPDATE");
+    const std::string nom = lire_libelle(libelle);
+    return ecrire(db, portefeuille(db, code), {{"libelle", nom}});
+}
+
+Portefeuille activer_portefeuille(DatabaseWorker& db, std::string_view code, bool actif) {
+    reglements_service::exiger_droit(RESSOURCE, "UPDATE");
+    const Portefeuille p = portefeuille(db, code);
+    if (p.est_especes() && !actif) throw Refus(tr("Les espèces ne se désactivent pas."));
+    return ecrire(db, p, {{"est_actif", actif}});
+}
+
+Portefeuille changer_type_portefeuille(DatabaseWorker& db, std::string_view code, std::string_view type_paiement) {
+    reglements_service::exiger_droit(RESSOURCE, "UPDATE");
+    const Portefeuille p = portefeuille(db, code);
+    if (p.est_especes()) throw Refus(tr("Les espèces gardent leur nature."));
+    exiger_type(type_paiement);
+    return ecrire(db, p, {{"type_paiement", type_paiement}});
+}
+
+void supprimer_portefeuille(DatabaseWorker& db, std::string_view code) {
+    reglements_service::exiger_droit(RESSOURCE, "DELETE");
+    const Portefeuille p = portefeuille(db, code);
+    if (p.est_especes()) throw Refus(tr("Les espèces ne se suppriment pas."));
+    const auto refuser = [&] {
+        throw Refus(tr("« {libelle} » a déjà servi : il ne se supprime pas, désactivez-le.", {{"libelle", p.libelle}}));
+    };
+    if (a_servi(db, p.code)) refuser();
+    try {
+        db.delete_from("modes_paiement", "code = ?", {p.code});
+    } catch (const ErreurBase& e) {
+        if (e.genre != ErreurBase::REFERENCE) throw;
+        refuser();  // another station has just used it
+    }
+}
+
+}  // namespace tresorerie_service

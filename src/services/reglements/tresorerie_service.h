@@ -1,0 +1,60 @@
+#pragma once
+// The wallets, where the company's money is, and what moves it outside sales, purchases and expenses: the owner puts money in
+// or takes it out, a new wallet gets its starting balance, money goes from one wallet to another.
+//
+// A wallet is a payment mode that holds money: neither credit nor compensation. Its balance is never stored, it is what
+// its movements make. Refusals are `Refus`, and write nothing.
+
+#include "db/database_worker.h"
+
+namespace tresorerie_service {
+
+struct Portefeuille {
+    std::string code, libelle;
+    std::string type_paiement;  // "ESPECES", "MOBILE_MONEY", "VIREMENT", "AUTRE" …
+    bool est_actif = true;
+    double solde = 0;
+
+    bool est_especes() const { return type_paiement == "ESPECES"; }
+};
+/// Cash first, then mobile money, then the others, by label.
+std::vector<Portefeuille> portefeuilles(DatabaseWorker& db, bool avec_inactifs = false);
+/// In use or not; refuses a code that names none.
+Portefeuille portefeuille(DatabaseWorker& db, std::string_view code);
+double solde(DatabaseWorker& db, std::string_view code);
+/// Payments that were ever made with it, those cancelled included.
+std::int64_t nombre_mouvements(DatabaseWorker& db, std::string_view code);
+
+// Money moves: each gives the number of its payment --------------------------------------------------------------------
+
+std::string apport(DatabaseWorker& db, std::string_view mode_code, double montant, std::string_view note = {});
+std::string retrait(DatabaseWorker& db, std::string_view mode_code, double montant, std::string_view note = {});
+/// Refused once anything has moved there.
+std::string solde_de_depart(DatabaseWorker& db, std::string_view mode_code, double montant);
+
+struct Transfert {
+    std::string sortie, entree;  // the payment out of one wallet, and into the other
+};
+/// `frais` are an expense of the first wallet, written with the transfer.
+Transfert transfert(DatabaseWorker& db, std::string_view de, std::string_view vers, double montant, std::string_view note = {},
+                    double frais = 0);
+
+/// Refuses more than the wallet holds.
+void exiger_solde(const Portefeuille& portefeuille, double montant);
+/// The same in the block of who takes the money out: by the balance of this moment, and nobody else takes any until its end.
+void retenir_solde(DatabaseWorker& db, const Portefeuille& portefeuille, double montant);
+
+// Wallets: each gives the wallet as it has become. Cash is neither made nor undone here --------------------------------
+
+/// The types that a wallet can be given.
+extern const std::vector<const char*> TYPES_AJOUTABLES;
+/// One that has this label, or this code, is used again.
+Portefeuille ajouter_portefeuille(DatabaseWorker& db, std::string_view libelle, std::string_view type_paiement,
+                                  std::string_view code = {});
+Portefeuille renommer_portefeuille(DatabaseWorker& db, std::string_view code, std::string_view libelle);
+Portefeuille activer_portefeuille(DatabaseWorker& db, std::string_view code, bool actif);
+Portefeuille changer_type_portefeuille(DatabaseWorker& db, std::string_view code, std::string_view type_paiement);
+/// Refused once it has served.
+void supprimer_portefeuille(DatabaseWorker& db, std::string_view code);
+
+}  // namespace tresorerie_service
