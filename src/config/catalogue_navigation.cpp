@@ -71,6 +71,8 @@ const std::vector<Entree>& entrees() {
         {.id = "clients", .titre = a_traduire("Clients"), .droit = Droit{"clients"}, .laterale = {"COMMERCIAL"},
             .menu = {"COMMERCIAL", 10},
             .barre = {"NAVIGATION", a_traduire("Clients"), a_traduire("Ouvrir le panneau Clients")}},
+        {.id = "categories_tiers", .titre = a_traduire("Catégories de tiers"), .droit = Droit{"categories_tiers"},
+            .menu = {"COMMERCIAL", 30}},
         {.id = "encaissements", .titre = a_traduire("Paiements reçus"), .droit = Droit{"reglements"}, .modules = {M::FACTURATION},
             .laterale = {"COMMERCIAL", a_traduire("Paiements")}, .menu = {"COMMERCIAL", 10, a_traduire("Paiements")}},
         {.id = "promotions", .titre = a_traduire("Promotions"), .droit = Droit{"promotions"}, .modules = {M::FACTURATION},
@@ -322,6 +324,35 @@ const std::vector<Entree>& entrees() {
     return ENTREES;
 }
 // clang-format on
+
+const std::vector<OngletParametres>& onglets_parametres() {
+    static constexpr const char *GENERAL = a_traduire("Général"), *VENTES = a_traduire("Ventes & règlements"),
+                                *STOCK = a_traduire("Stock & articles"), *COMPTA = a_traduire("Comptabilité & taxes"),
+                                *ADMINISTRATION = a_traduire("Administration");
+    static const std::vector<OngletParametres> ONGLETS = {
+        {a_traduire("Société"), GENERAL, Droit{"parametres_societe"}},
+        {a_traduire("Options"), GENERAL, Droit{"param_options"}},
+        {a_traduire("Codification"), GENERAL, Droit{"param_options"}},
+        {a_traduire("Numérotation"), GENERAL, Droit{"parametres_numerotation"}},
+        {a_traduire("Sauvegarde"), GENERAL, Droit{"param_sauvegarde"}},
+        {a_traduire("Modes paiement"), VENTES, Droit{"modes_paiement"}},
+        {a_traduire("Cond. règlement"), VENTES, Droit{"conditions_reglement"}},
+        {a_traduire("Caisses"), VENTES, Droit{"sessions_caisse"}},
+        {a_traduire("Point de vente"), VENTES, Droit{"param_options"}},
+        {a_traduire("Tarifs"), VENTES, Droit{"types_tarifs"}},
+        {a_traduire("Commercial"), VENTES, Droit{"param_commercial"}},
+        {a_traduire("Dépôts"), STOCK, Droit{"depots"}},
+        {a_traduire("Unités de mesure"), STOCK, Droit{"unites_mesure"}},
+        {a_traduire("Conditionnements"), STOCK, Droit{"conditionnements"}},
+        {a_traduire("Taxes"), COMPTA, Droit{"types_taxes"}},
+        {a_traduire("Catég. dépenses"), COMPTA, Droit{"categories_depenses"}},
+        {a_traduire("Catég. comptables"), COMPTA, Droit{"categories_comptables"}},
+        {a_traduire("Profils"), ADMINISTRATION, Droit{"profils"}},
+        {a_traduire("Traduction"), ADMINISTRATION, Droit{"param_traduction"}},
+        {a_traduire("Types de documents"), ADMINISTRATION},
+    };
+    return ONGLETS;
+}
 
 const Entree* trouver(std::string_view id) {
     const auto& toutes = entrees();

@@ -85,6 +85,14 @@ struct Menu {
 };
 extern const std::vector<Menu> MENUS;
 
+/// A tab of the parameters, in order; `ui/accueil/ecrans.h` joins it to its page.
+struct OngletParametres {
+    const char* titre;
+    const char* section;
+    std::optional<Droit> droit = {};  // without one, administrators alone
+};
+const std::vector<OngletParametres>& onglets_parametres();
+
 /// The group whose modules an entry needs: that of the sidebar, else that of its menu; null when there is none.
 const Groupe* groupe_de(const Entree& entree);
 

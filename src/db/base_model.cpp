@@ -125,6 +125,12 @@ std::string refus(const BaseModel& fiche, const ColonneDef& colonne, const Regle
     return {};
 }
 
+/// Only names that the table declares reach SQL, as text; a misspelled one must not pass for an empty column.
+const ColonneDef& declaree(const ModelDef& def, std::string_view nom) {
+    if (const auto* colonne = def.colonne(nom)) return *colonne;
+    throw std::invalid_argument("no column " + std::string(nom) + " in " + def.table);
+}
+
 std::function<Value()>& utilisateur() {
     static std::function<Value()> id;
     return id;
@@ -241,8 +247,7 @@ bool BaseModel::save() {
 
 bool BaseModel::save_columns(const std::vector<std::string>& colonnes) {
     Colonnes choisies;
-    for (const auto& nom : colonnes)
-        if (const auto* colonne = def_->colonne(nom)) choisies.push_back(colonne);
+    for (const auto& nom : colonnes) choisies.push_back(&declaree(*def_, nom));
     return ecrire(std::move(choisies));
 }
 
@@ -336,12 +341,6 @@ struct Requete {
     std::string sql;
     Params params;
 };
-
-/// Names reach SQL as text: only those that the table declares may.
-const ColonneDef& declaree(const ModelDef& def, std::string_view nom) {
-    if (const auto* colonne = def.colonne(nom)) return *colonne;
-    throw std::invalid_argument("no column " + std::string(nom) + " in " + def.table);
-}
 
 /// The searched columns, those of the table itself first, then by the column that names another table.
 std::vector<std::pair<const ColonneDef*, std::vector<std::string>>> cherchees(const ModelDef& def) {
@@ -473,7 +472,7 @@ std::optional<BaseModel> par_code(DatabaseWorker& db, const ModelDef& def, const
 }
 
 Recherche& Recherche::et(std::string_view autre, const Params& ses_valeurs) {
-    condition += (condition.empty() ? "" : " AND ") + std::string(autre);
+    condition = (condition.empty() ? "(" : "(" + condition + ") AND (") + std::string(autre) + ")";
     valeurs.insert(valeurs.end(), ses_valeurs.begin(), ses_valeurs.end());
     return *this;
 }
@@ -494,7 +493,9 @@ std::int64_t count_search(DatabaseWorker& db, const ModelDef& def, const Recherc
 void parcourir(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche,
                const std::function<bool(const Row&)>& fonction) {
     const auto choisies = selection(db, def, recherche);
-    db.parcourir("SELECT * FROM " + source(def) + " t" + choisies.sql + ordre(def, recherche), choisies.params, fonction);
+    // Under the name of the table, by which conditions may call its columns.
+    db.parcourir("SELECT * FROM " + source(def) + " " + def.table + choisies.sql + ordre(def, recherche), choisies.params,
+                 fonction);
 }
 
 std::vector<Row> calculer(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, std::string_view champs,

@@ -18,5 +18,3 @@ struct GenresDeColonnes {
 /// The same columns in the same order, cleaned by their kind. A column of no kind keeps its value, but an SQL word
 /// for the present moment is always replaced by that moment.
 Row sanitize_row(const Row& data, const GenresDeColonnes& genres = {});
-Row sanitize_entete_document(const Row& data);
-Row sanitize_article(const Row& data);

@@ -30,7 +30,11 @@ const ModelDef ABONNEMENTS = {
         {"sens", texte(20), defaut("VENTE"), parmi({"VENTE", "ACHAT"})},
         {"tiers_id", entier, obligatoire},
         {"tiers_nom", texte(255)},
-        {"statut", texte(20), defaut("ACTIF"), parmi({"ACTIF", "SUSPENDU", "RESILIE", "TERMINE"})},
+        {"statut", texte(20), defaut("ACTIF"),
+         parmi({{"ACTIF", a_traduire("Actif")},
+                {"SUSPENDU", a_traduire("Suspendu")},
+                {"RESILIE", a_traduire("Résilié")},
+                {"TERMINE", a_traduire("Terminé")}})},
         {"date_debut", date, obligatoire},
         {"date_fin", date, pas_avant("date_debut", a_traduire("Antérieure à la date de début."))},
         {"unite_periode", texte(20), defaut("MOIS"), parmi({"JOUR", "SEMAINE", "MOIS", "ANNEE"})},
@@ -133,10 +137,6 @@ const ModelDef BAREME_DUREES_ABONNEMENTS = {
 namespace abonnements_model {
 
 const Libelles SENS = {{"VENTE", a_traduire("Vente")}, {"ACHAT", a_traduire("Achat")}};
-const Libelles STATUTS = {{"ACTIF", a_traduire("Actif")},
-                          {"SUSPENDU", a_traduire("Suspendu")},
-                          {"RESILIE", a_traduire("Résilié")},
-                          {"TERMINE", a_traduire("Terminé")}};
 const Libelles TERMES = {{"A_ECHOIR", a_traduire("Au début de la période (à échoir)")},
                          {"ECHU", a_traduire("À la fin de la période (échu)")}};
 

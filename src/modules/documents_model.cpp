@@ -1,6 +1,7 @@
 #include "modules/documents_model.h"
 
 #include "modules/modeles.h"
+#include "modules/reste_a_payer.h"
 
 using namespace modele;
 
@@ -189,14 +190,14 @@ namespace documents_model {
 
 std::string montant_signe(std::string_view montant, std::string_view type_document) {
     const std::string m(montant);
-    return "CASE WHEN " + std::string(type_document) + " IN ('AVOIR_FINANCIER', 'RETOUR_VENTE', 'RETOUR_ACHAT') THEN -" + m +
-           " ELSE " + m + " END";
+    return "CASE WHEN " + std::string(type_document) + " IN (" + reste_a_payer::types_qui_rendent() + ") THEN -" + m + " ELSE " +
+           m + " END";
 }
 
 void promote_statut_paiement(DatabaseWorker& db, std::int64_t id, double montant_regle, double montant_restant) {
     if (montant_regle > 0)
-        db.update("entetes_documents", {{"statut", montant_restant <= 0 ? "REGLE" : "PARTIEL"}}, "id = ? AND statut <> 'ANNULE'",
-                  {id});
+        db.update("entetes_documents", {{"statut", reste_a_payer::net(montant_restant) > 0 ? "PARTIEL" : "REGLE"}},
+                  "id = ? AND statut <> 'ANNULE'", {id});
 }
 
 }  // namespace documents_model

@@ -24,7 +24,12 @@ const ModelDef PROJETS = {
         {"date_fin_prevue", date, pas_avant("date_debut", a_traduire("Antérieure à la date de début."))},
         {"date_fin_reelle", date},
         {"budget_depenses", nombre, min_valeur(0)},
-        {"statut", texte(20), defaut("EN_COURS"), parmi({"PREVU", "EN_COURS", "SUSPENDU", "TERMINE", "ANNULE"})},
+        {"statut", texte(20), defaut("EN_COURS"),
+         parmi({{"PREVU", a_traduire("Prévu")},
+                {"EN_COURS", a_traduire("En cours")},
+                {"SUSPENDU", a_traduire("Suspendu")},
+                {"TERMINE", a_traduire("Terminé")},
+                {"ANNULE", a_traduire("Annulé")}})},
         {"notes", texte_long},
         {"createur_login", reference(UTILISATEURS)},
         {"cloture", drapeau},
@@ -52,12 +57,6 @@ const ModelDef PROJETS_BULLETINS_PAIE = {
 };
 
 namespace projets_model {
-
-const std::vector<std::pair<const char*, const char*>> STATUTS = {{"PREVU", a_traduire("Prévu")},
-                                                                  {"EN_COURS", a_traduire("En cours")},
-                                                                  {"SUSPENDU", a_traduire("Suspendu")},
-                                                                  {"TERMINE", a_traduire("Terminé")},
-                                                                  {"ANNULE", a_traduire("Annulé")}};
 
 std::vector<modeles::Choix> choix_actifs(DatabaseWorker& db, std::string_view inclure, std::string_view createur) {
     std::string ouverts = "statut NOT IN ('TERMINE', 'ANNULE') AND cloture = 0";

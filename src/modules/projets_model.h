@@ -5,9 +5,6 @@
 
 namespace projets_model {
 
-/// Codes and their French labels.
-extern const std::vector<std::pair<const char*, const char*>> STATUTS;
-
 /// The open projects, the latest first: those of one user when `createur` names him. `inclure` stays in the list
 /// whatever its state: a document shows the closed project it belongs to.
 std::vector<modeles::Choix> choix_actifs(DatabaseWorker& db, std::string_view inclure = {}, std::string_view createur = {});

@@ -161,13 +161,13 @@ TEST_P(Modele, un_enregistrement_partiel_est_juge_en_entier) {
 
 TEST_P(Modele, un_refus_de_la_table_laisse_tout_en_place) {
     auto p = enregistrer({{"nom", "Sacré"}});
-    EXPECT_THROW(p.delete_(), ErreurMetier);
+    EXPECT_THROW(std::ignore = p.delete_(), ErreurMetier);
     EXPECT_EQ(modeles::count_search(db, PRODUITS), 1);
 }
 
 TEST_P(Modele, un_code_change_est_suivi_dans_sa_propre_table) {
-    BaseModel(db, RAYONS, {{"code", "A"}}).save();
-    BaseModel(db, RAYONS, {{"code", "B"}, {"parent_code", "A"}}).save();
+    EXPECT_TRUE(BaseModel(db, RAYONS, {{"code", "A"}}).save());
+    EXPECT_TRUE(BaseModel(db, RAYONS, {{"code", "B"}, {"parent_code", "A"}}).save());
     auto a = *modeles::par_code(db, RAYONS, "A");
     EXPECT_TRUE(a.mettre("code", "Z").save());
     EXPECT_EQ(modeles::par_code(db, RAYONS, "B")->texte("parent_code"), "Z");
@@ -176,8 +176,8 @@ TEST_P(Modele, un_code_change_est_suivi_dans_sa_propre_table) {
 TEST_P(Modele, la_trace_dit_qui_a_change_quoi_sans_les_secrets) {
     modeles::nommer_utilisateur([] { return Value(7); });
     auto p = enregistrer({{"jeton", "XYZ"}});
-    p.mettre("nom", "Été \"1\"").save();
-    p.delete_();
+    EXPECT_TRUE(p.mettre("nom", "Été \"1\"").save());
+    EXPECT_TRUE(p.delete_());
     modeles::nommer_utilisateur({});
 
     const auto traces = db.fetch_all("SELECT * FROM audit_log ORDER BY id");

@@ -4,7 +4,7 @@
 
 #include "base/nombres.h"
 #include "modules/modeles.h"
-#include "ui/listes.h"
+#include "ui/accueil/ecrans.h"
 #include "ui/outils/cartes.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/fiche_champs.h"
@@ -84,7 +84,11 @@ const galerie::Page FICHES("Fiches", [](wxWindow* classeur) -> wxWindow* {
     };
     bouton("Client", [page] { FicheClient(page, base()).montrer(); });
     bouton("Client, sur une page", [page] { ouvrir_fiche(page, base(), fiche_haute()); });
-    bouton("Mode de paiement", [page] { LISTE_MODES_PAIEMENT.fiche(page, base(), {}, {}); });
+    bouton("Mode de paiement", [page] {
+        auto* liste = dynamic_cast<ListePanel*>(ecrans::onglet("Modes paiement")(page, base()));
+        liste->on_new();
+        liste->Destroy();
+    });
     bouton("Projet", [page] { FicheProjet(page, base()).montrer(); });
     return page;
 });

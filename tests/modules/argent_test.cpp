@@ -152,7 +152,7 @@ TEST_P(Argent, deux_postes_creent_une_seule_ligne_d_options) {
     auto societe = societe_model::parametres(db), la_meme = societe_model::parametres(*autre);
     EXPECT_EQ(societe.texte("pays") + societe.texte("devise_code") + societe.texte("nb_decimales_quantite"), "GabonXAF3");
     EXPECT_TRUE(societe.mettre("raison_sociale", "Awa SARL").save());
-    EXPECT_THROW(la_meme.mettre("raison_sociale", "Autre").save(), ErreurBase);
+    EXPECT_THROW(std::ignore = la_meme.mettre("raison_sociale", "Autre").save(), ErreurBase);
     EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM options_logiciel"), Value(1));
     EXPECT_EQ(societe_model::parametres(*autre).texte("raison_sociale"), "Awa SARL");
 }

@@ -101,7 +101,7 @@ TEST_P(Compta, un_exercice_clos_ne_bouge_plus) {
 
 TEST_P(Compta, une_seule_annee_est_courante) {
     for (const char* annee : {"2025", "2026"})
-        modeles::par_code(db, EXERCICES_COMPTABLES, annee)->mettre("est_courant", 1).save();
+        EXPECT_TRUE(modeles::par_code(db, EXERCICES_COMPTABLES, annee)->mettre("est_courant", 1).save());
     EXPECT_EQ(modeles::par_defaut(db, EXERCICES_COMPTABLES)->texte("code"), "2026");
     EXPECT_EQ(modeles::count_search(db, EXERCICES_COMPTABLES, {.criteres = {{"est_courant", 1}}}), 1);
 }

@@ -41,10 +41,10 @@ TEST_P(Fiches, se_trouvent_sous_leur_nom_du_jour) {
         EXPECT_THAT(trouves(texte), ElementsAre("EQ-1")) << texte;
     EXPECT_THAT(trouves("\"acier\""), ElementsAre());
 
-    article.mettre("designation", "Équerre de laiton").save();
+    EXPECT_TRUE(article.mettre("designation", "Équerre de laiton").save());
     EXPECT_THAT(trouves("acier"), ElementsAre());
     EXPECT_THAT(trouves("LAITON"), ElementsAre("EQ-1"));
-    article.delete_();
+    EXPECT_TRUE(article.delete_());
     EXPECT_THAT(trouves("laiton"), ElementsAre());
 }
 
@@ -187,10 +187,10 @@ TEST_P(Fiches, une_piece_part_avec_ses_lignes_ou_reste_entiere) {
                        {"sens", "ENCAISSEMENT"},
                        {"mode_paiement_code", "ESP"}});
     auto part = creer(AFFECTATIONS_REGLEMENTS, {{"reglement_numero", "RGL-1"}, {"document_numero", "FAV-1"}});
-    EXPECT_THROW(facture.delete_(), ErreurBase);
+    EXPECT_THROW(std::ignore = facture.delete_(), ErreurBase);
     EXPECT_EQ(stock(), -3);
 
-    part.delete_();
+    EXPECT_TRUE(part.delete_());
     EXPECT_TRUE(facture.delete_());
     EXPECT_EQ(stock(), 0);
     EXPECT_EQ(modeles::count_search(db, LIGNES_DOCUMENTS), 0);

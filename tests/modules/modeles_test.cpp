@@ -86,6 +86,48 @@ TEST(ModelesEtSchema, se_disent_la_meme_chose) {
                                          "verrous_documents", "z_caisse_pos"));
 }
 
+// What SQLite takes, a server may lack: a column, or room for a text.
+TEST_P(Modeles, chaque_moteur_a_les_memes_colonnes) {
+    if (db.est_sqlite()) return;
+    const char* sql =
+        db.est_firebird()
+            ? "SELECT TRIM(r.rdb$field_name) AS nom, f.rdb$character_length AS largeur, r.rdb$default_source AS defaut"
+              " FROM rdb$relation_fields r JOIN rdb$fields f ON f.rdb$field_name = r.rdb$field_source"
+              " WHERE r.rdb$relation_name = UPPER(?)"
+            : "SELECT column_name AS nom, character_maximum_length AS largeur, column_default AS defaut"
+              " FROM information_schema.columns WHERE table_schema = DATABASE() AND table_name = ? AND "
+              "COALESCE(generation_expression, '') = ''";
+    for (const auto* def : modeles::toutes()) {
+        SCOPED_TRACE(def->table);
+        std::map<std::string, Row> colonnes;
+        for (const Row& colonne : db.fetch_all(sql, {def->table})) colonnes[minuscules(colonne.texte("nom"))] = colonne;
+        colonnes.erase("id");
+        for (const auto& colonne : def->colonnes) {
+            const auto trouvee = colonnes.extract(colonne.nom);
+            ASSERT_FALSE(trouvee.empty()) << colonne.nom;
+            const Row& stockee = trouvee.mapped();
+            const auto largeur = stockee.entier("largeur");  // 0: no limit
+            EXPECT_TRUE(!largeur || largeur >= static_cast<std::int64_t>(colonne.largeur)) << colonne.nom;
+            const bool date = colonne.sorte == Sorte::DATE || colonne.sorte == Sorte::INSTANT;
+            EXPECT_THAT(stockee.texte("defaut"), testing::HasSubstr(date ? "" : colonne.defaut.texte())) << colonne.nom;
+        }
+        for (const auto& [nom, colonne] : colonnes) ADD_FAILURE() << "undeclared: " << nom;
+    }
+}
+
+TEST_P(Modeles, une_condition_se_joint_entiere_et_nomme_sa_table_partout) {
+    for (const char* code : {"A", "B", "C"})
+        creer(CLIENTS, {{"code", code}, {"raison_sociale", "Client"}, {"ville", *code == 'A' ? "Douala" : "Kribi"}});
+    modeles::Recherche recherche{.condition = "clients.code = 'A' OR clients.code = 'B'"};
+    recherche.et("ville = ? OR ville = 'Limbe'", {"Kribi"});
+    const auto codes = [&](const Row& row) { return row.texte("code"); };
+    std::vector<std::string> liste, export_;
+    for (const Row& row : modeles::search(db, CLIENTS, recherche)) liste.push_back(codes(row));
+    modeles::parcourir(db, CLIENTS, recherche, [&](const Row& row) { return export_.push_back(codes(row)), true; });
+    EXPECT_THAT(liste, ElementsAre("B"));
+    EXPECT_EQ(export_, liste);
+}
+
 TEST_P(Modeles, chaque_table_se_cherche_se_compte_et_se_choisit) {
     for (const auto* def : modeles::toutes()) {
         SCOPED_TRACE(def->table);

@@ -1,21 +1,16 @@
 // Every list that is a description, with its record sheet, on a real company.
 
-#include "ui/listes.h"
 #include "aide/base_de_test.h"
 #include "aide_ui/interface.h"
 #include "db/base_model.h"
 #include "modules/modeles.h"
 #include "services/documents/numerotation.h"
+#include "ui/accueil/ecrans.h"
 #include "ui/outils/formulaire.h"
 
 using testing::IsEmpty;
 
 namespace {
-
-const std::vector<const ListeDef*> TOUTES = {
-    &LISTE_CLIENTS,  &LISTE_FOURNISSEURS,        &LISTE_CATEGORIES_TIERS,      &LISTE_MODES_PAIEMENT, &LISTE_CONDITIONS_REGLEMENT,
-    &LISTE_DEPENSES, &LISTE_CATEGORIES_DEPENSES, &LISTE_CATEGORIES_COMPTABLES, &LISTE_FAMILLES,       &LISTE_UNITES,
-    &LISTE_DEPOTS,   &LISTE_CONDITIONNEMENTS,    &LISTE_NUMEROTATION};
 
 class Listes : public TestInterface {
 protected:
@@ -31,6 +26,27 @@ protected:
         premier<ui::TextCtrl>(*nommes(fiche, libelle).at(0)->GetParent())->SetValue(en_wx(texte));
     }
 
+    /// The description of a tab of the parameters.
+    const ListeDef& liste(std::string_view onglet) {
+        return dynamic_cast<ListePanel&>(*ecrans::onglet(onglet)(fenetre, db)).def();
+    }
+    void verifier(const ListeDef& def) {
+        // One row at least, of nulls if need be, tells the columns.
+        const std::string source = def.modele.vue.empty() ? def.modele.table : def.modele.vue;
+        const Row colonnes = *db.fetch_one("SELECT v.* FROM (SELECT 1 AS un) u LEFT JOIN " + source + " v ON 1 = 1");
+        for (const auto& colonne : def.colonnes) EXPECT_TRUE(colonnes.contient(colonne.colonne)) << colonne.colonne;
+        if (!def.fiche) return;
+        ouvrir(def, {}, [](wxDialog& fiche) { fiche.EndModal(wxID_CANCEL); });
+        for (const auto& ligne : modeles::search(db, def.modele, {}, {1, 0})) {
+            const Row avant = modeles::par_cle(db, def.modele, ligne["id"])->valeurs();
+            ouvrir(def, ligne["id"], [](wxDialog& fiche) {
+                EXPECT_THAT(textes_coupes(fiche), IsEmpty());
+                taper('S', wxMOD_CONTROL);
+            });
+            EXPECT_EQ(modeles::par_cle(db, def.modele, ligne["id"])->valeurs(), avant);
+        }
+    }
+
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
     DatabaseWorker& db = *base;
     ui::Frame* fenetre = new ui::Frame(nullptr, "Listes");
@@ -39,21 +55,15 @@ protected:
 }  // namespace
 
 TEST_F(Listes, s_ouvrent_avec_leur_fiche_et_n_y_changent_rien_toutes_seules) {
-    for (const ListeDef* def : TOUTES) {
-        SCOPED_TRACE(def->titre);
-        auto* ecran = new ListePanel(fenetre, db, *def);
+    for (const auto& [nom, creer] : ecrans::toutes()) {
+        SCOPED_TRACE(nom);
+        auto* ecran = creer(fenetre, db);
         ecran->SetSize(fenetre->GetClientSize());
         fenetre->Show();
         laisser_faire();
-        EXPECT_THAT(textes_coupes(*ecran), IsEmpty());
-        for (const auto& ligne : modeles::search(db, def->modele, {}, {1, 0})) {
-            if (!def->fiche) continue;
-            const Row avant = modeles::par_cle(db, def->modele, ligne["id"])->valeurs();
-            ouvrir(*def, ligne["id"], [](wxDialog& fiche) {
-                EXPECT_THAT(textes_coupes(fiche), IsEmpty());
-                taper('S', wxMOD_CONTROL);
-            });
-            EXPECT_EQ(modeles::par_cle(db, def->modele, ligne["id"])->valeurs(), avant);
+        if (const auto* liste = dynamic_cast<ListePanel*>(ecran)) {
+            EXPECT_THAT(textes_coupes(*ecran), IsEmpty());
+            verifier(liste->def());
         }
         ecran->Destroy();
     }
@@ -61,7 +71,7 @@ TEST_F(Listes, s_ouvrent_avec_leur_fiche_et_n_y_changent_rien_toutes_seules) {
 
 TEST_F(Listes, un_mode_de_paiement_prend_ses_frais_a_la_francaise) {
     const auto frais = [&] { return db.fetch_scalar("SELECT frais_pourcentage FROM modes_paiement WHERE code = 'OM'"); };
-    const auto issue = ouvrir(LISTE_MODES_PAIEMENT, {}, [&](wxDialog& fiche) {
+    const auto issue = ouvrir(liste("Modes paiement"), {}, [&](wxDialog& fiche) {
         saisir(fiche, "Code *", "OM");
         saisir(fiche, "Libellé *", "Orange Money");
         saisir(fiche, "Frais (%)", "2,5");
@@ -79,7 +89,7 @@ TEST_F(Listes, une_numerotation_corrigee_ne_rend_aucun_numero) {
     const auto autre_poste = base.ouvrir();
     const std::string instant = "2026-03-05 10:00:00";
     EXPECT_EQ(numerotation::suivant(*autre_poste, "RGL", instant), "RGL-2026-000001");
-    ouvrir(LISTE_NUMEROTATION, cle, [&](wxDialog& fiche) {
+    ouvrir(liste("Numérotation"), cle, [&](wxDialog& fiche) {
         numerotation::suivant(*autre_poste, "RGL", instant);
         saisir(fiche, "Dernière valeur", "12,5");
         taper('S', wxMOD_CONTROL);

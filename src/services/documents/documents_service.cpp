@@ -6,6 +6,7 @@
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
+#include "modules/reste_a_payer.h"
 #include "modules/societe_model.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/numerotation.h"
@@ -117,11 +118,9 @@ PageDocuments lister(DatabaseWorker& db, const Filtre& filtre) {
 
 namespace {
 
-/// Money comes for it from a client, or goes to a supplier. Returns and credit notes give it back.
+/// Money comes for it from a client, or goes to a supplier.
 bool se_paie(DatabaseWorker& db, std::string_view type_document) {
-    for (const char* retour : {"AVOIR_FINANCIER", "RETOUR_VENTE", "RETOUR_ACHAT"})
-        if (type_document == retour) return false;
-    return types_documents::accepte_reglement(db, type_document);
+    return !reste_a_payer::rend_l_argent(type_document) && types_documents::accepte_reglement(db, type_document);
 }
 
 std::string choisir_mode(DatabaseWorker& db, const Row& entete, const std::string& demande) {
@@ -158,8 +157,8 @@ void valider_dans_le_bloc(DatabaseWorker& db, std::string_view numero, const std
                           const std::string& mode_paiement_code) {
     const Row entete = tenir(db, numero);
     exiger_non_figee(db, entete);
-    const double restant = entete.reel("montant_restant");
-    if (numero_reglement.empty() && restant > 0.009 && entete.texte("sens") == nom_sens(Sens::VENTE) &&
+    const double restant = reste_a_payer::de(entete);
+    if (numero_reglement.empty() && restant > 0 && entete.texte("sens") == nom_sens(Sens::VENTE) &&
         se_paie(db, entete.texte("type_document")) && societe_model::options(db)["vente_credit_interdite"].vrai())
         throw RefusDocument(RefusDocument::CREDIT_INTERDIT,
                             tr("La vente à crédit est interdite par les paramètres du logiciel.\n\n"

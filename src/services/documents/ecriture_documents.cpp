@@ -53,11 +53,29 @@ void exiger_meme_unite(DatabaseWorker& db, const LigneDocument& ligne) {
 
 }  // namespace
 
+namespace {
+
+/// What a form or a phone collects, as the columns hold it.
+Row nettoyer_entete(const Row& data) {
+    Row propre =
+        sanitize_row(data, {.cles = {"tiers_id"},
+                            .reels = {"total_ht", "total_ttc", "total_taxes", "total_net_ht", "total_remise", "montant_regle",
+                                      "montant_restant", "taux_remise_global", "montant_remise_global"},
+                            .entiers = {"est_imprime", "nb_impressions"},
+                            .dates = {"date_creation", "date_document", "date_echeance", "date_validite", "date_validation",
+                                      "date_modification", "date_livraison_prevue", "date_livraison_reelle"}});
+    for (const auto& colonne : ENTETES_DOCUMENTS.colonnes)
+        if (colonne.sorte == Sorte::REFERENCE && propre[colonne.nom] == Value("")) propre.mettre(colonne.nom, nullptr);
+    return propre;
+}
+
+}  // namespace
+
 // Header -------------------------------------------------------------------------------------------------------
 
 Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row& donnees, const std::string& numero) {
     regles_documents::exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
-    if (sanitize_entete_document({{"tiers_id", donnees["tiers_id"]}}).est_null("tiers_id"))
+    if (nettoyer_entete({{"tiers_id", donnees["tiers_id"]}}).est_null("tiers_id"))
         throw RefusDocument(RefusDocument::SAISIE, tr("Sélectionnez un tiers."), {{"tiers_id", "requis"}});
 
     // Stock movements typed by hand have no side of their own.
@@ -80,7 +98,7 @@ Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row
     accorder_paiement(entete, paye);
     entete.mettre("numero", numero.empty() ? numerotation::suivant(db, type_document) : numero);
 
-    BaseModel fiche(db, ENTETES_DOCUMENTS, sanitize_entete_document(entete));
+    BaseModel fiche(db, ENTETES_DOCUMENTS, nettoyer_entete(entete));
     if (!fiche.save()) throw RefusDocument(RefusDocument::SAISIE, en_texte(fiche.errors()), fiche.errors());
     return fiche.valeurs();
 }
@@ -93,7 +111,7 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees) {
         regles_documents::exiger_droit("UPDATE", tr("Vous n'avez pas le droit de modifier cette pièce."), entete);
         regles_documents::exiger_non_figee(db, entete);
 
-        Row changes = sanitize_entete_document(donnees);
+        Row changes = nettoyer_entete(donnees);
         for (const char* fixe : {"id", "numero", "type_document", "sens", "impact_stock", "impact_stock_reserve_ou_commande"})
             changes.retirer(fixe);
         if (changes.contient("mode_paiement_code") || changes.contient("condition_reglement_code"))
@@ -103,7 +121,8 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees) {
             changes.mettre("montant_restant", 0);
         }
         std::vector<std::string> colonnes;
-        for (const auto& [nom, valeur] : changes) colonnes.push_back(nom);
+        for (const auto& [nom, valeur] : changes)  // a phone sends more than the table keeps
+            if (ENTETES_DOCUMENTS.colonne(nom)) colonnes.push_back(nom);
         BaseModel fiche(db, ENTETES_DOCUMENTS, changes.mettre("id", id));
         if (!fiche.save_columns(colonnes)) throw RefusDocument(RefusDocument::SAISIE, en_texte(fiche.errors()), fiche.errors());
     });

@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/reste_a_payer.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
@@ -35,7 +36,7 @@ void exiger_ecriture(const std::string& refus, const Row& entete) {
 
 bool a_un_reglement(DatabaseWorker& db, const Row& entete) {
     const double total = entete.reel("total_ttc");
-    if (total > 0 && entete.reel("montant_restant") < total - 1e-9) return true;
+    if (total > 0 && reste_a_payer::net(total - entete.reel("montant_restant")) > 0) return true;
     return db.table("affectations_reglements").where("document_numero", "=", entete["numero"]).exists();
 }
 

@@ -3,36 +3,21 @@
 #include "config/catalogue_navigation.h"
 #include "services/droits/rbac.h"
 
-const std::vector<std::string_view> PARAMETRES_TAB_RESOURCES = {
-    "parametres_societe",
-    "parametres_numerotation",
-    "modes_paiement",
-    "conditions_reglement",
-    "depots",
-    "types_taxes",
-    "types_tarifs",
-    "categories_depenses",
-    "categories_comptables",
-    "unites_mesure",
-    "conditionnements",
-    "profils",
-    "param_commercial",
-    "param_options",
-    "param_sauvegarde",
-    "param_traduction",
-    "sessions_caisse",
-};
+#include <algorithm>
+
+bool peut_ouvrir(const std::optional<catalogue_navigation::Droit>& droit) {
+    return droit ? rbac().can(droit->ressource, droit->permission) : rbac().is_admin();
+}
 
 bool peut_ouvrir_parametres() {
-    return std::any_of(PARAMETRES_TAB_RESOURCES.begin(), PARAMETRES_TAB_RESOURCES.end(),
-                       [](std::string_view onglet) { return rbac().can(onglet, "LIST"); });
+    return std::ranges::any_of(catalogue_navigation::onglets_parametres(),
+                               [](const auto& onglet) { return peut_ouvrir(onglet.droit); });
 }
 
 bool peut_naviguer(std::string_view panel_id, const std::set<std::string>& doc_type_panel_ids) {
     if (panel_id == "parametres") return peut_ouvrir_parametres();
     if (panel_id == "projets") return peut_lister_projets();
-    if (const auto* entree = catalogue_navigation::trouver(panel_id))
-        return entree->droit ? rbac().can(entree->droit->ressource, entree->droit->permission) : rbac().is_admin();
+    if (const auto* entree = catalogue_navigation::trouver(panel_id)) return peut_ouvrir(entree->droit);
     if (panel_id.starts_with("doc_") || doc_type_panel_ids.contains(std::string(panel_id)))
         return rbac().can("entetes_documents", "LIST");
     return rbac().is_admin();

@@ -16,6 +16,29 @@ Ecran::Ecran(std::string_view id, Fabrique creer) {
         throw std::logic_error("No row of a screen, or two screens, in catalogue_navigation: " + std::string(id));
 }
 
+static std::map<std::string_view, Fabrique>& onglets() {
+    static std::map<std::string_view, Fabrique> onglets;
+    return onglets;
+}
+
+Onglet::Onglet(std::string_view titre, Fabrique creer) {
+    const bool connu =
+        std::ranges::any_of(catalogue_navigation::onglets_parametres(), [&](const auto& o) { return o.titre == titre; });
+    if (!connu || !onglets().emplace(titre, creer).second)
+        throw std::logic_error("No row of a tab, or two tabs, in catalogue_navigation: " + std::string(titre));
+}
+
+Fabrique onglet(std::string_view titre) {
+    const auto it = onglets().find(titre);
+    return it == onglets().end() ? nullptr : it->second;
+}
+
+std::map<std::string_view, Fabrique> toutes() {
+    auto toutes = fabriques();
+    toutes.insert(onglets().begin(), onglets().end());
+    return toutes;
+}
+
 wxWindow* creer(std::string_view id, const std::string& titre, wxWindow* parent, DatabaseWorker& db) {
     const auto fabrique = fabriques().find(id);
     if (fabrique != fabriques().end()) return fabrique->second(parent, db);

@@ -17,6 +17,16 @@ struct Ecran {
     Ecran(std::string_view id, Fabrique creer);
 };
 
+/// The same for a tab of the parameters, by its title: ecrans::Onglet("Profils", fabrique<LISTE_PROFILS>).
+struct Onglet {
+    Onglet(std::string_view titre, Fabrique creer);
+};
+/// Null while nothing makes it.
+Fabrique onglet(std::string_view titre);
+
+/// All that was joined, screens and tabs, by identifier or title.
+std::map<std::string_view, Fabrique> toutes();
+
 wxWindow* creer(std::string_view id, const std::string& titre, wxWindow* parent, DatabaseWorker& db);
 
 }  // namespace ecrans

@@ -1,7 +1,6 @@
 #include "modules/modeles.h"
 #include "ui/accueil/ecrans.h"
 #include "ui/articles/famille_article_dialog.h"
-#include "ui/listes.h"
 
 using namespace fiche;
 
@@ -18,7 +17,7 @@ static const FicheDef FICHE_UNITE = {
         },
 };
 
-const ListeDef LISTE_UNITES = {
+static const ListeDef LISTE_UNITES = {
     .modele = UNITES_MESURE,
     .titre = "Unités de mesure",
     .fiche = ouvrir_fiche(FICHE_UNITE),
@@ -29,7 +28,7 @@ const ListeDef LISTE_UNITES = {
                  {"Actif", "est_actif", 80, cellule::oui_non}},
 };
 
-const ListeDef LISTE_FAMILLES = {
+static const ListeDef LISTE_FAMILLES = {
     .modele = FAMILLES_ARTICLES,
     .titre = "Familles",
     .fiche = ouvrir_fiche<FamilleArticleDialog>(),
@@ -44,3 +43,4 @@ const ListeDef LISTE_FAMILLES = {
 };
 
 static const ecrans::Ecran ECRAN("familles", fabrique<LISTE_FAMILLES>);
+static const ecrans::Onglet ONGLET("Unités de mesure", fabrique<LISTE_UNITES>);

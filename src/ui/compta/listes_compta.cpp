@@ -1,5 +1,5 @@
 #include "modules/modeles.h"
-#include "ui/listes.h"
+#include "ui/accueil/ecrans.h"
 
 using namespace fiche;
 
@@ -18,7 +18,7 @@ static const FicheDef FICHE_CATEGORIE_COMPTABLE = {
         },
 };
 
-const ListeDef LISTE_CATEGORIES_COMPTABLES = {
+static const ListeDef LISTE_CATEGORIES_COMPTABLES = {
     .modele = CATEGORIES_COMPTABLES,
     .titre = "Catégories comptables",
     .fiche = ouvrir_fiche(FICHE_CATEGORIE_COMPTABLE),
@@ -29,3 +29,5 @@ const ListeDef LISTE_CATEGORIES_COMPTABLES = {
                  {"Compte comptable", "compte_comptable", 140},
                  {"Actif", "est_actif", 80, cellule::oui_non}},
 };
+
+static const ecrans::Onglet ONGLET("Catég. comptables", fabrique<LISTE_CATEGORIES_COMPTABLES>);

@@ -1,5 +1,5 @@
 #include "modules/modeles.h"
-#include "ui/listes.h"
+#include "ui/accueil/ecrans.h"
 
 using namespace fiche;
 
@@ -20,7 +20,7 @@ static const FicheDef FICHE_NUMEROTATION = {
         },
 };
 
-const ListeDef LISTE_NUMEROTATION = {
+static const ListeDef LISTE_NUMEROTATION = {
     .modele = PARAMETRES_NUMEROTATION,
     .titre = "Numérotation",
     .fiche = ouvrir_fiche(FICHE_NUMEROTATION),
@@ -32,3 +32,5 @@ const ListeDef LISTE_NUMEROTATION = {
                  {"Dernière valeur", "derniere_valeur", 130, cellule::nombre},
                  {"Par année", "reinitialiser_annee", 100, cellule::oui_non}},
 };
+
+static const ecrans::Onglet ONGLET("Numérotation", fabrique<LISTE_NUMEROTATION>);

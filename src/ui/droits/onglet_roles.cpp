@@ -142,7 +142,7 @@ private:
                            "Confirmer", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
             return;
         try {
-            role.delete_();
+            std::ignore = role.delete_();  // another station may have been quicker
         } catch (...) {
             return refus::montrer(this, refus::SUPPRESSION, role.display_label());
         }

@@ -196,7 +196,7 @@ private:
     void supprimer() {
         if (!confirmer_suppression_utilisateur(this, utilisateur_)) return;
         try {
-            BaseModel(db_, UTILISATEURS, utilisateur_).delete_();
+            std::ignore = BaseModel(db_, UTILISATEURS, utilisateur_).delete_();  // another station may have been quicker
         } catch (...) {
             return refus::montrer(this, refus::SUPPRESSION, utilisateur_.texte("login"));
         }
@@ -206,7 +206,8 @@ private:
     void basculer(const char* colonne) {
         if (!enregistrer()) return;
         BaseModel utilisateur(db_, UTILISATEURS, utilisateur_);
-        utilisateur.mettre(colonne, utilisateur_.vrai(colonne) ? 0 : 1).save_columns({colonne});
+        if (!utilisateur.mettre(colonne, utilisateur_.vrai(colonne) ? 0 : 1).save_columns({colonne}))
+            ui::messageBox(en_texte(utilisateur.errors()), "Utilisateur", wxOK | wxICON_WARNING, this);
         relire(utilisateur_.texte("login"));
     }
 

@@ -91,7 +91,8 @@ bool UserEditDlg::confirmer_enregistrement(const Row&) {
 }
 
 void UserEditDlg::ecrire_parts(BaseModel& utilisateur) {
-    if (!hash_.empty()) utilisateur.mettre("mot_de_passe_hash", hash_).save_columns({"mot_de_passe_hash"});
+    if (!hash_.empty() && !utilisateur.mettre("mot_de_passe_hash", hash_).save_columns({"mot_de_passe_hash"}))
+        throw ErreurMetier(en_texte(utilisateur.errors()));
     if (depots_->modifie()) depots_->save(db(), utilisateur.cle().entier());
 }
 

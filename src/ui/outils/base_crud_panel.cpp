@@ -111,11 +111,20 @@ LazyNavList::FetchPage BaseCrudPanel::lecture(const modeles::Recherche& recherch
     };
 }
 
+/// A column that the rows do not have would show "—" for ever.
+static void exiger_colonnes(const ListeDef& def, const std::vector<Row>& lignes) {
+    if (lignes.empty()) return;
+    for (const auto& colonne : def.colonnes)
+        if (!lignes.front().contient(colonne.colonne))
+            throw std::logic_error("The list of " + def.modele.table + " names no column: " + std::string(colonne.colonne));
+}
+
 void BaseCrudPanel::recharger() {
     const auto demande = recherche();
     const auto debut = pages_->debut(), fenetre = std::min<std::int64_t>(pages_->par_page(), FENETRE);
     const auto lire = lecture(demande, debut);
     auto premieres = lire(0, fenetre);
+    exiger_colonnes(def_, premieres);
     // A rare word is looked for once: its few rows tell their number.
     const bool toutes = debut == 0 && std::ssize(premieres) < fenetre;
     total_ = toutes ? std::ssize(premieres) : modeles::count_search(db_, def_.modele, demande);

@@ -11,8 +11,8 @@
 // A screen with filters or acts of its own derives from `BaseCrudPanel` and calls `construire` at the end of its
 // constructor.
 
-#include "db/base_model.h"
 #include "config/permissions.h"
+#include "db/base_model.h"
 #include "ui/outils/capacites.h"
 #include "ui/outils/fiche.h"
 #include "ui/outils/page_toolbar.h"
@@ -58,6 +58,8 @@ public:
 
     /// Whoever opens the screen may type at once what he looks for.
     void SetFocus() override { search_->SetFocus(); }
+
+    const ListeDef& def() const { return def_; }
 
     virtual void on_new();
     virtual void on_edit();

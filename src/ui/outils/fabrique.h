@@ -1,8 +1,8 @@
 #pragma once
 // How a table of screens or of tabs makes what it names:
 //
-//     {"familles", "Familles", fabrique<LISTE_FAMILLES>},    a list that is a description and nothing more
-//     {"taxes", "Taxes & Impôts", fabrique<TypeTaxePanel>},  a screen of its own class
+//     {"familles", fabrique<LISTE_FAMILLES>},  a list that is a description and nothing more
+//     {"taxes", fabrique<TypeTaxePanel>},      a screen of its own class
 
 #include "ui/outils/base_crud_panel.h"
 

@@ -35,6 +35,13 @@ FicheDialog::FicheDialog(wxWindow* parent, DatabaseWorker& db, const FicheDef& d
       fiche_(db, def.modele, {{def.modele.pk, cle}}),
       parcours_(std::move(parcours)) {
     SetBackgroundColour(C::SURFACE);
+    // A field of no column would be typed, called saved, and lost.
+    for (const ChampDef& champ : def.champs) {
+        const bool colonne =
+            champ.genre != ChampDef::SECTION && champ.genre != ChampDef::ONGLET && champ.genre != ChampDef::PROPRE;
+        if (colonne && champ.colonne != def.modele.pk && !def.modele.colonne(champ.colonne))
+            throw std::logic_error("The sheet of " + def.modele.table + " names no column: " + champ.colonne);
+    }
 }
 
 FicheDialog::~FicheDialog() = default;
@@ -438,7 +445,7 @@ void FicheDialog::supprimer() {
     if (!refus::exiger_droit(this, def_.modele.table, "DELETE", fiche_.valeurs())) return;
     if (!confirmer_suppression()) return;
     try {
-        fiche_.delete_();  // false when another station was quicker
+        std::ignore = fiche_.delete_();  // false when another station was quicker
         enregistree_.reset();
         issue_ = IssueFiche::SUPPRIMEE;
         EndModal(wxID_OK);
@@ -503,7 +510,8 @@ IssueFiche ouvrir_fiche(wxWindow* parent, DatabaseWorker& db, const FicheDef& de
 }
 
 OuvrirFiche ouvrir_fiche(const FicheDef& def) {
-    return [&def](wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours) {
+    // A copy: the description may have been written in place.
+    return [def](wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours) {
         return ouvrir_fiche(parent, db, def, cle, std::move(parcours));
     };
 }

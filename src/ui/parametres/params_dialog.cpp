@@ -1,47 +1,20 @@
 #include "ui/parametres/params_dialog.h"
 
 #include "config/user_prefs.h"
-#include "services/droits/rbac.h"
-#include "ui/listes.h"
-#include "ui/outils/fabrique.h"
-#include "ui/tarification/parametres_taxes_panel.h"
-#include "ui/tarification/types_tarifs_panel.h"
+#include "services/droits/navigation.h"
+#include "ui/accueil/ecrans.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
 static constexpr const char* NOM = "ui.parametres.params_dialog";
-
-struct ParamsDialog::Onglet {
-    const char *titre, *section;
-    std::string_view ressource;  // whoever may list it finds the tab
-    Fabrique creer;
-};
-
-static constexpr const char *GENERAL = a_traduire("Général"), *VENTES = a_traduire("Ventes & règlements"),
-                            *STOCK = a_traduire("Stock & articles"), *COMPTA = a_traduire("Comptabilité & taxes");
-
-// clang-format off
-const std::vector<ParamsDialog::Onglet> ParamsDialog::ONGLETS = {
-    {a_traduire("Numérotation"), GENERAL, "parametres_numerotation", fabrique<LISTE_NUMEROTATION>},
-    {a_traduire("Modes paiement"), VENTES, "modes_paiement", fabrique<LISTE_MODES_PAIEMENT>},
-    {a_traduire("Cond. règlement"), VENTES, "conditions_reglement", fabrique<LISTE_CONDITIONS_REGLEMENT>},
-    {a_traduire("Tarifs"), VENTES, "types_tarifs", fabrique<TypesTarifsPanel>},
-    {a_traduire("Dépôts"), STOCK, "depots", fabrique<LISTE_DEPOTS>},
-    {a_traduire("Unités de mesure"), STOCK, "unites_mesure", fabrique<LISTE_UNITES>},
-    {a_traduire("Conditionnements"), STOCK, "conditionnements", fabrique<LISTE_CONDITIONNEMENTS>},
-    {a_traduire("Taxes"), COMPTA, "types_taxes", fabrique<ParametresTaxesPanel>},
-    {a_traduire("Catég. dépenses"), COMPTA, "categories_depenses", fabrique<LISTE_CATEGORIES_DEPENSES>},
-    {a_traduire("Catég. comptables"), COMPTA, "categories_comptables", fabrique<LISTE_CATEGORIES_COMPTABLES>},
-};
-// clang-format on
 
 ParamsDialog::ParamsDialog(wxWindow* parent, DatabaseWorker& db)
     : Dialog(parent, "Paramètres", wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxMAXIMIZE_BOX),
       db_(db) {
     SetBackgroundColour(ui::C::SURFACE);
     std::vector<ui::VerticalTabBar::Onglet> titres;
-    for (const Onglet& onglet : ONGLETS)
-        if (rbac().can(onglet.ressource, "LIST")) {
+    for (const Onglet& onglet : catalogue_navigation::onglets_parametres())
+        if (ecrans::onglet(onglet.titre) && peut_ouvrir(onglet.droit)) {
             onglets_.push_back(&onglet);
             titres.push_back({onglet.titre, onglet.section});
         }
@@ -73,7 +46,7 @@ ParamsDialog::ParamsDialog(wxWindow* parent, DatabaseWorker& db)
 void ParamsDialog::retablir() {
     PrefsParametres prefs;
     sans_echec(NOM, [&] { prefs = load_parametres_prefs(); });
-    const auto ouverts = prefs.groupes_ouverts.value_or(std::vector<std::string>{GENERAL, VENTES});
+    const auto ouverts = prefs.groupes_ouverts.value_or(std::vector<std::string>{"Général", "Ventes & règlements"});
     ui::VerticalTabBar::Sections repliees;
     for (const Onglet* onglet : onglets_)
         if (std::ranges::find(ouverts, onglet->section) == ouverts.end()) repliees.insert(onglet->section);
@@ -99,7 +72,7 @@ void ParamsDialog::montrer(int i) {
     if (!page->GetSizer()) {
         wxWindow* contenu = nullptr;
         try {
-            contenu = onglets_[i]->creer(page, db_);
+            contenu = ecrans::onglet(onglets_[i]->titre)(page, db_);
         } catch (const std::exception& e) {
             Journal(NOM).exception(Journal::ERREUR, "Onglet %s", {onglets_[i]->titre});
             page->DestroyChildren();

@@ -1,7 +1,9 @@
 #pragma once
 // The window where a company and its software are set up: one tab a subject, in groups that fold, each with the screen
-// that reads and saves its own data. A tab is a row of the table at the top of the source file.
+// that reads and saves its own data. The tabs are rows of `config/catalogue_navigation.cpp`; those that
+// nothing makes yet are left out.
 
+#include "config/catalogue_navigation.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/fenetres.h"
 #include "ui/outils/onglets.h"
@@ -13,8 +15,7 @@ public:
     ParamsDialog(wxWindow* parent, DatabaseWorker& db);
 
 private:
-    struct Onglet;
-    static const std::vector<Onglet> ONGLETS;
+    using Onglet = catalogue_navigation::OngletParametres;
 
     void montrer(int i);
     void retablir();

@@ -1,6 +1,5 @@
 #include "modules/modeles.h"
 #include "ui/accueil/ecrans.h"
-#include "ui/listes.h"
 
 using namespace fiche;
 
@@ -21,7 +20,7 @@ static const FicheDef FICHE_MODE_PAIEMENT = {
         },
 };
 
-const ListeDef LISTE_MODES_PAIEMENT = {
+static const ListeDef LISTE_MODES_PAIEMENT = {
     .modele = MODES_PAIEMENT,
     .titre = "Modes de paiement",
     .fiche = ouvrir_fiche(FICHE_MODE_PAIEMENT),
@@ -47,7 +46,7 @@ static const FicheDef FICHE_CONDITION_REGLEMENT = {
         },
 };
 
-const ListeDef LISTE_CONDITIONS_REGLEMENT = {
+static const ListeDef LISTE_CONDITIONS_REGLEMENT = {
     .modele = CONDITIONS_REGLEMENT,
     .titre = "Conditions de règlement",
     .fiche = ouvrir_fiche(FICHE_CONDITION_REGLEMENT),
@@ -71,7 +70,7 @@ static const FicheDef FICHE_CATEGORIE_DEPENSE = {
         },
 };
 
-const ListeDef LISTE_CATEGORIES_DEPENSES = {
+static const ListeDef LISTE_CATEGORIES_DEPENSES = {
     .modele = CATEGORIES_DEPENSES,
     .titre = "Catégories de dépenses",
     .fiche = ouvrir_fiche(FICHE_CATEGORIE_DEPENSE),
@@ -81,7 +80,7 @@ const ListeDef LISTE_CATEGORIES_DEPENSES = {
                  {"Actif", "est_actif", 80, cellule::oui_non}},
 };
 
-const ListeDef LISTE_DEPENSES = {
+static const ListeDef LISTE_DEPENSES = {
     .modele = DEPENSES,
     .titre = "Dépenses",
     .colonnes = {{"N° Dépense", "numero", 130},
@@ -95,3 +94,8 @@ const ListeDef LISTE_DEPENSES = {
 };
 
 static const ecrans::Ecran ECRAN("depenses", fabrique<LISTE_DEPENSES>);
+static const ecrans::Onglet ONGLETS[] = {
+    {"Modes paiement", fabrique<LISTE_MODES_PAIEMENT>},
+    {"Cond. règlement", fabrique<LISTE_CONDITIONS_REGLEMENT>},
+    {"Catég. dépenses", fabrique<LISTE_CATEGORIES_DEPENSES>},
+};

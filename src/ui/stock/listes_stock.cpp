@@ -1,5 +1,5 @@
 #include "modules/modeles.h"
-#include "ui/listes.h"
+#include "ui/accueil/ecrans.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/fiche_dialog.h"
 #include "utils/langues.h"
@@ -58,7 +58,7 @@ protected:
 
 }  // namespace
 
-const ListeDef LISTE_DEPOTS = {
+static const ListeDef LISTE_DEPOTS = {
     .modele = DEPOTS,
     .titre = "Dépôts",
     .fiche = ouvrir_fiche<FicheDepot>(),
@@ -98,16 +98,18 @@ static const FicheDef FICHE_CONDITIONNEMENT = {
     .largeur = 580,
 };
 
-const ListeDef LISTE_CONDITIONNEMENTS = {
+static const ListeDef LISTE_CONDITIONNEMENTS = {
     .modele = CONDITIONNEMENTS,
     .titre = "Conditionnements",
     .fiche = ouvrir_fiche(FICHE_CONDITIONNEMENT),
-    // Prices belong to an article in its packaging: a packaging alone has none.
     .colonnes = {{"Code", "code", 100},
                  {"Libellé", "libelle", 200},
                  {"Code barre", "code_barre", 120},
                  {"Qté contenue", "quantite_contenu", 100, cellule::nombre},
-                 {"Unité", "unite_code", 100},
-                 {"Prix achat HT", "prix_achat_ht", 120, cellule::montant},
-                 {"Prix vente HT", "prix_vente_ht", 120, cellule::montant}},
+                 {"Unité", "unite_code", 100}},
+};
+
+static const ecrans::Onglet ONGLETS[] = {
+    {"Dépôts", fabrique<LISTE_DEPOTS>},
+    {"Conditionnements", fabrique<LISTE_CONDITIONNEMENTS>},
 };

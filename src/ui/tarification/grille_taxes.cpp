@@ -90,7 +90,7 @@ void GrilleTaxes::enregistrer(const std::string& code) {
                      {"s_applique_achat", saisie.achat},
                      {"taux_personnalise", taux ? Value(*taux) : Value()}});
         if (!saisie.vente && !saisie.achat)
-            lien.delete_();
+            std::ignore = lien.delete_();  // gone already is as good
         else if (!lien.save())
             throw ErreurMetier(en_texte(lien.errors()));
     }

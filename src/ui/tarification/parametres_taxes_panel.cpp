@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "db/query_builder.h"
 #include "services/droits/rbac.h"
+#include "ui/accueil/ecrans.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/refus.h"
 #include "ui/tarification/type_taxe_panel.h"
@@ -139,3 +140,5 @@ void ParametresTaxesPanel::dire(const std::string& texte, const wxColour& couleu
     etat_->SetLabelText(texte);
     effacement_.StartOnce(DUREE_ETAT);
 }
+
+static const ecrans::Onglet ONGLET("Taxes", fabrique<ParametresTaxesPanel>);

@@ -124,7 +124,10 @@ private:
         if (!fiche) return;
         const Row lien = {{"code_tarif", tarif_}, {def_.colonne, (*fiche)["code"]}};
         if (modeles::count_search(db_, def_.liens, {.criteres = lien})) return informer(def_.deja, "Doublon");
-        tenter(refus::ENREGISTREMENT, fiche->texte("code"), [&] { BaseModel(db_, def_.liens, lien).save(); });
+        tenter(refus::ENREGISTREMENT, fiche->texte("code"), [&] {
+            BaseModel nouveau(db_, def_.liens, lien);
+            if (!nouveau.save()) throw ErreurMetier(en_texte(nouveau.errors()));
+        });
     }
 
     void retirer() {
@@ -133,7 +136,7 @@ private:
         const std::string code = lien->texte(def_.colonne);
         if (ui::messageBox(tr("Retirer « {code} » de ce tarif ?", {{"code", code}}), "Confirmer",
                            wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES)
-            tenter(refus::SUPPRESSION, code, [&] { BaseModel(db_, def_.liens, *lien).delete_(); });
+            tenter(refus::SUPPRESSION, code, [&] { std::ignore = BaseModel(db_, def_.liens, *lien).delete_(); });
     }
 
     void tenter(refus::Acte acte, const std::string& code, const std::function<void()>& action) {

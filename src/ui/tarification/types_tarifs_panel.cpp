@@ -2,6 +2,7 @@
 
 #include "db/query_builder.h"
 #include "modules/modeles.h"
+#include "ui/accueil/ecrans.h"
 #include "ui/tarification/type_tarif_dialog.h"
 #include "utils/langues.h"
 
@@ -52,3 +53,5 @@ void TypesTarifsPanel::completer_lignes(std::vector<Row>& tarifs) {
 std::string TypesTarifsPanel::libelle_total(std::int64_t total) {
     return tr("{n} tarif(s)", {{"n", total}});
 }
+
+static const ecrans::Onglet ONGLET("Tarifs", fabrique<TypesTarifsPanel>);

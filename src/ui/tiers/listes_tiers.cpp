@@ -1,6 +1,5 @@
 #include "modules/modeles.h"
 #include "ui/accueil/ecrans.h"
-#include "ui/listes.h"
 #include "ui/tiers/fiche_tiers.h"
 
 using namespace fiche;
@@ -10,7 +9,7 @@ static const std::vector<ColonneListe> COLONNES = {
     {"Nom court", "nom_court", 140}, {"Personne morale", "est_personne_morale", 120, cellule::oui_non},
     {"Civilité", "civilite", 90},    {"Prénom", "prenom", 130}};
 
-const ListeDef LISTE_CLIENTS = {
+static const ListeDef LISTE_CLIENTS = {
     .modele = CLIENTS,
     .titre = "Clients",
     .fiche = ouvrir_fiche<FicheClient>(),
@@ -19,7 +18,7 @@ const ListeDef LISTE_CLIENTS = {
     .titre_impression = "LISTE DES CLIENTS",
 };
 
-const ListeDef LISTE_FOURNISSEURS = {
+static const ListeDef LISTE_FOURNISSEURS = {
     .modele = FOURNISSEURS,
     .titre = "Fournisseurs",
     .fiche = ouvrir_fiche<FicheFournisseur>(),
@@ -37,7 +36,7 @@ static const FicheDef FICHE_CATEGORIE_TIERS = {
                {"Actif", "est_actif"}},
 };
 
-const ListeDef LISTE_CATEGORIES_TIERS = {
+static const ListeDef LISTE_CATEGORIES_TIERS = {
     .modele = CATEGORIES_TIERS,
     .titre = "Catégories de tiers",
     .fiche = ouvrir_fiche(FICHE_CATEGORIE_TIERS),
@@ -50,4 +49,5 @@ const ListeDef LISTE_CATEGORIES_TIERS = {
 static const ecrans::Ecran ECRANS[] = {
     {"clients", fabrique<LISTE_CLIENTS>},
     {"fournisseurs", fabrique<LISTE_FOURNISSEURS>},
+    {"categories_tiers", fabrique<LISTE_CATEGORIES_TIERS>},
 };

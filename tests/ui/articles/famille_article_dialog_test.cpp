@@ -17,7 +17,7 @@ public:
 class Familles : public TestInterface {
 protected:
     Familles() {
-        societe_model::options(db).mettre("module_abonnements_actif", 1).save();
+        EXPECT_TRUE(societe_model::options(db).mettre("module_abonnements_actif", 1).save());
         db.insert("familles_articles", {{"code", "VIVRES"}, {"libelle", "Vivres"}});
         db.insert("familles_articles", {{"code", "RIZ"}, {"libelle", "Riz"}, {"famille_parente_code", "VIVRES"}});
         db.insert("articles", {{"code", "RIZ25"}, {"designation", "Riz 25 kg"}, {"famille_code", "RIZ"}});
