@@ -62,7 +62,7 @@ std::string date_courriel() {
 
 class Envoi {
 public:
-    Envoi(const Serveur& serveur, const Courriel& courriel) : serveur_(serveur), message_(composer(courriel)) {
+    Envoi(const Serveur& serveur, const Courriel& courriel) : message_(composer(courriel)) {
         regler(CURLOPT_URL,
                ((serveur.securite == Securite::TLS ? "smtps://" : "smtp://") + serveur.hote + ":" + std::to_string(serveur.port))
                    .c_str());
@@ -138,7 +138,6 @@ private:
         return 0;
     }
 
-    const Serveur& serveur_;
     const std::string message_;
     const Curl& c_ = Curl::charger();
     CURL* const requete_ = c_.curl_easy_init();

@@ -183,9 +183,8 @@ void par_allure(wxSizer* groupe, const std::function<void(wxWindow*, wxSizer*)>&
 
 }  // namespace galerie
 
-wxIMPLEMENT_APP_NO_MAIN(Galerie);
-
 int main(int argc, char** argv) {
     chemins::initialiser();
+    wxApp::SetInstance(new Galerie);
     return wxEntry(argc, argv);
 }

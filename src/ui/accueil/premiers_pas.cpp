@@ -99,7 +99,7 @@ void PremiersPas::recharger() {
                                   "Fichier ▸ Autorisations, onglet « Permissions ».",
                                   ui::font(11), C::TEXT2));
     zone->SetSizer(pile);
-    zone->Bind(wxEVT_SIZE, [this, grilles](wxSizeEvent& e) {
+    zone->Bind(wxEVT_SIZE, [grilles](wxSizeEvent& e) {
         for (wxGridSizer* cartes : grilles) disposer(*cartes, e.GetSize().x);
         e.Skip();
     });
