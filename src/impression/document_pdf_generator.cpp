@@ -75,7 +75,8 @@ DocumentPDFGenerator::DocumentPDFGenerator(std::filesystem::path output_path, co
         const double pied = std::min(t.remise, t.remise_pied);
         if (t.remise - pied >= 0.005) sommes_.emplace_back(tr_impression("REMISE"), "- " + montant(t.remise - pied));
         if (pied != 0)
-            sommes_.emplace_back(tr_impression("REMISE DE PIED {taux} %", {{"taux", quantite(t.taux_pied)}}), "- " + montant(pied));
+            sommes_.emplace_back(tr_impression("REMISE DE PIED {taux} %", {{"taux", quantite(t.taux_pied)}}),
+                                 "- " + montant(pied));
         sommes_.emplace_back(tr_impression("NET HT"), montant(t.ht - t.remise));
     }
     if (t.taxes != 0) sommes_.emplace_back(tr_impression("TOTAL TAXES"), montant(t.taxes));

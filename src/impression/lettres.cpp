@@ -10,13 +10,13 @@ namespace lettres {
 
 namespace {
 
-constexpr const char* UNITES[] = {"",       "UN",       "DEUX",   "TROIS",    "QUATRE", "CINQ",  "SIX",
-                                  "SEPT",   "HUIT",     "NEUF",   "DIX",      "ONZE",   "DOUZE", "TREIZE",
-                                  "QUATORZE", "QUINZE", "SEIZE",  "DIX-SEPT", "DIX-HUIT", "DIX-NEUF"};
-constexpr const char* DIZAINES[] = {"",          "",         "VINGT",        "TRENTE",       "QUARANTE",
+constexpr const char* UNITES[] = {"",         "UN",     "DEUX",  "TROIS",    "QUATRE",   "CINQ",    "SIX",
+                                  "SEPT",     "HUIT",   "NEUF",  "DIX",      "ONZE",     "DOUZE",   "TREIZE",
+                                  "QUATORZE", "QUINZE", "SEIZE", "DIX-SEPT", "DIX-HUIT", "DIX-NEUF"};
+constexpr const char* DIZAINES[] = {"",          "",         "VINGT",    "TRENTE",       "QUARANTE",
                                     "CINQUANTE", "SOIXANTE", "SOIXANTE", "QUATRE-VINGT", "QUATRE-VINGT"};
-constexpr const char* UNITS[] = {"",       "ONE",     "TWO",       "THREE",    "FOUR",     "FIVE",    "SIX",
-                                 "SEVEN",  "EIGHT",   "NINE",      "TEN",      "ELEVEN",   "TWELVE",  "THIRTEEN",
+constexpr const char* UNITS[] = {"",         "ONE",     "TWO",     "THREE",     "FOUR",     "FIVE",    "SIX",
+                                 "SEVEN",    "EIGHT",   "NINE",    "TEN",       "ELEVEN",   "TWELVE",  "THIRTEEN",
                                  "FOURTEEN", "FIFTEEN", "SIXTEEN", "SEVENTEEN", "EIGHTEEN", "NINETEEN"};
 constexpr const char* TENS[] = {"", "", "TWENTY", "THIRTY", "FORTY", "FIFTY", "SIXTY", "SEVENTY", "EIGHTY", "NINETY"};
 

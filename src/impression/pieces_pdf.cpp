@@ -2,12 +2,20 @@
 
 #include "base/fichiers.h"
 #include "impression/document_pdf_generator.h"
+#include "impression/modele_document_pdf.h"
+#include "impression/recu_pdf_generator.h"
 
 namespace pieces_pdf {
 
 void ecrire(DatabaseWorker& db, PiecePdf genre, const std::string& numero, const std::filesystem::path& chemin) {
-    if (genre != PiecePdf::DOCUMENT) throw ErreurMetier(tr("Cette impression arrive dans une prochaine version."));
+    if (genre == PiecePdf::RECU) {
+        const RecuImprime recu = charger_recu(db, numero);
+        return RecuPaiementPDFGenerator(chemin, recu).generate();
+    }
+    if (genre == PiecePdf::BULLETIN) throw ErreurMetier(tr("Cette impression arrive dans une prochaine version."));
     const DocumentImprime document = charger_document(db, numero);
+    if (const auto modele = modeles_documents::reglage(document.type_document))
+        return modele_document_pdf::generer(chemin, document, *modele);
     DocumentPDFGenerator(chemin, document).generate();
 }
 

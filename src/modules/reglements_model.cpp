@@ -6,6 +6,8 @@
 #include "modules/modeles.h"
 #include "utils/langues.h"
 
+#include <span>
+
 using namespace modele;
 
 const ModelDef REGLEMENTS = {
@@ -136,6 +138,29 @@ const std::vector<const char*> STATUTS = {"EN_ATTENTE", "ENCAISSE", "REFUSE", "A
 
 namespace {
 
+using Libelle = std::pair<std::string_view, const char*>;
+constexpr Libelle LIBELLES_TYPES[] = {{"ENCAISSEMENT_CLIENT", a_traduire("Paiement client")},
+                                      {"PAIEMENT_FOURNISSEUR", a_traduire("Paiement fournisseur")},
+                                      {"PAIEMENT_SALAIRE", a_traduire("Paiement salaire")},
+                                      {"PAIEMENT_TAXE", a_traduire("Paiement taxe / impôt")},
+                                      {"REMBOURSEMENT_CLIENT", a_traduire("Remboursement client")},
+                                      {"REMBOURSEMENT_FOU", a_traduire("Remboursement fournisseur")},
+                                      {"AVANCE_CLIENT", a_traduire("Avance client")},
+                                      {"AVANCE_FOURNISSEUR", a_traduire("Avance fournisseur")},
+                                      {"AUTRE", a_traduire("Autre")}};
+constexpr Libelle LIBELLES_STATUTS[] = {{"EN_ATTENTE", a_traduire("En attente")},
+                                        {"ENCAISSE", a_traduire("Encaissé")},
+                                        {"REFUSE", a_traduire("Refusé")},
+                                        {"ANNULE", a_traduire("Annulé")},
+                                        {"PARTIELLEMENT_AFFECTE", a_traduire("Partiellement affecté")},
+                                        {"AFFECTE", a_traduire("Affecté")}};
+
+std::string libelle(std::span<const Libelle> libelles, std::string_view code) {
+    const auto connu = std::ranges::find(libelles, code, &Libelle::first);
+    if (connu != libelles.end()) return connu->second;
+    return std::string(code.substr(0, 1)) + minuscules(remplacer(code.substr(std::min<std::size_t>(1, code.size())), "_", " "));
+}
+
 const Type* trouver(std::string_view type_reglement) {
     for (const auto& type : TYPES)
         if (type_reglement == type.code) return &type;
@@ -143,6 +168,14 @@ const Type* trouver(std::string_view type_reglement) {
 }
 
 }  // namespace
+
+std::string libelle_type(std::string_view type_reglement) {
+    return libelle(LIBELLES_TYPES, type_reglement);
+}
+
+std::string libelle_statut(std::string_view statut) {
+    return libelle(LIBELLES_STATUTS, statut);
+}
 
 std::string type_paiement(std::string_view type_reglement) {
     const auto* type = trouver(type_reglement);

@@ -19,8 +19,13 @@ namespace {
 class Documents : public SocieteDeTest {
 protected:
     void entete(const Row& donnees = {}) {
-        Row row = {{"numero", "FAV/1"}, {"type_document", "FACTURE_VENTE"}, {"statut", "VALIDE"}, {"sens", "VENTE"},
-                   {"tiers_type", "CLIENT"}, {"tiers_nom", "Binta"}, {"date_document", "2026-03-05 14:22:10"}};
+        Row row = {{"numero", "FAV/1"},
+                   {"type_document", "FACTURE_VENTE"},
+                   {"statut", "VALIDE"},
+                   {"sens", "VENTE"},
+                   {"tiers_type", "CLIENT"},
+                   {"tiers_nom", "Binta"},
+                   {"date_document", "2026-03-05 14:22:10"}};
         db.insert("entetes_documents", row.completer(donnees));
     }
     std::int64_t ligne(const Row& donnees) {
@@ -53,8 +58,11 @@ TEST_P(Documents, ce_que_dit_la_base) {
     const auto otee = ligne({{"quantite_facturee", 9}, {"deleted", 1}});
     const std::tuple<std::int64_t, double, double> taxes[] = {{a, 10, 400}, {b, 10, 600}, {otee, 10, 900}};
     for (const auto& [id, taux, assiette] : taxes)
-        db.insert("taxes_lignes_documents", {{"ligne_document_id", id}, {"taxe_code", "T1"}, {"taux_applique", taux},
-                                             {"base_calcul", assiette}, {"montant_taxe", assiette / 10}});
+        db.insert("taxes_lignes_documents", {{"ligne_document_id", id},
+                                             {"taxe_code", "T1"},
+                                             {"taux_applique", taux},
+                                             {"base_calcul", assiette},
+                                             {"montant_taxe", assiette / 10}});
     const DocumentImprime d = charger_document(db, "FAV/1");
     EXPECT_EQ(d.titre, "FACTURE DE VENTE");
     EXPECT_EQ(d.date, "05/03/2026");

@@ -111,6 +111,11 @@ SearchCtrl::SearchCtrl(wxWindow* parent, std::string_view indice) : Saisie(paren
 SpinCtrl::SpinCtrl(wxWindow* parent, int min, int max, int valeur)
     : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, wxSP_ARROW_KEYS, min, max, valeur) {}
 
+SpinCtrlDouble::SpinCtrlDouble(wxWindow* parent, double min, double max, double valeur)
+    : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, wxSP_ARROW_KEYS, min, max, valeur) {
+    SetDigits(1);
+}
+
 // Choices ----------------------------------------------------------------------------------------------------
 
 template <class Base>

@@ -158,6 +158,11 @@ class SpinCtrl : public Traduit<wxSpinCtrl> {
 public:
     SpinCtrl(wxWindow* parent, int min, int max, int valeur);
 };
+/// The same for measures, with one decimal.
+class SpinCtrlDouble : public Traduit<wxSpinCtrlDouble> {
+public:
+    SpinCtrlDouble(wxWindow* parent, double min, double max, double valeur);
+};
 
 // Choices ----------------------------------------------------------------------------------------------------
 
