@@ -10,6 +10,26 @@ CREATE INDEX idx_mvt_caisse_reglement ON mouvements_caisse (reglement_numero);
 CREATE INDEX idx_mvt_caisse_depense ON mouvements_caisse (depense_numero);
 CREATE INDEX idx_cond_articles_code_barre ON conditionnements_articles (code_barre);
 
+-- Names in the order of a dictionary, which lists ask for. An index follows the order of its column.
+ALTER TABLE entetes_documents MODIFY COLUMN tiers_nom VARCHAR(255) COLLATE utf8mb4_unicode_ci NOT NULL;
+ALTER TABLE familles_articles MODIFY COLUMN libelle VARCHAR(255) COLLATE utf8mb4_unicode_ci NOT NULL;
+ALTER TABLE articles MODIFY COLUMN designation VARCHAR(255) COLLATE utf8mb4_unicode_ci NOT NULL;
+ALTER TABLE clients MODIFY COLUMN raison_sociale VARCHAR(255) COLLATE utf8mb4_unicode_ci NOT NULL;
+ALTER TABLE fournisseurs MODIFY COLUMN raison_sociale VARCHAR(255) COLLATE utf8mb4_unicode_ci NOT NULL;
+ALTER TABLE reglements MODIFY COLUMN tiers_nom VARCHAR(255) COLLATE utf8mb4_unicode_ci;
+ALTER TABLE tickets_pos MODIFY COLUMN client_nom VARCHAR(255) COLLATE utf8mb4_unicode_ci;
+ALTER TABLE employes MODIFY COLUMN nom VARCHAR(255) COLLATE utf8mb4_unicode_ci NOT NULL;
+ALTER TABLE livraisons MODIFY COLUMN livreur VARCHAR(100) COLLATE utf8mb4_unicode_ci;
+CREATE INDEX idx_entetes_tiers_nom ON entetes_documents (tiers_nom, numero);
+CREATE INDEX idx_familles_libelle ON familles_articles (libelle);
+CREATE INDEX idx_articles_designation ON articles (designation, code);
+CREATE INDEX idx_clients_raison_sociale ON clients (raison_sociale);
+CREATE INDEX idx_fournisseurs_raison_sociale ON fournisseurs (raison_sociale);
+CREATE INDEX idx_reglements_tiers_nom ON reglements (tiers_nom);
+CREATE INDEX idx_tickets_client_nom ON tickets_pos (client_nom);
+CREATE INDEX idx_employes_nom ON employes (nom);
+CREATE INDEX idx_livraisons_livreur ON livraisons (livreur);
+
 -- Two stations can't open one register twice.
 ALTER TABLE sessions_caisse
     ADD COLUMN caisse_active BIGINT GENERATED ALWAYS AS (CASE WHEN statut <> 'CLOTUREE' THEN caisse_id END) VIRTUAL INVISIBLE,

@@ -236,7 +236,6 @@ CREATE INDEX IF NOT EXISTS idx_entetes_statut_date ON entetes_documents (type_do
 CREATE INDEX IF NOT EXISTS idx_entetes_tiers_date ON entetes_documents (tiers_type, tiers_id, date_document, sens, type_document, statut, deleted, total_ttc, montant_restant);
 CREATE INDEX IF NOT EXISTS idx_entetes_date_document ON entetes_documents (date_document);
 CREATE INDEX IF NOT EXISTS idx_entetes_restant ON entetes_documents (type_document, montant_restant, statut, deleted);
-CREATE INDEX IF NOT EXISTS idx_entetes_tiers_nom ON entetes_documents (tiers_nom, numero);
 CREATE INDEX IF NOT EXISTS idx_entetes_origine ON entetes_documents (document_origine_numero);
 CREATE INDEX IF NOT EXISTS idx_entetes_tarif ON entetes_documents (tarif_code);
 CREATE INDEX IF NOT EXISTS idx_entetes_categorie ON entetes_documents (categorie_comptable_code);
@@ -523,7 +522,6 @@ CREATE TABLE IF NOT EXISTS familles_articles (
     CONSTRAINT fk_familles_articles_categorie_comptable_vente_code FOREIGN KEY (categorie_comptable_vente_code) REFERENCES categories_comptables (code) ON DELETE SET NULL ON UPDATE CASCADE,
     CONSTRAINT fk_familles_articles_categorie_comptable_achat_code FOREIGN KEY (categorie_comptable_achat_code) REFERENCES categories_comptables (code) ON DELETE SET NULL ON UPDATE CASCADE
 );
-CREATE INDEX IF NOT EXISTS idx_familles_libelle ON familles_articles (libelle);
 CREATE INDEX IF NOT EXISTS idx_familles_parente ON familles_articles (famille_parente_code);
 CREATE INDEX IF NOT EXISTS idx_familles_unite_vente_defaut ON familles_articles (unite_vente_defaut_code);
 CREATE INDEX IF NOT EXISTS idx_familles_unite_achat_defaut ON familles_articles (unite_achat_defaut_code);
@@ -636,7 +634,6 @@ CREATE TABLE IF NOT EXISTS articles (
     CONSTRAINT fk_articles_categorie_comptable_vente_code FOREIGN KEY (categorie_comptable_vente_code) REFERENCES categories_comptables (code) ON DELETE SET NULL ON UPDATE CASCADE,
     CONSTRAINT fk_articles_categorie_comptable_achat_code FOREIGN KEY (categorie_comptable_achat_code) REFERENCES categories_comptables (code) ON DELETE SET NULL ON UPDATE CASCADE
 );
-CREATE INDEX IF NOT EXISTS idx_articles_designation ON articles (designation, code);
 CREATE INDEX IF NOT EXISTS idx_articles_code_barre ON articles (code_barre);
 CREATE INDEX IF NOT EXISTS idx_articles_fournisseur ON articles (fournisseur_principal_code);
 CREATE INDEX IF NOT EXISTS idx_articles_famille ON articles (famille_code);
@@ -920,7 +917,6 @@ CREATE TABLE IF NOT EXISTS clients (
     CONSTRAINT fk_clients_mode_paiement_code FOREIGN KEY (mode_paiement_code) REFERENCES modes_paiement (code) ON UPDATE CASCADE,
     CONSTRAINT fk_clients_tarif_code FOREIGN KEY (tarif_code) REFERENCES tarifs (code) ON UPDATE CASCADE
 );
-CREATE INDEX IF NOT EXISTS idx_clients_raison_sociale ON clients (raison_sociale);
 CREATE INDEX IF NOT EXISTS idx_clients_categorie ON clients (categorie_code);
 CREATE INDEX IF NOT EXISTS idx_clients_mode_paiement ON clients (mode_paiement_code);
 CREATE INDEX IF NOT EXISTS idx_clients_tarif ON clients (tarif_code);
@@ -979,7 +975,6 @@ CREATE TABLE IF NOT EXISTS fournisseurs (
     CONSTRAINT fk_fournisseurs_categorie_code FOREIGN KEY (categorie_code) REFERENCES categories_tiers (code) ON UPDATE CASCADE,
     CONSTRAINT fk_fournisseurs_mode_paiement_code FOREIGN KEY (mode_paiement_code) REFERENCES modes_paiement (code) ON UPDATE CASCADE
 );
-CREATE INDEX IF NOT EXISTS idx_fournisseurs_raison_sociale ON fournisseurs (raison_sociale);
 CREATE INDEX IF NOT EXISTS idx_fournisseurs_categorie ON fournisseurs (categorie_code);
 CREATE INDEX IF NOT EXISTS idx_fournisseurs_mode_paiement ON fournisseurs (mode_paiement_code);
 
@@ -1068,7 +1063,6 @@ CREATE INDEX IF NOT EXISTS idx_reglements_type_date ON reglements (type_reglemen
 CREATE INDEX IF NOT EXISTS idx_reglements_tiers_date ON reglements (tiers_type, tiers_id, date_reglement, sens, statut, montant);
 CREATE INDEX IF NOT EXISTS idx_reglements_mode_montant ON reglements (mode_paiement_code, sens, statut, montant);
 CREATE INDEX IF NOT EXISTS idx_reglements_reference ON reglements (reference_paiement);
-CREATE INDEX IF NOT EXISTS idx_reglements_tiers_nom ON reglements (tiers_nom);
 CREATE INDEX IF NOT EXISTS idx_reglements_taxe ON reglements (taxe_code);
 CREATE INDEX IF NOT EXISTS idx_reglements_createur ON reglements (createur_code);
 
@@ -1268,7 +1262,6 @@ CREATE TABLE IF NOT EXISTS tickets_pos (
 CREATE INDEX IF NOT EXISTS idx_tickets_date ON tickets_pos (date_ticket);
 CREATE INDEX IF NOT EXISTS idx_tickets_session_statut ON tickets_pos (session_caisse_id, statut);
 CREATE INDEX IF NOT EXISTS idx_tickets_facture_date ON tickets_pos (facture_numero, date_ticket);
-CREATE INDEX IF NOT EXISTS idx_tickets_client_nom ON tickets_pos (client_nom);
 CREATE INDEX IF NOT EXISTS idx_tickets_depot ON tickets_pos (depot_code);
 CREATE INDEX IF NOT EXISTS idx_tickets_client ON tickets_pos (client_code);
 CREATE INDEX IF NOT EXISTS idx_tickets_caissier ON tickets_pos (caissier_login);
@@ -1522,7 +1515,6 @@ CREATE TABLE IF NOT EXISTS employes (
     CONSTRAINT fk_employes_responsable_hierarchique_code FOREIGN KEY (responsable_hierarchique_code) REFERENCES employes (code) ON DELETE SET NULL ON UPDATE CASCADE,
     CONSTRAINT fk_employes_utilisateur_login FOREIGN KEY (utilisateur_login) REFERENCES utilisateurs (login) ON DELETE SET NULL ON UPDATE CASCADE
 );
-CREATE INDEX IF NOT EXISTS idx_employes_nom ON employes (nom);
 CREATE INDEX IF NOT EXISTS idx_employes_departement ON employes (departement_code);
 CREATE INDEX IF NOT EXISTS idx_employes_poste ON employes (poste_code);
 CREATE INDEX IF NOT EXISTS idx_employes_mode_paiement ON employes (mode_paiement_code);
@@ -2038,7 +2030,6 @@ CREATE TABLE IF NOT EXISTS livraisons (
     CONSTRAINT uq_livraisons_document_numero UNIQUE (document_numero),
     CONSTRAINT fk_livraisons_document_numero FOREIGN KEY (document_numero) REFERENCES entetes_documents (numero) ON DELETE CASCADE ON UPDATE CASCADE
 );
-CREATE INDEX IF NOT EXISTS idx_livraisons_livreur ON livraisons (livreur);
 
 CREATE TABLE IF NOT EXISTS assistant_historique (
     id               INTEGER        PRIMARY KEY AUTOINCREMENT,

@@ -13,13 +13,24 @@ CREATE INDEX IF NOT EXISTS idx_articles_type_tarif ON articles (code_type_tarif_
 CREATE INDEX IF NOT EXISTS idx_familles_type_tarif ON familles_articles (code_type_tarif_defaut);
 CREATE INDEX IF NOT EXISTS idx_lignes_tickets_conditionnement ON lignes_tickets_pos (conditionnement_id);
 
+-- Names in the order of a dictionary, which lists ask for.
+CREATE INDEX IF NOT EXISTS idx_entetes_tiers_nom ON entetes_documents (tiers_nom COLLATE humain, numero);
+CREATE INDEX IF NOT EXISTS idx_familles_libelle ON familles_articles (libelle COLLATE humain);
+CREATE INDEX IF NOT EXISTS idx_articles_designation ON articles (designation COLLATE humain, code);
+CREATE INDEX IF NOT EXISTS idx_clients_raison_sociale ON clients (raison_sociale COLLATE humain);
+CREATE INDEX IF NOT EXISTS idx_fournisseurs_raison_sociale ON fournisseurs (raison_sociale COLLATE humain);
+CREATE INDEX IF NOT EXISTS idx_reglements_tiers_nom ON reglements (tiers_nom COLLATE humain);
+CREATE INDEX IF NOT EXISTS idx_tickets_client_nom ON tickets_pos (client_nom COLLATE humain);
+CREATE INDEX IF NOT EXISTS idx_employes_nom ON employes (nom COLLATE humain);
+CREATE INDEX IF NOT EXISTS idx_livraisons_livreur ON livraisons (livreur COLLATE humain);
+
 -- Two stations can't open one register twice.
 CREATE UNIQUE INDEX IF NOT EXISTS uq_sess_caisse_active ON sessions_caisse (CASE WHEN statut <> 'CLOTUREE' THEN caisse_id END);
 
--- Indexes of texts, by groups of three letters: a part of a word is found among millions of rows. Triggers that the
+-- Indexes of texts, by groups of three letters without case or accents: a part of a word is found among millions of rows. Triggers that the
 -- program adds keep them. Each is named after its table.
-CREATE VIRTUAL TABLE texte_articles USING fts5 (code, code_barre, designation, designation_courte, description, reference_fournisseur, famille_code, content='articles', content_rowid='id', tokenize='trigram', columnsize=0);
-CREATE VIRTUAL TABLE texte_entetes_documents USING fts5 (numero, tiers_nom, reference_externe, objet, content='entetes_documents', content_rowid='id', tokenize='trigram', columnsize=0);
-CREATE VIRTUAL TABLE texte_mouvements_stock USING fts5 (numero, lot_numero, motif, content='mouvements_stock', content_rowid='id', tokenize='trigram', columnsize=0);
-CREATE VIRTUAL TABLE texte_reglements USING fts5 (numero, type_reglement, sens, date_reglement, date_valeur, tiers_nom, reference_paiement, content='reglements', content_rowid='id', tokenize='trigram', columnsize=0);
-CREATE VIRTUAL TABLE texte_tickets_pos USING fts5 (numero, client_nom, facture_numero, content='tickets_pos', content_rowid='id', tokenize='trigram', columnsize=0);
+CREATE VIRTUAL TABLE texte_articles USING fts5 (code, code_barre, designation, designation_courte, description, reference_fournisseur, famille_code, content='articles', content_rowid='id', tokenize='trigramme', columnsize=0);
+CREATE VIRTUAL TABLE texte_entetes_documents USING fts5 (numero, tiers_nom, reference_externe, objet, content='entetes_documents', content_rowid='id', tokenize='trigramme', columnsize=0);
+CREATE VIRTUAL TABLE texte_mouvements_stock USING fts5 (numero, lot_numero, motif, content='mouvements_stock', content_rowid='id', tokenize='trigramme', columnsize=0);
+CREATE VIRTUAL TABLE texte_reglements USING fts5 (numero, type_reglement, sens, date_reglement, date_valeur, tiers_nom, reference_paiement, content='reglements', content_rowid='id', tokenize='trigramme', columnsize=0);
+CREATE VIRTUAL TABLE texte_tickets_pos USING fts5 (numero, client_nom, facture_numero, content='tickets_pos', content_rowid='id', tokenize='trigramme', columnsize=0);

@@ -2,6 +2,7 @@
 
 #include <utf8proc.h>
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <memory>
 
@@ -96,7 +97,7 @@ std::string majuscules(std::string_view texte) {
     return changer_casse(texte, 'a', utf8proc_toupper);
 }
 
-std::string plier(std::string_view texte) {
+static std::string plier_tout(std::string_view texte) {
     utf8proc_uint8_t* plie = nullptr;
     const auto n =
         utf8proc_map(reinterpret_cast<const utf8proc_uint8_t*>(texte.data()), static_cast<utf8proc_ssize_t>(texte.size()), &plie,
@@ -104,6 +105,42 @@ std::string plier(std::string_view texte) {
                                                     UTF8PROC_STRIPMARK));
     const std::unique_ptr<utf8proc_uint8_t, decltype(&std::free)> gardien(plie, std::free);
     return n < 0 ? minuscules(texte) : std::string(reinterpret_cast<char*>(plie), static_cast<std::size_t>(n));
+}
+
+std::string plier(std::string_view texte) {
+    // What letters of two bytes fold to; those of French among them, asked a million times by one search.
+    static const auto LATINES = [] {
+        std::array<std::string, 0x800> plies;
+        for (char32_t c = 0x80; c < plies.size(); ++c) plies[c] = plier_tout(en_utf8({&c, 1}));
+        plies[U'œ'] = plies[U'Œ'] = "oe";
+        plies[U'æ'] = plies[U'Æ'] = "ae";
+        return plies;
+    }();
+    std::string plie;
+    plie.reserve(texte.size());
+    while (!texte.empty()) {
+        const auto c = static_cast<unsigned char>(texte.front());
+        std::size_t lus = 1;
+        if (c < 0x80) {
+            plie += static_cast<char>(c >= 'A' && c <= 'Z' ? c + 32 : c);
+        } else if (c >= 0xC2 && c < 0xE0 && texte.size() > 1 && (texte[1] & 0xC0) == 0x80) {
+            plie += LATINES[(c & 0x1Fu) << 6 | (static_cast<unsigned char>(texte[1]) & 0x3Fu)];
+            lus = 2;
+        } else {
+            while (lus < texte.size() && static_cast<unsigned char>(texte[lus]) >= 0x80) ++lus;
+            plie += plier_tout(texte.substr(0, lus));
+        }
+        texte.remove_prefix(lus);
+    }
+    return plie;
+}
+
+int comparer(std::string_view a, std::string_view b) {
+    // Most differ within their first letters, which need no table.
+    const auto bas = [](char c) { return c >= 'A' && c <= 'Z' ? c + 32 : c; };
+    for (; !a.empty() && !b.empty() && !((a.front() | b.front()) & 0x80); a.remove_prefix(1), b.remove_prefix(1))
+        if (const int ecart = bas(a.front()) - bas(b.front())) return ecart;
+    return a.empty() || b.empty() ? !a.empty() - !b.empty() : plier(a).compare(plier(b));
 }
 
 bool egal_sans_casse(std::string_view a, std::string_view b) {

@@ -21,8 +21,10 @@ std::string en_utf8(std::u32string_view points);
 std::string minuscules(std::string_view texte);
 /// Capitals keep their accents: "été" gives "ÉTÉ".
 std::string majuscules(std::string_view texte);
-/// For comparisons that ignore case and accents: "Été" and "ETE" fold to the same text.
+/// For comparisons that ignore case and accents: "Été" and "ETE" fold to the same text, "œuf" to "oeuf".
 std::string plier(std::string_view texte);
+/// The order of a dictionary, case and accents aside: negative, 0 or positive as `a` comes before, with or after `b`.
+int comparer(std::string_view a, std::string_view b);
 /// Both texts are the same but for the case of ASCII letters.
 bool egal_sans_casse(std::string_view a, std::string_view b);
 

@@ -310,6 +310,9 @@ bool BaseModel::delete_() {
     return db_->bloc([&] {
         lire_stocke();
         if (stocke_.empty()) return false;
+        if (std::ranges::find(def_->indispensables, stocke_.texte(def_->code)) != def_->indispensables.end())
+            throw ErreurMetier(tr("« {libelle} » sert au programme lui-même : il ne peut pas être supprimé.",
+                                  {{"libelle", BaseModel(*db_, *def_, stocke_).display_label()}}));
         if (def_->avant_suppression) def_->avant_suppression(*this);
         if (!db_->delete_from(def_->table, def_->pk + " = ?", {cle()})) return false;
         auditer("DELETE", "Suppression", stocke_, {});
@@ -365,6 +368,16 @@ struct Termes {
           jokers(r.texte.empty() ? Jokers::ECHAPPES : Jokers::ACTIFS) {}
 };
 
+/// The values that people read under a name that holds the word, in the searched columns of the table itself.
+std::vector<std::pair<std::string, Value>> nommees(const ModelDef& def, const std::string& mot) {
+    std::vector<std::pair<std::string, Value>> nommees;
+    for (const auto& nom : def.cherche)
+        if (const auto* colonne = def.colonne(nom); colonne && colonne->entrees())
+            for (const auto& [valeur, libelle] : *colonne->entrees())
+                if (plier(tr_libelle(libelle)).find(plier(mot)) != std::string::npos) nommees.emplace_back(nom, valeur);
+    return nommees;
+}
+
 /// The rows whose searched columns hold the word.
 std::string contient(DatabaseWorker& db, const ModelDef& def, const std::string& mot, Jokers jokers, Params& params,
                      bool par_index) {
@@ -383,13 +396,18 @@ std::string contient(DatabaseWorker& db, const ModelDef& def, const std::string&
             params.insert(params.end(), colonnes.size(), db.motif(mot, jokers));
         }
     }
+    for (auto& [nom, valeur] : nommees(def, mot)) {
+        ou.push_back(nom + " = ?");
+        params.push_back(std::move(valeur));
+    }
     return "(" + joindre(ou, " OR ") + ")";
 }
 
 /// The rows that hold them all. Without `par_index`, each row is read in the order of the list.
 std::string contient(DatabaseWorker& db, const ModelDef& def, const Termes& termes, Params& params, bool par_index) {
     const auto groupes = cherchees(def);
-    if (par_index && groupes.size() == 1 && !groupes.front().first)
+    const bool simples = std::ranges::all_of(termes.mots, [&](const auto& mot) { return nommees(def, mot).empty(); });
+    if (par_index && simples && groupes.size() == 1 && !groupes.front().first)
         return db.contient_expr(def.table, groupes.front().second, termes.mots, params, {}, termes.jokers);
     std::vector<std::string> et;
     for (const auto& mot : termes.mots) et.push_back(contient(db, def, mot, termes.jokers, params, par_index));
@@ -414,11 +432,20 @@ Requete selection(DatabaseWorker& db, const ModelDef& def, const Recherche& rech
     return {conditions.empty() ? "" : " WHERE " + joindre(conditions, " AND "), std::move(params)};
 }
 
+/// Names are sorted as people do; codes, states and dates, which are short, as they are stored.
+std::string a_trier(DatabaseWorker& db, const ModelDef& def, const std::string& nom) {
+    const auto* colonne = def.colonne(nom);
+    const bool est_nom = colonne && colonne->sorte == Sorte::TEXTE && !colonne->entrees() &&
+                         (nom == def.libelle || !colonne->largeur || colonne->largeur > 60);
+    return est_nom ? db.ordre_expr(def.table, nom) : nom;
+}
+
 /// Whether an index gives the rows in the order of this column. For SQLite.
-bool se_lit_dans_l_ordre(DatabaseWorker& db, const std::string& table, const std::string& colonne) {
+bool se_lit_dans_l_ordre(DatabaseWorker& db, const ModelDef& def, const std::string& colonne) {
     return !db.fetch_scalar(
-                  "SELECT 1 FROM pragma_index_list(?) i JOIN pragma_index_info(i.name) c WHERE c.seqno = 0 AND c.name = ?",
-                  {table, colonne})
+                  "SELECT 1 FROM pragma_index_list(?) i JOIN pragma_index_xinfo(i.name) c"
+                  " WHERE c.seqno = 0 AND c.name = ? AND c.coll = ?",
+                  {def.table, colonne, a_trier(db, def, colonne) == colonne ? "BINARY" : "humain"})
                 .est_null();
 }
 
@@ -437,17 +464,20 @@ Requete selection_de_page(DatabaseWorker& db, const ModelDef& def, const Recherc
             return {" WHERE id IN (SELECT value FROM json_each(?))", {"[" + cles + "]"}};
         }
     }
-    if (!recherche.tri.empty() && !se_lit_dans_l_ordre(db, def.table, recherche.tri)) return choisies;
+    if (!recherche.tri.empty() && !se_lit_dans_l_ordre(db, def, recherche.tri)) return choisies;
     return selection(db, def, recherche, false);
 }
 
-std::string ordre(const ModelDef& def, const Recherche& recherche) {
-    if (recherche.tri.empty() && !def.tri.empty())
-        return " ORDER BY " + def.tri + ", " + def.pk + (def.tri.ends_with(" DESC") ? " DESC" : "");
+std::string ordre(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche) {
+    if (recherche.tri.empty() && !def.tri.empty()) {
+        auto colonnes = decouper(def.tri, ", ");
+        for (auto& colonne : colonnes) colonne = a_trier(db, def, colonne);
+        return " ORDER BY " + joindre(colonnes, ", ") + ", " + def.pk + (def.tri.ends_with(" DESC") ? " DESC" : "");
+    }
     const auto& nom = recherche.tri.empty() ? def.libelle : recherche.tri;
     const std::string sens = recherche.decroissant ? " DESC" : "";
     if (nom.empty() || nom == def.pk) return " ORDER BY " + def.pk + sens;
-    return " ORDER BY " + declaree(def, nom).nom + sens + ", " + def.pk + sens;
+    return " ORDER BY " + a_trier(db, def, declaree(def, nom).nom) + sens + ", " + def.pk + sens;
 }
 
 /// What lists read: the table, dressed with its labels where it has a view.
@@ -479,7 +509,7 @@ Recherche& Recherche::et(std::string_view autre, const Params& ses_valeurs) {
 
 std::vector<Row> search(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, const Page& page) {
     const auto choisies = selection_de_page(db, def, recherche);
-    const auto tri = ordre(def, recherche);
+    const auto tri = ordre(db, def, recherche);
     // The keys of the page first: sorting and skipping a million rows then carries none of them.
     const auto cles = db.avec_page("SELECT " + def.pk + " AS cle_page FROM " + def.table + choisies.sql + tri, page);
     return db.fetch_all("SELECT t.* FROM (" + cles + ") p JOIN " + source(def) + " t ON t." + def.pk + " = p.cle_page" + tri,
@@ -494,7 +524,7 @@ void parcourir(DatabaseWorker& db, const ModelDef& def, const Recherche& recherc
                const std::function<bool(const Row&)>& fonction) {
     const auto choisies = selection(db, def, recherche);
     // Under the name of the table, by which conditions may call its columns.
-    db.parcourir("SELECT * FROM " + source(def) + " " + def.table + choisies.sql + ordre(def, recherche), choisies.params,
+    db.parcourir("SELECT * FROM " + source(def) + " " + def.table + choisies.sql + ordre(db, def, recherche), choisies.params,
                  fonction);
 }
 
@@ -545,10 +575,14 @@ std::vector<Choix> choix_parmi(DatabaseWorker& db, const ModelDef& def, std::str
     std::vector<std::string> conditions;
     for (auto c : {std::string_view(def.choix.filtre), condition})
         if (!c.empty()) conditions.push_back("(" + std::string(c) + ")");
-    const auto rows = db.fetch_all(
+    auto rows = db.fetch_all(
         "SELECT " + std::string(colonne.empty() ? def.cle_metier() : colonne) + " AS valeur, " + libelle + " AS libelle, " +
         def.cle_metier() + " AS code FROM " + ou(def.choix.vue, def.table) +
         (conditions.empty() ? "" : " WHERE " + joindre(conditions, " AND ")) + " ORDER BY " + ou(def.choix.tri, libelle));
+    if (def.choix.tri.empty())
+        std::ranges::stable_sort(rows, [](const Row& a, const Row& b) {
+            return comparer(a.texte("libelle"), b.texte("libelle")) < 0;
+        });
     std::unordered_map<std::string, int> porteurs;
     for (const auto& row : rows) ++porteurs[row.texte("libelle")];
     std::vector<Choix> liste;

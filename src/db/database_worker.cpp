@@ -224,7 +224,7 @@ const DatabaseWorker::Table& DatabaseWorker::decrire(std::string_view table) {
     if (const auto connue = tables_.find(table); connue != tables_.end()) return connue->second;
     Table colonnes;
     for (const auto& c : fetch_all(pilote().sql_colonnes(), {pilote().nom_catalogue(table)}))
-        colonnes.emplace(minuscules(c.texte("nom")), Colonne{c.vrai("numerique"), c.vrai("obligatoire")});
+        colonnes.emplace(minuscules(c.texte("nom")), Colonne{c.vrai("numerique"), c.vrai("obligatoire"), c.vrai("humaine")});
     return tables_.emplace(table, std::move(colonnes)).first->second;
 }
 
@@ -367,6 +367,14 @@ std::string DatabaseWorker::like_expr(std::string_view colonne, Jokers jokers) c
     return pilote_ouvert().like_expr(colonne, jokers);
 }
 
+std::string DatabaseWorker::ordre_expr(std::string_view table, std::string_view colonne) {
+    const std::lock_guard verrou(verrou_);
+    const Table& colonnes = decrire(table);
+    // Saying it again would keep the server from its index.
+    const auto connue = colonnes.find(colonne.substr(colonne.find('.') + 1));
+    return std::string(colonne) + (connue != colonnes.end() && connue->second.humaine ? "" : pilote_ouvert().ordre_humain());
+}
+
 std::string DatabaseWorker::motif(std::string_view mot, Jokers jokers) {
     std::string motif = "%";
     for (const char c : mot) {
@@ -386,7 +394,7 @@ std::string DatabaseWorker::cherche_par_index(std::string_view table, const std:
     std::vector<std::string> cherches;
     std::erase_if(mots, [&](const std::string& mot) {
         // It knows groups of three letters, each for itself.
-        if (nb_caracteres(mot) < 3 || (jokers == Jokers::ACTIFS && mot.find_first_of("%_") != mot.npos)) return false;
+        if (nb_caracteres(plier(mot)) < 3 || (jokers == Jokers::ACTIFS && mot.find_first_of("%_") != mot.npos)) return false;
         cherches.push_back('"' + remplacer(mot, "\"", "\"\"") + '"');
         return true;
     });

@@ -151,7 +151,10 @@ public:
     std::string current_date_key_expr(std::string_view format = "%Y-%m") const;
     /// Days from b to a.
     std::string days_diff_expr(std::string_view a, std::string_view b) const;
-    /// `colonne` holds the parameter, whatever the case of letters; the parameter is "%word%". A word longer than
+    /// A column of texts for ORDER BY, in the order of a dictionary: "École" between "Abidjan" and "Garage".
+    /// An alias may stand before it.
+    std::string ordre_expr(std::string_view table, std::string_view colonne);
+    /// `colonne` holds the parameter, case and accents aside; the parameter is "%word%". A word longer than
     /// the column finds nothing instead of failing.
     std::string like_expr(std::string_view colonne, Jokers jokers = Jokers::ACTIFS) const;
     /// Its parameter for a word that stands anywhere.
@@ -181,7 +184,7 @@ private:
     };
 
     struct Colonne {
-        bool numerique = false, obligatoire = false;
+        bool numerique = false, obligatoire = false, humaine = false;
     };
     using Table = std::map<std::string, Colonne, std::less<>>;
 

@@ -115,6 +115,7 @@ struct ModelDef {
         std::string filtre = {};   // an SQL condition
         std::string tri = {};      // instead of the label
     } choix = {};
+    std::vector<std::string> indispensables = {};  // codes that the program itself writes into records: never deleted
     bool audit = false;
     bool une_ligne = false;  // the settings of the company: one row, under the key 1
     std::vector<ColonneDef> colonnes;

@@ -62,13 +62,16 @@ public:
     virtual std::string debut_expr(std::string_view texte, int n) const = 0;
     virtual std::string days_diff_expr(std::string_view a, std::string_view b) const = 0;
     virtual std::string like_expr(std::string_view colonne, Jokers jokers) const = 0;
+    /// The words that sort a text as people do, after its column in ORDER BY.
+    virtual const char* ordre_humain() const = 0;
     /// INSERT of a row with `?` for its values; `remplacer` changes the row that has the same key instead.
     virtual std::string sql_insert(std::string_view table, const Row& data, std::string_view cle, bool remplacer) const;
 
     enum class Objet { TABLE, INDEX, SEQUENCE };
     /// A query that gives a row when the object named by its parameter exists.
     virtual std::string sql_existe(Objet objet) const = 0;
-    /// A query of the columns of the table named by its parameter: `nom`, and the flags `numerique` and `obligatoire`.
+    /// A query of the columns of the table named by its parameter: `nom`, and the flags `numerique`, `obligatoire`
+    /// and `humaine`: it sorts by itself as `ordre_humain` would.
     virtual std::string sql_colonnes() const = 0;
     /// A name as the catalogue writes it.
     virtual std::string nom_catalogue(std::string_view nom) const { return std::string(nom); }

@@ -485,9 +485,10 @@ public:
         return "(" + date(a) + " - " + date(b) + ")";
     }
     std::string like_expr(std::string_view colonne, Jokers jokers) const override {
-        return "UPPER(" + std::string(colonne) + ") LIKE UPPER(CAST(? AS VARCHAR(255)))" +
+        return std::string(colonne) + " COLLATE UNICODE_CI_AI LIKE CAST(? AS VARCHAR(255))" +
                (jokers == Jokers::ECHAPPES ? " ESCAPE '!'" : "");
     }
+    const char* ordre_humain() const override { return " COLLATE UNICODE_CI_AI"; }
 
     std::string sql_insert(std::string_view table, const Row& data, std::string_view cle, bool remplacer) const override {
         std::string sql = Pilote::sql_insert(table, data, cle, remplacer);
@@ -504,7 +505,7 @@ public:
     }
     std::string sql_colonnes() const override {
         return "SELECT TRIM(c.RDB$FIELD_NAME) AS nom, COALESCE(c.RDB$NULL_FLAG, t.RDB$NULL_FLAG, 0) AS obligatoire,"
-               " CASE WHEN t.RDB$FIELD_TYPE IN (14, 37, 40, 261) THEN 0 ELSE 1 END AS numerique"
+               " CASE WHEN t.RDB$FIELD_TYPE IN (14, 37, 40, 261) THEN 0 ELSE 1 END AS numerique, 0 AS humaine"
                " FROM RDB$RELATION_FIELDS c JOIN RDB$FIELDS t ON t.RDB$FIELD_NAME = c.RDB$FIELD_SOURCE WHERE c.RDB$RELATION_NAME "
                "= ?";
     }

@@ -349,8 +349,9 @@ public:
         return "DATEDIFF(" + std::string(a) + ", " + std::string(b) + ")";
     }
     std::string like_expr(std::string_view colonne, Jokers jokers) const override {
-        return "LOWER(" + std::string(colonne) + ") LIKE LOWER(?)" + (jokers == Jokers::ECHAPPES ? " ESCAPE '!'" : "");
+        return std::string(colonne) + " COLLATE utf8mb4_unicode_ci LIKE ?" + (jokers == Jokers::ECHAPPES ? " ESCAPE '!'" : "");
     }
+    const char* ordre_humain() const override { return " COLLATE utf8mb4_unicode_ci"; }
 
     std::string sql_insert(std::string_view table, const Row& data, std::string_view cle, bool remplacer) const override {
         std::string sql = Pilote::sql_insert(table, data, cle, remplacer);
@@ -372,7 +373,8 @@ public:
         }
     }
     std::string sql_colonnes() const override {
-        return "SELECT column_name AS nom, is_nullable = 'NO' AS obligatoire, character_maximum_length IS NULL AS numerique"
+        return "SELECT column_name AS nom, is_nullable = 'NO' AS obligatoire, character_maximum_length IS NULL AS numerique,"
+               " collation_name IS NOT NULL AND collation_name = 'utf8mb4_unicode_ci' AS humaine"
                " FROM information_schema.columns WHERE table_schema = DATABASE() AND table_name = ?";
     }
 

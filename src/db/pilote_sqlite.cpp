@@ -2,8 +2,11 @@
 #include "base/textes.h"
 #include "config/chemins.h"
 #include "db/pilote.h"
+#include "db/textes_sqlite.h"
 
 #include <sqlite3.h>
+#include <algorithm>
+#include <memory>
 #include <utility>
 
 namespace {
@@ -124,60 +127,6 @@ private:
     bool ecrit_ = false, lue_ = false;
 };
 
-/// semblable(texte, motif[, echappement]): LIKE for every alphabet, where the engine's own ignores the case of ASCII
-/// letters alone.
-class Motif {
-public:
-    explicit Motif(std::string_view motif, char echappement = 0) : motif_(minuscules(motif)), echappement_(echappement) {
-        if (motif_.size() < 3 || motif_.front() != '%') return;
-        std::size_t i = 1;
-        for (; i < motif_.size() && motif_[i] != '%' && motif_[i] != '_'; ++i) {
-            if (echappement && motif_[i] == echappement && i + 1 < motif_.size()) ++i;
-            mot_ += motif_[i];
-        }
-        if (i != motif_.size() - 1 || motif_[i] != '%') mot_.clear();
-        std::string suite;
-        for (const char c : mot_) {
-            suite = c & 0x80 ? "" : suite + c;
-            if (suite.size() > ascii_.size()) ascii_ = suite;
-        }
-    }
-    bool convient(std::string_view texte) const {
-        if (mot_.empty())
-            return sqlite3_strlike(motif_.c_str(), minuscules(texte).c_str(), static_cast<unsigned char>(echappement_)) == 0;
-        // Most texts are told apart by letters that need no table, and nothing is copied.
-        return contient_ascii(texte) && (ascii_.size() == mot_.size() || minuscules(texte).find(mot_) != std::string::npos);
-    }
-
-private:
-    bool contient_ascii(std::string_view texte) const {
-        return std::search(texte.begin(), texte.end(), ascii_.begin(), ascii_.end(),
-                           [](char c, char m) { return c == m || (c >= 'A' && c <= 'Z' && c + 32 == m); }) != texte.end() ||
-               ascii_.empty();
-    }
-
-    std::string motif_;
-    char echappement_;
-    std::string mot_;    // of "%mot%", by far the most usual
-    std::string ascii_;  // its longest part without accents
-};
-
-std::string_view texte_de(sqlite3_value* valeur) {
-    const auto* texte = reinterpret_cast<const char*>(sqlite3_value_text(valeur));
-    return texte ? std::string_view(texte, static_cast<std::size_t>(sqlite3_value_bytes(valeur))) : std::string_view();
-}
-
-void semblable(sqlite3_context* contexte, int nombre, sqlite3_value** arguments) {
-    if (sqlite3_value_type(arguments[0]) == SQLITE_NULL || sqlite3_value_type(arguments[1]) == SQLITE_NULL) return;
-    auto* motif = static_cast<Motif*>(sqlite3_get_auxdata(contexte, 1));
-    std::unique_ptr<Motif> nouveau;
-    if (!motif)
-        motif = (nouveau = std::make_unique<Motif>(texte_de(arguments[1]), nombre > 2 ? texte_de(arguments[2])[0] : 0)).get();
-    sqlite3_result_int(contexte, motif->convient(texte_de(arguments[0])));
-    // Kept from row to row; the engine may free it at once.
-    if (nouveau) sqlite3_set_auxdata(contexte, 1, nouveau.release(), [](void* p) { delete static_cast<Motif*>(p); });
-}
-
 class PiloteSqlite : public Pilote {
 public:
     explicit PiloteSqlite(const Row& params) {
@@ -189,9 +138,7 @@ public:
             if (code) echouer(base_);
             sqlite3_extended_result_codes(base_, 1);
             sqlite3_busy_timeout(base_, 5000);
-            for (const int arguments : {2, 3})
-                sqlite3_create_function(base_, "semblable", arguments, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, semblable,
-                                        nullptr, nullptr);
+            if (!textes_sqlite::installer(base_)) echouer(base_);
             // FULL: a sale must outlive a power cut, not only the end of the process.
             lancer(
                 "PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA cache_size = -32000; PRAGMA temp_store = MEMORY;"
@@ -234,6 +181,8 @@ public:
         return "semblable(" + std::string(colonne) + (jokers == Jokers::ECHAPPES ? ", ?, '!')" : ", ?)");
     }
 
+    const char* ordre_humain() const override { return " COLLATE humain"; }
+
     std::string sql_insert(std::string_view table, const Row& data, std::string_view cle, bool remplacer) const override {
         std::string sql = Pilote::sql_insert(table, data, cle, remplacer);
         if (!remplacer) return sql;
@@ -253,7 +202,7 @@ public:
     }
     std::string sql_colonnes() const override {
         return "SELECT name AS nom, \"notnull\" AS obligatoire, type <> '' AND type NOT LIKE '%CHAR%' AND type NOT LIKE '%TEXT%'"
-               " AND type NOT LIKE '%BLOB%' AS numerique FROM pragma_table_info(?)";
+               " AND type NOT LIKE '%BLOB%' AS numerique, 0 AS humaine FROM pragma_table_info(?)";
     }
 
 protected:

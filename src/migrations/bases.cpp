@@ -3,6 +3,7 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "config/chemins.h"
+#include "db/textes_sqlite.h"
 #include "migrations/schema.h"
 #include "utils/fils.h"
 #include "utils/journal.h"
@@ -35,6 +36,7 @@ public:
             sqlite3_close(base_);
             throw erreur;
         }
+        textes_sqlite::installer(base_);
     }
     ~FichierSqlite() { sqlite3_close(base_); }
     FichierSqlite(const FichierSqlite&) = delete;

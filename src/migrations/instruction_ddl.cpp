@@ -43,6 +43,7 @@ Creation lire_creation(std::string_view instruction) {
 
     if (suit("alter") && suit("table")) {
         const std::string table = mots[i++];
+        if (suit("modify") && suit("column")) return {Creation::ORDRE, table + "." + mots[i], table};
         if (!suit("add")) return {};
         if (suit("constraint")) {
             ++i;

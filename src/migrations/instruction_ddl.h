@@ -6,9 +6,9 @@
 
 /// What a statement of a schema file creates, in lower case: "clients", "idx_clients_nom", "clients.email".
 struct Creation {
-    enum Genre { AUCUNE, TABLE, VUE, INDEX, COLONNE, REFERENCE, TRIGGER, PROCEDURE, TEXTE } genre = AUCUNE;
+    enum Genre { AUCUNE, TABLE, VUE, INDEX, COLONNE, REFERENCE, TRIGGER, PROCEDURE, TEXTE, ORDRE } genre = AUCUNE;
     std::string nom;
-    std::string table = {};  // of a column, a reference, a trigger or an index of texts
+    std::string table = {};  // of a column, its order, a reference, a trigger or an index of texts
 };
 Creation lire_creation(std::string_view instruction);
 

@@ -48,6 +48,9 @@ SELECT CONCAT('table ', table_name) AS objet, '' AS texte FROM information_schem
 UNION ALL
 SELECT CONCAT('colonne ', table_name, '.', column_name), '' FROM information_schema.columns WHERE table_schema = DATABASE()
 UNION ALL
+SELECT CONCAT('ordre ', table_name, '.', column_name), '' FROM information_schema.columns
+WHERE table_schema = DATABASE() AND collation_name = 'utf8mb4_unicode_ci'
+UNION ALL
 SELECT DISTINCT CONCAT('index ', index_name), '' FROM information_schema.statistics WHERE table_schema = DATABASE()
 UNION ALL
 SELECT CONCAT('view ', table_name), view_definition FROM information_schema.views WHERE table_schema = DATABASE()
@@ -74,6 +77,7 @@ struct Catalogue {
             case Creation::TABLE: return objets.contains("table " + creation.nom);
             case Creation::INDEX: return objets.contains("index " + creation.nom);
             case Creation::REFERENCE: return objets.contains("reference " + creation.nom);
+            case Creation::ORDRE: return objets.contains("ordre " + creation.nom);
             case Creation::COLONNE: return objets.contains("colonne " + creation.nom);
             default: return false;
         }
@@ -295,7 +299,18 @@ private:
                 creer_index_de_textes(creation, instruction);
             else if (!catalogue.contient(creation))
                 tenter(instruction);
+            else if (db_.est_sqlite())
+                refaire_index_change(creation.nom, instruction);
         }
+    }
+
+    void refaire_index_change(const std::string& nom, const std::string& instruction) {
+        const std::string voulu = remplacer(instruction, "IF NOT EXISTS ", "");
+        if (db_.fetch_scalar("SELECT sql FROM sqlite_master WHERE type = 'index' AND name = ?", {nom}).vue() == voulu) return;
+        db_.bloc([&] {
+            db_.execute("DROP INDEX " + nom);
+            db_.execute(voulu);
+        });
     }
 
     /// An index of the columns that it names in a table, kept by triggers.

@@ -131,7 +131,7 @@ const ModelDef ARTICLES = {
     .choix{.filtre = articles_model::hors_abonnement()},
     .colonnes{
         {"code", code(50), obligatoire, unique},
-        {"code_barre", texte(255)},
+        {"code_barre", code(255)},
         {"designation", texte(255), obligatoire},
         {"designation_courte", texte(255)},
         {"description", texte(255)},

@@ -115,7 +115,8 @@ std::string nom_complet(const Row& utilisateur) {
 std::vector<Row> utilisateurs_du_role(DatabaseWorker& db, std::string_view role_code) {
     return db.fetch_all(
         "SELECT u.* FROM utilisateurs u WHERE u.est_actif = 1 AND EXISTS (SELECT 1 FROM utilisateurs_roles ur JOIN roles r ON"
-        " r.id = ur.role_id WHERE ur.utilisateur_id = u.id AND ur.est_actif = 1 AND r.code = ?) ORDER BY u.nom, u.prenom",
+        " r.id = ur.role_id WHERE ur.utilisateur_id = u.id AND ur.est_actif = 1 AND r.code = ?) ORDER BY " +
+            db.ordre_expr("utilisateurs", "u.nom") + ", " + db.ordre_expr("utilisateurs", "u.prenom"),
         {role_code});
 }
 

@@ -135,6 +135,7 @@ const ModelDef RUBRIQUES_PAIE = {
     .libelle = "libelle",
     .cherche{"code", "libelle", "type_rubrique", "mode_calcul", "formule"},
     .tri = "ordre_affichage, code",
+    .indispensables{"SB", "IRPP", "AVANCE"},
     .colonnes{
         {"code", code(20), obligatoire, unique},
         {"libelle", texte(100), obligatoire},

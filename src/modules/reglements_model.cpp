@@ -27,7 +27,7 @@ const ModelDef REGLEMENTS = {
         {"tiers_id", entier, nul},
         {"tiers_nom", texte(255)},
         {"mode_paiement_code", reference(MODES_PAIEMENT), obligatoire},
-        {"reference_paiement", texte(255)},
+        {"reference_paiement", code(255)},
         {"banque_nom", texte(255)},
         {"montant", nombre, obligatoire, defaut(0)},
         {"montant_applique", nombre},
@@ -74,6 +74,7 @@ const ModelDef CATEGORIES_DEPENSES = {
     .table = "categories_depenses",
     .libelle = "libelle",
     .cherche{"code", "libelle", "description", "compte_comptable"},
+    .indispensables{"FRAIS_BANC"},
     .colonnes{
         {"code", code(20), obligatoire, unique},
         {"libelle", texte(255), obligatoire},
@@ -102,7 +103,7 @@ const ModelDef DEPENSES = {
         {"montant_taxe", nombre},
         {"montant_ttc", nombre},
         {"mode_paiement_code", reference(MODES_PAIEMENT)},
-        {"reference_paiement", texte(255)},
+        {"reference_paiement", code(255)},
         {"employe_code", reference(EMPLOYES)},
         {"est_rembourse", drapeau},
         {"justificatif_chemin", texte(500)},
@@ -227,14 +228,16 @@ double total(DatabaseWorker& db, const modeles::Recherche& reglements) {
 }
 
 std::vector<modeles::Choix> tiers(DatabaseWorker& db, std::string_view famille) {
-    const char* sql = egal_sans_casse(famille, "CLIENT")
-                          ? "SELECT id, code, raison_sociale AS nom FROM clients WHERE est_actif = 1 ORDER BY raison_sociale"
-                      : egal_sans_casse(famille, "FOURNISSEUR")
-                          ? "SELECT id, code, raison_sociale AS nom FROM fournisseurs WHERE est_actif = 1 ORDER BY raison_sociale"
-                      : egal_sans_casse(famille, "EMPLOYE") ? "SELECT id, code, nom, prenom FROM employes ORDER BY nom, prenom"
-                                                            : nullptr;
+    std::string sql;
+    if (egal_sans_casse(famille, "EMPLOYE"))
+        sql = "SELECT id, code, nom, prenom FROM employes ORDER BY " + db.ordre_expr("employes", "nom") + ", " +
+              db.ordre_expr("employes", "prenom");
+    for (const char* table : {"clients", "fournisseurs"})
+        if (egal_sans_casse(std::string(famille) + "s", table))
+            sql = std::string("SELECT id, code, raison_sociale AS nom FROM ") + table + " WHERE est_actif = 1 ORDER BY " +
+                  db.ordre_expr(table, "raison_sociale");
     std::vector<modeles::Choix> choix;
-    if (!sql) return choix;
+    if (sql.empty()) return choix;
     for (const auto& row : db.fetch_all(sql)) {
         const auto nom = row.texte("nom") + " " + row.texte("prenom");
         const auto identite = rogner(nom);

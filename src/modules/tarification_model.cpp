@@ -20,6 +20,11 @@ void verifier_promotion(BaseModel& promotion) {
         promotion.refuser("valeur", tr("Un pourcentage ne peut pas dépasser 100."));
 }
 
+/// Clients whose own category it was have none any more.
+void rendre_clients(BaseModel& tarif) {
+    tarif.db().update("clients", {{"code_type_tarif", nullptr}}, "code_type_tarif = ?", {tarif["code"]});
+}
+
 }  // namespace
 
 // A price category: it prices articles.
@@ -35,6 +40,7 @@ const ModelDef TYPES_TARIFS = {
         {"actif", drapeau, defaut(1)},
         {"est_defaut", drapeau, seul},
     },
+    .avant_suppression = rendre_clients,
 };
 
 // The price of an article in a price category.
@@ -50,7 +56,7 @@ const ModelDef TARIFS_ARTICLES = {
     },
 };
 
-// A client listed under a price category. It informs: prices follow `clients.code_type_tarif`.
+// A client listed under the price category that is his own, which `clients.code_type_tarif` says.
 const ModelDef TARIFS_CLIENTS = {
     .table = "tarifs_clients",
     .libelle = "code_client",
@@ -211,7 +217,8 @@ std::vector<Row> types_actifs(DatabaseWorker& db) {
 std::vector<Row> articles_du_tarif(DatabaseWorker& db, std::string_view tarif) {
     return db.fetch_all(
         "SELECT t.*, a.designation FROM tarifs_articles t LEFT JOIN articles a ON a.code = t.code_article"
-        " WHERE t.code_tarif = ? ORDER BY a.designation, t.code_article",
+        " WHERE t.code_tarif = ? ORDER BY " +
+            db.ordre_expr("articles", "a.designation") + ", t.code_article",
         {tarif});
 }
 
@@ -225,7 +232,8 @@ std::vector<Row> tarifs_de_l_article(DatabaseWorker& db, std::string_view articl
 std::vector<Row> clients_du_tarif(DatabaseWorker& db, std::string_view tarif) {
     return db.fetch_all(
         "SELECT t.*, c.raison_sociale FROM tarifs_clients t LEFT JOIN clients c ON c.code = t.code_client"
-        " WHERE t.code_tarif = ? ORDER BY c.raison_sociale, t.code_client",
+        " WHERE t.code_tarif = ? ORDER BY " +
+            db.ordre_expr("clients", "c.raison_sociale") + ", t.code_client",
         {tarif});
 }
 

@@ -126,6 +126,7 @@ const ModelDef MODES_PAIEMENT = {
     .table = "modes_paiement",
     .libelle = "libelle",
     .cherche{"code", "libelle", "type_paiement", "compte_banque", "banque_nom"},
+    .indispensables{"ESP", "AUCUN"},
     .colonnes{
         {"code", code(20), obligatoire, unique},
         {"libelle", texte(255), obligatoire},
@@ -153,6 +154,7 @@ const ModelDef CONDITIONS_REGLEMENT = {
     .libelle = "libelle",
     .cherche{"code", "libelle"},
     .choix{.tri = "delai_jours, libelle"},
+    .indispensables{"AUCUNE"},
     .colonnes{
         {"code", code(20), obligatoire, unique},
         {"libelle", texte(255), obligatoire},

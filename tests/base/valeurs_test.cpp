@@ -34,6 +34,9 @@ TEST(Nombres, ce_que_les_gens_tapent) {
     for (auto [texte, strict, souple] : {Cas{"1 500,50", 1500.5, 1500.5},
                                          {"14\u00A0252\u202F513", 14252513, 14252513},
                                          {"-7,9", -7.9, -7.9},
+                                         {"1 500 FCFA", 1500, 1500},
+                                         {"2,5 %", 2.5, 2.5},
+                                         {"F", {}, 0},
                                          {"12 kg", {}, 12},
                                          {"1.234,56", {}, 0},
                                          {"", {}, 0},
@@ -92,7 +95,11 @@ TEST(Row, une_ligne_changee_ne_change_pas_ses_soeurs) {
 
 TEST(Textes, accents_et_caracteres) {
     EXPECT_EQ(majuscules("été à Ñola"), "ÉTÉ À ÑOLA");
-    EXPECT_EQ(plier("Œuvre ÉTÉ"), plier("œuvre ete"));
+    EXPECT_EQ(plier("Œuvre ÉTÉ — n° 5"), "oeuvre ete — n° 5");
+    EXPECT_EQ(plier("e\u0301te\u0301"), "ete");
+    std::vector<std::string> noms = {"zoo", "Garage", "École", "abidjan", "ecole 2", "Étude", "Ecoles", ""};
+    std::ranges::sort(noms, [](const auto& a, const auto& b) { return comparer(a, b) < 0; });
+    EXPECT_THAT(noms, ElementsAre("", "abidjan", "École", "ecole 2", "Ecoles", "Étude", "Garage", "zoo"));
     EXPECT_EQ(nb_caracteres("Yorùbá"), 6u);
     EXPECT_EQ(premiers_caracteres("中文字", 2), "中文");
     EXPECT_EQ(rogner("\u202F\t été \u00A0"), "été");

@@ -31,7 +31,8 @@ void garder(BaseModel& produit) {
 const ModelDef PRODUITS = {
     .table = "produits",
     .libelle = "nom",
-    .cherche{"code", "nom"},
+    .cherche{"code", "nom", "sorte"},
+    .indispensables{"AUCUN"},
     .audit = true,
     .colonnes{
         {"code", code(10), obligatoire, unique},
@@ -39,7 +40,7 @@ const ModelDef PRODUITS = {
         {"rayon_code", reference(RAYONS)},
         {"rayon_id", cle(RAYONS)},
         {"prix", nombre, min_valeur(0)},
-        {"sorte", texte(10), defaut("BIEN"), parmi({"BIEN", "SERVICE"})},
+        {"sorte", texte(10), defaut("BIEN"), parmi({"BIEN", {"SERVICE", "Travail à la tâche"}})},
         {"pays", texte(20), propose("Gabon")},
         {"debut", date, du_jour},
         {"fin", date, pas_avant("debut", "Trop tôt.")},
@@ -189,6 +190,21 @@ TEST_P(Modele, la_trace_dit_qui_a_change_quoi_sans_les_secrets) {
     EXPECT_THAT(traces[2].texte("donnees_avant"), Not(HasSubstr("XYZ")));
     EXPECT_EQ(traces[2].entier("utilisateur_id"), 7);
     EXPECT_EQ(traces[2].texte("enregistrement_id"), p.cle().texte());
+}
+
+TEST_P(Modele, ce_que_le_programme_ecrit_lui_meme_ne_se_supprime_pas) {
+    EXPECT_THROW(enregistrer({{"code", "AUCUN"}}).delete_(), ErreurMetier);
+    EXPECT_TRUE(enregistrer({{"code", "AUTRE"}}).delete_());
+    EXPECT_THAT(codes({}), ElementsAre("AUCUN"));
+}
+
+TEST_P(Modele, une_liste_se_trie_et_se_cherche_comme_elle_se_lit) {
+    for (const auto& [code, nom] : {std::pair{"1", "Zinc"}, {"2", "Équerre"}, {"3", "abat-jour"}, {"4", "Fil"}})
+        enregistrer({{"code", code}, {"nom", nom}, {"sorte", *code == '4' ? "SERVICE" : "BIEN"}});
+    EXPECT_THAT(codes({}), ElementsAre("3", "2", "4", "1"));
+    EXPECT_THAT(codes({.tri = "nom", .decroissant = true}), ElementsAre("1", "4", "2", "3"));
+    EXPECT_THAT(codes({.texte = "equ"}), ElementsAre("2"));
+    EXPECT_THAT(codes({.texte = "à la tâche"}), ElementsAre("4"));  // what the list shows for "SERVICE"
 }
 
 TEST_P(Modele, une_recherche_se_lit_par_pages_sans_trou) {

@@ -298,7 +298,7 @@ TEST_P(Magasin, les_expressions_de_dates_se_ressemblent) {
     EXPECT_EQ(db.maintenant_serveur().size(), 19u);
 }
 
-TEST_P(Magasin, une_recherche_ignore_la_casse) {
+TEST_P(Magasin, une_recherche_ignore_la_casse_et_les_accents) {
     article("A", 1, "Vis à bois");
     article("B", 1, "ÉQUERRE");
     const auto trouve = [&](const std::string& mot) {
@@ -306,5 +306,7 @@ TEST_P(Magasin, une_recherche_ignore_la_casse) {
     };
     EXPECT_EQ(trouve("VIS À"), 1);
     EXPECT_EQ(trouve("équerre"), 1);
+    EXPECT_EQ(trouve("equerre"), 1);
+    EXPECT_EQ(trouve("vis a"), 1);
     EXPECT_EQ(trouve(std::string(300, 'x')), 0);
 }

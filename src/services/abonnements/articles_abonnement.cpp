@@ -51,7 +51,8 @@ std::vector<Famille> familles(DatabaseWorker& db) {
     std::vector<Famille> lues, rangees;
     for (const Row& f : db.fetch_all("SELECT f.code, f.libelle, f.famille_parente_code, f.est_abonnement,"
                                      " (SELECT COUNT(*) FROM articles a WHERE a.famille_code = f.code) AS nb_articles"
-                                     " FROM familles_articles f ORDER BY f.libelle"))
+                                     " FROM familles_articles f ORDER BY " +
+                                     db.ordre_expr("familles_articles", "f.libelle")))
         lues.push_back({f.texte("code"), f.texte("libelle"), f.texte("famille_parente_code"), f.vrai("est_abonnement"),
                         f.entier("nb_articles")});
 

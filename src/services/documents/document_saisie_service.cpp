@@ -37,7 +37,9 @@ std::vector<Tiers> lire_tiers(DatabaseWorker& db, Sens sens) {
                                                    : "0 AS est_exonere, 0 AS taux_remise_global FROM fournisseurs";
     std::vector<Tiers> tiers;
     db.parcourir(
-        "SELECT id, code, raison_sociale, mode_paiement_code, " + depuis + " WHERE est_actif = 1 ORDER BY raison_sociale, id", {},
+        "SELECT id, code, raison_sociale, mode_paiement_code, " + depuis + " WHERE est_actif = 1 ORDER BY " +
+            db.ordre_expr(sens == Sens::VENTE ? "clients" : "fournisseurs", "raison_sociale") + ", id",
+        {},
         [&](const Row& row) {
             tiers.push_back({.id = row.entier("id"),
                              .code = row.texte("code"),

@@ -27,7 +27,8 @@ PieceBande::PieceBande(wxWindow* parent, DatabaseWorker& db, PrixDocument& prix,
       prix_(prix),
       actions_(std::move(actions)) {
     sans_echec(NOM, [this] {
-        for (const Row& c : db_.fetch_all("SELECT id, code, libelle FROM conditionnements WHERE est_actif = 1 ORDER BY libelle"))
+        for (const Row& c : db_.fetch_all("SELECT id, code, libelle FROM conditionnements WHERE est_actif = 1 ORDER BY " +
+                                        db_.ordre_expr("conditionnements", "libelle")))
             conditionnements_.push_back({c.entier("id"), c.texte("code"), c.texte("libelle", c.texte("code"))});
     });
     construire();

@@ -24,7 +24,7 @@ template <class Grille>
 class OngletParRole : public OngletAcces {
 public:
     void entrer() final {
-        roles_ = db_.fetch_all("SELECT * FROM roles ORDER BY libelle");
+        roles_ = db_.fetch_all("SELECT * FROM roles ORDER BY " + db_.ordre_expr("roles", "libelle"));
         groupes_ = roles_.empty() ? std::vector<Groupe>() : groupes();
         ui::Entrees libelles;
         for (const Row& role : roles_) libelles.push_back(role.texte("libelle", role.texte("code")));

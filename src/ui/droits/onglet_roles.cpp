@@ -81,7 +81,7 @@ private:
 
     /// Reads the roles again and shows one in the form.
     void relire(std::int64_t choisi) {
-        roles_ = db_.fetch_all("SELECT * FROM roles ORDER BY libelle");
+        roles_ = db_.fetch_all("SELECT * FROM roles ORDER BY " + db_.ordre_expr("roles", "libelle"));
         liste_->set_data(roles_);
         const Row* role = selectionner(choisi);
         montrer(role ? *role : Row());

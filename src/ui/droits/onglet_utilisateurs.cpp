@@ -120,7 +120,8 @@ private:
 
     /// Reads the accounts again and selects one by its login.
     void relire(const std::string& login) {
-        const auto comptes = db_.fetch_all("SELECT * FROM utilisateurs ORDER BY nom, prenom, login");
+        const auto comptes = db_.fetch_all("SELECT * FROM utilisateurs ORDER BY " + db_.ordre_expr("utilisateurs", "nom") + ", " +
+                                           db_.ordre_expr("utilisateurs", "prenom") + ", login");
         offerts_ = modeles::choix_parmi(db_, ROLES, {}, "id");
         liste_->set_data(comptes);
         utilisateur_ = {};
