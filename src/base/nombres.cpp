@@ -58,6 +58,11 @@ std::optional<double> lire_saisie(std::string_view texte) {
         net += texte[i] == ',' ? '.' : texte[i];
         ++i;
     }
+    for (const std::string_view unite : {"%", "FCFA", "F", "XOF", "XAF"})
+        if (net.size() > unite.size() && egal_sans_casse(std::string_view(net).substr(net.size() - unite.size()), unite)) {
+            net.resize(net.size() - unite.size());
+            break;
+        }
     if (net.find_first_not_of("0123456789.-+") != std::string::npos) return {};
     return lire_reel(net);
 }

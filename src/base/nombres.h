@@ -14,8 +14,9 @@ double arrondi(double x, int decimales = 0);
 std::optional<std::int64_t> lire_entier(std::string_view texte);
 std::optional<double> lire_reel(std::string_view texte);
 
-/// What a person types, strictly: comma or point, ordinary, no-break and narrow blanks between digits.
-/// "1 500,50" gives 1500.5; "12 kg" and "" give nothing, so that the caller can say so.
+/// What a person types, strictly: comma or point, ordinary, no-break and narrow blanks between digits, and after them
+/// the units that fields and lists show themselves, "%" and the currency. "1 500,50 FCFA" gives 1500.5; "12 kg" and ""
+/// give nothing, so that the caller can say so.
 std::optional<double> lire_saisie(std::string_view texte);
 
 /// What a person types, or a displayed amount with its unit, leniently: every character other than digits,

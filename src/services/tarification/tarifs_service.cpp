@@ -98,6 +98,30 @@ std::vector<modeles::Choix> choix_tarifs(DatabaseWorker& db) {
     return choix;
 }
 
+void affecter_client(DatabaseWorker& db, std::string_view tarif, std::string_view client) {
+    db.bloc([&] {
+        db.update("clients", {{"code_type_tarif", tarif}}, "code = ?", {client});
+        ranger_client(db, client);
+    });
+}
+
+void retirer_client(DatabaseWorker& db, std::string_view tarif, std::string_view client) {
+    db.bloc([&] {
+        db.update("clients", {{"code_type_tarif", nullptr}}, "code = ? AND code_type_tarif = ?", {client, tarif});
+        ranger_client(db, client);
+    });
+}
+
+void ranger_client(DatabaseWorker& db, std::string_view client) {
+    db.bloc([&] {
+        db.delete_from("tarifs_clients", "code_client = ?", {client});
+        db.execute(
+            "INSERT INTO tarifs_clients (code_tarif, code_client) SELECT t.code, c.code FROM clients c"
+            " JOIN types_tarifs t ON t.code = c.code_type_tarif WHERE c.code = ?",
+            {client});
+    });
+}
+
 void definir_defaut_appli(DatabaseWorker& db, std::string_view code) {
     // In one statement there are never two defaults, nor none between them.
     db.execute("UPDATE types_tarifs SET est_defaut = CASE WHEN code = ? THEN 1 ELSE 0 END", {code});

@@ -34,6 +34,12 @@ std::optional<Tarif> tarif_par_code(DatabaseWorker& db, std::string_view code);
 
 /// Every category, by label: those no longer in use are told as such, so that a record that names one keeps it.
 std::vector<modeles::Choix> choix_tarifs(DatabaseWorker& db);
+/// Makes the category the client's own, in place of the one that he had. Taking him away leaves him none, unless another
+/// has become his since.
+void affecter_client(DatabaseWorker& db, std::string_view tarif, std::string_view client);
+void retirer_client(DatabaseWorker& db, std::string_view tarif, std::string_view client);
+/// Lists a client under his own category and no other, after his record changed.
+void ranger_client(DatabaseWorker& db, std::string_view client);
 /// The company's default; none for an empty code.
 void definir_defaut_appli(DatabaseWorker& db, std::string_view code);
 

@@ -3,6 +3,7 @@
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "modules/tarification_model.h"
+#include "services/tarification/tarifs_service.h"
 #include "ui/outils/choix_fiche.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/page_toolbar.h"
@@ -45,6 +46,9 @@ struct AffectationDef {
     std::vector<Row> (*lire)(DatabaseWorker& db, std::string_view tarif);
     std::string condition;
     const char *titre_code, *titre_nom, *affecter, *choisir, *deja, *avant, *note;
+    // Instead of writing the link alone.
+    void (*lier)(DatabaseWorker& db, std::string_view tarif, std::string_view code) = nullptr;
+    void (*delier)(DatabaseWorker& db, std::string_view tarif, std::string_view code) = nullptr;
 };
 
 const AffectationDef& affectation(std::string_view cle) {
@@ -77,6 +81,8 @@ const AffectationDef& affectation(std::string_view cle) {
         .deja = a_traduire("Ce client est déjà affecté à ce tarif."),
         .avant = a_traduire("Enregistrez d'abord le tarif avant d'affecter des clients."),
         .note = "Les clients affectés obtiennent ce tarif automatiquement.",
+        .lier = tarifs_service::affecter_client,
+        .delier = tarifs_service::retirer_client,
     };
     return cle == "articles" ? articles : clients;
 }
@@ -124,7 +130,9 @@ private:
         if (!fiche) return;
         const Row lien = {{"code_tarif", tarif_}, {def_.colonne, (*fiche)["code"]}};
         if (modeles::count_search(db_, def_.liens, {.criteres = lien})) return informer(def_.deja, "Doublon");
-        tenter(refus::ENREGISTREMENT, fiche->texte("code"), [&] {
+        const std::string code = fiche->texte("code");
+        tenter(refus::ENREGISTREMENT, code, [&] {
+            if (def_.lier) return def_.lier(db_, tarif_, code);
             BaseModel nouveau(db_, def_.liens, lien);
             if (!nouveau.save()) throw ErreurMetier(en_texte(nouveau.errors()));
         });
@@ -136,7 +144,10 @@ private:
         const std::string code = lien->texte(def_.colonne);
         if (ui::messageBox(tr("Retirer « {code} » de ce tarif ?", {{"code", code}}), "Confirmer",
                            wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES)
-            tenter(refus::SUPPRESSION, code, [&] { std::ignore = BaseModel(db_, def_.liens, *lien).delete_(); });
+            tenter(refus::SUPPRESSION, code, [&] {
+                if (def_.delier) return def_.delier(db_, tarif_, code);
+                std::ignore = BaseModel(db_, def_.liens, *lien).delete_();
+            });
     }
 
     void tenter(refus::Acte acte, const std::string& code, const std::function<void()>& action) {

@@ -3,6 +3,7 @@
 #include "modules/modeles.h"
 #include "modules/tiers_model.h"
 #include "services/articles/generateur_codes.h"
+#include "services/tarification/tarifs_service.h"
 #include "services/tarification/taxes_service.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/textes_wx.h"
@@ -160,6 +161,10 @@ void FicheClient::fiche_changee() {
     if (taxes_service::regime_taxes(db()).regime != taxes_service::EXONERE) return;
     champ("est_exonere").lecture_seule(true);
     champ("est_exonere").fenetre()->SetToolTip(en_wx(taxes_service::motif_taxes_grisees(db())));
+}
+
+void FicheClient::ecrire_parts(BaseModel& client) {
+    tarifs_service::ranger_client(db(), client.texte("code"));
 }
 
 FicheFournisseur::FicheFournisseur(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours)

@@ -13,6 +13,7 @@ protected:
     std::vector<modeles::Choix> choix(const ChampDef& def) const override;
     void initialiser(Row& valeurs) override;
     void fiche_changee() override;
+    void ecrire_parts(BaseModel& client) override;
 };
 
 class FicheFournisseur : public FicheDialog {

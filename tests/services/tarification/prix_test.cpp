@@ -85,6 +85,22 @@ TEST_P(Tarification, le_tarif_le_plus_precis_qui_a_un_prix) {
     EXPECT_THAT(choix, ElementsAre("APPLI", "DETAIL (inactif)", "GROS", "VIDE"));
 }
 
+TEST_P(Tarification, un_client_affecte_obtient_le_tarif_jusqu_a_ce_qu_on_le_retire) {
+    tarif("GROS", 80);
+    tarif("DETAIL", 70);
+    const auto affectes = [&] { return db.fetch_scalar("SELECT COUNT(*) FROM tarifs_clients").entier(); };
+    tarifs_service::affecter_client(db, "GROS", "AWA");
+    EXPECT_EQ(prix(), "GROS 80");
+    tarifs_service::affecter_client(db, "DETAIL", "AWA");
+    EXPECT_EQ(prix(), "DETAIL 70");
+    EXPECT_EQ(affectes(), 1);
+    tarifs_service::retirer_client(db, "GROS", "AWA");
+    EXPECT_EQ(prix(), "DETAIL 70");
+    tarifs_service::retirer_client(db, "DETAIL", "AWA");
+    EXPECT_EQ(prix(), "100");
+    EXPECT_EQ(affectes(), 0);
+}
+
 TEST_P(Tarification, la_promotion_la_plus_forte_puis_la_plus_precise) {
     EXPECT_EQ(promue(), "");
     promotion("PARTOUT", "GLOBALE");
