@@ -206,7 +206,7 @@ void exiger_stock(DatabaseWorker& db, const std::string& numero, const Besoins& 
 /// The header of a copy. What the copy is not given here it shares with its source: the party, the terms, the totals.
 Row entete_copie(DatabaseWorker& db, const Row& source, const std::string& numero, const std::string& type, const Copie& copie) {
     const EffetStock effet = effet_stock::du_type(db, type);
-    const std::string instant = db.maintenant_serveur(), login = rbac().current_login();
+    const std::string instant = db.maintenant_serveur(), login = rbac().suivre(db);
     Row entete = source;
     entete.retirer("id");
     for (const char* vide : {"date_echeance", "date_validite", "date_livraison_prevue", "date_livraison_reelle",

@@ -82,7 +82,7 @@ Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row
     const bool vente = types_documents::est_vente(type_document) ||
                        (!types_documents::est_commercial(type_document) && egal_sans_casse(donnees.texte("sens"), "VENTE"));
     const EffetStock effet = effet_stock::du_type(db, type_document);
-    const std::string login = rbac().current_login();
+    const std::string login = rbac().suivre(db);
     Row entete = {{"type_document", type_document},
                   {"sens", nom_sens(vente ? Sens::VENTE : Sens::ACHAT)},
                   {"tiers_type", vente ? "CLIENT" : "FOURNISSEUR"},

@@ -74,6 +74,18 @@ void RbacSession::login(DatabaseWorker& db, const Row& utilisateur, std::optiona
     etat_ = std::make_shared<const Etat>(std::move(etat));
 }
 
+std::string RbacSession::suivre(DatabaseWorker& db) {
+    const auto etat = etat_.load();
+    if (etat->user.est_vide("id")) return etat->login;
+    const std::string login = db.fetch_scalar("SELECT login FROM utilisateurs WHERE id = ?", {etat->user["id"]}).texte();
+    if (login.empty() || login == etat->login) return etat->login;
+    Etat nouveau = *etat;
+    nouveau.login = login;
+    nouveau.user.mettre("login", login);
+    etat_ = std::make_shared<const Etat>(std::move(nouveau));
+    return login;
+}
+
 void RbacSession::clear() {
     etat_ = std::make_shared<const Etat>();
 }

@@ -28,6 +28,8 @@ public:
     /// when they can't be read, the user has none.
     void login(DatabaseWorker& db, const Row& utilisateur, std::optional<Canal> canal = {});
     void clear();
+    /// His login as the base has it now, from here on that of the session too: he or somebody else may have changed it.
+    std::string suivre(DatabaseWorker& db);
 
     /// May he do this? `proprietaire`, the login of who made the record, lets a right on one's own records count.
     /// An empty resource lies outside rights: everybody may.

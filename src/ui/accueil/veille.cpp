@@ -66,6 +66,7 @@ void Veille::battre() {
     if (pour_.second.empty() || db->in_transaction()) return;
     if (!signal_reseau().a_recu() && Horloge::now() < relecture_) return;
     relecture_ = Horloge::now() + RELECTURE;
+    sans_echec(NOM, [&] { rbac().suivre(*db); });
     sans_echec(NOM, [&] { obeir(*db); });
     sans_echec(NOM, [&] { annoncer_messages(*db); });
 }

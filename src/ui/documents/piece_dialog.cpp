@@ -6,6 +6,7 @@
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/sections_documents.h"
+#include "services/droits/rbac.h"
 #include "services/stock/effet_stock.h"
 #include "ui/documents/piece_bande.h"
 #include "ui/documents/piece_entete.h"
@@ -229,7 +230,10 @@ void PieceDialog::dire(const std::string& texte, const wxColour& couleur) {
 // The document -------------------------------------------------------------------------------------------------
 
 void PieceDialog::charger() {
-    documents_service::lire(db_, numero_);  // refuses who may not see it
+    // A line of the list shows less than the document: who may only list does not open it.
+    const std::string auteur = documents_service::lire(db_, numero_).entete.texte("createur_login");
+    if (!rbac().can("entetes_documents", "UPDATE", auteur))
+        rbac().exiger("entetes_documents", "VIEW", tr("Vous n'avez pas accès à cette pièce."), auteur);
     // Held before it is read, so that nobody changes it in between.
     std::string tenue;
     if (regles_documents::motif_fige(db_, regles_documents::lire_entete(db_, numero_)).empty())

@@ -2,6 +2,7 @@
 
 #include "modules/modeles.h"
 #include "services/droits/mots_de_passe.h"
+#include "services/droits/rbac.h"
 #include "ui/droits/grilles_droits.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/formulaire.h"
@@ -94,6 +95,7 @@ void UserEditDlg::ecrire_parts(BaseModel& utilisateur) {
     if (!hash_.empty() && !utilisateur.mettre("mot_de_passe_hash", hash_).save_columns({"mot_de_passe_hash"}))
         throw ErreurMetier(en_texte(utilisateur.errors()));
     if (depots_->modifie()) depots_->save(db(), utilisateur.cle().entier());
+    rbac().suivre(db());
 }
 
 bool UserEditDlg::confirmer_suppression() {

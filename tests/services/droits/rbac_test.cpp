@@ -53,6 +53,15 @@ TEST_P(Rbac, un_vendeur_ne_travaille_que_sur_ses_pieces) {
     session.exiger("entetes_documents", "CREATE", "Non.");
 }
 
+TEST_P(Rbac, la_session_suit_un_identifiant_change) {
+    role("VENDEUR", {{"entetes_documents", {"UPDATE_OWN"}}});
+    connecter("awa", {"VENDEUR"});
+    db.update("utilisateurs", {{"login", "awa.n"}}, "login = 'awa'");
+    EXPECT_EQ(rbac().suivre(db), "awa.n");
+    EXPECT_EQ(rbac().current_login(), "awa.n");
+    EXPECT_TRUE(rbac().can("entetes_documents", "UPDATE", "awa.n"));
+}
+
 TEST_P(Rbac, un_role_compte_jusqu_a_son_dernier_jour_tant_qu_il_est_actif) {
     role("CHEF", {}, true);
     const Row user = utilisateur("awa", {"CHEF"});
