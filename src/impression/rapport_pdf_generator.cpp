@@ -6,6 +6,7 @@
 #include "impression/societe_imprimee.h"
 #include "utils/langues.h"
 
+#include <cmath>
 #include <numeric>
 
 using namespace charte_impression;
@@ -16,6 +17,26 @@ namespace {
 constexpr double PLANCHER = 29 * MM;  // the lowest place of a row
 constexpr double HAUTEUR_TITRES = 7 * MM, HAUTEUR_LIGNE = 5.5 * MM;
 constexpr double RETRAIT = 2 * MM;  // between a text and the side of its column
+constexpr double MARGES = 3 * MM;   // what a cell leaves empty of its column
+constexpr double TEXTE_MIN = 14 * MM, CORPS_MIN = 5;
+
+/// An amount, a date or a code: cut, it would say something else.
+bool est_insecable(std::string_view cellule, Alignement alignement) {
+    if (cellule.find_first_of("0123456789") == cellule.npos) return false;
+    if (alignement == Alignement::DROITE) return true;
+    if (nb_caracteres(cellule) > 30) return false;
+    bool lettres = false, blancs = false;
+    for (std::size_t i = 0; i < cellule.size(); ++i) {
+        if (const auto blanc = longueur_blanc(cellule.substr(i))) {
+            blancs = true;
+            i += blanc - 1;
+        } else {
+            const char c = cellule[i];
+            lettres = lettres || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c & 0x80);
+        }
+    }
+    return !lettres || !blancs;
+}
 
 }  // namespace
 
@@ -25,13 +46,50 @@ RapportPDFGenerator::RapportPDFGenerator(std::filesystem::path output_path, cons
       societe_(std::move(societe)),
       titre_(majuscules(tableau.titre)),
       toile_(tableau.titre) {
-    const auto& colonnes = tableau.colonnes;
+    partager_largeur();
+}
+
+void RapportPDFGenerator::partager_largeur() {
+    const auto& colonnes = tableau_.colonnes;
     const int poids = std::accumulate(colonnes.begin(), colonnes.end(), 0, [](int n, const auto& c) { return n + c.largeur; });
-    double x = GAUCHE;
-    for (const auto& colonne : colonnes) {
-        const double largeur = CORPS * colonne.largeur / std::max(poids, 1);
-        colonnes_.push_back({x, largeur, colonne.alignement});
-        x += largeur;
+    std::vector<double> nombres, minimums(colonnes.size());
+    for (std::size_t i = 0; i < colonnes.size(); ++i) {
+        colonnes_.push_back({0, CORPS * colonnes[i].largeur / std::max(poids, 1), colonnes[i].alignement});
+        double largeur = 0;
+        std::size_t longueur = 0;  // only the longest are measured
+        for (const auto& ligne : tableau_.lignes) {
+            if (i >= ligne.size() || ligne[i].size() < longueur || !est_insecable(ligne[i], colonnes[i].alignement)) continue;
+            longueur = ligne[i].size();
+            largeur = std::max(largeur, toile_.largeur(ligne[i], {F, corps_}));
+        }
+        nombres.push_back(largeur);
+    }
+    const auto mesurer = [&](double corps) {
+        double total = 0;
+        for (std::size_t i = 0; i < colonnes.size(); ++i) {
+            const double texte = std::min(colonnes_[i].largeur, TEXTE_MIN);
+            minimums[i] = nombres[i] > 0 ? nombres[i] * corps / 8 + MARGES : texte;
+            total += minimums[i];
+        }
+        return total;
+    };
+    while (mesurer(corps_) > CORPS && corps_ > CORPS_MIN) corps_ -= 0.25;
+
+    double manque = 0, surplus = 0;
+    for (std::size_t i = 0; i < colonnes.size(); ++i) {
+        const double reste = colonnes_[i].largeur - minimums[i];
+        (reste < 0 ? manque : surplus) += std::abs(reste);
+    }
+    const double part = surplus > 0 ? std::min(1.0, manque / surplus) : 0;
+    double total = 0, x = GAUCHE;
+    for (std::size_t i = 0; i < colonnes.size(); ++i) {
+        double& largeur = colonnes_[i].largeur;
+        largeur = std::max(minimums[i], largeur - std::max(0.0, largeur - minimums[i]) * part);
+        total += largeur;
+    }
+    for (auto& colonne : colonnes_) {
+        colonne.gauche = x;
+        x += colonne.largeur *= CORPS / total;
     }
 }
 
@@ -101,7 +159,12 @@ void RapportPDFGenerator::dessiner_table(double y) {
     if (!tableau_.totaux.empty()) ajouter(tableau_.totaux, true);
     y += HAUTEUR_LIGNE;
     toile_.ligne(GAUCHE, y, DROITE, y, {0.5, BLEU});
-    toile_.texte(GAUCHE, y - 4 * MM, "Total : " + std::to_string(tableau_.lignes.size()) + " ligne(s)", {FS, 8, ATTENUE});
+    const std::string imprimees = std::to_string(tableau_.lignes.size());
+    toile_.texte(GAUCHE, y - 4 * MM,
+                 tableau_.total > std::ssize(tableau_.lignes)
+                     ? "Liste incomplète : " + imprimees + " lignes imprimées sur " + std::to_string(tableau_.total)
+                     : "Total : " + imprimees + " ligne(s)",
+                 {FS, 8, ATTENUE});
 }
 
 double RapportPDFGenerator::dessiner_suite() {
@@ -121,7 +184,7 @@ double RapportPDFGenerator::dessiner_titres(double y) {
 }
 
 void RapportPDFGenerator::dessiner_ligne(double y, const std::vector<std::string>& cellules, bool total) {
-    const ToilePdf::Ecriture ecriture{total ? FB : F, 8};
+    const ToilePdf::Ecriture ecriture{total ? FB : F, corps_};
     if (total) toile_.boite(GAUCHE, y, CORPS, HAUTEUR_LIGNE, {.fond = FOND_TOTAL});
     toile_.ligne(GAUCHE, y, DROITE, y, {0.3});
     double libre = 0;  // the empty cells on the left, over which a total may spread
@@ -132,8 +195,14 @@ void RapportPDFGenerator::dessiner_ligne(double y, const std::vector<std::string
             continue;
         }
         const bool deborde = total && colonne.alignement == Alignement::DROITE;
-        const double place = colonne.largeur - 3 * MM + (deborde ? libre : 0);
-        ecrire(colonne, y + 1.5 * MM, toile_.raccourcir(cellules[i], ecriture, place), ecriture);
+        const double place = colonne.largeur - MARGES + (deborde ? libre : 0);
+        if (est_insecable(cellules[i], colonne.alignement)) {
+            auto entiere = ecriture;
+            entiere.corps *= std::min(1.0, place / toile_.largeur(cellules[i], ecriture));
+            ecrire(colonne, y + 1.5 * MM, cellules[i], entiere);
+        } else {
+            ecrire(colonne, y + 1.5 * MM, toile_.raccourcir(cellules[i], ecriture, place), ecriture);
+        }
         libre = 0;
     }
 }

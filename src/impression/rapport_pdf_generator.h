@@ -33,6 +33,8 @@ private:
     double dessiner_titres(double y);
     void dessiner_ligne(double y, const std::vector<std::string>& cellules, bool total);
     void dessiner_pied(int page);
+    /// Gives each column its share of the page, but to amounts, dates and codes what they need, from the texts' room.
+    void partager_largeur();
     /// Writes a cell or heading into its column.
     void ecrire(const Colonne& colonne, double y, std::string_view texte, const ToilePdf::Ecriture& ecriture);
 
@@ -41,5 +43,6 @@ private:
     Row societe_;
     std::string titre_;
     std::vector<Colonne> colonnes_;
+    double corps_ = 8;  // of the cells: smaller where even short texts leave numbers no room
     ToilePdf toile_;
 };

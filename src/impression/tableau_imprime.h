@@ -3,6 +3,7 @@
 
 #include "impression/alignement.h"
 
+#include <cstdint>
 #include <string>
 #include <utility>
 #include <vector>
@@ -22,4 +23,5 @@ struct TableauImprime {
     std::vector<std::vector<std::string>> lignes;
     std::vector<std::string> totaux = {};                           // one cell a column, or none
     std::vector<std::pair<std::string, std::string>> figures = {};  // label and value, above the table
+    std::int64_t total = 0;  // rows of the whole list, where these are the first of them only
 };

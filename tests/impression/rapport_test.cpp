@@ -88,6 +88,26 @@ TEST_F(Rapport, un_texte_trop_long_est_coupe_et_un_total_deborde_a_gauche) {
     EXPECT_THAT(texte, HasSubstr("125 000 000 000 000 000 000"));
 }
 
+TEST_F(Rapport, un_nombre_n_est_jamais_coupe) {
+    tableau.colonnes = {{"N°", 40},
+                        {"Date", 30},
+                        {"Client", 400},
+                        {"HT", 40, Alignement::DROITE},
+                        {"TVA", 40, Alignement::DROITE},
+                        {"TTC", 40, Alignement::DROITE},
+                        {"Réglé", 40, Alignement::DROITE},
+                        {"Solde", 40, Alignement::DROITE},
+                        {"Échéance", 30}};
+    const std::vector<std::string> ligne = {"FAV-2026-000001", "31/12/2026",  "Société Générale de Distribution", "5,257,490,000",
+                                            "946,348,200",     "6,203,838,200", "1,000,000,000",                    "5,203,838,200",
+                                            "31/01/2027"};
+    tableau.lignes = {ligne};
+    const auto texte = imprimer().at(0);
+    for (const auto& cellule : ligne)
+        if (cellule != ligne[2]) EXPECT_THAT(texte, HasSubstr(cellule));
+    EXPECT_THAT(texte, HasSubstr("Soci"));
+}
+
 TEST_F(Rapport, sans_colonne_ni_societe_ni_dossier) {
     tableau.colonnes.clear();
     EXPECT_THAT(imprimer(), ElementsAre(AllOf(HasSubstr("Ma Société"), Not(HasSubstr("ligne(s)")))));

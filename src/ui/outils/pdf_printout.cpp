@@ -42,10 +42,36 @@ private:
     unsigned signal_;
     unsigned long crochet_;
 };
+
+/// The desktop's print box offers a preview, for which it closes and looks for a program of its own. The pages are on
+/// screen already: while this lives, the box comes without that button.
+class SansApercu {
+public:
+    SansApercu()
+        : signal_(g_signal_lookup("show", GTK_TYPE_WIDGET)),
+          crochet_(g_signal_add_emission_hook(signal_, 0, au_montrer, nullptr, nullptr)) {}
+    ~SansApercu() { g_signal_remove_emission_hook(signal_, crochet_); }
+
+private:
+    static gboolean au_montrer(GSignalInvocationHint*, guint, const GValue* parametres, void*) {
+        GObject* boite = static_cast<GObject*>(g_value_get_object(parametres));
+        if (std::string_view(G_OBJECT_TYPE_NAME(boite)) != "GtkPrintUnixDialog") return true;
+        if (GtkWidget* apercu = gtk_dialog_get_widget_for_response(GTK_DIALOG(boite), GTK_RESPONSE_APPLY)) {
+            // Each printer that is chosen would bring it back.
+            g_signal_connect(apercu, "show", G_CALLBACK(gtk_widget_hide), nullptr);
+            gtk_widget_hide(apercu);
+        }
+        return true;
+    }
+
+    unsigned signal_;
+    unsigned long crochet_;
+};
 #else
 struct ToutesLesPages {
     explicit ToutesLesPages(int) {}
 };
+struct SansApercu {};
 #endif
 
 bool PdfPrintout::imprimer(wxWindow* parent, const DocumentPdf& document, const std::string& titre) {
@@ -68,6 +94,7 @@ bool PdfPrintout::imprimer(wxWindow* parent, const DocumentPdf& document, const 
     wxPrinter imprimante(&choix);
     PdfPrintout travail(document, titre);
     const ToutesLesPages annonce(document.nb_pages());
+    const SansApercu boite;
     if (imprimante.Print(parent, &travail, true)) {
         reglages = imprimante.GetPrintDialogData().GetPrintData();
         action("Impression : %s", {titre});
