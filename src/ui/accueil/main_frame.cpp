@@ -218,6 +218,7 @@ void MainFrame::refresh_modules() {
     p.menus = new MenuPrincipal(*this);
     SetMenuBar(p.menus);
     if (anciens) ui::detruire(anciens);  // one of its entries may be what called
+    ui::remesurer(this);
     p.nav->montrer(p.offre);
     p.barre->montrer(p.offre, p.prefs);
     renommer_bascule();

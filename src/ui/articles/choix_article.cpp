@@ -53,8 +53,8 @@ public:
         for (const auto& evenement : {wxEVT_SEARCH, wxEVT_TEXT_ENTER})
             texte_->Bind(evenement, [this](wxCommandEvent&) { chercher(); });
         texte_->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
-            if (e.GetKeyCode() == WXK_DOWN && !articles_.empty())
-                liste_->SetFocus();
+            if (e.GetKeyCode() == WXK_DOWN)
+                liste_->prendre_clavier();
             else if (e.GetKeyCode() == WXK_RETURN || e.GetKeyCode() == WXK_NUMPAD_ENTER)
                 chercher();
             else

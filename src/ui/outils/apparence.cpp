@@ -62,6 +62,10 @@ void installer_apparence() {
     // Buttons answer the keyboard at once: GTK would first show them pressed for a quarter of a second.
     GTK_BUTTON_CLASS(g_type_class_ref(GTK_TYPE_BUTTON))->activate = gtk_button_clicked;
 
+    // The wheel scrolls the page: over a closed choice or a number it would change what nobody looks at.
+    for (const GType type : {GTK_TYPE_COMBO_BOX, GTK_TYPE_COMBO_BOX_TEXT, GTK_TYPE_SPIN_BUTTON})
+        GTK_WIDGET_CLASS(g_type_class_ref(type))->scroll_event = nullptr;
+
     GtkCssProvider* feuille = gtk_css_provider_new();
     GError* erreur = nullptr;
     if (!gtk_css_provider_load_from_data(feuille, feuille_de_style().c_str(), -1, &erreur)) {
@@ -131,6 +135,16 @@ void garder_clavier(wxWindow* popup, wxWindow* champ) {
     g_signal_connect(popup->GetHandle(), "event", G_CALLBACK(renvoyer), champ->GetHandle());
 }
 
+void repondre_toujours(wxTopLevelWindow* fenetre) {
+    GtkWindowGroup* groupe = gtk_window_group_new();  // a modal dialog takes the mouse from its own group only
+    gtk_window_group_add_window(groupe, GTK_WINDOW(fenetre->GetHandle()));
+    g_object_unref(groupe);
+}
+
+void remesurer(wxTopLevelWindow* fenetre) {
+    fenetre->CallAfter([fenetre] { gtk_widget_queue_resize(static_cast<GtkWidget*>(fenetre->GetHandle())); });
+}
+
 void ecouter_deja(wxTopLevelWindow* fenetre) {
     if (GtkWidget* champ = gtk_window_get_focus(GTK_WINDOW(fenetre->GetHandle()))) gtk_widget_realize(champ);
 }
@@ -183,6 +197,8 @@ void un_seul_arret(wxComboBox*) {}
 void orienter(wxWindow*) {}
 void garder_clavier(wxWindow*, wxWindow*) {}
 void ecouter_deja(wxTopLevelWindow*) {}
+void repondre_toujours(wxTopLevelWindow*) {}
+void remesurer(wxTopLevelWindow*) {}
 void aerer(wxStaticText*) {}
 void aerer(wxCheckListBox*) {}
 

@@ -42,6 +42,12 @@ void garder_clavier(wxWindow* popup, wxWindow* champ);
 /// Keeps what is typed while a window is still coming to the screen, for the widget that has its keyboard.
 void ecouter_deja(wxTopLevelWindow* fenetre);
 
+/// Lets a window answer the mouse and the keyboard while a modal dialog is open.
+void repondre_toujours(wxTopLevelWindow* fenetre);
+
+/// Lays a window out anew once it has another menu bar: children made afterwards would stay one pixel wide.
+void remesurer(wxTopLevelWindow* fenetre);
+
 /// Scroll bars for a navy window.
 void assombrir(wxWindow* fenetre);
 

@@ -191,10 +191,8 @@ void BaseCrudPanel::on_key(wxKeyEvent& e) {
     const int touche = e.GetKeyCode();
     if (touche == WXK_F5)
         recharger();
-    else if (touche == 'F' && e.ControlDown())
-        search_->SetFocus();
     else if (touche == WXK_DOWN && dans_recherche)
-        liste_->SetFocus();
+        liste_->prendre_clavier();
     else if (touche == WXK_DELETE && dans_liste)
         on_delete();
     else if (touche == WXK_NUMPAD_ENTER && dans_liste)  // the list itself knows the other Enter
@@ -279,6 +277,7 @@ TableauImprime BaseCrudPanel::tableau_imprime(const std::vector<Row>& lignes, co
     tableau.titre = *def_.titre_impression ? tr(def_.titre_impression) : majuscules(remplacer(fichier(), "_", " "));
     tableau.filtres = filters_summary();
     tableau.sous_titre = print_subtitle(tableau.filtres);
+    tableau.total = total_;
     for (const int i : colonnes) {
         tableau.colonnes.push_back(liste_->colonnes()[i]);
         tableau.colonnes.back().titre = tr(tableau.colonnes.back().titre);
@@ -299,6 +298,12 @@ void BaseCrudPanel::on_print() {
     const auto colonnes = choix.get_selected_indices();
     const auto avertir = [this](const char* message) { ui::messageBox(message, "Impression", wxOK | wxICON_WARNING, this); };
     if (colonnes.empty()) return avertir("Aucune colonne sélectionnée.");
+    if (total_ > LIGNES_MAX &&
+        ui::messageBox(tr("Cette liste compte {total} lignes : seules les {n} premières seront imprimées.\n\nPour imprimer les "
+                          "autres, précisez la recherche.",
+                          {{"total", total_}, {"n", LIGNES_MAX}}),
+                       "Impression", wxOK | wxCANCEL | wxICON_WARNING, this) != wxOK)
+        return;
     const auto lignes = lecture(recherche())(0, LIGNES_MAX);
     if (lignes.empty()) return avertir("Aucune donnée à imprimer.");
 

@@ -29,12 +29,10 @@ public:
         recherche_->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { charger(); });
         liste_->on_activate([this] { choisir_ligne(); });
         Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
-            if (e.GetKeyCode() == WXK_DOWN && !liste_->HasFocus() && liste_->GetItemCount()) {
-                liste_->SetFocus();
-                if (liste_->selection() < 0) liste_->selectionner(0);
-            } else {
+            if (e.GetKeyCode() == WXK_DOWN && !liste_->HasFocus())
+                liste_->prendre_clavier();
+            else
                 e.Skip();
-            }
         });
         charger();
         ecran::dimensionner(this, FromDIP(wxSize(560, 480)), {420, 320});

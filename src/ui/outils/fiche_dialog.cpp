@@ -47,7 +47,7 @@ FicheDialog::FicheDialog(wxWindow* parent, DatabaseWorker& db, const FicheDef& d
 FicheDialog::~FicheDialog() = default;
 
 IssueFiche FicheDialog::montrer() {
-    if (!preparer()) return IssueFiche::SUPPRIMEE;
+    if (!preparer()) return issue_;
     ShowModal();
     return issue_;
 }
@@ -62,9 +62,11 @@ bool FicheDialog::preparer() {
         if (!lue) {
             ui::messageBox("Cet enregistrement n'existe plus : il a été supprimé entre-temps.", titre(), wxOK | wxICON_WARNING,
                            GetParent());
+            issue_ = IssueFiche::SUPPRIMEE;
             return false;
         }
         fiche_ = std::move(*lue);
+        if (!modifiable() && !refus::exiger_droit(GetParent(), def_.modele.table, "VIEW", fiche_.valeurs())) return false;
     }
     construire();
     if (fiche_.est_nouveau()) commencer();
@@ -135,9 +137,9 @@ void FicheDialog::construire() {
         poser(new ui::Button(this, "Supprimer",
                              {.action = [this] { supprimer(); }, .habit = ui::Habit::DANGER, .icone = "delete"}));
     poser(new ui::Button(this, "Annuler", {.id = wxID_CANCEL}));
-    auto* enregistrer = new ui::Button(this, "✓  Enregistrer", {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE});
-    enregistrer->SetToolTip("Ctrl+S");
-    poser(enregistrer);
+    enregistrer_ = new ui::Button(this, "✓  Enregistrer", {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE});
+    enregistrer_->SetToolTip("Ctrl+S");
+    poser(enregistrer_);
     racine->Add(pied, 0, wxEXPAND | wxALL, FromDIP(ui::MARGE * 3 / 4));
     SetSizer(racine);
 
@@ -320,6 +322,7 @@ void FicheDialog::presenter() {
         for (std::size_t b = 0; b < pas_.size(); ++b) pas_[b]->Enable(b < 2 ? i > 0 : i < n - 1);
     }
     titre_->GetParent()->Layout();
+    enregistrer_->Enable(modifiable());
     fiche_changee();
 }
 
@@ -339,8 +342,13 @@ void FicheDialog::aller(std::int64_t position, int sens) {
     }
 }
 
+bool FicheDialog::modifiable() const {
+    const auto& table = def_.modele.table;
+    return fiche_.est_nouveau() || rbac().can(table, "UPDATE", owner_login_of(table, fiche_.valeurs()));
+}
+
 bool FicheDialog::verrouille(const ChampDef& def) const {
-    return def.affiche || (def.fige && !fiche_.est_nouveau());
+    return !modifiable() || def.affiche || (def.fige && !fiche_.est_nouveau());
 }
 
 bool FicheDialog::modifiee() const {

@@ -91,6 +91,8 @@ private:
     void commencer();
     void montrer(const Champ& champ) const;
     void presenter();
+    /// Who may only see it reads it here.
+    bool modifiable() const;
     bool verrouille(const ChampDef& def) const;
     void aller(std::int64_t position, int sens);
     bool modifiee() const;
@@ -120,6 +122,7 @@ private:
     std::function<void(int, bool)> griser_onglet_;
     wxSimplebook* livre_ = nullptr;
     ui::StaticText *titre_ = nullptr, *details_ = nullptr, *position_ = nullptr;
+    ui::Button* enregistrer_ = nullptr;
     std::vector<wxWindow*> pas_;  // « ‹ › »
 };
 

@@ -103,7 +103,11 @@ std::vector<Place> GrilleFiche::places() const {
     for (wxSizerItem* item : GetChildren()) {
         if (item->IsShown()) {
             visibles.push_back(*place);
-            if (!place->taille.y) visibles.back().taille = item->CalcMin();
+            // A field grows under a long error.
+            if (const wxSize voulue = item->CalcMin(); !place->taille.y)
+                visibles.back().taille = voulue;
+            else
+                visibles.back().taille.y = std::max(place->taille.y, voulue.y);
         }
         ++place;
     }

@@ -34,21 +34,42 @@ void FieldBox::set_label(std::string_view libelle) {
 
 void FieldBox::set_error(std::string_view message) {
     if (!erreur_) {  // most fields never show one
-        erreur_ = new ui::StaticText(this, "", ui::font(8), C::DANGER_TEXT, wxST_ELLIPSIZE_END);
+        erreur_ = new ui::StaticText(this, "", ui::font(8), C::DANGER_TEXT);
         erreur_->SetMinSize(FromDIP(wxSize(-1, HAUTEUR_ERREUR)));
         GetSizer()->Remove(2);
         GetSizer()->Add(erreur_, 0, wxEXPAND);
+        Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
+            if (!message_.empty() && GetClientSize().x != pli_) CallAfter([this] { plier_erreur(); });
+            e.Skip();
+        });
     }
-    erreur_->SetLabelText("⚠  " + std::string(message));
-    erreur_->SetToolTip(en_wx(message));
+    message_ = "⚠  " + std::string(message);
     ui::marquer_erreur(ctrl_, true);
+    plier_erreur();
+}
+
+void FieldBox::plier_erreur() {
+    pli_ = GetClientSize().x;
+    const int avant = GetSizer()->CalcMin().y;
+    erreur_->Wrap(pli_);
+    erreur_->SetLabelText(message_);
+    const bool une_ligne = erreur_->GetLabel().find('\n') == wxString::npos;
+    erreur_->SetMinSize({-1, une_ligne ? FromDIP(HAUTEUR_ERREUR) : erreur_->GetBestSize().y});
     Layout();
+    if (GetSizer()->CalcMin().y == avant) return;
+    InvalidateBestSize();
+    for (wxWindow* page = GetParent(); page && !page->IsTopLevel(); page = page->GetParent()) {
+        page->InvalidateBestSize();
+        page->Layout();
+        if (auto* zone = dynamic_cast<wxScrolledWindow*>(page)) return zone->FitInside();
+    }
 }
 
 void FieldBox::clear_error() {
-    if (!erreur_) return;
-    erreur_->SetLabelText("");
+    if (message_.empty()) return;
+    message_.clear();
     ui::marquer_erreur(ctrl_, false);
+    plier_erreur();
 }
 
 FormField::FormField(wxWindow* parent, std::string_view libelle, Options o)

@@ -22,10 +22,15 @@ public:
     static constexpr int HAUTEUR = 32, HAUTEUR_NOTE = 72;
 
 private:
+    /// In as many lines as its width asks for; what stands below makes room.
+    void plier_erreur();
+
     const bool obligatoire_, compact_;
     ui::FieldLabel* libelle_;
     wxWindow* ctrl_ = nullptr;
     ui::StaticText* erreur_ = nullptr;
+    std::string message_;
+    int pli_ = 0;
 };
 
 class FormField : public FieldBox {

@@ -178,6 +178,12 @@ void ListeColonnes::selectionner(long ligne) {
     EnsureVisible(ligne);
 }
 
+void ListeColonnes::prendre_clavier() {
+    if (GetItemCount() == 0) return;
+    SetFocus();
+    if (selection() < 0) selectionner(0);
+}
+
 void ListeColonnes::deselectionner() {
     for (long ligne = selection(); ligne >= 0; ligne = selection(ligne)) SetItemState(ligne, 0, wxLIST_STATE_SELECTED);
 }

@@ -49,6 +49,8 @@ public:
     /// Selects a row and brings it into sight.
     void selectionner(long ligne);
     void deselectionner();
+    /// Takes the keyboard from a search above the list, with a row selected: the next key acts on it.
+    void prendre_clavier();
 
     /// What an empty list says instead of nothing; translated by the caller.
     void set_texte_vide(const std::string& texte);

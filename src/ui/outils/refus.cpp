@@ -43,6 +43,7 @@ void montrer(wxWindow* parent, Acte acte, std::string_view libelle) {
 bool exiger_droit(wxWindow* parent, std::string_view table, Permission permission, const Row& fiche) {
     if (rbac().can(table, permission, owner_login_of(table, fiche))) return true;
     const char* message = permission == "CREATE"   ? "Vous n'avez pas les droits nécessaires pour créer cet enregistrement."
+                          : permission == "VIEW"   ? "Vous n'avez pas les droits nécessaires pour voir cet enregistrement."
                           : permission == "DELETE" ? "Vous n'avez pas les droits nécessaires pour supprimer cet enregistrement."
                                                    : "Vous n'avez pas les droits nécessaires pour modifier cet enregistrement.";
     ui::messageBox(message, "Accès refusé", wxOK | wxICON_WARNING, parent);

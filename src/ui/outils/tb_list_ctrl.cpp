@@ -61,16 +61,14 @@ CleDeTri::CleDeTri(std::string_view cellule) {
     if (valeur)
         nombre = *valeur;
     else
-        texte = minuscules(cellule);
+        texte = plier(cellule);
 }
 
 bool operator<(const CleDeTri& a, const CleDeTri& b) {
     return std::tie(a.groupe, a.nombre, a.texte) < std::tie(b.groupe, b.nombre, b.texte);
 }
 
-TbListCtrl::TbListCtrl(wxWindow* parent, long style) : ListeColonnes(parent, style) {
-    SetFont(ui::font(11));
-}
+TbListCtrl::TbListCtrl(wxWindow* parent, long style) : ListeColonnes(parent, style) {}
 
 void TbListCtrl::populate(std::vector<Colonne> colonnes, std::vector<Ligne> lignes, OptionsListe options) {
     marquer_tri(-1, false);

@@ -10,7 +10,8 @@
 namespace ui {
 namespace {
 
-constexpr int LARGEUR = 380, TEXTE = 290, BORD = 20, ECART_PILE = 10;
+constexpr int LARGEUR = 380, SIGNE = 38, RETRAIT = 12, BORD = 20, ECART_PILE = 10;
+constexpr int PIED = 64;  // where windows have their buttons
 constexpr int OPAQUE = 235, PAS_FONDU = 25, FONDU_MS = 15, COMPTE_MS = 200, DUREE_MIN_MS = 1500;
 
 std::vector<Toast*> actifs;  // on screen and not closing, oldest first
@@ -26,6 +27,23 @@ const char* glyphe(vn_theme::Etat etat) {
 /// Without the menus and the status bar.
 wxRect interieur(const wxWindow& fenetre) {
     return {fenetre.ClientToScreen(wxPoint(0, 0)), fenetre.GetClientSize()};
+}
+
+/// The lowest place for a notice in this column of the screen: above the foot of whatever window stands there.
+int au_dessus_des_pieds(wxRect place) {
+    for (bool libre = false; !libre;) {
+        libre = true;
+        for (const wxWindow* fenetre : wxTopLevelWindows) {
+            if (!fenetre->IsShown() || dynamic_cast<const Toast*>(fenetre)) continue;
+            wxRect pied = interieur(*fenetre);
+            pied.y = pied.GetBottom() + 1 - fenetre->FromDIP(PIED);
+            pied.height = fenetre->FromDIP(PIED);
+            if (!pied.Intersects(place)) continue;
+            place.y = pied.y - fenetre->FromDIP(ECART_PILE) - place.height;
+            libre = false;
+        }
+    }
+    return place.y;
 }
 
 }  // namespace
@@ -44,16 +62,17 @@ Toast::Toast(wxWindow* parent, std::string_view message, OptionsToast options)
     signe->Add(new StaticText(bande, glyphe(options.etat), black(13), accent), 0, wxALIGN_CENTER_HORIZONTAL);
     signe->AddStretchSpacer();
     bande->SetSizer(signe);
-    bande->SetMinSize({FromDIP(38), -1});
+    bande->SetMinSize({FromDIP(SIGNE), -1});
 
     auto* corps = new Panel(this);
     corps->SetBackgroundColour(C::SURFACE);
     auto* texte = new StaticText(corps, "");
     texte->SetLabelText(tr_libelle(message));  // may hold names with an "&"
-    texte->Wrap(FromDIP(TEXTE));
     auto* croix = new Button(corps, "Fermer", {.action = [this] { close(); }, .habit = Habit::DISCRET, .icone = "close"});
+    // What its neighbours leave: the toolkit would break the lines again, and cut those that it has no height for.
+    texte->Wrap(FromDIP(LARGEUR - SIGNE - RETRAIT - 2 * 4) - 2 - croix->GetBestSize().x);
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
-    rangee->Add(texte, 1, wxALIGN_CENTER_VERTICAL | wxTOP | wxLEFT | (options.action.empty() ? wxBOTTOM : 0), FromDIP(12));
+    rangee->Add(texte, 1, wxALIGN_CENTER_VERTICAL | wxTOP | wxLEFT | (options.action.empty() ? wxBOTTOM : 0), FromDIP(RETRAIT));
     rangee->Add(croix, 0, wxALL, FromDIP(4));
     auto* colonne = new wxBoxSizer(wxVERTICAL);
     colonne->Add(rangee, 1, wxEXPAND);
@@ -75,6 +94,7 @@ Toast::Toast(wxWindow* parent, std::string_view message, OptionsToast options)
     SetSizer(sizer);
     SetClientSize(FromDIP(LARGEUR), sizer->CalcMin().y);
 
+    repondre_toujours(this);
     compte_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { compter(); });
     fondu_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { fondre(); });
 }
@@ -90,13 +110,15 @@ void Toast::empiler() {
         Toast* toast = *it;
         const wxRect zone = toast->GetParent() ? interieur(*wxGetTopLevelParent(toast->GetParent())) : ecran::zone_pour();
         int& y = bas.try_emplace(toast->GetParent(), zone.GetBottom() + 1 - toast->FromDIP(BORD)).first->second;
-        y -= toast->GetSize().y;
-        toast->Move(zone.GetRight() + 1 - toast->GetSize().x - toast->FromDIP(BORD), y);
+        const wxPoint place(zone.GetRight() + 1 - toast->GetSize().x - toast->FromDIP(BORD), y - toast->GetSize().y);
+        y = au_dessus_des_pieds({place, toast->GetSize()});
+        if (toast->GetPosition() != wxPoint(place.x, y)) toast->Move(place.x, y);
         y -= toast->FromDIP(ECART_PILE);
     }
 }
 
 void Toast::compter() {
+    if (this == actifs.front()) empiler();  // a window may have opened under them
     if (GetScreenRect().Contains(wxGetMousePosition())) return;
     reste_ms_ -= COMPTE_MS;
     if (reste_ms_ <= 0) close();

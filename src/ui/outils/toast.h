@@ -1,6 +1,6 @@
 #pragma once
-// Short notices that float in the bottom right corner of a window, the newest lowest. They leave by themselves, wait
-// while the mouse is over them, and never take the keyboard.
+// Short notices that float in the bottom right corner of a window, the newest lowest, above the buttons of every window.
+// They leave by themselves, wait while the mouse is over them, answer whatever dialog is open, and never take the keyboard.
 
 #include "ui/outils/widgets.h"
 

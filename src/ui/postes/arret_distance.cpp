@@ -114,6 +114,7 @@ ArretDistanceDialog::ArretDistanceDialog(wxWindow* parent, const Row& commande, 
              {new ui::Button(this, redemarre_ ? a_traduire("Redémarrer maintenant") : a_traduire("Fermer maintenant"),
                              {.action = [this] { finir(); }, .habit = ui::Habit::PRIMAIRE})});
     CentreOnScreen();
+    ui::repondre_toujours(this);
 
     SetEscapeId(wxID_NONE);
     Bind(wxEVT_CLOSE_WINDOW, [](wxCloseEvent& e) { e.Veto(); });

@@ -77,8 +77,8 @@ wxSizer* RechercheDialog::construire_barre(wxWindow* parent) {
         lancer();
     });
     texte_->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& touche) {
-        if (touche.GetKeyCode() == WXK_DOWN && !resultats_.empty())
-            liste_->SetFocus();
+        if (touche.GetKeyCode() == WXK_DOWN)
+            liste_->prendre_clavier();
         else
             touche.Skip();
     });

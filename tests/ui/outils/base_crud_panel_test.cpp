@@ -115,6 +115,9 @@ TEST_F(EcranDeListe, se_parcourt_par_pages_se_trie_et_se_cherche_dans_la_base) {
     attendre([&] { return liste().GetItemCount() == 5; });
     EXPECT_EQ(cellule(0, 1), "Makokou 118");
     EXPECT_EQ(cellule(4, 1), "Makokou 110");
+    ecran->SetFocus();
+    taper(WXK_DOWN);
+    attendre([&] { return liste().selection() == 0; });
 }
 
 TEST_F(EcranDeListe, ouvre_la_fiche_a_sa_place_dans_toute_la_recherche) {

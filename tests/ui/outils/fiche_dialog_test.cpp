@@ -97,6 +97,22 @@ TEST_F(Fiches, une_erreur_amene_sa_page_et_rien_ne_se_perd) {
     EXPECT_EQ(client().texte("raison_sociale"), "Garage du Port");
 }
 
+TEST_F(Fiches, s_ouvrent_selon_les_droits) {
+    connecter("binta", {{"clients", {"LIST"}}});
+    std::string refus;
+    dans_la_modale([&](wxDialog& boite) { refus = ui::source(&boite), boite.EndModal(wxID_OK); });
+    EXPECT_EQ(Fiche(nullptr, db, CLIENT, cle).montrer(), IssueFiche::ANNULEE);
+    EXPECT_EQ(refus, "Accès refusé");
+
+    connecter("binta", {{"clients", {"LIST", "VIEW"}}});
+    Fiche fiche(nullptr, db, CLIENT, cle);
+    ouvrir(fiche, [&] {
+        EXPECT_FALSE(nommes(fiche, "✓  Enregistrer").at(0)->IsEnabled());
+        EXPECT_FALSE(dynamic_cast<wxTextCtrl&>(*fiche.champ("raison_sociale").controle()).IsEditable());
+        dynamic_cast<wxDialog&>(fiche).EndModal(wxID_CANCEL);
+    });
+}
+
 TEST_F(Fiches, un_refus_de_la_base_garde_ce_qui_est_tape) {
     Fiche fiche(nullptr, db, CLIENT);
     fiche.avec = [&] { db.insert("clients", {{"code", "GP"}, {"raison_sociale", "Double"}}); };

@@ -44,6 +44,23 @@ TEST_F(Notifications, attendent_sous_la_souris_et_partent_seules) {
     EXPECT_TRUE(lue);
 }
 
+TEST_F(Notifications, repondent_au_dessus_d_une_modale_sans_couvrir_ses_boutons) {
+    ui::Dialog question(fenetre, "Question");
+    auto* ok = new ui::Button(&question, "Valider", {.id = wxID_OK});
+    question.composer(nullptr, new ui::Panel(&question), {ok});
+    question.SetSize(fenetre->GetRect());
+    bool agi = false;
+    dans_la_modale([&](wxDialog&) {
+        ui::Toast* toast = ui::show_toast(fenetre, "3 lots", {.action = "Voir les lots", .sur_action = [&] { agi = true; }});
+        laisser_faire();
+        EXPECT_FALSE(toast->GetScreenRect().Intersects(ok->GetScreenRect()));
+        cliquer(*nommes(*toast, "Voir les lots").at(0));
+        attendre([&] { return agi; });
+        question.EndModal(wxID_OK);
+    });
+    question.ShowModal();
+}
+
 TEST_F(Notifications, leur_lien_agit_et_les_ferme) {
     wxWeakRef<wxWindow> toast;
     const std::string lots(100, 'L');
