@@ -137,9 +137,9 @@ void FicheDialog::construire() {
         poser(new ui::Button(this, "Supprimer",
                              {.action = [this] { supprimer(); }, .habit = ui::Habit::DANGER, .icone = "delete"}));
     poser(new ui::Button(this, "Annuler", {.id = wxID_CANCEL}));
-    enregistrer_ = new ui::Button(this, "✓  Enregistrer", {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE});
-    enregistrer_->SetToolTip("Ctrl+S");
-    poser(enregistrer_);
+    auto* enregistrer = new ui::Button(this, "✓  Enregistrer", {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE});
+    enregistrer->SetToolTip("Ctrl+S");
+    poser(enregistrer_ = enregistrer);
     racine->Add(pied, 0, wxEXPAND | wxALL, FromDIP(ui::MARGE * 3 / 4));
     SetSizer(racine);
 
@@ -301,7 +301,7 @@ void FicheDialog::commencer() {
         if (def.genre == ChampDef::DATE && def.obligatoire && valeur.est_null()) valeur = aujourdhui();
         depart_.mettre(def.colonne, std::move(valeur));
     }
-    if (def_.modele.colonne("createur_login")) depart_.mettre("createur_login", rbac().current_login());
+    if (def_.modele.colonne("createur_login")) depart_.mettre("createur_login", rbac().suivre(db_));
     initialiser(depart_);
 }
 

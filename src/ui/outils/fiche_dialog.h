@@ -122,7 +122,7 @@ private:
     std::function<void(int, bool)> griser_onglet_;
     wxSimplebook* livre_ = nullptr;
     ui::StaticText *titre_ = nullptr, *details_ = nullptr, *position_ = nullptr;
-    ui::Button* enregistrer_ = nullptr;
+    wxWindow* enregistrer_ = nullptr;
     std::vector<wxWindow*> pas_;  // « ‹ › »
 };
 

@@ -51,8 +51,8 @@ void FieldBox::set_error(std::string_view message) {
 void FieldBox::plier_erreur() {
     pli_ = GetClientSize().x;
     const int avant = GetSizer()->CalcMin().y;
-    erreur_->Wrap(pli_);
     erreur_->SetLabelText(message_);
+    erreur_->Wrap(pli_);
     const bool une_ligne = erreur_->GetLabel().find('\n') == wxString::npos;
     erreur_->SetMinSize({-1, une_ligne ? FromDIP(HAUTEUR_ERREUR) : erreur_->GetBestSize().y});
     Layout();
