@@ -103,9 +103,7 @@ TEST_F(Rapport, un_nombre_n_est_jamais_coupe) {
                                             "31/01/2027"};
     tableau.lignes = {ligne};
     const auto texte = imprimer().at(0);
-    for (const auto& cellule : ligne)
-        if (cellule != ligne[2]) EXPECT_THAT(texte, HasSubstr(cellule));
-    EXPECT_THAT(texte, HasSubstr("Soci"));
+    for (const auto& cellule : ligne) EXPECT_THAT(texte, HasSubstr(cellule == ligne[2] ? "Soci" : cellule));
 }
 
 TEST_F(Rapport, sans_colonne_ni_societe_ni_dossier) {
