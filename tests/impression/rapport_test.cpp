@@ -84,8 +84,7 @@ TEST_F(Rapport, un_texte_trop_long_est_coupe_et_un_total_deborde_a_gauche) {
     tableau.totaux = {"TOTAL", "", "125 000 000 000 000 000 000"};
     const auto texte = imprimer().at(0);
     EXPECT_THAT(texte, AllOf(HasSubstr("Société Générale"), HasSubstr("…"), Not(HasSubstr(nom)), Not(HasSubstr("en trop"))));
-    EXPECT_EQ(texte.find("125 000 000 000 000 000 000"), texte.rfind("125 000 000 000 000 000 000"));
-    EXPECT_THAT(texte, HasSubstr("125 000 000 000 000 000 000"));
+    EXPECT_NE(texte.find("125 000 000 000 000 000 000"), texte.rfind("125 000 000 000 000 000 000"));  // whole in its column too
 }
 
 TEST_F(Rapport, un_nombre_n_est_jamais_coupe) {

@@ -6,6 +6,7 @@
 #include "ui/outils/fiche_champs.h"
 
 #include <wx/simplebook.h>
+#include <wx/textctrl.h>
 
 using namespace fiche;
 
