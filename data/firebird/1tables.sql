@@ -120,6 +120,13 @@ CREATE TABLE schema_version (
     empreinte    VARCHAR(20)
 );
 
+-- What each connection committed last: a station whose answer was lost looks here.
+CREATE TABLE temoins_ecriture (
+    connexion  VARCHAR(40)  NOT NULL PRIMARY KEY,
+    ecriture   BIGINT       DEFAULT 0 NOT NULL,
+    ecrit_le   VARCHAR(30)
+);
+
 -- Documents and their numbers
 
 CREATE TABLE types_documents (

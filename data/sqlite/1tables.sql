@@ -131,6 +131,13 @@ CREATE TABLE IF NOT EXISTS schema_version (
     empreinte    VARCHAR(20)
 );
 
+-- What each connection committed last: a station whose answer was lost looks here.
+CREATE TABLE IF NOT EXISTS temoins_ecriture (
+    connexion  VARCHAR(40)  NOT NULL PRIMARY KEY,
+    ecriture   BIGINT       DEFAULT 0 NOT NULL,
+    ecrit_le   VARCHAR(30)
+);
+
 -- Documents and their numbers
 
 CREATE TABLE IF NOT EXISTS types_documents (

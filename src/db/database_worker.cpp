@@ -1,11 +1,15 @@
 #include "db/database_worker.h"
 
+#include "base/dates.h"
 #include "base/textes.h"
+#include "db/configuration.h"
 #include "db/pilote.h"
 #include "db/query_builder.h"
 #include "db/script_sql.h"
 #include "utils/langues.h"
 
+#include <random>
+#include <thread>
 #include <utility>
 
 namespace {
@@ -13,6 +17,9 @@ namespace {
 /// Windows ask the base again and again, and each attempt to reach a machine that is off holds them up.
 constexpr std::chrono::seconds PAUSE_RECONNEXION{15};
 constexpr int DELAI_RECONNEXION = 5;
+/// How long a lost answer to COMMIT is asked for again.
+constexpr std::chrono::seconds DELAI_REPONSE{6};
+constexpr const char* TEMOINS = "temoins_ecriture";
 
 /// One run of a statement. Left by an error, the statement is dropped with whatever it had open.
 class Execution {
@@ -43,6 +50,12 @@ std::unique_ptr<Pilote> ouvrir(Moteur moteur, const Row& params) {
     }
 }
 
+std::string nommer_temoin(const Connexion& connexion) {
+    if (!connexion.est_serveur()) return {};
+    std::random_device hasard;
+    return std::to_string(hasard()) + "-" + std::to_string(hasard());
+}
+
 }  // namespace
 
 Moteur lire_moteur(std::string_view nom) {
@@ -63,7 +76,8 @@ const char* nom_moteur(Moteur moteur) {
 DatabaseWorker::DatabaseWorker(Moteur moteur, Row params)
     : moteur_(moteur),
       params_(std::move(params)),
-      pilote_(ouvrir(moteur_, params_)) {}
+      pilote_(ouvrir(moteur_, params_)),
+      temoin_(nommer_temoin({moteur_, params_})) {}
 
 void DatabaseWorker::creer_base(Moteur moteur, const Row& params) {
     if (moteur == Moteur::FIREBIRD) creer_firebird(params);
@@ -102,7 +116,9 @@ void DatabaseWorker::rouvrir() {
     if (Horloge::now() < prochain_essai_)
         throw ErreurBase(ErreurBase::CONNEXION, tr("La connexion à la base de données est perdue."));
     try {
-        pilote_ = ouvrir(moteur_, Row(params_).mettre("connect_timeout", DELAI_RECONNEXION));
+        auto nouveau = ouvrir(moteur_, Row(params_).mettre("connect_timeout", DELAI_RECONNEXION));
+        nouveau->succeder_a(*pilote_);
+        pilote_ = std::move(nouveau);
         tables_.clear();
     } catch (const std::exception&) {
         prochain_essai_ = Horloge::now() + PAUSE_RECONNEXION;
@@ -110,10 +126,15 @@ void DatabaseWorker::rouvrir() {
     }
 }
 
+/// The connection was lost, and nothing of what ran on it has to go on.
+bool DatabaseWorker::peut_reprendre() const {
+    return pilote_ && profondeur_ == 0 && pilote_->en_cours == 0 && pilote_->est_perdu();
+}
+
 /// The open connection, ready for a statement.
 Pilote& DatabaseWorker::pilote() {
     pilote_ouvert();
-    if (profondeur_ == 0 && pilote_->en_cours == 0 && pilote_->est_perdu()) rouvrir();
+    if (peut_reprendre()) rouvrir();
     // Going on would write the rest of the block alone.
     if (profondeur_ > 0 && !pilote_->en_transaction())
         throw ErreurBase(ErreurBase::AUTRE, tr("La base de données a annulé l'opération en cours : rien n'est enregistré."));
@@ -125,15 +146,20 @@ Pilote& DatabaseWorker::pilote() {
 template <typename Fonction>
 void DatabaseWorker::lire(std::string_view sql, const Params& params, Fonction&& fonction) {
     const std::lock_guard verrou(verrou_);
-    Execution execution(pilote(), sql);
-    execution->executer(params);
-    const auto colonnes = execution->colonnes();
-    std::vector<Value> valeurs;
-    do {
-        valeurs = {};
-        valeurs.reserve(colonnes->size());
-    } while (execution->lire(valeurs) && fonction(Row(colonnes, std::move(valeurs))));
-    execution.finir();
+    for (bool rendue = false;;) try {
+            Execution execution(pilote(), sql);
+            execution->executer(params);
+            const auto colonnes = execution->colonnes();
+            std::vector<Value> valeurs;
+            do {
+                valeurs = {};
+                valeurs.reserve(colonnes->size());
+            } while (execution->lire(valeurs) && (rendue = true) && fonction(Row(colonnes, std::move(valeurs))));
+            return execution.finir();
+        } catch (const ErreurBase& e) {
+            if (e.genre != ErreurBase::CONNEXION || rendue || !peut_reprendre() || !script_sql::lit_seulement(sql)) throw;
+            rouvrir();
+        }
 }
 
 std::vector<Row> DatabaseWorker::fetch_all(std::string_view sql, const Params& params, const Page& page) {
@@ -196,6 +222,7 @@ std::int64_t DatabaseWorker::execute(std::string_view sql, const Params& params)
     execution->executer(params);
     const auto n = execution->modifiees();
     execution.finir();
+    a_ecrit_ = true;
     return n;
 }
 
@@ -209,6 +236,7 @@ std::int64_t DatabaseWorker::execute_many(std::string_view sql, const std::vecto
             execution->finir();
         }
         execution.finir();
+        a_ecrit_ = true;
         return n;
     });
 }
@@ -217,6 +245,7 @@ void DatabaseWorker::executescript(std::string_view texte) {
     const std::lock_guard verrou(verrou_);
     pilote().oublier();
     tables_.clear();
+    a_ecrit_ = true;
     pilote().executer_script(texte);
 }
 
@@ -251,6 +280,8 @@ Value DatabaseWorker::inserer(std::string_view table, const Row& data, std::stri
         sans_cle.retirer(pk);
         return inserer(table, sans_cle, pk, remplacer);
     }
+    // Alone, it could be written and reported as failed: as a block it has its witness.
+    if (!temoin_.empty() && profondeur_ == 0) return bloc([&] { return inserer(table, data, pk, remplacer); });
     const bool cle_generee = !cle_donnee && decrire(table).contains(pk);
     const auto propre = nettoyer(table, data);
 
@@ -260,6 +291,7 @@ Value DatabaseWorker::inserer(std::string_view table, const Row& data, std::stri
     Value cle = cle_donnee ? data[pk] : Value();
     if (std::vector<Value> rendues; cle_generee) cle = execution->lire(rendues) ? rendues.front() : pilote().derniere_cle();
     execution.finir();
+    a_ecrit_ = true;
     return cle;
 }
 
@@ -289,8 +321,10 @@ std::int64_t DatabaseWorker::delete_from(std::string_view table, std::string_vie
 // Transactions -------------------------------------------------------------------------------------------------
 
 DatabaseWorker::Bloc::Bloc(DatabaseWorker& db) : db_(db), verrou_(db.verrou_) {
-    Pilote& pilote = db.pilote();
-    if (db.profondeur_ == 0) pilote.commencer();
+    if (db.profondeur_ == 0)
+        db.commencer();
+    else
+        db.pilote();
     ++db.profondeur_;
 }
 
@@ -299,9 +333,75 @@ DatabaseWorker::Bloc::~Bloc() {
 }
 
 void DatabaseWorker::Bloc::reussir() {
-    if (db_.profondeur_ == 1) db_.pilote().valider();
+    Pilote& pilote = db_.pilote();
+    bool perdue = false;
+    if (db_.profondeur_ == 1) {
+        db_.temoigner();
+        try {
+            pilote.valider();
+        } catch (const ErreurBase&) {
+            perdue = db_.a_ecrit_ && pilote.est_perdu();
+            if (!perdue) throw;
+        }
+    }
     --db_.profondeur_;
     ouvert_ = false;
+    if (perdue) db_.exiger_ecriture();
+}
+
+void DatabaseWorker::commencer() {
+    preparer_temoin();
+    try {
+        pilote().commencer();
+    } catch (const ErreurBase&) {
+        if (!peut_reprendre()) throw;
+        rouvrir();
+        pilote_->commencer();
+    }
+    a_ecrit_ = false;
+}
+
+// The answer to a COMMIT can be lost with its connection although the work is done. The witness, which the same transaction
+// wrote, tells.
+
+/// It is there before the block, so that who asks for it waits until the server has done with the block.
+void DatabaseWorker::preparer_temoin() {
+    if (temoin_.empty() || ecriture_ > 0 || decrire(TEMOINS).empty()) return;
+    execute(std::string("DELETE FROM ") + TEMOINS + " WHERE ecrit_le < ?", {Date::aujourdhui().plus_jours(-30).texte()});
+    execute(std::string("INSERT INTO ") + TEMOINS + " (connexion, ecriture, ecrit_le) VALUES (?, 0, " + now_expr() + ")",
+            {temoin_});
+    ecriture_ = 1;
+}
+
+void DatabaseWorker::temoigner() {
+    if (!a_ecrit_ || ecriture_ == 0) return;
+    const std::string sql =
+        std::string("UPDATE ") + TEMOINS + " SET ecriture = ?, ecrit_le = " + now_expr() + " WHERE connexion = ?";
+    if (execute(sql, {++ecriture_, temoin_}) == 0) ecriture_ = 0;  // somebody emptied the table: the next block begins anew
+}
+
+/// Returns when the server has the block whose answer was lost.
+void DatabaseWorker::exiger_ecriture() {
+    using Horloge = std::chrono::steady_clock;
+    for (const auto fin = Horloge::now() + DELAI_REPONSE; ecriture_ > 0 && Horloge::now() < fin;) {
+        bool ecrite = false;
+        try {
+            prochain_essai_ = {};
+            rouvrir();
+            execute(std::string("UPDATE ") + TEMOINS + " SET ecriture = ecriture WHERE connexion = ?", {temoin_});
+            ecrite = fetch_scalar(std::string("SELECT ecriture FROM ") + TEMOINS + " WHERE connexion = ?", {temoin_}) ==
+                     Value(ecriture_);
+        } catch (const std::exception&) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            continue;
+        }
+        if (ecrite) return;
+        throw ErreurBase(ErreurBase::CONNEXION, tr("La connexion à la base de données est perdue : rien n'est enregistré."));
+    }
+    throw ErreurBase(ErreurBase::INCERTAINE,
+                     tr("La connexion au serveur s'est perdue pendant l'enregistrement, et il ne répond plus : le travail est "
+                        "peut-être enregistré.\n\nQuand le serveur répondra de nouveau, regardez d'abord s'il est là, pour ne "
+                        "pas le faire deux fois."));
 }
 
 bool DatabaseWorker::in_transaction() const {

@@ -7,7 +7,8 @@
 // SQL is written once, with `?` for every value; what differs between the engines comes from the dialect
 // functions below. Table and column names come from the program alone. Rows carry lower-case names.
 // Any thread may call: a recursive lock is held for one operation, the reading of its rows included.
-// The operation that meets a lost connection fails; the next one outside a block opens it again.
+// A reading or a block that begins opens a lost connection again. One that is lost inside a block ends the block; lost at its
+// COMMIT, the worker looks whether the server has the work, so that nobody does it a second time.
 
 #include "base/erreurs.h"
 #include "base/row.h"
@@ -38,11 +39,12 @@ class ErreurBase : public std::runtime_error {
 public:
     enum Genre {
         AUTRE,
-        REFERENCE,  // a row is still named elsewhere, or names one that is not there
-        DOUBLON,    // a unique key is taken
-        OCCUPEE,    // locked by another station for too long
-        CONNEXION,  // no connection, or it was lost
-        REFUSEE,    // raised by a trigger or a check: the message is the schema's own
+        REFERENCE,   // a row is still named elsewhere, or names one that is not there
+        DOUBLON,     // a unique key is taken
+        OCCUPEE,     // locked by another station for too long
+        CONNEXION,   // no connection, or it was lost: nothing is written
+        INCERTAINE,  // lost while it wrote, and the server can't be asked: the message says to look before doing it again
+        REFUSEE,     // raised by a trigger or a check: the message is the schema's own
     };
     ErreurBase(Genre genre, const std::string& texte, std::vector<long> codes = {})
         : std::runtime_error(texte),
@@ -191,6 +193,11 @@ private:
     Pilote& pilote_ouvert() const;
     void rouvrir();
     Pilote& pilote();
+    void commencer();
+    bool peut_reprendre() const;
+    void preparer_temoin();
+    void temoigner();
+    void exiger_ecriture();
     template <typename Fonction>
     void lire(std::string_view sql, const Params& params, Fonction&& fonction);
     Value inserer(std::string_view table, const Row& data, std::string_view pk, bool remplacer);
@@ -207,4 +214,9 @@ private:
     int profondeur_ = 0;                                    // of nested blocks
     std::chrono::steady_clock::time_point prochain_essai_;  // to open a lost connection again
     std::map<std::string, Table, std::less<>> tables_;
+
+    // The witness of what was committed: a row of this connection, whose number each block that writes raises.
+    const std::string temoin_;  // empty where no answer can be lost
+    std::int64_t ecriture_ = 0;
+    bool a_ecrit_ = false;  // the open block
 };

@@ -28,6 +28,9 @@ protected:
     std::shared_ptr<Colonnes> colonnes_;
 };
 
+/// A station that falls silent inside a transaction holds up all others: the server ends it after so many seconds.
+inline constexpr int SILENCE_MAX = 30;
+
 class Pilote {
 public:
     virtual ~Pilote() = default;
@@ -51,6 +54,8 @@ public:
     virtual bool en_transaction() const = 0;
     /// The server went away, or closed the connection: nothing will run on it any more.
     virtual bool est_perdu() const { return false; }
+    /// Ends on the server the connection that this one replaces: it may still believe it alive, with all that it locked.
+    virtual void succeder_a(const Pilote&) noexcept {}
 
     int en_cours = 0;  // statements being run or read
 

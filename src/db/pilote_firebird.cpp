@@ -441,7 +441,10 @@ fb::IAttachment* attacher(const Row& params) {
 
 class PiloteFirebird : public Pilote {
 public:
-    explicit PiloteFirebird(fb::IAttachment* base) { c_.base = base; }
+    PiloteFirebird(fb::IAttachment* base, bool serveur) : serveur_(serveur) {
+        c_.base = base;
+        if (serveur) session_ = lire_session();
+    }
 
     ~PiloteFirebird() override {
         oublier();
@@ -463,11 +466,25 @@ public:
     }
     Value derniere_cle() override { return {}; }  // RETURNING gives it
 
-    void commencer() override { c_.bloc = c_.demarrer(true); }
-    void valider() override { valider_transaction(c_.statut, c_.bloc); }
-    void annuler() noexcept override { annuler_transaction(c_.statut, c_.bloc); }
+    void commencer() override {
+        attendre_au_plus(SILENCE_MAX);
+        c_.bloc = c_.demarrer(true);
+    }
+    void valider() override {
+        valider_transaction(c_.statut, c_.bloc);
+        attendre_au_plus(0);
+    }
+    void annuler() noexcept override {
+        if (!c_.bloc) return;
+        annuler_transaction(c_.statut, c_.bloc);
+        attendre_au_plus(0);
+    }
     bool en_transaction() const override { return c_.bloc; }
     bool est_perdu() const override { return c_.statut.est_perdue(); }
+    void succeder_a(const Pilote& perdue) noexcept override {
+        lancer("DELETE FROM MON$ATTACHMENTS WHERE MON$ATTACHMENT_ID = " +
+               std::to_string(static_cast<const PiloteFirebird&>(perdue).session_));
+    }
 
     std::string avec_page(std::string_view sql, const Page& page) const override {
         std::string resultat(sql);
@@ -523,13 +540,39 @@ private:
                                     : "CAST(NULLIF(SUBSTRING(" + std::string(texte) + " FROM 1 FOR 10), '') AS DATE)";
     }
 
+    /// How long the server keeps the connection when nothing comes from it; 0 for ever. Firebird 3 does not know it.
+    void attendre_au_plus(int secondes) noexcept {
+        if (serveur_) lancer("SET SESSION IDLE TIMEOUT " + std::to_string(secondes) + " SECOND");
+    }
+
+    /// For what may fail without harm.
+    void lancer(const std::string& sql) noexcept {
+        try {
+            const auto instruction = preparer(sql);
+            instruction->executer({});
+            instruction->finir();
+        } catch (const std::exception&) {
+        }
+    }
+
+    std::int64_t lire_session() {
+        const unsigned char demande[] = {isc_info_attachment_id};
+        unsigned char reponse[32] = {};
+        c_.base->getInfo(&c_.statut, sizeof demande, demande, sizeof reponse, reponse);
+        std::int64_t numero = 0;  // after its tag and its length
+        for (int i = reponse[1]; i > 0; --i) numero = numero << 8 | reponse[2 + i];
+        return numero;
+    }
+
     Connexion c_;
+    const bool serveur_;
+    std::int64_t session_ = 0;  // its number on the server
 };
 
 }  // namespace
 
 std::unique_ptr<Pilote> ouvrir_firebird(const Row& params) {
-    return std::make_unique<PiloteFirebird>(attacher(params));
+    return std::make_unique<PiloteFirebird>(attacher(params), !firebird_client::est_embarque(params));
 }
 
 void creer_firebird(const Row& params) {

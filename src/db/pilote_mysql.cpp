@@ -6,6 +6,7 @@
 #include "utils/langues.h"
 
 #include <mysql.h>
+#include <cstdlib>
 #include <utility>
 
 namespace {
@@ -17,12 +18,14 @@ constexpr const char* BIBLIOTHEQUE = "libmariadb.3.dylib";
 #else
 constexpr const char* BIBLIOTHEQUE = "libmariadb.so.3";
 #endif
-constexpr unsigned OCTETS = 63;  // the character set of bytes
+constexpr unsigned OCTETS = 63;                                          // the character set of bytes
+constexpr const char* SANS_HATE = "SET SESSION wait_timeout = 2147483";  // a station left open for a night keeps its connection
 constexpr unsigned VERROU_MORTEL = 1213, HORS_PREPARATION = 1295;
 
 // clang-format off
 #define FONCTIONS(X) \
     X(mysql_init) X(mysql_options) X(mysql_real_connect) X(mysql_close) X(mysql_errno) X(mysql_error) X(mysql_real_query) \
+    X(mysql_next_result) X(mysql_thread_id) X(mysql_stat) \
     X(mysql_store_result) X(mysql_free_result) X(mysql_affected_rows) X(mysql_num_fields) X(mysql_fetch_fields) \
     X(mysql_stmt_init) X(mysql_stmt_close) X(mysql_stmt_errno) X(mysql_stmt_error) X(mysql_stmt_prepare) \
     X(mysql_stmt_param_count) X(mysql_stmt_field_count) X(mysql_stmt_result_metadata) X(mysql_stmt_bind_param) \
@@ -89,12 +92,13 @@ struct Connexion {
         throw ErreurBase(perdue ? ErreurBase::CONNEXION : classer(code), texte, {static_cast<long>(code)});
     }
 
-    /// Runs a statement without values nor rows; gives the number of rows changed.
+    /// Runs statements without values nor rows; gives the number of rows that the first one changed.
     std::int64_t lancer(std::string_view sql) {
-        if (client().mysql_real_query(base, sql.data(), sql.size()))
-            echouer(client().mysql_errno(base), client().mysql_error(base));
+        int etat = client().mysql_real_query(base, sql.data(), sql.size());
         const auto n = static_cast<std::int64_t>(client().mysql_affected_rows(base));
-        if (MYSQL_RES* lignes = client().mysql_store_result(base)) client().mysql_free_result(lignes);
+        for (; etat == 0; etat = client().mysql_next_result(base))
+            if (MYSQL_RES* lignes = client().mysql_store_result(base)) client().mysql_free_result(lignes);
+        if (etat > 0) echouer(client().mysql_errno(base), client().mysql_error(base));
         return std::max<std::int64_t>(n, 0);
     }
 };
@@ -292,15 +296,16 @@ public:
             // An update that changes nothing still counts the row it found.
             if (!client().mysql_real_connect(c_.base, hote.c_str(), utilisateur.c_str(), mot_de_passe.c_str(),
                                              avec_base ? nom.c_str() : nullptr, static_cast<unsigned>(params.entier("port")),
-                                             nullptr, CLIENT_FOUND_ROWS))
+                                             nullptr, CLIENT_FOUND_ROWS | CLIENT_MULTI_STATEMENTS))
                 c_.echouer(client().mysql_errno(c_.base), client().mysql_error(c_.base));
-            // The SQL of the other engines means the same here; a station left open for a night keeps its connection.
-            c_.lancer(
-                "SET NAMES utf8mb4 COLLATE utf8mb4_bin,"
-                " SESSION sql_mode = "
-                "'STRICT_TRANS_TABLES,NO_ENGINE_SUBSTITUTION,PIPES_AS_CONCAT,ANSI_QUOTES,NO_BACKSLASH_ESCAPES',"
-                " SESSION innodb_lock_wait_timeout = 5, SESSION lock_wait_timeout = 10, SESSION wait_timeout = 2147483");
+            // The SQL of the other engines means the same here.
+            c_.lancer(std::string(SANS_HATE) +
+                      ", NAMES utf8mb4 COLLATE utf8mb4_bin,"
+                      " SESSION sql_mode = "
+                      "'STRICT_TRANS_TABLES,NO_ENGINE_SUBSTITUTION,PIPES_AS_CONCAT,ANSI_QUOTES,NO_BACKSLASH_ESCAPES',"
+                      " SESSION innodb_lock_wait_timeout = 5, SESSION lock_wait_timeout = 10");
             c_.lancer("SET SESSION TRANSACTION ISOLATION LEVEL READ COMMITTED");
+            session_ = client().mysql_thread_id(c_.base);
         } catch (...) {
             client().mysql_close(c_.base);
             throw;
@@ -321,24 +326,38 @@ public:
     }
     Value derniere_cle() override { return c_.cle ? Value(c_.cle) : Value(); }
 
+    // With each transaction the time that the server waits for this station: one journey for both.
     void commencer() override {
-        c_.lancer("START TRANSACTION");
+        c_.lancer("SET SESSION wait_timeout = " + std::to_string(SILENCE_MAX) + "; START TRANSACTION");
         c_.en_transaction = true;
     }
     void valider() override {
-        c_.lancer("COMMIT");
+        c_.lancer(std::string("COMMIT; ") + SANS_HATE);
         c_.en_transaction = false;
     }
     void annuler() noexcept override {
         if (!std::exchange(c_.en_transaction, false)) return;
         try {
-            c_.lancer("ROLLBACK");
+            c_.lancer(std::string("ROLLBACK; ") + SANS_HATE);
         } catch (const ErreurBase&) {
             // The connection is lost, and the server undoes by itself.
         }
     }
     bool en_transaction() const override { return c_.en_transaction; }
     bool est_perdu() const override { return c_.perdue; }
+    void succeder_a(const Pilote& perdue) noexcept override {
+        const auto& ancienne = static_cast<const PiloteMysql&>(perdue);
+        const std::chrono::duration<double> age = std::chrono::steady_clock::now() - ancienne.ouverte_;
+        // A server that started since then gives the same numbers to others.
+        const std::string_view etat = client().mysql_stat(c_.base), uptime = "Uptime: ";
+        const std::size_t debut = etat.find(uptime);
+        if (debut == etat.npos || std::atof(etat.data() + debut + uptime.size()) < age.count()) return;
+        try {
+            c_.lancer("KILL " + std::to_string(ancienne.session_));
+        } catch (const ErreurBase&) {
+            // It is gone already.
+        }
+    }
 
     std::string today_expr() const override { return "CAST(CURDATE() AS CHAR)"; }
     std::string now_expr() const override { return "CAST(NOW() AS CHAR)"; }
@@ -392,6 +411,8 @@ private:
     static std::string citer(std::string_view nom) { return "\"" + remplacer(nom, "\"", "\"\"") + "\""; }
 
     Connexion c_;
+    unsigned long session_ = 0;  // its number on the server
+    const std::chrono::steady_clock::time_point ouverte_ = std::chrono::steady_clock::now();
 };
 
 }  // namespace

@@ -9,7 +9,7 @@
 #include <filesystem>
 #include <optional>
 
-inline constexpr const char* SCHEMA_VERSION = "0.40";
+inline constexpr const char* SCHEMA_VERSION = "0.41";
 
 /// In the order of their application. The upgrades lie in the folder `upgrades` beside the tables.
 struct FichiersSchema {
@@ -17,8 +17,9 @@ struct FichiersSchema {
 };
 FichiersSchema chemins_schema(Moteur moteur);
 
-/// Brings the open base to the schema of this program. Throws when the tables cannot be made; an upgrade that
-/// another station prevents is tried again at the next start.
+/// Brings the open base to the schema of this program. An upgrade that another station prevents is tried again at the next
+/// start. Throws an ErreurMetier when nobody should work on the base: a newer program made its schema, or the server refuses
+/// the triggers that move the stock.
 void appliquer_schema(DatabaseWorker& db);
 void apply_full_schema(DatabaseWorker& db, const FichiersSchema& fichiers);
 

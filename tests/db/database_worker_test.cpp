@@ -1,6 +1,7 @@
 #include "db/database_worker.h"
 
 #include "aide/base_de_test.h"
+#include "aide/relais_de_test.h"
 #include "base/dates.h"
 #include "db/query_builder.h"
 
@@ -272,8 +273,32 @@ TEST_P(Magasin, une_connexion_coupee_est_reprise_apres_l_operation_qui_l_a_trouv
                  ErreurBase);
     article("E");
     couper();
-    EXPECT_THROW(codes(db), ErreurBase);
-    EXPECT_THAT(codes(db), ElementsAre("A", "E"));
+    article("F");
+    couper();
+    EXPECT_THAT(codes(db), ElementsAre("A", "E", "F"));
+}
+
+TEST_P(Magasin, un_bloc_dit_vrai_quelle_que_soit_la_reponse_perdue) {
+    if (db.est_sqlite()) return;
+    db.execute(
+        "CREATE TABLE temoins_ecriture (connexion VARCHAR(40) NOT NULL PRIMARY KEY, ecriture BIGINT, ecrit_le VARCHAR(30))");
+    RelaisDeTest relais(static_cast<int>(base.params().entier("port")));
+    DatabaseWorker poste(db.moteur(), Row(base.params()).mettre("port", relais.port()));
+    const auto vendre = [&](int n) { poste.bloc([&] { poste.insert("articles", {{"code", "A" + std::to_string(n)}}); }); };
+    vendre(0);
+    int ecrites = 1;
+    for (int n = 1; n <= 12; ++n) {
+        relais.perdre_la_reponse(n);
+        try {
+            vendre(n);
+            ++ecrites;
+        } catch (const ErreurBase& e) {
+            EXPECT_EQ(e.genre, ErreurBase::CONNEXION) << e.what();
+        }
+        relais.perdre_la_reponse(0);
+        ASSERT_EQ(std::ssize(codes(db)), ecrites) << "lost the answer to request " << n;
+    }
+    EXPECT_GT(ecrites, 1);
 }
 
 TEST_P(Magasin, une_base_fermee_refuse_toute_question) {

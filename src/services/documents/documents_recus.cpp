@@ -68,16 +68,17 @@ public:
         // Numbers are reserved outside the block, once nothing is left to refuse.
         const std::string numero = nouveau_ ? numerotation::suivant(db_, type_) : entete_.texte("numero");
         const std::string reglement = recu_.valider ? documents_service::reserver_reglement(db_, type_) : "";
-        db_.bloc([&] {
+        auto document = db_.bloc([&] {
             ecrire_entete(numero);
             // A station that was cut off for long may have lost the document, and its lines may have changed.
             if (!tient()) refuser(RefusDocument::PIECE_VERROUILLEE, tr("La pièce a été reprise par un autre poste."));
             if (!intacte_) ecrire_lignes(prix);
             if (recu_.valider) documents_service::valider_dans_le_bloc(db_, numero, reglement);
+            return documents_service::lire(db_, numero, false);  // here: once it is saved, nothing may fail any more
         });
         reglements_service::conclure(db_, reglement);
         action("Pièce %s %s%s", {numero, nouveau_ ? "créée" : "modifiée", recu_.valider ? " et validée" : ""});
-        return {documents_service::lire(db_, numero, false), std::move(avertissements_)};
+        return {std::move(document), std::move(avertissements_)};
     }
 
 private:

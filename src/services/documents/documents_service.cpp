@@ -140,9 +140,12 @@ Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mo
     exiger_ecriture(tr("Vous n'avez pas le droit de valider cette pièce."), entete);
     exiger_non_figee(db, entete);  // before a number is spent
     const std::string numero_reglement = reserver_reglement(db, entete.texte("type_document"));
-    db.bloc([&] { valider_dans_le_bloc(db, numero, numero_reglement, mode_paiement_code); });
+    Row validee = db.bloc([&] {
+        valider_dans_le_bloc(db, numero, numero_reglement, mode_paiement_code);
+        return lire_entete(db, numero);  // here: once it is saved, nothing may fail any more
+    });
     reglements_service::conclure(db, numero_reglement);
-    return lire_entete(db, numero);
+    return validee;
 }
 
 std::string reserver_reglement(DatabaseWorker& db, std::string_view type_document) {
@@ -340,7 +343,7 @@ Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view moti
     exiger_annulable(db, lue);
 
     const auto verrou = verrouiller(db, lue, session_id);
-    db.bloc([&] {
+    const Row annulee = db.bloc([&] {
         const Row entete = tenir(db, numero);
         exiger_annulable(db, entete);
         ecriture_documents::retenir_stock(db, entete);
@@ -354,9 +357,10 @@ Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view moti
                    {"date_modification", instant},
                    {"notes_internes", notes.empty() ? ligne : notes + "\n" + ligne}},
                   "id = ?", {entete["id"]});
+        return lire_entete(db, numero);
     });
     action("Pièce %s annulée : %s", {numero, raison});
-    return lire_entete(db, numero);
+    return annulee;
 }
 
 }  // namespace documents_service

@@ -1,8 +1,10 @@
 #include "ui/documents/piece_dialog.h"
 
 #include "base/textes.h"
+#include "db/query_builder.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/ecriture_documents.h"
+#include "services/documents/numerotation.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/sections_documents.h"
@@ -12,7 +14,6 @@
 #include "ui/documents/piece_entete.h"
 #include "ui/documents/piece_lignes.h"
 #include "ui/documents/piece_totaux.h"
-#include "ui/outils/refus.h"
 #include "utils/langues.h"
 
 #include <wx/dateevt.h>
@@ -283,7 +284,41 @@ void PieceDialog::figer(const std::string& motif) {
 /// To ask before anything is written.
 bool PieceDialog::modifiable() {
     if (!motif_.empty()) return dire(motif_, C::WARNING_TEXT), false;
-    return !verrou_.perdu();
+    return !verrou_.perdu() && (!a_relire_ || relire_apres_coupure());
+}
+
+/// False when the document is not as it was shown: the user looks before he goes on.
+bool PieceDialog::relire_apres_coupure() {
+    if (!id_) return true;  // its number tells
+    const auto cles = [](const std::vector<LigneDocument>& lignes) {
+        std::vector<std::int64_t> ids;
+        for (const LigneDocument& ligne : lignes) ids.push_back(ligne.id);
+        return ids;
+    };
+    try {
+        auto lues = prix_->charger_lignes(numero_);
+        a_relire_ = false;
+        if (cles(lues) == cles(lignes_)) return true;
+        lignes_ = std::move(lues);
+    } catch (const std::exception&) {
+        refus::montrer(this, refus::ENREGISTREMENT);
+        return false;
+    }
+    bande_->vider();
+    rafraichir();
+    dire(tr("La connexion est revenue. Votre dernière modification était enregistrée : la voici."), C::WARNING_TEXT);
+    return false;
+}
+
+/// Inside a `catch`, after a change of the document.
+void PieceDialog::montrer_refus(refus::Acte acte, std::string_view libelle) {
+    try {
+        throw;
+    } catch (const ErreurBase& e) {
+        a_relire_ = a_relire_ || e.genre == ErreurBase::CONNEXION || e.genre == ErreurBase::INCERTAINE;
+    } catch (const std::exception&) {
+    }
+    refus::montrer(this, acte, libelle);
 }
 
 bool PieceDialog::ligne_en_suspens() {
@@ -312,9 +347,15 @@ bool PieceDialog::enregistrer_entete() {
     const bool nouvelle = !id_;
     try {
         if (nouvelle) {
-            const Row creee = ecriture_documents::creer_entete(db_, type_.code, valeurs);
-            id_ = creee.entier("id");  // whatever fails from here on, it is not created twice
-            numero_ = creee.texte("numero");
+            // Whatever fails, it is not created twice: a first try may have been done although its answer was lost.
+            auto creee = reserve_.empty() ? std::nullopt : db_.table("entetes_documents").where("numero", "=", reserve_).first();
+            if (reserve_.empty()) reserve_ = numerotation::suivant(db_, type_.code);
+            if (creee)
+                ecriture_documents::modifier_entete(db_, creee->entier("id"), valeurs);
+            else
+                creee = ecriture_documents::creer_entete(db_, type_.code, valeurs, reserve_);
+            id_ = creee->entier("id");
+            numero_ = reserve_;
             verrou_.prendre(db_, Piece::DOCUMENT, numero_, type_.libelle + " " + numero_, VerrouPiece::Sinon::SANS_DEMANDER);
             bande_->activer(true);
             if (liste_->GetSize().y < FromDIP(HAUTEUR_CONFORTABLE)) repliable_->replier();
@@ -328,7 +369,7 @@ bool PieceDialog::enregistrer_entete() {
         dire(std::string("✗ ") + e.what(), C::RED);
         return false;
     } catch (const std::exception&) {
-        refus::montrer(this, refus::ENREGISTREMENT);
+        montrer_refus(refus::ENREGISTREMENT);
         return false;
     }
     if (motif_.empty()) bande_->demander();
@@ -359,7 +400,7 @@ void PieceDialog::valider() {
                                                              : "Validation impossible",
                    wxOK | wxICON_WARNING, this);
     } catch (const std::exception&) {
-        refus::montrer(this, refus::ENREGISTREMENT);
+        montrer_refus(refus::ENREGISTREMENT);
     }
 }
 

@@ -10,6 +10,7 @@
 #include "ui/outils/ecran.h"
 #include "ui/outils/entete_repliable.h"
 #include "ui/outils/fiche.h"
+#include "ui/outils/refus.h"
 #include "ui/outils/verrou_piece.h"
 #include "ui/outils/widgets.h"
 
@@ -45,6 +46,8 @@ private:
     void sur_touche(wxKeyEvent& e);
 
     bool modifiable();
+    bool relire_apres_coupure();
+    void montrer_refus(refus::Acte acte, std::string_view libelle = {});
     bool ligne_en_suspens();
     bool entete_modifie() const;
     bool enregistrer_entete();
@@ -77,6 +80,8 @@ private:
     const types_documents::TypeDocument type_;
     std::string numero_;
     std::int64_t id_ = 0;
+    std::string reserve_;                      // the number of a document whose creation was tried
+    bool a_relire_ = false;                    // the connection was lost: what it was writing may be written
     std::string statut_ouvert_ = "BROUILLON";  // when the window opened
     std::string motif_;                        // why nothing can be changed; empty while it can
     std::optional<bool> suit_le_stock_;

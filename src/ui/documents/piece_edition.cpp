@@ -32,7 +32,7 @@ bool PieceDialog::ecrire_montants(Lignes lignes, double pied) {
             document_saisie_service::enregistrer_montants(db_, numero_, lignes,
                                                           type_.sens == Sens::VENTE ? std::optional(pied) : std::nullopt);
         } catch (const std::exception&) {
-            refus::montrer(this, refus::ENREGISTREMENT);
+            montrer_refus(refus::ENREGISTREMENT);
             return false;
         }
     lignes_ = std::move(lignes);
@@ -132,7 +132,7 @@ bool PieceDialog::confirmer(const LigneDocument& saisie) {
         else
             lignes_ = document_saisie_service::enregistrer_ligne(db_, numero_, lignes_, *confirmee);
     } catch (const std::exception&) {
-        refus::montrer(this, refus::ENREGISTREMENT);
+        montrer_refus(refus::ENREGISTREMENT);
         return false;
     }
     rafraichir();
@@ -171,7 +171,7 @@ void PieceDialog::supprimer_ligne() {
     try {
         lignes_ = document_saisie_service::supprimer_ligne(db_, numero_, lignes_, ligne->id);
     } catch (const std::exception&) {
-        return refus::montrer(this, refus::SUPPRESSION, ligne->designation);
+        return montrer_refus(refus::SUPPRESSION, ligne->designation);
     }
     bande_->vider();
     article_change("");
@@ -293,7 +293,7 @@ void PieceDialog::organiser(const std::function<std::int64_t(const LigneDocument
     } catch (const ErreurMetier& e) {
         messageBox(e.what(), "Organisation du document", wxOK | wxICON_WARNING, this);
     } catch (const std::exception&) {
-        refus::montrer(this, refus::ENREGISTREMENT);
+        montrer_refus(refus::ENREGISTREMENT);
     }
 }
 

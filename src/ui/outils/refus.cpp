@@ -18,6 +18,7 @@ static std::string texte(const ErreurBase& e, Acte acte, std::string_view libell
         case ErreurBase::DOUBLON: return tr("Ce code est déjà utilisé par un autre enregistrement.");
         case ErreurBase::OCCUPEE: return tr("Un autre poste travaille sur ces données. Réessayez dans un instant.");
         case ErreurBase::CONNEXION: return tr("La base de données ne répond plus. Vérifiez la connexion, puis réessayez.");
+        case ErreurBase::INCERTAINE:
         case ErreurBase::REFUSEE: return e.what();
         case ErreurBase::AUTRE: break;
     }
