@@ -44,7 +44,7 @@ public:
         OCCUPEE,     // locked by another station for too long
         CONNEXION,   // no connection, or it was lost: nothing is written
         INCERTAINE,  // lost while it wrote, and the server can't be asked: the message says to look before doing it again
-        REFUSEE,     // raised by a trigger or a check: the message is the schema's own
+        REFUSEE,     // by a trigger, a check, a full disk, a file that is gone: the message is ready to show
     };
     ErreurBase(Genre genre, const std::string& texte, std::vector<long> codes = {})
         : std::runtime_error(texte),

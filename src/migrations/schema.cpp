@@ -6,10 +6,12 @@
 #include "config/chemins.h"
 #include "db/script_sql.h"
 #include "migrations/instruction_ddl.h"
+#include "migrations/rattrapage_stock.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
 #include <set>
+#include <thread>
 
 namespace {
 
@@ -79,6 +81,10 @@ struct Catalogue {
             case Creation::REFERENCE: return objets.contains("reference " + creation.nom);
             case Creation::ORDRE: return objets.contains("ordre " + creation.nom);
             case Creation::COLONNE: return objets.contains("colonne " + creation.nom);
+            // Firebird lists views among the tables.
+            case Creation::VUE: return objets.contains("view " + creation.nom) || objets.contains("table " + creation.nom);
+            case Creation::TRIGGER: return objets.contains("trigger " + creation.nom);
+            case Creation::PROCEDURE: return objets.contains("procedure " + creation.nom);
             default: return false;
         }
     }
@@ -94,6 +100,45 @@ constexpr const char* TRIGGERS_FIREBIRD =
 constexpr const char* TRIGGERS_MYSQL =
     "SELECT trigger_name AS nom FROM information_schema.triggers WHERE trigger_schema = DATABASE() AND action_timing = 'AFTER'"
     " AND event_object_table IN ('lignes_documents', 'entetes_documents', 'mouvements_stock')";
+
+/// On MySQL, what refuses every write that a trigger waits for while that one is replaced. A cut between the two leaves it
+/// there: nobody goes on writing with a stock that stands still.
+constexpr std::string_view GARDE = "garde_";
+
+/// The version that brought the triggers of today, by their names.
+constexpr const char* PREMIERS_TRIGGERS = "0.40";
+
+bool est_avant(const std::string& a, const std::string& b) {
+    const auto numeros = [](const std::string& version) {
+        std::vector<std::int64_t> nombres;
+        for (const auto& nombre : decouper(version, ".")) nombres.push_back(Value(nombre).entier());
+        return nombres;
+    };
+    return numeros(a) < numeros(b);
+}
+
+/// What the administrator of the server has to change, when it refuses the right to make views or triggers.
+std::string remede_serveur(const ErreurBase& refus, DatabaseWorker& db) {
+    const auto dit = [&](std::initializer_list<long> codes) {
+        return std::ranges::any_of(refus.codes, [&](long code) { return std::ranges::count(codes, code) > 0; });
+    };
+    if (db.est_mysql() && dit({1419}))
+        return tr(
+            "Le serveur tient un journal binaire et n'accepte de déclencheurs que de son administrateur. Demandez-lui "
+            "d'exécuter :\n\nSET GLOBAL log_bin_trust_function_creators = 1;\n\net d'écrire la même option dans la "
+            "configuration du serveur, sous [mysqld] :\n\nlog_bin_trust_function_creators = 1");
+    if (db.est_mysql() && dit({1044, 1142, 1227, 1370}))
+        return tr(
+            "L'utilisateur « {utilisateur} » n'a pas tous les droits sur sa base. Demandez à l'administrateur du serveur "
+            "d'exécuter :\n\nGRANT ALL PRIVILEGES ON `{base}`.* TO '{utilisateur}'@'%';",
+            {{"utilisateur", db.conn_params()["user"]}, {"base", db.conn_params()["database"]}});
+    if (db.est_firebird() && dit({335544352, 335545030}))  // no permission, on the base or for DDL
+        return tr(
+            "L'utilisateur « {utilisateur} » n'a pas le droit de modifier la base. Ouvrez-la une fois avec le compte qui l'a "
+            "créée, ou avec SYSDBA.",
+            {{"utilisateur", db.conn_params()["user"]}});
+    return {};
+}
 
 std::string lire(const std::filesystem::path& fichier) {
     return fichiers::lire(fichier).value_or("");
@@ -113,6 +158,14 @@ public:
 
     void executer() {
         const Catalogue catalogue(db_);
+        const Row signature = catalogue.objets.contains("table schema_version")
+                                  ? db_.fetch_one("SELECT version, applique_le FROM schema_version WHERE id = 1").value_or(Row())
+                                  : Row();
+        if (const std::string version = signature.texte("version"); est_avant(SCHEMA_VERSION, version))
+            throw ErreurMetier(
+                tr("Une version plus récente du logiciel a mis cette base à niveau (schéma {base}, ce poste connaît "
+                   "{poste}).\n\nMettez à jour le logiciel de ce poste, puis ouvrez de nouveau la base.",
+                   {{"base", version}, {"poste", SCHEMA_VERSION}}));
         if (const std::string voulue = empreinte(catalogue); est_a_jour(catalogue, voulue)) {
             db_.bloc([&] {
                 semer();
@@ -123,7 +176,20 @@ public:
         creer_tables(catalogue);
         const bool complet = ajouter_colonnes();
         // MySQL can't take back a trigger that it dropped and then fails to create for want of a column.
-        if (complet || !db_.est_mysql()) remplacer_vues_et_triggers(complet);
+        for (int essai = 1;; ++essai) {
+            if (complet || !db_.est_mysql()) remplacer_vues_et_triggers(complet);
+            const std::string manque = vue_ou_trigger_absent();
+            const std::string remede = refus_ ? remede_serveur(*refus_, db_) : "";
+            if (manque.empty() && remede.empty()) break;
+            if (essai == 3 || !remede.empty())
+                throw ErreurMetier(tr("La base n'est pas prête : le stock n'y suivrait pas les ventes.") + "\n\n" +
+                                   (!remede.empty() ? remede
+                                    : refus_        ? refus_->what()
+                                                    : manque));
+            std::this_thread::sleep_for(std::chrono::milliseconds(300));  // another station replaces it at this moment
+        }
+        if (!signature.empty() && !est_avant(signature.texte("version"), PREMIERS_TRIGGERS) && stock_arrete(catalogue))
+            rattraper_stock(db_, signature.texte("applique_le"));
         db_.bloc([&] { semer(); });
         creer_index();
         if (complet) signer(sans_faute_ ? Value(empreinte(Catalogue(db_))) : Value());
@@ -168,6 +234,7 @@ private:
         } catch (const ErreurBase& e) {
             if (e.genre == ErreurBase::CONNEXION) throw;
             LOG.avertir("%s : %s", {instruction.substr(0, instruction.find('\n')), e.what()});
+            if (e.genre != ErreurBase::OCCUPEE) refus_.emplace(e);
             return sans_faute_ = false;
         }
     }
@@ -244,7 +311,28 @@ private:
             tenter("DROP VIEW IF EXISTS view_essai");
             for (const auto& instruction : triggers) remplacer_programme_mysql(instruction);
             retirer_anciens_triggers(triggers, TRIGGERS_MYSQL);
+            lever_gardes();
         }
+    }
+
+    /// Without them the stock stands still and the till is not guarded.
+    std::string vue_ou_trigger_absent() const {
+        const Catalogue catalogue(db_);
+        for (const auto* texte : {&vues_, &triggers_})
+            for (const auto& instruction : script_sql::decouper(*texte))
+                if (const Creation creation = lire_creation(instruction);
+                    creation.genre != Creation::AUCUNE && !catalogue.contient(creation))
+                    return creation.nom;
+        return {};
+    }
+
+    /// The base lacked a trigger that follows documents.
+    bool stock_arrete(const Catalogue& avant) const {
+        return std::ranges::any_of(script_sql::decouper(triggers_), [&](const auto& instruction) {
+            const Creation creation = lire_creation(instruction);
+            return creation.genre == Creation::TRIGGER && creation.nom.find("_stock_") != creation.nom.npos &&
+                   !avant.contient(creation);
+        });
     }
 
     void retirer_anciens_triggers(const std::vector<std::string>& voulus, const char* presents) {
@@ -277,12 +365,40 @@ private:
                                                            : "SELECT routine_definition FROM information_schema.routines WHERE "
                                                              "routine_schema = DATABASE() AND routine_name = ?",
                                                {creation.nom});
-        if (present.vue() == std::string_view(programme).substr(programme.find("BEGIN"))) return;
+        const bool voulu = present.vue() == std::string_view(programme).substr(programme.find("BEGIN"));
+        if (!est_trigger) {
+            if (voulu) return;
+            tenter("DROP PROCEDURE IF EXISTS " + creation.nom);
+            tenter(programme);
+            return;
+        }
+        const std::string garde = std::string(GARDE) + creation.nom;
+        if (voulu) return;
         // No line may be written while its trigger is missing: the next start replaces what is in use now.
-        if (est_trigger && !tenter("LOCK TABLES " + creation.table + " WRITE") && !present.est_null()) return;
-        tenter((est_trigger ? "DROP TRIGGER IF EXISTS " : "DROP PROCEDURE IF EXISTS ") + creation.nom);
-        tenter(programme);
-        if (est_trigger) tenter("UNLOCK TABLES");
+        if (!tenter("LOCK TABLES " + creation.table + " WRITE") && !present.est_null()) return;
+        tenter("DROP TRIGGER IF EXISTS " + garde);
+        // Who may not create triggers loses none.
+        if (tenter(garder(programme, creation.nom, garde))) {
+            tenter("DROP TRIGGER IF EXISTS " + creation.nom);
+            if (tenter(programme)) tenter("DROP TRIGGER " + garde);
+        }
+        tenter("UNLOCK TABLES");
+    }
+
+    /// Those of a replacement that was cut right before its end.
+    void lever_gardes() {
+        for (const auto& garde : db_.fetch_all("SELECT trigger_name AS nom FROM information_schema.triggers"
+                                               " WHERE trigger_schema = DATABASE() AND trigger_name LIKE ?",
+                                               {std::string(GARDE) + "%"}))
+            tenter("DROP TRIGGER IF EXISTS " + garde.texte("nom"));
+    }
+
+    /// "CREATE TRIGGER x AFTER INSERT ON t FOR EACH ROW …" gives what refuses the same event.
+    static std::string garder(const std::string& trigger, const std::string& nom, const std::string& garde) {
+        std::string entete = trigger.substr(0, trigger.find("BEGIN"));
+        return remplacer(remplacer(entete, nom, garde), " AFTER ", " BEFORE ") +
+               "SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT = 'La mise à jour de la base n''est pas terminée : rouvrez le "
+               "logiciel.'";
     }
 
     /// First rows: those that the company deleted stay deleted, those that the program needs come back.
@@ -364,6 +480,7 @@ private:
     const std::string tables_, vues_, triggers_, seed_, index_;
     const std::vector<Etape> etapes_;
     bool sans_faute_ = true;
+    std::optional<ErreurBase> refus_;  // the last one that no other station explains
 };
 
 }  // namespace

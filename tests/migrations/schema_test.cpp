@@ -1,6 +1,7 @@
 #include "migrations/schema.h"
 
 #include "aide/base_de_test.h"
+#include "aide/relais_de_test.h"
 #include "base/fichiers.h"
 #include "base/textes.h"
 
@@ -122,4 +123,90 @@ TEST_P(Schema, deux_postes_ouvrent_une_base_neuve_en_meme_temps) {
         EXPECT_EQ(version_base(*poste), SCHEMA_VERSION);
         EXPECT_EQ(poste->fetch_scalar("SELECT COUNT(*) FROM depots"), Value(1));
     }
+}
+
+TEST_P(Schema, un_programme_ancien_laisse_une_base_plus_recente_comme_elle_est) {
+    appliquer_schema(db);
+    db.execute("DROP TRIGGER trg_mvt_caisse_no_delete");  // a newer program does without
+    db.update("schema_version", {{"version", "0.100"}}, "id = 1");
+    EXPECT_THROW(appliquer_schema(db), ErreurMetier);
+    db.execute("DELETE FROM mouvements_caisse");
+    EXPECT_EQ(version_base(db), "0.100");
+}
+
+/// A company that sells rice.
+class StockArrete : public SurChaqueMoteur {
+protected:
+    StockArrete() : SurChaqueMoteur(BaseDeTest::SOCIETE) {
+        db.insert("depots", {{"code", "D1"}, {"libelle", "Boutique"}});
+        db.insert("articles", {{"code", "RIZ"}, {"designation", "Riz"}});
+        for (const auto& [numero, type, commande] : {std::tuple{"FAV-1", "FACTURE_VENTE", 0}, {"BCC-1", "BON_COMMANDE_CLI", 1}})
+            db.insert("entetes_documents", {{"numero", numero},
+                                            {"type_document", type},
+                                            {"sens", "VENTE"},
+                                            {"tiers_type", "CLIENT"},
+                                            {"tiers_nom", "Awa"},
+                                            {"impact_stock", 1 - commande},
+                                            {"impact_stock_reserve_ou_commande", commande}});
+        vendre("FAV-1");
+    }
+    Value vendre(const std::string& numero) {
+        return db.insert("lignes_documents", {{"document_numero", numero},
+                                              {"article_code", "RIZ"},
+                                              {"depot_code", "D1"},
+                                              {"quantite_commandee", 2},
+                                              {"quantite_livree", numero == "FAV-1" ? 2 : 0}});
+    }
+    std::pair<double, double> stock() {
+        const Row s = db.fetch_one("SELECT quantite_reelle, quantite_reservee FROM stocks").value();
+        return {s.reel("quantite_reelle"), s.reel("quantite_reservee")};
+    }
+};
+SUR_CHAQUE_MOTEUR(StockArrete);
+
+TEST_P(StockArrete, ce_qui_s_est_vendu_sans_trigger_est_compte_au_prochain_demarrage) {
+    const Value rendue = vendre("FAV-1");
+    for (const char* evenement : {"ins", "del"}) db.execute(std::string("DROP TRIGGER trg_lignes_documents_stock_") + evenement);
+    vendre("FAV-1");
+    vendre("BCC-1");
+    db.delete_from("lignes_documents", "id = ?", {rendue});
+    EXPECT_EQ(stock(), std::pair(-4.0, 0.0));
+    appliquer_schema(db);
+    EXPECT_EQ(stock(), std::pair(-4.0, 2.0));
+    EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM mouvements_stock"), Value(2));
+}
+
+TEST_P(StockArrete, une_mise_a_niveau_coupee_arrete_les_ventes_jusqu_a_la_suivante) {
+    if (!db.est_mysql()) return;  // the others replace triggers in a transaction
+    db.execute("DROP TRIGGER trg_lignes_documents_stock_ins");
+    db.execute("CREATE TRIGGER trg_lignes_documents_stock_ins AFTER INSERT ON lignes_documents FOR EACH ROW BEGIN END");
+    RelaisDeTest relais(static_cast<int>(base.params().entier("port")));
+    relais.perdre_la_reponse_a("DROP TRIGGER IF EXISTS trg_lignes_documents_stock_ins");
+    DatabaseWorker poste(db.moteur(), Row(base.params()).mettre("port", relais.port()));
+    EXPECT_THROW(appliquer_schema(poste), ErreurBase);
+
+    EXPECT_THROW(vendre("FAV-1"), ErreurBase);
+    appliquer_schema(db);
+    vendre("FAV-1");
+    EXPECT_EQ(stock(), std::pair(-4.0, 0.0));
+}
+
+TEST_P(StockArrete, un_serveur_qui_refuse_les_triggers_le_dit_a_l_ouverture) {
+    if (!db.est_mysql()) return;
+    const std::string nom = base.params().texte("database");
+    db.execute("CREATE USER vendeur@'%' IDENTIFIED BY 'secret'");
+    db.execute(
+        "GRANT SELECT, INSERT, UPDATE, DELETE, CREATE, ALTER, DROP, INDEX, REFERENCES, CREATE VIEW, LOCK TABLES, CREATE ROUTINE,"
+        " ALTER ROUTINE, EXECUTE ON " +
+        nom + ".* TO vendeur@'%'");
+    db.execute("DROP TRIGGER trg_lignes_documents_stock_ins");
+    DatabaseWorker poste(db.moteur(), Row(base.params()).mettre("user", "vendeur").mettre("password", "secret"));
+    try {
+        appliquer_schema(poste);
+        ADD_FAILURE() << "opened with a stock that stands still";
+    } catch (const ErreurMetier& e) {
+        EXPECT_THAT(e.what(), testing::HasSubstr("GRANT ALL PRIVILEGES ON `" + nom + "`"));
+    }
+    db.execute("DROP USER vendeur@'%'");
+    appliquer_schema(db);
 }

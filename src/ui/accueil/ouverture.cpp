@@ -28,6 +28,8 @@ void mettre_a_niveau(DatabaseWorker& db) {
     const auto tenter = [&](const char* etape, const auto& travail) {
         try {
             travail();
+        } catch (const ErreurMetier&) {
+            throw;
         } catch (const std::exception& e) {
             LOG.exception(Journal::ERREUR, etape);
             echecs.push_back(tr("{nom} : {valeur}", {{"nom", tr(etape)}, {"valeur", e.what()}}));

@@ -20,8 +20,8 @@ using BaseRejointe = std::unique_ptr<DatabaseWorker, QuitterBase>;
 
 namespace ouverture {
 
-/// The schema, the administrator's account, the rights and the default till are brought up to date. Never fails: what
-/// went wrong is shown, and the next start tries again.
+/// The schema, the administrator's account, the rights and the default till are brought up to date. What went wrong is shown,
+/// and the next start tries again. Throws an ErreurMetier when nobody should work on the base.
 void mettre_a_niveau(DatabaseWorker& db);
 
 /// Asks who is there, and gives his row of `utilisateurs`; nothing when he gives up. Whoever was logged in still is.

@@ -56,13 +56,7 @@ bool VernalisApp::demarrer() {
     montrer_etape(a_traduire("Connexion à la base de données…"));
     prefs_.emplace();
     auto [db, sans_base] = ouvrir_base();
-    etape("connexion base terminée");
     if (!db) return sans_base && ouvrir_sans_base();
-
-    prechauffage_ = prechauffer_fichier(*db);
-    montrer_etape(a_traduire("Mise à jour du schéma…"));
-    ouverture::mettre_a_niveau(*db);
-    etape("base à niveau");
     fermer_splash();
     demarrage::etape_affichee("connexion utilisateur prête");
     const auto utilisateur = ouverture::identifier(nullptr, *db);
@@ -84,12 +78,31 @@ choix_base::Issue VernalisApp::ouvrir_base() {
     };
     std::string echec;
     try {
-        return {.db = ouvrir()};
+        auto db = ouvrir();
+        mettre_a_niveau(*db);
+        return {.db = std::move(db)};
     } catch (const std::exception& e) {
         // A station that knows no base yet is welcomed, not warned.
         if (!fichier_.empty() || std::filesystem::exists(chemin_db_config())) echec = e.what();
     }
-    return choix_base::resoudre_base_indisponible(nullptr, echec, ouvrir);
+    while (true) {
+        auto issue = choix_base::resoudre_base_indisponible(nullptr, echec, ouvrir);
+        if (!issue.db) return issue;
+        try {
+            mettre_a_niveau(*issue.db);
+            return issue;
+        } catch (const ErreurMetier& e) {
+            echec = e.what();
+        }
+    }
+}
+
+void VernalisApp::mettre_a_niveau(DatabaseWorker& db) {
+    etape("connexion base terminée");
+    prechauffage_ = prechauffer_fichier(db);
+    montrer_etape(a_traduire("Mise à jour du schéma…"));
+    ouverture::mettre_a_niveau(db);
+    etape("base à niveau");
 }
 
 void VernalisApp::montrer_etape(const char* texte) {

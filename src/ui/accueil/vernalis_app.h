@@ -32,6 +32,7 @@ protected:
 private:
     bool demarrer();
     choix_base::Issue ouvrir_base();
+    void mettre_a_niveau(DatabaseWorker& db);
     void montrer_etape(const char* etape);
     void fermer_splash();
 
