@@ -6,6 +6,8 @@
 #include "mesure.h"
 #include "migrations/schema.h"
 #include "modules/modeles.h"
+#include "services/droits/rbac.h"
+#include "ui/documents/pieces_panel.h"
 #include "ui/outils/application.h"
 #include "ui/outils/base_crud_panel.h"
 
@@ -40,27 +42,19 @@ void mesurer_fiches(DatabaseWorker& db) {
     }
 }
 
-const ListeDef PIECES = {
-    .modele = ENTETES_DOCUMENTS,
-    .titre = "Pièces",
-    .colonnes = {{"Numéro", "numero"},
-                 {"Date", "date_document", 100, cellule::date},
-                 {"Tiers", "tiers_nom", 240},
-                 {"Total TTC", "total_ttc", 120, cellule::montant},
-                 {"Statut", "statut"}},
-};
-
 const ListeDef LISTE_ARTICLES = {
     .modele = ARTICLES, .titre = "Articles", .colonnes = {{"Code", "code"}, {"Désignation", "designation"}}};
 
-class Ecran : public BaseCrudPanel {
+class Articles : public BaseCrudPanel {
 public:
-    Ecran(wxWindow* parent, DatabaseWorker& db, const ListeDef& def, std::string condition = {})
-        : BaseCrudPanel(parent, db, def),
-          condition_(std::move(condition)) {
-        construire();
-    }
-    void filtrer(modeles::Recherche& recherche) override { recherche.condition = condition_; }
+    Articles(wxWindow* parent, DatabaseWorker& db) : BaseCrudPanel(parent, db, LISTE_ARTICLES) { construire(); }
+    void filtrer(modeles::Recherche& recherche) override { recherche.condition = "id <= 10000"; }
+};
+
+/// The screen of the program itself, and what its user does there.
+class Factures : public PiecesPanel {
+public:
+    Factures(wxWindow* parent, DatabaseWorker& db) : PiecesPanel(parent, db, "FACTURE_VENTE") {}
 
     void trier(int colonne) {
         wxListEvent clic(wxEVT_LIST_COL_CLICK, liste_->GetId());
@@ -71,9 +65,6 @@ public:
         search_->mettre(texte);
         rechercher();
     }
-
-private:
-    std::string condition_;
 };
 
 /// In ms, until the screen shows the result.
@@ -93,25 +84,26 @@ void mesurer_listes(DatabaseWorker& db) {
     cadre->Show();
     wxTheApp->Yield();
 
-    Ecran* ecran = nullptr;
-    const auto ouvrir = [&](const ListeDef& def, const char* condition = "") {
+    rbac().login(db, modeles::par_code(db, UTILISATEURS, "admin")->valeurs());
+    Factures* ecran = nullptr;
+    geste("liste_1000000_ouvrir", cadre, [&] {
         if (ecran) ecran->Destroy();
-        ecran = new Ecran(cadre, db, def, condition);
+        ecran = new Factures(cadre, db);
         ecran->SetSize(cadre->GetClientSize());
-    };
-    geste("liste_1000000_ouvrir", cadre, [&] { ouvrir(PIECES); });
+    });
     geste("liste_1000000", cadre, [&] { ecran->recharger(); });
     geste("liste_1000000_trier_date", cadre, [&] { ecran->trier(1); });
     geste("liste_1000000_trier_tiers", cadre, [&] { ecran->trier(2); });
-    geste("liste_1000000_trier_total", cadre, [&] { ecran->trier(3); });
+    geste("liste_1000000_trier_total", cadre, [&] { ecran->trier(5); });
     geste("liste_1000000_chercher_par_total", cadre, [&] { ecran->chercher("moussavou"); });
     ecran->trier(1);
     geste("liste_1000000_chercher_numero", cadre, [&] { ecran->chercher("FAV-050000"); });
     geste("liste_1000000_chercher_nom", cadre, [&] { ecran->chercher("moussavou"); });
 
-    ouvrir(LISTE_ARTICLES, "id <= 10000");
+    ecran->Destroy();
+    auto* articles = new Articles(cadre, db);
     const auto classeur = std::filesystem::temp_directory_path() / "vernalis-mesure.xlsx";
-    geste("export_10000", cadre, [&] { ecran->exporter(classeur); });
+    geste("export_10000", cadre, [&] { articles->exporter(classeur); });
     std::filesystem::remove(classeur);
     cadre->Destroy();
     wxTheApp->Yield();

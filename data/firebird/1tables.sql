@@ -213,6 +213,7 @@ CREATE TABLE entetes_documents (
     CONSTRAINT uq_entetes_documents_numero UNIQUE (numero)
 );
 CREATE DESCENDING INDEX idx_entetes_type ON entetes_documents (type_document, id);
+CREATE DESCENDING INDEX idx_entetes_liste ON entetes_documents (type_document, date_document, id);
 CREATE DESCENDING INDEX idx_entetes_type_date ON entetes_documents (type_document, archive, date_document, statut);
 CREATE DESCENDING INDEX idx_entetes_statut_date ON entetes_documents (type_document, statut, archive, date_document);
 CREATE DESCENDING INDEX idx_entetes_tiers_date ON entetes_documents (tiers_type, tiers_id, date_document, sens, type_document, statut, deleted, total_ttc, montant_restant);

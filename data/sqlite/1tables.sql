@@ -238,6 +238,7 @@ CREATE TABLE IF NOT EXISTS entetes_documents (
     CONSTRAINT fk_entetes_documents_projet_code FOREIGN KEY (projet_code) REFERENCES projets (code) ON UPDATE CASCADE
 );
 CREATE INDEX IF NOT EXISTS idx_entetes_type ON entetes_documents (type_document, id);
+CREATE INDEX IF NOT EXISTS idx_entetes_liste ON entetes_documents (type_document, date_document);
 CREATE INDEX IF NOT EXISTS idx_entetes_type_date ON entetes_documents (type_document, archive, date_document, statut);
 CREATE INDEX IF NOT EXISTS idx_entetes_statut_date ON entetes_documents (type_document, statut, archive, date_document);
 CREATE INDEX IF NOT EXISTS idx_entetes_tiers_date ON entetes_documents (tiers_type, tiers_id, date_document, sens, type_document, statut, deleted, total_ttc, montant_restant);

@@ -216,7 +216,7 @@ Resultat executer(const std::vector<std::string>& arguments, const Options& opti
     const pid_t pid = ::fork();
     if (pid < 0) return {127, {}, false};
     if (pid == 0) {
-        ::setpgid(0, 0);
+        ::setsid();  // one that asks its questions at a terminal finds none, and gives up
         ::dup2(entree.bouts[0], 0), ::dup2(sortie.bouts[1], 1), ::dup2(sortie.bouts[1], 2);
         commande.remplacer_processus();
     }

@@ -19,6 +19,7 @@ constexpr std::chrono::seconds PAUSE_RECONNEXION{15};
 constexpr int DELAI_RECONNEXION = 5;
 /// How long a lost answer to COMMIT is asked for again.
 constexpr std::chrono::seconds DELAI_REPONSE{6};
+constexpr std::size_t MOT_MAX = 2000;  // bytes
 constexpr const char* TEMOINS = "temoins_ecriture";
 
 /// One run of a statement. Left by an error, the statement is dropped with whatever it had open.
@@ -503,6 +504,8 @@ std::string DatabaseWorker::cherche_par_index(std::string_view table, const std:
 
 std::string DatabaseWorker::contient_expr(std::string_view table, const std::vector<std::string>& colonnes,
                                           std::vector<std::string> mots, Params& params, std::string_view alias, Jokers jokers) {
+    // No column that is searched holds so much, and to look for it takes minutes.
+    if (std::ranges::any_of(mots, [](const std::string& mot) { return mot.size() > MOT_MAX; })) return "1 = 0";
     const std::string prefixe = alias.empty() ? "" : std::string(alias) + ".", index = "texte_" + std::string(table);
     std::vector<std::string> et;
     if (auto cherche = cherche_par_index(table, colonnes, jokers, mots); !cherche.empty()) {

@@ -3,13 +3,15 @@
 #include "base/bibliotheque.h"
 #include "db/database_worker.h"
 #include "db/firebird_client.h"
+#include "db/pilote.h"
 
 #include <csignal>
 
 namespace firebird_api {
 
 /// At its first connection the client takes the signals that end a program, which would then live on without its base.
-/// One to nowhere makes it take them now, and they are given back for good.
+/// One to nowhere makes it take them now, and they are given back for good. It concerns the network alone: the engine that runs
+/// inside a program shares its locks with all others of the machine, and has no place in one that needs a server.
 static void garder_les_signaux([[maybe_unused]] fb::IMaster* maitre) {
 #ifndef _WIN32
     struct sigaction fin {
@@ -17,7 +19,10 @@ static void garder_les_signaux([[maybe_unused]] fb::IMaster* maitre) {
     ::sigaction(SIGTERM, nullptr, &fin);
     ::sigaction(SIGINT, nullptr, &interruption);
     fb::CheckStatusWrapper statut(maitre->getStatus());
-    maitre->getDispatcher()->attachDatabase(&statut, "", 0, nullptr);
+    const std::string dpb =
+        std::string{isc_dpb_version1, isc_dpb_config, static_cast<char>(PAR_LE_RESEAU.size())}.append(PAR_LE_RESEAU);
+    maitre->getDispatcher()->attachDatabase(&statut, "inet://127.0.0.1:1/", static_cast<unsigned>(dpb.size()),
+                                            reinterpret_cast<const unsigned char*>(dpb.data()));
     statut.dispose();
     ::sigaction(SIGTERM, &fin, nullptr);
     ::sigaction(SIGINT, &interruption, nullptr);
@@ -79,6 +84,7 @@ void Statut::echouer() {
     if (codes.front() == isc_except && textes.size() > 1) throw ErreurBase(ErreurBase::REFUSEE, textes[1], codes);
     char texte[4096];
     maitre()->getUtilInterface()->formatStatus(texte, sizeof texte, status);
+    if (disque_plein::est_dit(texte)) throw disque_plein::erreur();
     const ErreurBase::Genre genre = classer(codes.front());
     perdue_ = perdue_ || genre == ErreurBase::CONNEXION;
     throw ErreurBase(genre, texte, codes);

@@ -8,6 +8,9 @@ namespace fb = Firebird;
 
 namespace firebird_api {
 
+/// The setting of a connection to a server: without it the client loads the embedded engine as soon as the server fails.
+inline constexpr std::string_view PAR_LE_RESEAU = "Providers=Remote";
+
 fb::IMaster* maitre();
 
 /// What each call of the client reports to; an error becomes an ErreurBase.

@@ -7,6 +7,11 @@
 #include "utils/langues.h"
 
 #include <vector>
+#ifndef _WIN32
+#include <fcntl.h>
+#include <sys/ioctl.h>
+#include <unistd.h>
+#endif
 
 namespace firebird_services {
 namespace {
@@ -91,7 +96,20 @@ Rapport sauvegarder(const Row& params, const std::string& vers, bool structure_s
     });
 }
 
+/// The engine would ask there for the rest of a backup that is cut short, and wait for ever. It tries the terminal of the
+/// program, then its input.
+static void quitter_le_terminal() {
+#ifndef _WIN32
+    const int terminal = ::open("/dev/tty", O_RDWR | O_CLOEXEC), rien = ::open("/dev/null", O_RDWR | O_CLOEXEC);
+    if (terminal >= 0 && ::getsid(0) != ::getpid()) ::ioctl(terminal, TIOCNOTTY);  // the leader would take its session along
+    if (rien >= 0 && ::isatty(STDIN_FILENO)) ::dup2(rien, STDIN_FILENO);
+    for (const int fd : {terminal, rien})
+        if (fd >= 0) ::close(fd);
+#endif
+}
+
 Rapport restaurer(const std::string& depuis, const Row& params) {
+    quitter_le_terminal();
     Rapport rapport = executer(params, [&](Demande& action) {
         action.mettre(isc_action_svc_restore).mettre(isc_spb_bkp_file, depuis);
         action.mettre(isc_spb_dbname, firebird_client::dsn(params)).mettre(isc_spb_options, isc_spb_res_create);

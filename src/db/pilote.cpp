@@ -1,12 +1,24 @@
 #include "db/pilote.h"
 
 #include "db/script_sql.h"
+#include "utils/langues.h"
 
 namespace {
 
 constexpr std::size_t PRETES_MAX = 200;
 
 }  // namespace
+
+bool disque_plein::est_dit(std::string_view texte) {
+    for (const char* mots : {"No space left on device", "not enough space on the disk", "disk is full"})
+        if (texte.find(mots) != texte.npos) return true;
+    return false;
+}
+
+ErreurBase disque_plein::erreur() {
+    return {ErreurBase::REFUSEE,
+            tr("Le disque de la base de données est plein : rien n'est enregistré.\n\nLibérez de la place, puis recommencez.")};
+}
 
 void Instruction::refuser_params(std::size_t donnes, std::size_t attendus) {
     throw ErreurBase(ErreurBase::AUTRE, std::to_string(donnes) + " valeurs pour " + std::to_string(attendus) + " marques");

@@ -28,6 +28,12 @@ protected:
     std::shared_ptr<Colonnes> colonnes_;
 };
 
+/// What an engine says in its own words when nothing more can be written, and what the user reads.
+namespace disque_plein {
+bool est_dit(std::string_view texte);
+ErreurBase erreur();
+}  // namespace disque_plein
+
 /// A station that falls silent inside a transaction holds up all others: the server ends it after so many seconds.
 inline constexpr int SILENCE_MAX = 30;
 

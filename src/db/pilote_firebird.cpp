@@ -375,6 +375,7 @@ Parametres parametres_base(const Row& params) {
     dpb.mettre(isc_dpb_lc_ctype, params.est_vide("charset") ? "UTF8" : params.texte("charset"));
     dpb.mettre(isc_dpb_sql_dialect, 3);
     // Types that came with version 4: sums of decimals among them.
+    if (!firebird_client::est_embarque(params)) dpb.mettre(isc_dpb_config, firebird_api::PAR_LE_RESEAU);
     dpb.mettre(DPB_SET_BIND, "INT128 TO DOUBLE PRECISION;DECFLOAT TO DOUBLE PRECISION;TIME ZONE TO LEGACY");
     return dpb;
 }

@@ -89,6 +89,7 @@ struct Connexion {
         // The server has then undone the whole transaction.
         perdue = perdue || est_perte(code);
         if (code == VERROU_MORTEL || perdue) en_transaction = false;
+        if (code == 1021 || code == 1114 || disque_plein::est_dit(texte)) throw disque_plein::erreur();
         throw ErreurBase(perdue ? ErreurBase::CONNEXION : classer(code), texte, {static_cast<long>(code)});
     }
 

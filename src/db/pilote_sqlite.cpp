@@ -3,6 +3,7 @@
 #include "config/chemins.h"
 #include "db/pilote.h"
 #include "db/textes_sqlite.h"
+#include "utils/langues.h"
 
 #include <sqlite3.h>
 #include <algorithm>
@@ -34,7 +35,22 @@ ErreurBase::Genre classer(int code, std::string_view texte) {
 [[noreturn]] void echouer(sqlite3* base) {
     const std::string texte = sqlite3_errmsg(base);
     const int code = sqlite3_extended_errcode(base);
+    if ((code & 0xFF) == SQLITE_FULL) throw disque_plein::erreur();
     throw ErreurBase(classer(code, texte), texte, {code});
+}
+
+/// Another file, or none, lies where the base was: what is written to it from here on would be lost. The journal beside it
+/// would be played into the new file by the next opening: all that it holds goes back to the old one.
+void exiger_en_place(sqlite3* base) {
+    int deplacee = 0;
+    if (sqlite3_file_control(base, "main", SQLITE_FCNTL_HAS_MOVED, &deplacee) != SQLITE_OK || !deplacee) return;
+    sqlite3_exec(base, "PRAGMA wal_checkpoint(TRUNCATE)", nullptr, nullptr, nullptr);
+    throw ErreurBase(
+        ErreurBase::REFUSEE,
+        tr("Le fichier de la base a été déplacé, supprimé ou remplacé pendant que le logiciel y travaillait : plus rien "
+           "ne s'y enregistre.\n\nFichier : {base}\n\nFermez le logiciel sur tous les postes, remettez le bon fichier à "
+           "cette place, puis ouvrez de nouveau.",
+           {{"base", sqlite3_db_filename(base, "main")}}));
 }
 
 class InstructionSqlite : public Instruction {
@@ -53,6 +69,7 @@ public:
         if (static_cast<std::size_t>(attendus) != params.size())
             refuser_params(params.size(), static_cast<std::size_t>(attendus));
         for (int i = 0; i < attendus; ++i) donner(i + 1, params[static_cast<std::size_t>(i)]);
+        if (ecrit_ && sqlite3_get_autocommit(base_)) exiger_en_place(base_);
         avant_ = sqlite3_total_changes(base_);
         lue_ = false;
         avancer();
@@ -131,6 +148,7 @@ class PiloteSqlite : public Pilote {
 public:
     explicit PiloteSqlite(const Row& params) {
         const std::string fichier = params.texte("database", ":memory:");
+        if (fichier != ":memory:") rendre_ecrivables(fichiers::en_chemin(chemin(fichier)));
         // The worker's lock serves instead of the engine's own.
         const int code = sqlite3_open_v2(fichier == ":memory:" ? fichier.c_str() : chemin(fichier).c_str(), &base_,
                                          SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX, nullptr);
@@ -162,7 +180,10 @@ public:
     Value derniere_cle() override { return sqlite3_last_insert_rowid(base_); }
 
     // A block writes: taking the lock at once, it waits for another station instead of failing half-way.
-    void commencer() override { lancer("BEGIN IMMEDIATE"); }
+    void commencer() override {
+        exiger_en_place(base_);
+        lancer("BEGIN IMMEDIATE");
+    }
     void valider() override { lancer("COMMIT"); }
     void annuler() noexcept override {
         if (en_transaction()) sqlite3_exec(base_, "ROLLBACK", nullptr, nullptr, nullptr);
@@ -211,6 +232,17 @@ protected:
     }
 
 private:
+    /// A base that was read-only made its companions so, and they would keep it so for ever.
+    static void rendre_ecrivables(const std::filesystem::path& base) {
+        if (!fichiers::modifiable(base)) return;
+        for (const char* suffixe : {"-wal", "-shm"}) {
+            const std::filesystem::path compagnon = std::filesystem::path(base) += suffixe;
+            std::error_code absent;
+            if (!fichiers::modifiable(compagnon))
+                std::filesystem::permissions(compagnon, std::filesystem::perms::owner_write, std::filesystem::perm_options::add,
+                                             absent);
+        }
+    }
     static std::string chemin(const std::string& fichier) {
         const auto donne = fichiers::en_chemin(fichier);
         return fichiers::en_texte(donne.is_absolute() ? donne : user_data_path(fichier));

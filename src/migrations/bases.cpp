@@ -37,19 +37,29 @@ public:
             throw erreur;
         }
         textes_sqlite::installer(base_);
+        // A rescue starts from the journal of a damaged base: whoever only looks leaves it where it is.
+        sqlite3_db_config(base_, SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
     }
     ~FichierSqlite() { sqlite3_close(base_); }
     FichierSqlite(const FichierSqlite&) = delete;
     FichierSqlite& operator=(const FichierSqlite&) = delete;
 
-    /// The first column of every row.
-    std::vector<std::string> lire(const char* sql) {
+    /// The first column of every row; those that came within `patience`, when it is given.
+    std::vector<std::string> lire(const char* sql, std::chrono::milliseconds patience = {}) {
+        using Horloge = std::chrono::steady_clock;
+        auto fin = Horloge::now() + patience;
+        if (patience.count() > 0)
+            sqlite3_progress_handler(
+                base_, 10'000, [](void* limite) { return Horloge::now() > *static_cast<Horloge::time_point*>(limite) ? 1 : 0; },
+                &fin);
         std::vector<std::string> valeurs;
         const auto ajouter = [](void* liste, int, char** colonnes, char**) {
             static_cast<std::vector<std::string>*>(liste)->push_back(colonnes[0] ? colonnes[0] : "");
             return 0;
         };
-        if (sqlite3_exec(base_, sql, ajouter, &valeurs, nullptr)) throw Erreur(base_);
+        const int code = sqlite3_exec(base_, sql, ajouter, &valeurs, nullptr);
+        sqlite3_progress_handler(base_, 0, nullptr, nullptr);
+        if (code && code != SQLITE_INTERRUPT) throw Erreur(base_);
         return valeurs;
     }
 
@@ -156,7 +166,7 @@ std::string lire_debut(const fs::path& chemin, std::size_t octets) {
     }
 }
 
-std::optional<std::string> verifier_base_sqlite(const fs::path& chemin) {
+std::optional<std::string> verifier_base_sqlite(const fs::path& chemin, std::chrono::milliseconds patience) {
     if (fs::exists(chemin) && !(fichiers::modifiable(chemin) && fichiers::modifiable(fs::canonical(chemin).parent_path())))
         return tr(
             "Le fichier « {fichier} » est en lecture seule.\n\nCopiez-le dans un dossier où vous pouvez écrire, puis ouvrez "
@@ -172,10 +182,8 @@ std::optional<std::string> verifier_base_sqlite(const fs::path& chemin) {
         const auto tables = base->lire("SELECT name FROM sqlite_master WHERE type = 'table'");
         if (auto motif = tables_manquantes({tables.begin(), tables.end()}, [](std::string_view nom) { return std::string(nom); }))
             return motif;
-        // The full check also compares every index with its table: 20 s for a base that opens in 0.1.
-        std::error_code ignoree;
-        if (fs::file_size(chemin, ignoree) > PRECHAUFFAGE_MAX_OCTETS) return {};
-        const auto controle = base->lire("PRAGMA quick_check(1)");
+        // The full check also compares every index with its table, and takes ten times as long.
+        const auto controle = base->lire("PRAGMA quick_check(1)", patience);
         if (!controle.empty() && controle.front() != "ok")
             return tr("Contrôle d'intégrité échoué :\n{v1}", {{"v1", controle.front()}});
         return {};

@@ -4,6 +4,7 @@
 
 #include "db/configuration.h"
 
+#include <chrono>
 #include <optional>
 #include <thread>
 
@@ -13,8 +14,10 @@ std::unique_ptr<DatabaseWorker> creer_base(const Connexion& connexion);
 
 /// The first bytes of a file that may be an open base. Throws std::system_error.
 std::string lire_debut(const std::filesystem::path& chemin, std::size_t octets);
-/// Nothing when it is a base of this program, else why not, ready to show.
-std::optional<std::string> verifier_base_sqlite(const std::filesystem::path& chemin);
+/// Nothing when it is a base of this program, else why not, ready to show. Damage is looked for as long as `patience` lasts:
+/// some hundred megabytes a second.
+std::optional<std::string> verifier_base_sqlite(const std::filesystem::path& chemin,
+                                                std::chrono::milliseconds patience = std::chrono::seconds(5));
 std::optional<std::string> verifier_base_firebird(DatabaseWorker& db);
 
 /// Reads an SQLite file in the background, so that the first queries of the day don't wait for a cold disk. Stops

@@ -335,3 +335,24 @@ TEST_P(Magasin, une_recherche_ignore_la_casse_et_les_accents) {
     EXPECT_EQ(trouve("vis a"), 1);
     EXPECT_EQ(trouve(std::string(300, 'x')), 0);
 }
+
+TEST(MagasinSqlite, rien_ne_s_ecrit_dans_un_fichier_qui_en_remplace_un_autre) {
+    const DossierDeTest dossier;
+    const Row params = {{"database", (dossier / "societe.db").string()}};
+    const auto compter = [](const Row& ou) {
+        return DatabaseWorker(Moteur::SQLITE, ou).fetch_scalar("SELECT COUNT(*) FROM ventes").entier();
+    };
+    {
+        DatabaseWorker db(Moteur::SQLITE, params);
+        db.execute("CREATE TABLE ventes (id INTEGER PRIMARY KEY, texte TEXT)");
+        db.insert("ventes", {{"texte", "hier"}});
+        db.execute("VACUUM INTO '" + (dossier / "sauvegarde.db").string() + "'");
+        db.insert("ventes", {{"texte", std::string(50'000, 'x')}});
+        std::filesystem::rename(dossier / "societe.db", dossier / "ancienne.db");
+        std::filesystem::rename(dossier / "sauvegarde.db", dossier / "societe.db");
+        EXPECT_THROW(db.insert("ventes", {{"texte", "perdue"}}), ErreurBase);
+        EXPECT_THROW(db.bloc([&] { db.insert("ventes", {{"texte", "perdue"}}); }), ErreurBase);
+    }
+    EXPECT_EQ(compter(params), 1) << "the journal of the other file stays out of this one";
+    EXPECT_EQ(compter({{"database", (dossier / "ancienne.db").string()}}), 2);
+}

@@ -77,6 +77,17 @@ TEST_F(Bases, un_fichier_qui_n_est_pas_une_base_du_programme_le_dit) {
                 Optional(HasSubstr("Tables manquantes : articles, entetes_documents, parametres_societe")));
 }
 
+TEST_F(Bases, un_fichier_refuse_garde_son_journal) {
+    {
+        DatabaseWorker db(Moteur::SQLITE, {{"database", "abimee.db"}});
+        db.execute("CREATE TABLE clients (id INTEGER)");
+        for (const char* suffixe : {"", "-wal"})  // as a killed program leaves them
+            std::filesystem::copy(dossier / (std::string("abimee.db") + suffixe), dossier / (std::string("reste.db") + suffixe));
+    }
+    EXPECT_THAT(verifier_base_sqlite(dossier / "reste.db"), Optional(HasSubstr("Tables manquantes")));
+    EXPECT_GT(std::filesystem::file_size(dossier / "reste.db-wal"), 0u) << "a rescue starts from it";
+}
+
 TEST_F(Bases, la_lecture_en_avance_ne_concerne_que_les_fichiers) {
     EXPECT_FALSE(prechauffer_fichier(DatabaseWorker(Moteur::SQLITE, {{"database", ":memory:"}})).joinable());
 }

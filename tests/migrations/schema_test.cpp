@@ -191,22 +191,21 @@ TEST_P(StockArrete, une_mise_a_niveau_coupee_arrete_les_ventes_jusqu_a_la_suivan
     EXPECT_EQ(stock(), std::pair(-4.0, 0.0));
 }
 
-TEST_P(StockArrete, un_serveur_qui_refuse_les_triggers_le_dit_a_l_ouverture) {
-    if (!db.est_mysql()) return;
+TEST(SchemaMysql, un_serveur_qui_refuse_les_triggers_le_dit_a_l_ouverture) {
+    if (BaseDeTest::serveur(Moteur::MYSQL).empty()) GTEST_SKIP() << "no MySQL server";
+    const BaseDeTest base(Moteur::MYSQL);
     const std::string nom = base.params().texte("database");
-    db.execute("CREATE USER vendeur@'%' IDENTIFIED BY 'secret'");
-    db.execute(
-        "GRANT SELECT, INSERT, UPDATE, DELETE, CREATE, ALTER, DROP, INDEX, REFERENCES, CREATE VIEW, LOCK TABLES, CREATE ROUTINE,"
-        " ALTER ROUTINE, EXECUTE ON " +
+    base->execute("CREATE USER vendeur@'%' IDENTIFIED BY 'secret'");
+    base->execute(
+        "GRANT SELECT, INSERT, UPDATE, DELETE, CREATE, ALTER, DROP, INDEX, REFERENCES, CREATE VIEW, LOCK TABLES,"
+        " CREATE ROUTINE, ALTER ROUTINE, EXECUTE ON " +
         nom + ".* TO vendeur@'%'");
-    db.execute("DROP TRIGGER trg_lignes_documents_stock_ins");
-    DatabaseWorker poste(db.moteur(), Row(base.params()).mettre("user", "vendeur").mettre("password", "secret"));
     try {
+        DatabaseWorker poste(Moteur::MYSQL, Row(base.params()).mettre("user", "vendeur").mettre("password", "secret"));
         appliquer_schema(poste);
         ADD_FAILURE() << "opened with a stock that stands still";
     } catch (const ErreurMetier& e) {
         EXPECT_THAT(e.what(), testing::HasSubstr("GRANT ALL PRIVILEGES ON `" + nom + "`"));
     }
-    db.execute("DROP USER vendeur@'%'");
-    appliquer_schema(db);
+    base->execute("DROP USER vendeur@'%'");
 }

@@ -144,7 +144,7 @@ Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mo
         valider_dans_le_bloc(db, numero, numero_reglement, mode_paiement_code);
         return lire_entete(db, numero);  // here: once it is saved, nothing may fail any more
     });
-    reglements_service::conclure(db, numero_reglement);
+    sans_echec("services.documents", [&] { reglements_service::conclure(db, numero_reglement); });
     return validee;
 }
 

@@ -1,5 +1,6 @@
 #include "services/documents/numerotation.h"
 
+#include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
@@ -30,10 +31,32 @@ constexpr Cible CIBLES[] = {
     {"MVT_TRANSFERT", "mouvements_stock", "numero"},
 };
 
+const Cible* cible(std::string_view code_type) {
+    static constexpr Cible PIECES = {"", "entetes_documents", "numero"};
+    if (types_documents::est_commercial(code_type)) return &PIECES;
+    const auto* trouvee = std::ranges::find(CIBLES, code_type, [](const Cible& c) { return std::string_view(c.code_type); });
+    return trouvee == std::end(CIBLES) ? nullptr : trouvee;
+}
+
 bool est_pris(DatabaseWorker& db, std::string_view code_type, const std::string& numero) {
-    if (types_documents::est_commercial(code_type)) return db.table("entetes_documents").where("numero", "=", numero).exists();
-    const auto* cible = std::ranges::find(CIBLES, code_type, [](const Cible& c) { return std::string_view(c.code_type); });
-    return cible != std::end(CIBLES) && db.table(cible->table).where(cible->colonne, "=", numero).exists();
+    const Cible* ou = cible(code_type);
+    return ou && db.table(ou->table).where(ou->colonne, "=", numero).exists();
+}
+
+/// The highest value among the numbers that begin with `debut`.
+std::int64_t plus_haute(DatabaseWorker& db, std::string_view code_type, const std::string& debut) {
+    const Cible* ou = cible(code_type);
+    if (!ou) return 0;
+    const std::string colonne = ou->colonne;
+    const std::string numero = db.table(ou->table)
+                                   .select("MAX(" + colonne + ") AS numero")
+                                   .where(colonne, ">=", debut + "0")
+                                   .where(colonne, "<", debut + ":")  // what follows the digits
+                                   .first()
+                                   .value_or(Row())
+                                   .texte("numero");
+    const std::string valeur = numero.substr(std::min(numero.size(), debut.size()));
+    return lire_entier(valeur.substr(0, valeur.find_first_not_of("0123456789"))).value_or(0);
 }
 
 /// The part of a number that tells when: "2026-", "202606-" or nothing.
@@ -43,12 +66,21 @@ std::string periode(const Row& sequence, std::string_view instant) {
     return sequence.vrai("reinitialiser_annee") ? annee + "-" : "";
 }
 
+/// No clock that is right shows a day before this program existed: one that does lost its battery.
+constexpr std::string_view PREMIER_JOUR = "2026-06-01";
+
+/// Whether a clock that was wrong left this moment behind: it lies more than a day after the present one.
+bool est_futur(const std::string& instant, const std::string& horloge) {
+    const auto jour = Date::lire(instant), present = Date::lire(horloge);
+    return jour && present && horloge >= PREMIER_JOUR && *jour - *present > 1;
+}
+
 struct Prochain {
     std::int64_t valeur;
     std::string instant, numero;
 };
 
-Prochain chercher(DatabaseWorker& db, std::string_view code_type, const std::string& horloge) {
+Prochain chercher(DatabaseWorker& db, std::string_view code_type, const std::string& instant) {
     const auto sequence = db.table("parametres_numerotation").where("code_type", "=", code_type).first();
     if (!sequence) {
         std::vector<std::string> codes;
@@ -59,12 +91,15 @@ Prochain chercher(DatabaseWorker& db, std::string_view code_type, const std::str
                "Vérifiez la table parametres_numerotation.",
                {{"code_type", code_type}, {"codes", codes.empty() ? tr("(aucun)") : joindre(codes, ", ")}}));
     }
-    // A sequence never goes back in time: the number follows the last one when this station's clock is behind.
-    const std::string dernier = sequence->texte("date_modification");
-    const bool date_connue = Date::lire(dernier).has_value();
-    Prochain p{.valeur = sequence->entier("derniere_valeur") + 1, .instant = date_connue ? std::max(dernier, horloge) : horloge};
+    // A sequence never goes back in time: the number follows the last one when the clock is a little behind.
+    const std::string horloge = instant.empty() ? db.maintenant_serveur() : instant,
+                      dernier = sequence->texte("date_modification");
+    const bool date_connue = Date::lire(dernier).has_value(), futur = est_futur(dernier, horloge);
+    Prochain p{.valeur = sequence->entier("derniere_valeur") + 1,
+               .instant = date_connue && !futur ? std::max(dernier, horloge) : horloge};
     const std::string segment = periode(*sequence, p.instant);
-    if (date_connue && segment != periode(*sequence, dernier)) p.valeur = 1;
+    if (date_connue && segment != periode(*sequence, dernier))
+        p.valeur = futur ? plus_haute(db, code_type, sequence->texte("prefixe") + segment) + 1 : 1;
 
     const std::int64_t longueur = sequence->entier("longueur_sequence");
     const auto chiffres = static_cast<std::size_t>(longueur > 0 ? std::min<std::int64_t>(longueur, 20) : 6);

@@ -5,7 +5,6 @@
 // Reserve a number before the block that writes what it numbers. A number whose write fails is lost: sequences can
 // have gaps.
 
-#include "base/dates.h"
 #include "db/database_worker.h"
 
 /// No such sequence, or a transaction is open.
@@ -17,9 +16,9 @@ public:
 namespace numerotation {
 
 /// Reserves the next number of a sequence, "FAV-2026-000001", that its table does not hold yet. The code is that of a
-/// document type: "FACTURE_VENTE", "RGL", "TICKET_POS" … `instant` is the station's clock.
-std::string suivant(DatabaseWorker& db, std::string_view code_type, const std::string& instant = maintenant());
+/// document type: "FACTURE_VENTE", "RGL", "TICKET_POS" … `instant` decides the year; that of the database when empty.
+std::string suivant(DatabaseWorker& db, std::string_view code_type, const std::string& instant = {});
 /// What `suivant` would give now. Another station may take it first.
-std::string apercu(DatabaseWorker& db, std::string_view code_type, const std::string& instant = maintenant());
+std::string apercu(DatabaseWorker& db, std::string_view code_type, const std::string& instant = {});
 
 }  // namespace numerotation

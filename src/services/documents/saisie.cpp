@@ -39,7 +39,11 @@ std::string date(const Value& valeur, const std::string& champ) {
 }
 
 std::string texte(const Value& valeur, std::size_t longueur) {
-    return std::string(premiers_caracteres(rogner(valeur.texte()), longueur));
+    const std::string recu = valeur.texte();
+    // Engines refuse such bytes in their own words, or keep them.
+    if (recu.find('\0') != recu.npos || en_utf8(en_points(recu)) != recu)
+        throw RefusDocument(RefusDocument::SAISIE, tr("Un texte envoyé contient des caractères illisibles."));
+    return std::string(premiers_caracteres(rogner(recu), longueur));
 }
 
 }  // namespace saisie

@@ -11,7 +11,8 @@ double reel(const Value& valeur, double defaut = 0);
 double nombre(const Value& valeur, const std::string& champ);
 /// `YYYY-MM-DD`, from a date or a moment; empty for none. Throws a RefusDocument for another text.
 std::string date(const Value& valeur, const std::string& champ);
-/// Without blanks around it, and cut to `longueur` characters.
+/// Without blanks around it, and cut to `longueur` characters. Throws a RefusDocument for what is no text: a NUL, or bytes that
+/// are not UTF-8.
 std::string texte(const Value& valeur, std::size_t longueur = 255);
 
 }  // namespace saisie

@@ -95,11 +95,11 @@ std::unique_ptr<DatabaseWorker> ouvrir(Connexion connexion) {
     return db;
 }
 
-std::unique_ptr<DatabaseWorker> ouvrir_societe(const Connexion& connexion) {
+std::unique_ptr<DatabaseWorker> ouvrir_societe(const Connexion& connexion, std::chrono::milliseconds patience) {
     // Before it is opened: opening sets an SQLite file up as one of ours.
     if (connexion.moteur == Moteur::SQLITE)
         if (const auto fichier = user_data_path(connexion.params.texte("database")); std::filesystem::exists(fichier))
-            if (const auto motif = verifier_base_sqlite(fichier)) throw ErreurMetier(*motif);
+            if (const auto motif = verifier_base_sqlite(fichier, patience)) throw ErreurMetier(*motif);
     auto db = ouvrir(connexion);
     if (connexion.moteur == Moteur::FIREBIRD)
         if (const auto motif = verifier_base_firebird(*db)) throw ErreurMetier(*motif);

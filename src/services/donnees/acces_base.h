@@ -18,8 +18,9 @@ namespace acces_base {
 /// Opens the base as it is. Throws MotDePasseRequis, or an ErreurMetier that nothing typed here would mend.
 std::unique_ptr<DatabaseWorker> ouvrir(Connexion connexion);
 
-/// The same for a base that is new to this station: refused when it is none of this program. A foreign file is left as
-/// it was.
-std::unique_ptr<DatabaseWorker> ouvrir_societe(const Connexion& connexion);
+/// The base of a company, to work on: refused when it is damaged, or none of this program. A foreign file is left as it was.
+/// `patience` is how long damage is looked for: less in a base that this station opens every morning.
+std::unique_ptr<DatabaseWorker> ouvrir_societe(const Connexion& connexion,
+                                               std::chrono::milliseconds patience = std::chrono::seconds(5));
 
 }  // namespace acces_base

@@ -19,8 +19,13 @@ std::chrono::local_seconds heure_serveur(DatabaseWorker& db) {
     throw std::runtime_error("Heure du serveur de base illisible.");
 }
 
-/// SQL: the last beat is not older than the parameter. The upper bound leaves out what is no moment at all.
-constexpr const char* RECENTE = "derniere_presence BETWEEN ? AND '9999'";
+/// SQL: the last beat lies between the parameters.
+constexpr const char* RECENTE = "derniere_presence BETWEEN ? AND ?";
+
+/// Not older than `age`. A beat of the future was left by a clock that was wrong, and nobody is behind it.
+Params depuis(std::chrono::local_seconds maintenant, std::chrono::seconds age) {
+    return {horodatage(maintenant - age), horodatage(maintenant + DELAI_PURGE)};
+}
 
 }  // namespace
 
@@ -39,8 +44,8 @@ void Presence::connecter(DatabaseWorker& db, const Identite& identite) {
     changee_ = true;  // if the base refuses it now, the next beat registers
     echecs_ = 0;
     reprise_ = {};
-    const auto limite = horodatage(heure_serveur(db) - DELAI_PURGE);
-    db.delete_from("postes_connectes", "derniere_presence IS NULL OR NOT " + std::string(RECENTE), {limite});
+    db.delete_from("postes_connectes", "derniere_presence IS NULL OR NOT (" + std::string(RECENTE) + ")",
+                   depuis(heure_serveur(db), DELAI_PURGE));
     inscrire(db);
 }
 
@@ -102,11 +107,14 @@ bool Presence::battre(DatabaseWorker& db) {
                                        {ecran_, fenetre(), session_id_}) > 0;
         // MySQL counts no row when nothing changed in it.
         if (!ecrite && !db.fetch_one("SELECT id FROM postes_connectes WHERE session_id = ?", {session_id_})) inscrire(db);
-    } catch (const std::exception&) {
+    } catch (const std::exception& e) {
         reprise_ =
             maintenant + std::min<std::chrono::seconds>(INTERVALLE_BATTEMENT * (1 << std::min(echecs_, 4)), PAUSE_MAX_ECHEC);
         ++echecs_;
         LOG.exception(Journal::DEBOGAGE, "Battement de présence refusé");
+        // The base can't be written any more: who is at work hears it now, not at the end of his sale.
+        const auto* base = dynamic_cast<const ErreurBase*>(&e);
+        if (base && base->genre == ErreurBase::REFUSEE && echecs_ == 1) throw;
         return false;
     }
     echecs_ = 0;
@@ -126,22 +134,21 @@ namespace postes {
 std::set<std::string> sessions_vivantes(DatabaseWorker& db) {
     std::set<std::string> vivantes;
     for (const auto& row : db.fetch_all("SELECT session_id FROM postes_connectes WHERE " + std::string(RECENTE),
-                                        {horodatage(heure_serveur(db) - DELAI_ABSENCE)}))
+                                        depuis(heure_serveur(db), DELAI_ABSENCE)))
         vivantes.insert(row.texte("session_id"));
     return vivantes;
 }
 
 std::vector<Row> postes_connectes(DatabaseWorker& db, const std::string& session_id) {
     const auto maintenant = heure_serveur(db);
-    const auto depuis = [&](const Row& row, const char* colonne) {
+    const auto ecoule = [&](const Row& row, const char* colonne) {
         const auto instant = lire_instant(row.texte(colonne));
         return instant ? Value((maintenant - *instant).count()) : Value();
     };
-    auto rows =
-        db.fetch_all("SELECT * FROM postes_connectes WHERE " + std::string(RECENTE), {horodatage(maintenant - DELAI_ABSENCE)});
+    auto rows = db.fetch_all("SELECT * FROM postes_connectes WHERE " + std::string(RECENTE), depuis(maintenant, DELAI_ABSENCE));
     for (Row& row : rows)
-        row.completer({{"age_s", depuis(row, "derniere_presence")},
-                       {"duree_s", depuis(row, "date_connexion")},
+        row.completer({{"age_s", ecoule(row, "derniere_presence")},
+                       {"duree_s", ecoule(row, "date_connexion")},
                        {"moi", row.texte("session_id") == session_id}});
     const auto ordre = [](const Row& row) {
         return std::pair(minuscules(row.texte("poste")), minuscules(row.texte("utilisateur_login")));
@@ -153,7 +160,7 @@ std::vector<Row> postes_connectes(DatabaseWorker& db, const std::string& session
 std::int64_t purger(DatabaseWorker& db, std::string_view table) {
     // One statement: a station that registers meanwhile keeps what it takes.
     return db.delete_from(table, "session_id NOT IN (SELECT session_id FROM postes_connectes WHERE " + std::string(RECENTE) + ")",
-                          {horodatage(heure_serveur(db) - DELAI_ABSENCE)});
+                          depuis(heure_serveur(db), DELAI_ABSENCE));
 }
 
 }  // namespace postes

@@ -169,7 +169,7 @@ std::vector<Groupe> groupes(DatabaseWorker& db) {
 }
 
 std::vector<std::string> mots(std::string_view texte) {
-    texte = rogner(texte);
+    texte = premiers_caracteres(rogner(texte), LONGUEUR_MAXI);
     if (nb_caracteres(texte) < LONGUEUR_MINI) return {};
     std::vector<std::string> mots;
     while (!texte.empty()) {

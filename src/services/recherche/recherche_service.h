@@ -9,7 +9,7 @@
 
 namespace recherche_service {
 
-inline constexpr std::size_t LONGUEUR_MINI = 2;
+inline constexpr std::size_t LONGUEUR_MINI = 2, LONGUEUR_MAXI = 200;
 inline constexpr std::int64_t LIMITE_DEFAUT = 100;
 
 /// A place to search: "CLIENT", or "DOC:FACTURE_VENTE" for a type of documents.

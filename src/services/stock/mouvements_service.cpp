@@ -49,6 +49,10 @@ const Description& decrire(Genre genre) {
     return GENRES[static_cast<int>(genre)];
 }
 
+void exiger_court(std::string_view texte, std::size_t longueur, const char* message) {
+    if (nb_caracteres(texte) > longueur) throw ErreurMetier(tr(message, {{"n", longueur}}));
+}
+
 /// The columns that the three genres share. Refuses the quantity, then the date.
 Row commencer(Genre genre, std::string_view article_code, double quantite, const Precisions& precisions) {
     if (!std::isfinite(quantite) || arrondi(quantite, 6) <= 0) throw ErreurMetier(tr("La quantité doit être supérieure à zéro."));
@@ -56,6 +60,7 @@ Row commencer(Genre genre, std::string_view article_code, double quantite, const
     if (!jour) throw ErreurMetier(tr("Date du mouvement invalide."));
     if (*jour > Date::aujourdhui()) throw ErreurMetier(tr("Un mouvement de stock ne se saisit pas à une date future."));
     const std::string motif(rogner(precisions.motif));
+    exiger_court(motif, 255, a_traduire("Le motif est trop long : {n} caractères au plus."));
     return {{"article_code", article_code},
             {"type_mouvement", code(genre)},
             {"date_mouvement", jour->texte()},
@@ -178,6 +183,7 @@ std::vector<std::string> creer_entree(DatabaseWorker& db, const Entree& e, const
     const Row article = exiger(db, Genre::ENTREE, e.article_code, e.depot_code);
     Row ligne = commencer(Genre::ENTREE, e.article_code, e.quantite, precisions);
     const std::string lot(rogner(e.lot_numero)), peremption = e.date_peremption.substr(0, 10);
+    exiger_court(lot, 50, a_traduire("Le numéro de lot est trop long : {n} caractères au plus."));
     const auto suivi = lots_service::infos_article(db, e.article_code);
     if (suivi.gere_lots && lot.empty()) throw ErreurMetier(tr("Cet article est suivi par lot : indiquez le numéro du lot."));
     if (!suivi.gere_lots && !lot.empty()) throw ErreurMetier(tr("Cet article n'est pas suivi par lot."));
@@ -217,6 +223,8 @@ std::vector<std::string> creer_sortie(DatabaseWorker& db, const Sortie& s, const
     exiger(db, Genre::SORTIE, s.article_code, s.depot_code);
     Row sortie = commencer(Genre::SORTIE, s.article_code, s.quantite, precisions);
     exiger_prix(s.prix_unitaire);
+    if (!s.projet_code.empty() && !db.table("projets").where("code", "=", s.projet_code).exists())
+        throw ErreurMetier(tr("Le projet « {code} » n'existe pas.", {{"code", s.projet_code}}));
     sortie.completer({{"depot_source_code", s.depot_code}, {"projet_code", s.projet_code}});
     if (s.prix_unitaire.value_or(0) != 0) sortie.mettre("prix_unitaire_ht", *s.prix_unitaire);
     return sortir(db, sortie, s.quantite);

@@ -234,7 +234,8 @@ std::unique_ptr<DatabaseWorker> ouvrir_fichier(wxWindow* parent, const fs::path&
 }
 
 std::unique_ptr<DatabaseWorker> ouvrir_connexion(wxWindow* parent, const Connexion& connexion) {
-    return connecter(parent, connexion, [](const Connexion& c) { return acces_base::ouvrir_societe(c); });
+    return connecter(parent, connexion,
+                     [](const Connexion& c) { return acces_base::ouvrir_societe(c, std::chrono::milliseconds(300)); });
 }
 
 Issue resoudre_base_indisponible(wxWindow* parent, std::string message,

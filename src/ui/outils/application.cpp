@@ -1,11 +1,13 @@
 #include "ui/outils/application.h"
 
+#include "db/database_worker.h"
 #include "ui/outils/apparence.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/messages.h"
 #include "ui/outils/textes_wx.h"
 #include "ui/outils/vn_theme.h"
 #include "utils/journal.h"
+#include "utils/langues.h"
 
 #include <wx/evtloop.h>
 #include <wx/image.h>
@@ -63,10 +65,16 @@ bool Application::OnExceptionInMainLoop() {
     static bool montree = false;  // one box at a time, whatever a timer repeats
     if (montree) return true;
     montree = true;
-    sans_echec("ui.outils.application", [] {
-        messageBox("Une erreur inattendue est survenue. Elle a été notée dans le journal, vous pouvez continuer.", "Erreur",
-                   wxOK | wxICON_ERROR);
-    });
+    std::string message = tr("Une erreur inattendue est survenue. Elle a été notée dans le journal, vous pouvez continuer.");
+    try {
+        throw;
+    } catch (const ErreurMetier& e) {
+        message = e.what();
+    } catch (const ErreurBase& e) {
+        if (e.genre == ErreurBase::REFUSEE || e.genre == ErreurBase::INCERTAINE) message = e.what();
+    } catch (...) {
+    }
+    sans_echec("ui.outils.application", [&] { messageBox(message, "Erreur", wxOK | wxICON_ERROR); });
     montree = false;
     return true;
 }

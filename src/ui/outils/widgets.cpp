@@ -105,6 +105,7 @@ wxSize TextCtrl::DoGetBestSize() const {
 }
 
 SearchCtrl::SearchCtrl(wxWindow* parent, std::string_view indice) : Saisie(parent, wxID_ANY) {
+    SetMaxLength(255);  // a whole document pasted by mistake would be looked for, word by word
     SetHint(indice);
 }
 

@@ -177,6 +177,10 @@ TEST_P(DocumentsRecus, refus) {
               "SAISIE 400 : tiers_code ne se change plus sur une pièce enregistrée."},
              {{.numero = facture, .entete = {}, .lignes = {{{{"id", 999}}}}}, "SAISIE 400 : Ligne 999 inconnue sur cette pièce."},
              {{.numero = facture, .entete = {{"mode_paiement_code", "TROC"}}}, "SAISIE 400 : Mode de paiement TROC inconnu."},
+             {{.numero = facture, .entete = {{"objet", std::string("a\0b", 3)}}},
+              "SAISIE 400 : Un texte envoyé contient des caractères illisibles."},
+             {{.numero = facture, .entete = {{"objet", "caf\xe9"}}},
+              "SAISIE 400 : Un texte envoyé contient des caractères illisibles."},
          })
         EXPECT_EQ(refus([&] { documents_recus::enregistrer(db, piece); }), attendu);
     EXPECT_THAT(refus([&] { enregistrer("FACTURE_VENTE", {{{"article_code", "LAIT"}}}); }), StartsWith("REFUS_METIER 422 : "));

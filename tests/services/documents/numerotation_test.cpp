@@ -3,6 +3,7 @@
 #include "services/documents/numerotation.h"
 
 #include "aide/societe_de_test.h"
+#include "base/dates.h"
 #include "base/nombres.h"
 #include "modules/modeles.h"
 
@@ -62,6 +63,23 @@ TEST_P(Numerotation, une_horloge_en_retard_ne_revient_pas_a_l_annee_passee) {
     EXPECT_EQ(le("2025-12-31 23:59:55"), "FAV-2026-000002");
     EXPECT_EQ(le("2026-01-01 00:00:10"), "FAV-2026-000003");
     EXPECT_EQ(le("2025-12-31 23:59:59"), "FAV-2026-000004");
+}
+
+TEST_P(Numerotation, une_horloge_qui_fut_fausse_n_entraine_pas_la_suite) {
+    const auto facturer = [&](const std::string& instant) {
+        const std::string numero = le(instant);
+        db.insert("entetes_documents", {{"numero", numero},
+                                        {"type_document", "FACTURE_VENTE"},
+                                        {"sens", "VENTE"},
+                                        {"tiers_type", "CLIENT"},
+                                        {"tiers_nom", "Awa"}});
+        return numero;
+    };
+    facturer("2026-12-30 08:00:00");
+    facturer("2026-12-30 09:00:00");
+    EXPECT_EQ(facturer("2036-01-01 00:00:00"), "FAV-2036-000001") << "an empty battery";
+    EXPECT_EQ(facturer("2026-12-31 08:00:00"), "FAV-2026-000003");
+    EXPECT_EQ(facturer("2000-01-01 00:00:00"), "FAV-2026-000004") << "the other kind of empty battery";
 }
 
 TEST_P(Numerotation, chaque_sequence_a_sa_forme) {

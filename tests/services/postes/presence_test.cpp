@@ -77,6 +77,7 @@ TEST_P(PresenceDuPoste, vit_quatre_vingt_dix_secondes_apres_son_dernier_battemen
     silencieux("vivant", il_y_a(88) + ".5000");  // a fraction, as Firebird may write
     silencieux("absent", il_y_a(91));
     silencieux("oublie", il_y_a(3700));
+    silencieux("futur", "2036-01-01 00:00:00");  // an empty battery, once
     silencieux("illisible", "hier");
     silencieux("vide", nullptr);
     EXPECT_THAT(postes::sessions_vivantes(db), ElementsAre("vivant"));
