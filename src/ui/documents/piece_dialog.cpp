@@ -306,6 +306,7 @@ bool PieceDialog::relire_apres_coupure() {
         return false;
     }
     bande_->vider();
+    article_change("");
     rafraichir();
     dire(tr("La connexion est revenue. Votre dernière modification était enregistrée : la voici."), C::WARNING_TEXT);
     return false;

@@ -72,6 +72,8 @@ bool Application::OnExceptionInMainLoop() {
         message = e.what();
     } catch (const ErreurBase& e) {
         if (e.genre == ErreurBase::REFUSEE || e.genre == ErreurBase::INCERTAINE) message = e.what();
+        if (e.genre == ErreurBase::CONNEXION)
+            message = tr("La base de données ne répond plus. Vérifiez la connexion, puis réessayez.");
     } catch (...) {
     }
     sans_echec("ui.outils.application", [&] { messageBox(message, "Erreur", wxOK | wxICON_ERROR); });

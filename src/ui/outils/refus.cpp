@@ -36,6 +36,7 @@ void montrer(wxWindow* parent, Acte acte, std::string_view libelle) {
     } catch (const std::exception& e) {
         LOG.exception(Journal::AVERTISSEMENT, "%s", {titre});
         const auto* base = dynamic_cast<const ErreurBase*>(&e);
+        if (base && base->genre == ErreurBase::INCERTAINE) titre = "Connexion perdue";
         ui::messageBox(texte(base ? *base : ErreurBase(ErreurBase::AUTRE, e.what()), acte, libelle), titre, wxOK | wxICON_WARNING,
                        parent);
     }
