@@ -76,6 +76,7 @@ protected:
     }
 
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    std::optional<BaseDeTest> seconde;  // it stays as long as a window works on it
     UserPrefs prefs;
 };
 
@@ -105,7 +106,7 @@ TEST_F(Poste, le_caissier_ne_voit_rien_de_l_administrateur) {
 }
 
 TEST_F(Poste, une_autre_base_ne_prend_la_place_qu_une_fois_son_utilisateur_connu) {
-    const BaseDeTest autre(Moteur::SQLITE, BaseDeTest::SOCIETE);
+    const BaseDeTest& autre = seconde.emplace(Moteur::SQLITE, BaseDeTest::SOCIETE);
     remplir(*autre);
     const std::string fichier = autre.params().texte("database");
     MainFrame& fenetre = ouvrir("admin");
