@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/textes.h"
 #include "db/configuration.h"
+#include "db/garde.h"
 #include "db/pilote.h"
 #include "db/query_builder.h"
 #include "db/script_sql.h"
@@ -99,6 +100,10 @@ void DatabaseWorker::close() {
     pilote_.reset();
 }
 
+bool DatabaseWorker::repond() const {
+    return !Garde::est_muet(moteur_, params_);
+}
+
 void DatabaseWorker::reconnecter() {
     if (!est_firebird()) return;
     const std::lock_guard verrou(verrou_);
@@ -114,6 +119,7 @@ Pilote& DatabaseWorker::pilote_ouvert() const {
 /// A server that restarted, or a network that came back, is found again by the next operation.
 void DatabaseWorker::rouvrir() {
     using Horloge = std::chrono::steady_clock;
+    if (!repond()) throw ErreurBase(ErreurBase::CONNEXION, Garde::message());
     if (Horloge::now() < prochain_essai_)
         throw ErreurBase(ErreurBase::CONNEXION, tr("La connexion à la base de données est perdue."));
     try {
@@ -121,7 +127,9 @@ void DatabaseWorker::rouvrir() {
         nouveau->succeder_a(*pilote_);
         pilote_ = std::move(nouveau);
         tables_.clear();
-    } catch (const std::exception&) {
+    } catch (const std::exception& e) {
+        Garde::signaler(moteur_, params_, e);
+        if (!repond()) throw ErreurBase(ErreurBase::CONNEXION, Garde::message());
         prochain_essai_ = Horloge::now() + PAUSE_RECONNEXION;
         throw;
     }

@@ -87,7 +87,7 @@ void Statut::echouer() {
     if (disque_plein::est_dit(texte)) throw disque_plein::erreur();
     const ErreurBase::Genre genre = classer(codes.front());
     perdue_ = perdue_ || genre == ErreurBase::CONNEXION;
-    throw ErreurBase(genre, texte, codes);
+    throw ErreurBase(genre, garde && garde->a_coupe() ? Garde::message() : texte, codes);
 }
 
 }  // namespace firebird_api

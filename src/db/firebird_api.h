@@ -2,6 +2,8 @@
 // The client library of Firebird, for the files of this folder: its entry, and its errors as ErreurBase. Loaded by
 // `firebird_client::preparer_connexion`, which comes first.
 
+#include "db/garde.h"
+
 #include <firebird/Interface.h>
 
 namespace fb = Firebird;
@@ -18,11 +20,18 @@ class Statut : public fb::BaseStatusWrapper<Statut> {
 public:
     Statut() : BaseStatusWrapper<Statut>(maitre()->getStatus()) {}
     ~Statut() { status->dispose(); }
+    static void clearException(Statut* statut) {
+        statut->BaseStatusWrapper<Statut>::clearException();
+        if (statut->garde) statut->garde->attendre();
+    }
     static void checkException(Statut* statut) {
+        if (statut->garde) statut->garde->recevoir();
         if (statut->isDirty() && statut->hasData()) statut->echouer();
     }
     /// A call met no base at the other end.
-    bool est_perdue() const { return perdue_; }
+    bool est_perdue() const { return perdue_ || (garde && garde->a_coupe()); }
+
+    std::unique_ptr<Garde> garde = {};
 
 private:
     [[noreturn]] void echouer();

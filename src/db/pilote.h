@@ -107,6 +107,10 @@ std::unique_ptr<Pilote> ouvrir_sqlite(const Row& params);
 std::unique_ptr<Pilote> ouvrir_firebird(const Row& params);
 std::unique_ptr<Pilote> ouvrir_mysql(const Row& params);
 
+/// On a new connection, whether the server still works on what this session asked it. Throws as opening does.
+bool sonder_firebird(const Row& params, std::int64_t session);
+bool sonder_mysql(const Row& params, std::int64_t session);
+
 /// Makes an empty base where none is; opening an SQLite file does it.
 void creer_firebird(const Row& params);
 void creer_mysql(const Row& params);

@@ -446,6 +446,14 @@ public:
         c_.base = base;
         if (serveur) session_ = lire_session();
     }
+    PiloteFirebird(fb::IAttachment* base, const Row& params, Garde::Horloge::duration ouverture) : PiloteFirebird(base, true) {
+        base->addRef();
+        c_.statut.garde = std::make_unique<Garde>(Moteur::FIREBIRD, params, 0, ouverture,
+                                                  [garde = std::shared_ptr<fb::IAttachment>(base, Relacher())] {
+                                                      Statut statut;
+                                                      garde->cancelOperation(&statut, fb_cancel_abort);
+                                                  });
+    }
 
     ~PiloteFirebird() override {
         oublier();
@@ -573,7 +581,15 @@ private:
 }  // namespace
 
 std::unique_ptr<Pilote> ouvrir_firebird(const Row& params) {
-    return std::make_unique<PiloteFirebird>(attacher(params), !firebird_client::est_embarque(params));
+    const auto debut = Garde::Horloge::now();
+    fb::IAttachment* const base = attacher(params);
+    if (firebird_client::est_embarque(params)) return std::make_unique<PiloteFirebird>(base, false);
+    return std::make_unique<PiloteFirebird>(base, params, Garde::Horloge::now() - debut);
+}
+
+bool sonder_firebird(const Row& params, std::int64_t) {
+    PiloteFirebird{attacher(params), false};
+    return true;
 }
 
 void creer_firebird(const Row& params) {

@@ -1,6 +1,7 @@
 #include "base/bibliotheque.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/garde.h"
 #include "db/pilote.h"
 #include "db/script_sql.h"
 #include "utils/langues.h"
@@ -30,7 +31,8 @@ constexpr unsigned VERROU_MORTEL = 1213, HORS_PREPARATION = 1295;
     X(mysql_stmt_init) X(mysql_stmt_close) X(mysql_stmt_errno) X(mysql_stmt_error) X(mysql_stmt_prepare) \
     X(mysql_stmt_param_count) X(mysql_stmt_field_count) X(mysql_stmt_result_metadata) X(mysql_stmt_bind_param) \
     X(mysql_stmt_bind_result) X(mysql_stmt_execute) X(mysql_stmt_store_result) X(mysql_stmt_fetch) \
-    X(mysql_stmt_fetch_column) X(mysql_stmt_free_result) X(mysql_stmt_affected_rows) X(mysql_stmt_insert_id)
+    X(mysql_stmt_fetch_column) X(mysql_stmt_free_result) X(mysql_stmt_affected_rows) X(mysql_stmt_insert_id) \
+    X(mysql_thread_id) X(mariadb_cancel)
 // clang-format on
 
 /// The functions of the client library, loaded at the first connection.
@@ -84,17 +86,20 @@ struct Connexion {
     MYSQL* base = nullptr;
     bool en_transaction = false, perdue = false;
     std::uint64_t cle = 0;  // of the last insert
+    std::unique_ptr<Garde> garde = {};
 
     [[noreturn]] void echouer(unsigned code, const char* texte) {
         // The server has then undone the whole transaction.
         perdue = perdue || est_perte(code);
         if (code == VERROU_MORTEL || perdue) en_transaction = false;
         if (code == 1021 || code == 1114 || disque_plein::est_dit(texte)) throw disque_plein::erreur();
-        throw ErreurBase(perdue ? ErreurBase::CONNEXION : classer(code), texte, {static_cast<long>(code)});
+        throw ErreurBase(perdue ? ErreurBase::CONNEXION : classer(code), garde && garde->a_coupe() ? Garde::message() : texte,
+                         {static_cast<long>(code)});
     }
 
     /// Runs statements without values nor rows; gives the number of rows that the first one changed.
     std::int64_t lancer(std::string_view sql) {
+        const Garde::Attente attente(garde.get());
         int etat = client().mysql_real_query(base, sql.data(), sql.size());
         const auto n = static_cast<std::int64_t>(client().mysql_affected_rows(base));
         for (; etat == 0; etat = client().mysql_next_result(base))
@@ -124,6 +129,7 @@ public:
     InstructionMysql(Connexion& c, const std::string& sql)
         : c_(c),
           stmt_(client().mysql_stmt_init(c.base), client().mysql_stmt_close) {
+        const Garde::Attente attente(c_.garde.get());
         verifier(client().mysql_stmt_prepare(stmt_.get(), sql.data(), sql.size()));
         donnees_.resize(client().mysql_stmt_param_count(stmt_.get()));
         decrire();
@@ -133,6 +139,7 @@ public:
         if (params.size() != donnees_.size()) refuser_params(params.size(), donnees_.size());
         std::vector<Octets> octets(params.size());
         for (std::size_t i = 0; i < params.size(); ++i) donner(donnees_[i], params[i], octets[i]);
+        const Garde::Attente attente(c_.garde.get());
         if (!params.empty()) verifier(client().mysql_stmt_bind_param(stmt_.get(), liens(donnees_)));
         verifier(client().mysql_stmt_execute(stmt_.get()));
         // A table may have changed since: "*" then means other columns.
@@ -285,10 +292,15 @@ private:
 class PiloteMysql : public Pilote {
 public:
     explicit PiloteMysql(const Row& params, bool avec_base = true) {
+        const auto debut = Garde::Horloge::now();
         c_.base = client().mysql_init(nullptr);
         const auto voulu = params.entier("connect_timeout");
         const unsigned delai = voulu > 0 ? static_cast<unsigned>(voulu) : 20;
         client().mysql_options(c_.base, MYSQL_OPT_CONNECT_TIMEOUT, &delai);
+        if (const auto lecture = static_cast<unsigned>(params.entier("read_timeout"))) {
+            client().mysql_options(c_.base, MYSQL_OPT_READ_TIMEOUT, &lecture);
+            client().mysql_options(c_.base, MYSQL_OPT_WRITE_TIMEOUT, &lecture);
+        }
         client().mysql_options(c_.base, MYSQL_SET_CHARSET_NAME, "utf8mb4");
         const std::string hote = params.est_vide("host") ? "localhost" : params.texte("host");
         const std::string utilisateur = params.texte("user"), mot_de_passe = params.texte("password"),
@@ -311,8 +323,13 @@ public:
             client().mysql_close(c_.base);
             throw;
         }
+        if (params.est_vide("read_timeout"))
+            c_.garde =
+                std::make_unique<Garde>(Moteur::MYSQL, params, client().mysql_thread_id(c_.base), Garde::Horloge::now() - debut,
+                                        [base = c_.base] { client().mariadb_cancel(base); });
     }
     ~PiloteMysql() override {
+        c_.garde.reset();
         oublier();
         client().mysql_close(c_.base);
     }
@@ -345,7 +362,7 @@ public:
         }
     }
     bool en_transaction() const override { return c_.en_transaction; }
-    bool est_perdu() const override { return c_.perdue; }
+    bool est_perdu() const override { return c_.perdue || (c_.garde && c_.garde->a_coupe()); }
     void succeder_a(const Pilote& perdue) noexcept override {
         const auto& ancienne = static_cast<const PiloteMysql&>(perdue);
         const std::chrono::duration<double> age = std::chrono::steady_clock::now() - ancienne.ouverte_;
@@ -420,6 +437,16 @@ private:
 
 std::unique_ptr<Pilote> ouvrir_mysql(const Row& params) {
     return std::make_unique<PiloteMysql>(params);
+}
+
+bool sonder_mysql(const Row& params, std::int64_t session) {
+    PiloteMysql pilote(params, false);
+    if (!session) return true;
+    const auto lecture =
+        pilote.prendre("SELECT COUNT(*) FROM information_schema.processlist WHERE id = ? AND command <> 'Sleep'");
+    lecture->executer({session});
+    std::vector<Value> n;
+    return lecture->lire(n) && n.front().vrai();
 }
 
 void creer_mysql(const Row& params) {

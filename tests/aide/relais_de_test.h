@@ -1,6 +1,8 @@
 #pragma once
 // Stands between a program and a server, and fails as networks do.
 
+#include "base/row.h"
+
 #include <arpa/inet.h>
 #include <poll.h>
 #include <sys/socket.h>
@@ -13,13 +15,15 @@
 
 class RelaisDeTest {
 public:
-    /// Takes connections for the server of this machine that listens on `port`.
-    explicit RelaisDeTest(int port) : serveur_(port), ecoute_(socket(AF_INET, SOCK_STREAM, 0)) {
+    /// Takes connections for a server of this machine.
+    explicit RelaisDeTest(const Row& serveur)
+        : serveur_(static_cast<int>(serveur.entier("port"))),
+          ecoute_(socket(AF_INET, SOCK_STREAM, 0)) {
         sockaddr_in ici = adresse(0);
         socklen_t taille = sizeof ici;
         if (bind(ecoute_, reinterpret_cast<sockaddr*>(&ici), taille) || listen(ecoute_, 8)) throw std::runtime_error("relais");
         getsockname(ecoute_, reinterpret_cast<sockaddr*>(&ici), &taille);
-        port_ = ntohs(ici.sin_port);
+        params = Row(serveur).mettre("host", "127.0.0.1").mettre("port", int{ntohs(ici.sin_port)});
         fil_ = std::thread([this] { servir(); });
     }
     ~RelaisDeTest() {
@@ -29,7 +33,9 @@ public:
         close(ecoute_);
     }
 
-    int port() const { return port_; }
+    Row params;  // of the server, by this way
+    /// Nothing is closed, and nothing passes any more.
+    std::atomic<bool> muet = false;
     /// The server gets so many more requests, and the answer to the last one is lost with the connection.
     void perdre_la_reponse(int requetes) { requetes_ = requetes; }
     /// The same for the next request that holds this text.
@@ -63,6 +69,10 @@ private:
 
     void servir() {
         while (!fini_) {
+            if (muet) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(10));
+                continue;
+            }
             std::vector<pollfd> attendus = {{ecoute_, POLLIN, 0}};
             for (const auto& [client, serveur] : liens_)
                 attendus.insert(attendus.end(), {{client, POLLIN, 0}, {serveur, POLLIN, 0}});
@@ -95,7 +105,6 @@ private:
     }
 
     const int serveur_, ecoute_;
-    int port_ = 0;
     std::mutex verrou_;
     std::string attendu_;
     std::atomic<int> requetes_{0};

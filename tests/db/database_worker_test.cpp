@@ -282,8 +282,8 @@ TEST_P(Magasin, un_bloc_dit_vrai_quelle_que_soit_la_reponse_perdue) {
     if (db.est_sqlite()) return;
     db.execute(
         "CREATE TABLE temoins_ecriture (connexion VARCHAR(40) NOT NULL PRIMARY KEY, ecriture BIGINT, ecrit_le VARCHAR(30))");
-    RelaisDeTest relais(static_cast<int>(base.params().entier("port")));
-    DatabaseWorker poste(db.moteur(), Row(base.params()).mettre("port", relais.port()));
+    RelaisDeTest relais(base.params());
+    DatabaseWorker poste(db.moteur(), relais.params);
     const auto vendre = [&](int n) { poste.bloc([&] { poste.insert("articles", {{"code", "A" + std::to_string(n)}}); }); };
     vendre(0);
     int ecrites = 1;
@@ -299,6 +299,29 @@ TEST_P(Magasin, un_bloc_dit_vrai_quelle_que_soit_la_reponse_perdue) {
         ASSERT_EQ(std::ssize(codes(db)), ecrites) << "lost the answer to request " << n;
     }
     EXPECT_GT(ecrites, 1);
+}
+
+TEST_P(Magasin, un_serveur_muet_rend_la_main_et_revient_de_lui_meme) {
+    if (db.est_sqlite()) return;
+    using Horloge = std::chrono::steady_clock;
+    article("A");
+    RelaisDeTest relais(base.params());
+    DatabaseWorker poste(db.moteur(), relais.params), oisif(db.moteur(), relais.params);
+    EXPECT_TRUE(poste.repond());
+
+    relais.muet = true;
+    auto debut = Horloge::now();
+    EXPECT_THROW(poste.bloc([&] { codes(poste); }), ErreurBase);
+    EXPECT_LT(Horloge::now() - debut, std::chrono::seconds(30));  // a busy machine takes its time
+    EXPECT_FALSE(poste.repond());
+    // Nobody else waits.
+    debut = Horloge::now();
+    for (auto* connexion : {&poste, &oisif}) EXPECT_THROW(codes(*connexion), ErreurBase);
+    EXPECT_LT(Horloge::now() - debut, std::chrono::seconds(1));
+
+    relais.muet = false;
+    while (!poste.repond() && Horloge::now() - debut < std::chrono::seconds(60)) std::this_thread::yield();
+    for (auto* connexion : {&poste, &oisif}) EXPECT_THAT(codes(*connexion), ElementsAre("A"));
 }
 
 TEST_P(Magasin, une_base_fermee_refuse_toute_question) {

@@ -180,9 +180,9 @@ TEST_P(StockArrete, une_mise_a_niveau_coupee_arrete_les_ventes_jusqu_a_la_suivan
     if (!db.est_mysql()) return;  // the others replace triggers in a transaction
     db.execute("DROP TRIGGER trg_lignes_documents_stock_ins");
     db.execute("CREATE TRIGGER trg_lignes_documents_stock_ins AFTER INSERT ON lignes_documents FOR EACH ROW BEGIN END");
-    RelaisDeTest relais(static_cast<int>(base.params().entier("port")));
+    RelaisDeTest relais(base.params());
     relais.perdre_la_reponse_a("DROP TRIGGER IF EXISTS trg_lignes_documents_stock_ins");
-    DatabaseWorker poste(db.moteur(), Row(base.params()).mettre("port", relais.port()));
+    DatabaseWorker poste(db.moteur(), relais.params);
     EXPECT_THROW(appliquer_schema(poste), ErreurBase);
 
     EXPECT_THROW(vendre("FAV-1"), ErreurBase);
