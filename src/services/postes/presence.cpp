@@ -12,7 +12,7 @@ namespace {
 
 const Journal LOG("postes.presence");
 
-constexpr auto INTERVALLE_BATTEMENT = 30s, DELAI_ABSENCE = 90s, DELAI_PURGE = 3600s, PAUSE_MAX_ECHEC = 300s;
+constexpr auto INTERVALLE_BATTEMENT = 30s, DELAI_ABSENCE = 90s, DELAI_PURGE = 3600s, PAUSE_ECHEC = 5s;
 
 std::chrono::local_seconds heure_serveur(DatabaseWorker& db) {
     if (const auto heure = lire_instant(db.maintenant_serveur())) return *heure;
@@ -33,17 +33,28 @@ Presence::Presence(std::string session_id, Horloge horloge)
     : session_id_(session_id.empty() ? crypto::identifiant() : std::move(session_id)),
       horloge_(std::move(horloge)) {}
 
+bool Presence::connecte() const {
+    const std::lock_guard verrou(verrou_);
+    return !identite_.empty();
+}
+
+Row Presence::vue() const {
+    return {{"ecran", ecran_}, {"fenetre", fenetres_.empty() ? "" : fenetres_.back()}};
+}
+
 void Presence::connecter(DatabaseWorker& db, const Identite& identite) {
     const auto& [login, nom, version, poste, adresse] = identite;
-    identite_ = {{"session_id", session_id_},
-                 {"poste", premiers_caracteres(poste.empty() ? reseau::nom_machine() : poste, 100)},
-                 {"adresse_ip", premiers_caracteres(adresse ? *adresse : reseau::adresse_locale(), 45)},
-                 {"utilisateur_login", premiers_caracteres(login, 50)},
-                 {"utilisateur_nom", premiers_caracteres(nom.empty() ? login : nom, 150)},
-                 {"version_logiciel", premiers_caracteres(version, 20)}};
-    changee_ = true;  // if the base refuses it now, the next beat registers
-    echecs_ = 0;
-    reprise_ = {};
+    {
+        const std::lock_guard verrou(verrou_);
+        identite_ = {{"session_id", session_id_},
+                     {"poste", premiers_caracteres(poste.empty() ? reseau::nom_machine() : poste, 100)},
+                     {"adresse_ip", premiers_caracteres(adresse ? *adresse : reseau::adresse_locale(), 45)},
+                     {"utilisateur_login", premiers_caracteres(login, 50)},
+                     {"utilisateur_nom", premiers_caracteres(nom.empty() ? login : nom, 150)},
+                     {"version_logiciel", premiers_caracteres(version, 20)}};
+        ++changements_;  // if the base refuses it now, the next beat registers
+        reprise_ = {};
+    }
     db.delete_from("postes_connectes", "derniere_presence IS NULL OR NOT (" + std::string(RECENTE) + ")",
                    depuis(heure_serveur(db), DELAI_PURGE));
     inscrire(db);
@@ -51,76 +62,93 @@ void Presence::connecter(DatabaseWorker& db, const Identite& identite) {
 
 void Presence::inscrire(DatabaseWorker& db) {
     const std::string maintenant = db.maintenant_serveur();
+    std::unique_lock verrou(verrou_);
+    if (identite_.empty()) return;  // it has left meanwhile
     Row row = identite_;
-    row.completer({{"ecran", ecran_}, {"fenetre", fenetre()}, {"date_connexion", maintenant}, {"derniere_presence", maintenant}});
+    row.completer(vue()).completer({{"date_connexion", maintenant}, {"derniere_presence", maintenant}});
+    const int changements = changements_;
+    verrou.unlock();
     db.bloc([&] {
         db.delete_from("postes_connectes", "session_id = ?", {session_id_});
         db.insert("postes_connectes", row);
     });
+    verrou.lock();
     ecrite_ = horloge_();
-    changee_ = false;
+    ecrits_ = changements;
 }
 
 void Presence::changer_utilisateur(DatabaseWorker& db, const std::string& login, const std::string& nom) {
-    if (!connecte()) return;
     const Row user = {{"utilisateur_login", premiers_caracteres(login, 50)},
                       {"utilisateur_nom", premiers_caracteres(nom.empty() ? login : nom, 150)}};
-    identite_.completer(user);
-    changee_ = true;
+    {
+        const std::lock_guard verrou(verrou_);
+        if (identite_.empty()) return;
+        identite_.completer(user);
+        ++changements_;
+    }
     db.update("postes_connectes", Row(user).mettre("date_connexion", db.maintenant_serveur()), "session_id = ?", {session_id_});
 }
 
 void Presence::quitter(DatabaseWorker& db) {
-    if (!connecte()) return;
-    identite_ = {};
-    fenetres_.clear();
-    ecran_.clear();
+    {
+        const std::lock_guard verrou(verrou_);
+        if (identite_.empty()) return;
+        identite_ = {};
+        fenetres_.clear();
+        ecran_.clear();
+    }
     db.delete_from("postes_connectes", "session_id = ?", {session_id_});
 }
 
 void Presence::noter_ecran(std::string_view titre) {
     titre = premiers_caracteres(rogner(titre), 100);
+    const std::lock_guard verrou(verrou_);
     if (titre == ecran_) return;
     ecran_ = titre;
-    changee_ = true;
+    ++changements_;
 }
 
 void Presence::ouvrir_fenetre(std::string_view titre) {
+    const std::lock_guard verrou(verrou_);
     fenetres_.emplace_back(premiers_caracteres(rogner(titre), 200));
-    changee_ = true;
+    ++changements_;
 }
 
 void Presence::fermer_fenetre() {
+    const std::lock_guard verrou(verrou_);
     if (fenetres_.empty()) return;
     fenetres_.pop_back();
-    changee_ = true;
+    ++changements_;
 }
 
 bool Presence::battre(DatabaseWorker& db) {
     // Inside a block the beat would be undone with it, and seen by nobody until its end.
-    if (!connecte() || db.in_transaction()) return false;
+    if (db.in_transaction()) return false;
     const Instant maintenant = horloge_();
-    if (maintenant < reprise_ || (!changee_ && maintenant - ecrite_ < INTERVALLE_BATTEMENT)) return false;
+    std::unique_lock verrou(verrou_);
+    if (identite_.empty() || maintenant < reprise_ || (changements_ == ecrits_ && maintenant - ecrite_ < INTERVALLE_BATTEMENT))
+        return false;
+    const Row vue = this->vue();
+    const int changements = changements_;
+    verrou.unlock();
     try {
         const bool ecrite = db.execute("UPDATE postes_connectes SET derniere_presence = " + db.now_expr() +
                                            ", ecran = ?, fenetre = ? WHERE session_id = ?",
-                                       {ecran_, fenetre(), session_id_}) > 0;
+                                       {vue["ecran"], vue["fenetre"], session_id_}) > 0;
         // MySQL counts no row when nothing changed in it.
         if (!ecrite && !db.fetch_one("SELECT id FROM postes_connectes WHERE session_id = ?", {session_id_})) inscrire(db);
+        verrou.lock();
     } catch (const std::exception& e) {
-        reprise_ =
-            maintenant + std::min<std::chrono::seconds>(INTERVALLE_BATTEMENT * (1 << std::min(echecs_, 4)), PAUSE_MAX_ECHEC);
-        ++echecs_;
         LOG.exception(Journal::DEBOGAGE, "Battement de présence refusé");
-        // The base can't be written any more: who is at work hears it now, not at the end of his sale.
         const auto* base = dynamic_cast<const ErreurBase*>(&e);
-        if (base && base->genre == ErreurBase::REFUSEE && echecs_ == 1) throw;
+        verrou.lock();
+        reprise_ = maintenant + PAUSE_ECHEC;
+        if (base && base->genre == ErreurBase::REFUSEE && !std::exchange(refus_dit_, true)) throw;
         return false;
     }
-    echecs_ = 0;
-    reprise_ = {};
     ecrite_ = maintenant;
-    changee_ = false;
+    ecrits_ = changements;
+    refus_dit_ = false;
     return true;
 }
 

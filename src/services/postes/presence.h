@@ -6,9 +6,10 @@
 #include "db/database_worker.h"
 
 #include <chrono>
+#include <mutex>
 #include <set>
 
-/// The row of one running program, or of one phone.
+/// The row of one running program, or of one phone. It may beat on a thread of its own.
 class Presence {
 public:
     using Horloge = std::function<std::chrono::steady_clock::time_point()>;
@@ -17,7 +18,7 @@ public:
     explicit Presence(std::string session_id = {}, Horloge horloge = std::chrono::steady_clock::now);
 
     const std::string& session_id() const { return session_id_; }
-    bool connecte() const { return !identite_.empty(); }
+    bool connecte() const;
 
     struct Identite {
         std::string login;
@@ -37,23 +38,26 @@ public:
     void fermer_fenetre();
 
     /// Called every second; writes only when something changed or 30 seconds have passed, in one statement. True when it
-    /// wrote. Never fails: a base that does not answer is left alone for a while, longer each time.
+    /// wrote. A base that does not answer is left alone for a few seconds. Throws only what a base says that can't be written any
+    /// more, once: who is at work hears it now, not at the end of his sale.
     bool battre(DatabaseWorker& db);
 
 private:
     using Instant = std::chrono::steady_clock::time_point;
 
     void inscrire(DatabaseWorker& db);
-    std::string fenetre() const { return fenetres_.empty() ? "" : fenetres_.back(); }
+    /// `ecran` and `fenetre`.
+    Row vue() const;
 
     const std::string session_id_;
     const Horloge horloge_;
+    mutable std::mutex verrou_;  // never held while the base is asked
     Row identite_;
     std::string ecran_;
     std::vector<std::string> fenetres_;
-    bool changee_ = false;
-    int echecs_ = 0;
+    int changements_ = 0, ecrits_ = 0;  // of what the others see, and how many of them the base knows
     Instant ecrite_ = {}, reprise_ = {};
+    bool refus_dit_ = false;
 };
 
 /// Of this program.

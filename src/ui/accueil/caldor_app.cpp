@@ -6,9 +6,10 @@
 #include "migrations/bases.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
-#include "services/postes/presence.h"
 #include "ui/accueil/demarrage.h"
+#include "ui/accueil/veille.h"
 #include "ui/outils/cartes.h"
+#include "ui/postes/messagerie_panel.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -16,6 +17,17 @@ namespace {
 
 void refuser(std::string_view message) {
     ui::messageBox(message, "Caldor", wxOK | wxICON_WARNING);
+}
+
+/// The till has no screen for messages: they are read, and answered, in a window over it.
+void ouvrir_messagerie(wxWindow* parent, DatabaseWorker& db, const std::string& login) {
+    ui::Dialog fenetre(parent, "Messagerie");
+    auto* messagerie = new MessageriePanel(&fenetre, db);
+    messagerie->SetMinSize(fenetre.FromDIP(wxSize(760, 420)));
+    fenetre.composer(nullptr, messagerie, {new ui::Button(&fenetre, "Fermer", {.id = wxID_CANCEL})});
+    fenetre.CentreOnParent();
+    messagerie->ouvrir_conversation(login);
+    fenetre.ShowModal();
 }
 
 /// Stands where the till will be. The station leaves the base with it.
@@ -28,17 +40,24 @@ public:
         SetSizer(pile);
         SetSize(FromDIP(wxSize(1024, 640)));
         Maximize();
-        horloge_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) {
-            presence().noter_ecran(a_traduire("Point de vente (Caldor)"));
-            presence().battre(*base_);
-        });
-        horloge_.Start(1000);
     }
     ~FenetreCaisse() override { action("Fermeture de Caldor"); }
 
 private:
+    class VeilleCaisse : public Veille {
+    public:
+        explicit VeilleCaisse(FenetreCaisse& caisse) : Veille(caisse), caisse_(caisse) {}
+
+    private:
+        DatabaseWorker* base() const override { return caisse_.base_.get(); }
+        std::string ecran() const override { return a_traduire("Point de vente (Caldor)"); }
+        void ouvrir_messages(const std::string& login) override { ouvrir_messagerie(&caisse_, *caisse_.base_, login); }
+
+        FenetreCaisse& caisse_;
+    };
+
     BaseRejointe base_;
-    wxTimer horloge_;
+    VeilleCaisse veille_{*this};
 };
 
 }  // namespace

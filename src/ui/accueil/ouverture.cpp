@@ -10,6 +10,7 @@
 #include "services/parametres/langues_service.h"
 #include "services/postes/poste.h"
 #include "services/postes/presence.h"
+#include "services/postes/veilleur.h"
 #include "ui/accueil/login_dialog.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -17,6 +18,7 @@
 static const Journal LOG("ui.accueil.ouverture");
 
 void QuitterBase::operator()(DatabaseWorker* db) const {
+    veilleur().arreter();
     poste::quitter(*db);
     delete db;
 }
@@ -60,6 +62,7 @@ BaseRejointe rejoindre(std::unique_ptr<DatabaseWorker> db, const Row& utilisateu
     BaseRejointe base(db.release());
     rbac().login(*base, utilisateur);
     poste::rejoindre(*base);
+    veilleur().commencer(*base);
     if (langues_service::appliquer_langues(base.get(), rbac().current_login())) ui::retraduire();
     return base;
 }

@@ -3,20 +3,18 @@
 #include "base/dates.h"
 #include "base/textes.h"
 #include "services/droits/rbac.h"
-#include "services/postes/messages.h"
 #include "services/postes/poste.h"
 #include "services/postes/presence.h"
 #include "services/postes/signal_reseau.h"
+#include "services/postes/veilleur.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/demarrage.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/outils/capacites.h"
-#include "ui/outils/toast.h"
+#include "ui/outils/messages.h"
 #include "ui/postes/arret_distance.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
-
-using Horloge = std::chrono::steady_clock;
 
 static constexpr const char* NOM = "ui.accueil.veille";
 static const Journal LOG(NOM);
@@ -36,7 +34,7 @@ static std::string sur_une_ligne(std::string_view texte) {
     return ligne;
 }
 
-Veille::Veille(MainFrame& fenetre) : fenetre_(fenetre) {
+Veille::Veille(ui::Frame& fenetre) : fenetre_(fenetre) {
     signal_reseau().ecouter();
     timer_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { battre(); });
     timer_.Start(1000);
@@ -47,20 +45,19 @@ Veille::~Veille() {
 }
 
 void Veille::battre() {
-    fenetre_.SetStatusText(en_wx("  " + maintenant().substr(11)), 3);
-    DatabaseWorker* db = fenetre_.db();
+    DatabaseWorker* db = base();
     if (!db) {
         pour_ = {};  // the next base may lie where the last one did
+        muet_ = false;
         return;
     }
-    presence().noter_ecran(fenetre_.notebook().get_current_title());
-    presence().battre(*db);
+    presence().noter_ecran(ecran());
+    if (const bool muet = !db->repond(); muet != muet_) dire_le_silence(muet_ = muet);
 
     // Another base or another user: all his messages are new.
     if (std::pair pour(static_cast<const DatabaseWorker*>(db), rbac().current_login()); pour != pour_) {
         pour_ = std::move(pour);
         annonces_.clear();
-        relecture_ = {};
     }
     // The signal stays up while a piece of work is being written.
     if (pour_.second.empty() || db->in_transaction()) return;
@@ -69,13 +66,31 @@ void Veille::battre() {
     sans_echec(NOM, [&] { rbac().suivre(*db); });
     sans_echec(NOM, [&] { obeir(*db); });
     sans_echec(NOM, [&] { annoncer_messages(*db); });
+    auto lecture = veilleur().lecture();
+    if (!lecture) return;
+    if (!lecture->refus.empty()) ui::messageBox(lecture->refus, "Base de données", wxOK | wxICON_ERROR, &fenetre_);
+    if (lecture->ordre) obeir(*lecture->ordre);
+    a_lu();
+    annoncer_messages(std::move(lecture->messages));
 }
 
-void Veille::annoncer_messages(DatabaseWorker& db) {
-    // On the screen they are read, and need no notice.
-    fenetre_.notebook().refresh_panel("messagerie");
+/// The notice stays for as long as the silence.
+void Veille::dire_le_silence(bool muet) {
+    if (silence_) silence_->close();
+    if (muet) {
+        silence_ = ui::show_toast(&fenetre_,
+                                  tr("Le serveur ne répond pas depuis {heure}.", {{"heure", maintenant().substr(11, 5)}}) + "\n" +
+                                      tr("Ce que vous avez saisi reste à l'écran. Le travail reprendra de lui-même."),
+                                  {.etat = vn_theme::Etat::WARNING, .duree_ms = std::numeric_limits<int>::max()});
+    } else {
+        ui::show_toast(&fenetre_, tr("Le serveur répond de nouveau."), {.etat = vn_theme::Etat::SUCCESS});
+        reprendre();
+    }
+}
+
+void Veille::annoncer_messages(std::vector<Row> messages) {
     std::vector<std::vector<Row>> par_expediteur;
-    for (Row& message : messages::non_lus(db)) {
+    for (Row& message : messages) {
         if (!annonces_.insert(message.entier("id")).second) continue;
         const auto groupe = std::find_if(par_expediteur.begin(), par_expediteur.end(), [&](const auto& g) {
             return g.front()["expediteur_login"] == message["expediteur_login"];
@@ -103,26 +118,19 @@ void Veille::annoncer(const std::vector<Row>& messages) {
                    {.etat = a_tous ? vn_theme::Etat::WARNING : vn_theme::Etat::INFO,
                     .duree_ms = a_tous ? 3'600'000 : 20'000,
                     .action = a_traduire("Lire"),
-                    .sur_action = [&fenetre = fenetre_, login] {
-                        fenetre.navigate("messagerie");
-                        if (auto* ecran = dynamic_cast<AvecConversation*>(fenetre.notebook().get_panel("messagerie")))
-                            ecran->ouvrir_conversation(login);
-                    }});
+                    .sur_action = [this, login] { ouvrir_messages(login); }});
 }
 
-void Veille::obeir(DatabaseWorker& db) {
+void Veille::obeir(const Row& ordre) {
     if (arret_) return;
-    const auto commande = commandes::en_attente(db);
-    if (!commande) return;
-    commandes::prendre(db, *commande);
-    const auto acte = commandes::lire_action(*commande);
+    const auto acte = commandes::lire_action(ordre);
     LOG.info("%s du logiciel demandé par %s (%s), délai %s s",
-             {commandes::libelle(acte), (*commande)["emetteur_login"], (*commande)["emetteur_poste"], (*commande)["delai_s"]});
-    arret_ = new ArretDistanceDialog(&fenetre_, *commande, [this, relancer = acte == commandes::REDEMARRER] {
+             {commandes::libelle(acte), ordre["emetteur_login"], ordre["emetteur_poste"], ordre["delai_s"]});
+    arret_ = new ArretDistanceDialog(&fenetre_, ordre, [this, relancer = acte == commandes::REDEMARRER] {
         // A normal close would wait for open dialogs. Their user was warned, and had the time to save.
         LOG.info("Arrêt sur ordre d'un administrateur (redémarrage : %s)", {relancer});
-        sans_echec(NOM, [&] { fenetre_.prefs().save(); });
-        if (DatabaseWorker* ouverte = fenetre_.db()) {
+        if (DatabaseWorker* ouverte = base()) {
+            veilleur().arreter();
             poste::quitter(*ouverte);
             ouverte->close();
         }
@@ -130,4 +138,38 @@ void Veille::obeir(DatabaseWorker& db) {
     });
     arret_->Show();
     arret_->Raise();
+}
+
+// The main window ----------------------------------------------------------------------------------------------
+
+VeilleAccueil::VeilleAccueil(MainFrame& fenetre) : Veille(fenetre), accueil_(fenetre) {}
+
+DatabaseWorker* VeilleAccueil::base() const {
+    return accueil_.db();
+}
+
+std::string VeilleAccueil::ecran() const {
+    return accueil_.notebook().get_current_title();
+}
+
+void VeilleAccueil::ouvrir_messages(const std::string& login) {
+    accueil_.navigate("messagerie");
+    if (auto* ecran = dynamic_cast<AvecConversation*>(accueil_.notebook().get_panel("messagerie")))
+        ecran->ouvrir_conversation(login);
+}
+
+void VeilleAccueil::a_lu() {
+    // On the screen messages are read, and need no notice.
+    accueil_.notebook().refresh_panel("messagerie");
+    if (const wxWindow* postes = accueil_.notebook().get_panel("postes_connectes"); postes && postes->IsShownOnScreen())
+        accueil_.notebook().refresh_panel("postes_connectes");
+}
+
+void VeilleAccueil::reprendre() {
+    sans_echec(NOM, [&] { accueil_.notebook().refresh_current(); });
+}
+
+void VeilleAccueil::battre() {
+    accueil_.SetStatusText(en_wx("  " + maintenant().substr(11)), 3);
+    Veille::battre();
 }

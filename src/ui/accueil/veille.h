@@ -1,36 +1,64 @@
 #pragma once
-// What the main window does every second for the people who share its base: the others see who works here and on what,
-// messages are announced, and an administrator's order to stop is obeyed. Each duty costs nothing when it has nothing to do,
-// and absorbs its errors: the next second tries again.
+// What a window with an open base does every second for the people who share it: the others see who works here and on what,
+// messages are announced, an administrator's order to stop is obeyed, and a server that falls silent is told. The base is read
+// elsewhere (`services/postes/veilleur.h`): nothing here waits for it.
 
-#include "db/database_worker.h"
+#include "ui/outils/toast.h"
 
 #include <wx/timer.h>
-#include <chrono>
+#include <wx/weakref.h>
 #include <set>
 
 class ArretDistanceDialog;
+class DatabaseWorker;
 class MainFrame;
 
 class Veille {
 public:
-    /// Without a signal of the network, messages and orders are read this often.
-    static constexpr std::chrono::seconds RELECTURE{20};
-
     /// Lives as long as its window.
-    explicit Veille(MainFrame& fenetre);
-    ~Veille();
+    explicit Veille(ui::Frame& fenetre);
+    virtual ~Veille();
+
+protected:
+    /// The open base; null for none.
+    virtual DatabaseWorker* base() const = 0;
+    /// What the user looks at, in French.
+    virtual std::string ecran() const = 0;
+    /// Opens the conversation with this user.
+    virtual void ouvrir_messages(const std::string& login) = 0;
+    /// The base has just been read, for what this window shows of the other stations.
+    virtual void a_lu() {}
+    /// The server answers again.
+    virtual void reprendre() {}
+    virtual void battre();
 
 private:
-    void battre();
-    void annoncer_messages(DatabaseWorker& db);
-    void obeir(DatabaseWorker& db);
+    void dire_le_silence(bool muet);
+    void annoncer_messages(std::vector<Row> messages);
     void annoncer(const std::vector<Row>& messages);
+    void obeir(const Row& ordre);
 
-    MainFrame& fenetre_;
+    ui::Frame& fenetre_;
     wxTimer timer_;
     std::pair<const DatabaseWorker*, std::string> pour_;  // the base and the login of what follows
     std::set<std::int64_t> annonces_;
-    std::chrono::steady_clock::time_point relecture_;
+    bool muet_ = false;
+    wxWeakRef<ui::Toast> silence_;
     ArretDistanceDialog* arret_ = nullptr;
+};
+
+/// That of the main window, which also shows the time.
+class VeilleAccueil : public Veille {
+public:
+    explicit VeilleAccueil(MainFrame& fenetre);
+
+private:
+    DatabaseWorker* base() const override;
+    std::string ecran() const override;
+    void ouvrir_messages(const std::string& login) override;
+    void a_lu() override;
+    void reprendre() override;
+    void battre() override;
+
+    MainFrame& accueil_;
 };

@@ -1,6 +1,7 @@
 #include "ui/postes/arret_distance.h"
 
 #include "base/textes.h"
+#include "config/produit.h"
 #include "utils/langues.h"
 
 using commandes::Action;
@@ -89,10 +90,10 @@ ArretDistanceDialog::ArretDistanceDialog(wxWindow* parent, const Row& commande, 
 
     std::string qui = commande.texte("emetteur_nom");
     if (qui.empty()) qui = commande.texte("emetteur_login", tr("Un administrateur"));
-    const ChampsTr champs = {{"administrateur", qui}};
+    const ChampsTr champs = {{"administrateur", qui}, {"produit", produit::actuel().nom}};
     poser(paragraphe(corps,
-                     redemarre_ ? tr("{administrateur} demande le redémarrage de Vernalis sur ce poste.", champs)
-                                : tr("{administrateur} demande la fermeture de Vernalis sur ce poste.", champs),
+                     redemarre_ ? tr("{administrateur} demande le redémarrage de {produit} sur ce poste.", champs)
+                                : tr("{administrateur} demande la fermeture de {produit} sur ce poste.", champs),
                      ui::font(10), C::TEXT2, 450));
     if (const std::string message{rogner(commande.texte("message"))}; !message.empty()) {
         auto* cadre = new ui::Panel(corps);

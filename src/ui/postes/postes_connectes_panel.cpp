@@ -74,10 +74,6 @@ PostesConnectesPanel::PostesConnectesPanel(wxWindow* parent, DatabaseWorker& db)
     SetSizer(pile);
 
     recharger();
-    relecture_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) {
-        if (IsShownOnScreen()) recharger();
-    });
-    relecture_.Start(std::chrono::milliseconds(INTERVALLE_RELECTURE).count());
 }
 
 void PostesConnectesPanel::recharger() {

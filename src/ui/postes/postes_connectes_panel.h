@@ -1,17 +1,14 @@
 #pragma once
-// Who works on the base now, and on what. An administrator may write to all of them, or have the program of one stop.
+// Who works on the base now, and on what. An administrator may write to all of them, or have the program of one stop. The main
+// window has it read again (`ui/accueil/veille.h`).
 
 #include "db/database_worker.h"
 #include "services/postes/commandes.h"
 #include "ui/outils/capacites.h"
 #include "ui/outils/tb_list_ctrl.h"
 
-#include <wx/timer.h>
-
 class PostesConnectesPanel : public ui::Panel, public Rechargeable, public AvecColonnes, public AvecAide {
 public:
-    static constexpr std::chrono::seconds INTERVALLE_RELECTURE{5};
-
     PostesConnectesPanel(wxWindow* parent, DatabaseWorker& db);
 
     void recharger() override;
@@ -29,5 +26,4 @@ private:
     std::vector<ui::Button*> ordres_;
     std::vector<Row> postes_;
     std::optional<std::vector<TbListCtrl::Ligne>> lignes_;  // as last shown
-    wxTimer relecture_;
 };

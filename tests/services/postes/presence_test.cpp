@@ -51,20 +51,16 @@ TEST_P(PresenceDuPoste, bat_toutes_les_trente_secondes_et_des_que_l_ecran_change
     EXPECT_TRUE(ligne().empty());
 }
 
-TEST_P(PresenceDuPoste, laisse_une_base_muette_tranquille_de_plus_en_plus_longtemps) {
+TEST_P(PresenceDuPoste, revient_des_que_la_base_repond) {
     moi.connecter(db, {.login = "awa"});
     db.execute("ALTER TABLE postes_connectes RENAME TO ailleurs");
     moi.noter_ecran("Stock");
-    for (const auto pause : {30s, 60s, 120s, 240s, 300s, 300s}) {
-        EXPECT_FALSE(moi.battre(db));
-        db.execute("ALTER TABLE ailleurs RENAME TO postes_connectes");
-        heure += pause - 1s;
-        EXPECT_FALSE(moi.battre(db)) << pause.count();
-        db.execute("ALTER TABLE postes_connectes RENAME TO ailleurs");
-        heure += 1s;
-    }
+    EXPECT_FALSE(moi.battre(db));
     db.execute("ALTER TABLE ailleurs RENAME TO postes_connectes");
+    EXPECT_FALSE(moi.battre(db));
+    heure += 5s;
     EXPECT_TRUE(moi.battre(db));
+    EXPECT_EQ(ligne().texte("ecran"), "Stock");
 }
 
 TEST_P(PresenceDuPoste, vit_quatre_vingt_dix_secondes_apres_son_dernier_battement) {
