@@ -17,6 +17,37 @@ static void rendre_les_essais(BaseModel& utilisateur) {
     if (utilisateur.stocke().vrai("est_bloque") && !utilisateur["est_bloque"].vrai()) utilisateur.mettre("tentatives_echec", 0);
 }
 
+static const char* const DERNIER =
+    a_traduire("C'est le dernier administrateur qui peut se connecter : la société serait fermée à tous.");
+
+/// Nobody shuts the last one out, himself included.
+static bool laisse_un_administrateur(DatabaseWorker& db, const Value& utilisateur, const Value& role = 0) {
+    return droits_model::reste_un_administrateur(db, utilisateur, role) || !droits_model::reste_un_administrateur(db);
+}
+
+static void garder_un_administrateur(BaseModel& utilisateur) {
+    const Row& avant = utilisateur.stocke();
+    const bool ferme = avant.vrai("est_actif") && !utilisateur["est_actif"].vrai();
+    const bool bloque = !avant.vrai("est_bloque") && utilisateur["est_bloque"].vrai();
+    if (!avant.empty() && (ferme || bloque) && !laisse_un_administrateur(utilisateur.db(), utilisateur.cle()))
+        utilisateur.refuser(ferme ? "est_actif" : "est_bloque", tr(DERNIER));
+}
+
+static void supprimer_utilisateur(BaseModel& utilisateur) {
+    if (!laisse_un_administrateur(utilisateur.db(), utilisateur.cle())) throw ErreurMetier(tr(DERNIER));
+}
+
+static void garder_le_role(BaseModel& role) {
+    const Row& avant = role.stocke();
+    for (const char* colonne : {"est_administrateur", "est_actif"})
+        if (avant.vrai(colonne) && !role[colonne].vrai() && !laisse_un_administrateur(role.db(), 0, role.cle()))
+            return role.refuser(colonne, tr(DERNIER));
+}
+
+static void supprimer_role(BaseModel& role) {
+    if (!laisse_un_administrateur(role.db(), 0, role.cle())) throw ErreurMetier(tr(DERNIER));
+}
+
 static const Regle LOGIN_OBLIGATOIRE = {.genre = Regle::OBLIGATOIRE, .message = a_traduire("Le login est obligatoire.")};
 
 const ModelDef UTILISATEURS = {
@@ -42,6 +73,8 @@ const ModelDef UTILISATEURS = {
         {"date_modification", instant},
     },
     .preparer = rendre_les_essais,
+    .verifier = garder_un_administrateur,
+    .avant_suppression = supprimer_utilisateur,
 };
 
 const ModelDef ROLES = {
@@ -55,6 +88,8 @@ const ModelDef ROLES = {
         {"est_administrateur", drapeau},
         {"est_actif", drapeau, defaut(1)},
     },
+    .verifier = garder_le_role,
+    .avant_suppression = supprimer_role,
 };
 
 const ModelDef UTILISATEURS_ROLES = {
@@ -112,6 +147,18 @@ std::string nom_complet(const Row& utilisateur) {
     return nom.empty() ? utilisateur.texte("login") : nom;
 }
 
+bool reste_un_administrateur(DatabaseWorker& db, const Value& sauf_utilisateur, const Value& sauf_role) {
+    return db
+        .fetch_one(
+            "SELECT u.id FROM utilisateurs u JOIN utilisateurs_roles ur ON ur.utilisateur_id = u.id"
+            " JOIN roles r ON r.id = ur.role_id WHERE u.est_actif = 1 AND COALESCE(u.est_bloque, 0) = 0"
+            " AND u.mot_de_passe_hash <> '' AND ur.est_actif = 1 AND r.est_actif = 1 AND r.est_administrateur = 1"
+            " AND (ur.date_fin IS NULL OR ur.date_fin = '' OR ur.date_fin >= " +
+                db.today_expr() + ") AND u.id <> ? AND r.id <> ?",
+            {sauf_utilisateur, sauf_role})
+        .has_value();
+}
+
 std::vector<Row> utilisateurs_du_role(DatabaseWorker& db, std::string_view role_code) {
     return db.fetch_all(
         "SELECT u.* FROM utilisateurs u WHERE u.est_actif = 1 AND EXISTS (SELECT 1 FROM utilisateurs_roles ur JOIN roles r ON"
@@ -130,7 +177,11 @@ std::set<std::int64_t> roles_de(DatabaseWorker& db, std::int64_t utilisateur_id)
 void definir_roles(DatabaseWorker& db, std::int64_t utilisateur_id, const std::set<std::int64_t>& roles) {
     std::vector<Row> lignes;
     for (const auto role : roles) lignes.push_back({{"role_id", role}});
-    modeles::reecrire(db, UTILISATEURS_ROLES, {{"utilisateur_id", utilisateur_id}}, lignes);
+    db.bloc([&] {
+        const bool avant = reste_un_administrateur(db);
+        modeles::reecrire(db, UTILISATEURS_ROLES, {{"utilisateur_id", utilisateur_id}}, lignes);
+        if (avant && !reste_un_administrateur(db)) throw ErreurMetier(tr(DERNIER));
+    });
 }
 
 std::map<std::int64_t, Permissions> permissions_du_role(DatabaseWorker& db, std::int64_t role_id) {

@@ -10,6 +10,9 @@ namespace droits_model {
 /// What people call a user: his first name and name, else his login.
 std::string nom_complet(const Row& utilisateur);
 
+/// Somebody can log in and has all rights, apart from this user and from whoever has them by this role alone.
+bool reste_un_administrateur(DatabaseWorker& db, const Value& sauf_utilisateur = 0, const Value& sauf_role = 0);
+
 /// The active users who hold it, by name: "CAISSIER" gives those to whom a register may be assigned.
 std::vector<Row> utilisateurs_du_role(DatabaseWorker& db, std::string_view role_code);
 

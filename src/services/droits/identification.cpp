@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/textes.h"
+#include "modules/droits_model.h"
 #include "services/droits/mots_de_passe.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -18,18 +19,26 @@ bool est_administrateur(DatabaseWorker& db, const Value& id) {
         .has_value();
 }
 
-bool un_administrateur_peut_entrer(DatabaseWorker& db) {
-    return db
-        .fetch_one("SELECT id FROM utilisateurs WHERE est_actif = 1 AND COALESCE(est_bloque, 0) = 0 AND id IN (" +
-                   std::string(ADMINISTRATEURS) + ")")
-        .has_value();
+/// The company would be closed for ever without him.
+bool est_dernier_administrateur(DatabaseWorker& db, const Value& id) {
+    return est_administrateur(db, id) && !droits_model::reste_un_administrateur(db);
+}
+
+/// What he is told until he has waited, by the clock of the base; then nothing.
+std::string attente(DatabaseWorker& db, const Row& utilisateur) {
+    const auto depuis = lire_instant(utilisateur.texte("date_modification")), maintenant = lire_instant(db.maintenant_serveur());
+    // One of the future was written by a clock that was wrong.
+    if (!depuis || !maintenant || *depuis > *maintenant || *maintenant >= *depuis + ATTENTE_DERNIER) return {};
+    return tr("Ce compte est bloqué. Comme il n'y a pas d'autre administrateur, il pourra de nouveau se connecter à {heure}.",
+              {{"heure", horodatage(*depuis + ATTENTE_DERNIER + std::chrono::seconds(59)).substr(11, 5)}});
 }
 
 /// Counted by the base, so that stations that try at once don't share an attempt.
 void compter_echec(DatabaseWorker& db, const Row& utilisateur, const OptionsAction& refusee) {
     db.execute(
         "UPDATE utilisateurs SET est_bloque = CASE WHEN COALESCE(tentatives_echec, 0) + 1 >= ? THEN 1 ELSE est_bloque END,"
-        " tentatives_echec = COALESCE(tentatives_echec, 0) + 1 WHERE id = ?",
+        " tentatives_echec = COALESCE(tentatives_echec, 0) + 1, date_modification = " +
+            db.now_expr() + " WHERE id = ?",
         {TENTATIVES_MAX, utilisateur["id"]});
     const auto apres = db.fetch_one("SELECT tentatives_echec, est_bloque FROM utilisateurs WHERE id = ?", {utilisateur["id"]});
     if (apres)
@@ -54,22 +63,27 @@ Entree identifier(DatabaseWorker& db, std::string_view login, std::string_view m
     Entree entree{std::move(*trouve)};
     Row& utilisateur = entree.utilisateur;
     if (!utilisateur.vrai("est_actif")) {
-        entree.secours = est_administrateur(db, utilisateur["id"]) && !un_administrateur_peut_entrer(db);
+        entree.secours = est_dernier_administrateur(db, utilisateur["id"]);
         if (!entree.secours) {
             action("Connexion refusée : compte désactivé", {}, refusee);
             throw Refus(tr("Ce compte est désactivé."));
         }
     }
     if (utilisateur.vrai("est_bloque")) {
-        action("Connexion refusée : compte bloqué", {}, refusee);
-        throw Refus(tr("Ce compte est bloqué. Contactez un administrateur."));
+        const std::string motif = est_dernier_administrateur(db, utilisateur["id"])
+                                      ? attente(db, utilisateur)
+                                      : tr("Ce compte est bloqué. Contactez un administrateur.");
+        if (!motif.empty()) {
+            action("Connexion refusée : compte bloqué", {}, refusee);
+            throw Refus(motif);
+        }
     }
     if (!verify_password(mot_de_passe, utilisateur.texte("mot_de_passe_hash"))) {
         compter_echec(db, utilisateur, refusee);
         throw incorrect;
     }
 
-    Row entre = {{"tentatives_echec", 0}, {"date_derniere_connexion", maintenant()}};
+    Row entre = {{"tentatives_echec", 0}, {"est_bloque", 0}, {"date_derniere_connexion", maintenant()}};
     if (password_needs_rehash(utilisateur.texte("mot_de_passe_hash")))
         entre.mettre("mot_de_passe_hash", hash_password(mot_de_passe));
     db.update("utilisateurs", entre, "id = ?", {utilisateur["id"]});

@@ -1,6 +1,7 @@
 #pragma once
 // Who may enter a base: a login and a password against the table `utilisateurs`. Five wrong passwords in a row block an
-// account until an administrator frees it. The rights session is opened by whoever asked.
+// account until an administrator frees it; when none is left who could, his own right password does after a while. The
+// rights session is opened by whoever asked.
 
 #include "db/database_worker.h"
 
@@ -14,6 +15,8 @@ public:
 };
 
 constexpr int TENTATIVES_MAX = 5;
+/// What the last administrator waits once he is blocked, and after each further wrong password.
+constexpr std::chrono::minutes ATTENTE_DERNIER{5};
 
 struct Entree {
     Row utilisateur;  // of `utilisateurs`

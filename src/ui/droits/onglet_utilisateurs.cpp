@@ -208,7 +208,7 @@ private:
         if (!enregistrer()) return;
         BaseModel utilisateur(db_, UTILISATEURS, utilisateur_);
         if (!utilisateur.mettre(colonne, utilisateur_.vrai(colonne) ? 0 : 1).save_columns({colonne}))
-            ui::messageBox(en_texte(utilisateur.errors()), "Utilisateur", wxOK | wxICON_WARNING, this);
+            ui::messageBox(utilisateur.errors().begin()->second, "Gestion des accès", wxOK | wxICON_WARNING, this);
         relire(utilisateur_.texte("login"));
     }
 

@@ -1,5 +1,6 @@
 #include "services/droits/identification.h"
 
+#include "base/dates.h"
 #include "services/droits/droits_de_test.h"
 #include "services/droits/mots_de_passe.h"
 
@@ -59,8 +60,62 @@ TEST_P(Identification, un_administrateur_ferme_entre_quand_il_est_le_dernier) {
     EXPECT_EQ(refus("vendeur", "sésame"), "Ce compte est désactivé.");
     EXPECT_TRUE(identification::identifier(db, "awa", "sésame").secours);
     EXPECT_EQ(lire("awa", "est_actif").entier(), 0);
-    modifier("admin", {{"est_actif", 1}});
+    modifier("admin", {{"est_actif", 1}});  // without a password, he can't open the door either
+    EXPECT_EQ(refus("awa", "sésame"), "");
+    modifier("admin", {{"mot_de_passe_hash", hash_password("x")}});
     EXPECT_EQ(refus("awa", "sésame"), "Ce compte est désactivé.");
+}
+
+TEST_P(Identification, le_dernier_administrateur_bloque_entre_apres_un_delai) {
+    role("CHEF", {}, true);
+    compte("awa", "sésame", {"CHEF"});
+    const auto attendre = [&](int minutes) {
+        const auto instant = *lire_instant(db.maintenant_serveur()) - std::chrono::minutes(minutes);
+        modifier("awa", {{"date_modification", horodatage(instant)}});
+    };
+    for (int i = 0; i < 5; ++i) refus("awa", "faux");
+    EXPECT_THAT(refus("awa", "sésame"), HasSubstr("il pourra de nouveau se connecter à "));
+    attendre(6);
+    EXPECT_EQ(refus("awa", "faux"), "Login ou mot de passe incorrect.");
+    EXPECT_THAT(refus("awa", "sésame"), HasSubstr("il pourra de nouveau se connecter à "));
+    attendre(6);
+    EXPECT_EQ(refus("awa", "sésame"), "");
+    EXPECT_EQ(lire("awa", "est_bloque").entier(), 0);
+
+    compte("binta", "x", {"CHEF"});
+    for (int i = 0; i < 5; ++i) refus("awa", "faux");
+    attendre(6);
+    EXPECT_EQ(refus("awa", "sésame"), "Ce compte est bloqué. Contactez un administrateur.");
+}
+
+TEST_P(Identification, personne_ne_ferme_la_porte_au_dernier_administrateur) {
+    const auto chef = role("CHEF", {}, true);
+    compte("awa", "sésame", {"CHEF"});
+    const auto awa = [&] { return *modeles::par_code(db, UTILISATEURS, "awa"); };
+    const auto essais = [&] {
+        std::string reussis;
+        const auto essayer = [&](const char* nom, const std::function<bool()>& acte) {
+            try {
+                db.bloc([&] {
+                    if (!acte()) return;
+                    reussis += nom;
+                    throw std::runtime_error("défait");
+                });
+            } catch (const ErreurMetier&) {
+            } catch (const std::runtime_error&) {
+            }
+        };
+        essayer("bloquer ", [&] { return awa().mettre("est_bloque", 1).save_columns({"est_bloque"}); });
+        essayer("fermer ", [&] { return awa().mettre("est_actif", 0).save(); });
+        essayer("supprimer ", [&] { return awa().delete_(); });
+        essayer("destituer ", [&] { return droits_model::definir_roles(db, awa().cle().entier(), {}), true; });
+        essayer("vider ", [&] { return modeles::par_cle(db, ROLES, chef)->mettre("est_administrateur", 0).save(); });
+        essayer("effacer ", [&] { return modeles::par_cle(db, ROLES, chef)->delete_(); });
+        return reussis;
+    };
+    EXPECT_EQ(essais(), "");
+    modifier("admin", {{"mot_de_passe_hash", hash_password("x")}});
+    EXPECT_EQ(essais(), "bloquer fermer supprimer destituer vider effacer ");
 }
 
 TEST_P(Identification, un_ancien_texte_stocke_est_refait_a_l_entree) {
