@@ -15,20 +15,33 @@ namespace changement_base {
 
 static const Journal LOG("ui.accueil.changement_base");
 
+enum Suite { LAISSER, RETENIR };
+
 /// The connection closes when the user does not log in to it, or when the cashier keeps his ticket.
-static void adopter(MainFrame& fenetre, std::unique_ptr<DatabaseWorker> db) {
+static void adopter(MainFrame& fenetre, std::unique_ptr<DatabaseWorker> db, Suite suite = LAISSER) {
     if (!db) return;
     ouverture::mettre_a_niveau(*db);
     const auto utilisateur = ouverture::identifier(&fenetre, *db);
-    if (utilisateur && fenetre.liberer_base()) fenetre.adopter_base(ouverture::rejoindre(std::move(db), *utilisateur));
+    if (!utilisateur || !fenetre.liberer_base()) return;
+    if (suite == RETENIR) choix_base::retenir(&fenetre, *db);
+    fenetre.adopter_base(ouverture::rejoindre(std::move(db), *utilisateur));
 }
 
 void nouvelle(MainFrame& fenetre) {
-    adopter(fenetre, choix_base::creer(&fenetre));
+    adopter(fenetre, choix_base::creer(&fenetre), RETENIR);
 }
 
 void ouvrir(MainFrame& fenetre) {
-    adopter(fenetre, choix_base::ouvrir(&fenetre));
+    adopter(fenetre, choix_base::ouvrir(&fenetre), RETENIR);
+}
+
+std::string nom_derniere() {
+    const Connexion derniere = sans_echec("ui.accueil.changement_base", Connexion(), [] { return load_db_config(); });
+    return fichiers::en_texte(fichiers::en_chemin(derniere.params.texte("database")).stem());
+}
+
+void derniere(MainFrame& fenetre) {
+    adopter(fenetre, choix_base::ouvrir_connexion(&fenetre, load_db_config()));
 }
 
 void ouvrir_fichier(MainFrame& fenetre, const std::filesystem::path& chemin) {

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <functional>
+#include <string>
 
 class MainFrame;
 
@@ -11,6 +12,9 @@ namespace changement_base {
 
 void nouvelle(MainFrame& fenetre);
 void ouvrir(MainFrame& fenetre);
+/// The one that the station knows, which was closed or did not answer; and what people call it, empty when there is none.
+void derniere(MainFrame& fenetre);
+std::string nom_derniere();
 /// A data file that the desktop hands over.
 void ouvrir_fichier(MainFrame& fenetre, const std::filesystem::path& chemin);
 

@@ -25,19 +25,6 @@ std::string titre_fenetre(const char* objet) {
     return tr(objet) + " — " + produit::actuel().nom;
 }
 
-/// The next start opens it. One that can't be recorded serves all the same.
-void retenir(wxWindow* parent, const Connexion& connexion) {
-    try {
-        ecrire_db_config(connexion);
-    } catch (const std::exception& e) {
-        LOG.exception(Journal::AVERTISSEMENT, "Configuration non enregistrée");
-        ui::messageBox(tr("La base est ouverte, mais la configuration n'a pas pu être enregistrée :\n\n{exc}\n\nLe prochain "
-                          "démarrage utilisera de nouveau l'ancienne configuration.",
-                          {{"exc", e.what()}}),
-                       "Avertissement", wxOK | wxICON_WARNING, parent);
-    }
-}
-
 // Opening ------------------------------------------------------------------------------------------------------
 
 class MotDePasseServeur : public FenetreAccueil {
@@ -73,10 +60,8 @@ std::unique_ptr<DatabaseWorker> connecter(wxWindow* parent, Connexion connexion,
     }
 }
 
-std::unique_ptr<DatabaseWorker> ouvrir_et_retenir(wxWindow* parent, const Connexion& connexion) {
-    auto db = connecter(parent, connexion, [](const Connexion& c) { return acces_base::ouvrir_societe(c); });
-    if (db) retenir(parent, {db->moteur(), db->conn_params()});
-    return db;
+std::unique_ptr<DatabaseWorker> ouvrir_societe(wxWindow* parent, const Connexion& connexion) {
+    return connecter(parent, connexion, [](const Connexion& c) { return acces_base::ouvrir_societe(c); });
 }
 
 std::optional<Connexion> demander_firebird(wxWindow* parent, FirebirdConnectionDialog::Mode mode, const Row& prerempli) {
@@ -87,7 +72,7 @@ std::optional<Connexion> demander_firebird(wxWindow* parent, FirebirdConnectionD
 
 std::unique_ptr<DatabaseWorker> ouvrir_firebird(wxWindow* parent, const Row& prerempli = {}) {
     const auto connexion = demander_firebird(parent, FirebirdConnectionDialog::OUVRIR, prerempli);
-    return connexion ? ouvrir_et_retenir(parent, *connexion) : nullptr;
+    return connexion ? ouvrir_societe(parent, *connexion) : nullptr;
 }
 
 std::unique_ptr<DatabaseWorker> choisir_fichier(wxWindow* parent) {
@@ -96,23 +81,21 @@ std::unique_ptr<DatabaseWorker> choisir_fichier(wxWindow* parent) {
         en_wx(tr("Fichier Vernalis, base SQLite") + " (*.vnl;*.db)|*.vnl;*.db|" + tr("Tous les fichiers") + " (*.*)|*"),
         wxFD_OPEN | wxFD_FILE_MUST_EXIST);
     if (choix.ShowModal() != wxID_OK) return {};
-    return ouvrir_et_retenir(parent, fichier_vnl::lire(fichiers::en_chemin(en_utf8(choix.GetPath()))));
+    return ouvrir_societe(parent, fichier_vnl::lire(fichiers::en_chemin(en_utf8(choix.GetPath()))));
 }
 
 // Creating -----------------------------------------------------------------------------------------------------
 
-std::unique_ptr<DatabaseWorker> creer_et_retenir(wxWindow* parent, const Connexion& connexion) {
-    std::unique_ptr<DatabaseWorker> db;
+std::unique_ptr<DatabaseWorker> creer_societe(const Connexion& connexion) {
     try {
         const wxBusyCursor occupe;
-        db = creer_base(connexion);
+        auto db = creer_base(connexion);
+        action("Base créée : %s", {connexion.params["database"]});
+        return db;
     } catch (const std::exception& e) {
         LOG.exception(Journal::ERREUR, "Création de la base impossible");
         throw ErreurMetier(tr("Création de la base impossible :\n\n{exc}", {{"exc", e.what()}}));
     }
-    action("Base créée : %s", {connexion.params["database"]});
-    retenir(parent, connexion);
-    return db;
 }
 
 std::unique_ptr<DatabaseWorker> creer_fichier(wxWindow* parent) {
@@ -129,12 +112,12 @@ std::unique_ptr<DatabaseWorker> creer_fichier(wxWindow* parent) {
             throw ErreurMetier(
                 tr("Le fichier « {fichier} » existe déjà : choisissez un autre nom.", {{"fichier", fichiers::en_texte(chemin)}}));
     }
-    return creer_et_retenir(parent, {Moteur::SQLITE, {{"database", fichiers::en_texte(chemin)}}});
+    return creer_societe({Moteur::SQLITE, {{"database", fichiers::en_texte(chemin)}}});
 }
 
 std::unique_ptr<DatabaseWorker> creer_firebird(wxWindow* parent, const Row& prerempli = {}) {
     const auto connexion = demander_firebird(parent, FirebirdConnectionDialog::CREER, prerempli);
-    return connexion ? creer_et_retenir(parent, *connexion) : nullptr;
+    return connexion ? creer_societe(*connexion) : nullptr;
 }
 
 // Choosing -----------------------------------------------------------------------------------------------------
@@ -230,12 +213,24 @@ std::unique_ptr<DatabaseWorker> ouvrir(wxWindow* parent) {
 }
 
 std::unique_ptr<DatabaseWorker> ouvrir_fichier(wxWindow* parent, const fs::path& chemin) {
-    return connecter(parent, fichier_vnl::lire(chemin), [](const Connexion& c) { return acces_base::ouvrir_societe(c); });
+    return ouvrir_societe(parent, fichier_vnl::lire(chemin));
 }
 
 std::unique_ptr<DatabaseWorker> ouvrir_connexion(wxWindow* parent, const Connexion& connexion) {
     return connecter(parent, connexion,
                      [](const Connexion& c) { return acces_base::ouvrir_societe(c, std::chrono::milliseconds(300)); });
+}
+
+void retenir(wxWindow* parent, const DatabaseWorker& db) {
+    try {
+        ecrire_db_config({db.moteur(), db.conn_params()});
+    } catch (const std::exception& e) {
+        LOG.exception(Journal::AVERTISSEMENT, "Configuration non enregistrée");
+        ui::messageBox(tr("La base est ouverte, mais la configuration n'a pas pu être enregistrée :\n\n{exc}\n\nLe prochain "
+                          "démarrage utilisera de nouveau l'ancienne configuration.",
+                          {{"exc", e.what()}}),
+                       "Avertissement", wxOK | wxICON_WARNING, parent);
+    }
 }
 
 Issue resoudre_base_indisponible(wxWindow* parent, std::string message,
@@ -267,7 +262,7 @@ Issue resoudre_base_indisponible(wxWindow* parent, std::string message,
                      : connue           ? creer(parent)
                                         : creer_fichier(parent);
             }
-            if (db) return {.db = std::move(db)};
+            if (db) return {.db = std::move(db), .a_retenir = voie != REESSAYER};
         } catch (const std::exception& e) {
             message = e.what();
         }

@@ -55,12 +55,13 @@ bool VernalisApp::OnInit() {
 bool VernalisApp::demarrer() {
     montrer_etape(a_traduire("Connexion à la base de données…"));
     prefs_.emplace();
-    auto [db, sans_base] = ouvrir_base();
+    auto [db, a_retenir, sans_base] = ouvrir_base();
     if (!db) return sans_base && ouvrir_sans_base();
     fermer_splash();
     demarrage::etape_affichee("connexion utilisateur prête");
     const auto utilisateur = ouverture::identifier(nullptr, *db);
     if (!utilisateur) return false;
+    if (a_retenir) choix_base::retenir(nullptr, *db);
 
     etape("utilisateur connecté");
     montrer_etape(a_traduire("Ouverture de l'espace de travail…"));
