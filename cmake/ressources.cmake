@@ -16,6 +16,16 @@ endforeach()
 # git knows what is shipped: a development run may have left bases and settings beside it.
 execute_process(COMMAND git ls-files -- ${presents} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
                 OUTPUT_FILE ${CMAKE_BINARY_DIR}/ressources.txt COMMAND_ERROR_IS_FATAL ANY)
+# But for the Firebird kit of this system, which is laid there to be packed.
+set(kit vendor/firebird/linux)
+if(WIN32)
+  set(kit vendor/firebird/windows)
+elseif(APPLE)
+  set(kit vendor/firebird/macos)
+endif()
+file(GLOB_RECURSE fichiers_kit CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} ${kit}/*)
+list(JOIN fichiers_kit "\n" fichiers_kit)
+file(APPEND ${CMAKE_BINARY_DIR}/ressources.txt "${fichiers_kit}")
 execute_process(COMMAND ${CMAKE_COMMAND} -E tar cf ${archive} --format=gnutar --mtime=2000-01-01 --files-from=${CMAKE_BINARY_DIR}/ressources.txt
                 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} COMMAND_ERROR_IS_FATAL ANY)
 file(STRINGS ${CMAKE_BINARY_DIR}/ressources.txt fichiers)

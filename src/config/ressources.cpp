@@ -5,10 +5,18 @@
 #include "config/version.h"
 
 #include <cstdlib>
-#include <ctime>
 #include <fstream>
 #include <stdexcept>
 #include <string>
+#include <vector>
+
+#ifdef _WIN32
+#include <process.h>
+#else
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+#endif
 
 #ifdef VERNALIS_EMPAQUETE
 extern "C" const char vernalis_ressources[];
@@ -19,55 +27,141 @@ namespace ressources {
 
 namespace fs = std::filesystem;
 
+namespace {
+
+/// One member of an archive. Its texts end at a NUL, its numbers are octal.
+struct Entete {
+    std::string_view brut;
+
+    std::string texte(std::size_t debut, std::size_t taille) const {
+        const auto champ = brut.substr(debut, taille);
+        return std::string(champ.substr(0, champ.find('\0')));
+    }
+    std::size_t nombre(std::size_t debut, std::size_t taille) const {
+        return std::strtoull(texte(debut, taille).c_str(), nullptr, 8);
+    }
+    char genre() const { return brut[156] ? brut[156] : '0'; }
+    std::string nom() const {
+        const std::string prefixe = texte(345, 155);
+        return brut.substr(257, 6) == std::string_view("ustar\0", 6) && !prefixe.empty() ? prefixe + "/" + texte(0, 100)
+                                                                                         : texte(0, 100);
+    }
+};
+
+/// A name inside the folder.
+fs::path dedans(const fs::path& nom) {
+    const fs::path relatif = nom.lexically_normal();
+    if (relatif.empty() || relatif.is_absolute() || relatif.begin()->string() == "..")
+        throw std::runtime_error("resource outside its folder: " + fichiers::en_texte(nom));
+    return relatif;
+}
+
+/// Written beside, then moved: a file of the right size is whole, also when two programs start at once.
+void ecrire(const fs::path& chemin, std::string_view contenu, bool executable) {
+    std::error_code absent;
+    if (fs::is_regular_file(chemin, absent) && fs::file_size(chemin, absent) == contenu.size()) return;
+    fs::create_directories(chemin.parent_path());
+    fs::path neuf = chemin;
+    neuf += "." + std::to_string(getpid());
+    {
+        std::ofstream fichier(neuf, std::ios::binary);
+        if (!fichier.write(contenu.data(), static_cast<std::streamsize>(contenu.size())).flush())
+            throw fs::filesystem_error("write", neuf, std::make_error_code(std::errc::io_error));
+    }
+    if (executable) fs::permissions(neuf, fs::perms(0755));
+    fs::rename(neuf, chemin);
+}
+
+void lier(const fs::path& dossier, const fs::path& nom, const std::string& cible) {
+    dedans(nom.parent_path() / fichiers::en_chemin(cible));
+    std::error_code absent;
+    if (fs::exists(dossier / nom, absent)) return;
+    fs::create_directories((dossier / nom).parent_path());
+    fs::remove(dossier / nom, absent);  // a link to what is no more
+    fs::create_symlink(fichiers::en_chemin(cible), dossier / nom, absent);
+    if (absent && !fs::exists(dossier / nom)) throw fs::filesystem_error("symlink", dossier / nom, absent);
+}
+
+}  // namespace
+
 void extraire_tar(std::string_view archive, const fs::path& dossier) {
     constexpr std::size_t BLOC = 512;
-    const auto champ = [](std::string_view entete, std::size_t debut, std::size_t taille) {
-        const auto brut = entete.substr(debut, taille);
-        return std::string(brut.substr(0, brut.find('\0')));
-    };
+    std::string nom_long, cible_longue;  // what is too long for a header comes in a member before it
     while (archive.size() >= BLOC && archive[0] != '\0') {
-        const auto entete = archive.substr(0, BLOC);
-        const std::string prefixe = champ(entete, 345, 155);
-        const std::string nom = entete.substr(257, 6) == std::string_view("ustar\0", 6) && !prefixe.empty()
-                                    ? prefixe + "/" + champ(entete, 0, 100)
-                                    : champ(entete, 0, 100);
-        const std::size_t taille = std::strtoull(champ(entete, 124, 12).c_str(), nullptr, 8);
+        const Entete entete{archive.substr(0, BLOC)};
+        const std::size_t taille = entete.nombre(124, 12);
         archive.remove_prefix(BLOC);
         if (taille > archive.size()) throw std::runtime_error("resource archive cut short");
-        if (entete[156] == '0' || entete[156] == '\0') {
-            const fs::path relatif = fichiers::en_chemin(nom).lexically_normal();
-            if (relatif.is_absolute() || relatif.begin()->string() == "..")
-                throw std::runtime_error("resource outside its folder: " + nom);
-            fs::create_directories((dossier / relatif).parent_path());
-            std::ofstream fichier(dossier / relatif, std::ios::binary);
-            if (!fichier.write(archive.data(), static_cast<std::streamsize>(taille)).flush())
-                throw fs::filesystem_error("write", dossier / relatif, std::make_error_code(std::errc::io_error));
-        }
+        const std::string_view contenu = archive.substr(0, taille);
         archive.remove_prefix(std::min(archive.size(), (taille + BLOC - 1) / BLOC * BLOC));
+        if (entete.genre() == 'L' || entete.genre() == 'K') {
+            (entete.genre() == 'L' ? nom_long : cible_longue) = contenu.substr(0, contenu.find('\0'));
+            continue;
+        }
+        const std::string nom = nom_long.empty() ? entete.nom() : nom_long;
+        if (entete.genre() == '0')
+            ecrire(dossier / dedans(fichiers::en_chemin(nom)), contenu, entete.nombre(100, 8) & 0100);
+        else if (entete.genre() == '2')
+            lier(dossier, dedans(fichiers::en_chemin(nom)), cible_longue.empty() ? entete.texte(157, 100) : cible_longue);
+        nom_long.clear(), cible_longue.clear();
+    }
+}
+
+/// A lock that ends with the program; Windows refuses to move a folder that holds an open file.
+static bool tenir([[maybe_unused]] const fs::path& dossier, [[maybe_unused]] bool seul) {
+#ifdef _WIN32
+    static std::ofstream tenu;
+    if (!seul) tenu.open(dossier / ".en-service");
+    return true;
+#else
+    const int fd = open((dossier / ".en-service").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
+    if (fd < 0) return false;
+    const bool tenu = flock(fd, (seul ? LOCK_EX : LOCK_SH) | LOCK_NB) == 0;
+    if (seul || !tenu) close(fd);
+    return tenu;
+#endif
+}
+
+void garder_seul(const fs::path& dossier) {
+    tenir(dossier, false);
+    for (const fs::path& autre : fichiers::sous_dossiers(dossier.parent_path())) {
+        if (autre == dossier || !tenir(autre, true)) continue;
+        std::error_code refuse;
+        fs::path vieux = autre;
+        if (vieux.extension() != ".vieux") vieux += ".vieux";
+        if (vieux != autre) fs::rename(autre, vieux, refuse);
+        if (!refuse) fs::remove_all(vieux, refuse);
     }
 }
 
 #ifdef VERNALIS_EMPAQUETE
 
-static fs::path dossier_cache() {
+/// Where this user's programs keep what can be made again; beside the program when they may not write there.
+static std::vector<fs::path> caches() {
+    std::vector<fs::path> dossiers;
     for (const auto& [variable, suite] : {std::pair{"LOCALAPPDATA", ""}, {"XDG_CACHE_HOME", ""}, {"HOME", ".cache"}})
-        if (const char* valeur = std::getenv(variable); valeur && *valeur) return fichiers::en_chemin(valeur) / suite;
-    return chemins::executable().parent_path();
+        if (const char* valeur = std::getenv(variable); valeur && *valeur)
+            dossiers.push_back(fichiers::en_chemin(valeur) / suite);
+    dossiers.push_back(chemins::executable().parent_path());
+    return dossiers;
 }
 
 fs::path deballer() {
-    // The digest of the archive tells apart two builds of one version.
-    const fs::path dossier = dossier_cache() / "vernalis" / (std::string(APP_VERSION) + "-" VERNALIS_EMPREINTE);
-    if (fs::exists(dossier)) return dossier;
-    // Unpacked beside, then moved: a folder that exists is whole, also when two programs start at once.
-    fs::path neuf = dossier;
-    neuf += "." + std::to_string(reinterpret_cast<std::uintptr_t>(&neuf) ^ static_cast<std::uintptr_t>(std::time(nullptr)));
-    fs::create_directories(neuf);
-    extraire_tar({vernalis_ressources, static_cast<std::size_t>(vernalis_ressources_fin - vernalis_ressources)}, neuf);
-    std::error_code erreur;
-    fs::rename(neuf, dossier, erreur);
-    if (erreur) fs::remove_all(neuf);
-    return dossier;
+    const std::string_view archive{vernalis_ressources, static_cast<std::size_t>(vernalis_ressources_fin - vernalis_ressources)};
+    const auto dossiers = caches();
+    for (const fs::path& cache : dossiers) {
+        // The digest of the archive tells apart two builds of one version.
+        const fs::path dossier = cache / "vernalis" / "ressources" / (std::string(APP_VERSION) + "-" VERNALIS_EMPREINTE);
+        try {
+            fs::create_directories(dossier);
+            garder_seul(dossier);
+            extraire_tar(archive, dossier);
+            return dossier;
+        } catch (const fs::filesystem_error&) {
+            if (cache == dossiers.back()) throw;
+        }
+    }
+    return {};
 }
 
 #endif

@@ -6,10 +6,16 @@
 
 namespace ressources {
 
-/// Unpacks the resources of this build, once for each version, and returns their folder.
+/// The folder of this build's resources, whole: what is missing there is unpacked, at the first start and after somebody
+/// emptied the cache. Folders of former versions go, unless one still runs.
 std::filesystem::path deballer();
 
-/// Unpacks a tar archive of plain files into a folder. Names that would leave the folder are refused.
+/// Brings a folder to hold all that a tar archive does: files, with their right to run, and links between them. What is there
+/// already stays. Names and links that would leave the folder are refused.
 void extraire_tar(std::string_view archive, const std::filesystem::path& dossier);
+
+/// Deletes the other folders beside this one, but for those that a running program holds; and holds this one until the
+/// program ends.
+void garder_seul(const std::filesystem::path& dossier);
 
 }  // namespace ressources

@@ -151,6 +151,14 @@ void UserPrefs::save() {
     modifier([this](FichierIni& ini) { ecrire(ini); });
 }
 
+void UserPrefs::retenir() {
+    try {
+        save();
+    } catch (const std::exception&) {
+        LOG.exception(Journal::AVERTISSEMENT, "Préférences du poste non enregistrées");
+    }
+}
+
 void UserPrefs::ecrire(FichierIni& ini) const {
     for (const char* section : {"toolbar", "toolbar_groups", "sidebar", "sidebar_groups", "window"}) ini.vider(section);
     for (const auto& l : listes()) ini.mettre(l.section, l.cle, joindre(this->*l.champ, ","));
@@ -171,7 +179,7 @@ bool UserPrefs::is_sidebar_group_collapsed(std::string_view cle) const {
 
 void UserPrefs::toggle_sidebar_group_collapsed(const std::string& cle) {
     if (std::erase(sidebar_group_collapsed, cle) == 0) sidebar_group_collapsed.push_back(cle);
-    save();
+    retenir();
 }
 
 std::vector<EntreeBarre> UserPrefs::get_ordered_toolbar_items(const std::vector<EntreeBarre>& en_plus) const {

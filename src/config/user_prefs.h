@@ -29,6 +29,8 @@ public:
     void load();
     /// Throws when the file cannot be written; the fields keep their values.
     void save();
+    /// The same for what is changed in passing: when the station can't keep it, it holds until the program ends.
+    void retenir();
 
     bool is_toolbar_item_visible(std::string_view id) const;
     bool is_sidebar_item_visible(std::string_view id) const;

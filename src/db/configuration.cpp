@@ -106,7 +106,15 @@ std::filesystem::path chemin_db_config() {
 Connexion load_db_config(const std::filesystem::path& chemin) {
     const ChampsTr ici = {{"path", fichiers::en_texte(chemin)}};
     if (!std::filesystem::exists(chemin)) throw ErreurMetier(tr("Fichier de config introuvable : {path}", ici));
-    const FichierIni ini = FichierIni::lire(chemin);
+    FichierIni ini;
+    try {
+        ini = FichierIni::lire(chemin);
+    } catch (const IniIllisible& e) {
+        throw ErreurMetier(
+            tr("Le fichier de configuration « {path} » ne se lit pas :\n{ligne}\n\nIl doit nommer un seul moteur. Mettez un "
+               "point-virgule devant chaque ligne des blocs qui ne servent pas.",
+               {{"path", fichiers::en_texte(chemin)}, {"ligne", e.what()}}));
+    }
     if (!ini.contient("database"))
         throw ErreurMetier(
             tr("Section [database] manquante dans '{path}'.\nVérifiez la syntaxe du fichier de configuration.", ici));

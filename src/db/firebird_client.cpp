@@ -62,7 +62,7 @@ fs::path chercher(const fs::path& racine, const std::vector<std::string>& noms) 
 }
 
 std::vector<fs::path> racines_candidates() {
-    std::vector<fs::path> candidates = {dossier_vendor()};
+    std::vector<fs::path> candidates = {dossier_vendor(), resource_path("vendor/firebird") / ici().nom};
     // An installation elsewhere is named by Firebird's own variable.
     if (const char* racine = std::getenv("FIREBIRD"); racine && *racine) candidates.push_back(fichiers::en_chemin(racine));
     const auto installees = racines_installees();
@@ -178,7 +178,7 @@ std::string_view plateforme() {
 }
 
 fs::path dossier_vendor() {
-    return resource_path("vendor/firebird") / ici().nom;
+    return user_data_path("vendor/firebird") / ici().nom;
 }
 
 std::vector<fs::path> racines_installees() {

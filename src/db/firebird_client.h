@@ -41,7 +41,7 @@ std::filesystem::path ensure_configured();
 // The Firebird kit of this station ------------------------------------------------------------------------
 
 std::string_view plateforme();  // "windows", "macos", "linux"
-/// Where a kit may be put for this program alone.
+/// Where somebody may put a kit for this program alone, before the one that comes with it. It outlives every update.
 std::filesystem::path dossier_vendor();
 
 /// Where Firebird is installed on this station, the newest version of each place first.

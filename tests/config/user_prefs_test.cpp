@@ -93,22 +93,42 @@ TEST(Chemins, dossiers_des_programmes_de_windows) {
     EXPECT_FALSE(chemins::sous_dossier_programmes("D:\\Apps\\Vernalis", programmes));
 }
 
-TEST(Ressources, une_archive_ne_sort_pas_de_son_dossier) {
-    const auto archive = [](std::string nom, std::string contenu) {
+TEST(Ressources, un_dossier_incomplet_se_complete_et_les_anciens_partent) {
+    const auto archive = [](std::string nom, std::string contenu, char genre = '0') {
         std::string tar(512, '\0');
         tar.replace(0, nom.size(), nom);
+        tar.replace(100, 7, nom == "outil" ? "0000755" : "0000644");
         char taille[13];
-        std::snprintf(taille, sizeof taille, "%011o", static_cast<unsigned>(contenu.size()));
+        std::snprintf(taille, sizeof taille, "%011o", static_cast<unsigned>(genre == '2' ? 0 : contenu.size()));
         tar.replace(124, 11, taille, 11);
-        tar[156] = '0';
+        tar[156] = genre;
+        if (genre == '2') return tar.replace(157, contenu.size(), contenu);
         contenu.resize((contenu.size() + 511) / 512 * 512);
         return tar + contenu;
     };
     const DossierDeTest dossier;
-    ressources::extraire_tar(archive("data/a.sql", "un") + archive("b", "") + archive("c", "trois") + std::string(1024, '\0'),
-                             dossier / "r");
-    EXPECT_EQ(dossier.lire("r/data/a.sql"), "un");
-    EXPECT_EQ(dossier.lire("r/c"), "trois");
-    EXPECT_ANY_THROW(ressources::extraire_tar(archive("x/../../dehors", "!"), dossier / "r"));
-    EXPECT_ANY_THROW(ressources::extraire_tar(archive("coupe", "long").substr(0, 514), dossier / "r"));
+    const std::string long_nom(150, 'n');
+    const std::string tout = archive("data/a.sql", "un") + archive("b", "") + archive("outil", "trois") +
+                             archive("data/lien", "a.sql", '2') + archive("@", long_nom, 'L') + archive("nnn", "quatre") +
+                             std::string(1024, '\0');
+    ressources::extraire_tar(tout, dossier / "r/2");
+    std::filesystem::remove(dossier / "r/2/data/a.sql");
+    dossier.poser("r/2/outil", "tr");
+    ressources::extraire_tar(tout, dossier / "r/2");
+    EXPECT_EQ(dossier.lire("r/2/data/lien"), "un");
+    EXPECT_TRUE(std::filesystem::is_symlink(dossier / "r/2/data/lien"));
+    EXPECT_EQ(dossier.lire("r/2/outil"), "trois");
+    EXPECT_EQ(std::filesystem::status(dossier / "r/2/outil").permissions(), std::filesystem::perms(0755));
+    EXPECT_EQ(dossier.lire("r/2/" + long_nom), "quatre");
+
+    for (const auto& fuite : {archive("x/../../dehors", "!"), archive("lien", "../dehors", '2'), archive("lien", "/etc", '2'),
+                              archive("coupe", "long").substr(0, 514)})
+        EXPECT_ANY_THROW(ressources::extraire_tar(fuite, dossier / "r/2"));
+
+    dossier.poser("r/1/a", "");
+    ressources::garder_seul(dossier / "r/2");
+    EXPECT_FALSE(std::filesystem::exists(dossier / "r/1"));
+    dossier.poser("r/3/a", "");
+    ressources::garder_seul(dossier / "r/3");
+    EXPECT_TRUE(std::filesystem::exists(dossier / "r/2/outil")) << "a program still runs from it";
 }

@@ -94,7 +94,8 @@ bool parametrer(MainFrame& fenetre) {
 
 /// The companion tool, another program that is delivered beside this one.
 bool gestionnaire_firebird(MainFrame& fenetre) {
-    const auto dossier = (resource_path().parent_path() / "TOOLS" / "Dorvique").lexically_normal();
+    const auto voisinage = chemins::est_empaquete() ? chemins::executable().parent_path() : resource_path().parent_path();
+    const auto dossier = (voisinage / "TOOLS" / "Dorvique").lexically_normal();
 #if defined(__WXMSW__)
     const auto programme = dossier / "dist" / "Dorvique.exe";
     const std::vector<std::string> commande = {fichiers::en_texte(programme)};
@@ -124,6 +125,7 @@ const Lancement DE_LA_FENETRE[] = {
     // The base and who works on it
     Commande{"nouvelle_base", [](MainFrame& f) { return changement_base::nouvelle(f), false; }},
     Commande{"ouvrir_base", [](MainFrame& f) { return changement_base::ouvrir(f), false; }},
+    Commande{"derniere_base", [](MainFrame& f) { return changement_base::derniere(f), false; }},
     Commande{"fermer_base", fermer_base},
     Commande{"raccourci_base", [](MainFrame& f) { return changement_base::creer_raccourci(f), false; }},
     Commande{"changer_session", [](MainFrame& f) { return changement_base::changer_session(f), false; }},

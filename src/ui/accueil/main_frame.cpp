@@ -9,6 +9,7 @@
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/menu_principal.h"
 #include "ui/accueil/nav_panel.h"
+#include "ui/accueil/page_sans_base.h"
 #include "ui/accueil/recherche_maj.h"
 #include "ui/accueil/veille.h"
 #include "ui/outils/application.h"
@@ -50,27 +51,6 @@ private:
 #endif
 };
 
-/// What stands in the place of the tabs while no base is open.
-wxWindow* page_sans_base(wxWindow* parent, const std::function<void(std::string_view)>& ouvrir) {
-    auto* page = new ui::Panel(parent);
-    page->SetBackgroundColour(C::BG);
-    auto* boutons = new wxBoxSizer(wxHORIZONTAL);
-    boutons->Add(new ui::Button(page, "Ouvrir une base...", [=] { ouvrir("ouvrir_base"); }), 0, wxRIGHT,
-                 page->FromDIP(ui::ECART));
-    boutons->Add(
-        new ui::Button(page, "Créer une société...", {.action = [=] { ouvrir("nouvelle_base"); }, .habit = ui::Habit::PRIMAIRE}));
-    auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->AddStretchSpacer(2);
-    pile->Add(new ui::StaticText(page, "Aucune base ouverte", ui::black(18)), 0, wxALIGN_CENTER_HORIZONTAL);
-    pile->Add(
-        new ui::StaticText(page, "Créez la base de votre société, ou ouvrez celle que vous avez déjà.", ui::font(11), C::TEXT2),
-        0, wxALIGN_CENTER_HORIZONTAL | wxTOP | wxBOTTOM, page->FromDIP(ui::MARGE));
-    pile->Add(boutons, 0, wxALIGN_CENTER_HORIZONTAL);
-    pile->AddStretchSpacer(3);
-    page->SetSizer(pile);
-    return page;
-}
-
 }  // namespace
 
 struct MainFrame::Parties {
@@ -98,7 +78,7 @@ MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
     p.separation->SetMinimumPaneSize(FromDIP(NavPanel::LARGEUR));
     p.nav = new NavPanel(p.separation, prefs, ouvrir);
     p.notebook = new ContentNotebook(p.separation);
-    p.notebook->set_fond(page_sans_base(p.notebook, ouvrir));
+    p.notebook->set_fond(new PageSansBase(p.notebook, ouvrir));
     p.notebook->on_change([this] { montrer_ecran(); });
     p.largeur_nav = FromDIP(NavPanel::LARGEUR);
     if (prefs.window_sidebar) {
@@ -140,7 +120,7 @@ MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
         refresh_modules();
         flash("Aucune base ouverte — Fichier ▸ Nouveau ou Ouvrir", false);
     }
-    p.veille = std::make_unique<Veille>(*this);
+    p.veille = std::make_unique<VeilleAccueil>(*this);
     p.recherche_maj = std::make_unique<RechercheMaj>(*this);
 }
 
@@ -240,7 +220,7 @@ void MainFrame::basculer_barre_laterale() {
     }
     renommer_bascule();
     p.prefs.window_sidebar = p.separation->IsSplit();
-    p.prefs.save();
+    p.prefs.retenir();
 }
 
 void MainFrame::rechercher_maj(bool silencieuse) {

@@ -48,7 +48,8 @@ static std::string feuille_de_style() {
 /// What GTK draws by itself, such as the windows that choose files, speaks as the program does, on any desktop.
 static void traduire_gtk() {
     g_setenv("LANGUAGE", langues::est_traduite() ? langues::langue().c_str() : "fr", TRUE);
-    std::setlocale(LC_MESSAGES, "C.UTF-8");  // any but "C" is translated, in the language above
+    std::setlocale(LC_MESSAGES, "C.UTF-8");                    // any but "C" is translated, in the language above
+    if (MB_CUR_MAX == 1) std::setlocale(LC_CTYPE, "C.UTF-8");  // and keeps its accents
 }
 
 void installer_apparence() {
