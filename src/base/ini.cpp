@@ -14,7 +14,7 @@ FichierIni FichierIni::analyser(std::string_view texte) {
     for (const auto& ligne_brute : decouper(texte, "\n")) {
         ++numero;
         const std::string_view ligne = rogner(ligne_brute);
-        const auto refuser = [&] { throw IniIllisible("line " + std::to_string(numero) + ": " + std::string(ligne)); };
+        const auto refuser = [&] { throw IniIllisible(numero, ligne); };
         if (ligne.empty() || ligne[0] == '#' || ligne[0] == ';') continue;
         if (ligne[0] == '[') {
             if (ligne.back() != ']' || ligne.size() < 3) refuser();

@@ -14,7 +14,12 @@
 
 class IniIllisible : public std::runtime_error {
 public:
-    using std::runtime_error::runtime_error;
+    IniIllisible(int numero, std::string_view ligne)
+        : runtime_error("line " + std::to_string(numero) + ": " + std::string(ligne)),
+          numero(numero),
+          ligne(ligne) {}
+    const int numero;
+    const std::string ligne;
 };
 
 class FichierIni {

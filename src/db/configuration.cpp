@@ -111,9 +111,10 @@ Connexion load_db_config(const std::filesystem::path& chemin) {
         ini = FichierIni::lire(chemin);
     } catch (const IniIllisible& e) {
         throw ErreurMetier(
-            tr("Le fichier de configuration « {path} » ne se lit pas :\n{ligne}\n\nIl doit nommer un seul moteur. Mettez un "
-               "point-virgule devant chaque ligne des blocs qui ne servent pas.",
-               {{"path", fichiers::en_texte(chemin)}, {"ligne", e.what()}}));
+            tr("Le fichier de configuration « {path} » ne peut pas être suivi à partir de la ligne {numero} :\n{ligne}\n\nIl "
+               "doit nommer "
+               "un seul moteur. Mettez un point-virgule devant chaque ligne des blocs qui ne servent pas.",
+               {{"path", fichiers::en_texte(chemin)}, {"numero", e.numero}, {"ligne", e.ligne}}));
     }
     if (!ini.contient("database"))
         throw ErreurMetier(

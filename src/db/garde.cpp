@@ -13,7 +13,9 @@
 using namespace std::chrono_literals;
 
 static const Journal LOG("db.garde");
-static constexpr auto PATIENCE = 2s, PATIENCE_MAX = 20s;
+static constexpr auto PATIENCE = 2s,      // with an answer, before the server is asked
+    REPONSE_MIN = 5s, REPONSE_MAX = 20s,  // of the server, to that
+    DOUTE = 10s;                          // while it says that it has nothing to do for this connection
 static constexpr std::chrono::milliseconds RYTHME = 500ms, PAUSE_MAX = 10s;  // of attempts to find a silent server again
 
 static std::string cle(Moteur moteur, const Row& params) {
@@ -48,8 +50,8 @@ public:
     void suivre(Garde* garde, Garde::Horloge::duration ouverture) {
         const std::lock_guard verrou(verrou_);
         gardes_.push_back(garde);
-        patiences_[cle(garde->moteur_, garde->params_)] =
-            std::clamp<Garde::Horloge::duration>(3 * ouverture, PATIENCE, PATIENCE_MAX);
+        delais_[cle(garde->moteur_, garde->params_)] =
+            std::clamp<Garde::Horloge::duration>(3 * ouverture, REPONSE_MIN, REPONSE_MAX);
     }
     void oublier(Garde* garde) {
         const std::lock_guard verrou(verrou_);
@@ -90,7 +92,7 @@ private:
 
     /// Whether the server works on what `session` asked it, in the words of a new connection. Throws as opening does.
     bool interroger(Verrou& verrou, Moteur moteur, Row params, std::int64_t session) {
-        const auto delai = std::chrono::ceil<std::chrono::seconds>(patiences_[cle(moteur, params)]).count();
+        const auto delai = std::chrono::ceil<std::chrono::seconds>(delais_[cle(moteur, params)]).count();
         verrou.unlock();
         const std::unique_ptr<Verrou, void (*)(Verrou*)> reprise(&verrou, [](Verrou* v) { v->lock(); });
         params.completer({{"connect_timeout", delai}, {"read_timeout", delai}});
@@ -139,11 +141,14 @@ private:
         if (std::find(gardes_.begin(), gardes_.end(), garde) == gardes_.end() || garde->depuis_ != attente) return;
         if (silence) {
             declarer(moteur, params);
-        } else if (!travaille) {
+        } else if (travaille) {
+            garde->doute_ = 0;
+            garde->prochain_controle_ = Garde::Horloge::now() + retard(*garde);
+        } else if (std::exchange(garde->doute_, attente) == attente) {
             LOG.avertir("Connexion au serveur %s perdue en route", {cle(moteur, params)});
             couper(*garde);
         } else {
-            garde->prochain_controle_ = Garde::Horloge::now() + retard(*garde);
+            garde->prochain_controle_ = Garde::Horloge::now() + DOUTE;  // a slow line may still carry its answer
         }
     }
 
@@ -162,7 +167,7 @@ private:
     std::mutex verrou_;
     std::condition_variable_any reveil_;
     std::vector<Garde*> gardes_;
-    std::map<std::string, Garde::Horloge::duration> patiences_;  // by server
+    std::map<std::string, Garde::Horloge::duration> delais_;  // for an answer, by server
     std::map<std::string, Muet> muets_;
     std::jthread fil_;
 };

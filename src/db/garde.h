@@ -58,6 +58,7 @@ private:
     const std::int64_t session_;
     const std::function<void()> couper_;
     std::atomic<Horloge::rep> depuis_ = 0;  // what it waits for, since when
+    Horloge::rep doute_ = 0;                // the wait of which the server knew nothing
     std::atomic<bool> coupee_ = false;
     Horloge::time_point prochain_controle_;
     const std::shared_ptr<class Surveillance> surveillance_;

@@ -64,7 +64,7 @@ TEST(Configuration, un_fichier_que_l_on_ne_peut_suivre_dit_pourquoi) {
     for (const char* texte :
          {"[autre]\nengine = MYSQL\n", "[database]\nengine = ORACLE\n", "[database]\nengine = SQLITE\nengine = MYSQL\n"}) {
         dossier.poser("config/db.config", texte);
-        EXPECT_THROW(load_db_config(), std::runtime_error) << texte;
+        EXPECT_THROW(load_db_config(), ErreurMetier) << texte;
     }
     dossier.poser("config/db.config", "[DATABASE]\n");
     EXPECT_THROW(load_db_config(), ErreurMetier);

@@ -22,6 +22,7 @@ void refuser(std::string_view message) {
 /// The till has no screen for messages: they are read, and answered, in a window over it.
 void ouvrir_messagerie(wxWindow* parent, DatabaseWorker& db, const std::string& login) {
     ui::Dialog fenetre(parent, "Messagerie");
+    fenetre.SetBackgroundColour(ui::C::SURFACE);
     auto* messagerie = new MessageriePanel(&fenetre, db);
     messagerie->SetMinSize(fenetre.FromDIP(wxSize(760, 420)));
     fenetre.composer(nullptr, messagerie, {new ui::Button(&fenetre, "Fermer", {.id = wxID_CANCEL})});

@@ -3,6 +3,7 @@
 // messages are announced, an administrator's order to stop is obeyed, and a server that falls silent is told. The base is read
 // elsewhere (`services/postes/veilleur.h`): nothing here waits for it.
 
+#include "db/database_worker.h"
 #include "ui/outils/toast.h"
 
 #include <wx/timer.h>
@@ -10,7 +11,6 @@
 #include <set>
 
 class ArretDistanceDialog;
-class DatabaseWorker;
 class MainFrame;
 
 class Veille {

@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "services/postes/presence.h"
+#include "services/postes/signal_reseau.h"
 #include "ui/accueil/ecrans.h"
 #include "ui/outils/page_toolbar.h"
 #include "ui/postes/arret_distance.h"
@@ -117,6 +118,7 @@ void PostesConnectesPanel::ordonner(commandes::Action action) {
         ui::messageBox(e.what(), en_utf8(ordre.GetTitle()), wxOK | wxICON_WARNING, this);
         return;
     }
+    signal_reseau().emettre();
     ui::flash_status(this, tr("Ordre envoyé à {poste} : son utilisateur va être prévenu.", {{"poste", nom}}));
 }
 

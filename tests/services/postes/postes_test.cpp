@@ -10,6 +10,7 @@
 #include "services/postes/poste.h"
 #include "services/postes/presence.h"
 #include "services/postes/signal_reseau.h"
+#include "services/postes/veilleur.h"
 #include "services/postes/verrous.h"
 #include "utils/reseau.h"
 
@@ -158,4 +159,30 @@ TEST_P(Postes, un_verrou_se_rend_autant_de_fois_qu_il_fut_pris) {
     verrous::forcer(db, tenu.front().entier("id"));
     EXPECT_FALSE(verrous::possede(db, Piece::DOCUMENT, "FV-1", telephone));
     EXPECT_THROW(db.bloc([&] { verrous::prendre(db, Piece::DOCUMENT, "FV-1"); }), std::logic_error);
+}
+
+TEST_P(Postes, le_veilleur_lit_sans_retenir_personne) {
+    const auto session = presence().session_id();
+    db.insert("messages_postes", {{"lot_envoi", "1"},
+                                  {"expediteur_login", "binta"},
+                                  {"destinataire_login", "awa"},
+                                  {"texte", "Le camion est là."},
+                                  {"collectif", 0},
+                                  {"date_envoi", db.maintenant_serveur()}});
+    db.insert("commandes_postes", {{"session_id", session}, {"action", "ARRETER"}, {"date_commande", db.maintenant_serveur()}});
+    db.delete_from("postes_connectes", "1 = 1");
+    presence().noter_ecran("Stock");
+
+    Veilleur veilleur;
+    veilleur.commencer(db);
+    std::optional<Veilleur::Lecture> lecture;
+    const auto fin = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+    while (!(lecture = veilleur.lecture()) && std::chrono::steady_clock::now() < fin) std::this_thread::yield();
+    ASSERT_TRUE(lecture);
+    EXPECT_EQ(lecture->messages.at(0).texte("texte"), "Le camion est là.");
+    EXPECT_TRUE(lecture->ordre);
+    EXPECT_FALSE(commandes::en_attente(db)) << "it shows once";
+    EXPECT_THAT(connectes(), ElementsAre("awa"));
+    veilleur.arreter();
+    EXPECT_FALSE(veilleur.lecture());
 }

@@ -9,6 +9,7 @@
 #include "services/droits/rbac.h"
 #include "services/postes/presence.h"
 #include "services/stock/mouvements_service.h"
+#include "ui/accueil/choix_base.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/accueil/taches_demarrage.h"
@@ -126,6 +127,20 @@ TEST_F(Poste, une_autre_base_ne_prend_la_place_qu_une_fois_son_utilisateur_connu
     EXPECT_THAT(presents(*base), IsEmpty());
     EXPECT_THAT(presents(*autre), ElementsAre("awa"));
     EXPECT_THROW(changement_base::ouvrir_fichier(fenetre, base.params().texte("database")), DroitRefuse);
+}
+
+TEST_F(Poste, la_derniere_societe_se_rouvre_de_la_page_vide) {
+    choix_base::retenir(nullptr, *base);
+    MainFrame& fenetre = ouvrir("admin");
+    fenetre.liberer_base();
+    EXPECT_THAT(ecrits(fenetre), HasSubstr("Ouvrir « base »"));
+    identifier("awa", "caisse");
+    fenetre.navigate("derniere_base");
+    ASSERT_NE(fenetre.db(), nullptr);
+    EXPECT_EQ(rbac().current_login(), "awa");
+    dans_la_modale([](wxDialog& refus) { refus.EndModal(wxID_OK); });
+    fenetre.navigate("fermer_base");
+    EXPECT_NE(fenetre.db(), nullptr) << "he has no right to close it";
 }
 
 TEST_F(Poste, une_restauration_a_la_base_pour_elle_seule) {

@@ -88,7 +88,8 @@ TEST_F(FenetrePrincipale, montre_a_chacun_ce_qu_il_peut_faire) {
     MainFrame& fenetre = ouvrir();
     EXPECT_THAT(
         menus(fenetre),
-        ElementsAre(AllOf(HasSubstr("Fermer"), Not(HasSubstr("Nouveau")), Not(HasSubstr("Autorisations")), Not(HasSubstr("| |"))),
+        ElementsAre(AllOf(HasSubstr("Quitter"), Not(HasSubstr("Fermer")), Not(HasSubstr("Nouveau")),
+                          Not(HasSubstr("Autorisations")), Not(HasSubstr("| |"))),
                     "Commercial: Avoir financier, Bon de commande client, Bon de livraison client, Devis / Proforma, Facture de "
                     "vente, Retour client | Clients",
                     "Achats: Bon de commande fournisseur, Bon de réception, Facture d'achat, Retour fournisseur",
