@@ -100,10 +100,6 @@ void DatabaseWorker::close() {
     pilote_.reset();
 }
 
-bool DatabaseWorker::repond() const {
-    return !Garde::est_muet(moteur_, params_);
-}
-
 void DatabaseWorker::reconnecter() {
     if (!est_firebird()) return;
     const std::lock_guard verrou(verrou_);
@@ -119,7 +115,7 @@ Pilote& DatabaseWorker::pilote_ouvert() const {
 /// A server that restarted, or a network that came back, is found again by the next operation.
 void DatabaseWorker::rouvrir() {
     using Horloge = std::chrono::steady_clock;
-    if (!repond()) throw ErreurBase(ErreurBase::CONNEXION, Garde::message());
+    if (Garde::est_muet(moteur_, params_)) throw ErreurBase(ErreurBase::CONNEXION, Garde::message());
     if (Horloge::now() < prochain_essai_)
         throw ErreurBase(ErreurBase::CONNEXION, tr("La connexion à la base de données est perdue."));
     try {
@@ -129,7 +125,7 @@ void DatabaseWorker::rouvrir() {
         tables_.clear();
     } catch (const std::exception& e) {
         Garde::signaler(moteur_, params_, e);
-        if (!repond()) throw ErreurBase(ErreurBase::CONNEXION, Garde::message());
+        if (Garde::est_muet(moteur_, params_)) throw ErreurBase(ErreurBase::CONNEXION, Garde::message());
         prochain_essai_ = Horloge::now() + PAUSE_RECONNEXION;
         throw;
     }

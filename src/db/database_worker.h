@@ -9,7 +9,6 @@
 // Any thread may call: a recursive lock is held for one operation, the reading of its rows included.
 // A reading or a block that begins opens a lost connection again. One that is lost inside a block ends the block; lost at its
 // COMMIT, the worker looks whether the server has the work, so that nobody does it a second time.
-// That of a server that falls silent is ended after a few seconds (`db/garde.h`).
 
 #include "base/erreurs.h"
 #include "base/row.h"
@@ -131,8 +130,6 @@ public:
     /// Whether the calling thread is inside a block.
     bool in_transaction() const;
 
-    /// False while the server is silent: operations then fail at once, until it is back.
-    bool repond() const;
     /// Opens a Firebird connection again after its service was restarted; other engines do nothing.
     void reconnecter();
     /// Closes for good. Never fails; the destructor calls it.

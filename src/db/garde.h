@@ -42,7 +42,8 @@ public:
     /// The guard ended this connection.
     bool a_coupe() const { return coupee_; }
 
-    /// Whether the server of these values is silent now.
+    /// Whether the server of a base is silent now.
+    static bool est_muet(const DatabaseWorker& db) { return est_muet(db.moteur(), db.conn_params()); }
     static bool est_muet(Moteur moteur, const Row& params);
     /// A connection could not be opened: from now on the guard tries, and nobody else waits. Does nothing when the server
     /// answered with a refusal.

@@ -3,6 +3,7 @@
 #include "aide/base_de_test.h"
 #include "aide/relais_de_test.h"
 #include "base/dates.h"
+#include "db/garde.h"
 #include "db/query_builder.h"
 
 #include <gmock/gmock.h>
@@ -307,20 +308,20 @@ TEST_P(Magasin, un_serveur_muet_rend_la_main_et_revient_de_lui_meme) {
     article("A");
     RelaisDeTest relais(base.params());
     DatabaseWorker poste(db.moteur(), relais.params), oisif(db.moteur(), relais.params);
-    EXPECT_TRUE(poste.repond());
+    EXPECT_FALSE(Garde::est_muet(poste));
 
     relais.muet = true;
     auto debut = Horloge::now();
     EXPECT_THROW(poste.bloc([&] { codes(poste); }), ErreurBase);
     EXPECT_LT(Horloge::now() - debut, std::chrono::seconds(30));  // a busy machine takes its time
-    EXPECT_FALSE(poste.repond());
+    EXPECT_TRUE(Garde::est_muet(poste));
     // Nobody else waits.
     debut = Horloge::now();
     for (auto* connexion : {&poste, &oisif}) EXPECT_THROW(codes(*connexion), ErreurBase);
     EXPECT_LT(Horloge::now() - debut, std::chrono::seconds(1));
 
     relais.muet = false;
-    while (!poste.repond() && Horloge::now() - debut < std::chrono::seconds(60)) std::this_thread::yield();
+    while (Garde::est_muet(poste) && Horloge::now() - debut < std::chrono::seconds(60)) std::this_thread::yield();
     for (auto* connexion : {&poste, &oisif}) EXPECT_THAT(codes(*connexion), ElementsAre("A"));
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/textes.h"
+#include "db/garde.h"
 #include "services/droits/rbac.h"
 #include "services/postes/poste.h"
 #include "services/postes/presence.h"
@@ -52,7 +53,7 @@ void Veille::battre() {
         return;
     }
     presence().noter_ecran(ecran());
-    if (const bool muet = !db->repond(); muet != muet_) dire_le_silence(muet_ = muet);
+    if (const bool muet = Garde::est_muet(*db); muet != muet_) dire_le_silence(muet_ = muet);
 
     // Another base or another user: all his messages are new.
     if (std::pair pour(static_cast<const DatabaseWorker*>(db), rbac().current_login()); pour != pour_) {
