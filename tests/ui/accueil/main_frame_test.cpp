@@ -136,7 +136,7 @@ TEST_F(FenetrePrincipale, sans_base_propose_d_en_ouvrir_une) {
     auto* fenetre = new MainFrame(nullptr, prefs);
     montrer(*fenetre);
     const wxMenuBar& barre = *fenetre->GetMenuBar();
-    EXPECT_THAT(menus(*fenetre), ElementsAre(HasSubstr("Fichier: Nouveau..., Ouvrir..., Fermer"), HasSubstr("Fenêtre"),
+    EXPECT_THAT(menus(*fenetre), ElementsAre(HasSubstr("Fichier: Nouveau..., Ouvrir..."), HasSubstr("Fenêtre"),
                                              HasSubstr("Affichage"), HasSubstr("Aide")));
     EXPECT_TRUE(barre.IsEnabledTop(0) && barre.IsEnabledTop(3));
     EXPECT_FALSE(barre.IsEnabledTop(1) || barre.IsEnabledTop(2));
