@@ -49,6 +49,7 @@ void Veilleur::veiller(const std::stop_token& arret, Moteur moteur, const Row& p
             }
             if (!login.empty() && (signal_reseau().a_recu() || Horloge::now() >= relecture)) {
                 relecture = Horloge::now() + RELECTURE;
+                rbac().suivre(*db);
                 lire(*db);
             }
         } catch (const std::exception& e) {
