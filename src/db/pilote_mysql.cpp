@@ -32,7 +32,7 @@ constexpr unsigned VERROU_MORTEL = 1213, HORS_PREPARATION = 1295;
     X(mysql_stmt_param_count) X(mysql_stmt_field_count) X(mysql_stmt_result_metadata) X(mysql_stmt_bind_param) \
     X(mysql_stmt_bind_result) X(mysql_stmt_execute) X(mysql_stmt_store_result) X(mysql_stmt_fetch) \
     X(mysql_stmt_fetch_column) X(mysql_stmt_free_result) X(mysql_stmt_affected_rows) X(mysql_stmt_insert_id) \
-    X(mysql_thread_id) X(mariadb_cancel)
+    X(mariadb_cancel)
 // clang-format on
 
 /// The functions of the client library, loaded at the first connection.

@@ -36,7 +36,6 @@ public:
             sqlite3_close(base_);
             throw erreur;
         }
-        textes_sqlite::installer(base_);
         // A rescue starts from the journal of a damaged base: whoever only looks leaves it where it is.
         sqlite3_db_config(base_, SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
         textes_sqlite::installer(base_);

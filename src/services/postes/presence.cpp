@@ -6,6 +6,8 @@
 #include "utils/journal.h"
 #include "utils/reseau.h"
 
+#include <utility>
+
 using namespace std::chrono_literals;
 
 namespace {

@@ -60,13 +60,6 @@ void Veille::battre() {
         pour_ = std::move(pour);
         annonces_.clear();
     }
-    // The signal stays up while a piece of work is being written.
-    if (pour_.second.empty() || db->in_transaction()) return;
-    if (!signal_reseau().a_recu() && Horloge::now() < relecture_) return;
-    relecture_ = Horloge::now() + RELECTURE;
-    sans_echec(NOM, [&] { rbac().suivre(*db); });
-    sans_echec(NOM, [&] { obeir(*db); });
-    sans_echec(NOM, [&] { annoncer_messages(*db); });
     auto lecture = veilleur().lecture();
     if (!lecture) return;
     if (!lecture->refus.empty()) ui::messageBox(lecture->refus, "Base de données", wxOK | wxICON_ERROR, &fenetre_);

@@ -140,9 +140,6 @@ void FicheDialog::construire() {
     auto* enregistrer = new ui::Button(this, "✓  Enregistrer", {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE});
     enregistrer->SetToolTip("Ctrl+S");
     poser(enregistrer_ = enregistrer);
-    enregistrer_ = new ui::Button(this, "✓  Enregistrer", {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE});
-    enregistrer_->SetToolTip("Ctrl+S");
-    poser(enregistrer_);
     racine->Add(pied, 0, wxEXPAND | wxALL, FromDIP(ui::MARGE * 3 / 4));
     SetSizer(racine);
 

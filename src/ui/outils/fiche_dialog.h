@@ -123,7 +123,6 @@ private:
     wxSimplebook* livre_ = nullptr;
     ui::StaticText *titre_ = nullptr, *details_ = nullptr, *position_ = nullptr;
     wxWindow* enregistrer_ = nullptr;
-    ui::Button* enregistrer_ = nullptr;
     std::vector<wxWindow*> pas_;  // « ‹ › »
 };
 

@@ -53,8 +53,6 @@ void FieldBox::plier_erreur() {
     const int avant = GetSizer()->CalcMin().y;
     erreur_->SetLabelText(message_);
     erreur_->Wrap(pli_);
-    erreur_->Wrap(pli_);
-    erreur_->SetLabelText(message_);
     const bool une_ligne = erreur_->GetLabel().find('\n') == wxString::npos;
     erreur_->SetMinSize({-1, une_ligne ? FromDIP(HAUTEUR_ERREUR) : erreur_->GetBestSize().y});
     Layout();
