@@ -75,14 +75,15 @@ void RbacSession::login(DatabaseWorker& db, const Row& utilisateur, std::optiona
 }
 
 std::string RbacSession::suivre(DatabaseWorker& db) {
-    const auto etat = etat_.load();
+    std::shared_ptr<const Etat> etat = etat_.load();
     if (etat->user.est_vide("id")) return etat->login;
     const std::string login = db.fetch_scalar("SELECT login FROM utilisateurs WHERE id = ?", {etat->user["id"]}).texte();
     if (login.empty() || login == etat->login) return etat->login;
     Etat nouveau = *etat;
     nouveau.login = login;
     nouveau.user.mettre("login", login);
-    etat_ = std::make_shared<const Etat>(std::move(nouveau));
+    // Who logged in meanwhile stays.
+    etat_.compare_exchange_strong(etat, std::make_shared<const Etat>(std::move(nouveau)));
     return login;
 }
 

@@ -4,10 +4,6 @@
 #include "config/produit.h"
 #include "utils/langues.h"
 
-#ifdef __WXGTK__
-#include <gtk/gtk.h>
-#endif
-
 using commandes::Action;
 using ui::C;
 
@@ -79,15 +75,6 @@ std::chrono::seconds CommandePosteDialog::delai() const {
     return DELAIS[std::max(0, delai_->GetSelection())].duree;
 }
 
-/// It answers while a modal dialog is open too, and leaves that one usable: its user may have work to save there.
-static void vivre_a_part([[maybe_unused]] wxWindow* fenetre) {
-#ifdef __WXGTK__
-    GtkWindowGroup* groupe = gtk_window_group_new();
-    gtk_window_group_add_window(groupe, GTK_WINDOW(fenetre->GetHandle()));
-    g_object_unref(groupe);  // the window holds it
-#endif
-}
-
 ArretDistanceDialog::ArretDistanceDialog(wxWindow* parent, const Row& commande, ui::Action a_l_echeance)
     : Dialog(parent,
              commandes::lire_action(commande) == Action::REDEMARRER ? a_traduire("Redémarrage du logiciel demandé")
@@ -130,7 +117,6 @@ ArretDistanceDialog::ArretDistanceDialog(wxWindow* parent, const Row& commande, 
     CentreOnScreen();
     ui::repondre_toujours(this);
 
-    vivre_a_part(this);
     SetEscapeId(wxID_NONE);
     Bind(wxEVT_CLOSE_WINDOW, [](wxCloseEvent& e) { e.Veto(); });
     compte_.SetOwner(this);
