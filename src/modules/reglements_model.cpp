@@ -10,6 +10,14 @@
 
 using namespace modele;
 
+/// What it settled would be due to nobody.
+static void garder_si_affecte(BaseModel& reglement) {
+    if (reglements_model::etat_affectation(reglement.stocke()) != reglements_model::Affectation::AUCUNE)
+        throw ErreurMetier(
+            tr("Ce paiement est déjà affecté à une ou plusieurs pièces.\n\nSupprimez d'abord ses affectations pour "
+               "pouvoir le supprimer."));
+}
+
 const ModelDef REGLEMENTS = {
     .table = "reglements",
     .code = "numero",
@@ -19,11 +27,23 @@ const ModelDef REGLEMENTS = {
     .audit = true,
     .colonnes{
         {"numero", code(50), obligatoire, unique},
-        {"type_reglement", texte(30), obligatoire},
-        {"sens", texte(20), obligatoire},
+        {"type_reglement", texte(30), obligatoire,
+         suggere({{"ENCAISSEMENT_CLIENT", a_traduire("Paiement client")},
+                  {"PAIEMENT_FOURNISSEUR", a_traduire("Paiement fournisseur")},
+                  {"PAIEMENT_SALAIRE", a_traduire("Paiement salaire")},
+                  {"PAIEMENT_TAXE", a_traduire("Paiement taxe / impôt")},
+                  {"REMBOURSEMENT_CLIENT", a_traduire("Remboursement client")},
+                  {"REMBOURSEMENT_FOU", a_traduire("Remboursement fournisseur")},
+                  {"AVANCE_CLIENT", a_traduire("Avance client")},
+                  {"AVANCE_FOURNISSEUR", a_traduire("Avance fournisseur")},
+                  {"AUTRE", a_traduire("Autre")}})},
+        {"sens", texte(20), obligatoire,
+         suggere({{"ENCAISSEMENT", a_traduire("Encaissement")}, {"DECAISSEMENT", a_traduire("Décaissement")}})},
         {"date_reglement", date, obligatoire, du_jour},
         {"date_valeur", date},
-        {"tiers_type", texte(20)},
+        {"tiers_type", texte(20),
+         suggere(
+             {{"CLIENT", a_traduire("Client")}, {"FOURNISSEUR", a_traduire("Fournisseur")}, {"EMPLOYE", a_traduire("Salarié")}})},
         {"tiers_id", entier, nul},
         {"tiers_nom", texte(255)},
         {"mode_paiement_code", reference(MODES_PAIEMENT), obligatoire},
@@ -32,7 +52,13 @@ const ModelDef REGLEMENTS = {
         {"montant", nombre, obligatoire, defaut(0)},
         {"montant_applique", nombre},
         {"montant_disponible", nombre},
-        {"statut", texte(30), defaut("EN_ATTENTE")},
+        {"statut", texte(30), defaut("EN_ATTENTE"),
+         suggere({{"EN_ATTENTE", a_traduire("En attente")},
+                  {"ENCAISSE", a_traduire("Encaissé")},
+                  {"REFUSE", a_traduire("Refusé")},
+                  {"ANNULE", a_traduire("Annulé")},
+                  {"PARTIELLEMENT_AFFECTE", a_traduire("Partiellement affecté")},
+                  {"AFFECTE", a_traduire("Affecté")}})},
         {"taxe_code", reference(TYPES_TAXES)},
         {"periode_taxe", texte(255)},
         {"notes", texte_long},
@@ -42,6 +68,7 @@ const ModelDef REGLEMENTS = {
         {"impact_tresorerie", entier, defaut(1), a_part},
         {"projet_code", reference(PROJETS), a_part},
     },
+    .avant_suppression = garder_si_affecte,
 };
 
 // The part of a payment that settles one document.
@@ -135,7 +162,6 @@ const std::vector<Type> TYPES = {
 const std::vector<const char*> TYPES_ENTREE = {"ENCAISSEMENT_CLIENT", "AVANCE_CLIENT", "REMBOURSEMENT_FOU", "AUTRE"};
 const std::vector<const char*> TYPES_SORTIE = {"PAIEMENT_FOURNISSEUR", "PAIEMENT_SALAIRE",     "PAIEMENT_TAXE",
                                                "AVANCE_FOURNISSEUR",   "REMBOURSEMENT_CLIENT", "AUTRE"};
-const std::vector<const char*> STATUTS = {"EN_ATTENTE", "ENCAISSE", "REFUSE", "ANNULE", "PARTIELLEMENT_AFFECTE", "AFFECTE"};
 
 namespace {
 
@@ -193,6 +219,19 @@ std::string famille_tiers(std::string_view type_reglement, std::string_view sens
     if (const auto* type = trouver(type_reglement)) return type->tiers;
     if (egal_sans_casse(sens, SENS_SORTIE)) return "FOURNISSEUR";
     return egal_sans_casse(sens, SENS_ENTREE) ? "CLIENT" : "";
+}
+
+std::string libelle(const Row& reglement) {
+    const std::string type = reglement.texte("type_reglement");
+    if (type == "AUTRE" && reglement.texte("notes").starts_with("Dépense")) return a_traduire("Paiement dépense");
+    const auto& entrees = *REGLEMENTS.colonne("type_reglement")->entrees();
+    const auto connue = std::ranges::find(entrees, Value(type), &EntreeDef::valeur);
+    return connue != entrees.end() ? connue->libelle : type.empty() ? "—" : type;
+}
+
+bool compte(const Row& reglement) {
+    const std::string statut = reglement.texte("statut");
+    return statut != "ANNULE" && statut != "REFUSE";
 }
 
 Affectation etat_affectation(const Row& reglement) {

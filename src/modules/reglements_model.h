@@ -14,8 +14,8 @@ struct Type {
     const char* paiement;  // "VENTE", "ACHAT", "DEPENSE", "SALAIRE" or none: decides the default payment mode
 };
 extern const std::vector<Type> TYPES;
-/// Those that the payment window offers for each direction, and all statuses, in its order.
-extern const std::vector<const char*> TYPES_ENTREE, TYPES_SORTIE, STATUTS;
+/// Those that the payment window offers for each direction, in its order.
+extern const std::vector<const char*> TYPES_ENTREE, TYPES_SORTIE;
 
 /// What people call them, in French: "Paiement client", "Encaissé". Another code comes back in words.
 std::string libelle_type(std::string_view type_reglement);
@@ -26,6 +26,11 @@ std::string type_paiement(std::string_view type_reglement);
 std::string sens_naturel(std::string_view type_reglement);
 /// The direction decides when the text is no type.
 std::string famille_tiers(std::string_view type_reglement, std::string_view sens = {});
+
+/// What a payment is, in French: "Paiement client". One that an expense made says so.
+std::string libelle(const Row& reglement);
+/// Money moved, and was neither refused nor cancelled.
+bool compte(const Row& reglement);
 
 /// How much of a payment is shared out over documents, and what is left of it.
 enum class Affectation { AUCUNE, PARTIELLE, TOTALE };

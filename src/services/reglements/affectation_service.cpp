@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/documents_model.h"
+#include "modules/reste_a_payer.h"
 #include "services/documents/regles_documents.h"
 #include "utils/langues.h"
 
@@ -17,11 +18,12 @@ std::vector<Facture> factures_non_soldees(DatabaseWorker& db, std::string_view t
     const char* type = famille == "CLIENT" ? "FACTURE_VENTE" : famille == "FOURNISSEUR" ? "FACTURE_ACHAT" : nullptr;
     std::vector<Facture> factures;
     if (!type || !tiers_id) return factures;
-    for (const Row& row : db.fetch_all("SELECT id, numero, date_document, total_ttc, montant_regle, montant_restant"
-                                       " FROM entetes_documents WHERE tiers_type = ? AND tiers_id = ? AND type_document = ?"
-                                       " AND statut IN ('VALIDE', 'REGLE', 'PARTIEL', 'EMIS') AND deleted = 0"
-                                       " AND montant_restant > 0 ORDER BY date_document, numero",
-                                       {famille, tiers_id, type}))
+    for (const Row& row :
+         db.fetch_all(std::string("SELECT id, numero, date_document, total_ttc, montant_regle, montant_restant"
+                                  " FROM entetes_documents WHERE tiers_type = ? AND tiers_id = ? AND type_document = ?"
+                                  " AND statut IN ('VALIDE', 'REGLE', 'PARTIEL', 'EMIS') AND deleted = 0 AND ") +
+                          reste_a_payer::condition() + " ORDER BY date_document, numero",
+                      {famille, tiers_id, type}))
         factures.push_back({row.entier("id"), row.texte("numero"), row.texte("date_document"), row.reel("total_ttc"),
                             row.reel("montant_regle"), row.reel("montant_restant")});
     return factures;
@@ -140,10 +142,10 @@ void retirer(DatabaseWorker& db, std::string_view reglement_numero) {
         db.update("entetes_documents",
                   {{"montant_regle", regle},
                    {"montant_restant", restant},
-                   {"statut", statut == "ANNULE" ? "ANNULE"
-                              : regle <= 0.005   ? "VALIDE"
-                              : restant <= 0     ? "REGLE"
-                                                 : "PARTIEL"},
+                   {"statut", statut == "ANNULE"                ? "ANNULE"
+                              : regle <= 0.005                  ? "VALIDE"
+                              : reste_a_payer::net(restant) > 0 ? "PARTIEL"
+                                                                : "REGLE"},
                    {"date_modification", instant}},
                   "id = ?", {facture["id"]});
     }

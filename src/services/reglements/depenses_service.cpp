@@ -7,6 +7,7 @@
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
+#include "modules/societe_model.h"
 #include "services/articles/generateur_codes.h"
 #include "services/caisse/mouvement_especes.h"
 #include "services/documents/numerotation.h"
@@ -70,14 +71,13 @@ Verifiee lire(DatabaseWorker& db, const Depense& depense) {
             .photo = lire_photo(depense.justificatif)};
 }
 
-/// Named after the expense; gives its path.
-std::string ranger_photo(DatabaseWorker& db, const std::string& numero, const std::string& photo) {
+/// Where the receipt of an expense lies: it bears its number.
+std::filesystem::path place_justificatif(DatabaseWorker& db, const std::string& numero, const std::string& extension) {
     std::string nom = numero;
     std::ranges::replace_if(
         nom, [](unsigned char c) { return c >= 0x80 || (!std::isalnum(c) && c != '_' && c != '-'); }, '_');
-    const auto chemin = fichiers_societe::documents(db) / "depenses" / (nom + ".jpg");
-    fichiers::ecrire(chemin, photo);
-    return fichiers::en_texte(chemin);
+    const auto chemin = fichiers_societe::documents(db) / "depenses" / (nom + extension);
+    return chemin;
 }
 
 }  // namespace
@@ -172,7 +172,11 @@ Numeros reserver(DatabaseWorker& db) {
 void enregistrer_dans_le_bloc(DatabaseWorker& db, const Numeros& numeros, const Depense& depense) {
     Verifiee v = lire(db, depense);
     tresorerie_service::retenir_solde(db, v.portefeuille, v.montant);
-    if (!v.photo.empty()) v.valeurs.mettre("justificatif_chemin", ranger_photo(db, numeros.depense, v.photo));
+    if (!v.photo.empty()) {
+        const auto chemin = place_justificatif(db, numeros.depense, ".jpg");
+        fichiers::ecrire(chemin, v.photo);
+        v.valeurs.mettre("justificatif_chemin", fichiers::en_texte(chemin));
+    }
     BaseModel fiche(db, DEPENSES, v.valeurs.mettre("numero", numeros.depense));
     if (!fiche.save()) throw Refus(en_texte(fiche.errors()));
     reglements_service::ecrire(db, {{"numero", numeros.reglement},
@@ -185,18 +189,55 @@ void enregistrer_dans_le_bloc(DatabaseWorker& db, const Numeros& numeros, const 
                                     {"notes", note_reglement(numeros.depense)}});
 }
 
-void conclure(DatabaseWorker& db, const Numeros& numeros) {
+bool conclure(DatabaseWorker& db, const Numeros& numeros) {
     const auto depense = db.table("depenses").where("numero", "=", numeros.depense).first();
-    if (!depense) return;
+    const auto paye = db.table("reglements").where("numero", "=", numeros.reglement).first();
+    if (!depense || !paye) return true;
     action("Dépense %s : %s (%s)",
            {numeros.depense, nombre_en_texte(depense->reel("montant_ttc")), (*depense)["categorie_code"]});
-    caisse_service::mouvement_auto_especes(db, {.entree = false,
-                                                .montant = depense->reel("montant_ttc"),
-                                                .libelle = tr("Dépense {numero}", {{"numero", numeros.depense}}),
-                                                .mode_paiement = depense->texte("mode_paiement_code"),
-                                                .categorie = depense->texte("categorie_code"),
-                                                .reglement_numero = numeros.reglement,
-                                                .depense_numero = numeros.depense});
+    return caisse_service::mouvement_auto_especes(db, {.entree = false,
+                                                       .montant = depense->reel("montant_ttc"),
+                                                       .libelle = tr("Dépense {numero}", {{"numero", numeros.depense}}),
+                                                       .mode_paiement = paye->texte("mode_paiement_code"),
+                                                       .categorie = depense->texte("categorie_code"),
+                                                       .reglement_numero = numeros.reglement,
+                                                       .depense_numero = numeros.depense});
+}
+
+// For the sheet ----------------------------------------------------------------------------------------------------------
+
+std::string reserver_paiement(DatabaseWorker& db, std::string_view avant, const Row& depense) {
+    if (depense.texte("statut") != "VALIDE" || avant == "VALIDE" || avant == "PAYE" || depense.reel("montant_ttc") <= 0 ||
+        !societe_model::options(db)["generation_auto_paiement_depense"].vrai())
+        return {};
+    for (const std::string& numero : reglements(db, depense.texte("numero")))
+        if (db.table("reglements").where("numero", "=", numero).where("statut", "<>", "ANNULE").exists()) return {};
+    return reglements_service::reserver(db, reglements_model::SENS_SORTIE);
+}
+
+void payer_dans_le_bloc(DatabaseWorker& db, const Row& depense, const std::string& numero_reglement) {
+    if (numero_reglement.empty()) return;
+    std::string mode = depense.texte("mode_paiement_code");
+    if (mode.empty() || mode == "AUCUN")
+        mode = societe_model::mode_paiement(db, {.type = "DEPENSE", .repli_premier_actif = true});
+    reglements_service::ecrire(db, {{"numero", numero_reglement},
+                                    {"type_reglement", "AUTRE"},
+                                    {"sens", reglements_model::SENS_SORTIE},
+                                    {"date_reglement", depense["date_depense"]},
+                                    {"tiers_id", depense["tiers_id"]},
+                                    {"tiers_nom", depense["beneficiaire"]},
+                                    {"mode_paiement_code", mode.empty() ? "ESP" : mode},
+                                    {"montant", depense["montant_ttc"]},
+                                    {"montant_applique", depense["montant_ttc"]},
+                                    {"notes", note_reglement(depense.texte("numero"))}});
+}
+
+std::string ranger_justificatif(DatabaseWorker& db, const std::string& numero, const std::filesystem::path& fichier) {
+    const auto chemin = place_justificatif(db, numero, minuscules(fichiers::en_texte(fichier.extension())));
+    if (!std::filesystem::exists(fichier) || (std::filesystem::exists(chemin) && std::filesystem::equivalent(fichier, chemin)))
+        return fichiers::en_texte(fichier);  // a path typed by hand stays as it is
+    fichiers::ecrire(chemin, fichiers::lire(fichier).value());
+    return fichiers::en_texte(chemin);
 }
 
 }  // namespace depenses_service

@@ -6,6 +6,8 @@
 
 #include "db/database_worker.h"
 
+#include <filesystem>
+
 namespace depenses_service {
 
 inline constexpr const char* RESSOURCE = "depenses";
@@ -45,6 +47,16 @@ struct Numeros {
 };
 Numeros reserver(DatabaseWorker& db);
 void enregistrer_dans_le_bloc(DatabaseWorker& db, const Numeros& numeros, const Depense& depense);
-void conclure(DatabaseWorker& db, const Numeros& numeros);
+/// False when cash moved no drawer: the expense stands, and the log says so.
+bool conclure(DatabaseWorker& db, const Numeros& numeros);
+
+// For the sheet of an expense, which pays what becomes `VALIDE` where the options ask for it ------------------------------
+
+/// The number of that payment; empty when none is due. `avant` is the status that the expense had.
+std::string reserver_paiement(DatabaseWorker& db, std::string_view avant, const Row& depense);
+/// In the block that saves it; nothing without a number.
+void payer_dans_le_bloc(DatabaseWorker& db, const Row& depense, const std::string& numero_reglement);
+/// Copies a receipt among the company's files, under the number of the expense, and gives its path there.
+std::string ranger_justificatif(DatabaseWorker& db, const std::string& numero, const std::filesystem::path& fichier);
 
 }  // namespace depenses_service

@@ -7,6 +7,7 @@
 #include "config/trousseau.h"
 #include "config/user_prefs.h"
 #include "db/query_builder.h"
+#include "modules/reste_a_payer.h"
 #include "modules/societe_model.h"
 #include "services/droits/rbac.h"
 #include "utils/journal.h"
@@ -136,7 +137,8 @@ std::string corps(DatabaseWorker& db, std::vector<std::string> lignes) {
 std::string est_echue(const Echues& echues, Params& params) {
     params.push_back(echues.aujourdhui.empty() ? aujourdhui() : echues.aujourdhui);
     return " e.type_document = 'FACTURE_VENTE' AND e.statut IN ('VALIDE', 'PARTIEL', 'EMIS') AND e.deleted = 0"
-           " AND e.montant_restant > 0 AND COALESCE(e.date_echeance, e.date_document) < ? AND " +
+           " AND " +
+           reste_a_payer::condition("e") + " AND COALESCE(e.date_echeance, e.date_document) < ? AND " +
            perimetre_ventes::clause_perimetre(echues.perimetre, "e");
 }
 

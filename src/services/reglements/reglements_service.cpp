@@ -212,6 +212,14 @@ void ecrire(DatabaseWorker& db, Row reglement) {
     if (!fiche.save()) throw Refus(en_texte(fiche.errors()));
 }
 
+void suivre_fiche(DatabaseWorker& db, const Value& id) {
+    const Row reglement = db.table("reglements").where("id", "=", id).first().value();  // held by the save
+    if (reglements_model::etat_affectation(reglement) != reglements_model::Affectation::AUCUNE)
+        throw Refus(tr("Ce paiement vient d'être affecté à une pièce sur un autre poste : il ne se modifie plus."));
+    const double disponible = reglements_model::compte(reglement) ? reglements_model::solde_disponible(reglement) : 0;
+    db.update("reglements", {{"montant_disponible", disponible}}, "id = ?", {id});
+}
+
 bool conclure(DatabaseWorker& db, std::string_view numero) {
     const auto reglement = numero.empty() ? std::nullopt : db.table("reglements").where("numero", "=", numero).first();
     return !reglement ||

@@ -73,6 +73,9 @@ void solder_dans_le_bloc(DatabaseWorker& db, const Row& entete, const std::strin
 /// `montant` are required, and `sens` for `AUTRE`. Without `montant_applique` all of it is still to share
 /// out.
 void ecrire(DatabaseWorker& db, Row reglement);
+/// In the block that saved a payment from its sheet: what is available on it follows its amount. Refuses one that was shared
+/// out meanwhile.
+void suivre_fiche(DatabaseWorker& db, const Value& id);
 /// Once the payment is committed: cash moves the drawer. Nothing happens for an empty number, or one that wasn't written.
 /// False when a cash payment moved no drawer: it stands, and the log says so.
 bool conclure(DatabaseWorker& db, std::string_view numero);

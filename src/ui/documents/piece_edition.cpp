@@ -10,6 +10,7 @@
 #include "ui/documents/piece_entete.h"
 #include "ui/documents/piece_lignes.h"
 #include "ui/documents/piece_totaux.h"
+#include "ui/outils/question_choix.h"
 #include "ui/outils/refus.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -247,36 +248,9 @@ void PieceDialog::rafraichir() {
 
 // Sections -----------------------------------------------------------------------------------------------------
 
-namespace {
-
-/// Empty when the user gives up.
-std::string demander_titre(wxWindow* parent, int niveau, const std::string& actuel = {}) {
-    class Saisie : public Dialog {
-    public:
-        Saisie(wxWindow* parent, const char* titre, const std::string& actuel) : Dialog(parent, titre) {
-            auto* corps = new Panel(this);
-            auto* sizer = new wxBoxSizer(wxVERTICAL);
-            sizer->Add(new FieldLabel(corps, "Titre (200 caractères maximum)"), 0, wxBOTTOM, FromDIP(2));
-            champ = new TextCtrl(corps);
-            champ->mettre(actuel);
-            champ->SetMaxLength(200);
-            champ->SetMinSize(FromDIP(wxSize(420, 32)));
-            sizer->Add(champ, 0, wxEXPAND);
-            corps->SetSizer(sizer);
-            composer(nullptr, corps,
-                     {new Button(this, "Annuler", {.id = wxID_CANCEL}),
-                      new Button(this, "Enregistrer", {.habit = Habit::PRIMAIRE, .id = wxID_OK})});
-            CentreOnParent();
-            champ->SetFocus();
-            champ->SelectAll();
-        }
-        TextCtrl* champ;
-    };
-    Saisie saisie(parent, niveau == 1 ? "Section" : "Sous-section", actuel);
-    return saisie.ShowModal() == wxID_OK ? saisie.champ->valeur() : std::string();
+static std::string demander_titre(wxWindow* parent, int niveau, const std::string& actuel = {}) {
+    return demander_texte(parent, niveau == 1 ? "Section" : "Sous-section", "Titre (200 caractères maximum)", actuel);
 }
-
-}  // namespace
 
 /// Runs a change of the document's order, which gives the line to select, and reads the lines again.
 void PieceDialog::organiser(const std::function<std::int64_t(const LigneDocument* choisie)>& action) {

@@ -2,8 +2,11 @@
 
 #include "db/query_builder.h"
 #include "modules/modeles.h"
+#include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
 #include "ui/documents/piece_dialog.h"
+#include "ui/reglements/envoi_dialog.h"
+#include "ui/reglements/regler_facture_dialog.h"
 
 #include <algorithm>
 
@@ -66,8 +69,29 @@ ListeDef decrire(const std::string& type) {
 }  // namespace
 
 PiecesPanel::PiecesPanel(wxWindow* parent, DatabaseWorker& db, const std::string& type_document)
-    : BaseCrudPanel(parent, db, decrire(type_document)) {
+    : BaseCrudPanel(parent, db, decrire(type_document)),
+      type_(type_document) {
     construire();
+}
+
+void PiecesPanel::garnir_barre(PageToolBar& barre) {
+    if (types_documents::accepte_reglement(db_, type_))
+        regler_ = barre.add_button("Régler", [this] {
+            if (const Row* piece = choisie(); piece && !regler_facture(this, db_, piece->texte("numero")).empty())
+                recharger(), flash("Paiement enregistré.");
+        });
+    envoyer_ = barre.add_button("Envoyer", [this] { envoyer_document(this, db_, choisie()->texte("numero")); });
+    envoyer_->SetToolTip("Envoyer le document sélectionné par e-mail ou par WhatsApp");
+    if (type_ != "FACTURE_VENTE") return;
+    relancer_ = barre.add_button("Relancer", [this] { relancer_client(this, db_, choisie()->entier("tiers_id")); });
+    relancer_->SetToolTip("Rappeler au client toutes ses factures échues");
+}
+
+void PiecesPanel::set_sel(const Row* piece) {
+    BaseCrudPanel::set_sel(piece);
+    if (regler_) regler_->Enable(piece && piece->reel("montant_restant") > 0 && rbac().can("reglements", "CREATE"));
+    envoyer_->Enable(piece != nullptr);
+    if (relancer_) relancer_->Enable(piece && !piece->est_vide("tiers_id"));
 }
 
 void PiecesPanel::on_delete() {

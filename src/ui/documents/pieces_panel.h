@@ -8,4 +8,12 @@ public:
     PiecesPanel(wxWindow* parent, DatabaseWorker& db, const std::string& type_document);
 
     void on_delete() override;
+
+protected:
+    void garnir_barre(PageToolBar& barre) override;
+    void set_sel(const Row* piece) override;
+
+private:
+    const std::string type_;
+    ui::Button *regler_ = nullptr, *envoyer_ = nullptr, *relancer_ = nullptr;
 };

@@ -322,7 +322,7 @@ void FicheDialog::presenter() {
         for (std::size_t b = 0; b < pas_.size(); ++b) pas_[b]->Enable(b < 2 ? i > 0 : i < n - 1);
     }
     titre_->GetParent()->Layout();
-    enregistrer_->Enable(modifiable());
+    enregistrer_->Enable(!lecture_seule());
     fiche_changee();
 }
 
@@ -348,7 +348,7 @@ bool FicheDialog::modifiable() const {
 }
 
 bool FicheDialog::verrouille(const ChampDef& def) const {
-    return !modifiable() || def.affiche || (def.fige && !fiche_.est_nouveau());
+    return lecture_seule() || def.affiche || (def.fige && !fiche_.est_nouveau());
 }
 
 bool FicheDialog::modifiee() const {
@@ -398,6 +398,10 @@ bool FicheDialog::enregistrer() {
             for (const auto& colonne : colonnes)
                 if (const auto it = copie.errors().find(colonne); it != copie.errors().end()) erreurs.insert(*it);
         } else if (confirmer_enregistrement(saisies)) {
+            for (const auto& [colonne, valeur] : corrections()) {
+                copie.mettre(colonne, valeur);
+                colonnes.push_back(colonne);
+            }
             const bool ecrite = db_.bloc([&] {
                 if (nouvelle ? !copie.save() : !colonnes.empty() && !copie.save_columns(colonnes)) return false;
                 ecrire_parts(copie);
@@ -460,6 +464,11 @@ void FicheDialog::supprimer() {
     } catch (...) {
         refus::montrer(this, refus::SUPPRESSION, fiche_.display_label());
     }
+}
+
+void FicheDialog::terminer(IssueFiche issue) {
+    issue_ = issue;
+    EndModal(wxID_OK);
 }
 
 void FicheDialog::valider() {

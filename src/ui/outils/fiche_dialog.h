@@ -29,7 +29,7 @@ class ChampFiche;
 
 namespace ui {
 class StaticText;
-}
+}  // namespace ui
 
 class FicheDialog : public ui::Dialog {
 public:
@@ -72,9 +72,17 @@ protected:
     virtual bool parts_modifiees() const { return false; }
     /// Last word before a save, with what would be written: false stops it, after a message.
     virtual bool confirmer_enregistrement(const Row& /*saisies*/) { return true; }
+    /// Once confirmed, what no field holds, and what the sheet puts right in them.
+    virtual Row corrections() const { return {}; }
     /// Writes what goes with the record, just saved in the same block: an exception undoes both.
     virtual void ecrire_parts(BaseModel& /*fiche*/) {}
     virtual bool confirmer_suppression();
+    /// Whether the record itself no longer changes, whatever the rights.
+    virtual bool figee() const { return false; }
+    /// It is only read here: for that reason, or for want of the right.
+    bool lecture_seule() const { return figee() || !modifiable(); }
+    /// Closes the sheet: another act than its own has changed the record.
+    void terminer(IssueFiche issue);
 
 private:
     struct Page;

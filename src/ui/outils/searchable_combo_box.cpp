@@ -121,6 +121,8 @@ SearchableComboBox::SearchableComboBox(wxWindow* parent, std::string_view indice
     });
     champ_->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& e) {
         proposer({});
+        // Who has typed enough to be understood needs not pick.
+        if (const int i = choisie(); i >= 0 && choisie_ < 0) retenir(i);
         e.Skip();
     });
     champ_->Bind(wxEVT_CHAR_HOOK, &SearchableComboBox::sur_touche, this);

@@ -5,6 +5,8 @@
 #include "ui/documents/piece_dialog.h"
 #include "ui/outils/messages.h"
 #include "ui/outils/tb_list_ctrl.h"
+#include "ui/reglements/fiche_depense.h"
+#include "ui/reglements/fiche_paiement.h"
 #include "ui/tiers/fiche_tiers.h"
 #include "utils/langues.h"
 
@@ -27,6 +29,8 @@ std::set<std::string>& decoches() {
 const std::map<std::string_view, OuvrirFiche> FENETRES = {
     {"CLIENT", ouvrir_fiche<FicheClient>()},
     {"FOURNISSEUR", ouvrir_fiche<FicheFournisseur>()},
+    {"REGLEMENT", ouvrir_fiche<FichePaiement>()},
+    {"DEPENSE", ouvrir_fiche<FicheDepense>()},
 };
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "modules/modeles.h"
 #include "ui/accueil/ecrans.h"
+#include "ui/reglements/fiche_depense.h"
 
 using namespace fiche;
 
@@ -83,6 +84,7 @@ static const ListeDef LISTE_CATEGORIES_DEPENSES = {
 static const ListeDef LISTE_DEPENSES = {
     .modele = DEPENSES,
     .titre = "Dépenses",
+    .fiche = ouvrir_fiche<FicheDepense>(),
     .colonnes = {{"N° Dépense", "numero", 130},
                  {"Date", "date_depense", 100, cellule::date},
                  {"Libellé", "libelle", 200},
@@ -90,6 +92,7 @@ static const ListeDef LISTE_DEPENSES = {
                  {"Catégorie", "categorie_code", 110},
                  {"Montant HT", "montant_ht", 110, cellule::entier},
                  {"Statut", "statut", 90}},
+    .nouveau = "Nouvelle",
     .help_id = "depenses",
 };
 

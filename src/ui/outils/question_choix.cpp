@@ -1,0 +1,53 @@
+#include "ui/outils/question_choix.h"
+
+#include "ui/outils/widgets.h"
+
+#include <algorithm>
+
+int demander_choix(wxWindow* parent, std::string_view titre, std::string_view question, const std::vector<std::string>& reponses,
+                   std::size_t proposee) {
+    ui::Dialog dialogue(parent, titre);
+    dialogue.SetBackgroundColour(ui::C::SURFACE);
+    auto* corps = new ui::Panel(&dialogue);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    auto* texte = new ui::StaticText(corps, question, ui::font(11));
+    texte->Wrap(corps->FromDIP(520));
+    pile->Add(texte, 0, wxEXPAND | wxBOTTOM, corps->FromDIP(ui::MARGE));
+    std::vector<ui::RadioButton*> boutons;
+    for (const std::string& reponse : reponses) {
+        boutons.push_back(new ui::RadioButton(corps, reponse, boutons.empty() ? wxRB_GROUP : 0));
+        pile->Add(boutons.back(), 0, wxEXPAND | wxBOTTOM, corps->FromDIP(ui::ECART));
+    }
+    corps->SetSizer(pile);
+    dialogue.composer(new ui::Entete(&dialogue, titre), corps,
+                      {new ui::Button(&dialogue, "Annuler", {.id = wxID_CANCEL}),
+                       new ui::Button(&dialogue, "Continuer", {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK})});
+    if (proposee < boutons.size()) {
+        boutons[proposee]->SetValue(true);
+        boutons[proposee]->SetFocus();
+    }
+    if (dialogue.ShowModal() != wxID_OK) return -1;
+    const auto choisi = std::ranges::find_if(boutons, [](const ui::RadioButton* b) { return b->GetValue(); });
+    return choisi == boutons.end() ? -1 : static_cast<int>(choisi - boutons.begin());
+}
+
+std::string demander_texte(wxWindow* parent, std::string_view titre, std::string_view libelle, const std::string& actuel) {
+    ui::Dialog dialogue(parent, titre);
+    dialogue.SetBackgroundColour(ui::C::SURFACE);
+    auto* corps = new ui::Panel(&dialogue);
+    auto* champ = new ui::TextCtrl(corps);
+    champ->mettre(actuel);
+    champ->SetMaxLength(200);
+    champ->SetMinSize(corps->FromDIP(wxSize(420, 32)));
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(new ui::FieldLabel(corps, libelle), 0, wxBOTTOM, corps->FromDIP(2));
+    pile->Add(champ, 0, wxEXPAND);
+    corps->SetSizer(pile);
+    dialogue.composer(nullptr, corps,
+                      {new ui::Button(&dialogue, "Annuler", {.id = wxID_CANCEL}),
+                       new ui::Button(&dialogue, "Enregistrer", {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK})});
+    dialogue.CentreOnParent();
+    champ->SetFocus();
+    champ->SelectAll();
+    return dialogue.ShowModal() == wxID_OK ? champ->valeur() : std::string();
+}

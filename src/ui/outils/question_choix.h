@@ -1,0 +1,19 @@
+#pragma once
+// Questions that a box with buttons can't ask. One has a few answers, each said in a sentence, the other wants a text:
+//
+//     const int choisie = demander_choix(this, "Montant supérieur au solde", message, {tr("…"), tr("…")});
+//     const std::string motif = demander_texte(this, "Annuler ce paiement", "Motif");
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+class wxWindow;
+
+/// The position of the answer; -1 when the user gives up. Texts are in French, or went through `tr`. `proposee` is ticked at
+/// first.
+int demander_choix(wxWindow* parent, std::string_view titre, std::string_view question, const std::vector<std::string>& reponses,
+                   std::size_t proposee = 0);
+
+/// At most 200 characters. Empty when the user gives up.
+std::string demander_texte(wxWindow* parent, std::string_view titre, std::string_view libelle, const std::string& actuel = {});

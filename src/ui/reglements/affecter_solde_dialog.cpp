@@ -1,0 +1,87 @@
+#include "ui/reglements/affecter_solde_dialog.h"
+
+#include "base/nombres.h"
+#include "modules/reglements_model.h"
+#include "services/reglements/affectation_service.h"
+#include "ui/outils/ecran.h"
+#include "ui/reglements/liste_factures.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+using namespace affectation_service;
+using ui::C;
+
+AffecterSoldeDialog::AffecterSoldeDialog(wxWindow* parent, DatabaseWorker& db, const Row& reglement)
+    : Dialog(parent, tr("Affecter le solde — {numero}", {{"numero", reglement["numero"]}})),
+      db_(db),
+      reglement_(reglement),
+      solde_(reglements_model::solde_disponible(reglement)) {
+    SetBackgroundColour(ui::C::SURFACE);
+    auto* corps = new ui::Panel(this);
+    const std::string tiers = reglement.est_vide("tiers_nom") ? tr("(sans tiers)") : reglement.texte("tiers_nom");
+    auto* information =
+        new ui::StaticText(corps,
+                           tr("{tiers}  ·  Montant {montant}  ·  Déjà affecté {affecte}  ·  Solde à affecter {solde}",
+                              {{"tiers", tiers},
+                               {"montant", argent(reglement.reel("montant"))},
+                               {"affecte", argent(reglement.reel("montant_applique"))},
+                               {"solde", argent(solde_)}}),
+                           ui::bold(10), C::TEXT, wxST_ELLIPSIZE_MIDDLE);
+    auto* conseil = new ui::StaticText(corps,
+                                       "Cochez les pièces à régler. Le solde est réparti de la plus ancienne à la plus récente ; "
+                                       "le reliquat éventuel reste disponible.",
+                                       ui::font(9), C::TEXT2);
+    conseil->Wrap(FromDIP(700));
+    factures_ = new ListeFactures(corps, [this] { montrer_plan(); });
+    resume_ = new ui::StaticText(corps, "", ui::font(10), C::TEXT);
+    resume_->SetMinSize(FromDIP(wxSize(-1, 40)));  // two lines
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(information, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
+    pile->Add(conseil, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
+    pile->Add(factures_, 1, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
+    pile->Add(resume_, 0, wxEXPAND);
+    corps->SetSizer(pile);
+    affecter_ = new ui::Button(this, "✓  Affecter", {.action = [this] { affecter(); }, .habit = ui::Habit::PRIMAIRE});
+    composer(new ui::Entete(this, "Affecter le solde", reglement.texte("numero")), corps,
+             {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}), affecter_});
+    ecran::dimensionner(this, FromDIP(wxSize(760, 520)), {700, 460});
+
+    factures_->mettre(
+        factures_non_soldees(db, reglements_model::famille_tiers(reglement.texte("type_reglement"), reglement.texte("sens")),
+                             reglement.entier("tiers_id")));
+    montrer_plan();
+    factures_->SetFocus();
+}
+
+void AffecterSoldeDialog::montrer_plan() {
+    const Plan plan = repartir_fifo(solde_, factures_->cochees());
+    affecter_->Enable(!plan.empty());
+    resume_->SetForegroundColour(C::TEXT);
+    if (factures_->factures().empty())
+        return resume_->SetLabelText("Aucune pièce non soldée pour ce tiers — le solde reste disponible.");
+    if (plan.empty()) return resume_->SetLabelText("Cochez au moins une pièce à régler.");
+
+    constexpr std::size_t DETAILLEES = 4;
+    double total = 0;
+    std::string detail;
+    for (std::size_t i = 0; i < plan.size(); ++i) {
+        total += plan[i].montant;
+        if (i < DETAILLEES) detail += (i ? "  ·  " : "") + plan[i].facture.numero + " : " + argent(plan[i].montant);
+    }
+    if (plan.size() > DETAILLEES) detail += "  ·  … (+" + std::to_string(plan.size() - DETAILLEES) + ")";
+    resume_->SetLabelText(tr("{n} pièce(s) — {total} affecté(s), {reste} restant disponible.",
+                             {{"n", plan.size()}, {"total", argent(total)}, {"reste", argent(arrondi(solde_ - total, 2))}}) +
+                          "\n" + detail);
+}
+
+void AffecterSoldeDialog::affecter() {
+    try {
+        affecte_ = appliquer(db_, reglement_.texte("numero"), repartir_fifo(solde_, factures_->cochees()),
+                             reglement_.texte("date_reglement").substr(0, 10));
+        EndModal(wxID_OK);
+    } catch (const std::exception& e) {
+        resume_->SetForegroundColour(C::RED);
+        resume_->SetLabelText(tr("✗ Erreur : {message}", {{"message", e.what()}}));
+    }
+}

@@ -1,0 +1,28 @@
+#pragma once
+// What is left of a payment, shared out over the invoices that the user ticks.
+
+#include "base/row.h"
+#include "ui/outils/widgets.h"
+
+class DatabaseWorker;
+class ListeFactures;
+
+class AffecterSoldeDialog : public ui::Dialog {
+public:
+    AffecterSoldeDialog(wxWindow* parent, DatabaseWorker& db, const Row& reglement);
+
+    /// What was shared out; 0 when nothing was.
+    double get_montant_affecte() const { return affecte_; }
+
+private:
+    void montrer_plan();
+    void affecter();
+
+    DatabaseWorker& db_;
+    const Row reglement_;
+    const double solde_;
+    ListeFactures* factures_;
+    ui::StaticText* resume_;
+    ui::Button* affecter_;
+    double affecte_ = 0;
+};

@@ -1,0 +1,148 @@
+#include "ui/reglements/fiche_depense.h"
+
+#include "base/dates.h"
+#include "base/fichiers.h"
+#include "modules/modeles.h"
+#include "modules/societe_model.h"
+#include "services/documents/numerotation.h"
+#include "services/droits/rbac.h"
+#include "services/parametres/modules_optionnels.h"
+#include "ui/accueil/commandes_fenetre.h"
+#include "ui/accueil/main_frame.h"
+#include "ui/outils/fiche_champs.h"
+#include "ui/outils/widgets.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <wx/filedlg.h>
+#include <wx/utils.h>
+
+using namespace fiche;
+
+static const FicheDef FICHE_DEPENSE = {
+    .modele = DEPENSES,
+    .nouveau = "Nouvelle dépense",
+    .existant = "Modifier une dépense",
+    .champs =
+        {
+            onglet("Dépense"),
+            {"Numéro", "numero", affiche, sur(4)},
+            {"Date dépense", "date_depense", sur(4)},
+            {"Catégorie", "categorie_code", premiere, sur(4)},
+            {"Libellé", "libelle", sur(8)},
+            {"Montant", "montant_ttc", montant, sur(4)},
+            {"Bénéficiaire", "beneficiaire", sur(8)},
+            {"Projet", "projet_code", aucun("(aucun)"), sur(4)},
+            {"Description", "description", note},
+            onglet("Paiement & Suivi"),
+            {"Mode de paiement", "mode_paiement_code", sur(4)},
+            {"Référence paiement", "reference_paiement", sur(4)},
+            {"Statut", "statut", sur(4)},
+            {"Tiers (ID)", "tiers_id", sur(4)},
+            {"Employé", "employe_code", aucun("(aucun)"), sur(4)},
+            {"Remboursé", "est_rembourse", sur(4)},
+            {"Justificatif (chemin)", "justificatif_chemin", sur(12)},
+            {"Notes", "notes", note},
+            {"Créé le", "date_creation", affiche, sur(6)},
+            {"Modifié le", "date_modification", affiche, sur(6)},
+        },
+    .largeur = 740,
+};
+
+FicheDepense::FicheDepense(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours, std::string projet_code)
+    : FicheDialog(parent, db, FICHE_DEPENSE, cle, std::move(parcours)),
+      projet_code_(std::move(projet_code)) {}
+
+IssueFiche FicheDepense::montrer() {
+    const IssueFiche issue = FicheDialog::montrer();
+    if (!reglement_.empty() && get_result() &&
+        !depenses_service::conclure(db(), {.depense = get_result()->texte("numero"), .reglement = reglement_}))
+        ui::messageBox(tr("Dépense {numero} en espèces : aucun mouvement de caisse enregistré (caisse par défaut non configurée, "
+                          "ou session de caisse en pause par un caissier).",
+                          {{"numero", (*get_result())["numero"]}}),
+                       "Dépense", wxOK | wxICON_WARNING, GetParent());
+    return issue;
+}
+
+std::vector<modeles::Choix> FicheDepense::choix(const ChampDef& def) const {
+    if (std::string_view(def.colonne) != "projet_code") return FicheDialog::choix(def);
+    if (!modules_optionnels::module_ouvert(db(), Module::PROJETS) || !peut_rattacher_projet()) return {};
+    return FicheDialog::choix(def);
+}
+
+void FicheDepense::initialiser(Row& valeurs) {
+    apercu_ = sans_echec("ui.reglements.fiche_depense", tr("(auto)"), [&] { return numerotation::apercu(db(), "DEPENSE"); });
+    valeurs.completer(
+        {{"numero", apercu_},
+         {"statut", "BROUILLON"},
+         {"mode_paiement_code", societe_model::mode_paiement(db(), {.type = "DEPENSE", .repli_premier_actif = true})},
+         {"projet_code", projet_code_}});
+}
+
+void FicheDepense::fiche_changee() {
+    const bool projets = modules_optionnels::module_ouvert(db(), Module::PROJETS);
+    champ("projet_code").fenetre()->Show(projets);
+    champ("projet_code").lecture_seule(!peut_rattacher_projet());
+}
+
+bool FicheDepense::confirmer_enregistrement(const Row& saisies) {
+    corrections_ = {};
+    reglement_.clear();
+    const bool nouvelle = fiche().est_nouveau();
+    Row depense = Row(fiche().valeurs()).completer(saisies);
+    // No tax is counted here: what is paid is what it costs.
+    corrections_ = {{"montant_ht", depense["montant_ttc"]}};
+    if (nouvelle) {
+        BaseModel essai(db(), DEPENSES, Row(depense).completer({{"numero", "-"}}));
+        if (!essai.validate()) return true;  // its errors are shown before a number is spent
+        corrections_.mettre("numero", numerotation::suivant(db(), "DEPENSE"));
+        depense.completer(corrections_);
+    }
+    const std::string chemin = depense.texte("justificatif_chemin");
+    if (saisies.contient("justificatif_chemin") && !chemin.empty())
+        corrections_.mettre("justificatif_chemin",
+                            depenses_service::ranger_justificatif(db(), depense.texte("numero"), fichiers::en_chemin(chemin)));
+    reglement_ = depenses_service::reserver_paiement(db(), nouvelle ? "BROUILLON" : fiche().texte("statut"), depense);
+    return true;
+}
+
+void FicheDepense::ecrire_parts(BaseModel& depense) {
+    depenses_service::payer_dans_le_bloc(db(), depense.valeurs(), reglement_);
+}
+
+// The receipt ----------------------------------------------------------------------------------------------------------
+
+wxWindow* FicheDepense::creer_bouton() {
+    auto* panneau = new ui::Panel(this);
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    rangee->Add(new ui::Button(panneau, "Joindre un justificatif…", [this] { joindre_justificatif(); }), 0, wxRIGHT,
+                FromDIP(ui::ECART));
+    rangee->Add(new ui::Button(panneau, "Ouvrir le justificatif",
+                               {.action = [this] { ouvrir_justificatif(); }, .habit = ui::Habit::DISCRET}));
+    panneau->SetSizer(rangee);
+    return panneau;
+}
+
+/// It is copied among the company's files once the expense is saved.
+void FicheDepense::joindre_justificatif() {
+    wxFileDialog choix(this, en_wx(tr("Joindre un justificatif")), wxString(), wxString(),
+                       en_wx(tr("Photos et PDF") + "|*.jpg;*.jpeg;*.png;*.pdf|" + tr("Tous les fichiers") + "|*"),
+                       wxFD_OPEN | wxFD_FILE_MUST_EXIST);
+    if (choix.ShowModal() != wxID_OK) return;
+    montrer_page("Paiement & Suivi");
+    champ("justificatif_chemin").mettre(en_utf8(choix.GetPath()));
+}
+
+void FicheDepense::ouvrir_justificatif() {
+    const std::string chemin = champ("justificatif_chemin").valeur().texte();
+    if (chemin.empty() || !std::filesystem::exists(fichiers::en_chemin(chemin)) || !wxLaunchDefaultApplication(en_wx(chemin)))
+        ui::messageBox("Cette dépense n'a pas de justificatif à ouvrir sur ce poste.", "Justificatif", wxOK | wxICON_INFORMATION,
+                       this);
+}
+
+static const commandes_fenetre::Lancement NOUVELLE({
+    .id = "nouvelle_depense",
+    .lancer = [](MainFrame& f) { return FicheDepense(&f, *f.db()).montrer() == IssueFiche::CREEE; },
+    .recharge = {"depenses"},
+    .fait = a_traduire("Dépense enregistrée."),
+});

@@ -1,0 +1,32 @@
+#pragma once
+// The sheet of an expense. What it saves as validated is paid at once, where the options ask for it.
+
+#include "services/reglements/depenses_service.h"
+#include "ui/outils/fiche_dialog.h"
+
+class FicheDepense : public FicheDialog {
+public:
+    /// `projet_code` is proposed for a new one.
+    FicheDepense(wxWindow* parent, DatabaseWorker& db, const Value& cle = {}, Parcours parcours = {},
+                 std::string projet_code = {});
+
+    IssueFiche montrer();
+
+protected:
+    std::vector<modeles::Choix> choix(const ChampDef& def) const override;
+    void initialiser(Row& valeurs) override;
+    wxWindow* creer_bouton() override;
+    void fiche_changee() override;
+    bool confirmer_enregistrement(const Row& saisies) override;
+    Row corrections() const override { return corrections_; }
+    void ecrire_parts(BaseModel& depense) override;
+
+private:
+    void joindre_justificatif();
+    void ouvrir_justificatif();
+
+    const std::string projet_code_;
+    std::string apercu_;     // the number proposed
+    std::string reglement_;  // the number of its payment, when it is paid at once
+    Row corrections_;
+};

@@ -1,0 +1,498 @@
+#include "ui/reglements/fiche_paiement.h"
+
+#include "base/dates.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/modeles.h"
+#include "modules/reglements_model.h"
+#include "modules/societe_model.h"
+#include "services/documents/numerotation.h"
+#include "services/droits/rbac.h"
+#include "services/reglements/reglements_service.h"
+#include "ui/impression/apercu_pieces.h"
+#include "ui/outils/fiche_champs.h"
+#include "ui/outils/question_choix.h"
+#include "ui/outils/refus.h"
+#include "ui/outils/searchable_combo_box.h"
+#include "ui/reglements/affecter_solde_dialog.h"
+#include "ui/reglements/liste_factures.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+using namespace fiche;
+using namespace reglements_model;
+using controle_versement::Controle;
+using controle_versement::nom_du_mois;
+using versements_service::Bulletin;
+using versements_service::Periode;
+
+static const FicheDef FICHE_PAIEMENT = {
+    .modele = REGLEMENTS,
+    .nouveau = "Création Paiement",
+    .existant = "Modification Paiement",
+    .champs =
+        {
+            section("Règlement"),
+            {"Type règlement", "type_reglement", parmi({}), sur(5)},
+            {"Sens", "sens", affiche, sur(3)},
+            {"Numéro", "numero", sur(4)},
+            {"Tiers", "tiers", propre, sur(12)},
+            {"Date règlement", "date_reglement", sur(4)},
+            {"Date valeur", "date_valeur", sur(4)},
+            {"Mode paiement", "mode_paiement_code", sur(4)},
+            {"Montant", "montant", montant, sur(4)},
+            {"Référence paiement", "reference_paiement", sur(4)},
+            {"Banque", "banque_nom", sur(4)},
+            section("Affectation & suivi"),
+            {"Montant appliqué", "montant_applique", montant, affiche, sur(4)},
+            {"Montant disponible", "montant_disponible", montant, affiche, sur(4)},
+            {"Statut", "statut", sur(4)},
+            {"Salaire", "salaire", propre, sur(12)},
+            {"Notes", "notes"},
+        },
+    .largeur = 900,
+};
+
+static const char* libelle_famille(std::string_view famille) {
+    return famille == "CLIENT"        ? a_traduire("Client")
+           : famille == "FOURNISSEUR" ? a_traduire("Fournisseur")
+           : famille == "EMPLOYE"     ? a_traduire("Salarié")
+                                      : "";
+}
+
+FichePaiement::FichePaiement(wxWindow* parent, DatabaseWorker& db, Nouveau nouveau)
+    : FicheDialog(parent, db, FICHE_PAIEMENT),
+      nouveau_(std::move(nouveau)),
+      avance_(nouveau_.avance) {}
+
+FichePaiement::FichePaiement(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours)
+    : FicheDialog(parent, db, FICHE_PAIEMENT, cle, std::move(parcours)),
+      nouveau_{.sens = SENS_ENTREE},
+      avance_(false) {}
+
+IssueFiche FichePaiement::montrer() {
+    const IssueFiche issue = FicheDialog::montrer();
+    if (issue == IssueFiche::CREEE) {
+        // Cash reaches the drawer once the payment stands.
+        reglements_service::conclure(db(), get_result()->texte("numero"));
+        reglements_service::conclure(db(), report_.texte("numero"));
+    }
+    if (!message_.empty()) ui::messageBox(message_, "Report enregistré", wxOK | wxICON_INFORMATION, GetParent());
+    return issue;
+}
+
+// The payment ----------------------------------------------------------------------------------------------------------
+
+bool FichePaiement::figee() const {
+    return !fiche().est_nouveau() && etat_affectation(fiche().valeurs()) != Affectation::AUCUNE;
+}
+
+std::string FichePaiement::titre() const {
+    const Row& reglement = fiche().valeurs();
+    const bool nouveau = fiche().est_nouveau();
+    const char* famille = libelle_famille(famille_tiers(nouveau ? nouveau_.type : reglement.texte("type_reglement"),
+                                                        nouveau ? nouveau_.sens : reglement.texte("sens")));
+    return FicheDialog::titre() + (*famille ? " " + tr(famille) : "");
+}
+
+std::string FichePaiement::details() const {
+    if (fiche().est_nouveau()) return {};
+    const Row& reglement = fiche().valeurs();
+    switch (etat_affectation(reglement)) {
+        case Affectation::PARTIELLE: return tr("Paiement partiellement affecté — seule l'affectation du solde est possible");
+        case Affectation::TOTALE: return tr("Paiement totalement affecté — consultation seule");
+        default: break;
+    }
+    std::string audit = reglement.est_vide("date_creation")
+                            ? ""
+                            : tr("Créé le {date}", {{"date", fmt_date(reglement.texte("date_creation"), true)}});
+    if (!reglement.est_vide("date_modification"))
+        audit += " " + tr("· modifié le {date}", {{"date", fmt_date(reglement.texte("date_modification"), true)}});
+    return audit;
+}
+
+std::vector<modeles::Choix> FichePaiement::choix(const ChampDef& def) const {
+    const std::string_view colonne = def.colonne;
+    std::vector<modeles::Choix> entrees;
+    if (colonne != "type_reglement") return FicheDialog::choix(def);
+    const std::string sens = fiche().est_nouveau() ? nouveau_.sens : fiche().texte("sens");
+    for (const char* type : sens == SENS_SORTIE ? TYPES_SORTIE : TYPES_ENTREE)
+        if (nouveau_.type.empty() || nouveau_.type == type) entrees.push_back({type, libelle({{"type_reglement", type}})});
+    return entrees;
+}
+
+void FichePaiement::initialiser(Row& valeurs) {
+    const bool sortie = nouveau_.sens == SENS_SORTIE;
+    apercu_ = sans_echec("ui.reglements.fiche_paiement", std::string(),
+                         [&] { return numerotation::apercu(db(), sortie ? "RGF" : "RGL"); });
+    valeurs.completer({{"sens", nouveau_.sens},
+                       {"type_reglement", !nouveau_.type.empty() ? nouveau_.type
+                                          : sortie               ? "PAIEMENT_FOURNISSEUR"
+                                                                 : "ENCAISSEMENT_CLIENT"},
+                       {"numero", apercu_},
+                       {"date_valeur", aujourdhui()},
+                       {"statut", "EN_ATTENTE"}});
+}
+
+std::string FichePaiement::type() {
+    return champ("type_reglement").valeur().texte();
+}
+
+double FichePaiement::montant() {
+    return champ("montant").valeur().reel();
+}
+
+void FichePaiement::fiche_changee() {
+    lire_tiers();
+    tiers_change_ = false;
+    if (fiche().est_nouveau()) {
+        proposer_mode();
+    } else {
+        const Row& reglement = fiche().valeurs();
+        const auto connu = std::ranges::find(tiers_, reglement["tiers_id"], &modeles::Choix::valeur);
+        if (reglement.est_vide("tiers_nom") && connu == tiers_.end())
+            tiers_choisi_->mettre("");
+        else if (connu == tiers_.end())
+            tiers_choisi_->mettre(reglement.texte("tiers_nom") + " " + tr("(hors liste)"));
+        else
+            tiers_choisi_->choisir(static_cast<int>(connu - tiers_.begin()));
+        const auto etat = etat_affectation(reglement);
+        affecter_->Show(etat == Affectation::PARTIELLE);
+        annuler_->Show(etat != Affectation::AUCUNE && rbac().can(REGLEMENTS.table, "UPDATE"));
+        actions_->Layout();
+    }
+    tiers_choisi_->Enable(!lecture_seule());
+    montrer_salaire();
+}
+
+// The party ------------------------------------------------------------------------------------------------------------
+
+wxWindow* FichePaiement::creer_widget(const ChampDef& def, wxWindow* parent) {
+    if (std::string_view(def.colonne) == "tiers") {
+        champ("type_reglement").sur_changement([this] { changer_type(); });
+        boite_tiers_ = new FieldBox(parent, "Tiers");
+        boite_tiers_->poser(tiers_choisi_ = new SearchableComboBox(boite_tiers_, "(aucun tiers)", [this] { changer_tiers(); }));
+        return boite_tiers_;
+    }
+    auto* panneau = new ui::Panel(parent);
+    salaire_ = choice_field(panneau, "Bulletin à régler", {});
+    salaire_.choix->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { choisir_bulletin(); });
+    solde_ = new ui::StaticText(panneau, "", ui::font(9), ui::C::TEXT2);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(salaire_.panneau, 0, wxEXPAND);
+    pile->Add(solde_, 0, wxEXPAND);
+    panneau->SetSizer(pile);
+    return panneau;
+}
+
+void FichePaiement::changer_type() {
+    tiers_change_ = true;
+    lire_tiers();
+    proposer_mode();
+    montrer_salaire();
+}
+
+void FichePaiement::lire_tiers() {
+    const std::string famille = famille_tiers(type(), fiche().est_nouveau() ? nouveau_.sens : fiche().texte("sens"));
+    const char* libelle = libelle_famille(famille);
+    boite_tiers_->set_label(*libelle ? tr("Tiers — {famille}", {{"famille", tr(libelle)}}) : tr("Tiers"));
+    tiers_ = reglements_model::tiers(db(), famille);
+    ui::Entrees noms;
+    for (const auto& tiers : tiers_) noms.push_back(tiers.libelle);
+    tiers_choisi_->set_items(std::move(noms));
+}
+
+void FichePaiement::changer_tiers() {
+    tiers_change_ = true;
+    proposer_mode();
+    montrer_salaire();
+}
+
+/// The columns that name the party; empty ones without any.
+Row FichePaiement::tiers() {
+    const int choisi = tiers_choisi_->choisie();
+    if (!tiers_change_ && !fiche().est_nouveau())
+        return {{"tiers_type", fiche()["tiers_type"]}, {"tiers_id", fiche()["tiers_id"]}, {"tiers_nom", fiche()["tiers_nom"]}};
+    if (choisi < 0) return {{"tiers_type", nullptr}, {"tiers_id", nullptr}, {"tiers_nom", nullptr}};
+    const auto& [id, libelle] = tiers_[static_cast<std::size_t>(choisi)];
+    const auto nom = libelle.find(" — ");
+    return {{"tiers_type", famille_tiers(type())},
+            {"tiers_id", id},
+            {"tiers_nom", nom == libelle.npos ? libelle : libelle.substr(nom + std::string_view(" — ").size())}};
+}
+
+/// A mode that the user chose stays.
+void FichePaiement::proposer_mode() {
+    if (!fiche().est_nouveau()) return;
+    ChampFiche& mode = champ("mode_paiement_code");
+    if (!mode.valeur().est_vide() && !(mode.valeur() == mode_propose_)) return;
+    const Row payeur = tiers();
+    const std::string propose = societe_model::mode_paiement(db(), {.type = type_paiement(type()),
+                                                                    .tiers_type = payeur.texte("tiers_type"),
+                                                                    .tiers_id = payeur.entier("tiers_id"),
+                                                                    .repli_premier_actif = true});
+    if (propose.empty()) return;
+    mode.mettre(propose);
+    mode_propose_ = mode.valeur();
+}
+
+// Salaries -------------------------------------------------------------------------------------------------------------
+
+std::string FichePaiement::employe() {
+    return db().fetch_scalar("SELECT code FROM employes WHERE id = ?", {tiers()["tiers_id"]}).texte();
+}
+
+void FichePaiement::montrer_salaire() {
+    wxWindow* ligne = salaire_.panneau->GetParent();
+    if (ligne->IsShown() != est_salaire()) {
+        ligne->Show(est_salaire());
+        Layout();
+    }
+    solde_->SetLabelText("");
+    if (!est_salaire()) return;
+    ui::Entrees entrees;
+    int choisie = 0;
+    if (avance_) {
+        for (const Periode& mois : mois_) entrees.push_back(nom_du_mois(mois));
+        const auto courant = std::ranges::find(mois_, controle_versement::mois_de(aujourdhui()));
+        choisie = static_cast<int>(courant - mois_.begin());
+    } else {
+        bulletins_ = versements_service::bulletins_non_soldes(db(), employe(), fiche().texte("numero"));
+        entrees.push_back(bulletins_.empty() ? "(aucun bulletin non soldé)" : "(aucun)");
+        for (const Bulletin& b : bulletins_)
+            entrees.push_back(tr("{numero} — {debut} → {fin} — solde {solde}", {{"numero", b.numero},
+                                                                                {"debut", fmt_date(b.periode.debut)},
+                                                                                {"fin", fmt_date(b.periode.fin)},
+                                                                                {"solde", argent(b.solde())}}));
+        choisie = fiche().est_nouveau() && !bulletins_.empty() ? 1 : 0;
+    }
+    salaire_.choix->remplir(entrees);
+    salaire_.choix->SetSelection(choisie);
+    salaire_.choix->Enable(!lecture_seule());
+    if (!avance_ && fiche().est_nouveau()) choisir_bulletin();
+}
+
+const Bulletin* FichePaiement::bulletin() const {
+    const int choisi = avance_ ? 0 : salaire_.choix->GetSelection();
+    return choisi > 0 ? &bulletins_[static_cast<std::size_t>(choisi - 1)] : nullptr;
+}
+
+/// The amount and the notes follow the payslip, or the month of an advance.
+void FichePaiement::choisir_bulletin() {
+    ChampFiche& notes = champ("notes");
+    const std::string ecrites = notes.valeur().texte();
+    if (avance_) {
+        const int mois = salaire_.choix->GetSelection();
+        if (mois >= 0) notes.mettre(versements_service::inscrire_periode(ecrites, mois_[static_cast<std::size_t>(mois)]));
+        return;
+    }
+    const Bulletin* b = bulletin();
+    solde_->SetLabelText(!b ? ""
+                         : b->deja_verse > versements_service::EPS_MONTANT
+                             ? tr("Salaire net {net} — déjà versé sur la période {verse} — solde dû {solde}",
+                                  {{"net", argent(b->net)}, {"verse", argent(b->deja_verse)}, {"solde", argent(b->solde())}})
+                             : tr("Solde dû sur ce bulletin : {solde}", {{"solde", argent(b->solde())}}));
+    champ("montant").mettre(b ? Value(b->solde()) : Value());
+    if (b && ecrites.empty()) notes.mettre(versements_service::marqueur_bulletin(b->numero));
+}
+
+/// What is written says which payslip or month is paid. False when the user goes back.
+bool FichePaiement::controler_salaire() {
+    if (tiers().est_vide("tiers_nom")) {
+        ui::messageBox("Sélectionnez le salarié concerné par ce paiement.", "Salarié requis", wxOK | wxICON_WARNING, this);
+        tiers_choisi_->champ()->SetFocus();
+        return false;
+    }
+    if (fiche().est_nouveau() && !avance_ && !bulletin()) {
+        if (!bulletins_.empty()) {
+            ui::messageBox(
+                "Choisissez le bulletin non soldé que ce paiement vient régler.\n\nPour un versement anticipé, avant "
+                "tout bulletin, passez par « Nouveau paiement › Avance sur salaire ».",
+                "Bulletin à régler requis", wxOK | wxICON_WARNING, this);
+            salaire_.choix->SetFocus();
+            return false;
+        }
+        if (!passer_en_avance()) return false;
+    }
+    ChampFiche& notes = champ("notes");
+    if (const Bulletin* b = bulletin()) {
+        const std::string ecrites(rogner(notes.valeur().texte()));
+        if (versements_service::bulletin_du_reglement(ecrites) != b->numero)
+            notes.mettre(versements_service::marqueur_bulletin(b->numero) + (ecrites.empty() ? "" : "\n" + ecrites));
+        return controler_bulletin(*b);
+    }
+    if (avance_) choisir_bulletin();
+    return !versements_service::bulletin_du_reglement(notes.valeur().texte()).empty() || controler_avance();
+}
+
+/// The employee has no payslip to be paid: this is an advance on a month, unless the user goes back.
+bool FichePaiement::passer_en_avance() {
+    std::vector<std::string> noms;
+    for (const Periode& mois : mois_) noms.push_back(nom_du_mois(mois));
+    const auto courant = std::ranges::find(mois_, controle_versement::mois_de(champ("date_reglement").valeur().texte()));
+    const auto propose = static_cast<std::size_t>(courant - mois_.begin());
+    const int mois = demander_choix(
+        this, "Aucun bulletin à régler",
+        tr("{employe} n'a aucun bulletin de paie non soldé. Établissez d'abord le bulletin de la période, ou enregistrez ce "
+           "versement comme avance sur salaire au titre du mois :",
+           {{"employe", tiers()["tiers_nom"]}}),
+        noms, propose);
+    if (mois < 0) return false;
+    avance_ = true;
+    montrer_salaire();
+    salaire_.choix->SetSelection(mois);
+    return true;
+}
+
+bool FichePaiement::controler_bulletin(const Bulletin& b) {
+    const Controle c = controle_versement::bulletin(db(), employe(), b, montant(), fiche().texte("numero"));
+    if (c.genre == Controle::PASSE) return true;
+    const Periode& cible = c.cibles.front().periode;
+    if (ui::messageBox(tr("Le montant saisi ({montant}) dépasse le solde dû sur le bulletin {numero} ({solde}).\n\nRamener ce "
+                          "paiement à {solde} et créer une avance de {exces} sur {mois} ({debut} → {fin}) ?",
+                          {{"montant", argent(montant())},
+                           {"numero", b.numero},
+                           {"solde", argent(c.du)},
+                           {"exces", argent(c.exces)},
+                           {"mois", nom_du_mois(cible)},
+                           {"debut", fmt_date(cible.debut)},
+                           {"fin", fmt_date(cible.fin)}}),
+                       "Solde du bulletin dépassé", wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, this) != wxYES)
+        return false;
+    champ("montant").mettre(c.du);
+    reporter(c.exces, cible, tr("report du solde du bulletin {numero}", {{"numero", b.numero}}));
+    return true;
+}
+
+bool FichePaiement::controler_avance() {
+    ChampFiche& notes = champ("notes");
+    Periode periode = versements_service::periode_du_reglement(notes.valeur().texte());
+    if (periode.vide()) periode = controle_versement::mois_de(champ("date_reglement").valeur().texte());
+    const Controle c = controle_versement::avance(db(), employe(), periode, montant(), fiche().texte("numero"));
+    if (c.genre == Controle::PASSE) return true;
+    const std::string nom = tiers().texte("tiers_nom"), mois = nom_du_mois(periode);
+    const bool soldee = c.genre == Controle::PERIODE_SOLDEE;
+    if (soldee && c.cibles.empty()) {
+        ui::messageBox(
+            tr("{employe} a déjà perçu la totalité de son salaire net pour {mois} ({net}, déjà versé {verse}).\n\n"
+               "Aucun versement supplémentaire ne peut être imputé sur cette période, et aucune autre période non "
+               "soldée n'a été trouvée pour ce salarié.",
+               {{"employe", nom}, {"mois", mois}, {"net", argent(c.situation.net)}, {"verse", argent(c.situation.deja_verse)}}),
+            "Période déjà soldée", wxOK | wxICON_WARNING, this);
+        return false;
+    }
+    std::vector<std::string> reponses;
+    if (!soldee) {
+        reponses.push_back(tr("Ramener l'avance à {reste}, le solde dû de cette période", {{"reste", argent(c.du)}}));
+        reponses.push_back(tr("Enregistrer quand même"));
+    }
+    const auto avant = reponses.size();
+    for (const auto& cible : c.cibles)
+        reponses.push_back(tr(soldee ? "Reporter cette avance sur {mois} — reste {reste}"
+                                     : "Reporter l'excédent en avance sur {mois} — reste {reste}",
+                              {{"mois", nom_du_mois(cible.periode)}, {"reste", argent(cible.reste())}}));
+    const auto suivante = std::ranges::find_if(c.cibles, [&](const auto& s) { return s.periode.debut > periode.debut; });
+    const auto proposee =
+        c.cibles.empty() ? 0 : avant + (suivante == c.cibles.end() ? 0 : static_cast<std::size_t>(suivante - c.cibles.begin()));
+    const int reponse = demander_choix(
+        this, soldee ? "Période déjà soldée" : "Avance supérieure au solde de la période",
+        tr("Salaire net {mois} : {net}\nDéjà versé sur la période : {verse}\nReste à verser : {reste}\nAvance saisie : {montant}",
+           {{"mois", mois},
+            {"net", argent(c.situation.net)},
+            {"verse", argent(c.situation.deja_verse)},
+            {"reste", argent(c.du)},
+            {"montant", argent(montant())}}),
+        reponses, proposee);
+    if (reponse < 0) return false;
+    const auto choisie = static_cast<std::size_t>(reponse);
+    if (choisie < avant) {
+        if (choisie == 0) champ("montant").mettre(c.du);
+        return true;
+    }
+    const Periode& cible = c.cibles[choisie - avant].periode;
+    if (soldee) {
+        notes.mettre(versements_service::inscrire_periode(notes.valeur().texte(), cible));
+    } else {
+        champ("montant").mettre(c.du);
+        reporter(c.exces, cible, tr("report d'avance"));
+    }
+    return true;
+}
+
+/// Plans a second payment, which is written with this one.
+void FichePaiement::reporter(double exces, const Periode& periode, const std::string& origine) {
+    report_ = {{"type_reglement", "PAIEMENT_SALAIRE"},
+               {"montant", exces},
+               {"notes",
+                versements_service::inscrire_periode("", periode, tr("Avance sur salaire ({origine})", {{"origine", origine}}))}};
+    message_ = tr("Avance de {exces} créée sur {mois} ({debut} → {fin}).", {{"exces", argent(exces)},
+                                                                            {"mois", nom_du_mois(periode)},
+                                                                            {"debut", fmt_date(periode.debut)},
+                                                                            {"fin", fmt_date(periode.fin)}});
+}
+
+// Writing --------------------------------------------------------------------------------------------------------------
+
+bool FichePaiement::confirmer_enregistrement(const Row& saisies) {
+    corrections_ = report_ = {};
+    message_.clear();
+    if (est_salaire() && !controler_salaire()) return false;
+    const bool nouveau = fiche().est_nouveau();
+    if (nouveau || tiers_change_) corrections_ = tiers();
+    if (est_salaire()) corrections_.completer({{"montant", montant()}, {"notes", champ("notes").valeur()}});
+    if (nouveau) {
+        BaseModel essai(db(), REGLEMENTS, Row(saisies).completer(corrections_));
+        const std::string numero = saisies.texte("numero");
+        if (numero.empty() || numero == apercu_) {
+            essai.mettre("numero", "-");
+            if (!essai.validate()) return true;  // its errors are shown before a number is spent
+            corrections_.mettre("numero", reglements_service::reserver(db(), nouveau_.sens));
+        }
+    }
+    if (!report_.empty()) report_.mettre("numero", reglements_service::reserver(db(), SENS_SORTIE));
+    return true;
+}
+
+void FichePaiement::ecrire_parts(BaseModel& reglement) {
+    reglements_service::suivre_fiche(db(), reglement.cle());
+    if (report_.empty()) return;
+    for (const char* colonne : {"tiers_type", "tiers_id", "tiers_nom", "mode_paiement_code"})
+        report_.mettre(colonne, reglement[colonne]);
+    reglements_service::ecrire(db(), report_);
+}
+
+// Acts on a stored payment -----------------------------------------------------------------------------------------------
+
+wxWindow* FichePaiement::creer_bouton() {
+    if (fiche().est_nouveau()) return nullptr;
+    actions_ = new ui::Panel(this);
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    const auto bouton = [&](const char* libelle, ui::Button::Options options) {
+        auto* b = new ui::Button(actions_, libelle, std::move(options));
+        rangee->Add(b, 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(ui::ECART));
+        return b;
+    };
+    bouton("Imprimer le reçu", {.action = [this] { apercu_piece(this, db(), PiecePdf::RECU, fiche().texte("numero")); }});
+    affecter_ = bouton("Affecter le solde", {.action = [this] { affecter_solde(); }, .habit = ui::Habit::PRIMAIRE});
+    annuler_ = bouton("Annuler ce paiement", {.action = [this] { annuler_paiement(); }, .habit = ui::Habit::DANGER});
+    annuler_->SetToolTip("Un chèque refusé, une erreur : ce qu'il réglait est de nouveau dû.");
+    actions_->SetSizer(rangee);
+    return actions_;
+}
+
+void FichePaiement::affecter_solde() {
+    if (!refus::exiger_droit(this, REGLEMENTS.table, "UPDATE")) return;
+    if (AffecterSoldeDialog(this, db(), fiche().valeurs()).ShowModal() == wxID_OK) terminer(IssueFiche::MODIFIEE);
+}
+
+void FichePaiement::annuler_paiement() {
+    const std::string motif = demander_texte(this, "Annuler ce paiement", "Motif (chèque sans provision, erreur de saisie…)");
+    if (motif.empty()) return;
+    try {
+        reglements_service::annuler(db(), fiche().texte("numero"), motif);
+        terminer(IssueFiche::MODIFIEE);
+    } catch (...) {
+        refus::montrer(this, refus::ENREGISTREMENT);
+    }
+}

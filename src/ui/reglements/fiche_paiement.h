@@ -1,0 +1,79 @@
+#pragma once
+// The sheet of one payment, of any type: received or paid out, a salary or an advance on it. Once it settles something it is
+// only read here: what is left of it can be shared out, and the whole can be cancelled.
+
+#include "services/paie/controle_versement.h"
+#include "ui/outils/fiche_dialog.h"
+#include "ui/outils/formulaire.h"
+
+class SearchableComboBox;
+
+class FichePaiement : public FicheDialog {
+public:
+    struct Nouveau {
+        std::string sens = {};  // one of `reglements_model`
+        std::string type = {};  // imposed; else the user chooses
+        bool avance = false;    // a salary paid ahead of its payslip
+    };
+    FichePaiement(wxWindow* parent, DatabaseWorker& db, Nouveau nouveau);
+    FichePaiement(wxWindow* parent, DatabaseWorker& db, const Value& cle = {}, Parcours parcours = {});
+
+    IssueFiche montrer();
+
+protected:
+    bool figee() const override;
+    std::string titre() const override;
+    std::string details() const override;
+    std::vector<modeles::Choix> choix(const ChampDef& def) const override;
+    void initialiser(Row& valeurs) override;
+    wxWindow* creer_widget(const ChampDef& def, wxWindow* parent) override;
+    wxWindow* creer_bouton() override;
+    void fiche_changee() override;
+    bool parts_modifiees() const override { return tiers_change_; }
+    bool confirmer_enregistrement(const Row& saisies) override;
+    Row corrections() const override { return corrections_; }
+    void ecrire_parts(BaseModel& reglement) override;
+
+private:
+    std::string type();
+    bool est_salaire() { return type() == "PAIEMENT_SALAIRE"; }
+    double montant();
+    void changer_type();
+    void lire_tiers();
+    void changer_tiers();
+    Row tiers();
+    void proposer_mode();
+
+    // A salary settles a payslip, or is an advance on a month.
+    std::string employe();
+    void montrer_salaire();
+    const versements_service::Bulletin* bulletin() const;
+    void choisir_bulletin();
+    bool controler_salaire();
+    bool passer_en_avance();
+    bool controler_bulletin(const versements_service::Bulletin& bulletin);
+    bool controler_avance();
+    void reporter(double exces, const versements_service::Periode& periode, const std::string& origine);
+
+    void affecter_solde();
+    void annuler_paiement();
+
+    const Nouveau nouveau_;
+    bool avance_;
+    std::vector<modeles::Choix> tiers_;
+    SearchableComboBox* tiers_choisi_ = nullptr;
+    FieldBox* boite_tiers_ = nullptr;
+    bool tiers_change_ = false;
+    std::string apercu_;       // the number proposed
+    Value mode_propose_ = {};  // until the user takes another
+
+    ChampChoix salaire_ = {};
+    ui::StaticText* solde_ = nullptr;
+    std::vector<versements_service::Periode> mois_ = controle_versement::mois_offerts();
+    std::vector<versements_service::Bulletin> bulletins_;
+    Row corrections_, report_;  // to be written beside the fields, and after the payment
+    std::string message_;       // once all is written
+
+    ui::Panel* actions_ = nullptr;
+    ui::Button *affecter_ = nullptr, *annuler_ = nullptr;
+};

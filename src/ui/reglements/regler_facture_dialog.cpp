@@ -1,0 +1,123 @@
+#include "ui/reglements/regler_facture_dialog.h"
+
+#include "base/nombres.h"
+#include "modules/documents_model.h"
+#include "services/documents/regles_documents.h"
+#include "services/reglements/reglements_service.h"
+#include "ui/documents/montants_affiches.h"
+#include "ui/outils/cartes.h"
+#include "ui/outils/ecran.h"
+#include "ui/outils/refus.h"
+#include "ui/reglements/liste_factures.h"
+#include "ui/reglements/saisie_reglement.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+#include <cmath>
+
+using ui::C;
+
+namespace {
+
+bool est_vente(const Row& facture) {
+    return facture.texte("sens") == nom_sens(Sens::VENTE);
+}
+
+const reglements_service::Flux& flux(const Row& facture) {
+    return est_vente(facture) ? reglements_service::ENCAISSEMENT : reglements_service::DECAISSEMENT;
+}
+
+std::vector<ui::Indicateur> figures(const Row& facture) {
+    const double restant = facture.reel("montant_restant");
+    return {{.libelle = est_vente(facture) ? "Client" : "Fournisseur", .valeur = facture.texte("tiers_nom", "—")},
+            {.libelle = "Total TTC", .valeur = argent(facture.reel("total_ttc"))},
+            {.libelle = "Déjà réglé", .valeur = argent(facture.reel("montant_regle"))},
+            {.libelle = "Restant dû", .valeur = argent(restant), .puce = restant > 0 ? C::DANGER : C::SUCCESS}};
+}
+
+}  // namespace
+
+ReglerFactureDialog::ReglerFactureDialog(wxWindow* parent, DatabaseWorker& db, const Row& facture)
+    : Dialog(parent, tr("Règlement — {numero}", {{"numero", facture["numero"]}})),
+      db_(db),
+      facture_(facture),
+      restant_(facture.reel("montant_restant")) {
+    SetBackgroundColour(ui::C::SURFACE);
+    auto* corps = new ui::Panel(this);
+    saisie_ = new SaisieReglement(
+        corps, db, [this] { montrer_solde(); },
+        [this](wxWindow* zone) {
+            auto* boite = new FieldBox(zone, "Nouveau solde après règlement");
+            boite->poser(solde_ = new ui::TextCtrl(boite, "", wxTE_READONLY | wxTE_RIGHT));
+            return boite;
+        });
+    etat_ = new ui::StaticText(corps, "", ui::font(10), C::RED);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(bande_de_cartes(corps, figures(facture)), 0, wxEXPAND | wxBOTTOM, FromDIP(ui::MARGE));
+    pile->Add(saisie_, 1, wxEXPAND);
+    pile->Add(etat_, 0, wxEXPAND);
+    corps->SetSizer(pile);
+
+    composer(new ui::Entete(this, tr("Règlement — {numero}", {{"numero", facture["numero"]}}),
+                            est_vente(facture) ? "Encaissement client" : "Paiement fournisseur"),
+             corps,
+             {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}),
+              new ui::Button(this, "✓  Valider le règlement", {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE})});
+    ecran::dimensionner(this, FromDIP(wxSize(760, 560)), {680, 460});
+
+    saisie_->proposer_mode({.type = est_vente(facture) ? "VENTE" : "ACHAT",
+                            .tiers_type = flux(facture).tiers_type,
+                            .tiers_id = facture.entier("tiers_id")});
+    saisie_->mettre_montant(restant_);
+    montrer_solde();
+}
+
+double ReglerFactureDialog::get_nouveau_restant() const {
+    return arrondi(std::max(0.0, restant_ - saisie_->montant()), 4);
+}
+
+void ReglerFactureDialog::montrer_solde() {
+    const double solde = arrondi(restant_ - saisie_->montant(), 2);
+    solde_->mettre(argent(solde));
+    solde_->SetForegroundColour(solde <= 0 ? C::SUCCESS_TEXT : C::WARNING_TEXT);
+}
+
+void ReglerFactureDialog::valider() {
+    etat_->SetLabelText(saisie_->refus());
+    if (!etat_->GetLabelText().empty()) return;
+    double montant = saisie_->montant();
+    if (std::abs(montant - restant_) <= 0.005) montant = restant_;  // to the last centime
+    const bool trop = montant > restant_ + 0.005;
+    const auto ecrit = [](double valeur) { return milliers(nombre_en_texte(valeur, 2), ","); };
+    if (trop && ui::messageBox(tr("Le montant saisi ({montant}) dépasse le restant dû ({restant}).\n\nContinuer quand même ?",
+                                  {{"montant", ecrit(montant)}, {"restant", ecrit(restant_)}}),
+                               "Montant supérieur au restant", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
+        return;
+    Row reglement = saisie_->valeurs();
+    reglement.completer({{"montant", montant},
+                         {"type_reglement", flux(facture_).type},
+                         {"tiers_type", flux(facture_).tiers_type},
+                         {"tiers_id", facture_["tiers_id"]},
+                         {"tiers_nom", facture_["tiers_nom"]}});
+    try {
+        numero_ = reglements_service::enregistrer(db_, reglement, {{{.numero = facture_.texte("numero")}, montant}}, trop);
+        EndModal(wxID_OK);
+    } catch (const std::exception& e) {
+        etat_->SetLabelText(tr("✗ Erreur : {message}", {{"message", e.what()}}));
+    }
+}
+
+std::string regler_facture(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
+    try {
+        const Row facture = regles_documents::lire_entete(db, numero);
+        if (!refus::exiger_droit(parent, reglements_service::RESSOURCE, "CREATE")) return {};
+        if (facture.reel("montant_restant") <= 0)
+            throw ErreurMetier(tr("La facture {numero} ne doit plus rien.", {{"numero", numero}}));
+        ReglerFactureDialog dialogue(parent, db, facture);
+        dialogue.ShowModal();
+        return dialogue.get_result_numero();
+    } catch (const ErreurMetier& e) {
+        ui::messageBox(e.what(), "Règlement", wxOK | wxICON_WARNING, parent);
+        return {};
+    }
+}

@@ -1,0 +1,31 @@
+#pragma once
+// The fields that every payment window shares: when, how, how much, and what to remember of it.
+
+#include "db/base_model.h"
+#include "modules/societe_model.h"
+#include "ui/outils/formulaire.h"
+
+class SaisieReglement : public ui::Panel {
+public:
+    /// `a_cote` makes a field of the window's own, that stands beside the bank's name.
+    using Voisin = std::function<wxWindow*(wxWindow* parent)>;
+    /// `change` runs when the user has typed another amount.
+    SaisieReglement(wxWindow* parent, DatabaseWorker& db, ui::Action change, const Voisin& a_cote = {});
+
+    double montant() const;
+    void mettre_montant(double montant);
+    /// Selects the mode that the options give such a payment.
+    void proposer_mode(societe_model::Paiement paiement);
+    /// The columns of `reglements` that the fields hold.
+    Row valeurs() const;
+
+    /// Why it can't be saved yet, with the keyboard on the field at fault; empty when it can.
+    std::string refus();
+
+private:
+    DatabaseWorker& db_;
+    const std::vector<modeles::Choix> modes_;
+    ui::DatePicker* date_;
+    ui::Choice* mode_;
+    FormField *montant_, *reference_, *banque_, *notes_;
+};

@@ -1,0 +1,55 @@
+#include "ui/reglements/transfert_dialog.h"
+
+#include "base/nombres.h"
+#include "ui/reglements/liste_factures.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+TransfertDialog::TransfertDialog(wxWindow* parent, DatabaseWorker& db)
+    : Dialog(parent, "Transfert entre portefeuilles"),
+      db_(db),
+      portefeuilles_(tresorerie_service::portefeuilles(db)) {
+    SetBackgroundColour(ui::C::SURFACE);
+    auto* corps = new ui::Panel(this);
+    ui::Entrees entrees;
+    for (const auto& p : portefeuilles_) entrees.push_back(p.libelle + " — " + argent(p.solde));
+    const auto de = choice_field(corps, "De", entrees, true), vers = choice_field(corps, "Vers", entrees, true);
+    de_ = de.choix;
+    vers_ = vers.choix;
+    montant_ = new FormField(corps, "Montant", {.obligatoire = true, .a_droite = true});
+    frais_ = new FormField(corps, "Frais", {.indice = "0", .a_droite = true});
+    note_ = new FormField(corps, "Note");
+    etat_ = new ui::StaticText(corps, "", ui::font(10), ui::C::RED);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(form_row({de.panneau, vers.panneau}), 0, wxEXPAND);
+    pile->Add(form_row({montant_, frais_}), 0, wxEXPAND);
+    pile->Add(note_, 0, wxEXPAND);
+    pile->Add(etat_, 0, wxEXPAND);
+    corps->SetSizer(pile);
+    corps->SetMinSize(FromDIP(wxSize(520, -1)));
+    composer(new ui::Entete(this, "Transfert entre portefeuilles"), corps,
+             {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}),
+              new ui::Button(this, "Transférer", {.action = [this] { transferer(); }, .habit = ui::Habit::PRIMAIRE})});
+    if (portefeuilles_.size() > 1) {
+        de_->SetSelection(0);
+        vers_->SetSelection(1);
+    }
+    montant_->ctrl()->SetFocus();
+}
+
+void TransfertDialog::transferer() {
+    const auto code = [this](const ui::Choice* choix) {
+        const int i = choix->GetSelection();
+        return i >= 0 && i < std::ssize(portefeuilles_) ? portefeuilles_[static_cast<std::size_t>(i)].code : std::string();
+    };
+    try {
+        tresorerie_service::transfert(db_, code(de_), code(vers_), lire_saisie(montant_->valeur()).value_or(0), note_->valeur(),
+                                      lire_saisie(frais_->valeur()).value_or(0));
+        EndModal(wxID_OK);
+    } catch (const std::exception& e) {
+        etat_->SetLabelText(e.what());
+        etat_->Wrap(FromDIP(500));
+        Fit();
+    }
+}

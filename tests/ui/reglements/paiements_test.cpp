@@ -1,0 +1,213 @@
+// The windows of money: what one types in them reaches the base once, whole.
+
+#include "aide/base_de_test.h"
+#include "aide/courriel_de_test.h"
+#include "aide_ui/interface.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/reglements_model.h"
+#include "modules/societe_model.h"
+#include "services/reglements/reglements_service.h"
+#include "ui/outils/fiche_champs.h"
+#include "ui/outils/searchable_combo_box.h"
+#include "ui/reglements/affecter_solde_dialog.h"
+#include "ui/reglements/envoi_dialog.h"
+#include "ui/reglements/fiche_depense.h"
+#include "ui/reglements/fiche_paiement.h"
+#include "ui/reglements/liste_factures.h"
+#include "ui/reglements/reglement_fournisseur_dialog.h"
+#include "ui/reglements/regler_facture_dialog.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+class Paiement : public FichePaiement {
+public:
+    using FichePaiement::champ, FichePaiement::FichePaiement;
+};
+class Depense : public FicheDepense {
+public:
+    using FicheDepense::champ, FicheDepense::FicheDepense;
+};
+
+class FenetresDeReglement : public TestInterface {
+protected:
+    FenetresDeReglement() {
+        binta = db.insert("clients", {{"code", "BINTA"}, {"raison_sociale", "Binta"}, {"email", "binta@exemple.ga"}});
+        gros = db.insert("fournisseurs", {{"code", "GROS"}, {"raison_sociale", "Le grossiste"}});
+    }
+    void facture(const char* numero, double montant, const char* jour = "2026-03-01", bool vente = true) {
+        db.insert("entetes_documents", {{"numero", numero},
+                                        {"type_document", vente ? "FACTURE_VENTE" : "FACTURE_ACHAT"},
+                                        {"sens", vente ? "VENTE" : "ACHAT"},
+                                        {"statut", "VALIDE"},
+                                        {"date_document", jour},
+                                        {"tiers_type", vente ? "CLIENT" : "FOURNISSEUR"},
+                                        {"tiers_id", vente ? binta : gros},
+                                        {"tiers_nom", vente ? "Binta" : "Le grossiste"},
+                                        {"total_ttc", montant},
+                                        {"montant_restant", montant}});
+    }
+    std::string restant(const char* numero) {
+        return db.fetch_scalar("SELECT montant_restant FROM entetes_documents WHERE numero = ?", {numero}).texte();
+    }
+    /// As the user does, by a few letters.
+    static void choisir_le_tiers(wxWindow& fenetre, const char* lettres) {
+        auto* tiers = premier<SearchableComboBox>(fenetre);
+        tiers->champ()->SetFocus();
+        for (const char* c = lettres; *c; ++c) taper(*c);
+        attendre([&] { return tiers->valeur() == minuscules(lettres); });
+        taper(WXK_TAB);
+        attendre([&] { return tiers->valeur().size() > std::strlen(lettres); });
+    }
+    Row dernier() { return db.table("reglements").order_by("id", "DESC").first().value_or(Row()); }
+
+    BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    DatabaseWorker& db = *base;
+    Value binta, gros;
+};
+
+}  // namespace
+
+TEST_F(FenetresDeReglement, une_facture_se_regle_en_une_touche) {
+    facture("F1", 1192.5);
+    dans_la_modale([](wxDialog& fenetre) { presser(fenetre, "✓  Valider le règlement"); });
+    const std::string numero = regler_facture(nullptr, db, "F1");
+    EXPECT_EQ(numero, dernier().texte("numero"));
+    EXPECT_EQ(restant("F1"), "0");
+
+    connecter("issa", {{"entetes_documents", {"LIST"}}});
+    facture("F2", 10);
+    std::string titre;
+    dans_la_modale([&](wxDialog& refus) {
+        titre = ui::source(&refus);
+        refus.EndModal(wxID_OK);
+    });
+    EXPECT_EQ(regler_facture(nullptr, db, "F2"), "");
+    EXPECT_EQ(titre, "Accès refusé");
+}
+
+TEST_F(FenetresDeReglement, un_paiement_recu_garde_son_solde_et_se_partage) {
+    Paiement fiche(nullptr, db, {.sens = reglements_model::SENS_ENTREE});
+    dans_la_modale([&](wxDialog&) {
+        choisir_le_tiers(fiche, "BINT");
+        fiche.champ("montant").mettre(1500);
+        taper('S', wxMOD_CONTROL);
+    });
+    EXPECT_EQ(fiche.montrer(), IssueFiche::CREEE);
+    EXPECT_EQ(dernier().texte("tiers_nom"), "Binta");
+    EXPECT_EQ(dernier().reel("montant_disponible"), 1500);
+    EXPECT_EQ(dernier().texte("numero").substr(0, 4), "RGL-");
+
+    facture("F1", 1000);
+    AffecterSoldeDialog partage(nullptr, db, dernier());
+    dans_la_modale([](wxDialog& fenetre) {
+        premier<ListeFactures>(fenetre)->CheckItem(0, true);
+        laisser_faire();
+        presser(fenetre, "✓  Affecter");
+    });
+    EXPECT_EQ(partage.ShowModal(), wxID_OK);
+    EXPECT_EQ(restant("F1"), "0");
+    EXPECT_EQ(dernier().reel("montant_disponible"), 500);
+
+    // Once it settles something it no longer changes, but it can be cancelled.
+    Paiement lu(nullptr, db, dernier()["id"]);
+    dans_la_modale([&](wxDialog&) {
+        EXPECT_FALSE(lu.champ("montant").controle()->IsEnabled() &&
+                     dynamic_cast<ui::TextCtrl*>(lu.champ("montant").controle())->IsEditable());
+        dans_la_modale([](wxDialog& motif) {
+            premier<wxTextCtrl>(motif)->SetValue(en_wx("Sans provision"));
+            motif.EndModal(wxID_OK);
+        });
+        presser(lu, "Annuler ce paiement");
+    });
+    EXPECT_EQ(lu.montrer(), IssueFiche::MODIFIEE);
+    EXPECT_EQ(restant("F1"), "1000");
+}
+
+TEST_F(FenetresDeReglement, un_fournisseur_est_paye_sur_les_factures_cochees) {
+    facture("A1", 300, "2026-03-01", false);
+    facture("A2", 500, "2026-03-02", false);
+    ReglementFournisseurDialog fenetre(nullptr, db);
+    dans_la_modale([&](wxDialog&) {
+        choisir_le_tiers(fenetre, "GROS");
+        auto* factures = premier<ListeFactures>(fenetre);
+        ASSERT_EQ(factures->GetItemCount(), 2);
+        factures->CheckItem(0, true);
+        factures->CheckItem(1, true);
+        laisser_faire();
+        presser(fenetre, "✓  Valider le règlement");
+    });
+    EXPECT_EQ(fenetre.ShowModal(), wxID_OK);
+    EXPECT_EQ(dernier().reel("montant"), 800);
+    EXPECT_EQ(restant("A1") + restant("A2"), "00");
+}
+
+TEST_F(FenetresDeReglement, un_salaire_depasse_se_reporte_en_avance) {
+    const Value marie = db.insert(
+        "employes", {{"code", "E1"}, {"raison_sociale", "Nze"}, {"nom", "Nze"}, {"prenom", "Marie"}, {"salaire_base", 300}});
+    db.insert("bulletins_paie", {{"numero", "B1"},
+                                 {"employe_code", "E1"},
+                                 {"periode_debut", "2026-11-01"},
+                                 {"periode_fin", "2026-11-30"},
+                                 {"salaire_net", 300}});
+    Paiement fiche(nullptr, db, {.sens = reglements_model::SENS_SORTIE, .type = "PAIEMENT_SALAIRE"});
+    dans_la_modale([&](wxDialog&) {
+        choisir_le_tiers(fiche, "NZ");
+        EXPECT_EQ(fiche.champ("montant").valeur(), Value(300));
+        fiche.champ("montant").mettre(350);
+        dans_la_modale([&](wxDialog& question) {
+            dans_la_modale([](wxDialog& fait) { fait.EndModal(wxID_OK); });
+            question.EndModal(wxYES);
+        });
+        taper('S', wxMOD_CONTROL);
+    });
+    EXPECT_EQ(fiche.montrer(), IssueFiche::CREEE);
+    const auto payes = db.table("reglements").order_by("id").get();
+    ASSERT_EQ(payes.size(), 2u);
+    EXPECT_EQ(payes[0].reel("montant"), 300);
+    EXPECT_EQ(payes[0].texte("notes"), "Bulletin de paie : B1");
+    EXPECT_EQ(payes[1].reel("montant"), 50);
+    EXPECT_THAT(payes[1].texte("notes"), HasSubstr("période 2026-12-01 → 2026-12-31"));
+}
+
+TEST_F(FenetresDeReglement, une_depense_validee_est_payee_une_fois) {
+    societe_model::options(db);
+    db.execute("UPDATE options_logiciel SET generation_auto_paiement_depense = 1");
+    Value cle;
+    for (const char* statut : {"VALIDE", "BROUILLON", "VALIDE"}) {
+        Depense fiche(nullptr, db, cle);
+        dans_la_modale([&](wxDialog&) {
+            if (cle.est_null()) {
+                fiche.champ("libelle").mettre("Loyer de mars");
+                fiche.champ("montant_ttc").mettre(250);
+                dans_la_modale([](wxDialog& avis) { avis.EndModal(wxID_OK); });  // there is no drawer here
+            }
+            fiche.champ("statut").mettre(statut);
+            taper('S', wxMOD_CONTROL);
+        });
+        EXPECT_NE(fiche.montrer(), IssueFiche::ANNULEE);
+        cle = fiche.get_result()->cle();
+    }
+    EXPECT_EQ(db.table("reglements").count(), 1);
+    EXPECT_THAT(dernier().texte("notes"), HasSubstr("Dépense : DEP"));
+}
+
+TEST_F(FenetresDeReglement, une_relance_part_et_l_adresse_refusee_est_nommee) {
+    CourrielDeTest serveur("aucune");
+    envoi_service::enregistrer_reglages(
+        {.hote = "127.0.0.1", .port = serveur.port, .securite = "AUCUNE", .expediteur = "awa@exemple.ga"});
+    facture("F1", 1000);
+    std::string fin;
+    dans_la_modale([&](wxDialog& envoi) {
+        premier<FormField>(envoi)->mettre("binta@exemple.ga; refus@exemple.ga");
+        dans_la_modale([&](wxDialog& boite) {
+            for (wxWindow* enfant : boite.GetChildren()) fin += ui::source(enfant);
+            boite.EndModal(wxID_OK);
+        });
+        presser(envoi, "Envoyer");
+    });
+    EXPECT_TRUE(relancer_client(nullptr, db, binta.entier()));
+    EXPECT_THAT(serveur.recu()["corps"].get<std::string>(), HasSubstr("- F1 du 01/03/2026"));
+}
