@@ -3,18 +3,23 @@
 #include "base/dates.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/reste_a_payer.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/numerotation.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/sections_documents.h"
+#include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
 #include "services/stock/effet_stock.h"
+#include "ui/documents/montants_affiches.h"
 #include "ui/documents/piece_bande.h"
 #include "ui/documents/piece_entete.h"
 #include "ui/documents/piece_lignes.h"
 #include "ui/documents/piece_totaux.h"
+#include "ui/outils/refus.h"
+#include "ui/reglements/regler_facture_dialog.h"
 #include "utils/langues.h"
 
 #include <wx/dateevt.h>
@@ -145,6 +150,11 @@ wxSizer* PieceDialog::construire_titre(wxWindow* parent) {
         poser(transformer_ = new Button(parent, "Transformer", [this] { transformer(); }), 12);
         transformer_->Disable();
     }
+    if (types_documents::accepte_reglement(db_, type_.code)) {
+        poser(payer_ = new Button(parent, "Payer", [this] { payer(); }), 12);
+        payer_->SetToolTip("Enregistrer ce qui est payé sur cette pièce");
+        payer_->Disable();
+    }
     enregistrer_ = new Button(parent, "Enregistrer l'en-tête", [this] { enregistrer_entete(); });
     enregistrer_->SetToolTip("Enregistre l'en-tête pour pouvoir saisir les lignes : Entrée dans un de ses champs, ou Ctrl+S.");
     modifient_.push_back(enregistrer_);
@@ -261,6 +271,7 @@ void PieceDialog::suivre_etat(const Row& entete) {
     titre_->SetLabelText(type_.libelle);
     numero_affiche_->SetLabelText(tr("N° : {numero}", {{"numero", numero_}}));
     if (transformer_) transformer_->Enable();
+    if (payer_) payer_->Enable(reste_a_payer::de(entete) > 0);
     std::string motif = regles_documents::motif_fige(db_, entete);
     if (motif.empty()) try {
             regles_documents::exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), entete);
@@ -415,6 +426,22 @@ void PieceDialog::valider() {
     } catch (const std::exception&) {
         montrer_refus(refus::ENREGISTREMENT);
     }
+}
+
+void PieceDialog::payer() {
+    appliquer_pied();
+    if (ligne_en_suspens() || (entete_modifie() && !enregistrer_entete())) return;
+    const std::string reglement = regler_facture(this, db_, numero_);
+    if (reglement.empty()) return;
+    const Row entete = regles_documents::lire_entete(db_, numero_);
+    entete_->montrer_statut(entete.texte("statut"));
+    entete_enregistre_ = entete_->valeurs();
+    suivre_etat(entete);
+    const double reste = reste_a_payer::de(entete);
+    dire(reste > 0 ? tr("✓ Règlement {numero} enregistré — restant : {reste}",
+                        {{"numero", reglement}, {"reste", montant_affiche(reste)}})
+                   : tr("✓ Facture entièrement réglée — règlement {numero}.", {{"numero", reglement}}),
+         C::SUCCESS_TEXT);
 }
 
 // What it turns into -------------------------------------------------------------------------------------------

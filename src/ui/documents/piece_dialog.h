@@ -54,6 +54,7 @@ private:
     bool enregistrer_entete();
     void brouillon();
     void valider();
+    void payer();
     void transformer();
     void transformer_en(const std::string& cible);
     void fermer();
@@ -100,7 +101,7 @@ private:
     PieceTotaux* totaux_ = nullptr;
     std::optional<ui::EnteteRepliable> repliable_;
     ui::StaticText *titre_ = nullptr, *numero_affiche_ = nullptr, *etat_ = nullptr, *stock_ = nullptr;
-    ui::Button *enregistrer_ = nullptr, *transformer_ = nullptr;
+    ui::Button *enregistrer_ = nullptr, *transformer_ = nullptr, *payer_ = nullptr;
     std::vector<wxWindow*> modifient_;  // the buttons that a frozen document disables
     VerrouPiece verrou_{this};
 };

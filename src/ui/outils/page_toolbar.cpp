@@ -4,6 +4,7 @@
 
 #include <wx/dateevt.h>
 #include <wx/wrapsizer.h>
+#include <algorithm>
 
 using ui::C;
 
@@ -31,6 +32,16 @@ PageToolBar::PageToolBar(wxWindow* parent) : ui::Panel(parent), rangees_(new wxW
     auto* pile = new wxBoxSizer(wxVERTICAL);
     pile->Add(rangees_, 1, wxEXPAND | wxALL, FromDIP(BORD));
     SetSizer(pile);
+    // The sizer above does not ask how high a second line makes the strip.
+    Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
+        e.Skip();
+        const int bord = FromDIP(BORD);
+        rangees_->InformFirstDirection(wxHORIZONTAL, GetClientSize().x - 2 * bord, -1);
+        const int hauteur = std::max(FromDIP(HAUTEUR), rangees_->CalcMin().y + 2 * bord);
+        if (hauteur == GetMinSize().y) return;
+        SetMinSize({-1, hauteur});
+        CallAfter([this] { GetParent()->Layout(); });
+    });
 }
 
 template <typename T>

@@ -11,6 +11,7 @@
 #include <wx/clipbrd.h>
 #include <wx/msgdlg.h>
 #include <wx/utils.h>
+#include <algorithm>
 
 using envoi_service::EnvoiError;
 
@@ -123,7 +124,9 @@ void EnvoiDialog::par_courriel(const std::filesystem::path& pdf) {
         refusees = envoi_service::envoyer_courriel(envoi_service::lire_reglages(), {}, a_->valeur(), objet_->valeur(),
                                                    texte_->valeur(), pieces, objet_journal());
     }
-    const std::string envoye = tr("E-mail envoyé à {adresse}.", {{"adresse", a_->valeur()}});
+    auto servis = envoi_service::adresses(a_->valeur());
+    std::erase_if(servis, [&](const std::string& adresse) { return std::ranges::count(refusees, adresse) > 0; });
+    const std::string envoye = tr("E-mail envoyé à {adresse}.", {{"adresse", joindre(servis, ", ")}});
     if (refusees.empty())
         ui::messageBox(envoye, TITRE, wxOK | wxICON_INFORMATION, this);
     else

@@ -126,12 +126,13 @@ void FichePaiement::initialiser(Row& valeurs) {
     const bool sortie = nouveau_.sens == SENS_SORTIE;
     apercu_ = sans_echec("ui.reglements.fiche_paiement", std::string(),
                          [&] { return numerotation::apercu(db(), sortie ? "RGF" : "RGL"); });
+    const std::string genre = !nouveau_.type.empty() ? nouveau_.type : sortie ? "PAIEMENT_FOURNISSEUR" : "ENCAISSEMENT_CLIENT";
+    mode_propose_ = societe_model::mode_paiement(db(), {.type = type_paiement(genre), .repli_premier_actif = true});
     valeurs.completer({{"sens", nouveau_.sens},
-                       {"type_reglement", !nouveau_.type.empty() ? nouveau_.type
-                                          : sortie               ? "PAIEMENT_FOURNISSEUR"
-                                                                 : "ENCAISSEMENT_CLIENT"},
+                       {"type_reglement", genre},
                        {"numero", apercu_},
                        {"date_valeur", aujourdhui()},
+                       {"mode_paiement_code", mode_propose_},
                        {"statut", "EN_ATTENTE"}});
 }
 
@@ -147,7 +148,7 @@ void FichePaiement::fiche_changee() {
     lire_tiers();
     tiers_change_ = false;
     if (fiche().est_nouveau()) {
-        proposer_mode();
+        CallAfter([this] { tiers_choisi_->champ()->SetFocus(); });  // what is typed first
     } else {
         const Row& reglement = fiche().valeurs();
         const auto connu = std::ranges::find(tiers_, reglement["tiers_id"], &modeles::Choix::valeur);

@@ -4,15 +4,15 @@
 #include "base/nombres.h"
 
 std::string argent(double montant) {
-    return milliers(nombre_en_texte(montant, 0)) + " FCFA";
+    return milliers(nombre_en_texte(montant, arrondi(montant) == montant ? 0 : 2)) + " FCFA";
 }
 
 ListeFactures::ListeFactures(wxWindow* parent, ui::Action change)
     : ListCtrl(parent, wxLC_REPORT | wxLC_SINGLE_SEL | wxLC_HRULES | wxBORDER_NONE) {
     EnableCheckBoxes();
-    AppendColumn("Numéro", FromDIP(185));
-    AppendColumn("Date", FromDIP(100));
-    for (const char* titre : {"Total TTC", "Déjà réglé", "Solde"}) AppendColumn(titre, FromDIP(115), wxLIST_FORMAT_RIGHT);
+    AppendColumn("Numéro", 0);
+    AppendColumn("Date", 0);
+    for (const char* titre : {"Total TTC", "Déjà réglé", "Solde"}) AppendColumn(titre, 0, wxLIST_FORMAT_RIGHT);
     const auto suivre = [this, change](wxListEvent&) {
         if (!remplit_) change();
     };
@@ -35,10 +35,12 @@ void ListeFactures::mettre(std::vector<affectation_service::Facture> factures) {
         const auto& f = factures_[static_cast<std::size_t>(i)];
         InsertItem(i, en_wx(f.numero));
         SetItem(i, 1, en_wx(fmt_date(f.date_document)));
-        int colonne = 2;
+        int place = 2;
         for (const double montant : {f.total_ttc, f.montant_regle, f.montant_restant})
-            SetItem(i, colonne++, en_wx(milliers(nombre_en_texte(montant, 0))));
+            SetItem(i, place++, en_wx(milliers(nombre_en_texte(montant, arrondi(montant) == montant ? 0 : 2))));
     }
+    int colonne = 0;
+    for (const int largeur : {185, 105, 125, 125, 125}) SetColumnWidth(colonne++, FromDIP(largeur));
     remplit_ = false;
 }
 
@@ -61,7 +63,7 @@ wxWindow* bande_de_cartes(wxWindow* parent, const std::vector<ui::Indicateur>& i
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     for (const ui::Indicateur& indicateur : indicateurs) {
         auto* carte = new ui::KpiCard(bande, indicateur);
-        carte->SetMinSize(parent->FromDIP(wxSize(140, 76)));
+        carte->SetMinSize(parent->FromDIP(wxSize(140, 92)));
         rangee->Add(carte, 1, wxEXPAND | wxALL, parent->FromDIP(ui::ECART / 2));
         if (cartes) cartes->push_back(carte);
     }

@@ -22,7 +22,7 @@ namespace {
 
 const Cellule NATURE = {[](const Row& reglement, std::string_view) { return tr(libelle(reglement)); }};
 
-ListeDef decrire(const char* titre, const char* help_id, const char* fichier, const char* impression) {
+ListeDef decrire(const char* sens, const char* titre, const char* help_id, const char* fichier, const char* impression) {
     return {.modele = REGLEMENTS,
             .titre = titre,
             .fiche = ouvrir_fiche<FichePaiement>(),
@@ -40,7 +40,8 @@ ListeDef decrire(const char* titre, const char* help_id, const char* fichier, co
             .fichier = fichier,
             .list_id = "reglements",
             .masquees_defaut = {"Sens", "Date valeur", "Tiers type"},
-            .couleur = [](const Row& reglement) { return compte(reglement) ? wxColour() : ui::C::TEXT2; }};
+            .couleur = [](const Row& reglement) { return compte(reglement) ? wxColour() : ui::C::TEXT2; },
+            .perimetre = {.criteres = {{"sens", sens}}}};
 }
 
 }  // namespace
@@ -54,11 +55,13 @@ PaiementsPanel::PaiementsPanel(wxWindow* parent, DatabaseWorker& db, const Liste
 }
 
 PaiementsRecusPanel::PaiementsRecusPanel(wxWindow* parent, DatabaseWorker& db)
-    : PaiementsPanel(parent, db, decrire("Paiements reçus", "encaissements", "paiements_recus", a_traduire("PAIEMENTS REÇUS")),
+    : PaiementsPanel(parent, db,
+                     decrire(SENS_ENTREE, "Paiements reçus", "encaissements", "paiements_recus", a_traduire("PAIEMENTS REÇUS")),
                      SENS_ENTREE) {}
 
 PaiementsEmisPanel::PaiementsEmisPanel(wxWindow* parent, DatabaseWorker& db)
-    : PaiementsPanel(parent, db, decrire("Paiements émis", "paiements-emis", "paiements_emis", a_traduire("PAIEMENTS ÉMIS")),
+    : PaiementsPanel(parent, db,
+                     decrire(SENS_SORTIE, "Paiements émis", "paiements-emis", "paiements_emis", a_traduire("PAIEMENTS ÉMIS")),
                      SENS_SORTIE) {}
 
 bool PaiementsPanel::recus() const {
@@ -117,7 +120,7 @@ void PaiementsPanel::recharger() {
 }
 
 void PaiementsPanel::filtrer(modeles::Recherche& recherche) {
-    Filtre filtre{.sens = sens_, .date_debut = du_->valeur(), .date_fin = au_->valeur()};
+    Filtre filtre{.date_debut = du_->valeur(), .date_fin = au_->valeur()};
     const auto choisi = [](const ui::Choice* choix) { return static_cast<std::size_t>(std::max(choix->GetSelection(), 0)); };
     if (const auto i = choisi(type_)) filtre.type_reglement = types_[i - 1];
     if (const auto i = choisi(mode_)) filtre.mode_paiement_code = modes_[i - 1].valeur.texte();

@@ -69,6 +69,7 @@ ReglerFactureDialog::ReglerFactureDialog(wxWindow* parent, DatabaseWorker& db, c
                             .tiers_type = flux(facture).tiers_type,
                             .tiers_id = facture.entier("tiers_id")});
     saisie_->mettre_montant(restant_);
+    saisie_->SetFocus();
     montrer_solde();
 }
 

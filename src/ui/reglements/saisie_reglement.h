@@ -12,6 +12,8 @@ public:
     /// `change` runs when the user has typed another amount.
     SaisieReglement(wxWindow* parent, DatabaseWorker& db, ui::Action change, const Voisin& a_cote = {});
 
+    /// On the amount, which is what one most often changes.
+    void SetFocus() override { montant_->ctrl()->SetFocus(); }
     double montant() const;
     void mettre_montant(double montant);
     /// Selects the mode that the options give such a payment.
