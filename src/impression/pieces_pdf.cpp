@@ -1,6 +1,7 @@
 #include "impression/pieces_pdf.h"
 
 #include "base/fichiers.h"
+#include "impression/bulletin_pdf_generator.h"
 #include "impression/document_pdf_generator.h"
 #include "impression/modele_document_pdf.h"
 #include "impression/recu_pdf_generator.h"
@@ -12,7 +13,10 @@ void ecrire(DatabaseWorker& db, PiecePdf genre, const std::string& numero, const
         const RecuImprime recu = charger_recu(db, numero);
         return RecuPaiementPDFGenerator(chemin, recu).generate();
     }
-    if (genre == PiecePdf::BULLETIN) throw ErreurMetier(tr("Cette impression arrive dans une prochaine version."));
+    if (genre == PiecePdf::BULLETIN) {
+        const BulletinImprime bulletin = charger_bulletin(db, numero);
+        return BulletinPaiePDFGenerator(chemin, bulletin).generate();
+    }
     const DocumentImprime document = charger_document(db, numero);
     if (const auto modele = modeles_documents::reglage(document.type_document))
         return modele_document_pdf::generer(chemin, document, *modele);

@@ -2,6 +2,8 @@
 
 #include "aide/pages_pdf.h"
 #include "aide/societe_de_test.h"
+#include "base/dates.h"
+#include "impression/bulletin_imprime.h"
 #include "impression/pieces_pdf.h"
 #include "impression/recu_imprime.h"
 
@@ -47,6 +49,9 @@ protected:
 };
 SUR_CHAQUE_MOTEUR(Paiements);
 
+class BulletinIllisible : public Paiements {};
+SUR_SQLITE(BulletinIllisible);
+
 }  // namespace
 
 TEST_P(Paiements, un_recu_dit_ce_qui_est_affecte_et_ce_qui_reste) {
@@ -73,4 +78,68 @@ TEST_P(Paiements, un_recu_dit_ce_qui_est_affecte_et_ce_qui_reste) {
     EXPECT_EQ(recu.nature, "Paiement dépense");
     EXPECT_THAT(imprimer(PiecePdf::RECU, sortie)[0], Not(HasSubstr("PIÈCES RÉGLÉES")));
     EXPECT_THROW(charger_recu(db, "RGL/9"), PieceIntrouvable);
+}
+
+TEST_P(Paiements, un_bulletin_deduit_une_avance_une_seule_fois) {
+    const auto awa = employe();
+    db.insert("bulletins_paie", {{"numero", "BUL-1"},
+                                 {"employe_code", "E1"},
+                                 {"periode_debut", "2026-03-01"},
+                                 {"periode_fin", "2026-03-31"},
+                                 {"date_paiement", "2026-03-31"},
+                                 {"salaire_brut", 250'000},
+                                 {"total_retenues", 50'000},
+                                 {"salaire_net", 200'000}});
+    reglement({{"type_reglement", "PAIEMENT_SALAIRE"},
+               {"sens", "DECAISSEMENT"},
+               {"tiers_type", "EMPLOYE"},
+               {"tiers_id", awa},
+               {"montant", 50'000},
+               {"date_reglement", "2026-03-10"}});
+    const auto ligne = [&](const char* rubrique, const char* type, int n) {
+        db.insert("lignes_bulletin_paie", {{"bulletin_numero", "BUL-1"},
+                                           {"rubrique_code", rubrique},
+                                           {"libelle", "Ligne " + std::to_string(n) + "."},
+                                           {"montant", 50'000},
+                                           {"type_rubrique", type},
+                                           {"ordre", n}});
+    };
+    for (int i = 1; i <= 8; ++i) ligne("R", i == 8 ? "COTISATION" : "GAIN", i);
+    BulletinImprime b = charger_bulletin(db, "BUL-1");
+    EXPECT_EQ(b.employe.nom, "Mme Awa NZE");
+    EXPECT_EQ(b.employe.situation_familiale, "Marié(e)");
+    EXPECT_EQ(b.employe.anciennete, "2 ans 3 mois");
+    EXPECT_EQ(b.avances, 50'000);
+    EXPECT_EQ(b.net_a_verser, 150'000);
+    EXPECT_THAT(imprimer(PiecePdf::BULLETIN, "BUL-1"), SizeIs(1));
+
+    ligne("AVANCE", "RETENUE", 9);
+    EXPECT_EQ(charger_bulletin(db, "BUL-1").net_a_verser, 200'000);
+    const auto pages = imprimer(PiecePdf::BULLETIN, "BUL-1");
+    ASSERT_THAT(pages, SizeIs(2));
+    EXPECT_THAT(pages[0], AllOf(HasSubstr("Ligne 8."), Not(HasSubstr("NET À PAYER"))));
+    EXPECT_THAT(pages[1], AllOf(HasSubstr("BUL-1 — suite"), HasSubstr("Ligne 9."), ContainsRegex("NET À VERSER +200 000 FCFA"),
+                                HasSubstr("DEUX CENT MILLE FRANCS CFA")));
+
+    db.execute("DELETE FROM options_logiciel");
+    db.insert("options_logiciel", {{"paie_simplifiee", 1}});
+    EXPECT_THAT(charger_bulletin(db, "BUL-1").lignes, SizeIs(8));
+}
+
+TEST_P(BulletinIllisible, ne_s_imprime_pas) {
+    employe();
+    db.insert("bulletins_paie",
+              {{"numero", "BUL-1"}, {"employe_code", "E1"}, {"periode_debut", "2026-03-01"}, {"periode_fin", "2026-03-31"}});
+    // Advances that count for nothing would be paid twice.
+    db.execute("ALTER TABLE reglements RENAME TO ailleurs");
+    EXPECT_THROW(imprimer(PiecePdf::BULLETIN, "BUL-1"), ErreurBase);
+    EXPECT_FALSE(std::filesystem::exists(base.dossier() / "p.pdf"));
+}
+
+TEST(Anciennete, mois_revolus) {
+    const Date embauche{2024, 1, 15};
+    EXPECT_EQ(anciennete(embauche, {2024, 2, 14}), "0 mois");
+    EXPECT_EQ(anciennete(embauche, {2025, 1, 15}), "1 an");
+    EXPECT_EQ(anciennete(embauche, {2026, 4, 14}), "2 ans 2 mois");
+    EXPECT_EQ(anciennete(embauche, {2024, 1, 14}), "");
 }

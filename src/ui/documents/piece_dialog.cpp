@@ -18,6 +18,7 @@
 #include "ui/documents/piece_entete.h"
 #include "ui/documents/piece_lignes.h"
 #include "ui/documents/piece_totaux.h"
+#include "ui/impression/apercu_pieces.h"
 #include "ui/outils/refus.h"
 #include "ui/reglements/regler_facture_dialog.h"
 #include "utils/langues.h"
@@ -155,6 +156,11 @@ wxSizer* PieceDialog::construire_titre(wxWindow* parent) {
         payer_->SetToolTip("Enregistrer ce qui est payé sur cette pièce");
         payer_->Disable();
     }
+    auto* apercu = new Button(parent, "Aperçu", [this] {
+        if (!numero_.empty()) apercu_piece(this, db_, PiecePdf::DOCUMENT, numero_);
+    });
+    apercu->SetToolTip("Voir la pièce, l'imprimer ou en garder un PDF");
+    poser(apercu);
     enregistrer_ = new Button(parent, "Enregistrer l'en-tête", [this] { enregistrer_entete(); });
     enregistrer_->SetToolTip("Enregistre l'en-tête pour pouvoir saisir les lignes : Entrée dans un de ses champs, ou Ctrl+S.");
     modifient_.push_back(enregistrer_);

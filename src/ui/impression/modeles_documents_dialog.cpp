@@ -81,8 +81,8 @@ ModelesDocumentsDialog::ModelesDocumentsDialog(wxWindow* parent)
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     auto* pile = new wxBoxSizer(wxHORIZONTAL);
-    pile->Add(creer_galerie(corps), 0, wxRIGHT, FromDIP(ui::MARGE));
     pile->Add(creer_reglages(corps), 1);
+    pile->Add(creer_galerie(corps), 0, wxLEFT, FromDIP(ui::MARGE));
     corps->SetSizer(pile);
 
     auto* a_gauche = new ui::Panel(this);
