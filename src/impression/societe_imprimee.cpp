@@ -21,8 +21,12 @@ std::string precede(const char* libelle, const std::string& valeur) {
     return valeur.empty() ? "" : libelle + valeur;
 }
 
-std::filesystem::path chemin_logo() {
-    return chemins::est_empaquete() ? chemins::executable().parent_path() / "logo.jpg" : user_data_path("logo.jpg");
+/// The company's own, else the one that lies beside the program.
+std::optional<ToilePdf::Image> charger_logo(ToilePdf& toile, const Row& societe) {
+    if (!societe.est_vide("logo_chemin"))
+        if (auto logo = toile.charger_image(user_data_path(societe.texte("logo_chemin")))) return logo;
+    return toile.charger_image(chemins::est_empaquete() ? chemins::executable().parent_path() / "logo.jpg"
+                                                        : user_data_path("logo.jpg"));
 }
 
 }  // namespace
@@ -36,9 +40,10 @@ void dessiner_societe(ToilePdf& toile, const Row& societe, double epaisseur_trai
     using namespace marges;
     const double bas = HAUT - 22 * MM;
     double gauche = GAUCHE, centre = CENTRE;
-    if (const auto logo = toile.charger_image(chemin_logo())) {
-        toile.image(*logo, GAUCHE, bas + 20, logo->largeur * 0.3, logo->hauteur * 0.3);
-        gauche = std::min(GAUCHE + logo->largeur * 0.3 + 4 * MM, CENTRE);
+    if (const auto logo = charger_logo(toile, societe)) {
+        const double echelle = std::min({0.3, (HAUT - bas - 20) / logo->hauteur, 45 * MM / logo->largeur});
+        toile.image(*logo, GAUCHE, bas + 20, logo->largeur * echelle, logo->hauteur * echelle);
+        gauche = std::min(GAUCHE + logo->largeur * echelle + 4 * MM, CENTRE);
         centre += 20 * MM;
     }
     const std::string nom = societe.est_vide("raison_sociale") ? "Ma Société" : societe.texte("raison_sociale");

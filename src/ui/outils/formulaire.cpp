@@ -152,7 +152,8 @@ std::vector<wxBoxSizer*> settings_columns(wxSizer* sizer, int nombre, int ecart,
         colonnes.push_back(new wxBoxSizer(wxVERTICAL));
         // Equal widths whatever they hold.
         colonnes.back()->SetMinSize(1, -1);
-        rangee->Add(colonnes.back(), 1, wxEXPAND | (i + 1 < nombre ? wxRIGHT : 0), ecart);
+        if (i) rangee->AddSpacer(ecart);
+        rangee->Add(colonnes.back(), 1, wxEXPAND);
     }
     sizer->Add(rangee, proportion, wxEXPAND);
     return colonnes;

@@ -1,0 +1,58 @@
+#include "ui/parametres/choix_fichiers.h"
+
+#include "base/fichiers.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <wx/filedlg.h>
+#include <wx/generic/statbmpg.h>
+#include <wx/image.h>
+#include <wx/log.h>
+#include <algorithm>
+
+namespace {
+
+constexpr int HAUTEUR_LOGO = 72;
+
+/// The picture at this path, as high as its place; an empty one when it can't be read.
+wxBitmap apercu(const wxWindow& fenetre, const std::string& chemin) {
+    const wxLogNull muet;  // half a path is typed
+    wxImage image;
+    if (chemin.empty() || !std::filesystem::is_regular_file(fichiers::en_chemin(chemin)) || !image.LoadFile(en_wx(chemin)))
+        return {};
+    const wxSize place = fenetre.FromDIP(wxSize(260, HAUTEUR_LOGO));
+    const double echelle =
+        std::min({1.0, double(place.x) / image.GetWidth(), double(place.y) / image.GetHeight()});
+    image.Rescale(std::max(1, int(image.GetWidth() * echelle)), std::max(1, int(image.GetHeight() * echelle)),
+                  wxIMAGE_QUALITY_HIGH);
+    return wxBitmap(image);
+}
+
+}  // namespace
+
+void poser_logo(MiseEnPage& page, Saisies& saisies) {
+    page.legende("Image imprimée en tête des documents (PNG ou JPEG).");
+    page.rangee({"logo_chemin"});
+    ChampFiche& champ = saisies.champ("logo_chemin");
+    auto* zone = page.page();
+    auto* image = new wxGenericStaticBitmap(zone, wxID_ANY, wxBitmap());
+    const auto montrer = [=, &champ] {
+        const wxBitmap logo = sans_echec("ui.parametres.choix_fichiers", wxBitmap(), [&] { return apercu(*zone, champ.valeur().texte()); });
+        image->SetBitmap(logo.IsOk() ? wxBitmapBundle(logo) : wxBitmapBundle());
+        image->Refresh();
+    };
+    auto* parcourir = new ui::Button(zone, "Parcourir…", [=, &champ] {
+        wxFileDialog dialogue(zone, en_wx(tr("Choisir le logo de la société")), wxString(), wxString(),
+                              en_wx("Images (*.png;*.jpg;*.jpeg;*.bmp)|*.png;*.jpg;*.jpeg;*.bmp"), wxFD_OPEN | wxFD_FILE_MUST_EXIST);
+        if (dialogue.ShowModal() != wxID_OK) return;
+        champ.mettre(en_utf8(dialogue.GetPath()));
+        montrer();
+    });
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    rangee->Add(parcourir, 0, wxALIGN_TOP | wxRIGHT, zone->FromDIP(12));
+    image->SetMinSize(zone->FromDIP(wxSize(1, HAUTEUR_LOGO)));
+    rangee->Add(image, 1);
+    page.pile()->Add(rangee, 0, wxEXPAND);
+    champ.sur_changement(montrer);
+    montrer();
+}

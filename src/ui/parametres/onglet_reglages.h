@@ -1,0 +1,53 @@
+#pragma once
+// What the tabs of the parameters that hold settings have in common: fields that scroll, and under them a button that saves
+// those that were changed.
+
+#include "ui/outils/capacites.h"
+#include "ui/outils/ecran.h"
+#include "ui/parametres/saisies.h"
+
+#include <wx/timer.h>
+
+class OngletReglages : public ui::Panel, public Rechargeable {
+public:
+    void recharger() override;
+
+    /// The user typed something that is not saved.
+    bool modifie() const { return saisies_.modifiees(); }
+    /// False when it could not be saved: the reason is shown.
+    bool enregistrer();
+
+    /// The tab is brought forward again: others may have changed what it depends on.
+    virtual void a_l_affichage() {}
+
+protected:
+    /// Who has the right to change `ressource` can save.
+    OngletReglages(wxWindow* parent, DatabaseWorker& db, const char* ressource);
+
+    /// Where the fields go; `finir` is called once they all stand.
+    ecran::ZoneDefilante* zone() const { return zone_; }
+    MiseEnPage page() { return {zone_, contenu_, saisies_}; }
+    void finir();
+    /// Instead of one page of fields.
+    void finir(wxWindow* pages);
+
+    /// The fields show what the base holds.
+    virtual void rempli() {}
+    /// Last word before what the user changed is written: false stops, after a message.
+    virtual bool confirmer() { return true; }
+    /// Shows the page of this field.
+    virtual void montrer(wxWindow* /*champ*/) {}
+
+    DatabaseWorker& db_;
+    const bool modifiable_;
+    Saisies saisies_;
+
+private:
+    void dire(const std::string& texte);
+
+    const char* const ressource_;
+    ecran::ZoneDefilante* zone_ = nullptr;
+    wxSizer* contenu_ = nullptr;
+    ui::StaticText* etat_ = nullptr;
+    wxTimer effacement_;
+};
