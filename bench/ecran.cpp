@@ -1,6 +1,7 @@
 // Screens, on a real display: `outils/ecran` gives one.
 
 #include "ui/outils/ecran.h"
+#include "base/dates.h"
 #include "base/fichiers.h"
 #include "donnees/grande_base.h"
 #include "mesure.h"
@@ -10,6 +11,7 @@
 #include "ui/documents/pieces_panel.h"
 #include "ui/outils/application.h"
 #include "ui/outils/base_crud_panel.h"
+#include "ui/tiers/fiche_tiers.h"
 
 #include <wx/evtloop.h>
 
@@ -40,6 +42,31 @@ void mesurer_fiches(DatabaseWorker& db) {
         const FicheDef article = fiche_article(static_cast<std::size_t>(pages));
         figure(nom, duree([&] { ouvrir_fiche(nullptr, db, article); }) * 1000, "ms");
     }
+}
+
+/// A client who came every day for years: 39,000 invoices, each paid but the last ones.
+void mesurer_client(DatabaseWorker& db) {
+    const Value client = db.insert("clients", {{"code", "GROS"}, {"raison_sociale", "Supermarché Moussavou"}});
+    std::vector<Params> factures, paiements;
+    for (int i = 0; i < 39'000; ++i) {
+        const std::string jour = Date{2021, 1, 1}.plus_jours(i / 20).texte();
+        const double reste = i < 38'900 ? 0 : 1000;
+        factures.push_back({"F" + std::to_string(i), jour, client, 1000, reste});
+        paiements.push_back({"R" + std::to_string(i), jour, client, 1000 - reste});
+    }
+    db.bloc([&] {
+        db.execute_many(
+            "INSERT INTO entetes_documents (numero, date_document, tiers_id, total_ttc, montant_restant, type_document,"
+            " statut, sens, tiers_type, tiers_nom) VALUES (?, ?, ?, ?, ?, 'FACTURE_VENTE', 'VALIDE', 'VENTE', 'CLIENT',"
+            " 'Supermarché Moussavou')",
+            factures);
+        db.execute_many(
+            "INSERT INTO reglements (numero, date_reglement, tiers_id, montant, type_reglement, sens, statut, tiers_type,"
+            " mode_paiement_code) VALUES (?, ?, ?, ?, 'ENCAISSEMENT_CLIENT', 'ENCAISSEMENT', 'AFFECTE', 'CLIENT', 'ESP')",
+            paiements);
+    });
+    figure("fiche_client_39000_factures", duree([&] { FicheClient(nullptr, db, client).montrer(); }) * 1000, "ms");
+    figure("compte_client_39000_factures", duree([&] { tiers_model::compte(db, tiers_model::CLIENT, client); }) * 1000, "ms");
 }
 
 const ListeDef LISTE_ARTICLES = {
@@ -117,6 +144,7 @@ int main(int argc, char** argv) {
     DatabaseWorker neuve(Moteur::SQLITE, {{"database", ":memory:"}});
     appliquer_schema(neuve);
     mesurer_fiches(neuve);
+    mesurer_client(neuve);
 
     wxGUIEventLoop boucle;
     const wxEventLoopActivator active(&boucle);

@@ -287,5 +287,20 @@ const Libelles STATUTS_PEREMPTION = {{"OK", a_traduire("OK")},
                                      {"PERIME", a_traduire("Périmé")},
                                      {"BLOQUE", a_traduire("Bloqué")},
                                      {"SANS_DATE", a_traduire("Sans date")}};
+const Libelles TYPES_MOUVEMENT = {
+    {"MVT_ENTREE", a_traduire("Entrée manuelle")},  {"MVT_SORTIE", a_traduire("Sortie manuelle")},
+    {"VENTE_POS", a_traduire("Vente au comptoir")}, {"RETOUR_POS", a_traduire("Vente au comptoir annulée")},
+    {"MVT_TRANSFERT", a_traduire("Transfert")},     {"TRANSFERT", a_traduire("Transfert")},
+    {"FACTURE_VENTE", a_traduire("Vente")},         {"VENTE", a_traduire("Vente")},
+    {"FACTURE_ACHAT", a_traduire("Achat")},         {"ACHAT", a_traduire("Achat")},
+    {"RETOUR_VENTE", a_traduire("Retour client")},  {"RETOUR_ACHAT", a_traduire("Retour fournisseur")},
+    {"INVENTAIRE", a_traduire("Inventaire")},       {"PERTE", a_traduire("Perte")},
+    {"AUTRE_SORTIE", a_traduire("Autre sortie")},   {"AUTRE_ENTREE", a_traduire("Autre entrée")}};
+
+std::string libelle_mouvement(std::string_view type_mouvement) {
+    for (const auto& [code, libelle] : TYPES_MOUVEMENT)
+        if (type_mouvement == code) return tr(libelle);
+    return std::string(type_mouvement);
+}
 
 }  // namespace stock_model

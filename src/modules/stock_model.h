@@ -55,5 +55,8 @@ FiguresLots figures_lots(DatabaseWorker& db);
 using Libelles = std::vector<std::pair<const char*, const char*>>;
 extern const Libelles STATUTS_LOT;
 extern const Libelles STATUTS_PEREMPTION;
+extern const Libelles TYPES_MOUVEMENT;
+/// What people call a movement; a type without a label comes back as it is.
+std::string libelle_mouvement(std::string_view type_mouvement);
 
 }  // namespace stock_model

@@ -1,8 +1,12 @@
 #include "modules/tiers_model.h"
 
+#include "base/dates.h"
+#include "base/nombres.h"
 #include "db/query_builder.h"
 #include "modules/documents_model.h"
 #include "modules/modeles.h"
+#include "modules/reglements_model.h"
+#include "modules/reste_a_payer.h"
 #include "utils/langues.h"
 
 using namespace modele;
@@ -198,21 +202,83 @@ Periodes lire(const std::optional<Row>& row) {
     return {row->reel("total"), row->reel("annee"), row->reel("mois")};
 }
 
+/// Which way its money usually goes.
+const char* sens_paiement(Type type) {
+    return type == CLIENT ? reglements_model::SENS_ENTREE : reglements_model::SENS_SORTIE;
+}
+
+/// Keeps the rows whose day lies in the period, by the same clock as the sums.
+void limiter(DatabaseWorker& db, Selection& selection, const std::string& date, Periode periode) {
+    if (periode == Periode::TOUJOURS) return;
+    const char* cle = periode == Periode::ANNEE ? "%Y" : "%Y-%m";
+    selection.condition += " AND " + db.date_key_expr(date, cle) + " = " + db.current_date_key_expr(cle);
+}
+
 }  // namespace
 
+const char* nom(Type type) {
+    return type == CLIENT ? "CLIENT" : "FOURNISSEUR";
+}
+
+Selection pieces(DatabaseWorker& db, Type type, const Value& id, Periode periode) {
+    Selection s{
+        "d.tiers_type = ? AND d.tiers_id = ? AND d.sens = ? AND d.deleted = 0"
+        " AND d.statut NOT IN ('ANNULE', 'BROUILLON')"
+        " AND d.type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1)",
+        {nom(type), id, nom_sens(type == CLIENT ? Sens::VENTE : Sens::ACHAT)}};
+    limiter(db, s, "d.date_document", periode);
+    return s;
+}
+
+Selection reglements(DatabaseWorker& db, Type type, const Value& id, Periode periode) {
+    Selection s{"r.tiers_type = ? AND r.tiers_id = ? AND r.sens = ? AND r.statut NOT IN ('ANNULE', 'REFUSE')",
+                {nom(type), id, sens_paiement(type)}};
+    limiter(db, s, "r.date_reglement", periode);
+    return s;
+}
+
 Compte compte(DatabaseWorker& db, Type type, const Value& id) {
-    const char* tiers = type == CLIENT ? "CLIENT" : "FOURNISSEUR";
-    Compte c;
-    c.pieces = lire(db.fetch_one(sommes(db, documents_model::montant_signe("d.total_ttc", "d.type_document"), "d.date_document") +
-                                     " FROM entetes_documents d JOIN types_documents t ON t.code = d.type_document"
-                                     " WHERE d.tiers_type = ? AND d.tiers_id = ? AND d.sens = ? AND t.accept_payment = 1"
-                                     " AND d.statut NOT IN ('ANNULE', 'BROUILLON') AND d.deleted = 0",
-                                 {tiers, id, type == CLIENT ? "VENTE" : "ACHAT"}));
-    c.reglements = lire(db.fetch_one(sommes(db, "montant", "date_reglement") +
-                                         " FROM reglements WHERE tiers_type = ? AND tiers_id = ? AND sens = ?"
-                                         " AND statut NOT IN ('ANNULE', 'REFUSE')",
-                                     {tiers, id, type == CLIENT ? "ENCAISSEMENT" : "DECAISSEMENT"}));
-    return c;
+    const Selection p = pieces(db, type, id), r = reglements(db, type, id);
+    return {.pieces = lire(
+                db.fetch_one(sommes(db, documents_model::montant_signe("d.total_ttc", "d.type_document"), "d.date_document") +
+                                 " FROM entetes_documents d WHERE " + p.condition,
+                             p.valeurs)),
+            .reglements = lire(db.fetch_one(
+                sommes(db, "r.montant", "r.date_reglement") + " FROM reglements r WHERE " + r.condition, r.valeurs))};
+}
+
+Du du(DatabaseWorker& db, Type type, const Value& id) {
+    // What a refund gave back is no longer a credit. Payments shared out whole have nothing left to give.
+    double credit = db.fetch_scalar(
+                          "SELECT SUM(CASE WHEN sens = ? THEN montant_disponible ELSE -montant END) FROM reglements"
+                          " WHERE tiers_type = ? AND tiers_id = ? AND statut NOT IN ('ANNULE', 'REFUSE')"
+                          " AND NOT (sens = ? AND statut = 'AFFECTE')",
+                          {sens_paiement(type), nom(type), id, sens_paiement(type)})
+                        .reel();
+    const Selection s = pieces(db, type, id);
+    std::vector<Row> factures;
+    db.parcourir(
+        "SELECT d.type_document, d.date_document, COALESCE(d.date_echeance, d.date_document) AS echeance,"
+        " d.montant_restant FROM entetes_documents d WHERE " +
+            s.condition + " AND " + reste_a_payer::condition("d") + " ORDER BY d.date_document",
+        s.valeurs, [&](const Row& piece) {
+            if (reste_a_payer::rend_l_argent(piece.texte("type_document")))
+                credit += reste_a_payer::de(piece);
+            else
+                factures.push_back(piece);
+            return true;
+        });
+    Du du{.montant = -credit};
+    const std::string jour = aujourdhui();
+    for (const Row& facture : factures) {
+        du.montant += reste_a_payer::de(facture);
+        if (reste_a_payer::net(du.montant) == 0) continue;
+        if (du.depuis.empty()) du.depuis = facture.texte("date_document");
+        ++du.factures;
+        du.echues += facture.texte("echeance").substr(0, 10) < jour;
+    }
+    du.montant = arrondi(du.montant, 2);
+    return du;
 }
 
 bool est_especes(DatabaseWorker& db, std::string_view mode_paiement) {

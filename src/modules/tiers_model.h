@@ -1,11 +1,14 @@
 #pragma once
-// What clients, suppliers and employees have in common: who may go, and what was done with the company in figures.
+// What clients, suppliers and employees have in common: who may go, what was done with the company in figures, and what
+// is still to be paid.
 
 #include "db/base_model.h"
 
 namespace tiers_model {
 
 enum Type { CLIENT, FOURNISSEUR };
+/// "CLIENT" or "FOURNISSEUR", as columns hold it.
+const char* nom(Type type);
 
 /// Over all time, the current year and the current month of the database's clock.
 struct Periodes {
@@ -19,6 +22,25 @@ struct Compte {
     }
 };
 Compte compte(DatabaseWorker& db, Type type, const Value& id);
+
+/// The rows that make one of these figures, so that a list behind it agrees with it: a condition on `entetes_documents d`,
+/// or on `reglements r`.
+enum class Periode { TOUJOURS, ANNEE, MOIS };
+struct Selection {
+    std::string condition;
+    Params valeurs;
+};
+Selection pieces(DatabaseWorker& db, Type type, const Value& id, Periode periode = Periode::TOUJOURS);
+Selection reglements(DatabaseWorker& db, Type type, const Value& id, Periode periode = Periode::TOUJOURS);
+
+/// What a client has still to pay, or what is to be paid to a supplier. Credit notes, returns and advances settle the oldest
+/// invoices first.
+struct Du {
+    double montant = 0;                     // negative: more was paid or given back than is due
+    std::string depuis = {};                // the day of the oldest invoice still due; empty for none
+    std::int64_t factures = 0, echues = 0;  // still due, and those whose day has passed
+};
+Du du(DatabaseWorker& db, Type type, const Value& id);
 
 /// Refuses to delete a client, a supplier or an employee whom documents, payments, accounting entries or subscriptions
 /// name: they do it by kind and key, which no foreign key can hold.

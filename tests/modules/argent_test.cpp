@@ -68,6 +68,33 @@ TEST_P(Argent, un_avoir_efface_la_facture) {
     EXPECT_EQ(tiers_model::compte(db, tiers_model::FOURNISSEUR, client).solde().total, 0);
 }
 
+TEST_P(Argent, un_client_doit_ce_que_ses_credits_ne_couvrent_pas_depuis_la_plus_ancienne) {
+    const auto facture = [&](const char* jour, double restant, const char* type = "FACTURE_VENTE", const Row& autres = {}) {
+        piece(type, restant, Row{{"date_document", jour}, {"montant_restant", restant}}.completer(autres));
+    };
+    const auto attendre = [&](double montant, const char* depuis, int factures, int echues) {
+        const auto du = tiers_model::du(db, tiers_model::CLIENT, client);
+        EXPECT_EQ(std::tuple(du.montant, du.depuis, du.factures, du.echues), std::tuple(montant, depuis, factures, echues));
+    };
+    attendre(0, "", 0, 0);
+    facture("2026-02-01", 1000);
+    facture("2026-01-05", 500);
+    facture("2026-03-10", 200, "FACTURE_VENTE", {{"date_echeance", "2999-01-01"}});
+    facture("2025-01-01", 0);
+    facture("2025-01-01", 900, "DEVIS_PROFORMA");
+    facture("2025-01-01", 900, "FACTURE_VENTE", {{"statut", "ANNULE"}});
+    attendre(1700, "2026-01-05", 3, 2);
+    facture("2026-03-11", 500, "AVOIR_FINANCIER");
+    attendre(1200, "2026-02-01", 2, 1);
+    reglement(300, {{"montant_disponible", 300}, {"type_reglement", "AVANCE_CLIENT"}});
+    reglement(800, {{"montant_disponible", 0}, {"statut", "AFFECTE"}});
+    attendre(900, "2026-02-01", 2, 1);
+    reglement(5000, {{"montant_disponible", 5000}});
+    attendre(-4100, "", 0, 0);
+    reglement(4100, {{"sens", "DECAISSEMENT"}, {"type_reglement", "REMBOURSEMENT_CLIENT"}, {"statut", "AFFECTE"}});
+    attendre(0, "", 0, 0);
+}
+
 TEST_P(Argent, un_client_facture_abonne_ou_qui_a_paye_ne_se_supprime_pas) {
     const auto supprimer = [&] { return modeles::par_cle(db, CLIENTS, client)->delete_(); };
     piece("FACTURE_VENTE", 100'000);

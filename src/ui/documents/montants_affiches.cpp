@@ -19,3 +19,14 @@ void ecrire_montant(ui::StaticText* texte, double montant) {
     } while (points > 7 && texte->GetTextExtent(en_wx(chiffres)).x > texte->GetMinSize().x);
     texte->SetLabelText(chiffres);
 }
+
+namespace cellule {
+
+constinit const Cellule francs{
+    [](const Row& ligne, std::string_view colonne) { return milliers(nombre_en_texte(ligne.reel(colonne), 0)); },
+    Alignement::DROITE};
+constinit const Cellule quantite{
+    [](const Row& ligne, std::string_view colonne) { return milliers(nombre_en_texte(arrondi(ligne.reel(colonne), 2))); },
+    Alignement::DROITE};
+
+}  // namespace cellule

@@ -1,7 +1,7 @@
 #pragma once
-// Amounts, prices and quantities as the window of a document writes them.
+// Amounts, prices and quantities as the window of a document writes them, and the lists of documents.
 
-#include <string>
+#include "ui/outils/cellules.h"
 
 namespace ui {
 class StaticText;
@@ -14,3 +14,10 @@ std::string quantite_affichee(double quantite);
 
 /// Writes an amount in a place of fixed width: a long one in smaller figures, never without its end.
 void ecrire_montant(ui::StaticText* texte, double montant);
+
+namespace cellule {
+
+extern const Cellule francs;    // 1 234 568
+extern const Cellule quantite;  // 12.5
+
+}  // namespace cellule

@@ -126,6 +126,7 @@ bool FicheDialog::confirmer_suppression() {
 void FicheDialog::construire() {
     auto* racine = new wxBoxSizer(wxVERTICAL);
     racine->Add(construire_entete(), 0, wxEXPAND);
+    if (auto* bandeau = creer_bandeau()) racine->Add(bandeau, 0, wxEXPAND);
     racine->Add(construire_corps(), 1, wxEXPAND);
     racine->Add(new ui::Divider(this), 0, wxEXPAND);
 
@@ -267,6 +268,7 @@ void FicheDialog::garnir(int i) {
         zone->InvalidateBestSize();
         e.Skip();
     });
+    page_garnie(page.titre);
 }
 
 void FicheDialog::dimensionner() {

@@ -64,6 +64,10 @@ protected:
     virtual wxWindow* creer_page(std::string_view cle, wxWindow* parent);
     /// The widget of a field declared `propre`, made before the sheet opens.
     virtual wxWindow* creer_widget(const ChampDef& def, wxWindow* parent);
+    /// The fields of a page were made, when it was first needed: for what ties them to one another.
+    virtual void page_garnie(std::string_view /*titre*/) {}
+    /// What stands above the pages, whichever is shown: the one thing that one opens this record to know.
+    virtual wxWindow* creer_bandeau() { return nullptr; }
     /// A button at the left of the foot.
     virtual wxWindow* creer_bouton() { return nullptr; }
     /// A record was shown in the fields: the sheet's own widgets follow.

@@ -3,16 +3,24 @@
 #include "modules/modeles.h"
 #include "modules/tiers_model.h"
 #include "services/articles/generateur_codes.h"
+#include "services/parametres/modules_optionnels.h"
 #include "services/tarification/tarifs_service.h"
 #include "services/tarification/taxes_service.h"
+#include "ui/documents/onglet_documents.h"
+#include "ui/documents/tiers_documents_dialog.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/textes_wx.h"
+#include "ui/tiers/compte_tiers.h"
+#include "ui/tiers/remises_client.h"
+#include "utils/journal.h"
 
 using namespace fiche;
 using generateur_codes::Entite;
 using Champs = std::vector<ChampDef>;
 
 namespace {
+
+constexpr const char* COMMERCIAL = "③ Commercial";
 
 /// What the two sheets say differently.
 struct Textes {
@@ -25,8 +33,8 @@ Champs joindre(std::initializer_list<Champs> parties) {
     return tous;
 }
 
-/// The fields of a party, with those that one kind alone has: under its status, and its terms.
-Champs champs(const Textes& t, const Champs& statut, const Champs& conditions) {
+/// The fields of a party, with those that one kind alone has: under its status, its terms, and its own pages.
+Champs champs(const Textes& t, const Champs& statut, const Champs& conditions, const Champs& pages) {
     return joindre({
         {
             onglet("① Identification"),
@@ -74,7 +82,7 @@ Champs champs(const Textes& t, const Champs& statut, const Champs& conditions) {
             {"Poste / Fonction", "contact_poste", sur(4), indice(t.ex_poste)},
             {"Téléphone direct", "contact_telephone", sur(4), indice("+241 …")},
             {"Email du contact", "contact_email", sur(4), indice("prenom.nom@exemple.com")},
-            onglet("③ Commercial"),
+            onglet(COMMERCIAL),
         },
         conditions,
         {
@@ -91,17 +99,17 @@ Champs champs(const Textes& t, const Champs& statut, const Champs& conditions) {
             section("Divers"),
             {"Notes internes", "notes", indice(t.notes)},
         },
+        pages,
     });
 }
 
-void proposer_code(DatabaseWorker& db, Entite entite, Row& valeurs) {
-    if (generateur_codes::generation_auto_active(db, entite))
-        valeurs.mettre("code", generateur_codes::generer_code_tiers(db, entite));
-}
-
-/// Shown, never typed: what the documents and payments of the day come to.
-void montrer_encours(const BaseModel& fiche, tiers_model::Type type, ChampFiche& encours) {
-    if (!fiche.est_nouveau()) encours.remplir(tiers_model::compte(fiche.db(), type, fiche.cle()).solde().total);
+/// A page that waits for its record.
+wxWindow* a_venir(wxWindow* parent, const char* texte) {
+    auto* page = new ui::Panel(parent);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(new ui::StaticText(page, texte, ui::font(10), ui::C::TEXT2), 0, wxALL, page->FromDIP(24));
+    page->SetSizer(pile);
+    return page;
 }
 
 }  // namespace
@@ -121,7 +129,8 @@ const FicheDef FICHE_CLIENT = {
                       {"Grille tarifaire", "tarif_code", premiere},
                       {"Tarif par défaut", "code_type_tarif", parmi({}), aucun("(Aucun / utiliser tarif par défaut)")},
                       {"Remise globale (%)", "taux_remise_global", sur(6), sans_zero, indice("ex : 5")},
-                      {"Plafond de crédit (FCFA)", "plafond_credit", sur(6), montant, sans_zero, indice("ex : 5 000 000")}}),
+                      {"Plafond de crédit (FCFA)", "plafond_credit", sur(6), montant, sans_zero, indice("ex : 5 000 000")}},
+                     {onglet("④ Compte", "compte"), onglet("⑤ Remises", "remises"), onglet("⑥ Documents", "documents")}),
     .largeur = 930,
     .onglets_a_gauche = true,
 };
@@ -139,41 +148,113 @@ const FicheDef FICHE_FOURNISSEUR = {
                 .notes = "Informations complémentaires, conditions négociées…"},
                {},
                {section("Conditions d'achat"),
-                {"Plafond de crédit accordé (FCFA)", "plafond_credit", sur(12), montant, sans_zero, indice("ex : 10 000 000")}}),
+                {"Plafond de crédit accordé (FCFA)", "plafond_credit", sur(12), montant, sans_zero, indice("ex : 10 000 000")}},
+               {onglet("④ Compte", "compte"), onglet("⑤ Documents", "documents")}),
     .largeur = 930,
     .onglets_a_gauche = true,
 };
 
+FicheTiers::FicheTiers(wxWindow* parent, DatabaseWorker& db, const FicheDef& def, tiers_model::Type type, const Value& cle,
+                       Parcours parcours)
+    : FicheDialog(parent, db, def, cle, std::move(parcours)),
+      type_(type) {}
+
+void FicheTiers::initialiser(Row& valeurs) {
+    const auto entite = type_ == tiers_model::CLIENT ? Entite::CLIENT : Entite::FOURNISSEUR;
+    if (generateur_codes::generation_auto_active(db(), entite))
+        valeurs.mettre("code", generateur_codes::generer_code_tiers(db(), entite));
+}
+
+wxWindow* FicheTiers::creer_bandeau() {
+    if (fiche().est_nouveau() || !modules_optionnels::facturation_ouverte(db())) return nullptr;
+    return bandeau_ = new BandeauDu(this, type_);
+}
+
+wxWindow* FicheTiers::creer_bouton() {
+    if (fiche().est_nouveau()) return nullptr;
+    return new ui::Button(this, "Interroger",
+                          [this] { interroger_tiers(this, db(), type_, fiche().cle(), fiche().display_label()); });
+}
+
+wxWindow* FicheTiers::creer_page(std::string_view cle, wxWindow* parent) {
+    const bool client = type_ == tiers_model::CLIENT;
+    if (cle == "documents") {
+        documents_ = new OngletDocuments(parent, db(), {.genre = client ? pieces_liees::CLIENT : pieces_liees::FOURNISSEUR});
+        documents_->set_cible(fiche().cle());
+        documents_->afficher();
+        return documents_;
+    }
+    if (fiche().est_nouveau())
+        return a_venir(parent, client ? "Enregistrez d'abord le client\npour accéder aux statistiques du compte."
+                                      : "Enregistrez d'abord le fournisseur\npour accéder aux statistiques du compte.");
+    compte_ = new CompteTiers(parent, db(), type_, [this] { lire_compte(); });
+    montrer_compte();
+    return compte_;
+}
+
+void FicheTiers::page_garnie(std::string_view titre) {
+    if (titre != COMMERCIAL) return;
+    commercial_ = true;
+    montrer_compte();
+}
+
+void FicheTiers::fiche_changee() {
+    if (documents_) documents_->set_cible(fiche().cle());
+    lire_compte();
+}
+
+/// What can't be read leaves the figures as they were: the record itself can still be used.
+void FicheTiers::lire_compte() {
+    if (fiche().est_nouveau()) return;
+    sans_echec("ui.tiers.fiche_tiers", [this] {
+        if (bandeau_) bandeau_->montrer(tiers_model::du(db(), type_, fiche().cle()));
+        chiffres_.reset();
+        montrer_compte();
+    });
+}
+
+/// The figures are read for the pages that show them, once these are needed.
+void FicheTiers::montrer_compte() {
+    if (fiche().est_nouveau() || (!compte_ && !commercial_)) return;
+    if (!chiffres_) chiffres_ = tiers_model::compte(db(), type_, fiche().cle());
+    if (commercial_) champ("encours_actuel").remplir(chiffres_->solde().total);
+    const std::string nom = fiche().texte("raison_sociale");
+    if (compte_) compte_->montrer(fiche().cle(), nom.empty() ? fiche().display_label() : nom, *chiffres_);
+}
+
 FicheClient::FicheClient(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours)
-    : FicheDialog(parent, db, FICHE_CLIENT, cle, std::move(parcours)) {}
+    : FicheTiers(parent, db, FICHE_CLIENT, tiers_model::CLIENT, cle, std::move(parcours)) {}
 
 std::vector<modeles::Choix> FicheClient::choix(const ChampDef& def) const {
     return std::string_view(def.colonne) == "code_type_tarif" ? modeles::choix_parmi(db(), TYPES_TARIFS)
                                                               : FicheDialog::choix(def);
 }
 
-void FicheClient::initialiser(Row& valeurs) {
-    proposer_code(db(), Entite::CLIENT, valeurs);
+wxWindow* FicheClient::creer_page(std::string_view cle, wxWindow* parent) {
+    if (cle != "remises") return FicheTiers::creer_page(cle, parent);
+    if (fiche().est_nouveau())
+        return a_venir(parent, "Enregistrez d'abord le client\npour configurer ses remises par article/famille.");
+    remises_ = new RemisesClient(parent, db());
+    remises_->montrer(fiche().texte("code"));
+    return remises_;
 }
 
 void FicheClient::fiche_changee() {
-    montrer_encours(fiche(), tiers_model::CLIENT, champ("encours_actuel"));
+    FicheTiers::fiche_changee();
+    if (remises_) remises_->montrer(fiche().texte("code"));
     if (taxes_service::regime_taxes(db()).regime != taxes_service::EXONERE) return;
     champ("est_exonere").lecture_seule(true);
     champ("est_exonere").fenetre()->SetToolTip(en_wx(taxes_service::motif_taxes_grisees(db())));
 }
 
+bool FicheClient::parts_modifiees() const {
+    return remises_ && remises_->modifiees();
+}
+
 void FicheClient::ecrire_parts(BaseModel& client) {
     tarifs_service::ranger_client(db(), client.texte("code"));
+    if (remises_) remises_->ecrire(client.texte("code"));
 }
 
 FicheFournisseur::FicheFournisseur(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours)
-    : FicheDialog(parent, db, FICHE_FOURNISSEUR, cle, std::move(parcours)) {}
-
-void FicheFournisseur::initialiser(Row& valeurs) {
-    proposer_code(db(), Entite::FOURNISSEUR, valeurs);
-}
-
-void FicheFournisseur::fiche_changee() {
-    montrer_encours(fiche(), tiers_model::FOURNISSEUR, champ("encours_actuel"));
-}
+    : FicheTiers(parent, db, FICHE_FOURNISSEUR, tiers_model::FOURNISSEUR, cle, std::move(parcours)) {}

@@ -1,0 +1,200 @@
+#include "ui/documents/tiers_documents_dialog.h"
+
+#include "base/dates.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "impression/tableau_imprime.h"
+#include "modules/modeles.h"
+#include "services/droits/rbac.h"
+#include "ui/documents/montants_affiches.h"
+#include "ui/outils/base_crud_panel.h"
+#include "ui/outils/ecran.h"
+#include "utils/langues.h"
+
+using ui::C;
+
+namespace {
+
+/// What is paid and what remains say nothing on a quote or a delivery note.
+constexpr Cellule SI_PAYABLE{[](const Row& piece, std::string_view colonne) {
+                                 return piece.vrai("accept_payment") ? cellule::francs.texte(piece, colonne) : std::string();
+                             },
+                             Alignement::DROITE};
+
+constexpr Cellule OBJET{[](const Row& piece, std::string_view colonne) {
+    return piece.est_vide(colonne) ? piece.texte("type_libelle") : piece.texte(colonne);
+}};
+
+constexpr Cellule TYPE{[](const Row& piece, std::string_view) { return piece.texte("type_libelle"); }};
+
+struct Etat {
+    const char *libelle, *condition;
+};
+constexpr Etat ETATS[] = {
+    {"Tous", ""},
+    {"Réglé", "montant_restant <= 0.01"},
+    {"Partiel", "montant_regle > 0 AND montant_restant > 0.01"},
+    {"Impayé", "montant_regle <= 0 AND montant_restant > 0.01"},
+};
+
+std::string montant(double x) {
+    return milliers(nombre_en_texte(x, 0)) + " FCFA";
+}
+
+class PiecesTiers : public BaseCrudPanel {
+public:
+    PiecesTiers(wxWindow* parent, DatabaseWorker& db, tiers_model::Type type, const Value& tiers, const std::string& titre)
+        : BaseCrudPanel(parent, db,
+                        {.modele = ENTETES_DOCUMENTS,
+                         .titre = "Documents",
+                         .colonnes = {{"Date", "date_document", 100, cellule::date},
+                                      {"Numéro", "numero", 145},
+                                      {"Libellé", "objet", 250, OBJET},
+                                      {"TTC", "total_ttc", 110, cellule::francs},
+                                      {"Réglé", "montant_regle", 110, SI_PAYABLE},
+                                      {"Solde", "montant_restant", 110, SI_PAYABLE},
+                                      {"Type", "type_document", 150, TYPE}},
+                         .fichier = "documents_tiers",
+                         .list_id = "documents_tiers",
+                         .perimetre = limiter_aux_permis(
+                             "entetes_documents",
+                             {.criteres = {{"tiers_type", tiers_model::nom(type)}, {"tiers_id", tiers}, {"deleted", 0}}})}),
+          titre_(titre) {
+        for (const Row& t : db.fetch_all("SELECT code, libelle, accept_payment FROM types_documents"))
+            types_[t.texte("code")] = t;
+        construire();
+    }
+
+    /// "TOTAL HT" and "TOTAL TTC", below the list.
+    std::function<void(double ht, double ttc)> sur_totaux;
+
+protected:
+    void garnir_filtres(PageToolBar& barre) override {
+        const auto rechercher = [this] { this->rechercher(); };
+        const auto choix = [&](const char* tous, const char* colonne, const char* table, int largeur, ui::Entrees& codes) {
+            std::vector<std::pair<std::string, std::string>> presents;  // label, code
+            for (const Row& r : modeles::calculer(db_, def_.modele, def_.perimetre, colonne, colonne)) {
+                const std::string code = r.texte(colonne);
+                const std::string libelle =
+                    db_.fetch_scalar("SELECT libelle FROM " + std::string(table) + " WHERE code = ?", {code}).texte();
+                presents.emplace_back(libelle.empty() ? code : libelle, code);
+            }
+            std::ranges::sort(presents);
+            ui::Entrees libelles = {tous};
+            codes = {""};
+            for (auto& [libelle, code] : presents) libelles.push_back(libelle), codes.push_back(code);
+            return barre.add_choice(libelles, rechercher, largeur);
+        };
+        type_ = choix("Tous types", "type_document", "types_documents", 200, codes_types_);
+        statut_ = choix("Tous statuts", "statut", "statuts_documents", 150, codes_statuts_);
+        ui::Entrees etats;
+        for (const Etat& etat : ETATS) etats.emplace_back(etat.libelle);
+        etat_ = barre.add_choice(etats, rechercher, 110);
+        barre.add_label("Du");
+        du_ = barre.add_date_picker(rechercher);
+        barre.add_label("Au");
+        au_ = barre.add_date_picker(rechercher);
+    }
+
+    void filtrer(modeles::Recherche& recherche) override {
+        const auto egal = [&](const char* colonne, const std::string& code) {
+            if (!code.empty()) recherche.criteres.mettre(colonne, code);
+        };
+        egal("type_document", codes_types_[static_cast<std::size_t>(type_->GetSelection())]);
+        egal("statut", codes_statuts_[static_cast<std::size_t>(statut_->GetSelection())]);
+        if (const char* condition = ETATS[etat_->GetSelection()].condition; *condition) recherche.et(condition);
+        if (const std::string du = du_->valeur(); !du.empty()) recherche.et("date_document >= ?", {du});
+        // A stored day may carry its hour.
+        if (const std::string au = au_->valeur(); !au.empty())
+            recherche.et("date_document < ?", {Date::lire(au)->plus_jours(1).texte()});
+    }
+
+    void completer_lignes(std::vector<Row>& pieces) override {
+        for (Row& piece : pieces) {
+            const std::string code = piece.texte("type_document");
+            const Row& type = types_[code];
+            piece.mettre("type_libelle", type.est_vide("libelle") ? Value(code) : type["libelle"]);
+            piece.mettre("accept_payment", type["accept_payment"]);
+        }
+    }
+
+    std::string libelle_total(std::int64_t n) override {
+        totaux_ = modeles::calculer(db_, def_.modele, recherche(), "sum(total_ht) AS ht, sum(total_ttc) AS ttc").front();
+        if (sur_totaux) sur_totaux(totaux_.reel("ht"), totaux_.reel("ttc"));
+        return tr("{n} document(s)", {{"n", n}});
+    }
+
+    std::string filters_summary() const override {
+        std::vector<std::string> filtres;
+        const auto dire = [&](const char* phrase, const std::string& valeur) {
+            if (!valeur.empty()) filtres.push_back(tr(phrase, {{"valeur", valeur}}));
+        };
+        const auto choisi = [](const ui::Choice* choix) { return choix->GetSelection() > 0 ? tr_libelle(choix->valeur()) : ""; };
+        dire(a_traduire("Type : {valeur}"), choisi(type_));
+        dire(a_traduire("Statut : {valeur}"), choisi(statut_));
+        dire(a_traduire("État : {valeur}"), choisi(etat_));
+        dire(a_traduire("Du : {valeur}"), du_->valeur());
+        dire(a_traduire("Au : {valeur}"), au_->valeur());
+        dire("{valeur}", BaseCrudPanel::filters_summary());
+        return joindre(filtres, " | ");
+    }
+
+    void completer_impression(TableauImprime& tableau, const std::vector<Row>&, const std::vector<int>& colonnes) override {
+        tableau.titre = titre_;
+        const Row payables =
+            modeles::calculer(db_, def_.modele,
+                              recherche().et("type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1)"),
+                              "sum(montant_regle) AS regle, sum(montant_restant) AS solde")
+                .front();
+        const auto chiffre = [](double x) { return milliers(nombre_en_texte(x, 0)); };
+        const std::string totaux[] = {
+            "", "", tr("TOTAL"), chiffre(totaux_.reel("ttc")), chiffre(payables.reel("regle")), chiffre(payables.reel("solde")),
+            ""};
+        for (const int colonne : colonnes) tableau.totaux.push_back(totaux[colonne]);
+    }
+
+private:
+    const std::string titre_;
+    std::map<std::string, Row> types_;
+    ui::Entrees codes_types_, codes_statuts_;
+    ui::Choice *type_ = nullptr, *statut_ = nullptr, *etat_ = nullptr;
+    ui::DatePicker *du_ = nullptr, *au_ = nullptr;
+    Row totaux_;
+};
+
+}  // namespace
+
+void interroger_tiers(wxWindow* parent, DatabaseWorker& db, tiers_model::Type type, const Value& tiers,
+                      std::string_view libelle) {
+    const std::string titre = libelle.empty() ? tr("Documents du tiers") : tr("Documents — {libelle}", {{"libelle", libelle}});
+    ui::Dialog dialogue(parent, titre);
+    dialogue.SetBackgroundColour(C::SURFACE);
+    auto* pieces = new PiecesTiers(&dialogue, db, type, tiers, titre);
+    auto* totaux = new ui::Panel(&dialogue);
+    totaux->SetBackgroundColour(C::SURFACE);
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    const auto bloc = [&](const char* titre_du_total) {
+        auto* colonne = new wxBoxSizer(wxVERTICAL);
+        auto* valeur = new ui::StaticText(totaux, "", ui::bold(12));
+        colonne->Add(new ui::StaticText(totaux, titre_du_total, ui::bold(8), C::TEXT2));
+        colonne->Add(valeur);
+        rangee->Add(colonne, 0, wxRIGHT, dialogue.FromDIP(ui::MARGE * 2));
+        return valeur;
+    };
+    auto *ht = bloc("TOTAL HT"), *ttc = bloc("TOTAL TTC");
+    totaux->SetSizer(rangee);
+    pieces->sur_totaux = [&dialogue, ht, ttc](double total_ht, double total_ttc) {
+        ht->SetLabelText(montant(total_ht));
+        ttc->SetLabelText(montant(total_ttc));
+        dialogue.Layout();
+    };
+    pieces->recharger();
+    dialogue.composer(nullptr, pieces,
+                      {new ui::Button(&dialogue, "Aperçu PDF", {.action = [pieces] { pieces->on_print(); }, .icone = ""}),
+                       new ui::Button(&dialogue, "Fermer", {.habit = ui::Habit::PRIMAIRE, .id = wxID_CANCEL})},
+                      totaux);
+    ecran::dimensionner(&dialogue, dialogue.FromDIP(wxSize(1000, 620)));
+    dialogue.CentreOnParent();
+    dialogue.ShowModal();
+}

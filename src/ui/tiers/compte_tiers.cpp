@@ -1,0 +1,149 @@
+#include "ui/tiers/compte_tiers.h"
+
+#include "base/dates.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "ui/documents/onglet_documents.h"
+#include "utils/langues.h"
+
+using tiers_model::CLIENT, tiers_model::Periode;
+using ui::C;
+
+namespace {
+
+constexpr const char* MOIS[] = {a_traduire("Janvier"),   a_traduire("Février"), a_traduire("Mars"),     a_traduire("Avril"),
+                                a_traduire("Mai"),       a_traduire("Juin"),    a_traduire("Juillet"),  a_traduire("Août"),
+                                a_traduire("Septembre"), a_traduire("Octobre"), a_traduire("Novembre"), a_traduire("Décembre")};
+
+/// The cards of a block: invoiced over each period, paid, and what remains.
+struct Titres {
+    const char *pieces[3], *paye, *solde, *documents, *paiements;
+};
+constexpr Titres CLIENTS = {{"CA Total", "CA Année", "CA Mois"},
+                            "Encaissements",
+                            "Solde restant",
+                            a_traduire("Factures et avoirs"),
+                            a_traduire("Encaissements")};
+constexpr Titres FOURNISSEURS = {{"Achats Total", "Achats Année", "Achats Mois"},
+                                 "Paiements",
+                                 "Solde dû",
+                                 a_traduire("Factures et retours d'achat"),
+                                 a_traduire("Paiements")};
+
+const Titres& titres(tiers_model::Type type) {
+    return type == CLIENT ? CLIENTS : FOURNISSEURS;
+}
+
+std::string francs(double montant) {
+    return milliers(nombre_en_texte(montant, 0)) + " FCFA";
+}
+
+double de(const tiers_model::Periodes& montants, int periode) {
+    return periode == 0 ? montants.total : periode == 1 ? montants.annee : montants.mois;
+}
+
+}  // namespace
+
+CompteTiers::CompteTiers(wxWindow* parent, DatabaseWorker& db, tiers_model::Type type, ui::Action relire)
+    : ui::Panel(parent),
+      db_(db),
+      type_(type),
+      relire_(std::move(relire)) {
+    SetBackgroundColour(C::SURFACE);
+    const Date jour = Date::aujourdhui();
+    const std::string annee = std::to_string(jour.annee), mois = tr(MOIS[jour.mois - 1]);
+    periodes_ = {tr("tout temps"), tr("année {annee}", {{"annee", annee}}), minuscules(mois) + " " + annee};
+
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->AddSpacer(FromDIP(ui::MARGE));
+    ajouter_bloc(pile, tr("TOUT TEMPS"), 0);
+    ajouter_bloc(pile, tr("ANNÉE {annee}", {{"annee", annee}}), 1);
+    ajouter_bloc(pile, tr("MOIS DE {mois}", {{"mois", majuscules(mois) + " " + annee}}), 2);
+    SetSizer(pile);
+}
+
+void CompteTiers::ajouter_bloc(wxSizer* pile, const std::string& titre, int periode) {
+    const Titres& t = titres(type_);
+    const int marge = FromDIP(ui::MARGE);
+    pile->Add(new ui::StaticText(this, titre, ui::bold(9), C::TEXT2), 0, wxLEFT, marge);
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    const auto ajouter = [&](const char* libelle, const wxColour& puce, ui::Action documents) {
+        auto* colonne = new wxBoxSizer(wxVERTICAL);
+        auto* carte = new ui::KpiCard(this, {.libelle = libelle, .valeur = "—", .puce = puce});
+        carte->SetMinSize(FromDIP(wxSize(176, 96)));
+        colonne->Add(carte, 0, wxEXPAND);
+        ui::Button* bouton = nullptr;
+        if (documents) {
+            bouton = new ui::Button(this, "Voir les documents", std::move(documents));
+            colonne->Add(bouton, 0, wxLEFT | wxRESERVE_SPACE_EVEN_IF_HIDDEN, FromDIP(9));
+            bouton->Hide();
+        }
+        rangee->Add(colonne, 1, wxRIGHT, FromDIP(10));
+        chiffres_.push_back({carte, bouton});
+    };
+    ajouter(t.pieces[periode], C::ACCENT, [this, periode] { ouvrir(periode, false); });
+    ajouter(t.paye, C::SUCCESS, [this, periode] { ouvrir(periode, true); });
+    ajouter(t.solde, C::WARNING, {});
+    pile->Add(rangee, 0, wxEXPAND | wxALL, FromDIP(6));
+    pile->AddSpacer(FromDIP(4));
+}
+
+void CompteTiers::montrer(const Value& tiers, const std::string& nom, const tiers_model::Compte& compte) {
+    tiers_ = tiers;
+    nom_ = nom;
+    const auto solde = compte.solde();
+    for (std::size_t i = 0; i < chiffres_.size(); ++i) {
+        const auto& montants = i % 3 == 0 ? compte.pieces : i % 3 == 1 ? compte.reglements : solde;
+        const double montant = de(montants, static_cast<int>(i / 3));
+        auto indicateur = chiffres_[i].carte->indicateur();
+        indicateur.valeur = francs(montant);
+        chiffres_[i].carte->mettre(std::move(indicateur));
+        if (chiffres_[i].documents) chiffres_[i].documents->Show(montant != 0);
+    }
+    Layout();
+}
+
+void CompteTiers::ouvrir(int periode, bool paiements) {
+    const Titres& t = titres(type_);
+    montrer_documents_compte(this, db_,
+                             {.genre = type_ == CLIENT ? pieces_liees::CLIENT : pieces_liees::FOURNISSEUR,
+                              .portee = paiements ? pieces_liees::PAIEMENTS : pieces_liees::FACTURES,
+                              .periode = static_cast<Periode>(periode)},
+                             tiers_, tr(paiements ? t.paiements : t.documents) + " — " + periodes_[periode] + " — " + nom_);
+    relire_();
+}
+
+BandeauDu::BandeauDu(wxWindow* parent, tiers_model::Type type) : ui::Panel(parent), type_(type) {
+    phrase_ = new ui::StaticText(this, "", ui::black(13));
+    detail_ = new ui::StaticText(this, "", ui::font(10), C::TEXT2);
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    rangee->Add(phrase_, 0, wxALIGN_CENTER_VERTICAL | wxLEFT | wxTOP | wxBOTTOM, FromDIP(ui::MARGE * 3 / 4));
+    rangee->Add(detail_, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ui::MARGE));
+    SetSizer(rangee);
+}
+
+void BandeauDu::montrer(const tiers_model::Du& du) {
+    const bool client = type_ == CLIENT;
+    const ChampsTr champs = {{"montant", francs(std::abs(du.montant))}, {"date", fmt_date(du.depuis)}};
+    std::string phrase, detail;
+    if (!du.depuis.empty()) {
+        phrase =
+            tr(client ? a_traduire("Doit {montant} depuis le {date}") : a_traduire("À lui payer : {montant} depuis le {date}"),
+               champs);
+        detail = du.factures == 1 ? tr("1 facture") : tr("{n} factures", {{"n", du.factures}});
+        if (du.echues) detail += ", " + (du.echues == 1 ? tr("dont 1 échue") : tr("dont {n} échues", {{"n", du.echues}}));
+    } else if (du.montant < 0) {
+        phrase = tr(client ? a_traduire("Ne doit rien : il lui reste un crédit de {montant}")
+                           : a_traduire("Rien à lui payer : il nous reste un crédit de {montant}"),
+                    champs);
+    } else {
+        phrase = client ? tr("Ne doit rien") : tr("Rien à lui payer");
+    }
+    const bool en_attente = !du.depuis.empty();
+    SetBackgroundColour(en_attente ? C::WARNING_LIGHT : C::SUCCESS_LIGHT);
+    phrase_->SetForegroundColour(en_attente ? C::WARNING_TEXT : C::SUCCESS_TEXT);
+    phrase_->SetLabelText(phrase);
+    detail_->SetLabelText(detail);
+    Layout();
+    Refresh();
+}

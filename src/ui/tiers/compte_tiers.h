@@ -1,0 +1,40 @@
+#pragma once
+// What was done with a client or a supplier in figures, each with the documents behind it; and, above all pages of his sheet,
+// what is still to be paid and since when.
+
+#include "modules/tiers_model.h"
+#include "ui/outils/cartes.h"
+
+class CompteTiers : public ui::Panel {
+public:
+    /// `relire` reads the figures again: documents may have been changed from here.
+    CompteTiers(wxWindow* parent, DatabaseWorker& db, tiers_model::Type type, ui::Action relire);
+    void montrer(const Value& tiers, const std::string& nom, const tiers_model::Compte& compte);
+
+private:
+    struct Chiffre {
+        ui::KpiCard* carte;
+        ui::Button* documents;  // null for a balance
+    };
+    void ajouter_bloc(wxSizer* pile, const std::string& titre, int periode);
+    void ouvrir(int periode, bool paiements);
+
+    DatabaseWorker& db_;
+    const tiers_model::Type type_;
+    const ui::Action relire_;
+    std::vector<Chiffre> chiffres_;
+    std::vector<std::string> periodes_;  // as titles name them
+    Value tiers_;
+    std::string nom_;
+};
+
+/// "Doit 1 250 000 FCFA depuis le 12/03/2026".
+class BandeauDu : public ui::Panel {
+public:
+    BandeauDu(wxWindow* parent, tiers_model::Type type);
+    void montrer(const tiers_model::Du& du);
+
+private:
+    const tiers_model::Type type_;
+    ui::StaticText *phrase_, *detail_;
+};

@@ -1,0 +1,118 @@
+#include "services/documents/pieces_liees.h"
+
+#include "base/dates.h"
+#include "modules/reste_a_payer.h"
+#include "services/documents/pieces_de_test.h"
+
+using namespace pieces_liees;
+using testing::ElementsAre;
+
+namespace {
+
+class PiecesLiees : public PiecesDeTest {
+protected:
+    const Value binta = modeles::par_code(db, CLIENTS, "BINTA")->cle();
+
+    void piece(const char* numero, const char* type, const std::string& jour, double total, const Row& autres = {}) {
+        creer(ENTETES_DOCUMENTS, Row{{"numero", numero},
+                                     {"type_document", type},
+                                     {"statut", "VALIDE"},
+                                     {"sens", "VENTE"},
+                                     {"date_document", jour},
+                                     {"tiers_type", "CLIENT"},
+                                     {"tiers_id", binta},
+                                     {"tiers_nom", "Binta"},
+                                     {"total_ttc", total}}
+                                     .completer(autres));
+    }
+    void ligne(const char* piece, double quantite, const Row& autres = {}) {
+        db.insert("lignes_documents", Row{{"document_numero", piece},
+                                          {"numero_ligne", 1},
+                                          {"article_code", "RIZ"},
+                                          {"designation", "Riz"},
+                                          {"quantite_commandee", quantite},
+                                          {"total_ligne_ht", quantite * 100}}
+                                          .completer(autres));
+    }
+    std::vector<std::string> numeros(const Vue& vue, const Value& cible, const Page& page = {100, 0}) {
+        std::vector<std::string> numeros;
+        for (const Row& r : lire(db, vue, cible, page)) numeros.push_back(r.texte("numero"));
+        return numeros;
+    }
+};
+SUR_CHAQUE_MOTEUR(PiecesLiees);
+
+}  // namespace
+
+TEST_P(PiecesLiees, la_liste_derriere_un_chiffre_lui_est_egale) {
+    const std::string jour = aujourdhui(), avant = std::to_string(Date::aujourdhui().annee - 1) + "-12-31";
+    piece("F1", "FACTURE_VENTE", jour, 100'000);
+    piece("A1", "AVOIR_FINANCIER", jour, 50'000);
+    piece("VIEILLE", "FACTURE_VENTE", avant, 7);
+    piece("DEVIS", "DEVIS_PROFORMA", jour, 7);
+    piece("BROUILLON", "FACTURE_VENTE", jour, 7, {{"statut", "BROUILLON"}});
+    piece("ANNULEE", "FACTURE_VENTE", jour, 7, {{"statut", "ANNULE"}});
+    piece("EFFACEE", "FACTURE_VENTE", jour, 7, {{"deleted", 1}});
+
+    const Vue annee{.genre = CLIENT, .portee = FACTURES, .periode = tiers_model::Periode::ANNEE};
+    double somme = 0;
+    for (const Row& r : lire(db, annee, binta, {100, 0}))
+        somme += r.reel("total_ttc") * (reste_a_payer::rend_l_argent(r.texte("type_document")) ? -1 : 1);
+    EXPECT_EQ(somme, 50'000);
+    EXPECT_EQ(tiers_model::compte(db, tiers_model::CLIENT, binta).pieces.annee, somme);
+    EXPECT_EQ(compter(db, annee, binta), 2);
+
+    EXPECT_THAT(numeros({.genre = CLIENT, .portee = FACTURES}, binta), ElementsAre("A1", "F1", "VIEILLE"));
+    EXPECT_THAT(numeros({.genre = CLIENT}, binta, {2, 4}), ElementsAre("F1", "VIEILLE"));
+    EXPECT_EQ(compter(db, {.genre = CLIENT}, binta), 6);
+    EXPECT_EQ(compter(db, {.genre = FOURNISSEUR}, binta), 0);
+}
+
+TEST_P(PiecesLiees, un_article_a_une_ligne_par_document) {
+    article("RIZ", 1000);
+    piece("F1", "FACTURE_VENTE", "2026-01-02", 0, {{"statut", "BROUILLON"}});
+    piece("F2", "FACTURE_VENTE", "2026-01-03", 0, {{"statut", "ANNULE"}});
+    piece("C1", "BON_COMMANDE_FOU", "2026-01-04", 0, {{"sens", "ACHAT"}});
+    ligne("F1", 2);
+    ligne("F1", 3.5, {{"numero_ligne", 2}});
+    ligne("F1", 9, {{"numero_ligne", 3}, {"deleted", 1}});
+    ligne("F2", 1);
+    ligne("C1", 10);
+
+    const Vue ventes{.genre = ARTICLE, .portee = VENTES};
+    EXPECT_EQ(compter(db, ventes, "RIZ"), 2);
+    const auto lues = lire(db, ventes, "RIZ", {100, 0});
+    ASSERT_EQ(lues.size(), 2u);
+    EXPECT_EQ(lues[1].texte("numero"), "F1");
+    EXPECT_EQ(lues[1].reel("quantite"), 5.5);
+    EXPECT_EQ(lues[1].reel("total_ht"), 550);
+    EXPECT_EQ(lues[1].texte("type_libelle"), "Facture de vente");
+    EXPECT_THAT(numeros({.genre = ARTICLE, .portee = ACHATS}, "RIZ"), ElementsAre("C1"));
+}
+
+TEST_P(PiecesLiees, un_mouvement_dit_d_ou_et_vers_ou) {
+    creer(DEPOTS, {{"code", "RESERVE"}, {"libelle", "Réserve"}});
+    article("RIZ", 1000, 10);
+    mouvements_service::creer_sortie(db, {.article_code = "RIZ", .depot_code = DEPOT, .quantite = 1});
+    mouvements_service::creer_transfert(
+        db, {.article_code = "RIZ", .depot_source = DEPOT, .depot_destination = "RESERVE", .quantite = 2});
+
+    const Vue stock{.genre = ARTICLE, .portee = MOUVEMENTS};
+    std::vector<std::string> dits;
+    for (const Row& r : lire(db, stock, "RIZ", {100, 0})) {
+        dits.push_back(r.texte("sens_libelle") + " " + r.texte("depot"));
+        EXPECT_FALSE(document(db, stock, r));
+    }
+    ASSERT_EQ(std::ssize(dits), compter(db, stock, "RIZ"));
+    EXPECT_THAT(
+        dits, testing::IsSupersetOf({"Entrée DEPOT-PRINCIPAL", "Sortie DEPOT-PRINCIPAL", "Transfert DEPOT-PRINCIPAL → RESERVE"}));
+}
+
+TEST_P(PiecesLiees, ne_se_lisent_qu_avec_le_droit_et_le_module) {
+    role("VENDEUR", {{"entetes_documents", {"LIST"}}, {"reglements", {"LIST_OWN"}}});
+    connecter("zoe", {"VENDEUR"});
+    EXPECT_TRUE(lisible(db, {.genre = CLIENT}));
+    EXPECT_FALSE(lisible(db, {.genre = CLIENT, .portee = PAIEMENTS}));
+    option("module_facturation_actif", 0);
+    EXPECT_FALSE(lisible(db, {.genre = CLIENT}));
+}

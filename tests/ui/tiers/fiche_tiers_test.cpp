@@ -1,0 +1,136 @@
+#include "ui/tiers/fiche_tiers.h"
+
+#include "aide/societe_de_test.h"
+#include "aide_ui/interface.h"
+#include "base/dates.h"
+#include "modules/modeles.h"
+#include "ui/documents/onglet_documents.h"
+#include "ui/outils/cartes.h"
+#include "ui/outils/fiche_champs.h"
+#include "ui/tiers/compte_tiers.h"
+#include "ui/tiers/remises_client.h"
+
+using testing::Contains, testing::ElementsAre, testing::IsEmpty, testing::StartsWith;
+
+namespace {
+
+class Client : public FicheClient {
+public:
+    using FicheClient::champ, FicheClient::FicheClient, FicheClient::montrer_page;
+};
+
+class FichesTiers : public TestInterface {
+protected:
+    FichesTiers() {
+        connecter("admin");
+        db.insert("clients", {{"code", "GP"}, {"raison_sociale", "Garage du Port"}, {"delai_paiement", 0}});
+        db.insert("familles_articles", {{"code", "EPI"}, {"libelle", "Épicerie"}});
+        db.insert("articles", {{"code", "RIZ"}, {"designation", "Riz parfumé"}, {"famille_code", "EPI"}});
+        db.insert("articles", {{"code", "HUILE"}, {"designation", "Huile"}});
+    }
+    Row client() { return *db.fetch_one("SELECT * FROM clients WHERE code = 'GP'"); }
+    IssueFiche ouvrir(const std::function<void(Client&)>& agir) {
+        Client fiche(nullptr, db, client()["id"]);
+        dans_la_modale([&](wxDialog&) { agir(fiche); });
+        return fiche.montrer();
+    }
+    void factures(int n, const std::string& jour) {
+        for (int i = 0; i < n; ++i)
+            db.insert("entetes_documents", {{"numero", "F" + std::to_string(i)},
+                                            {"type_document", "FACTURE_VENTE"},
+                                            {"statut", "VALIDE"},
+                                            {"sens", "VENTE"},
+                                            {"tiers_type", "CLIENT"},
+                                            {"tiers_id", client()["id"]},
+                                            {"tiers_nom", "Garage du Port"},
+                                            {"date_document", jour},
+                                            {"total_ttc", 1000},
+                                            {"montant_restant", 1000}});
+    }
+    static std::vector<std::string> textes(wxWindow& fenetre) {
+        std::vector<std::string> lus;
+        for (wxWindow* enfant : fenetre.GetChildren()) lus.push_back(en_utf8(enfant->GetLabel()));
+        return lus;
+    }
+    /// Article, rate.
+    std::vector<std::string> remises() {
+        std::vector<std::string> lues;
+        for (const Row& r : db.fetch_all("SELECT * FROM remises_clients_articles ORDER BY article_code"))
+            lues.push_back(r.texte("client_code") + " " + r.texte("article_code") + " " + r.texte("taux_remise"));
+        return lues;
+    }
+    /// Types a rate for the article that a few letters find.
+    static void remiser(Client& fiche, const char* article, const char* taux) {
+        fiche.montrer_page("⑤ Remises");
+        auto* page = premier<RemisesClient>(fiche);
+        auto* recherche = premier<ui::SearchCtrl>(*page);
+        recherche->SetFocus();
+        recherche->mettre(article);
+        taper(WXK_RETURN);
+        auto* saisie = dynamic_cast<ui::TextCtrl*>(wxWindow::FindFocus());
+        ASSERT_TRUE(saisie);
+        saisie->mettre(taux);
+        taper(WXK_RETURN);
+    }
+
+    BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    DatabaseWorker& db = *base;
+};
+
+}  // namespace
+
+TEST_F(FichesTiers, les_remises_s_ecrivent_avec_la_fiche_ou_pas_du_tout) {
+    ouvrir([](Client& fiche) {
+        remiser(fiche, "riz", "5");
+        fiche.champ("code").mettre("GARAGE");
+        taper('S', wxMOD_CONTROL);
+    });
+    EXPECT_THAT(remises(), ElementsAre("GARAGE RIZ 5"));
+    db.execute("UPDATE clients SET code = 'GP' WHERE code = 'GARAGE'");
+    EXPECT_THAT(remises(), ElementsAre("GP RIZ 5"));
+
+    // The article goes while the sheet is open: neither the phone nor the discounts are written.
+    ouvrir([&](Client& fiche) {
+        EXPECT_EQ((fiche.montrer_page("⑤ Remises"), premier<VirtualListCtrl>(*premier<RemisesClient>(fiche))->GetItemCount()), 1);
+        remiser(fiche, "huile", "12,5");
+        fiche.champ("telephone1").mettre("077");
+        db.execute("DELETE FROM articles WHERE code = 'HUILE'");
+        dans_la_modale([](wxDialog& refus) { refus.EndModal(wxID_OK); });
+        taper('S', wxMOD_CONTROL);
+        laisser_faire();
+        EXPECT_TRUE(fiche.IsShown());
+        fiche.EndModal(wxID_CANCEL);
+    });
+    EXPECT_THAT(remises(), ElementsAre("GP RIZ 5"));
+    EXPECT_TRUE(client().est_vide("telephone1"));
+}
+
+TEST_F(FichesTiers, la_correction_d_un_telephone_ne_touche_rien_d_autre) {
+    Row attendu = client();
+    factures(1, aujourdhui());
+    ouvrir([](Client& fiche) {
+        for (const char* page : {"③ Commercial", "④ Compte", "⑤ Remises", "⑥ Documents"}) fiche.montrer_page(page);
+        fiche.champ("telephone1").mettre("077 12 34 56");
+        taper('S', wxMOD_CONTROL);
+    });
+    Row lu = client();
+    attendu.mettre("telephone1", "077 12 34 56").mettre("date_modification", lu["date_modification"]);
+    EXPECT_EQ(lu, attendu);
+}
+
+TEST_F(FichesTiers, dit_d_abord_ce_que_le_client_doit_et_depuis_quand) {
+    factures(45, "2026-01-05");
+    ouvrir([](Client& fiche) {
+        EXPECT_EQ(textes(*premier<BandeauDu>(fiche)).front(), "Doit 45 000 FCFA depuis le 05/01/2026");
+        fiche.montrer_page("④ Compte");
+        EXPECT_EQ(premier<ui::KpiCard>(fiche)->indicateur().valeur, "45 000 FCFA");
+        EXPECT_THAT(textes_coupes(fiche), IsEmpty());
+
+        fiche.montrer_page("⑥ Documents");
+        auto* onglet = premier<OngletDocuments>(fiche);
+        presser(*onglet, "Dernière page");
+        EXPECT_EQ(premier<VirtualListCtrl>(*onglet)->GetItemCount(), 5);
+        EXPECT_THAT(textes(*onglet), Contains(StartsWith("Documents 41 à 45 sur 45,")));
+        fiche.EndModal(wxID_CANCEL);
+    });
+}
