@@ -1,6 +1,7 @@
 #include "services/documents/document_saisie_service.h"
 
 #include "base/nombres.h"
+#include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/paie_model.h"
@@ -10,6 +11,7 @@
 #include "services/documents/regles_documents.h"
 #include "services/droits/rbac.h"
 #include "services/stock/articles_composes_service.h"
+#include "services/stock/conditionnements_service.h"
 #include "services/stock/effet_stock.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -64,7 +66,7 @@ std::int64_t choisir_tiers(const std::vector<Tiers>& tiers, Sens sens) {
 Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sens) {
     const bool vente = sens == Sens::VENTE;
     Choix choix;
-    choix.statuts = {{"BROUILLON", tr("Brouillon")}, {"SAISI", tr("Saisi")}, {"VALIDE", tr("Validé")}, {"ANNULE", tr("Annulé")}};
+    choix.statuts = {{"BROUILLON", tr("Brouillon")}, {"SAISI", tr("Saisi")}};
     const auto charger = [](const char* quoi, const auto& lecture) {
         try {
             lecture();
@@ -81,7 +83,7 @@ Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sen
         choix.accepte_reglement = type.vrai("accept_payment");
     });
     charger("statuts", [&] {
-        auto statuts = actifs(STATUTS_DOCUMENTS, "code IN ('ANNULE', 'BROUILLON', 'SAISI', 'VALIDE')");
+        auto statuts = actifs(STATUTS_DOCUMENTS, "code IN ('BROUILLON', 'SAISI')");
         if (!statuts.empty()) choix.statuts = std::move(statuts);
     });
     charger("tiers", [&] {
@@ -101,6 +103,10 @@ Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sen
     charger("depots", [&] {
         choix.depots = actifs(DEPOTS);
         choix.depots_de_vente = filtrer_depots(db, choix.depots, "VENTE");
+        choix.depot_defaut =
+            db.fetch_scalar("SELECT depot_defaut_code FROM utilisateurs WHERE login = ?", {rbac().current_login()}).texte();
+        if (choix.depot_defaut.empty())
+            if (const auto depot = modeles::par_defaut(db, DEPOTS)) choix.depot_defaut = (*depot)["code"].texte();
     });
     if (vente)
         charger("employes", [&] {
@@ -118,7 +124,10 @@ void preparer(PrixDocument& prix, LigneDocument& ligne, const LigneDocument& anc
     ligne.numero_ligne = ancienne.numero_ligne;
     if (ligne.depot_code.empty()) ligne.depot_code = ancienne.depot_code;
     const bool meme_article = ancienne.id && ligne.article_code == ancienne.article_code;
-    if (ligne.conditionnement_id.est_null() && meme_article) {
+    if (ligne.conditionnement_id.entier() == conditionnements_service::UNITE_D_ACHAT) {
+        ligne.conditionnement_id = nullptr;
+        ligne.coefficient_stock = prix.coefficient_stock(ligne.article_code);
+    } else if (ligne.conditionnement_id.est_null() && meme_article) {
         ligne.conditionnement_id = ancienne.conditionnement_id;
         ligne.conditionnement = ancienne.conditionnement;
         ligne.coefficient_stock = ancienne.coefficient_stock;
@@ -134,17 +143,26 @@ void preparer(PrixDocument& prix, LigneDocument& ligne, const LigneDocument& anc
     prix.taxer(ligne);
 }
 
+double stock_disponible(DatabaseWorker& db, std::string_view article_code, std::string_view depot_code) {
+    if (depot_code.empty())
+        return db.fetch_scalar("SELECT stock_disponible FROM view_stock_articles WHERE code_article = ?", {article_code}).reel();
+    return db
+        .fetch_scalar("SELECT stock_disponible FROM view_stock_par_depot WHERE code_article = ? AND code_depot = ?",
+                      {article_code, depot_code})
+        .reel();
+}
+
 std::optional<ManqueStock> controler_stock_saisie(DatabaseWorker& db, const LigneDocument& ligne,
                                                   const std::vector<LigneDocument>& lignes) {
     const auto article = db.fetch_one("SELECT " + lots_service::expr_vente_negative("a") +
-                                          " AS vendre_en_negatif, (SELECT v.stock_disponible FROM view_stock_articles v"
-                                          " WHERE v.code_article = a.code) AS disponible FROM articles a WHERE a.code = ? AND " +
+                                          " AS vendre_en_negatif FROM articles a WHERE a.code = ? AND " +
                                           lots_service::a_un_stock("a"),
                                       {ligne.article_code});
     if (!article) return {};
-    ManqueStock manque{.disponible = article->reel("disponible"), .refuse = !article->vrai("vendre_en_negatif"), .etat = {}};
+    ManqueStock manque{.disponible = stock_disponible(db, ligne.article_code, ligne.depot_code),
+                       .refuse = !article->vrai("vendre_en_negatif"), .etat = {}};
     for (const LigneDocument& autre : lignes) {
-        if (autre.article_code != ligne.article_code) continue;
+        if (autre.article_code != ligne.article_code || autre.depot_code != ligne.depot_code) continue;
         if (autre.id && !autre.depot_code.empty()) manque.disponible += autre.quantite_base();
         if (!autre.id || autre.id != ligne.id) manque.autres += autre.quantite_base();
     }
@@ -205,6 +223,18 @@ std::vector<LigneDocument> lignes_sur_lots(PrixDocument& prix, const LigneDocume
 
 namespace {
 
+/// What engines would refuse in their own words, or keep against the sense of the document.
+void exiger_saisie(const LigneDocument& ligne) {
+    if (ligne.quantite <= 0)
+        throw RefusDocument(RefusDocument::SAISIE,
+                            tr("Quantité de « {designation} » : elle doit être positive.", {{"designation", ligne.designation}}),
+                            {{"quantite", "positive"}});
+    if (nb_caracteres(ligne.designation) > LONGUEUR_DESIGNATION)
+        throw RefusDocument(RefusDocument::SAISIE,
+                            tr("La désignation est trop longue : {n} caractères au plus.", {{"n", LONGUEUR_DESIGNATION}}),
+                            {{"designation", "trop longue"}});
+}
+
 void exiger_ligne(DatabaseWorker& db, const std::string& numero, std::int64_t id) {
     if (!db.table("lignes_documents").where("id", "=", id).where("document_numero", "=", numero).exists())
         throw RefusDocument(RefusDocument::INTROUVABLE, tr("Cette ligne n'appartient pas à la pièce."));
@@ -260,6 +290,7 @@ std::vector<LigneDocument> ranger(DatabaseWorker& db, const Row& entete, std::ve
 
 std::vector<LigneDocument> enregistrer_ligne(DatabaseWorker& db, const std::string& numero, std::vector<LigneDocument> lignes,
                                              const LigneComplete& nouvelle) {
+    for (const LigneDocument& part : nouvelle.parts) exiger_saisie(part);
     return db.bloc([&] {
         const Row entete = regles_documents::tenir_pour_modifier(db, numero);
         const std::int64_t id = nouvelle.parts.front().id;
@@ -275,7 +306,10 @@ std::vector<LigneDocument> enregistrer_ligne(DatabaseWorker& db, const std::stri
                 throw RefusDocument(RefusDocument::REFUS_METIER, refus);
         if (id) ecriture_documents::supprimer_composants(db, entete, id);
         const auto ecrites = ecriture_documents::ecrire_complete(db, entete, nouvelle, static_cast<int>(place) + 1);
-        if (sort) exiger_lots(db, ecrites);
+        if (sort) {
+            exiger_lots(db, ecrites);
+            ecriture_documents::exiger_depots(db, entete, sorties);
+        }
         lignes.insert(lignes.begin() + place, ecrites.begin(), ecrites.end());
         return ranger(db, entete, std::move(lignes));
     });

@@ -21,18 +21,21 @@ struct Tiers {
 };
 struct Choix {
     std::string statut_defaut = "SAISI";
-    std::vector<modeles::Choix> statuts = {};
+    std::vector<modeles::Choix> statuts = {};  // that one chooses; a document is validated and cancelled otherwise
     std::vector<Tiers> tiers = {};
     std::int64_t tiers_defaut = 0;
     bool accepte_reglement = false;
     std::vector<modeles::Choix> modes_paiement = {}, conditions_reglement = {}, categories_comptables = {};
     std::string mode_paiement_defaut = {};
     std::vector<modeles::Choix> depots = {}, depots_de_vente = {};  // all, and those where the user may sell
+    std::string depot_defaut = {};                                  // the user's own, else that of the company
     std::vector<modeles::Choix> commerciaux = {};                   // on a sale
     std::vector<modeles::Choix> conditionnements = {};
 };
 /// Never fails: a list that can't be read stays empty, and the log says why.
 Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sens);
+
+inline constexpr int LONGUEUR_DESIGNATION = 255;
 
 // A line before it is written ----------------------------------------------------------------------------------
 
@@ -41,9 +44,12 @@ Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sen
 /// depot, and for the same article the packaging and the lot.
 void preparer(PrixDocument& prix, LigneDocument& ligne, const LigneDocument& ancienne = {});
 
+/// What may still be sold of an article, in a depot or in all.
+double stock_disponible(DatabaseWorker& db, std::string_view article_code, std::string_view depot_code = {});
+
 struct ManqueStock {
     double autres = 0;      // on the other lines of the document
-    double disponible = 0;  // without what this document has taken out
+    double disponible = 0;  // in the depot of the line, without what this document has taken out
     double apres = 0;
     bool refuse = false;  // the article may not go below zero; else the user may insist
     std::string etat;     // "est nul" …, ready to show
@@ -68,8 +74,8 @@ std::vector<LigneDocument> lignes_sur_lots(PrixDocument& prix, const LigneDocume
 
 // Writing ------------------------------------------------------------------------------------------------------
 
-/// Adds a line at the end, or puts it in the place of the one that has its id. Refuses what another station has sold since the
-/// stock was asked.
+/// Adds a line at the end, or puts it in the place of the one that has its id. Refuses a quantity that is not above zero, and what
+/// another station has sold since the stock was asked.
 std::vector<LigneDocument> enregistrer_ligne(DatabaseWorker& db, const std::string& numero, std::vector<LigneDocument> lignes,
                                              const ecriture_documents::LigneComplete& nouvelle);
 /// Takes a line away, with its components.

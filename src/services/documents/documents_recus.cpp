@@ -308,6 +308,7 @@ private:
     // Writing --------------------------------------------------------------------------------------------------
 
     void ecrire_lignes(PrixDocument& prix) {
+        const Besoins besoins = sorties();
         retenir_stock();
         for (const std::int64_t id : retirees_) ecriture_documents::supprimer_ligne(db_, entete_, id);
         for (const Ecriture& e : plan_)
@@ -323,6 +324,7 @@ private:
                 ecriture_documents::ecrire_complete(db_, entete_, completer(prix, e.ligne), e.ligne.numero_ligne);
             }
         }
+        if (sort_) ecriture_documents::exiger_depots(db_, entete_, besoins);
         renumeroter();
         ecriture_documents::recalculer_totaux(db_, entete_, pied_);
     }

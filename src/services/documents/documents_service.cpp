@@ -12,6 +12,7 @@
 #include "services/documents/numerotation.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
+#include "services/documents/sections_documents.h"
 #include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
@@ -118,6 +119,16 @@ PageDocuments lister(DatabaseWorker& db, const Filtre& filtre) {
 
 namespace {
 
+void exiger_validable(DatabaseWorker& db, const Row& entete) {
+    exiger_non_figee(db, entete);
+    if (!db.table("lignes_documents")
+             .where("document_numero", "=", entete["numero"])
+             .where("niveau_section", "=", 0)
+             .where("fin_section", "=", 0)
+             .exists())
+        throw RefusDocument(RefusDocument::SAISIE, tr("La pièce n'a aucune ligne."), {{"lignes", "requis"}});
+}
+
 /// Money comes for it from a client, or goes to a supplier.
 bool se_paie(DatabaseWorker& db, std::string_view type_document) {
     return !reste_a_payer::rend_l_argent(type_document) && types_documents::accepte_reglement(db, type_document);
@@ -138,7 +149,7 @@ std::string choisir_mode(DatabaseWorker& db, const Row& entete, const std::strin
 Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mode_paiement_code) {
     const Row entete = lire_entete(db, numero);
     exiger_ecriture(tr("Vous n'avez pas le droit de valider cette pièce."), entete);
-    exiger_non_figee(db, entete);  // before a number is spent
+    exiger_validable(db, entete);  // before a number is spent
     const std::string numero_reglement = reserver_reglement(db, entete.texte("type_document"));
     Row validee = db.bloc([&] {
         valider_dans_le_bloc(db, numero, numero_reglement, mode_paiement_code);
@@ -159,7 +170,7 @@ std::string reserver_reglement(DatabaseWorker& db, std::string_view type_documen
 void valider_dans_le_bloc(DatabaseWorker& db, std::string_view numero, const std::string& numero_reglement,
                           const std::string& mode_paiement_code) {
     const Row entete = tenir(db, numero);
-    exiger_non_figee(db, entete);
+    exiger_validable(db, entete);
     const double restant = reste_a_payer::de(entete);
     if (numero_reglement.empty() && restant > 0 && entete.texte("sens") == nom_sens(Sens::VENTE) &&
         se_paie(db, entete.texte("type_document")) && societe_model::options(db)["vente_credit_interdite"].vrai())
@@ -206,6 +217,25 @@ void exiger_stock(DatabaseWorker& db, const std::string& numero, const Besoins& 
     if (!refus.empty()) throw RefusDocument(RefusDocument::REFUS_METIER, refus);
 }
 
+/// How a party pays, for a copy whose source says nothing of it.
+Row termes(DatabaseWorker& db, const Row& source, const std::string& jour) {
+    const std::string type = source.texte("tiers_type");
+    const Value delai = db.fetch_scalar(
+        std::string("SELECT delai_paiement FROM ") + (type == "CLIENT" ? "clients" : "fournisseurs") + " WHERE id = ?",
+        {source["tiers_id"]});
+    const auto condition = db.table("conditions_reglement")
+                               .where("est_actif", "=", 1)
+                               .where("delai_jours", "<=", delai.entier())
+                               .order_by("delai_jours DESC, id")
+                               .first();
+    const std::string mode = societe_model::mode_paiement(
+        db, {.type = source.texte("sens"), .tiers_type = type, .tiers_id = source.entier("tiers_id")});
+    const auto echeance = Date::lire(jour).value_or(Date::aujourdhui()).plus_jours(static_cast<int>(delai.entier()));
+    return {{"mode_paiement_code", mode.empty() ? Value() : Value(mode)},
+            {"condition_reglement_code", condition ? (*condition)["code"] : Value()},
+            {"date_echeance", echeance.texte()}};
+}
+
 /// The header of a copy. What the copy is not given here it shares with its source: the party, the terms, the totals.
 Row entete_copie(DatabaseWorker& db, const Row& source, const std::string& numero, const std::string& type, const Copie& copie) {
     const EffetStock effet = effet_stock::du_type(db, type);
@@ -215,6 +245,10 @@ Row entete_copie(DatabaseWorker& db, const Row& source, const std::string& numer
     for (const char* vide : {"date_echeance", "date_validite", "date_livraison_prevue", "date_livraison_reelle",
                              "date_validation", "validateur_code"})
         entete.mettre(vide, nullptr);
+    if (!types_documents::accepte_reglement(db, type))
+        entete.completer({{"mode_paiement_code", "AUCUN"}, {"condition_reglement_code", "AUCUNE"}});
+    else if (!types_documents::accepte_reglement(db, source.texte("type_document")))
+        entete.completer(termes(db, source, instant.substr(0, 10)));
     return entete.completer({{"numero", numero},
                              {"type_document", type},
                              {"statut", copie.statut.empty() ? "BROUILLON" : copie.statut},
@@ -246,7 +280,9 @@ std::string copier(
             if (source.texte("statut") != lue.texte("statut"))
                 throw RefusDocument(RefusDocument::PIECE_FIGEE,
                                     tr("La pièce {numero} vient de changer sur un autre poste.", {{"numero", numero}}));
-            const auto lignes = lignes_de(db, numero);
+            auto lignes = lignes_de(db, numero);
+            if (!sections_documents::acceptees(type_cible))  // nobody could take its titles away
+                std::erase_if(lignes, [](const Row& l) { return l.vrai("niveau_section") || l.vrai("fin_section"); });
             const Besoins besoins = articles_composes_service::besoins_sortie(db, lignes);
             lots_service::retenir(db, besoins.articles());
             exiger_stock(db, numero, besoins, type_cible);
@@ -259,6 +295,7 @@ std::string copier(
             if (lignes.empty() || arrondi(total - source.reel("total_ttc"), 2) == 0)
                 ecriture_documents::recalculer_totaux(db, entete);
             ensuite();
+            if (lots_service::document_sort_du_stock(db, type_cible)) ecriture_documents::exiger_depots(db, entete, besoins);
         });
     } catch (const RefusDocument&) {
         throw;
@@ -282,10 +319,15 @@ std::vector<std::string> cibles_transformation(std::string_view type_document) {
     return t ? t->cibles : std::vector<std::string>();
 }
 
-bool deja_transformee(const Row& entete) {
+bool deja_transformee(DatabaseWorker& db, const Row& entete) {
     const Transformation* t = transformation(entete.texte("type_document"));
+    if (!t) return false;
     const std::string statut = majuscules(entete.texte("statut"));
-    return t && (statut == t->statut_origine || (t->statut_origine == "TRANSFORME" && statut == "LIVRE"));
+    return statut == "TRANSFORME" || statut == "LIVRE" ||
+           db.table("entetes_documents")
+               .where("document_origine_numero", "=", entete["numero"])
+               .where_raw("type_document IN ('" + joindre(t->cibles, "', '") + "') AND statut <> 'ANNULE'")
+               .exists();
 }
 
 std::string alerte_stock_transformation(DatabaseWorker& db, const std::string& numero, const std::string& type_cible) {
@@ -320,7 +362,7 @@ void marquer_transformee(DatabaseWorker& db, std::string_view numero) {
     });
 }
 
-// Cancellation -------------------------------------------------------------------------------------------------
+// Cancellation and deletion --------------------------------------------------------------------------------------
 
 namespace {
 
@@ -361,6 +403,19 @@ Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view moti
     });
     action("Pièce %s annulée : %s", {numero, raison});
     return annulee;
+}
+
+void supprimer(DatabaseWorker& db, const std::string& numero) {
+    const Row lue = lire_piece(db, numero);
+    exiger_droit("DELETE", tr("Vous n'avez pas les droits nécessaires pour supprimer ce document."), lue);
+    const auto verrou = verrouiller(db, lue);
+    db.bloc([&] {
+        const Row entete = tenir(db, numero);
+        affectation_service::liberer(db, numero);
+        ecriture_documents::retenir_stock(db, entete);
+        if (auto fiche = modeles::par_cle(db, ENTETES_DOCUMENTS, entete["id"])) fiche->delete_();
+    });
+    action("Pièce %s supprimée", {numero});
 }
 
 }  // namespace documents_service

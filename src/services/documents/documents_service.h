@@ -68,8 +68,8 @@ std::string dupliquer(DatabaseWorker& db, const std::string& numero, const std::
 
 /// What a quote or an order turns into; empty for other types.
 std::vector<std::string> cibles_transformation(std::string_view type_document);
-/// The user then confirms before he transforms it again.
-bool deja_transformee(const Row& entete);
+/// Another document came from it, or it was closed as such. The user then confirms before he transforms it again.
+bool deja_transformee(DatabaseWorker& db, const Row& entete);
 /// What the user has to confirm first: articles that will go below zero. Empty without any.
 std::string alerte_stock_transformation(DatabaseWorker& db, const std::string& numero, const std::string& type_cible);
 /// The same copy, which also closes its origin unless `garder_origine`.
@@ -78,10 +78,12 @@ std::string transformer(DatabaseWorker& db, const std::string& numero, const std
 /// The status of a transformed origin; an order awaits nothing more.
 void marquer_transformee(DatabaseWorker& db, std::string_view numero);
 
-// Cancellation -------------------------------------------------------------------------------------------------
+// Cancellation and deletion --------------------------------------------------------------------------------------
 
 /// Gives back what it took or reserved, and gives its header. Refuses a document that was paid, even in part. `session_id` is
 /// the presence that asks, this program's own when empty.
 Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id = {});
+/// Takes it away for good: its goods come back, and what was paid on it is available again on its payments.
+void supprimer(DatabaseWorker& db, const std::string& numero);
 
 }  // namespace documents_service

@@ -108,7 +108,7 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees) {
         const Value numero = db.fetch_scalar("SELECT numero FROM entetes_documents WHERE id = ?", {id});
         if (numero.est_null()) throw RefusDocument(RefusDocument::INTROUVABLE, tr("Pièce introuvable."));
         const Row entete = regles_documents::tenir(db, numero.vue());
-        regles_documents::exiger_droit("UPDATE", tr("Vous n'avez pas le droit de modifier cette pièce."), entete);
+        regles_documents::exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), entete);
         regles_documents::exiger_non_figee(db, entete);
 
         Row changes = nettoyer_entete(donnees);
@@ -116,10 +116,10 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees) {
             changes.retirer(fixe);
         if (changes.contient("mode_paiement_code") || changes.contient("condition_reglement_code"))
             accorder_paiement(changes, types_documents::accepte_reglement(db, entete.texte("type_document")));
-        if (changes.texte("statut") == "ANNULE") {
-            liberer_stock(db, entete);
-            changes.mettre("montant_restant", 0);
-        }
+        for (const char* reserve : {"VALIDE", "ANNULE"})
+            if (changes.texte("statut") == reserve && entete.texte("statut") != reserve)
+                throw RefusDocument(RefusDocument::SAISIE, tr("Une pièce se valide et s'annule par ses propres commandes."),
+                                    {{"statut", "réservé"}});
         std::vector<std::string> colonnes;
         for (const auto& [nom, valeur] : changes)  // a phone sends more than the table keeps
             if (ENTETES_DOCUMENTS.colonne(nom)) colonnes.push_back(nom);
@@ -211,6 +211,27 @@ void liberer_stock(DatabaseWorker& db, const Row& entete) {
     db.execute("UPDATE lignes_documents SET quantite_livree = " + std::string(est_commande(entete) ? "quantite_commandee" : "0") +
                    " WHERE document_numero = ?",
                {entete["numero"]});
+}
+
+void exiger_depots(DatabaseWorker& db, const Row& entete, const Besoins& sorties) {
+    for (const auto& [article, quantite] : sorties) {
+        if (arrondi(quantite, 6) <= 0) continue;
+        const auto vide = db.fetch_one(
+            "SELECT d.libelle, v.stock_disponible FROM view_stock_par_depot v JOIN depots d ON d.code = v.code_depot"
+            " JOIN articles a ON a.code = v.code_article WHERE v.code_article = ? AND v.stock_disponible < 0 AND " +
+                lots_service::a_un_stock("a") + " AND " + lots_service::expr_vente_negative("a") +
+                " = 0 AND v.code_depot IN (SELECT l.depot_code FROM lignes_documents l WHERE l.document_numero = ?"
+                " AND l.article_code = ?)",
+            {article, entete["numero"], article});
+        if (!vide) continue;
+        throw RefusDocument(
+            RefusDocument::REFUS_METIER,
+            tr("Stock insuffisant pour l'article {article} dans le dépôt {depot} : il en manque {manque}.\n\nLe stock négatif "
+               "n'est pas autorisé pour cet article.",
+               {{"article", lots_service::libelle_article(article)},
+                {"depot", (*vide)["libelle"]},
+                {"manque", nombre_en_texte(arrondi(-vide->reel("stock_disponible"), 3))}}));
+    }
 }
 
 // Totals -------------------------------------------------------------------------------------------------------

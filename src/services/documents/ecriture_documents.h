@@ -11,14 +11,15 @@
 // Triggers of the schema move the stock as the lines change.
 
 #include "services/documents/ligne_document.h"
+#include "services/stock/lots_service.h"
 
 namespace ecriture_documents {
 
 /// Writes the header of a new document and gives its row. What the type decides fills what `donnees` leaves out. Without a
 /// `numero` it reserves one, which no block allows.
 Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row& donnees, const std::string& numero = {});
-/// Refuses a frozen document. Its number, type, side and effect on stock never change. One that becomes `ANNULE` gives its
-/// goods back.
+/// Refuses a frozen document. Its number, type, side and effect on stock never change, and it is neither validated nor
+/// cancelled so: `documents_service` does both, with all that goes with them.
 void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees);
 
 // Lines. `entete` is the row of their document, which says what they do to the stock; the rights were checked ------
@@ -45,6 +46,10 @@ void numeroter(DatabaseWorker& db, const std::vector<Row>& lignes);
 void retenir_stock(DatabaseWorker& db, const Row& entete);
 /// Takes the document out of the stock and leaves its lines to be read: an order awaits nothing more, goods come back.
 void liberer_stock(DatabaseWorker& db, const Row& entete);
+
+/// Goods left for these needs: refuses when a depot that the document takes them from falls below zero and may not. In the block
+/// that wrote the lines.
+void exiger_depots(DatabaseWorker& db, const Row& entete, const Besoins& sorties);
 
 /// Brings the totals of the header up to date with the stored lines. `pied` is a new footer discount.
 void recalculer_totaux(DatabaseWorker& db, const Row& entete, std::optional<double> pied = {});

@@ -28,10 +28,13 @@ void exiger_droit(Permission permission, const std::string& refus, const Row& en
         throw RefusDocument(RefusDocument::DROIT_REFUSE, refus);
 }
 
-void exiger_ecriture(const std::string& refus, const Row& entete) {
+bool est_a_lui(const Row& entete) {
     const std::string login = rbac().current_login();
-    const bool auteur = !login.empty() && entete.texte("createur_login") == login;
-    if (!auteur || !rbac().can(RESSOURCE, "CREATE")) exiger_droit("UPDATE", refus, entete);
+    return !login.empty() && entete.texte("createur_login") == login && rbac().can(RESSOURCE, "CREATE");
+}
+
+void exiger_ecriture(const std::string& refus, const Row& entete) {
+    if (!est_a_lui(entete)) exiger_droit("UPDATE", refus, entete);
 }
 
 bool a_un_reglement(DatabaseWorker& db, const Row& entete) {

@@ -15,6 +15,8 @@ inline constexpr const char* RESSOURCE = "entetes_documents";
 void exiger_type(DatabaseWorker& db, std::string_view type_document);
 /// Refuses, with this message, the user who may not. `entete` is the document, for a right on one's own.
 void exiger_droit(Permission permission, const std::string& refus, const Row& entete = {});
+/// He made this document, and may create others: he goes on with it.
+bool est_a_lui(const Row& entete);
 /// The same for changes: whoever may create documents goes on with his own.
 void exiger_ecriture(const std::string& refus, const Row& entete);
 

@@ -110,6 +110,10 @@ bool est_commercial(std::string_view code) {
     return type && type->commercial;
 }
 
+bool est_mouvement(std::string_view code) {
+    return code == "MVT_ENTREE" || code == "MVT_SORTIE" || code == "MVT_TRANSFERT";
+}
+
 bool est_achat(std::string_view code) {
     return est_commercial(code) && std::string_view(connu(code)->groupe) == "ACHATS";
 }

@@ -33,6 +33,8 @@ bool est_liste(std::string_view panel_id);
 /// another. Other codes number payments, tickets, stock movements and the rest.
 const std::vector<std::string>& commerciaux();
 bool est_commercial(std::string_view code);
+/// Goods that come in, leave or change depot, without a sale or a purchase.
+bool est_mouvement(std::string_view code);
 bool est_vente(std::string_view code);
 bool est_achat(std::string_view code);
 /// Payments are recorded on documents of this type.

@@ -152,4 +152,22 @@ void retirer(DatabaseWorker& db, std::string_view reglement_numero) {
     db.delete_from("affectations_reglements", "reglement_numero = ?", {reglement_numero});
 }
 
+void liberer(DatabaseWorker& db, std::string_view document_numero) {
+    for (const Row& a : db.table("affectations_reglements")
+                            .where("document_numero", "=", document_numero)
+                            .order_by("reglement_numero")
+                            .get()) {
+        const Row reglement = tenir(db, a["reglement_numero"].vue());
+        const double montant = reglement.reel("montant"),
+                     applique = arrondi(std::max(0.0, reglement.reel("montant_applique") - a.reel("montant_affecte")), 2);
+        Row changes = {{"montant_applique", applique},
+                       {"montant_disponible", arrondi(std::max(0.0, montant - applique), 2)},
+                       {"date_modification", db.maintenant_serveur()}};
+        if (reglement.texte("statut") != "ANNULE" && reglement.texte("statut") != "REFUSE")
+            changes.mettre("statut", statut_pour(montant, applique));
+        db.update("reglements", changes, "id = ?", {reglement["id"]});
+    }
+    db.delete_from("affectations_reglements", "document_numero = ?", {document_numero});
+}
+
 }  // namespace affectation_service

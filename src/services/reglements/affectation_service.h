@@ -36,6 +36,9 @@ double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan pla
 /// Takes back all that the payment settled: its invoices are due again. In the block that cancels or deletes it.
 void retirer(DatabaseWorker& db, std::string_view reglement_numero);
 
+/// A document goes away: what was paid on it is available again. In the block that deletes it.
+void liberer(DatabaseWorker& db, std::string_view document_numero);
+
 /// Where so much of a payment was shared out.
 const char* statut_pour(double montant, double applique);
 

@@ -1,6 +1,8 @@
 #include "services/stock/conditionnements_service.h"
 
+#include "base/nombres.h"
 #include "db/query_builder.h"
+#include "utils/langues.h"
 
 namespace conditionnements_service {
 
@@ -32,6 +34,10 @@ double coefficient_par_defaut(DatabaseWorker& db, std::string_view article_code,
     const double coefficient =
         db.fetch_scalar("SELECT coefficient_conversion FROM articles WHERE code = ?", {article_code}).reel();
     return coefficient > 0 ? coefficient : 1;
+}
+
+std::string libelle_unite_achat(std::string_view unite, double coefficient) {
+    return tr("{unite} de {n}", {{"unite", unite.empty() ? tr("Lot") : std::string(unite)}, {"n", nombre_en_texte(coefficient)}});
 }
 
 }  // namespace conditionnements_service

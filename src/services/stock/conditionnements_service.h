@@ -9,6 +9,8 @@ namespace conditionnements_service {
 
 /// The packaging that stands for the base unit itself, once chosen; null means that none was.
 inline constexpr std::int64_t UNITE_DE_BASE = 0;
+/// The unit that the article is bought in, chosen again after another; it is stored as null.
+inline constexpr std::int64_t UNITE_D_ACHAT = -1;
 
 /// A packaging as it applies to an article on one side: the article's own terms first.
 struct Conditionnement {
@@ -28,5 +30,7 @@ std::optional<Conditionnement> lire(DatabaseWorker& db, std::string_view article
 
 /// Of a line without packaging: the purchase unit of the article's record, or 1 on a sale.
 double coefficient_par_defaut(DatabaseWorker& db, std::string_view article_code, Sens sens);
+/// The name of a purchase unit that holds so many base units: "Carton de 12".
+std::string libelle_unite_achat(std::string_view unite, double coefficient);
 
 }  // namespace conditionnements_service

@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "services/abonnements/articles_abonnement.h"
+#include "services/documents/document_saisie_service.h"
 #include "services/stock/conditionnements_service.h"
 #include "ui/articles/choix_article.h"
 #include "ui/documents/montants_affiches.h"
@@ -68,14 +69,15 @@ void PieceBande::construire() {
     poser(loupe_);
     designation_ = new TextCtrl(this, "Désignation");
     designation_->SetMinSize(FromDIP(wxSize(100, 32)));
+    designation_->SetMaxLength(document_saisie_service::LONGUEUR_DESIGNATION);
     poser(designation_, 1);
     // Millions need their room, which small screens don't have.
-    const int montant = ecran::zone_pour(this).width >= FromDIP(1200) ? 112 : 84;
+    const bool large = ecran::zone_pour(this).width >= FromDIP(1200);
+    const int montant = large ? 112 : 84;
     poser(pu_ht_ = nombre(montant));
     poser(pu_ttc_ = nombre(montant));
     poser(quantite_ = nombre(56));
-    conditionnement_ = new Choice(this, {LigneDocument().conditionnement});
-    for (const auto& c : conditionnements_) conditionnement_->ajouter(c.libelle);
+    conditionnement_ = new Choice(this);
     conditionnement_->SetMinSize(FromDIP(wxSize(96, 32)));
     conditionnement_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { choisir_conditionnement(); });
     poser(conditionnement_);
@@ -84,11 +86,33 @@ void PieceBande::construire() {
     montant_ = calcule(montant + 26);
     ajouter_ = new Button(this, "Ajouter la ligne (Entrée)", {.action = [this] { confirmer(); }, .icone = "new"});
     poser(ajouter_, 0, 0);
+    // On a small screen names need the room of what follows from other fields.
+    if (!large) {
+        pu_net_->Hide();
+        const bool tarifs_ttc = sans_echec(NOM, true, [this] {
+            return prix_.sens() == Sens::VENTE &&
+                   db_.table("types_tarifs").where("actif", "=", 1).where("est_ttc", "=", 1).exists();
+        });
+        pu_ttc_->Show(tarifs_ttc);
+    }
     SetSizer(sizer);
 }
 
+std::vector<ColonnePiece> PieceBande::colonnes() const {
+    std::vector<ColonnePiece> colonnes = {ColonnePiece::REFERENCE, ColonnePiece::DESIGNATION, ColonnePiece::PU_HT};
+    if (pu_ttc_->IsShown()) colonnes.push_back(ColonnePiece::PU_TTC);
+    for (const auto c : {ColonnePiece::QUANTITE, ColonnePiece::UNITE, ColonnePiece::REMISE}) colonnes.push_back(c);
+    if (pu_net_->IsShown()) colonnes.push_back(ColonnePiece::PU_NET);
+    colonnes.push_back(ColonnePiece::MONTANT);
+    return colonnes;
+}
+
 std::vector<wxWindow*> PieceBande::ancres() const {
-    return {reference_, designation_, pu_ht_, pu_ttc_, quantite_, conditionnement_, remise_, pu_net_, montant_};
+    const std::vector<wxWindow*> champs = {reference_,       designation_, pu_ht_,  pu_ttc_, quantite_,
+                                           conditionnement_, remise_,      pu_net_, montant_};
+    std::vector<wxWindow*> ancres;
+    for (const ColonnePiece c : colonnes()) ancres.push_back(champs[static_cast<std::size_t>(c)]);
+    return ancres;
 }
 
 // What the band holds ------------------------------------------------------------------------------------------
@@ -103,6 +127,8 @@ void PieceBande::vider() {
 void PieceBande::reprendre(const LigneDocument& ligne) {
     ligne_ = ligne;
     article_.reset();
+    if (!ligne.article_code.empty())
+        article_ = sans_echec(NOM, std::optional<Article>(), [&] { return recherche_articles::lire(db_, ligne.article_code); });
     const auto tarif = sans_echec(NOM, std::optional<tarifs_service::Tarif>(),
                                   [&] { return tarifs_service::tarif_par_code(db_, ligne.tarif_code); });
     en_ttc_ = tarif && tarif->est_ttc;
@@ -115,21 +141,33 @@ void PieceBande::montrer() {
     quantite_->mettre(quantite_affichee(ligne_.quantite));
     remise_->mettre(ligne_.remise_pct == 0 ? "" : nombre_en_texte(ligne_.remise_pct));
 
-    const std::int64_t id = ligne_.conditionnement_id.entier();
-    const auto connu = std::ranges::find(conditionnements_, id, &Conditionnement::id);
-    if (id && connu == conditionnements_.end()) {  // out of use since
-        conditionnement_->ajouter(ligne_.conditionnement);
-        conditionnements_.push_back({id, {}, ligne_.conditionnement});
-        conditionnement_->SetSelection(static_cast<int>(conditionnements_.size()));
-    } else {
-        conditionnement_->SetSelection(id ? static_cast<int>(connu - conditionnements_.begin()) + 1 : 0);
-    }
+    proposer_unites();
     for (TextCtrl* champ : {pu_ht_, pu_ttc_, quantite_, remise_}) champ->mark_error(false);
     montrer_prix();
     loupe_->SetToolTip("Rechercher un article");
     ajouter_->SetToolTip(ligne_.id ? "Modifier la ligne (Entrée)" : "Ajouter la ligne (Entrée)");
     ajouter_->SetBitmap(get_icon(ligne_.id ? "edit" : "new", 18, C::TEXT));
     intacte_ = empreinte();
+}
+
+/// What the article of the line is counted in: first the unit that it is bought in, on a purchase.
+void PieceBande::proposer_unites() {
+    namespace service = conditionnements_service;
+    std::vector<Unite> unites;
+    if (prix_.sens() == Sens::ACHAT && article_ && article_->coefficient_conversion != 1)
+        unites.push_back(
+            {service::UNITE_D_ACHAT, {}, service::libelle_unite_achat(article_->unite_achat, article_->coefficient_conversion)});
+    unites.push_back({service::UNITE_DE_BASE, {}, LigneDocument().conditionnement});
+    unites.insert(unites.end(), conditionnements_.begin(), conditionnements_.end());
+    const std::int64_t id = ligne_.conditionnement_id.est_null() ? unites.front().id : ligne_.conditionnement_id.entier();
+    if (std::ranges::find(unites, id, &Unite::id) == unites.end())  // out of use since
+        unites.push_back({id, {}, ligne_.conditionnement});
+    if (!std::ranges::equal(unites, unites_, {}, &Unite::libelle, &Unite::libelle)) {
+        conditionnement_->Clear();
+        for (const Unite& u : unites) conditionnement_->ajouter(u.libelle);
+    }
+    unites_ = std::move(unites);
+    conditionnement_->SetSelection(static_cast<int>(std::ranges::find(unites_, id, &Unite::id) - unites_.begin()));
 }
 
 void PieceBande::montrer_prix() {
@@ -174,6 +212,12 @@ bool PieceBande::entamee() const {
     return empreinte() != intacte_ || (!ligne_.id && !ligne_.article_code.empty());
 }
 
+void PieceBande::abandonner() {
+    vider();
+    actions_.article_change("");
+    demander();
+}
+
 void PieceBande::activer(bool active) {
     Enable(active);
 }
@@ -216,7 +260,9 @@ void PieceBande::charger(const Article& article) {
     article_ = article;
     const std::string& defaut =
         prix_.sens() == Sens::VENTE ? article.conditionnement_vente_defaut : article.conditionnement_achat_defaut;
-    const auto c = std::ranges::find(conditionnements_, defaut, &Conditionnement::code);
+    proposer_unites();
+    ligne_.conditionnement = unites_.front().libelle;
+    const auto c = std::ranges::find(conditionnements_, defaut, &Unite::code);
     if (!defaut.empty() && c != conditionnements_.end()) {
         ligne_.conditionnement_id = c->id;
         ligne_.conditionnement = c->libelle;
@@ -234,8 +280,9 @@ void PieceBande::charger(const Article& article) {
 /// The price of the article in the packaging of the line.
 void PieceBande::tarifer() {
     const std::int64_t id = ligne_.conditionnement_id.entier();
-    const auto choisi = id ? conditionnements_service::lire(db_, article_->code, id, prix_.sens()) : std::nullopt;
-    const bool unite_de_base = !ligne_.conditionnement_id.est_null();
+    const auto choisi = id > 0 ? conditionnements_service::lire(db_, article_->code, id, prix_.sens()) : std::nullopt;
+    const bool unite_de_base =
+        !ligne_.conditionnement_id.est_null() && id != conditionnements_service::UNITE_D_ACHAT;
     ligne_.coefficient_stock = choisi ? choisi->contenu : unite_de_base ? 1 : prix_.coefficient_stock(article_->code);
     PrixDocument::Prix prix;
     if (choisi && choisi->prix_impose() > 0)
@@ -252,10 +299,9 @@ void PieceBande::tarifer() {
 
 void PieceBande::choisir_conditionnement() {
     const int i = conditionnement_->GetSelection();
-    ligne_.conditionnement_id =
-        i > 0 ? conditionnements_[static_cast<std::size_t>(i - 1)].id : conditionnements_service::UNITE_DE_BASE;
-    ligne_.conditionnement = conditionnement_->valeur();
-    if (!article_ && !ligne_.article_code.empty()) article_ = recherche_articles::lire(db_, ligne_.article_code);
+    if (i < 0) return;
+    ligne_.conditionnement_id = unites_[static_cast<std::size_t>(i)].id;
+    ligne_.conditionnement = unites_[static_cast<std::size_t>(i)].libelle;
     if (!article_) return;
     tarifer();
     montrer_prix();
@@ -278,6 +324,12 @@ std::optional<double> PieceBande::lire_nombre(TextCtrl* champ, double si_vide) {
 bool PieceBande::lire_champs() {
     const auto prix = lire_nombre(pu_ht_, 0);
     const auto quantite = prix ? lire_nombre(quantite_, 1) : std::nullopt;
+    if (quantite && *quantite < 0) {
+        quantite_->mark_error(true);
+        actions_.dire(tr("La quantité est positive : ce qui revient se saisit sur un retour ou un avoir."), true);
+        quantite_->SetFocus();
+        return quantite_->SelectAll(), false;
+    }
     const auto remise = quantite ? lire_nombre(remise_, 0) : std::nullopt;
     if (!remise) return false;
     ligne_.reference = majuscules(rogner(reference_->valeur()));
@@ -331,11 +383,6 @@ void PieceBande::sur_touche(wxKeyEvent& e) {
     const wxWindow* ou = FindFocus();
     const bool entree = (touche == WXK_RETURN || touche == WXK_NUMPAD_ENTER) && !e.HasAnyModifiers();
     const bool suivant = touche == WXK_TAB && !e.HasAnyModifiers();
-    if (touche == WXK_ESCAPE && (entamee() || ligne_.id)) {
-        vider();
-        actions_.article_change("");
-        return demander();
-    }
     if ((!entree && !suivant) || ou == ajouter_ || ou == loupe_) return e.Skip();
 
     if (ou == reference_) {

@@ -5,6 +5,9 @@
 #include "services/documents/prix_document.h"
 #include "ui/outils/widgets.h"
 
+/// The columns of a document's lines, in their order.
+enum class ColonnePiece { REFERENCE, DESIGNATION, PU_HT, PU_TTC, QUANTITE, UNITE, REMISE, PU_NET, MONTANT };
+
 class PieceBande : public ui::Panel {
 public:
     struct Actions {
@@ -26,15 +29,22 @@ public:
     void demander();
     void activer(bool active);
 
+    /// Leaves the line that was taken up or begun, for a new one.
+    void abandonner();
+
+    /// The columns that there is room for, and the field that each begins with.
+    std::vector<ColonnePiece> colonnes() const;
     std::vector<wxWindow*> ancres() const;
     wxWindow* fin() const { return montant_; }
 
 private:
-    struct Conditionnement {
+    /// What a line counts in: a packaging, or a unit of `conditionnements_service`.
+    struct Unite {
         std::int64_t id;
         std::string code, libelle;
     };
     void construire();
+    void proposer_unites();
     ui::TextCtrl* nombre(int largeur);
 
     bool chercher(const std::string& texte);
@@ -56,7 +66,7 @@ private:
     DatabaseWorker& db_;
     PrixDocument& prix_;
     const Actions actions_;
-    std::vector<Conditionnement> conditionnements_;
+    std::vector<Unite> conditionnements_, unites_;  // all packagings, and what is offered for the present line
 
     LigneDocument ligne_;  // as it stands, the fields apart
     std::optional<recherche_articles::Article> article_;

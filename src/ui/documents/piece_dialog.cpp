@@ -12,6 +12,7 @@
 #include "services/documents/sections_documents.h"
 #include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
+#include "services/projets/projets_service.h"
 #include "services/stock/effet_stock.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/documents/piece_bande.h"
@@ -21,6 +22,7 @@
 #include "ui/impression/apercu_pieces.h"
 #include "ui/outils/refus.h"
 #include "ui/reglements/regler_facture_dialog.h"
+#include "utils/journal.h"
 #include "utils/langues.h"
 
 #include <wx/dateevt.h>
@@ -35,7 +37,12 @@ namespace {
 /// Below it the list shows too few lines to work in.
 constexpr int HAUTEUR_CONFORTABLE = 220;
 
-TypeDocument lire_type(DatabaseWorker& db, const std::string& code) {
+TypeDocument lire_type(DatabaseWorker& db, const std::string& code, bool nouvelle) {
+    // Stock movements are entered in a window of their own, and read here.
+    if (!nouvelle && types_documents::est_mouvement(code))
+        return {.code = code,
+                .libelle = tr(db.fetch_scalar("SELECT libelle FROM types_documents WHERE code = ?", {code}).texte()),
+                .sens = Sens::ACHAT};
     regles_documents::exiger_type(db, code);
     for (TypeDocument& type : types_documents::charger_types_documents(db, false))
         if (type.code == code) {
@@ -50,13 +57,17 @@ TypeDocument lire_type(DatabaseWorker& db, const std::string& code) {
 PieceDialog::PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, const std::string& numero)
     : Dialog(parent, "", wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxMAXIMIZE_BOX),
       db_(db),
-      type_(lire_type(db, type_document)),
+      type_(lire_type(db, type_document, numero.empty())),
       numero_(numero) {
     construire();
     ecran::dimensionner(this, FromDIP(wxSize(1280, 780)), FromDIP(wxSize(910, 520)));
     CentreOnParent();
     if (numero_.empty()) {
         SetTitle(en_wx(type_.titre));
+        const std::string prochain = sans_echec("ui.documents.piece_dialog", std::string(),
+                                                [&] { return numerotation::apercu(db_, type_.code); });
+        numero_affiche_->SetLabelText(tr("N° : {numero}", {{"numero", prochain}}));
+        numero_affiche_->SetToolTip("Le prochain numéro, donné quand l'en-tête est enregistré");
         bande_->activer(false);
         entete_->demander_tiers();
     } else {
@@ -66,6 +77,7 @@ PieceDialog::PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string
     rafraichir();
     entete_enregistre_ = entete_->valeurs();
     repliable_->appliquer(numero.empty());
+    if (!numero.empty()) degager_les_lignes();
 }
 
 PieceDialog::~PieceDialog() = default;
@@ -82,7 +94,8 @@ void PieceDialog::construire() {
     entete_ = new PieceEntete(tete, db_, type_.code, type_.sens,
                               {.enregistrer = [this] { enregistrer_entete(); },
                                .tiers_change = [this] { tiers_change(); },
-                               .pied_change = [this] { appliquer_pied(); }});
+                               .pied_change = [this] { appliquer_pied(); },
+                               .projet_change = [this] { changer_projet(); }});
     const auto* tiers = entete_->tiers();
     prix_.emplace(db_, type_.sens, tiers ? PrixDocument::Client{tiers->code, tiers->exonere} : PrixDocument::Client{},
                   entete_->date());
@@ -91,7 +104,7 @@ void PieceDialog::construire() {
                        {.confirmer = [this](const LigneDocument& ligne) { return confirmer(ligne); },
                         .dire = [this](const std::string& texte, bool grave) { dire(texte, grave ? C::WARNING_TEXT : C::TEXT2); },
                         .article_change = [this](const std::string& code) { article_change(code); }});
-    liste_ = new PieceLignes(this);
+    liste_ = new PieceLignes(this, bande_->colonnes());
     liste_->set_texte_vide(
         tr("Tapez la référence d'un article, puis Entrée : la quantité, Entrée encore, et la ligne est écrite."));
     etat_ = new StaticText(this, "", font(10), C::TEXT2, wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE);
@@ -195,10 +208,15 @@ wxSizer* PieceDialog::construire_actions(wxWindow* parent) {
     bouton("Supprimer la ligne", [this] {
         supprimer_ligne();
     })->SetToolTip("Supprimer la ligne sélectionnée (Suppr dans la liste)");
-    bouton("↻ Taxes", [this] { recalculer_taxes(); })
+    if (!est_mouvement())
+        bouton("↻ Taxes", [this] { recalculer_taxes(); })
         ->SetToolTip(
             "Recalculer les taxes de toutes les lignes avec la configuration actuelle (brouillon seulement). À "
             "l'ouverture, un document garde les taxes avec lesquelles il a été enregistré.");
+    if (!est_mouvement())
+        bouton("Annuler la pièce", [this] {
+            annuler();
+        })->SetToolTip("Rend les marchandises et clôt la pièce, pour un motif qu'elle garde");
     rangee->AddStretchSpacer();
     rangee->Add(stock_ = new StaticText(parent, "", font(10), C::TEXT2), 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ECART));
     rangee->SetMinSize(-1, FromDIP(40));
@@ -227,6 +245,10 @@ wxSizer* PieceDialog::construire_pied(wxWindow* parent) {
 void PieceDialog::sur_touche(wxKeyEvent& e) {
     const int touche = e.GetKeyCode();
     const bool entree = touche == WXK_RETURN || touche == WXK_NUMPAD_ENTER, liste = liste_->IsDescendant(FindFocus());
+    if (touche == WXK_ESCAPE && motif_.empty() && (bande_->modifie() || bande_->entamee())) {
+        liste_->deselectionner();
+        return bande_->abandonner();
+    }
     if (e.GetModifiers() == wxMOD_CONTROL && touche == 'S')
         enregistrer_entete();
     else if (e.GetModifiers() == wxMOD_CONTROL && entree)
@@ -249,8 +271,9 @@ void PieceDialog::dire(const std::string& texte, const wxColour& couleur) {
 
 void PieceDialog::charger() {
     // A line of the list shows less than the document: who may only list does not open it.
-    const std::string auteur = documents_service::lire(db_, numero_).entete.texte("createur_login");
-    if (!rbac().can("entetes_documents", "UPDATE", auteur))
+    const Row lue = est_mouvement() ? regles_documents::lire_entete(db_, numero_) : regles_documents::lire_piece(db_, numero_);
+    const std::string auteur = lue.texte("createur_login");
+    if (!regles_documents::est_a_lui(lue) && !rbac().can("entetes_documents", "UPDATE", auteur))
         rbac().exiger("entetes_documents", "VIEW", tr("Vous n'avez pas accès à cette pièce."), auteur);
     // Held before it is read, so that nobody changes it in between.
     std::string tenue;
@@ -260,7 +283,7 @@ void PieceDialog::charger() {
     statut_ouvert_ = majuscules(entete.texte("statut", statut_ouvert_));
     entete_->montrer(entete);
     const auto* tiers = entete_->tiers();
-    prix_->changer_client({tiers->code, tiers->exonere});
+    prix_->changer_client({tiers->code, tiers->exonere || est_mouvement()});  // goods that are not sold bear no tax
     prix_->changer_date(entete_->date());
     if (type_.sens == Sens::VENTE) prix_->definir_pied(std::clamp(entete.reel("taux_remise_global"), 0.0, 100.0));
     lignes_ = prix_->charger_lignes(numero_);
@@ -284,8 +307,16 @@ void PieceDialog::suivre_etat(const Row& entete) {
         } catch (const RefusDocument& e) {
             motif = e.what();
         }
+    if (motif.empty() && est_mouvement() && entete.texte("statut") == "VALIDE")
+        motif = tr("Mouvement de stock validé : il ne se modifie plus.");
     if (!motif.empty()) figer(motif);
     Layout();
+}
+
+/// The head leaves its room to them on a small screen.
+void PieceDialog::degager_les_lignes() {
+    Layout();
+    if (liste_->GetSize().y < FromDIP(HAUTEUR_CONFORTABLE)) repliable_->replier();
 }
 
 void PieceDialog::figer(const std::string& motif) {
@@ -295,6 +326,7 @@ void PieceDialog::figer(const std::string& motif) {
     bande_->activer(false);
     for (wxWindow* bouton : modifient_) bouton->Disable();
     liste_->set_texte_vide(tr("Cette pièce n'a pas de ligne."));
+    liste_->SetFocus();
     SetTitle(en_wx(type_.libelle + " — " + numero_));
     dire(motif, C::WARNING_TEXT);
 }
@@ -365,14 +397,13 @@ bool PieceDialog::date_confirmee(const std::string& jour) {
 bool PieceDialog::enregistrer_entete() {
     if (!modifiable()) return false;
     Row valeurs = entete_->valeurs();
-    if (valeurs.est_null("tiers_id")) {
+    if (valeurs.contient("tiers_id") && valeurs.est_null("tiers_id")) {
         repliable_->deplier();
         dire(tr("⚠ Sélectionnez un tiers avant d'enregistrer"), C::RED);
         entete_->demander_tiers();
         return false;
     }
     if (!date_confirmee(valeurs.texte("date_document"))) return false;
-    const Row saisies = valeurs;
     if (type_.sens == Sens::VENTE) valeurs.mettre("taux_remise_global", prix_->pied());
     const bool nouvelle = !id_;
     try {
@@ -386,13 +417,14 @@ bool PieceDialog::enregistrer_entete() {
                 creee = ecriture_documents::creer_entete(db_, type_.code, valeurs, reserve_);
             id_ = creee->entier("id");
             numero_ = reserve_;
+            entete_->enregistree();
             verrou_.prendre(db_, Piece::DOCUMENT, numero_, type_.libelle + " " + numero_, VerrouPiece::Sinon::SANS_DEMANDER);
             bande_->activer(true);
-            if (liste_->GetSize().y < FromDIP(HAUTEUR_CONFORTABLE)) repliable_->replier();
+            degager_les_lignes();
         } else {
             ecriture_documents::modifier_entete(db_, id_, valeurs);
         }
-        entete_enregistre_ = saisies;
+        entete_enregistre_ = entete_->valeurs();
         dire(nouvelle ? tr("✓ En-tête enregistré — {numero}", {{"numero", numero_}}) : tr("✓ En-tête mis à jour"), C::GREEN);
         suivre_etat(regles_documents::lire_entete(db_, numero_));
     } catch (const ErreurMetier& e) {
@@ -404,6 +436,31 @@ bool PieceDialog::enregistrer_entete() {
     }
     if (motif_.empty()) bande_->demander();
     return true;
+}
+
+void PieceDialog::changer_projet() {
+    if (!id_) return;  // it goes with the head
+    try {
+        projets_service::rattacher_document(db_, numero_, entete_->projet());
+        dire(entete_->projet().empty() ? tr("✓ Détaché de son projet")
+                                       : tr("✓ Rattaché au projet {code}", {{"code", entete_->projet()}}),
+             C::GREEN);
+    } catch (const std::exception& e) {
+        dire(tr("✗ Projet non enregistré : {erreur}", {{"erreur", e.what()}}), C::RED);
+        entete_->montrer_projet(
+            db_.fetch_scalar("SELECT projet_code FROM entetes_documents WHERE numero = ?", {numero_}).texte());
+    }
+}
+
+void PieceDialog::annuler() {
+    if (!modifiable()) return;
+    if (!id_) return dire(tr("Rien n'est encore enregistré."), C::TEXT2);
+    if (!annuler_piece(this, db_, numero_)) return;
+    const Row entete = regles_documents::lire_entete(db_, numero_);
+    lignes_ = prix_->charger_lignes(numero_);
+    entete_->montrer_statut(entete.texte("statut"));
+    suivre_etat(entete);
+    rafraichir();
 }
 
 void PieceDialog::brouillon() {
@@ -454,35 +511,8 @@ void PieceDialog::payer() {
 
 void PieceDialog::transformer() {
     if (ligne_en_suspens() || (entete_modifie() && !enregistrer_entete())) return;
-    Menu menu;
-    for (const std::string& cible : documents_service::cibles_transformation(type_.code))
-        menu.ajouter(lire_type(db_, cible).libelle, [this, cible] { CallAfter([this, cible] { transformer_en(cible); }); });
-    PopupMenu(&menu, transformer_->GetPosition() + wxPoint(0, transformer_->GetSize().y));
-}
-
-void PieceDialog::transformer_en(const std::string& cible) {
-    const std::string libelle = lire_type(db_, cible).libelle;
-    const auto demander = [this](const std::string& question, long style = wxICON_QUESTION) {
-        return messageBox(question, "Transformation", wxYES_NO | style, this) == wxYES;
-    };
-    try {
-        const bool deja = documents_service::deja_transformee(regles_documents::lire_entete(db_, numero_));
-        if (!demander((deja ? tr("La pièce {numero} est déjà transformée.", {{"numero", numero_}}) + "\n\n" : "") +
-                      tr("Transformer {numero} en « {libelle} » ?\nUne nouvelle pièce sera créée avec les mêmes lignes.",
-                         {{"numero", numero_}, {"libelle", libelle}})))
-            return;
-        const std::string alerte = documents_service::alerte_stock_transformation(db_, numero_, cible);
-        if (!alerte.empty() && !demander(alerte, wxNO_DEFAULT | wxICON_WARNING)) return;
-        const std::string nouveau = documents_service::transformer(db_, numero_, cible);
-        messageBox(
-            tr("{origine} a donné « {libelle} » {numero}.", {{"origine", numero_}, {"libelle", libelle}, {"numero", nouveau}}),
-            "Transformation réussie", wxOK | wxICON_INFORMATION, this);
-        terminer(wxID_OK);
-    } catch (const ErreurMetier& e) {
-        messageBox(e.what(), "Transformation impossible", wxOK | wxICON_WARNING, this);
-    } catch (const std::exception&) {
-        refus::montrer(this, refus::ENREGISTREMENT);
-    }
+    creee_ = transformer_piece(this, db_, numero_);
+    if (creee_) terminer(wxID_OK);
 }
 
 // Closing ------------------------------------------------------------------------------------------------------
@@ -507,6 +537,7 @@ IssueFiche ouvrir_piece(wxWindow* parent, DatabaseWorker& db, const std::string&
     try {
         PieceDialog dialogue(parent, db, type_document, numero);
         if (dialogue.ShowModal() != wxID_OK) return IssueFiche::ANNULEE;
+        if (const auto creee = dialogue.creee()) ouvrir_piece(parent, db, creee->type_document, creee->numero);
         return numero.empty() ? IssueFiche::CREEE : IssueFiche::MODIFIEE;
     } catch (const ErreurMetier& e) {
         messageBox(e.what(), "Ouverture impossible", wxOK | wxICON_WARNING, parent);

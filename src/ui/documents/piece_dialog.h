@@ -6,6 +6,7 @@
 //     ouvrir_piece(this, db, "FACTURE_VENTE", "FAV-2026-000012");
 
 #include "services/documents/types_documents.h"
+#include "ui/documents/actions_pieces.h"
 #include "ui/documents/piece_stock.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/entete_repliable.h"
@@ -32,6 +33,8 @@ public:
     int ShowModal() override;
     /// Empty until the head is saved.
     const std::string& numero() const { return numero_; }
+    /// What it was turned into, for the caller to open.
+    const std::optional<PieceCreee>& creee() const { return creee_; }
 
 private:
     // piece_dialog.cpp: the window, its head, its life
@@ -41,10 +44,12 @@ private:
     wxSizer* construire_pied(wxWindow* parent);
     void charger();
     void suivre_etat(const Row& entete);
+    void degager_les_lignes();
     void figer(const std::string& motif);
     void dire(const std::string& texte, const wxColour& couleur);
     void sur_touche(wxKeyEvent& e);
 
+    bool est_mouvement() const { return types_documents::est_mouvement(type_.code); }
     bool modifiable();
     bool relire_apres_coupure();
     void montrer_refus(refus::Acte acte, std::string_view libelle = {});
@@ -55,8 +60,9 @@ private:
     void brouillon();
     void valider();
     void payer();
+    void annuler();
+    void changer_projet();
     void transformer();
-    void transformer_en(const std::string& cible);
     void fermer();
     void terminer(int issue);
 
@@ -87,6 +93,7 @@ private:
     std::string statut_ouvert_ = "BROUILLON";  // when the window opened
     std::string motif_;                        // why nothing can be changed; empty while it can
     std::optional<bool> suit_le_stock_;
+    std::optional<PieceCreee> creee_;
     Row entete_enregistre_;  // what the head's fields gave when they were last saved
 
     std::optional<PrixDocument> prix_;

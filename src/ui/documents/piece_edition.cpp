@@ -15,7 +15,6 @@
 #include "utils/journal.h"
 #include "utils/langues.h"
 
-#include <wx/textdlg.h>
 #include <algorithm>
 #include <cmath>
 
@@ -44,8 +43,11 @@ bool PieceDialog::ecrire_montants(Lignes lignes, double pied) {
 void PieceDialog::tiers_change() {
     const auto* tiers = entete_->tiers();
     if (!tiers) return;
+    if (id_ && !enregistrer_entete()) {  // lines and party never disagree in the base
+        entete_->choisir_tiers(entete_enregistre_.entier("tiers_id"));
+        return;
+    }
     prix_->changer_client({tiers->code, tiers->exonere});
-    if (id_ && !enregistrer_entete()) return;  // lines and party never disagree in the base
     const double avant = prix_->pied(), pied = std::min(avant, prix_->plafond_pied());
     if (pied < avant)
         dire(tr("Remise de pied ramenée à {plafond} % pour ce client.", {{"plafond", nombre_en_texte(pied)}}), C::WARNING_TEXT);
@@ -216,10 +218,8 @@ void PieceDialog::article_change(const std::string& article_code) {
     if (article_code.empty()) {
         stock_->SetLabelText("");
     } else {
-        const double stock = sans_echec(NOM, 0.0, [&] {
-            return db_.fetch_scalar("SELECT stock_disponible FROM view_stock_articles WHERE code_article = ?", {article_code})
-                .reel();
-        });
+        const double stock = sans_echec(
+            NOM, 0.0, [&] { return document_saisie_service::stock_disponible(db_, article_code, entete_->depot()); });
         stock_->SetForegroundColour(stock <= 0 ? C::DANGER_TEXT : C::TEXT2);
         stock_->SetLabelText(
             tr("Stock dispo. ({code}) : {stock}", {{"code", article_code}, {"stock", quantite_affichee(stock)}}));
@@ -264,6 +264,7 @@ void PieceDialog::organiser(const std::function<std::int64_t(const LigneDocument
         remplit_ = true;
         if (id) liste_->choisir(id);
         remplit_ = false;
+        if (!liste_->IsDescendant(FindFocus())) bande_->demander();
     } catch (const ErreurMetier& e) {
         messageBox(e.what(), "Organisation du document", wxOK | wxICON_WARNING, this);
     } catch (const std::exception&) {

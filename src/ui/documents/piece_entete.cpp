@@ -5,6 +5,10 @@
 #include "base/textes.h"
 #include "modules/modeles.h"
 #include "modules/societe_model.h"
+#include "services/documents/types_documents.h"
+#include "services/droits/rbac.h"
+#include "services/parametres/modules_optionnels.h"
+#include "services/projets/projets_service.h"
 #include "ui/outils/searchable_combo_box.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -45,6 +49,7 @@ void PieceEntete::Liste::mettre(const std::string& code, const std::function<std
 PieceEntete::PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, Sens sens, Actions actions)
     : Panel(parent),
       db_(db),
+      type_(type_document),
       sens_(sens),
       actions_(std::move(actions)),
       choix_(document_saisie_service::charger_choix(db, type_document, sens)) {
@@ -56,7 +61,8 @@ PieceEntete::PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string
     tiers_->set_items(std::move(noms));
     const auto defaut = std::ranges::find(choix_.tiers, choix_.tiers_defaut, &Tiers::id);
     if (defaut != choix_.tiers.end()) tiers_->choisir(static_cast<int>(defaut - choix_.tiers.begin()));
-    statut_.mettre(choix_.statut_defaut);
+    if (std::ranges::find(statut_.codes, choix_.statut_defaut) != statut_.codes.end()) statut_.mettre(choix_.statut_defaut);
+    if (std::ranges::find(depot_.codes, choix_.depot_defaut) != depot_.codes.end()) depot_.mettre(choix_.depot_defaut);
     mode_du_tiers();
 }
 
@@ -100,6 +106,7 @@ void PieceEntete::construire() {
         condition_.choix->mettre("Paiement comptant");
     }
     liste(depot_, "Dépôt", vente ? choix_.depots_de_vente : choix_.depots, 4);
+    if (type_ == "MVT_TRANSFERT") liste(arrivee_, "Dépôt d'arrivée", choix_.depots, 4);
     if (vente) {
         liste(commercial_, "Commercial", choix_.commerciaux, 4);
         liste(categorie_, "Catégorie", choix_.categories_comptables, 4);
@@ -110,6 +117,14 @@ void PieceEntete::construire() {
             e.Skip();
         });
         poser("Remise de pied %", pied_, 0, 112);
+    }
+    if (types_documents::est_commercial(type_) && modules_optionnels::module_ouvert(db_, Module::PROJETS)) {
+        std::vector<modeles::Choix> projets = sans_echec("ui.documents.piece_entete", std::vector<modeles::Choix>(),
+                                                         [this] { return projets_service::choix_projets(db_); });
+        projets.insert(projets.begin(), {"", "(aucun)"});
+        liste(projet_, "Projet", projets, 4);
+        projet_.choix->Enable(peut_rattacher_projet());
+        projet_.choix->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { actions_.projet_change(); });
     }
     SetSizer(sizer);
 }
@@ -166,9 +181,19 @@ void PieceEntete::montrer(const Row& entete) {
     condition_.mettre(entete.texte("condition_reglement_code"), libelle(CONDITIONS_REGLEMENT, "condition_reglement_code"));
     depot_.mettre(entete.texte("depot_code"), libelle(DEPOTS, "depot_code"));
     depot_.choix->Disable();
+    arrivee_.mettre(entete.texte("depot_dest_code"), libelle(DEPOTS, "depot_dest_code"));
     commercial_.mettre(entete.texte("commercial_code"), libelle(EMPLOYES, "commercial_code"));
     categorie_.mettre(entete.texte("categorie_comptable_code"), libelle(CATEGORIES_COMPTABLES, "categorie_comptable_code"));
     montrer_pied(entete.reel("taux_remise_global"));
+    montrer_projet(entete.texte("projet_code"));
+    enregistree_ = true;
+}
+
+void PieceEntete::montrer_projet(const std::string& code) {
+    projet_.mettre(code, [&] {
+        const auto fiche = modeles::par_code(db_, PROJETS, code);
+        return fiche ? fiche->display_label() : code;
+    });
 }
 
 void PieceEntete::montrer_statut(const std::string& statut) {
@@ -181,20 +206,23 @@ void PieceEntete::montrer_statut(const std::string& statut) {
 Row PieceEntete::valeurs() const {
     const auto ou_null = [](const std::string& code) { return code.empty() ? Value() : Value(code); };
     const Tiers* choisi = tiers();
-    Row entete = {{"tiers_id", choisi ? Value(choisi->id) : Value()},
-                  {"tiers_nom", choisi ? choisi->nom : tiers_->valeur()},
-                  {"date_document", date_->valeur()},
+    Row entete = {{"date_document", date_->valeur()},
                   {"date_echeance", echeance_->valeur()},
                   {"statut", statut_.code()},
                   {"objet", std::string(rogner(objet_->valeur()))},
                   {"reference_externe", std::string(rogner(reference_->valeur()))},
                   {"depot_code", ou_null(depot_.code())}};
+    if (!du_document_)  // a stored one keeps its party
+        entete.completer({{"tiers_id", choisi ? Value(choisi->id) : Value()},
+                          {"tiers_nom", choisi ? choisi->nom : tiers_->valeur()}});
+    if (arrivee_.choix) entete.mettre("depot_dest_code", ou_null(arrivee_.code()));
     if (mode_.choix)
         entete.completer(
             {{"mode_paiement_code", ou_null(mode_.code())}, {"condition_reglement_code", ou_null(condition_.code())}});
     if (sens_ == Sens::VENTE)
         entete.completer(
             {{"commercial_code", ou_null(commercial_.code())}, {"categorie_comptable_code", ou_null(categorie_.code())}});
+    if (projet_.choix && !enregistree_) entete.mettre("projet_code", ou_null(projet_.code()));
     return entete;
 }
 
@@ -223,6 +251,12 @@ std::string PieceEntete::resume() const {
     return texte;
 }
 
+void PieceEntete::choisir_tiers(std::int64_t id) {
+    const auto connu = std::ranges::find(choix_.tiers, id, &Tiers::id);
+    tiers_->choisir(connu == choix_.tiers.end() ? -1 : static_cast<int>(connu - choix_.tiers.begin()));
+    mode_du_tiers();
+}
+
 void PieceEntete::demander_tiers() {
     tiers_->champ()->SetFocus();
     tiers_->champ()->SelectAll();
@@ -230,5 +264,5 @@ void PieceEntete::demander_tiers() {
 
 void PieceEntete::figer() {
     for (wxWindow* champ : GetChildren())
-        if (!dynamic_cast<wxStaticText*>(champ)) champ->Disable();
+        if (champ != projet_.choix && !dynamic_cast<wxStaticText*>(champ)) champ->Disable();
 }

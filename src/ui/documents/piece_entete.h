@@ -13,20 +13,27 @@ public:
         ui::Action enregistrer;   // Enter in any field
         ui::Action tiers_change;  // another party was picked
         ui::Action pied_change;   // the footer discount was left
+        ui::Action projet_change;  // another project was chosen
     };
     PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, Sens sens, Actions actions);
 
     /// Shows a stored document, whose party and depot stay.
     void montrer(const Row& entete);
     void montrer_statut(const std::string& statut);
+    /// From now on the document is stored.
+    void enregistree() { enregistree_ = true; }
     /// What is to be saved; `tiers_id` is null without a party.
     Row valeurs() const;
 
     /// The party, null without one.
     const document_saisie_service::Tiers* tiers() const;
+    /// Without calling anyone.
+    void choisir_tiers(std::int64_t id);
     std::string date() const { return date_->valeur(); }
     std::string depot() const { return depot_.code(); }
     std::string mode_paiement() const { return mode_.code(); }
+    std::string projet() const { return projet_.code(); }
+    void montrer_projet(const std::string& code);
 
     /// The footer discount as typed; nothing when it can't be read.
     std::optional<double> pied() const;
@@ -54,13 +61,15 @@ private:
     void sur_touche(wxKeyEvent& e);
 
     DatabaseWorker& db_;
+    const std::string type_;
     const Sens sens_;
     const Actions actions_;
     const document_saisie_service::Choix choix_;
     SearchableComboBox* tiers_ = nullptr;
     ui::DatePicker *date_ = nullptr, *echeance_ = nullptr;
     ui::TextCtrl *reference_ = nullptr, *objet_ = nullptr, *pied_ = nullptr;
-    Liste statut_, mode_, condition_, depot_, commercial_, categorie_;
+    Liste statut_, mode_, condition_, depot_, arrivee_, commercial_, categorie_, projet_;
+    bool enregistree_ = false;  // a stored document changes project at once, by itself
     std::string mode_applique_;                                  // the last default: a mode chosen by hand is never replaced
     std::optional<document_saisie_service::Tiers> du_document_;  // of a stored document, even when it is out of use
 };

@@ -7,19 +7,23 @@
 using namespace ui;
 using sections_documents::Entree;
 
-PieceLignes::PieceLignes(wxWindow* parent) : ListeColonnes(parent, wxLC_SINGLE_SEL | wxLC_HRULES | wxBORDER_NONE) {
+PieceLignes::PieceLignes(wxWindow* parent, std::vector<ColonnePiece> montrees)
+    : ListeColonnes(parent, wxLC_SINGLE_SEL | wxLC_HRULES | wxBORDER_NONE),
+      montrees_(std::move(montrees)) {
     constexpr int LARGEUR = 60;  // until the band gives each its place
     constexpr auto DROITE = Alignement::DROITE;
-    installer_colonnes({{"Réf. article", LARGEUR},
-                        {"Désignation", LARGEUR},
-                        {"P.U. HT", LARGEUR, DROITE},
-                        {"P.U. TTC", LARGEUR, DROITE},
-                        {"Quantité", LARGEUR, DROITE},
-                        {"Conditionnement", LARGEUR},
-                        {"Remise %", LARGEUR, DROITE},
-                        {"P.U. net", LARGEUR, DROITE},
-                        {"Montant HT", LARGEUR, DROITE}},
-                       {});
+    const std::vector<Colonne> toutes = {{"Réf. article", LARGEUR},
+                                         {"Désignation", LARGEUR},
+                                         {"P.U. HT", LARGEUR, DROITE},
+                                         {"P.U. TTC", LARGEUR, DROITE},
+                                         {"Quantité", LARGEUR, DROITE},
+                                         {"Conditionnement", LARGEUR},
+                                         {"Remise %", LARGEUR, DROITE},
+                                         {"P.U. net", LARGEUR, DROITE},
+                                         {"Montant HT", LARGEUR, DROITE}};
+    std::vector<Colonne> colonnes;
+    for (const ColonnePiece c : montrees_) colonnes.push_back(toutes[static_cast<std::size_t>(c)]);
+    installer_colonnes(std::move(colonnes), {});
 }
 
 void PieceLignes::montrer(const std::vector<LigneDocument>& lignes, const std::set<std::int64_t>& masquees) {
@@ -51,35 +55,37 @@ void PieceLignes::choisir(std::int64_t id) {
     }
 }
 
-std::string PieceLignes::col_text(long place, int colonne) const {
+std::string PieceLignes::col_text(long place, int rang) const {
+    using enum ColonnePiece;
     const Entree* e = entree(place);
     if (!e) return {};
+    const ColonnePiece colonne = montrees_[static_cast<std::size_t>(rang)];
     if (e->index < 0) {
-        if (colonne == 1) return tr("Sous-total HT : {titre}", {{"titre", e->titre}});
-        return colonne == 8 ? montant_affiche(e->montant) : std::string();
+        if (colonne == DESIGNATION) return tr("Sous-total HT : {titre}", {{"titre", e->titre}});
+        return colonne == MONTANT ? montant_affiche(e->montant) : std::string();
     }
     const LigneDocument& l = lignes_[static_cast<std::size_t>(e->index)];
     if (l.est_titre()) {
-        if (colonne == 0) return l.niveau_section == 1 ? tr("Section") : tr("Sous-section");
-        return colonne == 1 ? (l.niveau_section == 2 ? "    " : "") + l.designation : std::string();
+        if (colonne == REFERENCE) return l.niveau_section == 1 ? tr("Section") : tr("Sous-section");
+        return colonne == DESIGNATION ? (l.niveau_section == 2 ? "    " : "") + l.designation : std::string();
     }
     switch (colonne) {
-        case 0: return l.reference.empty() ? l.article_code : l.reference;
-        case 1: {
+        case REFERENCE: return l.reference.empty() ? l.article_code : l.reference;
+        case DESIGNATION: {
             std::string texte = l.designation;
             if (!l.promotion_code.empty()) texte += "  ▪ " + tr("promotion {code}", {{"code", l.promotion_code}});
-            if (!l.lot_numero.empty()) texte += "  ▪ " + tr("lot {numero}", {{"numero", l.lot_numero}});
-            return texte;
+            // First, where a long name would hide it.
+            return l.lot_numero.empty() ? texte : tr("lot {numero}", {{"numero", l.lot_numero}}) + "  ▪ " + texte;
         }
-        case 2: return montant_affiche(l.pu_ht);
-        case 3: return montant_affiche(l.pu_ttc());
-        case 4: return quantite_affichee(l.quantite);
-        case 5: return tr(l.conditionnement);
-        case 6: return l.remise_pct == 0 ? "" : nombre_en_texte(l.remise_pct) + " %";
-        case 7: return montant_affiche(l.pu_net());
-        case 8: return montant_affiche(l.montant_avant_pied());
-        default: return {};
+        case PU_HT: return montant_affiche(l.pu_ht);
+        case PU_TTC: return montant_affiche(l.pu_ttc());
+        case QUANTITE: return quantite_affichee(l.quantite);
+        case UNITE: return tr(l.conditionnement);
+        case REMISE: return l.remise_pct == 0 ? "" : nombre_en_texte(l.remise_pct) + " %";
+        case PU_NET: return montant_affiche(l.pu_net());
+        case MONTANT: return montant_affiche(l.montant_avant_pied());
     }
+    return {};
 }
 
 wxColour PieceLignes::couleur_ligne(long place) const {

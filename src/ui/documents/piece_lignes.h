@@ -2,13 +2,14 @@
 // The lines of a document as its window lists them: titles, subtotals, and the components that their article hides.
 
 #include "services/documents/sections_documents.h"
+#include "ui/documents/piece_bande.h"
 #include "ui/outils/liste_colonnes.h"
 
 #include <set>
 
 class PieceLignes : public ListeColonnes {
 public:
-    explicit PieceLignes(wxWindow* parent);
+    PieceLignes(wxWindow* parent, std::vector<ColonnePiece> montrees);
 
     /// The components of the lines in `masquees` stay out of sight.
     void montrer(const std::vector<LigneDocument>& lignes, const std::set<std::int64_t>& masquees = {});
@@ -27,6 +28,7 @@ protected:
     void ajuster_largeurs() override {}
 
 private:
+    const std::vector<ColonnePiece> montrees_;
     std::vector<LigneDocument> lignes_;
     std::vector<sections_documents::Entree> entrees_;
 };

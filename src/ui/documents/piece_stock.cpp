@@ -2,11 +2,11 @@
 
 #include "base/dates.h"
 #include "base/nombres.h"
-#include "base/textes.h"
 #include "services/stock/articles_composes_service.h"
 #include "services/stock/effet_stock.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/widgets.h"
+#include "ui/stock/choix_lot.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -18,40 +18,6 @@ using Lignes = std::vector<LigneDocument>;
 namespace {
 
 constexpr double INFIME = 1e-9;
-
-/// Which lot the goods come in with.
-class LotRecu : public ui::Dialog {
-public:
-    LotRecu(wxWindow* parent, DatabaseWorker& db, const LigneDocument& ligne) : Dialog(parent, "Lot reçu") {
-        auto* corps = new ui::Panel(this);
-        auto* rangee = new wxBoxSizer(wxHORIZONTAL);
-        const auto poser = [&](const char* libelle, wxWindow* champ, int largeur) {
-            auto* colonne = new wxBoxSizer(wxVERTICAL);
-            colonne->Add(new ui::FieldLabel(corps, libelle), 0, wxBOTTOM, FromDIP(2));
-            champ->SetMinSize(FromDIP(wxSize(largeur, 32)));
-            colonne->Add(champ, 0, wxEXPAND);
-            rangee->Add(colonne, 0, rangee->IsEmpty() ? 0 : wxLEFT, FromDIP(12));
-        };
-        poser("N° de lot", numero_ = new ui::TextCtrl(corps), 200);
-        poser("Péremption", peremption_ = new ui::DatePicker(corps, true), 150);
-        numero_->SetMaxLength(50);
-        numero_->mettre(ligne.lot_numero);
-        peremption_->mettre(ligne.lot_numero.empty() ? lots_service::date_peremption_proposee(db, ligne.article_code)
-                                                     : ligne.date_expiration);
-        corps->SetSizer(rangee);
-        composer(new ui::Entete(this, ligne.designation, tr("Cet article est suivi par lot.")), corps,
-                 {new ui::Button(this, "Sans lot", {.id = wxID_CANCEL}),
-                  new ui::Button(this, "Enregistrer", {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK})});
-        CentreOnParent();
-        numero_->SetFocus();
-    }
-    std::string numero() const { return std::string(rogner(numero_->valeur())); }
-    std::string peremption() const { return peremption_->valeur(); }
-
-private:
-    ui::TextCtrl* numero_;
-    ui::DatePicker* peremption_;
-};
 
 class ReglementStock {
 public:
@@ -73,12 +39,25 @@ public:
                 return LigneComplete{{ligne_}};
             return regler_compose();
         }
-        if (!sort_) return LigneComplete{{avec_lot_recu()}};
+        if (!sort_) return avec_lot_recu();
         if (!accepter_manque()) return {};
         Lignes remplacees;
         std::ranges::copy_if(lignes_, std::back_inserter(remplacees),
                              [this](const LigneDocument& l) { return l.id && l.id == ligne_.id; });
-        auto parts = sur_lots(ligne_, remplacees);
+        if (!lots_service::gere_lots(db_, ligne_.article_code)) return LigneComplete{{ligne_}};
+        DemandeLot demande = demande_lot();
+        for (const LigneDocument& l : remplacees)
+            if (l.article_code == ligne_.article_code && l.depot_code == ligne_.depot_code && !l.lot_numero.empty())
+                demande.rendues.push_back({l.lot_numero, l.date_expiration, l.quantite_base()});
+        const auto choisi = choisir_lot_sorti(fenetre_, db_, demande);
+        if (!choisi) return {};
+        LigneDocument ligne = ligne_;
+        ligne.lot_numero = choisi->numero;
+        ligne.date_expiration = choisi->peremption;
+        if (choisi->numero.empty()) return LigneComplete{{ligne}};
+        // What it had taken from other lots goes back.
+        std::erase_if(remplacees, [&](const LigneDocument& l) { return l.lot_numero != choisi->numero; });
+        auto parts = sur_lots(ligne, remplacees);
         return parts.empty() ? std::nullopt : std::optional(LigneComplete{std::move(parts)});
     }
 
@@ -91,17 +70,23 @@ private:
         return ui::messageBox(message, titre, wxYES_NO | defaut, fenetre_) == wxYES;
     }
 
-    LigneDocument avec_lot_recu() {
-        LigneDocument ligne = ligne_;
+    DemandeLot demande_lot() const {
+        return {.article_code = ligne_.article_code,
+                .depot_code = ligne_.depot_code,
+                .quantite = ligne_.quantite_base(),
+                .actuel = {ligne_.lot_numero, ligne_.date_expiration}};
+    }
+
+    std::optional<LigneComplete> avec_lot_recu() {
         const EffetStock effet = effet_stock::du_type(db_, piece_.type_document, piece_.suit_le_stock);
         const bool entre = effet.impact_stock && !effet.impact_stock_reserve_ou_commande && effet.sens_impact_stock > 0;
-        if (!entre || !lots_service::gere_lots(db_, ligne.article_code)) return ligne;
-        LotRecu lot(fenetre_, db_, ligne);
-        if (lot.ShowModal() == wxID_OK && !lot.numero().empty()) {
-            ligne.lot_numero = lot.numero();
-            ligne.date_expiration = lot.peremption();
-        }
-        return ligne;
+        if (!entre || !lots_service::gere_lots(db_, ligne_.article_code)) return LigneComplete{{ligne_}};
+        const auto choisi = saisir_lot_recu(fenetre_, db_, demande_lot());
+        if (!choisi) return {};
+        LigneDocument ligne = ligne_;
+        ligne.lot_numero = choisi->numero;
+        ligne.date_expiration = choisi->peremption;
+        return LigneComplete{{ligne}};
     }
 
     bool accepter_manque() {

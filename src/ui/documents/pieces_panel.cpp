@@ -1,12 +1,20 @@
 #include "ui/documents/pieces_panel.h"
 
-#include "db/query_builder.h"
+#include "base/dates.h"
+#include "base/textes.h"
 #include "modules/modeles.h"
+#include "modules/paie_model.h"
+#include "modules/reste_a_payer.h"
+#include "services/documents/documents_service.h"
+#include "services/documents/regles_documents.h"
 #include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
 #include "ui/documents/piece_dialog.h"
+#include "ui/impression/apercu_pieces.h"
+#include "ui/outils/menus.h"
 #include "ui/reglements/envoi_dialog.h"
 #include "ui/reglements/regler_facture_dialog.h"
+#include "utils/langues.h"
 
 #include <algorithm>
 
@@ -14,27 +22,62 @@ namespace {
 
 struct Titres {
     std::string_view type;
-    const char *titre, *tiers, *nouveau;
+    const char *titre, *tiers, *nouveau, *aide;
 };
 constexpr Titres TITRES[] = {
-    {"FACTURE_VENTE", "Factures de vente", "Client", "Nouvelle facture"},
-    {"FACTURE_ACHAT", "Factures d'achat", "Fournisseur", "Nouvelle facture"},
-    {"DEVIS_PROFORMA", "Devis / Proforma", "Client", "Nouveau devis"},
-    {"BON_LIVRAISON_CLI", "Bons de livraison", "Client", "Nouveau bon"},
-    {"BON_RECEPTION", "Bons de réception", "Fournisseur", "Nouveau bon"},
-    {"BON_COMMANDE_CLI", "Bons de commande client", "Client", "Nouveau bon"},
-    {"BON_COMMANDE_FOU", "Bons de commande fournisseur", "Fournisseur", "Nouveau bon"},
-    {"RETOUR_VENTE", "Retours clients", "Client", "Nouveau retour"},
-    {"RETOUR_ACHAT", "Retours fournisseurs", "Fournisseur", "Nouveau retour"},
-    {"AVOIR_FINANCIER", "Avoirs financiers", "Client", "Nouvel avoir"},
+    {"FACTURE_VENTE", "Factures de vente", "Client", "Nouvelle facture", "facture-vente"},
+    {"FACTURE_ACHAT", "Factures d'achat", "Fournisseur", "Nouvelle facture", "facture-achat"},
+    {"DEVIS_PROFORMA", "Devis / Proforma", "Client", "Nouveau devis", "devis"},
+    {"BON_LIVRAISON_CLI", "Bons de livraison", "Client", "Nouveau bon", "livraison"},
+    {"BON_RECEPTION", "Bons de réception", "Fournisseur", "Nouveau bon", "reception"},
+    {"BON_COMMANDE_CLI", "Bons de commande client", "Client", "Nouveau bon", "commande-client"},
+    {"BON_COMMANDE_FOU", "Bons de commande fournisseur", "Fournisseur", "Nouveau bon", "commande-fou"},
+    {"RETOUR_VENTE", "Retours clients", "Client", "Nouveau retour", "retour-vente"},
+    {"RETOUR_ACHAT", "Retours fournisseurs", "Fournisseur", "Nouveau retour", "retour-achat"},
+    {"AVOIR_FINANCIER", "Avoirs financiers", "Client", "Nouvel avoir", "avoir"},
 };
+
+struct Statut {
+    std::string_view code;
+    const char* libelle;
+};
+constexpr Statut STATUTS[] = {
+    {"BROUILLON", a_traduire("Brouillon")}, {"SAISI", a_traduire("Saisi")},
+    {"EMIS", a_traduire("Émis")},           {"VALIDE", a_traduire("Validé")},
+    {"PARTIEL", a_traduire("Réglé en partie")}, {"REGLE", a_traduire("Réglé")},
+    {"TRANSFORME", a_traduire("Transformé")}, {"LIVRE", a_traduire("Livré")},
+    {"ANNULE", a_traduire("Annulé")},
+};
+const Cellule STATUT = {[](const Row& piece, std::string_view colonne) {
+    const auto* connu = std::ranges::find(STATUTS, piece.texte(colonne), &Statut::code);
+    return connu == std::end(STATUTS) ? piece.texte(colonne) : tr(connu->libelle);
+}};
 
 wxColour couleur(const Row& piece) {
     return piece.texte("statut") == "ANNULE" ? ui::C::TEXT2 : wxColour();
 }
+/// Paid, or late: what waits for its day stays black.
+wxColour couleur_reglement(const Row& piece) {
+    const std::string statut = piece.texte("statut");
+    if (statut == "ANNULE" || statut == "BROUILLON" || statut == "SAISI") return couleur(piece);
+    if (reste_a_payer::de(piece) == 0) return ui::C::SUCCESS_TEXT;
+    if (piece.texte(piece.est_vide("date_echeance") ? "date_document" : "date_echeance") < aujourdhui()) return ui::C::DANGER_TEXT;
+    return piece.reel("montant_regle") > 0 ? ui::C::WARNING_TEXT : wxColour();
+}
 
-ListeDef decrire(const std::string& type) {
+ListeDef decrire(DatabaseWorker& db, const std::string& type) {
     const auto* titres = std::ranges::find(TITRES, type, &Titres::type);
+    const bool reglee = types_documents::accepte_reglement(db, type);
+    std::vector<ColonneListe> colonnes = {{"N°", "numero", 150},
+                                          {"Date", "date_document", 100, cellule::date},
+                                          {titres->tiers, "tiers_nom", 240},
+                                          {"Référence", "reference_externe", 120},
+                                          {"Objet", "objet", 180},
+                                          {"TTC", "total_ttc", 120, cellule::montant}};
+    if (reglee)
+        colonnes.insert(colonnes.end(), {{"Réglé", "montant_regle", 120, cellule::montant},
+                                         {"Solde", "montant_restant", 120, cellule::montant}});
+    colonnes.push_back({"Statut", "statut", 110, STATUT});
     return {
         .modele = ENTETES_DOCUMENTS,
         .titre = titres->titre,
@@ -47,55 +90,196 @@ ListeDef decrire(const std::string& type) {
                                wxOK | wxICON_WARNING, parent);
                 return IssueFiche::SUPPRIMEE;
             },
-        .colonnes = {{"N°", "numero", 150},
-                     {"Date", "date_document", 100, cellule::date},
-                     {titres->tiers, "tiers_nom", 240},
-                     {"Référence", "reference_externe", 120},
-                     {"Objet", "objet", 180},
-                     {"TTC", "total_ttc", 120, cellule::montant},
-                     {"Réglé", "montant_regle", 120, cellule::montant},
-                     {"Solde", "montant_restant", 120, cellule::montant},
-                     {"Statut", "statut", 100}},
+        .colonnes = std::move(colonnes),
+        .indice = "N°, tiers, référence, objet…",
         .nouveau = titres->nouveau,
+        .help_id = titres->aide,
         .fichier = "documents_" + type,
         .list_id = "documents_" + type,
         .masquees_defaut = {"Référence", "Objet"},
-        .couleur = couleur,
-        .perimetre = limiter_aux_permis("entetes_documents",
-                                        {.criteres = {{"type_document", type}}, .condition = "(archive IS NULL OR archive = 0)"}),
+        .couleur = reglee ? couleur_reglement : couleur,
+        .perimetre = filtres_documents::perimetre(type),
     };
 }
 
 }  // namespace
 
 PiecesPanel::PiecesPanel(wxWindow* parent, DatabaseWorker& db, const std::string& type_document)
-    : BaseCrudPanel(parent, db, decrire(type_document)),
-      type_(type_document) {
+    : BaseCrudPanel(parent, db, decrire(db, type_document)),
+      type_(type_document),
+      onglets_(filtres_documents::onglets(db, type_document)) {
     construire();
+    if (onglets_.size() > 1) {
+        std::vector<std::string> libelles;
+        for (const auto& onglet : onglets_) libelles.emplace_back(onglet.libelle);
+        barre_ = new ui::TabBar(this, libelles);
+        barre_->on_change([this](int i) {
+            onglet_ = i;
+            rechercher();
+        });
+        GetSizer()->Insert(0, barre_, 0, wxEXPAND);
+    }
+    liste_->Bind(wxEVT_LIST_ITEM_RIGHT_CLICK, [this](wxListEvent&) { montrer_menu(); });
+    Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
+        const int touche = e.GetKeyCode();
+        if (touche == WXK_WINDOWS_MENU || (touche == WXK_F10 && e.ShiftDown()))
+            montrer_menu();
+        else
+            e.Skip();
+    });
 }
 
 void PiecesPanel::garnir_barre(PageToolBar& barre) {
-    if (types_documents::accepte_reglement(db_, type_))
-        regler_ = barre.add_button("Régler", [this] {
-            if (const Row* piece = choisie(); piece && !regler_facture(this, db_, piece->texte("numero")).empty())
-                recharger(), flash("Paiement enregistré.");
-        });
-    envoyer_ = barre.add_button("Envoyer", [this] { envoyer_document(this, db_, choisie()->texte("numero")); });
-    envoyer_->SetToolTip("Envoyer le document sélectionné par e-mail ou par WhatsApp");
-    if (type_ != "FACTURE_VENTE") return;
-    relancer_ = barre.add_button("Relancer", [this] { relancer_client(this, db_, choisie()->entier("tiers_id")); });
-    relancer_->SetToolTip("Rappeler au client toutes ses factures échues");
+    const auto sur_la_piece = [&](const char* libelle, const char* aide, auto action, const char* icone = "") {
+        auto* bouton = barre.add_button(
+            libelle, [this, action] { (this->*action)(); }, ui::Habit::SECONDAIRE, icone);
+        if (*aide) bouton->SetToolTip(aide);
+        sur_une_piece_.push_back(bouton);
+    };
+    sur_la_piece("Aperçu", "Voir la pièce, l'imprimer ou en garder un PDF", &PiecesPanel::apercu, "pdf");
+    if (types_documents::accepte_reglement(db_, type_)) {
+        sur_la_piece("Régler", "Enregistrer ce qui est payé sur cette pièce", &PiecesPanel::regler);
+        regler_ = sur_une_piece_.back();
+    }
+    sur_la_piece("Envoyer", "Envoyer le document sélectionné par e-mail ou par WhatsApp", &PiecesPanel::envoyer);
+    if (!documents_service::cibles_transformation(type_).empty())
+        sur_la_piece("Transformer", "En faire une facture ou un bon", &PiecesPanel::transformer);
+}
+
+void PiecesPanel::garnir_filtres(PageToolBar& barre) {
+    const auto chercher = [this] { rechercher(); };
+    const bool vente = types_documents::est_vente(type_);
+    tiers_choisi_ = barre.add_searchable_combo({}, chercher, vente ? "Tous les clients" : "Tous les fournisseurs", 230);
+    // There may be thousands, which the list does not wait for.
+    tiers_choisi_->champ()->Bind(wxEVT_SET_FOCUS, [this, vente](wxFocusEvent& e) {
+        if (tiers_.empty()) {
+            tiers_ = modeles::choix_parmi(db_, vente ? CLIENTS : FOURNISSEURS, {}, "id");
+            ui::Entrees noms;
+            for (const auto& [id, nom] : tiers_) noms.push_back(nom);
+            tiers_choisi_->set_items(std::move(noms));
+        }
+        e.Skip();
+    });
+    periode_ = barre.add_choice(filtres_documents::periodes(), chercher, 150);
+    if (!vente) return;
+    commerciaux_ = paie_model::choix_employes(db_);
+    if (commerciaux_.empty()) return;
+    ui::Entrees noms = {"Tous commerciaux"};
+    for (const auto& [code, nom] : commerciaux_) noms.push_back(nom);
+    commercial_ = barre.add_choice(noms, chercher, 170);
+}
+
+void PiecesPanel::filtrer(modeles::Recherche& recherche) {
+    filtres_documents::Filtre filtre{.onglet = onglets_[static_cast<std::size_t>(onglet_)].condition,
+                                     .periode = static_cast<filtres_documents::Periode>(periode_->GetSelection())};
+    if (const int i = tiers_choisi_->choisie(); i >= 0) filtre.tiers_id = tiers_[static_cast<std::size_t>(i)].valeur.entier();
+    if (commercial_ && commercial_->GetSelection() > 0)
+        filtre.commercial_code = commerciaux_[static_cast<std::size_t>(commercial_->GetSelection() - 1)].valeur.texte();
+    filtres_documents::filtrer(recherche, filtre);
+}
+
+std::string PiecesPanel::filters_summary() const {
+    std::vector<std::string> criteres;
+    if (onglet_) criteres.push_back(tr(onglets_[static_cast<std::size_t>(onglet_)].libelle));
+    if (tiers_choisi_->choisie() >= 0) criteres.push_back(tiers_choisi_->valeur());
+    if (periode_->GetSelection() > 0) criteres.push_back(tr(periode_->valeur()));
+    if (commercial_ && commercial_->GetSelection() > 0) criteres.push_back(commercial_->valeur());
+    if (const std::string texte = BaseCrudPanel::filters_summary(); !texte.empty()) criteres.push_back(texte);
+    return joindre(criteres, " · ");
+}
+
+/// Whoever may see a document opens it; its window says what he may change.
+bool PiecesPanel::peut(Permission permission, const Row* piece) const {
+    if (BaseCrudPanel::peut(permission, piece)) return true;
+    return permission == Permission("UPDATE") && piece &&
+           (BaseCrudPanel::peut("VIEW", piece) || regles_documents::est_a_lui(*piece));
 }
 
 void PiecesPanel::set_sel(const Row* piece) {
     BaseCrudPanel::set_sel(piece);
-    if (regler_) regler_->Enable(piece && piece->reel("montant_restant") > 0 && rbac().can("reglements", "CREATE"));
-    envoyer_->Enable(piece != nullptr);
-    if (relancer_) relancer_->Enable(piece && !piece->est_vide("tiers_id"));
+    for (ui::Button* bouton : sur_une_piece_) bouton->Enable(piece != nullptr);
+    if (regler_) regler_->Enable(piece && se_regle(*piece));
+}
+
+bool PiecesPanel::se_regle(const Row& piece) const {
+    return reste_a_payer::de(piece) > 0 && rbac().can("reglements", "CREATE");
+}
+
+std::string PiecesPanel::numero() const {
+    const Row* piece = choisie();
+    return piece ? piece->texte("numero") : std::string();
+}
+
+// Acts ---------------------------------------------------------------------------------------------------------
+
+void PiecesPanel::on_edit() {
+    const long place = liste_->selection();
+    BaseCrudPanel::on_edit();
+    if (place >= 0 && place < liste_->GetItemCount()) liste_->selectionner(place);  // the keyboard goes on from there
 }
 
 void PiecesPanel::on_delete() {
+    if (!numero().empty() && supprimer_piece(this, db_, numero())) recharger(), flash("Supprimé.", false);
+}
+
+void PiecesPanel::apercu() {
+    if (!numero().empty()) apercu_piece(this, db_, PiecePdf::DOCUMENT, numero());
+}
+
+void PiecesPanel::regler() {
+    if (!numero().empty() && !regler_facture(this, db_, numero()).empty()) recharger(), flash("Paiement enregistré.");
+}
+
+void PiecesPanel::envoyer() {
+    if (!numero().empty()) envoyer_document(this, db_, numero());
+}
+
+void PiecesPanel::transformer() {
+    if (!numero().empty()) suivre(transformer_piece(this, db_, numero()));
+}
+
+/// Shows the document that another gave, ready to be finished.
+void PiecesPanel::suivre(const std::optional<PieceCreee>& creee) {
+    if (!creee) return;
+    recharger();
+    ouvrir_piece(this, db_, creee->type_document, creee->numero);
+    recharger();
+}
+
+void PiecesPanel::montrer_menu() {
     const Row* piece = choisie();
-    if (piece && piece_tenue_ailleurs(this, db_, Piece::DOCUMENT, piece->texte("numero"), piece->texte("numero"))) return;
-    BaseCrudPanel::on_delete();
+    if (!piece) return;
+    ui::Menu menu;
+    const bool annulee = piece->texte("statut") == "ANNULE", cree = BaseCrudPanel::peut("CREATE");
+    const std::string numero = this->numero();
+    // Once the menu is closed: a window opens over it otherwise.
+    const auto ajouter = [&](const char* libelle, std::function<void()> action, bool possible = true) {
+        menu.ajouter(libelle, [this, action = std::move(action)] { CallAfter(action); })->Enable(possible);
+    };
+    ajouter("Ouvrir", [this] { on_edit(); });
+    ajouter("Aperçu, impression, PDF", [this] { apercu(); });
+    ajouter("Envoyer…", [this] { envoyer(); });
+    if (type_ == "FACTURE_VENTE")
+        ajouter(
+            "Relancer le client…", [this, client = piece->entier("tiers_id")] { relancer_client(this, db_, client); },
+            !piece->est_vide("tiers_id"));
+    menu.AppendSeparator();
+    if (regler_)
+        ajouter(
+            "Enregistrer un paiement…", [this] { regler(); }, se_regle(*piece));
+    ajouter(
+        "Dupliquer", [this, numero] { suivre(dupliquer_piece(this, db_, numero)); }, cree);
+    if (!documents_service::cibles_transformation(type_).empty())
+        ajouter(
+            "Transformer…", [this] { transformer(); }, cree && !annulee);
+    if (types_documents::est_vente(type_) && type_ != "DEVIS_PROFORMA" && type_ != "AVOIR_FINANCIER")
+        ajouter(
+            "Créer un avoir", [this, numero] { suivre(creer_avoir(this, db_, numero)); }, cree && !annulee);
+    menu.AppendSeparator();
+    ajouter(
+        "Annuler la pièce…", [this, numero] { if (annuler_piece(this, db_, numero)) recharger(); },
+        BaseCrudPanel::peut("UPDATE", piece) && !annulee);
+    ajouter(
+        "Supprimer…", [this] { on_delete(); }, BaseCrudPanel::peut("DELETE", piece));
+    PopupMenu(&menu);
 }

@@ -1,19 +1,44 @@
 #pragma once
-// The documents of one type, the latest first. Each opens in its own window (`piece_dialog.h`).
+// The documents of one type, the latest first, under tabs by what is left to do with them. Each opens in its own window
+// (`piece_dialog.h`); what one does with a whole document is in the strip and under the right button.
 
+#include "services/documents/filtres_documents.h"
+#include "ui/documents/actions_pieces.h"
 #include "ui/outils/base_crud_panel.h"
+#include "ui/outils/onglets.h"
 
 class PiecesPanel : public BaseCrudPanel {
 public:
     PiecesPanel(wxWindow* parent, DatabaseWorker& db, const std::string& type_document);
 
+    void on_edit() override;
     void on_delete() override;
 
 protected:
     void garnir_barre(PageToolBar& barre) override;
+    void garnir_filtres(PageToolBar& barre) override;
+    void filtrer(modeles::Recherche& recherche) override;
+    std::string filters_summary() const override;
+    bool peut(Permission permission, const Row* piece = nullptr) const override;
     void set_sel(const Row* piece) override;
 
 private:
+    std::string numero() const;  // of the selected document, empty without one
+    bool se_regle(const Row& piece) const;
+    void apercu();
+    void regler();
+    void envoyer();
+    void transformer();
+    void suivre(const std::optional<PieceCreee>& creee);
+    void montrer_menu();
+
     const std::string type_;
-    ui::Button *regler_ = nullptr, *envoyer_ = nullptr, *relancer_ = nullptr;
+    const std::vector<filtres_documents::Onglet> onglets_;
+    int onglet_ = 0;
+    std::vector<modeles::Choix> tiers_, commerciaux_;
+    ui::TabBar* barre_ = nullptr;
+    SearchableComboBox* tiers_choisi_ = nullptr;
+    ui::Choice *periode_ = nullptr, *commercial_ = nullptr;
+    std::vector<ui::Button*> sur_une_piece_;  // that a selected document enables
+    ui::Button* regler_ = nullptr;            // while something remains due on it
 };

@@ -83,6 +83,8 @@ protected:
     virtual void completer_impression(TableauImprime&, const std::vector<Row>&, const std::vector<int>& /*colonnes*/) {}
     virtual std::string libelle_total(std::int64_t) { return {}; }  // under the list, instead of "n résultat(s)"
     virtual void set_sel(const Row* choisie);                       // null when nothing is selected
+    /// May the user at work do this, to this record or at all? A record that opens to be read needs no more.
+    virtual bool peut(Permission permission, const Row* fiche = nullptr) const;
 
     /// While something else forbids it, nothing can be created, changed or deleted, whatever the rights. `motif` stands
     /// above the list.
@@ -105,7 +107,6 @@ private:
     TableauImprime tableau_imprime(const std::vector<Row>& lignes, const std::vector<int>& colonnes);
     LazyNavList::FetchPage lecture(const modeles::Recherche& recherche, std::int64_t debut = 0);
     void charger_page();
-    bool peut(Permission permission, const Row* fiche = nullptr) const;
     void trier(int colonne);
     void ouvrir(Value cle, Parcours parcours);
     void on_key(wxKeyEvent& e);

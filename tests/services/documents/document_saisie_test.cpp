@@ -7,6 +7,7 @@
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/pieces_de_test.h"
 #include "services/documents/sections_documents.h"
+#include "services/stock/conditionnements_service.h"
 
 using namespace document_saisie_service;
 using ecriture_documents::LigneComplete;
@@ -181,6 +182,52 @@ TEST_P(Saisie, ce_qu_un_autre_poste_a_vendu_entre_temps_est_refuse) {
     verifier_la_base();
 }
 
+TEST_P(Saisie, on_ne_vend_que_ce_que_le_depot_contient) {
+    creer(DEPOTS, {{"code", "BOUTIQUE"}, {"libelle", "Boutique"}});
+    article("RIZ", 1000, 10);  // all in the main depot
+    ouvrir("FACTURE_VENTE");
+    LigneDocument riz = ligne("RIZ", 2, 1000);
+    EXPECT_FALSE(controler_stock_saisie(db, riz, saisie));
+    riz.depot_code = "BOUTIQUE";
+    const auto manque = controler_stock_saisie(db, riz, saisie);
+    ASSERT_TRUE(manque);
+    EXPECT_EQ(manque->disponible, 0);
+    EXPECT_TRUE(manque->refuse);
+    EXPECT_THAT(refus([&] { confirmer(riz); }), HasSubstr("dans le dépôt Boutique : il en manque 2"));
+    riz.quantite = -2;
+    EXPECT_EQ(refus([&] { confirmer(riz); }), "SAISIE 400 : Quantité de « RIZ » : elle doit être positive.");
+    riz = ligne("RIZ", 2, 1000);
+    riz.designation = std::string(256, 'a');
+    EXPECT_THAT(refus([&] { confirmer(riz); }), StartsWith("SAISIE 400 : La désignation est trop longue"));
+    EXPECT_THAT(lignes(numero), IsEmpty());
+    EXPECT_EQ(stock("RIZ"), 10);
+}
+
+TEST_P(Saisie, un_achat_nomme_l_unite_dans_laquelle_il_compte) {
+    creer(UNITES_MESURE, {{"code", "CART"}, {"libelle", "Carton"}});
+    article("LAIT", 100, 0, {{"coefficient_conversion", 12}, {"unite_achat_code", "CART"}});
+    ouvrir("FACTURE_ACHAT");
+    PrixDocument achat(db, Sens::ACHAT, {}, "2026-03-15");
+    LigneDocument lait = ligne("LAIT", 5, 600);
+    preparer(achat, lait);
+    confirmer(lait);
+    EXPECT_EQ(stock("LAIT"), 60);
+    saisie = achat.charger_lignes(numero);
+    EXPECT_EQ(saisie.front().conditionnement, "Carton de 12");
+
+    // Changed to pieces, then back.
+    for (const auto& [unite, entrees] : {std::pair(conditionnements_service::UNITE_DE_BASE, 5),
+                                         {conditionnements_service::UNITE_D_ACHAT, 60}}) {
+        lait = saisie.front();
+        lait.conditionnement_id = unite;
+        lait.coefficient_stock = 1;
+        preparer(achat, lait, saisie.front());
+        confirmer(lait);
+        EXPECT_EQ(stock("LAIT"), entrees);
+        saisie = achat.charger_lignes(numero);
+    }
+}
+
 TEST_P(Saisie, une_ligne_tapee_recoit_ce_que_la_bande_ignore) {
     article("LAIT", 100, 0, {{"coefficient_conversion", 24}});
     creer(PROMOTIONS, {{"code", "MARS"}, {"libelle", "Mars"}, {"date_debut", "2026-03-01"}, {"date_fin", "2026-03-31"}});
@@ -213,14 +260,19 @@ TEST_P(Saisie, une_piece_payee_ou_tenue_ailleurs_ne_recoit_plus_de_ligne) {
     EXPECT_EQ(stock("RIZ"), 5);
     ecriture_documents::modifier_entete(db, entete(numero).entier("id"), {{"impact_stock", 0}});
     EXPECT_TRUE(entete(numero).vrai("impact_stock"));
-    ecriture_documents::modifier_entete(db, entete(numero).entier("id"), {{"statut", "ANNULE"}, {"numero", "X"}});
-    EXPECT_EQ(stock("RIZ"), 9);
-    EXPECT_THAT(lignes(numero), ElementsAre("RIZ × 4"));
+    // Neither passes the ban on credit sales, nor leaves goods behind.
+    for (const char* statut : {"VALIDE", "ANNULE"})
+        EXPECT_EQ(refus([&] {
+                      ecriture_documents::modifier_entete(db, entete(numero).entier("id"), {{"statut", statut}, {"numero", "X"}});
+                  }),
+                  "SAISIE 400 : Une pièce se valide et s'annule par ses propres commandes.");
+    EXPECT_EQ(stock("RIZ"), 5);
 }
 
 TEST_P(Saisie, choix_de_l_entete) {
     const Choix vente = charger_choix(db, "FACTURE_VENTE", Sens::VENTE);
-    EXPECT_THAT(vente.statuts, SizeIs(4));
+    EXPECT_THAT(vente.statuts, SizeIs(2));
+    EXPECT_EQ(vente.depot_defaut, DEPOT);
     EXPECT_EQ(std::ranges::find(vente.tiers, vente.tiers_defaut, &Tiers::id)->code, "CLI-CASH");
     EXPECT_TRUE(vente.accepte_reglement);
     EXPECT_THAT(vente.depots_de_vente, SizeIs(1));

@@ -2,8 +2,12 @@
 
 #include "services/documents/documents_service.h"
 
+#include "base/dates.h"
+#include "services/documents/ecriture_documents.h"
 #include "services/documents/pieces_de_test.h"
 #include "services/documents/prix_document.h"
+#include "services/documents/sections_documents.h"
+#include "services/reglements/reglements_service.h"
 
 using namespace documents_service;
 using testing::ElementsAre;
@@ -80,14 +84,14 @@ TEST_P(VieDesDocuments, une_commande_facturee_ne_reserve_plus) {
     EXPECT_EQ(stock("RIZ"), 0);
     EXPECT_EQ(disponible("RIZ"), 0);
     EXPECT_EQ(entete(commande).texte("statut"), "TRANSFORME");
-    EXPECT_TRUE(deja_transformee(entete(commande)));
+    EXPECT_TRUE(deja_transformee(db, entete(commande)));
     const Row f = entete(facture);
     EXPECT_EQ(f.texte("statut"), "BROUILLON");
     EXPECT_EQ(f.texte("document_origine_numero"), commande);
     EXPECT_EQ(f.reel("montant_restant"), 5900);
     EXPECT_EQ(db.fetch_scalar("SELECT quantite_facturee FROM lignes_documents WHERE document_numero = ?", {facture}), Value(5));
     db.execute("UPDATE entetes_documents SET statut = 'LIVRE' WHERE numero = ?", {commande});  // once the client has it
-    EXPECT_TRUE(deja_transformee(entete(commande)));
+    EXPECT_TRUE(deja_transformee(db, entete(commande)));
     EXPECT_THAT(refus([&] { annuler(db, commande, "Erreur"); }),
                 "PIECE_FIGEE 409 : Pièce transformée : elle ne se modifie plus.");
     verifier_la_base();
@@ -161,5 +165,52 @@ TEST_P(VieDesDocuments, annuler_rend_ce_qui_etait_sorti) {
     EXPECT_THAT(annulee.texte("notes_internes"), EndsWith(" par awa : Doublon"));
     EXPECT_EQ(stock("RIZ"), 10);
     EXPECT_EQ(refus([&] { valider(db, facture); }), "PIECE_FIGEE 409 : Pièce annulée : elle ne se modifie plus.");
+    verifier_la_base();
+}
+
+TEST_P(VieDesDocuments, un_devis_facture_prend_les_termes_du_client_et_un_bon_laisse_les_titres) {
+    article("RIZ", 1000, 10);
+    db.execute("UPDATE clients SET delai_paiement = 45");
+    const std::string devis = enregistrer("DEVIS_PROFORMA", {{{"article_code", "RIZ"}}});
+    sections_documents::ajouter(db, devis, "Épicerie", 1);
+    valider(db, devis);
+    EXPECT_FALSE(deja_transformee(db, entete(devis)));  // only agreed
+    const Row facture = entete(transformer(db, devis, "FACTURE_VENTE"));
+    EXPECT_TRUE(deja_transformee(db, entete(devis)));
+    EXPECT_EQ(facture.texte("mode_paiement_code"), "AIRTEL");
+    EXPECT_EQ(facture.texte("condition_reglement_code"), "NET45");
+    EXPECT_EQ(*Date::lire(facture.texte("date_echeance")) - *Date::lire(facture.texte("date_document")), 45);
+    EXPECT_THAT(lignes(facture.texte("numero")), SizeIs(2));
+    const std::string bon = transformer(db, devis, "BON_LIVRAISON_CLI");
+    EXPECT_THAT(lignes(bon), ElementsAre("RIZ × 1"));
+    EXPECT_EQ(entete(bon).texte("mode_paiement_code"), "AUCUN");
+    verifier_la_base();
+}
+
+TEST_P(VieDesDocuments, supprimer_une_facture_payee_rend_les_marchandises_et_l_argent) {
+    article("RIZ", 1000, 10);
+    const std::string vide = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}}});
+    db.delete_from("lignes_documents", "document_numero = ?", {vide});
+    EXPECT_EQ(refus([&] { valider(db, vide); }), "SAISIE 400 : La pièce n'a aucune ligne.");
+
+    const std::string facture = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 2}}}, true);
+    const std::string reglement =
+        reglements_service::regler(db, reglements_service::ENCAISSEMENT,
+                                   {.tiers_code = "BINTA", .montant = 2000, .mode_code = "ESP", .facture_numero = facture});
+    role("VENDEUR", {{"entetes_documents", {"CREATE", "LIST"}}});
+    connecter("moussa", {"VENDEUR"});
+    EXPECT_THAT(refus([&] { supprimer(db, facture); }), StartsWith("DROIT_REFUSE 403"));
+    // Who may create goes on with what he created, its head included.
+    const std::string a_lui = enregistrer("DEVIS_PROFORMA", {{{"designation", "Conseil"}}});
+    ecriture_documents::modifier_entete(db, entete(a_lui).entier("id"), {{"objet", "Suite"}});
+    EXPECT_EQ(entete(a_lui).texte("objet"), "Suite");
+
+    connecter("koffi", {"ADMIN"});
+    supprimer(db, vide);
+    supprimer(db, facture);
+    EXPECT_EQ(stock("RIZ"), 10);
+    const Row paiement = db.table("reglements").where("numero", "=", reglement).first().value();
+    EXPECT_EQ(paiement.reel("montant_disponible"), 2000);
+    EXPECT_EQ(paiement.texte("statut"), "EN_ATTENTE");
     verifier_la_base();
 }

@@ -129,8 +129,17 @@ TEST_F(SaisieDePiece, ce_qui_est_refuse_reste_dans_la_bande_et_se_corrige) {
     taper(WXK_RETURN);
     EXPECT_EQ(quantites(facture), "HUILE 2.5");
 
-    saisir("SEL", "4");
+    saisir("SEL", "-4");  // goods would come back, and money with them
     taper(WXK_RETURN);
+    EXPECT_EQ(liste.GetItemCount(), 1);
+    ecrire("4");
+    taper(WXK_RETURN);
+    liste.SetFocus();
+    liste.selectionner(0);
+    EXPECT_NE(bande.modifie(), 0);
+    taper(WXK_ESCAPE);  // another line, not the end of the document
+    EXPECT_EQ(bande.modifie(), 0);
+    EXPECT_TRUE(facture.IsShown());
     liste.SetFocus();
     liste.selectionner(0);
     taper(WXK_RETURN);
@@ -237,7 +246,7 @@ TEST_F(SaisieDePiece, un_lot_recu_se_revend_par_le_premier_perime) {
         dans_la_modale([lot](wxDialog& recu) {
             premier<ui::TextCtrl>(recu)->mettre(lot);
             premier<ui::DatePicker>(recu)->mettre(*lot == 'A' ? "2027-06-30" : "2027-03-31");
-            presser(recu, "Enregistrer");
+            presser(recu, "Valider");
         });
         taper(WXK_RETURN);
     }
@@ -246,7 +255,10 @@ TEST_F(SaisieDePiece, un_lot_recu_se_revend_par_le_premier_perime) {
     auto& vente = ouvrir();
     taper('S', wxMOD_CONTROL);
     saisir("LAIT", "12");
-    repondre("Oui");  // over two lots
+    dans_la_modale([this](wxDialog& choix) {
+        repondre("Oui");  // over two lots
+        presser(choix, "Valider");
+    });
     taper(WXK_RETURN);
     EXPECT_EQ(titre, "Répartition sur plusieurs lots");
     EXPECT_EQ(quantites(vente), "LAIT 10, LAIT 2");

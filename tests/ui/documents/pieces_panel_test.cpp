@@ -2,6 +2,8 @@
 
 #include "aide/base_de_test.h"
 #include "aide_ui/interface.h"
+#include "base/dates.h"
+#include "services/postes/presence.h"
 #include "ui/documents/piece_dialog.h"
 
 TEST_F(TestInterface, une_piece_supprimee_ailleurs_n_en_ouvre_pas_une_neuve) {
@@ -26,4 +28,42 @@ TEST_F(TestInterface, une_piece_supprimee_ailleurs_n_en_ouvre_pas_une_neuve) {
     });
     panneau->on_edit();
     EXPECT_EQ(liste->GetItemCount(), 0);
+}
+
+TEST_F(TestInterface, les_onglets_disent_ce_qui_reste_a_faire) {
+    const BaseDeTest base(Moteur::SQLITE, BaseDeTest::SOCIETE);
+    presence().connecter(*base, {.login = "admin"});
+    const std::string hier = Date::aujourdhui().plus_jours(-1).texte(), demain = Date::aujourdhui().plus_jours(1).texte();
+    for (const auto& [numero, statut, echeance, reste] : {std::tuple{"BROUILLON", "SAISI", hier, 500},
+                                                          {"RETARD", "VALIDE", hier, 500},
+                                                          {"DUE", "PARTIEL", demain, 200},
+                                                          {"PAYEE", "REGLE", hier, 0}})
+        base->insert("entetes_documents", {{"numero", numero},
+                                           {"type_document", "FACTURE_VENTE"},
+                                           {"sens", "VENTE"},
+                                           {"tiers_type", "CLIENT"},
+                                           {"tiers_nom", "Garage"},
+                                           {"date_document", hier},
+                                           {"date_echeance", echeance},
+                                           {"statut", statut},
+                                           {"total_ttc", 500},
+                                           {"montant_restant", reste}});
+    auto* fenetre = new ui::Frame(nullptr, "Factures");
+    auto* panneau = new PiecesPanel(fenetre, *base, "FACTURE_VENTE");
+    fenetre->SetSize(1100, 500);
+    montrer(*fenetre);
+    auto* liste = premier<VirtualListCtrl>(*panneau);
+    EXPECT_EQ(liste->GetItemCount(), 4);
+    premier<ui::TabBar>(*panneau)->SetFocus();
+    taper(WXK_RIGHT);
+    EXPECT_EQ(liste->GetItemCount(), 2);
+    taper(WXK_RIGHT);
+    ASSERT_EQ(liste->GetItemCount(), 1);
+
+    liste->selectionner(0);
+    dans_la_modale([](wxDialog& question) { presser(question, "Oui"); });
+    panneau->on_delete();
+    EXPECT_EQ(liste->GetItemCount(), 0);
+    EXPECT_EQ(base->fetch_scalar("SELECT COUNT(*) FROM entetes_documents"), Value(3));
+    presence().quitter(*base);
 }

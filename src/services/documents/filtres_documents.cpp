@@ -1,0 +1,66 @@
+#include "services/documents/filtres_documents.h"
+
+#include "base/dates.h"
+#include "base/textes.h"
+#include "modules/reste_a_payer.h"
+#include "services/documents/documents_service.h"
+#include "services/documents/types_documents.h"
+#include "services/droits/rbac.h"
+#include "utils/langues.h"
+
+namespace filtres_documents {
+
+std::vector<Onglet> onglets(DatabaseWorker& db, std::string_view type_document) {
+    std::vector<Onglet> onglets = {{a_traduire("Toutes"), {}}};
+    const std::string jour = aujourdhui();
+    if (type_document == "DEVIS_PROFORMA") {
+        // A quote that was agreed waits until something comes from it.
+        const std::string suivi = "EXISTS (SELECT 1 FROM entetes_documents o WHERE o.document_origine_numero = "
+                                  "entetes_documents.numero AND o.statut <> 'ANNULE' AND o.type_document IN ('" +
+                                  joindre(documents_service::cibles_transformation(type_document), "', '") + "'))";
+        const std::string perime = "date_validite < '" + jour + "'";
+        onglets.front().libelle = a_traduire("Tous");
+        onglets.push_back({a_traduire("En attente"), "(statut IN ('BROUILLON', 'SAISI', 'EMIS', 'VALIDE') AND NOT " + suivi +
+                                                         " AND (date_validite IS NULL OR NOT " + perime + "))"});
+        onglets.push_back({a_traduire("Transformés"), "(statut <> 'ANNULE' AND " + suivi + ")"});
+        onglets.push_back({a_traduire("Expirés"), "(statut = 'ANNULE' OR " + perime + ")"});
+    } else if (type_document == "BON_COMMANDE_CLI" || type_document == "BON_COMMANDE_FOU") {
+        onglets.push_back({a_traduire("À traiter"), "statut IN ('SAISI', 'VALIDE')"});
+        onglets.push_back({a_traduire("Transformées"), "statut IN ('TRANSFORME', 'LIVRE')"});
+        onglets.push_back({a_traduire("Annulées"), "statut = 'ANNULE'"});
+    } else if (types_documents::accepte_reglement(db, type_document)) {
+        const std::string due = "(statut IN ('VALIDE', 'EMIS', 'PARTIEL') AND " + reste_a_payer::condition();
+        onglets.push_back({a_traduire("Non réglées"), due + ")"});
+        if (!reste_a_payer::rend_l_argent(type_document))
+            onglets.push_back({a_traduire("En retard"), due + " AND COALESCE(date_echeance, date_document) < '" + jour + "')"});
+    }
+    return onglets;
+}
+
+const std::vector<std::string>& periodes() {
+    static const std::vector<std::string> noms = {a_traduire("Toutes périodes"), a_traduire("Ce mois"),
+                                                  a_traduire("Mois précédent"), a_traduire("Ce trimestre"),
+                                                  a_traduire("Cette année")};
+    return noms;
+}
+
+modeles::Recherche perimetre(std::string_view type_document) {
+    return limiter_aux_permis("entetes_documents", {.criteres = {{"type_document", type_document}, {"archive", 0}}});
+}
+
+void filtrer(modeles::Recherche& recherche, const Filtre& filtre) {
+    if (!filtre.onglet.empty()) recherche.et(filtre.onglet);
+    if (filtre.tiers_id) recherche.et("tiers_id = ?", {filtre.tiers_id});
+    if (!filtre.commercial_code.empty()) recherche.et("commercial_code = ?", {filtre.commercial_code});
+    if (filtre.periode == TOUTES) return;
+    Date debut = Date::aujourdhui();
+    debut.jour = 1;
+    int mois = 1;
+    if (filtre.periode == MOIS_PRECEDENT) debut = debut.plus_mois(-1);
+    if (filtre.periode == CE_TRIMESTRE) debut.mois = (debut.mois - 1) / 3 * 3 + 1, mois = 3;
+    if (filtre.periode == CETTE_ANNEE) debut.mois = 1, mois = 12;
+    // A day may be stored with its time.
+    recherche.et("date_document >= ? AND date_document < ?", {debut.texte(), debut.plus_mois(mois).texte()});
+}
+
+}  // namespace filtres_documents

@@ -1,0 +1,185 @@
+#include "ui/documents/actions_pieces.h"
+
+#include "base/nombres.h"
+#include "db/query_builder.h"
+#include "services/documents/documents_service.h"
+#include "services/documents/numerotation.h"
+#include "services/documents/regles_documents.h"
+#include "ui/documents/montants_affiches.h"
+#include "ui/outils/fenetres.h"
+#include "ui/outils/question_choix.h"
+#include "ui/outils/refus.h"
+#include "ui/outils/widgets.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+using namespace ui;
+
+namespace {
+
+Row lire_type(DatabaseWorker& db, std::string_view code) {
+    return db.table("types_documents").where("code", "=", code).first().value_or(Row());
+}
+
+/// What a document turns into, under which number, and what becomes of it.
+class Transformation : public Dialog {
+public:
+    Transformation(wxWindow* parent, DatabaseWorker& db, const Row& source)
+        : Dialog(parent, ""),
+          db_(db),
+          source_(source),
+          cibles_(documents_service::cibles_transformation(source.texte("type_document"))) {
+        const std::string titre = tr("Transformer {numero}", {{"numero", source["numero"]}});
+        SetTitle(en_wx(titre));
+        auto* corps = new Panel(this);
+        auto* sizer = new wxBoxSizer(wxVERTICAL);
+        const auto poser = [&](wxWindow* champ, int ecart) { sizer->Add(champ, 0, wxEXPAND | wxTOP, FromDIP(ecart)); };
+        poser(new FieldLabel(corps, "Transformer en"), 0);
+        for (const std::string& cible : cibles_) {
+            auto* choix = new RadioButton(corps, lire_type(db, cible).texte("libelle", cible), choix_.empty() ? wxRB_GROUP : 0);
+            choix->Bind(wxEVT_RADIOBUTTON, [this](wxCommandEvent&) { annoncer_numero(); });
+            choix_.push_back(choix);
+            poser(choix, 6);
+        }
+        choix_.front()->SetValue(true);
+        poser(numero_ = new StaticText(corps, "", font(10), C::TEXT2), 12);
+        if (source.texte("type_document") == "DEVIS_PROFORMA") {
+            poser(garder_ = new CheckBox(corps, "Laisser le devis en l'état"), 16);
+            garder_->SetToolTip("Sinon le devis est validé, et se retrouve parmi les devis transformés.");
+        }
+        corps->SetSizer(sizer);
+        composer(new Entete(this, titre,
+                            source.texte("tiers_nom") + "   ·   " + tr("Total TTC") + " : " +
+                                montant_affiche(source.reel("total_ttc"))),
+                 corps,
+                 {new Button(this, "Annuler", {.id = wxID_CANCEL}),
+                  new Button(this, "Transformer", {.action = [this] { transformer(); }, .habit = Habit::PRIMAIRE})});
+        annoncer_numero();
+        CentreOnParent();
+        choix_.front()->SetFocus();
+    }
+
+    const PieceCreee& creee() const { return creee_; }
+
+private:
+    const std::string& cible() const {
+        for (std::size_t i = 0; i < choix_.size(); ++i)
+            if (choix_[i]->GetValue()) return cibles_[i];
+        return cibles_.front();
+    }
+    void annoncer_numero() {
+        std::string numero;
+        try {
+            numero = numerotation::apercu(db_, cible());
+        } catch (const std::exception& e) {
+            numero = e.what();
+        }
+        numero_->SetLabelText(tr("Prochain numéro : {numero}", {{"numero", numero}}));
+    }
+
+    void transformer() {
+        const auto demander = [this](const std::string& question, long style) {
+            return messageBox(question, "Transformation", wxYES_NO | style, this) == wxYES;
+        };
+        const std::string numero = source_.texte("numero");
+        try {
+            if (documents_service::deja_transformee(db_, source_) &&
+                !demander(tr("La pièce {numero} est déjà transformée.\n\nLa transformer de nouveau ?", {{"numero", numero}}),
+                          wxNO_DEFAULT | wxICON_QUESTION))
+                return;
+            const std::string alerte = documents_service::alerte_stock_transformation(db_, numero, cible());
+            if (!alerte.empty() &&
+                !demander(alerte + "\n\n" + tr("Transformer quand même ?"), wxNO_DEFAULT | wxICON_WARNING))
+                return;
+            creee_ = {cible(), documents_service::transformer(db_, numero, cible(), garder_ && garder_->GetValue(),
+                                                              lire_type(db_, cible()).texte("statut_defaut", "SAISI"))};
+            EndModal(wxID_OK);
+        } catch (const ErreurMetier& e) {
+            messageBox(e.what(), "Transformation impossible", wxOK | wxICON_WARNING, this);
+        } catch (const std::exception&) {
+            refus::montrer(this, refus::ENREGISTREMENT);
+        }
+    }
+
+    DatabaseWorker& db_;
+    const Row source_;
+    const std::vector<std::string> cibles_;
+    std::vector<RadioButton*> choix_;
+    StaticText* numero_;
+    CheckBox* garder_ = nullptr;
+    PieceCreee creee_;
+};
+
+std::optional<PieceCreee> copier(wxWindow* parent, DatabaseWorker& db, const std::string& numero, const std::string& question,
+                                 std::string type, bool liee) {
+    try {
+        if (type.empty()) type = regles_documents::lire_piece(db, numero).texte("type_document");
+        if (messageBox(question, "Confirmation", wxYES_NO | wxICON_QUESTION, parent) != wxYES) return {};
+        return PieceCreee{type, documents_service::dupliquer(db, numero, type, {.liee = liee})};
+    } catch (const std::exception&) {
+        refus::montrer(parent, refus::ENREGISTREMENT);
+        return {};
+    }
+}
+
+}  // namespace
+
+std::optional<PieceCreee> transformer_piece(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
+    try {
+        const Row source = regles_documents::lire_piece(db, numero);
+        if (source.texte("statut") == "ANNULE") {
+            messageBox(tr("La pièce {numero} est annulée : elle ne se transforme pas.", {{"numero", numero}}), "Transformation",
+                       wxOK | wxICON_WARNING, parent);
+            return {};
+        }
+        Transformation dialogue(parent, db, source);
+        if (dialogue.ShowModal() != wxID_OK) return {};
+        return dialogue.creee();
+    } catch (const std::exception&) {
+        refus::montrer(parent, refus::ENREGISTREMENT);
+        return {};
+    }
+}
+
+std::optional<PieceCreee> dupliquer_piece(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
+    return copier(parent, db, numero,
+                  tr("Dupliquer la pièce {numero} ?\nUne nouvelle pièce en brouillon sera créée avec les mêmes lignes.",
+                     {{"numero", numero}}),
+                  {}, false);
+}
+
+std::optional<PieceCreee> creer_avoir(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
+    return copier(parent, db, numero, tr("Créer un avoir financier pour la pièce {numero} ?", {{"numero", numero}}),
+                  "AVOIR_FINANCIER", true);
+}
+
+bool annuler_piece(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
+    const std::string motif = demander_texte(parent, "Annuler la pièce", "Motif de l'annulation");
+    if (motif.empty()) return false;
+    try {
+        documents_service::annuler(db, numero, motif);
+        return true;
+    } catch (const std::exception&) {
+        refus::montrer(parent, refus::ENREGISTREMENT);
+        return false;
+    }
+}
+
+bool supprimer_piece(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
+    try {
+        const Row entete = regles_documents::lire_entete(db, numero);
+        if (!refus::exiger_droit(parent, regles_documents::RESSOURCE, "DELETE", entete)) return false;
+        const double regle = entete.reel("montant_regle");
+        std::string question = tr("Supprimer la pièce {num} ?", {{"num", numero}}) + "\n\n" +
+                               tr("Ses marchandises reviennent comme avant elle. C'est définitif.");
+        if (regle > 0)
+            question += "\n" + tr("Les {montant} déjà payés restent disponibles sur leurs règlements.",
+                                  {{"montant", montant_affiche(regle)}});
+        if (messageBox(question, "Confirmation", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, parent) != wxYES) return false;
+        documents_service::supprimer(db, numero);
+        return true;
+    } catch (const std::exception&) {
+        refus::montrer(parent, refus::SUPPRESSION, numero);
+        return false;
+    }
+}
