@@ -48,13 +48,14 @@ public:
             garder_->SetToolTip("Sinon le devis est validé, et se retrouve parmi les devis transformés.");
         }
         corps->SetSizer(sizer);
+        annoncer_numero();
+        corps->SetMinSize(FromDIP(wxSize(440, -1)));
         composer(new Entete(this, titre,
                             source.texte("tiers_nom") + "   ·   " + tr("Total TTC") + " : " +
                                 montant_affiche(source.reel("total_ttc"))),
                  corps,
                  {new Button(this, "Annuler", {.id = wxID_CANCEL}),
                   new Button(this, "Transformer", {.action = [this] { transformer(); }, .habit = Habit::PRIMAIRE})});
-        annoncer_numero();
         CentreOnParent();
         choix_.front()->SetFocus();
     }

@@ -21,6 +21,7 @@
 #include "ui/documents/piece_totaux.h"
 #include "ui/impression/apercu_pieces.h"
 #include "ui/outils/refus.h"
+#include "ui/reglements/envoi_dialog.h"
 #include "ui/reglements/regler_facture_dialog.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -77,7 +78,10 @@ PieceDialog::PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string
     rafraichir();
     entete_enregistre_ = entete_->valeurs();
     repliable_->appliquer(numero.empty());
-    if (!numero.empty()) degager_les_lignes();
+    if (!numero.empty()) {
+        degager_les_lignes();
+        if (motif_.empty()) bande_->demander();  // the head took the keyboard as it folded
+    }
 }
 
 PieceDialog::~PieceDialog() = default;
@@ -161,19 +165,29 @@ wxSizer* PieceDialog::construire_titre(wxWindow* parent) {
     poser(numero_affiche_ = new StaticText(parent, "", font(11), C::TEXT2));
     const auto cibles = documents_service::cibles_transformation(type_.code);
     if (!cibles.empty()) {
-        poser(transformer_ = new Button(parent, "Transformer", [this] { transformer(); }), 12);
-        transformer_->Disable();
+        stockee_.push_back(new Button(parent, "Transformer", [this] { transformer(); }));
+        poser(stockee_.back(), 12);
     }
     if (types_documents::accepte_reglement(db_, type_.code)) {
         poser(payer_ = new Button(parent, "Payer", [this] { payer(); }), 12);
         payer_->SetToolTip("Enregistrer ce qui est payé sur cette pièce");
         payer_->Disable();
     }
-    auto* apercu = new Button(parent, "Aperçu", [this] {
-        if (!numero_.empty()) apercu_piece(this, db_, PiecePdf::DOCUMENT, numero_);
-    });
-    apercu->SetToolTip("Voir la pièce, l'imprimer ou en garder un PDF");
-    poser(apercu);
+    // Both show what is stored.
+    const auto montrer = [&](const char* libelle, const char* aide, std::function<void()> action) {
+        auto* bouton = new Button(parent, libelle, [this, action = std::move(action)] {
+            appliquer_pied();
+            if (!ligne_en_suspens() && (!entete_modifie() || enregistrer_entete())) action();
+        });
+        bouton->SetToolTip(aide);
+        stockee_.push_back(bouton);
+        poser(bouton);
+    };
+    montrer("Aperçu", "Voir la pièce, l'imprimer ou en garder un PDF",
+            [this] { apercu_piece(this, db_, PiecePdf::DOCUMENT, numero_); });
+    if (!est_mouvement())
+        montrer("Envoyer", "Envoyer la pièce par e-mail ou par WhatsApp", [this] { envoyer_document(this, db_, numero_); });
+    for (wxWindow* bouton : stockee_) bouton->Disable();
     enregistrer_ = new Button(parent, "Enregistrer l'en-tête", [this] { enregistrer_entete(); });
     enregistrer_->SetToolTip("Enregistre l'en-tête pour pouvoir saisir les lignes : Entrée dans un de ses champs, ou Ctrl+S.");
     modifient_.push_back(enregistrer_);
@@ -299,7 +313,7 @@ void PieceDialog::suivre_etat(const Row& entete) {
     SetTitle(en_wx(tr("Modification {libelle} — {numero}", {{"libelle", type_.libelle}, {"numero", numero_}})));
     titre_->SetLabelText(type_.libelle);
     numero_affiche_->SetLabelText(tr("N° : {numero}", {{"numero", numero_}}));
-    if (transformer_) transformer_->Enable();
+    for (wxWindow* bouton : stockee_) bouton->Enable();
     if (payer_) payer_->Enable(reste_a_payer::de(entete) > 0);
     std::string motif = regles_documents::motif_fige(db_, entete);
     if (motif.empty()) try {

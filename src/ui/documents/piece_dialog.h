@@ -108,8 +108,9 @@ private:
     PieceTotaux* totaux_ = nullptr;
     std::optional<ui::EnteteRepliable> repliable_;
     ui::StaticText *titre_ = nullptr, *numero_affiche_ = nullptr, *etat_ = nullptr, *stock_ = nullptr;
-    ui::Button *enregistrer_ = nullptr, *transformer_ = nullptr, *payer_ = nullptr;
+    ui::Button *enregistrer_ = nullptr, *payer_ = nullptr;
     std::vector<wxWindow*> modifient_;  // the buttons that a frozen document disables
+    std::vector<wxWindow*> stockee_;    // those that want a stored one
     VerrouPiece verrou_{this};
 };
 

@@ -104,6 +104,12 @@ void PieceEntete::construire() {
         liste(mode_, "Règlement", choix_.modes_paiement, 4);
         liste(condition_, "Condition", choix_.conditions_reglement, 4);
         condition_.choix->mettre("Paiement comptant");
+        condition_.choix->Bind(wxEVT_CHOICE, [this](wxCommandEvent& e) {
+            const auto jour = Date::lire(date_->valeur());
+            const auto delai = db_.fetch_scalar("SELECT delai_jours FROM conditions_reglement WHERE code = ?", {condition_.code()});
+            if (jour) echeance_->mettre(jour->plus_jours(static_cast<int>(delai.entier())).texte());
+            e.Skip();
+        });
     }
     liste(depot_, "Dépôt", vente ? choix_.depots_de_vente : choix_.depots, 4);
     if (type_ == "MVT_TRANSFERT") liste(arrivee_, "Dépôt d'arrivée", choix_.depots, 4);
