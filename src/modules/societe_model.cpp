@@ -3,6 +3,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
+#include "utils/langues.h"
 
 using namespace modele;
 
@@ -95,7 +96,10 @@ const ModelDef OPTIONS_LOGICIEL = {
         {"generation_auto_code_employe", drapeau},
         {"racine_code_employe", texte(20), propose("EMP-")},
         {"longueur_code_employe", entier, defaut(3), min_valeur(1), max_valeur(12)},
-        {"pos_mode_facturation", texte(20), propose("TICKET"), parmi({"TICKET", "FACTURE", "RECAP"})},
+        {"pos_mode_facturation", texte(20), propose("TICKET"),
+         parmi({{"TICKET", a_traduire("Ticket seul, facturable à la demande")},
+                {"FACTURE", a_traduire("Une facture de vente par ticket")},
+                {"RECAP", a_traduire("Facture récapitulative en fin de journée (clôture de la caisse)")}})},
         {"pos_client_comptoir_code", reference(CLIENTS)},
         {"pos_mdp_caissier", drapeau, defaut(1)},
         {"pos_cumul_origine", drapeau, defaut(1)},

@@ -7,21 +7,29 @@
 
 namespace reglages_service {
 
-bool ecrire(DatabaseWorker& db, const std::vector<Ecriture>& ecritures, const std::function<void()>& ensuite) {
+bool ecrire(DatabaseWorker& db, std::vector<Ecriture>& ecritures, const std::function<void()>& ensuite) {
+    std::vector<BaseModel> ecrites;
     struct Refusee {};  // leaves the block, which undoes what came before
     try {
         db.bloc([&] {
-            for (const auto& [fiche, colonnes] : ecritures)
-                if (fiche->est_nouveau() ? !fiche->save() : !colonnes.empty() && !fiche->save_columns(colonnes)) throw Refusee();
+            for (auto& [fiche, valeurs, erreurs] : ecritures) {
+                BaseModel& copie = ecrites.emplace_back(*fiche).mettre(valeurs);
+                std::vector<std::string> colonnes;
+                for (const auto& [colonne, valeur] : valeurs) colonnes.push_back(colonne);
+                if (copie.est_nouveau() ? copie.save() : colonnes.empty() || copie.save_columns(colonnes)) continue;
+                erreurs = copie.errors();
+                throw Refusee();
+            }
             if (ensuite) ensuite();
         });
     } catch (const Refusee&) {
         return false;
     }
+    for (std::size_t i = 0; i < ecrites.size(); ++i) *ecritures[i].fiche = std::move(ecrites[i]);
     return true;
 }
 
-bool enregistrer(DatabaseWorker& db, std::string_view ressource, const std::vector<Ecriture>& ecritures) {
+bool enregistrer(DatabaseWorker& db, std::string_view ressource, std::vector<Ecriture>& ecritures) {
     rbac().exiger(ressource, "UPDATE", tr("Vous n'avez pas le droit de modifier ces paramètres."));
     if (!ecrire(db, ecritures)) return false;
     langues_service::appliquer_impression(&db);

@@ -7,16 +7,17 @@
 
 namespace reglages_service {
 
-/// A record with its new values, and the columns to write: what else it holds may have changed at another station.
+/// New values of a record: those alone are written, since another station may have changed the rest.
 struct Ecriture {
-    BaseModel* fiche;
-    std::vector<std::string> colonnes;
+    BaseModel* fiche;  // holds them too once they are written
+    Row valeurs;
+    Erreurs erreurs = {};  // why they were refused
 };
 
-/// Writes them all, and what `ensuite` adds, or nothing. False when a record refuses: its `errors` say why.
-bool ecrire(DatabaseWorker& db, const std::vector<Ecriture>& ecritures, const std::function<void()>& ensuite = {});
+/// Writes them all, and what `ensuite` adds, or nothing. False when a record refuses.
+bool ecrire(DatabaseWorker& db, std::vector<Ecriture>& ecritures, const std::function<void()>& ensuite = {});
 
-/// The same for a tab of the parameters, whose right is asked first; the others who print follow the language of the base.
-bool enregistrer(DatabaseWorker& db, std::string_view ressource, const std::vector<Ecriture>& ecritures);
+/// The same for a tab of the parameters, whose right is asked first.
+bool enregistrer(DatabaseWorker& db, std::string_view ressource, std::vector<Ecriture>& ecritures);
 
 }  // namespace reglages_service

@@ -1,6 +1,7 @@
 #include "ui/outils/formulaire.h"
 
 #include "base/textes.h"
+#include "ui/outils/icons.h"
 #include "utils/langues.h"
 
 using ui::C;
@@ -138,10 +139,19 @@ void settings_section(wxWindow* parent, wxSizer* sizer, std::string_view titre) 
 }
 
 ui::StaticText* settings_caption(wxWindow* parent, wxSizer* sizer, std::string_view texte, int pli, std::string_view bulle) {
-    auto* legende = new ui::StaticText(parent, std::string(texte) + (bulle.empty() ? "" : "  ⓘ"), ui::font(9), C::TEXT2);
-    if (!bulle.empty()) legende->SetToolTip(bulle);
+    auto* legende = new ui::StaticText(parent, texte, ui::font(9), C::TEXT2);
     legende->Wrap(parent->FromDIP(pli));
-    sizer->Add(legende, 0, wxBOTTOM, parent->FromDIP(6));
+    if (bulle.empty()) {
+        sizer->Add(legende, 0, wxBOTTOM, parent->FromDIP(6));
+        return legende;
+    }
+    legende->SetToolTip(bulle);
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    auto* signe = new wxStaticBitmap(parent, wxID_ANY, ui::get_icon("info", 14, C::ACCENT));
+    signe->SetToolTip(legende->GetToolTipText());
+    rangee->Add(legende);
+    rangee->Add(signe, 0, wxALIGN_BOTTOM | wxLEFT, parent->FromDIP(5));
+    sizer->Add(rangee, 0, wxBOTTOM, parent->FromDIP(6));
     return legende;
 }
 

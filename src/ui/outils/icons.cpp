@@ -39,6 +39,8 @@ const std::map<std::string_view, std::string_view> DESSINS = {
     {"close", R"(<path d="M6.5 6.5 17.5 17.5M17.5 6.5 6.5 17.5" stroke="$" stroke-width="2.4" stroke-linecap="round"/>)"},
     {"search", R"(<circle cx="10.2" cy="10.2" r="6.2" fill="none" stroke="$" stroke-width="2.4"/>
         <path d="M14.9 14.9 20.2 20.2" stroke="$" stroke-width="2.8" stroke-linecap="round"/>)"},
+    {"info", R"(<circle cx="12" cy="12" r="9.2" fill="none" stroke="$" stroke-width="1.9"/><circle cx="12" cy="7.6" r="1.4"/>
+        <path d="M12 11.2V16.8" stroke="$" stroke-width="2.4" stroke-linecap="round"/>)"},
     {"lock", R"(<rect x="5" y="10.5" width="14" height="10.5" rx="2"/>
         <path d="M8 11V7.5A4 4 0 0 1 16 7.5V11" fill="none" stroke="$" stroke-width="2.2"/>)"},
     {"previous", R"(<path d="M15 6V18L8 12Z" stroke="$" stroke-width="1.6" stroke-linejoin="round"/>)"},

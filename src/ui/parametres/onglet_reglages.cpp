@@ -62,10 +62,10 @@ bool OngletReglages::enregistrer() {
     if (!modifiable_) return false;
     dire("");
     try {
-        const auto ecritures = saisies_.lire();
+        auto ecritures = saisies_.lire();
         if (!ecritures || !confirmer()) return false;
         if (!reglages_service::enregistrer(db_, ressource_, *ecritures)) {
-            if (ChampFiche* refuse = saisies_.montrer_refus()) {
+            if (ChampFiche* refuse = saisies_.montrer_refus(*ecritures)) {
                 montrer(refuse->controle());
                 refuse->controle()->SetFocus();
             }

@@ -13,7 +13,7 @@ public:
     void recharger() override;
 
     /// The user typed something that is not saved.
-    bool modifie() const { return saisies_.modifiees(); }
+    bool modifie() const { return modifiable_ && saisies_.modifiees(); }
     /// False when it could not be saved: the reason is shown.
     bool enregistrer();
 

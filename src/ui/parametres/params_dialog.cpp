@@ -3,6 +3,7 @@
 #include "config/user_prefs.h"
 #include "services/droits/navigation.h"
 #include "ui/accueil/ecrans.h"
+#include "ui/parametres/onglet_reglages.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -35,7 +36,11 @@ ParamsDialog::ParamsDialog(wxWindow* parent, DatabaseWorker& db)
         });
     }
     pile->Add(new ui::Divider(this), 0, wxEXPAND);
-    pile->Add(new ui::Button(this, "Fermer", {.id = wxID_CANCEL}), 0, wxALIGN_RIGHT | wxALL, FromDIP(ui::ECART));
+    pile->Add(new ui::Button(this, "Fermer", {.action = [this] { Close(); }, .id = wxID_CANCEL}), 0, wxALIGN_RIGHT | wxALL,
+              FromDIP(ui::ECART));
+    Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) {
+        if (quitter()) EndModal(wxID_CANCEL);
+    });
     SetSizer(pile);
     ecran::dimensionner(this, FromDIP(wxSize(1100, 740)));
     CentreOnScreen();
@@ -81,6 +86,22 @@ void ParamsDialog::montrer(int i) {
             contenu = texte;
         }
         ecran::garnir_page(page, contenu);
+        if (auto* reglages = dynamic_cast<OngletReglages*>(contenu)) reglages_[i] = reglages;
+    } else if (const auto reglages = reglages_.find(i); reglages != reglages_.end()) {
+        reglages->second->a_l_affichage();
     }
     pages_->ChangeSelection(i);
+}
+
+bool ParamsDialog::quitter() {
+    for (const auto& [i, reglages] : reglages_) {
+        if (!reglages->modifie()) continue;
+        pages_->ChangeSelection(i);
+        barre_->set_active(i);
+        const int reponse =
+            ui::messageBox(tr("L'onglet « {titre} » a été modifié. Enregistrer les modifications ?", {{"titre", tr(onglets_[i]->titre)}}),
+                           "Modifications non enregistrées", wxYES_NO | wxCANCEL | wxICON_QUESTION, this);
+        if (reponse == wxCANCEL || (reponse == wxYES && !reglages->enregistrer())) return false;
+    }
+    return true;
 }

@@ -9,6 +9,7 @@
 #include "ui/outils/onglets.h"
 
 class DatabaseWorker;
+class OngletReglages;
 
 class ParamsDialog : public ui::Dialog, public ecran::SansDefilementAuto {
 public:
@@ -19,9 +20,12 @@ private:
 
     void montrer(int i);
     void retablir();
+    /// Asks what becomes of what was typed and not saved. False when the user stays.
+    bool quitter();
 
     DatabaseWorker& db_;
     std::vector<const Onglet*> onglets_;  // those that the user may open
     ui::VerticalTabBar* barre_ = nullptr;
     ui::Simplebook* pages_ = nullptr;
+    std::map<int, OngletReglages*> reglages_;  // the pages made so far that hold settings
 };

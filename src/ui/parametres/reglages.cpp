@@ -145,6 +145,18 @@ const std::vector<Reglage>& tous() {
                                    "Laissé sur « (aucun) », c'est le mode par défaut de l'application (Paramètres > Commercial) "
                                    "qui s'applique.")}},
 
+        // Point of sale
+        {OPTIONS, {"Ventes du point de vente, quand la facturation est ouverte", "pos_mode_facturation",
+                   aide("Sans le module Facturation, une vente du point de vente reste toujours un ticket. Une facture née d'un "
+                        "ticket ne touche ni au stock ni à la caisse : le ticket l'a déjà fait.")}},
+        {OPTIONS, {"Client comptoir", "pos_client_comptoir_code", [](ChampDef& c) { c.genre = ChampDef::TEXTE; }}},
+        {OPTIONS, {"Mot de passe du caissier à l'ouverture", "pos_mdp_caissier",
+                   aide("À l'ouverture de la caisse, un caissier autre que l'utilisateur connecté saisit son propre mot de "
+                        "passe. Décoché, il est désigné sans mot de passe.")}},
+        {OPTIONS, {"Cumul depuis l'origine sur le X et le Z", "pos_cumul_origine",
+                   aide("Imprime sur le X et le Z de caisse le total des ventes depuis la première clôture de la caisse. "
+                        "Décoché, il n'est plus imprimé — le compteur continue d'avancer.")}},
+
         // Taxes and discounts
         {OPTIONS, {"Ventes", "taxe_defaut_vente", sans_taxe}},
         {OPTIONS, {"Achats", "taxe_defaut_achat", sans_taxe}},
@@ -168,7 +180,8 @@ const std::vector<Reglage>& tous() {
         {OPTIONS, {"Génération auto de la référence article", "generation_auto_ref_article"}},
         {OPTIONS, {"Génération auto du code-barres", "generation_auto_code_barres"}},
         {OPTIONS, {"Racine du code-barres (globale)", "racine_code_barre",
-                   indice("Préfixe utilisé pour toutes les familles sans racine propre")}},
+                   indice("Préfixe utilisé pour toutes les familles sans racine propre"),
+                   aide("Préfixe utilisé pour toutes les familles sans racine propre")}},
         {OPTIONS, {"Type de code-barres", "type_code_barres"}, nullptr, en_capitales},
         {OPTIONS, {"Génération auto du code client", "generation_auto_code_client"}},
         {OPTIONS, {"Racine", "racine_code_client", indice("ex : CLI-"), si_vide("CLI-")}},

@@ -73,14 +73,18 @@ std::vector<modeles::Choix> Saisies::choix(const BaseModel& fiche, const ChampDe
     return liste->second;
 }
 
-/// A stored value that its list does not offer shows as none, or as the default.
+/// A stored value that its list does not offer shows as none, as the default, or as the first entry.
 void Saisies::remplir(const Champ& champ) {
     const ChampDef& def = champ.saisie->def();
+    const auto offerte = [&](const Value& valeur) {
+        return std::ranges::any_of(champ.choix, [&](const auto& c) { return c.valeur.texte() == valeur.texte(); });
+    };
     Value valeur = (*champ.fiche)[def.colonne];
     if (champ.reglage && champ.reglage->ajuster) valeur = champ.reglage->ajuster(valeur);
-    if (def.genre == ChampDef::CHOIX &&
-        std::ranges::find(champ.choix, valeur.texte(), [](const auto& c) { return c.valeur.texte(); }) == champ.choix.end())
+    if (def.genre == ChampDef::CHOIX && !offerte(valeur)) {
         valeur = def.aucun ? Value() : champ.fiche->def().colonne(def.colonne)->depart();
+        if (!def.aucun && !offerte(valeur) && !champ.choix.empty()) valeur = champ.choix.front().valeur;
+    }
     champ.saisie->clear_error();
     champ.saisie->remplir(valeur);
 }
@@ -121,30 +125,30 @@ std::optional<std::vector<reglages_service::Ecriture>> Saisies::lire() {
     std::vector<reglages_service::Ecriture> ecritures;
     bool lisible = true;
     for (BaseModel& fiche : fiches_) {
-        reglages_service::Ecriture ecriture{&fiche, {}};
+        Row valeurs;
         for (const Champ& champ : champs_) {
             if (champ.fiche != &fiche) continue;
             champ.saisie->clear_error();
             if (!champ.saisie->modifie() && !fiche.est_nouveau()) continue;
             const auto [valeur, erreur] = lire(champ);
             if (!erreur.empty()) lisible = champ.saisie->set_error(erreur) && false;
-            fiche.mettre(champ.saisie->def().colonne, valeur);
-            ecriture.colonnes.emplace_back(champ.saisie->def().colonne);
+            valeurs.mettre(champ.saisie->def().colonne, valeur);
         }
-        if (!ecriture.colonnes.empty() || fiche.est_nouveau()) ecritures.push_back(std::move(ecriture));
+        if (!valeurs.empty()) ecritures.push_back({&fiche, std::move(valeurs)});
     }
     if (!lisible) return {};
     return ecritures;
 }
 
-ChampFiche* Saisies::montrer_refus() {
+ChampFiche* Saisies::montrer_refus(const std::vector<reglages_service::Ecriture>& ecritures) {
     ChampFiche* premier = nullptr;
-    for (const Champ& champ : champs_) {
-        const auto erreur = champ.fiche->errors().find(champ.saisie->def().colonne);
-        if (erreur == champ.fiche->errors().end()) continue;
-        champ.saisie->set_error(erreur->second);
-        if (!premier) premier = champ.saisie.get();
-    }
+    for (const Champ& champ : champs_)
+        for (const auto& [fiche, valeurs, erreurs] : ecritures) {
+            const auto erreur = erreurs.find(champ.saisie->def().colonne);
+            if (fiche != champ.fiche || erreur == erreurs.end()) continue;
+            champ.saisie->set_error(erreur->second);
+            if (!premier) premier = champ.saisie.get();
+        }
     return premier;
 }
 
@@ -159,7 +163,7 @@ ui::StaticText* MiseEnPage::legende(std::string_view texte, std::string_view bul
     return settings_caption(page_, pile_, texte, pli, bulle);
 }
 
-void MiseEnPage::rangee(std::initializer_list<Cellule> cellules) {
+void MiseEnPage::rangee(const std::vector<Cellule>& cellules) {
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     for (const Cellule& cellule : cellules) {
         if (!rangee->IsEmpty()) rangee->AddSpacer(page_->FromDIP(10));
@@ -179,6 +183,19 @@ void MiseEnPage::rangee(std::initializer_list<Cellule> cellules) {
         rangee->Add(widget, cellule.parts, haut ? int(wxTOP) : int(wxEXPAND), page_->FromDIP(haut));
     }
     pile_->Add(rangee, 0, wxEXPAND | wxBOTTOM, page_->FromDIP(SETTINGS_GAP_FIELD));
+}
+
+void MiseEnPage::statuts(const std::vector<std::pair<const char*, const char*>>& types, std::size_t par_rangee,
+                         const EntreesDef& entrees) {
+    std::vector<Cellule> cellules;
+    for (const auto& [code, libelle] : types) {
+        auto type = modeles::par_cle(saisies_.db(), TYPES_DOCUMENTS, code);
+        if (!type) continue;
+        const ChampDef champ(libelle, "statut_defaut", fiche::parmi(entrees));
+        cellules.emplace_back(saisies_.creer(page_, saisies_.ajouter(std::move(*type)), champ).fenetre());
+        if (cellules.size() == par_rangee) rangee(std::exchange(cellules, {}));
+    }
+    if (!cellules.empty()) rangee(cellules);
 }
 
 void MiseEnPage::poser(wxWindow* widget, int retrait) {

@@ -20,6 +20,7 @@
 class Saisies {
 public:
     explicit Saisies(DatabaseWorker& db) : db_(db) {}
+    DatabaseWorker& db() const { return db_; }
 
     /// The field of a column of `reglages.h`, under another label when one is given.
     ChampFiche& creer(wxWindow* parent, std::string_view colonne, const char* libelle = nullptr);
@@ -44,10 +45,10 @@ public:
     /// Reads all records again and shows them.
     void recharger();
 
-    /// What the user changed, each value put into its record. Marks the fields that can't be read; nothing then.
+    /// What the user changed. Marks the fields that can't be read; nothing then.
     std::optional<std::vector<reglages_service::Ecriture>> lire();
-    /// Marks the fields of the columns that their records refused, and gives the first of them; null without one.
-    ChampFiche* montrer_refus();
+    /// Marks the fields whose values were refused, and gives the first of them; null when none shows it.
+    ChampFiche* montrer_refus(const std::vector<reglages_service::Ecriture>& ecritures);
 
 private:
     struct Champ {
@@ -87,8 +88,11 @@ public:
 
     void section(std::string_view titre);
     ui::StaticText* legende(std::string_view texte, std::string_view bulle = {}, int pli = 380);
-    /// Side by side; check boxes stand closer to what follows.
-    void rangee(std::initializer_list<Cellule> cellules);
+    /// Side by side.
+    void rangee(const std::vector<Cellule>& cellules);
+    /// The statuses that new documents of these types start with: {{"MVT_ENTREE", "Entrée stock"}, …}.
+    void statuts(const std::vector<std::pair<const char*, const char*>>& types, std::size_t par_rangee,
+                 const EntreesDef& entrees = {{"BROUILLON", "Brouillon"}, {"SAISI", "Saisi"}});
     void poser(wxWindow* widget, int retrait = 0);
     std::vector<MiseEnPage> colonnes(int nombre = 2);
 

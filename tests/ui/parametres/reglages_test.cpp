@@ -20,10 +20,17 @@ protected:
         montrer(*cadre);
         return *onglet;
     }
+    static void cocher(wxWindow& ou, std::string_view libelle, bool coche) {
+        auto& case_ = dynamic_cast<ui::CheckBox&>(*nommes(ou, libelle).at(0));
+        case_.SetValue(coche);
+        wxCommandEvent clic(wxEVT_CHECKBOX, case_.GetId());
+        case_.ProcessWindowEvent(clic);
+    }
     /// Types into the field under this label.
     static void saisir(wxWindow& ou, std::string_view libelle, const char* texte) {
         dynamic_cast<FormField&>(*nommes(ou, libelle).at(0)->GetParent()).mettre(texte);
     }
+    Row options() { return societe_model::options(*base).valeurs(); }
     Row societe() { return societe_model::parametres(*base).valeurs(); }
 
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
@@ -52,4 +59,40 @@ TEST_F(Reglages, une_societe_se_presente) {
     ASSERT_TRUE(onglet.enregistrer());
     EXPECT_EQ(societe().texte("ville"), "Libreville");
     EXPECT_EQ(societe().reel("capital_social"), 2000000);
+}
+
+TEST_F(Reglages, un_module_se_ferme_apres_question) {
+    OngletReglages& onglet = ouvrir("Options");
+    EXPECT_THAT(textes_coupes(onglet), IsEmpty());
+    cocher(onglet, "Module Gestion de stock actif", false);
+    cocher(onglet, "Module Facturation actif", false);
+    EXPECT_FALSE(nommes(onglet, "Module Caisse actif").at(0)->IsEnabled());
+    for (const bool oui : {false, true}) {
+        dans_la_modale([=](wxDialog& question) { presser(question, oui ? "Oui" : "Non"); });
+        EXPECT_EQ(onglet.enregistrer(), oui);
+        EXPECT_EQ(options().vrai("module_stock_actif"), !oui);
+    }
+    EXPECT_TRUE(options().vrai("module_caisse_actif"));
+    EXPECT_FALSE(onglet.modifie());
+}
+
+TEST_F(Reglages, ce_qui_est_tape_est_ramene_dans_ses_bornes) {
+    OngletReglages& codes = ouvrir("Codification");
+    const auto longueurs = nommes(codes, "Longueur de séquence");
+    const auto longueur = [&](std::size_t i) -> FormField& { return dynamic_cast<FormField&>(*longueurs.at(i)->GetParent()); };
+    longueur(0).mettre("40");
+    longueur(1).mettre("0");
+    longueur(2).mettre("abc");
+    saisir(codes, "Racine", "");
+    ASSERT_TRUE(codes.enregistrer());
+    EXPECT_EQ(longueur(0).valeur() + longueur(1).valeur() + longueur(2).valeur(), "1213");
+    EXPECT_EQ(options().texte("racine_code_client"), "CLI-");
+
+    OngletReglages& commercial = ouvrir("Commercial");
+    EXPECT_THAT(textes_coupes(commercial), IsEmpty());
+    for (const auto& [tape, taux] : {std::pair{"12,5", 12.5}, {"150", 100}, {"-3", 0}, {"x", 0}}) {
+        saisir(commercial, "Remise libre maximale (%)", tape);
+        ASSERT_TRUE(commercial.enregistrer());
+        EXPECT_EQ(options().reel("remise_libre_max"), taux) << tape;
+    }
 }

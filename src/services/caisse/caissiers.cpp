@@ -1,0 +1,76 @@
+#include "services/caisse/caissiers.h"
+
+#include "base/textes.h"
+#include "modules/droits_model.h"
+#include "modules/modeles.h"
+#include "services/droits/rbac.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+namespace caissiers {
+
+static std::vector<Utilisateur> trier(const std::vector<Row>& rows) {
+    std::vector<Utilisateur> utilisateurs;
+    for (const Row& u : rows) utilisateurs.push_back({u.entier("id"), u.texte("login"), droits_model::nom_complet(u)});
+    std::ranges::sort(utilisateurs, [](const Utilisateur& a, const Utilisateur& b) {
+        const int ordre = comparer(a.nom, b.nom);
+        return ordre ? ordre < 0 : a.login < b.login;
+    });
+    return utilisateurs;
+}
+
+std::vector<Utilisateur> affectables(DatabaseWorker& db) {
+    return trier(db.fetch_all("SELECT id, login, prenom, nom FROM utilisateurs"
+                              " WHERE COALESCE(est_actif, 1) = 1 AND COALESCE(est_bloque, 0) = 0"));
+}
+
+std::vector<Utilisateur> de_la_caisse(DatabaseWorker& db, std::int64_t caisse_id) {
+    return trier(db.fetch_all("SELECT u.id, u.login, u.prenom, u.nom FROM utilisateurs u"
+                              " JOIN utilisateurs_caisses c ON c.utilisateur_id = u.id WHERE c.caisse_id = ?",
+                              {caisse_id}));
+}
+
+std::vector<Caisse> caisses(DatabaseWorker& db) {
+    std::vector<Caisse> caisses;
+    for (const Row& c : db.fetch_all("SELECT id, code, libelle, depot_code FROM caisses WHERE est_actif = 1 ORDER BY libelle, id"))
+        caisses.push_back({c.entier("id"), c.texte("code"), c.texte("libelle"), c.texte("depot_code"),
+                           de_la_caisse(db, c.entier("id"))});
+    return caisses;
+}
+
+std::vector<Caisse> caisses_utilisables(DatabaseWorker& db) {
+    auto utilisables = caisses(db);
+    const std::int64_t moi = rbac().user_id();
+    if (!rbac().is_admin())
+        std::erase_if(utilisables, [&](const Caisse& c) { return std::ranges::find(c.caissiers, moi, &Utilisateur::id) == c.caissiers.end(); });
+    return utilisables;
+}
+
+bool peut_affecter() {
+    return rbac().can("sessions_caisse", "UPDATE");
+}
+
+void affecter(DatabaseWorker& db, std::int64_t caisse_id, const std::vector<std::int64_t>& utilisateurs) {
+    rbac().exiger("sessions_caisse", "UPDATE", tr("Vous n'avez pas le droit d'affecter les caissiers."));
+    std::vector<std::string> logins;
+    std::string code;
+    db.bloc([&] {
+        const auto caisse = modeles::par_cle(db, CAISSES, caisse_id);
+        if (!caisse) throw ErreurMetier(tr("Caisse introuvable."));
+        code = caisse->texte("code");
+        std::vector<Row> lignes;
+        for (const std::int64_t id : utilisateurs) {
+            const auto utilisateur = modeles::par_cle(db, UTILISATEURS, id);
+            if (!utilisateur) throw ErreurMetier(tr("Utilisateur introuvable."));
+            logins.push_back(utilisateur->texte("login"));
+            lignes.push_back({{"utilisateur_id", id}});
+        }
+        modeles::reecrire(db, UTILISATEURS_CAISSES, {{"caisse_id", caisse_id}}, lignes);
+    });
+    std::ranges::sort(logins);
+    action("Caissiers de la caisse %s : %s", {code, logins.empty() ? "aucun" : joindre(logins, ", ")});
+}
+
+}  // namespace caissiers
