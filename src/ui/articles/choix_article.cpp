@@ -33,12 +33,8 @@ public:
         barre->Add(new Button(corps, "Chercher", [this] { chercher(); }), 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ECART));
 
         liste_ = new TbListCtrl(corps);
-        liste_->populate({{"Code", 130},
-                          {"Désignation", 300},
-                          {"Prix HT", 110, Alignement::DROITE},
-                          {"Stock dispo.", 110, Alignement::DROITE}},
-                         {});
         liste_->set_stretch_columns({1});
+        montrer({});
         liste_->set_texte_vide(tr("Tapez un code, un code-barres ou une partie de la désignation, puis Entrée."));
         auto* sizer = new wxBoxSizer(wxVERTICAL);
         sizer->Add(barre, 0, wxEXPAND);
@@ -83,6 +79,16 @@ private:
         return widget;
     }
 
+    void montrer(std::vector<TbListCtrl::Ligne> lignes) {
+        const int depot = depot_->GetSelection();
+        liste_->populate({{"Code", 130},
+                          {"Désignation", 300},
+                          {"Prix HT", 110, Alignement::DROITE},
+                          {depot > 0 ? tr("Dispo. {depot}", {{"depot", depot_->valeur()}}) : "Stock dispo.", 130,
+                           Alignement::DROITE}},
+                         std::move(lignes));
+    }
+
     void chercher() {
         const std::string texte(rogner(texte_->valeur()));
         const std::string famille = familles_[static_cast<std::size_t>(famille_->GetSelection())];
@@ -96,7 +102,7 @@ private:
         for (const Article& a : articles_)
             lignes.push_back({a.code, a.designation, montant_affiche(a.prix_vente_ht), quantite_affichee(a.stock_disponible)});
         liste_->set_texte_vide(tr("Aucun article ne correspond."));
-        liste_->repopulate_rows(std::move(lignes));
+        montrer(std::move(lignes));
         if (articles_.empty()) return texte_->SetFocus();
         liste_->selectionner(0);
         liste_->SetFocus();

@@ -78,7 +78,7 @@ void PieceBande::construire() {
     poser(pu_ttc_ = nombre(montant));
     poser(quantite_ = nombre(56));
     conditionnement_ = new Choice(this);
-    conditionnement_->SetMinSize(FromDIP(wxSize(96, 32)));
+    conditionnement_->SetMinSize(FromDIP(wxSize(124, 32)));
     conditionnement_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { choisir_conditionnement(); });
     poser(conditionnement_);
     poser(remise_ = nombre(50));

@@ -174,19 +174,20 @@ wxSizer* PieceDialog::construire_titre(wxWindow* parent) {
         payer_->Disable();
     }
     // Both show what is stored.
-    const auto montrer = [&](const char* libelle, const char* aide, std::function<void()> action) {
-        auto* bouton = new Button(parent, libelle, [this, action = std::move(action)] {
-            appliquer_pied();
-            if (!ligne_en_suspens() && (!entete_modifie() || enregistrer_entete())) action();
-        });
-        bouton->SetToolTip(aide);
-        stockee_.push_back(bouton);
-        poser(bouton);
+    const auto montrer = [&](const char* aide, const char* icone, std::function<void()> action) {
+        stockee_.push_back(new Button(parent, aide,
+                                      {.action =
+                                           [this, action = std::move(action)] {
+                                               appliquer_pied();
+                                               if (!ligne_en_suspens() && (!entete_modifie() || enregistrer_entete())) action();
+                                           },
+                                       .icone = icone}));
+        poser(stockee_.back());
     };
-    montrer("Aperçu", "Voir la pièce, l'imprimer ou en garder un PDF",
+    montrer("Voir la pièce, l'imprimer ou en garder un PDF", "print",
             [this] { apercu_piece(this, db_, PiecePdf::DOCUMENT, numero_); });
     if (!est_mouvement())
-        montrer("Envoyer", "Envoyer la pièce par e-mail ou par WhatsApp", [this] { envoyer_document(this, db_, numero_); });
+        montrer("Envoyer la pièce par e-mail ou par WhatsApp", "send", [this] { envoyer_document(this, db_, numero_); });
     for (wxWindow* bouton : stockee_) bouton->Disable();
     enregistrer_ = new Button(parent, "Enregistrer l'en-tête", [this] { enregistrer_entete(); });
     enregistrer_->SetToolTip("Enregistre l'en-tête pour pouvoir saisir les lignes : Entrée dans un de ses champs, ou Ctrl+S.");
@@ -324,6 +325,7 @@ void PieceDialog::suivre_etat(const Row& entete) {
     if (motif.empty() && est_mouvement() && entete.texte("statut") == "VALIDE")
         motif = tr("Mouvement de stock validé : il ne se modifie plus.");
     if (!motif.empty()) figer(motif);
+    repliable_->maj_resume();
     Layout();
 }
 

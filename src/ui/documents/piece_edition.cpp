@@ -139,8 +139,10 @@ bool PieceDialog::confirmer(const LigneDocument& saisie) {
         return false;
     }
     rafraichir();
-    if (!ligne.id && !liste_->choisie() && liste_->GetItemCount() && !destination_)
+    if (!ligne.id && !destination_ && liste_->GetItemCount()) {
+        liste_->deselectionner();  // the next title follows it too
         liste_->EnsureVisible(liste_->GetItemCount() - 1);
+    }
     article_change("");
     if (destination_)
         dire(tr("La prochaine ligne suivra celle-ci. Cliquez sur une autre ligne pour revenir à la fin."), C::TEXT2);
@@ -242,7 +244,9 @@ void PieceDialog::rafraichir() {
     remplit_ = true;
     liste_->montrer(lignes_, masquees);
     remplit_ = false;
-    totaux_->montrer(totaux(lignes_), prix_->pied());
+    const TotauxDocument sommes = totaux(lignes_);
+    totaux_->montrer(sommes, prix_->pied());
+    if (payer_ && motif_.empty()) payer_->Enable(id_ && sommes.total_ttc > 0);
     Layout();
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/textes.h"
+#include "impression/tableur.h"
 #include "modules/modeles.h"
 #include "modules/paie_model.h"
 #include "modules/reste_a_payer.h"
@@ -11,7 +12,9 @@
 #include "services/droits/rbac.h"
 #include "ui/documents/piece_dialog.h"
 #include "ui/impression/apercu_pieces.h"
+#include "ui/outils/export_tableur.h"
 #include "ui/outils/menus.h"
+#include "ui/outils/print_columns_dialog.h"
 #include "ui/reglements/envoi_dialog.h"
 #include "ui/reglements/regler_facture_dialog.h"
 #include "utils/langues.h"
@@ -141,7 +144,7 @@ void PiecesPanel::garnir_barre(PageToolBar& barre) {
         sur_la_piece("Régler", "Enregistrer ce qui est payé sur cette pièce", &PiecesPanel::regler);
         regler_ = sur_une_piece_.back();
     }
-    sur_la_piece("Envoyer", "Envoyer le document sélectionné par e-mail ou par WhatsApp", &PiecesPanel::envoyer);
+    sur_la_piece("Envoyer", "Envoyer le document sélectionné par e-mail ou par WhatsApp", &PiecesPanel::envoyer, "send");
     if (!documents_service::cibles_transformation(type_).empty())
         sur_la_piece("Transformer", "En faire une facture ou un bon", &PiecesPanel::transformer);
 }
@@ -220,6 +223,47 @@ void PiecesPanel::on_edit() {
 
 void PiecesPanel::on_delete() {
     if (!numero().empty() && supprimer_piece(this, db_, numero())) recharger(), flash("Supprimé.", false);
+}
+
+void PiecesPanel::on_export() {
+    std::vector<std::pair<std::string, std::string>> colonnes = {
+        {a_traduire("N°"), "numero"},     {a_traduire("Date"), "date_document"},
+        {a_traduire("Tiers"), "tiers_nom"}, {a_traduire("Référence"), "reference_externe"},
+        {a_traduire("Objet"), "objet"},   {a_traduire("HT"), "total_net_ht"},
+        {a_traduire("TTC"), "total_ttc"}, {a_traduire("Réglé"), "montant_regle"},
+        {a_traduire("Solde"), "montant_restant"}, {a_traduire("Statut"), "statut"}};
+    if (types_documents::est_vente(type_)) colonnes.emplace_back(a_traduire("Commercial"), "commercial_code");
+    ui::Entrees titres;
+    for (const auto& [titre, colonne] : colonnes) titres.push_back(titre);
+    PrintColumnsDialog choix(this, titres, "Export Excel — Colonnes à exporter", "Générer Excel");
+    if (choix.ShowModal() != wxID_OK) return;
+    const auto choisies = choix.get_selected_indices();
+    if (choisies.empty())
+        return void(ui::messageBox("Aucune colonne sélectionnée.", "Export", wxOK | wxICON_WARNING, this));
+    std::map<std::string, std::string> commerciaux;
+    for (const auto& [code, nom] : commerciaux_) commerciaux[code.texte()] = nom;
+    exporter_tableur(
+        this, def().fichier,
+        [&](const std::filesystem::path& chemin) {
+            std::vector<std::string> entetes;
+            for (const int i : choisies) entetes.push_back(tr(colonnes[static_cast<std::size_t>(i)].first));
+            Tableur tableur(entetes, tr(def().titre));
+            std::int64_t nombre = 0;
+            std::vector<Value> valeurs(entetes.size());
+            modeles::parcourir(db_, ENTETES_DOCUMENTS, recherche(), [&](const Row& piece) {
+                for (std::size_t i = 0; i < choisies.size(); ++i) {
+                    const std::string& colonne = colonnes[static_cast<std::size_t>(choisies[i])].second;
+                    valeurs[i] = colonne == "statut" ? Value(STATUT.texte(piece, colonne)) : piece[colonne];
+                    if (colonne == "commercial_code" && commerciaux.contains(piece.texte(colonne)))
+                        valeurs[i] = commerciaux[piece.texte(colonne)];
+                }
+                tableur.ligne(valeurs);
+                ++nombre;
+                return true;
+            });
+            tableur.enregistrer(chemin);
+            return nombre;
+        });
 }
 
 void PiecesPanel::apercu() {

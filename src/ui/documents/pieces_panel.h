@@ -13,6 +13,8 @@ public:
 
     void on_edit() override;
     void on_delete() override;
+    /// The columns that the user chooses, of every document of the tab.
+    void on_export() override;
 
 protected:
     void garnir_barre(PageToolBar& barre) override;

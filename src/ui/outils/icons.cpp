@@ -30,6 +30,7 @@ const std::map<std::string_view, std::string_view> DESSINS = {
         <path d="M5.6 8.2H18.4L17.2 20.4Q17 21.6 15.8 21.6H8.2Q7 21.6 6.8 20.4Z"/>)"},
     {"print", R"(<rect x="7" y="1.6" width="10" height="4.4" rx=".5"/><rect x="2.2" y="7.4" width="19.6" height="8.6" rx="1.8"/>
         <rect x="7" y="18" width="10" height="4.4" rx=".5"/>)"},
+    {"send", R"(<path d="M3 11.4 21 3.4 14.6 20.6 11 13.6Z" stroke="$" stroke-width="1.4" stroke-linejoin="round"/>)"},
     {"refresh", R"(<path d="M7.7 5.86A7.5 7.5 0 1 1 4.95 9.43" fill="none" stroke="$" stroke-width="2.6" stroke-linecap="round"/>
         <path d="M7.7 5.86 10.86.96 13.38 4.56Z"/>)"},
     {"export", R"(<rect x="10.7" y="3" width="2.6" height="9" rx="1.3"/><path d="M6.4 11.4H17.6L12 18.2Z"/>

@@ -263,3 +263,27 @@ TEST_F(SaisieDePiece, un_lot_recu_se_revend_par_le_premier_perime) {
     EXPECT_EQ(titre, "Répartition sur plusieurs lots");
     EXPECT_EQ(quantites(vente), "LAIT 10, LAIT 2");
 }
+
+TEST_F(SaisieDePiece, un_transfert_se_relit_et_ne_change_plus_une_fois_valide) {
+    creer(DEPOTS, {{"code", "BOUTIQUE"}, {"libelle", "Boutique"}});
+    db.insert("entetes_documents", {{"numero", "TR-1"},
+                                    {"type_document", "MVT_TRANSFERT"},
+                                    {"sens", "ACHAT"},
+                                    {"tiers_type", "FOURNISSEUR"},
+                                    {"tiers_nom", ""},
+                                    {"date_document", aujourdhui()},
+                                    {"depot_code", DEPOT},
+                                    {"depot_dest_code", "BOUTIQUE"},
+                                    {"impact_stock", 1},
+                                    {"statut", "SAISI"}});
+    auto* transfert = new PieceDialog(nullptr, db, "MVT_TRANSFERT", "TR-1");
+    montrer(*transfert);
+    saisir("RIZ", "4");
+    taper(WXK_RETURN);
+    EXPECT_EQ(quantites(*transfert), "RIZ 4");
+    EXPECT_EQ(db.fetch_scalar("SELECT total_ttc - total_net_ht FROM entetes_documents WHERE numero = 'TR-1'"), Value(0.0));
+    EXPECT_EQ(db.fetch_scalar("SELECT quantite_reelle FROM stocks WHERE article_code = 'RIZ' AND depot_code = 'BOUTIQUE'"),
+              Value(4.0));
+    taper(WXK_RETURN, wxMOD_CONTROL);
+    EXPECT_FALSE(premier<PieceBande>(*transfert)->IsEnabled());
+}
