@@ -38,19 +38,17 @@ std::vector<Tiers> lire_tiers(DatabaseWorker& db, Sens sens) {
     const std::string depuis = sens == Sens::VENTE ? "est_exonere, taux_remise_global FROM clients"
                                                    : "0 AS est_exonere, 0 AS taux_remise_global FROM fournisseurs";
     std::vector<Tiers> tiers;
-    db.parcourir(
-        "SELECT id, code, raison_sociale, mode_paiement_code, " + depuis + " WHERE est_actif = 1 ORDER BY " +
-            db.ordre_expr(sens == Sens::VENTE ? "clients" : "fournisseurs", "raison_sociale") + ", id",
-        {},
-        [&](const Row& row) {
-            tiers.push_back({.id = row.entier("id"),
-                             .code = row.texte("code"),
-                             .nom = row.texte("raison_sociale"),
-                             .mode_paiement_code = row.texte("mode_paiement_code"),
-                             .exonere = row.vrai("est_exonere"),
-                             .remise_globale = row.reel("taux_remise_global")});
-            return true;
-        });
+    db.parcourir("SELECT id, code, raison_sociale, mode_paiement_code, " + depuis + " WHERE est_actif = 1 ORDER BY " +
+                     db.ordre_expr(sens == Sens::VENTE ? "clients" : "fournisseurs", "raison_sociale") + ", id",
+                 {}, [&](const Row& row) {
+                     tiers.push_back({.id = row.entier("id"),
+                                      .code = row.texte("code"),
+                                      .nom = row.texte("raison_sociale"),
+                                      .mode_paiement_code = row.texte("mode_paiement_code"),
+                                      .exonere = row.vrai("est_exonere"),
+                                      .remise_globale = row.reel("taux_remise_global")});
+                     return true;
+                 });
     return tiers;
 }
 
@@ -154,13 +152,14 @@ double stock_disponible(DatabaseWorker& db, std::string_view article_code, std::
 
 std::optional<ManqueStock> controler_stock_saisie(DatabaseWorker& db, const LigneDocument& ligne,
                                                   const std::vector<LigneDocument>& lignes) {
-    const auto article = db.fetch_one("SELECT " + lots_service::expr_vente_negative("a") +
-                                          " AS vendre_en_negatif FROM articles a WHERE a.code = ? AND " +
-                                          lots_service::a_un_stock("a"),
-                                      {ligne.article_code});
+    const auto article =
+        db.fetch_one("SELECT " + lots_service::expr_vente_negative("a") +
+                         " AS vendre_en_negatif FROM articles a WHERE a.code = ? AND " + lots_service::a_un_stock("a"),
+                     {ligne.article_code});
     if (!article) return {};
     ManqueStock manque{.disponible = stock_disponible(db, ligne.article_code, ligne.depot_code),
-                       .refuse = !article->vrai("vendre_en_negatif"), .etat = {}};
+                       .refuse = !article->vrai("vendre_en_negatif"),
+                       .etat = {}};
     for (const LigneDocument& autre : lignes) {
         if (autre.article_code != ligne.article_code || autre.depot_code != ligne.depot_code) continue;
         if (autre.id && !autre.depot_code.empty()) manque.disponible += autre.quantite_base();

@@ -74,8 +74,8 @@ std::vector<LigneDocument> lignes_sur_lots(PrixDocument& prix, const LigneDocume
 
 // Writing ------------------------------------------------------------------------------------------------------
 
-/// Adds a line at the end, or puts it in the place of the one that has its id. Refuses a quantity that is not above zero, and what
-/// another station has sold since the stock was asked.
+/// Adds a line at the end, or puts it in the place of the one that has its id. Refuses a quantity that is not above zero, and
+/// what another station has sold since the stock was asked.
 std::vector<LigneDocument> enregistrer_ligne(DatabaseWorker& db, const std::string& numero, std::vector<LigneDocument> lignes,
                                              const ecriture_documents::LigneComplete& nouvelle);
 /// Takes a line away, with its components.

@@ -15,9 +15,10 @@ std::vector<Onglet> onglets(DatabaseWorker& db, std::string_view type_document) 
     const std::string jour = aujourdhui();
     if (type_document == "DEVIS_PROFORMA") {
         // A quote that was agreed waits until something comes from it.
-        const std::string suivi = "EXISTS (SELECT 1 FROM entetes_documents o WHERE o.document_origine_numero = "
-                                  "entetes_documents.numero AND o.statut <> 'ANNULE' AND o.type_document IN ('" +
-                                  joindre(documents_service::cibles_transformation(type_document), "', '") + "'))";
+        const std::string suivi =
+            "EXISTS (SELECT 1 FROM entetes_documents o WHERE o.document_origine_numero = "
+            "entetes_documents.numero AND o.statut <> 'ANNULE' AND o.type_document IN ('" +
+            joindre(documents_service::cibles_transformation(type_document), "', '") + "'))";
         const std::string perime = "date_validite < '" + jour + "'";
         onglets.front().libelle = a_traduire("Tous");
         onglets.push_back({a_traduire("En attente"), "(statut IN ('BROUILLON', 'SAISI', 'EMIS', 'VALIDE') AND NOT " + suivi +

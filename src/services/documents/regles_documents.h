@@ -2,8 +2,8 @@
 // Who may change a document, and until when: what the engine, the entry window and phones have in common. Each refusal is
 // a RefusDocument.
 
-#include "db/database_worker.h"
 #include "config/permissions.h"
+#include "db/database_worker.h"
 #include "services/postes/verrous.h"
 
 namespace regles_documents {

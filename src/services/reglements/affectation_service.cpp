@@ -153,10 +153,8 @@ void retirer(DatabaseWorker& db, std::string_view reglement_numero) {
 }
 
 void liberer(DatabaseWorker& db, std::string_view document_numero) {
-    for (const Row& a : db.table("affectations_reglements")
-                            .where("document_numero", "=", document_numero)
-                            .order_by("reglement_numero")
-                            .get()) {
+    for (const Row& a :
+         db.table("affectations_reglements").where("document_numero", "=", document_numero).order_by("reglement_numero").get()) {
         const Row reglement = tenir(db, a["reglement_numero"].vue());
         const double montant = reglement.reel("montant"),
                      applique = arrondi(std::max(0.0, reglement.reel("montant_applique") - a.reel("montant_affecte")), 2);

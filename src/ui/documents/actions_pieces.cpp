@@ -50,9 +50,9 @@ public:
         corps->SetSizer(sizer);
         annoncer_numero();
         corps->SetMinSize(FromDIP(wxSize(440, -1)));
-        composer(new Entete(this, titre,
-                            source.texte("tiers_nom") + "   ·   " + tr("Total TTC") + " : " +
-                                montant_affiche(source.reel("total_ttc"))),
+        composer(new Entete(
+                     this, titre,
+                     source.texte("tiers_nom") + "   ·   " + tr("Total TTC") + " : " + montant_affiche(source.reel("total_ttc"))),
                  corps,
                  {new Button(this, "Annuler", {.id = wxID_CANCEL}),
                   new Button(this, "Transformer", {.action = [this] { transformer(); }, .habit = Habit::PRIMAIRE})});
@@ -89,8 +89,7 @@ private:
                           wxNO_DEFAULT | wxICON_QUESTION))
                 return;
             const std::string alerte = documents_service::alerte_stock_transformation(db_, numero, cible());
-            if (!alerte.empty() &&
-                !demander(alerte + "\n\n" + tr("Transformer quand même ?"), wxNO_DEFAULT | wxICON_WARNING))
+            if (!alerte.empty() && !demander(alerte + "\n\n" + tr("Transformer quand même ?"), wxNO_DEFAULT | wxICON_WARNING))
                 return;
             creee_ = {cible(), documents_service::transformer(db_, numero, cible(), garder_ && garder_->GetValue(),
                                                               lire_type(db_, cible()).texte("statut_defaut", "SAISI"))};

@@ -29,7 +29,7 @@ PieceBande::PieceBande(wxWindow* parent, DatabaseWorker& db, PrixDocument& prix,
       actions_(std::move(actions)) {
     sans_echec(NOM, [this] {
         for (const Row& c : db_.fetch_all("SELECT id, code, libelle FROM conditionnements WHERE est_actif = 1 ORDER BY " +
-                                        db_.ordre_expr("conditionnements", "libelle")))
+                                          db_.ordre_expr("conditionnements", "libelle")))
             conditionnements_.push_back({c.entier("id"), c.texte("code"), c.texte("libelle", c.texte("code"))});
     });
     construire();
@@ -281,8 +281,7 @@ void PieceBande::charger(const Article& article) {
 void PieceBande::tarifer() {
     const std::int64_t id = ligne_.conditionnement_id.entier();
     const auto choisi = id > 0 ? conditionnements_service::lire(db_, article_->code, id, prix_.sens()) : std::nullopt;
-    const bool unite_de_base =
-        !ligne_.conditionnement_id.est_null() && id != conditionnements_service::UNITE_D_ACHAT;
+    const bool unite_de_base = !ligne_.conditionnement_id.est_null() && id != conditionnements_service::UNITE_D_ACHAT;
     ligne_.coefficient_stock = choisi ? choisi->contenu : unite_de_base ? 1 : prix_.coefficient_stock(article_->code);
     PrixDocument::Prix prix;
     if (choisi && choisi->prix_impose() > 0)

@@ -65,8 +65,8 @@ PieceDialog::PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string
     CentreOnParent();
     if (numero_.empty()) {
         SetTitle(en_wx(type_.titre));
-        const std::string prochain = sans_echec("ui.documents.piece_dialog", std::string(),
-                                                [&] { return numerotation::apercu(db_, type_.code); });
+        const std::string prochain =
+            sans_echec("ui.documents.piece_dialog", std::string(), [&] { return numerotation::apercu(db_, type_.code); });
         numero_affiche_->SetLabelText(tr("N° : {numero}", {{"numero", prochain}}));
         numero_affiche_->SetToolTip("Le prochain numéro, donné quand l'en-tête est enregistré");
         bande_->activer(false);
@@ -225,9 +225,9 @@ wxSizer* PieceDialog::construire_actions(wxWindow* parent) {
     })->SetToolTip("Supprimer la ligne sélectionnée (Suppr dans la liste)");
     if (!est_mouvement())
         bouton("↻ Taxes", [this] { recalculer_taxes(); })
-        ->SetToolTip(
-            "Recalculer les taxes de toutes les lignes avec la configuration actuelle (brouillon seulement). À "
-            "l'ouverture, un document garde les taxes avec lesquelles il a été enregistré.");
+            ->SetToolTip(
+                "Recalculer les taxes de toutes les lignes avec la configuration actuelle (brouillon seulement). À "
+                "l'ouverture, un document garde les taxes avec lesquelles il a été enregistré.");
     if (!est_mouvement())
         bouton("Annuler la pièce", [this] {
             annuler();

@@ -220,8 +220,8 @@ void PieceDialog::article_change(const std::string& article_code) {
     if (article_code.empty()) {
         stock_->SetLabelText("");
     } else {
-        const double stock = sans_echec(
-            NOM, 0.0, [&] { return document_saisie_service::stock_disponible(db_, article_code, entete_->depot()); });
+        const double stock =
+            sans_echec(NOM, 0.0, [&] { return document_saisie_service::stock_disponible(db_, article_code, entete_->depot()); });
         stock_->SetForegroundColour(stock <= 0 ? C::DANGER_TEXT : C::TEXT2);
         stock_->SetLabelText(
             tr("Stock dispo. ({code}) : {stock}", {{"code", article_code}, {"stock", quantite_affichee(stock)}}));

@@ -106,7 +106,8 @@ void PieceEntete::construire() {
         condition_.choix->mettre("Paiement comptant");
         condition_.choix->Bind(wxEVT_CHOICE, [this](wxCommandEvent& e) {
             const auto jour = Date::lire(date_->valeur());
-            const auto delai = db_.fetch_scalar("SELECT delai_jours FROM conditions_reglement WHERE code = ?", {condition_.code()});
+            const auto delai =
+                db_.fetch_scalar("SELECT delai_jours FROM conditions_reglement WHERE code = ?", {condition_.code()});
             if (jour) echeance_->mettre(jour->plus_jours(static_cast<int>(delai.entier())).texte());
             e.Skip();
         });
@@ -219,8 +220,8 @@ Row PieceEntete::valeurs() const {
                   {"reference_externe", std::string(rogner(reference_->valeur()))},
                   {"depot_code", ou_null(depot_.code())}};
     if (!du_document_)  // a stored one keeps its party
-        entete.completer({{"tiers_id", choisi ? Value(choisi->id) : Value()},
-                          {"tiers_nom", choisi ? choisi->nom : tiers_->valeur()}});
+        entete.completer(
+            {{"tiers_id", choisi ? Value(choisi->id) : Value()}, {"tiers_nom", choisi ? choisi->nom : tiers_->valeur()}});
     if (arrivee_.choix) entete.mettre("depot_dest_code", ou_null(arrivee_.code()));
     if (mode_.choix)
         entete.completer(

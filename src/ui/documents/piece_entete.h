@@ -10,9 +10,9 @@ class SearchableComboBox;
 class PieceEntete : public ui::Panel {
 public:
     struct Actions {
-        ui::Action enregistrer;   // Enter in any field
-        ui::Action tiers_change;  // another party was picked
-        ui::Action pied_change;   // the footer discount was left
+        ui::Action enregistrer;    // Enter in any field
+        ui::Action tiers_change;   // another party was picked
+        ui::Action pied_change;    // the footer discount was left
         ui::Action projet_change;  // another project was chosen
     };
     PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, Sens sens, Actions actions);
@@ -69,7 +69,7 @@ private:
     ui::DatePicker *date_ = nullptr, *echeance_ = nullptr;
     ui::TextCtrl *reference_ = nullptr, *objet_ = nullptr, *pied_ = nullptr;
     Liste statut_, mode_, condition_, depot_, arrivee_, commercial_, categorie_, projet_;
-    bool enregistree_ = false;  // a stored document changes project at once, by itself
+    bool enregistree_ = false;                                   // a stored document changes project at once, by itself
     std::string mode_applique_;                                  // the last default: a mode chosen by hand is never replaced
     std::optional<document_saisie_service::Tiers> du_document_;  // of a stored document, even when it is out of use
 };

@@ -12,15 +12,10 @@ PieceLignes::PieceLignes(wxWindow* parent, std::vector<ColonnePiece> montrees)
       montrees_(std::move(montrees)) {
     constexpr int LARGEUR = 60;  // until the band gives each its place
     constexpr auto DROITE = Alignement::DROITE;
-    const std::vector<Colonne> toutes = {{"Réf. article", LARGEUR},
-                                         {"Désignation", LARGEUR},
-                                         {"P.U. HT", LARGEUR, DROITE},
-                                         {"P.U. TTC", LARGEUR, DROITE},
-                                         {"Quantité", LARGEUR, DROITE},
-                                         {"Conditionnement", LARGEUR},
-                                         {"Remise %", LARGEUR, DROITE},
-                                         {"P.U. net", LARGEUR, DROITE},
-                                         {"Montant HT", LARGEUR, DROITE}};
+    const std::vector<Colonne> toutes = {
+        {"Réf. article", LARGEUR},     {"Désignation", LARGEUR},      {"P.U. HT", LARGEUR, DROITE},
+        {"P.U. TTC", LARGEUR, DROITE}, {"Quantité", LARGEUR, DROITE}, {"Conditionnement", LARGEUR},
+        {"Remise %", LARGEUR, DROITE}, {"P.U. net", LARGEUR, DROITE}, {"Montant HT", LARGEUR, DROITE}};
     std::vector<Colonne> colonnes;
     for (const ColonnePiece c : montrees_) colonnes.push_back(toutes[static_cast<std::size_t>(c)]);
     installer_colonnes(std::move(colonnes), {});

@@ -45,10 +45,14 @@ struct Statut {
     const char* libelle;
 };
 constexpr Statut STATUTS[] = {
-    {"BROUILLON", a_traduire("Brouillon")}, {"SAISI", a_traduire("Saisi")},
-    {"EMIS", a_traduire("Émis")},           {"VALIDE", a_traduire("Validé")},
-    {"PARTIEL", a_traduire("Réglé en partie")}, {"REGLE", a_traduire("Réglé")},
-    {"TRANSFORME", a_traduire("Transformé")}, {"LIVRE", a_traduire("Livré")},
+    {"BROUILLON", a_traduire("Brouillon")},
+    {"SAISI", a_traduire("Saisi")},
+    {"EMIS", a_traduire("Émis")},
+    {"VALIDE", a_traduire("Validé")},
+    {"PARTIEL", a_traduire("Réglé en partie")},
+    {"REGLE", a_traduire("Réglé")},
+    {"TRANSFORME", a_traduire("Transformé")},
+    {"LIVRE", a_traduire("Livré")},
     {"ANNULE", a_traduire("Annulé")},
 };
 const Cellule STATUT = {[](const Row& piece, std::string_view colonne) {
@@ -64,7 +68,8 @@ wxColour couleur_reglement(const Row& piece) {
     const std::string statut = piece.texte("statut");
     if (statut == "ANNULE" || statut == "BROUILLON" || statut == "SAISI") return couleur(piece);
     if (reste_a_payer::de(piece) == 0) return ui::C::SUCCESS_TEXT;
-    if (piece.texte(piece.est_vide("date_echeance") ? "date_document" : "date_echeance") < aujourdhui()) return ui::C::DANGER_TEXT;
+    if (piece.texte(piece.est_vide("date_echeance") ? "date_document" : "date_echeance") < aujourdhui())
+        return ui::C::DANGER_TEXT;
     return piece.reel("montant_regle") > 0 ? ui::C::WARNING_TEXT : wxColour();
 }
 
@@ -78,8 +83,8 @@ ListeDef decrire(DatabaseWorker& db, const std::string& type) {
                                           {"Objet", "objet", 180},
                                           {"TTC", "total_ttc", 120, cellule::montant}};
     if (reglee)
-        colonnes.insert(colonnes.end(), {{"Réglé", "montant_regle", 120, cellule::montant},
-                                         {"Solde", "montant_restant", 120, cellule::montant}});
+        colonnes.insert(colonnes.end(),
+                        {{"Réglé", "montant_regle", 120, cellule::montant}, {"Solde", "montant_restant", 120, cellule::montant}});
     colonnes.push_back({"Statut", "statut", 110, STATUT});
     return {
         .modele = ENTETES_DOCUMENTS,
@@ -97,7 +102,8 @@ ListeDef decrire(DatabaseWorker& db, const std::string& type) {
         .indice = "N°, tiers, référence, objet…",
         .nouveau = titres->nouveau,
         .help_id = titres->aide,
-        .fichier = "documents_" + type,
+        .titre_impression = titres->titre,
+        .fichier = minuscules(type),
         .list_id = "documents_" + type,
         .masquees_defaut = {"Référence", "Objet"},
         .couleur = reglee ? couleur_reglement : couleur,
@@ -226,44 +232,45 @@ void PiecesPanel::on_delete() {
 }
 
 void PiecesPanel::on_export() {
-    std::vector<std::pair<std::string, std::string>> colonnes = {
-        {a_traduire("N°"), "numero"},     {a_traduire("Date"), "date_document"},
-        {a_traduire("Tiers"), "tiers_nom"}, {a_traduire("Référence"), "reference_externe"},
-        {a_traduire("Objet"), "objet"},   {a_traduire("HT"), "total_net_ht"},
-        {a_traduire("TTC"), "total_ttc"}, {a_traduire("Réglé"), "montant_regle"},
-        {a_traduire("Solde"), "montant_restant"}, {a_traduire("Statut"), "statut"}};
+    std::vector<std::pair<std::string, std::string>> colonnes = {{a_traduire("N°"), "numero"},
+                                                                 {a_traduire("Date"), "date_document"},
+                                                                 {a_traduire("Tiers"), "tiers_nom"},
+                                                                 {a_traduire("Référence"), "reference_externe"},
+                                                                 {a_traduire("Objet"), "objet"},
+                                                                 {a_traduire("HT"), "total_net_ht"},
+                                                                 {a_traduire("TTC"), "total_ttc"},
+                                                                 {a_traduire("Réglé"), "montant_regle"},
+                                                                 {a_traduire("Solde"), "montant_restant"},
+                                                                 {a_traduire("Statut"), "statut"}};
     if (types_documents::est_vente(type_)) colonnes.emplace_back(a_traduire("Commercial"), "commercial_code");
     ui::Entrees titres;
     for (const auto& [titre, colonne] : colonnes) titres.push_back(titre);
     PrintColumnsDialog choix(this, titres, "Export Excel — Colonnes à exporter", "Générer Excel");
     if (choix.ShowModal() != wxID_OK) return;
     const auto choisies = choix.get_selected_indices();
-    if (choisies.empty())
-        return void(ui::messageBox("Aucune colonne sélectionnée.", "Export", wxOK | wxICON_WARNING, this));
+    if (choisies.empty()) return void(ui::messageBox("Aucune colonne sélectionnée.", "Export", wxOK | wxICON_WARNING, this));
     std::map<std::string, std::string> commerciaux;
     for (const auto& [code, nom] : commerciaux_) commerciaux[code.texte()] = nom;
-    exporter_tableur(
-        this, def().fichier,
-        [&](const std::filesystem::path& chemin) {
-            std::vector<std::string> entetes;
-            for (const int i : choisies) entetes.push_back(tr(colonnes[static_cast<std::size_t>(i)].first));
-            Tableur tableur(entetes, tr(def().titre));
-            std::int64_t nombre = 0;
-            std::vector<Value> valeurs(entetes.size());
-            modeles::parcourir(db_, ENTETES_DOCUMENTS, recherche(), [&](const Row& piece) {
-                for (std::size_t i = 0; i < choisies.size(); ++i) {
-                    const std::string& colonne = colonnes[static_cast<std::size_t>(choisies[i])].second;
-                    valeurs[i] = colonne == "statut" ? Value(STATUT.texte(piece, colonne)) : piece[colonne];
-                    if (colonne == "commercial_code" && commerciaux.contains(piece.texte(colonne)))
-                        valeurs[i] = commerciaux[piece.texte(colonne)];
-                }
-                tableur.ligne(valeurs);
-                ++nombre;
-                return true;
-            });
-            tableur.enregistrer(chemin);
-            return nombre;
+    exporter_tableur(this, def().fichier, [&](const std::filesystem::path& chemin) {
+        std::vector<std::string> entetes;
+        for (const int i : choisies) entetes.push_back(tr(colonnes[static_cast<std::size_t>(i)].first));
+        Tableur tableur(entetes, tr(def().titre));
+        std::int64_t nombre = 0;
+        std::vector<Value> valeurs(entetes.size());
+        modeles::parcourir(db_, ENTETES_DOCUMENTS, recherche(), [&](const Row& piece) {
+            for (std::size_t i = 0; i < choisies.size(); ++i) {
+                const std::string& colonne = colonnes[static_cast<std::size_t>(choisies[i])].second;
+                valeurs[i] = colonne == "statut" ? Value(STATUT.texte(piece, colonne)) : piece[colonne];
+                if (colonne == "commercial_code" && commerciaux.contains(piece.texte(colonne)))
+                    valeurs[i] = commerciaux[piece.texte(colonne)];
+            }
+            tableur.ligne(valeurs);
+            ++nombre;
+            return true;
         });
+        tableur.enregistrer(chemin);
+        return nombre;
+    });
 }
 
 void PiecesPanel::apercu() {
@@ -321,7 +328,10 @@ void PiecesPanel::montrer_menu() {
             "Créer un avoir", [this, numero] { suivre(creer_avoir(this, db_, numero)); }, cree && !annulee);
     menu.AppendSeparator();
     ajouter(
-        "Annuler la pièce…", [this, numero] { if (annuler_piece(this, db_, numero)) recharger(); },
+        "Annuler la pièce…",
+        [this, numero] {
+            if (annuler_piece(this, db_, numero)) recharger();
+        },
         BaseCrudPanel::peut("UPDATE", piece) && !annulee);
     ajouter(
         "Supprimer…", [this] { on_delete(); }, BaseCrudPanel::peut("DELETE", piece));

@@ -81,8 +81,7 @@ public:
         tous_ = new CheckBox(corps_, "Afficher aussi les lots périmés et bloqués");
         tous_->Bind(wxEVT_CHECKBOX, [this](wxCommandEvent&) { charger(); });
         pile_->Add(tous_);
-        liste_ = poser_liste(
-            {{"N° lot", 140}, {"Péremption", 100}, {"Échéance", 140}, {"Dépôt", 140}, {"En stock", 90, DROITE}});
+        liste_ = poser_liste({{"N° lot", 140}, {"Péremption", 100}, {"Échéance", 140}, {"Dépôt", 140}, {"En stock", 90, DROITE}});
         liste_->set_texte_vide(
             tr("Aucun lot en stock pour cet article dans ce dépôt — la ligne peut être enregistrée sans lot."));
         liste_->color_column(2, [this](const std::string& texte) {
@@ -112,8 +111,7 @@ private:
                     .lot_numero = rendue.lot_numero,
                     .date_peremption = rendue.date_peremption,
                     .quantite = rendue.quantite};
-            if (const auto peremption = Date::lire(lot.date_peremption))
-                lot.jours_restants = *peremption - Date::aujourdhui();
+            if (const auto peremption = Date::lire(lot.date_peremption)) lot.jours_restants = *peremption - Date::aujourdhui();
             lots_.insert(lots_.begin(), std::move(lot));
         }
         std::vector<TbListCtrl::Ligne> lignes;
@@ -128,8 +126,7 @@ private:
         auto actuel = std::ranges::find(lots_, demande_.actuel.numero, &Lot::lot_numero);
         if (actuel == lots_.end())
             actuel = std::ranges::find_if(lots_, [](const Lot& lot) { return !lot.est_perime() && !est_bloque(lot); });
-        if (!lots_.empty())
-            liste_->set_selected_row(actuel == lots_.end() ? 0 : static_cast<int>(actuel - lots_.begin()));
+        if (!lots_.empty()) liste_->set_selected_row(actuel == lots_.end() ? 0 : static_cast<int>(actuel - lots_.begin()));
         const bool manque = !lots_.empty() && demande_.quantite > total;
         information_->SetForegroundColour(manque ? C::DANGER_TEXT : C::TEXT2);
         information_->SetLabelText(
@@ -149,10 +146,11 @@ private:
         if (i < 0) return refuser(tr("Sélectionnez un lot, ou validez « Sans lot »."), "Aucun lot sélectionné");
         const Lot& lot = lots_[static_cast<std::size_t>(i)];
         if (lot.est_perime())
-            return refuser(tr("Le lot « {lot} » est périmé depuis le {date}.\n\nIl ne peut plus être sorti par une vente : il doit "
-                              "être déstocké depuis le panneau « Lots & péremption ».",
-                              {{"lot", lot.lot_numero}, {"date", fmt_date(lot.date_peremption)}}),
-                           "Lot périmé — sortie interdite");
+            return refuser(
+                tr("Le lot « {lot} » est périmé depuis le {date}.\n\nIl ne peut plus être sorti par une vente : il doit "
+                   "être déstocké depuis le panneau « Lots & péremption ».",
+                   {{"lot", lot.lot_numero}, {"date", fmt_date(lot.date_peremption)}}),
+                "Lot périmé — sortie interdite");
         if (est_bloque(lot))
             return refuser(
                 tr("Le lot « {lot} » est {etat} : il ne peut pas être sorti.\n\nChangez son statut depuis le panneau « Lots & "
@@ -183,9 +181,8 @@ public:
         poser("Péremption", peremption_ = new DatePicker(corps_, true), 0, 150, false);
         numero_->SetMaxLength(50);
         numero_->mettre(demande.actuel.numero);
-        peremption_->mettre(demande.actuel.peremption.empty()
-                                ? lots_service::date_peremption_proposee(db, demande.article_code)
-                                : demande.actuel.peremption);
+        peremption_->mettre(demande.actuel.peremption.empty() ? lots_service::date_peremption_proposee(db, demande.article_code)
+                                                              : demande.actuel.peremption);
         pile_->Add(rangee, 0, wxEXPAND);
         erreur_ = new StaticText(corps_, "", font(10), C::DANGER_TEXT);
         pile_->Add(erreur_, 0, wxEXPAND | wxTOP, FromDIP(4));

@@ -11,8 +11,8 @@ struct LotChoisi {
 };
 struct DemandeLot {
     std::string article_code, depot_code = {};
-    double quantite = 0;                                 // in base units
-    LotChoisi actuel = {};                               // of the line, chosen at first
+    double quantite = 0;                                // in base units
+    LotChoisi actuel = {};                              // of the line, chosen at first
     std::vector<lots_service::PartDeLot> rendues = {};  // what the line had taken, and gives back
 };
 

@@ -216,8 +216,8 @@ TEST_P(Saisie, un_achat_nomme_l_unite_dans_laquelle_il_compte) {
     EXPECT_EQ(saisie.front().conditionnement, "Carton de 12");
 
     // Changed to pieces, then back.
-    for (const auto& [unite, entrees] : {std::pair(conditionnements_service::UNITE_DE_BASE, 5),
-                                         {conditionnements_service::UNITE_D_ACHAT, 60}}) {
+    for (const auto& [unite, entrees] :
+         {std::pair(conditionnements_service::UNITE_DE_BASE, 5), {conditionnements_service::UNITE_D_ACHAT, 60}}) {
         lait = saisie.front();
         lait.conditionnement_id = unite;
         lait.coefficient_stock = 1;
