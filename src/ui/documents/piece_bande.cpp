@@ -159,7 +159,10 @@ void PieceBande::proposer_unites() {
             {service::UNITE_D_ACHAT, {}, service::libelle_unite_achat(article_->unite_achat, article_->coefficient_conversion)});
     unites.push_back({service::UNITE_DE_BASE, {}, LigneDocument().conditionnement});
     unites.insert(unites.end(), conditionnements_.begin(), conditionnements_.end());
-    const std::int64_t id = ligne_.conditionnement_id.est_null() ? unites.front().id : ligne_.conditionnement_id.entier();
+    // Neither unit is stored: what a line holds tells them apart.
+    const std::int64_t id = !ligne_.conditionnement_id.est_null() ? ligne_.conditionnement_id.entier()
+                            : ligne_.coefficient_stock == 1       ? service::UNITE_DE_BASE
+                                                                  : unites.front().id;
     if (std::ranges::find(unites, id, &Unite::id) == unites.end())  // out of use since
         unites.push_back({id, {}, ligne_.conditionnement});
     if (!std::ranges::equal(unites, unites_, {}, &Unite::libelle, &Unite::libelle)) {

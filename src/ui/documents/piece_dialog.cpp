@@ -73,14 +73,13 @@ PieceDialog::PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string
         entete_->demander_tiers();
     } else {
         charger();
-        motif_.empty() ? bande_->demander() : liste_->SetFocus();
     }
     rafraichir();
     entete_enregistre_ = entete_->valeurs();
     repliable_->appliquer(numero.empty());
     if (!numero.empty()) {
         degager_les_lignes();
-        if (motif_.empty()) bande_->demander();  // the head took the keyboard as it folded
+        motif_.empty() ? bande_->demander() : liste_->SetFocus();  // the head took the keyboard as it folded
     }
 }
 
@@ -303,7 +302,9 @@ void PieceDialog::charger() {
     if (type_.sens == Sens::VENTE) prix_->definir_pied(std::clamp(entete.reel("taux_remise_global"), 0.0, 100.0));
     lignes_ = prix_->charger_lignes(numero_);
     suivre_etat(entete);
-    if (!tenue.empty() && motif_.empty()) figer(tr("Lecture seule : pièce {motif}.", {{"motif", tenue}}));
+    if (tenue.empty() || !motif_.empty()) return;
+    figer(tr("Lecture seule : pièce {motif}.", {{"motif", tenue}}));
+    if (payer_) payer_->Disable();  // what is due may be changing
 }
 
 /// Shows what became of the document: its number, and whether it still changes.

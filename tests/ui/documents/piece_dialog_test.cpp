@@ -235,6 +235,32 @@ TEST_F(SaisieDePiece, la_liste_d_un_type_cree_et_rouvre_ses_pieces) {
     EXPECT_THAT(titre, HasSubstr("PRO-"));
 }
 
+TEST_F(SaisieDePiece, un_devis_devient_une_facture_que_l_on_finit) {
+    auto* devis = new PieceDialog(nullptr, db, "DEVIS_PROFORMA");
+    montrer(*devis);
+    taper('S', wxMOD_CONTROL);
+    saisir("RIZ", "2");
+    taper(WXK_RETURN);
+    devis->Close();
+
+    auto* fenetre = new ui::Frame(nullptr, "Devis");
+    auto* liste = new PiecesPanel(fenetre, db, "DEVIS_PROFORMA");
+    fenetre->SetSize(1100, 500);
+    montrer(*fenetre);
+    premier<VirtualListCtrl>(*liste)->selectionner(0);
+    dans_la_modale([&](wxDialog& transformation) {
+        dans_la_modale([&](wxDialog& facture) {
+            titre = en_utf8(facture.GetTitle());
+            EXPECT_EQ(premier<PieceLignes>(facture)->GetItemCount(), 1);
+            facture.Close();
+        });
+        presser(transformation, "Transformer");
+    });
+    presser(*liste, "Transformer");
+    EXPECT_THAT(titre, HasSubstr("FAV-"));
+    EXPECT_EQ(db.fetch_scalar("SELECT quantite_reelle FROM stocks WHERE article_code = 'RIZ'"), Value(38.0));
+}
+
 TEST_F(SaisieDePiece, un_lot_recu_se_revend_par_le_premier_perime) {
     creer(FOURNISSEURS, {{"code", "GROS"}, {"raison_sociale", "Le grossiste"}});
     creer(ARTICLES, {{"code", "LAIT"}, {"designation", "Lait"}, {"prix_vente_ht", 600}, {"gere_lots", 1}});
