@@ -63,7 +63,7 @@ void ContentNotebook::open_panel(std::string_view panel_id) {
     if (!onglet.ecran) return;
     pages_->Add(onglet.ecran, 1, wxEXPAND);
     onglets_.push_back(std::move(onglet));
-    montrer(static_cast<int>(onglets_.size()) - 1);
+    montrer(static_cast<int>(onglets_.size()) - 1, true);
 }
 
 ContentNotebook::Onglet ContentNotebook::creer(std::string_view panel_id) {
@@ -92,8 +92,9 @@ ContentNotebook::Onglet ContentNotebook::creer(std::string_view panel_id) {
     return {};
 }
 
-void ContentNotebook::montrer(int i) {
+void ContentNotebook::montrer(int i, bool neuf) {
     const wxWindowUpdateLocker immobile(this);
+    const bool revient = !neuf && i != courant_;
     courant_ = i;
     for (int autre = 0; autre < std::ssize(onglets_); ++autre) onglets_[autre].ecran->Show(autre == i);
     if (fond_) fond_->Show(onglets_.empty());
@@ -102,6 +103,8 @@ void ContentNotebook::montrer(int i) {
     for (const Onglet& o : onglets_) libelles.push_back({o.titre, o.id != TABLEAU_DE_BORD});
     bandeau_->set_items(std::move(libelles), i);
     Layout();
+    // Other screens, and other stations, have written meanwhile.
+    if (revient) sans_echec("ui.accueil.content_notebook", [this] { refresh_current(); });
     if (wxWindow* ecran = get_current_panel(); ecran && !bandeau_->HasFocus()) ecran->SetFocus();
     for (const auto& rappel : rappels_) rappel();
 }

@@ -47,7 +47,7 @@ private:
     };
     int place(std::string_view panel_id) const;
     Onglet creer(std::string_view panel_id);
-    void montrer(int i);
+    void montrer(int i, bool neuf = false);
     void fermer(const std::function<bool(const Onglet&)>& lesquels);
 
     DatabaseWorker* db_ = nullptr;

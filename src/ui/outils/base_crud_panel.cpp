@@ -131,13 +131,21 @@ void BaseCrudPanel::recharger() {
     pages_->set_total(total_, libelle_total(total_));
     if (pages_->debut() != debut) return recharger();  // the list has become shorter
 
+    // Who has just worked on a record goes on with it.
+    const std::string cle = choisie() ? choisie()->texte(def_.modele.pk) : "";
+    const auto reste = std::find_if(premieres.begin(), premieres.end(),
+                                    [&](const Row& r) { return !cle.empty() && r.texte(def_.modele.pk) == cle; });
+    const long place = reste == premieres.end() ? -1 : reste - premieres.begin();
+
     liste_->set_texte_vide(texte_vide(demande));
     liste_->set_data({lire, std::min<std::int64_t>(pages_->par_page(), total_ - debut), fenetre, std::move(premieres)});
-    set_sel(nullptr);
+    liste_->choisir(place);
+    set_sel(choisie());
 }
 
 /// Another page than the one on screen.
 void BaseCrudPanel::charger_page() {
+    liste_->choisir(-1);
     recharger();
     liste_->revenir_en_haut();
 }

@@ -49,7 +49,7 @@ class BaseCrudPanel : public ui::Panel,
                       public AvecColonnes,
                       public AvecAide {
 public:
-    /// Reads the present page again; the selection goes.
+    /// Reads the present page again. The record that was selected still is, if it is still there.
     void recharger() override;
     void on_print() override;
     void on_export() override;

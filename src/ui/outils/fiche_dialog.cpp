@@ -135,9 +135,9 @@ void FicheDialog::construire() {
     if (auto* bouton = creer_bouton()) poser(bouton);
     pied->AddStretchSpacer();
     if (!fiche_.est_nouveau() && rbac().can(def_.modele.table, "DELETE", owner_login_of(def_.modele.table, fiche_.valeurs())))
-        poser(new ui::Button(this, "Supprimer",
-                             {.action = [this] { supprimer(); }, .habit = ui::Habit::DANGER, .icone = "delete"}));
-    poser(new ui::Button(this, "Annuler", {.id = wxID_CANCEL}));
+        poser(supprimer_ = new ui::Button(this, "Supprimer",
+                                          {.action = [this] { supprimer(); }, .habit = ui::Habit::DANGER, .icone = "delete"}));
+    poser(annuler_ = new ui::Button(this, "Annuler", {.id = wxID_CANCEL}));
     auto* enregistrer = new ui::Button(this, "✓  Enregistrer", {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE});
     enregistrer->SetToolTip("Ctrl+S");
     poser(enregistrer_ = enregistrer);
@@ -325,6 +325,10 @@ void FicheDialog::presenter() {
     }
     titre_->GetParent()->Layout();
     enregistrer_->Enable(!lecture_seule());
+    enregistrer_->Show(!figee());
+    if (supprimer_) supprimer_->Show(!figee());
+    annuler_->SetLabelText(lecture_seule() ? "Fermer" : "Annuler");
+    Layout();
     fiche_changee();
 }
 
@@ -357,7 +361,6 @@ bool FicheDialog::modifiee() const {
     return std::ranges::any_of(champs_, &Champ::modifie) || parts_modifiees();
 }
 
-/// Asks what becomes of unsaved changes. False when the user stays on the record.
 bool FicheDialog::quitter_fiche() {
     if (!modifiee()) return true;
     switch (ui::messageBox("Cette fiche a été modifiée. Enregistrer les modifications ?", "Modifications non enregistrées",

@@ -28,6 +28,7 @@ class wxSimplebook;
 class ChampFiche;
 
 namespace ui {
+class Button;
 class StaticText;
 }  // namespace ui
 
@@ -85,6 +86,8 @@ protected:
     virtual bool figee() const { return false; }
     /// It is only read here: for that reason, or for want of the right.
     bool lecture_seule() const { return figee() || !modifiable(); }
+    /// Asks what becomes of unsaved changes. False when the user stays on the record.
+    bool quitter_fiche();
     /// Closes the sheet: another act than its own has changed the record.
     void terminer(IssueFiche issue);
 
@@ -108,7 +111,6 @@ private:
     bool verrouille(const ChampDef& def) const;
     void aller(std::int64_t position, int sens);
     bool modifiee() const;
-    bool quitter_fiche();
     bool enregistrer();
     void montrer_erreurs(const Erreurs& erreurs);
     void supprimer();
@@ -134,7 +136,8 @@ private:
     std::function<void(int, bool)> griser_onglet_;
     wxSimplebook* livre_ = nullptr;
     ui::StaticText *titre_ = nullptr, *details_ = nullptr, *position_ = nullptr;
-    wxWindow* enregistrer_ = nullptr;
+    wxWindow *enregistrer_ = nullptr, *supprimer_ = nullptr;
+    ui::Button* annuler_ = nullptr;
     std::vector<wxWindow*> pas_;  // « ‹ › »
 };
 

@@ -46,6 +46,14 @@ void VirtualListCtrl::set_data(LazyNavList lignes) {
     repartir_largeurs();
 }
 
+void VirtualListCtrl::choisir(long place) {
+    deselectionner();
+    choisie_.reset();
+    if (place < 0) return;
+    SetItemState(place, wxLIST_STATE_SELECTED | wxLIST_STATE_FOCUSED, wxLIST_STATE_SELECTED | wxLIST_STATE_FOCUSED);
+    EnsureVisible(place);
+}
+
 void VirtualListCtrl::revenir_en_haut() {
     if (GetItemCount() == 0) return;
     SetItemState(0, wxLIST_STATE_FOCUSED, wxLIST_STATE_FOCUSED);

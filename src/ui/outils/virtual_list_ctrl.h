@@ -37,6 +37,8 @@ public:
     void set_data(LazyNavList lignes);
     /// The selected record, until the next `set_data`.
     const Row* get_selected() const;
+    /// Selects a row, or none for -1.
+    void choisir(long place);
 
     /// Double click, or Enter on a row.
     void on_activate(std::function<void()> rappel) { activer_ = std::move(rappel); }

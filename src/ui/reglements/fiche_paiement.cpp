@@ -61,6 +61,14 @@ static const char* libelle_famille(std::string_view famille) {
                                       : "";
 }
 
+/// A party gave it for what it owes, or was given it for what it is owed: not a refund.
+static bool peut_solder(const Row& reglement) {
+    const std::string famille = reglement.texte("tiers_type");
+    return compte(reglement) && !reglement.est_vide("tiers_id") && solde_disponible(reglement) > 0 &&
+           ((famille == "CLIENT" && reglement.texte("sens") == SENS_ENTREE) ||
+            (famille == "FOURNISSEUR" && reglement.texte("sens") == SENS_SORTIE));
+}
+
 FichePaiement::FichePaiement(wxWindow* parent, DatabaseWorker& db, Nouveau nouveau)
     : FicheDialog(parent, db, FICHE_PAIEMENT),
       nouveau_(std::move(nouveau)),
@@ -85,7 +93,8 @@ IssueFiche FichePaiement::montrer() {
 // The payment ----------------------------------------------------------------------------------------------------------
 
 bool FichePaiement::figee() const {
-    return !fiche().est_nouveau() && etat_affectation(fiche().valeurs()) != Affectation::AUCUNE;
+    const Row& reglement = fiche().valeurs();
+    return !fiche().est_nouveau() && (etat_affectation(reglement) != Affectation::AUCUNE || !compte(reglement));
 }
 
 std::string FichePaiement::titre() const {
@@ -99,6 +108,7 @@ std::string FichePaiement::titre() const {
 std::string FichePaiement::details() const {
     if (fiche().est_nouveau()) return {};
     const Row& reglement = fiche().valeurs();
+    if (!compte(reglement)) return tr("Paiement annulé ou refusé — consultation seule");
     switch (etat_affectation(reglement)) {
         case Affectation::PARTIELLE: return tr("Paiement partiellement affecté — seule l'affectation du solde est possible");
         case Affectation::TOTALE: return tr("Paiement totalement affecté — consultation seule");
@@ -159,7 +169,7 @@ void FichePaiement::fiche_changee() {
         else
             tiers_choisi_->choisir(static_cast<int>(connu - tiers_.begin()));
         const auto etat = etat_affectation(reglement);
-        affecter_->Show(etat == Affectation::PARTIELLE);
+        affecter_->Show(etat == Affectation::PARTIELLE || (etat == Affectation::AUCUNE && peut_solder(reglement)));
         annuler_->Show(etat != Affectation::AUCUNE && rbac().can(REGLEMENTS.table, "UPDATE"));
         actions_->Layout();
     }
@@ -483,7 +493,7 @@ wxWindow* FichePaiement::creer_bouton() {
 }
 
 void FichePaiement::affecter_solde() {
-    if (!refus::exiger_droit(this, REGLEMENTS.table, "UPDATE")) return;
+    if (!refus::exiger_droit(this, REGLEMENTS.table, "UPDATE") || !quitter_fiche()) return;
     if (AffecterSoldeDialog(this, db(), fiche().valeurs()).ShowModal() == wxID_OK) terminer(IssueFiche::MODIFIEE);
 }
 
