@@ -7,6 +7,7 @@
 #include "ui/accueil/main_frame.h"
 #include "ui/impression/miniatures_documents.h"
 #include "ui/outils/apercu_pdf.h"
+#include "ui/outils/ecran.h"
 
 #include <wx/clrpicker.h>
 #include <wx/filedlg.h>
@@ -108,7 +109,9 @@ wxWindow* ModelesDocumentsDialog::creer_galerie(wxWindow* parent) {
     galerie_ = new ui::Panel(parent);
     auto* pile = new wxBoxSizer(wxVERTICAL);
     pile->Add(new ui::StaticText(galerie_, "Choisissez une mise en page, puis personnalisez-la."));
-    auto* grille = new wxGridSizer(5, wxSize(FromDIP(ui::ECART), FromDIP(ui::ECART)));
+    // Beside the settings also on a small screen, which shows fewer of them side by side.
+    const int colonnes = ecran::zone_pour(this).width < FromDIP(1200) ? 3 : 5;
+    auto* grille = new wxGridSizer(colonnes, wxSize(FromDIP(ui::ECART), FromDIP(ui::ECART)));
     int numero = 0;
     for (const MiseEnPage& mise : mises_en_page()) {
         auto* bouton = new ui::ToggleButton(galerie_, "");

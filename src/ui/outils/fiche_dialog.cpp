@@ -99,7 +99,7 @@ std::string FicheDialog::details() const {
     if (fiche_.est_nouveau()) return {};
     const auto& def = def_.modele;
     const std::string code = fiche_.texte(def.code), nom = fiche_.texte(def.libelle);
-    return code + (code.empty() || nom.empty() ? "" : "  —  ") + nom;
+    return code + (code.empty() || nom.empty() || nom == code ? "" : "  —  ") + (nom == code ? "" : nom);
 }
 
 std::vector<modeles::Choix> FicheDialog::choix(const ChampDef& def) const {
