@@ -1,5 +1,6 @@
 #include "ui/documents/onglet_documents.h"
 
+#include "base/nombres.h"
 #include "services/droits/rbac.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/documents/piece_dialog.h"
@@ -98,6 +99,11 @@ OngletDocuments::OngletDocuments(wxWindow* parent, DatabaseWorker& db, Vue vue)
       lisible_(lisible(db, vue)),
       par_page_(TAILLES[0]) {
     SetBackgroundColour(C::SURFACE);
+    // First, as the keyboard goes to it.
+    liste_ = new VirtualListCtrl(this, colonnes(vue_));
+    liste_->SetMinSize(FromDIP(wxSize(-1, 120)));
+    liste_->on_activate([this] { ouvrir(); });
+
     const auto texte = [this](std::string_view t) { return new ui::StaticText(this, t, ui::font(9), C::TEXT2); };
 
     ui::Entrees tailles;
@@ -128,9 +134,6 @@ OngletDocuments::OngletDocuments(wxWindow* parent, DatabaseWorker& db, Vue vue)
     bouton("›", "Page suivante", [this] { aller(page_ + 1); });
     bouton("»", "Dernière page", [this] { aller(pages() - 1); });
 
-    liste_ = new VirtualListCtrl(this, colonnes(vue_));
-    liste_->SetMinSize(FromDIP(wxSize(-1, 120)));
-    liste_->on_activate([this] { ouvrir(); });
     information_ = texte("");
 
     auto* pile = new wxBoxSizer(wxVERTICAL);
@@ -176,7 +179,7 @@ void OngletDocuments::charger(bool recompter) {
         }
     }
     liste_->set_data(std::move(lignes));
-    liste_->revenir_en_haut();
+    if (liste_->GetItemCount()) liste_->selectionner(0);  // Enter opens it
     montrer_etat();
 }
 
@@ -200,11 +203,12 @@ void OngletDocuments::montrer_etat() {
                            : a_lire_ || total_ > 0 ? ""
                                                    : tr(m.aucun));
     const std::int64_t premier = page_ * par_page_ + 1;
-    information_->SetLabelText(
-        total_ == 0 ? ""
-        : total_ == 1
-            ? tr(m.un)
-            : tr(m.plusieurs, {{"premier", premier}, {"dernier", std::min(total_, premier + par_page_ - 1)}, {"total", total_}}));
+    const auto nombre = [](std::int64_t n) { return milliers(std::to_string(n)); };
+    information_->SetLabelText(total_ == 0   ? ""
+                               : total_ == 1 ? tr(m.un)
+                                             : tr(m.plusieurs, {{"premier", nombre(premier)},
+                                                                {"dernier", nombre(std::min(total_, premier + par_page_ - 1))},
+                                                                {"total", nombre(total_)}}));
     Layout();
 }
 
@@ -215,6 +219,7 @@ void OngletDocuments::ouvrir() {
     if (!piece) return;
     ouvrir_piece(this, db_, piece->texte("type_document"), piece->texte("numero"));
     charger(true);
+    if (retour_) retour_();
 }
 
 void montrer_documents_compte(wxWindow* parent, DatabaseWorker& db, Vue vue, const Value& tiers, std::string_view titre) {

@@ -16,6 +16,8 @@ public:
     void set_cible(Value cible);
     /// Reads now what it would read once on the screen.
     void afficher();
+    /// A document was opened from here: what it owes may be another amount.
+    void on_retour(ui::Action action) { retour_ = std::move(action); }
 
     void OnInternalIdle() override;
 
@@ -29,6 +31,7 @@ private:
     DatabaseWorker& db_;
     const pieces_liees::Vue vue_;
     const bool lisible_;
+    ui::Action retour_;
     Value cible_;
     bool a_lire_ = false;
     std::int64_t page_ = 0, total_ = 0;

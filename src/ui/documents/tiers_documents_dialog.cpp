@@ -92,9 +92,9 @@ protected:
         for (const Etat& etat : ETATS) etats.emplace_back(etat.libelle);
         etat_ = barre.add_choice(etats, rechercher, 110);
         barre.add_label("Du");
-        du_ = barre.add_date_picker(rechercher);
+        du_ = barre.add_date_picker(rechercher, 135);
         barre.add_label("Au");
-        au_ = barre.add_date_picker(rechercher);
+        au_ = barre.add_date_picker(rechercher, 135);
     }
 
     void filtrer(modeles::Recherche& recherche) override {
@@ -196,5 +196,6 @@ void interroger_tiers(wxWindow* parent, DatabaseWorker& db, tiers_model::Type ty
                       totaux);
     ecran::dimensionner(&dialogue, dialogue.FromDIP(wxSize(1000, 620)));
     dialogue.CentreOnParent();
+    pieces->SetFocus();
     dialogue.ShowModal();
 }

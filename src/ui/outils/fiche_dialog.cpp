@@ -153,6 +153,7 @@ wxWindow* FicheDialog::construire_entete() {
     ui::entete_charte(entete);
     titre_ = new ui::StaticText(entete, "", ui::black());
     details_ = new ui::StaticText(entete, "", ui::font(10), C::TEXT2, wxST_ELLIPSIZE_END);
+    details_->SetMinSize(FromDIP(wxSize(80, -1)));  // a long name gives way
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     rangee->Add(titre_, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ui::MARGE));
     rangee->Add(details_, 1, wxALIGN_CENTER_VERTICAL | wxLEFT | wxRIGHT, FromDIP(12));

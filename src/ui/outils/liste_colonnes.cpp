@@ -284,5 +284,5 @@ void ListeColonnes::placer_texte_vide() {
     if (!vide_ || !vide_->IsShown()) return;
     const wxRect zone = zone_des_lignes()->GetRect();
     const int marge = FromDIP(ui::MARGE);
-    vide_->SetSize(zone.x + marge, zone.y + zone.height / 3, zone.width - 2 * marge, vide_->GetBestSize().y);
+    vide_->SetSize(zone.x + marge, zone.y + zone.height / 3, std::max(1, zone.width - 2 * marge), vide_->GetBestSize().y);
 }

@@ -4,6 +4,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "ui/documents/onglet_documents.h"
+#include "utils/journal.h"
 #include "utils/langues.h"
 
 using tiers_model::CLIENT, tiers_model::Periode;
@@ -44,11 +45,11 @@ double de(const tiers_model::Periodes& montants, int periode) {
 
 }  // namespace
 
-CompteTiers::CompteTiers(wxWindow* parent, DatabaseWorker& db, tiers_model::Type type, ui::Action relire)
+CompteTiers::CompteTiers(wxWindow* parent, DatabaseWorker& db, tiers_model::Type type, ui::Action retour)
     : ui::Panel(parent),
       db_(db),
       type_(type),
-      relire_(std::move(relire)) {
+      retour_(std::move(retour)) {
     SetBackgroundColour(C::SURFACE);
     const Date jour = Date::aujourdhui();
     const std::string annee = std::to_string(jour.annee), mois = tr(MOIS[jour.mois - 1]);
@@ -85,12 +86,23 @@ void CompteTiers::ajouter_bloc(wxSizer* pile, const std::string& titre, int peri
     ajouter(t.paye, C::SUCCESS, [this, periode] { ouvrir(periode, true); });
     ajouter(t.solde, C::WARNING, {});
     pile->Add(rangee, 0, wxEXPAND | wxALL, FromDIP(6));
-    pile->AddSpacer(FromDIP(4));
+    pile->AddSpacer(FromDIP(ui::MARGE));
 }
 
-void CompteTiers::montrer(const Value& tiers, const std::string& nom, const tiers_model::Compte& compte) {
+void CompteTiers::set_tiers(const Value& tiers, const std::string& nom) {
     tiers_ = tiers;
     nom_ = nom;
+    a_lire_ = true;
+}
+
+/// What can't be read leaves the figures as they were.
+void CompteTiers::afficher() {
+    if (!a_lire_) return;
+    a_lire_ = false;
+    const auto lu = sans_echec("ui.tiers.compte_tiers", std::optional<tiers_model::Compte>(),
+                               [this] { return std::optional(tiers_model::compte(db_, type_, tiers_)); });
+    if (!lu) return;
+    const tiers_model::Compte& compte = *lu;
     const auto solde = compte.solde();
     for (std::size_t i = 0; i < chiffres_.size(); ++i) {
         const auto& montants = i % 3 == 0 ? compte.pieces : i % 3 == 1 ? compte.reglements : solde;
@@ -98,9 +110,17 @@ void CompteTiers::montrer(const Value& tiers, const std::string& nom, const tier
         auto indicateur = chiffres_[i].carte->indicateur();
         indicateur.valeur = francs(montant);
         chiffres_[i].carte->mettre(std::move(indicateur));
-        if (chiffres_[i].documents) chiffres_[i].documents->Show(montant != 0);
+        if (auto* bouton = chiffres_[i].documents) {
+            if (montant == 0 && bouton->HasFocus()) bouton->Navigate();  // the keyboard would stay with it
+            bouton->Show(montant != 0);
+        }
     }
     Layout();
+}
+
+void CompteTiers::OnInternalIdle() {
+    ui::Panel::OnInternalIdle();
+    if (a_lire_ && IsShownOnScreen()) afficher();
 }
 
 void CompteTiers::ouvrir(int periode, bool paiements) {
@@ -110,14 +130,15 @@ void CompteTiers::ouvrir(int periode, bool paiements) {
                               .portee = paiements ? pieces_liees::PAIEMENTS : pieces_liees::FACTURES,
                               .periode = static_cast<Periode>(periode)},
                              tiers_, tr(paiements ? t.paiements : t.documents) + " — " + periodes_[periode] + " — " + nom_);
-    relire_();
+    retour_();
 }
 
 BandeauDu::BandeauDu(wxWindow* parent, tiers_model::Type type) : ui::Panel(parent), type_(type) {
     phrase_ = new ui::StaticText(this, "", ui::black(13));
     detail_ = new ui::StaticText(this, "", ui::font(10), C::TEXT2);
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
-    rangee->Add(phrase_, 0, wxALIGN_CENTER_VERTICAL | wxLEFT | wxTOP | wxBOTTOM, FromDIP(ui::MARGE * 3 / 4));
+    rangee->AddSpacer(FromDIP(ui::MARGE));
+    rangee->Add(phrase_, 0, wxALIGN_CENTER_VERTICAL | wxTOP | wxBOTTOM, FromDIP(10));
     rangee->Add(detail_, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ui::MARGE));
     SetSizer(rangee);
 }

@@ -7,9 +7,15 @@
 
 class CompteTiers : public ui::Panel {
 public:
-    /// `relire` reads the figures again: documents may have been changed from here.
-    CompteTiers(wxWindow* parent, DatabaseWorker& db, tiers_model::Type type, ui::Action relire);
-    void montrer(const Value& tiers, const std::string& nom, const tiers_model::Compte& compte);
+    /// `retour` is called when documents may have been changed from here.
+    CompteTiers(wxWindow* parent, DatabaseWorker& db, tiers_model::Type type, ui::Action retour);
+
+    /// The figures are read once they are on the screen.
+    void set_tiers(const Value& tiers, const std::string& nom);
+    /// Reads them now, if they are to be read.
+    void afficher();
+
+    void OnInternalIdle() override;
 
 private:
     struct Chiffre {
@@ -21,11 +27,12 @@ private:
 
     DatabaseWorker& db_;
     const tiers_model::Type type_;
-    const ui::Action relire_;
+    const ui::Action retour_;
     std::vector<Chiffre> chiffres_;
     std::vector<std::string> periodes_;  // as titles name them
     Value tiers_;
     std::string nom_;
+    bool a_lire_ = false;
 };
 
 /// "Doit 1 250 000 FCFA depuis le 12/03/2026".

@@ -180,6 +180,7 @@ wxWindow* FicheTiers::creer_page(std::string_view cle, wxWindow* parent) {
     const bool client = type_ == tiers_model::CLIENT;
     if (cle == "documents") {
         documents_ = new OngletDocuments(parent, db(), {.genre = client ? pieces_liees::CLIENT : pieces_liees::FOURNISSEUR});
+        documents_->on_retour([this] { lire_compte(); });
         documents_->set_cible(fiche().cle());
         documents_->afficher();
         return documents_;
@@ -188,14 +189,15 @@ wxWindow* FicheTiers::creer_page(std::string_view cle, wxWindow* parent) {
         return a_venir(parent, client ? "Enregistrez d'abord le client\npour accéder aux statistiques du compte."
                                       : "Enregistrez d'abord le fournisseur\npour accéder aux statistiques du compte.");
     compte_ = new CompteTiers(parent, db(), type_, [this] { lire_compte(); });
-    montrer_compte();
+    lire_compte();
+    compte_->afficher();
     return compte_;
 }
 
 void FicheTiers::page_garnie(std::string_view titre) {
     if (titre != COMMERCIAL) return;
     commercial_ = true;
-    montrer_compte();
+    lire_encours();
 }
 
 void FicheTiers::fiche_changee() {
@@ -206,20 +208,17 @@ void FicheTiers::fiche_changee() {
 /// What can't be read leaves the figures as they were: the record itself can still be used.
 void FicheTiers::lire_compte() {
     if (fiche().est_nouveau()) return;
-    sans_echec("ui.tiers.fiche_tiers", [this] {
-        if (bandeau_) bandeau_->montrer(tiers_model::du(db(), type_, fiche().cle()));
-        chiffres_.reset();
-        montrer_compte();
-    });
+    if (bandeau_) sans_echec("ui.tiers.fiche_tiers", [this] { bandeau_->montrer(tiers_model::du(db(), type_, fiche().cle())); });
+    lire_encours();
+    const std::string nom = fiche().texte("raison_sociale");
+    if (compte_) compte_->set_tiers(fiche().cle(), nom.empty() ? fiche().display_label() : nom);
 }
 
-/// The figures are read for the pages that show them, once these are needed.
-void FicheTiers::montrer_compte() {
-    if (fiche().est_nouveau() || (!compte_ && !commercial_)) return;
-    if (!chiffres_) chiffres_ = tiers_model::compte(db(), type_, fiche().cle());
-    if (commercial_) champ("encours_actuel").remplir(chiffres_->solde().total);
-    const std::string nom = fiche().texte("raison_sociale");
-    if (compte_) compte_->montrer(fiche().cle(), nom.empty() ? fiche().display_label() : nom, *chiffres_);
+/// Shown, never typed.
+void FicheTiers::lire_encours() {
+    if (fiche().est_nouveau() || !commercial_) return;
+    sans_echec("ui.tiers.fiche_tiers",
+               [this] { champ("encours_actuel").remplir(tiers_model::compte(db(), type_, fiche().cle()).solde().total); });
 }
 
 FicheClient::FicheClient(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours)

@@ -25,11 +25,10 @@ protected:
 
 private:
     void lire_compte();
-    void montrer_compte();
+    void lire_encours();
 
     const tiers_model::Type type_;
-    std::optional<tiers_model::Compte> chiffres_;  // of the record shown, once a page needs them
-    bool commercial_ = false;                      // the fields of this page exist
+    bool commercial_ = false;  // the fields of this page exist
     BandeauDu* bandeau_ = nullptr;
     CompteTiers* compte_ = nullptr;
     OngletDocuments* documents_ = nullptr;

@@ -24,10 +24,10 @@ RemisesClient::RemisesClient(wxWindow* parent, DatabaseWorker& db)
 
     famille_ = new ui::Choice(this, familles);
     famille_->SetSelection(0);
-    famille_->SetMinSize(FromDIP(wxSize(220, -1)));
+    famille_->SetMinSize(FromDIP(wxSize(180, -1)));
     famille_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { filtrer(); });
     recherche_ = new ui::SearchCtrl(this, "Rechercher (code ou désignation)…");
-    recherche_->SetMinSize(FromDIP(wxSize(260, -1)));
+    recherche_->SetMinSize(FromDIP(wxSize(180, -1)));
     recherche_->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { attente_.StartOnce(DELAI_RECHERCHE); });
     // Enter goes on to the rate: the article is found.
     recherche_->Bind(wxEVT_SEARCH, [this](wxCommandEvent&) {
@@ -38,8 +38,9 @@ RemisesClient::RemisesClient(wxWindow* parent, DatabaseWorker& db)
     attente_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { filtrer(); });
     nombre_ = new ui::StaticText(this, "", ui::font(9), C::TEXT2);
     auto* filtre = new wxBoxSizer(wxHORIZONTAL);
-    for (wxWindow* element : std::initializer_list<wxWindow*>{famille_, recherche_, nombre_})
-        filtre->Add(element, 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(ECART));
+    filtre->Add(famille_, 1, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(ECART));
+    filtre->Add(recherche_, 1, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(ECART));
+    filtre->Add(nombre_, 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(ECART));
 
     auto* notice = new ui::StaticText(
         this,
@@ -50,8 +51,8 @@ RemisesClient::RemisesClient(wxWindow* parent, DatabaseWorker& db)
 
     auto* pile = new wxBoxSizer(wxVERTICAL);
     pile->Add(notice, 0, wxALL, FromDIP(ECART));
-    pile->Add(construire(articles_, "Remise par article", "(aucun article)", 448, filtre), 1, wxEXPAND);
-    pile->Add(construire(familles_, "Remise par famille d'articles", "(aucune famille)", 320), 1, wxEXPAND);
+    pile->Add(construire(articles_, "Remise par article", "Article", 448, filtre), 1, wxEXPAND);
+    pile->Add(construire(familles_, "Remise par famille d'articles", "Famille", 320), 1, wxEXPAND);
     auto* marge = new wxBoxSizer(wxVERTICAL);
     marge->Add(pile, 1, wxEXPAND | wxALL, FromDIP(ECART));
     SetSizer(marge);
@@ -75,7 +76,7 @@ wxSizer* RemisesClient::construire(Liste& liste, const char* titre, const char* 
     poser(liste.champ, 1);
     poser(liste.saisie);
     poser(new ui::StaticText(this, "%"));
-    poser(new ui::Button(this, "➕ Ajouter", [this, &liste] { ajouter(liste); }));
+    poser(new ui::Button(this, "+  Ajouter", [this, &liste] { ajouter(liste); }));
 
     liste.vue = new VirtualListCtrl(this, {{{colonne, "nom", 380}, {"Taux %", "taux", 80, cellule::nombre}}});
     liste.vue->SetMinSize(FromDIP(wxSize(-1, 110)));
@@ -118,6 +119,7 @@ void RemisesClient::filtrer() {
                                   : tr("{n} article", {{"n", n}}));
     articles_.champ->remplir(designations.empty() ? ui::Entrees{"(aucun article)"} : designations);
     articles_.champ->SetSelection(0);
+    Layout();  // the number takes another width
 }
 
 void RemisesClient::montrer(const std::string& client) {

@@ -29,8 +29,8 @@ protected:
         db.insert("articles", {{"code", "HUILE"}, {"designation", "Huile"}});
     }
     Row client() { return *db.fetch_one("SELECT * FROM clients WHERE code = 'GP'"); }
-    IssueFiche ouvrir(const std::function<void(Client&)>& agir) {
-        Client fiche(nullptr, db, client()["id"]);
+    IssueFiche ouvrir(const std::function<void(Client&)>& agir, Parcours parcours = {}) {
+        Client fiche(nullptr, db, client()["id"], std::move(parcours));
         dans_la_modale([&](wxDialog&) { agir(fiche); });
         return fiche.montrer();
     }
@@ -131,6 +131,59 @@ TEST_F(FichesTiers, dit_d_abord_ce_que_le_client_doit_et_depuis_quand) {
         presser(*onglet, "Dernière page");
         EXPECT_EQ(premier<VirtualListCtrl>(*onglet)->GetItemCount(), 5);
         EXPECT_THAT(textes(*onglet), Contains(StartsWith("Documents 41 à 45 sur 45,")));
+        fiche.EndModal(wxID_CANCEL);
+    });
+}
+
+TEST_F(FichesTiers, le_client_suivant_montre_ses_propres_chiffres) {
+    factures(2, aujourdhui());
+    const auto lire = [&](std::int64_t debut, std::int64_t n) {
+        return db.fetch_all("SELECT * FROM clients ORDER BY code DESC", {}, {n, debut});
+    };
+    ouvrir(
+        [](Client& fiche) {
+            auto* bandeau = premier<BandeauDu>(fiche);
+            fiche.montrer_page("④ Compte");
+            taper(WXK_RIGHT, wxMOD_ALT);
+            laisser_faire();
+            EXPECT_EQ(textes(*bandeau).front(), "Ne doit rien");
+            EXPECT_EQ(premier<ui::KpiCard>(fiche)->indicateur().valeur, "0 FCFA");
+            EXPECT_FALSE(nommes(fiche, "Voir les documents").front()->IsShown());
+            taper(WXK_LEFT, wxMOD_ALT);
+            laisser_faire();
+            EXPECT_EQ(premier<ui::KpiCard>(fiche)->indicateur().valeur, "2 000 FCFA");
+            dans_la_modale([](wxDialog& documents) {
+                EXPECT_EQ(premier<VirtualListCtrl>(documents)->GetItemCount(), 2);
+                documents.EndModal(wxID_CANCEL);
+            });
+            presser(fiche, "Voir les documents");
+            fiche.EndModal(wxID_CANCEL);
+        },
+        {{lire, 2}, 0});
+}
+
+TEST_F(FichesTiers, ses_documents_se_filtrent_par_ce_qui_reste_a_payer) {
+    factures(4, aujourdhui());
+    db.execute("UPDATE entetes_documents SET montant_restant = 0.01 WHERE numero = 'F0'");
+    db.execute("UPDATE entetes_documents SET montant_restant = 400, montant_regle = 600 WHERE numero = 'F1'");
+    ouvrir([&](Client& fiche) {
+        dans_la_modale([](wxDialog& documents) {
+            auto* liste = premier<VirtualListCtrl>(documents);
+            ui::Choice* etat = nullptr;
+            for (wxWindow* champ : premier<ui::Choice>(documents)->GetParent()->GetChildren())
+                if (auto* choix = dynamic_cast<ui::Choice*>(champ); choix && choix->mettre("Impayé")) etat = choix;
+            ASSERT_TRUE(etat);
+            std::vector<int> nombres;
+            for (const char* choisi : {"Tous", "Réglé", "Partiel", "Impayé"}) {
+                etat->mettre(choisi);
+                wxCommandEvent e(wxEVT_CHOICE, etat->GetId());
+                etat->ProcessWindowEvent(e);
+                nombres.push_back(liste->GetItemCount());
+            }
+            EXPECT_THAT(nombres, ElementsAre(4, 1, 1, 2));
+            documents.EndModal(wxID_CANCEL);
+        });
+        presser(fiche, "Interroger");
         fiche.EndModal(wxID_CANCEL);
     });
 }
