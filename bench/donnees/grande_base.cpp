@@ -353,6 +353,7 @@ void fabriquer(const std::filesystem::path& fichier, int documents) {
                            TABLES_CHARGEES))
             db->execute("DROP " + objet.texte("type") + " " + objet.texte("name"));
         db->bloc([&] { Societe(*db, documents).ecrire(); });
+        db->execute("DELETE FROM schema_version");  // the stock is written: there is nothing to catch up
         appliquer_schema(*db);
     }
     DatabaseWorker(connexion.moteur, connexion.params).execute("ANALYZE");

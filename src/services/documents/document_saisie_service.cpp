@@ -34,13 +34,12 @@ constexpr const char* ANONYMES[2][5] = {
     {"Fournisseurs divers", "Fournisseurs Cash", "Fournisseurs Comptant", "Fournisseurs locaux"},
 };
 
-std::vector<Tiers> lire_tiers(DatabaseWorker& db, Sens sens) {
+std::vector<Tiers> lire_parmi(DatabaseWorker& db, Sens sens, const std::string& suite, const Params& valeurs) {
     const std::string depuis = sens == Sens::VENTE ? "est_exonere, taux_remise_global FROM clients"
                                                    : "0 AS est_exonere, 0 AS taux_remise_global FROM fournisseurs";
     std::vector<Tiers> tiers;
-    db.parcourir("SELECT id, code, raison_sociale, mode_paiement_code, " + depuis + " WHERE est_actif = 1 ORDER BY " +
-                     db.ordre_expr(sens == Sens::VENTE ? "clients" : "fournisseurs", "raison_sociale") + ", id",
-                 {}, [&](const Row& row) {
+    db.parcourir("SELECT id, code, raison_sociale, mode_paiement_code, " + depuis + " WHERE " + suite, valeurs,
+                 [&](const Row& row) {
                      tiers.push_back({.id = row.entier("id"),
                                       .code = row.texte("code"),
                                       .nom = row.texte("raison_sociale"),
@@ -61,7 +60,12 @@ std::int64_t choisir_tiers(const std::vector<Tiers>& tiers, Sens sens) {
 
 }  // namespace
 
-Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sens) {
+Tiers lire_tiers(DatabaseWorker& db, Sens sens, std::int64_t id) {
+    const auto tiers = lire_parmi(db, sens, "id = ?", {id});
+    return tiers.empty() ? Tiers{.id = id, .code = {}, .nom = {}, .mode_paiement_code = {}} : tiers.front();
+}
+
+Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sens, bool avec_tiers) {
     const bool vente = sens == Sens::VENTE;
     Choix choix;
     choix.statuts = {{"BROUILLON", tr("Brouillon")}, {"SAISI", tr("Saisi")}};
@@ -85,7 +89,10 @@ Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sen
         if (!statuts.empty()) choix.statuts = std::move(statuts);
     });
     charger("tiers", [&] {
-        choix.tiers = lire_tiers(db, sens);
+        if (!avec_tiers) return;
+        choix.tiers = lire_parmi(
+            db, sens, "est_actif = 1 ORDER BY " + db.ordre_expr(vente ? "clients" : "fournisseurs", "raison_sociale") + ", id",
+            {});
         choix.tiers_defaut = choisir_tiers(choix.tiers, sens);
     });
     charger("modes_paiement", [&] {

@@ -32,8 +32,11 @@ struct Choix {
     std::vector<modeles::Choix> commerciaux = {};                   // on a sale
     std::vector<modeles::Choix> conditionnements = {};
 };
-/// Never fails: a list that can't be read stays empty, and the log says why.
-Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sens);
+/// Never fails: a list that can't be read stays empty, and the log says why. A stored document keeps its party: it needs no
+/// list of them, which may be long.
+Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sens, bool avec_tiers = true);
+/// The party of a stored document, in use or not.
+Tiers lire_tiers(DatabaseWorker& db, Sens sens, std::int64_t id);
 
 inline constexpr int LONGUEUR_DESIGNATION = 255;
 

@@ -94,7 +94,7 @@ int PieceDialog::ShowModal() {
 void PieceDialog::construire() {
     auto *tete = new Panel(this), *pied = new Panel(this);
     for (Panel* blanc : {tete, pied}) blanc->SetBackgroundColour(C::SURFACE);
-    entete_ = new PieceEntete(tete, db_, type_.code, type_.sens,
+    entete_ = new PieceEntete(tete, db_, type_.code, type_.sens, numero_.empty(),
                               {.enregistrer = [this] { enregistrer_entete(); },
                                .tiers_change = [this] { tiers_change(); },
                                .pied_change = [this] { appliquer_pied(); },

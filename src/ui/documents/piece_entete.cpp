@@ -46,13 +46,14 @@ void PieceEntete::Liste::mettre(const std::string& code, const std::function<std
 
 // The fields ---------------------------------------------------------------------------------------------------
 
-PieceEntete::PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, Sens sens, Actions actions)
+PieceEntete::PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, Sens sens, bool nouvelle,
+                         Actions actions)
     : Panel(parent),
       db_(db),
       type_(type_document),
       sens_(sens),
       actions_(std::move(actions)),
-      choix_(document_saisie_service::charger_choix(db, type_document, sens)) {
+      choix_(document_saisie_service::charger_choix(db, type_document, sens, nouvelle)) {
     construire();
     Bind(wxEVT_CHAR_HOOK, &PieceEntete::sur_touche, this);
 
@@ -166,9 +167,7 @@ void PieceEntete::mode_du_tiers() {
 // Between the fields and the record ----------------------------------------------------------------------------
 
 void PieceEntete::montrer(const Row& entete) {
-    const std::int64_t id = entete.entier("tiers_id");
-    const auto connu = std::ranges::find(choix_.tiers, id, &Tiers::id);
-    du_document_ = connu != choix_.tiers.end() ? *connu : Tiers{.id = id, .code = {}, .nom = {}, .mode_paiement_code = {}};
+    du_document_ = document_saisie_service::lire_tiers(db_, sens_, entete.entier("tiers_id"));
     du_document_->nom = entete.texte("tiers_nom", du_document_->nom);
     tiers_->mettre(du_document_->nom);
     tiers_->Disable();

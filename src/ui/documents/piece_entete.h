@@ -15,7 +15,8 @@ public:
         ui::Action pied_change;    // the footer discount was left
         ui::Action projet_change;  // another project was chosen
     };
-    PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, Sens sens, Actions actions);
+    PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, Sens sens, bool nouvelle,
+                Actions actions);
 
     /// Shows a stored document, whose party and depot stay.
     void montrer(const Row& entete);
