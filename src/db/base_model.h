@@ -47,12 +47,12 @@ public:
 
     /// False when validation fails, or when the record was deleted meanwhile: `errors` says why. What the
     /// database itself refuses is thrown as ErreurBase.
-    bool save();
+    [[nodiscard]] bool save();
     /// Checks and writes these columns alone, whatever else the record holds: for corrections that must not undo
-    /// the work of another station.
-    bool save_columns(const std::vector<std::string>& colonnes);
+    /// the work of another station. Throws on a name that the table does not declare.
+    [[nodiscard]] bool save_columns(const std::vector<std::string>& colonnes);
     /// False without a key, or when no such row exists any more.
-    bool delete_();
+    [[nodiscard]] bool delete_();
     /// Reads the row again; false when it is gone.
     bool refresh();
 
@@ -87,10 +87,12 @@ struct Recherche {
     Row criteres = {};
     std::string tri = {};
     bool decroissant = false;
-    std::string condition = {};  // one more, in SQL, with its values
+    /// One more, in SQL, with its values. It names columns of the table, under the table's own name where a subquery has
+    /// others of that name; what only `ModelDef::vue` has, it does not know.
+    std::string condition = {};
     Params valeurs = {};
 
-    /// Adds to `condition`.
+    /// Adds one that must hold as well.
     Recherche& et(std::string_view autre, const Params& ses_valeurs = {});
 };
 /// A page of these rows, and how many there are. Among equals the key decides, so that pages never overlap.

@@ -193,7 +193,7 @@ TEST_P(Modele, la_trace_dit_qui_a_change_quoi_sans_les_secrets) {
 }
 
 TEST_P(Modele, ce_que_le_programme_ecrit_lui_meme_ne_se_supprime_pas) {
-    EXPECT_THROW(enregistrer({{"code", "AUCUN"}}).delete_(), ErreurMetier);
+    EXPECT_THROW(std::ignore = enregistrer({{"code", "AUCUN"}}).delete_(), ErreurMetier);
     EXPECT_TRUE(enregistrer({{"code", "AUTRE"}}).delete_());
     EXPECT_THAT(codes({}), ElementsAre("AUCUN"));
 }

@@ -91,7 +91,7 @@ TEST_P(Compta, un_exercice_clos_ne_bouge_plus) {
 
     EXPECT_THAT(ecrire({ligne("571000", 1, 0), ligne("701000", 0, 1)}), HasSubstr("L'exercice « 2026 » est clôturé"));
     auto premiere = BaseModel(db, ECRITURES_COMPTABLES, compta_model::lignes_de_la_piece(db, "2026", "P1").front());
-    EXPECT_THAT(refus_de([&] { premiere.delete_(); }), HasSubstr("Impossible de supprimer"));
+    EXPECT_THAT(refus_de([&] { std::ignore = premiere.delete_(); }), HasSubstr("Impossible de supprimer"));
     premiere.mettre({{"exercice_code", "2025"}, {"date_ecriture", "2025-06-01"}});
     EXPECT_FALSE(premiere.save());
 
