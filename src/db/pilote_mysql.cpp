@@ -82,6 +82,16 @@ bool est_perte(unsigned code) {
     return code == 1927 || code == 4031 || code == 2006 || code == 2013 || code == 2055;
 }
 
+/// Triggers run with the rights of the account that made them: "… definer ('awa'@'%') does not exist".
+ErreurBase createur_disparu(std::string_view texte) {
+    const auto debut = std::min(texte.find('('), texte.size()), fin = std::min(texte.find(')'), texte.size());
+    return {ErreurBase::REFUSEE,
+            tr("Le compte {compte}, qui a préparé la base, n'existe plus sur le serveur : rien ne peut être enregistré.\n\nDemandez "
+               "à l'administrateur du serveur de le recréer, avec tous les droits sur la base.",
+               {{"compte", debut < fin ? texte.substr(debut + 1, fin - debut - 1) : ""}}),
+            {1449}};
+}
+
 struct Connexion {
     MYSQL* base = nullptr;
     bool en_transaction = false, perdue = false;
@@ -92,6 +102,7 @@ struct Connexion {
         // The server has then undone the whole transaction.
         perdue = perdue || est_perte(code);
         if (code == VERROU_MORTEL || perdue) en_transaction = false;
+        if (code == 1449) throw createur_disparu(texte);
         if (code == 1021 || code == 1114 || disque_plein::est_dit(texte)) throw disque_plein::erreur();
         throw ErreurBase(perdue ? ErreurBase::CONNEXION : classer(code), garde && garde->a_coupe() ? Garde::message() : texte,
                          {static_cast<long>(code)});

@@ -55,6 +55,7 @@ Creation lire_creation(std::string_view instruction) {
     i = 0;
     if (!suit("create")) return {};
     if (suit("or")) ++i;
+    if (suit("sql")) i += 2;  // SECURITY INVOKER
     while (suit("unique") || suit("descending")) {
     }
     const std::string genre = mots[i++];
@@ -86,7 +87,7 @@ std::string en_mysql(std::string_view instruction) {
                                       {"date('now','localtime')", "CAST(CURDATE() AS CHAR)"},
                                       {"julianday", "TO_DAYS"},
                                       {"INDEX IF NOT EXISTS", "INDEX"},
-                                      {"CREATE VIEW", "CREATE OR REPLACE VIEW"}})
+                                      {"CREATE VIEW", "CREATE OR REPLACE SQL SECURITY INVOKER VIEW"}})
         remplacer_mot(sql, sqlite, ici);
     // A reference inside ADD COLUMN is read and ignored here: it must be a constraint of its own.
     const Creation creation = lire_creation(sql);

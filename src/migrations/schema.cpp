@@ -59,7 +59,7 @@ SELECT CONCAT('view ', table_name), view_definition FROM information_schema.view
 UNION ALL
 SELECT CONCAT('trigger ', trigger_name), action_statement FROM information_schema.triggers WHERE trigger_schema = DATABASE()
 UNION ALL
-SELECT CONCAT('procedure ', routine_name), routine_definition FROM information_schema.routines WHERE routine_schema = DATABASE())";
+SELECT CONCAT('procedure ', routine_name), routine_comment FROM information_schema.routines WHERE routine_schema = DATABASE())";
 
 struct Catalogue {
     std::set<std::string> objets;  // "table clients", "colonne clients.nom", in lower case
@@ -351,7 +351,7 @@ private:
         const std::string nom = lire_creation(vue).nom;
         if (!tenter(remplacer(vue, "VIEW " + nom + " ", "VIEW view_essai "))) return;
         const Row vues = *db_.fetch_one(
-            "SELECT COUNT(*) AS vues, COUNT(DISTINCT view_definition) AS textes FROM information_schema.views"
+            "SELECT COUNT(*) AS vues, COUNT(DISTINCT view_definition, security_type) AS textes FROM information_schema.views"
             " WHERE table_schema = DATABASE() AND table_name IN (?, 'view_essai')",
             {nom});
         if (vues.entier("vues") != 2 || vues.entier("textes") != 1) tenter(vue);
@@ -359,19 +359,23 @@ private:
 
     void remplacer_programme_mysql(const std::string& programme) {
         const Creation creation = lire_creation(programme);
-        const bool est_trigger = creation.genre == Creation::TRIGGER;
-        const Value present = db_.fetch_scalar(est_trigger ? "SELECT action_statement FROM information_schema.triggers WHERE "
-                                                             "trigger_schema = DATABASE() AND trigger_name = ?"
-                                                           : "SELECT routine_definition FROM information_schema.routines WHERE "
-                                                             "routine_schema = DATABASE() AND routine_name = ?",
-                                               {creation.nom});
-        const bool voulu = present.vue() == std::string_view(programme).substr(programme.find("BEGIN"));
-        if (!est_trigger) {
-            if (voulu) return;
+        const auto corps = programme.find("BEGIN");
+        if (creation.genre == Creation::PROCEDURE) {
+            // Other accounts than the one that made it may not read its text, but its comment.
+            const std::string empreinte = std::to_string(hacher(programme));
+            if (db_.fetch_scalar("SELECT routine_comment FROM information_schema.routines"
+                                 " WHERE routine_schema = DATABASE() AND routine_name = ?",
+                                 {creation.nom})
+                    .vue() == empreinte)
+                return;
             tenter("DROP PROCEDURE IF EXISTS " + creation.nom);
-            tenter(programme);
+            tenter(std::string(programme).insert(corps, "SQL SECURITY INVOKER COMMENT '" + empreinte + "' "));
             return;
         }
+        const Value present = db_.fetch_scalar("SELECT action_statement FROM information_schema.triggers"
+                                               " WHERE trigger_schema = DATABASE() AND trigger_name = ?",
+                                               {creation.nom});
+        const bool voulu = present.vue() == std::string_view(programme).substr(corps);
         const std::string garde = std::string(GARDE) + creation.nom;
         if (voulu) return;
         // No line may be written while its trigger is missing: the next start replaces what is in use now.

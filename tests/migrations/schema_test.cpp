@@ -209,3 +209,23 @@ TEST(SchemaMysql, un_serveur_qui_refuse_les_triggers_le_dit_a_l_ouverture) {
     }
     base->execute("DROP USER vendeur@'%'");
 }
+
+TEST(SchemaMysql, deux_comptes_travaillent_sur_le_meme_schema) {
+    if (BaseDeTest::serveur(Moteur::MYSQL).empty()) GTEST_SKIP() << "no MySQL server";
+    const BaseDeTest base(Moteur::MYSQL, BaseDeTest::SOCIETE);
+    const auto fabrication = [&] {
+        return base->fetch_all("SELECT routine_name, created, definer FROM information_schema.routines WHERE routine_schema ="
+                               " DATABASE() UNION ALL SELECT trigger_name, created, definer FROM information_schema.triggers"
+                               " WHERE trigger_schema = DATABASE() ORDER BY 1");
+    };
+    appliquer_schema(*base);
+    const auto avant = fabrication();
+    base->execute("CREATE USER caissier@'%' IDENTIFIED BY 'secret'");
+    base->execute("GRANT ALL PRIVILEGES ON " + base.params().texte("database") + ".* TO caissier@'%'");
+    {
+        DatabaseWorker poste(Moteur::MYSQL, Row(base.params()).mettre("user", "caissier").mettre("password", "secret"));
+        appliquer_schema(poste);
+    }
+    EXPECT_EQ(fabrication(), avant);
+    base->execute("DROP USER caissier@'%'");
+}
