@@ -103,9 +103,10 @@ double recherche_generale(const std::filesystem::path& base) {
     const Row facture =
         *db.fetch_one("SELECT numero, tiers_nom, date_document FROM entetes_documents WHERE deleted = 0 ORDER BY id DESC");
     double pire = 0;
-    for (const auto& texte : {facture.texte("numero"), facture.texte("tiers_nom"), facture.texte("numero").substr(0, 8),
-                              facture.texte("tiers_nom") + " " + facture.texte("date_document").substr(0, 4),
-                              std::string("moussavou"), std::string("ciment"), std::string(40, 'x')})
+    for (const auto& texte :
+         {facture.texte("numero"), facture.texte("tiers_nom"), facture.texte("numero").substr(0, 8),
+          facture.texte("tiers_nom") + " " + facture.texte("date_document").substr(0, 4), std::string("moussavou"),
+          std::string("ciment"), std::string(40, 'x'), std::string("qz"), std::string("an")})
         pire = std::max(pire, duree([&] { garder(recherche_service::rechercher(db, texte)); }));
     return pire;
 }

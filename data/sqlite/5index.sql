@@ -29,8 +29,8 @@ CREATE UNIQUE INDEX IF NOT EXISTS uq_sess_caisse_active ON sessions_caisse (CASE
 
 -- Indexes of texts, by groups of three letters without case or accents: a part of a word is found among millions of rows. Triggers that the
 -- program adds keep them. Each is named after its table.
-CREATE VIRTUAL TABLE texte_articles USING fts5 (code, code_barre, designation, designation_courte, description, reference_fournisseur, famille_code, content='articles', content_rowid='id', tokenize='trigramme', columnsize=0);
-CREATE VIRTUAL TABLE texte_entetes_documents USING fts5 (numero, tiers_nom, reference_externe, objet, content='entetes_documents', content_rowid='id', tokenize='trigramme', columnsize=0);
-CREATE VIRTUAL TABLE texte_mouvements_stock USING fts5 (numero, lot_numero, motif, content='mouvements_stock', content_rowid='id', tokenize='trigramme', columnsize=0);
-CREATE VIRTUAL TABLE texte_reglements USING fts5 (numero, type_reglement, sens, date_reglement, date_valeur, tiers_nom, reference_paiement, content='reglements', content_rowid='id', tokenize='trigramme', columnsize=0);
-CREATE VIRTUAL TABLE texte_tickets_pos USING fts5 (numero, client_nom, facture_numero, content='tickets_pos', content_rowid='id', tokenize='trigramme', columnsize=0);
+CREATE VIRTUAL TABLE texte_articles USING fts5 (code, code_barre, designation, designation_courte, description, reference_fournisseur, famille_code, content='articles', content_rowid='id', tokenize='trigramme', prefix='1 2', columnsize=0);
+CREATE VIRTUAL TABLE texte_entetes_documents USING fts5 (numero, tiers_nom, reference_externe, objet, content='entetes_documents', content_rowid='id', tokenize='trigramme', prefix='1 2', columnsize=0);
+CREATE VIRTUAL TABLE texte_mouvements_stock USING fts5 (numero, lot_numero, motif, content='mouvements_stock', content_rowid='id', tokenize='trigramme', prefix='1 2', columnsize=0);
+CREATE VIRTUAL TABLE texte_reglements USING fts5 (numero, type_reglement, sens, date_reglement, date_valeur, tiers_nom, reference_paiement, content='reglements', content_rowid='id', tokenize='trigramme', prefix='1 2', columnsize=0);
+CREATE VIRTUAL TABLE texte_tickets_pos USING fts5 (numero, client_nom, facture_numero, content='tickets_pos', content_rowid='id', tokenize='trigramme', prefix='1 2', columnsize=0);

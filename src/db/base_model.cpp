@@ -392,8 +392,7 @@ std::string contient(DatabaseWorker& db, const ModelDef& def, const std::string&
         } else if (par_index) {
             ou.push_back(db.contient_expr(def.table, colonnes, {mot}, params, {}, jokers));
         } else {
-            for (const auto& colonne : colonnes) ou.push_back(db.like_expr(colonne, jokers));
-            params.insert(params.end(), colonnes.size(), db.motif(mot, jokers));
+            for (const auto& colonne : colonnes) ou.push_back(db.mot_expr(colonne, mot, params, jokers));
         }
     }
     for (auto& [nom, valeur] : nommees(def, mot)) {
@@ -575,14 +574,13 @@ std::vector<Choix> choix_parmi(DatabaseWorker& db, const ModelDef& def, std::str
     std::vector<std::string> conditions;
     for (auto c : {std::string_view(def.choix.filtre), condition})
         if (!c.empty()) conditions.push_back("(" + std::string(c) + ")");
-    auto rows = db.fetch_all(
-        "SELECT " + std::string(colonne.empty() ? def.cle_metier() : colonne) + " AS valeur, " + libelle + " AS libelle, " +
-        def.cle_metier() + " AS code FROM " + ou(def.choix.vue, def.table) +
-        (conditions.empty() ? "" : " WHERE " + joindre(conditions, " AND ")) + " ORDER BY " + ou(def.choix.tri, libelle));
+    auto rows = db.fetch_all("SELECT " + std::string(colonne.empty() ? def.cle_metier() : colonne) + " AS valeur, " + libelle +
+                             " AS libelle, " + def.cle_metier() + " AS code FROM " + ou(def.choix.vue, def.table) +
+                             (conditions.empty() ? "" : " WHERE " + joindre(conditions, " AND ")) + " ORDER BY " +
+                             ou(def.choix.tri, libelle));
     if (def.choix.tri.empty())
-        std::ranges::stable_sort(rows, [](const Row& a, const Row& b) {
-            return comparer(a.texte("libelle"), b.texte("libelle")) < 0;
-        });
+        std::ranges::stable_sort(rows,
+                                 [](const Row& a, const Row& b) { return comparer(a.texte("libelle"), b.texte("libelle")) < 0; });
     std::unordered_map<std::string, int> porteurs;
     for (const auto& row : rows) ++porteurs[row.texte("libelle")];
     std::vector<Choix> liste;

@@ -480,13 +480,8 @@ std::string DatabaseWorker::ordre_expr(std::string_view table, std::string_view 
     return std::string(colonne) + (connue != colonnes.end() && connue->second.humaine ? "" : pilote_ouvert().ordre_humain());
 }
 
-std::string DatabaseWorker::motif(std::string_view mot, Jokers jokers) {
-    std::string motif = "%";
-    for (const char c : mot) {
-        if (jokers == Jokers::ECHAPPES && (c == '!' || c == '%' || c == '_')) motif += '!';
-        motif += c;
-    }
-    return motif + '%';
+std::string DatabaseWorker::mot_expr(std::string_view colonne, std::string_view mot, Params& params, Jokers jokers) const {
+    return pilote_ouvert().mot_expr(colonne, mot, params, jokers);
 }
 
 /// What the index of texts is asked for: the words of `mots` that it can find, which leave the list.
@@ -498,9 +493,10 @@ std::string DatabaseWorker::cherche_par_index(std::string_view table, const std:
     if (!std::all_of(colonnes.begin(), colonnes.end(), [&](const auto& c) { return indexees.contains(c); })) return {};
     std::vector<std::string> cherches;
     std::erase_if(mots, [&](const std::string& mot) {
-        // It knows groups of three letters, each for itself.
-        if (nb_caracteres(plier(mot)) < 3 || (jokers == Jokers::ACTIFS && mot.find_first_of("%_") != mot.npos)) return false;
-        cherches.push_back('"' + remplacer(mot, "\"", "\"\"") + '"');
+        // It knows groups of three letters, each for itself; fewer begin one.
+        const auto lettres = nb_caracteres(plier(mot));
+        if (!lettres || (jokers == Jokers::ACTIFS && mot.find_first_of("%_") != mot.npos)) return false;
+        cherches.push_back('"' + remplacer(mot, "\"", "\"\"") + (lettres < 3 ? "\"*" : "\""));
         return true;
     });
     return cherches.empty() ? "" : "{" + joindre(colonnes, " ") + "} : (" + joindre(cherches, " AND ") + ")";
@@ -518,9 +514,8 @@ std::string DatabaseWorker::contient_expr(std::string_view table, const std::vec
     }
     for (const auto& mot : mots) {
         std::vector<std::string> ou;
-        for (const auto& colonne : colonnes) ou.push_back(like_expr(prefixe + colonne, jokers));
+        for (const auto& colonne : colonnes) ou.push_back(mot_expr(prefixe + colonne, mot, params, jokers));
         et.push_back("(" + joindre(ou, " OR ") + ")");
-        params.insert(params.end(), colonnes.size(), motif(mot, jokers));
     }
     return joindre(et, " AND ");
 }

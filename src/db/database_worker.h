@@ -159,8 +159,8 @@ public:
     /// `colonne` holds the parameter, case and accents aside; the parameter is "%word%". A word longer than
     /// the column finds nothing instead of failing.
     std::string like_expr(std::string_view colonne, Jokers jokers = Jokers::ACTIFS) const;
-    /// Its parameter for a word that stands anywhere.
-    static std::string motif(std::string_view mot, Jokers jokers = Jokers::ACTIFS);
+    /// The same for a word that stands anywhere in the column; its parameters are added.
+    std::string mot_expr(std::string_view colonne, std::string_view mot, Params& params, Jokers jokers = Jokers::ACTIFS) const;
     /// A row of `table` holds each of these words in one of these columns; the values are added to `params`. Large tables have an
     /// index of their texts (`texte_…` in data/sqlite/5index.sql), which finds a part of a word among millions.
     /// `alias` names the table in the query.

@@ -24,6 +24,16 @@ void Instruction::refuser_params(std::size_t donnes, std::size_t attendus) {
     throw ErreurBase(ErreurBase::AUTRE, std::to_string(donnes) + " valeurs pour " + std::to_string(attendus) + " marques");
 }
 
+std::string Pilote::mot_expr(std::string_view colonne, std::string_view mot, Params& params, Jokers jokers) const {
+    std::string motif = "%";
+    for (const char c : mot) {
+        if (jokers == Jokers::ECHAPPES && (c == '!' || c == '%' || c == '_')) motif += '!';
+        motif += c;
+    }
+    params.emplace_back(motif + '%');
+    return like_expr(colonne, jokers);
+}
+
 std::unique_ptr<Instruction> Pilote::prendre(std::string_view sql) {
     const auto trouvee = pretes_.find(sql);
     if (trouvee != pretes_.end() && trouvee->second.instruction) {

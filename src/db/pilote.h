@@ -73,6 +73,7 @@ public:
     virtual std::string debut_expr(std::string_view texte, int n) const = 0;
     virtual std::string days_diff_expr(std::string_view a, std::string_view b) const = 0;
     virtual std::string like_expr(std::string_view colonne, Jokers jokers) const = 0;
+    virtual std::string mot_expr(std::string_view colonne, std::string_view mot, Params& params, Jokers jokers) const;
     /// The words that sort a text as people do, after its column in ORDER BY.
     virtual const char* ordre_humain() const = 0;
     /// INSERT of a row with `?` for its values; `remplacer` changes the row that has the same key instead.

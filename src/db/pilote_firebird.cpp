@@ -19,6 +19,7 @@ namespace {
 constexpr int DELAI_CONNEXION = 20;  // seconds
 constexpr unsigned char ATTENTE_VERROU = 5;
 constexpr unsigned TEXTE_MAX = 32765;          // bytes; a longer one travels as a blob
+constexpr std::size_t MOTIF_MAX = 8000;        // bytes of a searched pattern
 constexpr unsigned UTF8 = 4, UNICODE_FSS = 3;  // alphabets
 // Absent from the headers of the clients before 4.
 constexpr unsigned char DPB_SET_BIND = 93;
@@ -440,6 +441,34 @@ fb::IAttachment* attacher(const Row& params) {
     return essai->base;
 }
 
+/// "%école%" as a pattern of SIMILAR TO that finds the word under any accents: each letter stands beside those that it is
+/// the base of. The collation sees to their case.
+std::string motif_accentue(std::string_view mot, Jokers jokers) {
+    static const auto VARIANTES = [] {
+        std::map<std::string, std::string, std::less<>> variantes;
+        for (const auto& [premier, dernier] : {std::pair(U'\u00DF', U'\u024F'), std::pair(U'\u1E00', U'\u1EFF')})
+            for (char32_t c = premier; c <= dernier; ++c)
+                if (const std::string lettre = en_utf8({&c, 1}), base = plier(lettre);
+                    base.size() == 1 && minuscules(lettre) == lettre)
+                    variantes[base] += lettre;
+        return variantes;
+    }();
+    std::string motif = "%";
+    const std::string plie = plier(mot);
+    for (std::size_t i = 0; i < plie.size(); ++i) {
+        const std::string_view reste = std::string_view(plie).substr(i);
+        if (reste.starts_with("oe") || reste.starts_with("ae")) motif += reste.front() == 'o' ? "(œ|" : "(æ|";
+        const char c = plie[i];
+        const bool joker = jokers == Jokers::ACTIFS && (c == '%' || c == '_');
+        if (const auto variantes = VARIANTES.find(reste.substr(0, 1)); variantes != VARIANTES.end())
+            motif.append("[").append(1, c).append(variantes->second).append("]");
+        else
+            motif.append(!joker && std::string_view("[]()|^-+*%_?{}!").find(c) != std::string_view::npos ? "!" : "").append(1, c);
+        if (i && (plie.compare(i - 1, 2, "oe") == 0 || plie.compare(i - 1, 2, "ae") == 0)) motif += ')';
+    }
+    return motif + '%';
+}
+
 class PiloteFirebird : public Pilote {
 public:
     PiloteFirebird(fb::IAttachment* base, bool serveur) : serveur_(serveur) {
@@ -513,6 +542,14 @@ public:
     std::string like_expr(std::string_view colonne, Jokers jokers) const override {
         return std::string(colonne) + " COLLATE UNICODE_CI_AI LIKE CAST(? AS VARCHAR(255))" +
                (jokers == Jokers::ECHAPPES ? " ESCAPE '!'" : "");
+    }
+    /// The collation that ignores accents takes 3 µs a text; letters with their accents beside them, a fifth of that.
+    std::string mot_expr(std::string_view colonne, std::string_view mot, Params& params, Jokers jokers) const override {
+        std::string motif = motif_accentue(mot, jokers);
+        if (motif.size() > MOTIF_MAX) return Pilote::mot_expr(colonne, mot, params, jokers);
+        params.emplace_back(std::move(motif));
+        return std::string(colonne) + " COLLATE UNICODE_CI SIMILAR TO CAST(? AS VARCHAR(" + std::to_string(MOTIF_MAX) +
+               ")) ESCAPE '!'";
     }
     const char* ordre_humain() const override { return " COLLATE UNICODE_CI_AI"; }
 

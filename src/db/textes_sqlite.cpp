@@ -59,7 +59,8 @@ int comparer_humain(void*, int taille_a, const void* a, int taille_b, const void
                     {static_cast<const char*>(b), static_cast<std::size_t>(taille_b)});
 }
 
-/// The tokenizer "trigramme" of the indexes of texts: the engine's own groups of three letters, of folded texts.
+/// The tokenizer "trigramme" of the indexes of texts: the engine's own groups of three letters, of folded texts, and the last
+/// two letters and the last one of each text. One or two letters, wherever they stand, then begin a group.
 class Trigrammes {
 public:
     static bool installer(sqlite3* base) {
@@ -90,7 +91,17 @@ private:
                         int (*rendre)(void*, int, const char*, int, int, int)) {
         const auto& nous = *reinterpret_cast<Trigrammes*>(moi);
         const std::string plie = plier({texte, static_cast<std::size_t>(taille)});
-        return nous.moteur_.xTokenize(nous.interne_, contexte, usage, plie.data(), static_cast<int>(plie.size()), rendre);
+        const int fin = static_cast<int>(plie.size());
+        const bool courte = nb_caracteres(plie) < 3, question = usage & FTS5_TOKENIZE_QUERY;
+        int code = courte ? SQLITE_OK : nous.moteur_.xTokenize(nous.interne_, contexte, usage, plie.data(), fin, rendre);
+        int debut = fin;
+        for (int lettres = 1; lettres < 3 && debut > 0 && !code; ++lettres) {
+            do --debut;
+            while (debut > 0 && (plie[static_cast<std::size_t>(debut)] & 0xC0) == 0x80);
+            // A short word that is looked for is one group.
+            if (!question || (courte && debut == 0)) code = rendre(contexte, 0, plie.data() + debut, fin - debut, debut, fin);
+        }
+        return code;
     }
 
     fts5_tokenizer moteur_{};

@@ -27,7 +27,7 @@ const ModelDef ABONNEMENTS = {
     .colonnes{
         {"numero", code(50), obligatoire, unique},
         {"libelle", texte(200), obligatoire},
-        {"sens", texte(20), defaut("VENTE"), parmi({"VENTE", "ACHAT"})},
+        {"sens", texte(20), defaut("VENTE"), parmi({{"VENTE", a_traduire("Vente")}, {"ACHAT", a_traduire("Achat")}})},
         {"tiers_id", entier, obligatoire},
         {"tiers_nom", texte(255)},
         {"statut", texte(20), defaut("ACTIF"),
@@ -39,7 +39,9 @@ const ModelDef ABONNEMENTS = {
         {"date_fin", date, pas_avant("date_debut", a_traduire("Antérieure à la date de début."))},
         {"unite_periode", texte(20), defaut("MOIS"), parmi({"JOUR", "SEMAINE", "MOIS", "ANNEE"})},
         {"intervalle", entier, defaut(1), obligatoire, min_valeur(1), max_valeur(999)},
-        {"terme", texte(20), defaut("A_ECHOIR"), parmi({"A_ECHOIR", "ECHU"})},
+        {"terme", texte(20), defaut("A_ECHOIR"),
+         parmi({{"A_ECHOIR", a_traduire("Au début de la période (à échoir)")},
+                {"ECHU", a_traduire("À la fin de la période (échu)")}})},
         {"delai_paiement_jours", entier, min_valeur(0), max_valeur(365)},
         {"reconduction_tacite", drapeau},
         {"duree_reconduction_mois", entier, defaut(12), min_valeur(1), max_valeur(240)},
@@ -135,10 +137,6 @@ const ModelDef BAREME_DUREES_ABONNEMENTS = {
 };
 
 namespace abonnements_model {
-
-const Libelles SENS = {{"VENTE", a_traduire("Vente")}, {"ACHAT", a_traduire("Achat")}};
-const Libelles TERMES = {{"A_ECHOIR", a_traduire("Au début de la période (à échoir)")},
-                         {"ECHU", a_traduire("À la fin de la période (échu)")}};
 
 const std::vector<Periodicite> PERIODICITES = {
     {a_traduire("Quotidienne"), {"JOUR", 1}},   {a_traduire("Hebdomadaire"), {"SEMAINE", 1}},

@@ -9,10 +9,6 @@
 
 namespace abonnements_model {
 
-/// Codes and their French labels, in the order of the screens.
-using Libelles = std::vector<std::pair<const char*, const char*>>;
-extern const Libelles SENS, TERMES;
-
 struct Duree {
     std::string unite;  // "JOUR", "SEMAINE", "MOIS", "ANNEE"
     std::int64_t nombre = 0;

@@ -300,7 +300,7 @@ std::vector<Row> tiers_utilises(DatabaseWorker& db, std::string_view sens) {
             utilises.push_back({{"tiers_type", type}, {"tiers_id", row["id"]}, {"tiers_nom", row["nom"]}});
     }
     std::sort(utilises.begin(), utilises.end(),
-              [](const Row& a, const Row& b) { return a["tiers_nom"].vue() < b["tiers_nom"].vue(); });
+              [](const Row& a, const Row& b) { return comparer(a["tiers_nom"].vue(), b["tiers_nom"].vue()) < 0; });
     return utilises;
 }
 

@@ -129,7 +129,8 @@ const ModelDef LOTS_ARTICLES = {
         {"depot_code", reference(DEPOTS)},
         {"fournisseur_code", reference(FOURNISSEURS)},
         {"document_origine", texte(80)},
-        {"statut", texte(20), defaut("ACTIF"), parmi({"ACTIF", "BLOQUE", "RETIRE"})},
+        {"statut", texte(20), defaut("ACTIF"),
+         parmi({{"ACTIF", a_traduire("Actif")}, {"BLOQUE", a_traduire("Bloqué")}, {"RETIRE", a_traduire("Retiré")}})},
         {"est_actif", drapeau, defaut(1)},
         {"date_creation", date},
         {"date_modification", instant},
@@ -281,12 +282,11 @@ FiguresLots figures_lots(DatabaseWorker& db) {
     return f;
 }
 
-const Libelles STATUTS_LOT = {{"ACTIF", a_traduire("Actif")}, {"BLOQUE", a_traduire("Bloqué")}, {"RETIRE", a_traduire("Retiré")}};
-const Libelles STATUTS_PEREMPTION = {{"OK", a_traduire("OK")},
-                                     {"ALERTE", a_traduire("Bientôt périmé")},
-                                     {"PERIME", a_traduire("Périmé")},
-                                     {"BLOQUE", a_traduire("Bloqué")},
-                                     {"SANS_DATE", a_traduire("Sans date")}};
+const EntreesDef STATUTS_PEREMPTION = {{"OK", a_traduire("OK")},
+                                       {"ALERTE", a_traduire("Bientôt périmé")},
+                                       {"PERIME", a_traduire("Périmé")},
+                                       {"BLOQUE", a_traduire("Bloqué")},
+                                       {"SANS_DATE", a_traduire("Sans date")}};
 const Libelles TYPES_MOUVEMENT = {
     {"MVT_ENTREE", a_traduire("Entrée manuelle")},  {"MVT_SORTIE", a_traduire("Sortie manuelle")},
     {"VENTE_POS", a_traduire("Vente au comptoir")}, {"RETOUR_POS", a_traduire("Vente au comptoir annulée")},

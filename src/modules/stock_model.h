@@ -51,10 +51,10 @@ struct FiguresLots {
 };
 FiguresLots figures_lots(DatabaseWorker& db);
 
-/// Codes and their French labels, in the order in which screens offer them.
+/// What `view_lots_peremption` tells of a lot, in the order in which screens offer it.
+extern const EntreesDef STATUTS_PEREMPTION;
+/// Codes and their French labels.
 using Libelles = std::vector<std::pair<const char*, const char*>>;
-extern const Libelles STATUTS_LOT;
-extern const Libelles STATUTS_PEREMPTION;
 extern const Libelles TYPES_MOUVEMENT;
 /// What people call a movement; a type without a label comes back as it is.
 std::string libelle_mouvement(std::string_view type_mouvement);

@@ -350,14 +350,22 @@ TEST_P(Magasin, les_expressions_de_dates_se_ressemblent) {
 TEST_P(Magasin, une_recherche_ignore_la_casse_et_les_accents) {
     article("A", 1, "Vis à bois");
     article("B", 1, "ÉQUERRE");
-    const auto trouve = [&](const std::string& mot) {
-        return db.table("articles").where_raw(db.like_expr("libelle"), {"%" + mot + "%"}).count();
+    article("C", 1, "Œufs (50%) [a+b]!");
+    const auto trouve = [&](const std::string& mot, Jokers jokers = Jokers::ECHAPPES) {
+        Params params;
+        const std::string condition = db.mot_expr("libelle", mot, params, jokers);
+        return db.table("articles").where_raw(condition, params).count();
     };
     EXPECT_EQ(trouve("VIS À"), 1);
     EXPECT_EQ(trouve("équerre"), 1);
     EXPECT_EQ(trouve("equerre"), 1);
     EXPECT_EQ(trouve("vis a"), 1);
+    EXPECT_EQ(trouve("œufs (50%) [a+b]!"), 1);
+    EXPECT_EQ(trouve("_quer"), 0);
+    EXPECT_EQ(trouve("_q%rr", Jokers::ACTIFS), 1);
     EXPECT_EQ(trouve(std::string(300, 'x')), 0);
+    EXPECT_EQ(trouve(std::string(300, 'e')), 0);
+    EXPECT_EQ(db.table("articles").where_raw(db.like_expr("libelle"), {"equ%"}).count(), 1);
 }
 
 TEST(MagasinSqlite, rien_ne_s_ecrit_dans_un_fichier_qui_en_remplace_un_autre) {

@@ -30,10 +30,9 @@ constexpr Connu CONNUS[] = {
     {"RGF", "ACHATS", "paiements", a_traduire("Nouveau règlement fournisseur"), false, a_traduire("Paiements")},
 };
 
-/// Numbered like documents, but listed by screens of their own.
-constexpr std::string_view SANS_LISTE[] = {"RGL",        "PROJET",        "DEPENSE",        "ABONNEMENT",
-                                           "INVENTAIRE", "MVT_ENTREE",    "MVT_SORTIE",     "MVT_TRANSFERT",
-                                           "TICKET_POS", "BULLETIN_PAIE", "SESSION_CAISSE", "ECRITURE_COMPTABLE"};
+constexpr std::string_view HORS_FACTURATION[] = {"PROJET",        "DEPENSE",        "ABONNEMENT",        "INVENTAIRE",
+                                                 "MVT_ENTREE",    "MVT_SORTIE",     "MVT_TRANSFERT",     "TICKET_POS",
+                                                 "BULLETIN_PAIE", "SESSION_CAISSE", "ECRITURE_COMPTABLE"};
 
 const Connu* connu(std::string_view code) {
     const auto* trouve = std::find_if(std::begin(CONNUS), std::end(CONNUS), [&](const Connu& t) { return t.code == code; });
@@ -68,7 +67,7 @@ std::vector<TypeDocument> charger_types_documents(DatabaseWorker& db, bool only_
     std::vector<TypeDocument> types;
     for (const Row& ligne : lignes.get()) {
         TypeDocument type{.code = ligne.texte("code"), .libelle = ligne.texte("libelle")};
-        if (std::ranges::find(SANS_LISTE, type.code) != std::end(SANS_LISTE)) continue;
+        if (type.code == "RGL" || est_hors_facturation(type.code)) continue;  // listed by screens of their own
         type.est_visible = ligne.est_null("est_visible") || ligne.vrai("est_visible");
         if (const Connu* c = connu(type.code)) {
             type.sens = std::string_view(c->groupe) == "ACHATS" ? Sens::ACHAT : Sens::VENTE;
@@ -93,6 +92,10 @@ std::vector<std::string_view> listes() {
 
 bool est_liste(std::string_view panel_id) {
     return std::ranges::any_of(CONNUS, [&](const Connu& type) { return type.panel_id == panel_id; });
+}
+
+bool est_hors_facturation(std::string_view code) {
+    return std::ranges::find(HORS_FACTURATION, code) != std::end(HORS_FACTURATION);
 }
 
 const std::vector<std::string>& commerciaux() {

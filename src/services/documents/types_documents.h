@@ -29,6 +29,8 @@ std::vector<TypeDocument> charger_types_documents(DatabaseWorker& db, bool only_
 std::vector<std::string_view> listes();
 bool est_liste(std::string_view panel_id);
 
+/// Numbered like documents, but written whether or not the company invoices: expenses, stock movements, tickets, payslips …
+bool est_hors_facturation(std::string_view code);
 /// The ten types of quotes, orders, notes, invoices, returns and credit notes, in the order in which they follow one
 /// another. Other codes number payments, tickets, stock movements and the rest.
 const std::vector<std::string>& commerciaux();

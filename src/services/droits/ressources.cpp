@@ -224,7 +224,7 @@ std::vector<Groupe> grouper(const std::vector<Row>& ressources) {
     Groupe autres{a_traduire("Autres"), {}};
     for (auto& [nom, ressource] : restantes) autres.ressources.push_back(std::move(ressource));
     std::stable_sort(autres.ressources.begin(), autres.ressources.end(),
-                     [](const Row& a, const Row& b) { return a.texte("libelle") < b.texte("libelle"); });
+                     [](const Row& a, const Row& b) { return comparer(a.texte("libelle"), b.texte("libelle")) < 0; });
     groupes.push_back(std::move(autres));
     return groupes;
 }

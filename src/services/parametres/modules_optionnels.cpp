@@ -31,11 +31,6 @@ const std::vector<Description> MODULES = {
     {Module::ABONNEMENTS, "ABONNEMENTS", a_traduire("Abonnements"), "module_abonnements_actif", Module::FACTURATION},
 };
 
-/// These documents are entered whether or not the company invoices.
-constexpr std::string_view HORS_FACTURATION[] = {"PROJET",        "DEPENSE",        "ABONNEMENT",        "INVENTAIRE",
-                                                 "MVT_ENTREE",    "MVT_SORTIE",     "MVT_TRANSFERT",     "TICKET_POS",
-                                                 "BULLETIN_PAIE", "SESSION_CAISSE", "ECRITURE_COMPTABLE"};
-
 const Description& decrire(Module module) {
     return MODULES[static_cast<std::size_t>(module)];
 }
@@ -114,8 +109,7 @@ bool depenses_ouvertes(DatabaseWorker& db) {
 }
 
 bool type_document_ouvert(DatabaseWorker& db, std::string_view type_document) {
-    return std::find(std::begin(HORS_FACTURATION), std::end(HORS_FACTURATION), type_document) != std::end(HORS_FACTURATION) ||
-           facturation_ouverte(db);
+    return types_documents::est_hors_facturation(type_document) || facturation_ouverte(db);
 }
 
 std::set<std::string> panels_fermes(DatabaseWorker& db) {

@@ -32,7 +32,7 @@ std::vector<Row> correspondants(DatabaseWorker& db) {
          db.fetch_all("SELECT login, prenom, nom FROM utilisateurs WHERE est_actif = 1 AND login <> ?", {rbac().current_login()}))
         liste.push_back({{"login", row["login"]}, {"nom", droits_model::nom_complet(row)}});
     std::sort(liste.begin(), liste.end(),
-              [](const Row& a, const Row& b) { return minuscules(a.texte("nom")) < minuscules(b.texte("nom")); });
+              [](const Row& a, const Row& b) { return comparer(a.texte("nom"), b.texte("nom")) < 0; });
     return liste;
 }
 

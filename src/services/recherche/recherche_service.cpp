@@ -4,11 +4,14 @@
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "services/documents/types_documents.h"
+#include "services/droits/navigation.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
+#include "utils/fils.h"
 #include "utils/langues.h"
 
 #include <algorithm>
+#include <condition_variable>
 
 namespace recherche_service {
 
@@ -20,14 +23,14 @@ const std::string DOCUMENT = "DOC:";
 using Colonnes = std::vector<std::vector<const char*>>;
 
 struct Fiche {
-    const char *code, *libelle, *type;
+    const char *code, *ecran;  // the screen that lists such records: whoever may open it finds them
+    const char *libelle, *type;
     const ModelDef* table;
     std::vector<std::string> cherche;
     const char* tri;
     const char* reference;
     Colonnes libelles, details;
     const char *date = "", *montant = "";
-    std::optional<Module> module = {};
 };
 
 const std::vector<std::string> TIERS = {"code",   "raison_sociale", "nom_court",          "telephone1",
@@ -36,33 +39,33 @@ const Colonnes NOM = {{"raison_sociale", "nom_court"}}, CONTACT = {{"telephone1"
 
 // clang-format off
 const std::vector<Fiche> FICHES = {
-    {"CLIENT", a_traduire("Clients"), a_traduire("Client"), &CLIENTS, TIERS, "raison_sociale", "code", NOM, CONTACT},
-    {"FOURNISSEUR", a_traduire("Fournisseurs"), a_traduire("Fournisseur"), &FOURNISSEURS, TIERS, "raison_sociale", "code", NOM, CONTACT},
-    {"ARTICLE", a_traduire("Articles"), a_traduire("Article"), &ARTICLES,
+    {"CLIENT", "clients", a_traduire("Clients"), a_traduire("Client"), &CLIENTS, TIERS, "raison_sociale", "code", NOM, CONTACT},
+    {"FOURNISSEUR", "fournisseurs", a_traduire("Fournisseurs"), a_traduire("Fournisseur"), &FOURNISSEURS, TIERS, "raison_sociale", "code", NOM, CONTACT},
+    {"ARTICLE", "stock", a_traduire("Articles"), a_traduire("Article"), &ARTICLES,
         {"code", "code_barre", "designation", "reference_fournisseur"}, "designation",
         "code", {{"designation"}}, {{"code_barre"}, {"famille_code"}}, "", "prix_vente_ht"},
-    {"EMPLOYE", a_traduire("Employés"), a_traduire("Employé"), &EMPLOYES,
+    {"EMPLOYE", "employes", a_traduire("Employés"), a_traduire("Employé"), &EMPLOYES,
         {"code", "nom", "prenom", "telephone1", "mobile", "email"}, "nom",
-        "code", {{"nom"}, {"prenom"}}, CONTACT, "", "", Module::PAIE_RH},
-    {"REGLEMENT", a_traduire("Règlements"), a_traduire("Règlement"), &REGLEMENTS,
+        "code", {{"nom"}, {"prenom"}}, CONTACT},
+    {"REGLEMENT", "encaissements", a_traduire("Règlements"), a_traduire("Règlement"), &REGLEMENTS,
         {"numero", "tiers_nom", "reference_paiement"}, "date_reglement DESC",
-        "numero", {{"tiers_nom"}}, {{"statut"}, {"reference_paiement"}}, "date_reglement", "montant", Module::FACTURATION},
-    {"DEPENSE", a_traduire("Dépenses"), a_traduire("Dépense"), &DEPENSES,
+        "numero", {{"tiers_nom"}}, {{"statut"}, {"reference_paiement"}}, "date_reglement", "montant"},
+    {"DEPENSE", "depenses", a_traduire("Dépenses"), a_traduire("Dépense"), &DEPENSES,
         {"numero", "libelle", "beneficiaire", "reference_paiement"}, "date_depense DESC",
         "numero", {{"libelle"}}, {{"statut"}, {"beneficiaire"}}, "date_depense", "montant_ttc"},
-    {"PROJET", a_traduire("Projets"), a_traduire("Projet"), &PROJETS, {"code", "libelle"}, "libelle",
-        "code", {{"libelle"}}, {{"statut"}}, "date_debut", "", Module::PROJETS},
-    {"BULLETIN", a_traduire("Bulletins de paie"), a_traduire("Bulletin de paie"), &BULLETINS_PAIE,
+    {"PROJET", "projets", a_traduire("Projets"), a_traduire("Projet"), &PROJETS, {"code", "libelle"}, "libelle",
+        "code", {{"libelle"}}, {{"statut"}}, "date_debut"},
+    {"BULLETIN", "paie", a_traduire("Bulletins de paie"), a_traduire("Bulletin de paie"), &BULLETINS_PAIE,
         {"numero", "employe_code", "employe_code.nom", "employe_code.prenom"}, "periode_fin DESC",
-        "numero", {{"employe_libelle", "employe_code"}}, {{"statut"}}, "periode_fin", "salaire_net", Module::PAIE_RH},
-    {"TICKET", a_traduire("Tickets de caisse"), a_traduire("Ticket de caisse"), &TICKETS_POS,
+        "numero", {{"employe_libelle", "employe_code"}}, {{"statut"}}, "periode_fin", "salaire_net"},
+    {"TICKET", "tickets_pos", a_traduire("Tickets de caisse"), a_traduire("Ticket de caisse"), &TICKETS_POS,
         {"numero", "client_nom", "facture_numero"}, "date_ticket DESC",
-        "numero", {{"client_nom"}}, {{"statut"}}, "date_ticket", "total_ttc", Module::POS},
-    {"ABONNEMENT", a_traduire("Abonnements"), a_traduire("Abonnement"), &ABONNEMENTS,
+        "numero", {{"client_nom"}}, {{"statut"}}, "date_ticket", "total_ttc"},
+    {"ABONNEMENT", "abonnements", a_traduire("Abonnements"), a_traduire("Abonnement"), &ABONNEMENTS,
         {"numero", "libelle", "tiers_nom", "reference_externe"}, "numero DESC",
-        "numero", {{"libelle"}}, {{"statut"}, {"tiers_nom"}}, "date_debut", "", Module::ABONNEMENTS},
+        "numero", {{"libelle"}}, {{"statut"}, {"tiers_nom"}}, "date_debut"},
 };
-const Fiche DOCUMENTS = {"DOC:", "", "", &ENTETES_DOCUMENTS,
+const Fiche DOCUMENTS = {"DOC:", "", "", "", &ENTETES_DOCUMENTS,
     {"numero", "tiers_nom", "reference_externe", "objet"}, "date_document DESC",
     "numero", {{"tiers_nom"}}, {{"statut"}, {"objet"}}, "date_document", "total_ttc"};
 
@@ -84,10 +87,7 @@ const Fiche* fiche(std::string_view code) {
 }
 
 bool est_ouverte(DatabaseWorker& db, const Fiche& fiche) {
-    if (fiche.module && !modules_optionnels::module_ouvert(db, *fiche.module)) return false;
-    if (fiche.table == &PROJETS) return peut_lister_projets();
-    if (fiche.table == &DEPENSES && !modules_optionnels::depenses_ouvertes(db)) return false;
-    return rbac().can(fiche.table->table, "LIST");
+    return peut_naviguer(fiche.ecran) && modules_optionnels::motif_panel_ferme(db, fiche.ecran).empty();
 }
 
 /// Payments have their own kind.
@@ -199,6 +199,58 @@ std::vector<Resultat> rechercher(DatabaseWorker& db, std::string_view texte, con
         for (const Row& row : chercher(db, f, recherche, limite)) resultats.push_back(resultat(f, row));
     }
     return resultats;
+}
+
+std::string_view ecran(std::string_view categorie) {
+    const Fiche* trouvee = fiche(categorie);
+    return trouvee ? trouvee->ecran : "";
+}
+
+// In the background -------------------------------------------------------------------------------------------------------
+
+struct Chercheur::Boite {
+    struct Question {
+        std::string texte;
+        std::set<std::string> categories;
+        Rendre rendre;
+    };
+    std::mutex verrou;
+    std::condition_variable_any arrivee;
+    std::optional<Question> question;  // the last one; a former one that nobody began is forgotten
+
+    void repondre(const std::stop_token& arret, Moteur moteur, const Row& params) {
+        std::optional<DatabaseWorker> db;
+        while (true) {
+            std::unique_lock tenu(verrou);
+            if (!arrivee.wait(tenu, arret, [&] { return question.has_value(); })) return;
+            const Question q = *std::exchange(question, std::nullopt);
+            tenu.unlock();
+            try {
+                if (!db) db.emplace(moteur, params);
+                q.rendre(rechercher(*db, q.texte, q.categories), "");
+            } catch (const std::exception& e) {
+                q.rendre({}, e.what());
+            }
+        }
+    }
+};
+
+Chercheur::Chercheur(const DatabaseWorker& db) : boite_(std::make_shared<Boite>()) {
+    fil_ = lancer_fil("recherche", [boite = boite_, moteur = db.moteur(), params = db.conn_params()](
+                                       const std::stop_token& arret) { boite->repondre(arret, moteur, params); });
+}
+
+void Chercheur::demander(std::string texte, std::set<std::string> categories, Rendre rendre) {
+    const std::lock_guard tenu(boite_->verrou);
+    boite_->question = {std::move(texte), std::move(categories), std::move(rendre)};
+    boite_->arrivee.notify_one();
+}
+
+Chercheur::~Chercheur() {
+    fil_.request_stop();
+    // The next one to leave, or the end of the program, waits for it.
+    static std::jthread partant;
+    partant = std::move(fil_);
 }
 
 }  // namespace recherche_service

@@ -92,7 +92,7 @@ std::optional<Tarif> tarif_par_code(DatabaseWorker& db, std::string_view code) {
 
 std::vector<modeles::Choix> choix_tarifs(DatabaseWorker& db) {
     std::vector<modeles::Choix> choix;
-    for (const Row& type : db.table("types_tarifs").order_by("libelle").get())
+    for (const Row& type : db.table("types_tarifs").order_by(db.ordre_expr("types_tarifs", "libelle")).get())
         choix.push_back({type["code"],
                          type.vrai("actif") ? type.texte("libelle") : tr("{libelle} (inactif)", {{"libelle", type["libelle"]}})});
     return choix;

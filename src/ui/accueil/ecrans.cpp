@@ -10,10 +10,21 @@ static std::map<std::string_view, Fabrique>& fabriques() {
     return fabriques;
 }
 
-Ecran::Ecran(std::string_view id, Fabrique creer) {
+static std::map<std::string_view, OuvrirFiche>& fiches() {
+    static std::map<std::string_view, OuvrirFiche> fiches;
+    return fiches;
+}
+
+Ecran::Ecran(std::string_view id, Fabrique creer, OuvrirFiche fiche) {
     const auto* entree = catalogue_navigation::trouver(id);
     if (!entree || entree->nature != catalogue_navigation::Nature::ECRAN || !fabriques().emplace(id, creer).second)
         throw std::logic_error("No row of a screen, or two screens, in catalogue_navigation: " + std::string(id));
+    if (fiche) fiches().emplace(id, std::move(fiche));
+}
+
+const OuvrirFiche* fiche(std::string_view id) {
+    const auto it = fiches().find(id);
+    return it == fiches().end() ? nullptr : &it->second;
 }
 
 static std::map<std::string_view, Fabrique>& onglets() {

@@ -14,8 +14,11 @@ namespace ecrans {
 /// Exists to register its screen before the program begins, which then refuses to start on a name without a row, or one
 /// that was taken.
 struct Ecran {
-    Ecran(std::string_view id, Fabrique creer);
+    /// `fiche` opens one of its records, for who found it elsewhere.
+    Ecran(std::string_view id, Fabrique creer, OuvrirFiche fiche = {});
 };
+/// Null while nothing opens the records of this screen.
+const OuvrirFiche* fiche(std::string_view id);
 
 /// The same for a tab of the parameters, by its title: ecrans::Onglet("Profils", fabrique<LISTE_PROFILS>).
 struct Onglet {

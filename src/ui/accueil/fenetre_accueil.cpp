@@ -90,7 +90,7 @@ void FenetreAccueil::finir(const std::vector<wxWindow*>& boutons, wxWindow* a_ga
 
 void FenetreAccueil::dire(std::string_view message) {
     message_->SetLabelText(message);
-    message_->Wrap(corps_->GetClientSize().x);
+    message_->Wrap(corps_->GetClientSize().x - 2 * FromDIP(ui::ECART));
     message_->SetMinSize({-1, std::max(FromDIP(20), message_->GetBestSize().y)});
     // A long message makes the window grow rather than push the buttons out of it.
     GetSizer()->SetSizeHints(this);

@@ -79,8 +79,9 @@ void ImpressionEtiquettesDialog::creer_portee(wxSizer* pile) {
     pile->Add(choix_article_ = choix, 0, wxEXPAND);
 
     ui::Entrees entrees;
-    for (const Row& famille : db_.fetch_all("SELECT code, libelle FROM familles_articles WHERE " +
-                                            articles_model::familles_hors_abonnement() + " ORDER BY libelle")) {
+    for (const Row& famille :
+         db_.fetch_all("SELECT code, libelle FROM familles_articles WHERE " + articles_model::familles_hors_abonnement() +
+                       " ORDER BY " + db_.ordre_expr("familles_articles", "libelle"))) {
         familles_.push_back(famille.texte("code"));
         entrees.push_back(familles_.back() + " — " + famille.texte("libelle"));
     }

@@ -2,12 +2,10 @@
 
 #include "base/dates.h"
 #include "base/nombres.h"
+#include "ui/accueil/ecrans.h"
 #include "ui/documents/piece_dialog.h"
 #include "ui/outils/messages.h"
 #include "ui/outils/tb_list_ctrl.h"
-#include "ui/reglements/fiche_depense.h"
-#include "ui/reglements/fiche_paiement.h"
-#include "ui/tiers/fiche_tiers.h"
 #include "utils/langues.h"
 
 #include <wx/wrapsizer.h>
@@ -18,6 +16,8 @@ using namespace ui;
 namespace {
 
 constexpr int DELAI_SAISIE_MS = 350;
+/// From here on an answer is late, and the window says that it looks for it.
+constexpr int PATIENCE_MS = 400;
 
 /// The groups that the user unticked, until the program ends.
 std::set<std::string>& decoches() {
@@ -25,21 +25,15 @@ std::set<std::string>& decoches() {
     return codes;
 }
 
-/// The window of each kind of record, as the screens of its domain open it.
-const std::map<std::string_view, OuvrirFiche> FENETRES = {
-    {"CLIENT", ouvrir_fiche<FicheClient>()},
-    {"FOURNISSEUR", ouvrir_fiche<FicheFournisseur>()},
-    {"REGLEMENT", ouvrir_fiche<FichePaiement>()},
-    {"DEPENSE", ouvrir_fiche<FicheDepense>()},
-};
-
 }  // namespace
 
 RechercheDialog::RechercheDialog(wxWindow* parent, DatabaseWorker& db, std::string_view texte)
     : Dialog(parent, "Rechercher"),
       db_(db),
       groupes_(recherche_service::groupes(db)),
-      attente_(this) {
+      chercheur_(db),
+      attente_(this),
+      patience_(this) {
     auto* corps = new Panel(this);
     auto* sizer = new wxBoxSizer(wxVERTICAL);
     sizer->Add(construire_barre(corps), 0, wxEXPAND);
@@ -64,7 +58,10 @@ RechercheDialog::RechercheDialog(wxWindow* parent, DatabaseWorker& db, std::stri
     SetSize(FromDIP(wxSize(1040, 620)));
     CentreOnParent();
 
-    Bind(wxEVT_TIMER, [this](wxTimerEvent&) { lancer(); });
+    Bind(
+        wxEVT_TIMER, [this](wxTimerEvent&) { lancer(); }, attente_.GetId());
+    Bind(
+        wxEVT_TIMER, [this](wxTimerEvent&) { information_->SetLabelText("Recherche en cours…"); }, patience_.GetId());
     liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { ouvrir(); });
     afficher({});
     texte_->SetFocus();
@@ -150,29 +147,33 @@ std::set<std::string> RechercheDialog::categories_cochees() const {
 
 // Results ------------------------------------------------------------------------------------------------------
 
-void RechercheDialog::lancer() {
+void RechercheDialog::lancer(int choisi) {
     attente_.Stop();
-    std::vector<Resultat> resultats;
-    const wxBusyCursor occupe;
-    const auto categories = categories_cochees();
-    try {
-        if (!categories.empty()) resultats = recherche_service::rechercher(db_, texte_->valeur(), categories);
-    } catch (const std::exception& e) {
-        afficher({});
-        messageBox(tr("Recherche impossible :\n{exc}", {{"exc", e.what()}}), "Rechercher", wxOK | wxICON_ERROR, this);
-        return;
-    }
-    afficher(std::move(resultats));
+    const int question = ++question_;
+    auto categories = categories_cochees();
+    if (categories.empty() || recherche_service::mots(texte_->valeur()).empty()) return afficher({});
+    patience_.StartOnce(PATIENCE_MS);
+    chercheur_.demander(
+        texte_->valeur(), std::move(categories),
+        [=, this, repondre = retours_.reponse()](std::vector<Resultat> trouves, const std::string& echec) {
+            repondre([=, this] {
+                if (question != question_) return;
+                afficher(trouves, choisi);
+                if (!echec.empty())
+                    messageBox(tr("Recherche impossible :\n{exc}", {{"exc", echec}}), "Rechercher", wxOK | wxICON_ERROR, this);
+            });
+        });
 }
 
-void RechercheDialog::afficher(std::vector<Resultat> resultats) {
+void RechercheDialog::afficher(std::vector<Resultat> resultats, int choisi) {
+    patience_.Stop();
     resultats_ = std::move(resultats);
     std::vector<TbListCtrl::Ligne> lignes;
     for (const auto& r : resultats_)
         lignes.push_back({r.type, r.reference, r.libelle, fmt_date(r.date),
                           r.montant ? Value(milliers(nombre_en_texte(*r.montant, 0))) : Value(), r.detail});
     liste_->repopulate_rows(std::move(lignes));
-    if (!resultats_.empty()) liste_->selectionner(0);
+    if (!resultats_.empty()) liste_->selectionner(std::min(choisi, static_cast<int>(resultats_.size()) - 1));
     bouton_ouvrir_->Enable(!resultats_.empty());
     information_->SetLabelText(information());
     Layout();
@@ -196,19 +197,18 @@ void RechercheDialog::ouvrir() {
     if (ouvre_ || choisi < 0) return;
     ouvre_ = true;
     const Resultat r = resultats_[static_cast<std::size_t>(choisi)];
-    const auto fenetre = FENETRES.find(r.categorie);
+    const OuvrirFiche* fiche = ecrans::fiche(recherche_service::ecran(r.categorie));
     try {
         if (!r.type_document.empty())
             ouvrir_piece(this, db_, r.type_document, r.cle.texte());
-        else if (fenetre == FENETRES.end())
+        else if (!fiche)
             messageBox(tr("« {titre} » arrive dans une prochaine version.", {{"titre", r.type}}), "Rechercher",
                        wxOK | wxICON_INFORMATION, this);
         else
-            fenetre->second(this, db_, r.cle, {});
+            (*fiche)(this, db_, r.cle, {});
     } catch (const std::exception& e) {
         messageBox(e.what(), "Rechercher", wxOK | wxICON_ERROR, this);
     }
     ouvre_ = false;
-    lancer();
-    liste_->set_selected_row(choisi);
+    lancer(choisi);
 }

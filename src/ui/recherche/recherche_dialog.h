@@ -2,6 +2,7 @@
 // The general search (Ctrl+F): words, where to look for them, and what was found, opened by a double click.
 
 #include "services/recherche/recherche_service.h"
+#include "ui/outils/application.h"
 #include "ui/outils/fenetres.h"
 
 #include <wx/timer.h>
@@ -28,15 +29,19 @@ private:
     void cases_changees();
     std::set<std::string> categories_cochees() const;
 
-    void lancer();
-    void afficher(std::vector<Resultat> resultats);
+    /// Looks again; `choisi` is the row to select among what is found.
+    void lancer(int choisi = 0);
+    void afficher(std::vector<Resultat> resultats, int choisi = 0);
     std::string information() const;
     void ouvrir();
 
     DatabaseWorker& db_;
     const std::vector<recherche_service::Groupe> groupes_;
     std::vector<Resultat> resultats_;
-    wxTimer attente_;
+    recherche_service::Chercheur chercheur_;
+    const ui::Retours retours_;
+    int question_ = 0;  // only the answer to the last one is shown
+    wxTimer attente_, patience_;
     bool ouvre_ = false;
 
     ui::SearchCtrl* texte_ = nullptr;

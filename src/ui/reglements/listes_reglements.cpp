@@ -96,7 +96,7 @@ static const ListeDef LISTE_DEPENSES = {
     .help_id = "depenses",
 };
 
-static const ecrans::Ecran ECRAN("depenses", fabrique<LISTE_DEPENSES>);
+static const ecrans::Ecran ECRAN("depenses", fabrique<LISTE_DEPENSES>, LISTE_DEPENSES.fiche);
 static const ecrans::Onglet ONGLETS[] = {
     {"Modes paiement", fabrique<LISTE_MODES_PAIEMENT>},
     {"Cond. règlement", fabrique<LISTE_CONDITIONS_REGLEMENT>},

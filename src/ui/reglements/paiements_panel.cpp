@@ -214,5 +214,5 @@ void PaiementsPanel::on_delete() {
     BaseCrudPanel::on_delete();
 }
 
-static const ecrans::Ecran RECUS("encaissements", fabrique<PaiementsRecusPanel>);
+static const ecrans::Ecran RECUS("encaissements", fabrique<PaiementsRecusPanel>, ouvrir_fiche<FichePaiement>());
 static const ecrans::Ecran EMIS("paiements", fabrique<PaiementsEmisPanel>);

@@ -23,7 +23,7 @@ ReglementFournisseurDialog::ReglementFournisseurDialog(wxWindow* parent, Databas
       fournisseurs_(db.table("fournisseurs")
                         .select("id, code, raison_sociale")
                         .where("est_actif", "=", 1)
-                        .order_by("raison_sociale")
+                        .order_by(db.ordre_expr("fournisseurs", "raison_sociale"))
                         .get()) {
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);

@@ -28,7 +28,8 @@ GrilleTaxes::GrilleTaxes(wxWindow* parent, DatabaseWorker& db, const ModelDef& l
     grille->AddGrowableCol(0);
     for (const char* entete : {"Taxe / Taux par défaut", "Vente", "Achat", "Taux pers. (%)"})
         grille->Add(new ui::StaticText(this, entete, ui::bold(9), ui::C::TEXT2));
-    for (const Row& taxe : db.table("types_taxes").where("est_actif", "=", 1).order_by("libelle").get()) {
+    for (const Row& taxe :
+         db.table("types_taxes").where("est_actif", "=", 1).order_by(db.ordre_expr("types_taxes", "libelle")).get()) {
         auto* nom = new ui::StaticText(this, "");
         nom->SetLabelText(taxe.texte("libelle") + "  (" + nombre_en_texte(taxe.reel("taux_defaut")) + " %)");
         const auto centre = [&](auto* w) {

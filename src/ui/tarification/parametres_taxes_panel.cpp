@@ -106,7 +106,8 @@ void ParametresTaxesPanel::charger_taxes() {
     const std::string code = choisie > 0 ? codes_[choisie] : "";
     codes_ = {""};
     ui::Entrees entrees = {"(choisir une taxe)"};
-    for (const Row& taxe : db_.table("types_taxes").where("est_actif", "=", 1).order_by("libelle").get()) {
+    for (const Row& taxe :
+         db_.table("types_taxes").where("est_actif", "=", 1).order_by(db_.ordre_expr("types_taxes", "libelle")).get()) {
         codes_.push_back(taxe.texte("code"));
         entrees.push_back(tr("{code} — {libelle} ({taux:g} %)",
                              {{"code", taxe["code"]}, {"libelle", taxe["libelle"]}, {"taux", taxe["taux_defaut"]}}));

@@ -47,7 +47,7 @@ static const ListeDef LISTE_CATEGORIES_TIERS = {
 };
 
 static const ecrans::Ecran ECRANS[] = {
-    {"clients", fabrique<LISTE_CLIENTS>},
-    {"fournisseurs", fabrique<LISTE_FOURNISSEURS>},
+    {"clients", fabrique<LISTE_CLIENTS>, LISTE_CLIENTS.fiche},
+    {"fournisseurs", fabrique<LISTE_FOURNISSEURS>, LISTE_FOURNISSEURS.fiche},
     {"categories_tiers", fabrique<LISTE_CATEGORIES_TIERS>},
 };

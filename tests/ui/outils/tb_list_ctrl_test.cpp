@@ -43,7 +43,7 @@ protected:
 
 TEST(CleDeTri, range_vides_puis_nombres_et_dates_puis_textes) {
     const char* const dans_l_ordre[] = {
-        "",           "—",    "n/a",      "(1 500)", "-3",   "0",  "12 %", "1 500 FCFA", "31/01/2024", "25/12/2024 10:30",
+        "",           "—",    "n/a",      "(1 500)", "-3",  "0",   "12 %", "1 500 FCFA", "31/01/2024", "25/12/2024 10:30",
         "01/01/2025", "12,5", "25/12/24", "Abidjan", "été", "zinc"};
     for (std::size_t i = 0; i < std::size(dans_l_ordre); ++i)
         for (std::size_t j = i + 1; j < std::size(dans_l_ordre); ++j)
@@ -120,6 +120,7 @@ TEST_F(ListeDEtat, les_colonnes_suivent_la_bande_de_saisie) {
 
     for (const int largeur : {430, 630}) {
         montrer(largeur);
+        attendre([&] { return bande->GetSize().x == largeur && liste->GetColumnWidth(0) == champs[1]->GetPosition().x; });
         const int milieu = champs[1]->GetPosition().x, fin = champs[2]->GetPosition().x;
         EXPECT_GT(milieu, largeur / 3);
         EXPECT_EQ(liste->GetColumnWidth(0), milieu);

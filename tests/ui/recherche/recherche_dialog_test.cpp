@@ -18,7 +18,7 @@ TEST_F(TestInterface, la_recherche_generale_trouve_en_tapant_et_retient_ou_l_on_
     fournisseurs->SetValue(false);
     wxCommandEvent clic(wxEVT_CHECKBOX, fournisseurs->GetId());
     fournisseurs->ProcessWindowEvent(clic);
-    EXPECT_EQ(trouves(*dialogue), 1);
+    attendre([&] { return trouves(*dialogue) == 1; });
 
     auto* suivante = new RechercheDialog(nullptr, *base, "garage");
     montrer(*suivante);
