@@ -413,7 +413,8 @@ void supprimer(DatabaseWorker& db, const std::string& numero) {
         const Row entete = tenir(db, numero);
         affectation_service::liberer(db, numero);
         ecriture_documents::retenir_stock(db, entete);
-        if (auto fiche = modeles::par_cle(db, ENTETES_DOCUMENTS, entete["id"])) fiche->delete_();
+        if (!BaseModel(db, ENTETES_DOCUMENTS, entete).delete_())
+            throw ErreurMetier(tr("Cet enregistrement n'existe plus : il a été supprimé entre-temps."));
     });
     action("Pièce %s supprimée", {numero});
 }
