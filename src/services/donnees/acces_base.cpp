@@ -6,6 +6,7 @@
 #include "db/firebird_client.h"
 #include "migrations/bases.h"
 #include "services/donnees/diagnostic_firebird.h"
+#include "services/donnees/journal_sqlite.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -96,11 +97,14 @@ std::unique_ptr<DatabaseWorker> ouvrir(Connexion connexion) {
 }
 
 std::unique_ptr<DatabaseWorker> ouvrir_societe(const Connexion& connexion, std::chrono::milliseconds patience) {
+    const auto fichier = connexion.moteur == Moteur::SQLITE ? user_data_path(connexion.params.texte("database")) : "";
     // Before it is opened: opening sets an SQLite file up as one of ours.
-    if (connexion.moteur == Moteur::SQLITE)
-        if (const auto fichier = user_data_path(connexion.params.texte("database")); std::filesystem::exists(fichier))
-            if (const auto motif = verifier_base_sqlite(fichier, patience)) throw ErreurMetier(*motif);
+    if (!fichier.empty() && std::filesystem::exists(fichier)) {
+        journal_sqlite::ecarter_celui_d_un_autre(fichier);
+        if (const auto motif = verifier_base_sqlite(fichier, patience)) throw ErreurMetier(*motif);
+    }
     auto db = ouvrir(connexion);
+    if (!fichier.empty()) journal_sqlite::retenir(fichier);
     if (connexion.moteur == Moteur::FIREBIRD)
         if (const auto motif = verifier_base_firebird(*db)) throw ErreurMetier(*motif);
     return db;

@@ -1,5 +1,6 @@
 #include "ui/outils/base_crud_panel.h"
 
+#include "base/nombres.h"
 #include "base/textes.h"
 #include "impression/tableur.h"
 #include "services/droits/rbac.h"
@@ -309,7 +310,7 @@ void BaseCrudPanel::on_print() {
     if (total_ > LIGNES_MAX &&
         ui::messageBox(tr("Cette liste compte {total} lignes : seules les {n} premières seront imprimées.\n\nPour imprimer les "
                           "autres, précisez la recherche.",
-                          {{"total", total_}, {"n", LIGNES_MAX}}),
+                          {{"total", milliers(std::to_string(total_))}, {"n", milliers(std::to_string(LIGNES_MAX))}}),
                        "Impression", wxOK | wxCANCEL | wxICON_WARNING, this) != wxOK)
         return;
     const auto lignes = lecture(recherche())(0, LIGNES_MAX);

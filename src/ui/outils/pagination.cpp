@@ -1,5 +1,6 @@
 #include "ui/outils/pagination.h"
 
+#include "base/nombres.h"
 #include "utils/langues.h"
 
 using ui::C, ui::ECART, ui::MARGE;
@@ -56,7 +57,7 @@ void BarrePagination::aller(std::int64_t page) {
 void BarrePagination::set_total(std::int64_t total, const std::string& libelle) {
     total_ = total;
     page_ = std::min(page_, pages() - 1);
-    lbl_total_->SetLabelText(libelle.empty() ? tr("{n} résultat(s)", {{"n", total}}) : libelle);
+    lbl_total_->SetLabelText(libelle.empty() ? tr("{n} résultat(s)", {{"n", milliers(std::to_string(total))}}) : libelle);
     lbl_page_->SetLabelText(std::to_string(page_ + 1) + " / " + std::to_string(pages()));
     btn_prev_->Enable(page_ > 0);
     btn_next_->Enable(!derniere_page());

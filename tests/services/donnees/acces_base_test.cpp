@@ -104,3 +104,26 @@ TEST(DiagnosticFirebird, une_base_de_ce_poste_se_teste_sans_rien_creer) {
     EXPECT_THAT(tester(dossier.chemin(), false).message, HasSubstr("est un dossier"));
     EXPECT_FALSE(tester("prise.fdb", false).reussi);
 }
+
+TEST(AccesBase, une_sauvegarde_remise_apres_un_plantage_ne_recoit_pas_le_journal_de_l_ancienne_base) {
+    const DossierDeTest dossier;
+    const auto base = dossier / "societe.vnl", journal = dossier / "societe.vnl-wal";
+    const Connexion connexion = {Moteur::SQLITE, {{"database", base.string()}}};
+    const auto depots = [](DatabaseWorker& db) { return db.fetch_scalar("SELECT COUNT(*) FROM depots").entier(); };
+    creer_base(connexion)->execute("VACUUM INTO '" + (dossier / "sauvegarde.vnl").string() + "'");
+    std::int64_t avant = 0;
+    const auto planter = [&] {  // the journal stays, as it does when the program has no time to close
+        auto db = acces_base::ouvrir_societe(connexion);
+        avant = depots(*db);
+        db->insert("depots", {{"code", "NEUF" + std::to_string(avant)}, {"libelle", "Neuf"}});
+        std::filesystem::rename(journal, dossier / "garde");
+        db.reset();
+        std::filesystem::rename(dossier / "garde", journal);
+    };
+    planter();
+    EXPECT_EQ(depots(*acces_base::ouvrir_societe(connexion)), avant + 1) << "the journal of this file is played";
+    planter();
+    std::filesystem::rename(dossier / "sauvegarde.vnl", base);
+    EXPECT_EQ(depots(*acces_base::ouvrir_societe(connexion)), avant - 1);
+    EXPECT_TRUE(std::filesystem::exists(dossier / "societe.vnl-wal.ancien"));
+}
