@@ -7,7 +7,7 @@
 
 namespace reglages_service {
 
-bool ecrire(DatabaseWorker& db, std::vector<Ecriture>& ecritures, const std::function<void()>& ensuite) {
+bool ecrire(DatabaseWorker& db, std::vector<Ecriture>& ecritures, const std::function<bool()>& accepter) {
     std::vector<BaseModel> ecrites;
     struct Refusee {};  // leaves the block, which undoes what came before
     try {
@@ -20,7 +20,7 @@ bool ecrire(DatabaseWorker& db, std::vector<Ecriture>& ecritures, const std::fun
                 erreurs = copie.errors();
                 throw Refusee();
             }
-            if (ensuite) ensuite();
+            if (accepter && !accepter()) throw Refusee();
         });
     } catch (const Refusee&) {
         return false;

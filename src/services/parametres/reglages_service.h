@@ -14,8 +14,8 @@ struct Ecriture {
     Erreurs erreurs = {};  // why they were refused
 };
 
-/// Writes them all, and what `ensuite` adds, or nothing. False when a record refuses.
-bool ecrire(DatabaseWorker& db, std::vector<Ecriture>& ecritures, const std::function<void()>& ensuite = {});
+/// Writes them all or nothing. False when a record refuses, or `accepter`, asked once they stand in the base.
+bool ecrire(DatabaseWorker& db, std::vector<Ecriture>& ecritures, const std::function<bool()>& accepter = {});
 
 /// The same for a tab of the parameters, whose right is asked first.
 bool enregistrer(DatabaseWorker& db, std::string_view ressource, std::vector<Ecriture>& ecritures);

@@ -158,8 +158,6 @@ const Lancement DE_LA_FENETRE[] = {
              .lancer = [](MainFrame& f) { return AuthDialog(&f, *f.db()).ShowModal(), false; },
              .refus = a_traduire("Réservé aux administrateurs.")},
     Commande{.id = "pos", .refus = a_traduire("Vous n'avez pas le droit de vendre au point de vente.")},
-    Commande{.id = "assistant_config",
-             .refus = a_traduire("Vous n'avez pas les droits nécessaires pour lancer l'assistant de configuration.")},
 };
 
 }  // namespace

@@ -1,6 +1,8 @@
 #include "ui/accueil/premiers_pas.h"
 
+#include "services/droits/navigation.h"
 #include "services/droits/rbac.h"
+#include "services/parametres/assistant_config.h"
 #include "ui/accueil/ecrans.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/accueil/offre.h"
@@ -19,8 +21,10 @@ struct Raccourci {
     const char* phrase;
 };
 
+constexpr std::string_view SOCIETE = "parametres";
+
 const std::vector<Raccourci> POUR_COMMENCER = {
-    {"parametres", a_traduire("Votre société"), a_traduire("Le nom, le logo, la monnaie et les taxes de vos documents.")},
+    {SOCIETE, a_traduire("Votre société"), a_traduire("Le nom, le logo, la monnaie et les taxes de vos documents.")},
     {"stock", a_traduire("Vos articles"), a_traduire("Ce que vous vendez : prix, photos et quantités.")},
     {"clients", a_traduire("Vos clients"), a_traduire("Leurs coordonnées, leurs remises et ce qu'ils vous doivent.")},
     {"fournisseurs", a_traduire("Vos fournisseurs"), a_traduire("Chez qui vous achetez, et ce que vous leur devez.")},
@@ -37,12 +41,12 @@ constexpr std::size_t COLONNES = 4;
 constexpr int LARGEUR_CARTE = 188;
 
 /// One row of cards where the page is wide enough: the first that the user may open.
-wxGridSizer* grille(wxWindow* page, const Offre& offre, const std::vector<Raccourci>& raccourcis) {
+wxGridSizer* grille(wxWindow* page, const Offre& offre, const std::vector<Raccourci>& raccourcis, std::string_view societe) {
     auto* grille = new wxGridSizer(1, 0, 0);
     for (const auto& raccourci : raccourcis)
         if (offre.contient(raccourci.id) && grille->GetItemCount() < COLONNES)
             grille->Add(new ui::CarteAction(page, raccourci.titre, raccourci.phrase,
-                                            [page, id = raccourci.id] {
+                                            [page, id = raccourci.id == SOCIETE ? societe : raccourci.id] {
                                                 auto* fenetre = dynamic_cast<MainFrame*>(wxGetTopLevelParent(page));
                                                 if (fenetre) fenetre->navigate(id);
                                             }),
@@ -81,9 +85,12 @@ void PremiersPas::recharger() {
     auto* bonjour = new ui::StaticText(zone, "", ui::black(18));
     bonjour->SetLabelText(prenom.empty() ? tr("Bonjour") : tr("Bonjour {prenom}", {{"prenom", prenom}}));
     ecrire(bonjour);
+    // A company that was never set up begins with the wizard.
+    const bool nouvelle = peut_naviguer("assistant_config") && !assistant_config::est_configuree(db_);
+    const std::string_view societe = nouvelle ? "assistant_config" : SOCIETE;
     std::vector<wxGridSizer*> grilles;
     for (const auto& [titre, raccourcis] : {std::pair{"Pour commencer", &POUR_COMMENCER}, {"Chaque jour", &CHAQUE_JOUR}}) {
-        wxGridSizer* cartes = grille(zone, offre, *raccourcis);
+        wxGridSizer* cartes = grille(zone, offre, *raccourcis, societe);
         if (cartes->IsEmpty()) {
             delete cartes;
             continue;

@@ -7,6 +7,7 @@
 #include "ui/accueil/main_frame.h"
 #include "ui/outils/messages.h"
 #include "ui/outils/toast.h"
+#include "ui/parametres/invitation_dialog.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -64,7 +65,8 @@ void alerter_peremption(MainFrame& fenetre) {
 
 void programmer(MainFrame& fenetre) {
     new PlusTard(fenetre, 50, signaler_fichiers_absents);
-    new PlusTard(fenetre, 60, alerter_peremption);
+    new PlusTard(fenetre, 60, inviter_a_configurer);
+    new PlusTard(fenetre, 70, alerter_peremption);
     new PlusTard(fenetre, 5000, [](MainFrame& f) { f.rechercher_maj(true); });
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-// What the main window tells its user once it is open: files that are missing, lots that expire, a newer version. Nothing
+// What the main window tells its user once it is open: files that are missing, a company to set up, lots that expire, a newer version. Nothing
 // here delays or prevents the work.
 
 class MainFrame;

@@ -63,9 +63,10 @@ bool OngletReglages::enregistrer() {
     dire("");
     try {
         auto ecritures = saisies_.lire();
-        if (!ecritures || !confirmer()) return false;
-        if (!reglages_service::enregistrer(db_, ressource_, *ecritures)) {
-            if (ChampFiche* refuse = saisies_.montrer_refus(*ecritures)) {
+        if (ecritures && !confirmer()) return false;
+        if (!ecritures || !reglages_service::enregistrer(db_, ressource_, *ecritures)) {
+            if (ecritures) saisies_.montrer_refus(*ecritures);
+            if (ChampFiche* refuse = saisies_.refuse()) {
                 montrer(refuse->controle());
                 refuse->controle()->SetFocus();
             }

@@ -113,6 +113,13 @@ const std::vector<Reglage>& tous() {
                    aide("Les réglages du point de vente se font dans l'onglet Point de vente.")}},
         {OPTIONS, {"Module Abonnements actif", "module_abonnements_actif",
                    aide("Contrats de vente et d'achat facturés à échéance fixe. Demande le module Facturation.")}},
+        {OPTIONS, {"Société spécialisée en abonnements", "abo_activite_principale",
+                   aide("La vente d'abonnements est l'activité principale : son menu passe en tête, le tableau de bord s'ouvre "
+                        "sur le revenu récurrent, et les ventes classiques deviennent des ventes accessoires.")}},
+        {OPTIONS, {"Ventes accessoires", "abo_ventes_classiques",
+                   parmi({{"ENSEMBLE", "Avec les abonnements"}, {"SEPAREES", "Gérées à part"}}),
+                   aide("Avec les abonnements : listes et états de ventes ouvrent sur toutes les ventes. Gérées à part : ils "
+                        "ouvrent sur les abonnements.")}},
         {OPTIONS, {"Paie simplifiée", "paie_simplifiee"}},
         {OPTIONS, {"Langue des documents imprimés", "langue_impression", parmi({})}, nullptr, langue},
 

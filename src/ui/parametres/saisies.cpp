@@ -123,7 +123,7 @@ bool Saisies::modifiees() const {
 
 std::optional<std::vector<reglages_service::Ecriture>> Saisies::lire() {
     std::vector<reglages_service::Ecriture> ecritures;
-    bool lisible = true;
+    refuse_ = nullptr;
     for (BaseModel& fiche : fiches_) {
         Row valeurs;
         for (const Champ& champ : champs_) {
@@ -131,25 +131,27 @@ std::optional<std::vector<reglages_service::Ecriture>> Saisies::lire() {
             champ.saisie->clear_error();
             if (!champ.saisie->modifie() && !fiche.est_nouveau()) continue;
             const auto [valeur, erreur] = lire(champ);
-            if (!erreur.empty()) lisible = champ.saisie->set_error(erreur) && false;
+            if (!erreur.empty()) {
+                champ.saisie->set_error(erreur);
+                if (!refuse_) refuse_ = champ.saisie.get();
+            }
             valeurs.mettre(champ.saisie->def().colonne, valeur);
         }
         if (!valeurs.empty()) ecritures.push_back({&fiche, std::move(valeurs)});
     }
-    if (!lisible) return {};
+    if (refuse_) return {};
     return ecritures;
 }
 
-ChampFiche* Saisies::montrer_refus(const std::vector<reglages_service::Ecriture>& ecritures) {
-    ChampFiche* premier = nullptr;
+void Saisies::montrer_refus(const std::vector<reglages_service::Ecriture>& ecritures) {
+    refuse_ = nullptr;
     for (const Champ& champ : champs_)
         for (const auto& [fiche, valeurs, erreurs] : ecritures) {
             const auto erreur = erreurs.find(champ.saisie->def().colonne);
             if (fiche != champ.fiche || erreur == erreurs.end()) continue;
             champ.saisie->set_error(erreur->second);
-            if (!premier) premier = champ.saisie.get();
+            if (!refuse_) refuse_ = champ.saisie.get();
         }
-    return premier;
 }
 
 // Layout ---------------------------------------------------------------------------------------------------------

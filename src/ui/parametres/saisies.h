@@ -47,8 +47,10 @@ public:
 
     /// What the user changed. Marks the fields that can't be read; nothing then.
     std::optional<std::vector<reglages_service::Ecriture>> lire();
-    /// Marks the fields whose values were refused, and gives the first of them; null when none shows it.
-    ChampFiche* montrer_refus(const std::vector<reglages_service::Ecriture>& ecritures);
+    /// Marks the fields whose values were refused.
+    void montrer_refus(const std::vector<reglages_service::Ecriture>& ecritures);
+    /// The first of those that either of them marked; null when there is none.
+    ChampFiche* refuse() const { return refuse_; }
 
 private:
     struct Champ {
@@ -67,6 +69,7 @@ private:
     std::list<BaseModel> fiches_;
     BaseModel *societe_ = nullptr, *options_ = nullptr;
     std::vector<Champ> champs_;
+    ChampFiche* refuse_ = nullptr;
     std::map<std::string, std::vector<modeles::Choix>> listes_;  // the rows of a table are read once
 };
 

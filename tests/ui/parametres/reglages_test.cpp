@@ -2,7 +2,10 @@
 #include "aide_ui/interface.h"
 #include "modules/societe_model.h"
 #include "ui/accueil/ecrans.h"
+#include "services/documents/numerotation.h"
+#include "services/parametres/assistant_config.h"
 #include "ui/outils/formulaire.h"
+#include "ui/parametres/assistant_dialog.h"
 #include "ui/parametres/onglet_reglages.h"
 
 using testing::IsEmpty;
@@ -95,4 +98,25 @@ TEST_F(Reglages, ce_qui_est_tape_est_ramene_dans_ses_bornes) {
         ASSERT_TRUE(commercial.enregistrer());
         EXPECT_EQ(options().reel("remise_libre_max"), taux) << tape;
     }
+}
+
+TEST_F(Reglages, l_assistant_met_une_societe_en_place) {
+    AssistantDialog assistant(nullptr, *base);
+    EXPECT_EQ(assistant_config::etat(*base).statut, assistant_config::INTERROMPU);
+    dans_la_modale([&](wxDialog&) {
+        EXPECT_THAT(textes_coupes(assistant), IsEmpty());
+        for (int i = 0; i < 12; ++i) presser(assistant, "Suivant  ▶");
+        presser(assistant, "✓  Terminer");  // back to the name
+        EXPECT_TRUE(nommes(assistant, "Raison sociale *").at(0)->IsShownOnScreen());
+        saisir(assistant, "Raison sociale *", "Quincaillerie du Port");
+        saisir(assistant, "Facture de vente", "FQP-");
+        for (int i = 0; i < 11; ++i) presser(assistant, "Suivant  ▶");
+        dans_la_modale([](wxDialog& fait) { presser(fait, "OK"); });
+        presser(assistant, "✓  Terminer");
+    });
+    EXPECT_EQ(assistant.ShowModal(), wxID_OK);
+    EXPECT_TRUE(assistant_config::etat(*base).execute);
+    EXPECT_EQ(societe().texte("raison_sociale"), "Quincaillerie du Port");
+    EXPECT_TRUE(numerotation::apercu(*base, "FACTURE_VENTE").starts_with("FQP-"));
+    EXPECT_EQ(base->fetch_scalar("SELECT COUNT(*) FROM depots").entier(), 1);
 }

@@ -1,0 +1,181 @@
+#include "ui/parametres/assistant_dialog.h"
+
+#include "services/donnees/firebird_dossier_bases.h"
+#include "services/parametres/assistant_config.h"
+#include "ui/accueil/commandes_fenetre.h"
+#include "ui/accueil/main_frame.h"
+#include "ui/donnees/reglage_dossier_bases.h"
+#include "ui/outils/formulaire.h"
+#include "ui/outils/refus.h"
+#include "utils/langues.h"
+
+using ui::C;
+
+static constexpr const char* TITRE = "Assistant de configuration";
+
+AssistantDialog::AssistantDialog(wxWindow* parent, DatabaseWorker& db)
+    : Dialog(parent, TITRE, wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxMAXIMIZE_BOX),
+      db_(db),
+      saisies_(db) {
+    SetBackgroundColour(C::SURFACE);
+    construire();
+    activer_modules();
+    activer_taxes();
+    aller(0);
+    ecran::dimensionner(this, FromDIP(wxSize(1080, 720)));
+    CentreOnScreen();
+    assistant_config::marquer(db, assistant_config::INTERROMPU);
+    Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { abandonner(); });
+    // Enter goes on from a choice or a box too, and Ctrl+Tab turns the pages as in a sheet.
+    Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
+        wxWindow* focus = FindFocus();
+        if (e.GetKeyCode() == WXK_TAB && e.ControlDown())
+            aller(etape_ + (e.ShiftDown() ? -1 : 1));
+        else if (e.GetKeyCode() == WXK_RETURN && suivant_->IsShown() &&
+                 (dynamic_cast<wxChoice*>(focus) || dynamic_cast<wxCheckBox*>(focus)))
+            aller(etape_ + 1);
+        else
+            e.Skip();
+    });
+}
+
+void AssistantDialog::construire() {
+    auto* entete = new ui::Panel(this);
+    ui::entete_charte(entete);
+    titre_ = new ui::StaticText(entete, "", ui::black());
+    sous_titre_ = new ui::StaticText(entete, "", ui::font(9), C::TEXT2);
+    auto* titres = new wxBoxSizer(wxVERTICAL);
+    titres->AddSpacer(FromDIP(4));
+    titres->AddStretchSpacer();
+    titres->Add(titre_, 0, wxLEFT, FromDIP(ui::MARGE));
+    titres->Add(sous_titre_, 0, wxLEFT, FromDIP(ui::MARGE));
+    titres->AddStretchSpacer();
+    entete->SetSizer(titres);
+    entete->SetMinSize(FromDIP(wxSize(-1, 58)));
+
+    std::vector<ui::VerticalTabBar::Onglet> etapes;
+    for (const Etape& etape : ETAPES) etapes.push_back({std::to_string(etapes.size() + 1) + ".  " + tr(etape.titre)});
+    barre_ = new ui::VerticalTabBar(this, etapes);
+    livre_ = new ui::Simplebook(this, wxID_ANY);
+    livre_->SetBackgroundColour(C::SURFACE);
+    for (const Etape& etape : ETAPES) {
+        auto* zone = ecran::page_defilante(livre_);
+        auto *marge = new wxBoxSizer(wxVERTICAL), *pile = new wxBoxSizer(wxVERTICAL);
+        MiseEnPage page(zone, pile, saisies_);
+        (this->*etape.garnir)(page);
+        marge->Add(pile, 1, wxEXPAND | wxALL, FromDIP(18));
+        zone->SetSizer(marge);
+        zone->FitInside();
+        livre_->AddPage(zone, wxString());
+    }
+    barre_->on_change([this](int i) { aller(i); });
+    auto* corps = new wxBoxSizer(wxHORIZONTAL);
+    corps->Add(barre_, 0, wxEXPAND);
+    corps->Add(livre_, 1, wxEXPAND);
+
+    auto* pied = new wxBoxSizer(wxHORIZONTAL);
+    const auto poser = [&](wxWindow* widget) { pied->Add(widget, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ui::ECART)); };
+    poser(new ui::Button(this, "Annuler", {.action = [this] { Close(); }, .id = wxID_CANCEL}));
+    pied->AddStretchSpacer();
+    poser(position_ = new ui::StaticText(this, "", ui::font(9), C::TEXT2));
+    poser(precedent_ = new ui::Button(this, "◀  Précédent", [this] { aller(etape_ - 1); }));
+    poser(suivant_ = new ui::Button(this, "Suivant  ▶", {.action = [this] { aller(etape_ + 1); }, .habit = ui::Habit::PRIMAIRE}));
+    poser(terminer_ = new ui::Button(this, "✓  Terminer", {.action = [this] { terminer(); }, .habit = ui::Habit::PRIMAIRE}));
+
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(entete, 0, wxEXPAND);
+    pile->Add(corps, 1, wxEXPAND);
+    pile->Add(new ui::Divider(this), 0, wxEXPAND);
+    pile->Add(pied, 0, wxEXPAND | wxALL, FromDIP(10));
+    SetSizer(pile);
+}
+
+void AssistantDialog::aller(int etape) {
+    const int derniere = static_cast<int>(ETAPES.size()) - 1;
+    etape_ = std::clamp(etape, 0, derniere);
+    if (etape_ == derniere) resumer();
+    livre_->ChangeSelection(static_cast<std::size_t>(etape_));
+    barre_->set_active(etape_);
+    titre_->SetLabel(ETAPES[static_cast<std::size_t>(etape_)].titre);
+    sous_titre_->SetLabel(ETAPES[static_cast<std::size_t>(etape_)].sous_titre);
+    position_->SetLabelText(tr("Étape {n} / {total}", {{"n", etape_ + 1}, {"total", derniere + 1}}));
+    precedent_->Enable(etape_ > 0);
+    suivant_->Show(etape_ < derniere);
+    terminer_->Show(etape_ == derniere);
+    (etape_ == derniere ? terminer_ : suivant_)->SetDefault();
+    Layout();
+    // The keyboard goes along, to the first thing that can be typed.
+    wxWindow* page = livre_->GetCurrentPage();
+    if (const wxWindow* focus = FindFocus(); !focus || !focus->IsShownOnScreen() || !barre_->HasFocus())
+        (etape_ > 0 && etape_ < derniere ? page : etape_ == derniere ? terminer_ : suivant_)->SetFocus();
+}
+
+/// Goes to the first field that was marked.
+void AssistantDialog::montrer_refus() {
+    ChampFiche* refuse = saisies_.refuse();
+    if (!refuse) return;
+    for (std::size_t i = 0; i < livre_->GetPageCount(); ++i)
+        if (livre_->GetPage(i)->IsDescendant(refuse->controle())) aller(static_cast<int>(i));
+    refuse->controle()->SetFocus();
+}
+
+void AssistantDialog::terminer() {
+    const std::string dossier = dossier_bases_voulu();
+    if (dossier_bases_) dossier_bases_->clear_error();
+    if (const std::string motif = dossier.empty() ? "" : firebird_dossier_bases::motif_dossier_refuse(dossier); !motif.empty()) {
+        dossier_bases_->set_error(motif);
+        aller(2);
+        return dossier_bases_->ctrl()->SetFocus();
+    }
+    try {
+        auto ecritures = saisies_.lire();
+        if (!ecritures) return montrer_refus();
+        std::erase_if(*ecritures, [this](const auto& e) {
+            return (e.fiche == depot_.fiche && !depot_.voulue->GetValue()) ||
+                   (e.fiche == exercice_.fiche && !exercice_.voulue->GetValue());
+        });
+        const auto ecriture = [&](BaseModel& fiche) -> Row& {
+            const auto it = std::ranges::find(*ecritures, &fiche, &reglages_service::Ecriture::fiche);
+            return (it == ecritures->end() ? ecritures->emplace_back(&fiche) : *it).valeurs;
+        };
+        if (exercice_.voulue->GetValue()) ecriture(*exercice_.fiche).mettre("est_courant", 1);
+        const bool specialisee = coche("module_abonnements_actif") && coche("abo_activite_principale");
+        Row& options = ecriture(saisies_.options());
+        options.completer({{"regime_taxes", regime()}, {"abo_activite_principale", specialisee ? 1 : 0}});
+        if (specialisee && !saisies_.options()["abo_activite_principale"].vrai()) options.mettre("abo_articles_visibles", 1);
+        if (regime() != "EXONERE_SAUF")  // kept for the day when that regime comes back
+            for (const char* colonne : {"taxe_exception_code", "taxe_exception_domaine"}) options.retirer(colonne);
+
+        if (!assistant_config::verifier(db_, *ecritures) || !assistant_config::enregistrer(db_, *ecritures)) {
+            saisies_.montrer_refus(*ecritures);
+            return montrer_refus();
+        }
+    } catch (...) {
+        return refus::montrer(this, refus::ENREGISTREMENT);
+    }
+    if (!dossier.empty()) regler_dossier_bases(this, dossier, firebird_dossier_bases::etat_serveur_local(), &db_);
+    ui::messageBox("La configuration a été enregistrée.\n\nVous pourrez la modifier à tout moment depuis Paramètres, ou en "
+                   "relançant cet assistant.",
+                   TITRE, wxOK | wxICON_INFORMATION, this);
+    EndModal(wxID_OK);
+}
+
+void AssistantDialog::abandonner() {
+    if (ui::messageBox("Abandonner l'assistant ?\n\nAucune des valeurs saisies ne sera enregistrée. L'assistant vous sera "
+                       "reproposé au prochain démarrage.",
+                       TITRE, wxYES_NO | wxICON_QUESTION, this) != wxYES)
+        return;
+    assistant_config::marquer(db_, assistant_config::ANNULE);
+    EndModal(wxID_CANCEL);
+}
+
+static const commandes_fenetre::Lancement LANCEMENT({
+    .id = "assistant_config",
+    .lancer =
+        [](MainFrame& f) {
+            if (AssistantDialog(&f, *f.db()).ShowModal() != wxID_OK) return false;
+            f.refresh_modules();
+            return true;
+        },
+    .refus = "Vous n'avez pas les droits nécessaires pour lancer l'assistant de configuration.",
+});

@@ -1,0 +1,88 @@
+#include "services/parametres/assistant_config.h"
+
+#include "modules/modeles.h"
+#include "modules/societe_model.h"
+#include "services/droits/droits_de_test.h"
+
+using namespace assistant_config;
+
+namespace {
+
+class Assistant : public DroitsDeTest {
+protected:
+    Assistant() { rbac().login(db, modeles::par_code(db, UTILISATEURS, "admin")->valeurs()); }
+
+    BaseModel ligne(const ModelDef& table, std::string_view code) { return modeles::par_code(db, table, code).value(); }
+    std::int64_t nombre(const char* table) { return db.fetch_scalar("SELECT COUNT(*) FROM " + std::string(table)).entier(); }
+
+    BaseModel societe{db, PARAMETRES_SOCIETE}, exercice{db, EXERCICES_COMPTABLES, exercice_propose(1, "2026-03-15")};
+};
+
+}  // namespace
+
+TEST(ExercicePropose, tient_le_jour_dans_douze_mois) {
+    struct {
+        int mois;
+        const char *jour, *code, *debut, *fin;
+    } cas[] = {{1, "2026-03-15", "EX2026", "2026-01-01", "2026-12-31"},
+               {4, "2026-03-15", "EX2025", "2025-04-01", "2026-03-31"},
+               {7, "2026-06-30", "EX2025", "2025-07-01", "2026-06-30"},
+               {3, "2024-03-01", "EX2024", "2024-03-01", "2025-02-28"}};
+    for (const auto& c : cas) {
+        const Row annee = exercice_propose(c.mois, c.jour);
+        EXPECT_EQ(annee.texte("code"), c.code);
+        EXPECT_EQ(annee.texte("date_debut") + annee.texte("date_fin"), std::string(c.debut) + c.fin);
+    }
+}
+
+TEST_P(Assistant, se_propose_jusqu_a_ce_que_la_societe_soit_prete) {
+    EXPECT_TRUE(doit_proposer(db));
+    marquer(db, ANNULE);
+    EXPECT_TRUE(doit_proposer(db));
+    EXPECT_TRUE(ne_plus_proposer(db));
+    EXPECT_FALSE(doit_proposer(db));
+    db.update("options_logiciel", {{"assistant_config_masque", 0}}, "id = 1");
+
+    std::vector<reglages_service::Ecriture> saisie = {{&societe, {{"raison_sociale", "  "}}}, {&exercice, {{"est_courant", 1}}}};
+    EXPECT_FALSE(enregistrer(db, saisie));
+    EXPECT_EQ(saisie[0].erreurs.count("raison_sociale"), 1u);
+    EXPECT_EQ(nombre("exercices_comptables"), 0);  // nothing is written by halves
+
+    saisie[0].valeurs.mettre("raison_sociale", "Quincaillerie du Port");
+    ASSERT_TRUE(enregistrer(db, saisie));
+    EXPECT_EQ(societe_model::parametres(db).texte("devise_code"), "XAF");
+    EXPECT_EQ(modeles::par_defaut(db, EXERCICES_COMPTABLES)->texte("code"), "EX2026");
+    marquer(db, ANNULE);  // of a later run: the company is set up all the same
+    EXPECT_TRUE(etat(db).execute);
+    EXPECT_FALSE(doit_proposer(db));
+}
+
+TEST_P(Assistant, refuse_un_prefixe_pris_et_des_annees_qui_se_chevauchent) {
+    BaseModel factures = ligne(PARAMETRES_NUMEROTATION, "FACTURE_VENTE"), devis = ligne(PARAMETRES_NUMEROTATION, "DEVIS_PROFORMA");
+    std::vector<reglages_service::Ecriture> saisie = {{&factures, {{"prefixe", "pro-"}}}};
+    EXPECT_FALSE(enregistrer(db, saisie));
+    EXPECT_EQ(saisie[0].erreurs.count("prefixe"), 1u);
+    EXPECT_EQ(ligne(PARAMETRES_NUMEROTATION, "FACTURE_VENTE").texte("prefixe"), "FAV-");
+    saisie = {{&factures, {{"prefixe", "PRO-"}}}, {&devis, {{"prefixe", "FAV-"}}}};  // exchanged
+    EXPECT_TRUE(enregistrer(db, saisie));
+
+    saisie = {{&exercice, {{"est_courant", 1}}}};
+    ASSERT_TRUE(enregistrer(db, saisie));
+    db.insert("plan_comptable", {{"numero", "571"}, {"libelle", "Caisse"}, {"type_compte", "ACTIF"}});
+    db.insert("ecritures_comptables", {{"exercice_code", "EX2026"},
+                                       {"numero_piece", "1"},
+                                       {"date_ecriture", "2026-11-02"},
+                                       {"journal_code", "CA"},
+                                       {"libelle", "Vente"},
+                                       {"compte_numero", "571"}});
+    saisie = {{&exercice, {{"date_fin", "2026-10-31"}}}};
+    EXPECT_FALSE(enregistrer(db, saisie));
+    EXPECT_EQ(saisie[0].erreurs.count("date_fin"), 1u);
+    BaseModel suivant(db, EXERCICES_COMPTABLES, exercice_propose(4, "2026-05-01"));
+    suivant.mettre("code", "EX2026B");
+    saisie = {{&suivant, {{"est_courant", 1}, {"date_debut", "2026-04-01"}}}};
+    EXPECT_FALSE(enregistrer(db, saisie));
+    EXPECT_EQ(nombre("exercices_comptables"), 1);
+}
+
+SUR_CHAQUE_MOTEUR(Assistant);
