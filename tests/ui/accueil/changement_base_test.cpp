@@ -8,6 +8,7 @@
 #include "services/droits/mots_de_passe.h"
 #include "services/droits/rbac.h"
 #include "services/postes/presence.h"
+#include "services/parametres/assistant_config.h"
 #include "services/stock/mouvements_service.h"
 #include "ui/accueil/choix_base.h"
 #include "ui/accueil/content_notebook.h"
@@ -194,6 +195,7 @@ TEST_F(Poste, signale_les_lots_a_qui_peut_les_voir) {
     for (const auto& [lot, jours] : {std::pair{"A", -1}, {"B", -2}, {"C", 5}})
         mouvements_service::creer_entree(*base,
                                          {"LAIT", "DEPOT-PRINCIPAL", 3, 50, lot, Date::aujourdhui().plus_jours(jours).texte()});
+    assistant_config::ne_plus_proposer(*base);  // the wizard's invitation would wait for an answer
     MainFrame& fenetre = ouvrir("admin");
     taches_demarrage::programmer(fenetre);
     attendre([&] { return avis().size() == 2; });
