@@ -91,10 +91,15 @@ void RbacSession::clear() {
     etat_ = std::make_shared<const Etat>();
 }
 
+/// The registers and who holds them go with their sessions.
+static std::string_view gouvernee_par(std::string_view ressource) {
+    return ressource == "caisses" || ressource == "utilisateurs_caisses" ? "sessions_caisse" : ressource;
+}
+
 bool RbacSession::can(std::string_view ressource, Permission permission, std::string_view proprietaire) const {
     const auto etat = etat_.load();
     if (etat->admin || ressource.empty()) return true;
-    const auto tenues = etat->permissions.find(ressource);
+    const auto tenues = etat->permissions.find(gouvernee_par(ressource));
     if (tenues == etat->permissions.end()) return false;
     if (tenues->second.contains(permission)) return true;
     return !proprietaire.empty() && proprietaire == etat->login && a_variante_own(ressource, permission);

@@ -1,0 +1,40 @@
+// The windows where a company is set up, on a real display.
+
+#include "mesure.h"
+#include "migrations/schema.h"
+#include "modules/modeles.h"
+#include "services/droits/rbac.h"
+#include "ui/accueil/ecrans.h"
+#include "ui/outils/application.h"
+#include "ui/parametres/assistant_dialog.h"
+#include "ui/parametres/params_dialog.h"
+
+#include <wx/evtloop.h>
+
+int main(int argc, char** argv) {
+    wxApp::SetInstance(new ui::Application);
+    if (!wxEntryStart(argc, argv) || !wxTheApp->CallOnInit()) return 1;
+    DatabaseWorker db(Moteur::SQLITE, {{"database", ":memory:"}});
+    appliquer_schema(db);
+    rbac().login(db, modeles::par_code(db, UTILISATEURS, "admin")->valeurs());
+
+    // Open is when it has been drawn.
+    ecran::a_chaque_modale([](wxDialog* fenetre) {
+        wxWindow* entete = fenetre->GetChildren().front();
+        entete->Bind(wxEVT_PAINT, [fenetre](wxPaintEvent& e) {
+            fenetre->CallAfter([fenetre] { fenetre->EndModal(wxID_CANCEL); });
+            e.Skip();
+        });
+        entete->Refresh();
+    });
+    // The window makes a tab when it is first shown: here all of them are.
+    const auto parametres = [&] {
+        ParamsDialog fenetre(nullptr, db);
+        for (const auto& onglet : catalogue_navigation::onglets_parametres())
+            if (const auto creer = ecrans::onglet(onglet.titre)) creer(&fenetre, db)->Hide();
+        fenetre.ShowModal();
+    };
+    figure("fenetre_parametres", duree(parametres) * 1000, "ms");
+    figure("assistant_configuration", duree([&] { AssistantDialog(nullptr, db).ShowModal(); }) * 1000, "ms");
+    return 0;
+}

@@ -1,0 +1,106 @@
+// The cash registers: their list, a tab of the parameters, and their sheet with who may hold them.
+
+#include "modules/droits_model.h"
+#include "modules/modeles.h"
+#include "ui/accueil/ecrans.h"
+#include "ui/caisse/liste_caissiers.h"
+#include "ui/outils/fiche_champs.h"
+#include "ui/outils/fiche_dialog.h"
+#include "ui/outils/formulaire.h"
+#include "utils/langues.h"
+
+using namespace fiche;
+
+static const FicheDef FICHE_CAISSE = {
+    .modele = CAISSES,
+    .nouveau = "Nouvelle caisse",
+    .existant = "Modifier la caisse",
+    .champs =
+        {
+            onglet("Caisse"),
+            {"Code", "code", sur(4), indice("ex : CAI-01")},
+            {"Libellé", "libelle", sur(8), indice("ex : Caisse principale")},
+            {"Dépôt", "depot_code", sur(12), aucun("(Aucun)")},
+            {"Caisse active", "est_actif", initial(1), sur(6)},
+            {"Caisse par défaut", "est_par_defaut", sur(6)},
+            {"Notes internes", "notes", indice("Informations complémentaires…")},
+            onglet("Caissiers", "caissiers"),
+        },
+};
+
+namespace {
+
+class FicheCaisse : public FicheDialog {
+public:
+    FicheCaisse(wxWindow* parent, DatabaseWorker& db, const Value& cle = {}, Parcours parcours = {})
+        : FicheDialog(parent, db, FICHE_CAISSE, cle, std::move(parcours)) {}
+
+protected:
+    wxWindow* creer_page(std::string_view, wxWindow* parent) override {
+        page_ = new ui::Panel(parent);
+        page_->SetSizer(new wxBoxSizer(wxVERTICAL));
+        fiche_changee();
+        return page_;
+    }
+
+    /// The cashiers of the register that is shown.
+    void fiche_changee() override {
+        if (!page_) return;
+        page_->GetSizer()->Clear(true);
+        auto* aide = new ui::StaticText(page_,
+                                        "Sont proposés les utilisateurs porteurs du rôle Caissier, et ceux déjà affectés depuis "
+                                        "Paramètres ▸ Point de vente. Un administrateur peut opérer n'importe quelle caisse sans "
+                                        "affectation.",
+                                        ui::font(9), ui::C::TEXT2);
+        aide->Wrap(FromDIP(500));
+        std::vector<caissiers::Utilisateur> proposes;
+        for (const Row& u : droits_model::utilisateurs_du_role(db(), "CAISSIER"))
+            proposes.push_back({u.entier("id"), u.texte("login"), droits_model::nom_complet(u)});
+        liste_ = new ListeCaissiers(page_, proposes, caissiers::de_la_caisse(db(), fiche().cle().entier()));
+        liste_->Enable(caissiers::peut_affecter());
+        page_->GetSizer()->Add(aide, 0, wxALL, FromDIP(ui::MARGE));
+        page_->GetSizer()->Add(liste_, 1, wxEXPAND | wxLEFT | wxRIGHT | wxBOTTOM, FromDIP(ui::MARGE));
+        if (!liste_->GetCount())
+            page_->GetSizer()->Add(new ui::StaticText(page_,
+                                                      "Aucun utilisateur ne porte le rôle Caissier. Attribuez ce rôle depuis "
+                                                      "Fichier ▸ Autorisations.",
+                                                      ui::font(9), ui::C::TEXT2),
+                                   0, wxALL, FromDIP(ui::MARGE));
+        page_->Layout();
+    }
+
+    bool parts_modifiees() const override { return liste_ && liste_->modifiee(); }
+    void ecrire_parts(BaseModel& caisse) override {
+        if (parts_modifiees()) caissiers::affecter(db(), caisse.cle().entier(), liste_->coches());
+    }
+
+    bool confirmer_enregistrement(const Row& saisies) override {
+        const auto actuelle = saisies.vrai("est_par_defaut") ? modeles::par_defaut(db(), CAISSES) : std::nullopt;
+        if (!actuelle || actuelle->cle() == fiche().cle()) return true;
+        const std::string nom = champ("libelle").valeur().texte();
+        return ui::messageBox(tr("« {actuelle} » est actuellement la caisse par défaut.\n\nVoulez-vous la remplacer par « {nouvelle} » ?",
+                                 {{"actuelle", actuelle->texte("libelle")},
+                                  {"nouvelle", nom.empty() ? champ("code").valeur().texte() : nom}}),
+                              "Caisse par défaut", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
+    }
+
+private:
+    ui::Panel* page_ = nullptr;
+    ListeCaissiers* liste_ = nullptr;
+};
+
+}  // namespace
+
+static const ListeDef LISTE_CAISSES = {
+    .modele = CAISSES,
+    .titre = "Caisses",
+    .fiche = ouvrir_fiche<FicheCaisse>(),
+    .colonnes = {{"Code", "code", 100},
+                 {"Libellé", "libelle", 220},
+                 {"Dépôt", "depot_code", 160},
+                 {"Active", "est_actif", 100, cellule::oui_non},
+                 {"Défaut", "est_par_defaut", 90, cellule::oui_non}},
+    .nouveau = "Nouvelle",
+};
+
+static const ecrans::Onglet ONGLET("Caisses", fabrique<LISTE_CAISSES>);
