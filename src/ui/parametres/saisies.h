@@ -90,7 +90,7 @@ public:
     };
 
     void section(std::string_view titre);
-    ui::StaticText* legende(std::string_view texte, std::string_view bulle = {}, int pli = 380);
+    ui::StaticText* legende(std::string_view texte, std::string_view bulle = {}, int pli = 330);
     /// Side by side.
     void rangee(const std::vector<Cellule>& cellules);
     /// The statuses that new documents of these types start with: {{"MVT_ENTREE", "Entrée stock"}, …}.

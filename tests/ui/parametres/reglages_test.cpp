@@ -120,3 +120,12 @@ TEST_F(Reglages, l_assistant_met_une_societe_en_place) {
     EXPECT_TRUE(numerotation::apercu(*base, "FACTURE_VENTE").starts_with("FQP-"));
     EXPECT_EQ(base->fetch_scalar("SELECT COUNT(*) FROM depots").entier(), 1);
 }
+
+TEST_F(Reglages, facturer_chaque_ticket_demande_un_client_comptoir) {
+    OngletReglages& onglet = ouvrir("Point de vente");
+    EXPECT_THAT(textes_coupes(onglet), IsEmpty());
+    ASSERT_TRUE(premier<ui::Choice>(onglet)->mettre("Une facture de vente par ticket"));
+    dans_la_modale([](wxDialog& refus) { presser(refus, "OK"); });
+    EXPECT_FALSE(onglet.enregistrer());
+    EXPECT_EQ(options().texte("pos_mode_facturation"), "TICKET");
+}
