@@ -3,7 +3,7 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "config/chemins.h"
-#include "db/textes_sqlite.h"
+#include "db/fichier_sqlite.h"
 #include "migrations/schema.h"
 #include "utils/fils.h"
 #include "utils/journal.h"
@@ -18,61 +18,6 @@ namespace {
 
 constexpr std::uintmax_t PRECHAUFFAGE_MAX_OCTETS = 536'870'912;
 constexpr std::size_t BLOC = 1'048'576;
-
-/// An SQLite file that is only looked at: a DatabaseWorker would set it up as one of ours.
-class FichierSqlite {
-public:
-    struct Erreur : std::runtime_error {
-        explicit Erreur(sqlite3* base)
-            : runtime_error(sqlite3_errmsg(base)),
-              code(sqlite3_errcode(base)),
-              systeme(sqlite3_system_errno(base)) {}
-        const int code, systeme;
-    };
-
-    explicit FichierSqlite(const fs::path& chemin) {
-        if (sqlite3_open_v2(fichiers::en_texte(chemin).c_str(), &base_, SQLITE_OPEN_READWRITE, nullptr)) {
-            const Erreur erreur(base_);
-            sqlite3_close(base_);
-            throw erreur;
-        }
-        // A rescue starts from the journal of a damaged base: whoever only looks leaves it where it is.
-        sqlite3_db_config(base_, SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
-        textes_sqlite::installer(base_);
-    }
-    ~FichierSqlite() { sqlite3_close(base_); }
-    FichierSqlite(const FichierSqlite&) = delete;
-    FichierSqlite& operator=(const FichierSqlite&) = delete;
-
-    /// The first column of every row; those that came within `patience`, when it is given.
-    std::vector<std::string> lire(const char* sql, std::chrono::milliseconds patience = {}) {
-        using Horloge = std::chrono::steady_clock;
-        auto fin = Horloge::now() + patience;
-        if (patience.count() > 0)
-            sqlite3_progress_handler(
-                base_, 10'000, [](void* limite) { return Horloge::now() > *static_cast<Horloge::time_point*>(limite) ? 1 : 0; },
-                &fin);
-        std::vector<std::string> valeurs;
-        const auto ajouter = [](void* liste, int, char** colonnes, char**) {
-            static_cast<std::vector<std::string>*>(liste)->push_back(colonnes[0] ? colonnes[0] : "");
-            return 0;
-        };
-        const int code = sqlite3_exec(base_, sql, ajouter, &valeurs, nullptr);
-        sqlite3_progress_handler(base_, 0, nullptr, nullptr);
-        if (code && code != SQLITE_INTERRUPT) throw Erreur(base_);
-        return valeurs;
-    }
-
-    /// A part of the file as it lies on the disk; false past its end.
-    bool lire_octets(std::vector<char>& tampon, std::int64_t position) {
-        sqlite3_file* fichier = nullptr;
-        return sqlite3_file_control(base_, "main", SQLITE_FCNTL_FILE_POINTER, &fichier) == SQLITE_OK && fichier->pMethods &&
-               fichier->pMethods->xRead(fichier, tampon.data(), static_cast<int>(tampon.size()), position) == SQLITE_OK;
-    }
-
-private:
-    sqlite3* base_ = nullptr;
-};
 
 fs::path avec_suffixe(fs::path chemin, const char* suffixe) {
     return chemin += suffixe;
@@ -166,15 +111,10 @@ std::string lire_debut(const fs::path& chemin, std::size_t octets) {
     }
 }
 
-std::optional<std::string> verifier_base_sqlite(const fs::path& chemin, std::chrono::milliseconds patience) {
-    if (fs::exists(chemin) && !(fichiers::modifiable(chemin) && fichiers::modifiable(fs::canonical(chemin).parent_path())))
-        return tr(
-            "Le fichier « {fichier} » est en lecture seule.\n\nCopiez-le dans un dossier où vous pouvez écrire, puis ouvrez "
-            "la copie.",
-            {{"fichier", fichiers::en_texte(chemin)}});
+static std::optional<std::string> examiner(const fs::path& chemin, FichierSqlite::Acces acces, std::chrono::milliseconds patience) {
     std::optional<FichierSqlite> base;
     try {
-        base.emplace(chemin);
+        base.emplace(chemin, acces);
     } catch (const std::exception& e) {
         return tr("Impossible d'ouvrir la base :\n{exc}", {{"exc", e.what()}});
     }
@@ -193,6 +133,27 @@ std::optional<std::string> verifier_base_sqlite(const fs::path& chemin, std::chr
             message += "\n\n" + tr("Le fichier est abîmé ou incomplet. Ouvrez plutôt sa dernière sauvegarde.");
         return message;
     }
+}
+
+std::optional<std::string> verifier_base_sqlite(const fs::path& chemin, std::chrono::milliseconds patience) {
+    if (fs::exists(chemin) && !(fichiers::modifiable(chemin) && fichiers::modifiable(fs::canonical(chemin).parent_path())))
+        return tr(
+            "Le fichier « {fichier} » est en lecture seule.\n\nCopiez-le dans un dossier où vous pouvez écrire, puis ouvrez "
+            "la copie.",
+            {{"fichier", fichiers::en_texte(chemin)}});
+    return examiner(chemin, FichierSqlite::REGARDER, patience);
+}
+
+std::optional<std::string> verifier_copie_sqlite(const fs::path& chemin) {
+    if (auto motif = examiner(chemin, FichierSqlite::LIRE, {})) return motif;
+    const auto versions = sans_echec("migrations.bases", std::vector<std::string>(), [&] {
+        return FichierSqlite(chemin, FichierSqlite::LIRE).lire("SELECT version FROM schema_version WHERE id = 1");
+    });
+    if (versions.empty()) return tr("Ce fichier ne dit pas de quelle version du logiciel il vient.");
+    if (schema_plus_recent(versions.front()))
+        return tr("Cette sauvegarde vient d'une version plus récente du logiciel (schéma {base}, ce poste connaît {poste}).",
+                  {{"base", versions.front()}, {"poste", SCHEMA_VERSION}});
+    return {};
 }
 
 std::optional<std::string> verifier_base_firebird(DatabaseWorker& db) {

@@ -18,6 +18,8 @@ std::string lire_debut(const std::filesystem::path& chemin, std::size_t octets);
 /// some hundred megabytes a second.
 std::optional<std::string> verifier_base_sqlite(const std::filesystem::path& chemin,
                                                 std::chrono::milliseconds patience = std::chrono::seconds(5));
+/// The same for a copy that is to take the place of a base: read whole, wherever it lies, and of a version known here.
+std::optional<std::string> verifier_copie_sqlite(const std::filesystem::path& chemin);
 std::optional<std::string> verifier_base_firebird(DatabaseWorker& db);
 
 /// Reads an SQLite file in the background, so that the first queries of the day don't wait for a cold disk. Stops

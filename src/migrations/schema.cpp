@@ -161,7 +161,7 @@ public:
         const Row signature = catalogue.objets.contains("table schema_version")
                                   ? db_.fetch_one("SELECT version, applique_le FROM schema_version WHERE id = 1").value_or(Row())
                                   : Row();
-        if (const std::string version = signature.texte("version"); est_avant(SCHEMA_VERSION, version))
+        if (const std::string version = signature.texte("version"); schema_plus_recent(version))
             throw ErreurMetier(
                 tr("Une version plus récente du logiciel a mis cette base à niveau (schéma {base}, ce poste connaît "
                    "{poste}).\n\nMettez à jour le logiciel de ce poste, puis ouvrez de nouveau la base.",
@@ -514,4 +514,8 @@ std::optional<std::string> version_base(DatabaseWorker& db) {
         const Value version = db.fetch_scalar("SELECT version FROM schema_version WHERE id = 1");
         return version.est_null() ? std::nullopt : std::optional(version.texte());
     });
+}
+
+bool schema_plus_recent(const std::string& version) {
+    return est_avant(SCHEMA_VERSION, version);
 }

@@ -25,3 +25,5 @@ void apply_full_schema(DatabaseWorker& db, const FichiersSchema& fichiers);
 
 /// The schema last applied completely; nothing on a base that never had one. For people: no code decides from it.
 std::optional<std::string> version_base(DatabaseWorker& db);
+/// Whether a newer program made this version: this one can't work on it.
+bool schema_plus_recent(const std::string& version);

@@ -181,7 +181,7 @@ bool signale_une_erreur(const std::string& rapport) {
 }  // namespace
 
 Rapport backup(const Row& params, const fs::path& vers, bool structure_seule) {
-    const fs::path provisoire = avec_suffixe(vers, ".partielle");
+    const fs::path provisoire = avec_suffixe(vers, ".partiel");
     const std::string fichier = fichiers::en_texte(provisoire);
     Rapport rapport =
         firebird_client::est_embarque(params)
@@ -190,10 +190,17 @@ Rapport backup(const Row& params, const fs::path& vers, bool structure_seule) {
                            ensemble(Arguments{"-b", "-v"}, qui(params), structure_seule ? Arguments{"-m"} : Arguments{},
                                     Arguments{firebird_client::dsn(params), fichier}),
                            params, DELAI_GBAK);
-    std::error_code erreur;
-    if (rapport.reussi) fs::rename(provisoire, vers, erreur);
-    if (erreur) rapport = {false, erreur.message()};
-    fs::remove(provisoire, erreur);
+    if (rapport.reussi) {
+        try {
+            fichiers::mettre_a_l_abri(provisoire);
+            if (fs::is_empty(provisoire)) throw std::runtime_error(tr("la sauvegarde est incomplète"));
+            fs::rename(provisoire, vers);
+        } catch (const std::exception& e) {
+            rapport = {false, e.what()};
+        }
+    }
+    std::error_code ignoree;
+    fs::remove(provisoire, ignoree);
     return noter(std::move(rapport), "Sauvegarde Firebird de %s vers %s", params.texte("database"), fichiers::en_texte(vers));
 }
 

@@ -4,6 +4,7 @@
 #include "config/produit.h"
 #include "modules/droits_model.h"
 #include "services/donnees/fichier_vnl.h"
+#include "services/donnees/planificateur.h"
 #include "services/droits/rbac.h"
 #include "ui/accueil/choix_base.h"
 #include "ui/accueil/main_frame.h"
@@ -74,6 +75,7 @@ bool remplacer(MainFrame& fenetre, const std::function<void()>& remplacer) {
     const Connexion connexion{fenetre.db()->moteur(), fenetre.db()->conn_params()};
     const Row utilisateur = rbac().user();
     if (!fenetre.liberer_base()) return false;
+    planificateur().arreter();  // without a base, the window starts no other
     const auto ouvrir = [&] { return std::make_unique<DatabaseWorker>(connexion.moteur, connexion.params); };
     try {
         remplacer();

@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/textes.h"
 #include "db/garde.h"
+#include "services/donnees/planificateur.h"
 #include "services/droits/rbac.h"
 #include "services/postes/poste.h"
 #include "services/postes/presence.h"
@@ -11,6 +12,7 @@
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/demarrage.h"
 #include "ui/accueil/main_frame.h"
+#include "ui/donnees/sauvegarde_auto_dialog.h"
 #include "ui/outils/capacites.h"
 #include "ui/outils/messages.h"
 #include "ui/postes/arret_distance.h"
@@ -165,5 +167,16 @@ void VeilleAccueil::reprendre() {
 
 void VeilleAccueil::battre() {
     accueil_.SetStatusText(en_wx("  " + maintenant().substr(11)), 3);
+    suivre_sauvegardes();
     Veille::battre();
+}
+
+void VeilleAccueil::suivre_sauvegardes() {
+    if (base()) planificateur().verifier(base());
+    const auto resultat = planificateur().resultat();
+    if (!resultat || !resultat->annoncer) return;
+    ui::show_toast(&accueil_, tr("La sauvegarde automatique a échoué.") + "\n" + resultat->message,
+                   {.etat = vn_theme::Etat::DANGER, .duree_ms = 60'000, .action = a_traduire("Réglages"), .sur_action = [this] {
+                        if (DatabaseWorker* db = base()) SauvegardeAutoDialog(&accueil_, *db).ShowModal();
+                    }});
 }

@@ -59,6 +59,8 @@ private:
     void a_lu() override;
     void reprendre() override;
     void battre() override;
+    /// Starts those that are due, and tells of one that failed.
+    void suivre_sauvegardes();
 
     MainFrame& accueil_;
 };

@@ -1,0 +1,132 @@
+#include "services/donnees/copie_base.h"
+
+#include "base/fichiers.h"
+#include "base/textes.h"
+#include "config/chemins.h"
+#include "db/fichier_sqlite.h"
+#include "db/firebird_client.h"
+#include "migrations/bases.h"
+#include "services/donnees/firebird_admin.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+namespace fs = std::filesystem;
+
+namespace copie_base {
+namespace {
+
+fs::path avec_suffixe(fs::path chemin, const char* suffixe) {
+    return chemin += suffixe;
+}
+
+void copier_sqlite(const fs::path& base, const fs::path& vers, const std::stop_token& arret) {
+    const fs::path provisoire = avec_suffixe(vers, ".partiel");
+    const auto nettoyer = [&] {
+        std::error_code ignoree;
+        for (const char* suffixe : {"", "-wal", "-shm", "-journal"}) fs::remove(avec_suffixe(provisoire, suffixe), ignoree);
+    };
+    const auto continuer = [&](bool suite) {
+        if (!suite || arret.stop_requested()) throw ErreurMetier(tr("La sauvegarde a été interrompue."));
+    };
+    nettoyer();
+    try {
+        {
+            FichierSqlite source(base, FichierSqlite::LIRE), copie(provisoire, FichierSqlite::CREER);
+            continuer(copie.reprendre(source, arret));
+            // A single file, which also opens from a disk that can't be written.
+            copie.lire("PRAGMA journal_mode = DELETE");
+            const auto etat = copie.lire("PRAGMA quick_check(1)", {}, arret);
+            continuer(true);
+            if (etat != std::vector<std::string>{"ok"})
+                throw ErreurMetier(
+                    tr("La copie de la base est incohérente : {etat}", {{"etat", etat.empty() ? "?" : etat.front()}}));
+        }
+        fichiers::mettre_a_l_abri(provisoire);
+        fs::rename(provisoire, vers);
+    } catch (const FichierSqlite::Erreur& e) {
+        nettoyer();
+        throw ErreurMetier(e.expliquer());
+    } catch (const fs::filesystem_error& e) {
+        nettoyer();
+        throw ErreurMetier(e.code().message());
+    } catch (...) {
+        nettoyer();
+        throw;
+    }
+}
+
+/// The end of a long report is where the error stands.
+std::string fin_du_rapport(const std::string& rapport) {
+    std::vector<std::string> lignes;
+    for (const auto& ligne : decouper(rapport, "\n"))
+        if (const auto texte = rogner(ligne); !texte.empty()) lignes.emplace_back(texte);
+    if (lignes.size() > 3) lignes.erase(lignes.begin(), lignes.end() - 3);
+    return lignes.empty() ? tr("gbak a échoué.") : joindre(lignes, "\n");
+}
+
+}  // namespace
+
+fs::path fichier(const Connexion& base) {
+    const std::string nom = base.params.texte("database");
+    if (nom.empty() || nom == ":memory:") return {};
+    if (base.moteur == Moteur::SQLITE) return user_data_path(nom);
+    if (base.moteur == Moteur::FIREBIRD && firebird_client::est_embarque(base.params))
+        return fichiers::en_chemin(firebird_client::dsn(base.params));
+    return {};
+}
+
+bool est_la_base(const Connexion& base, const fs::path& chemin) {
+    std::error_code absent;
+    const fs::path ouverte = fichier(base);
+    return !ouverte.empty() && fs::equivalent(ouverte, chemin, absent);
+}
+
+std::string motif_refus(const DatabaseWorker* base) {
+    if (!base) return tr("Aucune base n'est ouverte.");
+    if (base->est_mysql())
+        return tr("La sauvegarde automatique ne prend en charge que SQLite et Firebird : une base MySQL se sauvegarde sur son "
+                  "serveur.");
+    const std::string nom = base->conn_params().texte("database");
+    return nom.empty() || nom == ":memory:" ? tr("Impossible de déterminer la base de données active.") : "";
+}
+
+void copier(const Connexion& base, const fs::path& vers, const std::stop_token& arret) {
+    if (est_la_base(base, vers)) throw ErreurMetier(tr("Ce fichier est la base ouverte elle-même : choisissez un autre nom."));
+    if (base.moteur == Moteur::SQLITE) return copier_sqlite(fichier(base), vers, arret);
+    if (base.moteur == Moteur::MYSQL) throw ErreurMetier(tr("Une base MySQL se sauvegarde sur son serveur."));
+    if (const auto rapport = firebird_admin::backup(base.params, vers); !rapport.reussi)
+        throw ErreurMetier(fin_du_rapport(rapport.texte));
+}
+
+void exiger_restaurable(const Connexion& base, const fs::path& copie) {
+    if (est_la_base(base, copie)) throw ErreurMetier(tr("Ce fichier est la base ouverte elle-même : choisissez une sauvegarde."));
+    if (const auto motif = verifier_copie_sqlite(copie)) throw ErreurMetier(*motif);
+}
+
+void restaurer(const Connexion& base, const fs::path& copie) {
+    exiger_restaurable(base, copie);
+    const fs::path place = fichier(base), provisoire = avec_suffixe(place, ".restauration");
+    const auto nettoyer = [&] {
+        std::error_code ignoree;
+        fs::remove(provisoire, ignoree);
+    };
+    try {
+        FichierSqlite active(place, FichierSqlite::ECRIRE);
+        auto source = std::make_unique<FichierSqlite>(copie, FichierSqlite::LIRE);
+        // The engine only writes pages of the size that the others have open.
+        if (const auto taille = active.lire("PRAGMA page_size"); taille != source->lire("PRAGMA page_size")) {
+            nettoyer();
+            source->lire("PRAGMA page_size = " + taille.at(0) + "; VACUUM INTO " + citer_sqlite(fichiers::en_texte(provisoire)));
+            source = std::make_unique<FichierSqlite>(provisoire, FichierSqlite::LIRE);
+        }
+        active.reprendre(*source);
+        source.reset();
+        sans_echec("services.donnees", [&] { active.lire("PRAGMA wal_checkpoint(TRUNCATE)"); });
+    } catch (const FichierSqlite::Erreur& e) {
+        nettoyer();
+        throw ErreurMetier(e.expliquer());
+    }
+    nettoyer();
+}
+
+}  // namespace copie_base

@@ -1,0 +1,29 @@
+#pragma once
+// The one way to copy a base while people work on it, and to put a copy back. What takes a name is whole, checked and on the
+// disk: a copy that fails leaves nothing, and leaves the older one of that name. Everything is refused by an ErreurMetier,
+// ready to show, and takes as long as its work.
+
+#include "db/configuration.h"
+
+#include <stop_token>
+
+namespace copie_base {
+
+/// The file of an SQLite base, or of one that Firebird keeps on this station; empty for a server's.
+std::filesystem::path fichier(const Connexion& base);
+/// Whether a path leads to the base itself, whatever its spelling.
+bool est_la_base(const Connexion& base, const std::filesystem::path& chemin);
+
+/// Why a base can't be copied from here; empty when it can. `base` is null when none is open.
+std::string motif_refus(const DatabaseWorker* base);
+
+/// Saves the whole base to a file: SQLite as a base of the same kind, Firebird as a `.fbk`. A request to stop is a refusal.
+void copier(const Connexion& base, const std::filesystem::path& vers, const std::stop_token& arret = {});
+
+/// Throws unless `copie` is a whole SQLite base of ours, of a version known here, and another file than the base.
+void exiger_restaurable(const Connexion& base, const std::filesystem::path& copie);
+/// Puts an SQLite copy in the place of what the base holds. Who else works on it then sees the restored data; what fails
+/// changes nothing.
+void restaurer(const Connexion& base, const std::filesystem::path& copie);
+
+}  // namespace copie_base

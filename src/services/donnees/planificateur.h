@@ -1,0 +1,47 @@
+#pragma once
+// Starts the automatic backups when they are due, one at a time, on a thread of their own. The main window asks it every
+// second; it looks at the folder once a minute, tries a failed backup again after half an hour, and has a failure told once
+// in four hours.
+
+#include "services/donnees/sauvegarde_service.h"
+
+#include <mutex>
+#include <thread>
+
+class Planificateur {
+public:
+    using Instant = sauvegarde_service::Instant;
+    static constexpr std::chrono::seconds PREMIER_CONTROLE{30};
+    static constexpr std::chrono::minutes INTERVALLE{1}, NOUVEL_ESSAI{30};
+    static constexpr std::chrono::hours RAPPEL{4};
+
+    ~Planificateur() { arreter(); }
+
+    /// True when it started a backup. Never fails, and asks nothing of the base itself.
+    bool verifier(const DatabaseWorker* db, Instant quand = sauvegarde_service::maintenant());
+
+    struct Resultat {
+        bool reussie = false;
+        std::string message = {};  // the path of the file, or why there is none
+        bool annoncer = false;
+    };
+    /// The outcome of the last backup, handed out once.
+    std::optional<Resultat> resultat();
+
+    bool en_cours() const;
+    /// Ends a backup that runs, and waits until it let go of the base. It is due again then.
+    void arreter();
+
+private:
+    void travailler(const sauvegarde_service::Cible& cible, const sauvegarde_service::Reglages& reglages, Instant quand,
+                    const std::stop_token& arret);
+
+    mutable std::mutex verrou_;
+    bool en_cours_ = false;
+    std::optional<Resultat> resultat_;
+    std::optional<Instant> prochain_, annonce_;
+    std::jthread fil_;
+};
+
+/// Of this program.
+Planificateur& planificateur();

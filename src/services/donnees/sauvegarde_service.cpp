@@ -1,0 +1,189 @@
+#include "services/donnees/sauvegarde_service.h"
+
+#include "base/dates.h"
+#include "base/fichiers.h"
+#include "base/ini.h"
+#include "base/textes.h"
+#include "config/user_prefs.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+namespace fs = std::filesystem;
+
+namespace sauvegarde_service {
+
+static const Journal LOG("services.donnees.sauvegarde");
+
+namespace {
+
+constexpr const char *SECTION = "sauvegarde", *MARQUE = "_auto_";
+
+/// "20250314_093000" as a moment; nothing when it is none.
+std::optional<Instant> lire_tampon(std::string_view t) {
+    if (t.size() != 15 || t[8] != '_') return {};
+    for (std::size_t i = 0; i < t.size(); ++i)
+        if (i != 8 && (t[i] < '0' || t[i] > '9')) return {};
+    const std::string s(t);
+    return lire_instant(s.substr(0, 4) + "-" + s.substr(4, 2) + "-" + s.substr(6, 2) + " " + s.substr(9, 2) + ":" +
+                        s.substr(11, 2) + ":" + s.substr(13, 2));
+}
+
+std::string tampon(Instant instant) {
+    std::string chiffres;
+    for (const char c : horodatage(instant))
+        if (c == ' ')
+            chiffres += '_';
+        else if (c >= '0' && c <= '9')
+            chiffres += c;
+    return chiffres;
+}
+
+/// The files of a folder whose name begins with that of a base and the mark; none when it can't be read.
+std::vector<fs::path> fichiers_de(const fs::path& dossier, const std::string& nom) {
+    std::vector<fs::path> trouves;
+    std::error_code erreur, ignoree;
+    for (fs::directory_iterator i(dossier, erreur), fin; !erreur && i != fin; i.increment(erreur))
+        if (fichiers::en_texte(i->path().filename()).starts_with(nom + MARQUE) && i->is_regular_file(ignoree))
+            trouves.push_back(i->path());
+    return trouves;
+}
+
+/// `ecrite` stays, whatever a wrong clock once wrote beside it.
+void purger(const fs::path& dossier, const std::string& nom, int conserver, const fs::path& ecrite) {
+    auto anciennes = sauvegardes(dossier, nom);
+    std::erase_if(anciennes, [&](const Sauvegarde& s) { return s.chemin == ecrite; });
+    const std::size_t gardees = static_cast<std::size_t>(std::max(conserver, 1) - 1);
+    std::error_code erreur;
+    for (std::size_t i = 0; i + gardees < anciennes.size(); ++i)
+        if (!fs::remove(anciennes[i].chemin, erreur))
+            LOG.avertir("Ancienne sauvegarde non effacée : %s", {fichiers::en_texte(anciennes[i].chemin)});
+    for (const auto& reste : fichiers_de(dossier, nom))
+        if (reste.extension() == ".partiel") fs::remove(reste, erreur);
+}
+
+}  // namespace
+
+Instant maintenant() {
+    return lire_instant(::maintenant()).value();
+}
+
+Reglages lire_reglages() {
+    Reglages reglages;
+    try {
+        const FichierIni ini = FichierIni::lire(fichier_preferences());
+        if (!ini.contient(SECTION)) return reglages;
+        reglages.active = ini.texte(SECTION, "active") == "1";
+        reglages.dossier = ini.texte(SECTION, "dossier");
+        if (majuscules(ini.texte(SECTION, "periode")) == SEMAINE) reglages.periode = SEMAINE;
+        reglages.conserver = std::clamp(ini.entier(SECTION, "conserver").value_or(CONSERVER_DEFAUT), 1, CONSERVER_MAX);
+        return reglages;
+    } catch (const std::exception&) {
+        LOG.exception(Journal::AVERTISSEMENT, "Réglages de sauvegarde illisibles");
+        return {};
+    }
+}
+
+void verifier_reglages(const Reglages& r) {
+    if (r.periode != JOUR && r.periode != SEMAINE) throw ErreurMetier(tr("Fréquence de sauvegarde inconnue."));
+    if (r.conserver < 1 || r.conserver > CONSERVER_MAX)
+        throw ErreurMetier(tr("Le nombre de sauvegardes à conserver va de 1 à {maxi}.", {{"maxi", CONSERVER_MAX}}));
+    if (!r.active) return;
+    if (r.dossier.empty()) throw ErreurMetier(tr("Indiquez le dossier des sauvegardes."));
+    std::error_code absent;
+    if (!fs::is_directory(fichiers::en_chemin(r.dossier), absent))
+        throw ErreurMetier(tr("Le dossier « {dossier} » n'existe pas.", {{"dossier", r.dossier}}));
+    if (!fichiers::modifiable(fichiers::en_chemin(r.dossier)))
+        throw ErreurMetier(tr("Le dossier « {dossier} » n'est pas inscriptible.", {{"dossier", r.dossier}}));
+}
+
+void enregistrer_reglages(const Reglages& r) {
+    verifier_reglages(r);
+    FichierIni::modifier(fichier_preferences(), [&](FichierIni& ini) {
+        ini.mettre(SECTION, "active", r.active ? "1" : "0");
+        ini.mettre(SECTION, "dossier", r.dossier);
+        ini.mettre(SECTION, "periode", r.periode);
+        ini.mettre(SECTION, "conserver", std::to_string(r.conserver));
+    });
+    action("Sauvegarde automatique %s (dossier %s, %s, %s conservées)",
+           {r.active ? "activée" : "désactivée", r.dossier.empty() ? "—" : r.dossier, r.periode, r.conserver});
+}
+
+std::string nom_de_base(const std::string& base) {
+    std::string nom = base.substr(base.find_last_of("/\\") + 1);
+    if (const auto point = nom.rfind('.'); point != nom.npos && point > 0) nom.resize(point);
+    // Each run of signs that a file name would not bear becomes one "_".
+    const std::u32string voulus = en_points(nom), permis = en_points(fichiers::en_nom(nom));
+    std::u32string points;
+    for (std::size_t i = 0; i < voulus.size(); ++i)
+        if (voulus[i] == permis[i])
+            points += voulus[i];
+        else if (i == 0 || voulus[i - 1] == permis[i - 1])
+            points += '_';
+    const std::string propre = en_utf8(points);
+    const auto debut = propre.find_first_not_of("_.");
+    return debut == propre.npos ? "base" : propre.substr(debut, propre.find_last_not_of("_.") - debut + 1);
+}
+
+Cible cible(const DatabaseWorker* db) {
+    if (const std::string motif = copie_base::motif_refus(db); !motif.empty()) throw ErreurMetier(motif);
+    return {{db->moteur(), db->conn_params()}, nom_de_base(db->conn_params().texte("database"))};
+}
+
+std::vector<Sauvegarde> sauvegardes(const fs::path& dossier, const std::string& nom) {
+    std::vector<Sauvegarde> trouvees;
+    const std::size_t debut = nom.size() + std::string_view(MARQUE).size();
+    for (const auto& chemin : fichiers_de(dossier, nom)) {
+        const std::string fichier = fichiers::en_texte(chemin.filename());
+        const std::size_t point = fichier.rfind('.');
+        if (!fichier.ends_with(".db") && !fichier.ends_with(".fbk")) continue;
+        if (point < debut) continue;
+        if (const auto date = lire_tampon(std::string_view(fichier).substr(debut, point - debut)))
+            trouvees.push_back({*date, chemin});
+    }
+    std::ranges::sort(trouvees, {}, [](const Sauvegarde& s) { return std::pair(s.date, s.chemin); });
+    return trouvees;
+}
+
+std::optional<Instant> derniere(const fs::path& dossier, const std::string& nom, Instant quand) {
+    std::optional<Instant> date;
+    for (const auto& s : sauvegardes(dossier, nom))
+        if (s.date <= quand + std::chrono::days(31)) date = s.date;
+    return date;
+}
+
+bool est_due(const Reglages& reglages, const std::string& nom, Instant quand) {
+    if (!reglages.active || reglages.dossier.empty()) return false;
+    const auto date = derniere(fichiers::en_chemin(reglages.dossier), nom, quand);
+    if (!date) return true;
+    using std::chrono::days, std::chrono::floor;
+    return floor<days>(quand) - floor<days>(*date) >= days(reglages.periode == JOUR ? 1 : 7);
+}
+
+fs::path sauvegarder(const Cible& cible, const fs::path& dossier, Instant quand, const std::stop_token& arret) {
+    std::error_code absent;
+    if (!fs::is_directory(dossier, absent))
+        throw ErreurMetier(tr("Le dossier des sauvegardes « {dossier} » est introuvable (disque ou clé non branché ?).",
+                              {{"dossier", fichiers::en_texte(dossier)}}));
+    const char* extension = cible.base.moteur == Moteur::FIREBIRD ? ".fbk" : ".db";
+    fs::path vers = dossier / fichiers::en_chemin(cible.nom + MARQUE + tampon(quand) + extension);
+    copie_base::copier(cible.base, vers, arret);
+    return vers;
+}
+
+fs::path executer(const Cible& cible, const Reglages& reglages, Instant quand, const std::stop_token& arret) {
+    const fs::path dossier = fichiers::en_chemin(reglages.dossier);
+    fs::path ecrite;
+    try {
+        ecrite = sauvegarder(cible, dossier, quand, arret);
+    } catch (const std::exception& e) {
+        action("Sauvegarde automatique de %s vers %s impossible : %s", {cible.nom, reglages.dossier, e.what()}, {.echec = true});
+        throw;
+    }
+    action("Sauvegarde automatique de %s vers %s", {cible.nom, fichiers::en_texte(ecrite)});
+    purger(dossier, cible.nom, reglages.conserver, ecrite);
+    return ecrite;
+}
+
+}  // namespace sauvegarde_service

@@ -1,0 +1,61 @@
+#pragma once
+// The backups that nobody has to think of: this station copies the open base into a folder of its own, every day or every
+// week, for as long as the program runs. The date of the last one is read from the names of the files: a key that was
+// unplugged makes the next one due again, with nothing to repair.
+
+#include "services/donnees/copie_base.h"
+
+#include <chrono>
+#include <optional>
+
+namespace sauvegarde_service {
+
+inline constexpr const char* JOUR = "JOUR";
+inline constexpr const char* SEMAINE = "SEMAINE";
+inline constexpr int CONSERVER_DEFAUT = 14, CONSERVER_MAX = 365;
+
+/// Of this station, in the section `sauvegarde` of its preferences.
+struct Reglages {
+    bool active = false;
+    std::string dossier = {};
+    std::string periode = JOUR;
+    int conserver = CONSERVER_DEFAUT;  // files of one base
+};
+/// Never fails: those of a station that was never set up when they can't be read.
+Reglages lire_reglages();
+/// Throws an ErreurMetier when nothing could be saved so.
+void verifier_reglages(const Reglages& reglages);
+/// Checks and writes them.
+void enregistrer_reglages(const Reglages& reglages);
+
+/// What a backup needs of the open base, so that it works on a thread and a connection of its own.
+struct Cible {
+    Connexion base;
+    std::string nom;  // at the head of the names of its files
+};
+/// "Ma_Société" for "/srv/Ma Société.db".
+std::string nom_de_base(const std::string& base);
+/// Throws an ErreurMetier with the reason of `copie_base::motif_refus`.
+Cible cible(const DatabaseWorker* db);
+
+using Instant = std::chrono::local_seconds;
+Instant maintenant();
+
+struct Sauvegarde {
+    Instant date;
+    std::filesystem::path chemin;
+};
+/// Those of one base, the oldest first; none when the folder can't be read.
+std::vector<Sauvegarde> sauvegardes(const std::filesystem::path& dossier, const std::string& nom);
+/// The date of the last one. Those of a clock that ran more than a month ahead don't count.
+std::optional<Instant> derniere(const std::filesystem::path& dossier, const std::string& nom, Instant quand = maintenant());
+bool est_due(const Reglages& reglages, const std::string& nom, Instant quand = maintenant());
+
+/// Writes one backup and gives its path.
+std::filesystem::path sauvegarder(const Cible& cible, const std::filesystem::path& dossier, Instant quand = maintenant(),
+                                  const std::stop_token& arret = {});
+/// The same, in the folder of the settings, where the oldest ones that are too many then go.
+std::filesystem::path executer(const Cible& cible, const Reglages& reglages, Instant quand = maintenant(),
+                               const std::stop_token& arret = {});
+
+}  // namespace sauvegarde_service

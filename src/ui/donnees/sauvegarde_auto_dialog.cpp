@@ -1,0 +1,161 @@
+#include "ui/donnees/sauvegarde_auto_dialog.h"
+
+#include "base/dates.h"
+#include "base/fichiers.h"
+#include "base/textes.h"
+#include "services/donnees/planificateur.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <wx/dirdlg.h>
+
+using sauvegarde_service::Reglages;
+using ui::C;
+
+static const Journal LOG("ui.donnees.sauvegarde_auto");
+static constexpr int PLI = 500;
+
+static const std::pair<const char*, const char*> PERIODES[] = {{sauvegarde_service::JOUR, a_traduire("Chaque jour")},
+                                                               {sauvegarde_service::SEMAINE, a_traduire("Chaque semaine")}};
+
+SauvegardeAutoDialog::SauvegardeAutoDialog(wxWindow* parent, DatabaseWorker& db)
+    : Dialog(parent, "Sauvegarde automatique"),
+      db_(db),
+      refus_(copie_base::motif_refus(&db)) {
+    SetBackgroundColour(C::CARD);
+    auto* corps = new ui::Panel(this);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    const auto texte = [&](std::string_view t, const wxFont& police, const wxColour& couleur, int sous) {
+        auto* ligne = new ui::StaticText(corps, t, police, couleur);
+        ligne->Wrap(FromDIP(PLI));
+        pile->Add(ligne, 0, wxEXPAND | wxBOTTOM, FromDIP(sous));
+        return ligne;
+    };
+    texte("Le logiciel copie lui-même la base ouverte dans le dossier choisi, pendant qu'il tourne, sans interrompre le travail. "
+          "Choisissez un dossier sur un autre disque que celui de la base — clé USB, disque externe, dossier synchronisé : une "
+          "copie sur le même disque ne protège pas d'une panne de ce disque.",
+          ui::font(10), C::TEXT2, 14);
+    if (!refus_.empty()) texte(refus_, ui::bold(10), C::DANGER_TEXT, 14);
+    active_ = new ui::CheckBox(corps, "Activer la sauvegarde automatique sur ce poste");
+    active_->SetFont(ui::bold(10));
+    pile->Add(active_, 0, wxBOTTOM, FromDIP(12));
+
+    texte("Dossier des sauvegardes", ui::font(10), C::TEXT2, 4);
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    dossier_ = new ui::TextCtrl(corps);
+    rangee->Add(dossier_, 1, wxALIGN_CENTRE_VERTICAL | wxRIGHT, FromDIP(ui::ECART));
+    rangee->Add(new ui::Button(corps, "Parcourir...", [this] { parcourir(); }), 0, wxALIGN_CENTRE_VERTICAL);
+    pile->Add(rangee, 0, wxEXPAND | wxBOTTOM, FromDIP(12));
+
+    auto* grille = new wxFlexGridSizer(2, FromDIP(wxSize(12, ui::ECART)));
+    const auto champ = [&](std::string_view libelle, wxWindow* ctrl) {
+        grille->Add(new ui::StaticText(corps, libelle), 0, wxALIGN_CENTRE_VERTICAL);
+        grille->Add(ctrl, 0, wxALIGN_CENTRE_VERTICAL);
+    };
+    periode_ = new ui::Choice(corps);
+    for (const auto& [code, libelle] : PERIODES) periode_->ajouter(libelle);
+    champ("Fréquence", periode_);
+    conserver_ = new ui::SpinCtrl(corps, 1, sauvegarde_service::CONSERVER_MAX, sauvegarde_service::CONSERVER_DEFAUT);
+    champ("Sauvegardes conservées", conserver_);
+    pile->Add(grille, 0, wxBOTTOM, FromDIP(6));
+    texte("Les plus anciennes sont effacées au-delà de ce nombre. Aucun autre fichier du dossier n'est touché.", ui::font(9),
+          C::TEXT2, 14);
+    etat_ = texte("", ui::font(10), C::TEXT, 10);
+    maintenant_ = new ui::Button(corps, "Sauvegarder maintenant", [this] { sauvegarder_maintenant(); });
+    pile->Add(maintenant_);
+    corps->SetSizer(pile);
+    composer(new ui::Entete(this, "Sauvegarde automatique"), corps,
+             {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}),
+              new ui::Button(this, "Enregistrer", {.action = [this] { enregistrer(); }, .habit = ui::Habit::PRIMAIRE})});
+
+    const Reglages reglages = sauvegarde_service::lire_reglages();
+    active_->SetValue(reglages.active);
+    dossier_->mettre(reglages.dossier);
+    periode_->SetSelection(reglages.periode == sauvegarde_service::SEMAINE ? 1 : 0);
+    conserver_->SetValue(reglages.conserver);
+    active_->Bind(wxEVT_CHECKBOX, [this](wxCommandEvent&) { actualiser(); });
+    dossier_->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& e) { actualiser(), e.Skip(); });
+    actualiser();
+    GetSizer()->SetSizeHints(this);
+    CentreOnParent();
+}
+
+Reglages SauvegardeAutoDialog::saisis() const {
+    return {.active = active_->GetValue(),
+            .dossier = std::string(rogner(dossier_->valeur())),
+            .periode = PERIODES[std::max(periode_->GetSelection(), 0)].first,
+            .conserver = conserver_->GetValue()};
+}
+
+void SauvegardeAutoDialog::actualiser() {
+    maintenant_->Enable(refus_.empty());
+    const std::string dossier = saisis().dossier;
+    std::string etat;
+    if (refus_.empty() && !dossier.empty()) {
+        const auto date =
+            sauvegarde_service::derniere(fichiers::en_chemin(dossier), sauvegarde_service::cible(&db_).nom);
+        etat = date ? tr("Dernière sauvegarde automatique : {date}", {{"date", fmt_date(horodatage(*date), true)}})
+                    : tr("Aucune sauvegarde automatique dans ce dossier.");
+    }
+    etat_->SetLabelText(etat);
+    etat_->GetParent()->Layout();
+}
+
+void SauvegardeAutoDialog::parcourir() {
+    wxDirDialog choix(this, en_wx(tr("Choisir le dossier des sauvegardes")), dossier_->GetValue());
+    if (choix.ShowModal() != wxID_OK) return;
+    dossier_->mettre(en_utf8(choix.GetPath()));
+    actualiser();
+}
+
+void SauvegardeAutoDialog::sauvegarder_maintenant() {
+    if (planificateur().en_cours()) {
+        ui::messageBox("Une sauvegarde automatique est déjà en cours.", "Sauvegarde", wxOK | wxICON_INFORMATION, this);
+        return;
+    }
+    Reglages reglages = saisis();
+    reglages.active = true;  // the folder has to be there
+    std::string dest;
+    try {
+        sauvegarde_service::verifier_reglages(reglages);
+        const wxBusyCursor occupe;
+        dest = fichiers::en_texte(sauvegarde_service::executer(sauvegarde_service::cible(&db_), reglages));
+    } catch (const std::exception& e) {
+        ui::messageBox(tr("La sauvegarde a échoué :\n{motif}", {{"motif", e.what()}}), "Sauvegarde impossible",
+                       wxOK | wxICON_ERROR, this);
+        return;
+    }
+    actualiser();
+    ui::messageBox(tr("Sauvegarde effectuée avec succès :\n{dest}", {{"dest", dest}}), "Sauvegarde réussie",
+                   wxOK | wxICON_INFORMATION, this);
+}
+
+void SauvegardeAutoDialog::enregistrer() {
+    try {
+        sauvegarde_service::enregistrer_reglages(saisis());
+        EndModal(wxID_OK);
+    } catch (const std::exception& e) {
+        if (!dynamic_cast<const ErreurMetier*>(&e)) LOG.exception(Journal::ERREUR, "Réglages de sauvegarde");
+        ui::messageBox(e.what(), "Sauvegarde automatique", wxOK | wxICON_WARNING, this);
+    }
+}
+
+BandeauSauvegardeAuto::BandeauSauvegardeAuto(wxWindow* parent, DatabaseWorker& db, int pli) : Panel(parent) {
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    etat_ = new ui::StaticText(this, "", ui::font(10), C::TEXT2);
+    etat_->Wrap(FromDIP(pli));
+    pile->Add(etat_, 0, wxEXPAND | wxBOTTOM, FromDIP(6));
+    pile->Add(new ui::Button(this, "Sauvegarde automatique...", [this, &db] {
+        SauvegardeAutoDialog(this, db).ShowModal();
+        actualiser();
+    }));
+    SetSizer(pile);
+    actualiser();
+}
+
+void BandeauSauvegardeAuto::actualiser() {
+    const Reglages reglages = sauvegarde_service::lire_reglages();
+    etat_->SetLabelText(reglages.active ? tr("Sauvegarde automatique : activée, vers {dossier}", {{"dossier", reglages.dossier}})
+                                        : tr("Sauvegarde automatique : désactivée sur ce poste."));
+    if (GetParent()->GetSizer()) GetParent()->Layout();
+}

@@ -1,0 +1,162 @@
+#include "services/donnees/planificateur.h"
+
+#include "aide/base_de_test.h"
+#include "base/dates.h"
+#include "config/user_prefs.h"
+#include "db/fichier_sqlite.h"
+
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+using namespace sauvegarde_service;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+Instant le(const char* moment) {
+    return lire_instant(moment).value();
+}
+std::vector<std::string> noms(const fs::path& dossier) {
+    std::vector<std::string> noms;
+    for (const auto& f : fs::directory_iterator(dossier)) noms.push_back(f.path().filename().string());
+    std::ranges::sort(noms);
+    return noms;
+}
+void poser(const fs::path& fichier) {
+    std::ofstream(fichier) << "x";
+}
+
+class Sauvegardes : public testing::Test {
+protected:
+    void SetUp() override { fs::create_directories(dossier); }
+    void TearDown() override { enregistrer_reglages({}); }
+    Cible cible_() const { return {{Moteur::SQLITE, base.params()}, "base"}; }
+
+    BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    DossierDeTest lieu;
+    const fs::path dossier = lieu / "copies";
+};
+
+}  // namespace
+
+TEST_F(Sauvegardes, copient_ce_qui_vient_d_etre_ecrit_pendant_que_l_on_ecrit) {
+    base->insert("depots", {{"code", "AVANT"}, {"libelle", "Avant"}});
+    std::atomic<bool> fini = false;
+    std::thread autre([&] {
+        const auto db = base.ouvrir();
+        for (int i = 0; !fini; ++i) db->insert("depots", {{"code", "D" + std::to_string(i)}, {"libelle", "D"}});
+    });
+    fs::path copie;
+    for (int i = 0; i < 5; ++i) copie = sauvegarder(cible_(), dossier, le("2025-03-14 09:30:00"));
+    fini = true;
+    autre.join();
+    EXPECT_THAT(noms(dossier), ElementsAre("base_auto_20250314_093000.db"));
+    EXPECT_EQ(FichierSqlite(copie, FichierSqlite::LIRE).lire("SELECT code FROM depots WHERE code = 'AVANT'").size(), 1u);
+}
+
+TEST_F(Sauvegardes, qui_ratent_ne_laissent_rien_et_gardent_les_anciennes) {
+    const fs::path bonne = sauvegarder(cible_(), dossier, le("2025-03-14 09:30:00"));
+    const auto taille = fs::file_size(bonne);
+    Cible absente = cible_();
+    absente.base.params.mettre("database", (lieu / "absente.db").string());
+    EXPECT_THROW(sauvegarder(absente, dossier, le("2025-03-14 09:30:00")), ErreurMetier);
+    EXPECT_THROW(sauvegarder(cible_(), lieu / "debranchee"), ErreurMetier);
+    std::stop_source arret;
+    arret.request_stop();
+    EXPECT_THROW(sauvegarder(cible_(), dossier, le("2025-03-14 09:30:00"), arret.get_token()), ErreurMetier);
+    EXPECT_THROW(copie_base::copier(cible_().base, base.params().texte("database")), ErreurMetier);
+    EXPECT_THAT(noms(dossier), ElementsAre("base_auto_20250314_093000.db"));
+    EXPECT_EQ(fs::file_size(bonne), taille);
+}
+
+TEST_F(Sauvegardes, dues_selon_la_date_des_fichiers) {
+    const struct {
+        const char *fichier, *periode, *quand;
+        bool due;
+    } cas[] = {
+        {"", JOUR, "2025-03-14 09:00:00", true},
+        {"base_auto_20250313_235900.db", JOUR, "2025-03-14 00:00:00", true},
+        {"base_auto_20250314_000100.fbk", JOUR, "2025-03-14 23:00:00", false},
+        {"base_auto_20250310_235900.db", SEMAINE, "2025-03-16 23:59:00", false},
+        {"base_auto_20250310_235900.db", SEMAINE, "2025-03-17 00:00:00", true},
+        {"base_auto_20250315_000100.db", JOUR, "2025-03-14 09:00:00", false},
+        {"base_auto_20350314_000100.db", JOUR, "2025-03-14 09:00:00", true},  // a clock that was wrong for a day
+        {"base_auto_20251314_000100.db", JOUR, "2025-03-14 09:00:00", true},
+        {"base_auto_20250314_000100.DB", JOUR, "2025-03-14 09:00:00", true},
+        {"base2_auto_20250314_000100.db", JOUR, "2025-03-14 09:00:00", true},
+    };
+    for (const auto& c : cas) {
+        fs::remove_all(dossier);
+        fs::create_directories(dossier);
+        if (*c.fichier) poser(dossier / c.fichier);
+        EXPECT_EQ(est_due({true, dossier.string(), c.periode}, "base", le(c.quand)), c.due) << c.fichier << " " << c.quand;
+    }
+    EXPECT_FALSE(est_due({false, dossier.string()}, "base"));
+}
+
+TEST_F(Sauvegardes, effacent_les_plus_anciennes_et_rien_d_autre) {
+    for (const char* nom : {"base_auto_20250301_100000.db", "base_auto_20250302_100000.db", "base_auto_20350101_100000.db",
+                            "base_auto_20250303_100000.db.partiel", "base_copie.db", "autre_auto_20250301_100000.db"})
+        poser(dossier / nom);
+    executer(cible_(), {true, dossier.string(), JOUR, 2}, le("2025-03-14 09:30:00"));
+    EXPECT_THAT(noms(dossier), ElementsAre("autre_auto_20250301_100000.db", "base_auto_20250314_093000.db",
+                                           "base_auto_20350101_100000.db", "base_copie.db"));
+    executer(cible_(), {true, dossier.string(), JOUR, 1}, le("2025-03-15 09:30:00"));
+    EXPECT_THAT(noms(dossier), ElementsAre("autre_auto_20250301_100000.db", "base_auto_20250315_093000.db", "base_copie.db"));
+}
+
+TEST(Sauvegarde, porte_le_nom_de_leur_base) {
+    const std::pair<const char*, const char*> cas[] = {
+        {"/srv/Ma Société.db", "Ma_Société"}, {"GESTION.FDB", "GESTION"}, {"données (copie).db", "données_copie"},
+        {"C:\\b\\base.tar.gz", "base.tar"},   {"ma-base.db", "ma-base"},  {"(!).db", "base"}};
+    for (const auto& [chemin, nom] : cas) EXPECT_EQ(nom_de_base(chemin), nom);
+}
+
+TEST_F(Sauvegardes, reglages_refuses_n_ecrivent_rien) {
+    enregistrer_reglages({true, dossier.string(), SEMAINE, 3});
+    const std::pair<Reglages, const char*> cas[] = {{{true, ""}, "Indiquez le dossier"},
+                                                    {{true, "/absent/100%"}, "« /absent/100% » n'existe pas"},
+                                                    {{false, "", "MOIS"}, "Fréquence"},
+                                                    {{false, "", JOUR, 366}, "365"}};
+    for (const auto& [reglages, motif] : cas) {
+        try {
+            enregistrer_reglages(reglages);
+            ADD_FAILURE() << motif;
+        } catch (const ErreurMetier& e) {
+            EXPECT_THAT(e.what(), HasSubstr(motif));
+        }
+    }
+    EXPECT_EQ(lire_reglages().dossier, dossier.string());
+    EXPECT_EQ(lire_reglages().periode, SEMAINE);
+    EXPECT_EQ(lire_reglages().conserver, 3);
+}
+
+TEST_F(Sauvegardes, se_font_seules_et_n_annoncent_un_echec_qu_une_fois_en_quatre_heures) {
+    enregistrer_reglages({true, dossier.string()});
+    Planificateur p;
+    const Instant debut = le("2025-03-14 09:00:00");
+    const auto attendre = [&] {
+        while (p.en_cours()) std::this_thread::yield();
+        return p.resultat();
+    };
+    EXPECT_FALSE(p.verifier(&*base, debut));
+    EXPECT_FALSE(p.verifier(&*base, debut + 29s));
+    EXPECT_TRUE(p.verifier(&*base, debut + 30s));
+    auto resultat = attendre();
+    ASSERT_TRUE(resultat);
+    EXPECT_TRUE(resultat->reussie) << resultat->message;
+    EXPECT_FALSE(p.resultat());
+    EXPECT_FALSE(p.verifier(&*base, debut + 5min));
+
+    fs::remove_all(dossier);
+    std::vector<int> annonces;
+    for (int minutes = 10; minutes < 10 + 9 * 30; minutes += 30) {
+        ASSERT_TRUE(p.verifier(&*base, debut + std::chrono::minutes(minutes)));
+        EXPECT_FALSE(p.verifier(&*base, debut + std::chrono::minutes(minutes + 29)));
+        resultat = attendre();
+        ASSERT_TRUE(resultat);
+        EXPECT_THAT(resultat->message, HasSubstr("introuvable"));
+        if (resultat->annoncer) annonces.push_back(minutes);
+    }
+    EXPECT_THAT(annonces, ElementsAre(10, 250));
+}
