@@ -34,7 +34,8 @@ public:
     FichierSqlite& operator=(const FichierSqlite&) = delete;
 
     /// The first column of every row; those that came within `patience`, when it is given, and before `arret` is asked for.
-    std::vector<std::string> lire(const std::string& sql, std::chrono::milliseconds patience = {}, const std::stop_token& arret = {});
+    std::vector<std::string> lire(const std::string& sql, std::chrono::milliseconds patience = {},
+                                  const std::stop_token& arret = {});
     /// A part of the file as it lies on the disk; false past its end.
     bool lire_octets(std::vector<char>& tampon, std::int64_t position);
 

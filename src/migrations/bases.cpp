@@ -111,7 +111,8 @@ std::string lire_debut(const fs::path& chemin, std::size_t octets) {
     }
 }
 
-static std::optional<std::string> examiner(const fs::path& chemin, FichierSqlite::Acces acces, std::chrono::milliseconds patience) {
+static std::optional<std::string> examiner(const fs::path& chemin, FichierSqlite::Acces acces,
+                                           std::chrono::milliseconds patience) {
     std::optional<FichierSqlite> base;
     try {
         base.emplace(chemin, acces);

@@ -84,8 +84,9 @@ bool est_la_base(const Connexion& base, const fs::path& chemin) {
 std::string motif_refus(const DatabaseWorker* base) {
     if (!base) return tr("Aucune base n'est ouverte.");
     if (base->est_mysql())
-        return tr("La sauvegarde automatique ne prend en charge que SQLite et Firebird : une base MySQL se sauvegarde sur son "
-                  "serveur.");
+        return tr(
+            "La sauvegarde automatique ne prend en charge que SQLite et Firebird : une base MySQL se sauvegarde sur son "
+            "serveur.");
     const std::string nom = base->conn_params().texte("database");
     return nom.empty() || nom == ":memory:" ? tr("Impossible de déterminer la base de données active.") : "";
 }
@@ -105,6 +106,10 @@ void exiger_restaurable(const Connexion& base, const fs::path& copie) {
 
 void restaurer(const Connexion& base, const fs::path& copie) {
     exiger_restaurable(base, copie);
+    remettre(base, copie);
+}
+
+void remettre(const Connexion& base, const fs::path& copie) {
     const fs::path place = fichier(base), provisoire = avec_suffixe(place, ".restauration");
     const auto nettoyer = [&] {
         std::error_code ignoree;

@@ -25,5 +25,7 @@ void exiger_restaurable(const Connexion& base, const std::filesystem::path& copi
 /// Puts an SQLite copy in the place of what the base holds. Who else works on it then sees the restored data; what fails
 /// changes nothing.
 void restaurer(const Connexion& base, const std::filesystem::path& copie);
+/// The same for a copy that `copier` has just made of a base of any age, or of none of ours.
+void remettre(const Connexion& base, const std::filesystem::path& copie);
 
 }  // namespace copie_base

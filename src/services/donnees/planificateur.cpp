@@ -25,8 +25,8 @@ bool Planificateur::verifier(const DatabaseWorker* db, Instant quand) {
         const auto cible = sauvegarde_service::cible(db);
         if (!sauvegarde_service::est_due(reglages, cible.nom, quand)) return false;
         // The former thread has nothing left to do but to end.
-        fil_ = lancer_fil("sauvegarde-auto",
-                          [=, this](const std::stop_token& arret) { travailler(cible, reglages, quand, arret); });
+        fil_ =
+            lancer_fil("sauvegarde-auto", [=, this](const std::stop_token& arret) { travailler(cible, reglages, quand, arret); });
         return en_cours_ = true;
     } catch (const std::exception&) {
         LOG.exception(Journal::AVERTISSEMENT, "Contrôle de la sauvegarde automatique");
@@ -34,8 +34,8 @@ bool Planificateur::verifier(const DatabaseWorker* db, Instant quand) {
     }
 }
 
-void Planificateur::travailler(const sauvegarde_service::Cible& cible, const sauvegarde_service::Reglages& reglages, Instant quand,
-                               const std::stop_token& arret) {
+void Planificateur::travailler(const sauvegarde_service::Cible& cible, const sauvegarde_service::Reglages& reglages,
+                               Instant quand, const std::stop_token& arret) {
     Resultat resultat;
     try {
         resultat = {true, fichiers::en_texte(sauvegarde_service::executer(cible, reglages, quand, arret))};

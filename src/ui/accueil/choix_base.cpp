@@ -5,6 +5,7 @@
 #include "config/produit.h"
 #include "migrations/bases.h"
 #include "services/donnees/acces_base.h"
+#include "services/donnees/donnees_test.h"
 #include "services/donnees/fichier_vnl.h"
 #include "ui/accueil/choix_dialog.h"
 #include "ui/donnees/firebird_connection_dialog.h"
@@ -98,9 +99,9 @@ std::unique_ptr<DatabaseWorker> creer_societe(const Connexion& connexion) {
     }
 }
 
-std::unique_ptr<DatabaseWorker> creer_fichier(wxWindow* parent) {
-    wxFileDialog choix(parent, en_wx(tr("Emplacement de la nouvelle base")), wxStandardPaths::Get().GetDocumentsDir(),
-                       wxS("vernalis.vnl"),
+/// Where a new file goes; nothing when the user gives up.
+std::optional<fs::path> demander_emplacement(wxWindow* parent, const char* nom) {
+    wxFileDialog choix(parent, en_wx(tr("Emplacement de la nouvelle base")), wxStandardPaths::Get().GetDocumentsDir(), en_wx(nom),
                        en_wx(tr("Fichier Vernalis") + " (*.vnl)|*.vnl|" + tr("Base SQLite") + " (*.db)|*.db|" +
                              tr("Tous les fichiers") + " (*.*)|*"),
                        wxFD_SAVE | wxFD_OVERWRITE_PROMPT);
@@ -112,7 +113,19 @@ std::unique_ptr<DatabaseWorker> creer_fichier(wxWindow* parent) {
             throw ErreurMetier(
                 tr("Le fichier « {fichier} » existe déjà : choisissez un autre nom.", {{"fichier", fichiers::en_texte(chemin)}}));
     }
-    return creer_societe({Moteur::SQLITE, {{"database", fichiers::en_texte(chemin)}}});
+    return chemin;
+}
+
+std::unique_ptr<DatabaseWorker> creer_fichier(wxWindow* parent) {
+    const auto chemin = demander_emplacement(parent, "vernalis.vnl");
+    return chemin ? creer_societe({Moteur::SQLITE, {{"database", fichiers::en_texte(*chemin)}}}) : nullptr;
+}
+
+std::unique_ptr<DatabaseWorker> creer_fichier_test(wxWindow* parent) {
+    const auto chemin = demander_emplacement(parent, "probar.vnl");
+    if (!chemin) return {};
+    const wxBusyCursor occupe;
+    return donnees_test::creer_societe(*chemin);
 }
 
 std::unique_ptr<DatabaseWorker> creer_firebird(wxWindow* parent, const Row& prerempli = {}) {
@@ -122,7 +135,7 @@ std::unique_ptr<DatabaseWorker> creer_firebird(wxWindow* parent, const Row& prer
 
 // Choosing -----------------------------------------------------------------------------------------------------
 
-enum Voie { REESSAYER = wxID_HIGHEST + 1, CREER, OUVRIR, FICHIER, FIREBIRD, SANS_BASE };
+enum Voie { REESSAYER = wxID_HIGHEST + 1, CREER, OUVRIR, FICHIER, FIREBIRD, TEST, SANS_BASE };
 
 /// FICHIER or FIREBIRD, what the station has now first; wxID_CANCEL for neither.
 int demander_type(wxWindow* parent, bool ouverture) {
@@ -134,6 +147,9 @@ int demander_type(wxWindow* parent, bool ouverture) {
         ouverture ? existant : nouveau,
         {FIREBIRD, "server", a_traduire("Base Firebird"), a_traduire("Sur ce poste (embarqué) ou sur un serveur.")}};
     if (moteur_configure() == Moteur::FIREBIRD) std::swap(voies[0], voies[1]);
+    if (!ouverture)
+        voies.push_back({TEST, "new", a_traduire("Fichier de test"),
+                         a_traduire("Une société de démonstration avec ses données, pour essayer sans risque.")});
     return ChoixDialog(parent, {.fenetre = titre_fenetre("Type de base de données"),
                                 .titre = ouverture ? a_traduire("Ouvrir une base") : a_traduire("Nouvelle base"),
                                 .phrase = ouverture ? a_traduire("Quel type de base voulez-vous ouvrir ?")
@@ -204,7 +220,12 @@ ChoixDialog::Def depart(bool connue, bool avec_reessayer, const std::optional<In
 
 std::unique_ptr<DatabaseWorker> creer(wxWindow* parent) {
     const int type = demander_type(parent, false);
-    return type == FICHIER ? creer_fichier(parent) : type == FIREBIRD ? creer_firebird(parent) : nullptr;
+    switch (type) {
+        case FICHIER: return creer_fichier(parent);
+        case FIREBIRD: return creer_firebird(parent);
+        case TEST: return creer_fichier_test(parent);
+        default: return {};
+    }
 }
 
 std::unique_ptr<DatabaseWorker> ouvrir(wxWindow* parent) {

@@ -54,6 +54,7 @@ void Veille::battre() {
         muet_ = false;
         return;
     }
+    if (db->in_transaction()) return;  // a long work shows how far it is
     presence().noter_ecran(ecran());
     if (const bool muet = Garde::est_muet(*db); muet != muet_) dire_le_silence(muet_ = muet);
 

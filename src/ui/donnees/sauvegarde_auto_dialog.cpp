@@ -31,10 +31,11 @@ SauvegardeAutoDialog::SauvegardeAutoDialog(wxWindow* parent, DatabaseWorker& db)
         pile->Add(ligne, 0, wxEXPAND | wxBOTTOM, FromDIP(sous));
         return ligne;
     };
-    texte("Le logiciel copie lui-même la base ouverte dans le dossier choisi, pendant qu'il tourne, sans interrompre le travail. "
-          "Choisissez un dossier sur un autre disque que celui de la base — clé USB, disque externe, dossier synchronisé : une "
-          "copie sur le même disque ne protège pas d'une panne de ce disque.",
-          ui::font(10), C::TEXT2, 14);
+    texte(
+        "Le logiciel copie lui-même la base ouverte dans le dossier choisi, pendant qu'il tourne, sans interrompre le travail. "
+        "Choisissez un dossier sur un autre disque que celui de la base — clé USB, disque externe, dossier synchronisé : une "
+        "copie sur le même disque ne protège pas d'une panne de ce disque.",
+        ui::font(10), C::TEXT2, 14);
     if (!refus_.empty()) texte(refus_, ui::bold(10), C::DANGER_TEXT, 14);
     active_ = new ui::CheckBox(corps, "Activer la sauvegarde automatique sur ce poste");
     active_->SetFont(ui::bold(10));
@@ -92,8 +93,7 @@ void SauvegardeAutoDialog::actualiser() {
     const std::string dossier = saisis().dossier;
     std::string etat;
     if (refus_.empty() && !dossier.empty()) {
-        const auto date =
-            sauvegarde_service::derniere(fichiers::en_chemin(dossier), sauvegarde_service::cible(&db_).nom);
+        const auto date = sauvegarde_service::derniere(fichiers::en_chemin(dossier), sauvegarde_service::cible(&db_).nom);
         etat = date ? tr("Dernière sauvegarde automatique : {date}", {{"date", fmt_date(horodatage(*date), true)}})
                     : tr("Aucune sauvegarde automatique dans ce dossier.");
     }
@@ -140,10 +140,9 @@ void SauvegardeAutoDialog::enregistrer() {
     }
 }
 
-BandeauSauvegardeAuto::BandeauSauvegardeAuto(wxWindow* parent, DatabaseWorker& db, int pli) : Panel(parent) {
+BandeauSauvegardeAuto::BandeauSauvegardeAuto(wxWindow* parent, DatabaseWorker& db, int pli) : Panel(parent), pli_(pli) {
     auto* pile = new wxBoxSizer(wxVERTICAL);
     etat_ = new ui::StaticText(this, "", ui::font(10), C::TEXT2);
-    etat_->Wrap(FromDIP(pli));
     pile->Add(etat_, 0, wxEXPAND | wxBOTTOM, FromDIP(6));
     pile->Add(new ui::Button(this, "Sauvegarde automatique...", [this, &db] {
         SauvegardeAutoDialog(this, db).ShowModal();
@@ -157,5 +156,6 @@ void BandeauSauvegardeAuto::actualiser() {
     const Reglages reglages = sauvegarde_service::lire_reglages();
     etat_->SetLabelText(reglages.active ? tr("Sauvegarde automatique : activée, vers {dossier}", {{"dossier", reglages.dossier}})
                                         : tr("Sauvegarde automatique : désactivée sur ce poste."));
+    etat_->Wrap(FromDIP(pli_));
     if (GetParent()->GetSizer()) GetParent()->Layout();
 }

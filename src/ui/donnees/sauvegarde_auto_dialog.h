@@ -33,5 +33,6 @@ public:
 private:
     void actualiser();
 
+    const int pli_;
     ui::StaticText* etat_;
 };

@@ -1,0 +1,229 @@
+#include "services/donnees/transfert_tables.h"
+
+#include "base/fichiers.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "services/donnees/tables_base.h"
+#include "services/droits/rbac.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <utf8proc.h>
+#include <algorithm>
+
+namespace transfert_tables {
+
+namespace {
+
+constexpr std::string_view RESERVEES[] = {
+    "api_appareils",   "api_sessions", "droits_depots_utilisateurs", "permissions",  "ressources",
+    "retraits_canaux", "roles",        "sessions_utilisateurs",      "utilisateurs", "utilisateurs_roles"};
+constexpr std::string_view MASQUEES[] = {"date_creation", "date_modification"};
+
+/// What would end a value, and the sign that stands for it.
+constexpr std::pair<std::string_view, std::string_view> SIGNES[] = {{"\t", "␉"}, {"\n", "␊"}, {"\r", "␍"}};
+
+std::string ecrire(const Value& valeur) {
+    if (valeur.est_reel()) {
+        const std::string nombre = nombre_en_texte(valeur.reel());
+        return nombre.find('.') == nombre.npos ? nombre + ".0" : nombre;
+    }
+    std::string texte = valeur.texte();
+    if (texte.find_first_of("\t\n\r") == texte.npos) return texte;
+    for (const auto& [signe, remplacant] : SIGNES) texte = remplacer(texte, signe, remplacant);
+    return texte;
+}
+
+std::string relire(std::string texte) {
+    if (texte.find("\xE2\x90") == texte.npos) return texte;
+    for (const auto& [signe, remplacant] : SIGNES) texte = remplacer(texte, remplacant, signe);
+    return texte;
+}
+
+bool est_utf8(std::string_view texte) {
+    for (std::size_t i = 0; i < texte.size();) {
+        if (static_cast<unsigned char>(texte[i]) < 0x80) {
+            ++i;
+            continue;
+        }
+        utf8proc_int32_t point = 0;
+        const auto n = utf8proc_iterate(reinterpret_cast<const utf8proc_uint8_t*>(texte.data()) + i,
+                                        static_cast<utf8proc_ssize_t>(texte.size() - i), &point);
+        if (n < 1) return false;
+        i += static_cast<std::size_t>(n);
+    }
+    return true;
+}
+
+/// What a spreadsheet writes when it is asked for text on a French Windows.
+std::string depuis_windows(std::string_view octets) {
+    constexpr char32_t HAUTS[] = U"€\u0081‚ƒ„…†‡ˆ‰Š‹Œ\u008dŽ\u008f\u0090‘’“”•–—˜™š›œ\u009džŸ";
+    std::u32string points;
+    for (const unsigned char c : octets) points += c >= 0x80 && c < 0xA0 ? HAUTS[c - 0x80] : char32_t{c};
+    return en_utf8(points);
+}
+
+std::vector<std::string> lire_lignes(const std::filesystem::path& fichier) {
+    std::string texte;
+    try {
+        texte = fichiers::lire(fichier).value();
+    } catch (const std::exception& e) {
+        throw ErreurMetier(tr("Impossible de lire le fichier : {e}", {{"e", e.what()}}));
+    }
+    if (texte.starts_with("\xEF\xBB\xBF")) texte.erase(0, 3);
+    if (!est_utf8(texte)) texte = depuis_windows(texte);
+    std::vector<std::string> lignes;
+    for (std::size_t i = 0; i < texte.size();) {
+        const std::size_t fin = std::min(texte.find_first_of("\r\n", i), texte.size());
+        lignes.push_back(texte.substr(i, fin - i));
+        i = fin + (texte.compare(fin, 2, "\r\n") == 0 ? 2 : 1);
+    }
+    return lignes;
+}
+
+void lire_table(Analyse& a, const std::string& ligne) {
+    const auto barre = ligne.find('|');
+    a.table = minuscules(rogner(ligne.substr(0, barre)));
+    if (barre == ligne.npos) return;
+    const std::string filtre = ligne.substr(barre + 1);
+    if (const auto egal = filtre.find('='); egal != filtre.npos) {
+        a.filtre_colonne = minuscules(rogner(filtre.substr(0, egal)));
+        a.filtre_valeur = filtre.substr(egal + 1);
+    }
+}
+
+void lire_colonnes(DatabaseWorker& db, Analyse& a, const std::string& ligne) {
+    for (const auto& nom : decouper(ligne, "\t")) a.colonnes.push_back(minuscules(rogner(nom)));
+    while (!a.colonnes.empty() && a.colonnes.back().empty()) a.colonnes.pop_back();
+    if (a.colonnes.empty()) throw ErreurMetier(tr("Ligne 2 vide — les noms de colonnes sont manquants."));
+    std::set<std::string> vues, connues;
+    for (const auto& colonne : tables_base::colonnes(db, a.table)) connues.insert(colonne.nom);
+    std::vector<std::string> inconnues;
+    for (const auto& nom : a.colonnes) {
+        if (nom.empty()) throw ErreurMetier(tr("Ligne 2 : un nom de colonne manque entre deux autres."));
+        if (!vues.insert(nom).second) throw ErreurMetier(tr("Ligne 2 : la colonne « {nom} » vient deux fois.", {{"nom", nom}}));
+        if (!connues.contains(nom)) inconnues.push_back(nom);
+    }
+    if (!a.filtre_colonne.empty() && !connues.contains(a.filtre_colonne)) inconnues.push_back(a.filtre_colonne);
+    if (!inconnues.empty())
+        throw ErreurMetier(
+            tr("Colonne(s) inconnue(s) dans « {table} » :\n  {noms}\nVérifiez que le fichier provient de cette "
+               "version de la base.",
+               {{"table", a.table}, {"noms", joindre(inconnues, ", ")}}));
+}
+
+/// What the next record typed would get as its key, on an engine that doesn't look at the rows.
+void avancer_cle(DatabaseWorker& db, const std::string& table) {
+    const std::int64_t suivante = db.fetch_scalar("SELECT MAX(id) FROM " + table).entier() + 1;
+    db.execute("ALTER TABLE " + table + " ALTER COLUMN id RESTART WITH " + std::to_string(suivante));
+}
+
+}  // namespace
+
+std::vector<std::string> tables(DatabaseWorker& db) {
+    auto toutes = tables_base::tables(db);
+    if (!rbac().is_admin())
+        std::erase_if(toutes, [](const std::string& table) { return std::ranges::count(RESERVEES, table) > 0; });
+    return toutes;
+}
+
+std::pair<std::vector<std::string>, std::size_t> colonnes(DatabaseWorker& db, std::string_view table) {
+    std::vector<std::string> noms;
+    for (const auto& colonne : tables_base::colonnes(db, table)) noms.push_back(colonne.nom);
+    const std::size_t masquees =
+        std::erase_if(noms, [](const std::string& nom) { return std::ranges::count(MASQUEES, nom) > 0; });
+    return {noms, masquees};
+}
+
+static void exiger_table(DatabaseWorker& db, const std::string& table) {
+    if (std::ranges::count(tables(db), table) == 0)
+        throw ErreurMetier(
+            tr("Table « {table} » non reconnue dans la base de données.\nVérifiez que le fichier provient de cette "
+               "base.",
+               {{"table", table}}));
+}
+
+std::int64_t exporter(DatabaseWorker& db, const std::string& table, const std::vector<std::string>& colonnes,
+                      const std::filesystem::path& vers) {
+    rbac().exiger("export_donnees", "LIST", tr("Vous n'avez pas le droit d'exporter des données."));
+    exiger_table(db, table);
+    std::string texte = table + "\n" + joindre(colonnes, "\t") + "\n";
+    std::int64_t n = 0;
+    db.parcourir("SELECT " + joindre(colonnes, ", ") + " FROM " + table, {}, [&](const Row& ligne) {
+        for (std::size_t i = 0; i < ligne.size(); ++i) texte.append(i ? "\t" : "").append(ecrire(ligne.valeur(i)));
+        texte += '\n';
+        return ++n > 0;
+    });
+    fichiers::ecrire(vers, texte);
+    action("Export de la table %s : %s ligne(s) vers %s", {table, n, fichiers::en_texte(vers)});
+    return n;
+}
+
+std::size_t Analyse::nb_connues() const {
+    return static_cast<std::size_t>(std::ranges::count_if(lignes, [&](const auto& ligne) { return est_connue(ligne); }));
+}
+
+Analyse analyser(DatabaseWorker& db, const std::filesystem::path& fichier) {
+    const auto lignes = lire_lignes(fichier);
+    if (lignes.size() < 2)
+        throw ErreurMetier(tr("Fichier invalide — au moins 2 lignes requises (identifiant de table + noms de colonnes)."));
+    Analyse a;
+    lire_table(a, lignes[0]);
+    exiger_table(db, a.table);
+    lire_colonnes(db, a, lignes[1]);
+    for (std::size_t i = 2; i < lignes.size(); ++i) {
+        if (rogner(lignes[i]).empty()) continue;
+        auto valeurs = decouper(lignes[i], "\t");
+        valeurs.resize(a.colonnes.size());
+        for (auto& valeur : valeurs) valeur = relire(std::move(valeur));
+        a.lignes.push_back(std::move(valeurs));
+    }
+    if (a.lignes.empty()) throw ErreurMetier(tr("Aucune donnée après l'en-tête."));
+    if (const auto id = std::ranges::find(a.colonnes, "id"); id != a.colonnes.end()) {
+        a.colonne_id = static_cast<std::size_t>(id - a.colonnes.begin());
+        db.parcourir("SELECT id FROM " + a.table, {}, [&](const Row& ligne) { return a.ids.insert(ligne.texte("id")), true; });
+    }
+    return a;
+}
+
+Bilan importer(DatabaseWorker& db, const Analyse& a, bool ignorer) {
+    rbac().exiger("import_donnees", "LIST", tr("Vous n'avez pas le droit d'importer des données."));
+    exiger_table(db, a.table);
+    std::set<std::string> obligatoires;
+    for (const auto& colonne : tables_base::colonnes(db, a.table))
+        if (colonne.obligatoire) obligatoires.insert(colonne.nom);
+    Bilan bilan;
+    db.bloc([&] {
+        for (std::size_t i = 0; i < a.lignes.size(); ++i) {
+            const auto& ligne = a.lignes[i];
+            if (a.est_connue(ligne)) {
+                ++bilan.connues;
+                continue;
+            }
+            Row row;
+            for (std::size_t c = 0; c < ligne.size(); ++c)
+                row.mettre(a.colonnes[c], ligne[c].empty() && !obligatoires.contains(a.colonnes[c]) ? Value() : Value(ligne[c]));
+            if (!a.filtre_valeur.empty()) row.mettre(a.filtre_colonne, a.filtre_valeur);
+            try {
+                db.insert(a.table, row);
+                ++bilan.inserees;
+            } catch (const ErreurBase& e) {
+                if (e.genre == ErreurBase::CONNEXION || e.genre == ErreurBase::INCERTAINE) throw;
+                if (!ignorer)
+                    throw ErreurMetier(
+                        tr("Erreur à la ligne {i} :\n{row_err}\n\nActivez « Ignorer les lignes en erreur » pour "
+                           "continuer malgré les erreurs.",
+                           {{"i", i + 1}, {"row_err", e.what()}}));
+                const std::string& ref = ligne[a.colonne_id.value_or(0)];
+                bilan.erreurs.push_back(
+                    tr("Ligne {i} (ref={ref}) : {erreur}",
+                       {{"i", i + 1}, {"ref", ref.empty() ? tr("ligne {i}", {{"i", i + 1}}) : ref}, {"erreur", e.what()}}));
+            }
+        }
+    });
+    if (a.colonne_id && bilan.inserees > 0 && db.est_firebird()) avancer_cle(db, a.table);
+    action("Import dans la table %s : %s ligne(s) insérée(s), %s en erreur", {a.table, bilan.inserees, bilan.erreurs.size()});
+    return bilan;
+}
+
+}  // namespace transfert_tables

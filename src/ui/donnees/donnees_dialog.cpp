@@ -1,0 +1,155 @@
+#include "ui/donnees/donnees_dialog.h"
+
+#include "services/droits/rbac.h"
+#include "ui/accueil/commandes_fenetre.h"
+#include "ui/accueil/main_frame.h"
+#include "ui/donnees/demo_panel.h"
+#include "ui/donnees/maintenance_panels.h"
+#include "ui/donnees/purge_panel.h"
+#include "ui/donnees/sauvegarde_panels.h"
+#include "ui/donnees/transfert_panels.h"
+#include "ui/outils/ecran.h"
+#include "utils/langues.h"
+
+using ui::C;
+
+namespace {
+
+template <class Panneau>
+wxWindow* creer(wxWindow* parent, const PanneauDonnees::Contexte& contexte) {
+    return new Panneau(parent, contexte);
+}
+
+struct Tache {
+    const char* droit;
+    const char* titre;  // where a page has two
+    wxWindow* (*creer)(wxWindow*, const PanneauDonnees::Contexte&);
+    bool dessous = false;  // of the one before it, instead of beside it
+};
+struct Page {
+    const char* titre;
+    std::vector<Tache> taches;  // one, or two side by side
+};
+
+const Page PAGES[] = {
+    {a_traduire("Importer"), {{"import_donnees", "", creer<ImporterPanel>}}},
+    {a_traduire("Exporter"), {{"export_donnees", "", creer<ExporterPanel>}}},
+    {a_traduire("Sauvegardes"),
+     {{"sauvegarde_base", a_traduire("Sauvegarder"), creer<SauvegarderPanel>},
+      {"restauration_base", a_traduire("Restaurer"), creer<RestaurerPanel>}}},
+    {a_traduire("Démo"), {{"donnees_demo", "", creer<DemoPanel>}}},
+    {a_traduire("Purge"), {{"purge_donnees", "", creer<PurgePanel>}}},
+    {a_traduire("Maintenance"),
+     {{"verification_base", a_traduire("Vérifier l'intégrité"), creer<VerifierPanel>},
+      {"articles", a_traduire("Fichiers des articles"), creer<OrphelinsPanel>, true},
+      {"conversion_base", a_traduire("Convertir une ancienne base"), creer<ConvertirPanel>}}},
+};
+
+bool permise(const Tache& tache) {
+    return rbac().can(tache.droit, "LIST");
+}
+
+wxWindow* creer_tache(wxWindow* parent, const Tache& tache, const PanneauDonnees::Contexte& contexte) {
+    if (permise(tache)) return tache.creer(parent, contexte);
+    auto* mot = new ui::StaticText(parent, "Cette fonction ne vous est pas ouverte. Demandez-la à votre administrateur.",
+                                   ui::font(10), C::TEXT2);
+    mot->Wrap(parent->FromDIP(360));
+    return mot;
+}
+
+std::vector<std::string> titres() {
+    std::vector<std::string> titres;
+    for (const Page& page : PAGES) titres.emplace_back(page.titre);
+    return titres;
+}
+
+}  // namespace
+
+DonneesDialog::DonneesDialog(wxWindow* parent, DatabaseWorker& db, MainFrame* fenetre, std::string_view tache)
+    : Dialog(parent, "Gestion des données"),
+      contexte_{db, {}} {
+    if (fenetre)
+        contexte_.quitter = [this](std::function<void(MainFrame&)> suite) {
+            suite_ = std::move(suite);
+            EndModal(wxID_OK);
+        };
+    SetBackgroundColour(C::CARD);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(new ui::Entete(this, "Gestion des données"), 0, wxEXPAND);
+    pile->Add(barre_ = new ui::TabBar(this, titres()), 0, wxEXPAND);
+    pile->Add(pages_ = new ui::Simplebook(this, wxID_ANY), 1, wxEXPAND);
+    pages_->SetBackgroundColour(C::CARD);
+    int premiere = 0;
+    for (std::size_t i = 0; i < std::size(PAGES); ++i) {
+        const auto& taches = PAGES[i].taches;
+        pages_->AddPage(page(i), wxString());
+        barre_->set_grise(static_cast<int>(i), std::ranges::none_of(taches, permise));
+        if (std::ranges::any_of(taches, [&](const Tache& t) { return t.droit == tache; })) premiere = static_cast<int>(i);
+    }
+    pile->Add(new ui::Divider(this), 0, wxEXPAND);
+    pile->Add(new ui::Button(this, "Fermer", {.id = wxID_CANCEL}), 0, wxALIGN_RIGHT | wxALL, FromDIP(ui::ECART));
+    SetSizer(pile);
+    barre_->on_change([this](int i) { pages_->ChangeSelection(i); });
+    barre_->set_active(premiere);
+    pages_->ChangeSelection(premiere);
+    ecran::dimensionner(this, FromDIP(wxSize(940, 680)));
+    CentreOnParent();
+}
+
+wxWindow* DonneesDialog::page(std::size_t i) {
+    auto* page = ecran::page_defilante(pages_);
+    auto* contenu = new ui::Panel(page);
+    contenu->SetBackgroundColour(C::CARD);
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    const auto& taches = PAGES[i].taches;
+    wxSizer* colonne = nullptr;
+    for (const Tache& tache : taches) {
+        if (!tache.dessous) {
+            if (colonne) {
+                auto* filet = new ui::Panel(contenu, wxID_ANY, wxDefaultPosition, FromDIP(wxSize(1, -1)));
+                filet->SetBackgroundColour(C::BORDER);
+                rangee->Add(filet, 0, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(12));
+            }
+            rangee->Add(colonne = new wxBoxSizer(wxVERTICAL), 1, wxEXPAND);
+        }
+        if (taches.size() > 1)
+            colonne->Add(new ui::StaticText(contenu, tache.titre, ui::bold(11), C::ACCENT), 0, wxLEFT | wxTOP, FromDIP(14));
+        const bool ouverte = permise(tache);
+        colonne->Add(creer_tache(contenu, tache, contexte_), taches.size() == 1, ouverte ? wxEXPAND : wxEXPAND | wxALL,
+                     FromDIP(ouverte ? 0 : 14));
+    }
+    contenu->SetSizer(rangee);
+    return ecran::garnir_page(page, contenu);
+}
+
+void DonneesDialog::ouvrir(MainFrame& fenetre, std::string_view tache) {
+    std::function<void(MainFrame&)> suite;
+    {
+        DonneesDialog dialogue(&fenetre, *fenetre.db(), &fenetre, tache);
+        dialogue.ShowModal();
+        suite = std::move(dialogue.suite_);
+    }
+    if (suite) suite(fenetre);
+}
+
+namespace {
+
+template <const char* const& TACHE>
+bool lancer(MainFrame& fenetre) {
+    DonneesDialog::ouvrir(fenetre, TACHE);
+    return fenetre.db() != nullptr;
+}
+
+constexpr const char *IMPORT = "import_donnees", *EXPORT = "export_donnees", *SAUVEGARDE = "sauvegarde_base",
+                     *RESTAURATION = "restauration_base", *DEMO = "donnees_demo", *PURGE = "purge_donnees",
+                     *VERIFICATION = "verification_base", *CONVERSION = "conversion_base";
+const commandes_fenetre::Lancement COMMANDES[] = {{{IMPORT, lancer<IMPORT>}},
+                                                  {{EXPORT, lancer<EXPORT>}},
+                                                  {{SAUVEGARDE, lancer<SAUVEGARDE>}},
+                                                  {{RESTAURATION, lancer<RESTAURATION>}},
+                                                  {{DEMO, lancer<DEMO>}},
+                                                  {{PURGE, lancer<PURGE>}},
+                                                  {{VERIFICATION, lancer<VERIFICATION>}},
+                                                  {{CONVERSION, lancer<CONVERSION>}}};
+
+}  // namespace

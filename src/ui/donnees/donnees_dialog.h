@@ -1,0 +1,23 @@
+#pragma once
+// The window where a base is moved, saved, put back, checked and cleaned, on any engine. Each task belongs to the right by
+// which the menu offers it; who lacks it finds a word in its place.
+
+#include "ui/donnees/panneau_donnees.h"
+#include "ui/outils/onglets.h"
+
+class DonneesDialog : public ui::Dialog {
+public:
+    /// Opens on the page of a task, by its right: "sauvegarde_base". Without a main window, nothing can be put back.
+    DonneesDialog(wxWindow* parent, DatabaseWorker& db, MainFrame* fenetre, std::string_view tache);
+
+    /// Shows it, and does what had to wait until it was closed.
+    static void ouvrir(MainFrame& fenetre, std::string_view tache);
+
+private:
+    wxWindow* page(std::size_t i);
+
+    PanneauDonnees::Contexte contexte_;
+    std::function<void(MainFrame&)> suite_;
+    ui::TabBar* barre_;
+    ui::Simplebook* pages_;
+};

@@ -1,0 +1,164 @@
+#include "ui/donnees/transfert_panels.h"
+
+#include "base/fichiers.h"
+#include "base/textes.h"
+#include "ui/outils/enregistrer_sous.h"
+#include "utils/langues.h"
+
+using ui::C;
+
+static constexpr std::size_t APERCU = 5, ERREURS_MAX = 100;
+
+static std::string filtre_texte() {
+    return tr("Fichiers texte") + " (*.txt)|*.txt";
+}
+
+// In -----------------------------------------------------------------------------------------------------------
+
+ImporterPanel::ImporterPanel(wxWindow* parent, Contexte contexte) : PanneauDonnees(parent, std::move(contexte)) {
+    fichier_ =
+        choix_fichier("Fichier :", "Choisir le fichier à importer", filtre_texte() + "|" + tr("Tous les fichiers") + " (*.*)|*");
+    ignorer_ = new ui::CheckBox(this, "Ignorer les lignes en erreur (importer les lignes correctes, sauter les autres)");
+    ajouter(ignorer_, 10);
+    bouton(
+        "Analyser", [this] { analyser(); }, ui::Habit::SECONDAIRE);
+    ajouter(new ui::StaticText(this, "Résultat de l'analyse", ui::bold(10), C::TEXT2), 4);
+    rapport_ = new ui::TextCtrl(this, "", wxTE_MULTILINE | wxTE_READONLY);
+    rapport_->SetMinSize(FromDIP(wxSize(-1, 130)));
+    ajouter(rapport_, 10);
+    ajouter(new ui::StaticText(this, "Aperçu (5 premières lignes)", ui::bold(10), C::TEXT2), 4);
+    apercu_ = new ui::ListCtrl(this);
+    apercu_->SetMinSize(FromDIP(wxSize(-1, 150)));
+    pile_->Add(apercu_, 1, wxEXPAND | wxBOTTOM, FromDIP(12));
+    importer_ = bouton("Importer", [this] { importer(); });
+    importer_->Disable();
+    ligne_etat();
+}
+
+void ImporterPanel::analyser() {
+    analyse_.reset();
+    importer_->Disable();
+    apercu_->ClearAll();
+    dire("");
+    try {
+        const auto chemin = fichiers::depuis_maison(rogner(fichier_->valeur()));
+        std::error_code absent;
+        if (!std::filesystem::is_regular_file(chemin, absent)) throw ErreurMetier(tr("Aucun fichier sélectionné."));
+        const wxBusyCursor occupe;
+        analyse_ = transfert_tables::analyser(db_, chemin);
+        montrer_analyse();
+    } catch (const std::exception& e) {
+        rapport_->SetForegroundColour(C::DANGER_TEXT);
+        rapport_->mettre(e.what());
+        dire(tr("Analyse échouée — corrigez le fichier."));
+    }
+}
+
+void ImporterPanel::montrer_analyse() {
+    const auto& a = *analyse_;
+    const std::size_t connues = a.nb_connues(), nouvelles = a.lignes.size() - connues;
+    std::string table = a.table;
+    if (!a.filtre_colonne.empty())
+        table += "  " + tr("[filtre : {f_col}={f_val}]", {{"f_col", a.filtre_colonne}, {"f_val", a.filtre_valeur}});
+    std::vector<std::string> lignes = {
+        tr("Table cible : {table}", {{"table", table}}), tr("Colonnes : {noms}", {{"noms", joindre(a.colonnes, ", ")}}),
+        tr("Lignes total : {n}", {{"n", a.lignes.size()}}), "  → " + tr("{n_new} à insérer", {{"n_new", nouvelles}})};
+    if (connues) lignes.push_back("  → " + tr("{n} ignorée(s) (id déjà présent en base)", {{"n", connues}}));
+    if (!a.colonne_id) lignes.push_back("  " + tr("Colonne « id » absente : identifiants auto-assignés par la base"));
+    rapport_->SetForegroundColour(C::TEXT);
+    rapport_->mettre(joindre(lignes, "\n"));
+    dire(tr("{n_new} ligne(s) à insérer", {{"n_new", nouvelles}}) +
+         (connues ? "  |  " + tr("{n} ignorée(s) (doublon id)", {{"n", connues}}) : ""));
+
+    for (const auto& nom : a.colonnes) apercu_->wxListCtrl::AppendColumn(en_wx(nom), wxLIST_FORMAT_LEFT, FromDIP(120));
+    for (std::size_t i = 0; i < std::min(a.lignes.size(), APERCU); ++i) {
+        apercu_->InsertItem(static_cast<long>(i), wxString());
+        for (std::size_t c = 0; c < a.colonnes.size(); ++c)
+            apercu_->SetItem(static_cast<long>(i), static_cast<int>(c), en_wx(a.lignes[i][c]));
+    }
+    importer_->Enable(nouvelles > 0);
+}
+
+void ImporterPanel::importer() {
+    if (!analyse_) return;
+    transfert_tables::Bilan bilan;
+    try {
+        const wxBusyCursor occupe;
+        bilan = transfert_tables::importer(db_, *analyse_, ignorer_->GetValue());
+    } catch (const std::exception& e) {
+        boite(e.what(), "Erreur d'import", wxOK | wxICON_ERROR);
+        return;
+    }
+    std::vector<std::string> lignes = {tr("Import dans la table {table}", {{"table", analyse_->table}}), "",
+                                       tr("Lignes dans le fichier : {n}", {{"n", analyse_->lignes.size()}}),
+                                       "✓  " + tr("Insérées avec succès : {n}", {{"n", bilan.inserees}})};
+    std::string etat = "✓  " + tr("{n} insérée(s)", {{"n", bilan.inserees}});
+    if (analyse_->colonne_id) lignes.push_back("↷  " + tr("Ignorées (id existant) : {n}", {{"n", bilan.connues}}));
+    if (bilan.connues) etat += "  |  " + tr("{n} doublon(s) ignoré(s)", {{"n", bilan.connues}});
+    if (const std::size_t n = bilan.erreurs.size()) {
+        etat += "  |  " + tr("{n} erreur(s)", {{"n", n}});
+        lignes.insert(lignes.end(), {"✗  " + tr("Ignorées (erreur) : {n}", {{"n", n}}), "", tr("Détail des erreurs :")});
+        const std::size_t montrees = std::min(n, ERREURS_MAX);
+        for (std::size_t i = 0; i < montrees; ++i) lignes.push_back("  " + bilan.erreurs[i]);
+        if (n > montrees) lignes.push_back("  … " + tr("{k} erreur(s) supplémentaire(s) non affichée(s)", {{"k", n - montrees}}));
+    }
+    analyse_.reset();
+    importer_->Disable();
+    dire(etat);
+    montrer_rapport(this, "Rapport d'import", joindre(lignes, "\n"));
+}
+
+// Out ----------------------------------------------------------------------------------------------------------
+
+ExporterPanel::ExporterPanel(wxWindow* parent, Contexte contexte) : PanneauDonnees(parent, std::move(contexte)) {
+    ajouter(new ui::StaticText(this, "Table à exporter :", ui::bold(10), C::TEXT2), 4);
+    table_ = new ui::Choice(this);
+    for (const auto& table : transfert_tables::tables(db_)) table_->ajouter(table);
+    ajouter(table_, MARGE);
+    table_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { choisir_table(); });
+    ajouter(new ui::StaticText(this, "Colonnes à exporter", ui::bold(10), C::TEXT2), 4);
+    colonnes_ = new ui::CheckListBox(this);
+    colonnes_->SetMinSize(FromDIP(wxSize(-1, 240)));
+    pile_->Add(colonnes_, 1, wxEXPAND | wxBOTTOM, FromDIP(6));
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    rangee->Add(new ui::Button(this, "Tout cocher", [this] { cocher(true); }), 0, wxRIGHT, FromDIP(ui::ECART));
+    rangee->Add(new ui::Button(this, "Tout décocher", [this] { cocher(false); }));
+    pile_->Add(rangee, 0, wxBOTTOM, FromDIP(12));
+    bouton("Exporter…", [this] { exporter(); });
+    ligne_etat();
+}
+
+void ExporterPanel::choisir_table() {
+    if (table_->valeur().empty()) return;
+    const auto [noms, masquees] = transfert_tables::colonnes(db_, table_->valeur());
+    colonnes_->remplir(noms);
+    cocher(true);
+    dire(tr("{n} colonne(s) disponible(s)", {{"n", noms.size()}}) +
+         (masquees ? "  " + tr("({n_hidden} colonne(s) masquée(s))", {{"n_hidden", masquees}}) : ""));
+}
+
+void ExporterPanel::cocher(bool cochees) {
+    for (unsigned i = 0; i < colonnes_->GetCount(); ++i) colonnes_->Check(i, cochees);
+}
+
+void ExporterPanel::exporter() {
+    const std::string table = table_->valeur();
+    std::vector<std::string> choisies;
+    for (unsigned i = 0; i < colonnes_->GetCount(); ++i)
+        if (colonnes_->IsChecked(i)) choisies.push_back(en_utf8(colonnes_->GetString(i)));
+    if (table.empty()) return void(boite("Sélectionnez d'abord une table.", "Aucune table", wxOK | wxICON_INFORMATION));
+    if (choisies.empty()) return void(boite("Cochez au moins une colonne.", "Aucune colonne", wxOK | wxICON_INFORMATION));
+    const auto vers = enregistrer_sous(this, "Enregistrer l'export", "export_" + table + ".txt", filtre_texte());
+    if (!vers) return;
+    std::int64_t n = 0;
+    try {
+        const wxBusyCursor occupe;
+        n = transfert_tables::exporter(db_, table, choisies, *vers);
+    } catch (const std::exception& e) {
+        boite(tr("Erreur lors de l'export :\n{e}", {{"e", e.what()}}), "Erreur", wxOK | wxICON_ERROR);
+        return;
+    }
+    dire(tr("✓  {n} ligne(s) exportée(s) → {fichier}", {{"n", n}, {"fichier", fichiers::en_texte(vers->filename())}}));
+    boite(tr("{n} ligne(s) exportée(s) avec succès.\n\nFichier :\n{path}", {{"n", n}, {"path", fichiers::en_texte(*vers)}}),
+          "Export terminé", wxOK | wxICON_INFORMATION);
+}

@@ -1,0 +1,90 @@
+#include "services/donnees/parametres_transfert.h"
+
+#include "modules/societe_model.h"
+#include "services/droits/droits_de_test.h"
+
+#include <gmock/gmock.h>
+
+using namespace parametres_transfert;
+using testing::ElementsAre;
+
+namespace {
+
+class ParametresTransfert : public DroitsDeTest {
+protected:
+    ParametresTransfert() { connecter("awa", {"ADMIN"}); }
+
+    const Table& table(const Analyse& analyse, std::string_view nom) {
+        return *std::ranges::find(analyse.tables, nom, &Table::nom);
+    }
+    std::vector<Bilan> importer(const nlohmann::json& fichier, const Cles& cles) {
+        Analyse analyse = analyser(db, fichier, cles);
+        for (Table& t : analyse.tables)
+            for (Conflit& conflit : t.conflits) conflit.ecraser = true;
+        return appliquer(db, analyse);
+    }
+};
+SUR_CHAQUE_MOTEUR(ParametresTransfert);
+
+}  // namespace
+
+TEST_P(ParametresTransfert, ne_rendent_jamais_un_numero_deja_donne) {
+    const std::string type = db.fetch_scalar("SELECT code_type FROM parametres_numerotation ORDER BY id").texte();
+    const auto compteur = [&] {
+        return db.fetch_scalar("SELECT derniere_valeur FROM parametres_numerotation WHERE code_type = ?", {type}).entier();
+    };
+    const auto regler = [&](int valeur, const char* prefixe) {
+        db.update("parametres_numerotation", {{"derniere_valeur", valeur}, {"prefixe", prefixe}}, "code_type = ?", {type});
+    };
+    regler(40, "ANC-");
+    const auto fichier = exporter(db, {"numerotation"});
+    regler(57, "NOU-");
+    importer(fichier, {"numerotation"});
+    EXPECT_EQ(compteur(), 57);
+    EXPECT_EQ(db.fetch_scalar("SELECT prefixe FROM parametres_numerotation WHERE code_type = ?", {type}), Value("ANC-"));
+    regler(12, "NOU-");
+    importer(fichier, {"numerotation"});
+    EXPECT_EQ(compteur(), 40);
+}
+
+TEST_P(ParametresTransfert, laissent_a_la_base_ce_qui_est_a_elle) {
+    societe_model::options(db);
+    db.execute("DELETE FROM parametres_societe");
+    db.insert("parametres_societe",
+              {{"raison_sociale", "Modèle"}, {"dossier_fichiers", "modele"}, {"repertoire_fichiers", "/a"}});
+    db.execute("UPDATE options_logiciel SET base_test = 1, nb_jours_echeance_factures = 45, assistant_config_statut = 'TERMINE'");
+    const auto fichier = nlohmann::json::parse(exporter(db, {"societe", "options"}).dump());
+    db.execute("UPDATE parametres_societe SET raison_sociale = 'Chez Awa', dossier_fichiers = 'awa', repertoire_fichiers = '/b'");
+    db.execute("UPDATE options_logiciel SET base_test = 0, nb_jours_echeance_factures = 30, assistant_config_statut = NULL");
+    importer(fichier, {"societe", "commercial"});
+    const Row societe = db.fetch_one("SELECT * FROM parametres_societe").value(),
+              options = db.fetch_one("SELECT * FROM options_logiciel").value();
+    EXPECT_EQ(societe.texte("raison_sociale"), "Modèle");
+    EXPECT_EQ(societe.texte("dossier_fichiers") + societe.texte("repertoire_fichiers"), "awa/b");
+    EXPECT_EQ(options.entier("nb_jours_echeance_factures"), 45);
+    EXPECT_EQ(options.entier("base_test"), 0);
+    EXPECT_TRUE(options.est_null("assistant_config_statut"));
+}
+
+TEST_P(ParametresTransfert, distinguent_ce_qui_est_nouveau_ce_qui_change_et_ce_qui_manque) {
+    const auto fichier = nlohmann::json::parse(R"({"tables": {
+        "unites_mesure": [{"code": "PCS", "libelle": "Autre", "id": 900, "inventee": 1}, {"code": "NEUF", "libelle": "Neuf"}],
+        "conditionnements": [{"code": "C9", "libelle": "C9", "unite_code": "ABSENTE"}],
+        "modes_paiement": []}})");
+    Analyse analyse = analyser(db, fichier, {"unites_mesure", "conditionnements"});
+    const Table& unites = table(analyse, "unites_mesure");
+    EXPECT_THAT(unites.colonnes, ElementsAre("code", "libelle"));
+    EXPECT_THAT(unites.inconnues, ElementsAre("inventee"));
+    ASSERT_EQ(unites.nouvelles.size(), 1u);
+    ASSERT_EQ(unites.conflits.size(), 1u);
+    EXPECT_THAT(unites.conflits[0].differe, ElementsAre("libelle"));
+    EXPECT_THAT(analyse.avertissements, ElementsAre(testing::HasSubstr("'ABSENTE' introuvable")));
+    EXPECT_THAT(analyse.laissees, ElementsAre("modes_paiement"));
+    const auto bilans = appliquer(db, analyse);
+    EXPECT_EQ(bilans.at(0).inserees, 1);
+    EXPECT_EQ(bilans.at(0).laissees, 1);
+    EXPECT_NE(db.fetch_scalar("SELECT libelle FROM unites_mesure WHERE code = 'PCS'"), Value("Autre"));
+    for (const char* faux :
+         {"[]", R"({"tables": []})", R"({"tables": {"unites_mesure": {}}})", R"({"tables": {"unites_mesure": [1]}})"})
+        EXPECT_THROW(analyser(db, nlohmann::json::parse(faux), {"unites_mesure"}), ErreurMetier) << faux;
+}

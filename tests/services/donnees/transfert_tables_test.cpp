@@ -1,0 +1,93 @@
+#include "services/donnees/transfert_tables.h"
+
+#include "base/textes.h"
+#include "services/droits/droits_de_test.h"
+
+#include <gmock/gmock.h>
+
+using namespace transfert_tables;
+using testing::HasSubstr;
+
+namespace {
+
+class Transfert : public DroitsDeTest {
+protected:
+    Transfert() { connecter("awa", {"ADMIN"}); }
+
+    std::filesystem::path ecrire(const std::string& texte) const {
+        std::ofstream(fichier, std::ios::binary) << texte;
+        return fichier;
+    }
+    std::string refus(const std::string& texte) {
+        try {
+            analyser(db, ecrire(texte));
+            return "";
+        } catch (const ErreurMetier& e) {
+            return e.what();
+        }
+    }
+
+    DossierDeTest dossier;
+    const std::filesystem::path fichier = dossier / "table.txt";
+};
+SUR_CHAQUE_MOTEUR(Transfert);
+
+}  // namespace
+
+TEST_P(Transfert, rend_les_memes_lignes_dans_une_autre_base) {
+    const std::vector<Row> depart = {
+        {{"id", 1001}, {"code", "ÉCROU"}, {"designation", "Écrou\tde 8\nzingué"}, {"prix_vente_ht", 100000.0}},
+        {{"id", 1002}, {"code", "VIS"}, {"designation", "Vis"}, {"prix_vente_ht", 0.1}}};
+    for (const Row& article : depart) db.insert("articles", article);
+    const auto noms = colonnes(db, "articles").first;
+    EXPECT_EQ(exporter(db, "articles", noms, fichier), 2);
+    EXPECT_THAT(fichiers::lire(fichier).value(), testing::AllOf(HasSubstr("Écrou␉de 8␊zingué"), HasSubstr("\t100000.0\t")));
+    const auto avant = db.fetch_all("SELECT " + joindre(noms, ", ") + " FROM articles ORDER BY id");
+    EXPECT_EQ(analyser(db, fichier).nb_connues(), 2u);
+
+    db.execute("DELETE FROM articles");
+    const auto bilan = importer(db, analyser(db, fichier), false);
+    EXPECT_EQ(bilan.inserees, 2u);
+    const auto apres = db.fetch_all("SELECT " + joindre(noms, ", ") + " FROM articles ORDER BY id");
+    ASSERT_EQ(apres.size(), avant.size());
+    for (std::size_t i = 0; i < avant.size(); ++i)
+        for (const auto& [nom, valeur] : avant[i]) EXPECT_EQ(apres[i][nom], valeur) << nom;
+    EXPECT_GT(db.insert("articles", {{"code", "ÉCROU2"}, {"designation", "Suivant"}}).entier(), 1002);
+}
+
+TEST_P(Transfert, lit_ce_qu_un_tableur_a_enregistre) {
+    const auto a = analyser(db, ecrire("unites_mesure|libelle=M\xE8tre\r\ncode\tlibelle\t\r\nM\xE8\t\x80\r\n\r\nX\r\n"));
+    EXPECT_EQ(a.filtre_valeur, "Mètre");
+    ASSERT_EQ(a.lignes.size(), 2u);
+    EXPECT_EQ(a.lignes[0], (std::vector<std::string>{"Mè", "€"}));
+    EXPECT_EQ(a.lignes[1], (std::vector<std::string>{"X", ""}));
+    EXPECT_EQ(analyser(db, ecrire("\xEF\xBB\xBFunites_mesure\ncode\tlibelle\nÉ\tÉ\n")).lignes[0][0], "É");
+}
+
+TEST_P(Transfert, refuse_un_fichier_qui_ne_convient_pas) {
+    const std::pair<const char*, const char*> cas[] = {
+        {"unites_mesure\n", "au moins 2 lignes"},          {"inconnue\ncode\nA\n", "« inconnue » non reconnue"},
+        {"unites_mesure\n\t\nA\n", "Ligne 2 vide"},        {"unites_mesure\ncode\t\tlibelle\nA\tB\tC\n", "manque entre deux"},
+        {"unites_mesure|absente=1\ncode\nA\n", "absente"}, {"unites_mesure\ncode\n\n", "Aucune donnée"}};
+    for (const auto& [texte, motif] : cas) EXPECT_THAT(refus(texte), HasSubstr(motif));
+}
+
+TEST_P(Transfert, une_ligne_refusee_arrete_tout_ou_est_sautee) {
+    const auto a = analyser(db, ecrire("unites_mesure\ncode\tlibelle\nU1\tUn\nU1\tDouble\nU2\tDeux\n"));
+    const auto presentes = [&] { return db.fetch_scalar("SELECT COUNT(*) FROM unites_mesure WHERE code IN ('U1', 'U2')"); };
+    EXPECT_THROW(importer(db, a, false), ErreurMetier);
+    EXPECT_EQ(presentes(), Value(0));
+    const auto bilan = importer(db, a, true);
+    EXPECT_EQ(bilan.inserees, 2u);
+    ASSERT_EQ(bilan.erreurs.size(), 1u);
+    EXPECT_THAT(bilan.erreurs[0], HasSubstr("Ligne 2"));
+    EXPECT_EQ(presentes(), Value(2));
+}
+
+TEST_P(Transfert, laisse_les_comptes_aux_administrateurs) {
+    const auto a = analyser(db, ecrire("utilisateurs_roles\nutilisateur_id\trole_id\n2\t1\n"));
+    rbac().clear();
+    EXPECT_THAT(refus("utilisateurs_roles\nutilisateur_id\trole_id\n2\t1\n"), HasSubstr("non reconnue"));
+    EXPECT_THROW(importer(db, a, false), ErreurMetier);
+    EXPECT_THROW(exporter(db, "utilisateurs", {"login"}, fichier), ErreurMetier);
+}

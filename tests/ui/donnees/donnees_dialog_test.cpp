@@ -1,0 +1,103 @@
+#include "ui/donnees/donnees_dialog.h"
+
+#include "aide/base_de_test.h"
+#include "aide_ui/interface.h"
+#include "services/donnees/copie_base.h"
+#include "services/droits/mots_de_passe.h"
+#include "ui/accueil/main_frame.h"
+#include "ui/donnees/sauvegarde_auto_dialog.h"
+
+using testing::IsEmpty;
+
+namespace {
+
+class Donnees : public TestInterface {
+protected:
+    static std::string textes(wxWindow& fenetre) {
+        std::string tous;
+        for (wxWindow* enfant : fenetre.GetChildren())
+            if (enfant->IsShown()) tous += en_utf8(enfant->GetLabel()) + "\n" + textes(*enfant);
+        return tous;
+    }
+    BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+};
+
+}  // namespace
+
+TEST_F(Donnees, chaque_tache_a_sa_page_et_son_droit) {
+    for (const auto& [droit, mot] : {std::pair{"import_donnees", "Analyser"},
+                                     {"export_donnees", "Table à exporter"},
+                                     {"sauvegarde_base", "Choisir l'emplacement"},
+                                     {"restauration_base", "Restaurer…"},
+                                     {"donnees_demo", "Insérer le gros volume"},
+                                     {"purge_donnees", "Purger les stocks et les factures"},
+                                     {"verification_base", "Lancer la vérification"},
+                                     {"conversion_base", "Convertir…"}}) {
+        connecter("admin");
+        DonneesDialog tout(nullptr, *base, nullptr, droit);
+        montrer(tout);
+        wxWindow& page = *premier<ui::Simplebook>(tout)->GetCurrentPage();
+        EXPECT_THAT(textes(page), testing::HasSubstr(mot));
+        EXPECT_THAT(textes_coupes(tout), IsEmpty()) << droit;
+
+        connecter("awa", {{"articles", {"LIST"}}});
+        DonneesDialog rien(nullptr, *base, nullptr, droit);
+        EXPECT_THAT(textes(*premier<ui::Simplebook>(rien)->GetCurrentPage()), testing::Not(testing::HasSubstr(mot)));
+    }
+}
+
+TEST_F(Donnees, une_sauvegarde_se_restaure_par_la_fenetre) {
+    base->update("utilisateurs", {{"mot_de_passe_hash", hash_password("chef")}}, "login = 'admin'");
+    const std::string copie = (dossier / "copie.db").string();
+    copie_base::copier({Moteur::SQLITE, base.params()}, copie);
+    base->insert("depots", {{"code", "APRES"}, {"libelle", "Après"}});
+    UserPrefs prefs;
+    auto* fenetre = new MainFrame(
+        ouverture::rejoindre(base.ouvrir(), base->fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'").value()), prefs);
+    montrer(*fenetre);
+    dans_la_modale([&](wxDialog& donnees) {
+        wxWindow& page = *premier<ui::Simplebook>(donnees)->GetCurrentPage();
+        premier<ui::TextCtrl>(page)->mettre(copie);
+        dans_la_modale([](wxDialog& question) { presser(question, "Oui"); });
+        presser(page, "Restaurer…");
+        // The base is free now, and asks who is there.
+        dans_la_modale([](wxDialog& identification) {
+            std::vector<ui::TextCtrl*> champs;
+            for (wxWindow* enfant : identification.GetChildren().front()->GetChildren())
+                if (auto* champ = dynamic_cast<ui::TextCtrl*>(enfant)) champs.push_back(champ);
+            champs.at(0)->mettre("admin");
+            champs.at(1)->mettre("chef");
+            dans_la_modale([](wxDialog& succes) { succes.EndModal(wxID_OK); });
+            presser(identification, "Se connecter");
+        });
+    });
+    fenetre->navigate("restauration_base");
+    ASSERT_NE(fenetre->db(), nullptr);
+    EXPECT_THAT(fenetre->db()->fetch_all("SELECT id FROM depots WHERE code = 'APRES'"), IsEmpty());
+    EXPECT_THAT(base->fetch_all("SELECT id FROM depots WHERE code = 'APRES'"), IsEmpty());
+}
+
+TEST_F(Donnees, la_sauvegarde_automatique_veut_un_dossier_et_en_fait_une_aussitot) {
+    SauvegardeAutoDialog dialogue(nullptr, *base);
+    montrer(dialogue);
+    EXPECT_THAT(textes_coupes(dialogue), IsEmpty());
+    auto* champ = premier<ui::TextCtrl>(dialogue);
+    premier<ui::CheckBox>(dialogue)->SetValue(true);
+    champ->mettre("/absent");
+    std::string refus;
+    dans_la_modale([&](wxDialog& boite) {
+        refus = textes(boite);
+        boite.EndModal(wxID_OK);
+    });
+    presser(dialogue, "Enregistrer");
+    EXPECT_THAT(refus, testing::HasSubstr("« /absent » n'existe pas"));
+    EXPECT_FALSE(sauvegarde_service::lire_reglages().active);
+
+    const auto copies = dossier / "copies";
+    std::filesystem::create_directories(copies);
+    champ->mettre(copies.string());
+    dans_la_modale([](wxDialog& boite) { boite.EndModal(wxID_OK); });
+    presser(dialogue, "Sauvegarder maintenant");
+    EXPECT_EQ(sauvegarde_service::sauvegardes(copies, "base").size(), 1u);
+    EXPECT_THAT(textes(dialogue), testing::HasSubstr("Dernière sauvegarde automatique"));
+}
