@@ -101,6 +101,7 @@ void copier(const Connexion& base, const fs::path& vers, const std::stop_token& 
 
 void exiger_restaurable(const Connexion& base, const fs::path& copie) {
     if (est_la_base(base, copie)) throw ErreurMetier(tr("Ce fichier est la base ouverte elle-même : choisissez une sauvegarde."));
+    if (base.moteur != Moteur::SQLITE) return;  // a Firebird backup proves itself in a base of its own
     if (const auto motif = verifier_copie_sqlite(copie)) throw ErreurMetier(*motif);
 }
 
@@ -110,6 +111,11 @@ void restaurer(const Connexion& base, const fs::path& copie) {
 }
 
 void remettre(const Connexion& base, const fs::path& copie) {
+    if (base.moteur == Moteur::FIREBIRD) {
+        const auto rapport = firebird_admin::restore(base.params, copie, base.params.texte("database"));
+        if (!rapport.reussi) throw ErreurMetier(fin_du_rapport(rapport.texte));
+        return;
+    }
     const fs::path place = fichier(base), provisoire = avec_suffixe(place, ".restauration");
     const auto nettoyer = [&] {
         std::error_code ignoree;

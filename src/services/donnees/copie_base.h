@@ -20,10 +20,10 @@ std::string motif_refus(const DatabaseWorker* base);
 /// Saves the whole base to a file: SQLite as a base of the same kind, Firebird as a `.fbk`. A request to stop is a refusal.
 void copier(const Connexion& base, const std::filesystem::path& vers, const std::stop_token& arret = {});
 
-/// Throws unless `copie` is a whole SQLite base of ours, of a version known here, and another file than the base.
+/// Throws unless `copie` is another file than the base and, for SQLite, a whole base of ours, of a version known here.
 void exiger_restaurable(const Connexion& base, const std::filesystem::path& copie);
-/// Puts an SQLite copy in the place of what the base holds. Who else works on it then sees the restored data; what fails
-/// changes nothing.
+/// Puts a copy in the place of what the base holds; what fails changes nothing. Who else works on an SQLite base then sees the
+/// restored data, a Firebird one has to be in nobody's hands.
 void restaurer(const Connexion& base, const std::filesystem::path& copie);
 /// The same for a copy that `copier` has just made of a base of any age, or of none of ours.
 void remettre(const Connexion& base, const std::filesystem::path& copie);

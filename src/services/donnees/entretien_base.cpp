@@ -4,10 +4,9 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "config/version.h"
-#include "db/fichier_sqlite.h"
-#include "db/firebird_client.h"
 #include "migrations/schema.h"
 #include "services/donnees/copie_base.h"
+#include "services/donnees/fichier_vnl.h"
 #include "services/donnees/firebird_admin.h"
 #include "services/donnees/tables_base.h"
 #include "utils/journal.h"
@@ -131,16 +130,14 @@ Rapport verifier(DatabaseWorker& db, bool structure) {
 }
 
 std::string convertir(const fs::path& fichier) {
-    const Connexion base{Moteur::SQLITE, {{"database", fichiers::en_texte(fichier)}}};
-    try {
-        FichierSqlite(fichier).lire("SELECT COUNT(*) FROM sqlite_master");
-    } catch (const FichierSqlite::Erreur& e) {
-        throw ErreurMetier(tr("Impossible d'ouvrir la base sélectionnée :\n{e}", {{"e", e.what()}}));
-    }
+    const Connexion base = fichier_vnl::lire(fichier);
+    if (base.est_serveur())
+        throw ErreurMetier(tr("Une base de serveur se met à jour quand on l'ouvre. Sauvegardez-la d'abord sur son serveur."));
     std::string tampon;
     for (const char c : maintenant())
         if (c >= '0' && c <= '9') tampon += c;
-    const fs::path copie = fs::path(fichier) += ".backup_" + tampon.substr(0, 8) + "_" + tampon.substr(8) + ".db";
+    const fs::path copie = copie_base::fichier(base) +=
+        ".backup_" + tampon.substr(0, 8) + "_" + tampon.substr(8) + (base.moteur == Moteur::FIREBIRD ? ".fbk" : ".db");
     const std::string nom_copie = fichiers::en_texte(copie);
     try {
         copie_base::copier(base, copie);
@@ -164,11 +161,6 @@ std::string convertir(const fs::path& fichier) {
         throw ErreurMetier(
             echec + tr("Le fichier a été remis dans son état d'avant. Une copie en reste :\n{copie}", {{"copie", nom_copie}}));
     }
-}
-
-std::string convertir_firebird(const Row& params) {
-    DatabaseWorker db(Moteur::FIREBIRD, params);
-    return tr("Base convertie : {base}", {{"base", firebird_client::dsn(params)}}) + "\n\n" + mettre_au_schema(db);
 }
 
 }  // namespace entretien_base

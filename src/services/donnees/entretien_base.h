@@ -13,10 +13,8 @@ struct Rapport {
 /// `structure` also has Firebird validate its pages.
 Rapport verifier(DatabaseWorker& db, bool structure = false);
 
-/// Brings an SQLite file to the schema of this program, after a copy of it beside it. Gives the report; an ErreurMetier says
-/// what became of the file when it failed.
+/// Brings a base of this station to the schema of this program, after a copy of it beside it. Gives the report; an ErreurMetier
+/// says what became of the file when it failed.
 std::string convertir(const std::filesystem::path& fichier);
-/// The same for a Firebird base, of which no copy is made.
-std::string convertir_firebird(const Row& params);
 
 }  // namespace entretien_base

@@ -34,11 +34,12 @@ void VerifierPanel::verifier() {
 
 ConvertirPanel::ConvertirPanel(wxWindow* parent, Contexte contexte) : PanneauDonnees(parent, std::move(contexte)) {
     paragraphe(
-        "Met à jour le schéma d'une ancienne base de données (fichier .db) vers la version courante du logiciel : tables "
+        "Met à jour le schéma d'une ancienne base de données (fichier .vnl, .db ou .fdb) vers la version courante du logiciel : "
+        "tables "
         "manquantes, vues, triggers et données de référence sont (ré)appliqués. Une copie de sauvegarde du fichier original "
         "est créée automatiquement avant la conversion.");
     fichier_ = choix_fichier("Base de données à convertir :", "Sélectionner la base à convertir",
-                             tr("Base SQLite") + " (*.db;*.vnl)|*.db;*.vnl");
+                             tr("Fichier Vernalis") + " (*.vnl;*.db;*.fdb)|*.vnl;*.db;*.fdb");
     bouton("Convertir…", [this] { convertir(); });
     ligne_etat();
 }

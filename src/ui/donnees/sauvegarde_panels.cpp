@@ -78,9 +78,7 @@ static void remplacer(MainFrame& fenetre, const Connexion& base, const std::file
     try {
         const auto restaurer = [&] {
             const wxBusyCursor occupe;
-            if (base.moteur == Moteur::SQLITE) return copie_base::restaurer(base, copie);
-            if (const auto rapport = firebird_admin::restore(base.params, copie, dest); !rapport.reussi)
-                throw ErreurMetier(rapport.texte);
+            copie_base::restaurer(base, copie);
         };
         if (!changement_base::remplacer(fenetre, restaurer)) return;
     } catch (const std::exception& e) {
@@ -108,7 +106,7 @@ void RestaurerPanel::restaurer() {
         return;
     try {
         const wxBusyCursor occupe;
-        if (db_.est_sqlite()) copie_base::exiger_restaurable(base, *copie);
+        copie_base::exiger_restaurable(base, *copie);
     } catch (const std::exception& e) {
         boite(tr("Erreur lors de la restauration :\n{e}", {{"e", e.what()}}), "Erreur", wxOK | wxICON_ERROR);
         return;

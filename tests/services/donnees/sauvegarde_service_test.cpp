@@ -5,6 +5,11 @@
 #include "config/user_prefs.h"
 #include "db/fichier_sqlite.h"
 
+#ifdef __linux__
+#include <sys/resource.h>
+#include <csignal>
+#endif
+
 namespace fs = std::filesystem;
 using namespace std::chrono_literals;
 using namespace sauvegarde_service;
@@ -65,6 +70,16 @@ TEST_F(Sauvegardes, qui_ratent_ne_laissent_rien_et_gardent_les_anciennes) {
     arret.request_stop();
     EXPECT_THROW(sauvegarder(cible_(), dossier, le("2025-03-14 09:30:00"), arret.get_token()), ErreurMetier);
     EXPECT_THROW(copie_base::copier(cible_().base, base.params().texte("database")), ErreurMetier);
+#ifdef __linux__
+    // A disk that is full half-way.
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit avant;
+    getrlimit(RLIMIT_FSIZE, &avant);
+    const rlimit peu{300'000, avant.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &peu);
+    EXPECT_THROW(sauvegarder(cible_(), dossier, le("2025-03-14 09:30:00")), ErreurMetier);
+    setrlimit(RLIMIT_FSIZE, &avant);
+#endif
     EXPECT_THAT(noms(dossier), ElementsAre("base_auto_20250314_093000.db"));
     EXPECT_EQ(fs::file_size(bonne), taille);
 }
