@@ -4,7 +4,6 @@
 #include "migrations/schema.h"
 #include "modules/modeles.h"
 #include "services/droits/rbac.h"
-#include "ui/accueil/ecrans.h"
 #include "ui/outils/application.h"
 #include "ui/parametres/assistant_dialog.h"
 #include "ui/parametres/params_dialog.h"
@@ -27,14 +26,7 @@ int main(int argc, char** argv) {
         });
         entete->Refresh();
     });
-    // The window makes a tab when it is first shown: here all of them are.
-    const auto parametres = [&] {
-        ParamsDialog fenetre(nullptr, db);
-        for (const auto& onglet : catalogue_navigation::onglets_parametres())
-            if (const auto creer = ecrans::onglet(onglet.titre)) creer(&fenetre, db)->Hide();
-        fenetre.ShowModal();
-    };
-    figure("fenetre_parametres", duree(parametres) * 1000, "ms");
+    figure("fenetre_parametres", duree([&] { ParamsDialog(nullptr, db).ShowModal(); }) * 1000, "ms");
     figure("assistant_configuration", duree([&] { AssistantDialog(nullptr, db).ShowModal(); }) * 1000, "ms");
     return 0;
 }

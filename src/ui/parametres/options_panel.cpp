@@ -78,11 +78,11 @@ public:
         gauche.rangee({"racine_code_barre", "type_code_barres"});
         droite.section("Génération automatique — codes clients, fournisseurs & employés");
         droite.rangee({"generation_auto_code_client"});
-        droite.rangee({{"racine_code_client", nullptr, 2}, "longueur_code_client"});
+        droite.rangee({"racine_code_client", "longueur_code_client"});
         droite.rangee({"generation_auto_code_fournisseur"});
-        droite.rangee({{"racine_code_fournisseur", nullptr, 2}, "longueur_code_fournisseur"});
+        droite.rangee({"racine_code_fournisseur", "longueur_code_fournisseur"});
         droite.rangee({"generation_auto_code_employe"});
-        droite.rangee({{"racine_code_employe", nullptr, 2}, "longueur_code_employe"});
+        droite.rangee({"racine_code_employe", "longueur_code_employe"});
         droite.legende("Le code est proposé à la création d'une fiche, jamais sur une fiche existante, et reste modifiable à la "
                        "main.");
         finir();

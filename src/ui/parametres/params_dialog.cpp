@@ -29,7 +29,11 @@ ParamsDialog::ParamsDialog(wxWindow* parent, DatabaseWorker& db)
         corps->Add(barre_ = new ui::VerticalTabBar(this, titres), 0, wxEXPAND);
         corps->Add(pages_ = new ui::Simplebook(this, wxID_ANY), 1, wxEXPAND);
         pile->Add(corps, 1, wxEXPAND);
-        for (std::size_t i = 0; i < onglets_.size(); ++i) pages_->AddPage(ecran::page_defilante(pages_), wxString());
+        // All at once: what is made in a window after it ran another one does not take the keyboard.
+        for (int i = 0; i < std::ssize(onglets_); ++i) {
+            pages_->AddPage(ecran::page_defilante(pages_), wxString());
+            garnir(i);
+        }
         barre_->on_change([this](int i) {
             montrer(i);
             sans_echec(NOM, [&] { save_parametres_prefs({.dernier_onglet = onglets_[i]->titre}); });
@@ -71,25 +75,24 @@ void ParamsDialog::retablir() {
     montrer(i);
 }
 
-/// A page is made when it is first shown.
-void ParamsDialog::montrer(int i) {
+void ParamsDialog::garnir(int i) {
     auto* page = dynamic_cast<ecran::ZoneDefilante*>(pages_->GetPage(i));
-    if (!page->GetSizer()) {
-        wxWindow* contenu = nullptr;
-        try {
-            contenu = ecrans::onglet(onglets_[i]->titre)(page, db_);
-        } catch (const std::exception& e) {
-            Journal(NOM).exception(Journal::ERREUR, "Onglet %s", {onglets_[i]->titre});
-            page->DestroyChildren();
-            auto* texte = new ui::StaticText(page, "", ui::font(10), ui::C::DANGER_TEXT);
-            texte->SetLabelText(tr("Erreur de chargement :\n{exc}", {{"exc", e.what()}}));
-            contenu = texte;
-        }
-        ecran::garnir_page(page, contenu);
-        if (auto* reglages = dynamic_cast<OngletReglages*>(contenu)) reglages_[i] = reglages;
-    } else if (const auto reglages = reglages_.find(i); reglages != reglages_.end()) {
-        reglages->second->a_l_affichage();
+    wxWindow* contenu = nullptr;
+    try {
+        contenu = ecrans::onglet(onglets_[i]->titre)(page, db_);
+    } catch (const std::exception& e) {
+        Journal(NOM).exception(Journal::ERREUR, "Onglet %s", {onglets_[i]->titre});
+        page->DestroyChildren();
+        auto* texte = new ui::StaticText(page, "", ui::font(10), ui::C::DANGER_TEXT);
+        texte->SetLabelText(tr("Erreur de chargement :\n{exc}", {{"exc", e.what()}}));
+        contenu = texte;
     }
+    ecran::garnir_page(page, contenu);
+    if (auto* reglages = dynamic_cast<OngletReglages*>(contenu)) reglages_[i] = reglages;
+}
+
+void ParamsDialog::montrer(int i) {
+    if (const auto reglages = reglages_.find(i); reglages != reglages_.end()) reglages->second->a_l_affichage();
     pages_->ChangeSelection(i);
 }
 

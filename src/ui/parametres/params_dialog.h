@@ -18,6 +18,7 @@ public:
 private:
     using Onglet = catalogue_navigation::OngletParametres;
 
+    void garnir(int i);
     void montrer(int i);
     void retablir();
     /// Asks what becomes of what was typed and not saved. False when the user stays.
@@ -27,5 +28,5 @@ private:
     std::vector<const Onglet*> onglets_;  // those that the user may open
     ui::VerticalTabBar* barre_ = nullptr;
     ui::Simplebook* pages_ = nullptr;
-    std::map<int, OngletReglages*> reglages_;  // the pages made so far that hold settings
+    std::map<int, OngletReglages*> reglages_;  // the pages that hold settings
 };
