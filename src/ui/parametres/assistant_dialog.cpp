@@ -18,11 +18,11 @@ AssistantDialog::AssistantDialog(wxWindow* parent, DatabaseWorker& db)
       db_(db),
       saisies_(db) {
     SetBackgroundColour(C::SURFACE);
+    ecran::dimensionner(this, FromDIP(wxSize(1080, 720)));  // its pages scroll by themselves
     construire();
     activer_modules();
     activer_taxes();
     aller(0);
-    ecran::dimensionner(this, FromDIP(wxSize(1080, 720)));
     CentreOnScreen();
     assistant_config::marquer(db, assistant_config::INTERROMPU);
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { abandonner(); });

@@ -29,11 +29,11 @@ ParamsDialog::ParamsDialog(wxWindow* parent, DatabaseWorker& db)
         corps->Add(barre_ = new ui::VerticalTabBar(this, titres), 0, wxEXPAND);
         corps->Add(pages_ = new ui::Simplebook(this, wxID_ANY), 1, wxEXPAND);
         pile->Add(corps, 1, wxEXPAND);
-        // All at once: what is made in a window after it ran another one does not take the keyboard.
-        for (int i = 0; i < std::ssize(onglets_); ++i) {
-            pages_->AddPage(ecran::page_defilante(pages_), wxString());
-            garnir(i);
-        }
+        for (std::size_t i = 0; i < onglets_.size(); ++i) pages_->AddPage(ecran::page_defilante(pages_), wxString());
+        // As soon as the window stands: what is made in it after it ran another one does not take the keyboard.
+        CallAfter([this] {
+            for (int i = 0; i < std::ssize(onglets_); ++i) garnir(i);
+        });
         barre_->on_change([this](int i) {
             montrer(i);
             sans_echec(NOM, [&] { save_parametres_prefs({.dernier_onglet = onglets_[i]->titre}); });
@@ -77,6 +77,7 @@ void ParamsDialog::retablir() {
 
 void ParamsDialog::garnir(int i) {
     auto* page = dynamic_cast<ecran::ZoneDefilante*>(pages_->GetPage(i));
+    if (page->GetSizer()) return;
     wxWindow* contenu = nullptr;
     try {
         contenu = ecrans::onglet(onglets_[i]->titre)(page, db_);
@@ -92,6 +93,7 @@ void ParamsDialog::garnir(int i) {
 }
 
 void ParamsDialog::montrer(int i) {
+    garnir(i);
     if (const auto reglages = reglages_.find(i); reglages != reglages_.end()) reglages->second->a_l_affichage();
     pages_->ChangeSelection(i);
 }
