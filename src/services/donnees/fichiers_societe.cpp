@@ -8,6 +8,11 @@
 
 #include <algorithm>
 
+#ifdef _WIN32
+#include <windows.h>
+#include <winnetwk.h>
+#endif
+
 namespace fichiers_societe {
 
 static const Journal LOG("services.donnees.fichiers_societe");
@@ -74,6 +79,22 @@ std::filesystem::path images(DatabaseWorker& db) {
 
 std::filesystem::path documents(DatabaseWorker& db) {
     return creer(racine(db) / "documents");
+}
+
+std::string forme_reseau(std::string_view dossier) {
+    const std::string choisi(rogner(dossier));
+#ifdef _WIN32
+    if (choisi.size() >= 2 && choisi[1] == ':') {
+        wchar_t distant[260];
+        DWORD taille = std::size(distant);
+        const wchar_t lecteur[] = {static_cast<wchar_t>(choisi[0]), L':', 0};
+        if (WNetGetConnectionW(lecteur, distant, &taille) == NO_ERROR) {
+            const std::string reste = choisi.substr(std::min(choisi.size(), choisi.find_first_not_of("/\\", 2)));
+            return fichiers::en_texte(std::filesystem::path(distant)) + (reste.empty() ? "" : "\\" + reste);
+        }
+    }
+#endif
+    return choisi;
 }
 
 }  // namespace fichiers_societe

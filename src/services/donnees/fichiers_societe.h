@@ -16,4 +16,7 @@ std::filesystem::path racine(DatabaseWorker& db, std::optional<std::string> repe
 std::filesystem::path images(DatabaseWorker& db);
 std::filesystem::path documents(DatabaseWorker& db);
 
+/// A folder picked on this station as the others reach it: that of a network drive by its server, \\serveur\partage.
+std::string forme_reseau(std::string_view dossier);
+
 }  // namespace fichiers_societe

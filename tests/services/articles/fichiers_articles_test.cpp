@@ -1,0 +1,122 @@
+#include "services/articles/fichiers_articles.h"
+
+#include "aide/photos_de_test.h"
+#include "services/donnees/deplacement_fichiers.h"
+#include "services/droits/droits_de_test.h"
+
+#include <csignal>
+#include <sys/resource.h>
+
+namespace fs = std::filesystem;
+using namespace fichiers_articles;
+
+namespace {
+
+class FichiersArticles : public DroitsDeTest {
+protected:
+    FichiersArticles() {
+        db.execute("DELETE FROM parametres_societe");
+        db.insert("parametres_societe", {{"raison_sociale", "Épicerie"}, {"repertoire_fichiers", (dossier / "ici").string()}});
+        role("CHEF", {}, true);
+        role("LECTEUR", {{"articles", {"LIST"}}});
+        connecter("chef", {"CHEF"});
+        creer(ARTICLES, {{"code", "RIZ/25"}, {"designation", "Riz"}});
+        fichiers::ecrire(dossier / "photo.bmp", bmp(40, 30));
+        fichiers::ecrire(dossier / "fiche.PDF", "%PDF");
+    }
+    std::string nom(const char* colonne) {
+        return db.fetch_scalar("SELECT " + std::string(colonne) + " FROM articles WHERE code = 'RIZ/25'").texte();
+    }
+    fs::path place(const char* colonne) { return chemin(db, colonne, nom(colonne)).value(); }
+    std::string stockee() { return db.fetch_scalar("SELECT repertoire_fichiers FROM parametres_societe").texte(); }
+
+    DossierDeTest dossier;
+};
+SUR_SQLITE(FichiersArticles);
+
+}  // namespace
+
+TEST_P(FichiersArticles, se_remplacent_sans_laisser_de_trace) {
+    joindre(db, "RIZ/25", "image_principale", dossier / "photo.bmp");
+    const fs::path premiere = place("image_principale");
+    EXPECT_TRUE(premiere.filename().string().starts_with("RIZ_25_image_principale_")) << premiere;
+    const fs::path miniature = premiere.parent_path() / "miniatures" / premiere.filename();
+    EXPECT_TRUE(fs::exists(premiere) && fs::exists(miniature));
+
+    joindre(db, "RIZ/25", "image_principale", dossier / "photo.bmp");
+    EXPECT_FALSE(fs::exists(premiere) || fs::exists(miniature));
+    joindre(db, "RIZ/25", "document1", dossier / "fiche.PDF");
+    EXPECT_EQ(place("document1").extension(), ".pdf");
+    const fs::path fiche = place("document1");
+    retirer(db, "RIZ/25", "document1");
+    EXPECT_FALSE(fs::exists(fiche));
+    EXPECT_EQ(nom("document1"), "");
+}
+
+TEST_P(FichiersArticles, refuses_laissent_tout_en_place) {
+    joindre(db, "RIZ/25", "image1", dossier / "photo.bmp");
+    const fs::path ancienne = place("image1");
+    EXPECT_THROW(joindre(db, "PARTI", "image1", dossier / "photo.bmp"), ErreurMetier);
+    EXPECT_THROW(joindre(db, "RIZ/25", "image1", dossier / "absente.png"), fs::filesystem_error);
+    connecter("awa", {"LECTEUR"});
+    EXPECT_THROW(joindre(db, "RIZ/25", "image1", dossier / "photo.bmp"), DroitRefuse);
+    EXPECT_THROW(retirer(db, "RIZ/25", "image1"), DroitRefuse);
+    EXPECT_EQ(place("image1"), ancienne);
+    EXPECT_EQ(std::distance(fs::directory_iterator(ancienne.parent_path()), {}), 1);
+}
+
+TEST_P(FichiersArticles, n_ont_que_des_noms_simples) {
+    for (const char* faux : {"", " ", "..", "../x.png", "/etc/passwd", "a\\b", "C:x"}) {
+        EXPECT_FALSE(chemin(db, "image1", faux)) << faux;
+        EXPECT_FALSE(miniature(db, faux)) << faux;
+    }
+}
+
+TEST_P(FichiersArticles, suivent_le_dossier_de_la_societe) {
+    joindre(db, "RIZ/25", "image1", dossier / "photo.bmp");
+    joindre(db, "RIZ/25", "document1", dossier / "fiche.PDF");
+    const fs::path ancienne = place("image1"), recue = ancienne.parent_path() / "imports_mobiles" / "photo.jpg";
+    fichiers::ecrire(recue, "a revoir");
+    const auto rapport = deplacement_fichiers::changer(db, (dossier / "la").string());
+    EXPECT_EQ(rapport.deplaces, 3);
+    EXPECT_TRUE(fs::exists(place("image1")) && fs::exists(place("document1")));
+    EXPECT_TRUE(fs::exists(place("image1").parent_path() / "imports_mobiles" / "photo.jpg"));
+    EXPECT_FALSE(fs::exists(ancienne.parent_path().parent_path()));
+}
+
+TEST_P(FichiersArticles, ne_se_perdent_pas_dans_un_dossier_a_deux_noms) {
+    joindre(db, "RIZ/25", "image1", dossier / "photo.bmp");
+    fs::create_directory_symlink(dossier / "ici", dossier / "alias");
+    const std::string alias = (dossier / "alias").string();
+    EXPECT_TRUE(deplacement_fichiers::preparer(db, alias).identique);
+    EXPECT_EQ(deplacement_fichiers::changer(db, alias).deplaces, 0);
+    EXPECT_EQ(stockee(), alias);
+    EXPECT_TRUE(fs::exists(place("image1")));
+}
+
+TEST_P(FichiersArticles, restent_ou_ils_sont_quand_le_nouveau_dossier_n_en_veut_pas) {
+    joindre(db, "RIZ/25", "image1", dossier / "photo.bmp");
+    joindre(db, "RIZ/25", "image2", dossier / "photo.bmp");
+    fichiers::ecrire(place("image2"), std::string(200'000, 'x'));
+    const std::string avant = stockee();
+    const fs::path la = dossier / "la", copie = la / "epicerie" / "images" / nom("image1");
+    const auto refus = [&] {
+        EXPECT_THROW(deplacement_fichiers::changer(db, la.string()), ErreurMetier);
+        EXPECT_EQ(stockee(), avant);
+        EXPECT_TRUE(fs::exists(place("image1")) && fs::exists(place("image2")));
+    };
+    {  // a disk that is full half-way
+        const auto ancien = std::signal(SIGXFSZ, SIG_IGN);
+        rlimit limite;
+        getrlimit(RLIMIT_FSIZE, &limite);
+        const rlimit pleine{100'000, limite.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &pleine);
+        refus();
+        setrlimit(RLIMIT_FSIZE, &limite);
+        std::signal(SIGXFSZ, ancien);
+    }
+    EXPECT_FALSE(fs::exists(copie));
+    fichiers::ecrire(copie, "une autre");
+    refus();
+    EXPECT_EQ(fichiers::lire(copie), "une autre");
+}
