@@ -13,6 +13,12 @@ namespace {
 constexpr const char* REMISE = a_traduire("La remise doit être comprise entre 0 et 100 %.");
 
 void verifier_article(BaseModel& article) {
+    const std::string code_barre = article.texte("code_barre");
+    if (!code_barre.empty() && code_barre != article.stocke().texte("code_barre"))
+        if (const auto autre = article.db().fetch_one("SELECT designation FROM articles WHERE code_barre = ? AND code <> ?",
+                                                      {code_barre, article["code"]}))
+            article.refuser("code_barre",
+                            tr("Ce code-barres est déjà celui de « {article} ».", {{"article", (*autre)["designation"]}}));
     if (const auto famille = article.texte("famille_code"); articles_model::est_famille_abonnement(article.db(), famille)) {
         if (majuscules(article.texte("type_article")) == "COMPOSE")
             article.refuser("type_article", tr("Un article d'abonnement ne peut pas être un article composé."));
@@ -30,6 +36,39 @@ void verifier_article(BaseModel& article) {
                                             "Écoulez ou déstockez l'article d'abord.",
                                             {{"stock", stock}}));
     }
+}
+
+/// An article that something names stays: its label and its prices are read there.
+void proteger_article(BaseModel& article) {
+    const Value& code = article.stocke()["code"];
+    const auto kits = article.db().fetch_all(
+        "SELECT c.article_compose_code AS code, a.designation FROM articles_composes c"
+        " JOIN articles a ON a.code = c.article_compose_code WHERE c.composant_code = ? ORDER BY c.article_compose_code",
+        {code});
+    if (!kits.empty()) {
+        std::vector<std::string> liste;
+        for (std::size_t i = 0; i < std::min<std::size_t>(15, kits.size()); ++i)
+            liste.push_back("  • " + kits[i].texte("code") + " — " + kits[i].texte("designation"));
+        throw ErreurMetier(tr("« {label} » est un composant de {n} article(s) composé(s) :\n\n{liste}\n\nRetirez-le de leur "
+                              "composition avant de le supprimer.",
+                              {{"label", article.display_label()}, {"n", kits.size()}, {"liste", joindre(liste, "\n")}}));
+    }
+    for (const char* table : {"lignes_documents", "mouvements_stock", "lignes_tickets_pos", "lignes_abonnements"})
+        if (article.db().table(table).where("article_code", "=", code).exists())
+            throw ErreurMetier(tr("Impossible de supprimer « {label} » : cet article est utilisé dans des mouvements de stock, des "
+                                  "lignes de documents ou comme composant. Désactivez-le plutôt en décochant « Actif ».",
+                                  {{"label", article.display_label()}}));
+}
+
+/// A family that others or articles name stays.
+void proteger_famille(BaseModel& famille) {
+    const auto nombre = [&](const char* table, const char* colonne) {
+        return famille.db().table(table).where(colonne, "=", famille.stocke()["code"]).count();
+    };
+    const auto articles = nombre("articles", "famille_code"), familles = nombre("familles_articles", "famille_parente_code");
+    if (articles || familles)
+        throw ErreurMetier(tr("« {label} » a encore {a} article(s) et {f} sous-famille(s) : changez-les d'abord de famille.",
+                              {{"label", famille.display_label()}, {"a", articles}, {"f", familles}}));
 }
 
 /// Under a subscription family it becomes one, with all its articles. No family stands above itself.
@@ -81,6 +120,7 @@ const ModelDef FAMILLES_ARTICLES = {
         {"notes", texte_long},
     },
     .verifier = verifier_famille,
+    .avant_suppression = proteger_famille,
 };
 
 const ModelDef UNITES_MESURE = {
@@ -194,6 +234,7 @@ const ModelDef ARTICLES = {
         {"notes", texte_long},
     },
     .verifier = verifier_article,
+    .avant_suppression = proteger_article,
 };
 
 // A component of a composed article.

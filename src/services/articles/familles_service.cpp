@@ -8,6 +8,24 @@
 
 namespace familles_service {
 
+Row heritage(DatabaseWorker& db, std::string_view famille_code) {
+    const auto famille = db.table("familles_articles").where("code", "=", famille_code).first();
+    if (famille_code.empty() || !famille) return {};
+    Row valeurs;
+    for (const char* drapeau : {"suivi_stock", "vendre_en_negatif", "disponible_pos"}) valeurs.mettre(drapeau, (*famille)[drapeau]);
+    for (const auto& [colonne, de_la_famille] : {std::pair{"methode_valorisation", "methode_valorisation"},
+                                                 {"taux_marge", "taux_marge_defaut"},
+                                                 {"unite_vente_code", "unite_vente_defaut_code"},
+                                                 {"unite_achat_code", "unite_achat_defaut_code"},
+                                                 {"compte_vente", "compte_vente"},
+                                                 {"compte_achat", "compte_achat"},
+                                                 {"compte_stock", "compte_stock"},
+                                                 {"categorie_comptable_achat_code", "categorie_comptable_achat_code"},
+                                                 {"categorie_comptable_vente_code", "categorie_comptable_vente_code"}})
+        if (!famille->est_vide(de_la_famille)) valeurs.mettre(colonne, (*famille)[de_la_famille]);
+    return valeurs;
+}
+
 Nombres a_aligner_pos(DatabaseWorker& db, const std::string& famille_code, bool disponible) {
     Nombres nombres;
     for (const std::string& code : articles_model::branche(db, famille_code)) {

@@ -5,6 +5,10 @@
 
 namespace familles_service {
 
+/// What a new article of the family starts with, by column of `articles`, what the family leaves open excepted; empty for no
+/// family. An article that changes to it takes what it lacks.
+Row heritage(DatabaseWorker& db, std::string_view famille_code);
+
 struct Nombres {
     std::int64_t articles = 0, familles = 0;
     bool aucun() const { return articles + familles == 0; }

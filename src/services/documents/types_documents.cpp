@@ -2,7 +2,9 @@
 
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
+#include "utils/journal.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -148,6 +150,21 @@ std::int64_t archiver_documents_du_type(DatabaseWorker& db, std::string_view cod
                   "type_document = ?", {code});
         return n;
     });
+}
+
+void definir_visibles(DatabaseWorker& db, const std::map<std::string, bool>& types) {
+    if (!rbac().is_admin()) throw DroitRefuse(tr("Réservé aux administrateurs."));
+    const auto archives = db.bloc([&] {
+        std::int64_t archives = 0;
+        for (const TypeDocument& type : charger_types_documents(db, false)) {
+            const auto voulu = types.find(type.code);
+            if (voulu == types.end() || voulu->second == type.est_visible) continue;
+            if (!voulu->second) archives += archiver_documents_du_type(db, type.code);
+            set_visible(db, type.code, voulu->second);
+        }
+        return archives;
+    });
+    action("Types de documents visibles changés, %s pièce(s) archivée(s)", {archives});
 }
 
 }  // namespace types_documents

@@ -4,6 +4,7 @@
 
 #include "modules/documents_model.h"
 
+#include <map>
 #include <vector>
 
 class DatabaseWorker;
@@ -48,5 +49,9 @@ std::int64_t documents_actifs_count(DatabaseWorker& db, std::string_view code);
 /// Takes the documents of a type out of the lists and their lines out of the stock, for good: only the headers remain.
 /// Gives their number.
 std::int64_t archiver_documents_du_type(DatabaseWorker& db, std::string_view code);
+
+/// Shows and hides types for everybody who works on the base, by code, all or nothing. The documents of a type that is hidden
+/// are archived. Administrators alone may.
+void definir_visibles(DatabaseWorker& db, const std::map<std::string, bool>& types);
 
 }  // namespace types_documents

@@ -4,6 +4,7 @@
 
 #include "aide/societe_de_test.h"
 #include "modules/modeles.h"
+#include "services/droits/rbac.h"
 
 #include <gmock/gmock.h>
 
@@ -76,4 +77,16 @@ TEST_P(TypesDocuments, archiver_un_type_rend_son_stock) {
     EXPECT_EQ(types_documents::documents_actifs_count(db, "FACTURE_VENTE"), 0);
     EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM entetes_documents WHERE archive = 1 AND impact_stock = 0").entier(), 2);
     EXPECT_EQ(types_documents::archiver_documents_du_type(db, "FACTURE_VENTE"), 0);
+}
+
+TEST_P(TypesDocuments, se_cachent_tous_ou_aucun) {
+    creer(ARTICLES, {{"code", "RIZ"}, {"designation", "Riz"}});
+    facture("F1");
+    EXPECT_THROW(types_documents::definir_visibles(db, {{"RGF", false}}), DroitRefuse);
+    rbac().login(db, modeles::par_code(db, UTILISATEURS, "admin")->valeurs());
+    types_documents::definir_visibles(db, {{"FACTURE_VENTE", false}, {"RGF", false}, {"DEVIS_PROFORMA", true}});
+    rbac().clear();
+    EXPECT_EQ(codes().size(), 9);
+    EXPECT_EQ(types_documents::documents_actifs_count(db, "FACTURE_VENTE"), 0);
+    EXPECT_EQ(stock(), 0);
 }

@@ -1,0 +1,71 @@
+#include "services/articles/documents_article.h"
+
+#include "base/dates.h"
+#include "db/query_builder.h"
+#include "utils/langues.h"
+
+namespace documents_article {
+
+const std::vector<Domaine> DOMAINES = {
+    {a_traduire("Ventes"),
+     {"FACTURE_VENTE", "DEVIS_PROFORMA", "BON_LIVRAISON_CLI", "BON_COMMANDE_CLI", "RETOUR_VENTE", "AVOIR_FINANCIER"}},
+    {a_traduire("Achats"), {"FACTURE_ACHAT", "BON_RECEPTION", "BON_COMMANDE_FOU", "RETOUR_ACHAT"}},
+    {a_traduire("Stock"), {"MVT_ENTREE", "MVT_SORTIE", "MVT_TRANSFERT"}},
+};
+
+static QueryBuilder choisies(DatabaseWorker& db, const Filtre& filtre) {
+    QueryBuilder lignes = db.table("lignes_documents l");
+    lignes.join("entetes_documents e", "e.numero = l.document_numero", "INNER")
+        .where("l.article_code", "=", filtre.article)
+        .where("l.deleted", "=", 0)
+        .where("e.deleted", "=", 0)
+        .where_in("e.type_document", Params(filtre.types.begin(), filtre.types.end()));
+    return lignes;
+}
+
+std::vector<Row> lignes(DatabaseWorker& db, const Filtre& filtre, const Page& page) {
+    QueryBuilder lues = choisies(db, filtre);
+    lues.select("l.id, e.type_document, e.numero, e.date_document, e.statut, e.tiers_nom, l.quantite_commandee,"
+                " l.quantite_livree, l.quantite_facturee, l.prix_unitaire_ht, l.total_ligne_ht")
+        .order_by("e.date_document DESC, e.id DESC, l.id");
+    if (page.limit) lues.limit(*page.limit);
+    if (page.offset) lues.offset(*page.offset);
+    return lues.get();
+}
+
+Row totaux(DatabaseWorker& db, const Filtre& filtre) {
+    return choisies(db, filtre)
+        .select("COUNT(*) AS nombre, SUM(l.quantite_commandee) AS quantite_commandee, SUM(l.quantite_livree) AS quantite_livree,"
+                " SUM(l.quantite_facturee) AS quantite_facturee, SUM(l.total_ligne_ht) AS total_ligne_ht")
+        .first()
+        .value_or(Row());
+}
+
+std::array<Cumuls, 3> cumuls(DatabaseWorker& db, std::string_view article, const std::string& jour) {
+    const Date reference = Date::lire(jour).value_or(Date::aujourdhui());
+    const std::string debuts[] = {"", Date{reference.annee}.texte(), Date{reference.annee, reference.mois}.texte()};
+    const double cout = db.fetch_scalar("SELECT CASE WHEN v.prix_moyen_pondere > 0 THEN v.prix_moyen_pondere ELSE a.prix_achat_ht END"
+                                        " FROM articles a LEFT JOIN view_stock_articles v ON v.code_article = a.code WHERE a.code = ?",
+                                        {article})
+                            .reel();
+    std::array<Cumuls, 3> cumuls;
+    for (std::size_t i = 0; i < cumuls.size(); ++i) {
+        Cumuls& c = cumuls[i];
+        for (const Row& r : db.fetch_all(
+                 "SELECT e.type_document, SUM(l.total_ligne_ht) AS total, SUM(l.quantite_facturee) AS quantite"
+                 " FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
+                 " WHERE l.article_code = ? AND l.type_ligne = 'ARTICLE' AND l.deleted = 0 AND e.deleted = 0"
+                 " AND e.type_document IN ('FACTURE_VENTE', 'FACTURE_ACHAT')"
+                 " AND e.statut IN ('VALIDE', 'REGLE', 'PARTIEL', 'EMIS') AND e.date_document >= ? AND e.date_document < ?"
+                 " GROUP BY e.type_document",
+                 {article, debuts[i], reference.plus_jours(1).texte()})) {
+            const bool vente = r.texte("type_document") == "FACTURE_VENTE";
+            (vente ? c.ventes_ht : c.achats_ht) = r.reel("total");
+            (vente ? c.qte_vendue : c.qte_achetee) = r.reel("quantite");
+        }
+        c.marge_ht = c.ventes_ht - c.qte_vendue * cout;
+    }
+    return cumuls;
+}
+
+}  // namespace documents_article
