@@ -44,7 +44,7 @@ struct ChampDef {
     bool extensible = false;  // takes what its row leaves free
     const char *indice = "", *bulle = "";
     bool obligatoire = false;  // as the model says
-    bool fige = false, affiche = false, sans_zero = false, exact = false, premiere = false;
+    bool fige = false, affiche = false, sans_zero = false, exact = false, premiere = false, a_cote = false;
     Value initial = {}, si_vide = {};
     const char* aucun = nullptr;
     EntreesDef entrees = {};
@@ -123,6 +123,10 @@ inline void premiere(ChampDef& c) {  // a new record starts on the first entry
 /// A widget that the dialog makes itself: FicheDialog::creer_widget.
 inline void propre(ChampDef& c) {
     c.genre = ChampDef::PROPRE;
+}
+/// Such a widget stands at the right of its page, beside the first rows.
+inline void a_cote(ChampDef& c) {
+    c.a_cote = true;
 }
 /// A title between fields.
 inline ChampDef section(const char* titre) {

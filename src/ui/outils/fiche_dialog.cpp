@@ -256,7 +256,7 @@ void FicheDialog::garnir(int i) {
             page.grille->poser(sep_label(page.zone, champ.def.libelle), place(champ.def));
         } else if (champ.def.genre == ChampDef::PROPRE) {
             wxWindow* widget = creer_widget(champ.def, page.zone);
-            page.grille->poser(widget, {.parts = champ.def.parts, .nu = !dynamic_cast<FieldBox*>(widget)});
+            page.grille->poser(widget, {.parts = champ.def.parts, .nu = !dynamic_cast<FieldBox*>(widget), .a_cote = champ.def.a_cote});
         } else {
             champ.saisie = ChampFiche::creer(
                 page.zone, champ.def, champ.def.genre == ChampDef::CHOIX ? choix(champ.def) : std::vector<modeles::Choix>());

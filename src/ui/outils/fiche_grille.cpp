@@ -20,8 +20,28 @@ constexpr int LARGEUR_MAX = 820;      // a longer row is tiring to read
 
 using Place = GrilleFiche::Place;
 
+std::vector<wxRect> disposer(std::vector<Place> places, int largeur, const wxWindow& page);
+
+/// The same with one of them beside all the others; on a narrow page it stands above them.
+std::vector<wxRect> disposer_a_cote(std::vector<Place> places, std::size_t celui, int largeur, const wxWindow& page) {
+    const wxSize taille = places[celui].taille;
+    const int marge = page.FromDIP(MARGE), place = taille.x + page.FromDIP(ECART);
+    const bool etroite = largeur - place < page.FromDIP(LARGEUR_ETROITE);
+    places.erase(places.begin() + static_cast<std::ptrdiff_t>(celui));
+    auto rects = disposer(places, etroite ? largeur : largeur - place, page);
+    if (etroite)
+        for (wxRect& rect : rects) rect.Offset(0, taille.y + page.FromDIP(ECART));
+    int droite = 0;
+    for (const wxRect& rect : rects) droite = std::max(droite, rect.GetRight());
+    const int x = etroite ? marge : std::min(droite + page.FromDIP(ECART), largeur - marge - taille.x);
+    rects.insert(rects.begin() + static_cast<std::ptrdiff_t>(celui), wxRect({x, marge}, taille));
+    return rects;
+}
+
 /// Where each goes in a page of this width.
 std::vector<wxRect> disposer(std::vector<Place> places, int largeur, const wxWindow& page) {
+    if (const auto celui = std::ranges::find_if(places, &Place::a_cote); celui != places.end())
+        return disposer_a_cote(places, static_cast<std::size_t>(celui - places.begin()), largeur, page);
     const auto px = [&](int a_100_pour_cent) { return page.FromDIP(a_100_pour_cent); };
     const bool deux_colonnes = largeur >= GrilleFiche::largeur_double(page);
     largeur -= 2 * px(MARGE);

@@ -52,22 +52,42 @@ GrilleTaxes::GrilleTaxes(wxWindow* parent, DatabaseWorker& db, const ModelDef& l
     SetSizer(marge);
 }
 
+static Row lien_de(const std::vector<Row>& liens, const std::string& taxe) {
+    const auto it = std::ranges::find(liens, taxe, [](const Row& r) { return r.texte("taxe_code"); });
+    return it == liens.end() ? Row() : *it;
+}
+
+void GrilleTaxes::remplir(const Rangee& rangee, const Row& lien) {
+    rangee.vente->SetValue(lien.vrai("s_applique_vente"));
+    rangee.achat->SetValue(lien.vrai("s_applique_achat"));
+    rangee.taux->mettre(lien.est_vide("taux_personnalise") ? "" : nombre_en_texte(lien.reel("taux_personnalise")));
+    rangee.taux->mark_error(false);
+}
+
 void GrilleTaxes::montrer(const std::string& code) {
     const auto liens = code.empty() ? std::vector<Row>() : modeles::for_parent(db_, liens_, colonne_, code);
     for (Rangee& rangee : rangees_) {
-        const auto it = std::ranges::find(liens, rangee.taxe, [](const Row& r) { return r.texte("taxe_code"); });
-        const Row lien = it == liens.end() ? Row() : *it;
+        const Row lien = lien_de(liens, rangee.taxe);
+        remplir(rangee, lien);
         rangee.lien = lien["id"];
-        rangee.vente->SetValue(lien.vrai("s_applique_vente"));
-        rangee.achat->SetValue(lien.vrai("s_applique_achat"));
-        rangee.taux->mettre(lien.est_vide("taux_personnalise") ? "" : nombre_en_texte(lien.reel("taux_personnalise")));
-        rangee.taux->mark_error(false);
-        rangee.depart = rangee.saisie();
+        rangee.depart = rangee.propose = rangee.saisie();
     }
 }
 
+void GrilleTaxes::proposer(const std::vector<Row>& liens) {
+    for (Rangee& rangee : rangees_) {
+        remplir(rangee, lien_de(liens, rangee.taxe));
+        rangee.propose = rangee.saisie();
+    }
+}
+
+int GrilleTaxes::nombre() const {
+    return static_cast<int>(
+        std::ranges::count_if(rangees_, [](const Rangee& r) { return r.vente->GetValue() || r.achat->GetValue(); }));
+}
+
 bool GrilleTaxes::modifiee() const {
-    return std::ranges::any_of(rangees_, [](const Rangee& r) { return r.saisie() != r.depart; });
+    return std::ranges::any_of(rangees_, [](const Rangee& r) { return r.saisie() != r.propose; });
 }
 
 bool GrilleTaxes::valider() {

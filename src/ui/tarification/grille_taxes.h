@@ -14,6 +14,11 @@ public:
 
     /// Shows the taxes of this record; an empty code has none yet.
     void montrer(const std::string& code);
+    /// Puts others in their place, as what the record starts with: the save writes them, and nothing asks about them before.
+    /// `liens` are rows of TAXES_FAMILLES or TAXES_ARTICLES.
+    void proposer(const std::vector<Row>& liens);
+    /// How many taxes are ticked.
+    int nombre() const;
     bool modifiee() const;
     /// Marks the rates that are no numbers; false when there is one.
     bool valider();
@@ -31,9 +36,11 @@ private:
         ui::CheckBox *vente, *achat;
         ui::TextCtrl* taux;
         Value lien = {};  // the key of its row, when it has one
-        Saisie depart = {};
+        Saisie depart = {}, propose = {};  // as stored, and as the sheet began
         Saisie saisie() const { return {vente->GetValue(), achat->GetValue(), taux->valeur()}; }
     };
+
+    static void remplir(const Rangee& rangee, const Row& lien);
 
     DatabaseWorker& db_;
     const ModelDef& liens_;

@@ -1,0 +1,538 @@
+#include "ui/articles/article_dialog.h"
+
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/articles_model.h"
+#include "modules/modeles.h"
+#include "modules/societe_model.h"
+#include "modules/stock_model.h"
+#include "services/articles/familles_service.h"
+#include "services/articles/fichiers_articles.h"
+#include "services/articles/generateur_codes.h"
+#include "services/droits/rbac.h"
+#include "services/parametres/modules_optionnels.h"
+#include "services/tarification/tarifs_service.h"
+#include "services/tarification/taxes_service.h"
+#include "ui/articles/grille_tarifs.h"
+#include "ui/articles/pages_article.h"
+#include "ui/outils/fiche_champs.h"
+#include "ui/outils/formulaire.h"
+#include "ui/tarification/grille_taxes.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+using namespace fiche;
+
+namespace {
+
+constexpr const char *STOCK = "② Stock & Dépôt", *PRIX = "③ Prix & Remises", *TAXES = "⑤ Taxes", *STOCK_ACTUEL = "⑥ Stock actuel",
+                     *COMPOSITION = "⑧ Composition", *COMPTE = "⑨ Compte", *DOCUMENTS = "⑩ Documents";
+
+const FicheDef FICHE_ARTICLE = {
+    .modele = ARTICLES,
+    .nouveau = "Nouvel article",
+    .existant = "Modifier l'article",
+    .champs =
+        {
+            onglet("① Identification"),
+            {"", "photo", propre, a_cote},
+            {"Code", "code", fige, sur(5), indice("ex : ART-001")},
+            {"Code barre", "code_barre", sur(6), indice("EAN13, QR…")},
+            {"", "generer", propre, sur(1)},
+            {"Désignation", "designation", sur(12), indice("Nom complet de l'article")},
+            {"Désignation courte", "designation_courte", sur(6), indice("Abréviation (listes, tickets…)")},
+            {"Famille d'articles", "famille_code", sur(6), aucun("(Aucune)")},
+            {"Type", "type_article", sur(4), parmi({"BIEN", "SERVICE", "COMPOSE", "MATIERE", "CONSOMMABLE"}), initial("BIEN")},
+            {"", "compose", propre, sur(8)},
+            {"Fournisseur principal (ID)", "fournisseur_principal_code", sur(6), indice("ID du fournisseur préférentiel")},
+            {"Référence fournisseur", "reference_fournisseur", sur(6), indice("Code chez le fournisseur")},
+            {"Description", "description", note, indice("Description détaillée de l'article…")},
+
+            onglet(STOCK),
+            section("Paramètres de stock"),
+            {"Suivi du stock activé", "suivi_stock", sur(6), initial(1)},
+            {"Autoriser la vente en stock négatif", "vendre_en_negatif", sur(6)},
+            {"Méthode de valorisation", "methode_valorisation", sur(6), parmi({"CMUP", "FIFO", "LIFO", "PMP", "AUCUNE"}),
+             initial("CMUP")},
+            section("Unités de mesure"),
+            {"Unité de vente", "unite_vente_code", sur(4)},
+            {"Unité d'achat", "unite_achat_code", sur(4)},
+            {"Coefficient conversion", "coefficient_conversion", sur(4), initial(1), si_vide(1), indice("ex : 12"),
+             aide("ex : 12  (1 crt = 12 pcs) — unités de vente par unité d'achat")},
+            section("Niveaux & réapprovisionnement"),
+            {"Stock minimum", "stock_mini", sur(3), sans_zero, indice("Seuil d'alerte")},
+            {"Stock maximum", "stock_maxi", sur(3), sans_zero, indice("Seuil sur-stock")},
+            {"Stock initial", "stock_initial", sur(3), sans_zero, indice("À la création")},
+            {"Délai réappro (j)", "delai_reappro", sur(3), sans_zero, indice("ex : 7")},
+            section("Lots & péremption"),
+            {"Suivi par lots (saisie du n° de lot sur les documents)", "gere_lots", sur(12)},
+            {"Suivi des dates de péremption", "gere_peremption", sur(12)},
+            {"Durée de conservation (j)", "duree_conservation_jours", sur(6), sans_zero,
+             indice("pré-remplit la péremption à la réception")},
+            {"Alerte avant péremption (j)", "delai_alerte_peremption_jours", sur(6), sans_zero, indice("ex : 30")},
+            section("Dépôt par défaut"),
+            {"Dépôt", "depot_defaut_code", sur(6)},
+            {"Emplacement", "emplacement_defaut_code", sur(6), aucun("(Aucun)")},
+            section("Conditionnements par défaut"),
+            {"Conditionnement achat", "conditionnement_achat_defaut", sur(6), aucun("(Aucun)")},
+            {"Conditionnement vente", "conditionnement_vente_defaut", sur(6), aucun("(Aucun)")},
+
+            onglet(PRIX),
+            section("Prix d'achat HT"),
+            {"Prix d'achat HT", "prix_achat_ht", montant, sur(4), sans_zero, indice("FCFA, par unité de vente")},
+            {"Prix de revient", "prix_revient", montant, sur(4), sans_zero, indice("FCFA  (calculé)")},
+            section("Prix de vente HT"),
+            {"Prix vente (détail)", "prix_vente_ht", montant, sur(4), sans_zero, indice("FCFA")},
+            {"Prix vente (gros)", "prix_vente_ht_gros", montant, sur(4), sans_zero, indice("FCFA")},
+            {"Prix vente (demi-gros)", "prix_vente_ht_demi_gros", montant, sur(4), sans_zero, indice("FCFA")},
+            section("Marges & Remises"),
+            {"Taux de marge (%)", "taux_marge", sur(4), sans_zero, indice("ex : 30")},
+            {"Remise maximale accordée (%)", "taux_remise_max", sur(4), sans_zero, indice("ex : 10")},
+            section("Grille tarifaire"),
+            {"Tarif par défaut de l'article", "code_type_tarif_defaut", sur(8), aucun("(Aucun — famille, puis application)"),
+             aide("Tarif appliqué à la saisie des documents de vente pour cet article. Il l'emporte sur celui de la famille et de "
+                  "l'application, mais cède au tarif par défaut du client. Tarif HT sans prix dans la grille ci-dessous : la saisie "
+                  "retombe sur le niveau suivant, puis sur le prix de vente (détail). Tarif TTC sans prix : le prix TTC se saisit sur "
+                  "la ligne.")},
+            {"", "tarifs", propre, sur(12)},
+
+            onglet("④ Comptabilité"),
+            section("Catégories comptables"),
+            {"Catégorie comptable — Achat", "categorie_comptable_achat_code", sur(6), premiere},
+            {"Catégorie comptable — Vente", "categorie_comptable_vente_code", sur(6), premiere},
+            section("Comptes comptables"),
+            {"Compte de vente", "compte_vente", sur(4), indice("ex : 701000")},
+            {"Compte d'achat", "compte_achat", sur(4), indice("ex : 601000")},
+            {"Compte de stock", "compte_stock", sur(4), indice("ex : 310000")},
+            section("Statuts"),
+            {"Article vendu", "est_vendu", sur(4), initial(1)},
+            {"Article acheté", "est_achete", sur(4), initial(1)},
+            {"Article actif", "est_actif", sur(4), initial(1)},
+            {"Disponible au point de vente", "disponible_pos", sur(6), initial(1),
+             aide("Décochée, l'article reste vendable en pièce commerciale mais n'apparaît plus dans le catalogue ni au scan du point "
+                  "de vente.")},
+            section("Image"),
+            {"Chemin de l'image", "image_chemin", sur(12), indice("ex : assets/images/article.png")},
+            section("Notes internes"),
+            {"", "notes", indice("Observations, conditions particulières…")},
+
+            onglet(TAXES),
+            {"Article non soumis aux taxes", "non_soumis_taxes", sur(12),
+             aide("Aucune taxe n'est appliquée à cet article sur les documents, quelles que soient les taxes de sa famille et la taxe "
+                  "par défaut.")},
+            {"", "taxes", propre, sur(12)},
+
+            onglet(STOCK_ACTUEL, "stock"),
+            onglet("⑦ Fichiers", "fichiers"),
+            onglet(COMPOSITION, "composition"),
+            onglet(COMPTE, "compte"),
+            onglet(DOCUMENTS, "documents"),
+        },
+    .largeur = 1150,
+    .hauteur = 660,
+    .onglets_a_gauche = true,
+    .resume_erreurs = true,
+};
+
+/// What stands on a page that needs a saved article.
+wxWindow* page_a_venir(wxWindow* parent, const char* texte) {
+    auto* page = new ui::Panel(parent);
+    page->SetBackgroundColour(ui::C::SURFACE);
+    auto* sizer = new wxBoxSizer(wxVERTICAL);
+    sizer->Add(new ui::StaticText(page, texte, ui::font(10), ui::C::TEXT2), 0, wxALL, page->FromDIP(24));
+    page->SetSizer(sizer);
+    return page;
+}
+
+}  // namespace
+
+ArticleDialog::ArticleDialog(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours, bool abonnement)
+    : FicheDialog(parent, db, FICHE_ARTICLE, cle, std::move(parcours)),
+      abonnement_(abonnement) {}
+
+std::string ArticleDialog::famille() {
+    return champ("famille_code").valeur().texte();
+}
+
+bool ArticleDialog::est_compose() {
+    return champ("type_article").valeur().texte() == articles_composes_service::TYPE_COMPOSE;
+}
+
+std::string ArticleDialog::titre() const {
+    if (!fiche().est_nouveau()) return FicheDialog::details();
+    return abonnement_ ? tr("Nouvel article d'abonnement") : FicheDialog::titre();
+}
+
+std::string ArticleDialog::details() const {
+    return {};
+}
+
+// A new article ------------------------------------------------------------------------------------------------
+
+void ArticleDialog::initialiser(Row& valeurs) {
+    const BaseModel societe = societe_model::parametres(db());
+    valeurs.mettre("vendre_en_negatif", !societe.est_nouveau() && societe["autoriser_vente_negative"].vrai());
+
+    const auto unites = modeles::choix(db(), ARTICLES, "unite_vente_code");
+    const auto piece = std::ranges::find_if(unites, [](const modeles::Choix& unite) {
+        const std::string nom = plier(unite.libelle);
+        return nom == "piece" || nom == "unite" || nom == "unit";
+    });
+    if (!unites.empty())
+        for (const char* colonne : {"unite_vente_code", "unite_achat_code"})
+            valeurs.mettre(colonne, (piece == unites.end() ? unites.front() : *piece).valeur);
+
+    if (const auto depot = modeles::par_defaut(db(), DEPOTS)) {
+        valeurs.mettre("depot_defaut_code", (*depot)["code"]);
+        if (const auto places = modeles::for_parent(db(), EMPLACEMENTS_DEPOT, "depot_code", (*depot)["code"]); !places.empty())
+            valeurs.mettre("emplacement_defaut_code", places.front()["code"]);
+    } else if (const auto depots = modeles::choix(db(), ARTICLES, "depot_defaut_code"); !depots.empty()) {
+        valeurs.mettre("depot_defaut_code", depots.front().valeur);
+    }
+
+    const auto familles = choix(*std::ranges::find(FICHE_ARTICLE.champs, std::string_view("famille_code"),
+                                                   [](const ChampDef& c) { return std::string_view(c.colonne); }));
+    auto famille = std::ranges::find_if(familles, [](const auto& f) { return plier(f.libelle).find("divers") != std::string::npos; });
+    if (famille == familles.end() && abonnement_) famille = familles.begin();
+    if (famille != familles.end()) valeurs.mettre("famille_code", famille->valeur);
+    valeurs.completer(familles_service::heritage(db(), valeurs.texte("famille_code")));
+
+    const Row options = societe_model::options(db()).valeurs();
+    sans_echec("ui.articles.article_dialog", [&] {
+        if (options.vrai("generation_auto_ref_article"))
+            valeurs.mettre("code", reference_proposee_ = generateur_codes::generer_reference_article(db(), valeurs.texte("famille_code")));
+        if (options.vrai("generation_auto_code_barres"))
+            valeurs.mettre("code_barre", code_barre_propose_ = generateur_codes::generer_code_barre(db(), valeurs.texte("famille_code")));
+    });
+}
+
+std::vector<modeles::Choix> ArticleDialog::choix(const ChampDef& def) const {
+    const std::string_view colonne = def.colonne;
+    if (colonne == "code_type_tarif_defaut") return tarifs_service::choix_tarifs(db());
+    if (colonne == "famille_code")
+        return modeles::choix_parmi(db(), FAMILLES_ARTICLES,
+                                    abonnement_ ? "est_abonnement = 1" : articles_model::familles_hors_abonnement());
+    return FicheDialog::choix(def);
+}
+
+// Widgets and pages ----------------------------------------------------------------------------------------------
+
+wxWindow* ArticleDialog::creer_widget(const ChampDef& def, wxWindow* parent) {
+    const std::string_view nom = def.colonne;
+    if (nom == "photo")
+        return photo_ = new EmplacementImage(
+                   parent, "Image principale", 150,
+                   {.si_vide = [this] { choisir_photo(); }, .indice = a_traduire("Cliquer pour choisir la photo de l'article")});
+    if (nom == "generer")
+        return new ui::Button(parent, "Générer", {.action = [this] { generer_code_barre(); }, .icone = "refresh"});
+    if (nom == "compose") return creer_bande_composee(parent);
+    if (nom == "tarifs") return tarifs_ = new GrilleTarifs(parent, db());
+    return creer_page_taxes(parent);
+}
+
+wxWindow* ArticleDialog::creer_bande_composee(wxWindow* parent) {
+    auto* bande = new ui::Panel(parent);
+    bande->SetBackgroundColour(ui::C::SURFACE);
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    const auto poser = [&](wxWindow* w, int part = 0) { rangee->Add(w, part, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(ui::ECART)); };
+    poser(compose_ = new ui::ToggleButton(bande, "Article composé"));
+    compose_->Bind(wxEVT_TOGGLEBUTTON, [this](wxCommandEvent&) { basculer_compose(); });
+    poser(voir_composition_ = new ui::Button(bande, "Composition →", [this] { montrer_page(COMPOSITION); }));
+    poser(resume_ = new ui::StaticText(bande, "", ui::font(9), ui::C::TEXT2, wxST_ELLIPSIZE_END), 1);
+    bande->SetSizer(rangee);
+    return bande;
+}
+
+wxWindow* ArticleDialog::creer_page_taxes(wxWindow* parent) {
+    auto* page = new ui::Panel(parent);
+    page->SetBackgroundColour(ui::C::SURFACE);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(info_taxes_ = new ui::StaticText(page, "", ui::font(9), ui::C::TEXT2), 0, wxEXPAND);
+    pile->Add(taxes_ = new GrilleTaxes(page, db(), TAXES_ARTICLES, "article_code", "Taxes applicables à cet article"), 0, wxEXPAND);
+    page->SetSizer(pile);
+    return page;
+}
+
+void ArticleDialog::suivre_page(wxWindow* page, std::function<void()> lire) {
+    auto* lue = pages_.emplace_back(new PageLue{page, std::move(lire)}).get();
+    const auto rafraichir = [lue] {
+        if (!lue->a_jour) lue->a_jour = true, lue->lire();
+    };
+    page->GetParent()->Bind(wxEVT_SHOW, [rafraichir](wxShowEvent& e) {
+        if (e.IsShown()) rafraichir();
+        e.Skip();
+    });
+    rafraichir();  // it is made to be shown
+}
+
+wxWindow* ArticleDialog::creer_page(std::string_view cle, wxWindow* parent) {
+    const bool nouveau = fiche().est_nouveau();
+    if (cle == "composition") {
+        page_composition_ = new PageComposition(
+            parent, db(), composition_,
+            {.est_compose = [this] { return est_compose(); },
+             .code = [this] { return champ("code").valeur().texte(); },
+             .prix_vente = [this] { return champ("prix_vente_ht").valeur().reel(); },
+             .reporter_cout = [this](double cout) { champ("prix_revient").mettre(cout); },
+             .change = [this] { montrer_composition(); }});
+        page_composition_->montrer(fiche()["afficher_composants"]);
+        return page_composition_;
+    }
+    if (cle == "stock" && nouveau) return page_a_venir(parent, "Enregistrez l'article pour consulter son stock en temps réel.");
+    if (cle == "fichiers" && nouveau) return page_a_venir(parent, "Enregistrez l'article pour gérer ses images et documents.");
+    if (nouveau) return page_a_venir(parent, "Enregistrez d'abord l'article\npour voir ses cumuls.");
+
+    const auto suivie = [this](auto* page) {
+        suivre_page(page, [this, page] { page->montrer(code()); });
+        return page;
+    };
+    if (cle == "stock") return suivie(new StockArticle(parent, db()));
+    if (cle == "fichiers") return suivie(new FichiersArticle(parent, db(), [this] { montrer_photo(); }));
+    if (cle == "compte") return suivie(new CompteArticle(parent, db()));
+    if (!rbac().can("entetes_documents", "LIST"))
+        return page_a_venir(parent, "Vous n'avez pas les droits nécessaires pour consulter les documents.");
+    return suivie(new DocumentsArticle(parent, db()));
+}
+
+wxWindow* ArticleDialog::creer_bouton() {
+    if (fiche().est_nouveau()) return nullptr;
+    return new ui::Button(this, "Interroger", [this] { interroger_article(this, db(), code(), fiche().texte("designation")); });
+}
+
+void ArticleDialog::page_garnie(std::string_view titre) {
+    if (titre == "① Identification") {
+        champ("famille_code").sur_changement([this] { suivre_famille(); });
+        champ("type_article").sur_changement([this] { changer_type(); });
+    } else if (titre == STOCK) {
+        page_stock_ = true;
+        champ("suivi_stock").sur_changement([this] { suivre_stock(); });
+        champ("gere_lots").sur_changement([this] {
+            if (!peut_quitter_les_lots()) champ("gere_lots").mettre(1);
+            suivre_lots();
+        });
+        champ("gere_peremption").sur_changement([this] { suivre_lots(); });
+        suivre_stock();
+        suivre_lots();
+    } else if (titre == TAXES) {
+        champ("non_soumis_taxes").sur_changement([this] { taxes_->Enable(!champ("non_soumis_taxes").valeur().vrai()); });
+    }
+}
+
+// The record shown -----------------------------------------------------------------------------------------------
+
+void ArticleDialog::fiche_changee() {
+    const bool nouveau = fiche().est_nouveau();
+    composition_ = Composition::lire(db(), code());
+    tarifs_->montrer(code());
+    taxes_->montrer(code());
+    const bool taxes_libres = taxes_service::motif_taxes_grisees(db()).empty();
+    if (nouveau)
+        prendre_taxes(famille());
+    else
+        info_taxes_->SetLabelText(taxes_->nombre() ? tr("{nb} taxe(s) déjà assignée(s) à cet article.", {{"nb", taxes_->nombre()}})
+                                                   : tr("Sélectionnez une famille pour hériter ses taxes automatiquement."));
+    champ("non_soumis_taxes").lecture_seule(!taxes_libres);
+    taxes_->Enable(!champ("non_soumis_taxes").valeur().vrai());
+    griser_page(TAXES, !taxes_libres);
+    const bool facturation = modules_optionnels::facturation_ouverte(db()), stock = modules_optionnels::stock_ouvert(db());
+    griser_page(COMPTE, !facturation);
+    griser_page(DOCUMENTS, !facturation && !stock);
+
+    montrer_photo();
+    if (page_stock_) suivre_stock(), suivre_lots();
+    suivre_abonnement();
+    if (page_composition_) page_composition_->montrer(fiche()["afficher_composants"]);
+    montrer_composition();
+    for (auto& page : pages_) {
+        page->a_jour = page->page->IsShownOnScreen();
+        if (page->a_jour) page->lire();
+    }
+}
+
+void ArticleDialog::montrer_photo() {
+    if (fiche().est_nouveau()) return photo_->montrer({});
+    const char* colonne = fichiers_articles::IMAGES.front().colonne;
+    const std::string nom = db().fetch_scalar("SELECT image_principale FROM articles WHERE code = ?", {code()}).texte();
+    photo_->montrer(fichiers_articles::chemin(db(), colonne, nom));
+}
+
+void ArticleDialog::choisir_photo() {
+    if (fiche().est_nouveau()) {
+        ui::messageBox("Enregistrez l'article pour lui donner une photo.", "Photo", wxOK | wxICON_INFORMATION, this);
+        return;
+    }
+    if (!choisir_fichier_article(this, db(), code(), fichiers_articles::IMAGES.front().colonne)) return;
+    montrer_photo();
+    for (auto& page : pages_) page->a_jour = false;
+}
+
+// Its family -----------------------------------------------------------------------------------------------------
+
+void ArticleDialog::suivre_famille() {
+    const std::string famille = this->famille();
+    prendre_taxes(famille);
+    for (const auto& [colonne, valeur] : familles_service::heritage(db(), famille)) {
+        const bool nouveau = fiche().est_nouveau();
+        const bool libre = fiche()[colonne].est_vide() || !fiche()[colonne].reel(1);
+        if (nouveau || (libre && colonne != "disponible_pos")) champ(colonne).mettre(valeur);
+    }
+    if (page_stock_) suivre_stock(), suivre_lots();
+    if (fiche().est_nouveau()) proposer_codes(famille);
+    suivre_abonnement();
+    montrer_composition();
+}
+
+void ArticleDialog::prendre_taxes(const std::string& famille) {
+    taxes_->proposer(famille.empty() ? std::vector<Row>() : modeles::for_parent(db(), TAXES_FAMILLES, "famille_code", famille));
+    info_taxes_->SetLabelText(famille.empty() ? tr("Aucune famille — taxes à saisir manuellement.")
+                                              : tr("{nb} taxe(s) héritée(s) de la famille sélectionnée.", {{"nb", taxes_->nombre()}}));
+}
+
+/// What the user typed himself stays.
+void ArticleDialog::proposer_codes(const std::string& famille) {
+    const Row options = societe_model::options(db()).valeurs();
+    const auto proposer = [&](const char* option, const char* colonne, std::string& dernier, const std::function<std::string()>& generer) {
+        const std::string tape = champ(colonne).valeur().texte();
+        if (!options.vrai(option) || (!tape.empty() && tape != dernier)) return;
+        sans_echec("ui.articles.article_dialog", [&] { champ(colonne).mettre(dernier = generer()); });
+    };
+    proposer("generation_auto_ref_article", "code", reference_proposee_,
+             [&] { return generateur_codes::generer_reference_article(db(), famille); });
+    proposer("generation_auto_code_barres", "code_barre", code_barre_propose_,
+             [&] { return generateur_codes::generer_code_barre(db(), famille); });
+}
+
+void ArticleDialog::generer_code_barre() {
+    try {
+        champ("code_barre").mettre(code_barre_propose_ = generateur_codes::generer_code_barre(db(), famille()));
+    } catch (const std::exception& e) {
+        ui::messageBox(tr("Erreur lors de la génération du code-barres :\n\n{exc}", {{"exc", e.what()}}), "Erreur",
+                       wxOK | wxICON_ERROR, this);
+    }
+}
+
+void ArticleDialog::suivre_abonnement() {
+    const bool abonnement = articles_model::est_famille_abonnement(db(), famille());
+    if (abonnement || famille_abonnement_) {
+        for (const char* colonne : {"suivi_stock", "gere_lots"}) {
+            if (abonnement) champ(colonne).mettre(0);
+            champ(colonne).lecture_seule(abonnement);
+            champ(colonne).controle()->SetToolTip(
+                en_wx(abonnement ? tr("Article d'une famille d'abonnement : il n'est pas suivi en stock.") : ""));
+        }
+        suivre_stock();
+        suivre_lots();
+    }
+    famille_abonnement_ = abonnement;
+    griser_page(STOCK_ACTUEL, abonnement || !modules_optionnels::stock_ouvert(db()));
+    griser_page(COMPOSITION, abonnement || !composition_.verrou.empty());
+}
+
+// Stock and lots -------------------------------------------------------------------------------------------------
+
+void ArticleDialog::suivre_stock() {
+    champ("methode_valorisation").lecture_seule(!champ("suivi_stock").valeur().vrai());
+}
+
+void ArticleDialog::suivre_lots() {
+    const bool lots = champ("gere_lots").valeur().vrai();
+    if (lots && champ("vendre_en_negatif").valeur().vrai()) champ("vendre_en_negatif").mettre(0);
+    champ("vendre_en_negatif").lecture_seule(lots);
+    champ("vendre_en_negatif")
+        .controle()
+        ->SetToolTip(en_wx(lots ? tr("Interdit : le suivi par lots exige un stock toujours positif.") : ""));
+    if (!lots && champ("gere_peremption").valeur().vrai()) champ("gere_peremption").mettre(0);
+    champ("gere_peremption").lecture_seule(!lots);
+    for (const char* colonne : {"duree_conservation_jours", "delai_alerte_peremption_jours"})
+        champ(colonne).lecture_seule(!champ("gere_peremption").valeur().vrai());
+}
+
+/// What there is lies in lots: without them, goods that leave would no longer be taken from any.
+bool ArticleDialog::peut_quitter_les_lots() {
+    if (champ("gere_lots").valeur().vrai() || !fiche()["gere_lots"].vrai()) return true;
+    const double stock = sans_echec("ui.articles.article_dialog", 0.0, [&] { return stock_model::a_du_stock(db(), code()); });
+    if (stock <= 0) return true;
+    ui::messageBox(tr("Impossible de désactiver le suivi par lots : il reste {stock:g} en stock pour cet article.\n\nLes quantités en "
+                      "place sont rattachées à des lots ; sans suivi, les sorties ne les décrémenteraient plus et le stock par lot "
+                      "resterait faux.\n\nÉcoulez ou déstockez l'article avant de désactiver l'option.",
+                      {{"stock", stock}}),
+                   "Suivi par lots actif", wxOK | wxICON_WARNING, this);
+    return false;
+}
+
+// Composition ----------------------------------------------------------------------------------------------------
+
+void ArticleDialog::changer_type() {
+    const bool etait_compose = fiche().texte("type_article") == articles_composes_service::TYPE_COMPOSE;
+    if (!composition_.verrou.empty() && est_compose() != etait_compose) {
+        champ("type_article").mettre(fiche()["type_article"]);
+        ui::messageBox(composition_.verrou, "Article composé", wxOK | wxICON_INFORMATION, this);
+    }
+    montrer_composition();
+}
+
+void ArticleDialog::basculer_compose() {
+    if (compose_->GetValue()) {
+        champ("type_article").mettre(articles_composes_service::TYPE_COMPOSE);
+    } else if (composition_.lignes.empty() ||
+               ui::messageBox(tr("Cet article a {n} composant(s). S'il n'est plus composé, sa composition sera SUPPRIMÉE à "
+                                 "l'enregistrement.\n\nContinuer ?",
+                                 {{"n", composition_.lignes.size()}}),
+                              "Article composé", wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, this) == wxYES) {
+        champ("type_article").mettre(autre_type_);
+    }
+    montrer_composition();
+}
+
+void ArticleDialog::montrer_composition() {
+    const bool compose = est_compose(), verrou = !composition_.verrou.empty();
+    if (!compose) autre_type_ = champ("type_article").valeur().texte("BIEN");
+    compose_->SetValue(compose);
+    compose_->SetLabel(compose ? "✓ Article composé" : "Article composé");
+    compose_->Enable(!verrou);
+    voir_composition_->Enable(compose && !verrou);
+    compose_->SetToolTip(en_wx(verrou ? "🔒 " + composition_.verrou
+                                      : tr("Un article composé est vendu comme un tout mais constitué d'autres articles (lot, coffret, "
+                                           "kit). Il n'a pas de stock propre : ce sont ses composants qui sont déstockés à la vente.")));
+    resume_->SetLabelText(compose ? composition_.resume() : "");
+    resume_->SetForegroundColour(composition_.obligatoires() ? ui::C::SUCCESS_TEXT : ui::C::DANGER_TEXT);
+    compose_->GetParent()->Layout();
+    if (page_composition_) page_composition_->rafraichir();
+}
+
+// Saving ---------------------------------------------------------------------------------------------------------
+
+bool ArticleDialog::parts_modifiees() const {
+    return tarifs_->modifiee() || taxes_->modifiee() || composition_.modifiee ||
+           (page_composition_ && page_composition_->afficher() != fiche()["afficher_composants"]);
+}
+
+bool ArticleDialog::confirmer_enregistrement(const Row&) {
+    const bool tarifs = tarifs_->valider(), taxes = taxes_->valider();
+    if (tarifs && taxes) return true;
+    montrer_page(tarifs ? TAXES : PRIX);
+    ui::messageBox("La valeur doit être numérique.", "Validation du formulaire", wxOK | wxICON_WARNING, this);
+    return false;
+}
+
+void ArticleDialog::ecrire_parts(BaseModel& article) {
+    using namespace articles_composes_service;
+    const std::string code = article.texte("code");
+    tarifs_->enregistrer(code);
+    taxes_->enregistrer(code);
+
+    const bool compose = article.texte("type_article") == TYPE_COMPOSE;
+    const bool etait_compose = !fiche().est_nouveau() && fiche().texte("type_article") == TYPE_COMPOSE;
+    // It may have been sold since the sheet opened.
+    if (!fiche().est_nouveau() && (compose != etait_compose || composition_.modifiee))
+        if (const std::string motif = motif_verrou_composition(db(), code); !motif.empty()) throw ErreurMetier(motif);
+    if (compose && composition_.modifiee)
+        enregistrer_composition(db(), code, composition_.lignes);
+    else if (!compose && etait_compose)
+        supprimer_composition(db(), code);
+
+    if (page_composition_ && page_composition_->afficher() != article["afficher_composants"])
+        if (!article.mettre("afficher_composants", page_composition_->afficher()).save_columns({"afficher_composants"}))
+            throw ErreurMetier(en_texte(article.errors()));
+}

@@ -1,0 +1,77 @@
+#pragma once
+// The record sheet of an article. Its family proposes codes, units, accounts and taxes; files are stored as soon as they are
+// chosen, all the rest with the record.
+
+#include "ui/articles/composition_article.h"
+#include "ui/outils/fiche_dialog.h"
+
+class EmplacementImage;
+class GrilleTarifs;
+class GrilleTaxes;
+
+class ArticleDialog : public FicheDialog {
+public:
+    /// `abonnement` proposes the families of subscriptions, and no others.
+    ArticleDialog(wxWindow* parent, DatabaseWorker& db, const Value& cle = {}, Parcours parcours = {}, bool abonnement = false);
+
+protected:
+    std::string titre() const override;
+    std::string details() const override;
+    void initialiser(Row& valeurs) override;
+    std::vector<modeles::Choix> choix(const ChampDef& def) const override;
+    wxWindow* creer_widget(const ChampDef& def, wxWindow* parent) override;
+    wxWindow* creer_page(std::string_view cle, wxWindow* parent) override;
+    wxWindow* creer_bouton() override;
+    void page_garnie(std::string_view titre) override;
+    void fiche_changee() override;
+    bool parts_modifiees() const override;
+    bool confirmer_enregistrement(const Row& saisies) override;
+    void ecrire_parts(BaseModel& article) override;
+
+private:
+    std::string code() const { return fiche().texte("code"); }
+    // As the fields hold them.
+    std::string famille();
+    bool est_compose();
+
+    wxWindow* creer_bande_composee(wxWindow* parent);
+    wxWindow* creer_page_taxes(wxWindow* parent);
+    void choisir_photo();
+    void montrer_photo();
+
+    void suivre_famille();
+    void prendre_taxes(const std::string& famille);
+    void proposer_codes(const std::string& famille);
+    void generer_code_barre();
+    /// An article of a subscription has no stock and no composition.
+    void suivre_abonnement();
+    void suivre_stock();
+    void suivre_lots();
+    bool peut_quitter_les_lots();
+
+    void changer_type();
+    void basculer_compose();
+    void montrer_composition();
+    /// A page of a key is read again once it is on the screen.
+    void suivre_page(wxWindow* page, std::function<void()> lire);
+
+    const bool abonnement_;
+    bool famille_abonnement_ = false;
+    std::string reference_proposee_, code_barre_propose_, autre_type_ = "BIEN";
+    Composition composition_;
+
+    EmplacementImage* photo_ = nullptr;
+    GrilleTarifs* tarifs_ = nullptr;
+    GrilleTaxes* taxes_ = nullptr;
+    ui::StaticText *info_taxes_ = nullptr, *resume_ = nullptr;
+    ui::ToggleButton* compose_ = nullptr;
+    ui::Button* voir_composition_ = nullptr;
+    PageComposition* page_composition_ = nullptr;
+    bool page_stock_ = false;  // its fields are made
+    struct PageLue {
+        wxWindow* page;
+        std::function<void()> lire;
+        bool a_jour = false;
+    };
+    std::vector<std::unique_ptr<PageLue>> pages_;
+};

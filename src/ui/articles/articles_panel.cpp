@@ -1,0 +1,126 @@
+// The list "Articles & Stock", from which a shop is run.
+
+#include "base/nombres.h"
+#include "db/query_builder.h"
+#include "modules/articles_model.h"
+#include "modules/modeles.h"
+#include "modules/stock_model.h"
+#include "services/parametres/modules_optionnels.h"
+#include "services/stock/articles_composes_service.h"
+#include "ui/accueil/ecrans.h"
+#include "ui/articles/article_dialog.h"
+#include "ui/outils/base_crud_panel.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+namespace {
+
+const Cellule FAMILLE = {[](const Row& article, std::string_view) -> std::string {
+    const std::string code = article.texte("famille_code"), libelle = article.texte("famille_libelle");
+    if (code.empty() && libelle.empty()) return cellule::VIDE;
+    return code + (code.empty() || libelle.empty() ? "" : " — ") + libelle;
+}};
+const Cellule QUANTITE = {[](const Row& article, std::string_view colonne) -> std::string {
+                              return article.vrai("suivi_stock") ? cellule::entier.texte(article, colonne) : "N/A";
+                          },
+                          Alignement::DROITE};
+const Cellule CONSTITUABLES = {[](const Row& article, std::string_view colonne) -> std::string {
+                                   if (article.est_null(colonne)) return cellule::VIDE;
+                                   return milliers(nombre_en_texte(article.reel(colonne), 0));
+                               },
+                               Alignement::DROITE};
+
+ListeDef liste_articles(bool stock) {
+    return {
+        .modele = STOCK_ARTICLES,
+        .titre = "Articles & Stock",
+        .fiche = ouvrir_fiche<ArticleDialog>(),
+        .colonnes = {{"Code", "code_article", 120},
+                     {"Désignation", "designation", 220},
+                     {"Famille", "famille_libelle", 170, FAMILLE},
+                     {"Type", "type_article", 80},
+                     {"PV HT", "prix_vente_ht", 90, cellule::montant},
+                     {"Stock réel", "stock_reel_total", 90, QUANTITE},
+                     {"Réservé", "quantite_reservee_total", 80, QUANTITE},
+                     {"Commandée", "quantite_commandee_fournisseur", 90, QUANTITE},
+                     {"Disponible (tous dépôts)", "stock_disponible", 170, QUANTITE},
+                     {"Constituables", "constituables", 110, CONSTITUABLES}},
+        .fiches = &ARTICLES,
+        .help_id = "articles",
+        .titre_impression = "LISTE DES ARTICLES ET STOCKS",
+        .fichier = "articles_stock",
+        .list_id = "articles_stock",
+        .masquees_defaut = stock ? std::vector<std::string>()
+                                 : std::vector<std::string>{"Stock réel", "Réservé", "Commandée", "Disponible (tous dépôts)",
+                                                            "Constituables"},
+        .par_page = 100,
+    };
+}
+
+class ArticleStockPanel : public BaseCrudPanel {
+public:
+    ArticleStockPanel(wxWindow* parent, DatabaseWorker& db) : ArticleStockPanel(parent, db, modules_optionnels::stock_ouvert(db)) {}
+
+private:
+    ArticleStockPanel(wxWindow* parent, DatabaseWorker& db, bool stock)
+        : BaseCrudPanel(parent, db, liste_articles(stock)),
+          stock_(stock) {
+        construire();
+    }
+
+    void garnir_filtres(PageToolBar& barre) override {
+        const auto choisir = [&](const char* libelle, const char* tous, std::vector<modeles::Choix>& entrees, int largeur) {
+            ui::Entrees textes = {tous};
+            for (const auto& entree : entrees) textes.push_back(entree.libelle);
+            barre.add_label(libelle);
+            return barre.add_choice(textes, [this] { rechercher(); }, largeur);
+        };
+        for (const Row& f : db_.table("familles_articles").where_raw(articles_model::familles_hors_abonnement()).order_by("libelle").get())
+            familles_.push_back({f["code"], f.texte("code") + " — " + f.texte("libelle")});
+        famille_ = choisir("Famille :", "(Toutes familles)", familles_, 190);
+        if (!stock_) return;
+        for (const Row& f : db_.fetch_all("SELECT code, raison_sociale FROM fournisseurs WHERE code IN (SELECT fournisseur_principal_code"
+                                          " FROM articles a WHERE a.suivi_stock = 1 AND " +
+                                          articles_model::hors_abonnement("a") + ") ORDER BY raison_sociale"))
+            fournisseurs_.push_back({f["code"], f.texte("code") + " — " + f.texte("raison_sociale")});
+        fournisseur_ = choisir("Fournisseur :", "(Tous fournisseurs)", fournisseurs_, 190);
+        disponibilite_ = choisir("Disponibilité :", "Toutes disponibilités", disponibilites_, 170);
+    }
+
+    void filtrer(modeles::Recherche& recherche) override {
+        const auto choisie = [](const ui::Choice* choix, const std::vector<modeles::Choix>& entrees) {
+            const int i = choix ? choix->GetSelection() : 0;
+            return i <= 0 ? std::string() : entrees[static_cast<std::size_t>(i - 1)].valeur.texte();
+        };
+        const auto filtre = stock_model::recherche({.famille_code = choisie(famille_, familles_),
+                                                    .fournisseur_code = choisie(fournisseur_, fournisseurs_),
+                                                    .disponibilite = choisie(disponibilite_, disponibilites_)});
+        recherche.criteres.completer(filtre.criteres);
+        if (!filtre.condition.empty()) recherche.et(filtre.condition, filtre.valeurs);
+    }
+
+    /// How many kits the stock allows.
+    void completer_lignes(std::vector<Row>& lignes) override {
+        for (Row& ligne : lignes) {
+            Value kits;
+            if (ligne.texte("type_article") == articles_composes_service::TYPE_COMPOSE)
+                kits = sans_echec("ui.articles.articles_panel", 0.0, [&] {
+                    return articles_composes_service::quantite_assemblable(db_, ligne.texte("code_article"));
+                });
+            ligne.mettre("constituables", kits);
+        }
+    }
+
+    const bool stock_;
+    std::vector<modeles::Choix> familles_, fournisseurs_,
+        disponibilites_ = {{"EN_STOCK", "En stock (dispo > 0)"},
+                           {"NORMAL", "Normal"},
+                           {"CRITIQUE", "Critique (< mini)"},
+                           {"RUPTURE", "Rupture (stock = 0)"},
+                           {"SURSTOCKE", "Surstocké"}};
+    ui::Choice *famille_ = nullptr, *fournisseur_ = nullptr, *disponibilite_ = nullptr;
+};
+
+}  // namespace
+
+static const ecrans::Ecran ECRAN("stock", fabrique<ArticleStockPanel>);

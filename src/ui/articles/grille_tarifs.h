@@ -1,0 +1,37 @@
+#pragma once
+// The prices of an article in each price category in use: one is typed, with or without taxes as its category says, and the
+// other follows.
+
+#include "db/database_worker.h"
+#include "ui/outils/widgets.h"
+
+class GrilleTarifs : public ui::Panel {
+public:
+    GrilleTarifs(wxWindow* parent, DatabaseWorker& db);
+
+    /// Shows the prices of this article; an empty code stands for a new one.
+    void montrer(const std::string& article_code);
+    bool modifiee() const;
+    /// Marks the prices that are no numbers; false when there is one.
+    bool valider();
+    /// Writes the rows that changed, in the caller's block. A price that was emptied goes.
+    void enregistrer(const std::string& article_code);
+
+private:
+    struct Rangee {
+        std::string tarif;
+        bool est_ttc;
+        ui::TextCtrl *saisi, *calcule;
+        Value lien = {};  // the key of its row, when it has one
+        std::string depart = {};
+    };
+    void calculer(const Rangee& rangee);
+    /// A price with taxes over the same without, as documents compute it.
+    double coefficient();
+
+    DatabaseWorker& db_;
+    std::string article_;
+    std::optional<double> coefficient_;
+    std::vector<Rangee> rangees_;
+    ui::StaticText* applique_;
+};

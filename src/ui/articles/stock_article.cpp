@@ -1,0 +1,136 @@
+#include "base/dates.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "services/droits/rbac.h"
+#include "services/parametres/modules_optionnels.h"
+#include "ui/articles/pages_article.h"
+#include "ui/outils/formulaire.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+#include "utils/mois.h"
+
+namespace {
+
+/// "1 500" and "12.50".
+std::string quantite(const Value& valeur) {
+    const double x = valeur.reel();
+    return milliers(nombre_en_texte(x, x == arrondi(x) ? 0 : 2));
+}
+
+std::string fcfa(double montant) {
+    return milliers(nombre_en_texte(arrondi(montant), 0)) + " FCFA";
+}
+
+/// Cards side by side.
+wxSizer* rangee_de_cartes(ui::Panel* page, std::vector<ui::KpiCard*>& cartes, std::initializer_list<ui::Indicateur> indicateurs) {
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    for (const ui::Indicateur& indicateur : indicateurs) {
+        auto* carte = cartes.emplace_back(new ui::KpiCard(page, indicateur));
+        carte->SetMinSize(page->FromDIP(wxSize(170, 104)));
+        rangee->Add(carte, 1, rangee->IsEmpty() ? 0 : wxLEFT, page->FromDIP(ui::ECART));
+    }
+    return rangee;
+}
+
+}  // namespace
+
+// Stock --------------------------------------------------------------------------------------------------------
+
+StockArticle::StockArticle(wxWindow* parent, DatabaseWorker& db) : ui::Panel(parent), db_(db) {
+    SetBackgroundColour(ui::C::SURFACE);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    const auto poser = [&](auto* quoi, int part = 0) { pile->Add(quoi, part, wxEXPAND | wxLEFT | wxRIGHT | wxTOP, FromDIP(ui::MARGE)); };
+    poser(sep_label(this, "Résumé — tous dépôts confondus"));
+    poser(rangee_de_cartes(this, cartes_,
+                           {{.libelle = "Stock réel", .puce = ui::C::TEXT},
+                            {.libelle = "Disponible", .puce = ui::C::SUCCESS},
+                            {.libelle = "Réservé", .puce = ui::C::WARNING},
+                            {.libelle = "À terme", .puce = ui::C::ACCENT}}));
+    poser(sep_label(this, "Détail par dépôt"));
+    depots_ = new TbListCtrl(this);
+    std::vector<ColonneTableau> colonnes = {{"Dépôt", 200}};
+    for (const char* titre : {"Réel", "Réservé", "Commandé", "Disponible", "À terme", "PMP", "Valeur stock"})
+        colonnes.push_back({titre, 90, Alignement::DROITE});
+    depots_->populate(colonnes, {});
+    depots_->SetMinSize(FromDIP(wxSize(-1, 160)));
+    poser(depots_, 1);
+    pile->AddSpacer(FromDIP(ui::MARGE));
+    SetSizer(pile);
+}
+
+void StockArticle::montrer(const std::string& article) {
+    const Row total = db_.fetch_one("SELECT * FROM view_stock_articles WHERE code_article = ?", {article}).value_or(Row());
+    const std::string unite = total.est_vide("unite_libelle") ? "" : " " + total.texte("unite_libelle");
+    std::size_t i = 0;
+    for (const char* colonne : {"stock_reel_total", "stock_disponible", "quantite_reservee_total", "stock_a_terme"}) {
+        ui::Indicateur indicateur = cartes_[i]->indicateur();
+        indicateur.valeur = quantite(total[colonne]) + unite;
+        cartes_[i++]->mettre(indicateur);
+    }
+    std::vector<TbListCtrl::Ligne> lignes;
+    for (const Row& d : db_.table("view_stock_par_depot").where("code_article", "=", article).order_by("depot_libelle").get()) {
+        auto& ligne = lignes.emplace_back(TbListCtrl::Ligne{d[d.est_vide("depot_libelle") ? "code_depot" : "depot_libelle"]});
+        for (const char* colonne :
+             {"stock_reel", "quantite_reservee", "quantite_commandee", "stock_disponible", "stock_a_terme", "pmp", "valeur_stock"})
+            ligne.emplace_back(quantite(d[colonne]));
+    }
+    if (lignes.empty()) lignes.push_back({tr("Aucun dépôt / stock non initialisé")});
+    depots_->repopulate_rows(std::move(lignes));
+}
+
+// Sales, purchases and margin ------------------------------------------------------------------------------------
+
+CompteArticle::CompteArticle(wxWindow* parent, DatabaseWorker& db)
+    : ui::Panel(parent),
+      db_(db),
+      jour_(db.maintenant_serveur().substr(0, 10)) {
+    SetBackgroundColour(ui::C::SURFACE);
+    const Date jour = Date::lire(jour_).value_or(Date::aujourdhui());
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    for (const std::string& titre : {tr("À CE JOUR"), tr("ANNÉE {annee}", {{"annee", jour.annee}}),
+                                     tr("MOIS DE {mois} {annee}", {{"mois", majuscules(tr(MOIS_FR[static_cast<std::size_t>(jour.mois - 1)]))}, {"annee", jour.annee}})}) {
+        auto* texte = new ui::StaticText(this, "", ui::bold(9), ui::C::TEXT2);
+        texte->SetLabelText(titre);
+        pile->Add(texte, 0, wxLEFT | wxTOP, FromDIP(ui::MARGE));
+        pile->Add(rangee_de_cartes(this, cartes_,
+                                   {{.libelle = "Cumul ventes HT", .valeur = "—", .puce = ui::C::ACCENT},
+                                    {.libelle = "Cumul achats HT", .valeur = "—", .puce = ui::C::WARNING},
+                                    {.libelle = "Cumul marge HT", .valeur = "—", .puce = ui::C::SUCCESS}}),
+                  0, wxEXPAND | wxLEFT | wxRIGHT | wxTOP, FromDIP(ui::ECART));
+    }
+    auto* note = new ui::StaticText(this,
+                                    "Factures validées uniquement (hors devis, commandes, livraisons et ventes au comptoir sans "
+                                    "facture). Marge = ventes HT − quantité vendue × coût moyen (PMP, sinon prix d'achat).",
+                                    ui::font(9), ui::C::TEXT2);
+    note->Wrap(FromDIP(760));
+    pile->Add(note, 0, wxALL, FromDIP(ui::MARGE));
+    SetSizer(pile);
+}
+
+void CompteArticle::montrer(const std::string& article) {
+    if (!modules_optionnels::facturation_ouverte(db_) || !rbac().can("entetes_documents", "LIST")) return;
+    sans_echec("ui.articles.stock_article", [&] {
+        std::size_t i = 0;
+        const auto carte = [&](double montant, const std::string& detail) {
+            ui::Indicateur indicateur = cartes_[i]->indicateur();
+            indicateur.valeur = fcfa(montant);
+            indicateur.detail = detail;
+            cartes_[i++]->mettre(indicateur);
+        };
+        const auto quantites = [](double n) {
+            return tr("Quantité : {q}", {{"q", milliers(nombre_en_texte(arrondi(n, 2)))}});
+        };
+        for (const auto& c : documents_article::cumuls(db_, article, jour_)) {
+            carte(c.ventes_ht, quantites(c.qte_vendue));
+            carte(c.achats_ht, quantites(c.qte_achetee));
+            carte(c.marge_ht, c.ventes_ht == 0 ? ""
+                                               : tr("Taux : {t} %", {{"t", nombre_en_texte(arrondi(c.marge_ht / c.ventes_ht * 100, 1), 1)}}));
+            if (c.marge_ht < 0) {
+                ui::Indicateur perte = cartes_[i - 1]->indicateur();
+                perte.etat = ui::Etat::DANGER;
+                cartes_[i - 1]->mettre(perte);
+            }
+        }
+    });
+}

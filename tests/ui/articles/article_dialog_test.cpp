@@ -1,0 +1,154 @@
+#include "ui/articles/article_dialog.h"
+
+#include "aide/base_de_test.h"
+#include "aide_ui/interface.h"
+#include "modules/modeles.h"
+#include "modules/societe_model.h"
+#include "ui/outils/fiche_champs.h"
+
+#include <wx/simplebook.h>
+
+namespace {
+
+class Article : public ArticleDialog {
+public:
+    using ArticleDialog::ArticleDialog, ArticleDialog::champ, ArticleDialog::montrer_page;
+    std::string valeur(const char* colonne) { return champ(colonne).valeur().texte(); }
+    /// As the user picks or types it.
+    void saisir(const char* colonne, const Value& valeur) {
+        champ(colonne).mettre(valeur);
+        wxWindow* controle = champ(colonne).controle();
+        wxCommandEvent change(dynamic_cast<wxCheckBox*>(controle) ? wxEVT_CHECKBOX : wxEVT_CHOICE, controle->GetId());
+        controle->ProcessWindowEvent(change);
+    }
+};
+
+class Articles : public TestInterface {
+protected:
+    Articles() {
+        EXPECT_TRUE(societe_model::options(db).mettre({{"generation_auto_ref_article", 1}, {"generation_auto_code_barres", 1}}).save());
+        db.insert("types_taxes", {{"code", "TVA18"}, {"libelle", "TVA"}, {"taux_defaut", 18}});
+        db.insert("familles_articles", {{"code", "DIV"}, {"libelle", "Produits divers"}, {"compte_vente", "701"}});
+        db.insert("familles_articles", {{"code", "VIV"},
+                                        {"libelle", "Vivres"},
+                                        {"racine_reference", "VIV-"},
+                                        {"taux_marge_defaut", 20},
+                                        {"unite_vente_defaut_code", "KG"},
+                                        {"compte_vente", "7011"}});
+        db.insert("taxes_familles", {{"famille_code", "VIV"}, {"taxe_code", "TVA18"}, {"s_applique_achat", 0}});
+        db.insert("types_tarifs", {{"code", "TTC"}, {"libelle", "Boutique"}, {"est_ttc", 1}});
+        db.insert("articles", {{"code", "RIZ"}, {"designation", "Riz"}, {"famille_code", "VIV"}, {"prix_achat_ht", 500}});
+        db.insert("articles", {{"code", "SEL"}, {"designation", "Sel"}, {"taux_marge", 25}});
+    }
+    Value cle(const char* code) { return db.fetch_scalar("SELECT id FROM articles WHERE code = ?", {code}); }
+    std::string lire(const char* colonne, const char* code) {
+        return db.fetch_scalar("SELECT " + std::string(colonne) + " FROM articles WHERE code = ?", {code}).texte();
+    }
+    IssueFiche ouvrir(const Value& cle, const std::function<void(Article&)>& agir, Parcours parcours = {}) {
+        Article fiche(nullptr, db, cle, std::move(parcours));
+        dans_la_modale([&](wxDialog&) { agir(fiche); });
+        return fiche.montrer();
+    }
+    static void enregistrer() { taper('S', wxMOD_CONTROL); }
+
+    BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    DatabaseWorker& db = *base;
+};
+
+}  // namespace
+
+TEST_F(Articles, naissent_de_leur_famille) {
+    std::string code;
+    ouvrir({}, [&](Article& fiche) {
+        EXPECT_EQ(fiche.valeur("famille_code"), "DIV");
+        EXPECT_EQ(fiche.valeur("unite_vente_code"), "PCS");
+        fiche.saisir("famille_code", "VIV");
+        code = fiche.valeur("code");
+        EXPECT_TRUE(code.starts_with("VIV-")) << code;
+        EXPECT_EQ(fiche.valeur("unite_vente_code"), "KG");
+        fiche.champ("designation").mettre("Mil");
+        fiche.montrer_page("③ Prix & Remises");
+        ui::TextCtrl* ttc = nullptr;  // the only price to type in the grid
+        for (wxWindow* champ : nommes(fiche, "Boutique  (TTC)").at(0)->GetParent()->GetChildren())
+            if (auto* texte = dynamic_cast<ui::TextCtrl*>(champ); texte && texte->IsEditable()) ttc = texte;
+        ttc->SetValue("1 180");
+        enregistrer();
+    });
+    EXPECT_EQ(lire("taux_marge", code.c_str()), "20");
+    EXPECT_EQ(lire("compte_vente", code.c_str()), "7011");
+    EXPECT_NE(lire("code_barre", code.c_str()), "");
+    EXPECT_EQ(db.fetch_scalar("SELECT prix_ttc FROM tarifs_articles WHERE code_article = ?", {code}), Value(1180));
+    const auto taxe = db.fetch_one("SELECT * FROM taxes_articles WHERE article_code = ?", {code});
+    ASSERT_TRUE(taxe);
+    EXPECT_TRUE(taxe->vrai("s_applique_vente") && !taxe->vrai("s_applique_achat"));
+}
+
+TEST_F(Articles, qui_changent_de_famille_gardent_ce_qu_ils_ont) {
+    ouvrir(cle("SEL"), [&](Article& fiche) {
+        fiche.saisir("famille_code", "VIV");
+        enregistrer();
+    });
+    EXPECT_EQ(lire("taux_marge", "SEL"), "25");
+    EXPECT_EQ(lire("compte_vente", "SEL"), "7011");
+    EXPECT_EQ(lire("code", "SEL"), "SEL");
+}
+
+TEST_F(Articles, se_parcourent_sans_rien_emporter) {
+    const auto lignes = db.fetch_all("SELECT id FROM articles ORDER BY code");
+    const auto page = [&](std::int64_t debut, std::int64_t n) {
+        return std::vector<Row>(lignes.begin() + debut, lignes.begin() + std::min(debut + n, std::ssize(lignes)));
+    };
+    ouvrir(
+        cle("RIZ"),
+        [&](Article& fiche) {
+            for (const char* onglet : {"⑥ Stock actuel", "⑦ Fichiers", "⑧ Composition", "⑨ Compte", "⑩ Documents"})
+                fiche.montrer_page(onglet);
+            taper(WXK_RIGHT, wxMOD_ALT);
+            EXPECT_EQ(fiche.valeur("famille_code"), "");
+            EXPECT_EQ(fiche.valeur("prix_achat_ht"), "0");
+            taper(WXK_LEFT, wxMOD_ALT);
+            EXPECT_EQ(fiche.valeur("famille_code"), "VIV");
+            taper(WXK_ESCAPE);  // nothing was typed: no question
+        },
+        {{page, std::ssize(lignes)}, 0});
+}
+
+TEST_F(Articles, composes_ont_leurs_composants_jusqu_a_la_premiere_vente) {
+    ouvrir(cle("SEL"), [&](Article& fiche) {
+        fiche.saisir("type_article", "COMPOSE");
+        fiche.montrer_page("⑧ Composition");
+        wxWindow& page = *premier<wxSimplebook>(fiche)->GetCurrentPage();
+        premier<ui::SearchCtrl>(page)->SetValue("riz");
+        presser(page, "Ajouter");
+        enregistrer();
+    });
+    EXPECT_EQ(db.fetch_scalar("SELECT composant_code FROM articles_composes WHERE article_compose_code = 'SEL'"), Value("RIZ"));
+
+    db.insert("entetes_documents", {{"numero", "F1"},
+                                    {"type_document", "FACTURE_VENTE"},
+                                    {"sens", "VENTE"},
+                                    {"tiers_type", "CLIENT"},
+                                    {"tiers_nom", "Awa"},
+                                    {"impact_stock", 1}});
+    db.insert("lignes_documents", {{"document_numero", "F1"}, {"article_code", "SEL"}});
+    ouvrir(cle("SEL"), [&](Article& fiche) {
+        EXPECT_FALSE(nommes(fiche, "✓ Article composé").at(0)->IsEnabled());
+        dans_la_modale([](wxDialog& motif) { motif.EndModal(wxOK); });
+        fiche.saisir("type_article", "BIEN");
+        EXPECT_EQ(fiche.valeur("type_article"), "COMPOSE");
+        taper(WXK_ESCAPE);
+    });
+}
+
+TEST_F(Articles, gardent_les_lots_tant_qu_il_y_a_du_stock) {
+    db.insert("articles", {{"code", "LAIT"}, {"designation", "Lait"}, {"gere_lots", 1}, {"gere_peremption", 1}});
+    db.insert("stocks", {{"article_code", "LAIT"}, {"depot_code", "DEPOT-PRINCIPAL"}, {"quantite_reelle", 7.5}});
+    ouvrir(cle("LAIT"), [&](Article& fiche) {
+        fiche.montrer_page("② Stock & Dépôt");
+        EXPECT_FALSE(fiche.champ("vendre_en_negatif").controle()->IsEnabled());
+        dans_la_modale([](wxDialog& refus) { refus.EndModal(wxOK); });
+        fiche.saisir("gere_lots", 0);
+        EXPECT_EQ(fiche.valeur("gere_lots"), "1");
+        taper(WXK_ESCAPE);
+    });
+}

@@ -1,0 +1,73 @@
+#include "ui/tarification/promotion_dialog.h"
+
+#include "aide/base_de_test.h"
+#include "aide_ui/interface.h"
+#include "services/tarification/promotions_service.h"
+#include "ui/outils/fiche_champs.h"
+#include "ui/outils/widgets.h"
+
+namespace {
+
+class Promotion : public PromotionDialog {
+public:
+    using PromotionDialog::champ, PromotionDialog::PromotionDialog, PromotionDialog::montrer_page;
+    void choisir_portee(int entree) {
+        auto* choix = dynamic_cast<ui::Choice*>(champ("portee").controle());
+        choix->SetSelection(entree);
+        wxCommandEvent change(wxEVT_CHOICE, choix->GetId());
+        choix->ProcessWindowEvent(change);
+    }
+};
+
+class Promotions : public TestInterface {
+protected:
+    Promotions() {
+        db.insert("familles_articles", {{"code", "VIV"}, {"libelle", "Vivres"}});
+        db.insert("articles", {{"code", "RIZ"}, {"designation", "Riz"}, {"famille_code", "VIV"}});
+        db.insert("articles", {{"code", "CLOU"}, {"designation", "Clou"}});
+    }
+    double prix(const char* article) {
+        return promotions_service::PromotionResolver(db, db.maintenant_serveur().substr(0, 10)).resoudre(article, 1000).prix;
+    }
+    BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    DatabaseWorker& db = *base;
+};
+
+}  // namespace
+
+TEST_F(Promotions, ne_gardent_que_la_portee_choisie) {
+    Promotion fiche(nullptr, db);
+    dans_la_modale([&](wxDialog&) {
+        for (const auto& [colonne, valeur] : {std::pair{"code", "ETE"}, {"libelle", "Soldes d'été"}, {"valeur", "10"}})
+            fiche.champ(colonne).mettre(valeur);
+        fiche.montrer_page("② Portée");
+        fiche.choisir_portee(3);  // a list of articles, typed
+        auto* code = premier<ui::TextCtrl>(*nommes(fiche, "Code article, puis ENTRÉE :").at(0)->GetParent());
+        code->SetFocus();
+        code->mettre("CLOU");
+        taper(WXK_RETURN);
+        fiche.choisir_portee(2);
+        dans_la_modale([](wxDialog& refus) { refus.EndModal(wxOK); });  // no family yet
+        taper('S', wxMOD_CONTROL);
+        auto* famille = premier<ui::Choice>(*nommes(fiche, "+ Ajouter").at(0)->GetParent());
+        famille->SetSelection(0);
+        presser(fiche, "+ Ajouter");
+        taper('S', wxMOD_CONTROL);
+    });
+    EXPECT_EQ(fiche.montrer(), IssueFiche::CREEE);
+    EXPECT_EQ(prix("RIZ"), 900);
+    EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM promotions_articles"), Value(0));
+}
+
+TEST_F(Promotions, a_prix_fixe_disent_leur_prix) {
+    Promotion fiche(nullptr, db);
+    dans_la_modale([&](wxDialog&) {
+        for (const auto& [colonne, valeur] : {std::pair{"code", "FIN"}, {"libelle", "Fin de série"}, {"type_remise", "PRIX_FIXE"}})
+            fiche.champ(colonne).mettre(valeur);
+        taper('S', wxMOD_CONTROL);
+        fiche.champ("valeur").mettre(750);
+        taper('S', wxMOD_CONTROL);
+    });
+    EXPECT_EQ(fiche.montrer(), IssueFiche::CREEE);
+    EXPECT_EQ(prix("CLOU"), 750);
+}
