@@ -66,8 +66,8 @@ const FicheDef FICHE_ARTICLE = {
             {"Stock initial", "stock_initial", sur(3), sans_zero, indice("À la création")},
             {"Délai réappro (j)", "delai_reappro", sur(3), sans_zero, indice("ex : 7")},
             section("Lots & péremption"),
-            {"Suivi par lots (saisie du n° de lot sur les documents)", "gere_lots", sur(12)},
-            {"Suivi des dates de péremption", "gere_peremption", sur(12)},
+            {"Suivi par lots (saisie du n° de lot sur les documents)", "gere_lots", sur(7)},
+            {"Suivi des dates de péremption", "gere_peremption", sur(5)},
             {"Durée de conservation (j)", "duree_conservation_jours", sur(6), sans_zero,
              indice("pré-remplit la péremption à la réception")},
             {"Alerte avant péremption (j)", "delai_alerte_peremption_jours", sur(6), sans_zero, indice("ex : 30")},
@@ -106,16 +106,15 @@ const FicheDef FICHE_ARTICLE = {
             {"Compte d'achat", "compte_achat", sur(4), indice("ex : 601000")},
             {"Compte de stock", "compte_stock", sur(4), indice("ex : 310000")},
             section("Statuts"),
-            {"Article vendu", "est_vendu", sur(4), initial(1)},
-            {"Article acheté", "est_achete", sur(4), initial(1)},
-            {"Article actif", "est_actif", sur(4), initial(1)},
+            {"Article vendu", "est_vendu", sur(6), initial(1)},
+            {"Article acheté", "est_achete", sur(6), initial(1)},
+            {"Article actif", "est_actif", sur(6), initial(1)},
             {"Disponible au point de vente", "disponible_pos", sur(6), initial(1),
              aide("Décochée, l'article reste vendable en pièce commerciale mais n'apparaît plus dans le catalogue ni au scan du point "
                   "de vente.")},
             section("Image"),
             {"Chemin de l'image", "image_chemin", sur(12), indice("ex : assets/images/article.png")},
-            section("Notes internes"),
-            {"", "notes", indice("Observations, conditions particulières…")},
+            {"Notes internes", "notes", indice("Observations, conditions particulières…")},
 
             onglet(TAXES),
             {"Article non soumis aux taxes", "non_soumis_taxes", sur(12),
@@ -224,8 +223,11 @@ wxWindow* ArticleDialog::creer_widget(const ChampDef& def, wxWindow* parent) {
         return photo_ = new EmplacementImage(
                    parent, "Image principale", 150,
                    {.si_vide = [this] { choisir_photo(); }, .indice = a_traduire("Cliquer pour choisir la photo de l'article")});
-    if (nom == "generer")
-        return new ui::Button(parent, "Générer", {.action = [this] { generer_code_barre(); }, .icone = "refresh"});
+    if (nom == "generer") {
+        auto* bouton = new ui::Button(parent, "Générer", {.action = [this] { generer_code_barre(); }, .icone = "refresh"});
+        bouton->SetMinSize(FromDIP(wxSize(40, 32)));
+        return bouton;
+    }
     if (nom == "compose") return creer_bande_composee(parent);
     if (nom == "tarifs") return tarifs_ = new GrilleTarifs(parent, db());
     return creer_page_taxes(parent);
@@ -249,7 +251,7 @@ wxWindow* ArticleDialog::creer_page_taxes(wxWindow* parent) {
     page->SetBackgroundColour(ui::C::SURFACE);
     auto* pile = new wxBoxSizer(wxVERTICAL);
     pile->Add(info_taxes_ = new ui::StaticText(page, "", ui::font(9), ui::C::TEXT2), 0, wxEXPAND);
-    pile->Add(taxes_ = new GrilleTaxes(page, db(), TAXES_ARTICLES, "article_code", "Taxes applicables à cet article"), 0, wxEXPAND);
+    pile->Add(taxes_ = new GrilleTaxes(page, db(), TAXES_ARTICLES, "article_code", "Taxes applicables à cet article", 0), 0, wxEXPAND);
     page->SetSizer(pile);
     return page;
 }
@@ -327,11 +329,13 @@ void ArticleDialog::fiche_changee() {
     tarifs_->montrer(code());
     taxes_->montrer(code());
     const bool taxes_libres = taxes_service::motif_taxes_grisees(db()).empty();
-    if (nouveau)
+    if (nouveau) {
         prendre_taxes(famille());
-    else
+        if (!reference_proposee_.empty()) CallAfter([this] { champ("designation").controle()->SetFocus(); });
+    } else {
         info_taxes_->SetLabelText(taxes_->nombre() ? tr("{nb} taxe(s) déjà assignée(s) à cet article.", {{"nb", taxes_->nombre()}})
                                                    : tr("Sélectionnez une famille pour hériter ses taxes automatiquement."));
+    }
     champ("non_soumis_taxes").lecture_seule(!taxes_libres);
     taxes_->Enable(!champ("non_soumis_taxes").valeur().vrai());
     griser_page(TAXES, !taxes_libres);

@@ -23,8 +23,14 @@ EmplacementImage::EmplacementImage(wxWindow* parent, std::string_view libelle, i
       actions_(std::move(actions)),
       cote_(FromDIP(cote)) {
     SetBackgroundColour(ui::C::SURFACE);
-    cadre_ = new ui::Panel(this, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxBORDER_SIMPLE);
+    cadre_ = new ui::Panel(this);
     cadre_->SetBackgroundColour(ui::C::BG);
+    cadre_->Bind(wxEVT_PAINT, [this](wxPaintEvent&) {
+        wxPaintDC dc(cadre_);
+        dc.SetPen(ui::C::BORDER);
+        dc.SetBrush(*wxTRANSPARENT_BRUSH);
+        dc.DrawRectangle(cadre_->GetClientSize());
+    });
     cadre_->SetMinSize({cote_, cote_});
     image_ = new wxStaticBitmap(cadre_, wxID_ANY, wxNullBitmap);
     vide_ = new ui::StaticText(cadre_, "Aucune image", ui::font(9), ui::C::TEXT2, wxALIGN_CENTRE_HORIZONTAL);

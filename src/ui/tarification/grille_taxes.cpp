@@ -8,7 +8,8 @@
 #include "ui/outils/formulaire.h"
 #include "utils/langues.h"
 
-GrilleTaxes::GrilleTaxes(wxWindow* parent, DatabaseWorker& db, const ModelDef& liens, const char* colonne, std::string_view titre)
+GrilleTaxes::GrilleTaxes(wxWindow* parent, DatabaseWorker& db, const ModelDef& liens, const char* colonne, std::string_view titre,
+                         int marge)
     : ui::Panel(parent),
       db_(db),
       liens_(liens),
@@ -47,9 +48,9 @@ GrilleTaxes::GrilleTaxes(wxWindow* parent, DatabaseWorker& db, const ModelDef& l
         poser(new ui::StaticText(this, "Aucune taxe active définie dans le référentiel."));
     else
         pile->Add(grille, 0, wxEXPAND);
-    auto* marge = new wxBoxSizer(wxVERTICAL);
-    marge->Add(pile, 1, wxEXPAND | wxALL, FromDIP(ui::MARGE));
-    SetSizer(marge);
+    auto* cadre = new wxBoxSizer(wxVERTICAL);
+    cadre->Add(pile, 1, wxEXPAND | wxALL, FromDIP(marge));
+    SetSizer(cadre);
 }
 
 static Row lien_de(const std::vector<Row>& liens, const std::string& taxe) {

@@ -10,7 +10,8 @@ class DatabaseWorker;
 class GrilleTaxes : public ui::Panel {
 public:
     /// `liens` holds the rows, TAXES_FAMILLES or TAXES_ARTICLES; `colonne` names there whose they are.
-    GrilleTaxes(wxWindow* parent, DatabaseWorker& db, const ModelDef& liens, const char* colonne, std::string_view titre);
+    GrilleTaxes(wxWindow* parent, DatabaseWorker& db, const ModelDef& liens, const char* colonne, std::string_view titre,
+                int marge = ui::MARGE);
 
     /// Shows the taxes of this record; an empty code has none yet.
     void montrer(const std::string& code);

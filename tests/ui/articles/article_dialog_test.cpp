@@ -27,7 +27,6 @@ class Articles : public TestInterface {
 protected:
     Articles() {
         EXPECT_TRUE(societe_model::options(db).mettre({{"generation_auto_ref_article", 1}, {"generation_auto_code_barres", 1}}).save());
-        db.insert("types_taxes", {{"code", "TVA18"}, {"libelle", "TVA"}, {"taux_defaut", 18}});
         db.insert("familles_articles", {{"code", "DIV"}, {"libelle", "Produits divers"}, {"compte_vente", "701"}});
         db.insert("familles_articles", {{"code", "VIV"},
                                         {"libelle", "Vivres"},
@@ -69,9 +68,9 @@ TEST_F(Articles, naissent_de_leur_famille) {
         fiche.champ("designation").mettre("Mil");
         fiche.montrer_page("③ Prix & Remises");
         ui::TextCtrl* ttc = nullptr;  // the only price to type in the grid
-        for (wxWindow* champ : nommes(fiche, "Boutique  (TTC)").at(0)->GetParent()->GetChildren())
+        for (wxWindow* champ : nommes(fiche, "Prix TTC (FCFA)").at(0)->GetParent()->GetChildren())
             if (auto* texte = dynamic_cast<ui::TextCtrl*>(champ); texte && texte->IsEditable()) ttc = texte;
-        ttc->SetValue("1 180");
+        ttc->SetValue(en_wx("1 180"));
         enregistrer();
     });
     EXPECT_EQ(lire("taux_marge", code.c_str()), "20");
@@ -118,7 +117,7 @@ TEST_F(Articles, composes_ont_leurs_composants_jusqu_a_la_premiere_vente) {
         fiche.saisir("type_article", "COMPOSE");
         fiche.montrer_page("⑧ Composition");
         wxWindow& page = *premier<wxSimplebook>(fiche)->GetCurrentPage();
-        premier<ui::SearchCtrl>(page)->SetValue("riz");
+        premier<ui::SearchCtrl>(page)->SetValue(en_wx("riz"));
         presser(page, "Ajouter");
         enregistrer();
     });
