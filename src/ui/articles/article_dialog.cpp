@@ -311,9 +311,9 @@ void ArticleDialog::page_garnie(std::string_view titre) {
         champ("suivi_stock").sur_changement([this] { suivre_stock(); });
         champ("gere_lots").sur_changement([this] {
             if (!peut_quitter_les_lots()) champ("gere_lots").mettre(1);
-            suivre_lots();
+            suivre_lots(true);
         });
-        champ("gere_peremption").sur_changement([this] { suivre_lots(); });
+        champ("gere_peremption").sur_changement([this] { suivre_lots(true); });
         suivre_stock();
         suivre_lots();
     } else if (titre == TAXES) {
@@ -426,7 +426,7 @@ void ArticleDialog::suivre_abonnement() {
                 en_wx(abonnement ? tr("Article d'une famille d'abonnement : il n'est pas suivi en stock.") : ""));
         }
         suivre_stock();
-        suivre_lots();
+        suivre_lots(true);
     }
     famille_abonnement_ = abonnement;
     griser_page(STOCK_ACTUEL, abonnement || !modules_optionnels::stock_ouvert(db()));
@@ -439,14 +439,15 @@ void ArticleDialog::suivre_stock() {
     champ("methode_valorisation").lecture_seule(!champ("suivi_stock").valeur().vrai());
 }
 
-void ArticleDialog::suivre_lots() {
+void ArticleDialog::suivre_lots(bool saisi) {
+    const auto decocher = [&](const char* colonne) { saisi ? champ(colonne).mettre(0) : champ(colonne).remplir(0); };
     const bool lots = champ("gere_lots").valeur().vrai();
-    if (lots && champ("vendre_en_negatif").valeur().vrai()) champ("vendre_en_negatif").mettre(0);
+    if (lots) decocher("vendre_en_negatif");
     champ("vendre_en_negatif").lecture_seule(lots);
     champ("vendre_en_negatif")
         .controle()
         ->SetToolTip(en_wx(lots ? tr("Interdit : le suivi par lots exige un stock toujours positif.") : ""));
-    if (!lots && champ("gere_peremption").valeur().vrai()) champ("gere_peremption").mettre(0);
+    if (!lots) decocher("gere_peremption");
     champ("gere_peremption").lecture_seule(!lots);
     for (const char* colonne : {"duree_conservation_jours", "delai_alerte_peremption_jours"})
         champ(colonne).lecture_seule(!champ("gere_peremption").valeur().vrai());

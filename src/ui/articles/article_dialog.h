@@ -46,7 +46,8 @@ private:
     /// An article of a subscription has no stock and no composition.
     void suivre_abonnement();
     void suivre_stock();
-    void suivre_lots();
+    /// With what the user has just changed, or with a record as it is stored.
+    void suivre_lots(bool saisi = false);
     bool peut_quitter_les_lots();
 
     void changer_type();
