@@ -10,12 +10,12 @@
 #include "services/articles/familles_service.h"
 #include "services/articles/fichiers_articles.h"
 #include "services/articles/generateur_codes.h"
-#include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
 #include "services/tarification/tarifs_service.h"
 #include "services/tarification/taxes_service.h"
 #include "ui/articles/grille_tarifs.h"
 #include "ui/articles/pages_article.h"
+#include "ui/documents/onglet_documents.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/formulaire.h"
 #include "ui/tarification/grille_taxes.h"
@@ -283,6 +283,11 @@ wxWindow* ArticleDialog::creer_page(std::string_view cle, wxWindow* parent) {
     }
     if (cle == "stock" && nouveau) return page_a_venir(parent, "Enregistrez l'article pour consulter son stock en temps réel.");
     if (cle == "fichiers" && nouveau) return page_a_venir(parent, "Enregistrez l'article pour gérer ses images et documents.");
+    if (cle == "documents") {
+        documents_ = new OngletDocumentsArticle(parent, db());
+        documents_->set_cible(code());
+        return documents_;
+    }
     if (nouveau) return page_a_venir(parent, "Enregistrez d'abord l'article\npour voir ses cumuls.");
 
     const auto suivie = [this](auto* page) {
@@ -291,10 +296,7 @@ wxWindow* ArticleDialog::creer_page(std::string_view cle, wxWindow* parent) {
     };
     if (cle == "stock") return suivie(new StockArticle(parent, db()));
     if (cle == "fichiers") return suivie(new FichiersArticle(parent, db(), [this] { montrer_photo(); }));
-    if (cle == "compte") return suivie(new CompteArticle(parent, db()));
-    if (!rbac().can("entetes_documents", "LIST"))
-        return page_a_venir(parent, "Vous n'avez pas les droits nécessaires pour consulter les documents.");
-    return suivie(new DocumentsArticle(parent, db()));
+    return suivie(new CompteArticle(parent, db()));
 }
 
 wxWindow* ArticleDialog::creer_bouton() {
@@ -336,8 +338,9 @@ void ArticleDialog::fiche_changee() {
         info_taxes_->SetLabelText(taxes_->nombre() ? tr("{nb} taxe(s) déjà assignée(s) à cet article.", {{"nb", taxes_->nombre()}})
                                                    : tr("Sélectionnez une famille pour hériter ses taxes automatiquement."));
     }
-    champ("non_soumis_taxes").lecture_seule(!taxes_libres);
-    taxes_->Enable(!champ("non_soumis_taxes").valeur().vrai());
+    figer("non_soumis_taxes", !taxes_libres);
+    taxes_->Enable(!lecture_seule() && !champ("non_soumis_taxes").valeur().vrai());
+    tarifs_->Enable(!lecture_seule());
     griser_page(TAXES, !taxes_libres);
     const bool facturation = modules_optionnels::facturation_ouverte(db()), stock = modules_optionnels::stock_ouvert(db());
     griser_page(COMPTE, !facturation);
@@ -348,6 +351,7 @@ void ArticleDialog::fiche_changee() {
     suivre_abonnement();
     if (page_composition_) page_composition_->montrer(fiche()["afficher_composants"]);
     montrer_composition();
+    if (documents_) documents_->set_cible(code());
     for (auto& page : pages_) {
         page->a_jour = page->page->IsShownOnScreen();
         if (page->a_jour) page->lire();
@@ -421,7 +425,7 @@ void ArticleDialog::suivre_abonnement() {
     if (abonnement || famille_abonnement_) {
         for (const char* colonne : {"suivi_stock", "gere_lots"}) {
             if (abonnement) champ(colonne).mettre(0);
-            champ(colonne).lecture_seule(abonnement);
+            figer(colonne, abonnement);
             champ(colonne).controle()->SetToolTip(
                 en_wx(abonnement ? tr("Article d'une famille d'abonnement : il n'est pas suivi en stock.") : ""));
         }
@@ -433,24 +437,29 @@ void ArticleDialog::suivre_abonnement() {
     griser_page(COMPOSITION, abonnement || !composition_.verrou.empty());
 }
 
+/// Closes a field that the others leave no meaning, and opens it again where the user may type at all.
+void ArticleDialog::figer(std::string_view colonne, bool fige) {
+    champ(colonne).lecture_seule(fige || lecture_seule());
+}
+
 // Stock and lots -------------------------------------------------------------------------------------------------
 
 void ArticleDialog::suivre_stock() {
-    champ("methode_valorisation").lecture_seule(!champ("suivi_stock").valeur().vrai());
+    figer("methode_valorisation", !champ("suivi_stock").valeur().vrai());
 }
 
 void ArticleDialog::suivre_lots(bool saisi) {
     const auto decocher = [&](const char* colonne) { saisi ? champ(colonne).mettre(0) : champ(colonne).remplir(0); };
     const bool lots = champ("gere_lots").valeur().vrai();
     if (lots) decocher("vendre_en_negatif");
-    champ("vendre_en_negatif").lecture_seule(lots);
+    figer("vendre_en_negatif", lots);
     champ("vendre_en_negatif")
         .controle()
         ->SetToolTip(en_wx(lots ? tr("Interdit : le suivi par lots exige un stock toujours positif.") : ""));
     if (!lots) decocher("gere_peremption");
-    champ("gere_peremption").lecture_seule(!lots);
+    figer("gere_peremption", !lots);
     for (const char* colonne : {"duree_conservation_jours", "delai_alerte_peremption_jours"})
-        champ(colonne).lecture_seule(!champ("gere_peremption").valeur().vrai());
+        figer(colonne, !champ("gere_peremption").valeur().vrai());
 }
 
 /// What there is lies in lots: without them, goods that leave would no longer be taken from any.
@@ -521,6 +530,11 @@ bool ArticleDialog::confirmer_enregistrement(const Row&) {
     return false;
 }
 
+Row ArticleDialog::corrections() const {
+    if (!page_composition_ || page_composition_->afficher() == fiche()["afficher_composants"]) return {};
+    return {{"afficher_composants", page_composition_->afficher()}};
+}
+
 void ArticleDialog::ecrire_parts(BaseModel& article) {
     using namespace articles_composes_service;
     const std::string code = article.texte("code");
@@ -536,8 +550,4 @@ void ArticleDialog::ecrire_parts(BaseModel& article) {
         enregistrer_composition(db(), code, composition_.lignes);
     else if (!compose && etait_compose)
         supprimer_composition(db(), code);
-
-    if (page_composition_ && page_composition_->afficher() != article["afficher_composants"])
-        if (!article.mettre("afficher_composants", page_composition_->afficher()).save_columns({"afficher_composants"}))
-            throw ErreurMetier(en_texte(article.errors()));
 }

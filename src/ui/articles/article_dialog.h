@@ -8,6 +8,7 @@
 class EmplacementImage;
 class GrilleTarifs;
 class GrilleTaxes;
+class OngletDocumentsArticle;
 
 class ArticleDialog : public FicheDialog {
 public:
@@ -26,6 +27,7 @@ protected:
     void fiche_changee() override;
     bool parts_modifiees() const override;
     bool confirmer_enregistrement(const Row& saisies) override;
+    Row corrections() const override;
     void ecrire_parts(BaseModel& article) override;
 
 private:
@@ -45,6 +47,7 @@ private:
     void generer_code_barre();
     /// An article of a subscription has no stock and no composition.
     void suivre_abonnement();
+    void figer(std::string_view colonne, bool fige);
     void suivre_stock();
     /// With what the user has just changed, or with a record as it is stored.
     void suivre_lots(bool saisi = false);
@@ -68,6 +71,7 @@ private:
     ui::ToggleButton* compose_ = nullptr;
     ui::Button* voir_composition_ = nullptr;
     PageComposition* page_composition_ = nullptr;
+    OngletDocumentsArticle* documents_ = nullptr;
     bool page_stock_ = false;  // its fields are made
     struct PageLue {
         wxWindow* page;

@@ -58,6 +58,8 @@ public:
         pile->Add(bilan_ = new ui::StaticText(corps_, "", ui::font(10), ui::C::TEXT2), 0, wxEXPAND | wxTOP, FromDIP(ui::ECART));
         corps_->SetSizer(pile);
         corps_->SetMinSize(FromDIP(wxSize(520, -1)));
+        choix_article_->Hide();
+        choix_famille_->Hide();
         composer(new ui::Entete(this, "Générer des codes-barres"), corps_,
                  {new ui::Button(this, "Fermer", {.id = wxID_CANCEL}),
                   new ui::Button(this, "Exécuter", {.action = [this] { executer(); }, .habit = ui::Habit::PRIMAIRE})});

@@ -64,10 +64,10 @@ PageComposition::PageComposition(wxWindow* parent, DatabaseWorker& db, Compositi
     auto* aide = new ui::StaticText(
         this,
         "Un article composé n'a pas de stock propre : à la saisie d'une pièce qui impacte le stock (facture, bon de livraison…), sa "
-        "ligne garde le prix et chaque composant\nobligatoire est ajouté pour être déstocké. Sur un devis ou une commande, le composé "
+        "ligne garde le prix et chaque composant obligatoire est ajouté pour être déstocké. Sur un devis ou une commande, le composé "
         "reste une ligne unique. Les composants optionnels ne sont pas éclatés.",
         ui::font(9), C::TEXT2);
-    aide->Wrap(FromDIP(820));
+    aide->Wrap(FromDIP(880));
     poser(aide);
 
     auto* affichage = new wxBoxSizer(wxHORIZONTAL);

@@ -5,7 +5,6 @@
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
 #include "ui/articles/pages_article.h"
-#include "ui/outils/formulaire.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 #include "utils/mois.h"
@@ -38,16 +37,16 @@ wxSizer* rangee_de_cartes(ui::Panel* page, std::vector<ui::KpiCard*>& cartes, st
 // Stock --------------------------------------------------------------------------------------------------------
 
 StockArticle::StockArticle(wxWindow* parent, DatabaseWorker& db) : ui::Panel(parent), db_(db) {
-    SetBackgroundColour(ui::C::SURFACE);
+    SetBackgroundColour(ui::C::BG);
     auto* pile = new wxBoxSizer(wxVERTICAL);
     const auto poser = [&](auto* quoi, int part = 0) { pile->Add(quoi, part, wxEXPAND | wxLEFT | wxRIGHT | wxTOP, FromDIP(ui::MARGE)); };
-    poser(sep_label(this, "Résumé — tous dépôts confondus"));
+    poser(new ui::StaticText(this, "Résumé — tous dépôts confondus", ui::bold(9), ui::C::TEXT2));
     poser(rangee_de_cartes(this, cartes_,
                            {{.libelle = "Stock réel", .puce = ui::C::TEXT},
                             {.libelle = "Disponible", .puce = ui::C::SUCCESS},
                             {.libelle = "Réservé", .puce = ui::C::WARNING},
                             {.libelle = "À terme", .puce = ui::C::ACCENT}}));
-    poser(sep_label(this, "Détail par dépôt"));
+    poser(new ui::StaticText(this, "Détail par dépôt", ui::bold(9), ui::C::TEXT2));
     depots_ = new TbListCtrl(this);
     std::vector<ColonneTableau> colonnes = {{"Dépôt", 200}};
     for (const char* titre : {"Réel", "Réservé", "Commandé", "Disponible", "À terme", "PMP", "Valeur stock"})
@@ -85,7 +84,7 @@ CompteArticle::CompteArticle(wxWindow* parent, DatabaseWorker& db)
     : ui::Panel(parent),
       db_(db),
       jour_(db.maintenant_serveur().substr(0, 10)) {
-    SetBackgroundColour(ui::C::SURFACE);
+    SetBackgroundColour(ui::C::BG);
     const Date jour = Date::lire(jour_).value_or(Date::aujourdhui());
     auto* pile = new wxBoxSizer(wxVERTICAL);
     for (const std::string& titre : {tr("À CE JOUR"), tr("ANNÉE {annee}", {{"annee", jour.annee}}),

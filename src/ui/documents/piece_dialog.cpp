@@ -143,7 +143,7 @@ void PieceDialog::construire() {
 
     liste_->aligner_colonnes_sur_bande(bande_->ancres(), bande_->fin());
     liste_->Bind(wxEVT_LIST_ITEM_SELECTED, [this](wxListEvent&) { ligne_choisie(); });
-    liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { ligne_activee(); });
+    liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { ligne_double_cliquee(); });
     Bind(wxEVT_CHAR_HOOK, &PieceDialog::sur_touche, this);
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { fermer(); });
     Bind(wxEVT_DATE_CHANGED, [this](wxDateEvent& e) {

@@ -77,6 +77,7 @@ private:
     void supprimer_ligne();
     void ligne_choisie();
     void ligne_activee();
+    void ligne_double_cliquee();
     void article_change(const std::string& article_code);
     void rafraichir();
 

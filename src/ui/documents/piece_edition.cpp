@@ -4,6 +4,7 @@
 #include "db/query_builder.h"
 #include "services/documents/sections_documents.h"
 #include "services/stock/articles_composes_service.h"
+#include "ui/articles/article_dialog.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/documents/piece_bande.h"
 #include "ui/documents/piece_dialog.h"
@@ -214,6 +215,14 @@ void PieceDialog::ligne_activee() {
     if (ligne && ligne->est_titre()) return renommer_titre();
     if (ligne && ligne->id != bande_->modifie()) ligne_choisie();
     bande_->demander();
+}
+
+/// Enter takes the line up again; a double click looks at its article.
+void PieceDialog::ligne_double_cliquee() {
+    const LigneDocument* ligne = liste_->choisie();
+    if (!ligne || ligne->article_code.empty()) return ligne_activee();
+    const Value article = db_.fetch_scalar("SELECT id FROM articles WHERE code = ?", {ligne->article_code});
+    if (!article.est_null()) ArticleDialog(this, db_, article).montrer();
 }
 
 void PieceDialog::article_change(const std::string& article_code) {

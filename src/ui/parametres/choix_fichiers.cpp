@@ -1,9 +1,13 @@
 #include "ui/parametres/choix_fichiers.h"
 
 #include "base/fichiers.h"
+#include "base/textes.h"
+#include "services/donnees/fichiers_societe.h"
+#include "ui/donnees/changer_emplacement_fichiers.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
+#include <wx/dirdlg.h>
 #include <wx/filedlg.h>
 #include <wx/generic/statbmpg.h>
 #include <wx/image.h>
@@ -55,4 +59,25 @@ void poser_logo(MiseEnPage& page, Saisies& saisies) {
     page.pile()->Add(rangee, 0, wxEXPAND);
     champ.sur_changement(montrer);
     montrer();
+}
+
+static constexpr const char* DOSSIER = "repertoire_fichiers";
+
+void poser_dossier_fichiers(MiseEnPage& page, Saisies& saisies) {
+    auto* zone = page.page();
+    auto* parcourir = new ui::Button(zone, "Parcourir…", [zone, &saisies] {
+        wxDirDialog dialogue(zone, en_wx(tr("Dossier des photos et documents")));
+        if (dialogue.ShowModal() == wxID_OK)
+            saisies.champ(DOSSIER).mettre(fichiers_societe::forme_reseau(en_utf8(dialogue.GetPath())));
+    });
+    page.rangee({DOSSIER});
+    page.poser(parcourir);
+}
+
+bool suivre_dossier_fichiers(wxWindow* parent, DatabaseWorker& db, Saisies& saisies) {
+    const Value stocke = db.fetch_scalar("SELECT repertoire_fichiers FROM parametres_societe ORDER BY id");
+    const std::string voulu = saisies.valeur(DOSSIER).texte();
+    if (rogner(voulu) == rogner(stocke.texte()) || changer_emplacement_fichiers(parent, db, voulu)) return true;
+    saisies.champ(DOSSIER).remplir(stocke);
+    return false;
 }

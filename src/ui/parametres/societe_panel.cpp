@@ -61,7 +61,11 @@ private:
         page.section("Mentions imprimées sur les documents");
         page.rangee({"pied_facture_texte", "conditions_vente"});
         page.rangee({"autoriser_vente_negative"});
+        page.section("Photos et documents des articles");
+        poser_dossier_fichiers(page, saisies_);
     }
+
+    bool confirmer() override { return suivre_dossier_fichiers(this, db_, saisies_); }
 
     void montrer(wxWindow* champ) override {
         for (std::size_t i = 0; i < livre_->GetPageCount(); ++i)

@@ -135,6 +135,7 @@ TEST_F(Articles, composes_ont_leurs_composants_jusqu_a_la_premiere_vente) {
         dans_la_modale([](wxDialog& motif) { motif.EndModal(wxOK); });
         fiche.saisir("type_article", "BIEN");
         EXPECT_EQ(fiche.valeur("type_article"), "COMPOSE");
+        activer(fiche);  // the box had the keyboard
         taper(WXK_ESCAPE);
     });
 }
@@ -148,6 +149,7 @@ TEST_F(Articles, gardent_les_lots_tant_qu_il_y_a_du_stock) {
         dans_la_modale([](wxDialog& refus) { refus.EndModal(wxOK); });
         fiche.saisir("gere_lots", 0);
         EXPECT_EQ(fiche.valeur("gere_lots"), "1");
+        activer(fiche);  // the box had the keyboard
         taper(WXK_ESCAPE);
     });
 }

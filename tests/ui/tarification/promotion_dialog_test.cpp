@@ -13,6 +13,7 @@ public:
     using PromotionDialog::champ, PromotionDialog::PromotionDialog, PromotionDialog::montrer_page;
     void choisir_portee(int entree) {
         auto* choix = dynamic_cast<ui::Choice*>(champ("portee").controle());
+        choix->SetFocus();
         choix->SetSelection(entree);
         wxCommandEvent change(wxEVT_CHOICE, choix->GetId());
         choix->ProcessWindowEvent(change);
@@ -43,6 +44,7 @@ TEST_F(Promotions, ne_gardent_que_la_portee_choisie) {
         fiche.montrer_page("② Portée");
         fiche.choisir_portee(3);  // a list of articles, typed
         auto* code = premier<ui::TextCtrl>(*nommes(fiche, "Code article, puis ENTRÉE :").at(0)->GetParent());
+        activer(fiche);
         code->SetFocus();
         code->mettre("CLOU");
         taper(WXK_RETURN);
@@ -52,6 +54,7 @@ TEST_F(Promotions, ne_gardent_que_la_portee_choisie) {
         auto* famille = premier<ui::Choice>(*nommes(fiche, "+ Ajouter").at(0)->GetParent());
         famille->SetSelection(0);
         presser(fiche, "+ Ajouter");
+        activer(fiche);
         taper('S', wxMOD_CONTROL);
     });
     EXPECT_EQ(fiche.montrer(), IssueFiche::CREEE);
