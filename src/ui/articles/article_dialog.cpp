@@ -506,7 +506,7 @@ void ArticleDialog::montrer_composition() {
     compose_->SetLabel(compose ? "✓ Article composé" : "Article composé");
     compose_->Enable(!verrou);
     voir_composition_->Enable(compose && !verrou);
-    compose_->SetToolTip(en_wx(verrou ? "🔒 " + composition_.verrou
+    compose_->SetToolTip(en_wx(verrou ? composition_.verrou
                                       : tr("Un article composé est vendu comme un tout mais constitué d'autres articles (lot, coffret, "
                                            "kit). Il n'a pas de stock propre : ce sont ses composants qui sont déstockés à la vente.")));
     resume_->SetLabelText(compose ? composition_.resume() : "");

@@ -178,7 +178,7 @@ void PageComposition::rafraichir() {
     liste_->repopulate_rows(std::move(lignes));
 
     if (compose && !composition_.verrou.empty())
-        etat(tr("🔒 Composition figée : l'article figure déjà sur des pièces qui agissent sur le stock."), C::WARNING_TEXT);
+        etat(tr("Composition figée : l'article figure déjà sur des pièces qui agissent sur le stock."), C::WARNING_TEXT);
     else if (!active && composition_.lignes.empty())
         etat(tr("Cet onglet ne s'applique qu'aux articles de type COMPOSE (onglet ① Identification)."), C::TEXT2);
     else if (!active)
