@@ -37,8 +37,8 @@ const FicheDef FICHE_ARTICLE = {
         {
             onglet("① Identification"),
             {"", "photo", propre, a_cote},
-            {"Code", "code", fige, sur(5), indice("ex : ART-001")},
-            {"Code barre", "code_barre", sur(6), indice("EAN13, QR…")},
+            {"Code", "code", fige, sur(4), indice("ex : ART-001")},
+            {"Code barre", "code_barre", indice("EAN13, QR…")},
             {"", "generer", propre, sur(1)},
             {"Désignation", "designation", sur(12), indice("Nom complet de l'article")},
             {"Désignation courte", "designation_courte", sur(6), indice("Abréviation (listes, tickets…)")},

@@ -123,4 +123,4 @@ private:
 
 }  // namespace
 
-static const ecrans::Ecran ECRAN("stock", fabrique<ArticleStockPanel>);
+static const ecrans::Ecran ECRAN("stock", fabrique<ArticleStockPanel>, ouvrir_fiche<ArticleDialog>());

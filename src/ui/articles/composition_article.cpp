@@ -67,7 +67,10 @@ PageComposition::PageComposition(wxWindow* parent, DatabaseWorker& db, Compositi
         "ligne garde le prix et chaque composant obligatoire est ajouté pour être déstocké. Sur un devis ou une commande, le composé "
         "reste une ligne unique. Les composants optionnels ne sont pas éclatés.",
         ui::font(9), C::TEXT2);
-    aide->Wrap(FromDIP(880));
+    Bind(wxEVT_SIZE, [this, aide, avant = 0](wxSizeEvent& e) mutable {
+        e.Skip();
+        if (const int largeur = e.GetSize().x - FromDIP(24); largeur > 0 && largeur != avant) aide->Wrap(avant = largeur), Layout();
+    });
     poser(aide);
 
     auto* affichage = new wxBoxSizer(wxHORIZONTAL);
