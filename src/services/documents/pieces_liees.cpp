@@ -114,7 +114,7 @@ std::vector<Row> lire(DatabaseWorker& db, const Vue& vue, const Value& cible, co
     } else {
         std::map<std::string, std::string> noms;
         for (const Row& type : db.fetch_all("SELECT code, libelle FROM types_documents"))
-            noms[type.texte("code")] = type.texte("libelle");
+            noms[type.texte("code")] = tr(type.texte("libelle"));
         for (Row& ligne : lignes) {
             const std::string type = ligne.texte("type_document");
             ligne.mettre("type_libelle", noms[type].empty() ? type : noms[type]);

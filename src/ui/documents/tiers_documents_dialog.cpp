@@ -86,11 +86,11 @@ protected:
             for (auto& [libelle, code] : presents) libelles.push_back(libelle), codes.push_back(code);
             return barre.add_choice(libelles, rechercher, largeur);
         };
-        type_ = choix("Tous types", "type_document", "types_documents", 200, codes_types_);
-        statut_ = choix("Tous statuts", "statut", "statuts_documents", 150, codes_statuts_);
+        type_ = choix("Tous types", "type_document", "types_documents", 170, codes_types_);
+        statut_ = choix("Tous statuts", "statut", "statuts_documents", 130, codes_statuts_);
         ui::Entrees etats;
         for (const Etat& etat : ETATS) etats.emplace_back(etat.libelle);
-        etat_ = barre.add_choice(etats, rechercher, 110);
+        etat_ = barre.add_choice(etats, rechercher, 95);
         barre.add_label("Du");
         du_ = barre.add_date_picker(rechercher, 135);
         barre.add_label("Au");
@@ -114,7 +114,7 @@ protected:
         for (Row& piece : pieces) {
             const std::string code = piece.texte("type_document");
             const Row& type = types_[code];
-            piece.mettre("type_libelle", type.est_vide("libelle") ? Value(code) : type["libelle"]);
+            piece.mettre("type_libelle", type.est_vide("libelle") ? code : tr(type.texte("libelle")));
             piece.mettre("accept_payment", type["accept_payment"]);
         }
     }

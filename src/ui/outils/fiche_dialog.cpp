@@ -328,7 +328,7 @@ void FicheDialog::presenter() {
     enregistrer_->Enable(!lecture_seule());
     enregistrer_->Show(!figee());
     if (supprimer_) supprimer_->Show(!figee());
-    annuler_->SetLabelText(lecture_seule() ? "Fermer" : "Annuler");
+    annuler_->SetLabel(std::string_view(lecture_seule() ? "Fermer" : "Annuler"));
     Layout();
     fiche_changee();
 }

@@ -151,8 +151,13 @@ void BandeauDu::montrer(const tiers_model::Du& du) {
         phrase =
             tr(client ? a_traduire("Doit {montant} depuis le {date}") : a_traduire("À lui payer : {montant} depuis le {date}"),
                champs);
-        detail = du.factures == 1 ? tr("1 facture") : tr("{n} factures", {{"n", du.factures}});
-        if (du.echues) detail += ", " + (du.echues == 1 ? tr("dont 1 échue") : tr("dont {n} échues", {{"n", du.echues}}));
+        if (du.factures == 1)
+            detail = du.echues ? tr("1 facture échue") : tr("1 facture");
+        else
+            detail =
+                tr("{n} factures", {{"n", du.factures}}) + (du.echues == 0   ? ""
+                                                            : du.echues == 1 ? ", " + tr("dont 1 échue")
+                                                                             : ", " + tr("dont {n} échues", {{"n", du.echues}}));
     } else if (du.montant < 0) {
         phrase = tr(client ? a_traduire("Ne doit rien : il lui reste un crédit de {montant}")
                            : a_traduire("Rien à lui payer : il nous reste un crédit de {montant}"),
