@@ -229,7 +229,8 @@ Row termes(DatabaseWorker& db, const Row& source, const std::string& jour) {
                                .order_by("delai_jours DESC, id")
                                .first();
     const std::string mode = societe_model::mode_paiement(
-        db, {.type = source.texte("sens"), .tiers_type = type, .tiers_id = source.entier("tiers_id")});
+        db,
+        {.type = source.texte("sens"), .tiers_type = type, .tiers_id = source.entier("tiers_id"), .repli_premier_actif = true});
     const auto echeance = Date::lire(jour).value_or(Date::aujourdhui()).plus_jours(static_cast<int>(delai.entier()));
     return {{"mode_paiement_code", mode.empty() ? Value() : Value(mode)},
             {"condition_reglement_code", condition ? (*condition)["code"] : Value()},

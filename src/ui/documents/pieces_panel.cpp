@@ -221,12 +221,6 @@ std::string PiecesPanel::numero() const {
 
 // Acts ---------------------------------------------------------------------------------------------------------
 
-void PiecesPanel::on_edit() {
-    const long place = liste_->selection();
-    BaseCrudPanel::on_edit();
-    if (place >= 0 && place < liste_->GetItemCount()) liste_->selectionner(place);  // the keyboard goes on from there
-}
-
 void PiecesPanel::on_delete() {
     if (!numero().empty() && supprimer_piece(this, db_, numero())) recharger(), flash("Supprimé.", false);
 }

@@ -11,7 +11,6 @@ class PiecesPanel : public BaseCrudPanel {
 public:
     PiecesPanel(wxWindow* parent, DatabaseWorker& db, const std::string& type_document);
 
-    void on_edit() override;
     void on_delete() override;
     /// The columns that the user chooses, of every document of the tab.
     void on_export() override;
