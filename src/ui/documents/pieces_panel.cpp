@@ -23,6 +23,9 @@
 
 namespace {
 
+/// Beyond it, counting them at each reading would hold the list up.
+constexpr std::int64_t COMPTES_AU_PLUS = 20'000;
+
 struct Titres {
     std::string_view type;
     const char *titre, *tiers, *nouveau, *aide;
@@ -127,6 +130,8 @@ PiecesPanel::PiecesPanel(wxWindow* parent, DatabaseWorker& db, const std::string
             rechercher();
         });
         GetSizer()->Insert(0, barre_, 0, wxEXPAND);
+        comptes_ = modeles::count_search(db_, ENTETES_DOCUMENTS, filtres_documents::perimetre(type_)) <= COMPTES_AU_PLUS;
+        compter_onglets();
     }
     liste_->Bind(wxEVT_LIST_ITEM_RIGHT_CLICK, [this](wxListEvent&) { montrer_menu(); });
     Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
@@ -136,6 +141,21 @@ PiecesPanel::PiecesPanel(wxWindow* parent, DatabaseWorker& db, const std::string
         else
             e.Skip();
     });
+}
+
+void PiecesPanel::recharger() {
+    BaseCrudPanel::recharger();
+    compter_onglets();
+}
+
+/// Under the filters in force.
+void PiecesPanel::compter_onglets() {
+    if (!comptes_) return;
+    const int active = onglet_;
+    for (onglet_ = 0; onglet_ < std::ssize(onglets_); ++onglet_)
+        barre_->set_libelle(onglet_, tr(onglets_[static_cast<std::size_t>(onglet_)].libelle) + " (" +
+                                         std::to_string(modeles::count_search(db_, ENTETES_DOCUMENTS, recherche())) + ")");
+    onglet_ = active;
 }
 
 void PiecesPanel::garnir_barre(PageToolBar& barre) {

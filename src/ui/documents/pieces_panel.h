@@ -11,6 +11,7 @@ class PiecesPanel : public BaseCrudPanel {
 public:
     PiecesPanel(wxWindow* parent, DatabaseWorker& db, const std::string& type_document);
 
+    void recharger() override;
     void on_delete() override;
     /// The columns that the user chooses, of every document of the tab.
     void on_export() override;
@@ -25,6 +26,7 @@ protected:
 
 private:
     std::string numero() const;  // of the selected document, empty without one
+    void compter_onglets();
     bool se_regle(const Row& piece) const;
     void apercu();
     void regler();
@@ -36,6 +38,7 @@ private:
     const std::string type_;
     const std::vector<filtres_documents::Onglet> onglets_;
     int onglet_ = 0;
+    bool comptes_ = false;  // the tabs tell how many documents they hold
     std::vector<modeles::Choix> tiers_, commerciaux_;
     ui::TabBar* barre_ = nullptr;
     SearchableComboBox* tiers_choisi_ = nullptr;

@@ -51,6 +51,11 @@ TabBar::TabBar(wxWindow* parent, std::vector<std::string> libelles) : Onglets(pa
     });
 }
 
+void TabBar::set_libelle(int i, const std::string& libelle) {
+    libelles_[static_cast<std::size_t>(i)] = libelle;
+    Refresh();
+}
+
 void TabBar::set_active(int i) {
     active_ = std::clamp(i, 0, std::max(0, static_cast<int>(libelles_.size()) - 1));
     Refresh();

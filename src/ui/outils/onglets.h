@@ -53,6 +53,8 @@ private:
 class TabBar : public Onglets<wxWindow> {
 public:
     TabBar(wxWindow* parent, std::vector<std::string> libelles);
+    /// For a tab that tells how much it holds.
+    void set_libelle(int i, const std::string& libelle);
     /// Highlights a tab without calling anyone; the nearest one for an index outside.
     void set_active(int i);
 
