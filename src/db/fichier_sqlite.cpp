@@ -50,8 +50,8 @@ std::vector<std::string> FichierSqlite::lire(const std::string& sql, std::chrono
     sqlite3_progress_handler(
         base_, 10'000,
         [](void* l) {
-            const auto& limite = *static_cast<Limite*>(l);
-            return limite.arret.stop_requested() || Horloge::now() > limite.fin ? 1 : 0;
+            const auto& atteinte = *static_cast<Limite*>(l);
+            return atteinte.arret.stop_requested() || Horloge::now() > atteinte.fin ? 1 : 0;
         },
         &limite);
     std::vector<std::string> valeurs;

@@ -25,7 +25,7 @@ public:
         poser(jamais_ = new ui::CheckBox(corps(), "Ne plus afficher cette invitation"), 18);
         auto* lancer = new ui::Button(this, "Lancer l'assistant",
                                       {.action = [this] { EndModal(wxID_YES); }, .habit = ui::Habit::PRIMAIRE});
-        finir({new ui::Button(this, "Plus tard", [this] { EndModal(wxID_NO); }), lancer});
+        finir({new ui::Button(this, "Plus tard", {.action = [this] { EndModal(wxID_NO); }, .id = wxID_CANCEL}), lancer});
         lancer->SetFocus();
         CentreOnScreen();
     }
