@@ -18,9 +18,10 @@ std::vector<Facture> factures_non_soldees(DatabaseWorker& db, std::string_view t
     const char* type = famille == "CLIENT" ? "FACTURE_VENTE" : famille == "FOURNISSEUR" ? "FACTURE_ACHAT" : nullptr;
     std::vector<Facture> factures;
     if (!type || !tiers_id) return factures;
+    // COALESCE: by the index of the party, not by that of all that is unpaid.
     for (const Row& row :
          db.fetch_all(std::string("SELECT id, numero, date_document, total_ttc, montant_regle, montant_restant"
-                                  " FROM entetes_documents WHERE tiers_type = ? AND tiers_id = ? AND type_document = ?"
+                                  " FROM entetes_documents WHERE tiers_type = ? AND tiers_id = ? AND COALESCE(type_document, '') = ?"
                                   " AND statut IN ('VALIDE', 'REGLE', 'PARTIEL', 'EMIS') AND deleted = 0 AND ") +
                           reste_a_payer::condition() + " ORDER BY date_document, numero",
                       {famille, tiers_id, type}))

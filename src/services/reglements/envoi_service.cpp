@@ -134,9 +134,11 @@ std::string corps(DatabaseWorker& db, std::vector<std::string> lignes) {
     return joindre(lignes, "\n");
 }
 
-std::string est_echue(const Echues& echues, Params& params) {
+/// `type` is how the query names the column: those of one party are found by their own index, not by that of all that is
+/// unpaid.
+std::string est_echue(const Echues& echues, Params& params, const std::string& type = "e.type_document") {
     params.push_back(echues.aujourdhui.empty() ? aujourdhui() : echues.aujourdhui);
-    return " e.type_document = 'FACTURE_VENTE' AND e.statut IN ('VALIDE', 'PARTIEL', 'EMIS') AND e.deleted = 0"
+    return " " + type + " = 'FACTURE_VENTE' AND e.statut IN ('VALIDE', 'PARTIEL', 'EMIS') AND e.deleted = 0"
            " AND " +
            reste_a_payer::condition("e") + " AND COALESCE(e.date_echeance, e.date_document) < ? AND " +
            perimetre_ventes::clause_perimetre(echues.perimetre, "e");
@@ -196,7 +198,7 @@ Message message_document(DatabaseWorker& db, std::string_view numero) {
 
 std::vector<Row> factures_echues(DatabaseWorker& db, std::int64_t client_id, const Echues& echues) {
     Params params{client_id};
-    const std::string condition = est_echue(echues, params);
+    const std::string condition = est_echue(echues, params, "COALESCE(e.type_document, '')");
     return db.fetch_all(
         "SELECT e.numero, e.date_document, COALESCE(e.date_echeance, e.date_document) AS echeance, e.total_ttc,"
         " e.montant_restant, e.tiers_nom FROM entetes_documents e WHERE e.tiers_type = 'CLIENT' AND e.tiers_id = ? AND" +
