@@ -2,8 +2,8 @@
 
 #include "base/fichiers.h"
 #include "donnees/grande_base.h"
+#include "fenetres.h"
 #include "images/photos.h"
-#include "mesure.h"
 #include "migrations/schema.h"
 #include "modules/modeles.h"
 #include "services/droits/rbac.h"
@@ -30,7 +30,9 @@ std::string photo_de_telephone() {
     image.SaveFile(flux, wxBITMAP_TYPE_JPEG);
     std::string octets(flux.GetSize(), '\0');
     flux.CopyTo(octets.data(), octets.size());
-    return octets.insert(2, std::string("\xFF\xE1\0\x22" "Exif\0\0MM\0\x2A\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0", 36));
+    return octets.insert(2, std::string("\xFF\xE1\0\x22"
+                                        "Exif\0\0MM\0\x2A\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0",
+                                        36));
 }
 
 void mesurer_photo() {
@@ -50,26 +52,13 @@ void mesurer_liste(DatabaseWorker& db) {
     wxTheApp->Yield();
     auto* liste = dynamic_cast<BaseCrudPanel*>(ecrans::creer("stock", "", cadre, db));
     liste->SetSize(cadre->GetClientSize());
-    figure("liste", duree([&] {
-                        liste->recharger();
-                        wxTheApp->Yield();
-                        cadre->Update();
-                    }) * 1000,
-           "ms");
+    geste("liste", cadre, [&] { liste->recharger(); });
     cadre->Destroy();
     wxTheApp->Yield();
 }
 
 void mesurer_fiche(DatabaseWorker& db) {
-    // Open is when it has been drawn.
-    ecran::a_chaque_modale([](wxDialog* fiche) {
-        wxWindow* entete = fiche->GetChildren().front();
-        entete->Bind(wxEVT_PAINT, [fiche](wxPaintEvent& e) {
-            fiche->CallAfter([fiche] { fiche->EndModal(wxID_CANCEL); });
-            e.Skip();
-        });
-        entete->Refresh();
-    });
+    fermer_une_fois_dessinees();
     std::int64_t i = 0;
     figure("fiche", duree([&] { ArticleDialog(nullptr, db, 1 + ++i * 7919 % 50'000).montrer(); }) * 1000, "ms");
     figure("fiche_nouvelle", duree([&] { ArticleDialog(nullptr, db).montrer(); }) * 1000, "ms");

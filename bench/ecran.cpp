@@ -4,7 +4,7 @@
 #include "base/dates.h"
 #include "base/fichiers.h"
 #include "donnees/grande_base.h"
-#include "mesure.h"
+#include "fenetres.h"
 #include "migrations/schema.h"
 #include "modules/modeles.h"
 #include "services/droits/rbac.h"
@@ -29,15 +29,7 @@ FicheDef fiche_article(std::size_t pages) {
 }
 
 void mesurer_fiches(DatabaseWorker& db) {
-    // Open is when it has been drawn.
-    ecran::a_chaque_modale([](wxDialog* fiche) {
-        wxWindow* entete = fiche->GetChildren().front();
-        entete->Bind(wxEVT_PAINT, [fiche](wxPaintEvent& e) {
-            fiche->CallAfter([fiche] { fiche->EndModal(wxID_CANCEL); });
-            e.Skip();
-        });
-        entete->Refresh();
-    });
+    fermer_une_fois_dessinees();
     for (const auto& [nom, pages] : {std::pair{"fiche_60_champs", 5}, {"fiche_60_champs_une_page", 1}}) {
         const FicheDef article = fiche_article(static_cast<std::size_t>(pages));
         figure(nom, duree([&] { ouvrir_fiche(nullptr, db, article); }) * 1000, "ms");
@@ -93,17 +85,6 @@ public:
         rechercher();
     }
 };
-
-/// In ms, until the screen shows the result.
-template <typename Geste>
-void geste(const char* nom, wxWindow* cadre, Geste&& agir) {
-    figure(nom, duree([&] {
-                    agir();
-                    wxTheApp->Yield();
-                    cadre->Update();
-                }) * 1000,
-           "ms");
-}
 
 void mesurer_listes(DatabaseWorker& db) {
     auto* cadre = new ui::Frame(nullptr, "Mesures");

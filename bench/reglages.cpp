@@ -1,6 +1,6 @@
 // The windows where a company is set up, on a real display.
 
-#include "mesure.h"
+#include "fenetres.h"
 #include "migrations/schema.h"
 #include "modules/modeles.h"
 #include "services/droits/rbac.h"
@@ -17,15 +17,7 @@ int main(int argc, char** argv) {
     appliquer_schema(db);
     rbac().login(db, modeles::par_code(db, UTILISATEURS, "admin")->valeurs());
 
-    // Open is when it has been drawn.
-    ecran::a_chaque_modale([](wxDialog* fenetre) {
-        wxWindow* entete = fenetre->GetChildren().front();
-        entete->Bind(wxEVT_PAINT, [fenetre](wxPaintEvent& e) {
-            fenetre->CallAfter([fenetre] { fenetre->EndModal(wxID_CANCEL); });
-            e.Skip();
-        });
-        entete->Refresh();
-    });
+    fermer_une_fois_dessinees();
     figure("fenetre_parametres", duree([&] { ParamsDialog(nullptr, db).ShowModal(); }) * 1000, "ms");
     figure("assistant_configuration", duree([&] { AssistantDialog(nullptr, db).ShowModal(); }) * 1000, "ms");
     return 0;

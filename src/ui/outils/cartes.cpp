@@ -30,19 +30,6 @@ Taille choisir_taille(wxGraphicsContext& gc, const std::string& texte, std::init
     return t;
 }
 
-/// What of a text has room, with an ellipsis where it is cut. For names: an amount is never cut.
-std::string abreger(wxGraphicsContext& gc, std::string texte, double place) {
-    const auto largeur = [&](const std::string& t) {
-        double l = 0, h = 0;
-        gc.GetTextExtent(en_wx(t), &l, &h);
-        return l;
-    };
-    if (largeur(texte) <= place) return texte;
-    std::size_t n = nb_caracteres(texte);
-    while (n > 1 && largeur(std::string(rogner(premiers_caracteres(texte, n))) + "…") > place) --n;
-    return std::string(rogner(premiers_caracteres(texte, n))) + "…";
-}
-
 /// "2 480 000 FCFA": the number and its unit. A text of another shape is all number.
 std::pair<std::string, std::string> separer_unite(const std::string& valeur) {
     for (std::size_t i = valeur.size(); i-- > 0;) {
@@ -173,8 +160,12 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     const Taille n = choisir_taille(gc, nombre, {16, 14, 12, 11, 10}, place - ecart - u.l, C::TEXT);
     // An amount reads from left to right in every language.
     const double debut = p.x(x, std::min(n.l, place) + ecart + u.l);
-    const bool nom = std::any_of(nombre.begin(), nombre.end(), [](unsigned char c) { return c < 128 && std::isalpha(c); });
-    gc.DrawText(en_wx(nom ? abreger(gc, nombre, place) : nombre), debut, y);
+    // Names may be shortened, an amount never.
+    const bool nom =
+        n.l > place && std::any_of(nombre.begin(), nombre.end(), [](unsigned char c) { return c < 128 && std::isalpha(c); });
+    const std::string ecrit = nom ? vn_theme::abreger(gc, nombre, black(10), place) : nombre;
+    if (nom) gc.SetFont(black(10), C::TEXT);
+    gc.DrawText(en_wx(ecrit), debut, y);
     if (!unite.empty()) {
         gc.SetFont(bold(8), C::TEXT2);
         gc.DrawText(en_wx(unite), debut + n.l + ecart, y + n.h - u.h - FromDIP(2));
