@@ -1,5 +1,6 @@
 #include "modules/pos_model.h"
 
+#include "base/nombres.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 
@@ -102,8 +103,11 @@ const ModelDef TICKETS_POS = {
     .table = "tickets_pos",
     .code = "numero",
     .libelle = "numero",
-    .cherche{"numero", "client_nom"},
+    .cherche{"numero", "client_nom", "facture_numero"},
     .tri = "date_ticket DESC, id DESC",
+    .vue =
+        "(SELECT t.*, s.numero AS session_numero, s.statut AS session_statut, c.libelle AS caisse_libelle FROM tickets_pos t"
+        " LEFT JOIN sessions_caisse s ON s.id = t.session_caisse_id LEFT JOIN caisses c ON c.id = s.caisse_id)",
     .colonnes{
         {"numero", code(50), obligatoire, unique},
         {"session_caisse_id", cle(SESSIONS_CAISSE), obligatoire},
@@ -189,6 +193,24 @@ std::optional<Row> derniere_cloturee(DatabaseWorker& db, const Value& caisse_id)
         .where("statut", "=", "CLOTUREE")
         .order_by("date_cloture DESC, id", "DESC")
         .first();
+}
+
+modeles::Recherche recherche(const FiltreTickets& filtre) {
+    modeles::Recherche r{.texte = filtre.texte};
+    if (!filtre.statut.empty()) r.criteres.mettre("statut", filtre.statut);
+    if (filtre.session_id) r.criteres.mettre("session_caisse_id", filtre.session_id);
+    if (!filtre.date_debut.empty()) r.et("date_ticket >= ?", {filtre.date_debut.substr(0, 10)});
+    if (!filtre.date_fin.empty()) r.et("date_ticket <= ?", {filtre.date_fin.substr(0, 10) + " 23:59:59"});
+    return r;
+}
+
+ResumeTickets resume(DatabaseWorker& db, const modeles::Recherche& tickets) {
+    const Row r = modeles::calculer(db, TICKETS_POS, tickets,
+                                    "COUNT(*) AS nombre, COUNT(facture_numero) AS factures,"
+                                    " SUM(CASE WHEN statut = 'ANNULE' THEN 1 ELSE 0 END) AS annules,"
+                                    " SUM(CASE WHEN statut = 'VALIDE' THEN total_ttc ELSE 0 END) AS total")
+                      .front();
+    return {r.entier("nombre"), r.entier("annules"), r.entier("factures"), arrondi(r.reel("total"), 2)};
 }
 
 }  // namespace pos_model

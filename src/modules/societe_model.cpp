@@ -3,7 +3,10 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
+#include "utils/journal.h"
 #include "utils/langues.h"
+
+#include <algorithm>
 
 using namespace modele;
 
@@ -154,6 +157,13 @@ BaseModel options(DatabaseWorker& db) {
 
 BaseModel parametres(DatabaseWorker& db) {
     return BaseModel(db, PARAMETRES_SOCIETE, db.table("parametres_societe").order_by("id").first().value_or(Row()));
+}
+
+int decimales_montant(DatabaseWorker& db) {
+    return sans_echec("modules.societe", 2, [&] {
+        const Value stockees = db.fetch_scalar("SELECT nb_decimales_montant FROM parametres_societe ORDER BY id");
+        return static_cast<int>(std::clamp<std::int64_t>(stockees.entier(2), 0, 2));
+    });
 }
 
 std::string mode_paiement(DatabaseWorker& db, const Paiement& paiement) {

@@ -9,6 +9,8 @@ namespace societe_model {
 BaseModel options(DatabaseWorker& db);
 /// The company; a new record with its defaults until somebody saves one.
 BaseModel parametres(DatabaseWorker& db);
+/// Of the amounts that people pay: 0 to 2, 2 when nothing tells. Never fails.
+int decimales_montant(DatabaseWorker& db);
 
 struct Paiement {
     std::string type = {};        // "VENTE", "ACHAT", "DEPENSE", "SALAIRE"

@@ -24,6 +24,17 @@ std::vector<Caisse> caisses(DatabaseWorker& db);
 /// Those that the user at work may hold.
 std::vector<Caisse> caisses_utilisables(DatabaseWorker& db);
 
+// The cashier of the till: the user at work, or somebody whom he names at the opening --------------------------------------
+
+/// Who may be named: those who hold the register and can log in, after the user at work, who is always there.
+std::vector<Utilisateur> possibles(DatabaseWorker& db, std::int64_t caisse_id);
+/// The user at work has already said who he is; another one types his password, where the company wants it.
+bool mot_de_passe_requis(DatabaseWorker& db, std::string_view login);
+/// The login of the cashier: the user at work for an empty one. Refuses with an ErreurMetier.
+std::string verifier(DatabaseWorker& db, std::int64_t caisse_id, std::string_view login = {}, std::string_view mot_de_passe = {});
+/// The same for each sale, without his password, which was checked at the opening.
+std::string de_la_vente(DatabaseWorker& db, std::int64_t caisse_id, std::string_view login);
+
 /// Whether the user at work may say who holds the registers.
 bool peut_affecter();
 /// These users alone hold the register from here on. Refuses with an ErreurMetier.

@@ -65,8 +65,7 @@ std::string texte_court(std::string_view texte, std::size_t longueur, const std:
 /// Amounts are paid as the company counts them, but an invoice is settled to its last centime.
 double montant_paye(DatabaseWorker& db, double demande, const Facture* facture) {
     if (facture && std::abs(demande - facture->montant_restant) <= 0.005) return facture->montant_restant;
-    const auto decimales = std::clamp<std::int64_t>(societe_model::parametres(db)["nb_decimales_montant"].entier(2), 0, 2);
-    const double montant = std::isfinite(demande) ? arrondi(demande, static_cast<int>(decimales)) : 0;
+    const double montant = std::isfinite(demande) ? arrondi(demande, societe_model::decimales_montant(db)) : 0;
     if (montant <= 0) throw Refus::saisie(tr("Le montant doit être supérieur à zéro."), "montant", "positif");
     return montant;
 }

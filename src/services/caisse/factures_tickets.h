@@ -1,0 +1,37 @@
+#pragma once
+// Counter sales that become invoices: on demand, with each sale, or when a session is closed for good. The invoice is paid from
+// birth and moves neither stock nor cash, for the tickets already did.
+
+#include "db/database_worker.h"
+
+namespace factures_tickets {
+
+/// One paid invoice for all these tickets; gives its number. Without a client it goes to the one whom they share, else to the
+/// client of the counter. Takes numbers: outside any block.
+std::string facturer(DatabaseWorker& db, const std::vector<std::int64_t>& tickets, std::string_view client_code = {},
+                     const std::string& objet = {});
+
+// The two halves of it, for who writes it in a block of his own -----------------------------------------------------------------
+
+struct Part {
+    std::string mode_code;
+    double montant = 0;
+    std::string reference = {};
+};
+struct Preparee {
+    Row client;
+    std::string numero, objet;
+    std::vector<Part> parts;                 // what was paid in each mode
+    std::vector<std::string> reglements;     // a number for each
+    std::vector<std::int64_t> tickets = {};  // those of the cash-in are not written yet
+};
+/// Refuses who may not invoice, and a sale that has no client at all; then reserves the numbers. Outside any block.
+Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::vector<Part>& parts, const std::string& objet);
+/// Refuses tickets that were cancelled or invoiced meanwhile.
+void ecrire(DatabaseWorker& db, const Preparee& facture);
+
+/// What remains to be invoiced of a session where that is done by day, one invoice a client; nothing elsewhere. Outside any
+/// block, before the one that closes the session.
+std::vector<Preparee> preparer_session(DatabaseWorker& db, std::int64_t session_id);
+
+}  // namespace factures_tickets
