@@ -2,6 +2,7 @@
 // Numbers as printed documents write them, whatever the decimals of the company's screens.
 
 #include "base/nombres.h"
+#include "base/textes.h"
 
 #include <cmath>
 
@@ -15,6 +16,10 @@ inline std::string montant(double x) {
 inline std::string quantite(double x) {
     const int entiers = std::abs(x) < 1 ? 0 : static_cast<int>(std::log10(std::abs(x))) + 1;
     return nombre_en_texte(arrondi(x, std::max(0, 6 - entiers)));
+}
+/// The same as the till writes it: "2,5".
+inline std::string quantite_caisse(double x) {
+    return remplacer(quantite(x), ".", ",");
 }
 
 }  // namespace nombres_imprimes

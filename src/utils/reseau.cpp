@@ -36,6 +36,9 @@ static bool sans_attendre(Descripteur d) {
     return ioctlsocket(d, FIONBIO, &oui) == 0;
 }
 constexpr int EN_COURS = WSAEWOULDBLOCK;
+static bool a_reprendre(int erreur) {
+    return erreur == WSAEWOULDBLOCK;
+}
 /// Windows wants its network opened before the first call.
 static void ouvrir_reseau() {
     static const int ouvert = [] {
@@ -67,6 +70,9 @@ static bool sans_attendre(Descripteur d) {
     return fcntl(d, F_SETFL, O_NONBLOCK) == 0;
 }
 constexpr int EN_COURS = EINPROGRESS;
+static bool a_reprendre(int erreur) {
+    return erreur == EAGAIN || erreur == EINTR;
+}
 static void ouvrir_reseau() {}
 #endif
 
@@ -107,7 +113,38 @@ std::vector<Adresse> resoudre(const std::string& hote) {
     return adresses;
 }
 
-static std::error_code joindre(const Adresse& adresse, std::uint16_t port, std::chrono::milliseconds delai) {
+#ifdef MSG_NOSIGNAL
+constexpr int SANS_SIGNAL = MSG_NOSIGNAL;
+#else
+constexpr int SANS_SIGNAL = 0;
+#endif
+
+using Instant = std::chrono::steady_clock::time_point;
+static std::chrono::milliseconds reste(Instant fin) {
+    return std::max(std::chrono::duration_cast<std::chrono::milliseconds>(fin - std::chrono::steady_clock::now()),
+                    std::chrono::milliseconds(1));
+}
+
+/// Writes all of it, and closes the connection in order: what is underway still arrives.
+static int ecrire(Descripteur d, std::string_view octets, std::chrono::milliseconds delai) {
+    const Instant fin = std::chrono::steady_clock::now() + delai;
+    while (!octets.empty()) {
+        const auto n = send(d, octets.data(), static_cast<Taille>(octets.size()), SANS_SIGNAL);
+        if (n > 0) {
+            octets.remove_prefix(static_cast<std::size_t>(n));
+            continue;
+        }
+        if (const int erreur = derniere_erreur(); !a_reprendre(erreur)) return erreur;
+        pollfd attendu{d, POLLOUT, 0};
+        if (std::chrono::steady_clock::now() >= fin || attendre(&attendu, static_cast<int>(reste(fin).count())) <= 0)
+            return EN_COURS;
+    }
+    return 0;
+}
+
+/// Connects, and sends what there is to send.
+static std::error_code joindre(const Adresse& adresse, std::uint16_t port, std::chrono::milliseconds delai,
+                               std::string_view octets, bool& relie) {
     sockaddr_in6 v6{};
     v6.sin6_family = AF_INET6;
     v6.sin6_port = htons(port);
@@ -130,19 +167,24 @@ static std::error_code joindre(const Adresse& adresse, std::uint16_t port, std::
         if (attendre(&attendu, static_cast<int>(delai.count())) > 0)
             getsockopt(d, SOL_SOCKET, SO_ERROR, reinterpret_cast<char*>(&code), &taille);
     }
+    relie = d != AUCUN && code == 0;
+    if (relie) code = ecrire(d, octets, delai);
     if (d != AUCUN) fermer(d);
     return code == EN_COURS ? std::make_error_code(std::errc::timed_out) : std::error_code(code, std::system_category());
 }
 
-std::error_code joindre(const std::vector<Adresse>& adresses, std::uint16_t port, std::chrono::milliseconds delai) {
-    const auto fin = std::chrono::steady_clock::now() + delai;
+std::error_code envoyer(const std::vector<Adresse>& adresses, std::uint16_t port, std::string_view octets,
+                        std::chrono::milliseconds delai) {
+    const Instant fin = std::chrono::steady_clock::now() + delai;
     std::error_code erreur = std::make_error_code(std::errc::host_unreachable);
-    for (const Adresse& adresse : adresses) {
-        const auto reste = std::chrono::duration_cast<std::chrono::milliseconds>(fin - std::chrono::steady_clock::now());
-        erreur = joindre(adresse, port, std::max(reste, std::chrono::milliseconds(1)));
-        if (!erreur) break;
-    }
+    bool relie = false;  // what may have come through is not sent again
+    for (auto adresse = adresses.begin(); adresse != adresses.end() && !relie; ++adresse)
+        erreur = joindre(*adresse, port, reste(fin), octets, relie);
     return erreur;
+}
+
+std::error_code joindre(const std::vector<Adresse>& adresses, std::uint16_t port, std::chrono::milliseconds delai) {
+    return envoyer(adresses, port, {}, delai);
 }
 
 std::string nom_machine() {

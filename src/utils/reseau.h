@@ -24,6 +24,10 @@ std::vector<Adresse> resoudre(const std::string& hote);
 /// Tries a TCP port and closes it again. The error is that of the last address; `timed_out` when none came in time.
 std::error_code joindre(const std::vector<Adresse>& adresses, std::uint16_t port, std::chrono::milliseconds delai);
 
+/// Sends all of it to a TCP port that answers nothing, such as a printer's: as long again after the connection.
+std::error_code envoyer(const std::vector<Adresse>& adresses, std::uint16_t port, std::string_view octets,
+                        std::chrono::milliseconds delai);
+
 /// The name of this machine, "poste" when it has none.
 std::string nom_machine();
 /// The IPv4 address of this machine on its local network; empty without one.

@@ -10,6 +10,7 @@
 #include "modules/reste_a_payer.h"
 #include "modules/societe_model.h"
 #include "services/droits/rbac.h"
+#include "services/parametres/montants.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -147,9 +148,7 @@ std::string est_echue(const Echues& echues, Params& params, const std::string& t
 }  // namespace
 
 std::string montant(DatabaseWorker& db, double montant) {
-    const auto societe = societe_model::parametres(db);
-    const auto decimales = static_cast<int>(std::max<std::int64_t>(societe["nb_decimales_montant"].entier(), 0));
-    return std::string(rogner(milliers(nombre_en_texte(montant, decimales)) + " " + societe.texte("devise_symbole")));
+    return Montants(db).avec_devise(montant);
 }
 
 Coordonnees coordonnees(DatabaseWorker& db, std::string_view tiers_type, const Value& tiers_id) {

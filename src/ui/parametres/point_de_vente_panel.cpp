@@ -1,9 +1,11 @@
 // The tab of the point of sale: what its sales become, and who holds the registers.
 
 #include "base/textes.h"
+#include "impression/imprimante_tickets.h"
 #include "services/caisse/reglages_pos.h"
 #include "services/parametres/modules_optionnels.h"
 #include "ui/accueil/ecrans.h"
+#include "ui/caisse/imprimante_tickets_dialog.h"
 #include "ui/caisse/liste_caissiers.h"
 #include "ui/parametres/bloc_pos.h"
 #include "ui/parametres/onglet_reglages.h"
@@ -22,10 +24,17 @@ public:
         tout.poser(ferme_);
         tout.section("Ventes et caisse");
         bloc_ = std::make_unique<BlocPos>(tout, saisies_);
+        tout.section("Imprimante à tickets de ce poste");
+        tout.poser(imprimante_ = new ui::StaticText(zone(), "", ui::font(10)));
+        tout.poser(new ui::Button(zone(), "Imprimante à tickets...", [this] {
+            if (ImprimanteTicketsDialog(this).ShowModal() == wxID_OK) montrer_imprimante();
+        }));
+        montrer_imprimante();
         tout.section("Caisses et caissiers");
-        tout.legende("À l'ouverture du point de vente, le caissier se choisit parmi ceux de la caisse. Un utilisateur qui n'est pas "
-                     "administrateur n'ouvre que les caisses où il est affecté.",
-                     {}, 620);
+        tout.legende(
+            "À l'ouverture du point de vente, le caissier se choisit parmi ceux de la caisse. Un utilisateur qui n'est pas "
+            "administrateur n'ouvre que les caisses où il est affecté.",
+            {}, 620);
         tout.poser(bouton_ = new ui::Button(zone(), "Caissiers...", [this] { affecter(); }));
         liste_ = new ui::ListCtrl(zone(), wxLC_REPORT | wxLC_SINGLE_SEL);
         liste_->AppendColumn("Caisse", FromDIP(200));
@@ -68,6 +77,14 @@ private:
         zone()->Layout();
     }
 
+    void montrer_imprimante() {
+        using namespace imprimante_tickets;
+        const Reglages r = imprimante_tickets::lire();
+        const std::string cible = r.liaison == RESEAU ? r.hote : r.liaison == SYSTEME ? r.imprimante : r.peripherique;
+        imprimante_->SetLabelText(r.direct ? tr("Impression directe sur « {cible} »", {{"cible", cible}})
+                                           : tr("Aperçu PDF, puis l'imprimante du système"));
+    }
+
     bool confirmer() override {
         const std::string motif = reglages_pos::motif(db_, saisies_.valeur("pos_mode_facturation").texte(),
                                                       saisies_.valeur("pos_client_comptoir_code").texte());
@@ -82,7 +99,7 @@ private:
         if (i >= 0 && caissiers::peut_affecter() && choisir_caissiers(this, db_, caisses_[static_cast<std::size_t>(i)])) rempli();
     }
 
-    ui::StaticText* ferme_;
+    ui::StaticText *ferme_, *imprimante_;
     std::unique_ptr<BlocPos> bloc_;
     ui::Button* bouton_;
     ui::ListCtrl* liste_;

@@ -1,0 +1,22 @@
+#include "services/parametres/montants.h"
+
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "utils/journal.h"
+
+Montants::Montants(DatabaseWorker& db)
+    : Montants(sans_echec("services.parametres.montants", Row(), [&] {
+          return db.fetch_one("SELECT nb_decimales_montant, devise_symbole FROM parametres_societe ORDER BY id").value_or(Row());
+      })) {}
+
+Montants::Montants(const Row& societe)
+    : decimales_(static_cast<int>(std::clamp<std::int64_t>(societe.entier("nb_decimales_montant"), 0, 6))),
+      devise_(societe.texte("devise_symbole")) {}
+
+std::string Montants::operator()(double montant) const {
+    return milliers(nombre_en_texte(arrondi(montant, decimales_) + 0.0, decimales_));
+}
+
+std::string Montants::avec_devise(double montant) const {
+    return std::string(rogner((*this)(montant) + " " + devise_));
+}

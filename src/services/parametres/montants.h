@@ -1,0 +1,23 @@
+#pragma once
+// Amounts as this company writes them: its decimals, a blank between thousands, its currency.
+//
+//     const Montants montants(db);
+//     montants(1234567.5);             "1 234 568"
+//     montants.avec_devise(1500);      "1 500 FCFA"
+
+#include "db/database_worker.h"
+
+class Montants {
+public:
+    /// Never fails: without the company's row, no decimals and no currency.
+    explicit Montants(DatabaseWorker& db);
+    /// From its row of `parametres_societe`.
+    explicit Montants(const Row& societe);
+
+    std::string operator()(double montant) const;
+    std::string avec_devise(double montant) const;
+
+private:
+    int decimales_;
+    std::string devise_;
+};
