@@ -131,7 +131,7 @@ wxSizer* PageComposition::construire_ajout() {
     auto* gauche = new wxBoxSizer(wxVERTICAL);
     gauche->Add(cherche_ = new ui::SearchCtrl(this, "Code ou désignation…"), 0, wxEXPAND | wxBOTTOM, FromDIP(4));
     resultats_ = new ui::ListBox(this);
-    resultats_->SetMinSize(FromDIP(wxSize(-1, 84)));
+    resultats_->SetMinSize(FromDIP(wxSize(-1, 112)));
     gauche->Add(resultats_, 1, wxEXPAND);
     rangee->Add(gauche, 1, wxEXPAND | wxRIGHT, FromDIP(ui::MARGE));
 

@@ -4,7 +4,6 @@
 #include "ui/outils/visionneuse_image.h"
 #include "utils/langues.h"
 
-#include <wx/statbmp.h>
 #include <wx/utils.h>
 
 namespace {
@@ -27,21 +26,18 @@ EmplacementImage::EmplacementImage(wxWindow* parent, std::string_view libelle, i
     cadre_->SetBackgroundColour(ui::C::BG);
     cadre_->Bind(wxEVT_PAINT, [this](wxPaintEvent&) {
         wxPaintDC dc(cadre_);
+        const wxRect place = cadre_->GetClientRect();
         dc.SetPen(ui::C::BORDER);
         dc.SetBrush(*wxTRANSPARENT_BRUSH);
-        dc.DrawRectangle(cadre_->GetClientSize());
+        dc.DrawRectangle(place);
+        if (lisible_)
+            return dc.DrawBitmap(image_, (place.width - image_.GetWidth()) / 2, (place.height - image_.GetHeight()) / 2);
+        dc.SetFont(ui::font(9));
+        dc.SetTextForeground(ui::C::TEXT2);
+        dc.DrawLabel(en_wx(tr(vide_)), place, wxALIGN_CENTER);
     });
     cadre_->SetMinSize({cote_, cote_});
-    image_ = new wxStaticBitmap(cadre_, wxID_ANY, wxNullBitmap);
-    vide_ = new ui::StaticText(cadre_, "Aucune image", ui::font(9), ui::C::TEXT2, wxALIGN_CENTRE_HORIZONTAL);
-    auto* centre = new wxBoxSizer(wxVERTICAL);
-    centre->AddStretchSpacer();
-    centre->Add(image_, 0, wxALIGN_CENTER_HORIZONTAL);
-    centre->Add(vide_, 0, wxALIGN_CENTER_HORIZONTAL);
-    centre->AddStretchSpacer();
-    cadre_->SetSizer(centre);
-    for (wxWindow* w : std::initializer_list<wxWindow*>{cadre_, image_, vide_})
-        w->Bind(wxEVT_LEFT_UP, [this](wxMouseEvent&) { CallAfter([this] { cliquer(); }); });
+    cadre_->Bind(wxEVT_LEFT_UP, [this](wxMouseEvent&) { CallAfter([this] { cliquer(); }); });
 
     auto* pile = new wxBoxSizer(wxVERTICAL);
     pile->Add(cadre_, 0, wxALIGN_CENTER_HORIZONTAL);
@@ -64,19 +60,15 @@ void EmplacementImage::montrer(const Fichier& fichier) {
     lisible_ = image.IsOk();
     if (lisible_) {
         const double echelle = std::min(1.0 * (cote_ - 12) / image.GetWidth(), 1.0 * (cote_ - 12) / image.GetHeight());
-        image_->SetBitmap(wxBitmap(image.Scale(std::max(1, static_cast<int>(image.GetWidth() * echelle)),
-                                               std::max(1, static_cast<int>(image.GetHeight() * echelle)), wxIMAGE_QUALITY_HIGH)));
+        image_ = wxBitmap(image.Scale(std::max(1, static_cast<int>(image.GetWidth() * echelle)),
+                                      std::max(1, static_cast<int>(image.GetHeight() * echelle)), wxIMAGE_QUALITY_HIGH));
     }
-    image_->Show(lisible_);
-    vide_->Show(!lisible_);
-    vide_->SetLabel(!fichier ? "Aucune image" : present ? "Image illisible" : "Image introuvable");
+    vide_ = !fichier ? a_traduire("Aucune image") : present ? a_traduire("Image illisible") : a_traduire("Image introuvable");
     const char* bulle = lisible_ ? "Cliquer pour agrandir" : actions_.si_vide ? actions_.indice : "";
-    for (wxWindow* w : std::initializer_list<wxWindow*>{cadre_, image_, vide_}) {
-        w->SetCursor(*bulle ? wxCURSOR_HAND : wxCURSOR_ARROW);
-        w->SetToolTip(en_wx(*bulle ? tr(bulle) : ""));
-    }
+    cadre_->SetCursor(*bulle ? wxCURSOR_HAND : wxCURSOR_ARROW);
+    cadre_->SetToolTip(en_wx(*bulle ? tr(bulle) : ""));
     if (retirer_) retirer_->Enable(fichier.has_value());
-    cadre_->Layout();
+    cadre_->Refresh();
 }
 
 void EmplacementImage::cliquer() {
@@ -103,7 +95,8 @@ EmplacementDocument::EmplacementDocument(wxWindow* parent, std::string_view libe
     };
     poser(new ui::Button(this, "Choisir…", std::move(choisir)));
     ouvrir_ = poser(new ui::Button(this, "Ouvrir", [this] { ouvrir(); }));
-    retirer_ = poser(new ui::Button(this, "Retirer", {.action = std::move(retirer), .habit = ui::Habit::DANGER, .icone = "delete"}));
+    retirer_ =
+        poser(new ui::Button(this, "Retirer", {.action = std::move(retirer), .habit = ui::Habit::DANGER, .icone = "delete"}));
     SetSizer(rangee);
     montrer({});
 }

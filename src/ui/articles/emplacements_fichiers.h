@@ -28,8 +28,8 @@ private:
     Fichier fichier_;
     bool lisible_ = false;
     ui::Panel* cadre_;
-    wxStaticBitmap* image_;
-    ui::StaticText* vide_;
+    wxBitmap image_;
+    const char* vide_ = "";  // what stands there without a picture
     ui::Button* retirer_ = nullptr;
 };
 

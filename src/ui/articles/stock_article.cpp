@@ -52,6 +52,7 @@ StockArticle::StockArticle(wxWindow* parent, DatabaseWorker& db) : ui::Panel(par
     for (const char* titre : {"Réel", "Réservé", "Commandé", "Disponible", "À terme", "PMP", "Valeur stock"})
         colonnes.push_back({titre, 90, Alignement::DROITE});
     depots_->populate(colonnes, {});
+    depots_->set_texte_vide(tr("Aucun dépôt / stock non initialisé"));
     depots_->SetMinSize(FromDIP(wxSize(-1, 160)));
     poser(depots_, 1);
     pile->AddSpacer(FromDIP(ui::MARGE));
@@ -74,7 +75,6 @@ void StockArticle::montrer(const std::string& article) {
              {"stock_reel", "quantite_reservee", "quantite_commandee", "stock_disponible", "stock_a_terme", "pmp", "valeur_stock"})
             ligne.emplace_back(quantite(d[colonne]));
     }
-    if (lignes.empty()) lignes.push_back({tr("Aucun dépôt / stock non initialisé")});
     depots_->repopulate_rows(std::move(lignes));
 }
 

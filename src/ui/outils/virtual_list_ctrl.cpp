@@ -116,7 +116,8 @@ void VirtualListCtrl::mesurer() {
 }
 
 /// Texts share the free width in proportion to theirs. Where width lacks, every column first gives what its rows leave
-/// empty, then the long texts a part of theirs. Columns that the user drew keep what they have.
+/// empty, then the long texts a part of theirs, unless the list scrolls sideways all the same. Columns that the user drew
+/// keep what they have.
 void VirtualListCtrl::ajuster_largeurs() {
     struct Place {
         int largeur, vide;
@@ -146,11 +147,14 @@ void VirtualListCtrl::ajuster_largeurs() {
         }
     };
     if (libre < 0) partager([](const Place& p) { return p.vide; });
+    const auto retrait = [longue = FromDIP(LONGUE)](const Place& p) {
+        return p.texte && !p.tiree && p.largeur > longue ? p.largeur * RETRAIT_MAX / 100 : 0;
+    };
+    int retraits = 0;
+    for (const Place& p : places) retraits += retrait(p);
     if (libre >= 0)
         partager([](const Place& p) { return p.texte ? p.largeur : 0; });
-    else
-        partager([longue = FromDIP(LONGUE)](const Place& p) {
-            return p.texte && p.largeur > longue ? p.largeur * RETRAIT_MAX / 100 : 0;
-        });
+    else if (libre + retraits >= 0)
+        partager(retrait);
     for (int i = 0; i < std::ssize(places); ++i) SetColumnWidth(i, places[i].largeur);
 }
