@@ -3,6 +3,7 @@
 #include "base/textes.h"
 #include "modules/modeles.h"
 #include "modules/tiers_model.h"
+#include "utils/langues.h"
 
 #include <set>
 
@@ -15,6 +16,11 @@ void nommer(BaseModel& employe) {
     const std::string nom = employe.texte("nom") + " " + employe.texte("prenom");
     employe.mettre("raison_sociale", rogner(nom));
 }
+
+const EntreesDef TYPES_RUBRIQUES = {{"GAIN", a_traduire("Gain")},
+                                    {"RETENUE", a_traduire("Retenue")},
+                                    {"COTISATION", a_traduire("Cotisation")},
+                                    {"INFO", a_traduire("Information")}};
 
 }  // namespace
 
@@ -139,8 +145,12 @@ const ModelDef RUBRIQUES_PAIE = {
     .colonnes{
         {"code", code(20), obligatoire, unique},
         {"libelle", texte(100), obligatoire},
-        {"type_rubrique", texte(20), obligatoire, parmi({"GAIN", "RETENUE", "COTISATION", "INFO"})},
-        {"mode_calcul", texte(20), defaut("FIXE"), parmi({"FIXE", "TAUX_SALAIRE", "TAUX_BASE", "FORMULE"})},
+        {"type_rubrique", texte(20), obligatoire, parmi(TYPES_RUBRIQUES)},
+        {"mode_calcul", texte(20), defaut("FIXE"),
+         parmi({{"FIXE", a_traduire("Montant fixe")},
+                {"TAUX_SALAIRE", a_traduire("% du salaire de base")},
+                {"TAUX_BASE", a_traduire("% de l'assiette cotisable")},
+                {"FORMULE", a_traduire("Formule")}})},
         {"valeur", nombre},
         {"formule", texte_long},
         {"est_imposable", drapeau, defaut(1)},
@@ -190,7 +200,11 @@ const ModelDef BULLETINS_PAIE = {
         {"impot_revenu", nombre},
         {"total_retenues", nombre},
         {"salaire_net", nombre},
-        {"statut", texte(20), defaut("BROUILLON"), parmi({"BROUILLON", "VALIDE", "PAYE", "ANNULE"})},
+        {"statut", texte(20), defaut("BROUILLON"),
+         parmi({{"BROUILLON", a_traduire("Brouillon")},
+                {"VALIDE", a_traduire("Validé")},
+                {"PAYE", a_traduire("Payé")},
+                {"ANNULE", a_traduire("Annulé")}})},
         {"est_paye", drapeau},
         {"mode_paiement_code", reference(MODES_PAIEMENT)},
         {"date_creation", instant},
@@ -210,7 +224,7 @@ const ModelDef LIGNES_BULLETIN_PAIE = {
         {"base", nombre},
         {"taux", nombre},
         {"montant", nombre},
-        {"type_rubrique", texte(20)},
+        {"type_rubrique", texte(20), suggere(TYPES_RUBRIQUES)},
         {"ordre", entier},
     },
 };

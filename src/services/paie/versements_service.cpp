@@ -11,8 +11,7 @@ namespace versements_service {
 
 namespace {
 
-constexpr std::string_view MARQUEUR_BULLETIN = "Bulletin de paie : ";
-constexpr std::size_t LONGUEUR_NOTES = 255;
+constexpr std::string_view MARQUEUR_BULLETIN = "Bulletin de paie : ", MARQUEUR_IMPUTATION = "Avance imputée sur bulletin : ";
 
 /// Letters are bytes here: "é" is two of them, in either case.
 const std::regex& periode_notee() {
@@ -21,22 +20,34 @@ const std::regex& periode_notee() {
     return motif;
 }
 
-struct Versement {
-    std::string numero, bulletin;
-    Periode periode;
-    double montant;
-};
-std::vector<Versement> versements(DatabaseWorker& db, std::string_view employe_code, std::string_view exclure) {
+/// The word after a marker, without the punctuation around it.
+std::string numero_apres(std::string_view marqueur, std::string_view notes) {
+    const auto debut = notes.find(marqueur);
+    if (debut == notes.npos) return {};
+    std::string_view mot = rogner(notes.substr(debut + marqueur.size()));
+    std::size_t fin = 0;
+    while (fin < mot.size() && !longueur_blanc(mot.substr(fin))) ++fin;
+    mot = mot.substr(0, fin);
+    const auto premier = mot.find_first_not_of(".,;:");
+    return premier == mot.npos ? "" : std::string(mot.substr(premier, mot.find_last_not_of(".,;:") - premier + 1));
+}
+
+bool se_croisent(const Periode& a, const Periode& b) {
+    return !a.vide() && !b.vide() && a.debut <= b.fin && a.fin >= b.debut;
+}
+
+std::vector<Versement> versements(DatabaseWorker& db, std::string_view employe_code, std::string_view exclure = {}) {
     std::vector<Versement> tous;
     for (const Row& row : db.fetch_all("SELECT r.numero, r.montant, r.date_reglement, r.notes FROM employes e"
                                        " JOIN reglements r ON r.tiers_type = 'EMPLOYE' AND r.tiers_id = e.id"
-                                       " WHERE e.code = ? AND r.type_reglement = 'PAIEMENT_SALAIRE' AND r.statut <> 'ANNULE'",
+                                       " WHERE e.code = ? AND r.type_reglement = 'PAIEMENT_SALAIRE' AND r.statut <> 'ANNULE'"
+                                       " ORDER BY r.date_reglement, r.id",
                                        {employe_code})) {
         if (row.texte("numero") == exclure) continue;
         const std::string notes = row.texte("notes"), jour = row.texte("date_reglement").substr(0, 10);
         Periode periode = periode_du_reglement(notes);
         if (periode.vide()) periode = {jour, jour};
-        tous.push_back({row.texte("numero"), bulletin_du_reglement(notes), periode, row.reel("montant")});
+        tous.push_back({row.texte("numero"), row.reel("montant"), jour, notes, bulletin_du_reglement(notes), periode});
     }
     return tous;
 }
@@ -44,12 +55,16 @@ std::vector<Versement> versements(DatabaseWorker& db, std::string_view employe_c
 double verse(const std::vector<Versement>& versements, const Periode& periode, std::string_view bulletin) {
     double total = 0;
     for (const Versement& v : versements) {
-        const bool compte = !v.bulletin.empty()
-                                ? v.bulletin == bulletin
-                                : !periode.vide() && v.periode.debut <= periode.fin && v.periode.fin >= periode.debut;
-        if (compte) total += v.montant;
+        if (v.bulletin.empty() ? se_croisent(v.periode, periode) : v.bulletin == bulletin) total += v.montant;
     }
     return arrondi(total, 2);
+}
+
+/// What counts against the net of a payslip: not the advances that a line of it has taken off already.
+double regle(DatabaseWorker& db, const std::vector<Versement>& versements, const Periode& periode, std::string_view bulletin) {
+    const double total = verse(versements, periode, bulletin), avances = verse(versements, periode, {});
+    if (bulletin.empty() || avances <= 0) return total;
+    return arrondi(total - std::min(avances, ligne_avance(paie_service::lignes_du_bulletin(db, bulletin))), 2);
 }
 
 }  // namespace
@@ -61,14 +76,19 @@ std::string marqueur_bulletin(std::string_view bulletin_numero) {
 }
 
 std::string bulletin_du_reglement(std::string_view notes) {
-    const auto debut = notes.find(MARQUEUR_BULLETIN);
-    if (debut == notes.npos) return {};
-    std::string_view mot = rogner(notes.substr(debut + MARQUEUR_BULLETIN.size()));
-    std::size_t fin = 0;
-    while (fin < mot.size() && !longueur_blanc(mot.substr(fin))) ++fin;
-    mot = mot.substr(0, fin);
-    const auto premier = mot.find_first_not_of(".,;:");
-    return premier == mot.npos ? "" : std::string(mot.substr(premier, mot.find_last_not_of(".,;:") - premier + 1));
+    return numero_apres(MARQUEUR_BULLETIN, notes);
+}
+
+std::string bulletin_imputation(std::string_view notes) {
+    return numero_apres(MARQUEUR_IMPUTATION, notes);
+}
+
+std::string inscrire_imputation(std::string_view notes, std::string_view bulletin_numero) {
+    const std::string marqueur = std::string(MARQUEUR_IMPUTATION).append(bulletin_numero), avant = bulletin_imputation(notes);
+    std::string texte(rogner(notes));
+    if (avant.empty()) return texte + (texte.empty() ? "" : "\n") + marqueur;
+    const auto debut = texte.find(MARQUEUR_IMPUTATION);
+    return texte.replace(debut, texte.find(avant, debut + MARQUEUR_IMPUTATION.size()) + avant.size() - debut, marqueur);
 }
 
 Periode periode_du_reglement(std::string_view notes) {
@@ -79,12 +99,9 @@ Periode periode_du_reglement(std::string_view notes) {
 
 std::string inscrire_periode(std::string_view notes, const Periode& periode, const std::string& entete) {
     const std::string marqueur = "période " + periode.debut + " → " + periode.fin, texte(rogner(notes));
-    std::string nouvelles;
     if (!periode_du_reglement(texte).vide())
-        nouvelles = std::regex_replace(texte, periode_notee(), marqueur, std::regex_constants::format_first_only);
-    else
-        nouvelles = (entete.empty() ? tr("Avance sur salaire") : entete) + " — " + marqueur + (texte.empty() ? "" : "\n" + texte);
-    return std::string(premiers_caracteres(nouvelles, LONGUEUR_NOTES));
+        return std::regex_replace(texte, periode_notee(), marqueur, std::regex_constants::format_first_only);
+    return (entete.empty() ? tr("Avance sur salaire") : entete) + " — " + marqueur + (texte.empty() ? "" : "\n" + texte);
 }
 
 // Sums -----------------------------------------------------------------------------------------------------------------
@@ -102,6 +119,72 @@ double montant_deja_verse(DatabaseWorker& db, std::string_view employe_code, con
     return verse(versements(db, employe_code, exclure_reglement), periode, bulletin_numero);
 }
 
+std::vector<Versement> reglements_du_bulletin(DatabaseWorker& db, std::string_view employe_code,
+                                              std::string_view bulletin_numero) {
+    auto siens = versements(db, employe_code);
+    std::erase_if(siens, [&](const Versement& v) { return v.bulletin.empty() || v.bulletin != bulletin_numero; });
+    return siens;
+}
+
+std::vector<Versement> avances(DatabaseWorker& db, std::string_view employe_code, const Periode& periode) {
+    auto percues = versements(db, employe_code);
+    std::erase_if(percues, [&](const Versement& v) { return !v.bulletin.empty() || !se_croisent(v.periode, periode); });
+    return percues;
+}
+
+double Avances::a_deduire() const {
+    return arrondi(std::max(0.0, percues - deja_deduite), 2);
+}
+
+bool Avances::couvrent(double net) const {
+    return percues > EPS_MONTANT && a_deduire() + EPS_MONTANT >= net;
+}
+
+double ligne_avance(const std::vector<paie_service::Ligne>& lignes) {
+    double total = 0;
+    for (const auto& ligne : lignes)
+        if (ligne.rubrique == paie_service::AVANCE && ligne.est_retenue()) total += ligne.montant;
+    return arrondi(total, 2);
+}
+
+Avances avances_du_bulletin(DatabaseWorker& db, std::string_view employe_code, const Periode& periode,
+                            const std::vector<paie_service::Ligne>& lignes) {
+    return {.percues = montant_deja_verse(db, employe_code, periode), .deja_deduite = ligne_avance(lignes)};
+}
+
+int imputer_avances(DatabaseWorker& db, std::string_view employe_code, const Periode& periode, std::string_view bulletin_numero) {
+    int imputees = 0;
+    for (const Versement& avance : avances(db, employe_code, periode)) {
+        if (bulletin_imputation(avance.notes) == bulletin_numero) continue;
+        db.update("reglements", {{"notes", inscrire_imputation(avance.notes, bulletin_numero)}}, "numero = ?", {avance.numero});
+        ++imputees;
+    }
+    return imputees;
+}
+
+std::string bulletin_couvrant(DatabaseWorker& db, std::string_view employe_code, const Periode& periode,
+                              std::string_view exclure_bulletin) {
+    if (periode.vide()) return {};
+    const auto bulletin = db.table("bulletins_paie")
+                              .where("employe_code", "=", employe_code)
+                              .where("statut", "<>", "ANNULE")
+                              .where("periode_debut", "<=", periode.fin)
+                              .where("periode_fin", ">=", periode.debut)
+                              .where("numero", "<>", exclure_bulletin)
+                              .order_by("periode_debut, numero")
+                              .first();
+    return bulletin ? bulletin->texte("numero") : "";
+}
+
+/// What a month will bring that has no payslip yet. Advances were paid already: their line would take them off twice.
+static double net_previsionnel(DatabaseWorker& db, std::string_view employe_code) {
+    const double salaire = paie_service::salaire_base_employe(db, employe_code);
+    if (paie_service::paie_simplifiee(db)) return arrondi(salaire, 2);
+    auto lignes = paie_service::generer_lignes(db, employe_code).lignes;
+    std::erase_if(lignes, [](const auto& ligne) { return ligne.rubrique == paie_service::AVANCE; });
+    return paie_service::calculer_totaux(db, lignes, salaire).net;
+}
+
 std::vector<Bulletin> bulletins_non_soldes(DatabaseWorker& db, std::string_view employe_code,
                                            std::string_view exclure_reglement) {
     std::vector<Bulletin> dus;
@@ -114,7 +197,7 @@ std::vector<Bulletin> bulletins_non_soldes(DatabaseWorker& db, std::string_view 
         Bulletin b{.numero = row.texte("numero"),
                    .periode = {row.texte("periode_debut").substr(0, 10), row.texte("periode_fin").substr(0, 10)},
                    .net = row.reel("salaire_net")};
-        b.deja_verse = verse(payes, b.periode, b.numero);
+        b.deja_verse = regle(db, payes, b.periode, b.numero);
         if (b.solde() > EPS_MONTANT) dus.push_back(std::move(b));
     }
     return dus;
@@ -122,19 +205,11 @@ std::vector<Bulletin> bulletins_non_soldes(DatabaseWorker& db, std::string_view 
 
 Situation situation(DatabaseWorker& db, std::string_view employe_code, const Periode& periode,
                     std::string_view exclure_reglement) {
-    Situation s{.periode = periode};
-    if (const auto bulletin = db.table("bulletins_paie")
-                                  .where("employe_code", "=", employe_code)
-                                  .where("statut", "<>", "ANNULE")
-                                  .where("periode_debut", "<=", periode.fin)
-                                  .where("periode_fin", ">=", periode.debut)
-                                  .first()) {
-        s.bulletin = bulletin->texte("numero");
-        s.net = arrondi(bulletin->reel("salaire_net"), 2);
-    } else {
-        s.net = arrondi(db.fetch_scalar("SELECT salaire_base FROM employes WHERE code = ?", {employe_code}).reel(), 2);
-    }
-    s.deja_verse = montant_deja_verse(db, employe_code, periode, s.bulletin, exclure_reglement);
+    Situation s{.periode = periode, .bulletin = bulletin_couvrant(db, employe_code, periode)};
+    s.net = s.bulletin.empty()
+                ? net_previsionnel(db, employe_code)
+                : arrondi(db.fetch_scalar("SELECT salaire_net FROM bulletins_paie WHERE numero = ?", {s.bulletin}).reel(), 2);
+    s.deja_verse = regle(db, versements(db, employe_code, exclure_reglement), periode, s.bulletin);
     return s;
 }
 

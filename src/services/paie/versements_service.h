@@ -1,9 +1,10 @@
 #pragma once
 // What an employee was paid for a month. Nothing in a payment names the payslip or the month, so its notes do: "Bulletin de
 // paie : BUL-000012" settles that payslip whatever the day, and any other salary payment is an advance on the month that it
-// notes, "période 2026-03-01 → 2026-03-31", or else on that of its day.
+// notes, "période 2026-03-01 → 2026-03-31", or else on that of its day. "Avance imputée sur bulletin : BUL-000012" says which
+// payslip has taken an advance into account; it moves no money.
 
-#include "db/database_worker.h"
+#include "services/paie/paie_service.h"
 
 namespace versements_service {
 
@@ -24,11 +25,45 @@ std::string bulletin_du_reglement(std::string_view notes);
 Periode periode_du_reglement(std::string_view notes);
 /// Corrects the month that the notes name, or puts it on a line above them, after `entete`.
 std::string inscrire_periode(std::string_view notes, const Periode& periode, const std::string& entete = {});
+std::string bulletin_imputation(std::string_view notes);
+std::string inscrire_imputation(std::string_view notes, std::string_view bulletin_numero);
 
 // Sums: `exclure_reglement` leaves out the payment that is being changed ---------------------------------------------------
 
 double montant_deja_verse(DatabaseWorker& db, std::string_view employe_code, const Periode& periode,
                           std::string_view bulletin_numero = {}, std::string_view exclure_reglement = {});
+
+/// A payment that was not cancelled.
+struct Versement {
+    std::string numero;
+    double montant = 0;
+    std::string jour, notes;
+    std::string bulletin;  // that it settles; none for an advance
+    Periode periode;       // that an advance covers
+};
+/// What was paid for this payslip. Advances are not part of it: they stay when it goes.
+std::vector<Versement> reglements_du_bulletin(DatabaseWorker& db, std::string_view employe_code,
+                                              std::string_view bulletin_numero);
+/// The oldest first.
+std::vector<Versement> avances(DatabaseWorker& db, std::string_view employe_code, const Periode& periode);
+
+/// What the advances of a month take off its payslip.
+struct Avances {
+    double percues = 0, deja_deduite = 0;  // by a line of the payslip itself
+
+    double a_deduire() const;
+    /// Nothing is left to pay.
+    bool couvrent(double net) const;
+};
+double ligne_avance(const std::vector<paie_service::Ligne>& lignes);
+Avances avances_du_bulletin(DatabaseWorker& db, std::string_view employe_code, const Periode& periode,
+                            const std::vector<paie_service::Ligne>& lignes);
+/// Notes the payslip on each advance of the month, and says on how many it was not yet.
+int imputer_avances(DatabaseWorker& db, std::string_view employe_code, const Periode& periode, std::string_view bulletin_numero);
+
+/// A payslip of the employee that shares days with this period and was not cancelled; empty without one.
+std::string bulletin_couvrant(DatabaseWorker& db, std::string_view employe_code, const Periode& periode,
+                              std::string_view exclure_bulletin = {});
 
 struct Bulletin {
     std::string numero;
@@ -43,7 +78,7 @@ std::vector<Bulletin> bulletins_non_soldes(DatabaseWorker& db, std::string_view 
 
 struct Situation {
     Periode periode;
-    std::string bulletin = {};  // that covers it; without one `net` is what the contract lets expect
+    std::string bulletin = {};  // that covers it; without one `net` is what the pay items let expect
     double net = 0, deja_verse = 0;
 
     double reste() const;  // below 0 when too much was paid

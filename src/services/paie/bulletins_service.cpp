@@ -1,0 +1,285 @@
+#include "services/paie/bulletins_service.h"
+
+#include "base/dates.h"
+#include "base/nombres.h"
+#include "base/refus.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/modeles.h"
+#include "modules/reglements_model.h"
+#include "modules/societe_model.h"
+#include "services/caisse/mouvement_especes.h"
+#include "services/documents/numerotation.h"
+#include "services/droits/rbac.h"
+#include "services/reglements/reglements_service.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <chrono>
+#include <cmath>
+
+namespace bulletins_service {
+
+using versements_service::EPS_MONTANT;
+using versements_service::Periode;
+using versements_service::Versement;
+
+namespace {
+
+constexpr double RIEN = 0.009;
+constexpr int ESSAIS = 5;  // to number a payment
+
+Periode periode(const Row& bulletin) {
+    return {bulletin.texte("periode_debut").substr(0, 10), bulletin.texte("periode_fin").substr(0, 10)};
+}
+
+/// Two stations that pay or save for the same employee do so one after the other. On SQLite a block holds the whole file.
+void tenir_employe(DatabaseWorker& db, std::string_view code) {
+    if (!db.est_sqlite()) db.execute("UPDATE employes SET code = code WHERE code = ?", {code});
+}
+
+/// The payslip as it is now, its employee held.
+BaseModel tenir(DatabaseWorker& db, const std::string& numero) {
+    tenir_employe(db, db.fetch_scalar("SELECT employe_code FROM bulletins_paie WHERE numero = ?", {numero}).texte());
+    if (auto bulletin = modeles::par_code(db, BULLETINS_PAIE, numero)) return std::move(*bulletin);
+    throw Refus::introuvable(tr("Ce bulletin n'existe plus : il a été supprimé entre-temps."));
+}
+
+void exiger(Permission permission) {
+    rbac().exiger(RESSOURCE, permission,
+                  permission == Permission("CREATE") ? tr("Vous n'avez pas les droits nécessaires pour créer cet enregistrement.")
+                  : permission == Permission("UPDATE")
+                      ? tr("Vous n'avez pas les droits nécessaires pour modifier cet enregistrement.")
+                      : tr("Vous n'avez pas les droits nécessaires pour supprimer cet enregistrement."));
+}
+
+Erreurs ecarts(BaseModel& bulletin) {
+    return bulletin.validate() ? Erreurs() : bulletin.errors();
+}
+
+[[noreturn]] void refuser(const Erreurs& erreurs) {
+    std::string texte = tr("Bulletin invalide :") + "\n";
+    for (const auto& [colonne, message] : erreurs) texte += "\n• " + colonne + " : " + message;
+    throw Refus(texte);
+}
+
+void exiger_periode_libre(DatabaseWorker& db, const Saisie& saisie) {
+    const std::string autre = versements_service::bulletin_couvrant(db, saisie.employe_code, saisie.periode, saisie.numero);
+    if (!autre.empty()) throw PeriodeCouverte(autre);
+}
+
+/// Another payslip of the month would be paid in full, beside what was paid for this one.
+void exiger_sans_paiement(DatabaseWorker& db, const Row& bulletin) {
+    const auto payes = versements_service::reglements_du_bulletin(db, bulletin.texte("employe_code"), bulletin.texte("numero"));
+    if (!payes.empty())
+        throw Refus(
+            tr("Le bulletin {numero} est réglé par le paiement {paiement} : annulez d'abord ce paiement, ou supprimez le "
+               "bulletin avec lui.",
+               {{"numero", bulletin["numero"]}, {"paiement", payes.front().numero}}));
+}
+
+void solder(BaseModel& bulletin) {
+    bulletin.mettre({{"statut", "PAYE"}, {"est_paye", 1}});
+    if (!bulletin.save_columns({"statut", "est_paye"})) refuser(bulletin.errors());
+}
+
+std::string numero_paiement(DatabaseWorker& db, int essai) {
+    try {
+        return reglements_service::reserver(db, reglements_model::SENS_SORTIE);
+    } catch (const NumerotationError&) {
+        const auto secondes =
+            std::chrono::duration_cast<std::chrono::seconds>(std::chrono::system_clock::now().time_since_epoch());
+        return "RGF-" + std::to_string(secondes.count()) + "-" + std::to_string(essai);
+    }
+}
+
+std::string mode_de(DatabaseWorker& db, const Row& bulletin) {
+    const std::string choisi = bulletin.texte("mode_paiement_code");
+    if (!choisi.empty() && choisi != "AUCUN") return choisi;
+    const std::string mode = societe_model::mode_paiement(
+        db,
+        {.type = "SALAIRE", .tiers_type = "EMPLOYE", .tiers_code = bulletin.texte("employe_code"), .repli_premier_actif = true});
+    return mode.empty() ? "ESP" : mode;
+}
+
+}  // namespace
+
+PeriodeCouverte::PeriodeCouverte(const std::string& numero)
+    : ErreurMetier(tr("Le bulletin {numero} couvre déjà tout ou partie de cette période pour ce salarié.\n\nUn salarié ne peut "
+                      "avoir deux bulletins sur une même période : choisissez une autre période, ou modifiez le bulletin "
+                      "{numero}.",
+                      {{"numero", numero}})) {}
+
+// Saving -----------------------------------------------------------------------------------------------------------------
+
+bool est_verrouille(DatabaseWorker& db, const Row& bulletin) {
+    const std::string statut = majuscules(bulletin.texte("statut"));
+    return statut == "VALIDE" || statut == "PAYE" || statut == "ANNULE" ||
+           versements_service::montant_deja_verse(db, bulletin.texte("employe_code"), periode(bulletin),
+                                                  bulletin.texte("numero")) > RIEN;
+}
+
+BaseModel enregistrer(DatabaseWorker& db, const Saisie& saisie) {
+    const bool nouveau = saisie.numero.empty();
+    exiger(nouveau ? Permission("CREATE") : Permission("UPDATE"));
+    const Row suivi = {{"date_paiement", saisie.date_paiement},
+                       {"statut", saisie.statut},
+                       {"mode_paiement_code", saisie.mode_code.empty() ? Value() : Value(saisie.mode_code)},
+                       {"est_paye", saisie.statut == "PAYE"},
+                       {"notes", std::string(rogner(saisie.notes))}};
+    const auto remplir = [&](BaseModel& bulletin) {
+        bulletin.mettre({{"employe_code", saisie.employe_code},
+                         {"periode_debut", saisie.periode.debut},
+                         {"periode_fin", saisie.periode.fin}});
+        bulletin.mettre(suivi);
+        bulletin.mettre(
+            paie_service::calculer_totaux(db, saisie.lignes, paie_service::salaire_base_employe(db, saisie.employe_code))
+                .colonnes());
+    };
+
+    std::string numero = saisie.numero;
+    if (nouveau) {  // what can be refused is, before a number is spent
+        exiger_periode_libre(db, saisie);
+        BaseModel essai(db, BULLETINS_PAIE, {{"numero", "-"}});
+        remplir(essai);
+        if (const Erreurs erreurs = ecarts(essai); !erreurs.empty()) refuser(erreurs);
+        numero = numerotation::suivant(db, "BULLETIN_PAIE");
+    }
+    return db.bloc([&] {
+        BaseModel bulletin = nouveau ? BaseModel(db, BULLETINS_PAIE, {{"numero", numero}}) : tenir(db, numero);
+        if (saisie.statut == "ANNULE" && !nouveau) exiger_sans_paiement(db, bulletin.valeurs());
+        const bool reprend = !nouveau && bulletin.texte("statut") == "ANNULE" && saisie.statut != "ANNULE";
+        if (!nouveau && est_verrouille(db, bulletin.valeurs())) {
+            if (reprend) exiger_periode_libre(db, saisie);
+            bulletin.mettre(suivi);
+            std::vector<std::string> colonnes;
+            for (const auto& [colonne, valeur] : suivi) colonnes.push_back(colonne);
+            if (!bulletin.save_columns(colonnes)) refuser(bulletin.errors());
+            return bulletin;
+        }
+        tenir_employe(db, saisie.employe_code);
+        exiger_periode_libre(db, saisie);
+        remplir(bulletin);
+        if (!bulletin.save()) refuser(bulletin.errors());
+        paie_service::remplacer_lignes(db, numero, saisie.lignes);
+        return bulletin;
+    });
+}
+
+// Payment ----------------------------------------------------------------------------------------------------------------
+
+double Du::autres_versements() const {
+    return arrondi(deja_verse - avances.percues, 2);
+}
+
+double Du::a_payer() const {
+    return arrondi(net - avances.a_deduire() - autres_versements(), 2);
+}
+
+Du lire_du(DatabaseWorker& db, const Row& bulletin) {
+    const std::string employe = bulletin.texte("employe_code"), numero = bulletin.texte("numero");
+    const auto nom = db.fetch_one("SELECT nom, prenom FROM employes WHERE code = ?", {employe});
+    if (!nom)
+        throw Refus::introuvable(
+            tr("Salarié {code} introuvable : le paiement automatique n'a pas pu être généré.", {{"code", employe}}));
+    Du du{.employe = std::string(rogner(nom->texte("nom") + " " + nom->texte("prenom"))),
+          .net = arrondi(bulletin.reel("salaire_net"), 2),
+          .deja_verse = versements_service::montant_deja_verse(db, employe, periode(bulletin), numero),
+          .avances = versements_service::avances_du_bulletin(db, employe, periode(bulletin),
+                                                             paie_service::lignes_du_bulletin(db, numero))};
+    if (du.employe.empty()) du.employe = employe;
+    return du;
+}
+
+bool paiement_automatique(DatabaseWorker& db, const Row& bulletin) {
+    const std::string statut = bulletin.texte("statut");
+    return (statut == "VALIDE" || statut == "PAYE") && societe_model::options(db)["generation_auto_paiement_salaire"].vrai();
+}
+
+std::string payer(DatabaseWorker& db, const std::string& numero, double montant) {
+    for (int essai = 0;; ++essai) {
+        const std::string paiement = numero_paiement(db, essai);
+        try {
+            db.bloc([&] {
+                BaseModel bulletin = tenir(db, numero);
+                const std::string employe = bulletin.texte("employe_code");
+                const Du du = lire_du(db, bulletin.valeurs());
+                if (bulletin.texte("statut") == "ANNULE" || std::abs(du.a_payer() - montant) > RIEN)
+                    throw Refus(
+                        tr("Le bulletin {numero} vient de changer sur un autre poste : il reste {reste} à payer. Rien n'a "
+                           "été payé, rouvrez-le.",
+                           {{"numero", numero}, {"reste", paie_service::francs(std::max(0.0, du.a_payer()))}}));
+                reglements_service::ecrire(db,
+                                           {{"numero", paiement},
+                                            {"type_reglement", "PAIEMENT_SALAIRE"},
+                                            {"date_reglement", bulletin.valeurs().texte("date_paiement", aujourdhui())},
+                                            {"tiers_type", "EMPLOYE"},
+                                            {"tiers_id", db.fetch_scalar("SELECT id FROM employes WHERE code = ?", {employe})},
+                                            {"tiers_nom", du.employe},
+                                            {"mode_paiement_code", mode_de(db, bulletin.valeurs())},
+                                            {"montant", montant},
+                                            {"montant_applique", montant},
+                                            {"notes", versements_service::marqueur_bulletin(numero)}});
+                versements_service::imputer_avances(db, employe, periode(bulletin.valeurs()), numero);
+                solder(bulletin);
+            });
+        } catch (const ErreurBase& e) {  // another writer took the number
+            if (e.genre != ErreurBase::DOUBLON || essai + 1 == ESSAIS) throw;
+            continue;
+        }
+        action("Salaire payé : bulletin %s, règlement %s, %s", {numero, paiement, nombre_en_texte(montant)});
+        reglements_service::conclure(db, paiement);
+        return paiement;
+    }
+}
+
+int solder_par_avances(DatabaseWorker& db, const std::string& numero) {
+    return db.bloc([&] {
+        BaseModel bulletin = tenir(db, numero);
+        const std::string employe = bulletin.texte("employe_code");
+        const Periode mois = periode(bulletin.valeurs());
+        versements_service::imputer_avances(db, employe, mois, numero);
+        if (bulletin.texte("statut") != "PAYE") solder(bulletin);
+        return static_cast<int>(versements_service::avances(db, employe, mois).size());
+    });
+}
+
+// Deletion ---------------------------------------------------------------------------------------------------------------
+
+void supprimer(DatabaseWorker& db, const Row& bulletin, const std::vector<Versement>& connus) {
+    exiger("DELETE");
+    const std::string numero = bulletin.texte("numero");
+    std::vector<Row> supprimes;
+    db.bloc([&] {
+        BaseModel present = tenir(db, numero);
+        const auto payes = versements_service::reglements_du_bulletin(db, present.texte("employe_code"), numero);
+        if (!std::ranges::equal(payes, connus, {}, &Versement::numero, &Versement::numero))
+            throw Refus(tr("Les paiements du bulletin {numero} viennent de changer sur un autre poste.", {{"numero", numero}}));
+        db.delete_from("lignes_bulletin_paie", "bulletin_numero = ?", {numero});
+        for (const Versement& paye : payes) {
+            // What it settled goes with it: nothing keeps the payment any more.
+            db.update("reglements", {{"montant_applique", 0}, {"montant_disponible", paye.montant}}, "numero = ?", {paye.numero});
+            BaseModel reglement = modeles::par_code(db, REGLEMENTS, paye.numero).value();
+            supprimes.push_back(reglement.valeurs());
+            std::ignore = reglement.delete_();
+        }
+        std::ignore = present.delete_();
+    });
+    action("Bulletin de paie %s supprimé, avec %d paiement(s)", {numero, supprimes.size()});
+    for (const Row& paye : supprimes) {
+        const bool sorti_de_caisse = db.table("mouvements_caisse")
+                                         .where("reglement_numero", "=", paye["numero"])
+                                         .where("type_mouvement", "<>", "ENTREE")
+                                         .exists();
+        if (sorti_de_caisse)
+            caisse_service::mouvement_auto_especes(
+                db, {.entree = true,
+                     .montant = paye.reel("montant"),
+                     .libelle = tr("Suppression du règlement {numero}", {{"numero", paye["numero"]}}),
+                     .mode_paiement = paye.texte("mode_paiement_code"),
+                     .beneficiaire = paye.texte("tiers_nom"),
+                     .reglement_numero = paye.texte("numero")});
+    }
+}
+
+}  // namespace bulletins_service

@@ -1,0 +1,60 @@
+#pragma once
+// Payslips saved, paid and deleted. Nobody is paid twice: what is still due is counted again, employee by employee, in the very
+// block that writes the payment.
+//
+//     const BaseModel bulletin = enregistrer(db, saisie);
+//     const Du du = lire_du(db, bulletin.valeurs());
+//     if (du.a_payer() > 0) payer(db, bulletin.texte("numero"), du.a_payer());
+//
+// Refusals are `Refus`, and write nothing.
+
+#include "db/base_model.h"
+#include "services/paie/versements_service.h"
+
+namespace bulletins_service {
+
+inline constexpr const char* RESSOURCE = "bulletins_paie";
+
+struct Saisie {
+    std::string numero = {};  // a new payslip has none
+    std::string employe_code;
+    versements_service::Periode periode;
+    std::string date_paiement = {}, statut = {}, mode_code = {}, notes = {};
+    std::vector<paie_service::Ligne> lignes = {};
+};
+
+/// Its lines, employee and month no longer change: it left the state of a draft, or money was paid on its month.
+bool est_verrouille(DatabaseWorker& db, const Row& bulletin);
+/// Of a locked payslip, only its status, payment date, mode and notes are written.
+BaseModel enregistrer(DatabaseWorker& db, const Saisie& saisie);
+
+/// Which payslip stands in the way of a new one.
+class PeriodeCouverte : public ErreurMetier {
+public:
+    explicit PeriodeCouverte(const std::string& numero);
+};
+
+/// What remains to be paid on a payslip, and why.
+struct Du {
+    std::string employe;  // his name
+    double net = 0, deja_verse = 0;
+    versements_service::Avances avances;
+
+    double autres_versements() const;  // for the payslip itself
+    double a_payer() const;
+};
+Du lire_du(DatabaseWorker& db, const Row& bulletin);
+/// Validated, and the options ask for the payment of salaries.
+bool paiement_automatique(DatabaseWorker& db, const Row& bulletin);
+
+/// Pays what the user has agreed to, notes the payslip on the advances of its month, and marks it as paid: all or nothing.
+/// Refuses when another amount is due meanwhile. Gives the number of the payment.
+std::string payer(DatabaseWorker& db, const std::string& numero, double montant);
+/// The advances of its month cover it: notes it on them, marks it as paid, and says how many they are.
+int solder_par_avances(DatabaseWorker& db, const std::string& numero);
+
+/// With its lines and the payments made for it; cash goes back to the drawer that gave it. Advances stay. `connus` are the
+/// payments that the user was told of: refuses when there are others.
+void supprimer(DatabaseWorker& db, const Row& bulletin, const std::vector<versements_service::Versement>& connus);
+
+}  // namespace bulletins_service

@@ -1,0 +1,176 @@
+// Payslips saved, paid and deleted.
+
+#include "aide/societe_de_test.h"
+#include "db/query_builder.h"
+#include "modules/modeles.h"
+#include "modules/societe_model.h"
+#include "services/droits/rbac.h"
+#include "services/paie/bulletins_service.h"
+#include "services/reglements/reglements_service.h"
+
+#include <gmock/gmock.h>
+
+using namespace bulletins_service;
+using testing::HasSubstr;
+
+namespace {
+
+class BulletinsPaie : public SocieteDeTest {
+protected:
+    BulletinsPaie() {
+        marie =
+            db.insert("employes",
+                      {{"code", "E1"}, {"raison_sociale", "Nze"}, {"nom", "Nze"}, {"prenom", "Marie"}, {"salaire_base", 150000}});
+        std::ignore = societe_model::options(db).mettre("generation_auto_paiement_salaire", 1).save();
+        rbac().login(db, modeles::par_code(db, UTILISATEURS, "admin")->valeurs());
+    }
+    ~BulletinsPaie() override { rbac().clear(); }
+    Saisie saisie(double montant = 150000) {
+        return {.employe_code = "E1",
+                .periode = septembre,
+                .date_paiement = "2026-09-30",
+                .statut = "VALIDE",
+                .lignes = {{.rubrique = "SB", .libelle = "Salaire", .montant = montant, .type = "GAIN", .ordre = 10}}};
+    }
+    void avance(double montant) {
+        db.insert("reglements", {{"numero", "AV" + std::to_string(++n)},
+                                 {"type_reglement", "PAIEMENT_SALAIRE"},
+                                 {"sens", "DECAISSEMENT"},
+                                 {"date_reglement", "2026-09-10"},
+                                 {"tiers_type", "EMPLOYE"},
+                                 {"tiers_id", marie},
+                                 {"mode_paiement_code", "ESP"},
+                                 {"montant", montant},
+                                 {"statut", "EN_ATTENTE"},
+                                 {"notes", "acompte"}});
+    }
+    std::int64_t paiements() { return db.table("reglements").where_raw("notes LIKE 'Bulletin de paie%'").count(); }
+    Row relu(const std::string& numero) {
+        return db.table("bulletins_paie").where("numero", "=", numero).first().value_or(Row());
+    }
+    template <typename Acte>
+    static std::string refus(Acte&& acte) {
+        try {
+            acte();
+        } catch (const ErreurMetier& e) {
+            return e.what();
+        }
+        return {};
+    }
+
+    Value marie;
+    int n = 0;
+    const versements_service::Periode septembre{"2026-09-01", "2026-09-30"};
+};
+SUR_CHAQUE_MOTEUR(BulletinsPaie);
+
+}  // namespace
+
+TEST_P(BulletinsPaie, un_salaire_se_paie_une_fois) {
+    const BaseModel b = enregistrer(db, saisie());
+    const std::string numero = b.texte("numero");
+    EXPECT_TRUE(paiement_automatique(db, b.valeurs()));
+    EXPECT_EQ(lire_du(db, b.valeurs()).a_payer(), 150000);
+    const std::string paiement = payer(db, numero, 150000);
+    const Row paye = db.table("reglements").where("numero", "=", paiement).first().value();
+    EXPECT_EQ(paye.texte("notes"), "Bulletin de paie : " + numero);
+    EXPECT_EQ(paye.texte("statut") + paye.texte("sens") + paye.texte("tiers_nom"), "AFFECTEDECAISSEMENTNze Marie");
+    EXPECT_EQ(relu(numero).texte("statut"), "PAYE");
+    EXPECT_TRUE(relu(numero).vrai("est_paye"));
+
+    EXPECT_EQ(lire_du(db, relu(numero)).a_payer(), 0);
+    EXPECT_THAT(refus([&] { payer(db, numero, 150000); }), HasSubstr("il reste 0 à payer"));  // another station still showed it
+    EXPECT_EQ(paiements(), 1);
+
+    // It can't be cancelled under its payment, which the payslip that replaced it would not see.
+    Saisie annule = saisie();
+    annule.numero = numero;
+    annule.statut = "ANNULE";
+    EXPECT_THAT(refus([&] { enregistrer(db, annule); }), HasSubstr(paiement));
+}
+
+TEST_P(BulletinsPaie, un_bulletin_verrouille_garde_ses_montants) {
+    const std::string numero = enregistrer(db, saisie()).texte("numero");
+    db.execute("UPDATE employes SET salaire_base = 999999");
+    Saisie notes = saisie(1);
+    notes.numero = numero;
+    notes.notes = "  remis en main propre ";
+    enregistrer(db, notes);
+    EXPECT_EQ(relu(numero).texte("notes"), "remis en main propre");
+    EXPECT_EQ(relu(numero).reel("salaire_net"), 150000);
+    EXPECT_EQ(relu(numero).reel("salaire_base"), 150000);
+    EXPECT_EQ(paie_service::lignes_du_bulletin(db, numero).front().montant, 150000);
+
+    // Back to a draft, then corrected.
+    notes.statut = "BROUILLON";
+    enregistrer(db, notes);
+    EXPECT_EQ(relu(numero).reel("salaire_net"), 150000);
+    enregistrer(db, notes);
+    EXPECT_EQ(relu(numero).reel("salaire_net"), 1);
+}
+
+TEST_P(BulletinsPaie, les_avances_se_deduisent_et_se_notent) {
+    avance(50000);
+    const std::string numero = enregistrer(db, saisie()).texte("numero");
+    const Du du = lire_du(db, relu(numero));
+    EXPECT_EQ(du.a_payer(), 100000);
+    payer(db, numero, 100000);
+    EXPECT_EQ(db.fetch_scalar("SELECT notes FROM reglements WHERE numero = 'AV1'").texte(),
+              "acompte\nAvance imputée sur bulletin : " + numero);
+    EXPECT_EQ(lire_du(db, relu(numero)).a_payer(), 0);
+
+    // More than the salary: nothing to pay, and what is too much shows.
+    db.execute("UPDATE employes SET code = 'E2' WHERE code = 'E1'");
+    db.execute("UPDATE reglements SET notes = 'x', date_reglement = '2026-10-02' WHERE numero = 'AV1'");
+    avance(0);
+    Saisie octobre = saisie(30000);
+    octobre.employe_code = "E2";
+    octobre.periode = {"2026-10-01", "2026-10-31"};
+    const std::string suivant = enregistrer(db, octobre).texte("numero");
+    const Du trop = lire_du(db, relu(suivant));
+    EXPECT_TRUE(trop.avances.couvrent(trop.net));
+    EXPECT_EQ(trop.a_payer(), -20000);
+    EXPECT_EQ(solder_par_avances(db, suivant), 1);
+    EXPECT_EQ(relu(suivant).texte("statut"), "PAYE");
+    EXPECT_EQ(paiements(), 1);
+}
+
+TEST_P(BulletinsPaie, l_avance_retenue_par_une_ligne_ne_l_est_pas_deux_fois) {
+    avance(20000);
+    Saisie s = saisie();
+    s.lignes.push_back({.rubrique = "AVANCE", .libelle = "Avance", .montant = 20000, .type = "RETENUE", .ordre = 310});
+    const Row b = enregistrer(db, s).valeurs();
+    EXPECT_EQ(b.reel("salaire_net"), 130000);
+    EXPECT_EQ(lire_du(db, b).a_payer(), 130000);
+    EXPECT_EQ(versements_service::bulletins_non_soldes(db, "E1").front().solde(), 130000);
+}
+
+TEST_P(BulletinsPaie, un_mois_n_a_qu_un_bulletin) {
+    const std::string numero = enregistrer(db, saisie()).texte("numero");
+    Saisie autre = saisie();
+    autre.periode = {"2026-09-15", "2026-10-14"};
+    EXPECT_THROW(enregistrer(db, autre), PeriodeCouverte);
+    db.execute("UPDATE bulletins_paie SET statut = 'ANNULE'");
+    enregistrer(db, autre);
+    Saisie repris = saisie();
+    repris.numero = numero;
+    EXPECT_THROW(enregistrer(db, repris), PeriodeCouverte);  // the cancelled one does not come back beside it
+}
+
+TEST_P(BulletinsPaie, un_bulletin_s_en_va_avec_ses_paiements) {
+    avance(50000);
+    const std::string numero = enregistrer(db, saisie()).texte("numero");
+    payer(db, numero, 100000);
+    const Row b = relu(numero);
+    EXPECT_NE(refus([&] { supprimer(db, b, {}); }), "");  // the user was told of no payment
+    EXPECT_FALSE(relu(numero).empty());
+    supprimer(db, b, versements_service::reglements_du_bulletin(db, "E1", numero));
+    EXPECT_TRUE(relu(numero).empty());
+    EXPECT_EQ(paiements(), 0);
+    EXPECT_EQ(db.table("lignes_bulletin_paie").count(), 0);
+    EXPECT_EQ(db.table("reglements").count(), 1);  // the advance
+    EXPECT_EQ(db.fetch_scalar("SELECT SUM(CASE type_mouvement WHEN 'ENTREE' THEN montant ELSE -montant END)"
+                              " FROM mouvements_caisse")
+                  .reel(),
+              0);
+}
