@@ -31,6 +31,7 @@ void BaseCrudPanel::construire() {
         btn_del_ = barre->add_button("Supprimer", [this] { on_delete(); });
         barre->add_separator();
     }
+    garnir_creation(*barre);
     barre->add_button(
         "Actualiser", [this] { recharger(); }, ui::Habit::SECONDAIRE, "refresh");
     barre->add_button("Export Excel", [this] { on_export(); });
@@ -71,8 +72,10 @@ void BaseCrudPanel::construire() {
         filtres->Destroy();
     }
     pile->Add(motif_, 0, wxEXPAND | wxALL, FromDIP(ui::ECART));
+    if (wxWindow* bandeau = creer_bandeau()) poser(bandeau);
     poser(liste_, 1);
     poser(new ui::Divider(this));
+    if (wxWindow* pied = creer_pied()) poser(pied);
     poser(pages_);
     SetSizer(pile);
 

@@ -74,8 +74,11 @@ protected:
     void construire();
 
     // What a screen may add -----------------------------------------------------------------------------------
-    virtual void garnir_barre(PageToolBar&) {}           // acts after the usual ones
+    virtual void garnir_creation(PageToolBar&) {}        // acts before the usual ones: what the screen makes
+    virtual void garnir_barre(PageToolBar&) {}           // acts after them
     virtual void garnir_filtres(PageToolBar&) {}         // a second strip, whose fields call `rechercher`
+    virtual wxWindow* creer_bandeau() { return nullptr; }  // above the list, under the filters
+    virtual wxWindow* creer_pied() { return nullptr; }     // under the list, above the pages
     virtual void filtrer(modeles::Recherche&) {}         // the filters in force, for the list, exports and printing alike
     virtual void completer_lignes(std::vector<Row>&) {}  // columns that no query gives, for the rows shown or printed
     virtual std::string filters_summary() const { return query_; }

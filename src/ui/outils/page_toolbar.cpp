@@ -47,7 +47,15 @@ PageToolBar::PageToolBar(wxWindow* parent) : ui::Panel(parent), rangees_(new wxW
 template <typename T>
 T* PageToolBar::poser(T* champ, int marge, int largeur) {
     if (largeur > 0) champ->SetMinSize(FromDIP(wxSize(largeur, -1)));
-    rangees_->Add(champ, 0, wxALIGN_CENTRE_VERTICAL | wxTOP | wxBOTTOM, FromDIP(ENTRE_LIGNES));
+    const auto flags = wxSizerFlags().Align(wxALIGN_CENTRE_VERTICAL).Border(wxTOP | wxBOTTOM, FromDIP(ENTRE_LIGNES));
+    if (libelle_) {
+        auto* ensemble = new wxBoxSizer(wxHORIZONTAL);
+        ensemble->Add(std::exchange(libelle_, nullptr), 0, wxALIGN_CENTRE_VERTICAL | wxRIGHT, FromDIP(4));
+        ensemble->Add(champ, 0, wxALIGN_CENTRE_VERTICAL);
+        rangees_->Add(ensemble, flags);
+    } else {
+        rangees_->Add(champ, flags);
+    }
     add_spacer(marge);
     return champ;
 }
@@ -96,7 +104,9 @@ ui::Button* PageToolBar::add_button(std::string_view libelle, ui::Action action,
 }
 
 ui::StaticText* PageToolBar::add_label(std::string_view texte) {
-    return poser(new ui::StaticText(this, texte, ui::font(9), C::TEXT2), 4);
+    auto* libelle = new ui::StaticText(this, texte, ui::font(9), C::TEXT2);
+    libelle_ = libelle;
+    return libelle;
 }
 
 ui::CheckBox* PageToolBar::add_checkbox(std::string_view libelle, bool cochee, ui::Action action) {
@@ -118,6 +128,11 @@ ui::DatePicker* PageToolBar::add_date_picker(ui::Action action, int largeur) {
     return memoriser(date);
 }
 
+void PageToolBar::add_field(wxWindow* champ, int largeur, ui::Action vider) {
+    poser(champ, 8, largeur);
+    retours_.push_back(std::move(vider));
+}
+
 void PageToolBar::add_separator() {
     auto* trait = new ui::Panel(this, wxID_ANY, wxDefaultPosition, FromDIP(wxSize(1, 24)));
     trait->SetBackgroundColour(C::BORDER);
@@ -125,14 +140,21 @@ void PageToolBar::add_separator() {
     poser(trait, 12);
 }
 
+void PageToolBar::poser_libelle() {
+    if (wxWindow* libelle = std::exchange(libelle_, nullptr)) poser(libelle, 4);
+}
+
 void PageToolBar::add_stretch() {
+    poser_libelle();
     rangees_->AddStretchSpacer();
 }
 
 void PageToolBar::add_spacer(int largeur) {
+    poser_libelle();
     rangees_->AddSpacer(FromDIP(largeur));
 }
 
 void PageToolBar::done() {
+    poser_libelle();
     Layout();
 }

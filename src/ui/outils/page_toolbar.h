@@ -23,11 +23,14 @@ public:
     /// An `icone` given as "" keeps the label.
     ui::Button* add_button(std::string_view libelle, ui::Action action, ui::Habit habit = ui::Habit::SECONDAIRE,
                            std::optional<std::string> icone = {});
+    /// Of the field added next, which stays beside it.
     ui::StaticText* add_label(std::string_view texte);
     ui::CheckBox* add_checkbox(std::string_view libelle, bool cochee, ui::Action action);
     ui::TextCtrl* add_text_ctrl(std::string_view indice, ui::Action action, int largeur = 100);
     /// A date that may stay empty.
     ui::DatePicker* add_date_picker(ui::Action action, int largeur = 115);
+    /// A field of the screen's own, made as a child of the strip. `vider` puts it back, silently.
+    void add_field(wxWindow* champ, int largeur, ui::Action vider);
     /// "Réinitialiser": every field of the strip goes back to how it began, then `action` runs once.
     void add_reset(ui::Action action);
     void add_separator();
@@ -41,7 +44,10 @@ private:
 
     template <typename T>
     T* memoriser(T* champ);
+    /// A label that no field follows stands by itself.
+    void poser_libelle();
 
     wxSizer* const rangees_;
+    wxWindow* libelle_ = nullptr;  // waits for its field
     std::vector<ui::Action> retours_;  // puts a field back, silently
 };
