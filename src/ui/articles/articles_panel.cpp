@@ -5,11 +5,13 @@
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "modules/stock_model.h"
+#include "services/droits/navigation.h"
 #include "services/parametres/modules_optionnels.h"
 #include "services/stock/articles_composes_service.h"
 #include "ui/accueil/ecrans.h"
 #include "ui/articles/article_dialog.h"
 #include "ui/outils/base_crud_panel.h"
+#include "ui/stock/suivi_lots_dialog.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -68,6 +70,12 @@ private:
         construire();
     }
 
+    void garnir_barre(PageToolBar& barre) override {
+        if (!stock_ || !peut_naviguer("lots")) return;
+        barre
+            .add_button("Suivi lots", [this] { suivre_lots(this, db_, choisie() ? choisie()->texte("code_article") : ""); })
+            ->SetToolTip("Le stock lot par lot et ses péremptions, de l'article choisi ou de tous");
+    }
     void garnir_filtres(PageToolBar& barre) override {
         const auto choisir = [&](const char* libelle, const char* tous, std::vector<modeles::Choix>& entrees, int largeur) {
             ui::Entrees textes = {tous};

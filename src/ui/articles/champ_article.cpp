@@ -1,0 +1,67 @@
+#include "ui/articles/champ_article.h"
+
+#include "base/textes.h"
+#include "ui/articles/choix_article.h"
+
+ChampArticle::ChampArticle(wxWindow* parent, DatabaseWorker& db, std::string_view indice, ui::Action action)
+    : Traduit(parent),
+      db_(db),
+      champ_(new ui::TextCtrl(this, indice)),
+      action_(std::move(action)) {
+    auto* bouton = new ui::Button(this, "Choisir un article", {.action = [this] { chercher(); }, .icone = "search"});
+    bouton->DisableFocusFromKeyboard();
+    ui::accoler(champ_, bouton);
+    auto* sizer = new wxBoxSizer(wxHORIZONTAL);
+    sizer->Add(champ_, 1, wxEXPAND);
+    sizer->Add(bouton, 0, wxEXPAND);
+    SetSizerAndFit(sizer);
+
+    champ_->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& e) {
+        e.Skip();
+        CallAfter([this] { lire(false); });  // the window that takes the keyboard is there first
+    });
+    champ_->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
+        const int touche = e.GetKeyCode();
+        const bool entree = touche == WXK_RETURN || touche == WXK_NUMPAD_ENTER;
+        if (touche == WXK_F4)
+            chercher();
+        else if (entree && champ_->valeur() != texte())
+            lire(true);
+        else
+            e.Skip();
+    });
+}
+
+std::string ChampArticle::texte() const {
+    return designation_.empty() || designation_ == code_ ? code_ : code_ + " — " + designation_;
+}
+
+void ChampArticle::mettre(const std::string& code, const std::string& designation) {
+    code_ = code;
+    designation_ = designation;
+    champ_->mettre(texte());
+}
+
+void ChampArticle::prendre(const recherche_articles::Article& article) {
+    const bool autre = article.code != code_;
+    mettre(article.code, article.designation);
+    if (autre) action_();
+}
+
+void ChampArticle::chercher(std::string_view texte) {
+    if (const auto choisi = choisir_article(this, db_, texte)) prendre(*choisi);
+}
+
+void ChampArticle::lire(bool insister) {
+    const std::string tape(rogner(champ_->valeur()));
+    if (tape == texte()) return;
+    if (tape.empty()) {
+        mettre("");
+        return action_();
+    }
+    if (const auto article = recherche_articles::chercher_article(db_, tape)) return prendre(*article);
+    if (insister)
+        chercher(tape);
+    else
+        mettre(code_, designation_);
+}

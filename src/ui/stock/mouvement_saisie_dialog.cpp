@@ -1,0 +1,222 @@
+#include "ui/stock/mouvement_saisie_dialog.h"
+
+#include "base/dates.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "modules/modeles.h"
+#include "services/droits/rbac.h"
+#include "ui/accueil/commandes_fenetre.h"
+#include "ui/accueil/main_frame.h"
+#include "ui/documents/montants_affiches.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+using mouvements_service::Genre;
+
+namespace {
+
+DroitDepot droit(Genre genre) {
+    switch (genre) {
+        case Genre::ENTREE: return "ACHAT";
+        case Genre::SORTIE: return "VENTE";
+        default: return "TRANSFERT";
+    }
+}
+
+const char* acte(Genre genre) {
+    switch (genre) {
+        case Genre::ENTREE: return a_traduire("Entrer en stock");
+        case Genre::SORTIE: return a_traduire("Sortir du stock");
+        default: return a_traduire("Transférer");
+    }
+}
+
+template <class Champ>
+std::pair<FieldBox*, Champ*> encadrer(wxWindow* parent, const char* libelle, bool obligatoire, auto&&... arguments) {
+    auto* boite = new FieldBox(parent, libelle, obligatoire);
+    auto* champ = new Champ(boite, std::forward<decltype(arguments)>(arguments)...);
+    boite->poser(champ);
+    return {boite, champ};
+}
+
+}  // namespace
+
+MouvementSaisieDialog::MouvementSaisieDialog(wxWindow* parent, DatabaseWorker& db, Genre genre)
+    : Dialog(parent, mouvements_service::libelle(genre)),
+      db_(db),
+      genre_(genre),
+      depots_(filtrer_depots(db, modeles::choix_parmi(db, DEPOTS, "est_actif = 1"), droit(genre))),
+      corps_(new ui::Panel(this)) {
+    SetBackgroundColour(ui::C::SURFACE);
+    const bool entree = genre == Genre::ENTREE, transfert = genre == Genre::TRANSFERT;
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    std::tie(boite_article_, article_) =
+        encadrer<ChampArticle>(corps_, "Article", true, db, "Code, code-barres ou désignation", [this] { suivre_article(); });
+    pile->Add(boite_article_, 0, wxEXPAND);
+
+    auto* ou = new wxBoxSizer(wxHORIZONTAL);
+    FieldBox* boite;
+    std::tie(boite, date_) = encadrer<ui::DatePicker>(corps_, "Date", false);
+    date_->mettre(aujourdhui());
+    ou->Add(boite, 2);
+    depot_ = choix_depot(ou, corps_, transfert ? "Dépôt source" : "Dépôt", 0);
+    if (transfert) destination_ = choix_depot(ou, corps_, "Dépôt destination", 1);
+    pile->Add(ou, 0, wxEXPAND);
+
+    stock_ = new ui::StaticText(corps_, "", ui::font(10), ui::C::TEXT2);
+    quantite_ = new FormField(corps_, "Quantité (unité de stock)", {.obligatoire = true, .a_droite = true});
+    if (entree) {
+        prix_ = new FormField(corps_, "Prix unitaire HT", {.indice = "vide : coût moyen actuel", .a_droite = true});
+        pile->Add(form_row({quantite_, prix_}), 0, wxEXPAND);
+        pile->Add(ligne_lot_ = rangee_lot(corps_), 0, wxEXPAND);
+        ligne_lot_->Hide();
+    } else {
+        pile->Add(quantite_, 0, wxEXPAND);
+    }
+    pile->Add(stock_, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
+    motif_ = new FormField(corps_, "Motif", {.indice = "ce qui s'est passé, en quelques mots"});
+    pile->Add(motif_, 0, wxEXPAND);
+    corps_->SetSizer(pile);
+    corps_->SetMinSize(FromDIP(wxSize(560, -1)));
+    composer(new ui::Entete(this, mouvements_service::libelle(genre)), corps_,
+             {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}),
+              new ui::Button(this, acte(genre), {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE})});
+    montrer_stock();
+    article_->champ()->SetFocus();
+}
+
+wxWindow* MouvementSaisieDialog::rangee_lot(wxWindow* parent) {
+    auto* rangee = new ui::Panel(parent);
+    lot_ = new FormField(rangee, "N° de lot", {.obligatoire = true, .indice = "tel qu'imprimé sur l'emballage"});
+    const auto [boite, peremption] = encadrer<ui::DatePicker>(rangee, "Date de péremption", false, true);
+    peremption_ = peremption;
+    rangee->SetSizer(form_row({lot_, boite}));
+    return rangee;
+}
+
+ui::Choice* MouvementSaisieDialog::choix_depot(wxSizer* rangee, wxWindow* parent, const char* libelle, std::size_t place) {
+    ui::Entrees entrees;
+    for (const auto& depot : depots_) entrees.push_back(depot.libelle);
+    const auto [boite, choix] = encadrer<ui::Choice>(parent, libelle, true, entrees.empty() ? ui::Entrees{"(aucun)"} : entrees);
+    rangee->Add(boite, 3, wxLEFT, FromDIP(10));
+    choix->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { montrer_stock(); });
+    if (place == 0 && !depots_.empty()) {
+        const auto defaut = modeles::par_defaut(db_, DEPOTS);
+        const auto ici = std::ranges::find_if(
+            depots_, [&](const modeles::Choix& d) { return defaut && d.valeur.texte() == defaut->texte("code"); });
+        choix->SetSelection(ici == depots_.end() ? 0 : static_cast<int>(ici - depots_.begin()));
+    } else if (place == 1 && depots_.size() > 1) {
+        choix->SetSelection(depot_->GetSelection() == 0 ? 1 : 0);
+    }
+    return choix;
+}
+
+std::string MouvementSaisieDialog::depot(const ui::Choice* choix) const {
+    const int i = choix ? choix->GetSelection() : -1;
+    return i >= 0 && i < std::ssize(depots_) ? depots_[static_cast<std::size_t>(i)].valeur.texte() : "";
+}
+
+void MouvementSaisieDialog::suivre_article() {
+    boite_article_->clear_error();
+    suivi_ = sans_echec("ui.stock.mouvement_saisie", lots_service::SuiviArticle(),
+                        [&] { return lots_service::infos_article(db_, article_->code()); });
+    if (ligne_lot_ && ligne_lot_->IsShown() != suivi_.gere_lots) {
+        ligne_lot_->Show(suivi_.gere_lots);
+        Fit();
+    }
+    if (peremption_) peremption_->mettre(lots_service::date_peremption_proposee(db_, article_->code()));
+    montrer_stock();
+    if (!article_->code().empty()) quantite_->ctrl()->SetFocus();
+}
+
+void MouvementSaisieDialog::montrer_stock() {
+    std::string texte;
+    bool manque = true;
+    if (depots_.empty()) {
+        texte = tr("Aucun dépôt ne vous autorise à saisir ce mouvement.");
+    } else if (genre_ == Genre::TRANSFERT && depots_.size() < 2) {
+        texte = tr("Un transfert demande au moins deux dépôts.");
+    } else if (!article_->code().empty()) {
+        manque = false;
+        const auto etat = mouvements_service::etat_stock(db_, article_->code(), depot(depot_));
+        texte = tr("En stock dans ce dépôt : {quantite}   ·   Coût moyen (CMUP) : {cout}",
+                   {{"quantite", quantite_affichee(etat.quantite)}, {"cout", montant_affiche(etat.prix_moyen)}});
+    }
+    stock_->SetForegroundColour(manque ? ui::C::WARNING_TEXT : ui::C::TEXT2);
+    stock_->SetLabelText(texte);
+}
+
+std::vector<std::string> MouvementSaisieDialog::ecrire(double quantite) {
+    const mouvements_service::Precisions precisions = {
+        .jour = date_->valeur(), .motif = motif_->valeur(), .operateur_code = rbac().user().texte("employe_code")};
+    const std::string &article = article_->code(), source = depot(depot_);
+    switch (genre_) {
+        case Genre::ENTREE: {
+            mouvements_service::Entree entree = {.article_code = article, .depot_code = source, .quantite = quantite};
+            if (const std::string prix = prix_->valeur(); !prix.empty()) entree.prix_unitaire = lire_saisie(prix);
+            if (suivi_.gere_lots) {
+                entree.lot_numero = lot_->valeur();
+                entree.date_peremption = peremption_->valeur();
+            }
+            return mouvements_service::creer_entree(db_, entree, precisions);
+        }
+        case Genre::SORTIE:
+            return mouvements_service::creer_sortie(db_, {.article_code = article, .depot_code = source, .quantite = quantite},
+                                                    precisions);
+        default:
+            return mouvements_service::creer_transfert(db_, {article, source, depot(destination_), quantite}, precisions);
+    }
+}
+
+void MouvementSaisieDialog::valider() {
+    const auto dire = [this](std::string_view message, std::string_view titre, long icone) {
+        ui::messageBox(message, titre, wxOK | icone, this);
+    };
+    for (FieldBox* champ : {boite_article_, static_cast<FieldBox*>(quantite_), static_cast<FieldBox*>(prix_)})
+        if (champ) champ->clear_error();
+    if (!rbac().can(MOUVEMENTS_STOCK.table, "CREATE"))
+        return dire("Vous n'avez pas le droit de saisir un mouvement de stock.", "Accès refusé", wxICON_WARNING);
+    if (article_->code().empty()) {
+        boite_article_->set_error(tr("Choisissez un article."));
+        return article_->champ()->SetFocus();
+    }
+    const auto quantite = lire_saisie(quantite_->valeur());
+    if (!quantite || *quantite <= 0) {
+        quantite_->set_error(tr("Quantité invalide."));
+        return quantite_->ctrl()->SetFocus();
+    }
+    if (prix_ && !prix_->valeur().empty() && !lire_saisie(prix_->valeur())) {
+        prix_->set_error(tr("Prix invalide."));
+        return prix_->ctrl()->SetFocus();
+    }
+    try {
+        numeros_ = ecrire(*quantite);
+    } catch (const ErreurMetier& e) {
+        return dire(e.what(), "Mouvement refusé", wxICON_WARNING);
+    } catch (const std::exception& e) {
+        return dire(tr("Mouvement impossible :\n{exc}", {{"exc", e.what()}}), "Erreur", wxICON_ERROR);
+    }
+    if (numeros_.size() > 1)
+        dire(tr("Mouvement réparti sur {n} lots (FEFO) :", {{"n", numeros_.size()}}) + "\n" + joindre(numeros_, "\n"),
+             mouvements_service::libelle(genre_), wxICON_INFORMATION);
+    EndModal(wxID_OK);
+}
+
+// From the menus ---------------------------------------------------------------------------------------------------------
+
+namespace {
+
+template <Genre GENRE>
+commandes_fenetre::Commande saisir(std::string_view id) {
+    return {.id = id,
+            .lancer = [](MainFrame& f) { return MouvementSaisieDialog(&f, *f.db(), GENRE).ShowModal() == wxID_OK; },
+            .recharge = {"mouvements", "journal_stock", "stock", "lots"},
+            .fait = a_traduire("Mouvement de stock enregistré.")};
+}
+
+const commandes_fenetre::Lancement COMMANDES[] = {
+    saisir<Genre::ENTREE>("mvt_entree"), saisir<Genre::SORTIE>("mvt_sortie"), saisir<Genre::TRANSFERT>("mvt_transfert")};
+
+}  // namespace

@@ -1,0 +1,41 @@
+#pragma once
+// An entry, an exit or a transfer typed by hand. The service refuses what can't be, and the window stays with what was typed.
+
+#include "services/stock/mouvements_service.h"
+#include "ui/articles/champ_article.h"
+#include "ui/outils/formulaire.h"
+
+class MouvementSaisieDialog : public ui::Dialog {
+public:
+    MouvementSaisieDialog(wxWindow* parent, DatabaseWorker& db, mouvements_service::Genre genre);
+
+    /// Of what was written: several when an exit took goods of several lots.
+    const std::vector<std::string>& numeros() const { return numeros_; }
+
+private:
+    wxWindow* rangee_article(wxWindow* parent);
+    wxWindow* rangee_lot(wxWindow* parent);
+    /// A depot field, on the default one or else on the one at this place.
+    ui::Choice* choix_depot(wxSizer* rangee, wxWindow* parent, const char* libelle, std::size_t place);
+    std::string depot(const ui::Choice* choix) const;
+    void suivre_article();
+    void montrer_stock();
+    std::vector<std::string> ecrire(double quantite);
+    void valider();
+
+    DatabaseWorker& db_;
+    const mouvements_service::Genre genre_;
+    std::vector<modeles::Choix> depots_;
+    lots_service::SuiviArticle suivi_;
+    std::vector<std::string> numeros_;
+
+    ui::Panel* corps_;
+    FieldBox* boite_article_;
+    ChampArticle* article_;
+    ui::DatePicker* date_;
+    ui::Choice *depot_, *destination_ = nullptr;
+    FormField *quantite_, *prix_ = nullptr, *lot_ = nullptr, *motif_;
+    ui::DatePicker* peremption_ = nullptr;
+    wxWindow* ligne_lot_ = nullptr;
+    ui::StaticText* stock_;
+};

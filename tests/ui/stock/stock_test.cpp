@@ -1,0 +1,167 @@
+// The windows of stock: what is typed by hand, who sees which movements, and lots that expire.
+
+#include "aide/base_de_test.h"
+#include "aide_ui/interface.h"
+#include "base/dates.h"
+#include "db/query_builder.h"
+#include "modules/modeles.h"
+#include "services/droits/rbac.h"
+#include "ui/accueil/ecrans.h"
+#include "ui/outils/base_crud_panel.h"
+#include "ui/stock/fiche_lot.h"
+#include "ui/stock/mouvement_saisie_dialog.h"
+
+using mouvements_service::Genre;
+using testing::HasSubstr, testing::Not;
+
+namespace {
+
+class FenetresDeStock : public TestInterface {
+protected:
+    static constexpr const char *D1 = "DEPOT-PRINCIPAL", *D2 = "BOUTIQUE";
+
+    FenetresDeStock() {
+        db.insert("depots", {{"code", D2}, {"libelle", "Boutique"}});
+        article("RIZ");
+        article("LAIT", {{"gere_lots", 1}, {"gere_peremption", 1}});
+    }
+    void article(const char* code, const Row& autres = {}) {
+        db.insert("articles", Row{{"code", code}, {"designation", code}, {"vendre_en_negatif", 0}}.completer(autres));
+    }
+    void entrer(const char* code, double quantite, const char* lot = "", int dans = 0, const char* depot = D1) {
+        mouvements_service::creer_entree(
+            db, {code, depot, quantite, 100, lot, *lot ? Date::aujourdhui().plus_jours(dans).texte() : ""});
+    }
+    double stock(const char* code, const char* depot = D1) { return mouvements_service::etat_stock(db, code, depot).quantite; }
+
+    static void ecrire(const char* texte) {
+        for (const char* c = texte; *c; ++c) taper(*c);
+        laisser_faire();
+    }
+    /// What a box says; a question is answered by yes.
+    static void lire_boite(std::string& dit) {
+        dans_la_modale([&](wxDialog& boite) {
+            for (wxWindow* texte : textes(boite)) dit += en_utf8(texte->GetLabel()) + "\n";
+            boite.EndModal(wxYES);
+        });
+    }
+    static std::vector<wxWindow*> textes(wxWindow& dans) {
+        std::vector<wxWindow*> trouves;
+        for (wxWindow* enfant : dans.GetChildren()) {
+            if (!enfant->IsShown()) continue;
+            if (dynamic_cast<wxStaticText*>(enfant)) trouves.push_back(enfant);
+            for (wxWindow* t : textes(*enfant)) trouves.push_back(t);
+        }
+        return trouves;
+    }
+    static std::string tous_les_textes(wxWindow& dans) {
+        std::string tout;
+        for (wxWindow* t : textes(dans)) tout += en_utf8(t->GetLabel()) + "\n";
+        return tout;
+    }
+    BaseCrudPanel& ouvrir(const char* ecran) {
+        auto* panneau = dynamic_cast<BaseCrudPanel*>(ecrans::creer(ecran, ecran, fenetre, db));
+        panneau->SetSize(fenetre->GetClientSize());
+        return *panneau;
+    }
+
+    BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    DatabaseWorker& db = *base;
+    ui::Frame* fenetre = new ui::Frame(nullptr, "Stock");
+};
+
+}  // namespace
+
+TEST_F(FenetresDeStock, un_mouvement_se_saisit_au_clavier) {
+    MouvementSaisieDialog entree(nullptr, db, Genre::ENTREE);
+    dans_la_modale([&](wxDialog& f) {
+        ecrire("riz");
+        taper(WXK_RETURN);
+        attendre([&] { return tous_les_textes(f).find("En stock dans ce") != std::string::npos; });
+        taper(WXK_RETURN);  // without a quantity the window stays
+        attendre([&] { return tous_les_textes(f).find("invalide") != std::string::npos; });
+        ecrire("12,5");
+        taper(WXK_RETURN);
+    });
+    EXPECT_EQ(entree.ShowModal(), wxID_OK);
+    EXPECT_EQ(stock("RIZ"), 12.5);
+
+    // One row carries a transfer, and takes goods that the depot has.
+    MouvementSaisieDialog transfert(nullptr, db, Genre::TRANSFERT);
+    std::string refus;
+    dans_la_modale([&](wxDialog& f) {
+        ecrire("riz");
+        taper(WXK_RETURN);
+        attendre([&] { return tous_les_textes(f).find("12.5") != std::string::npos; });
+        ecrire("20");
+        lire_boite(refus);
+        taper(WXK_RETURN);
+        attendre([&] { return !refus.empty(); });
+        activer(f);
+        taper(WXK_BACK);
+        taper(WXK_RETURN);
+    });
+    EXPECT_EQ(transfert.ShowModal(), wxID_OK);
+    EXPECT_THAT(refus, HasSubstr("12"));
+    EXPECT_EQ(transfert.numeros().size(), 1u);
+    EXPECT_EQ(stock("RIZ"), 10.5);
+    EXPECT_EQ(stock("RIZ", D2), 2);
+}
+
+TEST_F(FenetresDeStock, une_entree_suivie_par_lot_demande_son_lot) {
+    MouvementSaisieDialog entree(nullptr, db, Genre::ENTREE);
+    dans_la_modale([&](wxDialog& f) {
+        auto* lot = nommes(f, "N° de lot *").at(0);
+        EXPECT_FALSE(lot->IsShownOnScreen());
+        ecrire("lait");
+        taper(WXK_RETURN);
+        attendre([&] { return lot->IsShownOnScreen(); });
+        f.EndModal(wxID_CANCEL);
+    });
+    entree.ShowModal();
+}
+
+TEST_F(FenetresDeStock, chacun_voit_les_mouvements_de_ses_depots) {
+    entrer("RIZ", 10);
+    entrer("RIZ", 7, "", 0, D2);
+    mouvements_service::creer_transfert(db, {"RIZ", D2, D1, 3});
+    EXPECT_THAT(tous_les_textes(ouvrir("mouvements")), HasSubstr("3 mouvements"));
+
+    connecter("awa", {{"mouvements_stock", {"LIST"}}});
+    db.insert("utilisateurs", {{"id", rbac().user_id()}, {"login", "awa"}});
+    db.insert("droits_depots_utilisateurs",
+              {{"utilisateur_id", rbac().user_id()}, {"depot_code", D1}, {"droit", "CONSULTATION"}});
+    auto& limitee = ouvrir("mouvements");
+    EXPECT_THAT(tous_les_textes(limitee), testing::AllOf(HasSubstr("2 mouvements"), HasSubstr("Transferts : 3"), HasSubstr("13")));
+    EXPECT_TRUE(nommes(limitee, "Transfert").empty());
+}
+
+TEST_F(FenetresDeStock, les_lots_perimes_se_destockent_ensemble) {
+    entrer("LAIT", 4, "VIEUX", -3);
+    entrer("LAIT", 6, "ANCIEN", -1, D2);
+    entrer("LAIT", 5, "FRAIS", 90);
+    auto& lots = ouvrir("lots");
+    EXPECT_THAT(tous_les_textes(lots), HasSubstr("2 lot(s) périmé(s)"));
+    std::string question;
+    lire_boite(question);
+    presser(lots, "Tout déstocker");
+    EXPECT_THAT(question, testing::AllOf(HasSubstr("VIEUX"), HasSubstr("ANCIEN"), Not(HasSubstr("FRAIS"))));
+    EXPECT_EQ(stock("LAIT") + stock("LAIT", D2), 5);
+    EXPECT_THAT(tous_les_textes(lots), testing::AllOf(HasSubstr("1 lot(s)"), Not(HasSubstr("périmé(s)"))));
+}
+
+TEST_F(FenetresDeStock, la_fiche_d_un_lot_garde_ce_que_ses_mouvements_nomment) {
+    entrer("LAIT", 4, "L1", 30);
+    const Value lot = db.fetch_scalar("SELECT id FROM lots_articles WHERE numero_lot = 'L1'");
+    std::string refus;
+    dans_la_modale([&](wxDialog& fiche) {
+        EXPECT_THAT(tous_les_textes(fiche), HasSubstr("30 jour(s)"));
+        EXPECT_FALSE(premier<ChampArticle>(fiche)->IsEnabled());
+        lire_boite(refus);
+        presser(fiche, "Supprimer");
+        fiche.EndModal(wxID_CANCEL);
+    });
+    FicheLot(nullptr, db, lot).montrer();
+    EXPECT_THAT(refus, HasSubstr("a encore du stock"));
+    EXPECT_TRUE(db.table("lots_articles").where("numero_lot", "=", "L1").exists());
+}
