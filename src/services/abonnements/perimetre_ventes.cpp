@@ -1,6 +1,10 @@
 #include "services/abonnements/perimetre_ventes.h"
 
 #include "modules/articles_model.h"
+#include "services/abonnements/abonnements_reglages.h"
+#include "utils/langues.h"
+
+#include <algorithm>
 
 namespace perimetre_ventes {
 
@@ -20,6 +24,21 @@ std::string clause_articles(PerimetreVentes perimetre, std::string_view alias) {
         case PerimetreVentes::CLASSIQUES: return "NOT " + articles_model::filtre(true, alias);
         default: return articles_model::hors_abonnement(alias);
     }
+}
+
+std::string libelle_ventes_classiques(DatabaseWorker& db) {
+    return abonnements_reglages::activite_principale(db) ? tr("Ventes accessoires") : tr("Ventes hors abonnements");
+}
+
+std::vector<Choix> choix(DatabaseWorker& db) {
+    if (!abonnements_reglages::motif_ferme(db).empty()) return {};
+    std::vector<Choix> choix = {{PerimetreVentes::ABONNEMENTS, tr("Abonnements")},
+                                {PerimetreVentes::CLASSIQUES, libelle_ventes_classiques(db)},
+                                {PerimetreVentes::TOUT, tr("Toutes les ventes")}};
+    const bool separees = abonnements_reglages::activite_principale(db) &&
+                          abonnements_reglages::reglages(db).texte("ventes_classiques") == "SEPAREES";
+    if (!separees) std::ranges::rotate(choix, choix.end() - 1);
+    return choix;
 }
 
 }  // namespace perimetre_ventes

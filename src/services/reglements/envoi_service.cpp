@@ -118,10 +118,6 @@ void exiger_consultation(const std::string& auteur = {}) {
     rbac().exiger("entetes_documents", "LIST", tr("Vous n'avez pas le droit de consulter les pièces."), auteur);
 }
 
-std::string societe(DatabaseWorker& db) {
-    return std::string(rogner(societe_model::parametres(db).texte("raison_sociale")));
-}
-
 /// Without the dash that a company without a name would leave.
 std::string sujet(const std::string& texte) {
     std::string_view propre = rogner(texte);
@@ -129,17 +125,12 @@ std::string sujet(const std::string& texte) {
     return std::string(propre);
 }
 
-std::string corps(DatabaseWorker& db, std::vector<std::string> lignes) {
-    lignes.insert(lignes.begin(), {tr("Bonjour,"), ""});
-    lignes.insert(lignes.end(), {"", tr("Cordialement,"), societe(db)});
-    return joindre(lignes, "\n");
-}
-
 /// `type` is how the query names the column: those of one party are found by their own index, not by that of all that is
 /// unpaid.
 std::string est_echue(const Echues& echues, Params& params, const std::string& type = "e.type_document") {
     params.push_back(echues.aujourdhui.empty() ? aujourdhui() : echues.aujourdhui);
-    return " " + type + " = 'FACTURE_VENTE' AND e.statut IN ('VALIDE', 'PARTIEL', 'EMIS') AND e.deleted = 0"
+    return " " + type +
+           " = 'FACTURE_VENTE' AND e.statut IN ('VALIDE', 'PARTIEL', 'EMIS') AND e.deleted = 0"
            " AND " +
            reste_a_payer::condition("e") + " AND COALESCE(e.date_echeance, e.date_document) < ? AND " +
            perimetre_ventes::clause_perimetre(echues.perimetre, "e");
@@ -147,19 +138,45 @@ std::string est_echue(const Echues& echues, Params& params, const std::string& t
 
 }  // namespace
 
+std::string societe(DatabaseWorker& db) {
+    return std::string(rogner(societe_model::parametres(db).texte("raison_sociale")));
+}
+
 std::string montant(DatabaseWorker& db, double montant) {
     return Montants(db).avec_devise(montant);
 }
 
-Coordonnees coordonnees(DatabaseWorker& db, std::string_view tiers_type, const Value& tiers_id) {
-    const auto tiers = db.table(tiers_type == "CLIENT" ? "clients" : "fournisseurs").where("id", "=", tiers_id).first();
+std::vector<std::string> detailler(DatabaseWorker& db, const std::vector<Row>& factures) {
+    constexpr std::size_t DETAILLEES = 10;
+    double total = 0;
+    for (const Row& f : factures) total += f.reel("montant_restant");
+    std::vector<std::string> lignes;
+    for (std::size_t i = 0; i < std::min(factures.size(), DETAILLEES); ++i)
+        lignes.push_back(tr("- {numero} du {date}, échue le {echeance} : {montant}",
+                            {{"numero", factures[i]["numero"]},
+                             {"date", fmt_date(factures[i].texte("date_document"))},
+                             {"echeance", fmt_date(factures[i].texte("echeance"))},
+                             {"montant", montant(db, factures[i].reel("montant_restant"))}}));
+    if (factures.size() > DETAILLEES) lignes.push_back(tr("- et {n} autres factures", {{"n", factures.size() - DETAILLEES}}));
+    lignes.insert(lignes.end(), {"", tr("Total dû : {montant}", {{"montant", montant(db, total)}})});
+    return lignes;
+}
+
+Message composer(DatabaseWorker& db, const Row& tiers, const std::string& objet, std::vector<std::string> lignes) {
+    const auto fiche =
+        db.table(tiers.texte("tiers_type") == "CLIENT" ? "clients" : "fournisseurs").where("id", "=", tiers["tiers_id"]).first();
     const auto premier = [&](std::initializer_list<const char*> colonnes) {
         for (const char* colonne : colonnes)
-            if (tiers && !tiers->est_vide(colonne)) return std::string(rogner(tiers->texte(colonne)));
+            if (fiche && !fiche->est_vide(colonne)) return std::string(rogner(fiche->texte(colonne)));
         return std::string();
     };
-    return {.courriel = premier({"email_comptabilite", "email", "contact_email"}),
-            .telephone = premier({"mobile", "telephone1", "contact_telephone", "telephone2"})};
+    lignes.insert(lignes.begin(), {tr("Bonjour,"), ""});
+    lignes.insert(lignes.end(), {"", tr("Cordialement,"), societe(db)});
+    return {.sujet = sujet(objet),
+            .corps = joindre(lignes, "\n"),
+            .courriel = premier({"email_comptabilite", "email", "contact_email"}),
+            .telephone = premier({"mobile", "telephone1", "contact_telephone", "telephone2"}),
+            .tiers_nom = tiers.texte("tiers_nom")};
 }
 
 Message message_document(DatabaseWorker& db, std::string_view numero) {
@@ -185,14 +202,11 @@ Message message_document(DatabaseWorker& db, std::string_view numero) {
                              : tr("Reste à payer : {montant}, à régler avant le {date}.",
                                   {{"montant", restant}, {"date", fmt_date(piece->texte("date_echeance"))}}));
     }
-    const Coordonnees contact = coordonnees(db, piece->texte("tiers_type"), (*piece)["tiers_id"]);
-    return {.sujet = sujet(
-                tr("{libelle} n° {numero} — {societe}", {{"libelle", libelle}, {"numero", numero}, {"societe", societe(db)}})),
-            .corps = corps(db, lignes),
-            .courriel = contact.courriel,
-            .telephone = contact.telephone,
-            .tiers_nom = piece->texte("tiers_nom"),
-            .document = std::string(numero)};
+    Message message = composer(
+        db, *piece, tr("{libelle} n° {numero} — {societe}", {{"libelle", libelle}, {"numero", numero}, {"societe", societe(db)}}),
+        lignes);
+    message.document = numero;
+    return message;
 }
 
 std::vector<Row> factures_echues(DatabaseWorker& db, std::int64_t client_id, const Echues& echues) {
@@ -216,33 +230,22 @@ std::vector<Row> clients_a_relancer(DatabaseWorker& db, const Echues& echues, st
 }
 
 Message message_relance(DatabaseWorker& db, std::int64_t client_id, const Echues& echues) {
-    constexpr std::size_t DETAILLEES = 10;
     const langues::PourImpression langue;
     exiger_consultation();
     auto factures = factures_echues(db, client_id, echues);
     if (factures.empty()) throw EnvoiError(tr("Ce client n'a aucune facture échue."));
-    double total = 0;
-    for (const Row& f : factures) total += f.reel("montant_restant");
 
-    std::vector<std::string> lignes = {tr("Sauf erreur de notre part, les factures suivantes restent impayées à ce jour :"), ""};
-    for (std::size_t i = 0; i < std::min(factures.size(), DETAILLEES); ++i)
-        lignes.push_back(tr("- {numero} du {date}, échue le {echeance} : {montant}",
-                            {{"numero", factures[i]["numero"]},
-                             {"date", fmt_date(factures[i].texte("date_document"))},
-                             {"echeance", fmt_date(factures[i].texte("echeance"))},
-                             {"montant", montant(db, factures[i].reel("montant_restant"))}}));
-    if (factures.size() > DETAILLEES) lignes.push_back(tr("- et {n} autres factures", {{"n", factures.size() - DETAILLEES}}));
-    lignes.insert(lignes.end(),
-                  {"", tr("Total dû : {montant}", {{"montant", montant(db, total)}}), "",
-                   tr("Nous vous remercions de bien vouloir procéder à leur règlement. Si celui-ci a été effectué entre-temps, "
-                      "merci de ne pas tenir compte de ce message.")});
-    const Coordonnees contact = coordonnees(db, "CLIENT", client_id);
-    return {.sujet = sujet(tr("Rappel de factures impayées — {societe}", {{"societe", societe(db)}})),
-            .corps = corps(db, lignes),
-            .courriel = contact.courriel,
-            .telephone = contact.telephone,
-            .tiers_nom = factures.front().texte("tiers_nom"),
-            .factures = std::move(factures)};
+    std::vector<std::string> lignes = detailler(db, factures);
+    lignes.insert(lignes.begin(), {tr("Sauf erreur de notre part, les factures suivantes restent impayées à ce jour :"), ""});
+    lignes.insert(
+        lignes.end(),
+        {"", tr("Nous vous remercions de bien vouloir procéder à leur règlement. Si celui-ci a été effectué entre-temps, "
+                "merci de ne pas tenir compte de ce message.")});
+    Message message =
+        composer(db, {{"tiers_type", "CLIENT"}, {"tiers_id", client_id}, {"tiers_nom", factures.front()["tiers_nom"]}},
+                 tr("Rappel de factures impayées — {societe}", {{"societe", societe(db)}}), lignes);
+    message.factures = std::move(factures);
+    return message;
 }
 
 // Sending ----------------------------------------------------------------------------------------------------------------

@@ -64,12 +64,16 @@ std::vector<Row> factures_echues(DatabaseWorker& db, std::int64_t client_id, con
 /// `tiers_id`, `tiers_nom`, `nb` invoices, `du` in all, `echeance` of the oldest; who owes most comes first.
 std::vector<Row> clients_a_relancer(DatabaseWorker& db, const Echues& echues = {}, std::optional<std::int64_t> limite = {});
 
-struct Coordonnees {
-    std::string courriel, telephone;
-};
-Coordonnees coordonnees(DatabaseWorker& db, std::string_view tiers_type, const Value& tiers_id);
+// For messages of other domains: their parts, and what all have in common.
+
+/// The name of the company; a subject that ends with it loses its dash when there is none.
+std::string societe(DatabaseWorker& db);
 /// An amount as messages write it, in the company's currency.
 std::string montant(DatabaseWorker& db, double montant);
+/// These unpaid invoices, the first ten each on its line, and what they come to.
+std::vector<std::string> detailler(DatabaseWorker& db, const std::vector<Row>& factures);
+/// A message to the party whose `tiers_type`, `tiers_id` and `tiers_nom` this row holds.
+Message composer(DatabaseWorker& db, const Row& tiers, const std::string& sujet, std::vector<std::string> lignes);
 
 // Sending ----------------------------------------------------------------------------------------------------------------
 

@@ -1,0 +1,107 @@
+#include "services/abonnements/abonnements_periodes.h"
+
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/modeles.h"
+#include "services/abonnements/abonnements_reglages.h"
+#include "services/droits/rbac.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+namespace abonnements_periodes {
+
+namespace {
+
+std::unordered_map<std::int64_t, Traitees> grouper(const std::vector<Row>& rows) {
+    std::unordered_map<std::int64_t, Traitees> toutes;
+    for (const Row& r : rows)
+        if (const auto jour = Date::lire(r.texte("periode_debut"))) toutes[r.entier("abonnement_id")].insert(*jour);
+    return toutes;
+}
+
+void noter(DatabaseWorker& db, std::int64_t abonnement, const Periode& periode, Row issue) {
+    const std::string login = rbac().current_login();
+    db.insert("echeances_abonnements", issue.completer({{"abonnement_id", abonnement},
+                                                        {"periode_debut", periode.debut.texte()},
+                                                        {"periode_fin", periode.fin.texte()},
+                                                        {"createur_login", login.empty() ? Value() : Value(login)},
+                                                        {"date_creation", db.maintenant_serveur()}}));
+}
+
+}  // namespace
+
+std::unordered_map<std::int64_t, Traitees> traitees(DatabaseWorker& db) {
+    return grouper(db.fetch_all("SELECT abonnement_id, periode_debut FROM echeances_abonnements"));
+}
+
+std::unordered_map<std::int64_t, Traitees> traitees(DatabaseWorker& db, const Params& abonnements) {
+    return grouper(db.find_in("echeances_abonnements", "abonnement_id", abonnements));
+}
+
+Traitees traitees(DatabaseWorker& db, std::int64_t abonnement) {
+    return traitees(db, Params{abonnement})[abonnement];
+}
+
+Row lire(DatabaseWorker& db, std::int64_t abonnement) {
+    if (auto row = db.table("abonnements").where("id", "=", abonnement).first()) return std::move(*row);
+    throw AbonnementError(tr("Abonnement introuvable."));
+}
+
+Row tenir(DatabaseWorker& db, std::int64_t abonnement) {
+    // A write takes the row before it is read. On SQLite a block holds the whole file.
+    if (!db.est_sqlite()) db.execute("UPDATE abonnements SET statut = statut WHERE id = ?", {abonnement});
+    return lire(db, abonnement);
+}
+
+void modifier(DatabaseWorker& db, Row abonnement, const Row& changements) {
+    std::vector<std::string> colonnes;
+    for (const auto& [nom, valeur] : changements) colonnes.push_back(nom);
+    BaseModel fiche(db, ABONNEMENTS, abonnement.completer(changements));
+    if (!fiche.save_columns(colonnes)) throw AbonnementError(en_texte(fiche.errors()));
+}
+
+void facturer(DatabaseWorker& db, std::int64_t abonnement, const Periode& periode, const Facture& facture) {
+    noter(db, abonnement, periode,
+          {{"statut", "FACTUREE"}, {"document_numero", facture.numero}, {"montant_ttc", facture.total_ttc}});
+}
+
+void ignorer(DatabaseWorker& db, std::int64_t abonnement, const Periode& periode, std::string_view motif) {
+    const std::string_view court = premiers_caracteres(rogner(motif), 200);
+    noter(db, abonnement, periode, {{"statut", "IGNOREE"}, {"motif", court.empty() ? Value() : Value(court)}});
+}
+
+int ignorer_suspension(DatabaseWorker& db, const Row& abonnement, const Date& reprise) {
+    const std::int64_t id = abonnement.entier("id");
+    const Date depuis = Date::lire(abonnement.texte("date_suspension")).value_or(reprise);
+    // Not translated: it is stored for everybody.
+    const std::string motif = "Suspension du " + fmt_date(depuis.texte()) + " au " + fmt_date(reprise.texte());
+    const Calendrier calendrier(Row(abonnement).completer({{"statut", "ACTIF"}, {"terme", "A_ECHOIR"}}));
+    int marquees = 0;
+    for (const Periode& p : calendrier.dues(traitees(db, id), reprise.plus_jours(-1), SIZE_MAX)) {
+        if (p.debut < depuis) continue;
+        ignorer(db, id, p, motif);
+        ++marquees;
+    }
+    return marquees;
+}
+
+void suivre_terme(DatabaseWorker& db, std::int64_t id) {
+    const Row abonnement = lire(db, id);
+    const auto fin = Date::lire(abonnement.texte("date_fin"));
+    if (!fin || abonnement.texte("statut") != "ACTIF") return;
+    const Traitees deja = traitees(db, id);
+    if (!abonnement.vrai("reconduction_tacite")) {
+        if (!Calendrier(abonnement).prochaine(deja)) modifier(db, abonnement, {{"statut", "TERMINE"}});
+        return;
+    }
+    const int duree = static_cast<int>(std::max<std::int64_t>(abonnement.entier("duree_reconduction_mois", 12), 1));
+    int fois = 0;
+    while (!deja.empty() && *deja.rbegin() > fin->plus_mois(fois * duree)) ++fois;
+    if (fois)
+        modifier(db, abonnement,
+                 {{"date_fin", fin->plus_mois(fois * duree).texte()},
+                  {"nb_reconductions", abonnement.entier("nb_reconductions") + fois}});
+}
+
+}  // namespace abonnements_periodes
