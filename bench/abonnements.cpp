@@ -46,10 +46,11 @@ void abonner(DatabaseWorker& db) {
 /// The base stays as it was found.
 void effacer(DatabaseWorker& db) {
     db.bloc([&] {
-        const std::string contrats = " IN (SELECT id FROM abonnements WHERE libelle = ?)";
-        db.delete_from("entetes_documents",
-                       "numero IN (SELECT document_numero FROM echeances_abonnements WHERE abonnement_id" + contrats + ")",
-                       {MARQUE});
+        const std::string contrats = " IN (SELECT id FROM abonnements WHERE libelle = ?)",
+                          factures =
+                              " IN (SELECT document_numero FROM echeances_abonnements WHERE abonnement_id" + contrats + ")";
+        db.delete_from("lignes_documents", "document_numero" + factures, {MARQUE});
+        db.delete_from("entetes_documents", "numero" + factures, {MARQUE});
         for (const char* table : {"echeances_abonnements", "lignes_abonnements"})
             db.delete_from(table, "abonnement_id" + contrats, {MARQUE});
         db.delete_from("abonnements", "libelle = ?", {MARQUE});
