@@ -240,7 +240,6 @@ CREATE TABLE IF NOT EXISTS entetes_documents (
 CREATE INDEX IF NOT EXISTS idx_entetes_type ON entetes_documents (type_document, id);
 CREATE INDEX IF NOT EXISTS idx_entetes_liste ON entetes_documents (type_document, date_document);
 CREATE INDEX IF NOT EXISTS idx_entetes_type_date ON entetes_documents (type_document, archive, date_document, statut);
-CREATE INDEX IF NOT EXISTS idx_entetes_statut_date ON entetes_documents (type_document, statut, archive, date_document);
 CREATE INDEX IF NOT EXISTS idx_entetes_tiers_date ON entetes_documents (tiers_type, tiers_id, date_document, sens, type_document, statut, deleted, total_ttc, montant_restant);
 CREATE INDEX IF NOT EXISTS idx_entetes_date_document ON entetes_documents (date_document);
 CREATE INDEX IF NOT EXISTS idx_entetes_restant ON entetes_documents (type_document, montant_restant, statut, deleted);

@@ -1,7 +1,8 @@
--- Indexes on columns that an upgrade adds, and those that an old base may refuse: created last, one by one.
+-- Indexes on columns that an upgrade adds, those that an old base may refuse, and those that changed: created last, one by one.
 
 CREATE INDEX IF NOT EXISTS idx_audit_cible ON audit_log (table_cible, enregistrement_id);
 CREATE INDEX IF NOT EXISTS idx_lignes_parent ON lignes_documents (ligne_parent_id);
+CREATE INDEX IF NOT EXISTS idx_entetes_statut_date ON entetes_documents (type_document, statut, archive, date_document, date_echeance);
 CREATE INDEX IF NOT EXISTS idx_entetes_projet ON entetes_documents (projet_code);
 CREATE INDEX IF NOT EXISTS idx_depenses_projet ON depenses (projet_code);
 CREATE INDEX IF NOT EXISTS idx_reglements_projet ON reglements (projet_code);
