@@ -116,11 +116,16 @@ private:
 }  // namespace
 
 void vendre_sans_arret(DatabaseWorker& db, unsigned graine) {
-    for (Vendeur vendeur(db, graine);;) {
+    Vendeur vendeur(db, graine);
+    sans_arret(db, [&] { vendeur.travailler(); });
+}
+
+void sans_arret(DatabaseWorker& db, const std::function<void()>& travailler) {
+    for (;;) {
         std::string issue = "fait";
         presence().battre(db);
         try {
-            vendeur.travailler();
+            travailler();
         } catch (const ErreurMetier&) {
             issue = "refusé";
         } catch (const ErreurBase& e) {

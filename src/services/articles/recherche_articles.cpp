@@ -48,6 +48,15 @@ std::optional<Article> trouver(DatabaseWorker& db, const std::string& champs, co
     return trouve;
 }
 
+std::optional<Article> designer(DatabaseWorker& db, std::string_view valeur, std::initializer_list<const char*> colonnes,
+                                const std::string& condition, const std::string& champs) {
+    valeur = rogner(valeur);
+    if (valeur.empty()) return {};
+    for (const char* colonne : colonnes)
+        if (auto article = trouver(db, champs, colonne, valeur, " AND " + condition)) return article;
+    return {};
+}
+
 }  // namespace
 
 std::optional<Article> lire(DatabaseWorker& db, std::string_view code) {
@@ -55,13 +64,13 @@ std::optional<Article> lire(DatabaseWorker& db, std::string_view code) {
 }
 
 std::optional<Article> chercher_article(DatabaseWorker& db, std::string_view valeur) {
-    valeur = rogner(valeur);
-    if (valeur.empty()) return {};
-    for (const char* colonne : {"a.code", "a.code_barre"})
-        if (auto article = trouver(db, COLONNES + ", " + STOCK, colonne, valeur,
-                                   " AND a.est_actif = 1 AND " + articles_model::hors_abonnement("a")))
-            return article;
-    return {};
+    return designer(db, valeur, {"a.code", "a.code_barre"}, "a.est_actif = 1 AND " + articles_model::hors_abonnement("a"),
+                    COLONNES + ", " + STOCK);
+}
+
+std::optional<Article> designe_par(DatabaseWorker& db, std::string_view valeur, std::initializer_list<const char*> colonnes,
+                                   const std::string& condition) {
+    return designer(db, valeur, colonnes, condition, COLONNES);
 }
 
 std::vector<Article> rechercher_articles(DatabaseWorker& db, const Filtre& filtre, std::int64_t limite) {

@@ -26,6 +26,10 @@ std::optional<Article> lire(DatabaseWorker& db, std::string_view code);
 /// The article whose code, else barcode, is this text.
 std::optional<Article> chercher_article(DatabaseWorker& db, std::string_view valeur);
 
+/// The same for who looks in columns of his own, the first one first, among the `articles a` of a condition. Knows no stock.
+std::optional<Article> designe_par(DatabaseWorker& db, std::string_view valeur, std::initializer_list<const char*> colonnes,
+                                   const std::string& condition);
+
 struct Filtre {
     std::string texte = {};       // in the code, the barcode or the designation
     std::string depot_code = {};  // the stock is that of this depot, instead of all

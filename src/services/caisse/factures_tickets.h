@@ -1,6 +1,8 @@
 #pragma once
 // Counter sales that become invoices: on demand, with each sale, or when a session is closed for good. The invoice is paid from
 // birth and moves neither stock nor cash, for the tickets already did.
+//
+// Refusals are ErreurMetier.
 
 #include "db/database_worker.h"
 
@@ -20,18 +22,23 @@ struct Part {
 };
 struct Preparee {
     Row client;
-    std::string numero, objet;
-    std::vector<Part> parts;                 // what was paid in each mode
-    std::vector<std::string> reglements;     // a number for each
-    std::vector<std::int64_t> tickets = {};  // those of the cash-in are not written yet
+    std::string numero;
+    std::vector<Part> parts;              // what was paid in each mode
+    std::vector<std::string> reglements;  // a number for each
+    std::vector<std::int64_t> tickets = {};
+    std::string objet = {};
 };
 /// Refuses who may not invoice, and a sale that has no client at all; then reserves the numbers. Outside any block.
-Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::vector<Part>& parts, const std::string& objet);
+Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::vector<Part>& parts);
 /// Refuses tickets that were cancelled or invoiced meanwhile.
 void ecrire(DatabaseWorker& db, const Preparee& facture);
 
-/// What remains to be invoiced of a session where that is done by day, one invoice a client; nothing elsewhere. Outside any
-/// block, before the one that closes the session.
+// A session that closes, where the company invoices by day
+// -------------------------------------------------------------------------
+
+/// One invoice a client, for what remains to be invoiced; nothing elsewhere. Outside any block, before the one that closes it.
 std::vector<Preparee> preparer_session(DatabaseWorker& db, std::int64_t session_id);
+/// Once the session is held: nothing was sold or cancelled there since.
+bool sont_a_jour(DatabaseWorker& db, std::int64_t session_id, const std::vector<Preparee>& factures);
 
 }  // namespace factures_tickets

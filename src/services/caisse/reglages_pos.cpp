@@ -21,14 +21,19 @@ Reglages lire(DatabaseWorker& db) {
     });
 }
 
+std::string mode_facturation(DatabaseWorker& db) {
+    return modules_optionnels::facturation_ouverte(db) ? lire(db).mode : TICKET;
+}
+
 std::string motif(DatabaseWorker& db, std::string_view mode, std::string_view client_comptoir) {
     const auto code = rogner(client_comptoir);
     if (!est_mode(mode)) return tr("Mode de facturation du point de vente inconnu.");
     if (!code.empty() && !db.table("clients").where("code", "=", code).exists())
         return tr("Le client comptoir « {code} » n'existe pas.", {{"code", code}});
     if (mode != TICKET && code.empty())
-        return tr("Ce mode facture toutes les ventes du point de vente : choisissez le client comptoir, qui portera les factures "
-                  "des ventes sans client.");
+        return tr(
+            "Ce mode facture toutes les ventes du point de vente : choisissez le client comptoir, qui portera les factures "
+            "des ventes sans client.");
     return {};
 }
 

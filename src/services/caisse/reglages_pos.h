@@ -17,6 +17,9 @@ struct Reglages {
 /// Never fails: what can't be read has its default.
 Reglages lire(DatabaseWorker& db);
 
+/// What a sale becomes: a ticket alone while the company does not invoice, whatever the setting.
+std::string mode_facturation(DatabaseWorker& db);
+
 /// Why these do not go together, ready to show; empty when they do.
 std::string motif(DatabaseWorker& db, std::string_view mode, std::string_view client_comptoir);
 

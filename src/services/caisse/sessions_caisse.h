@@ -24,12 +24,13 @@ Row lire(DatabaseWorker& db, std::int64_t session_id);
 /// What the drawer should hold now.
 double solde(DatabaseWorker& db, std::int64_t session_id);
 /// What the last session closed for good left there: the float of the next one.
-double solde_reporte(DatabaseWorker& db, std::int64_t caisse_id);
+double solde_reporte(DatabaseWorker& db, const Value& caisse_id);
 
 struct Ouverture {
     std::optional<double> fond = {};  // else what the last session left
     std::string notes = {};
     std::string caissier_login = {};  // else the user at work
+    bool automatique = false;         // for a movement that no cashier makes: nobody works in it
 };
 /// Takes a number: outside any block. The user at work must hold the register.
 Row ouvrir(DatabaseWorker& db, std::int64_t caisse_id, const Ouverture& ouverture = {});
@@ -68,5 +69,11 @@ Row cloturer(DatabaseWorker& db, std::int64_t session_id, const Comptage& compta
 
 /// The row of a session, held: until the end of the block nobody else pauses it, closes it or moves its drawer.
 Row tenir(DatabaseWorker& db, std::int64_t session_id);
+/// The same for the one that a register has, open or paused; nothing without any.
+std::optional<Row> tenir_active(DatabaseWorker& db, const Value& caisse_id);
+/// A new session under this number, whoever may hold the register.
+Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& numero, const Ouverture& ouverture);
+/// Opens a paused session again and leaves it to whom it belongs.
+Row reprendre(DatabaseWorker& db, std::int64_t session_id);
 
 }  // namespace sessions_caisse

@@ -29,8 +29,8 @@ TEST_P(Caissiers, facturer_toutes_les_ventes_demande_un_client) {
     const struct {
         const char *mode, *client;
         bool accepte;
-    } cas[] = {{"TICKET", "", true},   {"TICKET", "PERSONNE", false},  {"FACTURE", " ", false},
-               {"RECAP", "", false},   {"RECAP", "COMPTOIR", true},    {"AUTRE", "COMPTOIR", false}};
+    } cas[] = {{"TICKET", "", true}, {"TICKET", "PERSONNE", false}, {"FACTURE", " ", false},
+               {"RECAP", "", false}, {"RECAP", "COMPTOIR", true},   {"AUTRE", "COMPTOIR", false}};
     for (const auto& [mode, client, accepte] : cas)
         EXPECT_EQ(reglages_pos::motif(db, mode, client).empty(), accepte) << mode << " " << client;
 }

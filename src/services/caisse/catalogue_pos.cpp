@@ -1,0 +1,109 @@
+#include "services/caisse/catalogue_pos.h"
+
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/articles_model.h"
+#include "services/articles/recherche_articles.h"
+#include "services/parametres/modules_optionnels.h"
+
+#include <algorithm>
+
+namespace catalogue_pos {
+
+namespace {
+
+/// On `articles a`: what the till sells.
+std::string est_vendu() {
+    return "a.est_actif = 1 AND a.est_vendu = 1 AND a.disponible_pos = 1 AND " + articles_model::hors_abonnement("a");
+}
+
+std::string conditions(DatabaseWorker& db, const Filtre& filtre, Params& valeurs) {
+    std::string sql = est_vendu();
+    if (!filtre.famille_code.empty()) {
+        sql += " AND a.famille_code = ?";
+        valeurs.emplace_back(filtre.famille_code);
+    }
+    if (const std::string texte(rogner(filtre.texte)); !texte.empty())
+        sql += " AND " + db.contient_expr("articles", {"code", "code_barre", "designation"}, {texte}, valeurs, "a");
+    return sql;
+}
+
+}  // namespace
+
+std::vector<Famille> familles(DatabaseWorker& db) {
+    std::vector<Famille> familles;
+    for (const Row& f : db.fetch_all("SELECT f.code, f.libelle FROM familles_articles f WHERE EXISTS (SELECT 1 FROM articles a"
+                                     " WHERE a.famille_code = f.code AND " +
+                                     est_vendu() + ") ORDER BY " + db.ordre_expr("familles_articles", "f.libelle")))
+        familles.push_back({f.texte("code"), f.est_vide("libelle") ? f.texte("code") : f.texte("libelle")});
+    return familles;
+}
+
+std::vector<Article> articles(DatabaseWorker& db, const Filtre& filtre, const Page& page) {
+    Params valeurs;
+    const std::string ou = conditions(db, filtre, valeurs);
+    std::vector<Article> articles;
+    for (const Row& a : db.fetch_all("SELECT a.code, a.designation, a.designation_courte, a.famille_code, a.type_article,"
+                                     " a.image_principale FROM articles a WHERE " +
+                                         ou + " ORDER BY " + db.ordre_expr("articles", "a.designation") + ", a.code",
+                                     valeurs, page))
+        articles.push_back({a.texte("code"), a.texte("designation"), a.texte("designation_courte"), a.texte("famille_code"),
+                            a.texte("type_article"), a.texte("image_principale")});
+    return articles;
+}
+
+std::int64_t nombre(DatabaseWorker& db, const Filtre& filtre) {
+    Params valeurs;
+    const std::string ou = conditions(db, filtre, valeurs);
+    return db.fetch_scalar("SELECT COUNT(*) FROM articles a WHERE " + ou, valeurs).entier();
+}
+
+bool est_illustre(DatabaseWorker& db) {
+    return db.fetch_one("SELECT a.code FROM articles a WHERE a.image_principale <> '' AND " + est_vendu()).has_value();
+}
+
+std::string article_scanne(DatabaseWorker& db, std::string_view saisie) {
+    const auto article = recherche_articles::designe_par(db, saisie, {"a.code_barre", "a.code"}, est_vendu());
+    return article ? article->code : "";
+}
+
+std::unordered_map<std::string, double> stocks(DatabaseWorker& db, std::string_view depot_code,
+                                               const std::vector<std::string>& articles) {
+    std::unordered_map<std::string, double> stocks;
+    if (depot_code.empty() || articles.empty() || !modules_optionnels::stock_ouvert(db)) return stocks;
+    for (const Row& stock : db.table("stocks")
+                                .select("article_code, SUM(quantite_reelle) AS quantite")
+                                .where("depot_code", "=", depot_code)
+                                .where_in("article_code", Params(articles.begin(), articles.end()))
+                                .group_by("article_code")
+                                .get())
+        stocks[stock.texte("article_code")] = stock.reel("quantite");
+    return stocks;
+}
+
+std::vector<Client> clients(DatabaseWorker& db, std::string_view texte, std::int64_t limite) {
+    Params valeurs;
+    std::string ou = "est_actif = 1 AND est_bloque = 0";
+    if (const std::string mot(rogner(texte)); !mot.empty())
+        ou += " AND " + db.contient_expr("clients", {"code", "raison_sociale", "telephone1", "mobile"}, {mot}, valeurs);
+    std::vector<Client> clients;
+    for (const Row& c : db.fetch_all("SELECT code, raison_sociale, telephone1 FROM clients WHERE " + ou + " ORDER BY " +
+                                         db.ordre_expr("clients", "raison_sociale") + ", code",
+                                     valeurs, {limite, {}}))
+        clients.push_back({c.texte("code"), c.texte("raison_sociale"), c.texte("telephone1")});
+    return clients;
+}
+
+std::vector<ModePaiement> modes_paiement(DatabaseWorker& db) {
+    std::vector<ModePaiement> modes;
+    for (const Row& m :
+         db.fetch_all("SELECT code, libelle, type_paiement FROM modes_paiement WHERE est_actif = 1 AND code <> 'AUCUN'"
+                      " AND type_paiement NOT IN ('CREDIT', 'COMPENSATION', 'EFFET_COMMERCE') ORDER BY " +
+                      db.ordre_expr("modes_paiement", "libelle") + ", code"))
+        modes.push_back({m.texte("code"), m.est_vide("libelle") ? m.texte("code") : m.texte("libelle"),
+                         m.texte("type_paiement") == "ESPECES"});
+    std::ranges::stable_partition(modes, &ModePaiement::especes);
+    return modes;
+}
+
+}  // namespace catalogue_pos

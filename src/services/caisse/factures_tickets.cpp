@@ -1,0 +1,320 @@
+#include "services/caisse/factures_tickets.h"
+
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "services/caisse/poste_de_vente.h"
+#include "services/caisse/reglages_pos.h"
+#include "services/documents/ecriture_documents.h"
+#include "services/documents/numerotation.h"
+#include "services/documents/refus_document.h"
+#include "services/droits/rbac.h"
+#include "services/parametres/modules_optionnels.h"
+#include "services/reglements/reglements_service.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+namespace factures_tickets {
+
+namespace {
+
+void exiger_facturation(DatabaseWorker& db) {
+    if (auto motif = modules_optionnels::motif_module_ferme(db, Module::FACTURATION); !motif.empty()) throw ErreurMetier(motif);
+    rbac().exiger("entetes_documents", "CREATE", tr("Vous n'avez pas le droit de créer une facture."));
+}
+
+std::optional<Row> client(DatabaseWorker& db, std::string_view code) {
+    return db.fetch_one("SELECT id, code, raison_sociale, adresse_ligne1, numero_contribuable FROM clients WHERE code = ?",
+                        {code});
+}
+
+/// The client of the counter carries the sales of nobody in particular.
+Row porteur(DatabaseWorker& db, std::string_view code) {
+    if (auto connu = client(db, code.empty() ? reglages_pos::lire(db).client_comptoir : code)) return std::move(*connu);
+    throw ErreurMetier(
+        tr("Cette vente n'a pas de client : choisissez-en un, ou définissez le client comptoir du point de vente "
+           "(Paramètres ▸ Options)."));
+}
+
+void exiger_a_facturer(const Row& ticket) {
+    if (ticket.texte("statut") != "VALIDE")
+        throw ErreurMetier(tr("Le ticket {numero} est annulé.", {{"numero", ticket["numero"]}}));
+    if (!ticket.est_vide("facture_numero"))
+        throw ErreurMetier(tr("Le ticket {numero} est déjà facturé ({facture}).",
+                              {{"numero", ticket["numero"]}, {"facture", ticket["facture_numero"]}}));
+}
+
+Row lire(DatabaseWorker& db, std::int64_t ticket_id) {
+    if (auto ticket = db.table("tickets_pos").where("id", "=", ticket_id).first()) return std::move(*ticket);
+    throw ErreurMetier(tr("Ticket introuvable."));
+}
+
+/// The rows of these tickets, held in the same order by everybody.
+std::vector<Row> tenir(DatabaseWorker& db, std::vector<std::int64_t> ids) {
+    std::ranges::sort(ids);
+    std::vector<Row> tickets;
+    for (const std::int64_t id : ids) {
+        if (!db.est_sqlite()) db.execute("UPDATE tickets_pos SET statut = statut WHERE id = ?", {id});
+        tickets.push_back(lire(db, id));
+        exiger_a_facturer(tickets.back());
+    }
+    return tickets;
+}
+
+/// What was paid on these tickets, mode by mode.
+std::vector<Part> paye(DatabaseWorker& db, const std::vector<std::int64_t>& tickets) {
+    std::map<std::string, double> modes;
+    for (const std::int64_t id : tickets)
+        for (const Row& p :
+             db.fetch_all("SELECT mode_paiement_code, montant FROM paiements_tickets_pos WHERE ticket_id = ?", {id}))
+            modes[p.texte("mode_paiement_code")] += p.reel("montant");
+    std::vector<Part> parts;
+    for (const auto& [mode, montant] : modes) parts.push_back({mode, arrondi(montant, 2)});
+    return parts;
+}
+
+// Writing ------------------------------------------------------------------------------------------------------------------
+
+/// A column that all rows share, else null.
+Value commun(const std::vector<Row>& rows, const char* colonne) {
+    const auto autre = [&](const Row& row) { return row[colonne] != rows.front()[colonne]; };
+    return rows.front().est_vide(colonne) || std::ranges::any_of(rows, autre) ? Value() : rows.front()[colonne];
+}
+
+Row ecrire_entete(DatabaseWorker& db, const Preparee& f, const std::vector<Row>& tickets) {
+    const auto somme = [&](const char* colonne) {
+        double total = 0;
+        for (const Row& ticket : tickets) total += ticket.reel(colonne);
+        return arrondi(total, 2);
+    };
+    const std::string instant = db.maintenant_serveur(), jour = instant.substr(0, 10);
+    const double brut = somme("total_ht"), remise = somme("total_remise"), ttc = somme("total_ttc");
+    try {
+        return ecriture_documents::creer_entete(
+            db, "FACTURE_VENTE",
+            {{"statut", "REGLE"},
+             {"date_document", jour},
+             {"date_echeance", jour},
+             {"date_validation", instant},
+             {"tiers_id", f.client["id"]},
+             {"tiers_nom", f.client["raison_sociale"]},
+             {"tiers_adresse", f.client.texte("adresse_ligne1")},
+             {"tiers_nif", f.client.texte("numero_contribuable")},
+             {"depot_code", commun(tickets, "depot_code")},
+             {"mode_paiement_code", f.parts.empty() ? Value() : Value(f.parts.front().mode_code)},
+             {"total_ht", brut},
+             {"total_remise", remise},
+             {"total_net_ht", arrondi(brut - remise, 2)},
+             {"total_taxes", somme("total_taxes")},
+             {"total_ttc", ttc},
+             {"montant_regle", ttc},
+             {"montant_restant", 0},
+             {"document_origine_numero", tickets.size() == 1 ? tickets.front().texte("numero") : ""},
+             {"objet", premiers_caracteres(f.objet, 200)},
+             {"impact_stock", 0},
+             {"impact_stock_reserve_ou_commande", 0}},
+            f.numero);
+    } catch (const RefusDocument& e) {
+        throw ErreurMetier(tr("Facture impossible : {erreurs}", {{"erreurs", e.what()}}));
+    }
+}
+
+/// The same article at the same price, from several tickets.
+struct Groupe {
+    Row premiere;
+    double quantite = 0, remise = 0, ht = 0, ttc = 0;
+    std::vector<taxes_service::TaxeCalculee> taxes = {};
+
+    void ajouter(const Row& ligne, const std::vector<Row>& ses_taxes) {
+        quantite += ligne.reel("quantite");
+        remise += ligne.reel("montant_remise");
+        ht += ligne.reel("total_ligne_ht");
+        ttc += ligne.reel("total_ligne_ttc");
+        for (const Row& taxe : ses_taxes) {
+            auto connue = std::ranges::find(taxes, taxe.texte("taxe_code"), &taxes_service::TaxeCalculee::taxe_code);
+            if (connue == taxes.end())
+                connue = taxes.insert(taxes.end(),
+                                      {.taxe_code = taxe.texte("taxe_code"), .taux_applique = taxe.reel("taux_applique")});
+            connue->base_calcul += taxe.reel("base_calcul");
+            connue->montant_taxe += taxe.reel("montant_taxe");
+        }
+    }
+};
+
+std::vector<Groupe> grouper(DatabaseWorker& db, const std::string& facture) {
+    std::unordered_map<std::int64_t, std::vector<Row>> taxes;
+    for (Row& taxe : db.fetch_all("SELECT x.* FROM tickets_pos t JOIN lignes_tickets_pos l ON l.ticket_id = t.id"
+                                  " JOIN taxes_lignes_tickets_pos x ON x.ligne_ticket_id = l.id WHERE t.facture_numero = ?"
+                                  " ORDER BY x.id",
+                                  {facture}))
+        taxes[taxe.entier("ligne_ticket_id")].push_back(std::move(taxe));
+
+    std::vector<Groupe> groupes;
+    std::map<std::vector<std::string>, std::size_t> rangs;
+    db.parcourir(
+        "SELECT l.*, a.type_article, p.code AS promotion_connue FROM tickets_pos t"
+        " JOIN lignes_tickets_pos l ON l.ticket_id = t.id LEFT JOIN articles a ON a.code = l.article_code"
+        " LEFT JOIN promotions p ON p.code = l.promotion_code WHERE t.facture_numero = ? ORDER BY t.id, l.numero_ligne",
+        {facture}, [&](const Row& ligne) {
+            const auto [rang, nouveau] = rangs.try_emplace(
+                {ligne.texte("article_code"), ligne.texte("designation"), nombre_en_texte(ligne.reel("prix_unitaire_ht"), 6),
+                 ligne.texte("taux_remise"), ligne.texte("tarif_code"), ligne.texte("promotion_code")},
+                groupes.size());
+            if (nouveau) groupes.push_back({.premiere = ligne});
+            groupes[rang->second].ajouter(ligne, taxes[ligne.entier("id")]);
+            return true;
+        });
+    return groupes;
+}
+
+void ecrire_lignes(DatabaseWorker& db, const std::string& facture) {
+    int numero = 0;
+    for (Groupe& g : grouper(db, facture)) {
+        const auto non_vide = [&](const char* colonne) { return g.premiere.est_vide(colonne) ? Value() : g.premiere[colonne]; };
+        double taxes = 0;
+        for (auto& taxe : g.taxes) {
+            taxe.base_calcul = arrondi(taxe.base_calcul, 4);
+            taxe.montant_taxe = arrondi(taxe.montant_taxe, 2);
+            taxes += taxe.montant_taxe;
+        }
+        const double quantite = arrondi(g.quantite, 6), ht = arrondi(g.ht, 2);
+        const Value id =
+            db.insert("lignes_documents", {{"document_numero", facture},
+                                           {"numero_ligne", ++numero},
+                                           {"type_ligne", g.premiere.texte("type_article") == "SERVICE" ? "SERVICE" : "ARTICLE"},
+                                           {"article_code", g.premiere["article_code"]},
+                                           {"designation", g.premiere["designation"]},
+                                           {"quantite_commandee", quantite},
+                                           {"quantite_livree", quantite},
+                                           {"quantite_facturee", quantite},
+                                           {"unite_code", non_vide("unite_code")},
+                                           {"prix_unitaire_ht", g.premiere["prix_unitaire_ht"]},
+                                           {"taux_remise", g.premiere["taux_remise"]},
+                                           {"montant_remise", arrondi(g.remise, 2)},
+                                           {"prix_net_ht", quantite > 0 ? arrondi(ht / quantite, 6) : 0},
+                                           {"total_ligne_ht", ht},
+                                           {"total_taxes_ligne", arrondi(taxes, 2)},
+                                           {"total_ligne_ttc", arrondi(g.ttc, 2)},
+                                           {"tarif_code", non_vide("tarif_code")},
+                                           {"promotion_code", non_vide("promotion_connue")}});
+        taxes_service::persister_taxes_ligne(db, id, g.taxes);
+    }
+}
+
+void ecrire_reglements(DatabaseWorker& db, const Preparee& f) {
+    for (std::size_t i = 0; i < f.parts.size(); ++i) {
+        const Part& part = f.parts[i];
+        reglements_service::ecrire(db, {{"numero", f.reglements[i]},
+                                        {"type_reglement", "ENCAISSEMENT_CLIENT"},
+                                        {"tiers_type", "CLIENT"},
+                                        {"tiers_id", f.client["id"]},
+                                        {"tiers_nom", f.client["raison_sociale"]},
+                                        {"mode_paiement_code", part.mode_code},
+                                        {"reference_paiement", part.reference},
+                                        {"montant", part.montant},
+                                        {"montant_applique", part.montant},
+                                        {"statut", "AFFECTE"},
+                                        {"notes", premiers_caracteres(f.objet, 200)}});
+        db.insert("affectations_reglements", {{"reglement_numero", f.reglements[i]},
+                                              {"document_numero", f.numero},
+                                              {"montant_affecte", part.montant},
+                                              {"date_affectation", db.maintenant_serveur().substr(0, 10)}});
+    }
+}
+
+}  // namespace
+
+Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::vector<Part>& parts) {
+    exiger_facturation(db);
+    Preparee facture{.client = porteur(db, client_code), .numero = {}, .parts = parts, .reglements = {}};
+    facture.numero = numerotation::suivant(db, "FACTURE_VENTE");
+    for (std::size_t i = 0; i < parts.size(); ++i) facture.reglements.push_back(numerotation::suivant(db, "RGL"));
+    return facture;
+}
+
+void ecrire(DatabaseWorker& db, const Preparee& facture) {
+    db.bloc([&] {
+        const auto tickets = tenir(db, facture.tickets);
+        ecrire_entete(db, facture, tickets);
+        for (const Row& ticket : tickets)
+            db.update("tickets_pos", {{"facture_numero", facture.numero}}, "id = ?", {ticket["id"]});
+        ecrire_lignes(db, facture.numero);
+        ecrire_reglements(db, facture);
+    });
+}
+
+std::string facturer(DatabaseWorker& db, const std::vector<std::int64_t>& tickets, std::string_view client_code,
+                     const std::string& objet) {
+    poste_de_vente::exiger_module(db);
+    exiger_facturation(db);
+    if (db.in_transaction()) throw ErreurMetier(tr("Une facture ne s'établit pas dans une transaction ouverte."));
+    std::vector<std::int64_t> ids;
+    std::vector<Row> lus;
+    for (const std::int64_t id : tickets)
+        if (!std::ranges::count(ids, id)) {
+            ids.push_back(id);
+            lus.push_back(lire(db, id));
+        }
+    if (ids.empty()) throw ErreurMetier(tr("Aucun ticket à facturer."));
+    std::ranges::for_each(lus, exiger_a_facturer);
+    if (!client_code.empty() && !client(db, client_code))
+        throw ErreurMetier(tr("Client {code} introuvable.", {{"code", client_code}}));
+
+    Preparee facture =
+        preparer(db, client_code.empty() ? commun(lus, "client_code").texte() : std::string(client_code), paye(db, ids));
+    facture.tickets = ids;
+    facture.objet = !objet.empty()    ? objet
+                    : ids.size() == 1 ? tr("Ticket de caisse {numero}", {{"numero", lus.front()["numero"]}})
+                                      : tr("Ventes au comptoir ({n} tickets)", {{"n", ids.size()}});
+    ecrire(db, facture);
+    action("Facture %s établie pour %d ticket(s) de caisse", {facture.numero, ids.size()});
+    return facture.numero;
+}
+
+// A session that closes ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct DuClient {
+    std::string code;  // empty for the sales without client
+    std::vector<std::int64_t> tickets = {};
+};
+std::vector<DuClient> a_facturer(DatabaseWorker& db, std::int64_t session_id) {
+    if (!modules_optionnels::module_ouvert(db, Module::POS) || reglages_pos::mode_facturation(db) != reglages_pos::RECAP)
+        return {};
+    std::vector<DuClient> clients;
+    for (const Row& ticket : db.fetch_all("SELECT id, client_code FROM tickets_pos WHERE session_caisse_id = ?"
+                                          " AND statut = 'VALIDE' AND facture_numero IS NULL ORDER BY id",
+                                          {session_id})) {
+        auto connu = std::ranges::find(clients, ticket.texte("client_code"), &DuClient::code);
+        if (connu == clients.end()) connu = clients.insert(clients.end(), {ticket.texte("client_code")});
+        connu->tickets.push_back(ticket.entier("id"));
+    }
+    return clients;
+}
+
+}  // namespace
+
+std::vector<Preparee> preparer_session(DatabaseWorker& db, std::int64_t session_id) {
+    const auto clients = a_facturer(db, session_id);
+    if (clients.empty()) return {};
+    exiger_facturation(db);
+    for (const auto& [code, tickets] : clients) porteur(db, code);  // before a number is spent
+    const std::string objet = tr("Ventes au comptoir — session {numero}",
+                                 {{"numero", db.fetch_scalar("SELECT numero FROM sessions_caisse WHERE id = ?", {session_id})}});
+    std::vector<Preparee> factures;
+    for (const auto& [code, tickets] : clients) {
+        factures.push_back(preparer(db, code, paye(db, tickets)));
+        factures.back().tickets = tickets;
+        factures.back().objet = objet;
+    }
+    return factures;
+}
+
+bool sont_a_jour(DatabaseWorker& db, std::int64_t session_id, const std::vector<Preparee>& factures) {
+    return std::ranges::equal(a_facturer(db, session_id), factures, {}, &DuClient::tickets, &Preparee::tickets);
+}
+
+}  // namespace factures_tickets

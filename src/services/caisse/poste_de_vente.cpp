@@ -1,0 +1,51 @@
+#include "services/caisse/poste_de_vente.h"
+
+#include "modules/modeles.h"
+#include "modules/pos_model.h"
+#include "services/caisse/caissiers.h"
+#include "services/droits/rbac.h"
+#include "services/parametres/modules_optionnels.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+namespace poste_de_vente {
+
+void exiger_module(DatabaseWorker& db) {
+    if (auto motif = modules_optionnels::motif_module_ferme(db, Module::POS); !motif.empty()) throw ErreurMetier(motif);
+}
+
+void exiger_vente(DatabaseWorker& db) {
+    exiger_module(db);
+    rbac().exiger(RESSOURCE, "CREATE", tr("Vous n'avez pas le droit de vendre au point de vente."));
+}
+
+Row ouvrir(DatabaseWorker& db, std::int64_t caisse_id, const sessions_caisse::Ouverture& ouverture) {
+    exiger_vente(db);
+    const auto active = pos_model::session_active(db, caisse_id);
+    if (active) {
+        if (active->texte("statut") == sessions_caisse::OUVERTE) return *active;
+        return sessions_caisse::rouvrir(db, active->entier("id"));
+    }
+    sessions_caisse::Ouverture nouvelle = ouverture;
+    nouvelle.caissier_login = caissiers::de_la_vente(db, caisse_id, ouverture.caissier_login);
+    return sessions_caisse::ouvrir(db, caisse_id, nouvelle);
+}
+
+std::string depot(DatabaseWorker& db, std::int64_t caisse_id) {
+    const std::string propre = db.fetch_scalar("SELECT depot_code FROM caisses WHERE id = ?", {caisse_id}).texte();
+    if (!propre.empty()) return propre;
+    return sans_echec("services.caisse.poste_de_vente", std::string(), [&] {
+        const auto defaut = modeles::par_defaut(db, DEPOTS);
+        return defaut ? defaut->texte("code") : "";
+    });
+}
+
+Row session_ouverte(DatabaseWorker& db, std::int64_t session_id) {
+    Row session = sessions_caisse::lire(db, session_id);
+    if (session.texte("statut") != sessions_caisse::OUVERTE)
+        throw ErreurMetier(tr("La session de caisse {numero} n'est pas ouverte : ouvrez la caisse avant de vendre.",
+                              {{"numero", session["numero"]}}));
+    return session;
+}
+
+}  // namespace poste_de_vente

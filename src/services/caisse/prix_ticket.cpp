@@ -1,0 +1,151 @@
+#include "services/caisse/prix_ticket.h"
+
+#include "base/nombres.h"
+#include "modules/societe_model.h"
+#include "services/abonnements/articles_abonnement.h"
+#include "services/parametres/modules_optionnels.h"
+#include "services/tarification/tarifs_service.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double DEMI_CENTIME = 0.005;
+
+Row lire_client(DatabaseWorker& db, std::string_view code) {
+    if (code.empty()) return {};
+    auto client = db.fetch_one("SELECT code, raison_sociale, est_exonere, est_bloque FROM clients WHERE code = ?", {code});
+    if (!client) throw ErreurMetier(tr("Client {code} introuvable.", {{"code", code}}));
+    if (client->vrai("est_bloque"))
+        throw ErreurMetier(tr("Le client « {nom} » est bloqué.", {{"nom", (*client)["raison_sociale"]}}));
+    return std::move(*client);
+}
+
+/// Coins pay the whole line: what rounding leaves goes to its largest tax.
+void ajuster_taxes(std::vector<taxes_service::TaxeCalculee>& taxes, double ecart) {
+    constexpr double PLUS_QU_UN_ARRONDI = 0.05;
+    if (taxes.empty() || ecart == 0 || std::abs(ecart) > PLUS_QU_UN_ARRONDI + 1e-9) return;
+    auto& plus_forte = *std::ranges::max_element(taxes, {}, &taxes_service::TaxeCalculee::montant_taxe);
+    plus_forte.montant_taxe = arrondi(plus_forte.montant_taxe + ecart, 2);
+}
+
+}  // namespace
+
+TotauxTicket totaux(const std::vector<LigneCalculee>& lignes) {
+    TotauxTicket t;
+    for (const LigneCalculee& l : lignes) {
+        t.total_remise += l.montant_remise;
+        t.total_net_ht += l.total_ligne_ht;
+        t.total_taxes += l.total_taxes_ligne;
+        t.total_ttc += l.total_ligne_ttc;
+    }
+    for (double* total : {&t.total_remise, &t.total_net_ht, &t.total_taxes, &t.total_ttc}) *total = arrondi(*total, 2);
+    t.total_ht = arrondi(t.total_net_ht + t.total_remise, 2);
+    return t;
+}
+
+PrixTicket::PrixTicket(DatabaseWorker& db, std::string_view client_code)
+    : db_(db),
+      client_(lire_client(db, client_code)),
+      decimales_(societe_model::decimales_montant(db)),
+      taxes_(db, Sens::VENTE),
+      remises_(db, client_.texte("code")) {
+    if (modules_optionnels::facturation_ouverte(db)) promotions_.emplace(db, db.maintenant_serveur().substr(0, 10));
+}
+
+const PrixArticle& PrixTicket::prix(const std::string& article_code) {
+    const auto connu = connus_.find(article_code);
+    return connu != connus_.end() ? connu->second : connus_.emplace(article_code, resoudre(article_code)).first->second;
+}
+
+PrixArticle PrixTicket::resoudre(const std::string& article_code) {
+    const auto article = db_.fetch_one(
+        "SELECT designation, type_article, unite_vente_code, prix_vente_ht, est_actif, est_vendu,"
+        " disponible_pos FROM articles WHERE code = ?",
+        {article_code});
+    if (!article) throw ErreurMetier(tr("Article {code} introuvable.", {{"code", article_code}}));
+    PrixArticle p{.code = article_code,
+                  .designation = article->est_vide("designation") ? article_code : article->texte("designation"),
+                  .unite_code = article->texte("unite_vente_code"),
+                  .type_article = article->est_vide("type_article") ? "BIEN" : article->texte("type_article")};
+    if (!article->vrai("est_actif") || !article->vrai("est_vendu"))
+        throw ErreurMetier(tr("L'article « {designation} » n'est pas en vente.", {{"designation", p.designation}}));
+    if (!article->vrai("disponible_pos"))
+        throw ErreurMetier(
+            tr("L'article « {designation} » n'est pas disponible au point de vente.", {{"designation", p.designation}}));
+    articles_abonnement::exiger_hors_abonnement(db_, article_code);
+
+    if (!client_.vrai("est_exonere")) p.taxes = taxes_.taxes_pour(article_code);
+    p.coefficient = taxes_service::coefficient_ttc(p.taxes);
+    const auto vente = tarifs_service::prix_vente(db_, article_code, article->reel("prix_vente_ht"), client_code());
+    if (vente.tarif) p.tarif_code = vente.tarif->code;
+    promotions_service::PrixPromotion prix{.prix = arrondi(vente.prix, 4)};
+    if (promotions_) prix = promotions_->resoudre(article_code, vente.prix);
+    p.promotion_code = prix.code;
+    p.pu_ttc = arrondi(vente.tarif && vente.tarif->est_ttc ? prix.prix : prix.prix * p.coefficient, decimales_);
+    p.pu_ht = p.coefficient > 0 ? p.pu_ttc / p.coefficient : p.pu_ttc;
+    p.prix_libre = prix.prix <= 0;
+    if (prix.cumulable) {
+        p.remise_max = remises_.plafond_pour_article(article_code);
+        if (!client_.empty()) p.remise_proposee = std::min(remises_.taux_pour_article(article_code), p.remise_max);
+    }
+    return p;
+}
+
+LigneCalculee PrixTicket::ligne(const LignePanier& demande) {
+    const PrixArticle& p = prix(demande.article_code);
+    const double quantite = arrondi(demande.quantite, 6);
+    if (!std::isfinite(quantite) || quantite <= 0) throw ErreurMetier(tr("La quantité doit être supérieure à zéro."));
+    const double remise = demande.remise.value_or(p.remise_proposee);
+    if (!(remise >= 0 && remise <= p.remise_max + 1e-9))
+        throw ErreurMetier(tr("Remise de {taux:g} % refusée sur « {designation} » : le maximum est de {maximum:g} %.",
+                              {{"taux", remise}, {"designation", p.designation}, {"maximum", p.remise_max}}));
+
+    const double coefficient = p.coefficient > 0 ? p.coefficient : 1;
+    double pu_ttc = p.pu_ttc, pu_ht = p.pu_ht;
+    if (demande.prix_ttc && !(std::abs(*demande.prix_ttc - pu_ttc) <= DEMI_CENTIME)) {
+        if (!p.prix_libre && !remises_service::peut_remise_libre())
+            throw ErreurMetier(
+                tr("Le prix de « {designation} » ne se modifie pas au comptoir.", {{"designation", p.designation}}));
+        if (!(*demande.prix_ttc >= 0) || !std::isfinite(*demande.prix_ttc))
+            throw ErreurMetier(tr("Le prix ne peut pas être négatif."));
+        pu_ttc = arrondi(*demande.prix_ttc, decimales_);
+        pu_ht = pu_ttc / coefficient;
+    }
+    if (pu_ttc <= 0)
+        throw ErreurMetier(tr("« {designation} » n'a pas de prix : saisissez-le.", {{"designation", p.designation}}));
+
+    const double cible = arrondi(quantite * pu_ttc * (1 - remise / 100), decimales_);
+    const double brut = arrondi(quantite * pu_ttc / coefficient, 2), net = arrondi(cible / coefficient, 2);
+    LigneCalculee l;
+    l.article_code = p.code;
+    l.designation = p.designation;
+    l.unite_code = p.unite_code;
+    l.type_article = p.type_article;
+    l.quantite = quantite;
+    l.taxes = taxes_service::calculer_taxes_ligne(net, p.taxes);
+    double fixes = 0;  // due on the line, whatever its price
+    for (const auto& taxe : p.taxes)
+        if (taxe.montant_fixe) fixes += taxe.taux;
+    ajuster_taxes(l.taxes, arrondi(cible + fixes - net - taxes_service::total_taxes(l.taxes), 2));
+    l.prix_unitaire_ht = arrondi(pu_ht, 6);
+    l.prix_unitaire_ttc = pu_ttc;
+    l.taux_remise = remise;
+    l.montant_remise = arrondi(std::max(0.0, brut - net), 2);
+    l.total_ligne_ht = net;
+    l.total_taxes_ligne = arrondi(taxes_service::total_taxes(l.taxes), 2);
+    l.total_ligne_ttc = arrondi(net + l.total_taxes_ligne, 2);
+    l.tarif_code = p.tarif_code;
+    l.promotion_code = p.promotion_code;
+    l.remise_max = p.remise_max;
+    l.prix_libre = p.prix_libre;
+    return l;
+}
+
+std::vector<LigneCalculee> PrixTicket::lignes(const Panier& panier) {
+    std::vector<LigneCalculee> lignes;
+    for (const LignePanier& demande : panier) lignes.push_back(ligne(demande));
+    return lignes;
+}

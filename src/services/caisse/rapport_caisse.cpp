@@ -1,0 +1,207 @@
+#include "services/caisse/rapport_caisse.h"
+
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "services/caisse/poste_de_vente.h"
+#include "services/caisse/reglages_pos.h"
+#include "services/caisse/tickets_attente.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+namespace rapport_caisse {
+
+namespace {
+
+constexpr const char* VENDUS = " FROM tickets_pos t";
+constexpr const char* DE_LA_SESSION = " WHERE t.session_caisse_id = ? AND t.statut = 'VALIDE'";
+
+std::vector<ParMode> par_mode(DatabaseWorker& db, std::int64_t session_id) {
+    std::vector<ParMode> modes;
+    for (const Row& m :
+         db.fetch_all("SELECT v.code, v.montant, m.libelle, m.type_paiement FROM (SELECT p.mode_paiement_code AS code,"
+                      " SUM(p.montant) AS montant" +
+                          std::string(VENDUS) + " JOIN paiements_tickets_pos p ON p.ticket_id = t.id" + DE_LA_SESSION +
+                          " GROUP BY p.mode_paiement_code) v LEFT JOIN modes_paiement m ON m.code = v.code",
+                      {session_id}))
+        modes.push_back({m.texte("code"), m.texte(m.est_vide("libelle") ? "code" : "libelle"),
+                         m.texte("type_paiement") == "ESPECES", arrondi(m.reel("montant"), 2)});
+    std::ranges::sort(modes, [](const ParMode& a, const ParMode& b) { return comparer(a.libelle, b.libelle) < 0; });
+    return modes;
+}
+
+Resume resumer(DatabaseWorker& db, const Row& session) {
+    const std::int64_t id = session.entier("id");
+    const Row tickets = db.fetch_one(
+                              "SELECT COUNT(*) AS tous, SUM(CASE statut WHEN 'ANNULE' THEN 1 ELSE 0 END) AS annules,"
+                              " SUM(CASE statut WHEN 'VALIDE' THEN total_ttc ELSE 0 END) AS total FROM tickets_pos"
+                              " WHERE session_caisse_id = ?",
+                              {id})
+                            .value();
+    return {.numero = session.texte("numero"),
+            .statut = session.texte("statut"),
+            .fond_de_caisse = arrondi(session.reel("solde_ouverture"), 2),
+            .nombre = tickets.entier("tous") - tickets.entier("annules"),
+            .annules = tickets.entier("annules"),
+            .total_ttc = arrondi(tickets.reel("total"), 2),
+            .par_mode = par_mode(db, id),
+            .especes_attendues = sessions_caisse::solde(db, id)};
+}
+
+// Z ------------------------------------------------------------------------------------------------------------------------
+
+Z lire_z(const Row& z) {
+    return {z.entier("numero_z"), z.entier("nb_tickets"), z.reel("total_ttc"), z.reel("cumul_ttc"), z.texte("date_z")};
+}
+
+std::optional<Z> z_de(DatabaseWorker& db, std::int64_t session_id) {
+    const auto z = db.table("z_caisse_pos").where("session_caisse_id", "=", session_id).first();
+    return z ? std::optional(lire_z(*z)) : std::nullopt;
+}
+
+Z plus_haut(DatabaseWorker& db, const Value& caisse_id) {
+    const auto z = db.table("z_caisse_pos").where("caisse_id", "=", caisse_id).order_by("numero_z", "DESC").first();
+    return z ? lire_z(*z) : Z();
+}
+
+/// Numbers all sessions of a register that closed without their Z, in the order in which they closed.
+void rattraper(DatabaseWorker& db, const Value& caisse_id) {
+    Z z = plus_haut(db, caisse_id);
+    for (const Row& session : db.fetch_all("SELECT s.id, s.date_cloture FROM sessions_caisse s WHERE s.caisse_id = ?"
+                                           " AND s.statut = 'CLOTUREE' AND NOT EXISTS (SELECT 1 FROM z_caisse_pos z"
+                                           " WHERE z.session_caisse_id = s.id) ORDER BY s.date_cloture, s.id",
+                                           {caisse_id})) {
+        const Row ventes =
+            db.fetch_one("SELECT COUNT(*) AS nombre, SUM(t.total_ttc) AS total" + std::string(VENDUS) + DE_LA_SESSION,
+                         {session["id"]})
+                .value();
+        z.total_ttc = arrondi(ventes.reel("total"), 2);
+        z.cumul_ttc = arrondi(z.cumul_ttc + z.total_ttc, 2);
+        db.insert("z_caisse_pos",
+                  {{"session_caisse_id", session["id"]},
+                   {"caisse_id", caisse_id},
+                   {"numero_z", ++z.numero},
+                   {"nb_tickets", ventes["nombre"]},
+                   {"total_ttc", z.total_ttc},
+                   {"cumul_ttc", z.cumul_ttc},
+                   {"date_z", session.est_vide("date_cloture") ? Value(db.maintenant_serveur()) : session["date_cloture"]}});
+    }
+}
+
+// Parts of the report --------------------------------------------------------------------------------------------------------
+
+void lire_ventes(DatabaseWorker& db, std::int64_t id, Rapport& r) {
+    const Row t = db.fetch_one(
+                        "SELECT SUM(t.total_ht) AS brut, SUM(t.total_remise) AS remise, SUM(t.total_taxes) AS taxes,"
+                        " MIN(t.numero) AS premier, MAX(t.numero) AS dernier" +
+                            std::string(VENDUS) + DE_LA_SESSION,
+                        {id})
+                      .value();
+    r.total_brut_ht = arrondi(t.reel("brut"), 2);
+    r.total_remise = arrondi(t.reel("remise"), 2);
+    r.total_ht = arrondi(t.reel("brut") - t.reel("remise"), 2);
+    r.total_taxes = arrondi(t.reel("taxes"), 2);
+    r.premier_ticket = t.texte("premier");
+    r.dernier_ticket = t.texte("dernier");
+    r.montant_annule = arrondi(
+        db.fetch_scalar("SELECT SUM(total_ttc) FROM tickets_pos WHERE session_caisse_id = ? AND statut = 'ANNULE'", {id}).reel(),
+        2);
+    for (const Row& f : db.fetch_all("SELECT DISTINCT t.facture_numero" + std::string(VENDUS) + DE_LA_SESSION +
+                                         " AND t.facture_numero IS NOT NULL ORDER BY t.facture_numero",
+                                     {id}))
+        r.factures.push_back(f.texte("facture_numero"));
+}
+
+void lire_lignes(DatabaseWorker& db, std::int64_t id, Rapport& r) {
+    const std::string lignes = std::string(VENDUS) + " JOIN lignes_tickets_pos l ON l.ticket_id = t.id";
+    for (const Row& x :
+         db.fetch_all("SELECT x.taxe_code, x.taux_applique, SUM(x.base_calcul) AS base, SUM(x.montant_taxe) AS montant" + lignes +
+                          " JOIN taxes_lignes_tickets_pos x ON x.ligne_ticket_id = l.id" + DE_LA_SESSION +
+                          " GROUP BY x.taxe_code, x.taux_applique ORDER BY x.taxe_code, x.taux_applique",
+                      {id}))
+        r.taxes.push_back(
+            {x.texte("taxe_code"), x.reel("taux_applique"), arrondi(x.reel("base"), 2), arrondi(x.reel("montant"), 2)});
+
+    std::map<std::string, Famille> familles;  // several may have one label
+    for (const Row& f :
+         db.fetch_all("SELECT f.libelle, SUM(v.quantite) AS quantite, SUM(v.total) AS total FROM (SELECT l.article_code,"
+                      " SUM(l.quantite) AS quantite, SUM(l.total_ligne_ttc) AS total" +
+                          lignes + DE_LA_SESSION +
+                          " GROUP BY l.article_code) v LEFT JOIN articles a ON a.code = v.article_code"
+                          " LEFT JOIN familles_articles f ON f.code = a.famille_code GROUP BY f.libelle",
+                      {id})) {
+        const std::string libelle = f.est_vide("libelle") ? tr("Sans famille") : f.texte("libelle");
+        Famille& famille = familles[libelle];
+        famille = {libelle, famille.quantite + f.reel("quantite"), arrondi(famille.total_ttc + f.reel("total"), 2)};
+    }
+    for (auto& [libelle, famille] : familles) r.familles.push_back(std::move(famille));
+    std::ranges::sort(r.familles, [](const Famille& a, const Famille& b) { return comparer(a.libelle, b.libelle) < 0; });
+}
+
+void lire_tiroir(DatabaseWorker& db, const Row& session, Rapport& r) {
+    for (const Row& m : db.fetch_all("SELECT type_mouvement, categorie, SUM(montant) AS total FROM mouvements_caisse"
+                                     " WHERE session_caisse_id = ? GROUP BY type_mouvement, categorie",
+                                     {session["id"]})) {
+        const bool vente = m.texte("categorie") == poste_de_vente::CATEGORIE;
+        double& total = m.texte("type_mouvement") == sessions_caisse::ENTREE ? (vente ? r.especes_ventes : r.autres_entrees)
+                                                                             : (vente ? r.especes_rendues : r.autres_sorties);
+        total = arrondi(total + m.reel("total"), 2);
+    }
+    if (r.statut == sessions_caisse::OUVERTE) return;
+    r.especes_attendues = arrondi(session.reel("solde_theorique_fermeture"), 2);
+    if (session.est_null("solde_reel_fermeture")) return;
+    r.especes_comptees = arrondi(session.reel("solde_reel_fermeture"), 2);
+    r.ecart = arrondi(*r.especes_comptees - r.especes_attendues, 2);
+}
+
+}  // namespace
+
+Resume resume(DatabaseWorker& db, std::int64_t session_id) {
+    return resumer(db, sessions_caisse::lire(db, session_id));
+}
+
+std::optional<Z> enregistrer_z(DatabaseWorker& db, std::int64_t session_id) {
+    const auto session = db.table("sessions_caisse").where("id", "=", session_id).first();
+    if (!session || session->texte("statut") != sessions_caisse::CLOTUREE) return {};
+    if (auto z = z_de(db, session_id)) return z;
+    const Value caisse_id = (*session)["caisse_id"];
+    return db.bloc([&] {
+        // One station at a time numbers the Z of a register.
+        if (!db.est_sqlite()) db.execute("UPDATE caisses SET libelle = libelle WHERE id = ?", {caisse_id});
+        rattraper(db, caisse_id);
+        return z_de(db, session_id);
+    });
+}
+
+Z dernier_z(DatabaseWorker& db, std::int64_t caisse_id) {
+    return sans_echec("services.caisse.rapport_caisse", Z(), [&] { return plus_haut(db, caisse_id); });
+}
+
+Rapport rapport(DatabaseWorker& db, std::int64_t session_id) {
+    const Row session = sessions_caisse::lire(db, session_id);
+    Rapport r{resumer(db, session)};
+    r.caisse_libelle = db.fetch_scalar("SELECT libelle FROM caisses WHERE id = ?", {session["caisse_id"]}).texte();
+    r.caissier_login = session.texte("caissier_login");
+    r.date_ouverture = session.texte("date_ouverture");
+    r.date_fermeture = session.texte("date_fermeture");
+    r.date_cloture = session.texte("date_cloture");
+    r.cloture_par_login = session.texte("cloture_par_login");
+    lire_ventes(db, session_id, r);
+    lire_lignes(db, session_id, r);
+    lire_tiroir(db, session, r);
+    if (const auto z = enregistrer_z(db, session_id)) {
+        r.numero_z = z->numero;
+        r.cumul_ttc = arrondi(z->cumul_ttc, 2);
+        r.cumul_precedent = arrondi(z->cumul_ttc - z->total_ttc, 2);
+    } else {
+        r.cumul_precedent = arrondi(dernier_z(db, session.entier("caisse_id")).cumul_ttc, 2);
+        r.cumul_ttc = arrondi(r.cumul_precedent + r.total_ttc, 2);
+    }
+    r.afficher_cumul = reglages_pos::lire(db).cumul_origine;
+    r.en_attente = tickets_attente::nombre(db, session_id);
+    return r;
+}
+
+}  // namespace rapport_caisse

@@ -1,0 +1,280 @@
+#include "services/caisse/sessions_caisse.h"
+
+#include "base/nombres.h"
+#include "db/query_builder.h"
+#include "modules/modeles.h"
+#include "modules/pos_model.h"
+#include "services/caisse/factures_tickets.h"
+#include "services/caisse/rapport_caisse.h"
+#include "services/caisse/tickets_attente.h"
+#include "services/documents/numerotation.h"
+#include "services/droits/rbac.h"
+#include "services/parametres/modules_optionnels.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+namespace sessions_caisse {
+
+static const Journal LOG("services.caisse.sessions_caisse");
+
+namespace {
+
+[[noreturn]] void refuser_introuvable() {
+    throw ErreurMetier(tr("Session de caisse introuvable."));
+}
+
+[[noreturn]] void refuser_deja_active(const BaseModel& caisse) {
+    throw ErreurMetier(
+        tr("Une session est déjà active sur la caisse « {caisse} » : fermez-la ou clôturez-la avant d'en ouvrir une "
+           "nouvelle.",
+           {{"caisse", caisse.display_label()}}));
+}
+
+/// `refus` has a field "erreurs".
+Row sauver(BaseModel fiche, const char* refus) {
+    if (!fiche.save()) throw ErreurMetier(tr(refus, {{"erreurs", en_texte(fiche.errors())}}));
+    return fiche.valeurs();
+}
+
+void exiger_affectation(DatabaseWorker& db, const BaseModel& caisse) {
+    if (rbac().is_admin() || db.table("utilisateurs_caisses")
+                                 .where("utilisateur_id", "=", rbac().user_id())
+                                 .where("caisse_id", "=", caisse.cle())
+                                 .exists())
+        return;
+    throw ErreurMetier(tr("Vous n'êtes pas affecté à la caisse « {caisse} ».", {{"caisse", caisse.display_label()}}));
+}
+
+std::optional<double> arrondies(const std::optional<double>& especes) {
+    return especes ? std::optional(arrondi(*especes, 2)) : std::nullopt;
+}
+
+/// What the drawer holds, instead of what it should. The difference is never a movement.
+void constater(BaseModel& session, const char* type, double theorique, double compte) {
+    sauver({session.db(),
+            ECARTS_CAISSE,
+            {{"session_caisse_id", session.cle()},
+             {"type_ecart", type},
+             {"solde_theorique", theorique},
+             {"solde_reel", compte},
+             {"ecart", arrondi(compte - theorique, 2)},
+             {"utilisateur_login", rbac().current_login()}}},
+           a_traduire("Écart de caisse invalide : {erreurs}"));
+    session.mettre({{"solde_reel_fermeture", compte}, {"solde_reporte", compte}});
+}
+
+/// The figures of an open session that ends.
+void arreter(BaseModel& session, const char* type, const std::optional<double>& compte) {
+    const double theorique = solde(session.db(), session.cle().entier());
+    session.mettre({{"solde_theorique_fermeture", theorique},
+                    {"solde_reel_fermeture", compte ? Value(*compte) : Value()},
+                    {"solde_reporte", theorique}});
+    if (compte && *compte != theorique) constater(session, type, theorique, *compte);
+}
+
+/// The same for one that was paused: it may be counted again.
+void recompter(BaseModel& session, const std::optional<double>& compte) {
+    if (!compte) return;
+    // Counted right at last after a wrong count, it leaves a difference of 0, which takes the first one back.
+    const double theorique = arrondi(session["solde_theorique_fermeture"].reel(), 2);
+    const Value& en_pause = session["solde_reel_fermeture"];
+    if (*compte != (en_pause.est_null() ? theorique : arrondi(en_pause.reel(), 2)))
+        constater(session, "CLOTURE", theorique, *compte);
+    else
+        session.mettre("solde_reel_fermeture", *compte);
+}
+
+Row finir(BaseModel& session, const std::string& notes, const char* refus) {
+    if (!notes.empty()) session.mettre("notes_fermeture", notes);
+    return sauver(session, refus);
+}
+
+Row reprendre(DatabaseWorker& db, std::int64_t session_id, bool par_quelqu_un) {
+    return db.bloc([&] {
+        BaseModel session(db, SESSIONS_CAISSE, tenir(db, session_id));
+        if (session.texte("statut") != FERMEE)
+            throw ErreurMetier(
+                tr("Seule une session fermée peut être rouverte (statut actuel : {statut}).", {{"statut", session["statut"]}}));
+        session.mettre({{"statut", OUVERTE},
+                        {"nb_reouvertures", session["nb_reouvertures"].entier() + 1},
+                        {"date_derniere_reouverture", db.maintenant_serveur()},
+                        {"reouvert_par_login", rbac().current_login()}});
+        if (par_quelqu_un) session.mettre("ouverture_automatique", 0);
+        return sauver(session, a_traduire("Réouverture impossible : {erreurs}"));
+    });
+}
+
+}  // namespace
+
+Row lire(DatabaseWorker& db, std::int64_t session_id) {
+    if (auto session = db.table("sessions_caisse").where("id", "=", session_id).first()) return std::move(*session);
+    refuser_introuvable();
+}
+
+Row tenir(DatabaseWorker& db, std::int64_t session_id) {
+    // A write takes the row before it is read. On SQLite a block holds the whole file.
+    if (!db.est_sqlite()) db.execute("UPDATE sessions_caisse SET statut = statut WHERE id = ?", {session_id});
+    return lire(db, session_id);
+}
+
+std::optional<Row> tenir_active(DatabaseWorker& db, const Value& caisse_id) {
+    if (!db.est_sqlite())
+        db.execute("UPDATE sessions_caisse SET statut = statut WHERE caisse_id = ? AND statut <> 'CLOTUREE'", {caisse_id});
+    return pos_model::session_active(db, caisse_id);
+}
+
+double solde(DatabaseWorker& db, std::int64_t session_id) {
+    const auto session = db.fetch_one(
+        "SELECT s.solde_ouverture, (SELECT SUM(CASE m.type_mouvement WHEN 'ENTREE' THEN m.montant ELSE -m.montant END)"
+        " FROM mouvements_caisse m WHERE m.session_caisse_id = s.id) AS mouvements FROM sessions_caisse s WHERE s.id = ?",
+        {session_id});
+    if (!session) refuser_introuvable();
+    return arrondi(session->reel("solde_ouverture") + session->reel("mouvements"), 2);
+}
+
+double solde_reporte(DatabaseWorker& db, const Value& caisse_id) {
+    const auto derniere = pos_model::derniere_cloturee(db, caisse_id);
+    return derniere ? arrondi(derniere->reel("solde_reporte"), 2) : 0;
+}
+
+// Opening ------------------------------------------------------------------------------------------------------------------
+
+Row ouvrir(DatabaseWorker& db, std::int64_t caisse_id, const Ouverture& ouverture) {
+    const auto caisse = modeles::par_cle(db, CAISSES, caisse_id);
+    if (!caisse) throw ErreurMetier(tr("Caisse introuvable."));
+    if (!(*caisse)["est_actif"].vrai())
+        throw ErreurMetier(tr("La caisse « {caisse} » est désactivée.", {{"caisse", caisse->display_label()}}));
+    exiger_affectation(db, *caisse);
+    if (pos_model::session_active(db, caisse_id)) refuser_deja_active(*caisse);
+    if (ouverture.caissier_login.empty() && rbac().current_login().empty())
+        throw ErreurMetier(tr("Aucun caissier connecté : impossible d'ouvrir une session."));
+    const std::string numero = numerotation::suivant(db, "SESSION_CAISSE");
+    try {
+        return inscrire(db, caisse_id, numero, ouverture);
+    } catch (const ErreurBase&) {
+        if (pos_model::session_active(db, caisse_id)) refuser_deja_active(*caisse);  // another station was quicker
+        throw;
+    }
+}
+
+Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& numero, const Ouverture& ouverture) {
+    return sauver({db,
+                   SESSIONS_CAISSE,
+                   {{"numero", numero},
+                    {"caisse_id", caisse_id},
+                    {"caissier_login", ouverture.caissier_login.empty() ? rbac().current_login() : ouverture.caissier_login},
+                    {"solde_ouverture", ouverture.fond ? arrondi(*ouverture.fond, 2) : solde_reporte(db, caisse_id)},
+                    {"notes_ouverture", ouverture.notes},
+                    {"ouverture_automatique", ouverture.automatique}}},
+                  a_traduire("Ouverture de session impossible : {erreurs}"));
+}
+
+Row rouvrir(DatabaseWorker& db, std::int64_t session_id) {
+    return reprendre(db, session_id, true);
+}
+
+Row reprendre(DatabaseWorker& db, std::int64_t session_id) {
+    return reprendre(db, session_id, false);
+}
+
+// Movements ----------------------------------------------------------------------------------------------------------------
+
+std::int64_t enregistrer(DatabaseWorker& db, std::int64_t session_id, const Mouvement& m) {
+    return db.bloc([&] {
+        const Row session = tenir(db, session_id);
+        if (session.texte("statut") != OUVERTE)
+            throw ErreurMetier(tr(
+                "Impossible d'enregistrer un mouvement : la session de caisse « {numero} » n'est pas ouverte (statut {statut}).",
+                {{"numero", session["numero"]}, {"statut", session["statut"]}}));
+        return sauver({db,
+                       MOUVEMENTS_CAISSE,
+                       {{"session_caisse_id", session_id},
+                        {"type_mouvement", m.type},
+                        {"categorie", m.categorie},
+                        {"montant", arrondi(m.montant, 2)},
+                        {"libelle", m.libelle},
+                        {"beneficiaire", m.beneficiaire},
+                        {"mode_paiement", m.mode_paiement},
+                        {"mouvement_corrige_id", m.corrige_id ? Value(m.corrige_id) : Value()},
+                        {"reglement_numero", m.reglement_numero},
+                        {"depense_numero", m.depense_numero},
+                        {"utilisateur_login", m.utilisateur_login.empty() ? rbac().current_login() : m.utilisateur_login}}},
+                      a_traduire("Mouvement invalide : {erreurs}"))
+            .entier("id");
+    });
+}
+
+std::int64_t corriger(DatabaseWorker& db, std::int64_t mouvement_id, double montant, Mouvement correction) {
+    const auto corrige = modeles::par_cle(db, MOUVEMENTS_CAISSE, mouvement_id);
+    if (!corrige) throw ErreurMetier(tr("Mouvement à corriger introuvable."));
+    const auto reprendre = [&](std::string& champ, const char* colonne) {
+        if (champ.empty()) champ = corrige->texte(colonne);
+    };
+    if (correction.libelle.empty())
+        correction.libelle =
+            tr("Correction du mouvement #{id} : {libelle}", {{"id", mouvement_id}, {"libelle", (*corrige)["libelle"]}});
+    reprendre(correction.categorie, "categorie");
+    reprendre(correction.beneficiaire, "beneficiaire");
+    reprendre(correction.mode_paiement, "mode_paiement");
+    correction.type = corrige->texte("type_mouvement") == ENTREE ? SORTIE : ENTREE;
+    correction.montant = montant;
+    correction.corrige_id = mouvement_id;
+    return enregistrer(db, (*corrige)["session_caisse_id"].entier(), correction);
+}
+
+// The end of a shift -----------------------------------------------------------------------------------------------------
+
+Row fermer(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage) {
+    return db.bloc([&] {
+        BaseModel session(db, SESSIONS_CAISSE, tenir(db, session_id));
+        if (session.texte("statut") != OUVERTE)
+            throw ErreurMetier(
+                tr("Seule une session ouverte peut être fermée (statut actuel : {statut}).", {{"statut", session["statut"]}}));
+        tickets_attente::purger(db, session_id);
+        arreter(session, "FERMETURE", arrondies(comptage.especes));
+        session.mettre({{"statut", FERMEE}, {"date_fermeture", db.maintenant_serveur()}});
+        return finir(session, comptage.notes, a_traduire("Fermeture impossible : {erreurs}"));
+    });
+}
+
+namespace {
+
+/// Nothing when tickets were sold or cancelled since their invoices were prepared.
+std::optional<Row> tenter_cloture(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage,
+                                  const std::vector<factures_tickets::Preparee>& factures) {
+    return db.bloc([&]() -> std::optional<Row> {
+        BaseModel session(db, SESSIONS_CAISSE, tenir(db, session_id));
+        const std::string statut = session.texte("statut");
+        if (statut == CLOTUREE)
+            throw ErreurMetier(tr("Cette session est déjà clôturée (statut : {statut}).", {{"statut", statut}}));
+        if (!factures_tickets::sont_a_jour(db, session_id, factures)) return {};
+        for (const auto& facture : factures) factures_tickets::ecrire(db, facture);
+        tickets_attente::purger(db, session_id);
+        if (statut == OUVERTE)
+            arreter(session, "CLOTURE", arrondies(comptage.especes));
+        else
+            recompter(session, arrondies(comptage.especes));
+        session.mettre(
+            {{"statut", CLOTUREE}, {"date_cloture", db.maintenant_serveur()}, {"cloture_par_login", rbac().current_login()}});
+        return finir(session, comptage.notes, a_traduire("Clôture impossible : {erreurs}"));
+    });
+}
+
+}  // namespace
+
+Row cloturer(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage) {
+    if (const Row session = lire(db, session_id); session.texte("statut") == CLOTUREE)  // before numbers are taken
+        throw ErreurMetier(tr("Cette session est déjà clôturée (statut : {statut}).", {{"statut", session["statut"]}}));
+    std::optional<Row> session;
+    while (!session) session = tenter_cloture(db, session_id, comptage, factures_tickets::preparer_session(db, session_id));
+    if (!db.in_transaction() && modules_optionnels::module_ouvert(db, Module::POS)) {
+        try {
+            rapport_caisse::enregistrer_z(db, session_id);
+        } catch (const std::exception&) {
+            LOG.exception(Journal::ERREUR, "Z de caisse non enregistré");
+        }
+    }
+    return *session;
+}
+
+}  // namespace sessions_caisse

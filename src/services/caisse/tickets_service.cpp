@@ -1,0 +1,410 @@
+#include "services/caisse/tickets_service.h"
+
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/modeles.h"
+#include "modules/pos_model.h"
+#include "services/caisse/caissiers.h"
+#include "services/caisse/catalogue_pos.h"
+#include "services/caisse/factures_tickets.h"
+#include "services/caisse/poste_de_vente.h"
+#include "services/caisse/reglages_pos.h"
+#include "services/documents/numerotation.h"
+#include "services/droits/rbac.h"
+#include "services/parametres/modules_optionnels.h"
+#include "services/stock/articles_composes_service.h"
+#include "services/stock/mouvements_service.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace tickets_service {
+
+namespace {
+
+constexpr double DEMI_CENTIME = 0.005;
+constexpr const char *SORTIE_STOCK = "VENTE_POS", *RETOUR_STOCK = "RETOUR_POS";
+
+Value ou_nul(std::string_view texte) {
+    return texte.empty() ? Value() : Value(texte);
+}
+
+// Payment ------------------------------------------------------------------------------------------------------------------
+
+struct Retenu : Paiement {
+    bool especes = false;
+};
+struct Encaissement {
+    std::vector<Retenu> paiements = {};  // what is kept: they make the total
+    double recu = 0, rendu = 0;
+};
+
+double somme(const std::vector<Retenu>& paiements, bool especes_seules = false) {
+    double total = 0;
+    for (const Retenu& p : paiements)
+        if (p.especes || !especes_seules) total += p.montant;
+    return arrondi(total, 2);
+}
+
+/// One a mode, in the order in which they came.
+std::vector<Retenu> reunir(DatabaseWorker& db, const std::vector<Paiement>& paiements) {
+    const auto modes = catalogue_pos::modes_paiement(db);
+    std::vector<Retenu> reunis;
+    for (const Paiement& p : paiements) {
+        const double montant = std::isfinite(p.montant) ? arrondi(p.montant, 2) : 0;
+        if (montant <= 0) continue;
+        const auto mode = std::ranges::find(modes, p.mode_code, &catalogue_pos::ModePaiement::code);
+        if (mode == modes.end())
+            throw ErreurMetier(tr("Mode de paiement « {code} » inconnu ou inactif.", {{"code", p.mode_code}}));
+        auto meme = std::ranges::find(reunis, p.mode_code, &Retenu::mode_code);
+        if (meme == reunis.end()) meme = reunis.insert(reunis.end(), Retenu{{.mode_code = p.mode_code}, mode->especes});
+        meme->montant = arrondi(meme->montant + montant, 2);
+        if (const auto reference = rogner(p.reference); !reference.empty()) meme->reference = reference;
+    }
+    return reunis;
+}
+
+Encaissement compter(DatabaseWorker& db, const std::vector<Paiement>& paiements, double total) {
+    Encaissement e{.paiements = reunir(db, paiements)};
+    e.recu = somme(e.paiements);
+    if (e.recu + DEMI_CENTIME < total)
+        throw ErreurMetier(tr("Il manque {manque} : un ticket est payé comptant, en totalité.",
+                              {{"manque", milliers(nombre_en_texte(arrondi(total - e.recu, 2), 2))}}));
+    e.rendu = arrondi(e.recu - total, 2);
+    if (e.rendu > DEMI_CENTIME) {
+        if (e.rendu > somme(e.paiements, true) + DEMI_CENTIME)
+            throw ErreurMetier(
+                tr("Le montant reçu hors espèces dépasse le total du ticket : la monnaie ne se rend que sur des "
+                   "espèces."));
+        double reste = e.rendu;
+        for (Retenu& p : e.paiements) {
+            if (!p.especes) continue;
+            const double part = std::min(reste, p.montant);
+            p.montant = arrondi(p.montant - part, 2);
+            reste = arrondi(reste - part, 2);
+        }
+    }
+    std::erase_if(e.paiements, [](const Retenu& p) { return p.montant <= 0; });
+    return e;
+}
+
+// Stock --------------------------------------------------------------------------------------------------------------------
+
+/// What really leaves the depot: components instead of kits, and only articles that have a stock.
+Besoins besoins(DatabaseWorker& db, const std::vector<LigneCalculee>& lignes) {
+    Besoins tous, suivis;
+    if (!modules_optionnels::stock_ouvert(db)) return suivis;
+    for (const LigneCalculee& ligne : lignes)
+        for (const auto& besoin : articles_composes_service::exploser(db, ligne.article_code, ligne.quantite))
+            tous.ajouter(besoin.code, besoin.quantite);
+    for (const auto& [article, quantite] : tous)
+        if (db.fetch_one("SELECT a.code FROM articles a WHERE a.code = ? AND " + lots_service::a_un_stock("a"), {article}))
+            suivis.ajouter(article, quantite);
+    return suivis;
+}
+
+void exiger_stock(DatabaseWorker& db, const Besoins& besoins, const std::string& depot) {
+    for (const auto& [article, quantite] : besoins) mouvements_service::controle_dans_le_depot(db, article, depot, quantite);
+}
+
+void exiger_depot(DatabaseWorker& db, const std::string& depot) {
+    if (depot.empty())
+        throw ErreurMetier(
+            tr("Aucun dépôt pour cette caisse : indiquez-le dans la fiche de la caisse, ou désignez un dépôt par "
+               "défaut."));
+    if (!peut_utiliser_depot(db, depot, "VENTE"))
+        throw ErreurMetier(tr("Vous n'avez pas le droit de vendre depuis le dépôt {depot}.", {{"depot", depot}}));
+}
+
+// Writing ------------------------------------------------------------------------------------------------------------------
+
+/// A sale that nothing refuses any more, with its numbers.
+struct Prete {
+    Row session;
+    std::vector<LigneCalculee> lignes = {};
+    Encaissement encaissement = {};
+    Besoins besoins = {};
+    std::string client_code = {}, client_nom = {}, depot = {}, caissier = {}, notes = {};
+    std::string numero = {};
+    std::optional<factures_tickets::Preparee> facture = {};
+
+    double total() const { return arrondi(encaissement.recu - encaissement.rendu, 2); }
+};
+
+std::int64_t ecrire_ticket(DatabaseWorker& db, const Prete& vente, const std::string& instant) {
+    const TotauxTicket t = totaux(vente.lignes);
+    const Value ticket = db.insert("tickets_pos", {{"numero", vente.numero},
+                                                   {"session_caisse_id", vente.session["id"]},
+                                                   {"depot_code", ou_nul(vente.depot)},
+                                                   {"date_ticket", instant},
+                                                   {"client_code", ou_nul(vente.client_code)},
+                                                   {"client_nom", ou_nul(vente.client_nom)},
+                                                   {"total_ht", t.total_ht},
+                                                   {"total_remise", t.total_remise},
+                                                   {"total_taxes", t.total_taxes},
+                                                   {"total_ttc", t.total_ttc},
+                                                   {"montant_recu", vente.encaissement.recu},
+                                                   {"montant_rendu", vente.encaissement.rendu},
+                                                   {"statut", VALIDE},
+                                                   {"suivi_stock", !vente.besoins.empty()},
+                                                   {"caissier_login", ou_nul(vente.caissier)},
+                                                   {"notes", ou_nul(vente.notes)},
+                                                   {"date_creation", instant}});
+    int numero = 0;
+    for (const LigneCalculee& l : vente.lignes) {
+        const Value ligne = db.insert("lignes_tickets_pos", {{"ticket_id", ticket},
+                                                             {"numero_ligne", ++numero},
+                                                             {"article_code", l.article_code},
+                                                             {"designation", l.designation},
+                                                             {"quantite", l.quantite},
+                                                             {"unite_code", ou_nul(l.unite_code)},
+                                                             {"prix_unitaire_ht", l.prix_unitaire_ht},
+                                                             {"prix_unitaire_ttc", l.prix_unitaire_ttc},
+                                                             {"taux_remise", l.taux_remise},
+                                                             {"montant_remise", l.montant_remise},
+                                                             {"total_ligne_ht", l.total_ligne_ht},
+                                                             {"total_taxes_ligne", l.total_taxes_ligne},
+                                                             {"total_ligne_ttc", l.total_ligne_ttc},
+                                                             {"tarif_code", ou_nul(l.tarif_code)},
+                                                             {"promotion_code", ou_nul(l.promotion_code)}});
+        for (const auto& taxe : l.taxes)
+            db.insert("taxes_lignes_tickets_pos", {{"ligne_ticket_id", ligne},
+                                                   {"taxe_code", taxe.taxe_code},
+                                                   {"taux_applique", taxe.taux_applique},
+                                                   {"base_calcul", taxe.base_calcul},
+                                                   {"montant_taxe", taxe.montant_taxe}});
+    }
+    for (const Retenu& p : vente.encaissement.paiements)
+        db.insert("paiements_tickets_pos", {{"ticket_id", ticket},
+                                            {"mode_paiement_code", p.mode_code},
+                                            {"montant", p.montant},
+                                            {"reference", ou_nul(p.reference)}});
+    return ticket.entier();
+}
+
+std::int64_t ecrire(DatabaseWorker& db, const Prete& vente) {
+    return db.bloc([&] {
+        // The session first, then the stock: everybody holds them in this order.
+        const std::int64_t session_id = vente.session.entier("id");
+        sessions_caisse::tenir(db, session_id);
+        poste_de_vente::session_ouverte(db, session_id);
+        lots_service::retenir(db, vente.besoins.articles());
+        exiger_stock(db, vente.besoins, vente.depot);
+
+        const std::string instant = db.maintenant_serveur(),
+                          libelle = tr("Vente au comptoir {numero}", {{"numero", vente.numero}});
+        const std::int64_t ticket = ecrire_ticket(db, vente, instant);
+        const mouvements_service::Ticket sortie{vente.numero, SORTIE_STOCK, instant.substr(0, 10), libelle};
+        std::size_t rang = 1;
+        for (const auto& [article, quantite] : vente.besoins) {
+            const auto lignes = mouvements_service::lignes_vente_comptoir(db, sortie, article, vente.depot, quantite, rang);
+            mouvements_service::inserer(db, lignes);
+            rang += lignes.size();
+        }
+        for (const Retenu& p : vente.encaissement.paiements)
+            if (p.especes)
+                sessions_caisse::enregistrer(db, session_id,
+                                             {.montant = p.montant,
+                                              .libelle = libelle,
+                                              .categorie = poste_de_vente::CATEGORIE,
+                                              .beneficiaire = vente.client_nom,
+                                              .mode_paiement = p.mode_code,
+                                              .utilisateur_login = vente.caissier});
+        if (vente.facture) {
+            factures_tickets::Preparee facture = *vente.facture;
+            facture.tickets = {ticket};
+            facture.objet = tr("Ticket de caisse {numero}", {{"numero", vente.numero}});
+            factures_tickets::ecrire(db, facture);
+        }
+        return ticket;
+    });
+}
+
+/// The exits of a ticket. Those of "T-1" are numbered "T-1/1", "T-1/2" …
+std::vector<Row> sorties(DatabaseWorker& db, const std::string& numero) {
+    auto lignes = db.fetch_all("SELECT * FROM mouvements_stock WHERE numero BETWEEN ? AND ? AND type_mouvement = ? ORDER BY id",
+                               {numero + "/", numero + "/z", SORTIE_STOCK});
+    std::erase_if(lignes, [&](const Row& m) { return !m.texte("numero").starts_with(numero + "/"); });
+    return lignes;
+}
+
+Row lire_entete(DatabaseWorker& db, std::int64_t ticket_id) {
+    auto trouves = modeles::search(db, TICKETS_POS, {.criteres = {{"id", ticket_id}}}, {1, 0});
+    if (trouves.empty()) throw ErreurMetier(tr("Ticket introuvable."));
+    return std::move(trouves.front());
+}
+
+void exiger_annulable(DatabaseWorker& db, const Row& ticket) {
+    if (auto refus = motif_non_annulable(db, ticket); !refus.empty()) throw ErreurMetier(refus);
+}
+
+}  // namespace
+
+Ticket encaisser(DatabaseWorker& db, const Vente& vente) {
+    poste_de_vente::exiger_vente(db);
+    if (db.in_transaction()) throw ErreurMetier(tr("Une vente ne s'enregistre pas dans une transaction ouverte."));
+    Prete prete{.session = poste_de_vente::session_ouverte(db, vente.session_id)};
+    if (vente.lignes.empty()) throw ErreurMetier(tr("Le ticket est vide."));
+    PrixTicket prix(db, vente.client_code);
+    prete.lignes = prix.lignes(vente.lignes);
+    prete.client_code = prix.client_code();
+    prete.client_nom = prix.client_nom();
+    prete.notes = rogner(vente.notes);
+    prete.encaissement = compter(db, vente.paiements, totaux(prete.lignes).total_ttc);
+    prete.depot = poste_de_vente::depot(db, prete.session.entier("caisse_id"));
+    prete.besoins = besoins(db, prete.lignes);
+    if (!prete.besoins.empty()) {
+        exiger_depot(db, prete.depot);
+        exiger_stock(db, prete.besoins, prete.depot);
+    }
+    prete.caissier = caissiers::de_la_vente(db, prete.session.entier("caisse_id"), vente.caissier_login);
+
+    // Numbers are taken once nothing is refused any more.
+    if (reglages_pos::mode_facturation(db) == reglages_pos::FACTURE) {
+        std::vector<factures_tickets::Part> parts;
+        for (const Retenu& p : prete.encaissement.paiements) parts.push_back({p.mode_code, p.montant, p.reference});
+        prete.facture = factures_tickets::preparer(db, prete.client_code, parts);
+    }
+    prete.numero = numerotation::suivant(db, "TICKET_POS");
+    const std::int64_t ticket = ecrire(db, prete);
+    action("Vente au comptoir %s : %s", {prete.numero, nombre_en_texte(prete.total(), 2)});
+    return lire(db, ticket);
+}
+
+Ticket lire(DatabaseWorker& db, std::int64_t ticket_id) {
+    Ticket ticket{.entete = lire_entete(db, ticket_id)};
+    std::unordered_map<std::int64_t, std::size_t> rangs;
+    for (const Row& l : db.fetch_all("SELECT * FROM lignes_tickets_pos WHERE ticket_id = ? ORDER BY numero_ligne", {ticket_id})) {
+        rangs[l.entier("id")] = ticket.lignes.size();
+        ticket.lignes.push_back({.article_code = l.texte("article_code"),
+                                 .designation = l.texte("designation"),
+                                 .unite_code = l.texte("unite_code"),
+                                 .quantite = l.reel("quantite"),
+                                 .prix_unitaire_ht = l.reel("prix_unitaire_ht"),
+                                 .prix_unitaire_ttc = l.reel("prix_unitaire_ttc"),
+                                 .taux_remise = l.reel("taux_remise"),
+                                 .montant_remise = l.reel("montant_remise"),
+                                 .total_ligne_ht = l.reel("total_ligne_ht"),
+                                 .total_taxes_ligne = l.reel("total_taxes_ligne"),
+                                 .total_ligne_ttc = l.reel("total_ligne_ttc"),
+                                 .tarif_code = l.texte("tarif_code"),
+                                 .promotion_code = l.texte("promotion_code")});
+    }
+    for (const Row& x :
+         db.fetch_all("SELECT x.* FROM lignes_tickets_pos l JOIN taxes_lignes_tickets_pos x ON x.ligne_ticket_id = l.id"
+                      " WHERE l.ticket_id = ? ORDER BY x.id",
+                      {ticket_id}))
+        ticket.lignes[rangs.at(x.entier("ligne_ticket_id"))].taxes.push_back(
+            {x.texte("taxe_code"), x.reel("taux_applique"), x.reel("base_calcul"), x.reel("montant_taxe")});
+    for (const Row& p :
+         db.fetch_all("SELECT p.*, m.libelle, m.type_paiement FROM paiements_tickets_pos p"
+                      " LEFT JOIN modes_paiement m ON m.code = p.mode_paiement_code WHERE p.ticket_id = ? ORDER BY p.id",
+                      {ticket_id}))
+        ticket.paiements.push_back({.mode_code = p.texte("mode_paiement_code"),
+                                    .montant = p.reel("montant"),
+                                    .reference = p.texte("reference"),
+                                    .libelle = p.texte(p.est_vide("libelle") ? "mode_paiement_code" : "libelle"),
+                                    .type_paiement = p.texte("type_paiement")});
+    return ticket;
+}
+
+// Cancellation ---------------------------------------------------------------------------------------------------------------
+
+std::string motif_non_annulable(DatabaseWorker& db, const Row& ticket) {
+    if (ticket.texte("statut") == ANNULE) return tr("Le ticket {numero} est déjà annulé.", {{"numero", ticket["numero"]}});
+    if (!ticket.est_vide("facture_numero"))
+        return tr("Le ticket {numero} est facturé ({facture}) : il se corrige par un avoir sur cette facture.",
+                  {{"numero", ticket["numero"]}, {"facture", ticket["facture_numero"]}});
+    const std::string session =
+        ticket.est_vide("session_statut")
+            ? db.fetch_scalar("SELECT statut FROM sessions_caisse WHERE id = ?", {ticket["session_caisse_id"]}).texte()
+            : ticket.texte("session_statut");
+    if (session == sessions_caisse::CLOTUREE)
+        return tr(
+            "Le ticket {numero} appartient à une caisse clôturée, qui ne se consulte plus qu'en lecture seule : facturez-le, "
+            "puis corrigez-le par un avoir.",
+            {{"numero", ticket["numero"]}});
+    return {};
+}
+
+Ticket annuler(DatabaseWorker& db, std::int64_t ticket_id, std::string_view motif) {
+    poste_de_vente::exiger_module(db);
+    rbac().exiger(poste_de_vente::RESSOURCE, "DELETE", tr("Vous n'avez pas le droit d'annuler un ticket."));
+    const std::string raison(rogner(motif));
+    if (raison.empty()) throw ErreurMetier(tr("Indiquez le motif de l'annulation."));
+
+    const std::string numero = db.bloc([&] {
+        // The session first, as sales do. A ticket that can be cancelled belongs to the one session that its register has.
+        const std::int64_t session_id = lire_entete(db, ticket_id).entier("session_caisse_id");
+        const Row session = sessions_caisse::tenir(db, session_id);
+        if (!db.est_sqlite()) db.execute("UPDATE tickets_pos SET statut = statut WHERE id = ?", {ticket_id});
+        const Ticket ticket = lire(db, ticket_id);
+        exiger_annulable(db, ticket.entete);
+        double especes = 0;
+        for (const auto& p : ticket.paiements)
+            if (p.est_especes()) especes += p.montant;
+        if (arrondi(especes, 2) > 0 && session.texte("statut") != sessions_caisse::OUVERTE)
+            throw ErreurMetier(tr("Ce ticket a été payé en espèces : ouvrez la caisse pour pouvoir rendre l'argent."));
+
+        const std::string instant = db.maintenant_serveur();
+        const std::string libelle = tr("Annulation de la vente {numero}", {{"numero", ticket.numero()}});
+        if (ticket.entete.vrai("suivi_stock")) {
+            const auto parties = sorties(db, ticket.numero());
+            std::set<std::string> articles;
+            for (const Row& sortie : parties) articles.insert(sortie.texte("article_code"));
+            lots_service::retenir(db, articles);
+            mouvements_service::inserer(db, mouvements_service::lignes_retour_comptoir(
+                                                db, {ticket.numero(), RETOUR_STOCK, instant.substr(0, 10), libelle}, parties));
+        }
+        if (arrondi(especes, 2) > 0)
+            sessions_caisse::enregistrer(db, session_id,
+                                         {.type = sessions_caisse::SORTIE,
+                                          .montant = especes,
+                                          .libelle = libelle,
+                                          .categorie = poste_de_vente::CATEGORIE,
+                                          .beneficiaire = ticket.entete.texte("client_nom")});
+        db.update("tickets_pos",
+                  {{"statut", ANNULE},
+                   {"date_annulation", instant},
+                   {"annule_par_login", rbac().current_login()},
+                   {"motif_annulation", premiers_caracteres(raison, 200)}},
+                  "id = ?", {ticket_id});
+        return ticket.numero();
+    });
+    action("Annulation de la vente au comptoir %s : %s", {numero, raison});
+    return lire(db, ticket_id);
+}
+
+// Sales without invoice ------------------------------------------------------------------------------------------------------
+
+static std::map<std::string, NonFacturees> calculer_non_facturees(DatabaseWorker& db, const Periode& periode,
+                                                                  const std::string& groupe) {
+    return sans_echec("services.caisse.tickets_service", std::map<std::string, NonFacturees>(), [&] {
+        std::map<std::string, NonFacturees> sommes;
+        if (!modules_optionnels::module_ouvert(db, Module::POS)) return sommes;
+        auto tickets = pos_model::recherche({.date_debut = periode.debut, .date_fin = periode.fin, .statut = VALIDE});
+        tickets.et("facture_numero IS NULL");
+        if (const auto client = rogner(periode.client); !client.empty())
+            tickets.et(db.like_expr("client_nom"), {"%" + std::string(client) + "%"});
+        for (const Row& r : modeles::calculer(db, TICKETS_POS, tickets,
+                                              groupe + " AS groupe, COUNT(*) AS nombre, SUM(total_ht - total_remise) AS ht,"
+                                                       " SUM(total_taxes) AS taxes, SUM(total_ttc) AS ttc",
+                                              groupe.starts_with("'") ? "" : groupe))
+            sommes[r.texte("groupe")] = {r.entier("nombre"), arrondi(r.reel("ht"), 2), arrondi(r.reel("taxes"), 2),
+                                         arrondi(r.reel("ttc"), 2)};
+        return sommes;
+    });
+}
+
+NonFacturees non_facturees(DatabaseWorker& db, const Periode& periode) {
+    return calculer_non_facturees(db, periode, "'total'")["total"];
+}
+
+std::map<std::string, NonFacturees> non_facturees_par_mois(DatabaseWorker& db, const Periode& periode) {
+    return calculer_non_facturees(db, periode, db.date_key_expr("date_ticket", "%Y-%m"));
+}
+
+}  // namespace tickets_service

@@ -1,0 +1,188 @@
+// Drawers: what they should hold, what was counted, and who may touch them. The carried balance, the wallet and the cash journal
+// always tell the same cash.
+
+#include "services/caisse/caisse_de_test.h"
+#include "services/caisse/caissiers.h"
+#include "services/caisse/mouvement_especes.h"
+#include "services/droits/mots_de_passe.h"
+
+using namespace sessions_caisse;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+class Sessions : public CaisseDeTest {
+protected:
+    journal_caisse::Journal journal() {
+        const std::string jour = db.maintenant_serveur().substr(0, 10);
+        return journal_caisse::lire(db, caisse, jour, jour);
+    }
+    /// "TYPE amount" of each line.
+    std::vector<std::string> lignes(const journal_caisse::Journal& journal) {
+        std::vector<std::string> textes;
+        for (const auto& l : journal.lignes) textes.push_back(l.type + " " + nombre_en_texte(l.montant));
+        return textes;
+    }
+    double reporte() { return sessions_caisse::lire(db, session).reel("solde_reporte"); }
+    /// Moves a whole session into the past.
+    void vieillir(const std::string& ouverture, const std::string& cloture) {
+        db.update("sessions_caisse", {{"date_ouverture", ouverture}, {"date_cloture", cloture}}, "id = ?", {session});
+    }
+};
+SUR_CHAQUE_MOTEUR(Sessions);
+
+}  // namespace
+
+TEST_P(Sessions, un_manque_compte_une_seule_fois) {
+    ouvrir(50000);
+    sessions_caisse::enregistrer(db, session, {.montant = 10000, .libelle = "Monnaie"});
+    const auto sortie = sessions_caisse::enregistrer(db, session, {.type = SORTIE, .montant = 3000, .libelle = "Taxi"});
+    corriger(db, sortie, 3000);
+    EXPECT_EQ(tiroir(), 60000);
+
+    fermer(db, session, {.especes = 59800});
+    EXPECT_EQ(reporte(), 59800);
+    EXPECT_EQ(especes(), -200);
+    EXPECT_EQ(journal().solde_cloture, 59800);
+    rouvrir(db, session);
+    EXPECT_EQ(tiroir(), 60000);
+    cloturer(db, session, {.especes = 59800});
+    EXPECT_EQ(reporte(), 59800);
+    EXPECT_EQ(especes(), -200);
+    EXPECT_THAT(lignes(journal()), ElementsAre("FONDS 50000", "ENTREE 10000", "SORTIE -3000", "ENTREE 3000", "ECART -200"));
+    EXPECT_EQ(journal().solde_cloture, 59800);
+    EXPECT_EQ(sessions_caisse::lire(db, poste_de_vente::ouvrir(db, caisse).entier("id")).reel("solde_ouverture"), 59800);
+}
+
+TEST_P(Sessions, le_dernier_comptage_l_emporte) {
+    const struct {
+        std::optional<double> pause, cloture;
+        bool rouverte;
+        double reporte;
+        std::vector<std::string> ecarts;
+    } cas[] = {
+        {{}, {}, false, 1000, {}},
+        {800, {}, false, 800, {"ECART -200"}},
+        {800, 800, false, 800, {"ECART -200"}},
+        {800, 950, false, 950, {"ECART -200", "ECART 150"}},
+        {800, 1000, false, 1000, {"ECART -200", "ECART 200"}},
+        {800, {}, true, 1000, {"ECART -200", "ECART 200"}},  // nobody counted again: the drawer holds what it should
+        {800, 1000, true, 1000, {"ECART -200", "ECART 200"}},
+        {1000, 700, true, 700, {"ECART -300"}},
+    };
+    for (const auto& c : cas) {
+        SCOPED_TRACE(&c - cas);
+        ouvrir(1000);
+        fermer(db, session, {.especes = c.pause});
+        if (c.rouverte) rouvrir(db, session);
+        cloturer(db, session, {.especes = c.cloture});
+        EXPECT_EQ(reporte(), c.reporte);
+        auto ecarts = lignes(journal());
+        std::erase_if(ecarts, [](const std::string& l) { return !l.starts_with("ECART"); });
+        EXPECT_EQ(ecarts, c.ecarts);
+        EXPECT_EQ(journal().solde_cloture, c.reporte);
+        EXPECT_EQ(especes(), c.reporte - 1000);
+        // The next case starts from nothing.
+        for (const char* table : {"ecarts_caisse", "z_caisse_pos"}) db.delete_from(table, "1 = 1");
+        db.delete_from("sessions_caisse", "1 = 1");
+    }
+}
+
+TEST_P(Sessions, le_journal_s_ouvre_sur_ce_que_le_tiroir_tenait) {
+    ouvrir(100);
+    cloturer(db, session, {.especes = 150});
+    vieillir("2026-02-01 08:00:00", "2026-02-20 18:00:00");
+    ouvrir(150);
+    const auto mouvement = [&](double montant, const char* date) {
+        db.insert("mouvements_caisse", {{"session_caisse_id", session},
+                                        {"type_mouvement", ENTREE},
+                                        {"montant", montant},
+                                        {"libelle", "Vente"},
+                                        {"utilisateur_login", "awa"},
+                                        {"date_mouvement", date}});
+    };
+    mouvement(10, "2026-02-27 10:00:00");
+    mouvement(5, "2026-03-01 23:59:59");
+    cloturer(db, session);
+    vieillir("2026-02-25 08:00:00", "2026-03-03 18:00:00");
+
+    const struct {
+        const char* date;
+        double solde;
+    } cas[] = {{"2026-01-31", 0},   {"2026-02-10", 100}, {"2026-02-21", 150},
+               {"2026-03-01", 160}, {"2026-03-02", 165}, {"2026-04-01", 165}};
+    for (const auto& [date, solde] : cas) EXPECT_EQ(journal_caisse::solde_avant(db, caisse, date), solde) << date;
+    const auto mars = journal_caisse::lire(db, caisse, "2026-03-01", "2026-03-01");
+    EXPECT_EQ(mars.solde_ouverture, 160);
+    EXPECT_EQ(mars.total_entrees, 5);
+    EXPECT_EQ(mars.solde_cloture, 165);
+}
+
+TEST_P(Sessions, un_tiroir_repris_par_quelqu_un_est_a_lui) {
+    const caisse_service::MouvementEspeces paiement{.montant = 500, .libelle = "Règlement", .mode_paiement = "ESP"};
+    EXPECT_TRUE(caisse_service::mouvement_auto_especes(db, paiement));
+    EXPECT_TRUE(caisse_service::mouvement_auto_especes(db, paiement));
+    const auto etat = [&] {
+        const Row s = db.table("sessions_caisse").order_by("id", "DESC").first().value();
+        return s.texte("statut") + " " + s.texte("ouverture_automatique") + " " + s.texte("nb_reouvertures");
+    };
+    EXPECT_EQ(etat(), "FERMEE 1 1");
+    ouvrir();
+    EXPECT_EQ(etat(), "OUVERTE 0 2");
+    EXPECT_EQ(tiroir(), 1000);
+    fermer(db, session, {.especes = 990});
+    EXPECT_FALSE(caisse_service::mouvement_auto_especes(db, paiement));
+    EXPECT_EQ(reporte(), 990);
+    rouvrir(db, session);
+    EXPECT_TRUE(caisse_service::mouvement_auto_especes(db, paiement));
+    EXPECT_EQ(etat(), "OUVERTE 0 3");
+}
+
+TEST_P(Sessions, ce_qui_est_refuse_le_dit) {
+    const auto desactivee = creer(CAISSES, {{"code", "C2"}, {"libelle", "Réserve"}, {"est_actif", 0}}).cle().entier();
+    ouvrir(100);
+    const std::string numero = sessions_caisse::lire(db, session).texte("numero");
+    EXPECT_EQ(refus([&] { sessions_caisse::ouvrir(db, 9999); }), "Caisse introuvable.");
+    EXPECT_EQ(refus([&] { sessions_caisse::ouvrir(db, desactivee); }), "La caisse « Réserve » est désactivée.");
+    EXPECT_THAT(refus([&] { sessions_caisse::ouvrir(db, caisse); }),
+                HasSubstr("Une session est déjà active sur la caisse « Comptoir »"));
+    EXPECT_THAT(refus([&] { sessions_caisse::enregistrer(db, session, {.montant = 0.004, .libelle = "Rien"}); }),
+                HasSubstr("Mouvement invalide : "));
+    sessions_caisse::enregistrer(db, session, {.type = SORTIE, .montant = 500, .libelle = "Banque"});
+    EXPECT_EQ(tiroir(), -400);
+    EXPECT_EQ(refus([&] { rouvrir(db, session); }), "Seule une session fermée peut être rouverte (statut actuel : OUVERTE).");
+    fermer(db, session);
+    EXPECT_EQ(
+        refus([&] { sessions_caisse::enregistrer(db, session, {.montant = 1, .libelle = "Tard"}); }),
+        "Impossible d'enregistrer un mouvement : la session de caisse « " + numero + " » n'est pas ouverte (statut FERMEE).");
+    EXPECT_EQ(refus([&] { fermer(db, session); }), "Seule une session ouverte peut être fermée (statut actuel : FERMEE).");
+    cloturer(db, session);
+    EXPECT_EQ(refus([&] { cloturer(db, session); }), "Cette session est déjà clôturée (statut : CLOTUREE).");
+    connecter("issa");
+    EXPECT_EQ(refus([&] { sessions_caisse::ouvrir(db, caisse); }), "Vous n'êtes pas affecté à la caisse « Comptoir ».");
+}
+
+TEST_P(Sessions, un_autre_caissier_dit_qui_il_est) {
+    const auto issa = utilisateur("issa").entier("id"), lea = utilisateur("lea").entier("id");
+    utilisateur("moussa");
+    caissiers::affecter(db, caisse, {issa, lea});
+    db.update("utilisateurs", {{"mot_de_passe_hash", hash_password("secret")}}, "id = ?", {issa});
+    db.update("utilisateurs", {{"est_bloque", 1}}, "id = ?", {lea});
+    std::vector<std::string> possibles;
+    for (const auto& u : caissiers::possibles(db, caisse)) possibles.push_back(u.login);
+    EXPECT_THAT(possibles, ElementsAre("awa", "issa"));
+
+    EXPECT_EQ(caissiers::verifier(db, caisse), "awa");
+    EXPECT_EQ(caissiers::verifier(db, caisse, "issa", "secret"), "issa");
+    EXPECT_EQ(refus([&] { caissiers::verifier(db, caisse, "issa"); }), "Mot de passe de « issa » incorrect.");
+    for (const char* autre : {"lea", "moussa"})
+        EXPECT_THAT(refus([&] { caissiers::verifier(db, caisse, autre, "secret"); }),
+                    HasSubstr("n'est pas un caissier de cette caisse"));
+    option("pos_mdp_caissier", 0);
+    EXPECT_EQ(caissiers::verifier(db, caisse, "issa"), "issa");
+
+    session = poste_de_vente::ouvrir(db, caisse, {.caissier_login = "issa"}).entier("id");
+    fermer(db, session);
+    EXPECT_EQ(poste_de_vente::ouvrir(db, caisse, {.fond = 9, .caissier_login = "awa"}).texte("caissier_login"), "issa");
+}

@@ -1,0 +1,295 @@
+// Sales at the till: the ticket, its taxes, the stock, the drawer and the change agree, and a cancellation brings all back.
+
+#include "aide/processus_de_test.h"
+#include "config/chemins.h"
+#include "services/caisse/caisse_de_test.h"
+#include "services/caisse/journal_pos.h"
+
+#include <cstdlib>
+#include <future>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using tickets_service::annuler;
+
+namespace {
+
+class Tickets : public CaisseDeTest {
+protected:
+    /// "MODE amount" of what a ticket keeps.
+    static std::vector<std::string> gardes(const Ticket& ticket) {
+        std::vector<std::string> textes;
+        for (const auto& p : ticket.paiements)
+            textes.push_back(p.mode_code + " " + nombre_en_texte(p.montant) + (p.reference.empty() ? "" : " " + p.reference));
+        return textes;
+    }
+    std::vector<std::string> mouvements(const std::string& type) {
+        std::vector<std::string> textes;
+        for (const Row& m : db.table("mouvements_stock").where("type_mouvement", "=", type).order_by("id").get())
+            textes.push_back(m.texte("numero").substr(m.texte("numero").find('/')) + " " + m.texte("article_code") + " " +
+                             nombre_en_texte(m.reel("quantite")) + (m.est_vide("lot_numero") ? "" : " " + m.texte("lot_numero")));
+        return textes;
+    }
+    std::int64_t nombre(const char* table) { return db.table(table).count(); }
+};
+SUR_CHAQUE_MOTEUR(Tickets);
+
+}  // namespace
+
+TEST_P(Tickets, une_vente_et_son_annulation) {
+    article("LAMPE", 500, 10);
+    article("SEL", 100, 10);
+    article("LAIT", 750, 0, {{"gere_lots", 1}});
+    lot("LAIT", "A", 2, "2999-01-31");
+    lot("LAIT", "B", 5, "2999-06-30");
+    article("LIVRAISON", 1000, 0, {{"type_article", "SERVICE"}});
+    kit("COFFRET", 2000, {{.code = "LAMPE", .quantite = 2}, {.code = "SEL"}});
+    ouvrir(50000);
+
+    const Ticket ticket =
+        vendre({{"COFFRET", 3}, {"LAMPE"}, {"LAIT", 3}, {"LIVRAISON"}}, {{"CB", 5000, "X1"}, {"ESP", 10000}}, "BINTA");
+    EXPECT_EQ(ticket.entete.reel("total_ttc"), 11505);  // 18 % of taxes on 9750
+    EXPECT_EQ(ticket.entete.reel("montant_recu"), 15000);
+    EXPECT_EQ(ticket.entete.reel("montant_rendu"), 3495);
+    EXPECT_THAT(gardes(ticket), ElementsAre("CB 5000 X1", "ESP 6505"));
+    EXPECT_EQ(tiroir(), 56505);
+    EXPECT_EQ(especes(), 6505);
+    EXPECT_THAT(mouvements("VENTE_POS"), ElementsAre("/1 LAMPE 7", "/2 SEL 3", "/3 LAIT 2 A", "/4 LAIT 1 B"));
+    EXPECT_EQ(stock("LAMPE"), 3);
+    verifier_la_caisse();
+
+    option("module_stock_actif", 0);  // what left comes back all the same
+    const Ticket annule = annuler(db, ticket.id(), " " + std::string(250, 'm'));
+    EXPECT_EQ(annule.entete.texte("statut") + " " + annule.entete.texte("annule_par_login"), "ANNULE awa");
+    EXPECT_EQ(nb_caracteres(annule.entete.texte("motif_annulation")), 200u);
+    EXPECT_THAT(mouvements("RETOUR_POS"), ElementsAre("/R1 LAMPE 7", "/R2 SEL 3", "/R3 LAIT 2 A", "/R4 LAIT 1 B"));
+    EXPECT_EQ(stock("LAMPE"), 10);
+    EXPECT_EQ(tiroir(), 50000);
+    EXPECT_EQ(especes(), 0);
+    EXPECT_EQ(refus([&] { annuler(db, ticket.id(), "Encore"); }), "Le ticket " + ticket.numero() + " est déjà annulé.");
+    verifier_la_caisse();
+}
+
+TEST_P(Tickets, la_monnaie_ne_se_rend_que_sur_des_especes) {
+    article("RIZ", 5000, 100);
+    option("taxe_defaut_vente", nullptr);
+    ouvrir();
+    const struct {
+        std::vector<tickets_service::Paiement> paiements;
+        std::vector<std::string> gardes;
+    } cas[] = {
+        {{{"ESP", 10000}}, {"ESP 5000"}},
+        {{{"CB", 3000}, {"ESP", 5000}}, {"CB 3000", "ESP 2000"}},
+        {{{"ESP", 2000, "A"}, {"ESP", 3000}, {"CB", -5}}, {"ESP 5000 A"}},
+        {{{"CB", 5000}, {"ESP", 5000}}, {"CB 5000"}},
+    };
+    for (const auto& c : cas) EXPECT_EQ(gardes(vendre({{"RIZ"}}, c.paiements)), c.gardes);
+    EXPECT_EQ(refus([&] {
+                  vendre({{"RIZ"}}, {{"CB", 6000}});
+              }),
+              "Le montant reçu hors espèces dépasse le total du ticket : la monnaie ne se rend que sur des espèces.");
+    EXPECT_EQ(refus([&] {
+                  vendre({{"RIZ"}}, {{"ESP", 3749.99}});
+              }),
+              "Il manque 1 250.01 : un ticket est payé comptant, en totalité.");
+    EXPECT_EQ(refus([&] { vendre({{"RIZ"}}, {{"CRED", 5000}}); }), "Mode de paiement « CRED » inconnu ou inactif.");
+    verifier_la_caisse();
+}
+
+TEST_P(Tickets, ce_qui_est_refuse_n_ecrit_rien) {
+    article("RIZ", 1000, 2);
+    article("LIBRE", 1000, 0, {{"vendre_en_negatif", 1}});
+    ouvrir();
+    EXPECT_EQ(refus([&] { vendre({}, std::string()); }), "Le ticket est vide.");
+    EXPECT_THAT(refus([&] { vendre({{"RIZ", 2}, {"RIZ", 1}}); }), HasSubstr("Stock insuffisant"));
+    db.bloc([&] { EXPECT_EQ(refus([&] { vendre({{"RIZ"}}); }), "Une vente ne s'enregistre pas dans une transaction ouverte."); });
+    option("pos_mode_facturation", "FACTURE");
+    EXPECT_THAT(refus([&] { vendre({{"RIZ"}}); }), HasSubstr("Cette vente n'a pas de client"));
+    EXPECT_EQ(nombre("tickets_pos") + nombre("mouvements_caisse"), 0);
+    option("pos_mode_facturation", "TICKET");
+    vendre({{"RIZ"}});
+    EXPECT_THAT(vendre({{"LIBRE", 5}}).numero(), testing::EndsWith("000002")) << "refusals spend no number";
+    sessions_caisse::fermer(db, session);
+    EXPECT_THAT(refus([&] { vendre({{"RIZ"}}); }), HasSubstr("n'est pas ouverte : ouvrez la caisse avant de vendre."));
+    EXPECT_THAT(refus([&] { annuler(db, db.fetch_scalar("SELECT MIN(id) FROM tickets_pos").entier(), "Erreur"); }),
+                HasSubstr("ouvrez la caisse pour pouvoir rendre l'argent"));
+    connecter("issa");
+    EXPECT_EQ(refus([&] { vendre({{"RIZ"}}); }), "Vous n'avez pas le droit de vendre au point de vente.");
+}
+
+TEST_P(Tickets, un_panier_mis_de_cote_se_reprend_une_fois) {
+    article("RIZ", 1000, 10);
+    ouvrir();
+    const Panier panier = {{.article_code = "RIZ", .quantite = 2.5}, {.article_code = "RIZ", .remise = 0, .prix_ttc = 900}};
+    const auto attente = tickets_attente::mettre(db, {.session_id = session, .panier = panier, .client_code = "BINTA"});
+    tickets_attente::mettre(db, {.session_id = session, .panier = panier, .libelle = std::string(150, 'x')});
+    ASSERT_EQ(tickets_attente::lister(db, session).size(), 2u);
+    EXPECT_EQ(tickets_attente::lister(db, session)[0].libelle, "Binta");
+    EXPECT_EQ(tickets_attente::lister(db, session)[1].libelle.size(), 100u);
+    EXPECT_EQ(refus([&] {
+                  tickets_attente::mettre(db, {.session_id = session, .panier = {{"RIZ", 0}}});
+              }),
+              "La quantité doit être supérieure à zéro.");
+    const auto rappel = tickets_attente::rappeler(db, attente, session);
+    EXPECT_EQ(rappel.panier, panier);
+    EXPECT_EQ(rappel.client_code, "BINTA");
+    EXPECT_THAT(refus([&] { tickets_attente::rappeler(db, attente, session); }), HasSubstr("n'existe plus"));
+    sessions_caisse::fermer(db, session);
+    EXPECT_EQ(nombre("tickets_attente_pos"), 0);
+}
+
+TEST_P(Tickets, une_facture_vaut_ses_tickets_au_dernier_centime) {
+    Panier panier;
+    for (int i = 0; i < 20; ++i) {
+        article("A" + std::to_string(i), 83.86 + 7.77 * i, 100);
+        panier.push_back({"A" + std::to_string(i), 1 + i % 3 * 0.35});
+    }
+    ouvrir();
+    const Ticket un = vendre(panier, "BINTA"), deux = vendre({{"A0", 2}, {"A0"}}, {{"CB", 100}, {"ESP", 5000}});
+    const std::string facture = factures_tickets::facturer(db, {un.id(), un.id()});
+    EXPECT_EQ(entete(facture).reel("total_ttc"), un.entete.reel("total_ttc"));
+    EXPECT_EQ(entete(facture).texte("tiers_nom") + " " + entete(facture).texte("statut"), "Binta REGLE");
+    EXPECT_EQ(stock("A0"), 96);
+    EXPECT_EQ(refus([&] {
+                  factures_tickets::facturer(db, {deux.id(), un.id()});
+              }),
+              "Le ticket " + un.numero() + " est déjà facturé (" + facture + ").");
+    EXPECT_THAT(refus([&] { annuler(db, un.id(), "Erreur"); }), HasSubstr("il se corrige par un avoir"));
+    EXPECT_THAT(refus([&] { factures_tickets::facturer(db, {deux.id()}); }), HasSubstr("Cette vente n'a pas de client"));
+    const std::string autre = factures_tickets::facturer(db, {deux.id()}, "COMPTOIR");
+    EXPECT_THAT(lignes(autre), ElementsAre("A0 × 3"));
+    EXPECT_EQ(db.table("affectations_reglements").where("document_numero", "=", autre).count(), 2);
+    EXPECT_EQ(tiroir(), un.entete.reel("total_ttc") + deux.entete.reel("total_ttc") - 100);
+    EXPECT_EQ(especes(), tiroir());
+    verifier_la_caisse();
+}
+
+TEST_P(Tickets, une_journee_se_facture_a_la_cloture) {
+    article("RIZ", 1000, 100);
+    option("taxe_defaut_vente", nullptr);
+    creer(CLIENTS, {{"code", "KOFI"}, {"raison_sociale", "Kofi"}});
+    option("pos_mode_facturation", "RECAP");
+    ouvrir(100);
+    vendre({{"RIZ"}}, "BINTA");
+    vendre({{"RIZ", 2}});
+    annuler(db, vendre({{"RIZ", 9}}).id(), "Erreur");
+    vendre({{"RIZ", 3}}, "KOFI");
+    vendre({{"RIZ", 4}}, "BINTA");
+    tickets_attente::mettre(db, {.session_id = session, .panier = {{"RIZ"}}});
+    EXPECT_THAT(refus([&] { sessions_caisse::cloturer(db, session); }), HasSubstr("Cette vente n'a pas de client"));
+    EXPECT_EQ(nombre("entetes_documents"), 0);
+    EXPECT_EQ(nombre("tickets_attente_pos"), 1);
+
+    facturer("RECAP");
+    sessions_caisse::cloturer(db, session, {.especes = 10100});
+    std::vector<std::string> factures;
+    for (const Row& f : db.table("entetes_documents").order_by("id").get())
+        factures.push_back(f.texte("tiers_nom") + " " + nombre_en_texte(f.reel("total_ttc")));
+    EXPECT_THAT(factures, ElementsAre("Binta 5000", "Client comptoir 2000", "Kofi 3000"));
+    const auto z = rapport_caisse::rapport(db, session);
+    EXPECT_EQ(z.numero_z, 1);
+    EXPECT_EQ(z.nombre, 4);
+    EXPECT_EQ(z.montant_annule, 9000);
+    EXPECT_EQ(z.cumul_ttc, 10000);
+    EXPECT_EQ(z.especes_ventes - z.especes_rendues, 10000);
+    EXPECT_EQ(z.ecart, 0);
+    EXPECT_EQ(z.factures.size(), 3u);
+    verifier_la_caisse();
+
+    ouvrir();
+    vendre({{"RIZ", 5}});
+    const auto x = rapport_caisse::rapport(db, session);
+    EXPECT_FALSE(x.est_z());
+    EXPECT_EQ(x.cumul_precedent, 10000);
+    EXPECT_EQ(x.cumul_ttc, 15000);
+    EXPECT_EQ(x.especes_attendues, 15100);
+}
+
+TEST_P(Tickets, les_z_suivent_l_ordre_des_clotures) {
+    article("RIZ", 1000, 100);
+    option("taxe_defaut_vente", nullptr);
+    std::vector<std::int64_t> sessions;
+    for (int i = 0; i < 3; ++i) {
+        sessions.push_back(ouvrir());
+        if (i) vendre({{"RIZ", static_cast<double>(i)}});
+        if (i < 2) option("module_pos_actif", 0);  // closed while nobody counted Z
+        sessions_caisse::cloturer(db, session);
+        option("module_pos_actif", 1);
+    }
+    EXPECT_EQ(nombre("z_caisse_pos"), 3);
+    const struct {
+        std::int64_t numero, tickets;
+        double cumul;
+    } attendus[] = {{1, 0, 0}, {2, 1, 1000}, {3, 1, 3000}};
+    for (int i = 0; i < 3; ++i) {
+        const auto z = rapport_caisse::enregistrer_z(db, sessions[i]);
+        EXPECT_EQ(z->numero, attendus[i].numero);
+        EXPECT_EQ(z->nb_tickets, attendus[i].tickets);
+        EXPECT_EQ(z->cumul_ttc, attendus[i].cumul);
+    }
+}
+
+TEST_P(Tickets, le_journal_compte_une_annulation_a_son_jour) {
+    article("RIZ", 1000, 100);
+    option("taxe_defaut_vente", nullptr);
+    ouvrir(500);
+    const Ticket hier = vendre({{"RIZ", 2}}, {{"CB", 500}, {"ESP", 1500}}, "BINTA");
+    db.update("tickets_pos", {{"date_ticket", "2026-03-01 23:59:59"}}, "id = ?", {hier.id()});
+    annuler(db, hier.id(), "Erreur");
+    vendre({{"RIZ"}});
+    sessions_caisse::fermer(db, session, {.especes = 1500});
+    const auto premier = journal_pos::lire(db, {.debut = "2026-03-01"});
+    ASSERT_EQ(premier.operations.size(), 1u);
+    EXPECT_EQ(premier.operations[0].detail, "Carte bancaire, Espèces — Binta");
+    EXPECT_EQ(premier.net, 2000);
+    EXPECT_THAT(premier.par_mode, IsEmpty());
+    const auto jour = journal_pos::lire(db, {.caisse_id = caisse});
+    std::vector<std::string> operations;
+    for (const auto& o : jour.operations)
+        operations.push_back(journal_pos::libelle(o.genre) + " " + nombre_en_texte(o.montant.value_or(o.solde.value_or(0))));
+    EXPECT_THAT(operations, testing::UnorderedElementsAre("Ouverture 500", "Annulation -2000", "Vente 1000", "Fermeture 1500"));
+    EXPECT_EQ(jour.net, -1000);
+    EXPECT_EQ(jour.par_caissier.front().montant, 1000);
+    EXPECT_EQ(tickets_service::non_facturees(db).total_ttc, 1000);
+    EXPECT_EQ(tickets_service::non_facturees_par_mois(db).size(), 1u);
+}
+
+// Four tills that sell, cancel, park, invoice and close on the same register at the same time; two of them are killed now and
+// then in the middle of it. VERNALIS_OPERATIONS=10000 makes it long.
+TEST_P(Tickets, plusieurs_postes_ne_faussent_ni_la_caisse_ni_le_stock) {
+    article("RIZ", 1000, 60);
+    article("LAMPE", 500, 60);
+    article("SEL", 333.33, 50, {{"vendre_en_negatif", 1}});
+    article("LAIT", 750, 0, {{"gere_lots", 1}});
+    lot("LAIT", "A", 30, "2999-01-31");
+    kit("COFFRET", 2000, {{.code = "LAMPE"}, {.code = "SEL", .quantite = 4}});
+    facturer("RECAP");
+    std::vector<std::string> commande = {(chemins::executable().parent_path() / "poste_de_test").string(),
+                                         nom_moteur(db.moteur()), "awa", "0"};
+    for (const auto& [nom, valeur] : base.params()) commande.push_back(nom + "=" + valeur.texte());
+
+    const char* demande = std::getenv("VERNALIS_OPERATIONS");
+    const int chacun = (demande ? std::atoi(demande) : 200) / 4;
+    std::vector<std::future<std::map<std::string, int>>> postes;
+    for (int poste = 0; poste < 4; ++poste)
+        postes.push_back(std::async(std::launch::async, [&, poste] {
+            std::map<std::string, int> issues;
+            for (int faites = 0, graine = poste; faites < chacun; graine += 4) {
+                ProcessusDeTest caissier(commande);  // killed as it goes
+                caissier.ligne();                    // its session
+                caissier.dire("encaisser " + std::to_string(graine));
+                for (int reste = poste < 2 ? chacun : 10 + graine % 17; reste > 0 && faites < chacun; --reste, ++faites)
+                    ++issues[caissier.ligne()];
+            }
+            return issues;
+        }));
+    int faites = 0;
+    for (auto& poste : postes)
+        for (const auto& [issue, fois] : poste.get()) {
+            if (issue == "fait") faites += fois;
+            EXPECT_TRUE(issue == "fait" || issue == "refusé") << fois << " × " << issue;
+        }
+    EXPECT_GT(faites, chacun);
+    verifier_la_caisse();
+}
