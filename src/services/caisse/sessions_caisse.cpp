@@ -151,8 +151,9 @@ Row ouvrir(DatabaseWorker& db, std::int64_t caisse_id, const Ouverture& ouvertur
     const std::string numero = numerotation::suivant(db, "SESSION_CAISSE");
     try {
         return inscrire(db, caisse_id, numero, ouverture);
-    } catch (const ErreurBase&) {
-        if (pos_model::session_active(db, caisse_id)) refuser_deja_active(*caisse);  // another station was quicker
+    } catch (const ErreurBase& e) {
+        if (e.genre == ErreurBase::DOUBLON || e.genre == ErreurBase::REFUSEE)
+            refuser_deja_active(*caisse);  // another station was quicker
         throw;
     }
 }

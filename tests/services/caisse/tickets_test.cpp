@@ -1,12 +1,9 @@
 // Sales at the till: the ticket, its taxes, the stock, the drawer and the change agree, and a cancellation brings all back.
 
-#include "aide/processus_de_test.h"
-#include "config/chemins.h"
+#include "base/textes.h"
 #include "services/caisse/caisse_de_test.h"
 #include "services/caisse/journal_pos.h"
-
-#include <cstdlib>
-#include <future>
+#include "services/documents/plusieurs_postes.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -255,8 +252,6 @@ TEST_P(Tickets, le_journal_compte_une_annulation_a_son_jour) {
     EXPECT_EQ(tickets_service::non_facturees_par_mois(db).size(), 1u);
 }
 
-// Four tills that sell, cancel, park, invoice and close on the same register at the same time; two of them are killed now and
-// then in the middle of it. VERNALIS_OPERATIONS=10000 makes it long.
 TEST_P(Tickets, plusieurs_postes_ne_faussent_ni_la_caisse_ni_le_stock) {
     article("RIZ", 1000, 60);
     article("LAMPE", 500, 60);
@@ -265,31 +260,6 @@ TEST_P(Tickets, plusieurs_postes_ne_faussent_ni_la_caisse_ni_le_stock) {
     lot("LAIT", "A", 30, "2999-01-31");
     kit("COFFRET", 2000, {{.code = "LAMPE"}, {.code = "SEL", .quantite = 4}});
     facturer("RECAP");
-    std::vector<std::string> commande = {(chemins::executable().parent_path() / "poste_de_test").string(),
-                                         nom_moteur(db.moteur()), "awa", "0"};
-    for (const auto& [nom, valeur] : base.params()) commande.push_back(nom + "=" + valeur.texte());
-
-    const char* demande = std::getenv("VERNALIS_OPERATIONS");
-    const int chacun = (demande ? std::atoi(demande) : 200) / 4;
-    std::vector<std::future<std::map<std::string, int>>> postes;
-    for (int poste = 0; poste < 4; ++poste)
-        postes.push_back(std::async(std::launch::async, [&, poste] {
-            std::map<std::string, int> issues;
-            for (int faites = 0, graine = poste; faites < chacun; graine += 4) {
-                ProcessusDeTest caissier(commande);  // killed as it goes
-                caissier.ligne();                    // its session
-                caissier.dire("encaisser " + std::to_string(graine));
-                for (int reste = poste < 2 ? chacun : 10 + graine % 17; reste > 0 && faites < chacun; --reste, ++faites)
-                    ++issues[caissier.ligne()];
-            }
-            return issues;
-        }));
-    int faites = 0;
-    for (auto& poste : postes)
-        for (const auto& [issue, fois] : poste.get()) {
-            if (issue == "fait") faites += fois;
-            EXPECT_TRUE(issue == "fait" || issue == "refusé") << fois << " × " << issue;
-        }
-    EXPECT_GT(faites, chacun);
+    travailler_ensemble(base, "encaisser");
     verifier_la_caisse();
 }
