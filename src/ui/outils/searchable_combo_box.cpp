@@ -7,6 +7,7 @@
 #include <wx/popupwin.h>
 #include <wx/vlbox.h>
 #include <numeric>
+#include <ranges>
 
 using ui::C;
 
@@ -35,7 +36,7 @@ public:
     void montrer(std::vector<int> trouvees, int choisie) {
         trouvees_ = std::move(trouvees);
         const int n = static_cast<int>(trouvees_.size());
-        const wxSize taille(champ_->GetSize().x, FromDIP(std::min(n, 9) * Liste::HAUTEUR) + 2);
+        const wxSize taille(largeur(), FromDIP(std::min(n, 9) * Liste::HAUTEUR) + 2);
         SetClientSize(taille);
         liste_->SetSize(1, 1, taille.x - 2, taille.y - 2);
         liste_->SetItemCount(static_cast<std::size_t>(n));
@@ -78,6 +79,15 @@ private:
         }
         PopupPropositions& popup_;
     };
+
+    /// Wider than a narrow field, so that long names are told apart.
+    int largeur() const {
+        int voulue = champ_->GetSize().x;
+        for (const int i : trouvees_ | std::views::take(50))
+            voulue = std::max(voulue, std::min(liste_->GetTextExtent(en_wx(entrees_[static_cast<std::size_t>(i)])).x + FromDIP(40),
+                                               FromDIP(420)));
+        return voulue;
+    }
 
     void prendre(int place) {
         if (place == wxNOT_FOUND) return;
