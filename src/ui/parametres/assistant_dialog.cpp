@@ -7,11 +7,13 @@
 #include "ui/donnees/reglage_dossier_bases.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/refus.h"
+#include "ui/parametres/choix_fichiers.h"
 #include "utils/langues.h"
 
 using ui::C;
 
 static constexpr const char* TITRE = "Assistant de configuration";
+static constexpr int COORDONNEES = 2;  // the step of files and folders
 
 AssistantDialog::AssistantDialog(wxWindow* parent, DatabaseWorker& db)
     : Dialog(parent, TITRE, wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxMAXIMIZE_BOX),
@@ -124,7 +126,7 @@ void AssistantDialog::terminer() {
     if (dossier_bases_) dossier_bases_->clear_error();
     if (const std::string motif = dossier.empty() ? "" : firebird_dossier_bases::motif_dossier_refuse(dossier); !motif.empty()) {
         dossier_bases_->set_error(motif);
-        aller(2);
+        aller(COORDONNEES);
         return dossier_bases_->ctrl()->SetFocus();
     }
     try {
@@ -146,10 +148,13 @@ void AssistantDialog::terminer() {
         if (regime() != "EXONERE_SAUF")  // kept for the day when that regime comes back
             for (const char* colonne : {"taxe_exception_code", "taxe_exception_domaine"}) options.retirer(colonne);
 
-        if (!assistant_config::verifier(db_, *ecritures) || !assistant_config::enregistrer(db_, *ecritures)) {
-            saisies_.montrer_refus(*ecritures);
-            return montrer_refus();
-        }
+        const auto accepte = [&](bool oui) {
+            if (!oui) saisies_.montrer_refus(*ecritures), montrer_refus();
+            return oui;
+        };
+        if (!accepte(assistant_config::verifier(db_, *ecritures))) return;
+        if (!suivre_dossier_fichiers(this, db_, saisies_)) return aller(COORDONNEES);
+        if (!accepte(assistant_config::enregistrer(db_, *ecritures))) return;
     } catch (...) {
         return refus::montrer(this, refus::ENREGISTREMENT);
     }

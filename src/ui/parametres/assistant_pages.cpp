@@ -109,6 +109,11 @@ void AssistantDialog::coordonnees(MiseEnPage& page) {
     colonnes[1].rangee({"site_web"});
     page.section("Logo");
     poser_logo(page, saisies_);
+    page.section("Fichiers joints");
+    page.legende("Dossier racine des images et documents attachés aux articles ; un sous-dossier propre à la société y est créé "
+                 "automatiquement.",
+                 {}, PLI);
+    poser_dossier_fichiers(page, saisies_);
     dossier_bases(page);
 }
 
