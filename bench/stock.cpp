@@ -5,13 +5,101 @@
 #include "donnees/grande_base.h"
 #include "mesure.h"
 #include "migrations/schema.h"
+#include "modules/modeles.h"
+#include "services/documents/document_saisie_service.h"
+#include "services/documents/documents_recus.h"
+#include "services/documents/documents_service.h"
+#include "services/droits/rbac.h"
+#include "services/stock/liste_mouvements.h"
 #include "services/stock/mouvements_service.h"
 
 using namespace mouvements_service;
 
+namespace {
+
+/// An article that was sold 200,000 times, in lots that are used up one after the other; made once.
+std::string article_en_lots(DatabaseWorker& db) {
+    const std::string code = "LAIT-200000";
+    if (!db.fetch_all("SELECT 1 FROM articles WHERE code = ?", {code}).empty()) return code;
+    BaseModel article(db, ARTICLES, {{"code", code}, {"designation", "Lait en lots"}, {"prix_vente_ht", 500}, {"gere_lots", 1}});
+    if (!article.save()) throw ErreurMetier(en_texte(article.errors()));
+    constexpr int VENTES = 200'000, LOTS = 200;
+    db.bloc([&] {
+        std::vector<Params> lignes;
+        const auto ajouter = [&](const std::string& numero, bool entree, int quantite, int lot) {
+            const Value depot = "DEPOT-PRINCIPAL";
+            lignes.push_back({numero, code, entree ? Value() : depot, entree ? depot : Value(),
+                              entree ? "MVT_ENTREE" : "VENTE_POS", entree ? "ENTREE" : "SORTIE",
+                              Date::aujourdhui().plus_jours(-LOTS + lot).texte(), quantite, 300,
+                              "L" + avec_zeros(std::to_string(lot), 4)});
+        };
+        for (int lot = 0; lot <= LOTS; ++lot) {
+            ajouter("LAIT-E" + std::to_string(lot), true, lot == LOTS ? 1'000'000 : VENTES / LOTS, lot);
+            for (int i = 0; lot < LOTS && i < VENTES / LOTS; ++i)
+                ajouter("LAIT-S" + std::to_string(lot) + "-" + std::to_string(i), false, 1, lot);
+        }
+        db.execute_many(
+            "INSERT INTO mouvements_stock (numero, article_code, depot_source_code, depot_destination_code,"
+            " type_mouvement, sens, date_mouvement, quantite, prix_unitaire_ht, lot_numero)"
+            " VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
+            lignes);
+    });
+    return code;
+}
+
+/// What the list of movements asks for: its first page and the totals of all.
+void mesurer_liste(DatabaseWorker& db) {
+    liste_mouvements::preparer(db);
+    const auto page = [&](const stock_model::FiltreMouvements& filtre) {
+        return duree([&] {
+                   garder(modeles::search(db, MOUVEMENTS_STOCK, liste_mouvements::recherche(db, filtre), {50, 0}));
+               }) *
+               1000;
+    };
+    const auto totaux = [&](const stock_model::FiltreMouvements& filtre) {
+        return duree([&] { garder(liste_mouvements::totaux(db, filtre)); }) * 1000;
+    };
+    figure("journal", page({}), "ms");
+    figure("journal_depot", page({.depot_code = "BOUTIQUE"}), "ms");
+    figure("journal_mot", page({.texte = "riz"}), "ms");
+    figure("journal_numero", page({.texte = "FV-2026-01234"}), "ms");
+    figure("totaux_mouvements", totaux({}), "ms");
+    figure("totaux_depot", totaux({.depot_code = "BOUTIQUE"}), "ms");
+    figure("totaux_mot", totaux({.texte = "riz"}), "ms");
+}
+
+/// One line more on an invoice of lots.
+void mesurer_lots(DatabaseWorker& db) {
+    const std::string code = article_en_lots(db);
+    documents_recus::Recu recu{
+        .type_document = "FACTURE_VENTE", .entete = {{"tiers_code", "CLI-000042"}}, .lignes = std::vector<Row>()};
+    recu.lignes->push_back({{"article_code", code}, {"quantite", 1}});
+    const std::string numero = documents_recus::enregistrer(db, recu).document.entete.texte("numero");
+    PrixDocument prix(db, Sens::VENTE, {"CLI-000042"}, aujourdhui());
+    auto lignes = prix.charger_lignes(numero);
+    figure("vendre_lot_200000", duree([&] {
+                                    LigneDocument ligne = lignes.front();
+                                    ligne.id = 0;
+                                    ligne.lot_numero.clear();
+                                    document_saisie_service::preparer(prix, ligne);
+                                    const auto lots =
+                                        lots_service::repartir_fefo(db, code, ligne.quantite_base(), ligne.depot_code);
+                                    lignes = document_saisie_service::enregistrer_ligne(
+                                        db, numero, lignes, {document_saisie_service::lignes_sur_lots(prix, ligne, lots.parts)});
+                                }) * 1000,
+           "ms");
+    documents_service::supprimer(db, numero);
+}
+
+}  // namespace
+
 int main() {
     DatabaseWorker db(Moteur::SQLITE, {{"database", grande_base::chemin().string()}});
     appliquer_schema(db);  // as the program does when it starts
+
+    rbac().login(db, db.fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'").value());
+    mesurer_liste(db);
+    mesurer_lots(db);
 
     int i = 0;
     const auto article = [&] { return "ART-" + avec_zeros(std::to_string(1 + ++i * 7919 % 50'000), 6); };

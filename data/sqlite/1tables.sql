@@ -829,6 +829,44 @@ CREATE INDEX IF NOT EXISTS idx_lots_date_peremption ON lots_articles (date_perem
 CREATE INDEX IF NOT EXISTS idx_lots_depot ON lots_articles (depot_code);
 CREATE INDEX IF NOT EXISTS idx_lots_fournisseur ON lots_articles (fournisseur_code);
 
+-- What each depot holds of each lot; triggers keep it.
+CREATE TABLE IF NOT EXISTS stocks_lots (
+    id                      INTEGER      PRIMARY KEY AUTOINCREMENT,
+    article_code            VARCHAR(50)  NOT NULL,
+    lot_numero              VARCHAR(50)  NOT NULL,
+    depot_code              VARCHAR(20)  NOT NULL,
+    quantite                REAL         DEFAULT 0 NOT NULL,
+    date_dernier_mouvement  VARCHAR(30),
+    CONSTRAINT uq_stocks_lots_article_lot_depot UNIQUE (article_code, lot_numero, depot_code),
+    CONSTRAINT fk_stocks_lots_article_code FOREIGN KEY (article_code) REFERENCES articles (code) ON DELETE CASCADE ON UPDATE CASCADE,
+    CONSTRAINT fk_stocks_lots_depot_code FOREIGN KEY (depot_code) REFERENCES depots (code) ON UPDATE CASCADE
+);
+CREATE INDEX IF NOT EXISTS idx_stocks_lots_depot ON stocks_lots (depot_code);
+
+-- Movements that were corrected or taken away, with the average cost that they had found: those after them are to be valued again.
+CREATE TABLE IF NOT EXISTS stocks_a_revoir (
+    id            INTEGER      PRIMARY KEY AUTOINCREMENT,
+    mouvement_id  INTEGER      NOT NULL,
+    article_code  VARCHAR(50)  NOT NULL,
+    depot_code    VARCHAR(20)  NOT NULL,
+    prix_moyen    REAL
+);
+
+-- The movements of a past day, added up when somebody first asks; a change of that day takes its rows away. One row has no type: it says
+-- that the day was added up, even if nothing moved.
+CREATE TABLE IF NOT EXISTS cumuls_mouvements (
+    id                      INTEGER      PRIMARY KEY AUTOINCREMENT,
+    jour                    VARCHAR(10)  NOT NULL,
+    type_mouvement          VARCHAR(20)  DEFAULT '' NOT NULL,
+    sens                    VARCHAR(20)  DEFAULT '' NOT NULL,
+    depot_source_code       VARCHAR(20),
+    depot_destination_code  VARCHAR(20),
+    nombre                  INTEGER      DEFAULT 0 NOT NULL,
+    quantite                REAL         DEFAULT 0 NOT NULL,
+    valeur                  REAL         DEFAULT 0 NOT NULL
+);
+CREATE INDEX IF NOT EXISTS idx_cumuls_mouvements_jour ON cumuls_mouvements (jour);
+
 CREATE TABLE IF NOT EXISTS inventaires_comptages (
     id                INTEGER       PRIMARY KEY AUTOINCREMENT,
     id_requete        VARCHAR(36)   NOT NULL,

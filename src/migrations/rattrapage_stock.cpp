@@ -67,3 +67,25 @@ void rattraper_stock(DatabaseWorker& db, const std::string& depuis) {
         compter_attentes(db);
     });
 }
+
+void compter_lots(DatabaseWorker& db) {
+    constexpr const char* BASE =
+        "CASE WHEN COALESCE(document_numero, '') = '' THEN quantite ELSE ABS(stock_apres - stock_avant) END";
+    const auto mouvements = [&](const std::string& depot, const std::string& signe) {
+        return "SELECT article_code, lot_numero, " + depot + " AS depot_code, " + signe + BASE +
+               " AS quantite, date_mouvement FROM mouvements_stock WHERE lot_numero <> '' AND type_mouvement <> 'INVENTAIRE' "
+               "AND " +
+               depot + " IS NOT NULL";
+    };
+    db.bloc([&] {
+        // Every movement changes its stock first: those of other stations wait for the end of this block.
+        db.execute(
+            "UPDATE stocks SET valeur_stock = valeur_stock WHERE article_code IN (SELECT l.article_code FROM lots_articles l)");
+        db.execute("DELETE FROM stocks_lots");
+        db.execute(
+            "INSERT INTO stocks_lots (article_code, lot_numero, depot_code, quantite, date_dernier_mouvement)"
+            " SELECT article_code, lot_numero, depot_code, ROUND(SUM(quantite), 6), MAX(date_mouvement) FROM (" +
+            mouvements("depot_destination_code", "") + " UNION ALL " + mouvements("depot_source_code", "-") +
+            ") m GROUP BY article_code, lot_numero, depot_code HAVING ROUND(SUM(quantite), 6) <> 0");
+    });
+}

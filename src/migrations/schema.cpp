@@ -107,6 +107,8 @@ constexpr std::string_view GARDE = "garde_";
 
 /// The version that brought the triggers of today, by their names.
 constexpr const char* PREMIERS_TRIGGERS = "0.40";
+/// The one whose triggers keep the quantity of each lot.
+constexpr const char* PREMIERS_LOTS = "0.42";
 
 bool est_avant(const std::string& a, const std::string& b) {
     const auto numeros = [](const std::string& version) {
@@ -190,6 +192,9 @@ public:
         }
         if (!signature.empty() && !est_avant(signature.texte("version"), PREMIERS_TRIGGERS) && stock_arrete(catalogue))
             rattraper_stock(db_, signature.texte("applique_le"));
+        if (!signature.empty() &&
+            (est_avant(signature.texte("version"), PREMIERS_LOTS) || !catalogue.objets.contains("table stocks_lots")))
+            compter_lots(db_);
         db_.bloc([&] { semer(); });
         creer_index();
         if (complet) signer(sans_faute_ ? Value(empreinte(Catalogue(db_))) : Value());
@@ -372,9 +377,10 @@ private:
             tenter(std::string(programme).insert(corps, "SQL SECURITY INVOKER COMMENT '" + empreinte + "' "));
             return;
         }
-        const Value present = db_.fetch_scalar("SELECT action_statement FROM information_schema.triggers"
-                                               " WHERE trigger_schema = DATABASE() AND trigger_name = ?",
-                                               {creation.nom});
+        const Value present = db_.fetch_scalar(
+            "SELECT action_statement FROM information_schema.triggers"
+            " WHERE trigger_schema = DATABASE() AND trigger_name = ?",
+            {creation.nom});
         const bool voulu = present.vue() == std::string_view(programme).substr(corps);
         const std::string garde = std::string(GARDE) + creation.nom;
         if (voulu) return;

@@ -1,5 +1,6 @@
 #include "modules/stock_model.h"
 
+#include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "utils/langues.h"
@@ -202,14 +203,24 @@ double a_du_stock(DatabaseWorker& db, std::string_view article_code) {
     return db.fetch_scalar("SELECT SUM(quantite_reelle) FROM stocks WHERE article_code = ?", {article_code}).reel();
 }
 
-modeles::Recherche recherche(const FiltreMouvements& filtre) {
+modeles::Recherche recherche(const FiltreMouvements& filtre, bool ordre_des_dates) {
     modeles::Recherche r{.texte = filtre.texte,
                          .criteres = egalites({{"article_code", filtre.article_code},
                                                {"type_mouvement", filtre.type_mouvement},
                                                {"sens", filtre.sens},
                                                {"projet_code", filtre.projet_code}})};
-    if (!filtre.depot_code.empty())
-        r.et("(depot_source_code = ? OR depot_destination_code = ?)", {filtre.depot_code, filtre.depot_code});
+    const auto des_depots = [&](const std::vector<std::string>& codes) {
+        if (codes.empty()) return void(r.et("1 = 0"));
+        const std::string liste = " IN (" + joindre(std::vector<std::string>(codes.size(), "?"), ", ") + ")";
+        const auto colonne = [&](const char* nom) {  // an expression has no index
+            return (ordre_des_dates ? "COALESCE(" + std::string(nom) + ", '')" : nom) + liste;
+        };
+        Params valeurs(codes.begin(), codes.end());
+        valeurs.insert(valeurs.end(), codes.begin(), codes.end());
+        r.et("(" + colonne("depot_source_code") + " OR " + colonne("depot_destination_code") + ")", valeurs);
+    };
+    if (!filtre.depot_code.empty()) des_depots({filtre.depot_code});
+    if (filtre.depots_permis) des_depots(*filtre.depots_permis);
     if (!filtre.date_debut.empty()) r.et("date_mouvement >= ?", {filtre.date_debut.substr(0, 10)});
     // An old movement may carry its hour: "~" sorts after any.
     if (!filtre.date_fin.empty()) r.et("date_mouvement <= ?", {filtre.date_fin.substr(0, 10) + "~"});

@@ -14,12 +14,15 @@ modeles::Recherche recherche(const FiltreArticles& filtre);
 /// What there is of an article, all depots together.
 double a_du_stock(DatabaseWorker& db, std::string_view article_code);
 
-/// MOUVEMENTS_STOCK: a depot is the one that goods leave or enter; both dates are included.
+/// MOUVEMENTS_STOCK: a depot is the one that goods leave or enter; both dates are included. Among millions of rows,
+/// `services/stock/liste_mouvements.h` finds a page and the totals at once.
 struct FiltreMouvements {
     std::string texte = {}, article_code = {}, depot_code = {}, type_mouvement = {}, sens = {};
     std::string date_debut = {}, date_fin = {}, projet_code = {};
+    std::optional<std::vector<std::string>> depots_permis = {};  // all, unless told
 };
-modeles::Recherche recherche(const FiltreMouvements& filtre);
+/// `ordre_des_dates` has a page read in the order of the list, whatever the depot: for depots that move every day.
+modeles::Recherche recherche(const FiltreMouvements& filtre, bool ordre_des_dates = false);
 
 struct Totaux {
     std::int64_t nombre = 0;

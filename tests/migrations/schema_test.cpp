@@ -176,6 +176,24 @@ TEST_P(StockArrete, ce_qui_s_est_vendu_sans_trigger_est_compte_au_prochain_demar
     EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM mouvements_stock"), Value(2));
 }
 
+TEST_P(StockArrete, les_lots_d_une_base_ancienne_sont_comptes) {
+    const auto bouger = [&](const char* numero, bool entree, double quantite) {
+        db.insert("mouvements_stock", {{"numero", numero},
+                                       {"article_code", "RIZ"},
+                                       {entree ? "depot_destination_code" : "depot_source_code", "D1"},
+                                       {"type_mouvement", entree ? "MVT_ENTREE" : "MVT_SORTIE"},
+                                       {"sens", entree ? "ENTREE" : "SORTIE"},
+                                       {"quantite", quantite},
+                                       {"lot_numero", "L1"}});
+    };
+    bouger("E1", true, 10);
+    bouger("S1", false, 3);
+    db.execute("DELETE FROM stocks_lots");
+    db.update("schema_version", {{"version", "0.41"}, {"empreinte", nullptr}}, "id = 1");
+    appliquer_schema(db);
+    EXPECT_EQ(db.fetch_scalar("SELECT quantite FROM view_stock_lots WHERE lot_numero = 'L1'").reel(), 7);
+}
+
 TEST_P(StockArrete, une_mise_a_niveau_coupee_arrete_les_ventes_jusqu_a_la_suivante) {
     if (!db.est_mysql()) return;  // the others replace triggers in a transaction
     db.execute("DROP TRIGGER trg_lignes_documents_stock_ins");
@@ -214,9 +232,10 @@ TEST(SchemaMysql, deux_comptes_travaillent_sur_le_meme_schema) {
     if (BaseDeTest::serveur(Moteur::MYSQL).empty()) GTEST_SKIP() << "no MySQL server";
     const BaseDeTest base(Moteur::MYSQL, BaseDeTest::SOCIETE);
     const auto fabrication = [&] {
-        return base->fetch_all("SELECT routine_name, created, definer FROM information_schema.routines WHERE routine_schema ="
-                               " DATABASE() UNION ALL SELECT trigger_name, created, definer FROM information_schema.triggers"
-                               " WHERE trigger_schema = DATABASE() ORDER BY 1");
+        return base->fetch_all(
+            "SELECT routine_name, created, definer FROM information_schema.routines WHERE routine_schema ="
+            " DATABASE() UNION ALL SELECT trigger_name, created, definer FROM information_schema.triggers"
+            " WHERE trigger_schema = DATABASE() ORDER BY 1");
     };
     appliquer_schema(*base);
     const auto avant = fabrication();

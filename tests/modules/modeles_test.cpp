@@ -79,11 +79,12 @@ TEST(ModelesEtSchema, se_disent_la_meme_chose) {
         EXPECT_THAT(declarees, testing::IsEmpty());
     }
     // What only the services that keep them read and write.
-    EXPECT_THAT(sans_modele, ElementsAre("api_appareils", "api_requetes", "api_sessions", "assistant_historique", "audit_log",
-                                         "commandes_postes", "ecritures_generees", "imports_mobiles", "inventaires_comptages",
-                                         "inventaires_comptages_lignes", "livraisons", "messages_postes", "postes_connectes",
-                                         "retraits_canaux", "schema_version", "sessions_utilisateurs", "temoins_ecriture",
-                                         "tickets_attente_pos", "verrous_documents", "z_caisse_pos"));
+    EXPECT_THAT(sans_modele,
+                ElementsAre("api_appareils", "api_requetes", "api_sessions", "assistant_historique", "audit_log",
+                            "commandes_postes", "cumuls_mouvements", "ecritures_generees", "imports_mobiles",
+                            "inventaires_comptages", "inventaires_comptages_lignes", "livraisons", "messages_postes",
+                            "postes_connectes", "retraits_canaux", "schema_version", "sessions_utilisateurs", "stocks_a_revoir",
+                            "stocks_lots", "temoins_ecriture", "tickets_attente_pos", "verrous_documents", "z_caisse_pos"));
 }
 
 // What SQLite takes, a server may lack: a column, or room for a text.

@@ -13,6 +13,7 @@
 #include "services/stock/articles_composes_service.h"
 #include "services/stock/conditionnements_service.h"
 #include "services/stock/effet_stock.h"
+#include "services/stock/reprises.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -310,12 +311,14 @@ std::vector<LigneDocument> enregistrer_ligne(DatabaseWorker& db, const std::stri
         if (sort)
             if (const auto refus = lots_service::controle_vente_negative(db, sorties); !refus.empty())
                 throw RefusDocument(RefusDocument::REFUS_METIER, refus);
+        const reprises::Apports apports(db, numero);
         if (id) ecriture_documents::supprimer_composants(db, entete, id);
         const auto ecrites = ecriture_documents::ecrire_complete(db, entete, nouvelle, static_cast<int>(place) + 1);
         if (sort) {
             exiger_lots(db, ecrites);
             ecriture_documents::exiger_depots(db, entete, sorties);
         }
+        apports.conclure();
         lignes.insert(lignes.begin() + place, ecrites.begin(), ecrites.end());
         return ranger(db, entete, std::move(lignes));
     });
@@ -327,7 +330,9 @@ std::vector<LigneDocument> supprimer_ligne(DatabaseWorker& db, const std::string
         const Row entete = regles_documents::tenir_pour_modifier(db, numero);
         exiger_ligne(db, numero, id);
         lots_service::retenir(db, besoins({}, retirer(lignes, id)).articles());
+        const reprises::Apports apports(db, numero);
         ecriture_documents::supprimer_ligne(db, entete, id);
+        apports.conclure();
         return ranger(db, entete, std::move(lignes));
     });
 }

@@ -16,6 +16,7 @@
 #include "services/reglements/reglements_service.h"
 #include "services/stock/articles_composes_service.h"
 #include "services/stock/effet_stock.h"
+#include "services/stock/reprises.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -53,6 +54,7 @@ public:
           sens_(types_documents::est_vente(type_) ? Sens::VENTE : Sens::ACHAT),
           suivi_(entete.empty() ? std::nullopt : effet_stock::piece_suit_le_stock(db, entete.texte("numero"))),
           sort_(lots_service::document_sort_du_stock(db, type_, suivi_)),
+          entre_(effet_stock::du_type(db, type_, suivi_).entre()),
           effet_(articles_composes_service::effet_stock(db, type_, suivi_)) {}
 
     Enregistre faire(const std::function<bool()>& tient) {
@@ -244,6 +246,7 @@ private:
 
     /// Lots and components are chosen again when what they serve changes.
     Ecriture::Action choisir_action(const LigneDocument& ligne, const Row& stockee) const {
+        if (entre_ && ligne.article_code == stockee.texte("article_code")) return Ecriture::MODIFIER;
         const bool autre = ligne.article_code != stockee.texte("article_code") ||
                            ligne.lot_numero != stockee.texte("lot_numero") ||
                            std::abs(ligne.coefficient_stock - coefficient_stocke(stockee)) > INFIME;
@@ -262,8 +265,15 @@ private:
     // The stock ------------------------------------------------------------------------------------------------
 
     void controler_stock() {
-        if (!sort_ || intacte_) return;
+        if ((!sort_ && !entre_) || intacte_) return;
         const Besoins besoins = sorties();
+        if (entre_) {  // what it brought in, less what it still does
+            Besoins repris;
+            for (const auto& [article, quantite] : besoins) repris.ajouter(article, -quantite);
+            const auto alerte = recu_.confirmer_stock ? "" : reprises::alerte(db_, repris);
+            if (!alerte.empty()) refuser(RefusDocument::ALERTE_STOCK, alerte);
+            return;
+        }
         exiger_couverts(besoins);
         if (recu_.confirmer_stock) return;
         if (const auto alerte = lots_service::alerte_stock_insuffisant(db_, besoins); !alerte.empty())
@@ -310,6 +320,7 @@ private:
     void ecrire_lignes(PrixDocument& prix) {
         const Besoins besoins = sorties();
         retenir_stock();
+        const reprises::Apports apports(db_, entete_.texte("numero"));
         for (const std::int64_t id : retirees_) ecriture_documents::supprimer_ligne(db_, entete_, id);
         for (const Ecriture& e : plan_)
             if (e.action == Ecriture::REMPLACER) ecriture_documents::supprimer_ligne(db_, entete_, e.ligne.id);
@@ -325,6 +336,7 @@ private:
             }
         }
         if (sort_) ecriture_documents::exiger_depots(db_, entete_, besoins);
+        apports.conclure();
         renumeroter();
         ecriture_documents::recalculer_totaux(db_, entete_, pied_);
     }
@@ -378,6 +390,7 @@ private:
     const Sens sens_;
     const std::optional<bool> suivi_;
     const bool sort_;    // goods leave the stock
+    const bool entre_;   // or come in
     const Effet effet_;  // on composed articles, orders included
 
     Row tiers_, changes_;

@@ -19,6 +19,7 @@
 #include "services/reglements/reglements_service.h"
 #include "services/stock/articles_composes_service.h"
 #include "services/stock/effet_stock.h"
+#include "services/stock/reprises.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -390,7 +391,9 @@ Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view moti
         const Row entete = tenir(db, numero);
         exiger_annulable(db, entete);
         ecriture_documents::retenir_stock(db, entete);
+        const reprises::Apports apports(db, numero);
         db.delete_from("lignes_documents", "document_numero = ?", {numero});
+        apports.conclure();
         const std::string instant = db.maintenant_serveur(), notes(rogner(entete.texte("notes_internes")));
         const std::string ligne = tr("Annulée le {instant} par {login} : {motif}",
                                      {{"instant", instant}, {"login", rbac().current_login()}, {"motif", raison}});
@@ -414,8 +417,10 @@ void supprimer(DatabaseWorker& db, const std::string& numero) {
         const Row entete = tenir(db, numero);
         affectation_service::liberer(db, numero);
         ecriture_documents::retenir_stock(db, entete);
+        const reprises::Apports apports(db, numero);
         if (!BaseModel(db, ENTETES_DOCUMENTS, entete).delete_())
             throw ErreurMetier(tr("Cet enregistrement n'existe plus : il a été supprimé entre-temps."));
+        apports.conclure();
     });
     action("Pièce %s supprimée", {numero});
 }

@@ -80,6 +80,9 @@ void marquer_transformee(DatabaseWorker& db, std::string_view numero);
 
 // Cancellation and deletion --------------------------------------------------------------------------------------
 
+// Both refuse goods that the document brought in and that are sold, where the stock may not go below zero. For the others the
+// user confirms `reprises::alerte` first.
+
 /// Gives back what it took or reserved, and gives its header. Refuses a document that was paid, even in part. `session_id` is
 /// the presence that asks, this program's own when empty.
 Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id = {});

@@ -11,6 +11,7 @@
 #include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
 #include "services/stock/articles_composes_service.h"
+#include "services/stock/cout_moyen.h"
 #include "services/stock/effet_stock.h"
 #include "utils/langues.h"
 
@@ -125,6 +126,7 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees) {
             if (ENTETES_DOCUMENTS.colonne(nom)) colonnes.push_back(nom);
         BaseModel fiche(db, ENTETES_DOCUMENTS, changes.mettre("id", id));
         if (!fiche.save_columns(colonnes)) throw RefusDocument(RefusDocument::SAISIE, en_texte(fiche.errors()), fiche.errors());
+        cout_moyen::remettre_a_jour(db);
     });
 }
 
@@ -211,6 +213,7 @@ void liberer_stock(DatabaseWorker& db, const Row& entete) {
     db.execute("UPDATE lignes_documents SET quantite_livree = " + std::string(est_commande(entete) ? "quantite_commandee" : "0") +
                    " WHERE document_numero = ?",
                {entete["numero"]});
+    cout_moyen::remettre_a_jour(db);
 }
 
 void exiger_depots(DatabaseWorker& db, const Row& entete, const Besoins& sorties) {
@@ -255,6 +258,7 @@ void recalculer_totaux(DatabaseWorker& db, const Row& entete, std::optional<doub
                   {"total_ttc", ttc},    {"montant_restant", std::max(0.0, arrondi(ttc - entete.reel("montant_regle"), 4))}};
     if (pied) totaux.completer({{"taux_remise_global", *pied}, {"montant_remise_global", *pied > 0 ? arrondi(au_pied, 2) : 0}});
     db.update("entetes_documents", totaux, "id = ?", {entete["id"]});
+    cout_moyen::remettre_a_jour(db);
 }
 
 }  // namespace ecriture_documents

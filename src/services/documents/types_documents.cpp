@@ -4,6 +4,7 @@
 #include "db/query_builder.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
+#include "services/stock/cout_moyen.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -148,6 +149,7 @@ std::int64_t archiver_documents_du_type(DatabaseWorker& db, std::string_view cod
                        "document_numero IN (SELECT numero FROM entetes_documents WHERE " + std::string(ACTIFS) + ")", {code});
         db.update("entetes_documents", {{"archive", 1}, {"impact_stock", 0}, {"impact_stock_reserve_ou_commande", 0}},
                   "type_document = ?", {code});
+        cout_moyen::remettre_a_jour(db);
         return n;
     });
 }

@@ -70,6 +70,8 @@ Bilan purger(DatabaseWorker& db, bool factures) {
             db.execute(
                 "UPDATE stocks SET quantite_reelle = 0, quantite_commandee = 0, quantite_reservee = 0, valeur_stock = 0,"
                 " prix_moyen_pondere = 0");
+            db.execute("DELETE FROM stocks_lots");
+            db.execute("DELETE FROM stocks_a_revoir");  // nothing is left to value
             return b;
         });
         action("Purge des stocks%s : %s mouvement(s), %s commande(s), %s facture(s), %s affectation(s)",

@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "services/reglements/affectation_service.h"
 #include "services/reglements/depenses_service.h"
+#include "services/stock/cout_moyen.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -275,6 +276,9 @@ private:
         executer("DELETE FROM mouvements_stock WHERE depot_destination_code IN " + depots);
         executer("DELETE FROM mouvements_stock WHERE notes = ?");
         executer("DELETE FROM stocks WHERE article_code IN " + articles + " OR depot_code IN " + depots);
+        executer("DELETE FROM stocks_lots WHERE article_code IN " + articles + " OR depot_code IN " + depots);
+        executer("DELETE FROM stocks_a_revoir WHERE article_code IN " + articles + " OR depot_code IN " + depots);
+        cout_moyen::remettre_a_jour(db_);
         executer("DELETE FROM inventaires_comptages_lignes WHERE article_code IN " + articles);
         const std::string comptages = "(SELECT id FROM inventaires_comptages WHERE depot_code IN " + depots + ")";
         executer("DELETE FROM inventaires_comptages_lignes WHERE comptage_id IN " + comptages);

@@ -9,6 +9,8 @@ struct EffetStock {
     bool impact_stock_reserve_ou_commande = false;  // only reserves, or is on order
     int sens_impact_stock = 0;                      // -1 out, 1 in, 0 both or none
 
+    /// Its lines bring goods in.
+    bool entre() const { return impact_stock && !impact_stock_reserve_ou_commande && sens_impact_stock > 0; }
     friend bool operator==(const EffetStock&, const EffetStock&) = default;
 };
 

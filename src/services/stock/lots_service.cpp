@@ -130,6 +130,12 @@ void retenir(DatabaseWorker& db, const std::set<std::string>& articles) {
         db.execute("UPDATE stocks SET valeur_stock = valeur_stock WHERE article_code = ?", {article});
 }
 
+std::string question_quantite(double quantite) {
+    return tr(
+        "La quantité {quantite} est inhabituelle : un code-barres a peut-être été lu dans ce champ.\n\nEst-ce bien la quantité ?",
+        {{"quantite", en_texte(quantite)}});
+}
+
 std::string libelle_article(std::string_view code, std::string_view designation) {
     designation = rogner(designation);
     if (designation.empty() || designation == code) return "«\u00a0" + std::string(code) + "\u00a0»";
@@ -185,9 +191,19 @@ std::vector<Lot> lots_disponibles(DatabaseWorker& db, std::string_view article_c
 
 double quantite_disponible(DatabaseWorker& db, std::string_view article_code, std::string_view lot_numero,
                            std::string_view depot_code) {
-    auto lignes = db.table("view_stock_lots").where("article_code", "=", article_code).where("lot_numero", "=", lot_numero);
+    auto lignes = db.table("stocks_lots").where("article_code", "=", article_code).where("lot_numero", "=", lot_numero);
     if (!depot_code.empty()) lignes.where("depot_code", "=", depot_code);
     return lignes.sum("quantite");
+}
+
+double quantite_sans_lot(DatabaseWorker& db, std::string_view article_code, std::string_view depot_code) {
+    auto stocks = db.table("stocks").where("article_code", "=", article_code);
+    auto lots = db.table("stocks_lots").where("article_code", "=", article_code);
+    if (!depot_code.empty()) {
+        stocks.where("depot_code", "=", depot_code);
+        lots.where("depot_code", "=", depot_code);
+    }
+    return arrondi(stocks.sum("quantite_reelle") - lots.sum("quantite"), 6);
 }
 
 Repartition repartir_fefo(DatabaseWorker& db, std::string_view article_code, double quantite, std::string_view depot_code,
@@ -203,6 +219,11 @@ Repartition repartir_fefo(DatabaseWorker& db, std::string_view article_code, dou
         r.parts.push_back({lot.lot_numero, lot.date_peremption, pris});
         r.reste = arrondi(r.reste - pris, 6);
     }
+    if (r.reste > 0)
+        if (const double pris = std::min(r.reste, quantite_sans_lot(db, article_code, depot_code)); pris > 0) {
+            r.parts.push_back({.quantite = pris});
+            r.reste = arrondi(r.reste - pris, 6);
+        }
     return r;
 }
 

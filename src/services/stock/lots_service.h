@@ -6,7 +6,7 @@
 //     const auto [parts, reste] = lots_service::repartir_fefo(db, "LAIT", 10, "D1");
 //
 // Asked inside a block, `controle_vente_negative` and `repartir_fefo` hold the stock of their articles until it ends:
-// no other station takes the same goods. What is left of a lot is nowhere stored: it is the sum of its movements.
+// no other station takes the same goods. What a depot has left of a lot is a row of `stocks_lots`, which triggers keep.
 
 #include "modules/stock_model.h"
 
@@ -55,6 +55,12 @@ std::string alerte_stock_insuffisant(DatabaseWorker& db, const Besoins& besoins,
 /// Inside a block: no other station moves these articles until it ends. All at once, before the first one changes: stations
 /// that took them one by one, each in its own order, would wait for one another.
 void retenir(DatabaseWorker& db, const std::set<std::string>& articles);
+/// A quantity that looks like a barcode scanned into the wrong field: the user is asked whether he means it.
+constexpr bool quantite_etonnante(double quantite) {
+    return quantite >= 1'000'000 || quantite <= -1'000'000;
+}
+/// The question, without its yes and no.
+std::string question_quantite(double quantite);
 /// "« Riz » (ART-000042)", as messages name an article.
 std::string libelle_article(std::string_view code, std::string_view designation = {});
 
@@ -95,6 +101,10 @@ std::vector<Lot> lots_disponibles(DatabaseWorker& db, std::string_view article_c
 double quantite_disponible(DatabaseWorker& db, std::string_view article_code, std::string_view lot_numero,
                            std::string_view depot_code = {});
 
+/// What came in without a lot number and is still there; below zero when more left than came. Of a depot, or of all.
+double quantite_sans_lot(DatabaseWorker& db, std::string_view article_code, std::string_view depot_code = {});
+
+/// Without a number: goods that have none.
 struct PartDeLot {
     std::string lot_numero, date_peremption;
     double quantite = 0;
@@ -104,7 +114,7 @@ struct Repartition {
     double reste = 0;  // what no lot covers
 };
 /// Splits an exit over the lots of a depot, or of all: `lot_prioritaire` first when it is available, then those that
-/// expire first.
+/// expire first, then what came in without a lot.
 Repartition repartir_fefo(DatabaseWorker& db, std::string_view article_code, double quantite, std::string_view depot_code = {},
                           std::string_view lot_prioritaire = {});
 /// The refusal of an exit that leaves a rest.

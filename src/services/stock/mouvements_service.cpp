@@ -87,8 +87,12 @@ std::vector<PartDeLot> parts_fefo(DatabaseWorker& db, const std::string& article
                                   double quantite) {
     if (!lots_service::gere_lots(db, article_code)) return {{.quantite = quantite}};
     auto repartition = lots_service::repartir_fefo(db, article_code, quantite, depot_code);
-    if (repartition.reste > 0) repartition.parts.push_back({.quantite = repartition.reste});
-    return repartition.parts;
+    auto& parts = repartition.parts;
+    if (repartition.reste > 0) {
+        if (parts.empty() || !parts.back().lot_numero.empty()) parts.emplace_back();
+        parts.back().quantite += repartition.reste;
+    }
+    return parts;
 }
 
 std::vector<std::string> sortir(DatabaseWorker& db, const Row& sortie, double quantite) {

@@ -5,6 +5,7 @@
 #include "services/documents/documents_service.h"
 #include "services/documents/numerotation.h"
 #include "services/documents/regles_documents.h"
+#include "services/stock/reprises.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/fenetres.h"
 #include "ui/outils/question_choix.h"
@@ -122,6 +123,13 @@ std::optional<PieceCreee> copier(wxWindow* parent, DatabaseWorker& db, const std
     }
 }
 
+/// Asked when goods that the document brought in are sold, and their stock may go below zero.
+bool accepter_reprise(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
+    const std::string alerte = reprises::alerte(db, numero);
+    return alerte.empty() || messageBox(alerte + "\n\n" + tr("Continuer quand même ?"), "Avertissement de stock",
+                                        wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, parent) == wxYES;
+}
+
 }  // namespace
 
 std::optional<PieceCreee> transformer_piece(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
@@ -157,6 +165,7 @@ bool annuler_piece(wxWindow* parent, DatabaseWorker& db, const std::string& nume
     const std::string motif = demander_texte(parent, "Annuler la pièce", "Motif de l'annulation");
     if (motif.empty()) return false;
     try {
+        if (!accepter_reprise(parent, db, numero)) return false;
         documents_service::annuler(db, numero, motif);
         return true;
     } catch (const std::exception&) {
@@ -176,6 +185,7 @@ bool supprimer_piece(wxWindow* parent, DatabaseWorker& db, const std::string& nu
             question += "\n" + tr("Les {montant} déjà payés restent disponibles sur leurs règlements.",
                                   {{"montant", montant_affiche(regle)}});
         if (messageBox(question, "Confirmation", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, parent) != wxYES) return false;
+        if (!accepter_reprise(parent, db, numero)) return false;
         documents_service::supprimer(db, numero);
         return true;
     } catch (const std::exception&) {

@@ -4,6 +4,8 @@
 #include "db/query_builder.h"
 #include "services/documents/sections_documents.h"
 #include "services/stock/articles_composes_service.h"
+#include "services/stock/effet_stock.h"
+#include "services/stock/reprises.h"
 #include "ui/articles/article_dialog.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/documents/piece_bande.h"
@@ -175,6 +177,12 @@ void PieceDialog::supprimer_ligne() {
         return;
     }
     try {
+        if (effet_stock::du_type(db_, type_.code, suit_le_stock_).entre()) {
+            const std::string alerte = reprises::alerte(db_, {{ligne->article_code, ligne->quantite_base()}});
+            if (!alerte.empty() && messageBox(alerte + "\n\n" + tr("Supprimer quand même la ligne ?"), "Avertissement de stock",
+                                              wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
+                return;
+        }
         lignes_ = document_saisie_service::supprimer_ligne(db_, numero_, lignes_, ligne->id);
     } catch (const std::exception&) {
         return montrer_refus(refus::SUPPRESSION, ligne->designation);

@@ -4,6 +4,7 @@
 #include "base/nombres.h"
 #include "services/stock/articles_composes_service.h"
 #include "services/stock/effet_stock.h"
+#include "services/stock/reprises.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/widgets.h"
 #include "ui/stock/choix_lot.h"
@@ -33,6 +34,9 @@ public:
 
     std::optional<LigneComplete> regler() {
         namespace composes = articles_composes_service;
+        if (lots_service::quantite_etonnante(ligne_.quantite) &&
+            !demander(lots_service::question_quantite(ligne_.quantite), "Quantité inhabituelle"))
+            return {};
         if (ligne_.article_code.empty()) return LigneComplete{{ligne_}};
         if (composes::est_compose(db_, ligne_.article_code)) {
             if (composes::effet_stock(db_, piece_.type_document, piece_.suit_le_stock) != composes::Effet::SORTIE)
@@ -78,15 +82,25 @@ private:
     }
 
     std::optional<LigneComplete> avec_lot_recu() {
-        const EffetStock effet = effet_stock::du_type(db_, piece_.type_document, piece_.suit_le_stock);
-        const bool entre = effet.impact_stock && !effet.impact_stock_reserve_ou_commande && effet.sens_impact_stock > 0;
-        if (!entre || !lots_service::gere_lots(db_, ligne_.article_code)) return LigneComplete{{ligne_}};
+        if (!effet_stock::du_type(db_, piece_.type_document, piece_.suit_le_stock).entre()) return LigneComplete{{ligne_}};
+        if (!accepter_reprise()) return {};
+        if (!lots_service::gere_lots(db_, ligne_.article_code)) return LigneComplete{{ligne_}};
         const auto choisi = saisir_lot_recu(fenetre_, db_, demande_lot());
         if (!choisi) return {};
         LigneDocument ligne = ligne_;
         ligne.lot_numero = choisi->numero;
         ligne.date_expiration = choisi->peremption;
         return LigneComplete{{ligne}};
+    }
+
+    /// Of what the line that it replaces had brought in, some may be sold.
+    bool accepter_reprise() {
+        Besoins repris;
+        for (const LigneDocument& l : lignes_)
+            if (l.id && l.id == ligne_.id) repris.ajouter(l.article_code, l.quantite_base());
+        repris.ajouter(ligne_.article_code, -ligne_.quantite_base());
+        const std::string alerte = reprises::alerte(db_, repris);
+        return alerte.empty() || demander(alerte + "\n\n" + tr("Enregistrer quand même la ligne ?"), "Avertissement de stock");
     }
 
     bool accepter_manque() {
@@ -157,8 +171,7 @@ private:
             besoin -= quantite;
         };
         for (const LigneDocument& l : remplacees)
-            if (besoin > INFIME && l.article_code == ligne.article_code && l.depot_code == ligne.depot_code &&
-                !l.lot_numero.empty())
+            if (besoin > INFIME && l.article_code == ligne.article_code && l.depot_code == ligne.depot_code)
                 prendre(l.lot_numero, l.date_expiration, std::min(besoin, l.quantite_base()));
         if (besoin > INFIME) {
             const auto [autres, reste] = lots_service::repartir_fefo(db_, ligne.article_code, besoin, ligne.depot_code,
@@ -178,7 +191,7 @@ private:
         std::string detail;
         for (const PartDeLot& part : parts)
             detail +=
-                "  • " + part.lot_numero + " — " + quantite_affichee(part.quantite) +
+                "  • " + (part.lot_numero.empty() ? tr("Sans lot") : part.lot_numero) + " — " + quantite_affichee(part.quantite) +
                 (part.date_peremption.empty() ? ""
                                               : " " + tr("(péremption {date})", {{"date", fmt_date(part.date_peremption)}})) +
                 "\n";

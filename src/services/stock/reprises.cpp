@@ -1,0 +1,139 @@
+#include "services/stock/reprises.h"
+
+#include "base/nombres.h"
+#include "db/query_builder.h"
+#include "services/documents/refus_document.h"
+#include "services/stock/cout_moyen.h"
+#include "services/stock/mouvements_service.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+namespace reprises {
+
+namespace {
+
+/// What a depot has left of a lot, or of the goods that came without one.
+double reste(DatabaseWorker& db, const std::string& article, const std::string& depot, const std::string& lot) {
+    return lot.empty() ? lots_service::quantite_sans_lot(db, article, depot)
+                       : lots_service::quantite_disponible(db, article, lot, depot);
+}
+
+void changer_de_lot(DatabaseWorker& db, Row mouvement, const std::string& lot) {
+    const Value peremption = db.fetch_scalar(
+        "SELECT date_peremption FROM lots_articles WHERE article_code = ? AND numero_lot = ?", {mouvement["article_code"], lot});
+    const std::string numero = mouvement.texte("numero");
+    const Row changes = {{"lot_numero", lot.empty() ? Value() : Value(lot)}, {"date_expiration", peremption}};
+    if (const auto fin = numero.rfind("/L"); fin != numero.npos && !mouvement.est_vide("document_numero"))
+        if (db.update("lignes_documents", changes, "id = ? AND document_numero = ?",
+                      {lire_entier(numero.substr(fin + 2)).value_or(0), mouvement["document_numero"]}))
+            return;
+    // A movement without a line: written anew in its own place, for triggers to count it in its new lot.
+    db.delete_from("mouvements_stock", "id = ?", {mouvement["id"]});
+    db.insert("mouvements_stock", mouvement.completer(changes));
+}
+
+/// Exits of `ancien` go to `nouveau`, the last ones first, until the old lot no longer owes any. What was sent to another depot
+/// takes the exits of that depot with it.
+void suivre(DatabaseWorker& db, const std::string& article, const std::string& depot, const std::string& ancien,
+            const std::string& nouveau) {
+    double manque = -reste(db, article, depot, ancien);
+    if (arrondi(manque, 6) <= 0) return;
+    std::set<std::string> destinations;
+    for (const Row& sortie : db.fetch_all("SELECT * FROM mouvements_stock WHERE article_code = ? AND COALESCE(lot_numero, '') = ?"
+                                          " AND depot_source_code = ? AND type_mouvement <> 'INVENTAIRE' ORDER BY id DESC",
+                                          {article, ancien, depot})) {
+        if (arrondi(manque, 6) <= 0) break;
+        manque -= mouvements_service::quantite_stock(sortie);
+        if (!sortie.est_vide("depot_destination_code")) destinations.insert(sortie.texte("depot_destination_code"));
+        changer_de_lot(db, sortie, nouveau);
+    }
+    for (const auto& destination : destinations) suivre(db, article, destination, ancien, nouveau);
+}
+
+}  // namespace
+
+std::string alerte(DatabaseWorker& db, const Besoins& reprises) {
+    if (!lots_service::controle_vente_negative(db, reprises).empty()) return {};
+    const std::string detail = lots_service::alerte_stock_insuffisant(db, reprises);
+    return detail.empty() ? "" : tr("Ces marchandises sont déjà sorties, au moins en partie.") + "\n\n" + detail;
+}
+
+std::string alerte(DatabaseWorker& db, std::string_view numero) {
+    Besoins reprises;
+    for (const Row& m :
+         db.fetch_all("SELECT * FROM mouvements_stock WHERE document_numero = ? AND depot_destination_code IS NOT NULL"
+                      " AND depot_source_code IS NULL",
+                      {numero}))
+        reprises.ajouter(m.texte("article_code"), mouvements_service::quantite_stock(m));
+    return alerte(db, reprises);
+}
+
+Apports::Apports(DatabaseWorker& db, std::string numero) : db_(db), numero_(std::move(numero)), avant_(lire()) {}
+
+std::map<Apports::Cle, double> Apports::lire() const {
+    std::map<Cle, double> apports;
+    for (const Row& m : db_.fetch_all(
+             "SELECT * FROM mouvements_stock WHERE document_numero = ? AND depot_destination_code IS NOT NULL", {numero_}))
+        apports[{m.texte("article_code"), m.texte("depot_destination_code"), m.texte("lot_numero")}] +=
+            mouvements_service::quantite_stock(m);
+    return apports;
+}
+
+void Apports::conclure() const {
+    if (!avant_.empty()) {
+        const auto apres = lire();
+        faire_suivre(apres);
+        refuser_manques(apres);
+    }
+    cout_moyen::remettre_a_jour(db_);
+}
+
+void Apports::faire_suivre(const std::map<Cle, double>& apres) const {
+    for (const auto& [ancien, quantite] : avant_) {
+        if (apres.contains(ancien) || !lots_service::gere_lots(db_, ancien.article_code)) continue;
+        const auto nouveau = std::ranges::find_if(apres, [&](const auto& apport) {
+            const Cle& cle = apport.first;
+            return cle.article_code == ancien.article_code && cle.depot_code == ancien.depot_code && !avant_.contains(cle);
+        });
+        if (nouveau != apres.end())
+            suivre(db_, ancien.article_code, ancien.depot_code, ancien.lot_numero, nouveau->first.lot_numero);
+    }
+}
+
+void Apports::refuser_manques(const std::map<Cle, double>& apres) const {
+    const auto refuser = [&](const Cle& cle, double stock) {
+        const Value designation = db_.fetch_scalar("SELECT designation FROM articles WHERE code = ?", {cle.article_code});
+        const std::string article = lots_service::libelle_article(cle.article_code, designation.vue());
+        const double manque = arrondi(-stock, 6);
+        throw RefusDocument(
+            RefusDocument::REFUS_METIER,
+            cle.lot_numero.empty()
+                ? tr("Des marchandises de cette pièce sont déjà sorties : il manquerait {manque:g} de {article} dans le dépôt "
+                     "{depot}.\n\nLe stock négatif n'est pas autorisé pour cet article.",
+                     {{"manque", manque}, {"article", article}, {"depot", cle.depot_code}})
+                : tr("Des marchandises de cette pièce sont déjà sorties : il manquerait {manque:g} au lot {lot} de {article} "
+                     "dans le "
+                     "dépôt {depot}.",
+                     {{"manque", manque}, {"lot", cle.lot_numero}, {"article", article}, {"depot", cle.depot_code}}));
+    };
+    for (const auto& [cle, quantite] : avant_) {
+        const auto reste_apporte = apres.find(cle);
+        if (reste_apporte != apres.end() && reste_apporte->second >= quantite - 1e-6) continue;
+        if (!cle.lot_numero.empty())
+            if (const double lot = reste(db_, cle.article_code, cle.depot_code, cle.lot_numero); lot < 0) refuser(cle, lot);
+        const bool interdit =
+            db_.fetch_one("SELECT 1 AS oui FROM articles a WHERE a.code = ? AND " + lots_service::a_un_stock("a") + " AND " +
+                              lots_service::expr_vente_negative("a") + " = 0",
+                          {cle.article_code})
+                .has_value();
+        const double stock = mouvements_service::etat_stock(db_, cle.article_code, cle.depot_code).quantite;
+        if (interdit && stock < 0) refuser({cle.article_code, cle.depot_code, ""}, stock);
+    }
+    // A lot that took over sales it can't serve.
+    for (const auto& [cle, quantite] : apres)
+        if (!avant_.contains(cle) && !cle.lot_numero.empty())
+            if (const double lot = reste(db_, cle.article_code, cle.depot_code, cle.lot_numero); lot < 0) refuser(cle, lot);
+}
+
+}  // namespace reprises
