@@ -47,6 +47,10 @@ public:
     std::optional<std::string> get_selected_text(int affichee = 0) const;
 
 protected:
+    /// The row, as it was given, that stands at this place.
+    int ligne_a(long place) const { return ordre_.at(static_cast<std::size_t>(place)); }
+    void remplacer_ligne(int ligne, Ligne cellules) { lignes_.at(static_cast<std::size_t>(ligne)) = std::move(cellules); }
+
     std::string col_text(long ligne, int colonne) const override;
     wxColour couleur_ligne(long ligne) const override;
     void on_col_click(int colonne) override;
