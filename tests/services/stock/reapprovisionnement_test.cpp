@@ -19,6 +19,7 @@ protected:
         creer(FOURNISSEURS, {{"code", "GROS"}, {"raison_sociale", "Le grossiste"}});
         creer(FOURNISSEURS, {{"code", "PORT"}, {"raison_sociale", "Port & fils"}});
     }
+    ~Reapprovisionnement() override { rbac().clear(); }
     void suivi(const char* code, double mini, double maxi, const Row& autres = {}) {
         article(code, Row{{"stock_mini", mini}, {"stock_maxi", maxi}, {"prix_achat_ht", 100}, {"fournisseur_principal_code", "GROS"}}
                           .completer(autres));

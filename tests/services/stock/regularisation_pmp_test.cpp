@@ -21,6 +21,7 @@ protected:
         article("RIZ", {{"prix_achat_ht", 900}});
         entrer("RIZ", 10, 1000);
     }
+    ~RegularisationPmp() override { rbac().clear(); }
     void cout(double pmp) {
         db.update("stocks", {{"prix_moyen_pondere", pmp}, {"valeur_stock", pmp * 10}}, "article_code = 'RIZ' AND depot_code = ?", {D1});
     }
