@@ -10,8 +10,11 @@
 #include "services/documents/documents_recus.h"
 #include "services/documents/documents_service.h"
 #include "services/droits/rbac.h"
+#include "services/stock/flux_stock.h"
 #include "services/stock/liste_mouvements.h"
 #include "services/stock/mouvements_service.h"
+#include "services/stock/reapprovisionnement.h"
+#include "services/stock/regularisation_pmp.h"
 
 using namespace mouvements_service;
 
@@ -118,4 +121,15 @@ int main() {
     figure("grand_livre_du_mois", duree([&] { garder(grand_livre_stocks(db, {.debut = debut, .fin = fin})); }) * 1000, "ms");
     figure("grand_livre_article",
            duree([&] { garder(grand_livre_stocks(db, {.debut = debut, .fin = fin, .article_code = article()})); }) * 1000, "ms");
+
+    // Every article is under its minimum, or has a cost to check.
+    db.bloc([&] {
+        db.execute("UPDATE articles SET stock_mini = 1000000000, stock_maxi = 2000000000");
+        figure("reappro_50000", duree([&] { garder(reapprovisionnement::propositions(db)); }) * 1000, "ms");
+        db.execute("UPDATE articles SET stock_mini = 5, stock_maxi = 5000");
+    });
+    figure("analyse_pmp", duree([&] { garder(regularisation_pmp::analyser(db, {.saines = true})); }) * 1000, "ms");
+    auto journal = flux_stock::journal();
+    journal.et("date_mouvement >= ?", {Date::aujourdhui().plus_mois(-6).texte()});
+    figure("journal_six_mois", duree([&] { garder(flux_stock::par_mois(db, journal)); }) * 1000, "ms");
 }

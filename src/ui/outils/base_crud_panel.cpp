@@ -13,6 +13,7 @@
 namespace {
 
 constexpr int DELAI_RECHERCHE = 300;          // ms after the last keystroke
+constexpr int HAUTEUR_AVEC_BANDES = 560;
 constexpr std::int64_t FENETRE = 200;         // rows read at a time
 constexpr std::int64_t LIGNES_MAX = 100'000;  // of an export or a printout
 
@@ -181,6 +182,18 @@ std::string BaseCrudPanel::texte_vide(const modeles::Recherche& recherche) const
 
 bool BaseCrudPanel::peut(Permission permission, const Row* fiche) const {
     return !fige_ && rbac().can(fiches().table, permission, fiche ? owner_login_of(fiches().table, *fiche) : "");
+}
+
+void BaseCrudPanel::reserver_aux_grands_ecrans(wxWindow* bande) {
+    bande->Hide();
+    Bind(wxEVT_SIZE, [this, bande](wxSizeEvent& e) {
+        e.Skip();
+        if (bande->Show(e.GetSize().y >= FromDIP(HAUTEUR_AVEC_BANDES)))
+            CallAfter([this, bande] {
+                for (wxWindow* w = bande->GetParent(); w != this; w = w->GetParent()) w->InvalidateBestSize();
+                Layout();
+            });
+    });
 }
 
 void BaseCrudPanel::figer(bool fige, const std::string& motif) {

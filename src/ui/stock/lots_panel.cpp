@@ -21,7 +21,6 @@ namespace {
 
 constexpr const char* NOM = "ui.stock.lots_panel";
 constexpr std::int64_t DESTOCKES_MAX = 500;  // at once
-constexpr int HAUTEUR_AVEC_CARTES = 560;
 
 /// In the order in which the filter offers them.
 constexpr std::pair<const char*, const char*> ETATS[] = {{"", a_traduire("Tous les statuts")},
@@ -45,8 +44,8 @@ const ListeDef LISTE = {
     .fiche = ouvrir_fiche<FicheLot>(),
     .colonnes = {{"N° lot", "numero_lot", 150},
                  {"Article", "article_designation", 230},
-                 {"Fabrication", "date_fabrication", 90, cellule::date},
-                 {"Péremption", "date_peremption", 90, cellule::date},
+                 {"Fabrication", "date_fabrication", 100, cellule::date},
+                 {"Péremption", "date_peremption", 100, cellule::date},
                  {"Échéance", "jours_restants", 150, cellule::echeance_lot},
                  {"En stock", "quantite_en_stock", 80, cellule::quantite},
                  {"Valeur", "valeur_stock", 90, cellule::francs},
@@ -124,22 +123,17 @@ private:
         alerte_->SetSizer(rangee);
         alerte_->Hide();
         pile->Add(alerte_, 0, wxEXPAND);
+        auto* bande = new ui::Panel(haut);  // the banner alone says what is urgent
         auto* cartes = new wxBoxSizer(wxHORIZONTAL);
         for (auto*& carte : cartes_) {
-            carte = new ui::KpiCard(haut, {});
+            carte = new ui::KpiCard(bande, {});
             carte->SetMinSize(FromDIP(wxSize(150, 104)));
-            cartes->Add(carte, 1, cartes->IsEmpty() ? 0 : wxLEFT, FromDIP(ui::ECART));
+            cartes->Add(carte, 1);
         }
-        pile->Add(cartes, 0, wxEXPAND | wxALL, FromDIP(ui::ECART));
+        bande->SetSizer(cartes);
+        pile->Add(bande, 0, wxEXPAND | wxTOP, FromDIP(ui::ECART));
         haut->SetSizer(pile);
-        // On a low screen the lots come first: the banner says what is urgent.
-        Bind(wxEVT_SIZE, [this, haut, cartes](wxSizeEvent& e) {
-            e.Skip();
-            const bool place = e.GetSize().y >= FromDIP(HAUTEUR_AVEC_CARTES);
-            if (cartes_[0]->IsShown() == place) return;
-            haut->GetSizer()->Show(cartes, place, true);
-            CallAfter([this] { Layout(); });
-        });
+        reserver_aux_grands_ecrans(bande);
         return haut;
     }
     static std::vector<std::pair<std::string, std::string>> figures(const stock_model::FiguresLots& f) {

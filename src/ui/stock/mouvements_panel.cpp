@@ -8,6 +8,7 @@
 #include "modules/stock_model.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
+#include "services/stock/flux_stock.h"
 #include "ui/accueil/ecrans.h"
 #include "ui/articles/champ_article.h"
 #include "ui/documents/montants_affiches.h"
@@ -58,7 +59,7 @@ const Cellule QUANTITE = {[](const Row& m, std::string_view colonne) { return qu
 const ListeDef LISTE = {
     .modele = MOUVEMENTS_STOCK,
     .titre = "Mouvements de stock",
-    .colonnes = {{"Date", "date_mouvement", 90, cellule::date},
+    .colonnes = {{"Date", "date_mouvement", 100, cellule::date},
                  {"N° mouvement", "numero", 150},
                  {"Article", "article_designation", 220, ARTICLE},
                  {"Type", "type_mouvement", 110, TYPE},
@@ -162,19 +163,7 @@ private:
         });
         recherche.criteres.completer(filtre.criteres);
         if (!filtre.condition.empty()) recherche.et(filtre.condition, filtre.valeurs);
-        if (depot_->GetSelection() > 0) return;
-        // Who is limited to some depots sees what enters or leaves them.
-        if (const auto permis = depots_autorises(db_)) {
-            std::string marques = "''";
-            Params codes;
-            for (const auto& depot : *permis) {
-                marques += ", ?";
-                codes.emplace_back(depot);
-            }
-            Params deux_fois = codes;
-            deux_fois.insert(deux_fois.end(), codes.begin(), codes.end());
-            recherche.et("(depot_source_code IN (" + marques + ") OR depot_destination_code IN (" + marques + "))", deux_fois);
-        }
+        if (depot_->GetSelection() <= 0) flux_stock::limiter_aux_depots(db_, recherche);
     }
 
     std::string filters_summary() const override {

@@ -1,4 +1,4 @@
-// The window where one decides what to buy: what runs short, how much, from whom.
+#include "ui/stock/propositions_commandes.h"
 
 #include "base/nombres.h"
 #include "services/stock/reapprovisionnement.h"
@@ -297,16 +297,20 @@ private:
     bool a_cree_ = false;
 };
 
-const commandes_fenetre::Lancement COMMANDE({
+}  // namespace
+
+bool proposer_commandes(wxWindow* parent, DatabaseWorker& db) {
+    PropositionsCommandes fenetre(parent, db);
+    fenetre.ShowModal();
+    return fenetre.a_cree();
+}
+
+static const commandes_fenetre::Lancement COMMANDE({
     .id = "proposition_commandes",
     .lancer =
         [](MainFrame& f) {
             if (auto motif = reapprovisionnement::motif_ferme(*f.db()); !motif.empty()) throw ErreurMetier(motif);
-            PropositionsCommandes fenetre(&f, *f.db());
-            fenetre.ShowModal();
-            return fenetre.a_cree();
+            return proposer_commandes(&f, *f.db());
         },
     .recharge = {"stock", "bc_fournisseur"},
 });
-
-}  // namespace

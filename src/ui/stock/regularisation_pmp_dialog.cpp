@@ -1,4 +1,4 @@
-// The window that finds stock whose average cost can't be true, and puts it right.
+#include "ui/stock/regularisation_pmp_dialog.h"
 
 #include "base/dates.h"
 #include "base/nombres.h"
@@ -413,15 +413,19 @@ private:
     bool a_corrige_ = false;
 };
 
-const commandes_fenetre::Lancement COMMANDE({
+}  // namespace
+
+bool regulariser_pmp(wxWindow* parent, DatabaseWorker& db) {
+    RegularisationPmp fenetre(parent, db);
+    fenetre.ShowModal();
+    return fenetre.a_corrige();
+}
+
+static const commandes_fenetre::Lancement COMMANDE({
     .id = "regulariser_pmp",
     .lancer =
         [](MainFrame& f) {
-            RegularisationPmp fenetre(&f, *f.db());
-            fenetre.ShowModal();
-            return fenetre.a_corrige();
+            return regulariser_pmp(&f, *f.db());
         },
     .recharge = {"stock", "mouvements", "journal_stock", "inventaire"},
 });
-
-}  // namespace

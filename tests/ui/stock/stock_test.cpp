@@ -10,6 +10,8 @@
 #include "ui/outils/base_crud_panel.h"
 #include "ui/stock/fiche_lot.h"
 #include "ui/stock/mouvement_saisie_dialog.h"
+#include "ui/stock/propositions_commandes.h"
+#include "ui/stock/regularisation_pmp_dialog.h"
 
 using mouvements_service::Genre;
 using testing::HasSubstr, testing::Not;
@@ -164,4 +166,54 @@ TEST_F(FenetresDeStock, la_fiche_d_un_lot_garde_ce_que_ses_mouvements_nomment) {
     FicheLot(nullptr, db, lot).montrer();
     EXPECT_THAT(refus, HasSubstr("a encore du stock"));
     EXPECT_TRUE(db.table("lots_articles").where("numero_lot", "=", "L1").exists());
+}
+
+TEST_F(FenetresDeStock, ce_qui_manque_se_commande_et_ne_se_propose_plus) {
+    db.insert("fournisseurs", {{"code", "GROS"}, {"raison_sociale", "Le grossiste"}});
+    article("SEL", {{"stock_mini", 5}, {"stock_maxi", 20}, {"fournisseur_principal_code", "GROS"}});
+    article("THE", {{"stock_mini", 5}, {"stock_maxi", 20}});  // from nobody
+    std::string question, bilan;
+    dans_la_modale([&](wxDialog& fenetre) {
+        EXPECT_THAT(tous_les_textes(fenetre), testing::AllOf(HasSubstr("2 article(s) à recommander — 1 sans fournisseur"),
+                                                             HasSubstr("1 article(s) coché(s) — 1 bon(s)")));
+        dans_la_modale([&](wxDialog& boite) {
+            question = tous_les_textes(boite);
+            lire_boite(bilan);
+            boite.EndModal(wxYES);
+        });
+        presser(fenetre, "Créer les bons de commande");
+        laisser_faire();
+        EXPECT_THAT(tous_les_textes(fenetre), HasSubstr("1 article(s) à recommander"));
+        fenetre.EndModal(wxID_CANCEL);
+    });
+    EXPECT_TRUE(proposer_commandes(nullptr, db));
+    EXPECT_THAT(bilan, HasSubstr("Le grossiste : 1 ligne(s)"));
+}
+
+TEST_F(FenetresDeStock, un_stock_valorise_a_zero_retrouve_son_prix_d_achat) {
+    entrer("RIZ", 10);
+    db.execute("UPDATE stocks SET prix_moyen_pondere = 0, valeur_stock = 0");
+    std::string bilan;
+    dans_la_modale([&](wxDialog& fenetre) {
+        presser(fenetre, "Analyser");
+        EXPECT_THAT(tous_les_textes(fenetre), testing::AllOf(HasSubstr("Stock valorisé à 0 : 1"), HasSubstr("0 → 1 000")));
+        dans_la_modale([&](wxDialog& boite) {
+            lire_boite(bilan);
+            boite.EndModal(wxYES);
+        });
+        presser(fenetre, "Régulariser la sélection");
+        laisser_faire();
+        EXPECT_THAT(tous_les_textes(fenetre), HasSubstr("Aucune anomalie"));
+        fenetre.EndModal(wxID_CANCEL);
+    });
+    EXPECT_TRUE(regulariser_pmp(nullptr, db));
+    EXPECT_EQ(db.fetch_scalar("SELECT valeur_stock FROM stocks").reel(), 1000);
+}
+
+TEST_F(FenetresDeStock, le_journal_s_ouvre_sur_la_periode_sans_transferts) {
+    entrer("RIZ", 10);
+    mouvements_service::creer_transfert(db, {"RIZ", D1, D2, 3});
+    mouvements_service::creer_sortie(db, {"RIZ", D1, 4});
+    EXPECT_THAT(tous_les_textes(ouvrir("journal_stock")),
+                testing::AllOf(HasSubstr("2 mouvements"), HasSubstr("Entrées : 10  /  1 000"), HasSubstr("Sorties : 4  /  400")));
 }

@@ -1,0 +1,63 @@
+#include "services/stock/flux_stock.h"
+
+#include "modules/modeles.h"
+#include "services/droits/rbac.h"
+
+#include <map>
+
+namespace flux_stock {
+
+namespace {
+
+// The rules of `mouvements_service`, for rows that are not read one by one.
+const std::string ENTRE =
+    "CASE WHEN type_mouvement = 'INVENTAIRE' AND stock_apres > stock_avant OR type_mouvement <> 'INVENTAIRE' AND sens = 'ENTREE'"
+    " THEN 1 ELSE 0 END";
+const std::string QUANTITE =
+    "ABS(CASE WHEN type_mouvement = 'INVENTAIRE' OR COALESCE(document_numero, '') <> '' THEN stock_apres - stock_avant"
+    " ELSE quantite END)";
+const std::string VALEUR =
+    "ABS(CASE WHEN sens = 'ENTREE' AND type_mouvement IN ('MVT_ENTREE', 'FACTURE_ACHAT', 'ACHAT', 'BON_RECEPTION',"
+    " 'AUTRE_ENTREE') THEN COALESCE(NULLIF(valeur_totale_ht, 0), " +
+    QUANTITE + " * prix_unitaire_ht) ELSE " + QUANTITE +
+    " * COALESCE(NULLIF(prix_moyen_apres, 0), NULLIF(prix_moyen_avant, 0),"
+    " CASE WHEN COALESCE(document_numero, '') = '' THEN prix_unitaire_ht ELSE 0 END) END)";
+
+}  // namespace
+
+modeles::Recherche journal() {
+    return {.condition = "type_mouvement NOT LIKE '%TRANSFERT%' AND (type_mouvement <> 'INVENTAIRE' OR stock_apres <> stock_avant)"};
+}
+
+void limiter_aux_depots(DatabaseWorker& db, modeles::Recherche& mouvements) {
+    const auto permis = depots_autorises(db);
+    if (!permis) return;
+    std::string marques = "''";
+    Params codes;
+    for (const int cote : {0, 1})
+        for (const auto& depot : *permis) {
+            if (!cote) marques += ", ?";
+            codes.emplace_back(depot);
+        }
+    mouvements.et("depot_source_code IN (" + marques + ") OR depot_destination_code IN (" + marques + ")", codes);
+}
+
+std::vector<Mois> par_mois(DatabaseWorker& db, const modeles::Recherche& mouvements) {
+    const std::string mois = db.date_key_expr("date_mouvement");
+    std::map<std::string, mouvements_service::Flux> flux;
+    for (const Row& r : modeles::calculer(db, MOUVEMENTS_STOCK, mouvements,
+                                          mois + " AS mois, " + ENTRE + " AS entre, SUM(" + QUANTITE + ") AS quantite, SUM(" +
+                                              VALEUR + ") AS valeur",
+                                          mois + ", " + ENTRE)) {
+        const double quantite = r.reel("quantite"), valeur = r.reel("valeur");
+        if (r.vrai("entre"))
+            flux[r.texte("mois")] += {.entree = quantite, .valeur_entree = valeur};
+        else
+            flux[r.texte("mois")] += {.sortie = quantite, .valeur_sortie = valeur};
+    }
+    std::vector<Mois> liste;
+    for (const auto& [nom, f] : flux) liste.push_back({nom, f});
+    return liste;
+}
+
+}  // namespace flux_stock

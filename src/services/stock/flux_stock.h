@@ -1,0 +1,21 @@
+#pragma once
+// The stock journal as a list: what came in and what went out, without transfers, read and summed up by the database however
+// long it is. What a row says is told by `mouvements_service`.
+
+#include "services/stock/mouvements_service.h"
+
+namespace flux_stock {
+
+/// The movements that the journal shows: entries and exits that changed a quantity.
+modeles::Recherche journal();
+/// Who is limited to some depots sees what enters or leaves them.
+void limiter_aux_depots(DatabaseWorker& db, modeles::Recherche& mouvements);
+
+struct Mois {
+    std::string mois;  // YYYY-MM
+    mouvements_service::Flux flux;
+};
+/// Of a selection within the journal, the oldest first; months without a movement are left out.
+std::vector<Mois> par_mois(DatabaseWorker& db, const modeles::Recherche& mouvements);
+
+}  // namespace flux_stock
