@@ -4,6 +4,7 @@
 #include "services/postes/commandes.h"
 #include "services/postes/presence.h"
 #include "services/postes/signal_reseau.h"
+#include "services/stock/liste_mouvements.h"
 #include "utils/fils.h"
 #include "utils/journal.h"
 
@@ -38,6 +39,7 @@ void Veilleur::veiller(const std::stop_token& arret, Moteur moteur, const Row& p
     std::condition_variable_any reveil;
     Horloge::time_point relecture;
     std::string login;
+    bool cumule = false;
     while (!arret.stop_requested()) {
         try {
             if (!db) db = std::make_unique<DatabaseWorker>(moteur, params);
@@ -51,6 +53,9 @@ void Veilleur::veiller(const std::stop_token& arret, Moteur moteur, const Row& p
                 relecture = Horloge::now() + RELECTURE;
                 rbac().suivre(*db);
                 lire(*db);
+            } else if (!std::exchange(cumule, true)) {
+                // A month at a time: the beats go on.
+                liste_mouvements::preparer(*db, [&] { return cumule = false; });
             }
         } catch (const std::exception& e) {
             LOG.exception(Journal::DEBOGAGE, "La base ne se lit pas");

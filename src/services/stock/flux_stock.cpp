@@ -29,17 +29,10 @@ modeles::Recherche journal() {
     return {.condition = "type_mouvement NOT LIKE '%TRANSFERT%' AND (type_mouvement <> 'INVENTAIRE' OR stock_apres <> stock_avant)"};
 }
 
-void limiter_aux_depots(DatabaseWorker& db, modeles::Recherche& mouvements) {
+std::optional<std::vector<std::string>> depots_permis(DatabaseWorker& db) {
     const auto permis = depots_autorises(db);
-    if (!permis) return;
-    std::string marques = "''";
-    Params codes;
-    for (const int cote : {0, 1})
-        for (const auto& depot : *permis) {
-            if (!cote) marques += ", ?";
-            codes.emplace_back(depot);
-        }
-    mouvements.et("depot_source_code IN (" + marques + ") OR depot_destination_code IN (" + marques + ")", codes);
+    if (!permis) return {};
+    return std::vector<std::string>(permis->begin(), permis->end());
 }
 
 std::vector<Mois> par_mois(DatabaseWorker& db, const modeles::Recherche& mouvements) {

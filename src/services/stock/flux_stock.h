@@ -8,8 +8,8 @@ namespace flux_stock {
 
 /// The movements that the journal shows: entries and exits that changed a quantity.
 modeles::Recherche journal();
-/// Who is limited to some depots sees what enters or leaves them.
-void limiter_aux_depots(DatabaseWorker& db, modeles::Recherche& mouvements);
+/// Those whose movements the user sees; nothing when he sees all. For `stock_model::FiltreMouvements`.
+std::optional<std::vector<std::string>> depots_permis(DatabaseWorker& db);
 
 struct Mois {
     std::string mois;  // YYYY-MM

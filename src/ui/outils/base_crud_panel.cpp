@@ -132,7 +132,7 @@ void BaseCrudPanel::recharger() {
     exiger_colonnes(def_, premieres);
     // A rare word is looked for once: its few rows tell their number.
     const bool toutes = debut == 0 && std::ssize(premieres) < fenetre;
-    total_ = toutes ? std::ssize(premieres) : modeles::count_search(db_, def_.modele, demande);
+    total_ = toutes ? std::ssize(premieres) : compter(demande);
     pages_->set_total(total_, libelle_total(total_));
     if (pages_->debut() != debut) return recharger();  // the list has become shorter
 
@@ -146,6 +146,10 @@ void BaseCrudPanel::recharger() {
     liste_->set_data({lire, std::min<std::int64_t>(pages_->par_page(), total_ - debut), fenetre, std::move(premieres)});
     liste_->choisir(place);
     set_sel(choisie());
+}
+
+std::int64_t BaseCrudPanel::compter(const modeles::Recherche& recherche) {
+    return modeles::count_search(db_, def_.modele, recherche);
 }
 
 /// Another page than the one on screen.

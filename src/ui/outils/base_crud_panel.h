@@ -80,6 +80,8 @@ protected:
     virtual wxWindow* creer_bandeau() { return nullptr; }  // above the list, under the filters
     virtual wxWindow* creer_pied() { return nullptr; }     // under the list, above the pages
     virtual void filtrer(modeles::Recherche&) {}         // the filters in force, for the list, exports and printing alike
+    /// How many rows match in all, where something knows it sooner than a count.
+    virtual std::int64_t compter(const modeles::Recherche& recherche);
     virtual void completer_lignes(std::vector<Row>&) {}  // columns that no query gives, for the rows shown or printed
     virtual std::string filters_summary() const { return query_; }
     virtual std::string print_subtitle(const std::string& resume) const;

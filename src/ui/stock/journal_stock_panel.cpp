@@ -97,7 +97,7 @@ private:
     void garnir_filtres(PageToolBar& barre) override {
         const auto chercher = [this] { rechercher(); };
         article_ = new ChampArticle(&barre, db_, "Tous les articles", chercher);
-        barre.add_field(article_, 190, [this] { article_->mettre(""); });
+        barre.add_field(article_, 180, [this] { article_->mettre(""); });
         familles_ = sans_echec(NOM, familles_, [&] {
             return modeles::choix_parmi(db_, FAMILLES_ARTICLES, articles_model::familles_hors_abonnement());
         });
@@ -112,21 +112,23 @@ private:
         auto* date = new ui::DatePicker(&barre, true);
         const auto revenir = [date, initiale] { date->mettre(initiale); };
         revenir();
-        barre.add_field(date, 125, revenir);
+        barre.add_field(date, 135, revenir);
         date->Bind(wxEVT_DATE_CHANGED, [this](wxDateEvent&) { rechercher(); });
         return date;
     }
 
     void filtrer(modeles::Recherche& recherche) override {
         const auto filtre = stock_model::recherche(stock_model::FiltreMouvements{
-            .article_code = article_->code(), .date_debut = du_->valeur(), .date_fin = au_->valeur()});
+            .article_code = article_->code(),
+            .date_debut = du_->valeur(),
+            .date_fin = au_->valeur(),
+            .depots_permis = flux_stock::depots_permis(db_)});
         recherche.criteres.completer(filtre.criteres);
         if (!filtre.condition.empty()) recherche.et(filtre.condition, filtre.valeurs);
         // The article alone counts when both are given.
         if (const int i = famille_->GetSelection(); i > 0 && article_->code().empty())
             recherche.et("article_code IN (SELECT code FROM articles WHERE famille_code = ?)",
                          {familles_[static_cast<std::size_t>(i - 1)].valeur});
-        flux_stock::limiter_aux_depots(db_, recherche);
         if (recherche.tri.empty()) recherche.tri = "date_mouvement";
     }
     std::string filters_summary() const override {

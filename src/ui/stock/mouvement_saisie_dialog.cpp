@@ -191,6 +191,10 @@ void MouvementSaisieDialog::valider() {
         prix_->set_error(tr("Prix invalide."));
         return prix_->ctrl()->SetFocus();
     }
+    if (lots_service::quantite_etonnante(*quantite) &&
+        ui::messageBox(lots_service::question_quantite(*quantite), "Quantité inhabituelle", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING,
+                       this) != wxYES)
+        return quantite_->ctrl()->SetFocus();
     try {
         numeros_ = ecrire(*quantite);
     } catch (const ErreurMetier& e) {

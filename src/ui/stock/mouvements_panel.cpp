@@ -9,6 +9,7 @@
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
 #include "services/stock/flux_stock.h"
+#include "services/stock/liste_mouvements.h"
 #include "ui/accueil/ecrans.h"
 #include "ui/articles/champ_article.h"
 #include "ui/documents/montants_affiches.h"
@@ -83,7 +84,9 @@ public:
     MouvementStockPanel(wxWindow* parent, DatabaseWorker& db) : BaseCrudPanel(parent, db, LISTE) { construire(); }
 
     void recharger() override {
+        totaux_.reset();
         BaseCrudPanel::recharger();
+        if (!totaux_) compter(recherche());  // all of them stand on the first page
         montrer_totaux();
     }
     void on_new() override {
@@ -151,19 +154,27 @@ private:
         type_->SetSelection(ici == types_.end() ? 0 : static_cast<int>(ici - types_.begin()) + 1);
     }
 
+    stock_model::FiltreMouvements filtre() const {
+        return {.article_code = article_->code(),
+                .depot_code = choisi(depot_, depots_),
+                .type_mouvement = choisi(type_, types_),
+                .sens = sens_->GetSelection() > 0 ? SENS[sens_->GetSelection() - 1].code : "",
+                .date_debut = du_->valeur(),
+                .date_fin = au_->valeur(),
+                .projet_code = choisi(projet_, projets_),
+                .depots_permis = flux_stock::depots_permis(db_)};
+    }
     void filtrer(modeles::Recherche& recherche) override {
-        const auto filtre = stock_model::recherche(stock_model::FiltreMouvements{
-            .article_code = article_->code(),
-            .depot_code = choisi(depot_, depots_),
-            .type_mouvement = choisi(type_, types_),
-            .sens = sens_->GetSelection() > 0 ? SENS[sens_->GetSelection() - 1].code : "",
-            .date_debut = du_->valeur(),
-            .date_fin = au_->valeur(),
-            .projet_code = choisi(projet_, projets_),
-        });
-        recherche.criteres.completer(filtre.criteres);
-        if (!filtre.condition.empty()) recherche.et(filtre.condition, filtre.valeurs);
-        if (depot_->GetSelection() <= 0) flux_stock::limiter_aux_depots(db_, recherche);
+        const auto choisis = liste_mouvements::recherche(db_, filtre());
+        recherche.criteres.completer(choisis.criteres);
+        if (!choisis.condition.empty()) recherche.et(choisis.condition, choisis.valeurs);
+    }
+    /// The totals tell it.
+    std::int64_t compter(const modeles::Recherche& recherche) override {
+        auto voulus = filtre();
+        voulus.texte = recherche.texte;
+        totaux_ = liste_mouvements::totaux(db_, voulus);
+        return totaux_->nombre;
     }
 
     std::string filters_summary() const override {
@@ -194,6 +205,7 @@ private:
         total_ = new ui::StaticText(pied, "", ui::bold(10));
         detail_ = new ui::StaticText(pied, "", ui::font(9), ui::C::TEXT2);
         auto* pile = new wxBoxSizer(wxVERTICAL);
+        pile->AddSpacer(FromDIP(ui::ECART / 2));
         pile->Add(total_, 0, wxEXPAND | wxLEFT, FromDIP(ui::MARGE));
         pile->Add(detail_, 0, wxEXPAND | wxLEFT, FromDIP(ui::MARGE));
         pied->SetSizer(pile);
@@ -201,11 +213,10 @@ private:
     }
     /// Of the whole selection, then of each direction when there are several.
     void montrer_totaux() {
-        const auto totaux = stock_model::totaux(db_, recherche());
         total_->SetLabelText(tr("Total   —   Quantité : {quantite}      Valeur HT : {valeur}",
-                                {{"quantite", quantite_affichee(totaux.quantite)}, {"valeur", montant(totaux.valeur)}}));
+                                {{"quantite", quantite_affichee(totaux_->quantite)}, {"valeur", montant(totaux_->valeur)}}));
         std::vector<std::string> groupes;
-        for (const auto& [libelle, figures] : par_sens(totaux)) groupes.push_back(libelle + " : " + figures);
+        for (const auto& [libelle, figures] : par_sens(*totaux_)) groupes.push_back(libelle + " : " + figures);
         detail_->SetLabelText(joindre(groupes, "      "));
         detail_->Show(!groupes.empty());
         Layout();
@@ -267,6 +278,7 @@ private:
     }
 
     std::vector<modeles::Choix> types_, depots_, projets_;
+    std::optional<stock_model::TotauxMouvements> totaux_;
     ChampArticle* article_ = nullptr;
     ui::Choice *sens_ = nullptr, *type_ = nullptr, *depot_ = nullptr, *projet_ = nullptr;
     ui::DatePicker *du_ = nullptr, *au_ = nullptr;
