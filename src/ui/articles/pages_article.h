@@ -34,7 +34,9 @@ public:
 
 private:
     DatabaseWorker& db_;
+    std::string article_;
     std::vector<ui::KpiCard*> cartes_;
+    ui::Button* lots_;  // of an article that is followed by lot
     TbListCtrl* depots_;
 };
 

@@ -2,9 +2,12 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "services/droits/navigation.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
+#include "services/stock/lots_service.h"
 #include "ui/articles/pages_article.h"
+#include "ui/stock/suivi_lots_dialog.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 #include "utils/mois.h"
@@ -46,7 +49,10 @@ StockArticle::StockArticle(wxWindow* parent, DatabaseWorker& db) : ui::Panel(par
                             {.libelle = "Disponible", .puce = ui::C::SUCCESS},
                             {.libelle = "Réservé", .puce = ui::C::WARNING},
                             {.libelle = "À terme", .puce = ui::C::ACCENT}}));
-    poser(new ui::StaticText(this, "Détail par dépôt", ui::bold(9), ui::C::TEXT2));
+    auto* titre = new wxBoxSizer(wxHORIZONTAL);
+    titre->Add(new ui::StaticText(this, "Détail par dépôt", ui::bold(9), ui::C::TEXT2), 1, wxALIGN_BOTTOM);
+    titre->Add(lots_ = new ui::Button(this, "Suivi lots", [this] { suivre_lots(this, db_, article_); }));
+    poser(titre);
     depots_ = new TbListCtrl(this);
     std::vector<ColonneTableau> colonnes = {{"Dépôt", 200}};
     for (const char* titre : {"Réel", "Réservé", "Commandé", "Disponible", "À terme", "PMP", "Valeur stock"})
@@ -60,6 +66,9 @@ StockArticle::StockArticle(wxWindow* parent, DatabaseWorker& db) : ui::Panel(par
 }
 
 void StockArticle::montrer(const std::string& article) {
+    article_ = article;
+    lots_->Show(peut_naviguer("lots") && lots_service::gere_lots(db_, article));
+    Layout();
     const Row total = db_.fetch_one("SELECT * FROM view_stock_articles WHERE code_article = ?", {article}).value_or(Row());
     const std::string unite = total.est_vide("unite_libelle") ? "" : " " + total.texte("unite_libelle");
     std::size_t i = 0;

@@ -37,6 +37,7 @@ static const FicheDef FICHE_LOT = {
             {"Notes", "notes"},
         },
     .largeur = 640,
+    .hauteur = 640,
 };
 
 FicheLot::FicheLot(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours)

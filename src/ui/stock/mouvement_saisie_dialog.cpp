@@ -66,6 +66,7 @@ MouvementSaisieDialog::MouvementSaisieDialog(wxWindow* parent, DatabaseWorker& d
     pile->Add(ou, 0, wxEXPAND);
 
     stock_ = new ui::StaticText(corps_, "", ui::font(10), ui::C::TEXT2);
+    stock_->SetMinSize(FromDIP(wxSize(-1, 20)));  // it comes and goes
     quantite_ = new FormField(corps_, "Quantité (unité de stock)", {.obligatoire = true, .a_droite = true});
     if (entree) {
         prix_ = new FormField(corps_, "Prix unitaire HT", {.indice = "vide : coût moyen actuel", .a_droite = true});

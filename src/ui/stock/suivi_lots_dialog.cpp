@@ -27,7 +27,7 @@ const ListeDef LISTE = {
     .titre = "Suivi des lots",
     .colonnes = {{"Article", "article_designation", 230, ARTICLE},
                  {"Famille", "famille", 150},
-                 {"N° lot", "numero_lot", 120},
+                 {"N° lot", "numero_lot", 150},
                  {"En stock", "quantite_en_stock", 90, cellule::quantite},
                  {"Fabrication", "date_fabrication", 100, cellule::date},
                  {"Péremption", "date_peremption", 100, cellule::date},
@@ -70,7 +70,7 @@ private:
         jours_->Bind(wxEVT_SPINCTRL, [this](wxSpinEvent&) {
             if (proches_->GetValue()) rechercher();
         });
-        barre.add_field(jours_, 110, [this] { jours_->SetValue(30); });
+        barre.add_field(jours_, 130, [this] { jours_->SetValue(30); });
         barre.add_label("jours");
         barre.add_spacer();
         en_stock_ = barre.add_checkbox("En stock uniquement", true, chercher);
@@ -84,10 +84,9 @@ private:
             stock_model::FiltreLots{.article_code = article_->code(), .en_stock = en_stock_->GetValue()});
         recherche.criteres.completer(filtre.criteres);
         if (!filtre.condition.empty()) recherche.et(filtre.condition, filtre.valeurs);
-        const std::string f = famille();
-        recherche.et("article_code IN (SELECT code FROM articles WHERE gere_lots = 1" +
-                         std::string(f.empty() ? "" : " AND famille_code = ?") + ")",
-                     f.empty() ? Params() : Params{f});
+        recherche.et("article_code IN (SELECT code FROM articles WHERE gere_lots = 1)");
+        if (const std::string f = famille(); !f.empty())
+            recherche.et("article_code IN (SELECT code FROM articles WHERE famille_code = ?)", {f});
         if (proches_->GetValue())
             recherche.et("date_peremption <= ?", {Date::aujourdhui().plus_jours(jours_->GetValue()).texte()});
     }
@@ -153,6 +152,7 @@ private:
 
 void suivre_lots(wxWindow* parent, DatabaseWorker& db, const std::string& article_code) {
     ui::Dialog fenetre(parent, "Suivi des lots et des péremptions");
+    fenetre.SetBackgroundColour(ui::C::SURFACE);
     fenetre.composer(new ui::Entete(&fenetre, "Articles suivis par lot — stock et dates de péremption"),
                      new SuiviLots(&fenetre, db, article_code), {new ui::Button(&fenetre, "Fermer", {.id = wxID_CANCEL})});
     fenetre.SetSize(fenetre.FromDIP(wxSize(1180, 620)));
