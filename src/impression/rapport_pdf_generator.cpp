@@ -10,7 +10,7 @@
 #include <numeric>
 
 using namespace charte_impression;
-using namespace marges;
+using marges::GAUCHE;
 
 namespace {
 
@@ -19,6 +19,8 @@ constexpr double HAUTEUR_TITRES = 7 * MM, HAUTEUR_LIGNE = 5.5 * MM;
 constexpr double RETRAIT = 2 * MM;  // between a text and the side of its column
 constexpr double MARGES = 3 * MM;   // what a cell leaves empty of its column
 constexpr double TEXTE_MIN = 14 * MM, CORPS_MIN = 5;
+constexpr double TEXTE_ENTIER = 45 * MM;  // a longer one may be cut
+constexpr double SERRE = 1.25;             // texts may lose this much before the page turns
 
 /// An amount, a date or a code: cut, it would say something else.
 bool est_insecable(std::string_view cellule, Alignement alignement) {
@@ -45,8 +47,23 @@ RapportPDFGenerator::RapportPDFGenerator(std::filesystem::path output_path, cons
       tableau_(tableau),
       societe_(std::move(societe)),
       titre_(majuscules(tableau.titre)),
-      toile_(tableau.titre) {
+      toile_(tableau.titre),
+      page_(choisir_page()),
+      droite_(page_.largeur - marges::BORD_PAGE),
+      haut_(page_.hauteur - marges::BORD_PAGE),
+      largeur_(droite_ - GAUCHE) {
     partager_largeur();
+}
+
+FormatPage RapportPDFGenerator::choisir_page() {
+    double voulu = 0;
+    for (std::size_t i = 0; i < tableau_.colonnes.size(); ++i) {
+        const std::string* longue = nullptr;
+        for (const auto& ligne : tableau_.lignes)
+            if (i < ligne.size() && (!longue || ligne[i].size() > longue->size())) longue = &ligne[i];
+        voulu += MARGES + (longue ? std::min(toile_.largeur(*longue, {F, 8}), TEXTE_ENTIER) : 0);
+    }
+    return voulu > marges::CORPS * SERRE ? FormatPage{A4.hauteur, A4.largeur} : A4;
 }
 
 void RapportPDFGenerator::partager_largeur() {
@@ -54,7 +71,7 @@ void RapportPDFGenerator::partager_largeur() {
     const int poids = std::accumulate(colonnes.begin(), colonnes.end(), 0, [](int n, const auto& c) { return n + c.largeur; });
     std::vector<double> nombres, minimums(colonnes.size());
     for (std::size_t i = 0; i < colonnes.size(); ++i) {
-        colonnes_.push_back({0, CORPS * colonnes[i].largeur / std::max(poids, 1), colonnes[i].alignement});
+        colonnes_.push_back({0, largeur_ * colonnes[i].largeur / std::max(poids, 1), colonnes[i].alignement});
         double largeur = 0;
         std::size_t longueur = 0;  // only the longest are measured
         for (const auto& ligne : tableau_.lignes) {
@@ -73,7 +90,7 @@ void RapportPDFGenerator::partager_largeur() {
         }
         return total;
     };
-    while (mesurer(corps_) > CORPS && corps_ > CORPS_MIN) corps_ -= 0.25;
+    while (mesurer(corps_) > largeur_ && corps_ > CORPS_MIN) corps_ -= 0.25;
 
     double manque = 0, surplus = 0;
     for (std::size_t i = 0; i < colonnes.size(); ++i) {
@@ -89,13 +106,13 @@ void RapportPDFGenerator::partager_largeur() {
     }
     for (auto& colonne : colonnes_) {
         colonne.gauche = x;
-        x += colonne.largeur *= CORPS / total;
+        x += colonne.largeur *= largeur_ / total;
     }
 }
 
 void RapportPDFGenerator::generate() {
-    toile_.nouvelle_page();
-    double y = dessiner_entete(HAUT);
+    toile_.nouvelle_page(page_);
+    double y = dessiner_entete(haut_);
     if (!tableau_.figures.empty()) y = dessiner_figures(y);
     if (!tableau_.filtres.empty() && tableau_.filtres != "Tous") y = dessiner_filtres(y);
     if (!colonnes_.empty()) dessiner_table(y);
@@ -104,26 +121,26 @@ void RapportPDFGenerator::generate() {
 }
 
 double RapportPDFGenerator::dessiner_entete(double y) {
-    dessiner_societe(toile_, societe_, 0.4);
+    dessiner_societe(toile_, societe_, 0.4, page_);
     // The last line before the rule leaves room for the date.
     const std::string sous_titre = tr_libelle_impression(tableau_.sous_titre);
-    const double reste = CORPS - 45 * MM;
-    toile_.texte(GAUCHE, y - 29 * MM, titre_, toile_.ajuster(titre_, {FN, 15}, sous_titre.empty() ? reste : CORPS));
+    const double reste = largeur_ - 45 * MM;
+    toile_.texte(GAUCHE, y - 29 * MM, titre_, toile_.ajuster(titre_, {FN, 15}, sous_titre.empty() ? reste : largeur_));
     y -= 34 * MM;
     if (!sous_titre.empty()) {
         toile_.texte(GAUCHE, y, sous_titre, toile_.ajuster(sous_titre, {F, 10, ATTENUE}, reste));
         y -= 5 * MM;
     }
     const std::string moment = remplacer(fmt_date(maintenant(), true), " ", " à ");
-    toile_.texte(DROITE, y + 5 * MM, "Édité le " + moment, {FS, 8, ATTENUE}, Alignement::DROITE);
-    toile_.ligne(GAUCHE, y - 1 * MM, DROITE, y - 1 * MM, {0.3});
+    toile_.texte(droite_, y + 5 * MM, "Édité le " + moment, {FS, 8, ATTENUE}, Alignement::DROITE);
+    toile_.ligne(GAUCHE, y - 1 * MM, droite_, y - 1 * MM, {0.3});
     return y - 5 * MM;
 }
 
 double RapportPDFGenerator::dessiner_figures(double y) {
     constexpr double ECART = 4 * MM, HAUTEUR = 16 * MM, BORD = 3 * MM;
     const auto nombre = static_cast<double>(tableau_.figures.size());
-    const double largeur = (CORPS - (nombre - 1) * ECART) / nombre;
+    const double largeur = (largeur_ - (nombre - 1) * ECART) / nombre;
     double x = GAUCHE;
     for (const auto& [libelle, valeur] : tableau_.figures) {
         toile_.boite(x, y - HAUTEUR, largeur, HAUTEUR, {.fond = FOND, .rayon = 2 * MM});
@@ -144,7 +161,7 @@ double RapportPDFGenerator::dessiner_figures(double y) {
 double RapportPDFGenerator::dessiner_filtres(double y) {
     const std::string complet = "Filtres : " + tableau_.filtres;
     const auto texte = premiers_caracteres(complet, 130);
-    toile_.texte(GAUCHE, y, texte, toile_.ajuster(texte, {FS, 8, ATTENUE}, CORPS));
+    toile_.texte(GAUCHE, y, texte, toile_.ajuster(texte, {FS, 8, ATTENUE}, largeur_));
     return y - 12 * MM;
 }
 
@@ -158,7 +175,7 @@ void RapportPDFGenerator::dessiner_table(double y) {
     for (const auto& ligne : tableau_.lignes) ajouter(ligne, false);
     if (!tableau_.totaux.empty()) ajouter(tableau_.totaux, true);
     y += HAUTEUR_LIGNE;
-    toile_.ligne(GAUCHE, y, DROITE, y, {0.5, BLEU});
+    toile_.ligne(GAUCHE, y, droite_, y, {0.5, BLEU});
     const std::string imprimees = std::to_string(tableau_.lignes.size());
     toile_.texte(GAUCHE, y - 4 * MM,
                  tableau_.total > std::ssize(tableau_.lignes)
@@ -168,14 +185,14 @@ void RapportPDFGenerator::dessiner_table(double y) {
 }
 
 double RapportPDFGenerator::dessiner_suite() {
-    toile_.nouvelle_page();
+    toile_.nouvelle_page(page_);
     const std::string titre = titre_ + " (suite)";
-    toile_.texte(GAUCHE, HAUT + 2 * MM, titre, toile_.ajuster(titre, {FB, 12}, CORPS));
-    return dessiner_titres(HAUT - 8 * MM);
+    toile_.texte(GAUCHE, haut_ + 2 * MM, titre, toile_.ajuster(titre, {FB, 12}, largeur_));
+    return dessiner_titres(haut_ - 8 * MM);
 }
 
 double RapportPDFGenerator::dessiner_titres(double y) {
-    toile_.boite(GAUCHE, y, CORPS, HAUTEUR_TITRES, {.fond = FOND});
+    toile_.boite(GAUCHE, y, largeur_, HAUTEUR_TITRES, {.fond = FOND});
     for (std::size_t i = 0; i < colonnes_.size(); ++i) {
         const std::string& titre = tableau_.colonnes[i].titre;
         ecrire(colonnes_[i], y + 2 * MM, titre, toile_.ajuster(titre, {FB, 8}, colonnes_[i].largeur - RETRAIT));
@@ -185,8 +202,8 @@ double RapportPDFGenerator::dessiner_titres(double y) {
 
 void RapportPDFGenerator::dessiner_ligne(double y, const std::vector<std::string>& cellules, bool total) {
     const ToilePdf::Ecriture ecriture{total ? FB : F, corps_};
-    if (total) toile_.boite(GAUCHE, y, CORPS, HAUTEUR_LIGNE, {.fond = FOND_TOTAL});
-    toile_.ligne(GAUCHE, y, DROITE, y, {0.3});
+    if (total) toile_.boite(GAUCHE, y, largeur_, HAUTEUR_LIGNE, {.fond = FOND_TOTAL});
+    toile_.ligne(GAUCHE, y, droite_, y, {0.3});
     double libre = 0;  // the empty cells on the left, over which a total may spread
     for (std::size_t i = 0; i < std::min(colonnes_.size(), cellules.size()); ++i) {
         const Colonne& colonne = colonnes_[i];
@@ -209,13 +226,13 @@ void RapportPDFGenerator::dessiner_ligne(double y, const std::vector<std::string
 
 void RapportPDFGenerator::dessiner_pied(int page) {
     const ToilePdf::Ecriture ecriture{F, 7.5, ATTENUE};
-    toile_.ligne(GAUCHE, 20 * MM, DROITE, 20 * MM, {0.5, BLEU});
+    toile_.ligne(GAUCHE, 20 * MM, droite_, 20 * MM, {0.5, BLEU});
     const std::string forme = societe_.texte("forme_juridique");
     if (const double capital = societe_.reel("capital_social"); !forme.empty() && capital != 0)
-        toile_.texte(A4.largeur / 2, 16 * MM, forme + " — capital " + milliers(nombre_en_texte(capital, 0)) + " FCFA", ecriture,
+        toile_.texte(page_.largeur / 2, 16 * MM, forme + " — capital " + milliers(nombre_en_texte(capital, 0)) + " FCFA", ecriture,
                      Alignement::CENTRE);
-    toile_.texte(A4.largeur / 2, 12 * MM, identifiants_legaux(societe_), ecriture, Alignement::CENTRE);
-    toile_.texte(DROITE, 16 * MM, "Page " + std::to_string(page), ecriture, Alignement::DROITE);
+    toile_.texte(page_.largeur / 2, 12 * MM, identifiants_legaux(societe_), ecriture, Alignement::CENTRE);
+    toile_.texte(droite_, 16 * MM, "Page " + std::to_string(page), ecriture, Alignement::DROITE);
 }
 
 void RapportPDFGenerator::ecrire(const Colonne& colonne, double y, std::string_view texte, const ToilePdf::Ecriture& ecriture) {

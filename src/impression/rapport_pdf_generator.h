@@ -33,6 +33,8 @@ private:
     double dessiner_titres(double y);
     void dessiner_ligne(double y, const std::vector<std::string>& cellules, bool total);
     void dessiner_pied(int page);
+    /// Upright, or on its side where a table has more to say than fits.
+    FormatPage choisir_page();
     /// Gives each column its share of the page, but to amounts, dates and codes what they need, from the texts' room.
     void partager_largeur();
     /// Writes a cell or heading into its column.
@@ -42,7 +44,9 @@ private:
     const TableauImprime& tableau_;
     Row societe_;
     std::string titre_;
+    ToilePdf toile_;
+    const FormatPage page_;
+    const double droite_, haut_, largeur_;  // of its body
     std::vector<Colonne> colonnes_;
     double corps_ = 8;  // of the cells: smaller where even short texts leave numbers no room
-    ToilePdf toile_;
 };

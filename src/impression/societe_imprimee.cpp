@@ -36,28 +36,29 @@ Row lire_societe(DatabaseWorker& db) {
                       [&] { return db.fetch_one("SELECT * FROM parametres_societe ORDER BY id").value_or(Row()); });
 }
 
-void dessiner_societe(ToilePdf& toile, const Row& societe, double epaisseur_trait) {
-    using namespace marges;
-    const double bas = HAUT - 22 * MM;
-    double gauche = GAUCHE, centre = CENTRE;
+void dessiner_societe(ToilePdf& toile, const Row& societe, double epaisseur_trait, FormatPage page) {
+    using marges::GAUCHE;
+    const double droite = page.largeur - marges::BORD_PAGE, haut = page.hauteur - marges::BORD_PAGE, milieu = (GAUCHE + droite) / 2;
+    const double bas = haut - 22 * MM;
+    double gauche = GAUCHE, centre = milieu;
     if (const auto logo = charger_logo(toile, societe)) {
-        const double echelle = std::min({0.3, (HAUT - bas - 20) / logo->hauteur, 45 * MM / logo->largeur});
+        const double echelle = std::min({0.3, (haut - bas - 20) / logo->hauteur, 45 * MM / logo->largeur});
         toile.image(*logo, GAUCHE, bas + 20, logo->largeur * echelle, logo->hauteur * echelle);
-        gauche = std::min(GAUCHE + logo->largeur * echelle + 4 * MM, CENTRE);
+        gauche = std::min(GAUCHE + logo->largeur * echelle + 4 * MM, milieu);
         centre += 20 * MM;
     }
     const std::string nom = societe.est_vide("raison_sociale") ? "Ma Société" : societe.texte("raison_sociale");
-    const auto ecriture = toile.ajuster(nom, {FN, 22}, DROITE - gauche);
+    const auto ecriture = toile.ajuster(nom, {FN, 22}, droite - gauche);
     const double moitie = toile.largeur(nom, ecriture) / 2;
-    toile.texte(std::max(gauche + moitie, std::min(centre, DROITE - moitie)), HAUT - 12 * MM, nom, ecriture, Alignement::CENTRE);
+    toile.texte(std::max(gauche + moitie, std::min(centre, droite - moitie)), haut - 12 * MM, nom, ecriture, Alignement::CENTRE);
 
     std::string telephone;
     for (const char* champ : {"telephone1", "telephone2", "telephone"})
         if (telephone.empty()) telephone = societe.texte(champ);
     const std::string detail =
         joindre_presents({societe.texte("nom_court"), societe.texte("adresse_ligne1"), precede("Tél : ", telephone)}, " — ");
-    toile.texte(CENTRE, HAUT - 18 * MM, detail, toile.ajuster(detail, {F, 9, ATTENUE}, CORPS), Alignement::CENTRE);
-    toile.ligne(GAUCHE, bas, DROITE, bas, {epaisseur_trait, BLEU});
+    toile.texte(milieu, haut - 18 * MM, detail, toile.ajuster(detail, {F, 9, ATTENUE}, droite - GAUCHE), Alignement::CENTRE);
+    toile.ligne(GAUCHE, bas, droite, bas, {epaisseur_trait, BLEU});
 }
 
 std::string identifiants_legaux(const Row& societe, const char* libelle_cnss) {

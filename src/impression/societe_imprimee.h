@@ -12,12 +12,12 @@ Row lire_societe(DatabaseWorker& db);
 
 /// The A4 pages of the fixed layouts: their body lies between these.
 namespace marges {
-inline constexpr double GAUCHE = 15 * MM, DROITE = A4.largeur - 12 * MM, HAUT = A4.hauteur - 12 * MM;
+inline constexpr double GAUCHE = 15 * MM, BORD_PAGE = 12 * MM, DROITE = A4.largeur - BORD_PAGE, HAUT = A4.hauteur - BORD_PAGE;
 inline constexpr double CORPS = DROITE - GAUCHE, CENTRE = (GAUCHE + DROITE) / 2;
 }  // namespace marges
 
 /// The 22 millimetres at the head of a first page: logo, name, address and telephone, over a rule.
-void dessiner_societe(ToilePdf& toile, const Row& societe, double epaisseur_trait);
+void dessiner_societe(ToilePdf& toile, const Row& societe, double epaisseur_trait, FormatPage page = A4);
 
 /// "RCCM : … | NIF : … | CNSS : …"
 std::string identifiants_legaux(const Row& societe, const char* libelle_cnss = "CNSS : ");

@@ -110,3 +110,16 @@ TEST_F(Rapport, sans_colonne_ni_societe_ni_dossier) {
     EXPECT_THAT(imprimer(), ElementsAre(AllOf(HasSubstr("Ma Société"), Not(HasSubstr("ligne(s)")))));
     EXPECT_THROW(RapportPDFGenerator(dossier.poser("f", "") / "r.pdf", tableau).generate(), ErreurMetier);
 }
+
+TEST_F(Rapport, un_tableau_large_se_couche_pour_garder_ses_textes) {
+    tableau.colonnes.clear();
+    tableau.lignes = {{}};
+    for (int i = 0; i < 11; ++i) {
+        tableau.colonnes.push_back({"Colonne", 100});
+        tableau.lignes[0].push_back(i % 3 ? "FAV-2026-000" + std::to_string(i) : "Ciment gris de Ntoum");
+    }
+    const auto texte = imprimer();
+    EXPECT_THAT(texte[0], AllOf(HasSubstr("Ciment gris"), HasSubstr("FAV-2026-00010")));
+    const std::string page = processus::executer({"pdfinfo", fichiers::en_texte(dossier / "r.pdf")}).sortie;
+    EXPECT_THAT(page, HasSubstr("841.89 x 595.276"));
+}
