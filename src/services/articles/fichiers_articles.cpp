@@ -131,27 +131,31 @@ void retirer(DatabaseWorker& db, std::string_view article_code, std::string_view
 
 std::optional<std::string> miniature(DatabaseWorker& db, std::string_view nom) {
     const auto photo = chemin(db, IMAGES.front().colonne, nom);
+    return photo ? miniature(*photo) : std::nullopt;
+}
+
+std::optional<std::string> miniature(const fs::path& photo) {
     std::error_code e;
-    if (!photo || !fs::is_regular_file(*photo, e)) return std::nullopt;
-    const fs::path cache = place_miniature(*photo);
-    if (const auto faite = fs::last_write_time(cache, e); !e && faite >= fs::last_write_time(*photo, e) && !e)
+    if (!fs::is_regular_file(photo, e)) return std::nullopt;
+    const fs::path cache = place_miniature(photo);
+    if (const auto faite = fs::last_write_time(cache, e); !e && faite >= fs::last_write_time(photo, e) && !e)
         if (auto octets = sans_echec("services.articles.fichiers_articles", std::optional<std::string>(),
                                      [&] { return fichiers::lire(cache); }))
             return octets;
 
     try {
-        const auto contenu = fichiers::lire(*photo);
+        const auto contenu = fichiers::lire(photo);
         if (!contenu) return std::nullopt;
         const auto octets = photos::miniature(*contenu);
         if (!octets) return contenu->size() <= POIDS_SANS_MINIATURE ? contenu : std::nullopt;
         try {
             fichiers::ecrire(cache, *octets);
         } catch (const fs::filesystem_error&) {
-            LOG.exception(Journal::AVERTISSEMENT, "Miniature de %s non gardée", {nom});
+            LOG.exception(Journal::AVERTISSEMENT, "Miniature de %s non gardée", {fichiers::en_texte(photo.filename())});
         }
         return octets;
     } catch (const fs::filesystem_error&) {
-        LOG.exception(Journal::AVERTISSEMENT, "Miniature de %s non faite", {nom});
+        LOG.exception(Journal::AVERTISSEMENT, "Miniature de %s non faite", {fichiers::en_texte(photo.filename())});
         return std::nullopt;
     }
 }

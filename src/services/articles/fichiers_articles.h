@@ -30,5 +30,7 @@ std::string nom_unique(std::string_view article_code, std::string_view colonne, 
 
 /// The small JPEG of a photo, made once and kept beside it; the photo itself when none can be drawn and it is light.
 std::optional<std::string> miniature(DatabaseWorker& db, std::string_view nom);
+/// The same for the file itself, on any thread.
+std::optional<std::string> miniature(const std::filesystem::path& photo);
 
 }  // namespace fichiers_articles

@@ -4,10 +4,12 @@
 #include "config/chemins.h"
 #include "db/configuration.h"
 #include "migrations/bases.h"
+#include "services/caisse/catalogue_pos.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
 #include "ui/accueil/demarrage.h"
-#include "ui/accueil/veille.h"
+#include "ui/accueil/gestion_magasin.h"
+#include "ui/caisse/point_de_vente.h"
 #include "ui/outils/cartes.h"
 #include "ui/postes/messagerie_panel.h"
 #include "utils/journal.h"
@@ -31,34 +33,17 @@ void ouvrir_messagerie(wxWindow* parent, DatabaseWorker& db, const std::string& 
     fenetre.ShowModal();
 }
 
-/// Stands where the till will be. The station leaves the base with it.
-class FenetreCaisse : public ui::Frame {
+class VeilleCaisse : public Veille {
 public:
-    explicit FenetreCaisse(BaseRejointe base) : Frame(nullptr, "Caldor"), base_(std::move(base)) {
-        auto* page = new ui::PlaceholderPanel(this, "Point de vente", "La caisse arrive dans une prochaine version.");
-        auto* pile = new wxBoxSizer(wxVERTICAL);
-        pile->Add(page, 1, wxEXPAND);
-        SetSizer(pile);
-        SetSize(FromDIP(wxSize(1024, 640)));
-        Maximize();
-    }
-    ~FenetreCaisse() override { action("Fermeture de Caldor"); }
+    VeilleCaisse(ui::Frame& fenetre, DatabaseWorker& db) : Veille(fenetre), fenetre_(fenetre), db_(db) {}
 
 private:
-    class VeilleCaisse : public Veille {
-    public:
-        explicit VeilleCaisse(FenetreCaisse& caisse) : Veille(caisse), caisse_(caisse) {}
+    DatabaseWorker* base() const override { return &db_; }
+    std::string ecran() const override { return a_traduire("Point de vente (Caldor)"); }
+    void ouvrir_messages(const std::string& login) override { ouvrir_messagerie(&fenetre_, db_, login); }
 
-    private:
-        DatabaseWorker* base() const override { return caisse_.base_.get(); }
-        std::string ecran() const override { return a_traduire("Point de vente (Caldor)"); }
-        void ouvrir_messages(const std::string& login) override { ouvrir_messagerie(&caisse_, *caisse_.base_, login); }
-
-        FenetreCaisse& caisse_;
-    };
-
-    BaseRejointe base_;
-    VeilleCaisse veille_{*this};
+    ui::Frame& fenetre_;
+    DatabaseWorker& db_;
 };
 
 }  // namespace
@@ -83,14 +68,51 @@ bool CaldorApp::ouvrir_sans_base() {
 }
 
 bool CaldorApp::ouvrir_espace(BaseRejointe base) {
-    if (!modules_optionnels::module_ouvert(*base, Module::POS))
-        return refuser(tr("Le point de vente n'est pas ouvert sur cette base.")), false;
-    if (!rbac().is_admin() && !rbac().can("tickets_pos", "CREATE"))
-        return refuser(tr("{login} n'a pas le droit de vendre au point de vente (Autorisations ▸ tickets_pos).",
-                          {{"login", rbac().current_login()}})),
-               false;
-    (new FenetreCaisse(std::move(base)))->Show();
+    base_ = std::move(base);
+    bool ouvert = false;
+    if (!modules_optionnels::module_ouvert(*base_, Module::POS))
+        refuser(tr("Le point de vente n'est pas ouvert sur cette base."));
+    else if (rbac().is_admin() || !gestion_magasin::ecrans_permis(*base_).empty())
+        ouvert = ouvrir_gestion();
+    else if (!rbac().can("tickets_pos", "CREATE"))
+        refuser(tr("{login} n'a pas le droit de vendre au point de vente (Autorisations ▸ tickets_pos).",
+                   {{"login", rbac().current_login()}}));
+    else
+        ouvert = ouvrir_caisse();
+    if (!ouvert) quitter();
+    return ouvert;
+}
+
+bool CaldorApp::ouvrir_gestion() {
+    auto* gestion = new GestionMagasin(*base_, [this] { quitter(); });
+    veille_ = std::make_unique<VeilleCaisse>(*gestion, *base_);
+    gestion->Show();
+    SetTopWindow(gestion);
+    // A new shop has nothing to sell yet: its first page says where to begin.
+    if (rbac().can("tickets_pos", "CREATE") && catalogue_pos::nombre(*base_) > 0)
+        gestion->CallAfter([gestion] { gestion->ouvrir_caisse(); });
+    action("Caldor : gestion ouverte");
+    return true;
+}
+
+bool CaldorApp::ouvrir_caisse() {
+    PointDeVenteFrame* caisse = nullptr;
+    try {
+        caisse = point_de_vente::ouvrir(nullptr, *base_, [this] { quitter(); });
+    } catch (const ErreurMetier& e) {
+        refuser(e.what());
+    }
+    if (!caisse) return false;
+    SetTopWindow(caisse);
+    veille_ = std::make_unique<VeilleCaisse>(*caisse, *base_);
     demarrage::etape("caisse ouverte");
     action("Caldor : caisse ouverte");
     return true;
+}
+
+void CaldorApp::quitter() {
+    if (!base_) return;
+    action("Fermeture de Caldor");
+    veille_.reset();
+    base_.reset();
 }

@@ -1,6 +1,7 @@
 #pragma once
-// The start of Caldor: a shop without any base gets one of its own, and the window is the till.
+// The start of Caldor: a shop without any base gets one of its own. A manager finds the office of the shop, a cashier the till.
 
+#include "ui/accueil/veille.h"
 #include "ui/accueil/vernalis_app.h"
 
 class CaldorApp : public VernalisApp {
@@ -12,4 +13,11 @@ private:
     std::unique_ptr<DatabaseWorker> ouvrir_base_configuree() override;
     bool ouvrir_sans_base() override;
     bool ouvrir_espace(BaseRejointe base) override;
+    bool ouvrir_gestion();
+    bool ouvrir_caisse();
+    /// Once its last window closes; a second call does nothing.
+    void quitter();
+
+    BaseRejointe base_;
+    std::unique_ptr<Veille> veille_;
 };

@@ -8,6 +8,7 @@
 #include "services/droits/rbac.h"
 #include "ui/accueil/choix_base.h"
 #include "ui/accueil/main_frame.h"
+#include "ui/caisse/point_de_vente.h"
 #include "ui/outils/enregistrer_sous.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -63,6 +64,7 @@ void creer_raccourci(MainFrame& fenetre) {
 }
 
 void changer_session(MainFrame& fenetre) {
+    if (!point_de_vente::fermer()) return;
     const auto utilisateur = ouverture::identifier(&fenetre, *fenetre.db());
     if (!utilisateur) return;
     ouverture::changer_utilisateur(*fenetre.db(), *utilisateur);

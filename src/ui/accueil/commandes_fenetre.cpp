@@ -157,7 +157,6 @@ const Lancement DE_LA_FENETRE[] = {
     Commande{.id = "autorisations",
              .lancer = [](MainFrame& f) { return AuthDialog(&f, *f.db()).ShowModal(), false; },
              .refus = a_traduire("Réservé aux administrateurs.")},
-    Commande{.id = "pos", .refus = a_traduire("Vous n'avez pas le droit de vendre au point de vente.")},
 };
 
 }  // namespace

@@ -12,6 +12,7 @@
 #include "ui/accueil/page_sans_base.h"
 #include "ui/accueil/recherche_maj.h"
 #include "ui/accueil/veille.h"
+#include "ui/caisse/point_de_vente.h"
 #include "ui/outils/application.h"
 #include "ui/outils/capacites.h"
 #include "ui/outils/toast.h"
@@ -99,7 +100,11 @@ MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
     SetStatusBar(new BarreEtat(this));
     SetStatusText(en_wx("  ● " + tr("Prêt")));
 
-    Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) {
+    Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent& e) {
+        if (!point_de_vente::fermer() && e.CanVeto()) {
+            e.Veto();
+            return;
+        }
         action("Fermeture du logiciel");
         quitter_base();
         Destroy();
@@ -239,6 +244,7 @@ void MainFrame::quitter_base() {
 }
 
 bool MainFrame::liberer_base() {
+    if (!point_de_vente::fermer()) return false;
     quitter_base();
     rbac().clear();
     refresh_modules();

@@ -6,12 +6,13 @@
 
 #include "config/user_prefs.h"
 #include "ui/accueil/ouverture.h"
+#include "ui/outils/capacites.h"
 #include "ui/outils/fenetres.h"
 
 class ContentNotebook;
 class Offre;
 
-class MainFrame : public ui::Frame {
+class MainFrame : public ui::Frame, public Navigable {
 public:
     /// Without a base, only "Nouveau", "Ouvrir", "Quitter" and the help are there.
     MainFrame(BaseRejointe db, UserPrefs& prefs);
@@ -25,7 +26,7 @@ public:
     const Offre& offre() const;
 
     /// Opens what an identifier names: a screen in its tab, a window, or an action such as a stock entry.
-    void navigate(std::string_view panel_id);
+    void navigate(std::string_view panel_id) override;
     void navigate_lots(std::string_view statut_peremption);
     /// A short message in the status bar, after an action.
     void flash(std::string_view message, bool ok = true);

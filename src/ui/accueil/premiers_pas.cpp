@@ -4,9 +4,9 @@
 #include "services/droits/rbac.h"
 #include "services/parametres/assistant_config.h"
 #include "ui/accueil/ecrans.h"
-#include "ui/accueil/main_frame.h"
 #include "ui/accueil/offre.h"
 #include "ui/outils/application.h"
+#include "ui/outils/capacites.h"
 #include "ui/outils/cartes.h"
 #include "ui/outils/ecran.h"
 #include "utils/langues.h"
@@ -43,11 +43,11 @@ constexpr int LARGEUR_CARTE = 188;
 /// One row of cards where the page is wide enough: the first that the user may open.
 wxGridSizer* grille(wxWindow* page, const Offre& offre, const std::vector<Raccourci>& raccourcis, std::string_view societe) {
     auto* grille = new wxGridSizer(1, 0, 0);
+    auto* fenetre = dynamic_cast<Navigable*>(wxGetTopLevelParent(page));
     for (const auto& raccourci : raccourcis)
-        if (offre.contient(raccourci.id) && grille->GetItemCount() < COLONNES)
+        if (offre.contient(raccourci.id) && (!fenetre || fenetre->propose(raccourci.id)) && grille->GetItemCount() < COLONNES)
             grille->Add(new ui::CarteAction(page, raccourci.titre, raccourci.phrase,
-                                            [page, id = raccourci.id == SOCIETE ? societe : raccourci.id] {
-                                                auto* fenetre = dynamic_cast<MainFrame*>(wxGetTopLevelParent(page));
+                                            [fenetre, id = raccourci.id == SOCIETE ? societe : raccourci.id] {
                                                 if (fenetre) fenetre->navigate(id);
                                             }),
                         0, wxEXPAND);

@@ -32,6 +32,16 @@ public:
     virtual void on_export() = 0;
 };
 
+/// A window with screens in it: they ask it to open another one.
+class Navigable {
+public:
+    virtual ~Navigable() = default;
+    /// What an identifier of the navigation names.
+    virtual void navigate(std::string_view panel_id) = 0;
+    /// False for what this window doesn't have, whatever the rights.
+    virtual bool propose(std::string_view /*panel_id*/) const { return true; }
+};
+
 class AvecColonnes {
 public:
     virtual ~AvecColonnes() = default;

@@ -1,7 +1,7 @@
 #include "ui/parametres/bloc_pos.h"
 
 #include "modules/modeles.h"
-#include "ui/outils/choix_fiche.h"
+#include "ui/caisse/dialogues_caisse.h"
 #include "utils/langues.h"
 
 using ui::C;
@@ -19,15 +19,9 @@ BlocPos::BlocPos(MiseEnPage& page, Saisies& saisies) : saisies_(saisies), page_(
     client_->SetToolTip("Client des factures établies pour les ventes sans client. Obligatoire quand toutes les ventes sont "
                         "facturées.");
     choisir_ = new ui::Button(page_, "Choisir...", [this] { choisir_client(); });
-    aucun_ = new ui::Button(page_, "Vente sans client", {.action = [this] {
-                                                             saisies_.champ(CLIENT).mettre("");
-                                                             montrer_client();
-                                                         },
-                                                         .icone = "close"});
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     rangee->Add(client_, 1, wxALIGN_CENTER_VERTICAL);
     rangee->Add(choisir_, 0, wxLEFT, page_->FromDIP(ui::ECART));
-    rangee->Add(aucun_, 0, wxLEFT, page_->FromDIP(ui::ECART));
     page.pile()->Add(rangee, 0, wxEXPAND | wxBOTTOM, page_->FromDIP(ui::ECART));
     page.rangee({"pos_mdp_caissier"});
     page.rangee({"pos_cumul_origine"});
@@ -42,12 +36,11 @@ void BlocPos::montrer_client() {
         nom = (client ? client->texte("raison_sociale") : "") + " (" + code + ")";
     }
     client_->SetLabelText(tr("Client comptoir : {client}", {{"client", nom}}));
-    aucun_->Enable(choisir_->IsEnabled() && !code.empty());
 }
 
 void BlocPos::choisir_client() {
-    if (const auto client = choisir_fiche(page_, saisies_.db(), CLIENTS, "Client comptoir", "est_actif = 1")) {
-        saisies_.champ(CLIENT).mettre((*client)["code"]);
+    if (const auto code = ChoixClientDialog(page_, saisies_.db(), "Client comptoir").demander()) {
+        saisies_.champ(CLIENT).mettre(*code);
         montrer_client();
     }
 }
@@ -57,7 +50,6 @@ void BlocPos::activer(bool module, bool facturation) {
         saisies_.activer(colonne, module);
     client_->Enable(module);
     choisir_->Enable(module);
-    montrer_client();
     if (note_->IsShown() == (module && !facturation)) return;
     note_->Show(module && !facturation);
     page_->Layout();

@@ -18,5 +18,5 @@ private:
     Saisies& saisies_;
     wxWindow* page_;
     ui::StaticText *note_, *client_ = nullptr;
-    ui::Button *choisir_ = nullptr, *aucun_ = nullptr;
+    ui::Button* choisir_ = nullptr;
 };

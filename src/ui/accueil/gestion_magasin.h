@@ -1,0 +1,41 @@
+#pragma once
+// The office of a shop that sells with Caldor: the few screens that it is run with, its settings, and the till over them.
+
+#include "db/database_worker.h"
+#include "ui/outils/capacites.h"
+#include "ui/outils/widgets.h"
+
+class ContentNotebook;
+
+namespace gestion_magasin {
+
+struct Ecran {
+    const char *id, *libelle;
+};
+/// Those of the open modules that the user at work may see.
+std::vector<Ecran> ecrans_permis(DatabaseWorker& db);
+
+}  // namespace gestion_magasin
+
+class GestionMagasin : public ui::Frame, public Navigable {
+public:
+    /// `a_la_fermeture` runs once its screens are gone.
+    GestionMagasin(DatabaseWorker& db, ui::Action a_la_fermeture);
+
+    void navigate(std::string_view panel_id) override;
+    bool propose(std::string_view panel_id) const override;
+    void ouvrir_caisse();
+
+private:
+    wxWindow* creer_bandeau();
+    wxWindow* creer_colonne();
+    void parametrer();
+    /// The screens show what others wrote.
+    void rafraichir();
+    void fermer(wxCloseEvent& e);
+
+    DatabaseWorker& db_;
+    const ui::Action a_la_fermeture_;
+    ContentNotebook* contenu_;
+    ui::Button* caisse_ = nullptr;  // has the keyboard while no screen asks for it
+};

@@ -1,0 +1,27 @@
+#pragma once
+// The end of a shift: what the session sold, what the drawer should hold and what was counted in it.
+
+#include "services/caisse/rapport_caisse.h"
+#include "services/parametres/montants.h"
+#include "ui/caisse/dialogue_tactile.h"
+
+class ClotureCaisseDialog : public DialogueTactile {
+public:
+    ClotureCaisseDialog(wxWindow* parent, DatabaseWorker& db, std::int64_t session_id, const Montants& montants);
+
+    // After wxID_OK.
+    /// Nothing when nobody counted.
+    std::optional<double> compte() const { return pave()->valeur(); }
+    /// The session can be taken up again; else the register is closed for good.
+    bool pause() const { return pause_; }
+
+private:
+    ClotureCaisseDialog(wxWindow* parent, DatabaseWorker& db, std::int64_t session_id, const Montants& montants,
+                        const rapport_caisse::Resume& resume);
+    void montrer_ecart();
+    void finir_session(bool pause);
+
+    const double attendues_;
+    ui::StaticText* ecart_ = nullptr;
+    bool pause_ = false;
+};

@@ -1,0 +1,69 @@
+#pragma once
+// The windows that open over the till: a head, a body and big buttons, without a frame of the desktop's. Enter validates,
+// Escape gives up, digits go to the number pad. They fit a screen of 1024 × 600.
+
+#include "ui/caisse/pave_numerique.h"
+#include "ui/outils/ecran.h"
+
+class DialogueTactile : public ui::Dialog, public ecran::SansDefilementAuto {
+public:
+    /// Both texts stand in the head; the second, smaller one is composed.
+    DialogueTactile(wxWindow* parent, std::string_view titre, std::string_view precision = {});
+
+    /// A scan would end up as digits in the pad: what it held before them comes back. Null without a pad.
+    PaveNumerique* pave() const { return pave_; }
+    /// Whether the next scan ends this window, as "next sale" would.
+    virtual bool cede_au_scan() { return false; }
+
+protected:
+    // Each is added to the body from top to bottom, or from left to right into a row.
+    wxWindow* corps() const { return corps_; }
+    wxBoxSizer* pile() const { return pile_; }
+    wxBoxSizer* ligne(int proportion = 0);
+    ui::StaticText* texte(wxSizer* dans, std::string_view francais, double corps = 11, const wxColour& couleur = ui::C::TEXT);
+    PaveNumerique* poser_pave(wxSizer* dans, PaveNumerique::Options options = {});
+
+    struct Pied {
+        const char* libelle;
+        ui::Action action;
+        tactile::Genre genre = tactile::Genre::SECONDAIRE;
+        int largeur = 150;  // the one that stretches has its least width
+    };
+    /// The buttons, the last one taking the room that is left. Lays the window out; the last call of a constructor.
+    std::vector<tactile::Bouton*> finir(const std::vector<Pied>& boutons);
+
+    /// What Enter does.
+    virtual void valider() {}
+    /// The arrows move in a list of the window wherever the keyboard is.
+    void suivre_fleches(class ListeTactile* liste) { liste_ = liste; }
+    void abandonner() { EndModal(wxID_CANCEL); }
+
+    /// The screen is low: pads and margins are smaller.
+    const bool bas_;
+
+private:
+    void sur_touche(wxKeyEvent& e);
+
+    wxWindow* corps_;
+    wxBoxSizer *racine_, *pile_;
+    PaveNumerique* pave_ = nullptr;
+    ListeTactile* liste_ = nullptr;
+    bool parcourt_ = false;  // the Tab key has just chosen a button: Enter presses it
+};
+
+namespace tactile {
+
+/// Says something until it is pressed away. The title names what it is about; texts are in French or went through `tr`.
+void dire(wxWindow* parent, std::string_view titre, std::string_view texte);
+/// "Oui" alone does it: Enter and Escape say no, unless `oui_propose`.
+bool demander(wxWindow* parent, std::string_view titre, std::string_view question, bool oui_propose = false);
+
+struct Nombre {
+    std::optional<double> initial = {};
+    std::string precision = {};
+    bool decimales = true;
+};
+/// One number from the pad; nothing when the cashier gives up.
+std::optional<double> demander_nombre(wxWindow* parent, std::string_view titre, const Nombre& nombre = {});
+
+}  // namespace tactile

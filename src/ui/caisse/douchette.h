@@ -1,0 +1,49 @@
+#pragma once
+// A scanner types like a keyboard, only faster than any hand. While a window is open over the till, what it reads would end up
+// in that window: here it is recognised, kept, and sold as soon as the till is back. No scan is lost, and none becomes an amount.
+
+#include "ui/caisse/pave_numerique.h"
+
+#include <wx/eventfilter.h>
+#include <wx/weakref.h>
+#include <deque>
+
+/// Keys that follow each other too fast for fingers.
+class Rafale {
+public:
+    /// Milliseconds, by the clock of the keyboard. True when this key begins another text.
+    bool frapper(wxChar caractere, long instant);
+    /// What was scanned, once Enter follows as fast; empty for what somebody typed.
+    std::string finir(long instant);
+
+private:
+    wxString texte_;
+    long dernier_ = 0;
+};
+
+class Douchette : public wxEventFilter {
+public:
+    /// `est_article` tells the code of an article from all else that people scan. `arrivee` runs after each one that is kept.
+    Douchette(std::function<bool(const std::string&)> est_article, ui::Action arrivee);
+    ~Douchette() override;
+    Douchette(const Douchette&) = delete;
+    Douchette& operator=(const Douchette&) = delete;
+
+    /// The next one to sell; empty for none.
+    std::string suivant();
+
+private:
+    int FilterEvent(wxEvent& e) override;
+    /// What the window held before the first key of a scan.
+    void photographier(wxWindow* clavier);
+    void remettre();
+
+    const std::function<bool(const std::string&)> est_article_;
+    const ui::Action arrivee_;
+    std::deque<std::string> scannes_;
+    Rafale rafale_;
+    wxWeakRef<wxWindow> champ_;
+    wxString texte_;
+    wxWeakRef<PaveNumerique> pave_;
+    PaveNumerique::Saisie saisie_;
+};

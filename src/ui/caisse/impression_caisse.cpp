@@ -1,0 +1,169 @@
+#include "ui/caisse/impression_caisse.h"
+
+#include "base/fichiers.h"
+#include "impression/imprimante_tickets.h"
+#include "impression/modele_document_pdf.h"
+#include "impression/rouleau_pdf.h"
+#include "impression/rouleaux_caisse.h"
+#include "impression/societe_imprimee.h"
+#include "ui/outils/apercu_pdf.h"
+#include "ui/outils/patienter.h"
+#include "ui/outils/toast.h"
+#include "utils/fils.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <wx/app.h>
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <utility>
+
+static const Journal LOG("ui.caisse.impression_caisse");
+
+namespace impression_caisse {
+
+namespace {
+
+/// Sends one job after the other, in the order of the sales. What is left when the program ends is still sent.
+class File {
+public:
+    void confier(std::function<void()> travail) {
+        const std::lock_guard garde(verrou_);
+        travaux_.push_back(std::move(travail));
+        if (!fil_.joinable())
+            fil_ = lancer_fil("impression-tickets", [this](const std::stop_token& arret) { travailler(arret); });
+        arrivee_.notify_one();
+    }
+
+private:
+    void travailler(const std::stop_token& arret) {
+        std::unique_lock garde(verrou_);
+        while (arrivee_.wait(garde, arret, [this] { return !travaux_.empty(); }) || !travaux_.empty()) {
+            const auto travail = std::move(travaux_.front());
+            travaux_.pop_front();
+            garde.unlock();
+            travail();
+            garde.lock();
+        }
+    }
+
+    std::mutex verrou_;
+    std::condition_variable_any arrivee_;
+    std::deque<std::function<void()>> travaux_;
+    std::jthread fil_;
+};
+
+/// `echec` introduces the reason, in French. The notice offers to try again.
+void envoyer(wxWindow* fenetre, const char* echec, const std::function<void()>& envoi) {
+    static File file;
+    file.confier([=, ou = wxWeakRef<wxWindow>(fenetre)] {
+        try {
+            envoi();
+        } catch (const std::exception& e) {
+            LOG.avertir("%s %s", {echec, e.what()});
+            if (!wxTheApp) return;
+            wxTheApp->CallAfter([=, raison = std::string(e.what())] {
+                ui::show_toast(
+                    ou, tr(echec) + "\n" + raison,
+                    {.etat = vn_theme::Etat::DANGER, .duree_ms = 20'000, .action = a_traduire("Réessayer"), .sur_action = [=] {
+                         envoyer(ou, echec, envoi);
+                     }});
+            });
+        }
+    });
+}
+
+void apercu(wxWindow* parent, const std::string& titre, const std::string& nom,
+            const std::function<void(const std::filesystem::path&)>& ecrire) {
+    const fichiers::DossierTemporaire dossier("vnl_caisse_");
+    const auto pdf = dossier / (fichiers::en_nom(nom) + ".pdf");
+    ecrire(pdf);
+    apercu_pdf(parent, pdf, titre);
+}
+
+void apercu(wxWindow* parent, DatabaseWorker& db, const Ticket& ticket) {
+    const Row societe = lire_societe(db);
+    const Rouleau rouleau = rouleaux_caisse::composer(ticket, societe);
+    const std::string titre = rouleaux_caisse::titre(ticket);
+    apercu(parent, titre, "ticket_" + ticket.numero(), [&](const auto& pdf) {
+        if (const auto modele = modeles_documents::reglage("TICKET"))
+            modele_document_pdf::generer_ticket(pdf, societe, *modele, rouleau);
+        else
+            rouleau_pdf::ecrire(pdf, rouleau, titre);
+    });
+}
+
+/// Reports and journals never have a template.
+template <typename Document>
+void apercu_controle(wxWindow* parent, DatabaseWorker& db, const Document& document, const std::string& nom) {
+    const std::string titre = rouleaux_caisse::titre(document);
+    apercu(parent, titre, nom,
+           [&](const auto& pdf) { rouleau_pdf::ecrire(pdf, rouleaux_caisse::composer(document, lire_societe(db)), titre); });
+}
+
+template <typename Document>
+void imprimer_controle(wxWindow* parent, DatabaseWorker& db, const Document& document, const std::string& nom) {
+    const auto reglages = imprimante_tickets::lire();
+    if (!reglages.direct) {
+        apercu_controle(parent, db, document, nom);
+        return;
+    }
+    const std::string titre = rouleaux_caisse::titre(document);
+    const Rouleau rouleau = rouleaux_caisse::composer(document, lire_societe(db));
+    ui::patienter(parent, titre, [&](const ui::Avancement&) { imprimante_tickets::imprimer(rouleau, reglages, titre); });
+}
+
+std::string nom_fichier(const rapport_caisse::Rapport& r) {
+    return (r.est_z() ? "Z_caisse_" : "X_caisse_") + r.numero;
+}
+std::string nom_fichier(const journal_pos::Journal& j) {
+    return "journal_pos_" + j.debut + "_" + j.fin;
+}
+
+}  // namespace
+
+void ouvrir_tiroir_pour(wxWindow* fenetre, const Ticket& ticket) {
+    const auto reglages = imprimante_tickets::lire();
+    if (reglages.direct && reglages.tiroir && std::ranges::any_of(ticket.paiements, &Ticket::Paiement::est_especes))
+        envoyer(fenetre, a_traduire("Le tiroir-caisse n'a pas pu être ouvert :"),
+                [=] { imprimante_tickets::ouvrir_tiroir(reglages); });
+}
+
+void imprimer_ticket(wxWindow* fenetre, DatabaseWorker& db, const Ticket& ticket) {
+    const auto reglages = imprimante_tickets::lire();
+    if (!reglages.direct || modeles_documents::reglage("TICKET")) {
+        apercu(fenetre, db, ticket);
+        return;
+    }
+    envoyer(fenetre, a_traduire("Le ticket n'a pas pu être imprimé :"),
+            [=, rouleau = rouleaux_caisse::composer(ticket, lire_societe(db)), titre = rouleaux_caisse::titre(ticket)] {
+                imprimante_tickets::imprimer(rouleau, reglages, titre);
+            });
+}
+
+void imprimer_rapport(wxWindow* parent, DatabaseWorker& db, std::int64_t session_id) {
+    const auto rapport = rapport_caisse::rapport(db, session_id);
+    imprimer_controle(parent, db, rapport, nom_fichier(rapport));
+}
+
+void imprimer_journal(wxWindow* parent, DatabaseWorker& db, const journal_pos::Periode& periode) {
+    const auto journal = journal_pos::lire(db, periode);
+    imprimer_controle(parent, db, journal, nom_fichier(journal));
+}
+
+void apercu_ticket(wxWindow* parent, DatabaseWorker& db, std::int64_t ticket_id) {
+    apercu(parent, db, tickets_service::lire(db, ticket_id));
+}
+
+void apercu_rapport(wxWindow* parent, DatabaseWorker& db, std::int64_t session_id) {
+    const auto rapport = rapport_caisse::rapport(db, session_id);
+    apercu_controle(parent, db, rapport, nom_fichier(rapport));
+}
+
+void apercu_journal(wxWindow* parent, DatabaseWorker& db, const journal_pos::Periode& periode) {
+    const auto journal = journal_pos::lire(db, periode);
+    apercu_controle(parent, db, journal, nom_fichier(journal));
+}
+
+}  // namespace impression_caisse

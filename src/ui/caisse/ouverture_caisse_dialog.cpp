@@ -1,0 +1,146 @@
+#include "ui/caisse/ouverture_caisse_dialog.h"
+
+#include "db/query_builder.h"
+#include "services/caisse/sessions_caisse.h"
+#include "ui/outils/application.h"
+#include "utils/langues.h"
+
+using tactile::Bouton;
+using tactile::Genre;
+using ui::C;
+
+namespace {
+
+/// His password, hidden; nothing when he gives up.
+class MotDePasseDialog : public DialogueTactile {
+public:
+    MotDePasseDialog(wxWindow* parent, const std::string& login) : DialogueTactile(parent, "Caissier") {
+        texte(pile(), "", 12)->SetLabelText(tr("Mot de passe de « {login} » :", {{"login", login}}));
+        champ_ = new ui::TextCtrl(corps(), "", wxTE_PASSWORD);
+        champ_->SetFont(ui::font(14));
+        champ_->SetMinSize(FromDIP(wxSize(380, 46)));
+        pile()->Add(champ_, 0, wxEXPAND);
+        finir({{a_traduire("Annuler"), [this] { abandonner(); }},
+               {a_traduire("Valider"), [this] { valider(); }, Genre::PRINCIPAL}});
+        champ_->SetFocus();
+    }
+    std::optional<std::string> demander() { return ShowModal() == wxID_OK ? std::optional(champ_->valeur()) : std::nullopt; }
+
+private:
+    void valider() override { EndModal(wxID_OK); }
+
+    ui::TextCtrl* champ_;
+};
+
+}  // namespace
+
+OuvertureCaisseDialog::OuvertureCaisseDialog(wxWindow* parent, DatabaseWorker& db, std::vector<caissiers::Caisse> caisses,
+                                             const Montants& montants)
+    : DialogueTactile(parent, "Ouverture de la caisse"),
+      db_(db),
+      caisses_(std::move(caisses)),
+      montants_(montants) {
+    auto* colonnes = ligne(1);
+    const auto colonne = [&](const char* titre, int proportion) {
+        auto* pile = new wxBoxSizer(wxVERTICAL);
+        colonnes->Add(pile, proportion, wxEXPAND | wxLEFT, colonnes->IsEmpty() ? 0 : FromDIP(14));
+        return std::pair(pile, texte(pile, titre, 10, C::TEXT2));
+    };
+    const auto zone = [&](wxSizer* dans) {
+        auto* zone = new ecran::ZoneDefilante(corps());
+        zone->SetMinSize(FromDIP(wxSize(252, 180)));
+        zone->SetSizer(new wxBoxSizer(wxVERTICAL));
+        dans->Add(zone, 1, wxEXPAND);
+        return zone;
+    };
+    auto* a_gauche = colonne("Caisse", 0).first;
+    auto* registres = zone(a_gauche);
+    for (std::size_t i = 0; i < caisses_.size(); ++i) {
+        boutons_caisses_.push_back(
+            new Bouton(registres, "", [this, i] { choisir_caisse(i); }, {.taille = {236, 56}, .fond_blanc = true}));
+        boutons_caisses_.back()->dire(caisses_[i].libelle);
+        registres->GetSizer()->Add(boutons_caisses_.back(), 0, wxEXPAND | wxBOTTOM, FromDIP(6));
+    }
+    registres->FitInside();
+    // Few registers leave the state right under them.
+    a_gauche->GetItem(registres)->SetProportion(0);
+    registres->SetMinSize(FromDIP(wxSize(252, 62 * static_cast<int>(std::min<std::size_t>(caisses_.size(), bas_ ? 4 : 6)))));
+    etat_ = texte(a_gauche, "", 11, C::TEXT2);
+    etat_->SetMinSize(FromDIP(wxSize(240, 76)));
+
+    zone_ = zone(colonne("Caissier", 0).first);
+    const auto [droite, libelle] = colonne("Fond de caisse (espèces dans le tiroir)", 1);
+    fond_libelle_ = libelle;
+    poser_pave(droite);
+    ouvrir_ = finir({{a_traduire("Annuler"), [this] { abandonner(); }},
+                     {a_traduire("Ouvrir la caisse"), [this] { valider(); }, Genre::PRINCIPAL}})
+                  .back();
+    choisir_caisse(0);
+}
+
+void OuvertureCaisseDialog::choisir_caisse(std::size_t i) {
+    caisse_ = i;
+    for (std::size_t b = 0; b < boutons_caisses_.size(); ++b) boutons_caisses_[b]->choisir(b == i);
+    const auto sessions = [&] { return db_.table("sessions_caisse").where("caisse_id", "=", caisse().id); };
+    const auto session = sessions().where("statut", "<>", sessions_caisse::CLOTUREE).first();
+    reprise_ = session.has_value();
+    if (reprise_) {
+        etat_->SetLabelText(tr("Session {numero} {etat}, tenue par {caissier} : elle sera reprise.",
+                               {{"numero", (*session)["numero"]},
+                                {"etat", session->texte("statut") == sessions_caisse::FERMEE ? tr("en pause") : tr("ouverte")},
+                                {"caissier", (*session)["caissier_login"]}}));
+        pave()->proposer({});
+    } else {
+        const double reporte = sessions_caisse::solde_reporte(db_, caisse().id);
+        etat_->SetLabelText(sessions().count() > 0 ? tr("Solde reporté de la dernière clôture : {montant}.",
+                                                        {{"montant", montants_.avec_devise(reporte)}})
+                                                   : tr("Première session de cette caisse."));
+        pave()->proposer(reporte);
+    }
+    etat_->Wrap(FromDIP(240));
+    ouvrir_->SetLabel(reprise_ ? "Reprendre la session" : "Ouvrir la caisse");
+    pave()->Enable(!reprise_);
+    fond_libelle_->Enable(!reprise_);
+    lister_caissiers();
+}
+
+void OuvertureCaisseDialog::lister_caissiers() {
+    possibles_ = caissiers::possibles(db_, caisse().id);
+    for (auto* bouton : boutons_caissiers_) ui::detruire(bouton);
+    boutons_caissiers_.clear();
+    auto* pile = zone_->GetSizer();
+    pile->Clear();
+    for (std::size_t i = 0; i < possibles_.size(); ++i) {
+        const auto& [id, login, nom] = possibles_[i];
+        auto* bouton = new Bouton(zone_, "", [this, i] { choisir_caissier(i); }, {.taille = {-1, 56}, .fond_blanc = true});
+        bouton->dire(nom == login ? nom : nom + " (" + login + ")");
+        pile->Add(bouton, 0, wxEXPAND | wxBOTTOM, FromDIP(6));
+        boutons_caissiers_.push_back(bouton);
+    }
+    zone_->FitInside();
+    zone_->Layout();
+    const auto avant = std::ranges::find(possibles_, choisi_, &caissiers::Utilisateur::login);
+    choisir_caissier(avant == possibles_.end() ? 0 : static_cast<std::size_t>(avant - possibles_.begin()));
+}
+
+void OuvertureCaisseDialog::choisir_caissier(std::size_t i) {
+    choisi_ = i < possibles_.size() ? possibles_[i].login : "";
+    for (std::size_t b = 0; b < boutons_caissiers_.size(); ++b) boutons_caissiers_[b]->choisir(b == i);
+}
+
+void OuvertureCaisseDialog::valider() {
+    std::string mot_de_passe;
+    if (caissiers::mot_de_passe_requis(db_, choisi_)) {
+        const auto saisi = MotDePasseDialog(this, choisi_).demander();
+        if (!saisi) return;
+        mot_de_passe = *saisi;
+    }
+    try {
+        caissier_ = caissiers::verifier(db_, caisse().id, choisi_, mot_de_passe);
+    } catch (const ErreurMetier& e) {
+        tactile::dire(this, "Caissier", e.what());
+        return;
+    }
+    fond_ = reprise_ ? std::nullopt : std::optional(pave()->valeur().value_or(0));
+    EndModal(wxID_OK);
+}

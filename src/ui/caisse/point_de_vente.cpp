@@ -1,0 +1,478 @@
+#include "ui/caisse/point_de_vente.h"
+
+#include "base/dates.h"
+#include "config/produit.h"
+#include "impression/nombres_imprimes.h"
+#include "services/caisse/caisse_defaut.h"
+#include "services/caisse/poste_de_vente.h"
+#include "services/caisse/tickets_service.h"
+#include "ui/accueil/commandes_fenetre.h"
+#include "ui/accueil/content_notebook.h"
+#include "ui/accueil/main_frame.h"
+#include "ui/caisse/catalogue_tactile.h"
+#include "ui/caisse/cloture_caisse_dialog.h"
+#include "ui/caisse/dialogues_caisse.h"
+#include "ui/caisse/encaissement_dialog.h"
+#include "ui/caisse/impression_caisse.h"
+#include "ui/caisse/ouverture_caisse_dialog.h"
+#include "ui/caisse/volet_ticket.h"
+#include "ui/outils/toast.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+using nombres_imprimes::quantite_caisse;
+using tactile::Bouton;
+using tactile::Genre;
+using ui::C;
+
+static const Journal LOG("ui.caisse.point_de_vente");
+static constexpr const char* TITRE = "Point de vente";
+
+PointDeVenteFrame::PointDeVenteFrame(wxWindow* parent, DatabaseWorker& db, Poste poste, ui::Action a_la_fermeture)
+    : Frame(parent, tr(TITRE) + " — " + produit::actuel().nom),
+      db_(db),
+      poste_(std::move(poste)),
+      session_id_(poste_.session.entier("id")),
+      a_la_fermeture_(std::move(a_la_fermeture)),
+      montants_(db),
+      ticket_(db),
+      douchette_(
+          [this](const std::string& code) {
+              // While the base doesn't answer, nothing that looks like a scan is dropped.
+              return sans_echec("ui.caisse.point_de_vente", true,
+                                [&] { return !catalogue_pos::article_scanne(db_, code).empty(); });
+          },
+          [] { wxWakeUpIdle(); }) {
+    SetSize(FromDIP(wxSize(1024, 768)));
+    SetMinSize(FromDIP(wxSize(900, 560)));
+    const bool bas = ecran::zone_pour(this).height < FromDIP(700);
+    catalogue_ = new CatalogueTactile(this, db_, montants_,
+                                      {.depot = poste_de_vente::depot(db_, poste_.caisse.id),
+                                       .prix = [this]() -> PrixTicket& { return ticket_.prix(); },
+                                       .toucher = [this](const std::string& article) { ajouter(article); }});
+    volet_ = new VoletTicket(this, montants_,
+                             {.client = [this] { choisir_client(); },
+                              .attente =
+                                  [this] {
+                                      if (mettre_en_attente()) nouveau_ticket();
+                                  },
+                              .moins = [this] { incrementer(-1); },
+                              .plus = [this] { incrementer(1); },
+                              .quantite = [this] { demander_quantite(); },
+                              .remise = [this] { demander_remise(); },
+                              .prix = [this] { demander_prix(); },
+                              .retirer = [this] { retirer(); },
+                              .vider = [this] { vider(); },
+                              .encaisser = [this] { encaisser(); }},
+                             bas);
+    auto* milieu = new wxBoxSizer(wxHORIZONTAL);
+    milieu->Add(catalogue_, 1, wxEXPAND | wxALL, FromDIP(bas ? 8 : 10));
+    milieu->Add(volet_, 0, wxEXPAND | wxTOP | wxRIGHT | wxBOTTOM, FromDIP(bas ? 8 : 10));
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(creer_bandeau(), 0, wxEXPAND);
+    pile->Add(milieu, 1, wxEXPAND);
+    SetSizer(pile);
+
+    Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
+        volet_->SetMinSize({std::clamp(GetClientSize().x * 2 / 5, FromDIP(400), FromDIP(600)), -1});
+        e.Skip();
+    });
+    Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) { sur_touche(e); });
+    Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent& e) { fermer(e); });
+    Bind(wxEVT_IDLE, [this](wxIdleEvent& e) {
+        au_repos();
+        e.Skip();
+    });
+    // The search keeps the keyboard, whatever was touched: the next scan goes there.
+    Bind(wxEVT_CHILD_FOCUS, [this](wxChildFocusEvent& e) {
+        if (!catalogue_->recherche()->IsDescendant(FindFocus()))
+            CallAfter([this] {
+                if (IsActive()) catalogue_->recherche()->SetFocus();
+            });
+        e.Skip();
+    });
+    horloge_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { info_->Refresh(); });
+    horloge_.Start(20'000);
+    montrer(-1);
+    compter_attentes();
+    catalogue_->recherche()->SetFocus();
+}
+
+// The window -------------------------------------------------------------------------------------------------
+
+wxWindow* PointDeVenteFrame::creer_bandeau() {
+    auto* bandeau = new ui::Panel(this);
+    bandeau->SetBackgroundColour(C::SIDEBAR_BG);
+    bandeau->SetMinSize(FromDIP(wxSize(-1, 60)));
+    info_ = new ui::Panel(bandeau);
+    vn_theme::a_peindre(info_, [this](vn_theme::Contexte& p) { peindre_poste(p); });
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    rangee->Add(info_, 1, wxEXPAND | wxLEFT, FromDIP(16));
+    const auto bouton = [&](const char* libelle, int largeur, ui::Action action) {
+        auto* b = new Bouton(bandeau, libelle, std::move(action),
+                             {.genre = Genre::SOMBRE, .taille = {largeur, 44}, .police = ui::bold(11)});
+        rangee->Add(b, 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(8));
+        return b;
+    };
+    attentes_ = bouton("En attente", 150, [this] { rappeler(); });
+    bouton("Journal", 100, [this] { montrer_journal(); });
+    bouton("Fermer la caisse", 170, [this] { cloturer(); });
+    bouton("Quitter", 100, [this] { Close(); });
+    bandeau->SetSizer(rangee);
+    return bandeau;
+}
+
+/// On one line after the title; on a narrow screen in two, without it.
+void PointDeVenteFrame::peindre_poste(vn_theme::Contexte& p) const {
+    auto& gc = *p.gc;
+    const std::string point = "   ·   ", heure = maintenant().substr(11, 5);
+    const std::string session = tr("session {numero}", {{"numero", poste_.session["numero"]}}),
+                      caissier = tr("caissier {login}", {{"login", poste_.caissier}});
+    const auto ecrire = [&](const std::string& texte, const wxFont& police, const wxColour& couleur, double x, double milieu) {
+        const auto t = vn_theme::mesurer(gc, texte, police, couleur);
+        gc.DrawText(en_wx(texte), p.x(x, t.l), milieu - t.h / 2);
+        return t.l;
+    };
+    const std::string tout = poste_.caisse.libelle + point + session + point + caissier + point + heure;
+    const double titre = vn_theme::mesurer(gc, tr(TITRE), ui::black(15), C::SIDEBAR_ATXT).l + FromDIP(18);
+    if (titre + vn_theme::mesurer(gc, tout, ui::font(11), C::SIDEBAR_TEXT).l <= p.largeur - FromDIP(12)) {
+        ecrire(tr(TITRE), ui::black(15), C::SIDEBAR_ATXT, 0, p.hauteur / 2);
+        ecrire(tout, ui::font(11), C::SIDEBAR_TEXT, titre, p.hauteur / 2);
+        return;
+    }
+    const double large_heure = vn_theme::mesurer(gc, point + heure, ui::bold(12), C::SIDEBAR_ATXT).l;
+    const std::string caisse = vn_theme::abreger(gc, poste_.caisse.libelle, ui::bold(12), p.largeur - large_heure - FromDIP(12));
+    const double x = ecrire(caisse, ui::bold(12), C::SIDEBAR_ATXT, 0, p.hauteur * 0.33);
+    ecrire(point + heure, ui::bold(12), C::SIDEBAR_ATXT, x, p.hauteur * 0.33);
+    ecrire(vn_theme::abreger(gc, caissier + point + session, ui::font(10), p.largeur - FromDIP(12)), ui::font(10),
+           C::SIDEBAR_TEXT, 0, p.hauteur * 0.7);
+}
+
+void PointDeVenteFrame::basculer_plein_ecran() {
+    ShowFullScreen(!IsFullScreen());
+}
+
+void PointDeVenteFrame::sur_touche(wxKeyEvent& e) {
+    const bool cherche = !catalogue_->recherche()->valeur().empty();
+    const int code = e.GetKeyCode();
+    switch (code) {
+        case WXK_F12: encaisser(); return;
+        case WXK_F11: basculer_plein_ecran(); return;
+        case WXK_PAGEDOWN: catalogue_->tourner(1); return;
+        case WXK_PAGEUP: catalogue_->tourner(-1); return;
+        case WXK_UP: volet_->parcourir(-1); return;
+        case WXK_DOWN: volet_->parcourir(1); return;
+        case WXK_RETURN:
+        case WXK_NUMPAD_ENTER: scanner(catalogue_->recherche()->valeur()); return;
+        default: break;
+    }
+    if (code == WXK_ESCAPE && cherche)
+        catalogue_->recommencer();
+    else if (!cherche && (code == '+' || code == WXK_NUMPAD_ADD || e.GetUnicodeKey() == '+'))
+        incrementer(1);
+    else if (!cherche && (code == '-' || code == WXK_NUMPAD_SUBTRACT || e.GetUnicodeKey() == '-'))
+        incrementer(-1);
+    else
+        e.Skip();
+}
+
+/// What was scanned while a window was open.
+void PointDeVenteFrame::au_repos() {
+    for (const wxWindow* fenetre : wxTopLevelWindows)
+        if (const auto* dialogue = dynamic_cast<const wxDialog*>(fenetre); dialogue && dialogue->IsModal()) return;  // it still is
+    for (std::string code = douchette_.suivant(); !code.empty(); code = douchette_.suivant()) scanner(code);
+}
+
+void PointDeVenteFrame::essayer(const std::function<void()>& acte) {
+    try {
+        acte();
+    } catch (const ErreurMetier& e) {
+        tactile::dire(this, TITRE, e.what());
+    }
+}
+
+// The ticket -------------------------------------------------------------------------------------------------
+
+void PointDeVenteFrame::montrer(int choisie) {
+    volet_->montrer(ticket_, choisie);
+}
+
+void PointDeVenteFrame::scanner(const std::string& texte) {
+    if (rogner(texte).empty()) return;
+    essayer([&] {
+        std::string code = catalogue_pos::article_scanne(db_, texte);
+        if (code.empty()) {
+            const auto trouves = catalogue_pos::articles(db_, {catalogue_->filtre().famille_code, texte}, {2, 0});
+            if (trouves.size() == 1) code = trouves.front().code;
+        }
+        if (code.empty()) {
+            // It stays in view, and the next scan takes its place.
+            wxBell();
+            catalogue_->recherche()->SelectAll();
+            ui::show_toast(this, tr("Aucun article ne répond à « {texte} ».", {{"texte", texte}}),
+                           {.etat = vn_theme::Etat::WARNING});
+            return;
+        }
+        catalogue_->recommencer();
+        ajouter(code);
+    });
+}
+
+void PointDeVenteFrame::ajouter(const std::string& article_code) {
+    essayer([&] {
+        const auto place = ticket_.ajouter(article_code, [this](const PrixArticle& article) {
+            return tactile::demander_nombre(this, tr("Prix de « {designation} »", {{"designation", article.designation}}),
+                                            {.precision = tr("Prix unitaire TTC")});
+        });
+        if (place) montrer(static_cast<int>(*place));
+    });
+}
+
+void PointDeVenteFrame::modifier(const std::function<void(LignePanier&, const LigneCalculee&)>& changement) {
+    const int choisie = volet_->choisie();
+    if (choisie < 0) return;
+    const auto i = static_cast<std::size_t>(choisie);
+    essayer([&] {
+        LignePanier ligne = ticket_.panier()[i];
+        changement(ligne, ticket_.lignes()[i]);
+        if (ligne.quantite <= 0)
+            ticket_.retirer(i);
+        else if (ligne != ticket_.panier()[i])
+            ticket_.modifier(i, ligne);
+        montrer(std::min(choisie, static_cast<int>(ticket_.panier().size()) - 1));
+    });
+}
+
+void PointDeVenteFrame::incrementer(int pas) {
+    modifier([=](LignePanier& ligne, const LigneCalculee&) { ligne.quantite += pas; });
+}
+
+void PointDeVenteFrame::retirer() {
+    modifier([](LignePanier& ligne, const LigneCalculee&) { ligne.quantite = 0; });
+}
+
+void PointDeVenteFrame::demander_quantite() {
+    modifier([this](LignePanier& ligne, const LigneCalculee& calculee) {
+        const auto saisie = tactile::demander_nombre(this, "Quantité", {ligne.quantite, calculee.designation});
+        if (saisie.value_or(0) != 0) ligne.quantite = *saisie;
+    });
+}
+
+void PointDeVenteFrame::demander_remise() {
+    modifier([this](LignePanier& ligne, const LigneCalculee& calculee) {
+        const double taux = calculee.taux_remise;
+        const auto saisie = tactile::demander_nombre(
+            this, "Remise (%)",
+            {taux != 0 ? std::optional(taux) : std::nullopt,
+             tr("{designation} — maximum {maximum} %",
+                {{"designation", calculee.designation}, {"maximum", quantite_caisse(calculee.remise_max)}})});
+        if (saisie) ligne.remise = saisie;
+    });
+}
+
+void PointDeVenteFrame::demander_prix() {
+    modifier([this](LignePanier& ligne, const LigneCalculee& calculee) {
+        const auto saisie =
+            tactile::demander_nombre(this, "Prix unitaire TTC", {calculee.prix_unitaire_ttc, calculee.designation});
+        if (saisie.value_or(0) != 0) ligne.prix_ttc = saisie;
+    });
+}
+
+void PointDeVenteFrame::choisir_client() {
+    const auto code = ChoixClientDialog(this, db_).demander();
+    if (!code) return;
+    essayer([&] {
+        ticket_.changer_client(*code);
+        montrer(-1);
+        catalogue_->charger();
+    });
+}
+
+void PointDeVenteFrame::nouveau_ticket() {
+    essayer([&] { ticket_.recommencer(); });
+    montrer(-1);
+    essayer([&] {
+        catalogue_->charger();
+        compter_attentes();
+    });
+}
+
+void PointDeVenteFrame::vider() {
+    if (!ticket_.vide() && tactile::demander(this, TITRE, tr("Abandonner ce ticket ?"))) nouveau_ticket();
+}
+
+// Carts set aside --------------------------------------------------------------------------------------------
+
+bool PointDeVenteFrame::mettre_en_attente() {
+    bool fait = ticket_.vide();
+    if (!fait)
+        essayer([&] {
+            tickets_attente::mettre(db_, {.session_id = session_id_,
+                                          .panier = ticket_.panier(),
+                                          .client_code = ticket_.prix().client_code(),
+                                          .caissier_login = poste_.caissier});
+            fait = true;
+        });
+    return fait;
+}
+
+void PointDeVenteFrame::rappeler() {
+    const auto choisi = TicketsAttenteDialog(this, db_, session_id_, montants_).demander();
+    essayer([&] {
+        if (choisi) {
+            // Its client is asked first: one who was blocked meanwhile leaves the cart where it is.
+            PrixTicket(db_, tickets_attente::lire(db_, *choisi, session_id_).client_code);
+            if (mettre_en_attente()) {
+                ticket_.recommencer();
+                const std::string refus = ticket_.reprendre(tickets_attente::rappeler(db_, *choisi, session_id_));
+                if (!refus.empty())
+                    tactile::dire(this, TITRE, tr("Ticket repris sans les lignes qui ne se vendent plus :") + "\n" + refus);
+            }
+        }
+    });
+    montrer(ticket_.vide() ? -1 : 0);
+    essayer([&] {
+        if (choisi) catalogue_->charger();
+        compter_attentes();
+    });
+}
+
+void PointDeVenteFrame::compter_attentes() {
+    const auto n = tickets_attente::nombre(db_, session_id_);
+    attentes_->dire(n > 0 ? tr("En attente ({n})", {{"n", n}}) : tr("En attente"));
+    attentes_->Enable(n > 0);
+}
+
+// Money ------------------------------------------------------------------------------------------------------
+
+void PointDeVenteFrame::encaisser() {
+    if (ticket_.vide()) return;
+    EncaissementDialog encaissement(this, db_, totaux(ticket_.lignes()).total_ttc, montants_);
+    if (encaissement.ShowModal() != wxID_OK) return;
+    Ticket vendu;
+    try {
+        const wxBusyCursor sablier;
+        vendu = tickets_service::encaisser(db_, {.session_id = session_id_,
+                                                 .lignes = ticket_.panier(),
+                                                 .paiements = encaissement.paiements(),
+                                                 .client_code = ticket_.prix().client_code(),
+                                                 .caissier_login = poste_.caissier});
+    } catch (const ErreurMetier& e) {
+        tactile::dire(this, TITRE, e.what());
+        return;
+    } catch (const std::exception& e) {
+        LOG.exception(Journal::ERREUR, "Encaissement impossible");
+        tactile::dire(this, TITRE, tr("La vente n'a pas pu être enregistrée :") + "\n" + e.what());
+        return;
+    }
+    // The sale stands, whatever its papers do.
+    impression_caisse::ouvrir_tiroir_pour(this, vendu);
+    if (VenteTermineeDialog(this, vendu, montants_).imprimer()) try {
+            impression_caisse::imprimer_ticket(this, db_, vendu);
+        } catch (const std::exception& e) {
+            LOG.exception(Journal::ERREUR, "Impression du ticket impossible");
+            tactile::dire(this, TITRE, tr("Le ticket n'a pas pu être imprimé :") + "\n" + e.what());
+        }
+    nouveau_ticket();
+}
+
+void PointDeVenteFrame::montrer_journal() {
+    JournalPosDialog(this, db_, poste_.caisse.id, poste_.caisse.libelle).ShowModal();
+}
+
+void PointDeVenteFrame::cloturer() {
+    static constexpr const char* FERMETURE = "Fermeture de la caisse";
+    if (!ticket_.vide() && !tactile::demander(this, FERMETURE, tr("Un ticket est en cours : il sera abandonné. Continuer ?")))
+        return;
+    essayer([&] {
+        if (const auto n = tickets_attente::nombre(db_, session_id_);
+            n > 0 &&
+            !tactile::demander(this, FERMETURE,
+                               tr("{n} ticket(s) en attente dans cette session.", {{"n", n}}) + "\n\n" +
+                                   tr("Fermer la session ou clôturer la caisse les DÉTRUIT : ils ne pourront plus être rappelés. "
+                                      "Encaissez-les d'abord, ou continuez pour les abandonner.") +
+                                   "\n\n" + tr("Continuer ?")))
+            return;
+        ClotureCaisseDialog cloture(this, db_, session_id_, montants_);
+        if (cloture.ShowModal() != wxID_OK) return;
+        const sessions_caisse::Comptage comptage{.especes = cloture.compte()};
+        if (cloture.pause())
+            sessions_caisse::fermer(db_, session_id_, comptage);
+        else
+            sessions_caisse::cloturer(db_, session_id_, comptage);
+        ticket_.recommencer();
+        if (!cloture.pause() && tactile::demander(this, "Z de caisse",
+                                                  tr("La caisse est clôturée.") + "\n\n" + tr("Imprimer le Z de caisse ?"), true))
+            try {
+                impression_caisse::imprimer_rapport(this, db_, session_id_);
+            } catch (const std::exception& e) {
+                LOG.exception(Journal::ERREUR, "Impression du Z impossible");
+                tactile::dire(this, "Z de caisse",
+                              tr("Le Z de caisse n'a pas pu être imprimé :") + "\n" + e.what() + "\n\n" +
+                                  tr("Il reste imprimable depuis Tickets de caisse."));
+            }
+        Close();
+    });
+}
+
+void PointDeVenteFrame::fermer(wxCloseEvent& e) {
+    if (!ticket_.vide() && e.CanVeto() &&
+        !tactile::demander(this, TITRE,
+                           tr("Un ticket est en cours : il sera abandonné. Quitter le point de vente ?") + "\n" +
+                               tr("(Mettez-le en attente pour le retrouver à la réouverture.)"))) {
+        e.Veto();
+        return;
+    }
+    horloge_.Stop();
+    catalogue_->arreter();  // the base may go before this window
+    Hide();
+    if (a_la_fermeture_) sans_echec("ui.caisse.point_de_vente", a_la_fermeture_);
+    Destroy();
+}
+
+// Opening ----------------------------------------------------------------------------------------------------
+
+namespace point_de_vente {
+
+static wxWeakRef<PointDeVenteFrame> ouverte;
+
+PointDeVenteFrame* ouvrir(wxWindow* parent, DatabaseWorker& db, ui::Action a_la_fermeture) {
+    if (ouverte) {
+        ouverte->Raise();
+        return ouverte;
+    }
+    sans_echec("ui.caisse.point_de_vente", [&] { assurer_caisse_defaut(db); });
+    auto caisses = caissiers::caisses_utilisables(db);
+    if (caisses.empty())
+        throw ErreurMetier(
+            tr("Aucune caisse ne vous est ouverte : créez une caisse, ou faites-vous affecter à l'une d'elles "
+               "(Paramètres ▸ Caisses)."));
+    const Montants montants(db);
+    OuvertureCaisseDialog ouverture(parent, db, std::move(caisses), montants);
+    if (ouverture.ShowModal() != wxID_OK) return nullptr;
+    const caissiers::Caisse caisse = ouverture.caisse();
+    Row session = poste_de_vente::ouvrir(db, caisse.id, {.fond = ouverture.fond(), .caissier_login = ouverture.caissier()});
+    ouverte = new PointDeVenteFrame(parent, db, {caisse, std::move(session), ouverture.caissier()}, std::move(a_la_fermeture));
+    ouverte->Show();
+    ouverte->ShowFullScreen(true);
+    return ouverte;
+}
+
+bool fermer() {
+    if (!ouverte) return true;
+    return ouverte->Close();
+}
+
+}  // namespace point_de_vente
+
+static const commandes_fenetre::Lancement LANCEMENT({
+    .id = "pos",
+    .lancer =
+        [](MainFrame& f) {
+            point_de_vente::ouvrir(&f, *f.db(), [&f] {
+                for (const char* ecran : point_de_vente::ECRANS) f.notebook().refresh_panel(ecran);
+            });
+            return false;
+        },
+    .refus = a_traduire("Vous n'avez pas le droit de vendre au point de vente."),
+});

@@ -1,0 +1,87 @@
+#pragma once
+// The till: full screen, worked by touch, by a scanner that types a code and Enter, or by a keyboard. It computes no figure: the
+// cart is priced, sold and parked by `services/caisse`.
+//
+//     point_de_vente::ouvrir(this, db, [this] { rafraichir(); });
+
+#include "services/caisse/caissiers.h"
+#include "services/parametres/montants.h"
+#include "ui/caisse/douchette.h"
+#include "ui/caisse/ticket_en_cours.h"
+
+#include <wx/timer.h>
+
+class CatalogueTactile;
+class VoletTicket;
+
+class PointDeVenteFrame : public ui::Frame {
+public:
+    struct Poste {
+        caissiers::Caisse caisse;
+        Row session;           // open
+        std::string caissier;  // his login
+    };
+    /// `a_la_fermeture` runs once it goes. The session stays open.
+    PointDeVenteFrame(wxWindow* parent, DatabaseWorker& db, Poste poste, ui::Action a_la_fermeture);
+
+    DatabaseWorker& db() const { return db_; }
+    const TicketEnCours& ticket() const { return ticket_; }
+    /// What a scanner typed, or somebody for it: sells the one article that it means.
+    void scanner(const std::string& texte);
+
+private:
+    wxWindow* creer_bandeau();
+    void peindre_poste(vn_theme::Contexte& p) const;
+    void sur_touche(wxKeyEvent& e);
+    void au_repos();
+    void basculer_plein_ecran();
+
+    /// Runs what may be refused: the reason is shown, and the ticket stays as it was.
+    void essayer(const std::function<void()>& acte);
+    void ajouter(const std::string& article_code);
+    void montrer(int choisie);
+    /// Changes the chosen line.
+    void modifier(const std::function<void(LignePanier&, const LigneCalculee&)>& changement);
+    void incrementer(int pas);
+    void demander_quantite();
+    void demander_remise();
+    void demander_prix();
+    void retirer();
+
+    void choisir_client();
+    void nouveau_ticket();
+    void vider();
+    /// False when the cart could not be put aside.
+    bool mettre_en_attente();
+    void rappeler();
+    void compter_attentes();
+    void encaisser();
+    void montrer_journal();
+    void cloturer();
+    void fermer(wxCloseEvent& e);
+
+    DatabaseWorker& db_;
+    const Poste poste_;
+    const std::int64_t session_id_;
+    const ui::Action a_la_fermeture_;
+    const Montants montants_;
+    TicketEnCours ticket_;
+    CatalogueTactile* catalogue_;
+    VoletTicket* volet_;
+    wxWindow* info_ = nullptr;
+    tactile::Bouton* attentes_ = nullptr;
+    Douchette douchette_;
+    wxTimer horloge_;
+};
+
+namespace point_de_vente {
+
+/// Asks for register, cashier and float, and opens the till; brings the one that is open forward. Null when the cashier gives up.
+/// Throws an ErreurMetier when he may hold no register.
+PointDeVenteFrame* ouvrir(wxWindow* parent, DatabaseWorker& db, ui::Action a_la_fermeture = {});
+/// The screens that show what a till did.
+inline constexpr const char* ECRANS[] = {"tickets_pos", "caisse", "mouvements", "stock", "dashboard"};
+/// Before the base or its user changes. False when the cashier keeps his ticket.
+bool fermer();
+
+}  // namespace point_de_vente

@@ -1,0 +1,73 @@
+#include "ui/caisse/ticket_en_cours.h"
+
+#include "base/erreurs.h"
+
+#include <algorithm>
+
+std::optional<std::size_t> TicketEnCours::ajouter(const std::string& article_code, const DemanderPrix& demander) {
+    const PrixArticle& article = prix_->prix(article_code);
+    const auto connue =
+        std::ranges::find_if(panier_, [&](const LignePanier& l) { return l.article_code == article.code && !l.prix_ttc; });
+    if (connue != panier_.end()) {
+        LignePanier ligne = *connue;
+        ++ligne.quantite;
+        const auto i = static_cast<std::size_t>(connue - panier_.begin());
+        modifier(i, ligne);
+        return i;
+    }
+    LignePanier ligne{.article_code = article.code};
+    if (article.prix_libre) {
+        ligne.prix_ttc = demander(article);
+        if (ligne.prix_ttc.value_or(0) <= 0) return {};
+    }
+    Panier panier = panier_;
+    panier.push_back(ligne);
+    lignes_ = prix_->lignes(panier);
+    panier_ = std::move(panier);
+    return panier_.size() - 1;
+}
+
+void TicketEnCours::modifier(std::size_t i, const LignePanier& ligne) {
+    Panier panier = panier_;
+    panier[i] = ligne;
+    lignes_ = prix_->lignes(panier);
+    panier_ = std::move(panier);
+}
+
+void TicketEnCours::retirer(std::size_t i) {
+    panier_.erase(panier_.begin() + static_cast<std::ptrdiff_t>(i));
+    lignes_.erase(lignes_.begin() + static_cast<std::ptrdiff_t>(i));
+}
+
+void TicketEnCours::changer_client(const std::string& code) {
+    Panier panier = panier_;
+    for (auto& ligne : panier) {
+        ligne.remise.reset();
+        if (ligne.prix_ttc && !prix_->prix(ligne.article_code).prix_libre) ligne.prix_ttc.reset();
+    }
+    adopter(std::make_unique<PrixTicket>(db_, code), std::move(panier));
+}
+
+void TicketEnCours::recommencer() {
+    adopter(std::make_unique<PrixTicket>(db_), {});
+}
+
+std::string TicketEnCours::reprendre(const tickets_attente::Rappel& rappel) {
+    auto prix = std::make_unique<PrixTicket>(db_, rappel.client_code);
+    Panier panier;
+    std::string refus;
+    for (const LignePanier& ligne : rappel.panier) try {
+            prix->ligne(ligne);
+            panier.push_back(ligne);
+        } catch (const ErreurMetier& e) {
+            refus += (refus.empty() ? "" : "\n") + std::string(e.what());
+        }
+    adopter(std::move(prix), std::move(panier));
+    return refus;
+}
+
+void TicketEnCours::adopter(std::unique_ptr<PrixTicket> prix, Panier panier) {
+    lignes_ = prix->lignes(panier);
+    panier_ = std::move(panier);
+    prix_ = std::move(prix);
+}

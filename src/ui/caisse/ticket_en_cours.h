@@ -1,0 +1,39 @@
+#pragma once
+// The cart in front of the cashier. Each change is priced before it counts: a refusal is an ErreurMetier, and leaves the cart as
+// it was. Line i is what entry i comes to.
+
+#include "services/caisse/prix_ticket.h"
+#include "services/caisse/tickets_attente.h"
+
+class TicketEnCours {
+public:
+    explicit TicketEnCours(DatabaseWorker& db) : db_(db), prix_(std::make_unique<PrixTicket>(db)) {}
+
+    bool vide() const { return panier_.empty(); }
+    const Panier& panier() const { return panier_; }
+    const std::vector<LigneCalculee>& lignes() const { return lignes_; }
+    /// Those of its client, for the catalogue too.
+    PrixTicket& prix() const { return *prix_; }
+
+    /// Asked for an article without a price anywhere; nothing, or 0, adds nothing.
+    using DemanderPrix = std::function<std::optional<double>(const PrixArticle&)>;
+    /// One more: its line grows, or is a new one. Gives its place; nothing when no price was typed.
+    std::optional<std::size_t> ajouter(const std::string& article_code, const DemanderPrix& demander);
+    void modifier(std::size_t i, const LignePanier& ligne);
+    void retirer(std::size_t i);
+
+    /// What was agreed with him replaces the discounts and prices that were typed.
+    void changer_client(const std::string& code);
+    /// Empty, and without a client.
+    void recommencer();
+    /// Takes a cart that was set aside. What is no longer for sale stays out: gives the reasons, one a line.
+    std::string reprendre(const tickets_attente::Rappel& rappel);
+
+private:
+    void adopter(std::unique_ptr<PrixTicket> prix, Panier panier);
+
+    DatabaseWorker& db_;
+    std::unique_ptr<PrixTicket> prix_;
+    Panier panier_;
+    std::vector<LigneCalculee> lignes_;
+};

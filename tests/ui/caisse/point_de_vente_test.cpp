@@ -1,0 +1,171 @@
+// The till as a cashier works it: a scanner that types faster than windows open, one finger, and money to count.
+
+#include "ui/caisse/point_de_vente.h"
+
+#include "aide/base_de_test.h"
+#include "aide_ui/interface.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/modeles.h"
+#include "services/caisse/caisse_defaut.h"
+#include "services/caisse/poste_de_vente.h"
+#include "ui/caisse/encaissement_dialog.h"
+
+#include <wx/uiaction.h>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+class Caisse : public TestInterface {
+protected:
+    Caisse() {
+        db.insert("parametres_societe", {{"raison_sociale", "Chez Awa"}, {"nb_decimales_montant", 0}});
+        db.execute("UPDATE options_logiciel SET module_pos_actif = 1, module_caisse_actif = 1, regime_taxes = 'EXONERE'");
+        caisse = assurer_caisse_defaut(db)->cle().entier();
+        article("613000000001", "Riz", 500);
+        article("613000000002", "Lait", 750);
+        article("613000000003", "Coupon", 0);
+    }
+    void article(const char* code, const char* nom, double prix) {
+        db.insert("articles", {{"code", nom}, {"code_barre", code}, {"designation", nom}, {"prix_vente_ht", prix}});
+    }
+    PointDeVenteFrame* ouvrir() {
+        auto caisses = caissiers::caisses(db);
+        auto* fenetre = new PointDeVenteFrame(nullptr, db, {caisses.front(), poste_de_vente::ouvrir(db, caisse), "admin"}, {});
+        montrer(*fenetre);
+        return fenetre;
+    }
+    /// As a scanner does, without waiting for anything.
+    static void scanner(const char* code) {
+        wxUIActionSimulator clavier;
+        for (const char* c = code; *c; ++c) clavier.Char(*c);
+        clavier.Char(WXK_RETURN);
+    }
+    static std::vector<std::string> vendus(const PointDeVenteFrame& fenetre) {
+        std::vector<std::string> textes;
+        for (const auto& l : fenetre.ticket().panier()) textes.push_back(l.article_code + " " + std::to_string(int(l.quantite)));
+        return textes;
+    }
+
+    BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    DatabaseWorker& db = *base;
+    std::int64_t caisse = 0;
+};
+
+class Touches : public TestInterface {};
+
+}  // namespace
+
+TEST_F(Caisse, aucun_scan_ne_se_perd_meme_sous_une_fenetre) {
+    auto* fenetre = ouvrir();
+    for (const char* code : {"613000000001", "613000000002", "613000000001"}) scanner(code);
+    attendre([&] { return vendus(*fenetre) == std::vector<std::string>{"Riz 2", "Lait 1"}; });
+
+    dans_la_modale([&](wxDialog& quantite) {
+        auto* pave = premier<PaveNumerique>(quantite);
+        taper('3');
+        scanner("613000000002");
+        attendre([&] { return pave->valeur() == 3.0; });
+        EXPECT_THAT(vendus(*fenetre), ElementsAre("Riz 2", "Lait 1"));  // the ticket waits for the box
+        taper(WXK_RETURN);
+    });
+    presser(*fenetre, "Quantité");
+    attendre([&] { return vendus(*fenetre) == std::vector<std::string>{"Riz 3", "Lait 2"}; });
+}
+
+TEST_F(Caisse, une_vente_en_especes_au_clavier) {
+    auto* fenetre = ouvrir();
+    fenetre->scanner("613000000001");
+    dans_la_modale([&](wxDialog& encaissement) {
+        dans_la_modale([&](wxDialog& terminee) {
+            EXPECT_FALSE(nommes(terminee, "Vente suivante").empty());
+            scanner("613000000002");  // the next client is served at once
+        });
+        for (const char c : {'2', '0', '0', '0'}) taper(c);
+        EXPECT_EQ(premier<PaveNumerique>(encaissement)->valeur(), 2000.0);
+        taper(WXK_RETURN);
+    });
+    presser(*fenetre, "ENCAISSER");
+    attendre([&] { return vendus(*fenetre) == std::vector<std::string>{"Lait 1"}; });
+    const Row ticket = db.table("tickets_pos").first().value();
+    EXPECT_EQ(ticket.reel("total_ttc"), 500);
+    EXPECT_EQ(ticket.reel("montant_rendu"), 1500);
+}
+
+TEST_F(Caisse, un_client_bloque_ne_fait_perdre_aucun_ticket) {
+    db.insert("clients", {{"code", "BINTA"}, {"raison_sociale", "Binta"}});
+    auto* fenetre = ouvrir();
+    const std::int64_t session = db.fetch_scalar("SELECT id FROM sessions_caisse").entier();
+    tickets_attente::mettre(db, {.session_id = session, .panier = {{"Riz"}}, .client_code = "BINTA"});
+    db.execute("UPDATE clients SET bloque = 1 WHERE code = 'BINTA'");
+    fenetre->scanner("613000000002");
+    dans_la_modale([&](wxDialog& attente) {
+        dans_la_modale([](wxDialog& refus) { refus.EndModal(wxID_OK); });
+        taper(WXK_RETURN);
+        static_cast<void>(attente);
+    });
+    presser(*fenetre, "En attente");
+    EXPECT_EQ(tickets_attente::nombre(db, session), 1);
+    EXPECT_THAT(vendus(*fenetre), ElementsAre("Lait 1"));
+}
+
+TEST_F(Caisse, le_ticket_en_cours_refuse_sans_rien_perdre) {
+    TicketEnCours ticket(db);
+    const auto prix = [](std::optional<double> saisi) { return [=](const PrixArticle&) { return saisi; }; };
+    EXPECT_EQ(ticket.ajouter("Coupon", prix({})), std::nullopt);
+    EXPECT_TRUE(ticket.vide());
+    ticket.ajouter("Coupon", prix(100));
+    ticket.ajouter("Coupon", prix(200));  // typed prices never merge
+    ticket.ajouter("Riz", {});
+    EXPECT_THROW(ticket.modifier(2, {.article_code = "Riz", .remise = 400}), ErreurMetier);
+    EXPECT_THROW(ticket.changer_client("PERSONNE"), ErreurMetier);
+    EXPECT_EQ(totaux(ticket.lignes()).total_ttc, 800);
+
+    db.execute("UPDATE articles SET disponible_pos = 0 WHERE code = 'Riz'");
+    EXPECT_THAT(ticket.reprendre({.panier = {{"Riz"}, {"Lait", 2}}, .client_code = {}, .libelle = {}}), HasSubstr("Riz"));
+    EXPECT_EQ(totaux(ticket.lignes()).total_ttc, 1500);
+}
+
+TEST_F(Touches, les_touches_font_un_nombre_lisible) {
+    const struct {
+        std::vector<const char*> touches;
+        std::optional<double> valeur;
+    } cas[] = {{{"0", "0"}, 0},        {{"00"}, 0},          {{","}, 0},
+               {{"0", ",", "5"}, 0.5}, {{"12", "00"}, 1200}, {{"1", ",", ",", "5"}, 1.5},
+               {{"7", "C"}, {}},       {{"7", "⌫"}, {}}};
+    wxFrame fenetre(nullptr, wxID_ANY, "");
+    PaveNumerique pave(&fenetre, {});
+    for (const auto& c : cas) {
+        pave.proposer({});
+        for (const char* touche : c.touches) pave.frapper(touche);
+        EXPECT_EQ(pave.valeur(), c.valeur) << c.touches.front();
+    }
+    pave.proposer(1500);
+    pave.frapper("2");
+    EXPECT_EQ(pave.valeur(), 2);
+}
+
+TEST(Encaissement, les_billets_proposes) {
+    EXPECT_THAT(montants_rapides(12300), ElementsAre(12500, 13000, 14000));
+    EXPECT_THAT(montants_rapides(1500), ElementsAre(2000, 5000, 10000));
+    EXPECT_THAT(montants_rapides(10000), IsEmpty());
+}
+
+TEST(Douchette, va_plus_vite_que_les_doigts) {
+    Rafale rafale;
+    long t = 1000;
+    const auto taper = [&](const char* texte, long entre) {
+        for (const char* c = texte; *c; ++c) rafale.frapper(*c, t += entre);
+    };
+    taper("6130", 80), taper("4006381333931", 12);
+    EXPECT_EQ(rafale.finir(t += 12), "4006381333931");
+    taper("1500", 90);
+    EXPECT_EQ(rafale.finir(t += 90), "");
+    taper("12", 5);
+    EXPECT_EQ(rafale.finir(t += 5), "");
+    taper("1234", 10);
+    EXPECT_EQ(rafale.finir(t += 400), "");
+}
