@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "impression/imprimante_tickets.h"
 #include "impression/rouleau_pdf.h"
+#include "impression/rouleaux_caisse.h"
 
 #include <arpa/inet.h>
 #include <gmock/gmock.h>
@@ -167,4 +168,59 @@ TEST(ImprimanteTickets, envoie_tout_ou_dit_pourquoi) {
     ouvrir_tiroir(r);
     EXPECT_EQ(dossier.lire("lp0"), std::string("\x1B@\x1Bp\x00\x19\xFA", 7));
     EXPECT_THAT(refus({}), HasSubstr("n'est pas activée sur ce poste"));
+}
+
+TEST(RouleauxCaisse, le_ticket_dit_ce_qui_fut_vendu_paye_et_rendu) {
+    LigneTicket riz{.article_code = "RIZ", .designation = "Riz", .quantite = 2.5, .prix_unitaire_ttc = 1000, .taux_remise = 10};
+    riz.total_ligne_ttc = 2250;
+    riz.taxes = {{.taxe_code = "TVA", .taux_applique = 18, .montant_taxe = 343}};
+    LigneTicket sel{.article_code = "SEL", .designation = "Sel", .prix_unitaire_ttc = 1'250'000};
+    sel.total_ligne_ttc = 1'250'000;
+    sel.taxes = {{.taxe_code = "TVA", .taux_applique = 18, .montant_taxe = 190'678}};
+    Ticket ticket{.entete = {{"numero", "TIC-1"},
+                             {"date_ticket", "2026-03-05 14:07:33"},
+                             {"statut", "ANNULE"},
+                             {"total_ht", 1'061'441},
+                             {"total_remise", 212},
+                             {"total_ttc", 1'252'250},
+                             {"montant_recu", 1'255'000},
+                             {"montant_rendu", 2750}},
+                  .lignes = {riz, sel},
+                  .paiements = {{.mode_code = "ESP", .montant = 1'252'250, .libelle = "Espèces"}}};
+    const Row societe{{"raison_sociale", "Chez Awa"},
+                      {"ville", "Libreville"},
+                      {"nb_decimales_montant", 0},
+                      {"devise_symbole", "FCFA"},
+                      {"pied_facture_texte", "Ni repris\nni échangé"}};
+    EXPECT_THAT(sur_papier(rouleaux_caisse::composer(ticket, societe), 42),
+                ElementsAre("Chez Awa", "Libreville", std::string(42, '-'), "TICKET TIC-1", "05/03/2026 14:07",
+                            "Caissier :", "*** TICKET ANNUL\x90 ***", std::string(42, '-'), "Riz",
+                            "  2,5 x 1 000  (-10 %)               2 250", "Sel", "  1 x 1 250 000                  1 250 000",
+                            std::string(42, '-'), "Remises                               -212",
+                            "Total HT                         1 061 229", "TVA 18 %                           191 021",
+                            "TOTAL TTC                   1 252 250 FCFA", std::string(42, '-'),
+                            "Esp\x8A"
+                            "ces                          1 252 250",
+                            "Re\x87u                             1 255 000", "Rendu                                2 750", "",
+                            "Ni repris",
+                            "ni \x82"
+                            "chang\x82"));
+}
+
+TEST(RouleauxCaisse, un_x_se_lit_un_z_se_signe) {
+    rapport_caisse::Rapport r;
+    r.statut = "OUVERTE", r.numero = "SES-1", r.en_attente = 2, r.especes_attendues = 500;
+    const auto papier = [&] {
+        return joindre(sur_papier(rouleaux_caisse::composer(r, {{"nb_decimales_montant", 0}}), 48), "\n");
+    };
+    EXPECT_THAT(papier(), testing::AllOf(HasSubstr("X DE CAISSE"), HasSubstr("Tickets en attente"), HasSubstr("CUMUL DEPUIS"),
+                                         Not(HasSubstr("Esp\x8A"
+                                                       "ces compt")),
+                                         Not(HasSubstr("Visa"))));
+    r.statut = "CLOTUREE", r.numero_z = 7, r.afficher_cumul = false;
+    EXPECT_THAT(papier(), testing::AllOf(HasSubstr("Z N\xF8 7"), HasSubstr("non compt\x82"), HasSubstr("Visa"),
+                                         Not(HasSubstr("CUMUL")), Not(HasSubstr("en attente"))));
+    r.especes_comptees = 1000, r.ecart = 500;
+    EXPECT_THAT(papier(), HasSubstr("+500"));
+    EXPECT_EQ(rouleaux_caisse::titre(r), "Z de caisse n\u00B0 7 \u2014 session SES-1");
 }

@@ -18,6 +18,7 @@ public:
     Controle(wxWindow* parent, ui::Action action, wxSize taille = {-1, HAUTEUR});
 
     bool Enable(bool actif = true) override;
+    wxString GetLabel() const override { return libelle_; }
     /// What it does when it is pressed.
     virtual void agir();
 

@@ -4,14 +4,12 @@
 
 #include "aide/base_de_test.h"
 #include "aide_ui/interface.h"
-#include "base/textes.h"
+#include "base/processus.h"
 #include "db/query_builder.h"
-#include "modules/modeles.h"
+#include "modules/societe_model.h"
 #include "services/caisse/caisse_defaut.h"
 #include "services/caisse/poste_de_vente.h"
 #include "ui/caisse/encaissement_dialog.h"
-
-#include <wx/uiaction.h>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -23,6 +21,7 @@ class Caisse : public TestInterface {
 protected:
     Caisse() {
         db.insert("parametres_societe", {{"raison_sociale", "Chez Awa"}, {"nb_decimales_montant", 0}});
+        societe_model::options(db);
         db.execute("UPDATE options_logiciel SET module_pos_actif = 1, module_caisse_actif = 1, regime_taxes = 'EXONERE'");
         caisse = assurer_caisse_defaut(db)->cle().entier();
         article("613000000001", "Riz", 500);
@@ -38,11 +37,14 @@ protected:
         montrer(*fenetre);
         return fenetre;
     }
-    /// As a scanner does, without waiting for anything.
-    static void scanner(const char* code) {
-        wxUIActionSimulator clavier;
-        for (const char* c = code; *c; ++c) clavier.Char(*c);
-        clavier.Char(WXK_RETURN);
+    /// As a scanner does, in a few milliseconds and without waiting for anything.
+    static void scanner(const std::string& code) { processus::executer({"xdotool", "type", "--delay", "1", code + "\n"}); }
+    /// One whose text changes.
+    static void toucher(wxWindow& fenetre, const char* debut) {
+        for (wxWindow* enfant : fenetre.GetChildren()) {
+            if (en_utf8(enfant->GetLabel()).starts_with(debut)) return static_cast<tactile::Controle*>(enfant)->agir();
+            toucher(*enfant, debut);
+        }
     }
     static std::vector<std::string> vendus(const PointDeVenteFrame& fenetre) {
         std::vector<std::string> textes;
@@ -66,7 +68,7 @@ TEST_F(Caisse, aucun_scan_ne_se_perd_meme_sous_une_fenetre) {
 
     dans_la_modale([&](wxDialog& quantite) {
         auto* pave = premier<PaveNumerique>(quantite);
-        taper('3');
+        pave->frapper("3");  // by touch
         scanner("613000000002");
         attendre([&] { return pave->valeur() == 3.0; });
         EXPECT_THAT(vendus(*fenetre), ElementsAre("Riz 2", "Lait 1"));  // the ticket waits for the box
@@ -100,14 +102,14 @@ TEST_F(Caisse, un_client_bloque_ne_fait_perdre_aucun_ticket) {
     auto* fenetre = ouvrir();
     const std::int64_t session = db.fetch_scalar("SELECT id FROM sessions_caisse").entier();
     tickets_attente::mettre(db, {.session_id = session, .panier = {{"Riz"}}, .client_code = "BINTA"});
-    db.execute("UPDATE clients SET bloque = 1 WHERE code = 'BINTA'");
+    db.execute("UPDATE clients SET est_bloque = 1 WHERE code = 'BINTA'");
     fenetre->scanner("613000000002");
     dans_la_modale([&](wxDialog& attente) {
         dans_la_modale([](wxDialog& refus) { refus.EndModal(wxID_OK); });
         taper(WXK_RETURN);
         static_cast<void>(attente);
     });
-    presser(*fenetre, "En attente");
+    toucher(*fenetre, "En attente (");
     EXPECT_EQ(tickets_attente::nombre(db, session), 1);
     EXPECT_THAT(vendus(*fenetre), ElementsAre("Lait 1"));
 }
@@ -136,7 +138,7 @@ TEST_F(Touches, les_touches_font_un_nombre_lisible) {
     } cas[] = {{{"0", "0"}, 0},        {{"00"}, 0},          {{","}, 0},
                {{"0", ",", "5"}, 0.5}, {{"12", "00"}, 1200}, {{"1", ",", ",", "5"}, 1.5},
                {{"7", "C"}, {}},       {{"7", "⌫"}, {}}};
-    wxFrame fenetre(nullptr, wxID_ANY, "");
+    ui::Frame fenetre(nullptr, "Pavé");
     PaveNumerique pave(&fenetre, {});
     for (const auto& c : cas) {
         pave.proposer({});
@@ -160,7 +162,7 @@ TEST(Douchette, va_plus_vite_que_les_doigts) {
     const auto taper = [&](const char* texte, long entre) {
         for (const char* c = texte; *c; ++c) rafale.frapper(*c, t += entre);
     };
-    taper("6130", 80), taper("4006381333931", 12);
+    taper("6130", 80), t += 300, taper("4006381333931", 12);
     EXPECT_EQ(rafale.finir(t += 12), "4006381333931");
     taper("1500", 90);
     EXPECT_EQ(rafale.finir(t += 90), "");
