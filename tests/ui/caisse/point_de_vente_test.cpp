@@ -99,17 +99,21 @@ TEST_F(Caisse, une_vente_en_especes_au_clavier) {
 
 TEST_F(Caisse, un_client_bloque_ne_fait_perdre_aucun_ticket) {
     db.insert("clients", {{"code", "BINTA"}, {"raison_sociale", "Binta"}});
-    auto* fenetre = ouvrir();
-    const std::int64_t session = db.fetch_scalar("SELECT id FROM sessions_caisse").entier();
+    const std::int64_t session = poste_de_vente::ouvrir(db, caisse).entier("id");
     tickets_attente::mettre(db, {.session_id = session, .panier = {{"Riz"}}, .client_code = "BINTA"});
     db.execute("UPDATE clients SET est_bloque = 1 WHERE code = 'BINTA'");
+    auto* fenetre = ouvrir();
     fenetre->scanner("613000000002");
+    bool refuse = false;
     dans_la_modale([&](wxDialog& attente) {
-        dans_la_modale([](wxDialog& refus) { refus.EndModal(wxID_OK); });
-        taper(WXK_RETURN);
-        static_cast<void>(attente);
+        dans_la_modale([&](wxDialog& refus) {
+            refuse = true;
+            refus.EndModal(wxID_OK);
+        });
+        presser(attente, "Rappeler");
     });
     toucher(*fenetre, "En attente (");
+    EXPECT_TRUE(refuse);
     EXPECT_EQ(tickets_attente::nombre(db, session), 1);
     EXPECT_THAT(vendus(*fenetre), ElementsAre("Lait 1"));
 }
