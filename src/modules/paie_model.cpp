@@ -1,6 +1,7 @@
 #include "modules/paie_model.h"
 
 #include "base/textes.h"
+#include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/tiers_model.h"
 #include "utils/langues.h"
@@ -15,6 +16,44 @@ namespace {
 void nommer(BaseModel& employe) {
     const std::string nom = employe.texte("nom") + " " + employe.texte("prenom");
     employe.mettre("raison_sociale", rogner(nom));
+}
+
+/// Sales documents look for their salesmen by it.
+void garder_profil_systeme(BaseModel& profil) {
+    if (profil["est_systeme"].vrai())
+        throw ErreurMetier(
+            tr("« {libelle} » est un profil système : il est utilisé par les écrans de saisie et ne peut pas être "
+               "supprimé.\n\nPour le retirer de la circulation, décochez « Profil actif ».",
+               {{"libelle", profil.display_label()}}));
+}
+
+/// Formulas name it by its code, and only a contribution has an employer's share.
+void ranger_rubrique(BaseModel& rubrique) {
+    rubrique.mettre("code", majuscules(rubrique.texte("code")));
+    if (rubrique.texte("type_rubrique") != "COTISATION") rubrique.mettre("part_patronale", 0);
+}
+
+/// Payslips, employees and formulas know it by its code.
+void garder_code_utilise(BaseModel& rubrique) {
+    const std::string avant = rubrique.stocke().texte("code");
+    if (avant.empty() || avant == rubrique.texte("code")) return;
+    const auto cite = [&](const char* table, const char* condition, const std::string& valeur) {
+        return rubrique.db().table(table).where_raw(condition, {valeur}).exists();
+    };
+    const auto& fixes = RUBRIQUES_PAIE.indispensables;
+    if (std::ranges::find(fixes, avant) != fixes.end() || cite("lignes_bulletin_paie", "rubrique_code = ?", avant) ||
+        cite("employes_rubriques_paie", "rubrique_code = ?", avant) ||
+        cite("rubriques_paie", "formule LIKE ?", "%" + avant + "%"))
+        rubrique.refuser("code", tr("Ce code sert déjà sur des bulletins, des employés ou des formules : il ne change plus."));
+}
+
+void garder_rubrique_utilisee(BaseModel& rubrique) {
+    const auto n = rubrique.db().table("lignes_bulletin_paie").where("rubrique_code", "=", rubrique["code"]).count();
+    if (n > 0)
+        throw ErreurMetier(
+            tr("Cette rubrique figure sur {n} ligne(s) de bulletin et ne peut pas être supprimée.\n\nDécochez "
+               "« Rubrique active » pour qu'elle cesse d'alimenter les nouveaux bulletins.",
+               {{"n", n}}));
 }
 
 const EntreesDef TYPES_RUBRIQUES = {{"GAIN", a_traduire("Gain")},
@@ -124,6 +163,8 @@ const ModelDef PROFILS = {
         {"ordre_affichage", entier},
         {"est_actif", drapeau, defaut(1)},
     },
+    .preparer = [](BaseModel& profil) { profil.mettre("code", majuscules(profil.texte("code"))); },
+    .avant_suppression = garder_profil_systeme,
 };
 
 const ModelDef EMPLOYES_PROFILS = {
@@ -162,6 +203,9 @@ const ModelDef RUBRIQUES_PAIE = {
         {"ordre_affichage", entier},
         {"est_actif", drapeau, defaut(1)},
     },
+    .preparer = ranger_rubrique,
+    .verifier = garder_code_utilise,
+    .avant_suppression = garder_rubrique_utilisee,
 };
 
 // A pay item on an employee's own list. An employee without rows gets every active item.

@@ -22,6 +22,7 @@ namespace bulletins_service {
 
 using versements_service::EPS_MONTANT;
 using versements_service::Periode;
+using versements_service::tenir_employe;
 using versements_service::Versement;
 
 namespace {
@@ -31,11 +32,6 @@ constexpr int ESSAIS = 5;  // to number a payment
 
 Periode periode(const Row& bulletin) {
     return {bulletin.texte("periode_debut").substr(0, 10), bulletin.texte("periode_fin").substr(0, 10)};
-}
-
-/// Two stations that pay or save for the same employee do so one after the other. On SQLite a block holds the whole file.
-void tenir_employe(DatabaseWorker& db, std::string_view code) {
-    if (!db.est_sqlite()) db.execute("UPDATE employes SET code = code WHERE code = ?", {code});
 }
 
 /// The payslip as it is now, its employee held.

@@ -53,9 +53,10 @@ Rubrique rubrique(const Row& row) {
             .ordre = static_cast<int>(row.entier("ordre_affichage"))};
 }
 
-std::vector<Rubrique> rubriques(DatabaseWorker& db) {
+std::vector<Rubrique> rubriques(DatabaseWorker& db, bool actives) {
     std::vector<Rubrique> toutes;
-    for (const Row& row : db.table("rubriques_paie").order_by("ordre_affichage, code").get()) toutes.push_back(rubrique(row));
+    for (const Row& row : db.table("rubriques_paie").order_by("ordre_affichage, code").get())
+        if (!actives || row.vrai("est_actif")) toutes.push_back(rubrique(row));
     return toutes;
 }
 
@@ -119,7 +120,7 @@ int anciennete_mois(std::string_view embauche, std::string_view jour) {
     return std::max(0, (fin->annee - debut->annee) * 12 + fin->mois - debut->mois - (fin->jour < debut->jour ? 1 : 0));
 }
 
-Contexte::Contexte(DatabaseWorker& db, std::string_view employe_code) {
+Contexte::Contexte(DatabaseWorker& db, std::string_view employe_code, const std::vector<Ligne>& lignes) {
     if (const auto employe = db.fetch_one("SELECT salaire_base, date_embauche FROM employes WHERE code = ?", {employe_code})) {
         salaire_base_ = nombre((*employe)["salaire_base"]);
         variables_["ANCIENNETE_MOIS"] = anciennete_mois(employe->texte("date_embauche"), aujourdhui());
@@ -128,6 +129,12 @@ Contexte::Contexte(DatabaseWorker& db, std::string_view employe_code) {
     }
     variables_["SALAIRE_BASE"] = salaire_base_;
     publier();
+    if (lignes.empty()) return;
+    const auto connues = par_code(db);
+    for (const Ligne& ligne : lignes) {
+        const auto r = connues.find(ligne.rubrique);
+        ajouter(ligne.rubrique, ligne.type, r != connues.end() && r->second.cotisable, ligne.montant);
+    }
 }
 
 void Contexte::ajouter(std::string_view rubrique, std::string_view type, bool cotisable, double montant) {
@@ -275,12 +282,11 @@ std::string expliquer(DatabaseWorker& db, std::string_view employe_code, const L
         const double calcule = arrondi(ligne.base * ligne.taux / 100, 2);
         if (std::abs(calcule - ligne.montant) > 0.5) texte += a_la_main(calcule);
     } else if (r != connues.end() && r->second.mode == "FORMULE") {
-        Contexte contexte(db, employe_code);
-        for (const Ligne& autre : autres) {
-            const auto sienne = connues.find(autre.rubrique);
-            if (std::pair(rang(autre.type), autre.ordre) >= std::pair(rang(ligne.type), ligne.ordre)) continue;
-            contexte.ajouter(autre.rubrique, autre.type, sienne != connues.end() && sienne->second.cotisable, autre.montant);
-        }
+        auto avant = autres;
+        std::erase_if(avant, [&](const Ligne& autre) {
+            return std::pair(rang(autre.type), autre.ordre) >= std::pair(rang(ligne.type), ligne.ordre);
+        });
+        const Contexte contexte(db, employe_code, avant);
         texte = tr("Formule : {formule}", {{"formule", r->second.formule}});
         std::vector<std::string> valeurs;
         for (const std::string& nom : formule_paie::noms_cites(r->second.formule))
@@ -300,6 +306,14 @@ std::string expliquer(DatabaseWorker& db, std::string_view employe_code, const L
     if (r != connues.end() && ligne.type == "COTISATION" && r->second.patronale)
         texte += " " + tr("À la charge de l'entreprise : le net du salarié ne change pas.");
     return texte;
+}
+
+bool taux_manquants(DatabaseWorker& db) {
+    auto retenues = rubriques(db, true);
+    std::erase_if(retenues, [](const Rubrique& r) { return r.type != "COTISATION" && r.type != "RETENUE"; });
+    return !retenues.empty() && std::ranges::none_of(retenues, [](const Rubrique& r) {
+        return r.valeur != 0 || (r.mode == "FORMULE" && !r.formule.empty());
+    });
 }
 
 std::string statut_bulletin_defaut(DatabaseWorker& db) {

@@ -26,8 +26,8 @@ struct Rubrique {
     int ordre = 0;
 };
 Rubrique rubrique(const Row& row);
-/// All of them by their display order, those no longer in use included.
-std::vector<Rubrique> rubriques(DatabaseWorker& db);
+/// All of them by their display order, or those in use.
+std::vector<Rubrique> rubriques(DatabaseWorker& db, bool actives = false);
 /// Those of an employee's payslip, in the order of calculation: his own, or all that are in use while he has none.
 std::vector<Rubrique> rubriques_pour_bulletin(DatabaseWorker& db, std::string_view employe_code);
 
@@ -55,7 +55,7 @@ int anciennete_mois(std::string_view embauche, std::string_view jour);
 /// What a pay item can count on: the employee, and the lines before it.
 class Contexte {
 public:
-    Contexte(DatabaseWorker& db, std::string_view employe_code);
+    Contexte(DatabaseWorker& db, std::string_view employe_code, const std::vector<Ligne>& lignes = {});
     void ajouter(std::string_view rubrique, std::string_view type, bool cotisable, double montant);
 
     double salaire_base() const { return salaire_base_; }
@@ -99,6 +99,8 @@ Totaux calculer_totaux(DatabaseWorker& db, const std::vector<Ligne>& lignes, dou
 /// of its payslip.
 std::string expliquer(DatabaseWorker& db, std::string_view employe_code, const Ligne& ligne, const std::vector<Ligne>& autres);
 
+/// Contributions are set up, and not one has a rate: what is paid would be the gross salary.
+bool taux_manquants(DatabaseWorker& db);
 /// BROUILLON or VALIDE, as the options say.
 std::string statut_bulletin_defaut(DatabaseWorker& db);
 

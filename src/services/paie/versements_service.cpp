@@ -152,6 +152,22 @@ Avances avances_du_bulletin(DatabaseWorker& db, std::string_view employe_code, c
     return {.percues = montant_deja_verse(db, employe_code, periode), .deja_deduite = ligne_avance(lignes)};
 }
 
+void tenir_employe(DatabaseWorker& db, std::string_view employe_code) {
+    // On SQLite a block holds the whole file.
+    if (!db.est_sqlite()) db.execute("UPDATE employes SET code = code WHERE code = ?", {employe_code});
+}
+
+void exiger_du(DatabaseWorker& db, std::string_view employe_code, const Row& reglement) {
+    const std::string numero = bulletin_du_reglement(reglement.texte("notes"));
+    if (numero.empty()) return;
+    tenir_employe(db, employe_code);
+    const auto dus = bulletins_non_soldes(db, employe_code, reglement.texte("numero"));
+    const auto du = std::ranges::find(dus, numero, &Bulletin::numero);
+    if (du == dus.end() || reglement.reel("montant") > du->solde() + EPS_MONTANT)
+        throw ErreurMetier(tr("Le bulletin {numero} vient d'être payé sur un autre poste : il reste {reste} à payer.",
+                              {{"numero", numero}, {"reste", paie_service::francs(du == dus.end() ? 0 : du->solde())}}));
+}
+
 int imputer_avances(DatabaseWorker& db, std::string_view employe_code, const Periode& periode, std::string_view bulletin_numero) {
     int imputees = 0;
     for (const Versement& avance : avances(db, employe_code, periode)) {

@@ -58,6 +58,11 @@ struct Avances {
 double ligne_avance(const std::vector<paie_service::Ligne>& lignes);
 Avances avances_du_bulletin(DatabaseWorker& db, std::string_view employe_code, const Periode& periode,
                             const std::vector<paie_service::Ligne>& lignes);
+/// In a block: two stations that write for the same employee do so one after the other.
+void tenir_employe(DatabaseWorker& db, std::string_view employe_code);
+/// In the block that wrote the payment `reglement`: refuses it when it pays more than its payslip still owes, as when another
+/// station has just paid it.
+void exiger_du(DatabaseWorker& db, std::string_view employe_code, const Row& reglement);
 /// Notes the payslip on each advance of the month, and says on how many it was not yet.
 int imputer_avances(DatabaseWorker& db, std::string_view employe_code, const Periode& periode, std::string_view bulletin_numero);
 

@@ -256,7 +256,8 @@ void FicheDialog::garnir(int i) {
             page.grille->poser(sep_label(page.zone, champ.def.libelle), place(champ.def));
         } else if (champ.def.genre == ChampDef::PROPRE) {
             wxWindow* widget = creer_widget(champ.def, page.zone);
-            page.grille->poser(widget, {.parts = champ.def.parts, .nu = !dynamic_cast<FieldBox*>(widget), .a_cote = champ.def.a_cote});
+            page.grille->poser(widget,
+                               {.parts = champ.def.parts, .nu = !dynamic_cast<FieldBox*>(widget), .a_cote = champ.def.a_cote});
         } else {
             champ.saisie = ChampFiche::creer(
                 page.zone, champ.def, champ.def.genre == ChampDef::CHOIX ? choix(champ.def) : std::vector<modeles::Choix>());
@@ -327,7 +328,7 @@ void FicheDialog::presenter() {
     titre_->GetParent()->Layout();
     enregistrer_->Enable(!lecture_seule());
     enregistrer_->Show(!figee());
-    if (supprimer_) supprimer_->Show(!figee());
+    if (supprimer_) supprimer_->Show(!figee() && supprimable());
     annuler_->SetLabel(std::string_view(lecture_seule() ? "Fermer" : "Annuler"));
     Layout();
     fiche_changee();

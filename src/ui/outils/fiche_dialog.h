@@ -84,6 +84,8 @@ protected:
     virtual bool confirmer_suppression();
     /// Whether the record itself no longer changes, whatever the rights.
     virtual bool figee() const { return false; }
+    /// Whether it can be deleted at all; rights are asked beside.
+    virtual bool supprimable() const { return true; }
     /// It is only read here: for that reason, or for want of the right.
     bool lecture_seule() const { return figee() || !modifiable(); }
     /// Asks what becomes of unsaved changes. False when the user stays on the record.

@@ -92,6 +92,12 @@ TextCtrl::TextCtrl(wxWindow* parent, std::string_view indice, long style)
     InvalidateBestSize();
 }
 
+/// On several lines, a text that takes the place of the hint would keep its grey.
+void TextCtrl::mettre(std::string_view texte) {
+    Saisie::mettre(texte);
+    if (IsMultiLine() && !GetHint().empty()) SetStyle(0, GetLastPosition(), wxTextAttr(C::TEXT));
+}
+
 void TextCtrl::SetEditable(bool modifiable) {
     Saisie::SetEditable(modifiable);
     marquer_fige(this, !modifiable);

@@ -142,6 +142,7 @@ class TextCtrl : public Saisie<wxTextCtrl> {
 public:
     /// wxTE_MULTILINE, wxTE_PASSWORD, wxTE_READONLY, wxTE_RIGHT …
     TextCtrl(wxWindow* parent, std::string_view indice = {}, long style = 0);
+    void mettre(std::string_view texte);
     void mark_error(bool erreur) { marquer_erreur(this, erreur); }
     void SetEditable(bool modifiable) override;
 

@@ -15,6 +15,7 @@
 #include "ui/outils/question_choix.h"
 #include "ui/outils/refus.h"
 #include "ui/outils/searchable_combo_box.h"
+#include "ui/paie/bulletin_saisie_dialog.h"
 #include "ui/reglements/affecter_solde_dialog.h"
 #include "ui/reglements/liste_factures.h"
 #include "utils/journal.h"
@@ -337,23 +338,50 @@ bool FichePaiement::controler_salaire() {
     return !versements_service::bulletin_du_reglement(notes.valeur().texte()).empty() || controler_avance();
 }
 
-/// The employee has no payslip to be paid: this is an advance on a month, unless the user goes back.
+/// The employee has no payslip to be paid: he gets one first, or this is an advance on a month. False when this save stops.
 bool FichePaiement::passer_en_avance() {
-    std::vector<std::string> noms;
-    for (const Periode& mois : mois_) noms.push_back(nom_du_mois(mois));
-    const auto courant = std::ranges::find(mois_, controle_versement::mois_de(champ("date_reglement").valeur().texte()));
-    const auto propose = static_cast<std::size_t>(courant - mois_.begin());
-    const int mois = demander_choix(
-        this, "Aucun bulletin à régler",
-        tr("{employe} n'a aucun bulletin de paie non soldé. Établissez d'abord le bulletin de la période, ou enregistrez ce "
-           "versement comme avance sur salaire au titre du mois :",
-           {{"employe", tiers()["tiers_nom"]}}),
-        noms, propose);
-    if (mois < 0) return false;
+    std::vector<std::string> reponses = {tr("Établir d'abord le bulletin de la période, puis reprendre ce paiement")};
+    for (const Periode& mois : mois_)
+        reponses.push_back(tr("Enregistrer comme avance sur salaire au titre de {mois}", {{"mois", nom_du_mois(mois)}}));
+    const int reponse = demander_choix(this, "Aucun bulletin à régler",
+                                       tr("{employe} n'a aucun bulletin de paie non soldé. Un paiement de salaire règle toujours "
+                                          "un bulletin : sans lui, rien ne "
+                                          "dit ce que ce versement couvre.",
+                                          {{"employe", tiers()["tiers_nom"]}}),
+                                       reponses);
+    if (reponse == 0) etablir_bulletin();
+    if (reponse <= 0) return false;
     avance_ = true;
     montrer_salaire();
-    salaire_.choix->SetSelection(mois);
+    salaire_.choix->SetSelection(reponse - 1);
     return true;
+}
+
+/// The user then looks at the amount, and saves again.
+void FichePaiement::etablir_bulletin() {
+    if (!refus::exiger_droit(this, BULLETINS_PAIE.table, "CREATE")) return;
+    BulletinSaisieDialog saisie(this, db(), {}, employe());
+    if (saisie.montrer() != IssueFiche::CREEE) return;
+    if (!saisie.paiement_auto_genere().empty()) {
+        ui::messageBox(tr("Le bulletin a été enregistré et son paiement a été généré automatiquement à sa validation (règlement "
+                          "{numero}).\n\nIl n'y a plus de paiement à saisir : cette fiche se ferme.",
+                          {{"numero", saisie.paiement_auto_genere()}}),
+                       "Salaire déjà payé", wxOK | wxICON_INFORMATION, this);
+        return terminer(IssueFiche::MODIFIEE);
+    }
+    montrer_salaire();
+    if (bulletins_.empty())
+        ui::messageBox(
+            "Le bulletin a été enregistré, mais il ne reste rien à régler dessus : son salaire net est nul, ou la période est "
+            "déjà "
+            "couverte par des avances.",
+            "Rien à régler", wxOK | wxICON_INFORMATION, this);
+    else
+        ui::messageBox(
+            "Bulletin enregistré et sélectionné dans « Bulletin à régler ».\n\nVérifiez le montant, puis enregistrez le "
+            "paiement.",
+            "Bulletin établi", wxOK | wxICON_INFORMATION, this);
+    salaire_.choix->SetFocus();
 }
 
 bool FichePaiement::controler_bulletin(const Bulletin& b) {
@@ -466,6 +494,7 @@ bool FichePaiement::confirmer_enregistrement(const Row& saisies) {
 }
 
 void FichePaiement::ecrire_parts(BaseModel& reglement) {
+    if (est_salaire() && fiche().est_nouveau()) versements_service::exiger_du(db(), employe(), reglement.valeurs());
     reglements_service::suivre_fiche(db(), reglement.cle());
     if (report_.empty()) return;
     for (const char* colonne : {"tiers_type", "tiers_id", "tiers_nom", "mode_paiement_code"})

@@ -51,6 +51,7 @@ private:
     void choisir_bulletin();
     bool controler_salaire();
     bool passer_en_avance();
+    void etablir_bulletin();
     bool controler_bulletin(const versements_service::Bulletin& bulletin);
     bool controler_avance();
     void reporter(double exces, const versements_service::Periode& periode, const std::string& origine);

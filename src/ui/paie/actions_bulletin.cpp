@@ -1,0 +1,128 @@
+#include "ui/paie/actions_bulletin.h"
+
+#include "services/paie/bulletins_service.h"
+#include "ui/outils/refus.h"
+#include "ui/outils/widgets.h"
+#include "utils/langues.h"
+
+using bulletins_service::Du;
+using paie_service::francs;
+using versements_service::EPS_MONTANT;
+
+static constexpr const char* PAIEMENT = "Paiement automatique";
+
+namespace {
+
+/// How the amount comes about, line by line, and whether to pay it now.
+bool confirmer(wxWindow* parent, const std::string& numero, const Du& du) {
+    ui::Dialog dialogue(parent, "Paiement automatique du salaire");
+    dialogue.SetBackgroundColour(ui::C::SURFACE);
+    auto* corps = new ui::Panel(&dialogue);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    auto* phrase = new ui::StaticText(corps, "La génération automatique du paiement du salaire est activée pour ce bulletin.");
+    phrase->Wrap(corps->FromDIP(392));
+    pile->Add(phrase, 0, wxEXPAND | wxBOTTOM, corps->FromDIP(ui::MARGE));
+    const auto ligne = [&](const char* libelle, const std::string& valeur, double points = 10) {
+        auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+        rangee->Add(new ui::StaticText(corps, libelle, points > 10 ? ui::bold(12) : ui::font(10), ui::C::TEXT2), 1,
+                    wxALIGN_CENTER_VERTICAL | wxRIGHT, corps->FromDIP(ui::MARGE));
+        auto* texte = new ui::StaticText(corps, "", points > 10 ? ui::black(points) : ui::bold(10));
+        texte->SetLabelText(valeur);
+        rangee->Add(texte, 0, wxALIGN_CENTER_VERTICAL);
+        pile->Add(rangee, 0, wxEXPAND | wxBOTTOM, corps->FromDIP(ui::ECART));
+    };
+    ligne("Salarié", du.employe);
+    ligne("Bulletin", numero);
+    ligne("Salaire net du bulletin", francs(du.net));
+    ligne("Avances perçues sur la période", francs(du.avances.percues));
+    if (du.avances.deja_deduite > EPS_MONTANT) ligne("  dont déjà déduites du net", francs(du.avances.deja_deduite));
+    if (du.autres_versements() > EPS_MONTANT) ligne("Autres versements sur ce bulletin", francs(du.autres_versements()));
+    pile->Add(new ui::Divider(corps), 0, wxEXPAND | wxBOTTOM, corps->FromDIP(ui::ECART));
+    ligne("Montant à payer", francs(du.a_payer()), 16);
+    pile->Add(new ui::StaticText(corps, "Enregistrer ce règlement maintenant ?"), 0, wxTOP, corps->FromDIP(ui::ECART));
+    corps->SetSizer(pile);
+    corps->SetMinSize(corps->FromDIP(wxSize(408, -1)));
+    auto* payer = new ui::Button(&dialogue, "✓  Enregistrer le paiement", {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK});
+    dialogue.composer(new ui::Entete(&dialogue, "✓  Paiement automatique du salaire"), corps,
+                      {new ui::Button(&dialogue, "Pas maintenant", {.id = wxID_CANCEL}), payer});
+    dialogue.CentreOnParent();
+    payer->SetFocus();
+    return dialogue.ShowModal() == wxID_OK;
+}
+
+void solder_par_avances(wxWindow* parent, DatabaseWorker& db, const std::string& numero, const Du& du) {
+    const int imputees = bulletins_service::solder_par_avances(db, numero);
+    std::string detail = tr("Salaire net {net} — avances perçues sur la période {percues}.",
+                            {{"net", francs(du.net)}, {"percues", francs(du.avances.percues)}});
+    if (const double exces = -du.a_payer(); exces > EPS_MONTANT)
+        detail += "\n" + tr("Les avances dépassent le net de {excedent} : ce trop-perçu reste à régulariser sur une période "
+                            "suivante.",
+                            {{"excedent", francs(exces)}});
+    ui::messageBox(
+        tr("Aucun paiement à générer pour {numero} : les avances déjà perçues couvrent le salaire net.", {{"numero", numero}}) +
+            "\n\n" + detail + "\n\n" + tr("{n} avance(s) imputée(s) sur ce bulletin.", {{"n", imputees}}),
+        "Avances imputées", wxOK | wxICON_INFORMATION, parent);
+}
+
+}  // namespace
+
+std::string proposer_paiement(wxWindow* parent, DatabaseWorker& db, const Row& bulletin) {
+    const std::string numero = bulletin.texte("numero");
+    try {
+        if (!bulletins_service::paiement_automatique(db, bulletin)) return {};
+        const Du du = bulletins_service::lire_du(db, bulletin);
+        if (du.avances.couvrent(du.net)) {
+            solder_par_avances(parent, db, numero, du);
+            return {};
+        }
+        if (du.a_payer() <= EPS_MONTANT) {
+            ui::messageBox(
+                tr("Aucun paiement à générer pour {numero}.", {{"numero", numero}}) + "\n\n" +
+                    (du.deja_verse > EPS_MONTANT ? tr("Salaire net {net} — déjà versé sur la période {verse}.",
+                                                      {{"net", francs(du.net)}, {"verse", francs(du.deja_verse)}})
+                                                 : tr("Le salaire net de ce bulletin est de {net}.", {{"net", francs(du.net)}})),
+                PAIEMENT, wxOK | wxICON_INFORMATION, parent);
+            return {};
+        }
+        if (!confirmer(parent, numero, du)) {
+            ui::messageBox(
+                "Le bulletin a été enregistré sans paiement.\n\nVous pourrez enregistrer ce règlement plus tard depuis le module "
+                "Règlements (Paiement salaire).",
+                "Paiement non enregistré", wxOK | wxICON_INFORMATION, parent);
+            return {};
+        }
+        return bulletins_service::payer(db, numero, du.a_payer());
+    } catch (const std::exception& e) {
+        ui::messageBox(tr("Le bulletin a été enregistré, mais le règlement du salaire n'a pas pu l'être :") + "\n" + e.what(),
+                       PAIEMENT, wxOK | wxICON_WARNING, parent);
+        return {};
+    }
+}
+
+bool supprimer_bulletin(wxWindow* parent, DatabaseWorker& db, const Row& bulletin) {
+    if (!refus::exiger_droit(parent, bulletins_service::RESSOURCE, "DELETE")) return false;
+    const std::string numero = bulletin.texte("numero");
+    try {
+        const auto payes = versements_service::reglements_du_bulletin(db, bulletin.texte("employe_code"), numero);
+        if (!payes.empty()) {
+            std::string liste;
+            for (const auto& paye : payes)
+                liste += "\n" + tr("• {numero} — {montant} du {jour}", {{"numero", paye.numero},
+                                                                        {"montant", francs(paye.montant)},
+                                                                        {"jour", paye.jour.empty() ? "?" : paye.jour}});
+            if (ui::messageBox(
+                    tr("Le bulletin {numero} est réglé par {n} règlement(s) :", {{"numero", numero}, {"n", payes.size()}}) +
+                        "\n" + liste + "\n\n" + tr("Supprimer le bulletin supprimera aussi ce ou ces règlements. Continuer ?"),
+                    "Règlement rattaché", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, parent) != wxYES)
+                return false;
+        }
+        if (ui::messageBox(tr("Supprimer le bulletin {numero} et toutes ses lignes ?\n\nIrréversible.", {{"numero", numero}}),
+                           "Confirmer", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, parent) != wxYES)
+            return false;
+        bulletins_service::supprimer(db, bulletin, payes);
+        return true;
+    } catch (...) {
+        refus::montrer(parent, refus::SUPPRESSION, numero);
+        return false;
+    }
+}
