@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
+#include "utils/langues.h"
 
 using namespace modele;
 
@@ -37,11 +38,13 @@ const ModelDef SESSIONS_CAISSE = {
     .libelle = "numero",
     .cherche{"numero", "caissier_login"},
     .tri = "date_ouverture DESC, id DESC",
+    .vue = "(SELECT s.*, c.libelle AS caisse_libelle FROM sessions_caisse s LEFT JOIN caisses c ON c.id = s.caisse_id)",
     .colonnes{
         {"numero", code(50), obligatoire, unique},
         {"caisse_id", cle(CAISSES), obligatoire},
         {"caissier_login", reference(UTILISATEURS), obligatoire},
-        {"statut", texte(20), defaut("OUVERTE"), parmi({"OUVERTE", "FERMEE", "CLOTUREE"})},
+        {"statut", texte(20), defaut("OUVERTE"),
+         parmi({{"OUVERTE", a_traduire("Ouverte")}, {"FERMEE", a_traduire("Fermée")}, {"CLOTUREE", a_traduire("Clôturée")}})},
         {"solde_ouverture", nombre, obligatoire, defaut(0)},
         {"solde_theorique_fermeture", nombre, nul},
         {"solde_reel_fermeture", nombre, nul},
@@ -68,7 +71,7 @@ const ModelDef MOUVEMENTS_CAISSE = {
     .cherche{"libelle", "beneficiaire"},
     .colonnes{
         {"session_caisse_id", cle(SESSIONS_CAISSE), obligatoire},
-        {"type_mouvement", texte(20), obligatoire, parmi({"ENTREE", "SORTIE"})},
+        {"type_mouvement", texte(20), obligatoire, parmi({{"ENTREE", a_traduire("Entrée")}, {"SORTIE", a_traduire("Sortie")}})},
         {"categorie", texte(255)},
         {"montant", nombre, obligatoire, positif},
         {"libelle", texte(200), obligatoire},
@@ -121,7 +124,7 @@ const ModelDef TICKETS_POS = {
         {"total_ttc", nombre},
         {"montant_recu", nombre},
         {"montant_rendu", nombre},
-        {"statut", texte(20), defaut("VALIDE")},
+        {"statut", texte(20), defaut("VALIDE"), suggere({{"VALIDE", a_traduire("Valide")}, {"ANNULE", a_traduire("Annulé")}})},
         {"suivi_stock", drapeau},
         {"caissier_login", reference(UTILISATEURS)},
         {"notes", texte_long},

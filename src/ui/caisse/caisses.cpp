@@ -1,9 +1,12 @@
-// The cash registers: their list, a tab of the parameters, and their sheet with who may hold them.
+#include "ui/caisse/caisses.h"
 
 #include "modules/droits_model.h"
 #include "modules/modeles.h"
+#include "services/droits/rbac.h"
 #include "ui/accueil/ecrans.h"
+#include "ui/caisse/journal_caisse_dialog.h"
 #include "ui/caisse/liste_caissiers.h"
+#include "ui/outils/ecran.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/fiche_dialog.h"
 #include "ui/outils/formulaire.h"
@@ -69,6 +72,14 @@ protected:
         page_->Layout();
     }
 
+    wxWindow* creer_bouton() override {
+        if (!rbac().can("sessions_caisse", "VIEW")) return nullptr;
+        journal_ = new ui::Button(this, "Imprimer le journal",
+                                  [this] { JournalCaisseDialog(this, db(), fiche().cle().entier()).ShowModal(); });
+        journal_->Show(!fiche().est_nouveau());
+        return journal_;
+    }
+
     bool parts_modifiees() const override { return liste_ && liste_->modifiee(); }
     void ecrire_parts(BaseModel& caisse) override {
         if (parts_modifiees()) caissiers::affecter(db(), caisse.cle().entier(), liste_->coches());
@@ -78,14 +89,16 @@ protected:
         const auto actuelle = saisies.vrai("est_par_defaut") ? modeles::par_defaut(db(), CAISSES) : std::nullopt;
         if (!actuelle || actuelle->cle() == fiche().cle()) return true;
         const std::string nom = champ("libelle").valeur().texte();
-        return ui::messageBox(tr("« {actuelle} » est actuellement la caisse par défaut.\n\nVoulez-vous la remplacer par « {nouvelle} » ?",
-                                 {{"actuelle", actuelle->texte("libelle")},
-                                  {"nouvelle", nom.empty() ? champ("code").valeur().texte() : nom}}),
-                              "Caisse par défaut", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
+        return ui::messageBox(
+                   tr("« {actuelle} » est actuellement la caisse par défaut.\n\nVoulez-vous la remplacer par « {nouvelle} » ?",
+                      {{"actuelle", actuelle->texte("libelle")},
+                       {"nouvelle", nom.empty() ? champ("code").valeur().texte() : nom}}),
+                   "Caisse par défaut", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
     }
 
 private:
     ui::Panel* page_ = nullptr;
+    ui::Button* journal_ = nullptr;
     ListeCaissiers* liste_ = nullptr;
 };
 
@@ -102,5 +115,14 @@ static const ListeDef LISTE_CAISSES = {
                  {"Défaut", "est_par_defaut", 90, cellule::oui_non}},
     .nouveau = "Nouvelle",
 };
+
+void gerer_les_caisses(wxWindow* parent, DatabaseWorker& db) {
+    ui::Dialog dialogue(parent, "Gestion des caisses");
+    dialogue.composer(new ui::Entete(&dialogue, "Gestion des caisses"), new ListePanel(&dialogue, db, LISTE_CAISSES),
+                      {new ui::Button(&dialogue, "Fermer", {.id = wxID_CANCEL})});
+    ecran::dimensionner(&dialogue, dialogue.FromDIP(wxSize(760, 520)), {640, 420});
+    dialogue.CentreOnParent();
+    dialogue.ShowModal();
+}
 
 static const ecrans::Onglet ONGLET("Caisses", fabrique<LISTE_CAISSES>);

@@ -56,7 +56,8 @@ void BaseCrudPanel::construire() {
 
     const std::string list_id = def_.list_id.empty() ? def_.modele.table : def_.list_id;
     liste_ = new VirtualListCtrl(
-        this, {def_.colonnes, {list_id, tr_libelle(def_.titre), def_.masquees_defaut}, def_.couleur, &def_.modele});
+        this,
+        {def_.colonnes, {list_id, tr_libelle(def_.titre), def_.masquees_defaut}, def_.couleur, &def_.modele, def_.plusieurs});
     pages_ = new BarrePagination(this, def_.par_page, [this] { charger_page(); });
 
     motif_ = new ui::StaticText(this, "", ui::font(10), ui::C::WARNING_TEXT);

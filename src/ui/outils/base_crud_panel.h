@@ -39,6 +39,7 @@ struct ListeDef {
     std::vector<std::string> masquees_defaut = {};  // columns hidden until he shows them
     int par_page = 50;
     wxColour (*couleur)(const Row& ligne) = nullptr;
+    bool plusieurs = false;             // several rows may be selected, for the acts of the screen
     modeles::Recherche perimetre = {};  // what all its rows have in common, when the table holds others too
 };
 
@@ -74,12 +75,12 @@ protected:
     void construire();
 
     // What a screen may add -----------------------------------------------------------------------------------
-    virtual void garnir_creation(PageToolBar&) {}        // acts before the usual ones: what the screen makes
-    virtual void garnir_barre(PageToolBar&) {}           // acts after them
-    virtual void garnir_filtres(PageToolBar&) {}         // a second strip, whose fields call `rechercher`
+    virtual void garnir_creation(PageToolBar&) {}          // acts before the usual ones: what the screen makes
+    virtual void garnir_barre(PageToolBar&) {}             // acts after them
+    virtual void garnir_filtres(PageToolBar&) {}           // a second strip, whose fields call `rechercher`
     virtual wxWindow* creer_bandeau() { return nullptr; }  // above the list, under the filters
     virtual wxWindow* creer_pied() { return nullptr; }     // under the list, above the pages
-    virtual void filtrer(modeles::Recherche&) {}         // the filters in force, for the list, exports and printing alike
+    virtual void filtrer(modeles::Recherche&) {}           // the filters in force, for the list, exports and printing alike
     /// How many rows match in all, where something knows it sooner than a count.
     virtual std::int64_t compter(const modeles::Recherche& recherche);
     virtual void completer_lignes(std::vector<Row>&) {}  // columns that no query gives, for the rows shown or printed

@@ -31,7 +31,8 @@ int demander_choix(wxWindow* parent, std::string_view titre, std::string_view qu
     return choisi == boutons.end() ? -1 : static_cast<int>(choisi - boutons.begin());
 }
 
-std::string demander_texte(wxWindow* parent, std::string_view titre, std::string_view libelle, const std::string& actuel) {
+std::string demander_texte(wxWindow* parent, std::string_view titre, std::string_view libelle, const std::string& actuel,
+                           std::string_view question) {
     ui::Dialog dialogue(parent, titre);
     dialogue.SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(&dialogue);
@@ -40,6 +41,11 @@ std::string demander_texte(wxWindow* parent, std::string_view titre, std::string
     champ->SetMaxLength(200);
     champ->SetMinSize(corps->FromDIP(wxSize(420, 32)));
     auto* pile = new wxBoxSizer(wxVERTICAL);
+    if (!question.empty()) {
+        auto* texte = new ui::StaticText(corps, question, ui::font(11));
+        texte->Wrap(corps->FromDIP(420));
+        pile->Add(texte, 0, wxEXPAND | wxBOTTOM, corps->FromDIP(ui::MARGE));
+    }
     pile->Add(new ui::FieldLabel(corps, libelle), 0, wxBOTTOM, corps->FromDIP(2));
     pile->Add(champ, 0, wxEXPAND);
     corps->SetSizer(pile);

@@ -15,5 +15,6 @@ class wxWindow;
 int demander_choix(wxWindow* parent, std::string_view titre, std::string_view question, const std::vector<std::string>& reponses,
                    std::size_t proposee = 0);
 
-/// At most 200 characters. Empty when the user gives up.
-std::string demander_texte(wxWindow* parent, std::string_view titre, std::string_view libelle, const std::string& actuel = {});
+/// At most 200 characters. Empty when the user gives up. `question` stands above the field.
+std::string demander_texte(wxWindow* parent, std::string_view titre, std::string_view libelle, const std::string& actuel = {},
+                           std::string_view question = {});

@@ -11,7 +11,7 @@ static constexpr int LONGUE = 150;      // texts that may be cut: shorter ones a
 static constexpr int RETRAIT_MAX = 40;  // %; beyond it the list scrolls sideways
 
 VirtualListCtrl::VirtualListCtrl(wxWindow* parent, Def def)
-    : ListeColonnes(parent, wxLC_SINGLE_SEL | wxLC_HRULES | wxBORDER_NONE),
+    : ListeColonnes(parent, (def.plusieurs ? 0 : wxLC_SINGLE_SEL) | wxLC_HRULES | wxBORDER_NONE),
       def_(std::move(def)) {
     SetFont(ui::font(10));
     std::vector<Colonne> colonnes;
@@ -77,6 +77,13 @@ const Row* VirtualListCtrl::get_selected() const {
     const Row* row = place < 0 ? nullptr : ligne(place);
     choisie_ = row ? std::optional(*row) : std::nullopt;  // painting other rows drops the window that holds it
     return choisie_ ? &*choisie_ : nullptr;
+}
+
+std::vector<Row> VirtualListCtrl::get_all_selected() const {
+    std::vector<Row> choisies;
+    for (long place = selection(); place >= 0; place = selection(place))
+        if (const Row* row = ligne(place)) choisies.push_back(*row);
+    return choisies;
 }
 
 std::string VirtualListCtrl::texte(const Row& ligne, int colonne) const {

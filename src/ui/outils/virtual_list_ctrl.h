@@ -28,6 +28,7 @@ public:
         wxColour (*couleur)(const Row& ligne) = nullptr;
         /// The table of the rows, which names the codes that they hold: "Espèces" for ESPECES.
         const ModelDef* modele = nullptr;
+        bool plusieurs = false;  // several rows may be selected
     };
 
     VirtualListCtrl(wxWindow* parent, Def def);
@@ -37,6 +38,7 @@ public:
     void set_data(LazyNavList lignes);
     /// The selected record, until the next `set_data`.
     const Row* get_selected() const;
+    std::vector<Row> get_all_selected() const;
     /// Selects a row, or none for -1.
     void choisir(long place);
 

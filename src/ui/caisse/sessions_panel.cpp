@@ -1,0 +1,150 @@
+// The cash sessions of all registers: each with its state and what its drawer holds, and the way to a new one.
+
+#include "modules/modeles.h"
+#include "services/caisse/caissiers.h"
+#include "services/caisse/sessions_caisse.h"
+#include "services/droits/rbac.h"
+#include "services/parametres/montants.h"
+#include "ui/accueil/ecrans.h"
+#include "ui/caisse/caisses.h"
+#include "ui/caisse/session_caisse_dialog.h"
+#include "ui/outils/formulaire.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+namespace {
+
+const ListeDef SESSIONS = {
+    .modele = SESSIONS_CAISSE,
+    .titre = "Caisse",
+    .colonnes = {{"N°", "numero", 140},
+                 {"Caisse", "caisse_libelle", 160},
+                 {"Caissier", "caissier_login", 130},
+                 {"Statut", "statut", 90},
+                 {"Ouverture", "date_ouverture", 140, cellule::instant},
+                 {"Solde ouverture", "solde_ouverture", 120, cellule::montant},
+                 {"Solde actuel / reporté", "solde", 150, cellule::montant}},
+    .help_id = "caisse-session",
+    .titre_impression = a_traduire("SESSIONS DE CAISSE"),
+};
+
+/// Opens a register with what its last session left there.
+class NouvelleSessionDialog : public ui::Dialog {
+public:
+    NouvelleSessionDialog(wxWindow* parent, DatabaseWorker& db)
+        : Dialog(parent, "Ouvrir une caisse"),
+          db_(db),
+          montants_(db),
+          caisses_(caissiers::caisses_utilisables(db)) {
+        SetBackgroundColour(ui::C::SURFACE);
+        auto* corps = new ui::Panel(this);
+        corps->SetMinSize(FromDIP(wxSize(440, -1)));
+        auto* pile = new wxBoxSizer(wxVERTICAL);
+        if (caisses_.empty()) {
+            auto* avis = new ui::StaticText(corps, "Aucune caisse active. Créez d'abord une caisse via « Gérer les caisses ».",
+                                            ui::font(10), ui::C::TEXT2);
+            avis->Wrap(FromDIP(420));
+            pile->Add(avis, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
+        }
+        ui::Entrees entrees;
+        for (const auto& c : caisses_) entrees.push_back(c.libelle);
+        const auto caisse = choice_field(corps, "Caisse", entrees, true);
+        caisse_ = caisse.choix;
+        solde_ = new FormField(corps, "Solde d'ouverture",
+                               {.indice = "Solde reporté de la dernière session clôturée", .a_droite = true});
+        solde_->seteditable(false);
+        notes_ = new FormField(corps, "Notes d'ouverture", {.multiligne = true});
+        for (wxWindow* champ :
+             {static_cast<wxWindow*>(caisse.panneau), static_cast<wxWindow*>(solde_), static_cast<wxWindow*>(notes_)})
+            pile->Add(champ, 0, wxEXPAND);
+        corps->SetSizer(pile);
+        composer(new ui::Entete(this, "Ouvrir une caisse"), corps,
+                 {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}),
+                  new ui::Button(this, "✓  Ouvrir", {.action = [this] { ouvrir(); }, .habit = ui::Habit::PRIMAIRE})});
+        CentreOnParent();
+        caisse_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { montrer_solde(); });
+        caisse_->SetSelection(0);
+        montrer_solde();
+        caisse_->SetFocus();
+    }
+    std::int64_t session() const { return session_; }
+
+private:
+    const caissiers::Caisse* choisie() const {
+        const int i = caisse_->GetSelection();
+        return i >= 0 && i < std::ssize(caisses_) ? &caisses_[static_cast<std::size_t>(i)] : nullptr;
+    }
+    void montrer_solde() { solde_->mettre(choisie() ? montants_(sessions_caisse::solde_reporte(db_, choisie()->id)) : ""); }
+    void ouvrir() {
+        if (!choisie()) {
+            ui::messageBox("Sélectionnez une caisse.", "Ouverture", wxOK | wxICON_WARNING, this);
+            return;
+        }
+        try {
+            session_ = sessions_caisse::ouvrir(db_, choisie()->id, {.notes = notes_->valeur()}).entier("id");
+            EndModal(wxID_OK);
+        } catch (const std::exception& e) {
+            ui::messageBox(e.what(), "Ouverture impossible", wxOK | wxICON_ERROR, this);
+        }
+    }
+
+    DatabaseWorker& db_;
+    const Montants montants_;
+    const std::vector<caissiers::Caisse> caisses_;
+    ui::Choice* caisse_;
+    FormField *solde_, *notes_;
+    std::int64_t session_ = 0;
+};
+
+class SessionsPanel : public BaseCrudPanel {
+public:
+    SessionsPanel(wxWindow* parent, DatabaseWorker& db) : BaseCrudPanel(parent, db, SESSIONS) { construire(); }
+
+    void on_new() override {
+        if (!peut("CREATE")) return;
+        NouvelleSessionDialog nouvelle(this, db_);
+        if (nouvelle.ShowModal() != wxID_OK) return;
+        recharger();
+        ouvrir(nouvelle.session());
+    }
+    void on_edit() override {
+        if (const Row* session = choisie()) ouvrir(session->entier("id"));
+    }
+
+protected:
+    void garnir_creation(PageToolBar& barre) override {
+        nouvelle_ = barre.add_button(
+            "Nouvelle session", [this] { on_new(); }, ui::Habit::PRIMAIRE, "");
+        ouvrir_ = barre.add_button(
+            "Ouvrir", [this] { on_edit(); }, ui::Habit::SECONDAIRE, "");
+        gerer_ = barre.add_button(
+            "Gérer les caisses", [this] { gerer_les_caisses(this, db_); }, ui::Habit::SECONDAIRE, "");
+        barre.add_separator();
+    }
+    /// An open drawer holds what its movements make; another one what it carried over.
+    void completer_lignes(std::vector<Row>& sessions) override {
+        for (Row& s : sessions)
+            s.mettre("solde", s.texte("statut") == sessions_caisse::OUVERTE ? Value(sessions_caisse::solde(db_, s.entier("id")))
+                              : s.est_null("solde_reporte")                 ? s["solde_theorique_fermeture"]
+                                                                            : s["solde_reporte"]);
+    }
+    void set_sel(const Row* choisie) override {
+        BaseCrudPanel::set_sel(choisie);
+        nouvelle_->Enable(peut("CREATE"));
+        gerer_->Enable(peut("CREATE"));
+        ouvrir_->Enable(choisie != nullptr);
+    }
+
+private:
+    void ouvrir(std::int64_t session_id) {
+        SessionCaisseDialog(this, db_, session_id).ShowModal();
+        recharger();
+    }
+
+    ui::Button *nouvelle_ = nullptr, *ouvrir_ = nullptr, *gerer_ = nullptr;
+};
+
+}  // namespace
+
+static const ecrans::Ecran ECRAN("caisse", fabrique<SessionsPanel>);

@@ -1,0 +1,119 @@
+// The till seen from the office: sessions that a manager follows, and tickets that he invoices.
+
+#include "aide/base_de_test.h"
+#include "aide_ui/interface.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/societe_model.h"
+#include "services/caisse/caisse_defaut.h"
+#include "services/caisse/poste_de_vente.h"
+#include "services/caisse/tickets_service.h"
+#include "ui/caisse/session_caisse_dialog.h"
+#include "ui/caisse/tickets_panel.h"
+
+using testing::IsEmpty;
+
+namespace {
+
+class GestionCaisse : public TestInterface {
+protected:
+    GestionCaisse() {
+        db.insert("parametres_societe", {{"raison_sociale", "Chez Awa"}, {"nb_decimales_montant", 0}});
+        societe_model::options(db);
+        db.execute("UPDATE options_logiciel SET module_pos_actif = 1, regime_taxes = 'EXONERE'");
+        db.insert("articles", {{"code", "RIZ"}, {"designation", "Riz"}, {"prix_vente_ht", 500}});
+        db.insert("clients", {{"code", "BINTA"}, {"raison_sociale", "Binta"}});
+        session = poste_de_vente::ouvrir(db, assurer_caisse_defaut(db)->cle().entier(), {.fond = 1000}).entier("id");
+    }
+    void vendre(double quantite, const char* client = "BINTA") {
+        tickets_service::encaisser(
+            db, {.session_id = session, .lignes = {{"RIZ", quantite}}, .paiements = {{"ESP", 1e6}}, .client_code = client});
+    }
+    /// The labels among these that can be pressed.
+    static std::vector<std::string> offerts(wxWindow& fenetre, std::initializer_list<const char*> libelles) {
+        std::vector<std::string> actifs;
+        for (const char* libelle : libelles)
+            for (const wxWindow* bouton : nommes(fenetre, libelle))
+                if (bouton->IsShown() && bouton->IsEnabled()) actifs.emplace_back(libelle);
+        return actifs;
+    }
+
+    BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    DatabaseWorker& db = *base;
+    std::int64_t session = 0;
+};
+
+}  // namespace
+
+TEST_F(GestionCaisse, une_session_se_suit_se_corrige_et_se_clot) {
+    SessionCaisseDialog fenetre(nullptr, db, session);
+    montrer(fenetre);
+    EXPECT_THAT(textes_coupes(fenetre), IsEmpty());
+    const auto champ = [&](const char* libelle) {
+        return dynamic_cast<FormField*>(nommes(fenetre, libelle).front()->GetParent());
+    };
+    champ("Montant *")->mettre("12,50");
+    presser(fenetre, "Ajouter");
+    EXPECT_EQ(db.table("mouvements_caisse").count(), 0) << "it has no label";
+    champ("Libellé *")->mettre("Monnaie");
+    presser(fenetre, "Ajouter");
+    EXPECT_EQ(sessions_caisse::solde(db, session), 1012.5);
+
+    premier<VirtualListCtrl>(fenetre)->choisir(0);
+    laisser_faire();
+    dans_la_modale([](wxDialog& correction) { presser(correction, "✓  Enregistrer"); });
+    presser(fenetre, "↺  Corriger la ligne sélectionnée");
+    EXPECT_EQ(sessions_caisse::solde(db, session), 1000);
+
+    dans_la_modale([](wxDialog& comptage) {
+        premier<FormField>(comptage)->mettre("beaucoup");
+        presser(comptage, "✓  Confirmer");
+        premier<FormField>(comptage)->mettre("800");
+        presser(comptage, "✓  Confirmer");
+    });
+    presser(fenetre, "Clôturer la session");
+    const Row close = sessions_caisse::lire(db, session);
+    EXPECT_EQ(close.texte("statut"), "CLOTUREE");
+    EXPECT_EQ(close.reel("solde_reporte"), 800);
+    EXPECT_THAT(offerts(fenetre, {"Ajouter", "↻  Réouvrir la session", "Fermer la session", "Clôturer la session"}), IsEmpty());
+}
+
+TEST_F(GestionCaisse, qui_peut_seulement_voir_ne_change_rien) {
+    connecter("issa", {{"sessions_caisse", {"LIST"}}});
+    SessionCaisseDialog fenetre(nullptr, db, session);
+    montrer(fenetre);
+    EXPECT_THAT(offerts(fenetre, {"Ajouter", "Fermer la session", "Clôturer la session", "Imprimer le journal"}), IsEmpty());
+}
+
+TEST_F(GestionCaisse, les_tickets_d_un_client_font_une_facture) {
+    vendre(1);
+    vendre(2);
+    vendre(3, "");
+    ui::Frame cadre(nullptr, "Tickets");
+    auto* liste = new TicketsPanel(&cadre, db);
+    cadre.SetSize(1024, 600);
+    montrer(cadre);
+    auto* lignes = premier<VirtualListCtrl>(cadre);
+    const auto choisir = [&](std::initializer_list<long> places) {
+        lignes->deselectionner();
+        for (const long place : places) lignes->SetItemState(place, wxLIST_STATE_SELECTED, wxLIST_STATE_SELECTED);
+        laisser_faire();
+    };
+    const auto actes = {"Voir / imprimer", "Facturer...", "Annuler le ticket...", "X / Z de caisse"};
+    choisir({});
+    EXPECT_THAT(offerts(*liste, actes), IsEmpty());
+    choisir({0});
+    EXPECT_EQ(offerts(*liste, actes).size(), 4u);
+    choisir({1, 2});  // Binta's, the latest first
+    EXPECT_THAT(offerts(*liste, actes), testing::ElementsAre("Facturer...", "X / Z de caisse"));
+    dans_la_modale([](wxDialog& question) {
+        dans_la_modale([](wxDialog& faite) { faite.EndModal(wxID_OK); });
+        question.EndModal(wxYES);
+    });
+    presser(*liste, "Facturer...");
+    const auto facture = db.table("entetes_documents").first();
+    ASSERT_TRUE(facture);
+    EXPECT_EQ(facture->texte("tiers_nom") + " " + facture->texte("total_ttc"), "Binta 1500");
+    choisir({1});
+    EXPECT_THAT(offerts(*liste, actes), testing::ElementsAre("Voir / imprimer", "X / Z de caisse"));
+}
