@@ -5,6 +5,8 @@
 #include "services/caisse/journal_pos.h"
 #include "services/documents/plusieurs_postes.h"
 
+#include <barrier>
+
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -250,6 +252,52 @@ TEST_P(Tickets, le_journal_compte_une_annulation_a_son_jour) {
     EXPECT_EQ(jour.par_caissier.front().montant, 1000);
     EXPECT_EQ(tickets_service::non_facturees(db).total_ttc, 1000);
     EXPECT_EQ(tickets_service::non_facturees_par_mois(db).size(), 1u);
+}
+
+TEST_P(Tickets, de_deux_postes_un_seul_gagne) {
+    article("RIZ", 1000, 1000);
+    article("RARE", 1000);
+    facturer("TICKET");
+    const auto autre = base.ouvrir();
+    const auto attente = [&] { return tickets_attente::mettre(db, {.session_id = session, .panier = {{"RIZ"}}}); };
+    const auto ticket = [&] { return vendre({{"RIZ"}}).id(); };
+    const struct {
+        std::function<std::int64_t()> preparer;
+        std::function<void(DatabaseWorker&, std::int64_t)> acte;
+        const char* refus;
+    } cas[] = {
+        {ticket, [](DatabaseWorker& poste, std::int64_t id) { annuler(poste, id, "Erreur"); }, "déjà annulé"},
+        {ticket, [](DatabaseWorker& poste, std::int64_t id) { factures_tickets::facturer(poste, {id}); }, "déjà facturé"},
+        {attente, [&](DatabaseWorker& poste, std::int64_t id) { tickets_attente::rappeler(poste, id, session); },
+         "n'existe plus"},
+        {[&] {
+             mouvements_service::creer_entree(db, {.article_code = "RARE", .depot_code = DEPOT, .quantite = 1});
+             return session;
+         },
+         [](DatabaseWorker& poste, std::int64_t id) {
+             tickets_service::encaisser(poste, {.session_id = id, .lignes = {{"RARE"}}, .paiements = {{"ESP", 5000}}});
+         },
+         "Stock insuffisant"},
+        {[&] { return session; }, [](DatabaseWorker& poste, std::int64_t id) { sessions_caisse::cloturer(poste, id); },
+         "déjà clôturée"},
+    };
+    for (const auto& [preparer, acte, attendu] : cas)
+        for (int fois = 0; fois < 5; ++fois) {
+            ouvrir();
+            const std::int64_t id = preparer();
+            std::barrier depart(2);
+            const auto faire = [&](DatabaseWorker& poste) {
+                return refus([&] {
+                    depart.arrive_and_wait();
+                    acte(poste, id);
+                });
+            };
+            auto second = std::async(std::launch::async, [&] { return faire(*autre); });
+            const std::string refus[] = {faire(db), second.get()};
+            EXPECT_EQ(refus[0].empty() + refus[1].empty(), 1) << attendu << " : " << refus[0] << " | " << refus[1];
+            EXPECT_THAT(refus[0] + refus[1], HasSubstr(attendu));
+        }
+    verifier_la_caisse();
 }
 
 TEST_P(Tickets, plusieurs_postes_ne_faussent_ni_la_caisse_ni_le_stock) {
