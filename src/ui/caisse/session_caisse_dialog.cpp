@@ -180,6 +180,7 @@ SessionCaisseDialog::SessionCaisseDialog(wxWindow* parent, DatabaseWorker& db, s
     montrer();
     ecran::dimensionner(this, FromDIP(wxSize(920, 660)), {820, 500});
     CentreOnParent();
+    if (formulaire_->IsEnabled()) montant_->ctrl()->SetFocus();
     mouvements_->Bind(wxEVT_LIST_ITEM_SELECTED, [this](wxListEvent&) { activer(); });
     mouvements_->Bind(wxEVT_LIST_ITEM_DESELECTED, [this](wxListEvent&) { activer(); });
 }
@@ -235,6 +236,7 @@ void SessionCaisseDialog::montrer() {
 
     mouvements_->set_data(
         db_.fetch_all("SELECT * FROM mouvements_caisse WHERE session_caisse_id = ? ORDER BY date_mouvement, id", {session_id_}));
+    if (const long n = mouvements_->GetItemCount()) mouvements_->EnsureVisible(n - 1);  // the latest
     formulaire_->Enable(ouverte && modifiable_);
     rouvrir_->Show(modifiable_ && statut == sessions_caisse::FERMEE);
     pause_->Show(modifiable_ && ouverte);

@@ -27,6 +27,7 @@ const ListeDef SESSIONS = {
                  {"Solde actuel / reporté", "solde", 150, cellule::montant}},
     .help_id = "caisse-session",
     .titre_impression = a_traduire("SESSIONS DE CAISSE"),
+    .masquees_defaut = {"Solde ouverture"},
 };
 
 /// Opens a register with what its last session left there.

@@ -47,7 +47,7 @@ ListeDef decrire(bool d_une_session) {
                                 {"Caissier", "caissier_login", 110}},
                    .indice = "N°, client, facture",
                    .help_id = "pos-tickets",
-                   .masquees_defaut = {"Reçu", "Rendu"},
+                   .masquees_defaut = {"Reçu", "Rendu", "Caisse", "Session"},
                    .couleur = [](const Row& ticket) { return est_annule(ticket) ? ui::C::TEXT2 : wxColour(); },
                    .plusieurs = true};
     if (d_une_session) {  // of today, and beside a customer who waits

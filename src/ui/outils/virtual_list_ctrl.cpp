@@ -29,6 +29,21 @@ VirtualListCtrl::VirtualListCtrl(wxWindow* parent, Def def)
     Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) {
         if (activer_) activer_();
     });
+    if (def_.plusieurs) dire_les_plages();
+}
+
+/// The toolkit says nothing of the rows that Shift adds.
+void VirtualListCtrl::dire_les_plages() {
+    const auto dire = [this](auto& e) {
+        e.Skip();
+        CallAfter([this] {
+            wxListEvent selection(wxEVT_LIST_ITEM_SELECTED, GetId());
+            selection.SetEventObject(this);
+            ProcessWindowEvent(selection);
+        });
+    };
+    zone_des_lignes()->Bind(wxEVT_LEFT_UP, [dire](wxMouseEvent& e) { dire(e); });
+    zone_des_lignes()->Bind(wxEVT_KEY_UP, [dire](wxKeyEvent& e) { dire(e); });
 }
 
 void VirtualListCtrl::set_data(std::vector<Row> lignes) {

@@ -59,6 +59,7 @@ protected:
     void ajuster_largeurs() override;
 
 private:
+    void dire_les_plages();
     const Row* ligne(long place) const;
     void mesurer();
 
