@@ -277,7 +277,7 @@ TEST_P(Tickets, de_deux_postes_un_seul_gagne) {
          [](DatabaseWorker& poste, std::int64_t id) {
              tickets_service::encaisser(poste, {.session_id = id, .lignes = {{"RARE"}}, .paiements = {{"ESP", 5000}}});
          },
-         "Stock insuffisant"},
+         "RARE"},
         {[&] { return session; }, [](DatabaseWorker& poste, std::int64_t id) { sessions_caisse::cloturer(poste, id); },
          "déjà clôturée"},
     };
