@@ -69,7 +69,11 @@ int main() {
 
     effacer(db);  // what a run that was stopped may have left
     db.bloc([&] { abonner(db); });
-    figure("lister_1000", duree([&] { garder(abonnements_service::lister(db)); }) * 1000, "ms");
+    figure("lister_1000", duree([&] {
+                              auto abonnements = modeles::search(db, ABONNEMENTS, {}, {});
+                              abonnements_service::chiffrer(db, abonnements);
+                          }) * 1000,
+           "ms");
     const auto dues = echeances_a_facturer(db);
     Bilan bilan;
     const double passe = une_duree([&] { bilan = facturer(db, {dues.begin(), dues.end()}); });

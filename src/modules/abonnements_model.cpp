@@ -1,6 +1,7 @@
 #include "modules/abonnements_model.h"
 
 #include "base/textes.h"
+#include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "utils/langues.h"
 
@@ -13,16 +14,24 @@ void verifier_abonnement(BaseModel& abonnement) {
         abonnement.refuser("date_fin", tr("Une reconduction tacite demande une date de fin de contrat."));
 }
 
+void garder_factures(BaseModel& abonnement) {
+    DatabaseWorker& db = abonnement.db();
+    // Held first: another station may be billing it.
+    db.execute("UPDATE abonnements SET statut = statut WHERE id = ?", {abonnement.cle()});
+    if (db.table("echeances_abonnements").where("abonnement_id", "=", abonnement.cle()).where("statut", "=", "FACTUREE").exists())
+        throw ErreurMetier(tr("Cet abonnement a des factures : résiliez-le plutôt que de le supprimer."));
+}
+
 }  // namespace
 
-// A contract billed once a period.
+// A contract billed once a period. What it treated and noted goes with it.
 const ModelDef ABONNEMENTS = {
     .table = "abonnements",
     .code = "numero",
     .libelle = "libelle",
     .etiquette{"numero", "libelle"},
-    .cherche{"numero", "libelle", "tiers_nom"},
-    .tri = "numero",
+    .cherche{"numero", "libelle", "tiers_nom", "reference_externe"},
+    .tri = "numero DESC",
     .audit = true,
     .colonnes{
         {"numero", code(50), obligatoire, unique},
@@ -62,6 +71,7 @@ const ModelDef ABONNEMENTS = {
         {"date_modification", instant},
     },
     .verifier = verifier_abonnement,
+    .avant_suppression = garder_factures,
 };
 
 const ModelDef LIGNES_ABONNEMENTS = {

@@ -205,7 +205,8 @@ std::int64_t nombre_a_facturer(DatabaseWorker& db, const Date& jusqu_au) {
     return nombre;
 }
 
-Bilan facturer(DatabaseWorker& db, std::vector<Demande> demandes, const Date& aujourdhui) {
+Bilan facturer(DatabaseWorker& db, std::vector<Demande> demandes, const Date& aujourdhui,
+               const std::function<void(std::size_t)>& avancer) {
     exiger_consultation(db);
     rbac().exiger("entetes_documents", "CREATE", tr("Vous n'avez pas le droit de créer une facture."));
     std::ranges::sort(demandes, {}, [](const Demande& d) { return std::tuple(d.debut, d.abonnement); });
@@ -213,6 +214,7 @@ Bilan facturer(DatabaseWorker& db, std::vector<Demande> demandes, const Date& au
     Bilan bilan;
     std::vector<std::string> numeros;
     for (const Demande& demande : demandes) {
+        if (avancer) avancer(bilan.factures.size() + bilan.refusees.size());
         Echeance refusee{demande};
         try {
             const auto abonnement = db.table("abonnements").where("id", "=", demande.abonnement).first();

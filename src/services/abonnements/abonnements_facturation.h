@@ -48,8 +48,10 @@ struct Bilan {
     std::vector<Echeance> refusees;  // with their reason
     double total_ttc = 0;
 };
-/// Invoices are dated today; prices are those of the contracts, taxes those of the day.
-Bilan facturer(DatabaseWorker& db, std::vector<Demande> demandes, const Date& aujourdhui = Date::aujourdhui());
+/// Invoices are dated today; prices are those of the contracts, taxes those of the day. `avancer` is told how many periods are
+/// done.
+Bilan facturer(DatabaseWorker& db, std::vector<Demande> demandes, const Date& aujourdhui = Date::aujourdhui(),
+               const std::function<void(std::size_t)>& avancer = {});
 
 /// Marks periods that are not to be billed, and gives their number.
 int ignorer(DatabaseWorker& db, const std::vector<Demande>& demandes, std::string_view motif);

@@ -93,13 +93,6 @@ void chiffrer(DatabaseWorker& db, std::vector<Row>& abonnements, const Date& auj
     }
 }
 
-std::vector<Row> lister(DatabaseWorker& db, const modeles::Recherche& recherche, const Date& aujourdhui) {
-    exiger_consultation(db);
-    auto abonnements = modeles::search(db, ABONNEMENTS, recherche, {});
-    chiffrer(db, abonnements, aujourdhui);
-    return abonnements;
-}
-
 std::vector<Row> echeances(DatabaseWorker& db, std::int64_t abonnement, const Date& aujourdhui) {
     exiger_consultation(db);
     auto periodes = db.fetch_all(
@@ -348,18 +341,6 @@ std::int64_t enregistrer(DatabaseWorker& db, const Row& donnees, const std::vect
             throw AbonnementError(en_texte(abonnement.errors()));
         modeles::reecrire(db, LIGNES_ABONNEMENTS, {{"abonnement_id", abonnement.cle()}}, lignes);
         return abonnement.cle().entier();
-    });
-}
-
-void supprimer(DatabaseWorker& db, std::int64_t id) {
-    exiger(db, "DELETE", tr("Vous n'avez pas le droit de supprimer un abonnement."));
-    db.bloc([&] {
-        const Row abonnement = tenir(db, id);
-        if (db.table("echeances_abonnements").where("abonnement_id", "=", id).where("statut", "=", "FACTUREE").exists())
-            throw AbonnementError(tr("Cet abonnement a des factures : résiliez-le plutôt que de le supprimer."));
-        for (const char* table : {"rappels_abonnements", "echeances_abonnements", "lignes_abonnements"})
-            db.delete_from(table, "abonnement_id = ?", {id});
-        if (!BaseModel(db, ABONNEMENTS, abonnement).delete_()) throw AbonnementError(tr("Abonnement introuvable."));
     });
 }
 

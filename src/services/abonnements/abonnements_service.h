@@ -25,9 +25,6 @@ double montant_ligne(const Row& ligne);
 /// Gives rows of `abonnements` what their lists show beside their columns: `montant_ht` of a period, `mensuel_ht`, `prochaine`
 /// billing day, `a_facturer` periods, `fin_engagement`, and the `restant_ttc` and `retard_ttc` of their invoices.
 void chiffrer(DatabaseWorker& db, std::vector<Row>& abonnements, const Date& aujourdhui = Date::aujourdhui());
-/// All the contracts of a search, so completed.
-std::vector<Row> lister(DatabaseWorker& db, const modeles::Recherche& recherche = {},
-                        const Date& aujourdhui = Date::aujourdhui());
 
 /// The treated periods of a contract with their invoices, the latest first. `facture_absente`: it was deleted or cancelled since;
 /// `en_retard`: it is unpaid after its day.
@@ -60,7 +57,6 @@ Indicateurs indicateurs(DatabaseWorker& db, const Date& debut, const Date& fin, 
 /// Creates a contract, or changes the one whose key is given, with all its lines; gives its key. Once a period was treated, its
 /// side, its party and its calendar no longer change.
 std::int64_t enregistrer(DatabaseWorker& db, const Row& donnees, const std::vector<Row>& lignes, std::int64_t abonnement = 0);
-void supprimer(DatabaseWorker& db, std::int64_t abonnement);
 
 /// Nothing is billed until it is resumed, nor ever for the periods that begin meanwhile: `reprendre` gives their number.
 void suspendre(DatabaseWorker& db, std::int64_t abonnement, const Date& aujourdhui = Date::aujourdhui());

@@ -2,8 +2,13 @@
 
 #include "base/fichiers.h"
 #include "migrations/schema.h"
+#include "services/abonnements/abonnements_reglages.h"
+#include "services/abonnements/abonnements_suivi.h"
 #include "services/droits/navigation.h"
+#include "services/parametres/modules_optionnels.h"
 #include "services/stock/lots_service.h"
+#include "ui/abonnements/suivi_abonnements_dialog.h"
+#include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/outils/messages.h"
 #include "ui/outils/toast.h"
@@ -61,12 +66,42 @@ void alerter_peremption(MainFrame& fenetre) {
              vn_theme::Etat::DANGER, "PERIME");
 }
 
+void alerter_abonnements(MainFrame& fenetre) {
+    if (!fenetre.db()) return;
+    const modules_optionnels::LectureGroupee lecture(*fenetre.db());
+    if (!abonnements_reglages::reglages(*fenetre.db()).vrai("alertes_demarrage")) return;
+    const auto alertes = abonnements_suivi::resume_alertes(*fenetre.db());
+    const auto annoncer = [&](std::int64_t n, const char* texte, vn_theme::Etat etat, const char* action, ui::Action ouvrir) {
+        if (n > 0)
+            ui::show_toast(&fenetre, tr(texte, {{"n", n}}), {.etat = etat, .action = action, .sur_action = std::move(ouvrir)});
+    };
+    const auto suivi = [&fenetre](SuiviAbonnementsDialog::Onglet onglet) {
+        return [&fenetre, onglet] {
+            SuiviAbonnementsDialog(&fenetre, *fenetre.db(), onglet).ShowModal();
+            fenetre.notebook().refresh_panel("abonnements");
+        };
+    };
+    using enum vn_theme::Etat;
+    constexpr const char* VOIR = a_traduire("Voir");
+    annoncer(alertes.a_facturer, a_traduire("Abonnements : {n} échéance(s) à facturer."), INFO, a_traduire("Facturer"),
+             [&fenetre] { fenetre.navigate("facturer_abonnements"); });
+    annoncer(alertes.a_relancer, a_traduire("Abonnements : {n} facture(s) impayée(s) à relancer."), WARNING, VOIR,
+             suivi(SuiviAbonnementsDialog::A_RELANCER));
+    annoncer(alertes.a_rappeler, a_traduire("Abonnements : {n} facture(s) arrivent à échéance."), INFO, VOIR,
+             suivi(SuiviAbonnementsDialog::A_RAPPELER));
+    annoncer(alertes.a_payer, a_traduire("Abonnements : {n} facture(s) d'achat à payer."), WARNING, VOIR,
+             suivi(SuiviAbonnementsDialog::A_PAYER));
+    annoncer(alertes.fins, a_traduire("Abonnements : {n} contrat(s) arrivent à leur terme."), WARNING, VOIR,
+             suivi(SuiviAbonnementsDialog::FINS));
+}
+
 }  // namespace
 
 void programmer(MainFrame& fenetre) {
     new PlusTard(fenetre, 50, signaler_fichiers_absents);
     new PlusTard(fenetre, 60, inviter_a_configurer);
     new PlusTard(fenetre, 70, alerter_peremption);
+    new PlusTard(fenetre, 80, alerter_abonnements);
     new PlusTard(fenetre, 5000, [](MainFrame& f) { f.rechercher_maj(true); });
 }
 

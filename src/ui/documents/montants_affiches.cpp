@@ -2,6 +2,9 @@
 
 #include "base/nombres.h"
 #include "ui/outils/widgets.h"
+#include "utils/langues.h"
+
+#include <algorithm>
 
 std::string montant_affiche(double montant) {
     return milliers(nombre_en_texte(montant, 2));
@@ -28,5 +31,30 @@ constinit const Cellule francs{
 constinit const Cellule quantite{
     [](const Row& ligne, std::string_view colonne) { return milliers(nombre_en_texte(arrondi(ligne.reel(colonne), 2))); },
     Alignement::DROITE};
+
+namespace {
+
+struct Statut {
+    std::string_view code;
+    const char* libelle;
+};
+constexpr Statut STATUTS[] = {
+    {"BROUILLON", a_traduire("Brouillon")},
+    {"SAISI", a_traduire("Saisi")},
+    {"EMIS", a_traduire("Émis")},
+    {"VALIDE", a_traduire("Validé")},
+    {"PARTIEL", a_traduire("Réglé en partie")},
+    {"REGLE", a_traduire("Réglé")},
+    {"TRANSFORME", a_traduire("Transformé")},
+    {"LIVRE", a_traduire("Livré")},
+    {"ANNULE", a_traduire("Annulé")},
+};
+
+}  // namespace
+
+constinit const Cellule statut_piece{[](const Row& piece, std::string_view colonne) {
+    const auto* connu = std::ranges::find(STATUTS, piece.texte(colonne), &Statut::code);
+    return connu == std::end(STATUTS) ? piece.texte(colonne) : tr(connu->libelle);
+}};
 
 }  // namespace cellule

@@ -1,5 +1,5 @@
 #pragma once
-// Amounts, prices and quantities as the window of a document writes them, and the lists of documents.
+// Amounts, prices, quantities and states as the window of a document writes them, and the lists of documents.
 
 #include "ui/outils/cellules.h"
 
@@ -17,7 +17,8 @@ void ecrire_montant(ui::StaticText* texte, double montant);
 
 namespace cellule {
 
-extern const Cellule francs;    // 1 234 568
-extern const Cellule quantite;  // 12.5
+extern const Cellule francs;        // 1 234 568
+extern const Cellule quantite;      // 12.5
+extern const Cellule statut_piece;  // "Réglé en partie"
 
 }  // namespace cellule

@@ -10,6 +10,7 @@
 #include "services/documents/regles_documents.h"
 #include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
+#include "ui/documents/montants_affiches.h"
 #include "ui/documents/piece_dialog.h"
 #include "ui/impression/apercu_pieces.h"
 #include "ui/outils/export_tableur.h"
@@ -43,26 +44,6 @@ constexpr Titres TITRES[] = {
     {"AVOIR_FINANCIER", "Avoirs financiers", "Client", "Nouvel avoir", "avoir"},
 };
 
-struct Statut {
-    std::string_view code;
-    const char* libelle;
-};
-constexpr Statut STATUTS[] = {
-    {"BROUILLON", a_traduire("Brouillon")},
-    {"SAISI", a_traduire("Saisi")},
-    {"EMIS", a_traduire("Émis")},
-    {"VALIDE", a_traduire("Validé")},
-    {"PARTIEL", a_traduire("Réglé en partie")},
-    {"REGLE", a_traduire("Réglé")},
-    {"TRANSFORME", a_traduire("Transformé")},
-    {"LIVRE", a_traduire("Livré")},
-    {"ANNULE", a_traduire("Annulé")},
-};
-const Cellule STATUT = {[](const Row& piece, std::string_view colonne) {
-    const auto* connu = std::ranges::find(STATUTS, piece.texte(colonne), &Statut::code);
-    return connu == std::end(STATUTS) ? piece.texte(colonne) : tr(connu->libelle);
-}};
-
 wxColour couleur(const Row& piece) {
     return piece.texte("statut") == "ANNULE" ? ui::C::TEXT2 : wxColour();
 }
@@ -88,7 +69,7 @@ ListeDef decrire(DatabaseWorker& db, const std::string& type) {
     if (reglee)
         colonnes.insert(colonnes.end(),
                         {{"Réglé", "montant_regle", 120, cellule::montant}, {"Solde", "montant_restant", 120, cellule::montant}});
-    colonnes.push_back({"Statut", "statut", 110, STATUT});
+    colonnes.push_back({"Statut", "statut", 110, cellule::statut_piece});
     return {
         .modele = ENTETES_DOCUMENTS,
         .titre = titres->titre,
@@ -274,7 +255,7 @@ void PiecesPanel::on_export() {
         modeles::parcourir(db_, ENTETES_DOCUMENTS, recherche(), [&](const Row& piece) {
             for (std::size_t i = 0; i < choisies.size(); ++i) {
                 const std::string& colonne = colonnes[static_cast<std::size_t>(choisies[i])].second;
-                valeurs[i] = colonne == "statut" ? Value(STATUT.texte(piece, colonne)) : piece[colonne];
+                valeurs[i] = colonne == "statut" ? Value(cellule::statut_piece.texte(piece, colonne)) : piece[colonne];
                 if (colonne == "commercial_code" && commerciaux.contains(piece.texte(colonne)))
                     valeurs[i] = commerciaux[piece.texte(colonne)];
             }

@@ -329,7 +329,7 @@ void FicheDialog::presenter() {
     enregistrer_->Enable(!lecture_seule());
     enregistrer_->Show(!figee());
     if (supprimer_) supprimer_->Show(!figee() && supprimable());
-    annuler_->SetLabel(std::string_view(lecture_seule() ? "Fermer" : "Annuler"));
+    annuler_->SetLabel(std::string_view(lecture_seule() || reste_ouverte() ? "Fermer" : "Annuler"));
     Layout();
     fiche_changee();
 }
@@ -409,15 +409,10 @@ bool FicheDialog::enregistrer() {
                 copie.mettre(colonne, valeur);
                 colonnes.push_back(colonne);
             }
-            const bool ecrite = db_.bloc([&] {
-                if (nouvelle ? !copie.save() : !colonnes.empty() && !copie.save_columns(colonnes)) return false;
-                ecrire_parts(copie);
-                return true;
-            });
-            if (ecrite) {
+            if (ecrire(copie, colonnes)) {
                 fiche_ = std::move(copie);
                 enregistree_ = fiche_;
-                issue_ = nouvelle ? IssueFiche::CREEE : IssueFiche::MODIFIEE;
+                if (issue_ != IssueFiche::CREEE) issue_ = nouvelle ? IssueFiche::CREEE : IssueFiche::MODIFIEE;
                 return true;
             }
             erreurs = copie.errors();
@@ -427,6 +422,22 @@ bool FicheDialog::enregistrer() {
     }
     montrer_erreurs(erreurs);
     return false;
+}
+
+bool FicheDialog::ecrire(BaseModel& fiche, const std::vector<std::string>& colonnes) {
+    return db_.bloc([&] {
+        if (fiche.est_nouveau() ? !fiche.save() : !colonnes.empty() && !fiche.save_columns(colonnes)) return false;
+        ecrire_parts(fiche);
+        return true;
+    });
+}
+
+void FicheDialog::relire() {
+    if (auto lue = modeles::par_cle(db_, def_.modele, fiche_.cle())) fiche_ = std::move(*lue);
+    if (issue_ == IssueFiche::ANNULEE) issue_ = IssueFiche::MODIFIEE;
+    for (const auto& champ : champs_)
+        if (champ.saisie && !champ.modifie()) montrer(champ);
+    presenter();
 }
 
 /// Marks the fields and goes to the first of them; a box tells what no field can show.
@@ -479,7 +490,11 @@ void FicheDialog::terminer(IssueFiche issue) {
 }
 
 void FicheDialog::valider() {
-    if (enregistrer()) EndModal(wxID_OK);
+    if (!enregistrer()) return;
+    if (!reste_ouverte()) return EndModal(wxID_OK);
+    for (const auto& champ : champs_)
+        if (champ.saisie) montrer(champ);
+    presenter();
 }
 
 void FicheDialog::fermer() {

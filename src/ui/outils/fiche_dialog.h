@@ -81,6 +81,13 @@ protected:
     virtual Row corrections() const { return {}; }
     /// Writes what goes with the record, just saved in the same block: an exception undoes both.
     virtual void ecrire_parts(BaseModel& /*fiche*/) {}
+    /// Writes these columns, or a new record whole, with its parts; false when `errors` says why not. For a record that a
+    /// service writes.
+    virtual bool ecrire(BaseModel& fiche, const std::vector<std::string>& colonnes);
+    /// The sheet stays once it is saved, for what follows.
+    virtual bool reste_ouverte() const { return false; }
+    /// Another act than its own has changed the record: what the user typed meanwhile stays.
+    void relire();
     virtual bool confirmer_suppression();
     /// Whether the record itself no longer changes, whatever the rights.
     virtual bool figee() const { return false; }

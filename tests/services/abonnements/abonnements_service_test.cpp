@@ -147,8 +147,9 @@ TEST_P(Abonnements, seul_un_contrat_sans_facture_se_supprime) {
     EXPECT_THAT(traitees(id), ElementsAre("2024-01-31 IGNOREE"));
     const auto facture = abonner();
     facturer(facture, {"2024-01-31"}, "2024-02-01");
-    supprimer(db, id);
-    EXPECT_EQ(refus([&] { supprimer(db, facture); }), "Cet abonnement a des factures : résiliez-le plutôt que de le supprimer.");
+    EXPECT_TRUE(modeles::par_cle(db, ABONNEMENTS, id)->delete_());
+    EXPECT_EQ(refus([&] { std::ignore = modeles::par_cle(db, ABONNEMENTS, facture)->delete_(); }),
+              "Cet abonnement a des factures : résiliez-le plutôt que de le supprimer.");
     EXPECT_EQ(db.table("abonnements").count(), 1);
 }
 
@@ -157,7 +158,8 @@ TEST_P(Abonnements, ses_chiffres) {
                             {{{"designation", "Accès"}, {"quantite", 3}, {"prix_unitaire_ht", 1000}, {"taux_remise", 10}}});
     abonner({{"sens", "ACHAT"}, {"tiers_id", grossiste}});
     facturer(id, {"2024-01-31"}, "2024-02-01");
-    const auto ventes = lister(db, {.criteres = {{"sens", "VENTE"}}}, le("2024-08-01"));
+    auto ventes = modeles::search(db, ABONNEMENTS, {.criteres = {{"sens", "VENTE"}}});
+    chiffrer(db, ventes, le("2024-08-01"));
     ASSERT_EQ(ventes.size(), 1u);
     const Row& v = ventes.front();
     EXPECT_EQ(v.reel("montant_ht"), 2700);

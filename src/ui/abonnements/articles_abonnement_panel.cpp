@@ -1,0 +1,140 @@
+// The articles that subscriptions alone sell, and the price of each by duration.
+
+#include "db/query_builder.h"
+#include "modules/articles_model.h"
+#include "modules/modeles.h"
+#include "services/abonnements/articles_abonnement.h"
+#include "ui/abonnements/affichage_abonnements.h"
+#include "ui/abonnements/editeur_durees.h"
+#include "ui/accueil/ecrans.h"
+#include "ui/articles/article_dialog.h"
+#include "utils/langues.h"
+
+using namespace affichage_abonnements;
+
+namespace {
+
+const Cellule ETAT = {[](const Row& a, std::string_view) { return a.vrai("est_actif") ? tr("Actif") : tr("Inactif"); }};
+
+const ListeDef LISTE = {
+    .modele = ARTICLES,
+    .titre = "Articles d'abonnement",
+    .fiche = [](wxWindow* parent, DatabaseWorker& db, const Value& cle,
+                Parcours parcours) { return ArticleDialog(parent, db, cle, std::move(parcours), true).montrer(); },
+    .colonnes = {{"Code", "code", 130},
+                 {"Désignation", "designation", 300},
+                 {"Famille", "famille", 190},
+                 {"Type", "type_article", 90},
+                 {"Prix de vente HT", "prix_vente_ht", 125, MONTANT},
+                 {"Prix d'achat HT", "prix_achat_ht", 125, MONTANT},
+                 {"Durées", "durees", 70, NOMBRE_OU_RIEN},
+                 {"Abonnements", "abonnements", 100, NOMBRE_OU_RIEN},
+                 {"État", "est_actif", 80, ETAT}},
+    .indice = "Code, code-barres, désignation…",
+    .help_id = "abonnements",
+    .fichier = "articles_abonnement",
+    .list_id = "articles_abonnement",
+    .couleur = [](const Row& a) { return a.vrai("est_actif") ? wxColour() : ui::C::TEXT2; },
+    .perimetre = {.condition = articles_model::filtre(true)},
+};
+
+class ArticlesAbonnementPanel : public BaseCrudPanel {
+public:
+    ArticlesAbonnementPanel(wxWindow* parent, DatabaseWorker& db) : BaseCrudPanel(parent, db, LISTE) { construire(); }
+
+    void recharger() override {
+        lire_familles();
+        BaseCrudPanel::recharger();
+    }
+
+protected:
+    void garnir_barre(PageToolBar& barre) override {
+        barre.add_separator();
+        durees_ = barre.add_button(
+            "Durées et prix",
+            [this] {
+                const Row* article = choisie();
+                if (!article || !editer_grille(this, db_, article->texte("code"), article->texte("designation"))) return;
+                recharger();
+                flash("Durées et prix enregistrés.");
+            },
+            ui::Habit::SECONDAIRE, "");
+    }
+
+    void garnir_filtres(PageToolBar& barre) override {
+        famille_ = barre.add_choice(
+            {}, [this] { rechercher(); }, 260);
+    }
+
+    wxWindow* creer_bandeau() override {
+        auto* bande = new ui::Panel(this);
+        note_ = new ui::StaticText(bande, "", ui::font(10), ui::C::TEXT2);
+        auto* pile = new wxBoxSizer(wxVERTICAL);
+        pile->Add(note_, 0, wxEXPAND | wxALL, FromDIP(ui::ECART));
+        bande->SetSizer(pile);
+        return bande;
+    }
+
+    void filtrer(modeles::Recherche& recherche) override {
+        if (const int i = famille_->GetSelection(); i > 0)
+            recherche.criteres.mettre("famille_code", familles_[static_cast<std::size_t>(i - 1)].code);
+    }
+
+    void completer_lignes(std::vector<Row>& lignes) override {
+        const auto compter = [&](const char* sql) {
+            std::map<std::string, Value> nombres;
+            for (const Row& r : db_.fetch_all(sql)) nombres[r.texte("article_code")] = r["n"];
+            return nombres;
+        };
+        auto durees = compter("SELECT article_code, COUNT(*) AS n FROM prix_durees_abonnements GROUP BY article_code");
+        auto contrats = compter(
+            "SELECT article_code, COUNT(DISTINCT abonnement_id) AS n FROM lignes_abonnements"
+            " WHERE article_code IS NOT NULL GROUP BY article_code");
+        for (Row& l : lignes) {
+            const std::string code = l.texte("code"), famille = l.texte("famille_code");
+            const auto connue = std::ranges::find(familles_, famille, &articles_abonnement::Famille::code);
+            l.completer({{"famille", connue == familles_.end() || connue->libelle.empty() ? famille : connue->libelle},
+                         {"durees", durees[code]},
+                         {"abonnements", contrats[code]}});
+        }
+    }
+
+    void set_sel(const Row* article) override {
+        BaseCrudPanel::set_sel(article);
+        durees_->Enable(article != nullptr);
+    }
+
+    bool peut(Permission permission, const Row* article = nullptr) const override {
+        return BaseCrudPanel::peut(permission, article) && (permission != Permission("CREATE") || !familles_.empty());
+    }
+
+private:
+    void lire_familles() {
+        const int choisie = famille_->GetSelection();
+        const std::string avant = choisie > 0 ? familles_[static_cast<std::size_t>(choisie - 1)].code : "";
+        familles_ = articles_abonnement::familles(db_);
+        std::erase_if(familles_, [](const auto& f) { return !f.est_abonnement; });
+        ui::Entrees entrees = {"Toutes les familles d'abonnement"};
+        for (const auto& f : familles_) entrees.push_back(f.libelle.empty() ? f.code : f.libelle);
+        famille_->remplir(entrees);
+        const auto garde = std::ranges::find(familles_, avant, &articles_abonnement::Famille::code);
+        famille_->SetSelection(garde == familles_.end() ? 0 : static_cast<int>(garde - familles_.begin()) + 1);
+        note_->SetLabel(std::string_view(
+            familles_.empty()
+                ? "Aucune famille d'articles n'est réservée aux abonnements. Désignez-en une dans Abonnements ▸ Options..., "
+                  "onglet "
+                  "Articles d'abonnement, ou sur la fiche d'une famille."
+                : "Ces articles ne servent qu'aux abonnements : ils ne sont pas suivis en stock et n'apparaissent dans aucune "
+                  "autre liste ni saisie."));
+        note_->Wrap(std::max(GetClientSize().x - FromDIP(30), FromDIP(400)));
+    }
+
+    std::vector<articles_abonnement::Famille> familles_;
+    ui::Choice* famille_ = nullptr;
+    ui::StaticText* note_ = nullptr;
+    ui::Button* durees_ = nullptr;
+};
+
+const ecrans::Ecran ECRAN("articles_abonnement", fabrique<ArticlesAbonnementPanel>);
+
+}  // namespace

@@ -1,0 +1,165 @@
+// The windows of subscriptions, from a new contract to its paid invoice.
+
+#include "aide/base_de_test.h"
+#include "aide_ui/interface.h"
+#include "db/query_builder.h"
+#include "modules/societe_model.h"
+#include "services/abonnements/abonnements_facturation.h"
+#include "services/abonnements/abonnements_service.h"
+#include "ui/abonnements/abonnement_dialog.h"
+#include "ui/abonnements/editeur_durees.h"
+#include "ui/abonnements/options_abonnements_dialog.h"
+#include "ui/abonnements/suivi_abonnements_dialog.h"
+#include "ui/outils/fiche_champs.h"
+#include "ui/outils/liste_a_cocher.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+namespace {
+
+class Fiche : public AbonnementDialog {
+public:
+    using AbonnementDialog::AbonnementDialog, AbonnementDialog::champ, AbonnementDialog::montrer_page;
+};
+
+class FenetresDAbonnement : public TestInterface {
+protected:
+    FenetresDAbonnement() {
+        societe_model::options(db);
+        db.update("options_logiciel", {{"module_abonnements_actif", 1}}, "1 = 1");
+        binta = db.insert("clients", {{"code", "BINTA"}, {"raison_sociale", "Binta"}}).entier();
+    }
+    /// Two periods of it are due.
+    std::int64_t abonner() {
+        return abonnements_service::enregistrer(
+            db,
+            {{"libelle", "Internet"},
+             {"sens", "VENTE"},
+             {"tiers_id", binta},
+             {"date_debut", Date::aujourdhui().plus_jours(-10).texte()},
+             {"unite_periode", "SEMAINE"}},
+            {{{"designation", "Accès"}, {"quantite", 0.125}, {"prix_unitaire_ht", 1234567.125}}});
+    }
+    static void saisir(wxWindow& fenetre, const char* libelle, const char* texte) {
+        premier<ui::TextCtrl>(*nommes(fenetre, libelle).at(0)->GetParent())->SetValue(en_wx(texte));
+    }
+    /// Answers the boxes that come one after the other.
+    void repondre(std::vector<int> reponses) {
+        if (reponses.empty()) return;
+        dans_la_modale([this, reponses](wxDialog& boite) {
+            repondre({reponses.begin() + 1, reponses.end()});
+            boite.EndModal(reponses.front());
+        });
+    }
+
+    BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    DatabaseWorker& db = *base;
+    std::int64_t binta;
+};
+
+}  // namespace
+
+TEST_F(FenetresDAbonnement, du_contrat_a_sa_facture) {
+    dans_la_modale([&](wxDialog& dialogue) {
+        auto& fiche = dynamic_cast<Fiche&>(dialogue);
+        EXPECT_THAT(textes_coupes(fiche), IsEmpty());
+        fiche.champ("libelle").mettre("Internet");
+        taper('S', wxMOD_CONTROL);  // without a client
+        laisser_faire();
+        EXPECT_EQ(db.table("abonnements").count(), 0);
+
+        dans_la_modale([&](wxDialog& choix) {
+            premier<VirtualListCtrl>(choix)->selectionner(0);
+            presser(choix, "Sélectionner");
+        });
+        presser(fiche, "Choisir...");
+        fiche.montrer_page("② Lignes facturées");
+        dans_la_modale([&](wxDialog& ligne) {
+            saisir(ligne, "Désignation *", "Accès");
+            saisir(ligne, "Prix unitaire HT", "1 500,125");
+            presser(ligne, "Valider");
+        });
+        presser(fiche, "Ligne libre...");
+        presser(fiche, "✓  Enregistrer");
+        laisser_faire();
+        EXPECT_EQ(db.table("lignes_abonnements").sum("prix_unitaire_ht"), 1500.125);
+
+        // The sheet is now on the periods of the contract.
+        dans_la_modale([&](wxDialog& facturation) {
+            EXPECT_EQ(premier<ListeACocher>(facturation)->GetItemCount(), 1);
+            repondre({wxYES, wxOK});
+            presser(facturation, "Créer les factures");
+            EXPECT_EQ(premier<ListeACocher>(facturation)->GetItemCount(), 0);
+            facturation.EndModal(wxID_CANCEL);
+        });
+        presser(fiche, "Facturer les échéances dues...");
+        EXPECT_FALSE(nommes(fiche, "Facturer les échéances dues...").at(0)->IsEnabled());
+        fiche.montrer_page("① Contrat");
+        EXPECT_FALSE(nommes(fiche, "Choisir...").at(0)->IsEnabled());
+        fiche.Close();
+    });
+    EXPECT_EQ(Fiche(nullptr, db).montrer(), IssueFiche::CREEE);
+    EXPECT_EQ(db.table("entetes_documents").where("type_document", "=", "FACTURE_VENTE").count(), 1);
+}
+
+TEST_F(FenetresDAbonnement, rouvrir_une_ligne_ne_change_rien) {
+    const auto id = abonner();
+    const auto lignes = abonnements_service::lignes(db, id);
+    dans_la_modale([&](wxDialog& dialogue) {
+        auto& fiche = dynamic_cast<Fiche&>(dialogue);
+        fiche.montrer_page("② Lignes facturées");
+        premier<VirtualListCtrl>(fiche)->selectionner(0);
+        dans_la_modale([&](wxDialog& ligne) { presser(ligne, "Valider"); });
+        presser(fiche, "Modifier...");
+        presser(fiche, "✓  Enregistrer");
+        laisser_faire();
+        // Suspended, and what is typed meanwhile stays.
+        repondre({wxYES});
+        presser(fiche, "Suspendre");
+        EXPECT_THAT(nommes(fiche, "Reprendre"), SizeIs(1));
+        fiche.Close();
+    });
+    Fiche(nullptr, db, id).montrer();
+    const Row avant = lignes.front(), apres = abonnements_service::lignes(db, id).front();
+    for (const char* colonne : {"quantite", "prix_unitaire_ht", "taux_remise"})
+        EXPECT_EQ(apres[colonne], avant[colonne]) << colonne;
+    EXPECT_EQ(db.fetch_scalar("SELECT statut FROM abonnements").texte(), "SUSPENDU");
+}
+
+TEST_F(FenetresDAbonnement, une_relance_notee_compte) {
+    const auto id = abonner();
+    const Date jour = Date::aujourdhui().plus_jours(-10);
+    abonnements_facturation::facturer(db, {{id, jour}}, jour);
+    dans_la_modale([&](wxDialog& suivi) {
+        EXPECT_THAT(textes_coupes(suivi), IsEmpty());
+        presser(suivi, "Actualiser");
+        presser(suivi, "Noter une relance");
+        suivi.EndModal(wxID_CANCEL);
+    });
+    SuiviAbonnementsDialog(nullptr, db, SuiviAbonnementsDialog::A_RELANCER).ShowModal();
+    EXPECT_EQ(db.table("rappels_abonnements").where("nature", "=", "RELANCE").count(), 1);
+}
+
+TEST_F(FenetresDAbonnement, options_et_grilles_s_enregistrent_telles_quelles) {
+    db.insert("familles_articles", {{"code", "FORFAITS"}, {"libelle", "Forfaits"}});
+    db.insert("articles", {{"code", "NET"}, {"designation", "Internet"}, {"famille_code", "FORFAITS"}, {"prix_vente_ht", 30000}});
+    dans_la_modale([&](wxDialog& options) {
+        auto* familles = premier<ui::CheckListBox>(options);
+        familles->Check(0);
+        repondre({wxYES});  // its articles leave the other lists
+        presser(options, "Enregistrer");
+    });
+    EXPECT_EQ(OptionsAbonnementsDialog(nullptr, db).ShowModal(), wxID_OK);
+    EXPECT_EQ(db.table("familles_articles").where("est_abonnement", "=", 1).count(), 1);
+    EXPECT_EQ(db.table("bareme_durees_abonnements").count(), 0);  // nobody touched it
+    EXPECT_EQ(abonnements_reglages::reglages(db), abonnements_reglages::valeurs_origine());
+
+    dans_la_modale([&](wxDialog& grille) {
+        presser(grille, "Proposer les prix");
+        presser(grille, "Enregistrer");
+    });
+    EXPECT_TRUE(editer_grille(nullptr, db, "NET", "Internet"));
+    EXPECT_EQ(abonnements_durees::prix_duree(db, "NET", {"MOIS", 12})->valeur, 360000);
+}
