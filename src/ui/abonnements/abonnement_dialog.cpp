@@ -58,7 +58,7 @@ const FicheDef FICHE_ABONNEMENT = {
             onglet(RAPPELS, "rappels"),
         },
     .largeur = 860,
-    .hauteur = 640,
+    .hauteur = 720,
 };
 
 }  // namespace

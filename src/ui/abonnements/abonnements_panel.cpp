@@ -92,13 +92,15 @@ protected:
     }
 
     wxWindow* creer_bandeau() override {
-        return bande_de_cartes(this,
-                               {{.libelle = "Abonnements actifs", .valeur = "—"},
-                                {.libelle = "Ventes par mois HT", .valeur = "—"},
-                                {.libelle = "Achats par mois HT", .valeur = "—"},
-                                {.libelle = "Échéances à facturer", .valeur = "—"},
-                                {.libelle = "Impayés en retard", .valeur = "—"}},
-                               &cartes_);
+        wxWindow* bande = bande_de_cartes(this,
+                                          {{.libelle = "Abonnements actifs"},
+                                           {.libelle = "Ventes par mois HT"},
+                                           {.libelle = "Achats par mois HT"},
+                                           {.libelle = "Échéances à facturer"},
+                                           {.libelle = "Impayés en retard"}},
+                                          &cartes_);
+        for (ui::KpiCard* carte : cartes_) carte->SetMinSize(FromDIP(wxSize(140, 108)));  // with their detail
+        return bande;
     }
 
     void filtrer(modeles::Recherche& recherche) override {

@@ -16,7 +16,7 @@ std::string montant(double montant) {
 }
 
 std::string nombre(double nombre) {
-    return remplacer(nombre_en_texte(arrondi(nombre, 6)), ".", ",");  // as many decimals as the base keeps
+    return remplacer(milliers(nombre_en_texte(arrondi(nombre, 6))), ".", ",");  // as many decimals as the base keeps
 }
 
 std::string periode(const Date& debut, const Date& fin) {
@@ -44,8 +44,10 @@ constinit const Cellule CODE = {[](const Row& l, std::string_view c) { return l.
 constinit const Cellule JOUR = {
     [](const Row& l, std::string_view c) { return l.est_vide(c) ? cellule::VIDE : fmt_date(l.texte(c).substr(0, 10)); }};
 constinit const Cellule PERIODE = {[](const Row& l, std::string_view) {
-    return fmt_date(l.texte("periode_debut").substr(0, 10)) + " → " + fmt_date(l.texte("periode_fin").substr(0, 10));
-}};
+                                       return fmt_date(l.texte("periode_debut").substr(0, 10)) + " → " +
+                                              fmt_date(l.texte("periode_fin").substr(0, 10));
+                                   },
+                                   Alignement::GAUCHE, true};
 constinit const Cellule PERIODICITE = {
     [](const Row& l, std::string_view) { return abonnements_model::libelle_periodicite(duree_periode(l)); }};
 constinit const Cellule CONTRAT = {[](const Row& l, std::string_view) {

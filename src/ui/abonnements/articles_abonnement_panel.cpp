@@ -72,6 +72,11 @@ protected:
         auto* pile = new wxBoxSizer(wxVERTICAL);
         pile->Add(note_, 0, wxEXPAND | wxALL, FromDIP(ui::ECART));
         bande->SetSizer(pile);
+        bande->Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
+            if (const int largeur = e.GetSize().x - FromDIP(2 * ui::ECART); std::exchange(pli_, largeur) != largeur)
+                CallAfter([this] { note_->Wrap(pli_), Layout(); });
+            e.Skip();
+        });
         return bande;
     }
 
@@ -126,12 +131,12 @@ private:
                   "Articles d'abonnement, ou sur la fiche d'une famille."
                 : "Ces articles ne servent qu'aux abonnements : ils ne sont pas suivis en stock et n'apparaissent dans aucune "
                   "autre liste ni saisie."));
-        note_->Wrap(std::max(GetClientSize().x - FromDIP(30), FromDIP(400)));
     }
 
     std::vector<articles_abonnement::Famille> familles_;
     ui::Choice* famille_ = nullptr;
     ui::StaticText* note_ = nullptr;
+    int pli_ = 0;  // the width at which its lines break
     ui::Button* durees_ = nullptr;
 };
 

@@ -69,6 +69,7 @@ FacturationAbonnementsDialog::FacturationAbonnementsDialog(wxWindow* parent, Dat
     : Dialog(parent, TITRE),
       db_(db),
       abonnement_(abonnement) {
+    SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     auto* note = new ui::StaticText(
         corps,
@@ -132,7 +133,6 @@ FacturationAbonnementsDialog::FacturationAbonnementsDialog(wxWindow* parent, Dat
     composer(new ui::Entete(this, TITRE), corps, {new ui::Button(this, "Fermer", {.id = wxID_CANCEL}), facturer_});
     ecran::dimensionner(this, FromDIP(wxSize(1060, 640)), {760, 440});
     charger();
-    liste_->SetFocus();
 }
 
 void FacturationAbonnementsDialog::charger() {
@@ -165,6 +165,7 @@ void FacturationAbonnementsDialog::charger() {
     resume_->SetForegroundColour(refus.empty() ? ui::C::TEXT : ui::C::DANGER_TEXT);
     resume_->SetLabelText(resume);
     totaliser();
+    if (const wxWindow* focus = FindFocus(); !focus || !focus->IsEnabled()) liste_->SetFocus();  // its button went grey
 }
 
 std::vector<Echeance> FacturationAbonnementsDialog::cochees(bool facturables) const {

@@ -52,6 +52,7 @@ OptionsAbonnementsDialog::OptionsAbonnementsDialog(wxWindow* parent, DatabaseWor
       db_(db),
       peut_regler_(abonnements_reglages::peut_regler()),
       peut_familles_(rbac().can("familles_articles", "UPDATE")) {
+    SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     onglets_ =
         new ui::TabBar(corps, {a_traduire("① Nouveaux abonnements"), a_traduire("② Suivi et alertes"),

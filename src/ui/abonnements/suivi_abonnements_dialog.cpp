@@ -136,6 +136,7 @@ const std::vector<SuiviAbonnementsDialog::Page>& SuiviAbonnementsDialog::Page::t
 SuiviAbonnementsDialog::SuiviAbonnementsDialog(wxWindow* parent, DatabaseWorker& db, Onglet onglet)
     : Dialog(parent, TITRE),
       db_(db) {
+    SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     std::vector<std::string> titres;
     for (const Page& page : Page::toutes()) titres.emplace_back(page.titre);

@@ -8,6 +8,7 @@
 struct Cellule {
     std::string (*texte)(const Row& ligne, std::string_view colonne);
     Alignement alignement = Alignement::GAUCHE;
+    bool entiere = false;  // never cut, however long: a period
 };
 
 namespace cellule {

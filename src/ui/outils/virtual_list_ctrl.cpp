@@ -153,7 +153,8 @@ void VirtualListCtrl::ajuster_largeurs() {
         const auto tiree = tirees_.find(colonne.titre);
         const int largeur = tiree == tirees_.end() ? FromDIP(colonne.largeur) : tiree->second;
         const int vide = besoins_.empty() ? 0 : std::max(0, largeur - besoins_[logique]);
-        places.push_back({largeur, vide, colonne.alignement == Alignement::GAUCHE, tiree != tirees_.end()});
+        places.push_back({largeur, vide, colonne.alignement == Alignement::GAUCHE && !def_.colonnes[logique].cellule.entiere,
+                          tiree != tirees_.end()});
         libre -= largeur;
     }
     const auto partager = [&](const auto& part_de) {
