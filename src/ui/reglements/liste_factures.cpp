@@ -8,30 +8,46 @@ std::string argent(double montant) {
 }
 
 ListeFactures::ListeFactures(wxWindow* parent, ui::Action change)
-    : ListeACocher(parent, [change = std::move(change)](int) { change(); }) {
-    populate({{"Numéro", 185},
-              {"Date", 105},
-              {"Total TTC", 125, Alignement::DROITE},
-              {"Déjà réglé", 125, Alignement::DROITE},
-              {"Solde", 125, Alignement::DROITE}},
-             {});
+    : ListCtrl(parent, wxLC_REPORT | wxLC_SINGLE_SEL | wxLC_HRULES | wxBORDER_NONE) {
+    EnableCheckBoxes();
+    AppendColumn("Numéro", 0);
+    AppendColumn("Date", 0);
+    for (const char* titre : {"Total TTC", "Déjà réglé", "Solde"}) AppendColumn(titre, 0, wxLIST_FORMAT_RIGHT);
+    const auto suivre = [this, change](wxListEvent&) {
+        if (!remplit_) change();
+    };
+    Bind(wxEVT_LIST_ITEM_CHECKED, suivre);
+    Bind(wxEVT_LIST_ITEM_UNCHECKED, suivre);
+    Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {  // the keyboard ticks where the toolkit only lets the mouse
+        const long ligne = GetNextItem(-1, wxLIST_NEXT_ALL, wxLIST_STATE_FOCUSED);
+        if (e.GetKeyCode() == WXK_SPACE && ligne >= 0)
+            CheckItem(ligne, !IsItemChecked(ligne));
+        else
+            e.Skip();
+    });
 }
 
 void ListeFactures::mettre(std::vector<affectation_service::Facture> factures) {
     factures_ = std::move(factures);
-    std::vector<Ligne> lignes;
-    for (const auto& f : factures_) {
-        Ligne& ligne = lignes.emplace_back(Ligne{f.numero, fmt_date(f.date_document)});
+    remplit_ = true;
+    DeleteAllItems();
+    for (long i = 0; i < std::ssize(factures_); ++i) {
+        const auto& f = factures_[static_cast<std::size_t>(i)];
+        InsertItem(i, en_wx(f.numero));
+        SetItem(i, 1, en_wx(fmt_date(f.date_document)));
+        int place = 2;
         for (const double montant : {f.total_ttc, f.montant_regle, f.montant_restant})
-            ligne.push_back(milliers(nombre_en_texte(montant, arrondi(montant) == montant ? 0 : 2)));
+            SetItem(i, place++, en_wx(milliers(nombre_en_texte(montant, arrondi(montant) == montant ? 0 : 2))));
     }
-    remplir(std::move(lignes), std::vector<bool>(factures_.size()));
+    int colonne = 0;
+    for (const int largeur : {185, 105, 125, 125, 125}) SetColumnWidth(colonne++, FromDIP(largeur));
+    remplit_ = false;
 }
 
 std::vector<affectation_service::Facture> ListeFactures::cochees() const {
     std::vector<affectation_service::Facture> choisies;
-    for (int i = 0; i < std::ssize(factures_); ++i)
-        if (est_cochee(i)) choisies.push_back(factures_[static_cast<std::size_t>(i)]);
+    for (long i = 0; i < std::ssize(factures_); ++i)
+        if (IsItemChecked(i)) choisies.push_back(factures_[static_cast<std::size_t>(i)]);
     return choisies;
 }
 

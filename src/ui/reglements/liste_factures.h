@@ -3,9 +3,8 @@
 
 #include "services/reglements/affectation_service.h"
 #include "ui/outils/cartes.h"
-#include "ui/outils/liste_a_cocher.h"
 
-class ListeFactures : public ListeACocher {
+class ListeFactures : public ui::ListCtrl {
 public:
     /// `change` runs when the user ticks an invoice or unticks it.
     ListeFactures(wxWindow* parent, ui::Action change);
@@ -18,6 +17,7 @@ public:
 
 private:
     std::vector<affectation_service::Facture> factures_;
+    bool remplit_ = false;
 };
 
 /// An amount among sentences and cards: "12 500 FCFA".
