@@ -15,6 +15,7 @@
 #include "ui/caisse/encaissement_dialog.h"
 #include "ui/caisse/impression_caisse.h"
 #include "ui/caisse/ouverture_caisse_dialog.h"
+#include "ui/caisse/tickets_panel.h"
 #include "ui/caisse/volet_ticket.h"
 #include "ui/outils/toast.h"
 #include "utils/journal.h"
@@ -115,6 +116,7 @@ wxWindow* PointDeVenteFrame::creer_bandeau() {
         return b;
     };
     attentes_ = bouton("En attente", 150, [this] { rappeler(); });
+    bouton("Tickets", 100, [this] { montrer_les_tickets(); });
     bouton("Journal", 100, [this] { montrer_journal(); });
     bouton("Fermer la caisse", 170, [this] { cloturer(); });
     bouton("Quitter", 100, [this] { Close(); });
@@ -374,6 +376,12 @@ void PointDeVenteFrame::encaisser() {
             tactile::dire(this, TITRE, tr("Le ticket n'a pas pu être imprimé :") + "\n" + e.what());
         }
     nouveau_ticket();
+}
+
+void PointDeVenteFrame::montrer_les_tickets() {
+    montrer_tickets(this, db_, session_id_);
+    essayer([this] { catalogue_->charger(); });  // a ticket that was cancelled gave its goods back
+    catalogue_->recherche()->SetFocus();
 }
 
 void PointDeVenteFrame::montrer_journal() {

@@ -56,6 +56,7 @@ private:
     void rappeler();
     void compter_attentes();
     void encaisser();
+    void montrer_les_tickets();
     void montrer_journal();
     void cloturer();
     void fermer(wxCloseEvent& e);

@@ -171,11 +171,13 @@ void TicketsPanel::annuler() {
     const Row* ticket = choisie();
     if (!ticket) return;
     const std::int64_t id = ticket->entier("id");
-    const std::string motif =
-        demander_texte(this, "Annuler le ticket", "Motif de l'annulation", {},
-                       tr("Annuler le ticket {numero} ({total}) ?\n\nLa marchandise retourne au stock et les espèces encaissées "
-                          "sortent de la caisse.",
-                          {{"numero", (*ticket)["numero"]}, {"total", montants_.avec_devise(ticket->reel("total_ttc"))}}));
+    const std::string motif = demander_texte(
+        this, "Annuler le ticket", "Motif de l'annulation",
+        demande_d_annulation(
+            "Annuler le ticket",
+            tr("Annuler le ticket {numero} ({total}) ?\n\nLa marchandise retourne au stock et les espèces encaissées "
+               "sortent de la caisse.",
+               {{"numero", (*ticket)["numero"]}, {"total", montants_.avec_devise(ticket->reel("total_ttc"))}})));
     if (motif.empty()) return;
     agir("Annuler le ticket", [&] {
         tickets_service::annuler(db_, id, motif);

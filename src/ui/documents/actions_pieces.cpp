@@ -162,7 +162,7 @@ std::optional<PieceCreee> creer_avoir(wxWindow* parent, DatabaseWorker& db, cons
 }
 
 bool annuler_piece(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
-    const std::string motif = demander_texte(parent, "Annuler la pièce", "Motif de l'annulation");
+    const std::string motif = demander_texte(parent, "Annuler la pièce", "Motif de l'annulation", demande_d_annulation("Annuler la pièce"));
     if (motif.empty()) return false;
     try {
         if (!accepter_reprise(parent, db, numero)) return false;

@@ -270,7 +270,7 @@ void PieceDialog::rafraichir() {
 // Sections -----------------------------------------------------------------------------------------------------
 
 static std::string demander_titre(wxWindow* parent, int niveau, const std::string& actuel = {}) {
-    return demander_texte(parent, niveau == 1 ? "Section" : "Sous-section", "Titre (200 caractères maximum)", actuel);
+    return demander_texte(parent, niveau == 1 ? "Section" : "Sous-section", "Titre (200 caractères maximum)", {.actuel = actuel});
 }
 
 /// Runs a change of the document's order, which gives the line to select, and reads the lines again.

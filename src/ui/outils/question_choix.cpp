@@ -31,18 +31,21 @@ int demander_choix(wxWindow* parent, std::string_view titre, std::string_view qu
     return choisi == boutons.end() ? -1 : static_cast<int>(choisi - boutons.begin());
 }
 
-std::string demander_texte(wxWindow* parent, std::string_view titre, std::string_view libelle, const std::string& actuel,
-                           std::string_view question) {
+DemandeTexte demande_d_annulation(const char* valider, const std::string& question) {
+    return {.question = question, .valider = valider, .renoncer = "Retour"};
+}
+
+std::string demander_texte(wxWindow* parent, std::string_view titre, std::string_view libelle, const DemandeTexte& demande) {
     ui::Dialog dialogue(parent, titre);
     dialogue.SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(&dialogue);
     auto* champ = new ui::TextCtrl(corps);
-    champ->mettre(actuel);
+    champ->mettre(demande.actuel);
     champ->SetMaxLength(200);
     champ->SetMinSize(corps->FromDIP(wxSize(420, 32)));
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    if (!question.empty()) {
-        auto* texte = new ui::StaticText(corps, question, ui::font(11));
+    if (!demande.question.empty()) {
+        auto* texte = new ui::StaticText(corps, demande.question, ui::font(11));
         texte->Wrap(corps->FromDIP(420));
         pile->Add(texte, 0, wxEXPAND | wxBOTTOM, corps->FromDIP(ui::MARGE));
     }
@@ -50,8 +53,8 @@ std::string demander_texte(wxWindow* parent, std::string_view titre, std::string
     pile->Add(champ, 0, wxEXPAND);
     corps->SetSizer(pile);
     dialogue.composer(nullptr, corps,
-                      {new ui::Button(&dialogue, "Annuler", {.id = wxID_CANCEL}),
-                       new ui::Button(&dialogue, "Enregistrer", {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK})});
+                      {new ui::Button(&dialogue, demande.renoncer, {.id = wxID_CANCEL}),
+                       new ui::Button(&dialogue, demande.valider, {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK})});
     dialogue.CentreOnParent();
     champ->SetFocus();
     champ->SelectAll();

@@ -15,6 +15,12 @@ class wxWindow;
 int demander_choix(wxWindow* parent, std::string_view titre, std::string_view question, const std::vector<std::string>& reponses,
                    std::size_t proposee = 0);
 
-/// At most 200 characters. Empty when the user gives up. `question` stands above the field.
-std::string demander_texte(wxWindow* parent, std::string_view titre, std::string_view libelle, const std::string& actuel = {},
-                           std::string_view question = {});
+struct DemandeTexte {
+    std::string actuel = {};
+    std::string question = {};  // above the field
+    const char *valider = "Enregistrer", *renoncer = "Annuler";
+};
+/// Where something is to be cancelled, no other button may be called so.
+DemandeTexte demande_d_annulation(const char* valider, const std::string& question = {});
+/// At most 200 characters. Empty when the user gives up.
+std::string demander_texte(wxWindow* parent, std::string_view titre, std::string_view libelle, const DemandeTexte& demande = {});

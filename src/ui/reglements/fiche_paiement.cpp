@@ -527,7 +527,8 @@ void FichePaiement::affecter_solde() {
 }
 
 void FichePaiement::annuler_paiement() {
-    const std::string motif = demander_texte(this, "Annuler ce paiement", "Motif (chèque sans provision, erreur de saisie…)");
+    const std::string motif = demander_texte(this, "Annuler ce paiement", "Motif (chèque sans provision, erreur de saisie…)",
+                                             demande_d_annulation("Annuler ce paiement"));
     if (motif.empty()) return;
     try {
         reglements_service::annuler(db(), fiche().texte("numero"), motif);

@@ -181,7 +181,7 @@ private:
         if (i < 0) return;
         Proposition& p = proposition(i);
         const std::string saisie = demander_texte(this, "Quantité", tr("Quantité à commander de « {article} » :", {{"article", p.designation}}),
-                                                  quantite_affichee(p.quantite));
+                                                  {.actuel = quantite_affichee(p.quantite)});
         if (saisie.empty()) return;
         const auto quantite = lire_saisie(saisie);
         if (!quantite || *quantite <= 0) {

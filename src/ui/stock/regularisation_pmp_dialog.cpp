@@ -332,7 +332,7 @@ private:
                 {"h", prix_ou_tiret(l.prix.habituel)},
                 {"d", prix_ou_tiret(l.prix.dernier)},
                 {"f", prix(l.prix.fiche)}}),
-            prix(propose));
+            {.actuel = prix(propose)});
         if (saisie.empty()) return;
         const auto valeur = lire_saisie(saisie);
         if (!valeur || *valeur < 0) return dire("Saisissez un prix positif ou nul.", SAISIE, wxICON_WARNING);
