@@ -1,10 +1,9 @@
-// What a month of pay costs a company of 500 employees, and its busiest windows.
+// What a month of pay costs a company of 500 employees.
 
-#include "db/query_builder.h"
 #include "donnees/grande_base.h"
 #include "mesure.h"
 #include "migrations/schema.h"
-#include "services/paie/versements_service.h"
+#include "services/paie/paie_service.h"
 
 int main() {
     DatabaseWorker db(Moteur::SQLITE, {{"database", grande_base::chemin().string()}});
@@ -33,9 +32,4 @@ int main() {
                             }) * 1000,
            "ms");
     db.delete_from("employes", "notes = ?", {MARQUE});
-
-    const auto ancien = db.table("bulletins_paie").order_by("periode_debut").first();
-    if (!ancien) return 0;
-    const std::string employe = ancien->texte("employe_code");
-    figure("bulletins_dus", duree([&] { garder(versements_service::bulletins_non_soldes(db, employe)); }) * 1000, "ms");
 }

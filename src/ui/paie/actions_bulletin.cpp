@@ -1,5 +1,6 @@
 #include "ui/paie/actions_bulletin.h"
 
+#include "base/dates.h"
 #include "services/paie/bulletins_service.h"
 #include "ui/outils/refus.h"
 #include "ui/outils/widgets.h"
@@ -109,7 +110,7 @@ bool supprimer_bulletin(wxWindow* parent, DatabaseWorker& db, const Row& bulleti
             for (const auto& paye : payes)
                 liste += "\n" + tr("• {numero} — {montant} du {jour}", {{"numero", paye.numero},
                                                                         {"montant", francs(paye.montant)},
-                                                                        {"jour", paye.jour.empty() ? "?" : paye.jour}});
+                                                                        {"jour", paye.jour.empty() ? "?" : fmt_date(paye.jour)}});
             if (ui::messageBox(
                     tr("Le bulletin {numero} est réglé par {n} règlement(s) :", {{"numero", numero}, {"n", payes.size()}}) +
                         "\n" + liste + "\n\n" + tr("Supprimer le bulletin supprimera aussi ce ou ces règlements. Continuer ?"),

@@ -21,6 +21,8 @@
 #include "utils/journal.h"
 #include "utils/langues.h"
 
+#include <cmath>
+
 using namespace fiche;
 using namespace paie_service;
 using ui::C;
@@ -34,8 +36,11 @@ BulletinSaisieDialog::BulletinSaisieDialog(wxWindow* parent, DatabaseWorker& db,
     : Dialog(parent, "", wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxMAXIMIZE_BOX),
       db_(db),
       simplifiee_(paie_simplifiee(db)) {
-    if (!cle.est_null())
-        if (const auto bulletin = modeles::par_cle(db, BULLETINS_PAIE, cle)) bulletin_ = bulletin->valeurs();
+    if (!cle.est_null()) {
+        const auto bulletin = modeles::par_cle(db, BULLETINS_PAIE, cle);
+        disparu_ = !bulletin;
+        if (bulletin) bulletin_ = bulletin->valeurs();
+    }
     if (!est_nouveau()) {
         const std::string numero = bulletin_.texte("numero");
         verrouille_ = bulletins_service::est_verrouille(db, bulletin_);
@@ -53,6 +58,11 @@ BulletinSaisieDialog::BulletinSaisieDialog(wxWindow* parent, DatabaseWorker& db,
 BulletinSaisieDialog::~BulletinSaisieDialog() = default;
 
 IssueFiche BulletinSaisieDialog::montrer() {
+    if (disparu_) {
+        ui::messageBox("Cet enregistrement n'existe plus : il a été supprimé entre-temps.", "Bulletin de paie",
+                       wxOK | wxICON_WARNING, GetParent());
+        return IssueFiche::SUPPRIMEE;
+    }
     CallAfter([this] {
         (est_nouveau() ? employe_->controle() : liste_ ? static_cast<wxWindow*>(liste_) : salaire_->ctrl())->SetFocus();
     });
@@ -121,7 +131,7 @@ void BulletinSaisieDialog::construire() {
     Bind(
         wxEVT_BUTTON, [this](wxCommandEvent&) { fermer(); }, wxID_CANCEL);
     Bind(wxEVT_CHAR_HOOK, &BulletinSaisieDialog::sur_touche, this);
-    ecran::dimensionner(this, FromDIP(wxSize(940, 740)), FromDIP(wxSize(760, 520)));
+    ecran::dimensionner(this, FromDIP(wxSize(940, simplifiee_ ? 500 : 740)), FromDIP(wxSize(760, 460)));
     CentreOnParent();
 }
 
@@ -318,6 +328,7 @@ void BulletinSaisieDialog::remplir(const std::string& employe_code) {
         salaire_->mettre(milliers(nombre_en_texte(salaire)));
         avance_->mettre(milliers(nombre_en_texte(avance)));
     }
+    calcule_pour_ = employe();
     employe_->sur_changement([this] { changer_employe(); });
     periode_->sur_changement([this] { rafraichir(liste_ ? liste_->selection() : -1); });
 }
@@ -391,7 +402,8 @@ void BulletinSaisieDialog::rafraichir(long choisie) {
     const double valeurs[] = {totaux_.gains,      totaux_.cotisations, totaux_.retenues,
                               totaux_.patronales, totaux_.net,         percues.percues};
     for (std::size_t i = 0; i < montants_.size(); ++i) montants_[i]->SetLabelText(francs(valeurs[i]));
-    reste_->definir(francs(totaux_.net - percues.a_deduire() - regle_));
+    const double reste = arrondi(totaux_.net - percues.a_deduire() - regle_, 2);
+    reste_->definir(francs(std::abs(reste)), reste < 0 ? "TROP PERÇU" : "RESTE À VERSER");
     expliquer();
     activer();
     Layout();
@@ -427,10 +439,12 @@ void BulletinSaisieDialog::activer() {
 // What its user does -----------------------------------------------------------------------------------------------------
 
 void BulletinSaisieDialog::changer_employe() {
+    if (employe().empty() || employe() == calcule_pour_) return;  // his name is still being typed
+    calcule_pour_ = employe();
     proposer_mode();
     if (simplifiee_) {
         salaire_->mettre(milliers(nombre_en_texte(salaire_base_employe(db_, employe()))));
-    } else if (!lignes_.empty() && !employe().empty() &&
+    } else if (!lignes_.empty() &&
                ui::messageBox("Les lignes actuelles ont été calculées pour l'employé précédent.\n\nLes régénérer pour le nouvel "
                               "employé ?",
                               "Changement d'employé", wxYES_NO | wxICON_QUESTION, this) == wxYES) {

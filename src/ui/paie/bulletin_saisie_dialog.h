@@ -61,12 +61,12 @@ private:
     DatabaseWorker& db_;
     Row bulletin_;  // as it is stored; empty for a new one
     const bool simplifiee_;
-    bool verrouille_ = false, lignes_touchees_ = false;
+    bool disparu_ = false, verrouille_ = false, lignes_touchees_ = false;
     double regle_ = 0;  // paid for this very payslip
     std::vector<Ligne> lignes_;
     paie_service::Totaux totaux_;
     std::map<std::string, double> percues_;  // advances, by employee and month
-    std::string mode_propose_, paiement_;
+    std::string calcule_pour_, mode_propose_, paiement_;
     IssueFiche issue_ = IssueFiche::ANNULEE;
 
     std::optional<ui::EnteteRepliable> repliable_;

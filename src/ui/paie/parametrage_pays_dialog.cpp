@@ -37,7 +37,6 @@ ParametragePaysDialog::ParametragePaysDialog(wxWindow* parent, DatabaseWorker& d
                  [this](wxCommandEvent&) { ouvrir(livres_[static_cast<std::size_t>(choix_->GetSelection())].chemin); });
     notice_ = new ui::TextCtrl(corps, "", wxTE_MULTILINE | wxTE_READONLY | wxTE_BESTWRAP);
     notice_->SetFont(ui::font(9));
-    notice_->SetBackgroundColour(ui::C::SURFACE_ALT);
     notice_->SetMinSize(FromDIP(wxSize(-1, 110)));
     liste_ = new ui::CheckListBox(corps);
     liste_->SetMinSize(FromDIP(wxSize(-1, 110)));
@@ -62,6 +61,7 @@ ParametragePaysDialog::ParametragePaysDialog(wxWindow* parent, DatabaseWorker& d
              new ui::Button(this, "Exporter mes rubriques...", [this] { exporter(); }));
     ecran::dimensionner(this, FromDIP(wxSize(760, 680)), {560, 460});
     if (!livres_.empty() && ouvrir(livres_.front().chemin)) choix_->SetSelection(0);
+    CallAfter([this] { choix_->SetFocus(); });
 }
 
 /// False when the set is refused: the one on screen stays.

@@ -188,7 +188,7 @@ wxWindow* FichePaiement::creer_widget(const ChampDef& def, wxWindow* parent) {
         return boite_tiers_;
     }
     auto* panneau = new ui::Panel(parent);
-    salaire_ = choice_field(panneau, "Bulletin à régler", {});
+    salaire_ = choice_field(panneau, avance_ ? "Période (mois)" : "Bulletin à régler", {});
     salaire_.choix->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { choisir_bulletin(); });
     solde_ = new ui::StaticText(panneau, "", ui::font(9), ui::C::TEXT2);
     auto* pile = new wxBoxSizer(wxVERTICAL);
