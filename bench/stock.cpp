@@ -11,6 +11,7 @@
 #include "services/documents/documents_service.h"
 #include "services/droits/rbac.h"
 #include "services/stock/flux_stock.h"
+#include "services/stock/inventaire_service.h"
 #include "services/stock/liste_mouvements.h"
 #include "services/stock/mouvements_service.h"
 #include "services/stock/reapprovisionnement.h"
@@ -94,6 +95,33 @@ void mesurer_lots(DatabaseWorker& db) {
     documents_service::supprimer(db, numero);
 }
 
+/// A depot of 5,000 articles is read for its count, then saved with all of them changed.
+void mesurer_inventaire(DatabaseWorker& db) {
+    const std::string depot = "DEPOT-5000";
+    if (db.fetch_all("SELECT 1 FROM depots WHERE code = ?", {depot}).empty()) {
+        db.insert("depots", {{"code", depot}, {"libelle", "Dépôt à compter"}});
+        db.execute(
+            "INSERT INTO stocks (article_code, depot_code, quantite_reelle, prix_moyen_pondere, valeur_stock)"
+            " SELECT code, ?, 10, prix_achat_ht, 10 * prix_achat_ht FROM articles WHERE gere_lots = 0 ORDER BY id LIMIT 5000",
+            {depot});
+    }
+    std::vector<inventaire_service::Article> articles;
+    figure("comptage_5000", duree([&] { articles = inventaire_service::lister(db, depot); }) * 1000, "ms");
+    int compte = 0;
+    figure("comptage_5000_enregistrer",
+           duree(
+               [&] {
+                   std::vector<inventaire_service::Comptage> comptages;
+                   ++compte;
+                   for (const auto& a : articles)
+                       comptages.push_back({a.article_code, a.stock, a.cout, a.stock + compte, a.cout});
+                   inventaire_service::enregistrer(db, depot, comptages);
+               },
+               3) *
+               1000,
+           "ms");
+}
+
 }  // namespace
 
 int main() {
@@ -103,6 +131,7 @@ int main() {
     rbac().login(db, db.fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'").value());
     mesurer_liste(db);
     mesurer_lots(db);
+    mesurer_inventaire(db);
 
     int i = 0;
     const auto article = [&] { return "ART-" + avec_zeros(std::to_string(1 + ++i * 7919 % 50'000), 6); };

@@ -260,9 +260,10 @@ wxString ListeColonnes::OnGetItemText(long ligne, long affichee) const {
 
 wxItemAttr* ListeColonnes::OnGetItemAttr(long ligne) const {
     const wxColour couleur = sans_echec(JOURNAL, wxColour(), [&] { return couleur_ligne(ligne); });
+    const wxColour fond = fond_ligne(ligne);
     const bool gras = ligne_en_gras(ligne);
-    if (!couleur.IsOk() && !gras) return nullptr;
-    attribut_ = wxItemAttr(couleur, wxNullColour, gras ? GetFont().Bold() : wxNullFont);
+    if (!couleur.IsOk() && !fond.IsOk() && !gras) return nullptr;
+    attribut_ = wxItemAttr(couleur, fond, gras ? GetFont().Bold() : wxNullFont);
     return &attribut_;
 }
 

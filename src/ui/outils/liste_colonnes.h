@@ -67,6 +67,8 @@ protected:
     virtual std::string col_text(long ligne, int colonne) const = 0;
     /// An invalid colour leaves the usual one.
     virtual wxColour couleur_ligne(long) const { return {}; }
+    /// Behind the text of a row that changed, or waits.
+    virtual wxColour fond_ligne(long) const { return {}; }
     /// Titles and totals among the rows stand out.
     virtual bool ligne_en_gras(long) const { return false; }
     virtual void on_col_click(int colonne) = 0;

@@ -4,6 +4,8 @@
 #include "utils/journal.h"
 #include "utils/langues.h"
 
+#include <wx/window.h>
+
 namespace {
 
 std::string phrase(const char* modele, std::string_view libelle, const std::string& motif) {
@@ -11,6 +13,11 @@ std::string phrase(const char* modele, std::string_view libelle, const std::stri
 }
 
 }  // namespace
+
+/// A window that is not shown yet has no place on the screen: messages stand before the one it comes from.
+wxWindow* VerrouPiece::devant() const {
+    return fenetre_->IsShown() || !fenetre_->GetParent() ? fenetre_ : fenetre_->GetParent();
+}
 
 std::string VerrouPiece::prendre(DatabaseWorker& db, Piece piece, std::string_view cle, std::string_view libelle, Sinon sinon) {
     if (cle.empty()) return {};
@@ -27,12 +34,12 @@ std::string VerrouPiece::prendre(DatabaseWorker& db, Piece piece, std::string_vi
     const std::string debut = phrase(a_traduire("{libelle} est déjà {motif}."), libelle, motif) + "\n\n";
     if (sinon == Sinon::RIEN) {
         ui::messageBox(debut + tr("Réessayez quand cette saisie sera terminée."), "Saisie en cours sur un autre poste",
-                       wxOK | wxICON_WARNING, fenetre_);
+                       wxOK | wxICON_WARNING, devant());
         refusee_ = !verrou_;
     } else {
         refusee_ = ui::messageBox(debut + tr("Une pièce ne peut être modifiée que par un poste à la fois.") + "\n" +
                                       tr("Voulez-vous l'ouvrir en lecture seule ?"),
-                                  "Pièce en cours de modification", wxYES_NO | wxICON_WARNING, fenetre_) != wxYES;
+                                  "Pièce en cours de modification", wxYES_NO | wxICON_WARNING, devant()) != wxYES;
     }
     return motif;
 }

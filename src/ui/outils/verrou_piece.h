@@ -37,6 +37,8 @@ public:
     bool perdu() const;
 
 private:
+    wxWindow* devant() const;
+
     wxWindow* fenetre_;
     std::unique_ptr<verrous::Verrou> verrou_;
     bool refusee_ = false;

@@ -1,0 +1,200 @@
+#include "services/stock/inventaire_service.h"
+
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "modules/articles_model.h"
+#include "modules/modeles.h"
+#include "services/documents/numerotation.h"
+#include "services/stock/lots_service.h"
+#include "services/stock/mouvements_service.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <cmath>
+#include <unordered_map>
+
+namespace inventaire_service {
+
+std::string inventoriable(std::string_view alias) {
+    const std::string a(alias);
+    return "COALESCE(" + a + ".est_actif, 1) = 1 AND COALESCE(" + a + ".suivi_stock, 1) = 1 AND COALESCE(" + a +
+           ".gere_lots, 0) = 0 AND " + articles_model::hors_abonnement(alias);
+}
+
+std::vector<modeles::Choix> lister_depots(DatabaseWorker& db, DroitDepot droit) {
+    return filtrer_depots(db, modeles::choix_parmi(db, DEPOTS, "est_actif = 1"), droit);
+}
+
+std::vector<modeles::Choix> lister_familles(DatabaseWorker& db) {
+    return modeles::choix_parmi(db, FAMILLES_ARTICLES, "COALESCE(est_actif, 1) = 1");
+}
+
+namespace {
+
+Article lire(const Row& a) {
+    const double stock = arrondi(a.reel("stock"), 6);
+    return {.article_code = a.texte("code"),
+            .designation = a.texte("designation"),
+            .famille_code = a.texte("famille_code"),
+            .famille_libelle = a.texte("famille_libelle"),
+            .unite = a.texte("unite"),
+            .stock = stock,
+            // The exact cost where there is only one: a division would change its last digit.
+            .cout = stock > 0 && a.reel("cout_mini") != a.reel("cout_maxi") ? a.reel("valeur") / a.reel("stock")
+                                                                            : a.reel("cout_maxi")};
+}
+
+std::vector<Article> chercher(DatabaseWorker& db, std::string_view depot_code, const std::string& condition,
+                              const Params& valeurs, const Page& page = {}) {
+    std::vector<Article> articles;
+    if (depot_code.empty()) return articles;
+    const auto du_depot = [](const char* figure) {
+        return std::string("(SELECT ") + figure + " FROM stocks s WHERE s.article_code = a.code AND s.depot_code = d.code)";
+    };
+    Params params = {depot_code};
+    params.insert(params.end(), valeurs.begin(), valeurs.end());
+    for (const Row& a :
+         db.fetch_all("SELECT a.code, a.designation, a.famille_code, f.libelle AS famille_libelle,"
+                      " a.unite_vente_code AS unite, " +
+                          du_depot("SUM(s.quantite_reelle)") + " AS stock, " +
+                          du_depot("SUM(s.quantite_reelle * s.prix_moyen_pondere)") + " AS valeur, " +
+                          du_depot("MIN(s.prix_moyen_pondere)") + " AS cout_mini, " + du_depot("MAX(s.prix_moyen_pondere)") +
+                          " AS cout_maxi FROM articles a JOIN depots d ON d.code = ?"
+                          " LEFT JOIN familles_articles f ON f.code = a.famille_code WHERE " +
+                          inventoriable() + condition + " ORDER BY " + db.ordre_expr("articles", "a.designation") + ", a.code",
+                      params, page))
+        articles.push_back(lire(a));
+    return articles;
+}
+
+}  // namespace
+
+std::vector<Article> lister(DatabaseWorker& db, std::string_view depot_code, const Filtre& filtre) {
+    std::string condition;
+    Params valeurs;
+    if (filtre.mouvementes) {
+        condition += " AND a.code IN (SELECT s.article_code FROM stocks s WHERE s.depot_code = ?)";
+        valeurs.emplace_back(depot_code);
+    }
+    if (!filtre.famille_code.empty()) {
+        condition += " AND a.famille_code = ?";
+        valeurs.emplace_back(filtre.famille_code);
+    }
+    if (const auto texte = rogner(filtre.texte); !texte.empty())
+        condition +=
+            " AND " + db.contient_expr("articles", {"code", "code_barre", "designation"}, {std::string(texte)}, valeurs, "a");
+    auto articles = chercher(db, depot_code, condition, valeurs, {filtre.limite, {}});
+    if (!filtre.codes.empty()) {
+        const std::set<std::string> codes(filtre.codes.begin(), filtre.codes.end());
+        std::erase_if(articles, [&](const Article& a) { return !codes.contains(a.article_code); });
+    }
+    return articles;
+}
+
+std::optional<Article> trouver(DatabaseWorker& db, std::string_view depot_code, std::string_view reference) {
+    const std::string cherche = majuscules(rogner(reference));
+    if (cherche.empty()) return {};
+    // As it was typed first: an index finds it.
+    for (const char* condition : {" AND (a.code = ? OR a.code_barre = ?)", " AND (UPPER(a.code) = ? OR UPPER(a.code_barre) = ?)"})
+        if (auto articles = chercher(db, depot_code, condition, {cherche, cherche}, {1, {}}); !articles.empty())
+            return std::move(articles.front());
+    return {};
+}
+
+bool Comptage::quantite_changee() const {
+    return std::abs(quantite - stock_montre) > EPS;
+}
+
+bool Comptage::cout_change() const {
+    return std::abs(cout - cout_montre) > EPS;
+}
+
+std::string enregistrer(DatabaseWorker& db, const std::string& depot_code, const std::vector<Comptage>& comptages,
+                        const std::string& operateur_code, const std::string& motif) {
+    std::vector<const Comptage*> modifies;
+    for (const Comptage& c : comptages) {
+        if (!c.est_modifie()) continue;
+        if (!std::isfinite(c.quantite) || !std::isfinite(c.cout) || (c.quantite_changee() && c.quantite < 0) ||
+            (c.cout_change() && c.cout < 0))
+            throw ErreurMetier(
+                tr("Article {code} : une quantité comptée et un coût ne sont jamais négatifs.", {{"code", c.article_code}}));
+        modifies.push_back(&c);
+    }
+    if (modifies.empty()) throw ErreurMetier(tr("Aucune ligne modifiée : rien à enregistrer."));
+
+    const Seance seance = {numerotation::suivant(db, "INVENTAIRE"), db.maintenant_serveur().substr(0, 10), operateur_code,
+                           motif.empty() ? tr("Saisie d'inventaire") : motif};
+    db.bloc([&] {
+        std::set<std::string> articles;
+        for (const Comptage* c : modifies) articles.insert(c->article_code);
+        lots_service::retenir(db, articles);
+        struct Present {
+            double total = 0, sans_emplacement = 0, cout = 0;
+        };
+        std::unordered_map<std::string, Present> presents;
+        db.parcourir(
+            "SELECT article_code, emplacement_code, quantite_reelle, prix_moyen_pondere FROM stocks WHERE depot_code = ?",
+            {depot_code}, [&](const Row& s) {
+                Present& present = presents[s.texte("article_code")];
+                present.total += s.reel("quantite_reelle");
+                if (s.est_vide("emplacement_code")) {
+                    present.sans_emplacement = s.reel("quantite_reelle");
+                    present.cout = s.reel("prix_moyen_pondere");
+                }
+                return true;
+            });
+        std::vector<Correction> corrections;
+        for (const Comptage* c : modifies) {
+            const Present& present = presents[c->article_code];
+            const double ecart = c->quantite_changee() ? c->quantite - present.total : 0;
+            corrections.push_back({.article_code = c->article_code,
+                                   .depot_code = depot_code,
+                                   .avant = present.sans_emplacement,
+                                   .apres = arrondi(present.sans_emplacement + ecart, 6),
+                                   .cout_avant = present.cout,
+                                   // Goods found where the depot itself had none are worth what its locations say.
+                                   .cout_apres = c->cout_change() || present.cout == 0 ? c->cout : present.cout});
+        }
+        ecrire(db, seance, corrections);
+    });
+    action("Inventaire %s : dépôt %s, %s article(s)", {seance.numero, depot_code, modifies.size()});
+    return seance.numero;
+}
+
+Bilan bilan(DatabaseWorker& db, const modeles::Recherche& comptages) {
+    const auto lignes = modeles::calculer(
+        db, MOUVEMENTS_STOCK, comptages,
+        "COUNT(*) AS lignes, COUNT(DISTINCT document_numero) AS seances, SUM(stock_apres - stock_avant) AS quantite,"
+        " SUM(stock_apres * prix_moyen_apres - stock_avant * prix_moyen_avant) AS valeur");
+    if (lignes.empty()) return {};
+    const Row& l = lignes.front();
+    return {l.entier("lignes"), l.entier("seances"), l.reel("quantite"), l.reel("valeur")};
+}
+
+void ecrire(DatabaseWorker& db, const Seance& seance, const std::vector<Correction>& corrections) {
+    std::vector<Row> lignes;
+    for (const Correction& c : corrections) {
+        const double ecart = arrondi(c.apres - c.avant, 6);
+        const bool entree = ecart >= 0;
+        lignes.push_back({{"numero", seance.numero + "-" + avec_zeros(std::to_string(lignes.size() + 1), 3)},
+                          {"article_code", c.article_code},
+                          {"type_mouvement", "INVENTAIRE"},
+                          {"sens", entree ? "ENTREE" : "SORTIE"},
+                          {entree ? "depot_destination_code" : "depot_source_code", c.depot_code},
+                          {"date_mouvement", seance.jour},
+                          {"quantite", std::abs(ecart)},
+                          {"prix_unitaire_ht", c.cout_apres},
+                          {"valeur_totale_ht", arrondi(std::abs(ecart) * c.cout_apres, 2)},
+                          {"prix_moyen_avant", c.cout_avant},
+                          {"prix_moyen_apres", c.cout_apres},
+                          {"stock_avant", c.avant},
+                          {"stock_apres", c.apres},
+                          {"document_type", "INVENTAIRE"},
+                          {"document_numero", seance.numero},
+                          {"operateur_code", seance.operateur_code},
+                          {"motif", seance.motif}});
+    }
+    mouvements_service::inserer(db, lignes);
+}
+
+}  // namespace inventaire_service

@@ -1,0 +1,74 @@
+#pragma once
+// Physical counts: which articles can be counted, and what a count writes.
+//
+//     for (Comptage& c : comptages) c.quantite = …;                         // beside the figures that were shown
+//     const std::string seance = inventaire_service::enregistrer(db, "D1", comptages);
+//
+// A count sets the stock instead of adding to it: one movement INVENTAIRE an article, all under the number of the session. Only
+// what was changed is written, over the stock as it is at that moment: what was sold while somebody counted stays sold.
+
+#include "services/droits/rbac.h"
+
+namespace inventaire_service {
+
+inline constexpr double EPS = 1e-6;
+inline constexpr const char* RESSOURCE = "saisie_inventaire";
+
+/// SQL: can the article `alias` be counted? Not one followed by lot, whose stock is held lot by lot.
+std::string inventoriable(std::string_view alias = "a");
+
+/// Those in use that the user may use.
+std::vector<modeles::Choix> lister_depots(DatabaseWorker& db, DroitDepot droit = "CONSULTATION");
+std::vector<modeles::Choix> lister_familles(DatabaseWorker& db);
+
+struct Article {
+    std::string article_code, designation, famille_code, famille_libelle, unite;
+    double stock = 0, cout = 0;  // in the depot, all its locations together
+};
+struct Filtre {
+    bool mouvementes = true;              // only those that the depot has ever had
+    std::string texte = {};               // in the code, the barcode or the designation
+    std::string famille_code = {};        // exactly this one
+    std::vector<std::string> codes = {};  // all, when empty
+    std::optional<std::int64_t> limite = {};
+};
+/// By designation; none without a depot.
+std::vector<Article> lister(DatabaseWorker& db, std::string_view depot_code, const Filtre& filtre = {});
+/// The article of this code or barcode, in any case.
+std::optional<Article> trouver(DatabaseWorker& db, std::string_view depot_code, std::string_view reference);
+
+/// What was counted of an article, beside what was shown.
+struct Comptage {
+    std::string article_code;
+    double stock_montre = 0, cout_montre = 0;
+    double quantite = 0, cout = 0;
+
+    bool quantite_changee() const;
+    bool cout_change() const;
+    bool est_modifie() const { return quantite_changee() || cout_change(); }
+};
+/// Writes those that were modified and gives the number of the session. Refuses when none was, and a quantity or a cost below
+/// zero.
+std::string enregistrer(DatabaseWorker& db, const std::string& depot_code, const std::vector<Comptage>& comptages,
+                        const std::string& operateur_code = {}, const std::string& motif = {});
+
+/// What counts have changed, over movements that a list selects.
+struct Bilan {
+    std::int64_t lignes = 0, seances = 0;
+    double quantite = 0, valeur = 0;
+};
+Bilan bilan(DatabaseWorker& db, const modeles::Recherche& comptages);
+
+// For who writes counts of his own, in his block ---------------------------------------------------------------------
+
+struct Correction {
+    std::string article_code, depot_code;
+    double avant = 0, apres = 0;  // of the row of `stocks` without location
+    double cout_avant = 0, cout_apres = 0;
+};
+struct Seance {
+    std::string numero, jour, operateur_code, motif;
+};
+void ecrire(DatabaseWorker& db, const Seance& seance, const std::vector<Correction>& corrections);
+
+}  // namespace inventaire_service

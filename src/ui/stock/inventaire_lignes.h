@@ -1,0 +1,30 @@
+#pragma once
+// The lines of a count under its entry band: those that were changed stand out.
+
+#include "ui/outils/liste_colonnes.h"
+#include "ui/stock/saisie_inventaire.h"
+
+class InventaireLignes : public ListeColonnes {
+public:
+    explicit InventaireLignes(wxWindow* parent);
+
+    /// In the present order; they have to outlive the list.
+    void montrer(std::vector<const LigneInventaire*> lignes);
+    /// Null without one.
+    const LigneInventaire* choisie() const;
+    void choisir(const std::string& article_code);
+    /// Brings it into sight without taking it up again.
+    void faire_voir(const std::string& article_code);
+
+protected:
+    std::string col_text(long place, int colonne) const override;
+    wxColour fond_ligne(long place) const override;
+    void on_col_click(int colonne) override;
+    void ajuster_largeurs() override {}
+
+private:
+    long place(const std::string& article_code) const;
+    void trier();
+
+    std::vector<const LigneInventaire*> lignes_;
+};

@@ -1,0 +1,546 @@
+#include "ui/stock/saisie_inventaire.h"
+
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "services/documents/numerotation.h"
+#include "services/stock/lots_service.h"
+#include "ui/accueil/commandes_fenetre.h"
+#include "ui/accueil/main_frame.h"
+#include "ui/documents/montants_affiches.h"
+#include "ui/outils/ecran.h"
+#include "ui/outils/tb_list_ctrl.h"
+#include "ui/stock/inventaire_lignes.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+using namespace ui;
+using inventaire_service::Article;
+
+namespace {
+
+constexpr const char* NOM = "ui.stock.saisie_inventaire";
+constexpr const char* TITRE = "Saisie d'inventaire";
+
+Entrees libelles(const std::vector<modeles::Choix>& choix) {
+    Entrees entrees;
+    for (const auto& c : choix) entrees.push_back(c.libelle);
+    return entrees;
+}
+
+/// Looks for an article that can be counted, whether the depot has ever had it or not.
+class RechercheArticle : public Dialog {
+public:
+    RechercheArticle(wxWindow* parent, DatabaseWorker& db, const std::string& depot_code, const std::string& texte)
+        : Dialog(parent, "Recherche article"),
+          db_(db),
+          depot_code_(depot_code) {
+        auto* corps = new Panel(this);
+        texte_ = new SearchCtrl(corps, "Code ou désignation…");
+        texte_->mettre(texte);
+        auto* barre = new wxBoxSizer(wxHORIZONTAL);
+        barre->Add(texte_, 1, wxALIGN_CENTER_VERTICAL);
+        barre->Add(new Button(corps, "Chercher", [this] { chercher(); }), 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ECART));
+        liste_ = new TbListCtrl(corps);
+        liste_->set_stretch_columns({1});
+        liste_->populate({{"Code", 110}, {"Désignation", 260}, {"Stock actuel", 100, Alignement::DROITE}}, {});
+        liste_->set_texte_vide(tr("Tapez un code, un code-barres ou une partie de la désignation, puis Entrée."));
+        auto* pile = new wxBoxSizer(wxVERTICAL);
+        pile->Add(barre, 0, wxEXPAND);
+        pile->Add(liste_, 1, wxEXPAND | wxTOP, FromDIP(ECART));
+        corps->SetSizer(pile);
+        composer(nullptr, corps,
+                 {new Button(this, "Annuler", {.id = wxID_CANCEL}),
+                  new Button(this, "Sélectionner", {.action = [this] { choisir(); }, .habit = Habit::PRIMAIRE})});
+        SetSize(FromDIP(wxSize(600, 440)));
+        CentreOnParent();
+        texte_->Bind(wxEVT_SEARCH, [this](wxCommandEvent&) { chercher(); });
+        texte_->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
+            if (e.GetKeyCode() == WXK_DOWN)
+                liste_->prendre_clavier();
+            else if (e.GetKeyCode() == WXK_RETURN || e.GetKeyCode() == WXK_NUMPAD_ENTER)
+                chercher();
+            else
+                e.Skip();
+        });
+        liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { choisir(); });
+        texte_->SetFocus();
+        if (!texte.empty()) chercher();
+    }
+
+    std::optional<Article> choisi;
+
+private:
+    void chercher() {
+        articles_ = sans_echec(NOM, std::vector<Article>(), [&] {
+            return inventaire_service::lister(db_, depot_code_, {.mouvementes = false, .texte = texte_->valeur(), .limite = 80});
+        });
+        std::vector<TbListCtrl::Ligne> lignes;
+        for (const Article& a : articles_) lignes.push_back({a.article_code, a.designation, quantite_affichee(a.stock)});
+        liste_->set_texte_vide(tr("Aucun article à compter ne correspond."));
+        liste_->repopulate_rows(std::move(lignes));
+        if (articles_.empty()) return texte_->SetFocus();
+        liste_->set_selected_row(0);
+        liste_->SetFocus();
+    }
+    void choisir() {
+        const int i = liste_->get_selected_row();
+        if (i < 0) return;
+        choisi = articles_[static_cast<std::size_t>(i)];
+        EndModal(wxID_OK);
+    }
+
+    DatabaseWorker& db_;
+    const std::string depot_code_;
+    SearchCtrl* texte_;
+    TbListCtrl* liste_;
+    std::vector<Article> articles_;
+};
+
+class ChoixDepot : public Dialog {
+public:
+    ChoixDepot(wxWindow* parent, const std::vector<modeles::Choix>& depots)
+        : Dialog(parent, "Saisie d'inventaire — Dépôt", wxDEFAULT_DIALOG_STYLE) {
+        auto* corps = new Panel(this);
+        depot_ = new Choice(corps, depots.empty() ? Entrees{"(aucun dépôt actif)"} : libelles(depots));
+        depot_->SetSelection(0);
+        depot_->Enable(!depots.empty());
+        auto* pile = new wxBoxSizer(wxVERTICAL);
+        pile->Add(new FieldLabel(corps, "Dépôt à inventorier :"), 0, wxBOTTOM, FromDIP(4));
+        pile->Add(depot_, 0, wxEXPAND);
+        corps->SetSizer(pile);
+        corps->SetMinSize(FromDIP(wxSize(360, -1)));
+        auto* valider = new Button(this, "Valider", {.habit = Habit::PRIMAIRE, .id = wxID_OK});
+        valider->Enable(!depots.empty());
+        composer(nullptr, corps, {new Button(this, "Annuler", {.id = wxID_CANCEL}), valider});
+        depot_->SetFocus();
+    }
+    std::size_t choisi() const { return static_cast<std::size_t>(depot_->GetSelection()); }
+
+private:
+    Choice* depot_;
+};
+
+}  // namespace
+
+SaisieInventaireDialog::SaisieInventaireDialog(wxWindow* parent, DatabaseWorker& db, const std::string& depot_code)
+    : Dialog(parent, TITRE),
+      db_(db),
+      depot_code_(depot_code),
+      depots_(inventaire_service::lister_depots(db)),
+      familles_(inventaire_service::lister_familles(db)) {
+    reserver(depot_code);
+    if (verrou_.ouverture_refusee()) return;
+    SetBackgroundColour(C::SURFACE);
+    const int marge = FromDIP(MARGE), ecart = FromDIP(ECART);
+
+    auto* tete = new Panel(this);
+    entete_charte(tete);
+    titre_ = new StaticText(tete, "", bold(13));
+    apercu_numero_ = new StaticText(tete, "", font(11), C::TEXT2);
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    rangee->Add(titre_, 1, wxALIGN_CENTER_VERTICAL);
+    rangee->Add(apercu_numero_, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, marge);
+    auto* titre = new wxBoxSizer(wxVERTICAL);
+    titre->Add(rangee, 1, wxEXPAND | wxALL, marge);
+    tete->SetSizer(titre);
+
+    auto* alerte = new Panel(this);
+    alerte->SetBackgroundColour(C::WARNING_LIGHT);
+    auto* message =
+        new StaticText(alerte,
+                       "⚠ Les quantités et coûts saisis ci-dessous ÉCRASENT directement les valeurs actuelles du stock "
+                       "(ce n'est pas un ajustement relatif).",
+                       bold(10), C::WARNING_TEXT);
+    auto* bande_alerte = new wxBoxSizer(wxVERTICAL);
+    bande_alerte->AddSpacer(ecart);
+    bande_alerte->Add(message, 0, wxEXPAND | wxLEFT | wxRIGHT, marge);
+    bande_alerte->AddSpacer(ecart);
+    alerte->SetSizer(bande_alerte);
+
+    auto* bande = construire_bande(this);
+    auto* aide = new StaticText(this,
+                                "Cliquez une ligne pour la modifier, ou saisissez une référence pour en ajouter une. Entrée dans "
+                                "« Qté ajustée » ou « Coût unit. ajusté » valide la ligne en mémoire.",
+                                font(9), C::TEXT2, wxST_ELLIPSIZE_END);
+    liste_ = new InventaireLignes(this);
+    liste_->set_texte_vide(tr("Aucun article n'a encore bougé dans ce dépôt : saisissez une référence pour commencer."));
+
+    auto* pied = new wxBoxSizer(wxHORIZONTAL);
+    etat_ = new StaticText(this, "", bold(10), C::TEXT2, wxST_ELLIPSIZE_END);
+    pied->Add(etat_, 1, wxALIGN_CENTER_VERTICAL);
+    pied->Add(new Button(this, "Annuler", [this] { fermer(); }), 0, wxLEFT, ecart);
+    pied->Add(new Button(this, "✓  Enregistrer", {.action = [this] { enregistrer(); }, .habit = Habit::PRIMAIRE}), 0, wxLEFT,
+              ecart);
+
+    auto* sizer = new wxBoxSizer(wxVERTICAL);
+    sizer->Add(tete, 0, wxEXPAND);
+    sizer->Add(alerte, 0, wxEXPAND);
+    sizer->Add(construire_filtres(this), 0, wxEXPAND | wxLEFT | wxRIGHT | wxTOP, marge);
+    sizer->Add(bande, 0, wxEXPAND | wxLEFT | wxRIGHT | wxTOP, marge);
+    sizer->Add(aide, 0, wxEXPAND | wxLEFT | wxRIGHT | wxTOP, marge);
+    sizer->AddSpacer(ecart);
+    sizer->Add(liste_, 1, wxEXPAND | wxLEFT | wxRIGHT, marge);
+    sizer->Add(new Divider(this), 0, wxEXPAND);
+    sizer->Add(pied, 0, wxEXPAND | wxALL, marge);
+    SetSizer(sizer);
+    ecran::dimensionner(this, FromDIP(wxSize(960, 640)), {760, 480});
+
+    liste_->aligner_colonnes_sur_bande({reference_, designation_, stock_, quantite_, cout_, total_}, total_, 10);
+    liste_->Bind(wxEVT_LIST_ITEM_SELECTED, [this](wxListEvent&) {
+        const LigneInventaire* ligne = remplit_ ? nullptr : liste_->choisie();
+        if (ligne) reprendre(ligne->article.article_code);
+    });
+    Bind(wxEVT_CHAR_HOOK, &SaisieInventaireDialog::sur_touche, this);
+    Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { fermer(); });
+    nommer();
+    charger_depot();
+    vider_bande();
+}
+
+int SaisieInventaireDialog::ShowModal() {
+    return verrou_.ouverture_refusee() ? wxID_CANCEL : Dialog::ShowModal();
+}
+
+wxSizer* SaisieInventaireDialog::construire_filtres(wxWindow* parent) {
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    const auto poser = [&](const char* libelle, Choice* choix, auto action) {
+        choix->SetMinSize(FromDIP(wxSize(220, -1)));
+        choix->Bind(wxEVT_CHOICE, [action](wxCommandEvent&) { action(); });
+        rangee->Add(new FieldLabel(parent, libelle), 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(6));
+        rangee->Add(choix, 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(MARGE));
+        return choix;
+    };
+    depot_ = poser("Dépôt", new Choice(parent, depots_.empty() ? Entrees{"(aucun dépôt actif)"} : libelles(depots_)),
+                   [this] { changer_depot(); });
+    depot_->Enable(!depots_.empty());
+    Entrees familles = libelles(familles_);
+    familles.insert(familles.begin(), "(Toutes les familles)");
+    famille_ = poser("Famille", new Choice(parent, familles), [this] { montrer_lignes(); });
+    famille_->SetSelection(0);
+    compte_ = new StaticText(parent, "", font(10), C::TEXT2, wxALIGN_RIGHT | wxST_NO_AUTORESIZE);
+    rangee->Add(compte_, 1, wxALIGN_CENTER_VERTICAL);
+    return rangee;
+}
+
+wxWindow* SaisieInventaireDialog::construire_bande(wxWindow* parent) {
+    auto* bande = new Panel(parent);
+    bande->SetBackgroundColour(C::INLINE_BG);
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    const auto poser = [&](const char* libelle, const char* aide, int largeur, long style = 0, wxWindow* suite = nullptr) {
+        auto* champ = new TextCtrl(bande, "", style);
+        champ->SetMinSize(FromDIP(wxSize(largeur, 32)));
+        if (*aide) champ->SetToolTip(aide);
+        auto* colonne = new wxBoxSizer(wxVERTICAL);
+        colonne->Add(new FieldLabel(bande, libelle), 0, wxBOTTOM, FromDIP(2));
+        colonne->Add(champ, 0, wxEXPAND);
+        rangee->Add(colonne, suite || largeur != 170 ? 0 : 1, wxALIGN_BOTTOM | wxRIGHT, FromDIP(ECART));
+        return champ;
+    };
+    constexpr long CALCULE = wxTE_READONLY | wxTE_RIGHT;
+    {
+        auto* loupe = new Button(bande, "Rechercher un article",
+                                 {.action = [this] { parcourir(std::string(rogner(reference_->valeur()))); }, .icone = "search"});
+        loupe->DisableFocusFromKeyboard();
+        reference_ = new TextCtrl(bande, "Réf.");
+        reference_->SetMinSize(FromDIP(wxSize(110, 32)));
+        accoler(reference_, loupe);
+        auto* champ = new wxBoxSizer(wxHORIZONTAL);
+        champ->Add(reference_, 0, wxALIGN_CENTER_VERTICAL);
+        champ->Add(loupe, 0, wxALIGN_CENTER_VERTICAL);
+        auto* colonne = new wxBoxSizer(wxVERTICAL);
+        colonne->Add(new FieldLabel(bande, "Référence"), 0, wxBOTTOM, FromDIP(2));
+        colonne->Add(champ);
+        rangee->Add(colonne, 0, wxALIGN_BOTTOM | wxRIGHT, FromDIP(ECART));
+    }
+    designation_ = poser("Désignation", "", 170, wxTE_READONLY);
+    stock_ = poser("Stock actuel", "", 90, CALCULE);
+    quantite_ = poser("Qté ajustée", "", 90, wxTE_RIGHT);
+    cout_ = poser("Coût unit. ajusté", "Prix de revient par unité (coût moyen pondéré)", 110, wxTE_RIGHT);
+    total_ = poser("Coût total ajusté", "Calculé : Qté ajustée × Coût unit. ajusté", 120, CALCULE);
+    rangee->Add(new Button(bande, "✓ Valider la ligne", [this] { valider_ligne(); }), 0, wxALIGN_BOTTOM);
+    auto* cadre = new wxBoxSizer(wxVERTICAL);
+    cadre->Add(rangee, 0, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(ECART));
+    bande->SetSizer(cadre);
+    for (TextCtrl* champ : {quantite_, cout_})
+        champ->Bind(wxEVT_TEXT, [this](wxCommandEvent& e) {
+            totaliser();
+            e.Skip();
+        });
+    return bande;
+}
+
+// The depot ------------------------------------------------------------------------------------------------------
+
+std::string SaisieInventaireDialog::libelle_depot() const {
+    const auto ici = std::ranges::find_if(depots_, [this](const auto& d) { return d.valeur.texte() == depot_code_; });
+    return ici == depots_.end() ? depot_code_ : ici->libelle;
+}
+
+std::string SaisieInventaireDialog::reserver(const std::string& depot_code) {
+    const auto ici = std::ranges::find_if(depots_, [&](const auto& d) { return d.valeur.texte() == depot_code; });
+    return verrou_.prendre(
+        db_, Piece::INVENTAIRE, depot_code,
+        tr("L'inventaire du dépôt « {libelle} »", {{"libelle", ici == depots_.end() ? depot_code : ici->libelle}}),
+        VerrouPiece::Sinon::RIEN);
+}
+
+void SaisieInventaireDialog::nommer() {
+    const std::string titre = tr("Saisie d'inventaire — {depot}", {{"depot", libelle_depot()}});
+    SetTitle(en_wx(titre));
+    titre_->SetLabelText(en_wx(titre));
+    const std::string numero = sans_echec(NOM, std::string(), [this] { return numerotation::apercu(db_, "INVENTAIRE"); });
+    apercu_numero_->SetLabelText(numero.empty() ? "" : tr("N° : {numero}", {{"numero", numero}}));
+    const auto ici = std::ranges::find_if(depots_, [this](const auto& d) { return d.valeur.texte() == depot_code_; });
+    depot_->SetSelection(ici == depots_.end() ? 0 : static_cast<int>(ici - depots_.begin()));
+    Layout();
+}
+
+void SaisieInventaireDialog::charger_depot() {
+    lignes_.clear();
+    places_.clear();
+    for (Article& a : inventaire_service::lister(db_, depot_code_)) {
+        places_[a.article_code] = lignes_.size();
+        const double stock = a.stock, cout = a.cout;
+        lignes_.push_back({std::move(a), stock, cout});
+    }
+    montrer_lignes();
+}
+
+void SaisieInventaireDialog::changer_depot() {
+    const std::string voulu = depots_[static_cast<std::size_t>(depot_->GetSelection())].valeur.texte();
+    if (voulu == depot_code_) return;
+    const bool abandonne = (nb_modifiees() == 0 && !bande_entamee()) ||
+                           messageBox(
+                               "Des lignes ont été modifiées mais pas enregistrées pour ce dépôt.\nChanger de dépôt les "
+                               "abandonnera. Continuer ?",
+                               "Confirmer", wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, this) == wxYES;
+    // The lock of the present depot stays when the other one is taken.
+    if (abandonne && reserver(voulu).empty()) {
+        depot_code_ = voulu;
+        vider_bande();
+        charger_depot();
+    }
+    nommer();
+}
+
+void SaisieInventaireDialog::montrer_lignes() {
+    const int famille = famille_->GetSelection();
+    const std::string code = famille > 0 ? familles_[static_cast<std::size_t>(famille - 1)].valeur.texte() : "";
+    std::vector<const LigneInventaire*> montrees;
+    for (const LigneInventaire& l : lignes_)
+        if (code.empty() || l.article.famille_code == code) montrees.push_back(&l);
+    compte_->SetLabelText(montrees.size() == lignes_.size()
+                              ? tr("{n} article(s) affiché(s)", {{"n", lignes_.size()}})
+                              : tr("{n} / {total} article(s) affiché(s)", {{"n", montrees.size()}, {"total", lignes_.size()}}));
+    remplit_ = true;
+    liste_->montrer(std::move(montrees));
+    remplit_ = false;
+    const auto n = nb_modifiees();
+    etat_->SetForegroundColour(n ? C::WARNING_TEXT : C::TEXT2);
+    etat_->SetLabelText(n ? tr("{n} ligne(s) modifiée(s) — non enregistrées", {{"n", n}}) : tr("Aucune ligne modifiée"));
+}
+
+std::size_t SaisieInventaireDialog::nb_modifiees() const {
+    return static_cast<std::size_t>(std::ranges::count_if(lignes_, &LigneInventaire::est_modifiee));
+}
+
+// The band -------------------------------------------------------------------------------------------------------
+
+void SaisieInventaireDialog::chercher_reference() {
+    const std::string texte = majuscules(rogner(reference_->valeur()));
+    if (texte.empty()) return;
+    if (places_.contains(texte)) return reprendre(texte);
+    const auto article =
+        sans_echec(NOM, std::optional<Article>(), [&] { return inventaire_service::trouver(db_, depot_code_, texte); });
+    if (article)
+        prendre(*article);
+    else
+        parcourir(texte);
+}
+
+void SaisieInventaireDialog::parcourir(const std::string& texte) {
+    RechercheArticle recherche(this, db_, depot_code_, texte);
+    recherche.ShowModal();
+    if (recherche.choisi)
+        prendre(*recherche.choisi);
+    else
+        reference_->SetFocus();
+}
+
+void SaisieInventaireDialog::prendre(const Article& article) {
+    if (places_.contains(article.article_code)) return reprendre(article.article_code);
+    en_cours_ = {article, article.stock, article.cout};
+    remplit_ = true;
+    liste_->deselectionner();
+    reference_->mettre(article.article_code);
+    designation_->mettre(article.designation);
+    stock_->mettre(quantite_affichee(article.stock));
+    quantite_->mettre(quantite_chargee_ = quantite_affichee(en_cours_->quantite));
+    cout_->mettre(cout_charge_ = montant_affiche(en_cours_->cout));
+    remplit_ = false;
+    for (TextCtrl* champ : {quantite_, cout_}) champ->mark_error(false);
+    totaliser();
+    quantite_->SetFocus();
+    quantite_->SelectAll();
+}
+
+void SaisieInventaireDialog::reprendre(const std::string& article_code) {
+    const LigneInventaire& ligne = lignes_[places_.at(article_code)];
+    en_cours_ = ligne;
+    reference_->mettre(ligne.article.article_code);
+    designation_->mettre(ligne.article.designation);
+    stock_->mettre(quantite_affichee(ligne.article.stock));
+    quantite_->mettre(quantite_chargee_ = quantite_affichee(ligne.quantite));
+    cout_->mettre(cout_charge_ = montant_affiche(ligne.cout));
+    for (TextCtrl* champ : {quantite_, cout_}) champ->mark_error(false);
+    totaliser();
+    quantite_->SetFocus();
+    quantite_->SelectAll();
+}
+
+void SaisieInventaireDialog::vider_bande() {
+    en_cours_.reset();
+    for (TextCtrl* champ : {reference_, designation_, stock_}) champ->mettre("");
+    quantite_->mettre(quantite_chargee_ = "0");
+    cout_->mettre(cout_charge_ = "0.00");
+    for (TextCtrl* champ : {quantite_, cout_}) champ->mark_error(false);
+    totaliser();
+    reference_->SetFocus();
+}
+
+bool SaisieInventaireDialog::bande_entamee() const {
+    return en_cours_ && (quantite_->valeur() != quantite_chargee_ || cout_->valeur() != cout_charge_);
+}
+
+void SaisieInventaireDialog::totaliser() {
+    if (!cout_ || !total_) return;
+    const auto valeur = [this](const TextCtrl* champ, double charge, const std::string& texte_charge) {
+        return en_cours_ && champ->valeur() == texte_charge ? charge : lire_saisie(champ->valeur()).value_or(0);
+    };
+    total_->mettre(montant_affiche(valeur(quantite_, en_cours_ ? en_cours_->quantite : 0, quantite_chargee_) *
+                                   valeur(cout_, en_cours_ ? en_cours_->cout : 0, cout_charge_)));
+}
+
+/// What the field says; the exact value that it was filled with while its text stands.
+std::optional<double> SaisieInventaireDialog::lire(TextCtrl* champ, double charge, const std::string& texte_charge) {
+    const std::string texte(rogner(champ->valeur()));
+    const auto lu = texte == texte_charge ? std::optional(charge) : lire_saisie(texte);
+    const bool bon = lu && (*lu >= 0 || texte == texte_charge);
+    champ->mark_error(!bon);
+    if (bon) return lu;
+    etat_->SetForegroundColour(C::DANGER_TEXT);
+    etat_->SetLabelText(lu ? tr("Une quantité comptée et un coût ne sont jamais négatifs.")
+                           : tr("« {texte} » n'est pas un nombre.", {{"texte", texte}}));
+    champ->SetFocus();
+    champ->SelectAll();
+    return {};
+}
+
+bool SaisieInventaireDialog::valider_ligne() {
+    if (!en_cours_) {
+        messageBox("Saisissez ou sélectionnez d'abord une référence d'article.", TITRE, wxOK | wxICON_WARNING, this);
+        reference_->SetFocus();
+        return false;
+    }
+    const auto quantite = lire(quantite_, en_cours_->quantite, quantite_chargee_);
+    const auto cout = quantite ? lire(cout_, en_cours_->cout, cout_charge_) : std::nullopt;
+    if (!cout) return false;
+    if (*quantite != en_cours_->quantite && lots_service::quantite_etonnante(*quantite) &&
+        messageBox(lots_service::question_quantite(*quantite), "Quantité inhabituelle", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING,
+                   this) != wxYES) {
+        quantite_->SetFocus();
+        quantite_->SelectAll();
+        return false;
+    }
+    const LigneInventaire ligne = {en_cours_->article, *quantite, *cout};
+    const std::string code = ligne.article.article_code;
+    if (const auto place = places_.find(code); place != places_.end()) {
+        lignes_[place->second] = ligne;
+    } else {
+        places_[code] = lignes_.size();
+        lignes_.push_back(ligne);
+    }
+    montrer_lignes();
+    liste_->faire_voir(code);
+    vider_bande();
+    return true;
+}
+
+void SaisieInventaireDialog::sur_touche(wxKeyEvent& e) {
+    const int touche = e.GetKeyCode();
+    const bool entree = touche == WXK_RETURN || touche == WXK_NUMPAD_ENTER;
+    const wxWindow* ici = FindFocus();
+    if (touche == WXK_ESCAPE && en_cours_)
+        vider_bande();
+    else if (e.GetModifiers() == wxMOD_CONTROL && touche == 'S')
+        enregistrer();
+    else if (ici == reference_ && (entree || (touche == WXK_TAB && !e.ShiftDown() && !rogner(reference_->valeur()).empty())))
+        chercher_reference();
+    else if (entree && (ici == quantite_ || ici == cout_))
+        valider_ligne();
+    else
+        e.Skip();
+}
+
+// The end --------------------------------------------------------------------------------------------------------
+
+void SaisieInventaireDialog::enregistrer() {
+    if (bande_entamee() && !valider_ligne()) return;
+    if (verrou_.perdu()) return;
+    std::vector<inventaire_service::Comptage> comptages;
+    std::string details;
+    for (const LigneInventaire& l : lignes_) {
+        if (!l.est_modifiee()) continue;
+        comptages.push_back(l.comptage());
+        if (comptages.size() <= 10)
+            details += "\n" + tr("  • {designation} : {avant} → {apres}  (coût unit. {cout_avant} → {cout_apres}, total {total})",
+                                 {{"designation", l.article.designation},
+                                  {"avant", quantite_affichee(l.article.stock)},
+                                  {"apres", quantite_affichee(l.quantite)},
+                                  {"cout_avant", montant_affiche(l.article.cout)},
+                                  {"cout_apres", montant_affiche(l.cout)},
+                                  {"total", montant_affiche(l.quantite * l.cout)}});
+    }
+    if (comptages.empty()) {
+        messageBox("Aucune ligne modifiée : rien à enregistrer.", TITRE, wxOK | wxICON_INFORMATION, this);
+        return;
+    }
+    if (comptages.size() > 10) details += "\n" + tr("  … et {n} autre(s).", {{"n", comptages.size() - 10}});
+    const std::string question = tr("Confirmer l'enregistrement de {n} ligne(s) d'inventaire ?", {{"n", comptages.size()}}) +
+                                 "\n" + tr("Les valeurs actuelles du stock seront écrasées par celles saisies.") + "\n" + details;
+    if (messageBox(question, "Confirmer la saisie d'inventaire", wxYES_NO | wxICON_QUESTION, this) != wxYES) return;
+    try {
+        const wxBusyCursor sablier;
+        numero_ = inventaire_service::enregistrer(db_, depot_code_, comptages, rbac().user().texte("employe_code"));
+    } catch (const std::exception& e) {
+        messageBox(e.what(), "Erreur", wxOK | wxICON_ERROR, this);
+        return;
+    }
+    messageBox(tr("Inventaire « {numero} » enregistré ({n} ligne(s)).", {{"numero", numero_}, {"n", comptages.size()}}), TITRE,
+               wxOK | wxICON_INFORMATION, this);
+    EndModal(wxID_OK);
+}
+
+void SaisieInventaireDialog::fermer() {
+    if ((nb_modifiees() > 0 || bande_entamee()) &&
+        messageBox("Des lignes ont été modifiées mais pas enregistrées. Quitter sans enregistrer ?", "Confirmer",
+                   wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
+        return;
+    EndModal(wxID_CANCEL);
+}
+
+bool saisir_inventaire(wxWindow* parent, DatabaseWorker& db) {
+    const auto depots = inventaire_service::lister_depots(db);
+    ChoixDepot choix(parent, depots);
+    if (choix.ShowModal() != wxID_OK) return false;
+    return SaisieInventaireDialog(parent, db, depots[choix.choisi()].valeur.texte()).ShowModal() == wxID_OK;
+}
+
+static const commandes_fenetre::Lancement SAISIE({
+    .id = "saisie_inventaire",
+    .lancer = [](MainFrame& f) { return saisir_inventaire(&f, *f.db()); },
+    .recharge = {"inventaire", "mouvements"},
+    .fait = a_traduire("Inventaire enregistré."),
+});

@@ -1,0 +1,179 @@
+// Physical counts, typed at the desk and sent by phones.
+
+#include "services/stock/inventaire_service.h"
+
+#include "db/query_builder.h"
+#include "services/postes/verrous.h"
+#include "services/stock/comptages_service.h"
+#include "services/stock/stock_de_test.h"
+
+using namespace inventaire_service;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+class Inventaires : public StockDeTest {
+protected:
+    std::vector<std::string> codes(const Filtre& filtre = {}, const std::string& depot = D1) {
+        std::vector<std::string> liste;
+        for (const Article& a : lister(db, depot, filtre)) liste.push_back(a.article_code);
+        return liste;
+    }
+    std::vector<std::string> mouvements(const std::string& numero) {
+        return lignes(
+            "SELECT numero, sens, depot_destination_code, depot_source_code, quantite, stock_avant, stock_apres,"
+            " prix_moyen_avant, prix_moyen_apres FROM mouvements_stock WHERE document_numero = ? ORDER BY id",
+            {numero});
+    }
+    double cout(const std::string& code) { return mouvements_service::etat_stock(db, code, D1).prix_moyen; }
+};
+SUR_CHAQUE_MOTEUR(Inventaires);
+
+class Comptages : public Inventaires {
+protected:
+    static constexpr const char *DIX_HEURES = "2026-10-30 10:00:00", *RECU = "2026-10-30 12:00:00";
+
+    Comptages() { rbac().login(db, db.fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'").value()); }
+    ~Comptages() override { rbac().clear(); }
+
+    std::int64_t recevoir(const std::vector<Row>& comptees, const Row& autres = {}) {
+        const Value id =
+            db.insert("inventaires_comptages",
+                      Row{{"id_requete", std::to_string(++requetes_)}, {"depot_code", D1}, {"recu_le", RECU}, {"fin", DIX_HEURES}}
+                          .completer(autres));
+        for (const Row& ligne : comptees)
+            db.insert("inventaires_comptages_lignes", Row{{"comptage_id", id}, {"compte_le", DIX_HEURES}}.completer(ligne));
+        return id.entier();
+    }
+    /// What was recorded before the counts, and what after.
+    void dater(const std::string& instant) {
+        db.execute("UPDATE mouvements_stock SET enregistre_le = ? WHERE enregistre_le > '2026-11'", {instant});
+    }
+
+private:
+    int requetes_ = 0;
+};
+SUR_CHAQUE_MOTEUR(Comptages);
+
+}  // namespace
+
+TEST_P(Inventaires, seuls_les_articles_que_l_on_peut_compter_sont_proposes) {
+    article("riz-25", {{"designation", "Riz"}, {"code_barre", "6181"}, {"famille_code", nullptr}});
+    article("VIEUX", {{"est_actif", 0}});
+    article("POSE", {{"suivi_stock", 0}});
+    article("LAIT", {{"gere_lots", 1}});
+    article("SEL");
+    entrer("riz-25", 10, 100);
+    EXPECT_THAT(codes(), ElementsAre("riz-25"));
+    EXPECT_THAT(codes({.mouvementes = false}), ElementsAre("riz-25", "SEL"));
+    EXPECT_THAT(codes({.mouvementes = false, .codes = {"SEL", "LAIT"}}), ElementsAre("SEL"));
+    EXPECT_THAT(codes({}, ""), IsEmpty());
+    db.insert("stocks", {{"article_code", "riz-25"},
+                         {"depot_code", D1},
+                         {"emplacement_code", "A1"},
+                         {"quantite_reelle", 30},
+                         {"prix_moyen_pondere", 200}});
+    for (const char* reference : {"RIZ-25", "6181", " riz-25 "}) {
+        const auto trouve = inventaire_service::trouver(db, D1, reference);
+        ASSERT_TRUE(trouve) << reference;
+        EXPECT_EQ(trouve->stock, 40);
+        EXPECT_EQ(trouve->cout, 175);
+    }
+    EXPECT_EQ(inventaire_service::trouver(db, D1, "SEL")->cout, 0);
+    for (const char* reference : {"", "VIEUX", "LAIT"}) EXPECT_FALSE(inventaire_service::trouver(db, D1, reference)) << reference;
+}
+
+TEST_P(Inventaires, seul_ce_qui_est_change_s_ecrit_sur_le_stock_du_moment) {
+    for (const char* code : {"RIZ", "SEL", "CLOU", "EAU"}) article(code);
+    for (const char* code : {"RIZ", "SEL", "CLOU"}) entrer(code, 10, 0.004);
+    db.insert("stocks", {{"article_code", "CLOU"}, {"depot_code", D1}, {"emplacement_code", "A1"}, {"quantite_reelle", 30}});
+    // The till sells 3 of each while somebody counts.
+    for (const char* code : {"RIZ", "SEL"})
+        mouvements_service::creer_sortie(db, {.article_code = code, .depot_code = D1, .quantite = 3});
+
+    EXPECT_EQ(refus([&] {
+                  enregistrer(db, D1, {{"RIZ", 10, 0.004, 10, 0.0040000001}});
+              }),
+              "Aucune ligne modifiée : rien à enregistrer.");
+    EXPECT_THAT(refus([&] { enregistrer(db, D1, {{"RIZ", 10, 0.004, -1, 0.004}}); }), HasSubstr("jamais négatifs"));
+    const std::string numero = enregistrer(db, D1,
+                                           {{"RIZ", 10, 0.004, 12, 0.004},   // counted 12
+                                            {"SEL", 10, 0.004, 10, 50},      // a cost alone
+                                            {"CLOU", 40, 0.004, 38, 0.004},  // 10 of them without location
+                                            {"EAU", 0, 0, 5, 90}});
+    EXPECT_THAT(mouvements(numero), ElementsAre(numero + "-001 | ENTREE | DEPOT-PRINCIPAL |  | 5 | 7 | 12 | 0.004 | 0.004",
+                                                numero + "-002 | ENTREE | DEPOT-PRINCIPAL |  | 0 | 7 | 7 | 0.004 | 50",
+                                                numero + "-003 | SORTIE |  | DEPOT-PRINCIPAL | 2 | 10 | 8 | 0.004 | 0.004",
+                                                numero + "-004 | ENTREE | DEPOT-PRINCIPAL |  | 5 | 0 | 5 | 0 | 90"));
+    EXPECT_EQ(stock("RIZ"), 12);
+    EXPECT_EQ(cout("RIZ"), 0.004);
+    EXPECT_EQ(stock("SEL"), 7);
+    EXPECT_EQ(stock("CLOU"), 38);
+}
+
+TEST_P(Comptages, ce_qui_fut_vendu_depuis_le_comptage_reste_vendu) {
+    for (const char* code : {"RIZ", "SEL", "EAU", "CLOU"}) article(code, {{"prix_achat_ht", 1500}});
+    article("LAIT", {{"gere_lots", 1}});
+    for (const char* code : {"RIZ", "SEL", "CLOU"}) entrer(code, 20, 100);
+    dater("2026-10-30 09:00:00");
+    mouvements_service::creer_sortie(db, {.article_code = "RIZ", .depot_code = D1, .quantite = 3});
+    mouvements_service::creer_transfert(db, {.article_code = "CLOU", .depot_source = D1, .depot_destination = D2, .quantite = 5});
+    enregistrer(db, D1, {{"SEL", 20, 100, 15, 100}});
+    dater("2026-10-30 10:30:00");
+
+    const auto comptage = recevoir({{{"article_code", "RIZ"}, {"quantite_comptee", 18}},
+                                    {{"article_code", "CLOU"}, {"quantite_comptee", 20}},
+                                    {{"article_code", "EAU"}, {"quantite_comptee", 4}},
+                                    {{"article_code", "SEL"}, {"quantite_comptee", 9}},
+                                    {{"article_code", "LAIT"}, {"quantite_comptee", 9}}});
+    const auto apercu = comptages_service::previsualiser_ecarts(db, {comptage});
+    EXPECT_THAT(apercu.ecartes, ElementsAre(std::pair("SEL", "un inventaire plus récent a fixé ce stock"),
+                                            std::pair("LAIT", "article inactif, suivi par lot ou sans suivi de stock")));
+    ASSERT_EQ(apercu.lignes.size(), 3);
+    EXPECT_EQ(apercu.lignes[0].stock_theorique(), 20);
+    EXPECT_EQ(apercu.lignes[0].stock_apres(), 15);
+    EXPECT_EQ(apercu.lignes[1].ecart(), 0);
+
+    const auto validation = comptages_service::valider_comptages(db, {comptage});
+    EXPECT_EQ(validation.mouvements, 2);
+    EXPECT_EQ(stock("RIZ"), 15);
+    EXPECT_EQ(stock("CLOU"), 15);
+    EXPECT_EQ(stock("EAU"), 4);
+    EXPECT_EQ(cout("EAU"), 1500);
+    EXPECT_THAT(lignes("SELECT statut, motif FROM inventaires_comptages"), ElementsAre("VALIDE | " + validation.numero));
+    EXPECT_EQ(refus([&] { comptages_service::valider_comptages(db, {comptage}); }), "Ce comptage a déjà été validé ou rejeté.");
+}
+
+TEST_P(Comptages, un_article_compte_deux_fois_demande_un_choix) {
+    article("RIZ");
+    entrer("RIZ", 20, 100);
+    dater("2026-10-30 09:00:00");
+    const auto un = recevoir({{{"article_code", "RIZ"}, {"quantite_comptee", 18}}}),
+               deux = recevoir({{{"article_code", "RIZ"}, {"quantite_comptee", 17}}}),
+               ailleurs = recevoir({{{"article_code", "RIZ"}, {"quantite_comptee", 1}}}, {{"depot_code", D2}});
+    EXPECT_THAT(refus([&] { comptages_service::previsualiser_ecarts(db, {un, ailleurs}); }), HasSubstr("le même dépôt"));
+    const auto doublons = comptages_service::previsualiser_ecarts(db, {deux, un}).doublons;
+    ASSERT_EQ(doublons.size(), 1);
+    EXPECT_THAT(refus([&] {
+                    comptages_service::valider_comptages(db, {un, deux});
+                }),
+                HasSubstr("L'article RIZ a été compté plusieurs"));
+    EXPECT_EQ(comptages_service::valider_comptages(db, {un, deux}, {{"RIZ", doublons.at("RIZ").back()}}).mouvements, 1);
+    EXPECT_EQ(stock("RIZ"), 17);
+    EXPECT_EQ(db.table("inventaires_comptages").where("statut", "=", "VALIDE").count(), 2);
+}
+
+TEST(HeureDeComptage, suit_l_horloge_de_la_base) {
+    const auto heure = [](const char* compte_le, const Row& comptage) {
+        const auto h = comptages_service::heure_comptage(compte_le, Row{{"recu_le", "2026-10-30 12:00:00"}}.completer(comptage));
+        return (h.instant ? horodatage(*h.instant).substr(11) : "") + (h.alerte.empty() ? "" : " !");
+    };
+    EXPECT_EQ(heure("2026-10-30T10:07:00.250+01:00", {{"decalage_horloge", 420}}), "10:00:00");
+    EXPECT_EQ(heure("2026-10-30 10:07", {{"fin", "2026-10-30 11:00:00"}}), "11:00:00");
+    EXPECT_EQ(heure("", {{"debut", "2026-10-30 09:00:00"}}), "09:00:00");
+    EXPECT_EQ(heure("", {}), "12:00:00 !");
+    EXPECT_EQ(heure("2026-10-30 12:00:30", {}), "12:00:00");
+    EXPECT_EQ(heure("2026-10-30 12:02:00", {}), "12:00:00 !");
+}
