@@ -115,6 +115,14 @@ public:
         valider->Enable(!depots.empty());
         composer(nullptr, corps, {new Button(this, "Annuler", {.id = wxID_CANCEL}), valider});
         depot_->SetFocus();
+        // Enter would open the list of depots.
+        if (!depots.empty())
+            depot_->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
+                if (e.GetKeyCode() == WXK_RETURN || e.GetKeyCode() == WXK_NUMPAD_ENTER)
+                    EndModal(wxID_OK);
+                else
+                    e.Skip();
+            });
     }
     std::size_t choisi() const { return static_cast<std::size_t>(depot_->GetSelection()); }
 
