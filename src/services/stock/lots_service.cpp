@@ -133,7 +133,7 @@ void retenir(DatabaseWorker& db, const std::set<std::string>& articles) {
 std::string question_quantite(double quantite) {
     return tr(
         "La quantité {quantite} est inhabituelle : un code-barres a peut-être été lu dans ce champ.\n\nEst-ce bien la quantité ?",
-        {{"quantite", en_texte(quantite)}});
+        {{"quantite", milliers(nombre_en_texte(arrondi(quantite, 3)))}});
 }
 
 std::string libelle_article(std::string_view code, std::string_view designation) {

@@ -105,17 +105,18 @@ void Apports::refuser_manques(const std::map<Cle, double>& apres) const {
     const auto refuser = [&](const Cle& cle, double stock) {
         const Value designation = db_.fetch_scalar("SELECT designation FROM articles WHERE code = ?", {cle.article_code});
         const std::string article = lots_service::libelle_article(cle.article_code, designation.vue());
+        const std::string depot = db_.fetch_scalar("SELECT libelle FROM depots WHERE code = ?", {cle.depot_code}).texte();
         const double manque = arrondi(-stock, 6);
         throw RefusDocument(
             RefusDocument::REFUS_METIER,
             cle.lot_numero.empty()
                 ? tr("Des marchandises de cette pièce sont déjà sorties : il manquerait {manque:g} de {article} dans le dépôt "
                      "{depot}.\n\nLe stock négatif n'est pas autorisé pour cet article.",
-                     {{"manque", manque}, {"article", article}, {"depot", cle.depot_code}})
+                     {{"manque", manque}, {"article", article}, {"depot", depot}})
                 : tr("Des marchandises de cette pièce sont déjà sorties : il manquerait {manque:g} au lot {lot} de {article} "
                      "dans le "
                      "dépôt {depot}.",
-                     {{"manque", manque}, {"lot", cle.lot_numero}, {"article", article}, {"depot", cle.depot_code}}));
+                     {{"manque", manque}, {"lot", cle.lot_numero}, {"article", article}, {"depot", depot}}));
     };
     for (const auto& [cle, quantite] : avant_) {
         const auto reste_apporte = apres.find(cle);

@@ -16,7 +16,7 @@ std::string phrase(const char* modele, std::string_view libelle, const std::stri
 
 /// A window that is not shown yet has no place on the screen: messages stand before the one it comes from.
 wxWindow* VerrouPiece::devant() const {
-    return fenetre_->IsShown() || !fenetre_->GetParent() ? fenetre_ : fenetre_->GetParent();
+    return !fenetre_ || fenetre_->IsShown() || !fenetre_->GetParent() ? fenetre_ : fenetre_->GetParent();
 }
 
 std::string VerrouPiece::prendre(DatabaseWorker& db, Piece piece, std::string_view cle, std::string_view libelle, Sinon sinon) {

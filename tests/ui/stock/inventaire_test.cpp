@@ -1,0 +1,79 @@
+// A physical count at the keyboard.
+
+#include "aide/base_de_test.h"
+#include "aide_ui/interface.h"
+#include "impression/tableau_imprime.h"
+#include "services/stock/mouvements_service.h"
+#include "ui/stock/inventaire_impression.h"
+#include "ui/stock/saisie_inventaire.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+class SaisieInventaire : public TestInterface {
+protected:
+    static constexpr const char* D1 = "DEPOT-PRINCIPAL";
+
+    SaisieInventaire() {
+        for (const char* code : {"RIZ", "SEL"}) {
+            db.insert("articles", {{"code", code}, {"designation", code}});
+            mouvements_service::creer_entree(db, {code, D1, 10, 0.004});
+        }
+    }
+    static void ecrire(const char* texte) {
+        for (const char* c = texte; *c; ++c) taper(*c);
+        laisser_faire();
+    }
+    static std::string etat(wxDialog& f) {
+        std::string tout;
+        for (wxWindow* enfant : f.GetChildren())
+            if (dynamic_cast<wxStaticText*>(enfant)) tout += en_utf8(enfant->GetLabel()) + "\n";
+        return tout;
+    }
+
+    BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    DatabaseWorker& db = *base;
+};
+
+}  // namespace
+
+TEST_F(SaisieInventaire, reference_entree_quantite_entree) {
+    SaisieInventaireDialog saisie(nullptr, db, D1);
+    std::string question;
+    dans_la_modale([&](wxDialog& f) {
+        ecrire("riz");
+        taper(WXK_RETURN);
+        ecrire("x");
+        taper(WXK_RETURN);  // no number: nothing is counted 0
+        attendre([&] { return etat(f).find("pas un nombre") != std::string::npos; });
+        ecrire("12 500");
+        taper(WXK_RETURN);
+        attendre([&] { return etat(f).find("1 ligne(s)") != std::string::npos; });
+        // Sold meanwhile.
+        mouvements_service::creer_sortie(db, {.article_code = "SEL", .depot_code = D1, .quantite = 3});
+        dans_la_modale([&](wxDialog& boite) {
+            question = etat(boite);
+            dans_la_modale([&](wxDialog& fait) { fait.EndModal(wxID_OK); });
+            boite.EndModal(wxYES);
+        });
+        presser(f, "✓  Enregistrer");
+    });
+    EXPECT_EQ(saisie.ShowModal(), wxID_OK);
+    const auto riz = mouvements_service::etat_stock(db, "RIZ", D1);
+    EXPECT_EQ(riz.quantite, 12'500);
+    EXPECT_EQ(riz.prix_moyen, 0.004);  // shown as 0.00
+    EXPECT_EQ(mouvements_service::etat_stock(db, "SEL", D1).quantite, 7);
+}
+
+TEST_F(SaisieInventaire, une_feuille_de_comptage_ne_dit_rien_du_stock) {
+    const auto articles = inventaire_service::lister(db, D1);
+    EXPECT_THAT(tableau_inventaire(ModeInventaire::COMPTAGE, articles, false).lignes.front(),
+                ElementsAre("RIZ", "RIZ", "", "", "", ""));
+    EXPECT_EQ(tableau_inventaire(ModeInventaire::COMPTAGE, articles, true).lignes.front()[3], "10");
+    const auto valorise =
+        tableau_inventaire(ModeInventaire::VALORISE, {{.article_code = "A", .stock = 3, .cout = 411522.63}}, false);
+    EXPECT_THAT(valorise.lignes.front(), ElementsAre("A", "", "—", "3", "411 522,63", "1 234 567,89"));
+    EXPECT_THAT(valorise.totaux, ElementsAre("TOTAL", "1 article(s)", "", "3", "", "1 234 567,89"));
+}
