@@ -6,8 +6,8 @@
 #include "modules/modeles.h"
 #include "modules/pos_model.h"
 #include "services/caisse/caissiers.h"
-#include "services/caisse/catalogue_pos.h"
 #include "services/caisse/factures_tickets.h"
+#include "services/caisse/monnaie.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/reglages_pos.h"
 #include "services/documents/numerotation.h"
@@ -19,76 +19,15 @@
 #include "utils/langues.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace tickets_service {
 
 namespace {
 
-constexpr double DEMI_CENTIME = 0.005;
 constexpr const char *SORTIE_STOCK = "VENTE_POS", *RETOUR_STOCK = "RETOUR_POS";
 
 Value ou_nul(std::string_view texte) {
     return texte.empty() ? Value() : Value(texte);
-}
-
-// Payment ------------------------------------------------------------------------------------------------------------------
-
-struct Retenu : Paiement {
-    bool especes = false;
-};
-struct Encaissement {
-    std::vector<Retenu> paiements = {};  // what is kept: they make the total
-    double recu = 0, rendu = 0;
-};
-
-double somme(const std::vector<Retenu>& paiements, bool especes_seules = false) {
-    double total = 0;
-    for (const Retenu& p : paiements)
-        if (p.especes || !especes_seules) total += p.montant;
-    return arrondi(total, 2);
-}
-
-/// One a mode, in the order in which they came.
-std::vector<Retenu> reunir(DatabaseWorker& db, const std::vector<Paiement>& paiements) {
-    const auto modes = catalogue_pos::modes_paiement(db);
-    std::vector<Retenu> reunis;
-    for (const Paiement& p : paiements) {
-        const double montant = std::isfinite(p.montant) ? arrondi(p.montant, 2) : 0;
-        if (montant <= 0) continue;
-        const auto mode = std::ranges::find(modes, p.mode_code, &catalogue_pos::ModePaiement::code);
-        if (mode == modes.end())
-            throw ErreurMetier(tr("Mode de paiement « {code} » inconnu ou inactif.", {{"code", p.mode_code}}));
-        auto meme = std::ranges::find(reunis, p.mode_code, &Retenu::mode_code);
-        if (meme == reunis.end()) meme = reunis.insert(reunis.end(), Retenu{{.mode_code = p.mode_code}, mode->especes});
-        meme->montant = arrondi(meme->montant + montant, 2);
-        if (const auto reference = rogner(p.reference); !reference.empty()) meme->reference = reference;
-    }
-    return reunis;
-}
-
-Encaissement compter(DatabaseWorker& db, const std::vector<Paiement>& paiements, double total) {
-    Encaissement e{.paiements = reunir(db, paiements)};
-    e.recu = somme(e.paiements);
-    if (e.recu + DEMI_CENTIME < total)
-        throw ErreurMetier(tr("Il manque {manque} : un ticket est payé comptant, en totalité.",
-                              {{"manque", milliers(nombre_en_texte(arrondi(total - e.recu, 2), 2))}}));
-    e.rendu = arrondi(e.recu - total, 2);
-    if (e.rendu > DEMI_CENTIME) {
-        if (e.rendu > somme(e.paiements, true) + DEMI_CENTIME)
-            throw ErreurMetier(
-                tr("Le montant reçu hors espèces dépasse le total du ticket : la monnaie ne se rend que sur des "
-                   "espèces."));
-        double reste = e.rendu;
-        for (Retenu& p : e.paiements) {
-            if (!p.especes) continue;
-            const double part = std::min(reste, p.montant);
-            p.montant = arrondi(p.montant - part, 2);
-            reste = arrondi(reste - part, 2);
-        }
-    }
-    std::erase_if(e.paiements, [](const Retenu& p) { return p.montant <= 0; });
-    return e;
 }
 
 // Stock --------------------------------------------------------------------------------------------------------------------
@@ -125,7 +64,7 @@ void exiger_depot(DatabaseWorker& db, const std::string& depot) {
 struct Prete {
     Row session;
     std::vector<LigneCalculee> lignes = {};
-    Encaissement encaissement = {};
+    monnaie::Compte encaissement = {};
     Besoins besoins = {};
     std::string client_code = {}, client_nom = {}, depot = {}, caissier = {}, notes = {};
     std::string numero = {};
@@ -177,7 +116,7 @@ std::int64_t ecrire_ticket(DatabaseWorker& db, const Prete& vente, const std::st
                                                    {"base_calcul", taxe.base_calcul},
                                                    {"montant_taxe", taxe.montant_taxe}});
     }
-    for (const Retenu& p : vente.encaissement.paiements)
+    for (const monnaie::Gardee& p : vente.encaissement.paiements)
         db.insert("paiements_tickets_pos", {{"ticket_id", ticket},
                                             {"mode_paiement_code", p.mode_code},
                                             {"montant", p.montant},
@@ -204,7 +143,7 @@ std::int64_t ecrire(DatabaseWorker& db, const Prete& vente) {
             mouvements_service::inserer(db, lignes);
             rang += lignes.size();
         }
-        for (const Retenu& p : vente.encaissement.paiements)
+        for (const monnaie::Gardee& p : vente.encaissement.paiements)
             if (p.especes)
                 sessions_caisse::enregistrer(db, session_id,
                                              {.montant = p.montant,
@@ -253,7 +192,7 @@ Ticket encaisser(DatabaseWorker& db, const Vente& vente) {
     prete.client_code = prix.client_code();
     prete.client_nom = prix.client_nom();
     prete.notes = rogner(vente.notes);
-    prete.encaissement = compter(db, vente.paiements, totaux(prete.lignes).total_ttc);
+    prete.encaissement = monnaie::compter(db, vente.paiements, totaux(prete.lignes).total_ttc);
     prete.depot = poste_de_vente::depot(db, prete.session.entier("caisse_id"));
     prete.besoins = besoins(db, prete.lignes);
     if (!prete.besoins.empty()) {
@@ -265,7 +204,7 @@ Ticket encaisser(DatabaseWorker& db, const Vente& vente) {
     // Numbers are taken once nothing is refused any more.
     if (reglages_pos::mode_facturation(db) == reglages_pos::FACTURE) {
         std::vector<factures_tickets::Part> parts;
-        for (const Retenu& p : prete.encaissement.paiements) parts.push_back({p.mode_code, p.montant, p.reference});
+        for (const monnaie::Gardee& p : prete.encaissement.paiements) parts.push_back({p.mode_code, p.montant, p.reference});
         prete.facture = factures_tickets::preparer(db, prete.client_code, parts);
     }
     prete.numero = numerotation::suivant(db, "TICKET_POS");

@@ -135,12 +135,25 @@ SessionCaisseDialog::SessionCaisseDialog(wxWindow* parent, DatabaseWorker& db, s
       session_(sessions_caisse::lire(db, session_id)) {
     SetBackgroundColour(C::SURFACE);
     const std::string titre = tr("Session {numero}", {{"numero", session_["numero"]}});
+    const std::string caisse = db.fetch_scalar("SELECT libelle FROM caisses WHERE id = ?", {session_["caisse_id"]}).texte("—");
     SetTitle(en_wx(titre));
+    rouvrir_ = new ui::Button(this, "↻  Réouvrir la session", [this] { rouvrir(); });
+    pause_ = new ui::Button(this, "Fermer la session", [this] { compter(false); });
+    cloture_ = new ui::Button(this, "Clôturer la session", {.action = [this] { compter(true); }, .habit = ui::Habit::DANGER});
+    composer(new ui::Entete(this, titre,
+                            tr("{caisse} — {caissier}, depuis le {instant}",
+                               {{"caisse", caisse},
+                                {"caissier", session_["caissier_login"]},
+                                {"instant", fmt_date(session_.texte("date_ouverture"), true)}})),
+             creer_corps(), {rouvrir_, pause_, cloture_, new ui::Button(this, "Fermer", {.id = wxID_CANCEL})}, creer_papiers());
+    montrer();
+    ecran::dimensionner(this, FromDIP(wxSize(920, 660)), {820, 500});
+    CentreOnParent();
+    if (formulaire_->IsEnabled()) montant_->ctrl()->SetFocus();
+}
+
+wxWindow* SessionCaisseDialog::creer_corps() {
     auto* corps = new ui::Panel(this);
-    mouvements_ = new VirtualListCtrl(corps, MOUVEMENTS);
-    mouvements_->SetMinSize(FromDIP(wxSize(500, 120)));
-    mouvements_->set_texte_vide(tr("Aucun mouvement dans cette session."));
-    corriger_ = new ui::Button(corps, "↺  Corriger la ligne sélectionnée", [this] { corriger(); });
     etat_ = new ui::Pilule(corps, "", ui::Etat::INFO, 10);
     solde_ = new ui::StaticText(corps, "", ui::bold(13));
     auto* figures = new wxBoxSizer(wxHORIZONTAL);
@@ -149,40 +162,37 @@ SessionCaisseDialog::SessionCaisseDialog(wxWindow* parent, DatabaseWorker& db, s
                                               {{"montant", montants_.avec_devise(session_.reel("solde_ouverture"))}})),
                  1, wxALIGN_CENTRE_VERTICAL);
     figures->Add(solde_, 0, wxALIGN_CENTRE_VERTICAL);
+
+    mouvements_ = new VirtualListCtrl(corps, MOUVEMENTS);
+    mouvements_->SetMinSize(FromDIP(wxSize(500, 120)));
+    mouvements_->set_texte_vide(tr("Aucun mouvement dans cette session."));
+    for (const auto& evenement : {wxEVT_LIST_ITEM_SELECTED, wxEVT_LIST_ITEM_DESELECTED})
+        mouvements_->Bind(evenement, [this](wxListEvent&) { activer(); });
+    corriger_ = new ui::Button(corps, "↺  Corriger la ligne sélectionnée", [this] { corriger(); });
+
     auto* pile = new wxBoxSizer(wxVERTICAL);
     pile->Add(figures, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(mouvements_, 1, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(corriger_, 0, wxALIGN_RIGHT | wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(creer_formulaire(corps), 0, wxEXPAND);
     corps->SetSizer(pile);
+    return corps;
+}
 
+wxWindow* SessionCaisseDialog::creer_papiers() {
     auto* papiers = new ui::Panel(this);
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    const auto bouton = [&](const char* libelle, ui::Action action) {
+        rangee->Add(new ui::Button(papiers, libelle, std::move(action)), 0, wxRIGHT, FromDIP(ui::ECART));
+    };
     if (rbac().can(RESSOURCE, "VIEW")) {
-        rangee->Add(new ui::Button(papiers, "Imprimer le journal", [this] { imprimer_journal(); }), 0, wxRIGHT,
-                    FromDIP(ui::ECART));
-        if (modules_optionnels::module_ouvert(db, Module::POS))
-            rangee->Add(new ui::Button(papiers, "X / Z de caisse", [this] {
-                agir("X / Z de caisse", [this] { impression_caisse::apercu_rapport(this, db_, session_id_); });
-            }));
+        bouton("Imprimer le journal", [this] { imprimer_journal(); });
+        if (modules_optionnels::module_ouvert(db_, Module::POS))
+            bouton("X / Z de caisse",
+                   [this] { agir("X / Z de caisse", [this] { impression_caisse::apercu_rapport(this, db_, session_id_); }); });
     }
     papiers->SetSizer(rangee);
-    rouvrir_ = new ui::Button(this, "↻  Réouvrir la session", [this] { rouvrir(); });
-    pause_ = new ui::Button(this, "Fermer la session", [this] { compter(false); });
-    cloture_ = new ui::Button(this, "Clôturer la session", {.action = [this] { compter(true); }, .habit = ui::Habit::DANGER});
-    const std::string caisse = db.fetch_scalar("SELECT libelle FROM caisses WHERE id = ?", {session_["caisse_id"]}).texte("—");
-    composer(new ui::Entete(this, titre,
-                            tr("{caisse} — {caissier}, depuis le {instant}",
-                               {{"caisse", caisse},
-                                {"caissier", session_["caissier_login"]},
-                                {"instant", fmt_date(session_.texte("date_ouverture"), true)}})),
-             corps, {rouvrir_, pause_, cloture_, new ui::Button(this, "Fermer", {.id = wxID_CANCEL})}, papiers);
-    montrer();
-    ecran::dimensionner(this, FromDIP(wxSize(920, 660)), {820, 500});
-    CentreOnParent();
-    if (formulaire_->IsEnabled()) montant_->ctrl()->SetFocus();
-    mouvements_->Bind(wxEVT_LIST_ITEM_SELECTED, [this](wxListEvent&) { activer(); });
-    mouvements_->Bind(wxEVT_LIST_ITEM_DESELECTED, [this](wxListEvent&) { activer(); });
+    return papiers;
 }
 
 wxWindow* SessionCaisseDialog::creer_formulaire(wxWindow* parent) {

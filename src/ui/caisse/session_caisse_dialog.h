@@ -12,7 +12,9 @@ public:
     SessionCaisseDialog(wxWindow* parent, DatabaseWorker& db, std::int64_t session_id);
 
 private:
+    wxWindow* creer_corps();
     wxWindow* creer_formulaire(wxWindow* parent);
+    wxWindow* creer_papiers();
     /// Reads the session again, and offers what it allows.
     void montrer();
     void activer();
