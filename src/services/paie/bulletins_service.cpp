@@ -143,7 +143,7 @@ BaseModel enregistrer(DatabaseWorker& db, const Saisie& saisie) {
     }
     return db.bloc([&] {
         BaseModel bulletin = nouveau ? BaseModel(db, BULLETINS_PAIE, {{"numero", numero}}) : tenir(db, numero);
-        if (saisie.statut == "ANNULE" && !nouveau) exiger_sans_paiement(db, bulletin.valeurs());
+        if (!nouveau && saisie.statut == "ANNULE" && bulletin.texte("statut") != "ANNULE") exiger_sans_paiement(db, bulletin.valeurs());
         const bool reprend = !nouveau && bulletin.texte("statut") == "ANNULE" && saisie.statut != "ANNULE";
         if (!nouveau && est_verrouille(db, bulletin.valeurs())) {
             if (reprend) exiger_periode_libre(db, saisie);

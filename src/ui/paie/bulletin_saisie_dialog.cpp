@@ -148,9 +148,10 @@ wxWindow* BulletinSaisieDialog::construire_titre() {
     rangee->AddStretchSpacer();
     if (verrouille_) {
         rangee->Add(new wxStaticBitmap(bande, wxID_ANY, ui::get_icon("lock", 16, C::WARNING_TEXT)), 0, wxALIGN_CENTER_VERTICAL);
-        rangee->Add(
-            new ui::StaticText(bande, "Bulletin verrouillé — repasser en brouillon pour modifier", ui::font(9), C::WARNING_TEXT),
-            0, wxALIGN_CENTER_VERTICAL | wxLEFT | wxRIGHT, FromDIP(ui::ECART));
+        auto* verrou =
+            new ui::StaticText(bande, "Bulletin verrouillé — repasser en brouillon pour modifier", ui::font(9), C::WARNING_TEXT);
+        verrou->SetToolTip("Un mois sur lequel de l'argent a été versé reste verrouillé tant que ce versement existe.");
+        rangee->Add(verrou, 0, wxALIGN_CENTER_VERTICAL | wxLEFT | wxRIGHT, FromDIP(ui::ECART));
     }
     auto* cadre = new wxBoxSizer(wxVERTICAL);
     cadre->AddSpacer(FromDIP(4));  // the blue line

@@ -9,6 +9,8 @@
 #include "services/reglements/reglements_service.h"
 
 #include <gmock/gmock.h>
+#include <atomic>
+#include <thread>
 
 using namespace bulletins_service;
 using testing::HasSubstr;
@@ -82,11 +84,32 @@ TEST_P(BulletinsPaie, un_salaire_se_paie_une_fois) {
     EXPECT_THAT(refus([&] { payer(db, numero, 150000); }), HasSubstr("il reste 0 à payer"));  // another station still showed it
     EXPECT_EQ(paiements(), 1);
 
+    const Row a_la_main = {{"numero", "RGF-X"}, {"montant", 1}, {"notes", versements_service::marqueur_bulletin(numero)}};
+    EXPECT_THAT(refus([&] { db.bloc([&] { versements_service::exiger_du(db, "E1", a_la_main); }); }), HasSubstr("il reste 0"));
+
     // It can't be cancelled under its payment, which the payslip that replaced it would not see.
     Saisie annule = saisie();
     annule.numero = numero;
     annule.statut = "ANNULE";
     EXPECT_THAT(refus([&] { enregistrer(db, annule); }), HasSubstr(paiement));
+}
+
+TEST_P(BulletinsPaie, deux_postes_ne_paient_pas_deux_fois) {
+    const std::string numero = enregistrer(db, saisie()).texte("numero");
+    std::atomic<int> payes = 0;
+    const auto payer_ici = [&](DatabaseWorker& poste) {
+        try {
+            payer(poste, numero, 150000);
+            ++payes;
+        } catch (const std::exception&) {  // refused, or kept waiting for too long
+        }
+    };
+    const auto autre = base.ouvrir();
+    std::thread poste([&] { payer_ici(*autre); });
+    payer_ici(db);
+    poste.join();
+    EXPECT_EQ(payes, 1);
+    EXPECT_EQ(paiements(), 1);
 }
 
 TEST_P(BulletinsPaie, un_bulletin_verrouille_garde_ses_montants) {
