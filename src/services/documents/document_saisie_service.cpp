@@ -10,6 +10,7 @@
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/droits/rbac.h"
+#include "services/stock/depots.h"
 #include "services/stock/articles_composes_service.h"
 #include "services/stock/conditionnements_service.h"
 #include "services/stock/effet_stock.h"
@@ -109,10 +110,7 @@ Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sen
     charger("depots", [&] {
         choix.depots = actifs(DEPOTS);
         choix.depots_de_vente = filtrer_depots(db, choix.depots, "VENTE");
-        choix.depot_defaut =
-            db.fetch_scalar("SELECT depot_defaut_code FROM utilisateurs WHERE login = ?", {rbac().current_login()}).texte();
-        if (choix.depot_defaut.empty())
-            if (const auto depot = modeles::par_defaut(db, DEPOTS)) choix.depot_defaut = (*depot)["code"].texte();
+        choix.depot_defaut = depots::habituel(db);
     });
     if (vente)
         charger("employes", [&] {

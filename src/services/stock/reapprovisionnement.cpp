@@ -11,6 +11,7 @@
 #include "services/documents/prix_document.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
+#include "services/stock/depots.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -47,7 +48,7 @@ const std::string COLONNES = [] {
            " ELSE COALESCE(" +
            propre("ACHAT") + ", " + propre("TOUS") +
            ", (SELECT g.quantite_contenu FROM conditionnements g WHERE g.code = a.conditionnement_achat_defaut), 1) END AS contenu,"
-           " (SELECT u.libelle FROM unites_mesure u WHERE u.code = a.unite_achat_code) AS unite_achat";
+           " a.unite_achat_code";
 }();
 
 double coefficient(const Row& article) {
@@ -160,11 +161,14 @@ std::vector<Proposition> propositions(DatabaseWorker& db) {
         " AND COALESCE(s.reel, 0) + COALESCE(s.commande, 0) - COALESCE(s.reserve, 0) <= a.stock_mini");
     Fournisseurs fournisseurs(db);
     fournisseurs.preparer(articles);
+    std::unordered_map<std::string, std::string> unites;
+    for (const Row& u : db.fetch_all("SELECT code, libelle FROM unites_mesure")) unites[u.texte("code")] = u.texte("libelle");
     std::vector<Proposition> propositions;
+    propositions.reserve(articles.size());
     for (const Row& a : articles) {
         Proposition p = {.article_code = a.texte("code"),
                          .designation = a.texte("designation"),
-                         .unite_achat = a.texte("unite_achat"),
+                         .unite_achat = unites[a.texte("unite_achat_code")],
                          .coefficient = coefficient(a),
                          .stock_reel = a.reel("reel"),
                          .commande = a.reel("commande"),
@@ -189,16 +193,9 @@ std::vector<modeles::Choix> fournisseurs(DatabaseWorker& db) {
     return modeles::choix_parmi(db, FOURNISSEURS, "est_actif = 1 AND est_bloque = 0", "id");
 }
 
-std::vector<modeles::Choix> depots(DatabaseWorker& db) {
-    auto depots = filtrer_depots(db, modeles::choix_parmi(db, DEPOTS, "est_actif = 1"), "ACHAT");
-    if (const auto defaut = modeles::par_defaut(db, DEPOTS))
-        std::ranges::stable_partition(depots, [&](const auto& d) { return d.valeur.texte() == defaut->texte("code"); });
-    return depots;
-}
-
 std::vector<Commande> creer_commandes(DatabaseWorker& db, const std::vector<Demande>& demandes, const std::string& depot_code) {
     exiger(db, "entetes_documents", "CREATE", a_traduire("Vous n'avez pas le droit de créer un bon de commande."));
-    if (std::ranges::none_of(depots(db), [&](const auto& d) { return d.valeur.texte() == depot_code; }))
+    if (std::ranges::none_of(depots::proposes(db, "ACHAT"), [&](const auto& d) { return d.valeur.texte() == depot_code; }))
         throw ErreurMetier(tr("Choisissez le dépôt de réception."));
     if (demandes.empty()) throw ErreurMetier(tr("Cochez au moins un article à commander."));
 

@@ -41,9 +41,8 @@ std::string motif_ferme(DatabaseWorker& db);
 /// The shortest of stock first. Throws a DroitRefuse or an ErreurMetier, as `creer_commandes` does.
 std::vector<Proposition> propositions(DatabaseWorker& db);
 
-/// The suppliers that one may order from, by key, and the depots that may receive, the default one first.
+/// The suppliers that one may order from, by key.
 std::vector<modeles::Choix> fournisseurs(DatabaseWorker& db);
-std::vector<modeles::Choix> depots(DatabaseWorker& db);
 
 struct Demande {
     std::string article_code;
@@ -55,7 +54,7 @@ struct Commande {
     std::size_t lignes = 0;
     double total_ht = 0, total_ttc = 0;
 };
-/// All of them or none. Prices are those of the articles.
+/// All of them or none, received in a depot where the user may bring goods in. Prices are those of the articles.
 std::vector<Commande> creer_commandes(DatabaseWorker& db, const std::vector<Demande>& demandes, const std::string& depot_code);
 
 /// The next whole number of packagings that hold `contenu`.

@@ -58,7 +58,7 @@ void BaseCrudPanel::construire() {
     liste_ = new VirtualListCtrl(
         this,
         {def_.colonnes, {list_id, tr_libelle(def_.titre), def_.masquees_defaut}, def_.couleur, &def_.modele, def_.plusieurs});
-    pages_ = new BarrePagination(this, def_.par_page, [this] { charger_page(); });
+    pages_ = new BarrePagination(this, def_.par_page, [this] { tourner_page(); });
 
     motif_ = new ui::StaticText(this, "", ui::font(10), ui::C::WARNING_TEXT);
     motif_->Hide();
@@ -133,7 +133,10 @@ void BaseCrudPanel::recharger() {
     exiger_colonnes(def_, premieres);
     // A rare word is looked for once: its few rows tell their number.
     const bool toutes = debut == 0 && std::ssize(premieres) < fenetre;
-    total_ = toutes ? std::ssize(premieres) : compter(demande);
+    if (toutes)
+        total_ = std::ssize(premieres);
+    else if (!tourne_ || premieres.empty())
+        total_ = compter(demande);
     pages_->set_total(total_, libelle_total(total_));
     if (pages_->debut() != debut) return recharger();  // the list has become shorter
 
@@ -147,6 +150,7 @@ void BaseCrudPanel::recharger() {
     liste_->set_data({lire, std::min<std::int64_t>(pages_->par_page(), total_ - debut), fenetre, std::move(premieres)});
     liste_->choisir(place);
     set_sel(choisie());
+    if (!tourne_) montrer_figures();
 }
 
 std::int64_t BaseCrudPanel::compter(const modeles::Recherche& recherche) {
@@ -158,6 +162,16 @@ void BaseCrudPanel::charger_page() {
     liste_->choisir(-1);
     recharger();
     liste_->revenir_en_haut();
+}
+
+/// The rows are those that were counted.
+void BaseCrudPanel::tourner_page() {
+    struct Tour {
+        bool& en_cours;
+        ~Tour() { en_cours = false; }
+    } tour{tourne_};
+    tourne_ = true;
+    charger_page();
 }
 
 void BaseCrudPanel::rechercher() {

@@ -89,6 +89,8 @@ protected:
     virtual void completer_impression(TableauImprime&, const std::vector<Row>&, const std::vector<int>& /*colonnes*/) {}
     virtual std::string libelle_total(std::int64_t) { return {}; }  // under the list, instead of "n résultat(s)"
     virtual void set_sel(const Row* choisie);                       // null when nothing is selected
+    /// Figures over every matching row, after each search or reload: another page of the same rows changes none.
+    virtual void montrer_figures() {}
     /// May the user at work do this, to this record or at all? A record that opens to be read needs no more.
     virtual bool peut(Permission permission, const Row* fiche = nullptr) const;
 
@@ -115,6 +117,7 @@ private:
     TableauImprime tableau_imprime(const std::vector<Row>& lignes, const std::vector<int>& colonnes);
     LazyNavList::FetchPage lecture(const modeles::Recherche& recherche, std::int64_t debut = 0);
     void charger_page();
+    void tourner_page();
     void trier(int colonne);
     void ouvrir(Value cle, Parcours parcours);
     void on_key(wxKeyEvent& e);
@@ -123,7 +126,7 @@ private:
 
     std::string query_;
     std::int64_t total_ = 0;
-    bool fige_ = false;
+    bool fige_ = false, tourne_ = false;
     wxTimer attente_;
     BarrePagination* pages_ = nullptr;
     ui::StaticText* motif_ = nullptr;

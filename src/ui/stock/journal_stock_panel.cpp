@@ -88,11 +88,6 @@ class JournalStockPanel : public BaseCrudPanel {
 public:
     JournalStockPanel(wxWindow* parent, DatabaseWorker& db) : BaseCrudPanel(parent, db, LISTE) { construire(); }
 
-    void recharger() override {
-        BaseCrudPanel::recharger();
-        montrer_figures();
-    }
-
 private:
     void garnir_filtres(PageToolBar& barre) override {
         const auto chercher = [this] { rechercher(); };
@@ -184,7 +179,7 @@ private:
                 {tr("Valeur entrée"), argent(f.valeur_entree)},
                 {tr("Valeur sortie"), argent(f.valeur_sortie)}};
     }
-    void montrer_figures() {
+    void montrer_figures() override {
         const auto mois = flux_stock::par_mois(db_, recherche());
         Flux total;
         ui::Barres barres = {.titre = tr("Entrées et sorties par mois"),

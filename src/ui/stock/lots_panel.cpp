@@ -67,11 +67,6 @@ public:
         if (entree != std::end(ETATS)) etat_->SetSelection(static_cast<int>(entree - ETATS));
         rechercher();
     }
-    void recharger() override {
-        BaseCrudPanel::recharger();
-        montrer_figures();
-        montrer_perimes();
-    }
     void on_delete() override {
         const Row* lot = choisie();
         if (lot && !refuser_suppression_lot(this, lot->reel("quantite_en_stock"))) BaseCrudPanel::on_delete();
@@ -142,7 +137,8 @@ private:
                 {tr("Périmés"), milliers(std::to_string(f.perimes))},
                 {tr("Valeur périmée"), montant(f.valeur_perimee)}};
     }
-    void montrer_figures() {
+    void montrer_figures() override {
+        montrer_perimes();
         sans_echec(NOM, [&] {
             const auto f = stock_model::figures_lots(db_);
             const std::string details[] = {tr("{n} au total", {{"n", milliers(std::to_string(f.total))}}), tr("à écouler en priorité"),

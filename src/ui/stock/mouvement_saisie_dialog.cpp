@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "modules/modeles.h"
 #include "services/droits/rbac.h"
+#include "services/stock/depots.h"
 #include "ui/accueil/commandes_fenetre.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/documents/montants_affiches.h"
@@ -47,7 +48,7 @@ MouvementSaisieDialog::MouvementSaisieDialog(wxWindow* parent, DatabaseWorker& d
     : Dialog(parent, mouvements_service::libelle(genre)),
       db_(db),
       genre_(genre),
-      depots_(filtrer_depots(db, modeles::choix_parmi(db, DEPOTS, "est_actif = 1"), droit(genre))),
+      depots_(depots::proposes(db, droit(genre))),
       corps_(new ui::Panel(this)) {
     SetBackgroundColour(ui::C::SURFACE);
     const bool entree = genre == Genre::ENTREE, transfert = genre == Genre::TRANSFERT;
@@ -103,14 +104,7 @@ ui::Choice* MouvementSaisieDialog::choix_depot(wxSizer* rangee, wxWindow* parent
     const auto [boite, choix] = encadrer<ui::Choice>(parent, libelle, true, entrees.empty() ? ui::Entrees{"(aucun)"} : entrees);
     rangee->Add(boite, 3, wxLEFT, FromDIP(10));
     choix->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { montrer_stock(); });
-    if (place == 0 && !depots_.empty()) {
-        const auto defaut = modeles::par_defaut(db_, DEPOTS);
-        const auto ici = std::ranges::find_if(
-            depots_, [&](const modeles::Choix& d) { return defaut && d.valeur.texte() == defaut->texte("code"); });
-        choix->SetSelection(ici == depots_.end() ? 0 : static_cast<int>(ici - depots_.begin()));
-    } else if (place == 1 && depots_.size() > 1) {
-        choix->SetSelection(depot_->GetSelection() == 0 ? 1 : 0);
-    }
+    if (place < depots_.size()) choix->SetSelection(static_cast<int>(place));
     return choix;
 }
 

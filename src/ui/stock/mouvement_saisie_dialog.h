@@ -15,7 +15,7 @@ public:
 private:
     wxWindow* rangee_article(wxWindow* parent);
     wxWindow* rangee_lot(wxWindow* parent);
-    /// A depot field, on the default one or else on the one at this place.
+    /// A depot field, on the one at this place at first.
     ui::Choice* choix_depot(wxSizer* rangee, wxWindow* parent, const char* libelle, std::size_t place);
     std::string depot(const ui::Choice* choix) const;
     void suivre_article();

@@ -83,12 +83,6 @@ class MouvementStockPanel : public BaseCrudPanel {
 public:
     MouvementStockPanel(wxWindow* parent, DatabaseWorker& db) : BaseCrudPanel(parent, db, LISTE) { construire(); }
 
-    void recharger() override {
-        totaux_.reset();
-        BaseCrudPanel::recharger();
-        if (!totaux_) compter(recherche());  // all of them stand on the first page
-        montrer_totaux();
-    }
     void on_new() override {
         if (rbac().can(MOUVEMENTS_STOCK.table, "CREATE")) saisir(Genre::ENTREE);
     }
@@ -174,7 +168,8 @@ private:
         auto voulus = filtre();
         voulus.texte = recherche.texte;
         totaux_ = liste_mouvements::totaux(db_, voulus);
-        return totaux_->nombre;
+        totalise_ = true;
+        return totaux_.nombre;
     }
 
     std::string filters_summary() const override {
@@ -212,11 +207,12 @@ private:
         return pied;
     }
     /// Of the whole selection, then of each direction when there are several.
-    void montrer_totaux() {
+    void montrer_figures() override {
+        if (!std::exchange(totalise_, false)) compter(recherche());  // all of them stand on the first page
         total_->SetLabelText(tr("Total   —   Quantité : {quantite}      Valeur HT : {valeur}",
-                                {{"quantite", quantite_affichee(totaux_->quantite)}, {"valeur", montant(totaux_->valeur)}}));
+                                {{"quantite", quantite_affichee(totaux_.quantite)}, {"valeur", montant(totaux_.valeur)}}));
         std::vector<std::string> groupes;
-        for (const auto& [libelle, figures] : par_sens(*totaux_)) groupes.push_back(libelle + " : " + figures);
+        for (const auto& [libelle, figures] : par_sens(totaux_)) groupes.push_back(libelle + " : " + figures);
         detail_->SetLabelText(joindre(groupes, "      "));
         detail_->Show(!groupes.empty());
         Layout();
@@ -278,7 +274,8 @@ private:
     }
 
     std::vector<modeles::Choix> types_, depots_, projets_;
-    std::optional<stock_model::TotauxMouvements> totaux_;
+    stock_model::TotauxMouvements totaux_;
+    bool totalise_ = false;  // by the count of this load
     ChampArticle* article_ = nullptr;
     ui::Choice *sens_ = nullptr, *type_ = nullptr, *depot_ = nullptr, *projet_ = nullptr;
     ui::DatePicker *du_ = nullptr, *au_ = nullptr;

@@ -1,6 +1,7 @@
 #include "ui/stock/propositions_commandes.h"
 
 #include "base/nombres.h"
+#include "services/stock/depots.h"
 #include "services/stock/reapprovisionnement.h"
 #include "ui/accueil/commandes_fenetre.h"
 #include "ui/accueil/main_frame.h"
@@ -30,7 +31,7 @@ public:
     PropositionsCommandes(wxWindow* parent, DatabaseWorker& db)
         : Dialog(parent, TITRE),
           db_(db),
-          depots_(reapprovisionnement::depots(db)) {
+          depots_(depots::proposes(db, "ACHAT")) {
         SetBackgroundColour(C::SURFACE);
         auto* corps = new Panel(this);
         auto* pile = new wxBoxSizer(wxVERTICAL);

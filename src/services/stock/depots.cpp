@@ -1,0 +1,24 @@
+#include "services/stock/depots.h"
+
+#include "modules/modeles.h"
+#include "services/droits/rbac.h"
+
+#include <algorithm>
+
+namespace depots {
+
+std::string habituel(DatabaseWorker& db) {
+    const std::string sien =
+        db.fetch_scalar("SELECT depot_defaut_code FROM utilisateurs WHERE login = ?", {rbac().current_login()}).texte();
+    if (!sien.empty()) return sien;
+    const auto defaut = modeles::par_defaut(db, DEPOTS);
+    return defaut ? defaut->texte("code") : "";
+}
+
+std::vector<modeles::Choix> proposes(DatabaseWorker& db, DroitDepot droit) {
+    auto choix = filtrer_depots(db, modeles::choix_parmi(db, DEPOTS, "est_actif = 1"), droit);
+    std::ranges::stable_partition(choix, [code = habituel(db)](const auto& d) { return d.valeur.texte() == code; });
+    return choix;
+}
+
+}  // namespace depots
