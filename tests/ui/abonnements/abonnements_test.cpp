@@ -133,7 +133,7 @@ TEST_F(FenetresDAbonnement, une_relance_notee_compte) {
     const Date jour = Date::aujourdhui().plus_jours(-10);
     abonnements_facturation::facturer(db, {{id, jour}}, jour);
     dans_la_modale([&](wxDialog& suivi) {
-        EXPECT_THAT(textes_coupes(suivi), IsEmpty());
+        attendre([&] { return textes_coupes(suivi).empty(); });  // folded once the window has its size
         presser(suivi, "Actualiser");
         presser(suivi, "Noter une relance");
         suivi.EndModal(wxID_CANCEL);
