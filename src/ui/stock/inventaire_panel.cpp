@@ -63,10 +63,6 @@ public:
         construire();
     }
 
-    void recharger() override {
-        BaseCrudPanel::recharger();
-        montrer_figures();
-    }
     void on_new() override {
         if (peut_compter()) compter();
     }
@@ -125,7 +121,7 @@ private:
                 {.libelle = "Valeur ajustée", .valeur = argent(arrondi(bilan.valeur)), .puce = ui::C::SUCCESS}};
     }
     wxWindow* creer_bandeau() override { return bande_de_cartes(this, figures({}), &cartes_); }
-    void montrer_figures() {
+    void montrer_figures() override {
         const auto nouvelles = figures(inventaire_service::bilan(db_, recherche()));
         for (std::size_t i = 0; i < cartes_.size(); ++i) cartes_[i]->mettre(nouvelles[i]);
     }
