@@ -272,10 +272,13 @@ void SessionCaisseDialog::agir(const char* refus, const ui::Action& acte) {
 
 void SessionCaisseDialog::ajouter() {
     const double montant = lire_saisie(montant_->valeur()).value_or(0);
-    montant_->set_error(montant > 0 ? "" : "Montant invalide.");
-    libelle_->set_error(libelle_->valeur().empty() ? "Le libellé est obligatoire." : "");
-    if (!(montant > 0)) return montant_->ctrl()->SetFocus();
-    if (libelle_->valeur().empty()) return libelle_->ctrl()->SetFocus();
+    for (FormField* champ : {montant_, libelle_}) champ->clear_error();
+    const auto refuser = [](FormField* champ, const char* motif) {
+        champ->set_error(motif);
+        champ->ctrl()->SetFocus();
+    };
+    if (!(montant > 0)) return refuser(montant_, "Montant invalide.");
+    if (libelle_->valeur().empty()) return refuser(libelle_, "Le libellé est obligatoire.");
     agir("Mouvement impossible", [&] {
         sessions_caisse::enregistrer(db_, session_id_,
                                      {.type = type_->GetSelection() == 0 ? sessions_caisse::ENTREE : sessions_caisse::SORTIE,

@@ -56,9 +56,9 @@ public:
                                {.indice = "Solde reporté de la dernière session clôturée", .a_droite = true});
         solde_->seteditable(false);
         notes_ = new FormField(corps, "Notes d'ouverture", {.multiligne = true});
-        for (wxWindow* champ :
-             {static_cast<wxWindow*>(caisse.panneau), static_cast<wxWindow*>(solde_), static_cast<wxWindow*>(notes_)})
-            pile->Add(champ, 0, wxEXPAND);
+        pile->Add(caisse.panneau, 0, wxEXPAND | wxBOTTOM, FromDIP(FieldBox::HAUTEUR_ERREUR));
+        pile->Add(solde_, 0, wxEXPAND);
+        pile->Add(notes_, 0, wxEXPAND);
         corps->SetSizer(pile);
         composer(new ui::Entete(this, "Ouvrir une caisse"), corps,
                  {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}),
