@@ -86,7 +86,10 @@ std::string debut_de_periode() {
 
 class JournalStockPanel : public BaseCrudPanel {
 public:
-    JournalStockPanel(wxWindow* parent, DatabaseWorker& db) : BaseCrudPanel(parent, db, LISTE) { construire(); }
+    JournalStockPanel(wxWindow* parent, DatabaseWorker& db) : BaseCrudPanel(parent, db, LISTE) {
+        bientot_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { lire_figures(); });
+        construire();
+    }
 
 private:
     void garnir_filtres(PageToolBar& barre) override {
@@ -179,7 +182,9 @@ private:
                 {tr("Valeur entrée"), argent(f.valeur_entree)},
                 {tr("Valeur sortie"), argent(f.valeur_sortie)}};
     }
-    void montrer_figures() override {
+    /// Months of millions of movements take a moment: the rows are on the screen first.
+    void montrer_figures() override { bientot_.StartOnce(40); }
+    void lire_figures() {
         const auto mois = flux_stock::par_mois(db_, recherche());
         Flux total;
         ui::Barres barres = {.titre = tr("Entrées et sorties par mois"),
@@ -222,6 +227,7 @@ private:
         }
     }
 
+    wxTimer bientot_;
     std::vector<modeles::Choix> familles_;
     ChampArticle* article_ = nullptr;
     ui::Choice* famille_ = nullptr;

@@ -214,6 +214,7 @@ TEST_F(FenetresDeStock, le_journal_s_ouvre_sur_la_periode_sans_transferts) {
     entrer("RIZ", 10);
     mouvements_service::creer_transfert(db, {"RIZ", D1, D2, 3});
     mouvements_service::creer_sortie(db, {"RIZ", D1, 4});
-    EXPECT_THAT(tous_les_textes(ouvrir("journal_stock")),
-                testing::AllOf(HasSubstr("2 mouvements"), HasSubstr("Entrées : 10  /  1 000"), HasSubstr("Sorties : 4  /  400")));
+    auto& journal = ouvrir("journal_stock");
+    EXPECT_THAT(tous_les_textes(journal), HasSubstr("2 mouvements"));
+    attendre([&] { return tous_les_textes(journal).find("Entrées : 10  /  1 000      Sorties : 4  /  400") != std::string::npos; });
 }
