@@ -11,6 +11,7 @@
 #include "ui/droits/auth_dialog.h"
 #include "ui/outils/application.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/onglets.h"
 #include "ui/parametres/assistant_dialog.h"
 #include "ui/parametres/params_dialog.h"
 #include "utils/journal.h"
@@ -65,6 +66,7 @@ GestionMagasin::GestionMagasin(DatabaseWorker& db, ui::Action a_la_fermeture)
             e.Skip();
     });
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent& e) { fermer(e); });
+    contenu_->on_change([this] { suivre(); });
     contenu_->changer_base(&db_);
     contenu_->open_panel("dashboard");
     caisse_->SetFocus();
@@ -87,7 +89,6 @@ wxWindow* GestionMagasin::creer_bandeau() {
 
 wxWindow* GestionMagasin::creer_colonne() {
     auto* colonne = new ui::Panel(this);
-    colonne->SetBackgroundColour(C::SURFACE);
     colonne->SetMinSize(FromDIP(wxSize(230, -1)));
     auto* pile = new wxBoxSizer(wxVERTICAL);
     const auto poser = [&](ui::Button* bouton, int hauteur, int marge, int cotes = wxLEFT | wxRIGHT | wxTOP) {
@@ -97,11 +98,13 @@ wxWindow* GestionMagasin::creer_colonne() {
     caisse_ =
         new ui::Button(colonne, "Ouvrir la caisse   (F9)", {.action = [this] { ouvrir_caisse(); }, .habit = ui::Habit::PRIMAIRE});
     poser(caisse_, 48, 10, wxALL);
-    for (const auto& ecran : gestion_magasin::ecrans_permis(db_))
-        poser(new ui::Button(colonne, ecran.libelle,
-                             {.action = [this, id = ecran.id] { navigate(id); }, .habit = ui::Habit::BARRE}),
-              34, 6);
-    pile->AddStretchSpacer();
+    ecrans_ = {{"dashboard", a_traduire("Tableau de bord")}};
+    std::ranges::copy(gestion_magasin::ecrans_permis(db_), std::back_inserter(ecrans_));
+    std::vector<ui::VerticalTabBar::Onglet> onglets;
+    for (const auto& ecran : ecrans_) onglets.push_back({ecran.libelle});
+    barre_ = new ui::VerticalTabBar(colonne, onglets);
+    barre_->on_change([this](int i) { navigate(ecrans_[static_cast<std::size_t>(i)].id); });
+    pile->Add(barre_, 1, wxEXPAND);
     poser(new ui::Button(colonne, "Paramètres...", [this] { parametrer(); }), 32, 10);
     if (rbac().is_admin())
         poser(new ui::Button(colonne, "Utilisateurs et droits...", [this] { AuthDialog(this, db_).ShowModal(); }), 32, 10);
@@ -113,6 +116,12 @@ wxWindow* GestionMagasin::creer_colonne() {
 bool GestionMagasin::propose(std::string_view panel_id) const {
     const auto* entree = catalogue_navigation::trouver(panel_id);
     return panel_id == "pos" || panel_id == "parametres" || (entree && entree->nature == catalogue_navigation::Nature::ECRAN);
+}
+
+/// The column shows the screen in front.
+void GestionMagasin::suivre() {
+    const auto courant = std::ranges::find_if(ecrans_, [id = contenu_->get_current_id()](const auto& e) { return e.id == id; });
+    if (courant != ecrans_.end()) barre_->set_active(static_cast<int>(courant - ecrans_.begin()));
 }
 
 void GestionMagasin::navigate(std::string_view panel_id) {
@@ -128,6 +137,7 @@ void GestionMagasin::navigate(std::string_view panel_id) {
     } catch (const std::exception& e) {
         ui::messageBox(e.what(), CALDOR, wxOK | wxICON_WARNING, this);
     }
+    suivre();  // it may have been refused
 }
 
 void GestionMagasin::ouvrir_caisse() {

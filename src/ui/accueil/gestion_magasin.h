@@ -6,6 +6,9 @@
 #include "ui/outils/widgets.h"
 
 class ContentNotebook;
+namespace ui {
+class VerticalTabBar;
+}
 
 namespace gestion_magasin {
 
@@ -29,6 +32,7 @@ public:
 private:
     wxWindow* creer_bandeau();
     wxWindow* creer_colonne();
+    void suivre();
     void parametrer();
     /// The screens show what others wrote.
     void rafraichir();
@@ -36,6 +40,8 @@ private:
 
     DatabaseWorker& db_;
     const ui::Action a_la_fermeture_;
+    std::vector<gestion_magasin::Ecran> ecrans_;
     ContentNotebook* contenu_;
+    ui::VerticalTabBar* barre_ = nullptr;
     ui::Button* caisse_ = nullptr;  // has the keyboard while no screen asks for it
 };

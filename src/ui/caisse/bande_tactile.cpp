@@ -40,7 +40,7 @@ void BandeTactile::agir() {
 void BandeTactile::dessiner(vn_theme::Contexte& p) {
     const double large = FromDIP(LARGEUR);
     const wxFont police = ui::bold(11);
-    const double ligne = vn_theme::mesurer(*p.gc, "Ag", police, C::TEXT).h;
+    const double ligne = vn_theme::mesurer(*p.gc, "0", police, C::TEXT).h;
     for (std::size_t i = 0; i < choix_.size(); ++i) {
         const double x = static_cast<double>(i) * pas() - glissement_.decalage();
         if (x + large < 0 || x > p.largeur) continue;

@@ -17,8 +17,9 @@ CatalogueTactile::CatalogueTactile(wxWindow* parent, DatabaseWorker& db, const M
       options_(std::move(options)),
       stock_ouvert_(!options_.depot.empty() && modules_optionnels::module_ouvert(db, Module::STOCK)),
       // On a low screen a third row is worth more than larger photos.
-      tuile_mini_(FromDIP(
-          wxSize(158, !catalogue_pos::est_illustre(db) ? 100 : ecran::zone_pour(parent).height < FromDIP(700) ? 130 : 150))),
+      tuile_mini_(FromDIP(wxSize(158, !catalogue_pos::est_illustre(db)                 ? 100
+                                      : ecran::zone_pour(parent).height < FromDIP(700) ? 130
+                                                                                       : 150))),
       familles_(catalogue_pos::familles(db)),
       photos_(db, [this](const std::string& nom, const TuileArticle::Photo& photo) {
           for (auto* tuile : tuiles_)
@@ -94,7 +95,7 @@ void CatalogueTactile::recommencer() {
 
 void CatalogueTactile::tourner(int pas) {
     const int page = std::clamp(page_ + pas, 0, pages_ - 1);
-    if (std::exchange(page_, page) != page) charger();
+    if (std::exchange(page_, page) != page) montrer_page();
 }
 
 /// As many tiles as fit, all of one size, over the whole grid. The first article stays on the page.
@@ -109,7 +110,7 @@ void CatalogueTactile::disposer() {
     for (int i = 0; i < static_cast<int>(tuiles_.size()); ++i) {
         auto* tuile = tuiles_[static_cast<std::size_t>(i)];
         tuile->SetSize(i % colonnes * (taille.x + ecart), i / colonnes * (taille.y + ecart), taille.x, taille.y);
-        tuile->Show(i < nombre);
+        tuile->Show(i < nombre && !vide_);
     }
     if (nombre == par_page_) return;
     const int premier = page_ * par_page_;
@@ -119,11 +120,25 @@ void CatalogueTactile::disposer() {
 }
 
 void CatalogueTactile::charger() {
+    total_.reset();
+    montrer_page();
+}
+
+void CatalogueTactile::montrer_page() {
     attente_.Stop();
-    if (par_page_ == 0) return;
+    if (par_page_ > 0) try {
+            lire_page();
+        } catch (const ErreurBase& e) {
+            // Without its server the till goes on with what it shows: a notice has said so.
+            if (e.genre != ErreurBase::CONNEXION) throw;
+            affiche_.reset();
+        }
+}
+
+void CatalogueTactile::lire_page() {
     const auto filtre = this->filtre();
-    const auto total = static_cast<int>(catalogue_pos::nombre(db_, filtre));
-    pages_ = std::max(1, (total + par_page_ - 1) / par_page_);
+    if (!total_) total_ = static_cast<int>(catalogue_pos::nombre(db_, filtre));
+    pages_ = std::max(1, (*total_ + par_page_ - 1) / par_page_);
     page_ = std::min(page_, pages_ - 1);
     const auto articles = catalogue_pos::articles(db_, filtre, {par_page_, page_ * par_page_});
     std::unordered_map<std::string, double> stocks;
@@ -138,7 +153,10 @@ void CatalogueTactile::charger() {
         else
             tuiles_[i]->mettre({});
     affiche_ = {filtre.texte, page_};
-    if (std::exchange(vide_, articles.empty()) || vide_) grille_->Refresh();
+    if (std::exchange(vide_, articles.empty()) != vide_) {
+        for (int i = 0; i < par_page_; ++i) tuiles_[static_cast<std::size_t>(i)]->Show(!vide_);
+        grille_->Refresh();
+    }
     numero_->SetLabelText(std::to_string(page_ + 1) + " / " + std::to_string(pages_));
     avant_->Enable(page_ > 0);
     apres_->Enable(page_ + 1 < pages_);

@@ -36,6 +36,8 @@ public:
 private:
     wxSizer* creer_recherche();
     void disposer();
+    void montrer_page();
+    void lire_page();
     void montrer(const catalogue_pos::Article& article, TuileArticle* tuile,
                  const std::unordered_map<std::string, double>& stocks);
 
@@ -46,6 +48,7 @@ private:
     const wxSize tuile_mini_;
     std::vector<catalogue_pos::Famille> familles_;
     std::string famille_;
+    std::optional<int> total_;  // of the search, while one turns its pages
     int page_ = 0, pages_ = 1, par_page_ = 0;
     std::optional<std::pair<std::string, int>> affiche_;  // the search and the page that the tiles show
     BandeTactile* bande_;

@@ -153,10 +153,11 @@ void dire(wxWindow* parent, std::string_view titre, std::string_view texte) {
 }
 
 bool demander(wxWindow* parent, std::string_view titre, std::string_view question, bool oui_propose) {
-    // What is proposed is coloured, and stands where a thumb finds it.
-    const auto non = oui_propose ? Genre::SECONDAIRE : Genre::PRINCIPAL, oui = oui_propose ? Genre::PRINCIPAL : Genre::SECONDAIRE;
-    return Boite(parent, titre, question, {{a_traduire("Oui"), {}, oui}, {a_traduire("Non"), {}, non}}, oui_propose)
-               .ShowModal() == wxID_YES;
+    // What is proposed is coloured, and the larger one.
+    std::vector<DialogueTactile::Pied> boutons{{a_traduire("Oui"), {}}, {a_traduire("Non"), {}}};
+    if (oui_propose) std::swap(boutons[0], boutons[1]);
+    boutons[1].genre = Genre::PRINCIPAL;
+    return Boite(parent, titre, question, boutons, oui_propose).ShowModal() == wxID_YES;
 }
 
 std::optional<double> demander_nombre(wxWindow* parent, std::string_view titre, const Nombre& nombre) {

@@ -15,6 +15,13 @@ public:
     /// Whether the next scan ends this window, as "next sale" would.
     virtual bool cede_au_scan() { return false; }
 
+    struct Pied {
+        const char* libelle;
+        ui::Action action;
+        tactile::Genre genre = tactile::Genre::SECONDAIRE;
+        int largeur = 150;  // the one that stretches has its least width
+    };
+
 protected:
     // Each is added to the body from top to bottom, or from left to right into a row.
     wxWindow* corps() const { return corps_; }
@@ -23,12 +30,6 @@ protected:
     ui::StaticText* texte(wxSizer* dans, std::string_view francais, double corps = 11, const wxColour& couleur = ui::C::TEXT);
     PaveNumerique* poser_pave(wxSizer* dans, PaveNumerique::Options options = {});
 
-    struct Pied {
-        const char* libelle;
-        ui::Action action;
-        tactile::Genre genre = tactile::Genre::SECONDAIRE;
-        int largeur = 150;  // the one that stretches has its least width
-    };
     /// The buttons, the last one taking the room that is left. Lays the window out; the last call of a constructor.
     std::vector<tactile::Bouton*> finir(const std::vector<Pied>& boutons);
 

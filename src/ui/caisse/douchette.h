@@ -31,6 +31,9 @@ public:
 
     /// The next one to sell; empty for none.
     std::string suivant();
+    void garder(std::string code) { scannes_.push_back(std::move(code)); }
+    /// One that could not be sold now comes back first.
+    void rendre(std::string code) { scannes_.push_front(std::move(code)); }
 
 private:
     int FilterEvent(wxEvent& e) override;

@@ -115,7 +115,7 @@ void imprimer_controle(wxWindow* parent, DatabaseWorker& db, const Document& doc
 }
 
 std::string nom_fichier(const rapport_caisse::Rapport& r) {
-    return (r.est_z() ? "Z_caisse_" : "X_caisse_") + r.numero;
+    return std::string(1, r.est_z() ? 'Z' : 'X') + "_caisse_" + r.numero;
 }
 std::string nom_fichier(const journal_pos::Journal& j) {
     return "journal_pos_" + j.debut + "_" + j.fin;

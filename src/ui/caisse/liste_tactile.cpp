@@ -123,7 +123,7 @@ void ListeTactile::dessiner_rangee(vn_theme::Contexte& p, int i, double y, const
         vn_theme::rounded(gc, marge, y + hauteur_ - 1, p.largeur - 2 * marge, 1, 0, C::BORDER);
 
     const wxFont nom = ui::bold(11), petit = ui::font(9);
-    const double place = largeurs[0] - 2 * marge, haut = mesurer(gc, "Ag", nom, C::TEXT).h,
+    const double place = largeurs[0] - 2 * marge, haut = mesurer(gc, "0", nom, C::TEXT).h,
                  bas = r.detail.empty() ? 0 : mesurer(gc, r.detail, petit, C::SUCCESS_TEXT).h;
     const auto lignes = tactile::couper(gc, r.cellules[0], nom, place, r.detail.empty() && 2 * haut <= hauteur_ ? 2 : 1);
     double texte_y = y + (hauteur_ - haut * static_cast<double>(lignes.size()) - bas) / 2;

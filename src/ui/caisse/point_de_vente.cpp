@@ -50,7 +50,7 @@ PointDeVenteFrame::PointDeVenteFrame(wxWindow* parent, DatabaseWorker& db, Poste
     catalogue_ = new CatalogueTactile(this, db_, montants_,
                                       {.depot = poste_de_vente::depot(db_, poste_.caisse.id),
                                        .prix = [this]() -> PrixTicket& { return ticket_.prix(); },
-                                       .toucher = [this](const std::string& article) { ajouter(article); }});
+                                       .toucher = [this](const std::string& article) { essayer([&] { ajouter(article); }); }});
     volet_ = new VoletTicket(this, montants_,
                              {.client = [this] { choisir_client(); },
                               .attente =
@@ -150,6 +150,10 @@ void PointDeVenteFrame::peindre_poste(vn_theme::Contexte& p) const {
            C::SIDEBAR_TEXT, 0, p.hauteur * 0.7);
 }
 
+wxRect PointDeVenteFrame::place_des_avis() const {
+    return catalogue_->GetScreenRect();
+}
+
 void PointDeVenteFrame::basculer_plein_ecran() {
     ShowFullScreen(!IsFullScreen());
 }
@@ -181,8 +185,13 @@ void PointDeVenteFrame::sur_touche(wxKeyEvent& e) {
 /// What was scanned while a window was open.
 void PointDeVenteFrame::au_repos() {
     for (const wxWindow* fenetre : wxTopLevelWindows)
-        if (const auto* dialogue = dynamic_cast<const wxDialog*>(fenetre); dialogue && dialogue->IsModal()) return;  // it still is
-    for (std::string code = douchette_.suivant(); !code.empty(); code = douchette_.suivant()) scanner(code);
+        if (const auto* dialogue = dynamic_cast<const wxDialog*>(fenetre); dialogue && dialogue->IsModal())
+            return;  // it still is
+    while (!reprise_.IsRunning()) {
+        const std::string code = douchette_.suivant();
+        if (code.empty()) return;
+        scanner(code);
+    }
 }
 
 void PointDeVenteFrame::essayer(const std::function<void()>& acte) {
@@ -190,6 +199,9 @@ void PointDeVenteFrame::essayer(const std::function<void()>& acte) {
         acte();
     } catch (const ErreurMetier& e) {
         tactile::dire(this, TITRE, e.what());
+    } catch (const ErreurBase& e) {
+        if (e.genre != ErreurBase::CONNEXION) throw;
+        tactile::dire(this, TITRE, tr("La base de données ne répond plus. Vérifiez la connexion, puis réessayez."));
     }
 }
 
@@ -201,33 +213,53 @@ void PointDeVenteFrame::montrer(int choisie) {
 
 void PointDeVenteFrame::scanner(const std::string& texte) {
     if (rogner(texte).empty()) return;
+    if (reprise_.IsRunning()) {  // behind those that wait for the server
+        douchette_.garder(texte);
+        catalogue_->recherche()->mettre("");
+        return;
+    }
     essayer([&] {
-        std::string code = catalogue_pos::article_scanne(db_, texte);
-        if (code.empty()) {
-            const auto trouves = catalogue_pos::articles(db_, {catalogue_->filtre().famille_code, texte}, {2, 0});
-            if (trouves.size() == 1) code = trouves.front().code;
-        }
-        if (code.empty()) {
-            // It stays in view, and the next scan takes its place.
-            wxBell();
-            catalogue_->recherche()->SelectAll();
-            ui::show_toast(this, tr("Aucun article ne répond à « {texte} ».", {{"texte", texte}}),
-                           {.etat = vn_theme::Etat::WARNING});
+        try {
+            vendre_scan(texte);
+        } catch (const ErreurBase& e) {
+            if (e.genre != ErreurBase::CONNEXION) throw;
+            // It is sold as soon as the server is back, and those that follow after it.
+            constexpr int DELAI_MS = 2000;
+            douchette_.rendre(texte);
+            if (!std::exchange(en_attente_du_serveur_, true))
+                ui::show_toast(this, tr("Les articles scannés seront ajoutés dès que le serveur répondra."),
+                               {.etat = vn_theme::Etat::WARNING});
+            catalogue_->recherche()->mettre("");
+            reprise_.StartOnce(DELAI_MS);
             return;
         }
-        catalogue_->recommencer();
-        ajouter(code);
+        en_attente_du_serveur_ = false;
     });
 }
 
+void PointDeVenteFrame::vendre_scan(const std::string& texte) {
+    std::string code = catalogue_pos::article_scanne(db_, texte);
+    if (code.empty()) {
+        const auto trouves = catalogue_pos::articles(db_, {catalogue_->filtre().famille_code, texte}, {2, 0});
+        if (trouves.size() == 1) code = trouves.front().code;
+    }
+    if (code.empty()) {
+        // It stays in view, and the next scan takes its place.
+        wxBell();
+        catalogue_->recherche()->SelectAll();
+        ui::show_toast(this, tr("Aucun article ne répond à « {texte} ».", {{"texte", texte}}), {.etat = vn_theme::Etat::WARNING});
+        return;
+    }
+    catalogue_->recommencer();
+    ajouter(code);
+}
+
 void PointDeVenteFrame::ajouter(const std::string& article_code) {
-    essayer([&] {
-        const auto place = ticket_.ajouter(article_code, [this](const PrixArticle& article) {
-            return tactile::demander_nombre(this, tr("Prix de « {designation} »", {{"designation", article.designation}}),
-                                            {.precision = tr("Prix unitaire TTC")});
-        });
-        if (place) montrer(static_cast<int>(*place));
+    const auto place = ticket_.ajouter(article_code, [this](const PrixArticle& article) {
+        return tactile::demander_nombre(this, tr("Prix de « {designation} »", {{"designation", article.designation}}),
+                                        {.precision = tr("Prix unitaire TTC")});
     });
+    if (place) montrer(static_cast<int>(*place));
 }
 
 void PointDeVenteFrame::modifier(const std::function<void(LignePanier&, const LigneCalculee&)>& changement) {
@@ -349,14 +381,18 @@ void PointDeVenteFrame::compter_attentes() {
 
 void PointDeVenteFrame::encaisser() {
     if (ticket_.vide()) return;
-    EncaissementDialog encaissement(this, db_, totaux(ticket_.lignes()).total_ttc, montants_);
-    if (encaissement.ShowModal() != wxID_OK) return;
+    std::optional<std::vector<tickets_service::Paiement>> paiements;
+    essayer([&] {
+        EncaissementDialog encaissement(this, db_, totaux(ticket_.lignes()).total_ttc, montants_);
+        if (encaissement.ShowModal() == wxID_OK) paiements = encaissement.paiements();
+    });
+    if (!paiements) return;
     Ticket vendu;
     try {
         const wxBusyCursor sablier;
         vendu = tickets_service::encaisser(db_, {.session_id = session_id_,
                                                  .lignes = ticket_.panier(),
-                                                 .paiements = encaissement.paiements(),
+                                                 .paiements = *paiements,
                                                  .client_code = ticket_.prix().client_code(),
                                                  .caissier_login = poste_.caissier});
     } catch (const ErreurMetier& e) {
@@ -379,9 +415,10 @@ void PointDeVenteFrame::encaisser() {
 }
 
 void PointDeVenteFrame::montrer_les_tickets() {
-    montrer_tickets(this, db_, session_id_);
-    essayer([this] { catalogue_->charger(); });  // a ticket that was cancelled gave its goods back
-    catalogue_->recherche()->SetFocus();
+    essayer([this] {
+        montrer_tickets(this, db_, session_id_);
+        catalogue_->charger();  // a ticket that was cancelled gave its goods back
+    });
 }
 
 void PointDeVenteFrame::montrer_journal() {

@@ -8,13 +8,14 @@
 #include "services/parametres/montants.h"
 #include "ui/caisse/douchette.h"
 #include "ui/caisse/ticket_en_cours.h"
+#include "ui/outils/capacites.h"
 
 #include <wx/timer.h>
 
 class CatalogueTactile;
 class VoletTicket;
 
-class PointDeVenteFrame : public ui::Frame {
+class PointDeVenteFrame : public ui::Frame, public AvecPlaceDesAvis {
 public:
     struct Poste {
         caissiers::Caisse caisse;
@@ -28,6 +29,8 @@ public:
     const TicketEnCours& ticket() const { return ticket_; }
     /// What a scanner typed, or somebody for it: sells the one article that it means.
     void scanner(const std::string& texte);
+    /// Over the catalogue: what is due stays in view.
+    wxRect place_des_avis() const override;
 
 private:
     wxWindow* creer_bandeau();
@@ -36,6 +39,8 @@ private:
     void au_repos();
     void basculer_plein_ecran();
 
+    /// Sells it; throws what the base says.
+    void vendre_scan(const std::string& texte);
     /// Runs what may be refused: the reason is shown, and the ticket stays as it was.
     void essayer(const std::function<void()>& acte);
     void ajouter(const std::string& article_code);
@@ -72,7 +77,8 @@ private:
     wxWindow* info_ = nullptr;
     tactile::Bouton* attentes_ = nullptr;
     Douchette douchette_;
-    wxTimer horloge_;
+    bool en_attente_du_serveur_ = false;
+    wxTimer horloge_, reprise_;  // the second one runs while scans wait for the server
 };
 
 namespace point_de_vente {

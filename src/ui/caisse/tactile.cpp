@@ -125,7 +125,7 @@ void Bouton::dessiner(vn_theme::Contexte& p) {
     }
     vn_theme::rounded(*p.gc, 1, 1, p.largeur - 2, p.hauteur - 2, FromDIP(vn_theme::RADIUS_BUTTON), fond);
     const auto lignes = couper(*p.gc, en_utf8(lire(ui::Cle::LABEL)), options_.police, p.largeur - FromDIP(12), 2);
-    const double hauteur = vn_theme::mesurer(*p.gc, "Ag", options_.police, texte).h;
+    const double hauteur = vn_theme::mesurer(*p.gc, "0", options_.police, texte).h;
     double y = (p.hauteur - hauteur * static_cast<double>(lignes.size())) / 2;
     for (const auto& ligne : lignes) {
         vn_theme::centrer(*p.gc, ligne, {0, y, p.largeur, hauteur}, options_.police, texte);

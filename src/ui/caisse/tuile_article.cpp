@@ -53,7 +53,7 @@ void TuileArticle::dessiner(vn_theme::Contexte& p) {
                       enfonce() ? C::BG_STRONG : C::SURFACE);
 
     const wxFont nom = ui::bold(11), prix = ui::black(13);
-    const double ligne = mesurer(gc, "Ag", nom, C::TEXT).h;
+    const double ligne = mesurer(gc, "0", nom, C::TEXT).h;
     const double haut_prix = mesurer(gc, "0", prix, C::ACCENT_HOVER).h;
     double y = marge;
     const double place = p.hauteur - 2 * marge - haut_prix - FromDIP(4);
@@ -70,7 +70,7 @@ void TuileArticle::dessiner(vn_theme::Contexte& p) {
             }
             break;
         }
-    mesurer(gc, "Ag", nom, C::TEXT);
+    mesurer(gc, "0", nom, C::TEXT);
     for (const auto& texte : lignes) {
         gc.DrawText(en_wx(texte), p.x(marge, mesurer(gc, texte, nom, C::TEXT).l), y);
         y += ligne;

@@ -107,7 +107,7 @@ void VoletTicket::peindre_totaux(vn_theme::Contexte& p) const {
         {tr("Taxes"), montants_(dus_.total_taxes)},
         {tr("Remises"), (dus_.total_remise != 0 ? "−" : "") + montants_(dus_.total_remise)}};
     const wxFont libelle = ui::font(bas_ ? 9 : 11), valeur = ui::bold(bas_ ? 9 : 11);
-    const double ligne = vn_theme::mesurer(gc, "Ag", valeur, C::TEXT).h;
+    const double ligne = vn_theme::mesurer(gc, "0", valeur, C::TEXT).h;
     const auto ecrire = [&](const std::string& texte, const wxFont& police, const wxColour& couleur, double x, double y) {
         const auto t = vn_theme::mesurer(gc, texte, police, couleur);
         gc.DrawText(en_wx(texte), p.x(x, t.l), y);

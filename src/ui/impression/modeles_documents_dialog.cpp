@@ -1,8 +1,10 @@
 #include "ui/impression/modeles_documents_dialog.h"
 
+#include "base/dates.h"
 #include "base/fichiers.h"
 #include "impression/etiquettes_pdf.h"
 #include "impression/modele_document_pdf.h"
+#include "impression/rouleaux_caisse.h"
 #include "ui/accueil/commandes_fenetre.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/impression/miniatures_documents.h"
@@ -52,7 +54,7 @@ DocumentImprime demonstration(const char* type) {
     ligne.designation = tr("Article de démonstration");
     ligne.quantite = 2;
     ligne.pu_ht = 5000;
-    return {.societe = {{"raison_sociale", tr("Ma Société")}, {"devise_symbole", "FCFA"}},
+    return {.societe = {{"raison_sociale", tr("Ma Société")}, {"devise_symbole", "FCFA"}, {"nb_decimales_montant", 0}},
             .titre = tr(type),
             .numero = "DEMO-001",
             .tiers_nom = tr("Client"),
@@ -61,17 +63,19 @@ DocumentImprime demonstration(const char* type) {
 }
 
 Rouleau ticket_de_demonstration(const DocumentImprime& d) {
-    using enum LigneRouleau::Genre;
-    return {{CENTRE, d.societe.texte("raison_sociale"), "", charte_impression::FN, 11},
-            {TRAIT},
-            {CENTRE, tr("TICKET {v1}", {{"v1", d.numero}}), "", charte_impression::FB, 9.5},
-            {TRAIT},
-            {GAUCHE, d.lignes[0].designation, "", charte_impression::FB},
-            {PAIRE, "  2 x 5 000", "10 000"},
-            {TRAIT},
-            {PAIRE, tr("TOTAL TTC"), "10 000 FCFA", charte_impression::FN, 12},
-            {ESPACE, "", "", charte_impression::F, 3 * MM},
-            {CENTRE, tr("Merci de votre visite")}};
+    LigneTicket ligne;
+    ligne.designation = d.lignes[0].designation;
+    ligne.quantite = d.lignes[0].quantite;
+    ligne.prix_unitaire_ttc = d.lignes[0].pu_ht;
+    ligne.total_ligne_ttc = d.totaux.ttc;
+    return rouleaux_caisse::composer(
+        {.entete = {{"numero", d.numero},
+                    {"date_ticket", maintenant()},
+                    {"total_ht", d.totaux.ht},
+                    {"total_ttc", d.totaux.ttc}},
+         .lignes = {ligne},
+         .paiements = {{.mode_code = "ESP", .montant = d.totaux.ttc, .libelle = tr("Espèces")}}},
+        d.societe);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 // What a screen may be able to do beside showing itself. The main window asks the current screen with
 // dynamic_cast, and greys the commands that it lacks.
 
+#include <wx/gdicmn.h>
 #include <string_view>
 
 class ListeColonnes;
@@ -40,6 +41,14 @@ public:
     virtual void navigate(std::string_view panel_id) = 0;
     /// False for what this window doesn't have, whatever the rights.
     virtual bool propose(std::string_view /*panel_id*/) const { return true; }
+};
+
+/// A window where notices would hide what matters says which part of it is theirs.
+class AvecPlaceDesAvis {
+public:
+    virtual ~AvecPlaceDesAvis() = default;
+    /// On the screen.
+    virtual wxRect place_des_avis() const = 0;
 };
 
 class AvecColonnes {

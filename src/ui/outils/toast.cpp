@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "ui/outils/application.h"
+#include "ui/outils/capacites.h"
 #include "ui/outils/ecran.h"
 #include "utils/langues.h"
 
@@ -27,6 +28,14 @@ const char* glyphe(vn_theme::Etat etat) {
 /// Without the menus and the status bar.
 wxRect interieur(const wxWindow& fenetre) {
     return {fenetre.ClientToScreen(wxPoint(0, 0)), fenetre.GetClientSize()};
+}
+
+/// Where the notices of a window stand. One that is open over it and has a place for them receives them all.
+wxRect place_dans(const wxWindow& fenetre) {
+    for (const wxWindow* ouverte : wxTopLevelWindows)
+        if (const auto* place = ouverte->IsShown() ? dynamic_cast<const AvecPlaceDesAvis*>(ouverte) : nullptr)
+            return place->place_des_avis();
+    return interieur(fenetre);
 }
 
 /// The lowest place for a notice in this column of the screen: above the foot of whatever window stands there.
@@ -108,7 +117,7 @@ void Toast::empiler() {
     std::map<wxWindow*, int> bas;
     for (auto it = actifs.rbegin(); it != actifs.rend(); ++it) {
         Toast* toast = *it;
-        const wxRect zone = toast->GetParent() ? interieur(*wxGetTopLevelParent(toast->GetParent())) : ecran::zone_pour();
+        const wxRect zone = toast->GetParent() ? place_dans(*wxGetTopLevelParent(toast->GetParent())) : ecran::zone_pour();
         int& y = bas.try_emplace(toast->GetParent(), zone.GetBottom() + 1 - toast->FromDIP(BORD)).first->second;
         const wxPoint place(zone.GetRight() + 1 - toast->GetSize().x - toast->FromDIP(BORD), y - toast->GetSize().y);
         y = au_dessus_des_pieds({place, toast->GetSize()});
