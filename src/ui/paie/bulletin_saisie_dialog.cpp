@@ -163,7 +163,7 @@ wxWindow* BulletinSaisieDialog::construire_titre() {
 
 /// Without rates, the net would be the gross salary, and nobody would see it.
 wxWindow* BulletinSaisieDialog::construire_alerte(wxWindow* parent) {
-    if (!sans_echec(NOM, false, [this] { return taux_manquants(db_); })) return nullptr;
+    if (verrouille_ || simplifiee_ || !sans_echec(NOM, false, [this] { return taux_manquants(db_); })) return nullptr;
     auto* bande = new ui::Panel(parent);
     bande->SetBackgroundColour(C::WARNING_LIGHT);
     auto* sizer = new wxBoxSizer(wxHORIZONTAL);
@@ -262,7 +262,7 @@ wxSizer* BulletinSaisieDialog::construire_lignes(wxWindow* parent) {
                                                        {"Taux %", "taux", 70, CHIFFRES},
                                                        {"Montant", "montant", 120, CHIFFRES}},
                                           .modele = &RUBRIQUES_PAIE});
-    liste_->SetMinSize(FromDIP(wxSize(-1, 96)));
+    liste_->SetMinSize(FromDIP(wxSize(-1, 80)));
     liste_->set_texte_vide(tr("« Générer depuis les rubriques » calcule le bulletin de cet employé."));
     liste_->on_activate([this] { saisir_ligne(false); });
     const auto choisie = [this](wxListEvent& e) {

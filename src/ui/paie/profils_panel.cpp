@@ -84,7 +84,8 @@ protected:
         auto* bandeau = new ui::Panel(this);
         auto* aide = new ui::StaticText(
             bandeau,
-            "Rôles tenus par les employés dans l'activité. Ils se cochent sur la fiche employé (onglet « Profils ») et n'accordent "
+            "Rôles tenus par les employés dans l'activité. Ils se cochent sur la fiche employé (onglet « Profils ») et "
+            "n'accordent "
             "aucun droit d'accès : ils restreignent les listes de choix, comme le sélecteur « Commercial » des pièces de vente.",
             ui::font(9), ui::C::TEXT2);
         aide->Wrap(FromDIP(760));

@@ -181,9 +181,16 @@ TEST_P(BulletinsPaie, un_mois_n_a_qu_un_bulletin) {
 }
 
 TEST_P(BulletinsPaie, un_bulletin_s_en_va_avec_ses_paiements) {
+    creer(CAISSES, {{"code", "CAI-01"}, {"libelle", "Comptoir"}, {"est_par_defaut", 1}});
+    const auto tiroir = [&] {
+        return db
+            .fetch_scalar("SELECT SUM(CASE type_mouvement WHEN 'ENTREE' THEN montant ELSE -montant END) FROM mouvements_caisse")
+            .reel();
+    };
     avance(50000);
     const std::string numero = enregistrer(db, saisie()).texte("numero");
     payer(db, numero, 100000);
+    EXPECT_EQ(tiroir(), -100000);  // cash
     const Row b = relu(numero);
     EXPECT_NE(refus([&] { supprimer(db, b, {}); }), "");  // the user was told of no payment
     EXPECT_FALSE(relu(numero).empty());
@@ -192,8 +199,5 @@ TEST_P(BulletinsPaie, un_bulletin_s_en_va_avec_ses_paiements) {
     EXPECT_EQ(paiements(), 0);
     EXPECT_EQ(db.table("lignes_bulletin_paie").count(), 0);
     EXPECT_EQ(db.table("reglements").count(), 1);  // the advance
-    EXPECT_EQ(db.fetch_scalar("SELECT SUM(CASE type_mouvement WHEN 'ENTREE' THEN montant ELSE -montant END)"
-                              " FROM mouvements_caisse")
-                  .reel(),
-              0);
+    EXPECT_EQ(tiroir(), 0);
 }
