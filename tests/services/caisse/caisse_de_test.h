@@ -58,6 +58,12 @@ protected:
                     - (SELECT COALESCE(SUM(p.montant), 0) FROM tickets_pos t JOIN paiements_tickets_pos p ON p.ticket_id = t.id
                        JOIN modes_paiement o ON o.code = p.mode_paiement_code
                        WHERE t.session_caisse_id = s.id AND t.statut = 'VALIDE' AND o.type_paiement = 'ESPECES')) > 0.001)",
+                 // A Z says what its session sold, and adds it to the one before.
+                 R"(SELECT z.numero_z FROM z_caisse_pos z WHERE ABS(z.total_ttc
+                      - (SELECT COALESCE(SUM(t.total_ttc), 0) FROM tickets_pos t
+                         WHERE t.session_caisse_id = z.session_caisse_id AND t.statut = 'VALIDE')) > 0.001
+                    OR ABS(z.cumul_ttc - (SELECT SUM(a.total_ttc) FROM z_caisse_pos a
+                         WHERE a.caisse_id = z.caisse_id AND a.numero_z <= z.numero_z)) > 0.001)",
                  // An invoice is worth its tickets.
                  R"(SELECT e.numero FROM entetes_documents e JOIN tickets_pos t ON t.facture_numero = e.numero
                     GROUP BY e.numero, e.total_ttc HAVING ABS(e.total_ttc - SUM(t.total_ttc)) > 0.001 OR MIN(t.statut) <> 'VALIDE')",
