@@ -368,6 +368,14 @@ void marquer_transformee(DatabaseWorker& db, std::string_view numero) {
 
 namespace {
 
+/// Its goods left with the tickets: they would be sold to nobody.
+void exiger_sans_tickets(DatabaseWorker& db, const std::string& numero) {
+    if (db.table("tickets_pos").where("facture_numero", "=", numero).exists())
+        throw RefusDocument(
+            RefusDocument::REFUS_METIER,
+            tr("La facture {numero} porte des ventes au comptoir : elle se corrige par un avoir.", {{"numero", numero}}));
+}
+
 void exiger_annulable(DatabaseWorker& db, const Row& entete) {
     if (!est_annulee(entete) && a_un_reglement(db, entete))
         throw RefusDocument(RefusDocument::PIECE_FIGEE,
@@ -384,6 +392,7 @@ Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view moti
         throw RefusDocument(RefusDocument::SAISIE, tr("Indiquez le motif de l'annulation."), {{"motif", "requis"}});
     const Row lue = lire_piece(db, numero);
     exiger_droit("UPDATE", tr("Vous n'avez pas le droit d'annuler cette pièce."), lue);
+    exiger_sans_tickets(db, numero);
     exiger_annulable(db, lue);
 
     const auto verrou = verrouiller(db, lue, session_id);
@@ -411,6 +420,7 @@ Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view moti
 
 void supprimer(DatabaseWorker& db, const std::string& numero) {
     const Row lue = lire_piece(db, numero);
+    exiger_sans_tickets(db, numero);
     exiger_droit("DELETE", tr("Vous n'avez pas les droits nécessaires pour supprimer ce document."), lue);
     const auto verrou = verrouiller(db, lue);
     db.bloc([&] {

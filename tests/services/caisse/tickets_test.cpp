@@ -3,6 +3,7 @@
 #include "base/textes.h"
 #include "services/caisse/caisse_de_test.h"
 #include "services/caisse/journal_pos.h"
+#include "services/documents/documents_service.h"
 #include "services/documents/plusieurs_postes.h"
 
 #include <barrier>
@@ -155,6 +156,7 @@ TEST_P(Tickets, une_facture_vaut_ses_tickets_au_dernier_centime) {
               }),
               "Le ticket " + un.numero() + " est déjà facturé (" + facture + ").");
     EXPECT_THAT(refus([&] { annuler(db, un.id(), "Erreur"); }), HasSubstr("il se corrige par un avoir"));
+    EXPECT_THAT(refus([&] { documents_service::supprimer(db, facture); }), HasSubstr("elle se corrige par un avoir"));
     EXPECT_THAT(refus([&] { factures_tickets::facturer(db, {deux.id()}); }), HasSubstr("Cette vente n'a pas de client"));
     const std::string autre = factures_tickets::facturer(db, {deux.id()}, "COMPTOIR");
     EXPECT_THAT(lignes(autre), ElementsAre("A0 × 3"));
