@@ -50,6 +50,7 @@ wxWindow* FicheLot::creer_widget(const ChampDef& def, wxWindow* parent) {
         article_ = new ChampArticle(boite_article_, db(), "Code, code-barres ou désignation", [this] {
             boite_article_->clear_error();
             proposer_peremption();
+            if (!article_->code().empty()) champ("numero_lot").controle()->SetFocus();
         });
         boite_article_->poser(article_);
         return boite_article_;
@@ -69,6 +70,7 @@ void FicheLot::fiche_changee() {
         !fiche().est_nouveau() &&
         db().table("mouvements_stock").where("article_code", "=", code).where("lot_numero", "=", lot).exists();
     article_->Enable(!mouvemente && !lecture_seule());
+    if (fiche().est_nouveau()) CallAfter([this] { article_->champ()->SetFocus(); });  // where one begins
     champ("numero_lot").lecture_seule(mouvemente || lecture_seule());
     stock_->SetLabelText(fiche().est_nouveau() ? "—"
                                                : tr("{n} en stock (calculé depuis les mouvements de stock)",

@@ -168,6 +168,20 @@ TEST_F(FenetresDeStock, la_fiche_d_un_lot_garde_ce_que_ses_mouvements_nomment) {
     EXPECT_TRUE(db.table("lots_articles").where("numero_lot", "=", "L1").exists());
 }
 
+TEST_F(FenetresDeStock, un_lot_se_cree_avant_sa_reception) {
+    db.execute("UPDATE articles SET duree_conservation_jours = 90 WHERE code = 'LAIT'");
+    dans_la_modale([&](wxDialog& fiche) {
+        ecrire("lait");
+        taper(WXK_RETURN);
+        attendre([&] { return tous_les_textes(fiche).find("90 jour(s)") != std::string::npos; });
+        ecrire("l9");
+        taper('S', wxMOD_CONTROL);
+    });
+    EXPECT_EQ(FicheLot(nullptr, db).montrer(), IssueFiche::CREEE);
+    const Row lot = db.table("lots_articles").first().value_or(Row());
+    EXPECT_EQ(lot.texte("article_code") + " " + lot.texte("numero_lot"), "LAIT l9");
+}
+
 TEST_F(FenetresDeStock, ce_qui_manque_se_commande_et_ne_se_propose_plus) {
     db.insert("fournisseurs", {{"code", "GROS"}, {"raison_sociale", "Le grossiste"}});
     article("SEL", {{"stock_mini", 5}, {"stock_maxi", 20}, {"fournisseur_principal_code", "GROS"}});
