@@ -82,16 +82,23 @@ std::vector<std::string> noter(const std::vector<Row>& lignes) {
     return numeros;
 }
 
-/// One part a lot; what no lot covers, and an article without lots, leave without one.
+/// One part a lot. Once those that may be sold are used up, goods can only leave from the expired and the blocked ones; what no
+/// lot covers, and an article without lots, leave without one.
 std::vector<PartDeLot> parts_fefo(DatabaseWorker& db, const std::string& article_code, const std::string& depot_code,
                                   double quantite) {
     if (!lots_service::gere_lots(db, article_code)) return {{.quantite = quantite}};
-    auto repartition = lots_service::repartir_fefo(db, article_code, quantite, depot_code);
-    auto& parts = repartition.parts;
-    if (repartition.reste > 0) {
-        if (parts.empty() || !parts.back().lot_numero.empty()) parts.emplace_back();
-        parts.back().quantite += repartition.reste;
+    auto [parts, reste] = lots_service::repartir_fefo(db, article_code, quantite, depot_code);
+    if (reste <= 0) return parts;
+    const auto sans_lot = std::ranges::find(parts, "", &PartDeLot::lot_numero);
+    const double deja = sans_lot == parts.end() ? 0 : sans_lot->quantite;
+    if (deja > 0) parts.erase(sans_lot);
+    for (const auto& lot : lots_service::lots_disponibles(db, article_code, {depot_code, true, true})) {
+        const double pris = std::min(reste, lot.quantite);
+        if (pris <= 0 || std::ranges::count(parts, lot.lot_numero, &PartDeLot::lot_numero)) continue;
+        parts.push_back({lot.lot_numero, lot.date_peremption, pris});
+        reste = arrondi(reste - pris, 6);
     }
+    if (deja + reste > 0) parts.push_back({.quantite = arrondi(deja + reste, 6)});
     return parts;
 }
 

@@ -70,10 +70,10 @@ TEST_P(Mouvements, une_sortie_prend_d_abord_le_lot_qui_perime) {
                 HasSubstr("Stock disponible  : 4\n  Quantité demandée : 5"));
     EXPECT_EQ(stock("LAIT"), 4);
 
-    // Goods of a blocked lot leave without it.
+    // All that is left is in a blocked lot: it is the one that goods leave.
     db.update("lots_articles", {{"statut", "BLOQUE"}}, "numero_lot = 'B'");
     creer_sortie(db, {.article_code = "LAIT", .depot_code = D1, .quantite = 1});
-    EXPECT_EQ(ecrits("COALESCE(lot_numero, '-') AS lot").back(), "-");
+    EXPECT_EQ(ecrits("COALESCE(lot_numero, '-') AS lot").back(), "B");
 }
 
 TEST_P(Mouvements, un_transfert_porte_le_cout_du_depot_qu_il_quitte) {
@@ -117,6 +117,16 @@ TEST_P(Mouvements, ce_qui_est_refuse_n_ecrit_rien) {
     EXPECT_THAT(refus([&] { creer_entree(db, {"LAIT", D1, 1, 1, std::string(51, 'L'), jour(9)}); }), HasSubstr("lot est trop long"));
     EXPECT_THROW(creer_entree(db, {"LAIT", D1, 1, 1, "L1", jour(9)}, {.operateur_code = "PERSONNE"}), ErreurBase);
     EXPECT_EQ(modeles::count_search(db, LOTS_ARTICLES), 0);
+}
+
+TEST_P(Mouvements, ce_qui_sort_apres_les_lots_vendables_vient_des_autres) {
+    article("LAIT", {{"gere_lots", 1}});
+    entrer("LAIT", 5, 50, "PERIME", jour(-2));
+    entrer("LAIT", 5, 50, "FRAIS", jour(30));
+    creer_sortie(db, {"LAIT", D1, 8});
+    EXPECT_EQ(lots_service::quantite_disponible(db, "LAIT", "PERIME"), 2);
+    lots_service::destocker_lot(db, "LAIT", "PERIME");
+    EXPECT_EQ(stock("LAIT"), 0);
 }
 
 TEST_P(Mouvements, un_ticket_sort_et_revient_lot_par_lot) {
