@@ -9,11 +9,6 @@
 #include "ui/paie/bulletin_saisie_dialog.h"
 #include "utils/langues.h"
 
-/// The day that was foreseen says nothing of a salary that is still due.
-static const Cellule PAYE_LE = {[](const Row& bulletin, std::string_view colonne) {
-    return bulletin.vrai("est_paye") ? cellule::date.texte(bulletin, colonne) : cellule::VIDE;
-}};
-
 static const ListeDef LISTE_BULLETINS = {
     .modele = BULLETINS_PAIE,
     .titre = "Bulletins de paie",
@@ -29,7 +24,7 @@ static const ListeDef LISTE_BULLETINS = {
                  {"Retenues", "total_retenues", 120, cellule::francs},
                  {"Net à payer", "salaire_net", 130, cellule::francs},
                  {"Statut", "statut", 100},
-                 {"Payé le", "date_paiement", 100, PAYE_LE}},
+                 {"Payé le", "date_paiement", 100, cellule::date}},
     .help_id = "bulletins",
     .titre_impression = "LIVRE DE PAIE",
 };

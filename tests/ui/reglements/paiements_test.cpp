@@ -3,6 +3,7 @@
 #include "aide/base_de_test.h"
 #include "aide/courriel_de_test.h"
 #include "aide_ui/interface.h"
+#include "base/dates.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/reglements_model.h"
@@ -147,10 +148,12 @@ TEST_F(FenetresDeReglement, un_fournisseur_est_paye_sur_les_factures_cochees) {
 TEST_F(FenetresDeReglement, un_salaire_depasse_se_reporte_en_avance) {
     const Value marie = db.insert(
         "employes", {{"code", "E1"}, {"raison_sociale", "Nze"}, {"nom", "Nze"}, {"prenom", "Marie"}, {"salaire_base", 300}});
+    const auto mois = controle_versement::mois_de(aujourdhui());
+    const auto suivant = controle_versement::mois_de(Date::lire(mois.fin)->plus_jours(1).texte());
     db.insert("bulletins_paie", {{"numero", "B1"},
                                  {"employe_code", "E1"},
-                                 {"periode_debut", "2026-11-01"},
-                                 {"periode_fin", "2026-11-30"},
+                                 {"periode_debut", mois.debut},
+                                 {"periode_fin", mois.fin},
                                  {"salaire_net", 300}});
     Paiement fiche(nullptr, db, {.sens = reglements_model::SENS_SORTIE, .type = "PAIEMENT_SALAIRE"});
     dans_la_modale([&](wxDialog&) {
@@ -169,7 +172,7 @@ TEST_F(FenetresDeReglement, un_salaire_depasse_se_reporte_en_avance) {
     EXPECT_EQ(payes[0].reel("montant"), 300);
     EXPECT_EQ(payes[0].texte("notes"), "Bulletin de paie : B1");
     EXPECT_EQ(payes[1].reel("montant"), 50);
-    EXPECT_THAT(payes[1].texte("notes"), HasSubstr("période 2026-12-01 → 2026-12-31"));
+    EXPECT_THAT(payes[1].texte("notes"), HasSubstr("période " + suivant.debut + " → " + suivant.fin));
 }
 
 TEST_F(FenetresDeReglement, une_depense_validee_est_payee_une_fois) {
