@@ -59,7 +59,7 @@ public:
         liste_->set_stretch_columns({0, 1});
         liste_->set_couleurs([this](int i) { return proposition(i).fournisseur.id ? wxColour() : C::TEXT2; });
         liste_->set_texte_vide(tr("Aucun article n'est sous son stock minimum."));
-        liste_->SetMinSize(FromDIP(wxSize(-1, 220)));
+        liste_->SetMinSize(FromDIP(wxSize(-1, 150)));
         liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { changer_quantite(); });
         pile->Add(liste_, 1, wxEXPAND | wxTOP, FromDIP(ECART));
 

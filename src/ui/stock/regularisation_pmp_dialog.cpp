@@ -101,7 +101,7 @@ public:
             const LigneStock& l = ligne(i);
             return !l.corrigible() ? C::TEXT2 : l.gravite() == 3 ? C::DANGER_TEXT : l.gravite() == 2 ? C::WARNING_TEXT : C::TEXT;
         });
-        liste_->SetMinSize(FromDIP(wxSize(-1, 180)));
+        liste_->SetMinSize(FromDIP(wxSize(-1, 110)));
         liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { saisir(); });
         liste_->Bind(wxEVT_LIST_ITEM_SELECTED, [this](wxListEvent& e) {
             detailler();
@@ -256,7 +256,7 @@ private:
             parties.push_back(tr("valeur enregistrée {v}, quantité × PMP = {c}",
                                  {{"v", montant(l.valeur_stock)}, {"c", montant(l.valeur_calculee())}}));
         if (auto motif = l.motif(); !motif.empty()) parties.push_back(std::move(motif));
-        detail_->SetLabelText(l.article_code + " — " + joindre(parties, " ; "));
+        detail_->SetLabelText(l.article_code + " — " + l.designation + " : " + joindre(parties, " ; "));
     }
 
     struct Totaux {
