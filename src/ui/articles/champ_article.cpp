@@ -45,6 +45,7 @@ void ChampArticle::mettre(const std::string& code, const std::string& designatio
 void ChampArticle::prendre(const recherche_articles::Article& article) {
     const bool autre = article.code != code_;
     mettre(article.code, article.designation);
+    champ_->SelectAll();  // the next one is typed over it
     if (autre) action_();
 }
 
