@@ -46,17 +46,7 @@ public:
                                            font(10), C::TEXT2);
         pile->Add(explication, 0, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(ECART / 2));
         liste_ = new ListeACocher(corps, [this](int) { totaliser(); });
-        liste_->populate({{"Article", 190},
-                          {"Fournisseur", 170},
-                          {"Stock", 60, DROITE},
-                          {"En cmd.", 65, DROITE},
-                          {"Réservé", 65, DROITE},
-                          {"Mini", 55, DROITE},
-                          {"Maxi", 55, DROITE},
-                          {"À commander", 150, DROITE},
-                          {"Montant HT", 100, DROITE}},
-                         {});
-        liste_->set_stretch_columns({0, 1});
+        disposer_colonnes();
         liste_->set_couleurs([this](int i) { return proposition(i).fournisseur.id ? wxColour() : C::TEXT2; });
         liste_->set_texte_vide(tr("Aucun article n'est sous son stock minimum."));
         liste_->SetMinSize(FromDIP(wxSize(-1, 150)));
@@ -111,6 +101,22 @@ private:
                 montant(p.montant_ht())};
     }
 
+    /// Names take what figures leave; the purchase unit is told where there is one.
+    void disposer_colonnes() {
+        const bool unites = std::ranges::any_of(propositions_, [](const Proposition& p) { return p.coefficient != 1; });
+        liste_->populate({{"Article", 190},
+                          {"Fournisseur", 150},
+                          {"Stock", 60, DROITE},
+                          {"En cmd.", 65, DROITE},
+                          {"Réservé", 65, DROITE},
+                          {"Mini", 55, DROITE},
+                          {"Maxi", 55, DROITE},
+                          {"À commander", unites ? 150 : 100, DROITE},
+                          {"Montant HT", 100, DROITE}},
+                         {});
+        liste_->set_stretch_columns({0});
+    }
+
     void charger() {
         liste_->remplir({}, {});  // its rows are drawn from the proposals
         std::string refus;
@@ -121,6 +127,7 @@ private:
             propositions_.clear();
             refus = e.what();
         }
+        disposer_colonnes();
         std::vector<TbListCtrl::Ligne> lignes;
         std::vector<bool> cochees;
         for (const Proposition& p : propositions_) {
