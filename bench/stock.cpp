@@ -10,6 +10,7 @@
 #include "services/documents/documents_recus.h"
 #include "services/documents/documents_service.h"
 #include "services/droits/rbac.h"
+#include "services/stock/cout_moyen.h"
 #include "services/stock/flux_stock.h"
 #include "services/stock/inventaire_service.h"
 #include "services/stock/liste_mouvements.h"
@@ -23,29 +24,32 @@ namespace {
 
 /// An article that was sold 200,000 times, in lots that are used up one after the other; made once.
 std::string article_en_lots(DatabaseWorker& db) {
-    const std::string code = "LAIT-200000";
+    const std::string code = "LAIT-LOTS";
     if (!db.fetch_all("SELECT 1 FROM articles WHERE code = ?", {code}).empty()) return code;
-    BaseModel article(db, ARTICLES, {{"code", code}, {"designation", "Lait en lots"}, {"prix_vente_ht", 500}, {"gere_lots", 1}});
-    if (!article.save()) throw ErreurMetier(en_texte(article.errors()));
     constexpr int VENTES = 200'000, LOTS = 200;
     db.bloc([&] {
+        BaseModel article(db, ARTICLES,
+                          {{"code", code}, {"designation", "Lait en lots"}, {"prix_vente_ht", 500}, {"gere_lots", 1}});
+        if (!article.save()) throw ErreurMetier(en_texte(article.errors()));
         std::vector<Params> lignes;
+        int stock = 0;
         const auto ajouter = [&](const std::string& numero, bool entree, int quantite, int lot) {
+            const int avant = std::exchange(stock, stock + (entree ? quantite : -quantite));
             const Value depot = "DEPOT-PRINCIPAL";
             lignes.push_back({numero, code, entree ? Value() : depot, entree ? depot : Value(),
                               entree ? "MVT_ENTREE" : "VENTE_POS", entree ? "ENTREE" : "SORTIE",
-                              Date::aujourdhui().plus_jours(-LOTS + lot).texte(), quantite, 300,
-                              "L" + avec_zeros(std::to_string(lot), 4)});
+                              Date::aujourdhui().plus_jours(-LOTS + lot).texte(), quantite, 300, 300,
+                              entree && avant == 0 ? 0 : 300, avant, stock, "L" + avec_zeros(std::to_string(lot), 4)});
         };
         for (int lot = 0; lot <= LOTS; ++lot) {
-            ajouter("LAIT-E" + std::to_string(lot), true, lot == LOTS ? 1'000'000 : VENTES / LOTS, lot);
+            ajouter("LOTS-E" + std::to_string(lot), true, lot == LOTS ? 1'000'000 : VENTES / LOTS, lot);
             for (int i = 0; lot < LOTS && i < VENTES / LOTS; ++i)
-                ajouter("LAIT-S" + std::to_string(lot) + "-" + std::to_string(i), false, 1, lot);
+                ajouter("LOTS-S" + std::to_string(lot) + "-" + std::to_string(i), false, 1, lot);
         }
         db.execute_many(
             "INSERT INTO mouvements_stock (numero, article_code, depot_source_code, depot_destination_code,"
-            " type_mouvement, sens, date_mouvement, quantite, prix_unitaire_ht, lot_numero)"
-            " VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
+            " type_mouvement, sens, date_mouvement, quantite, prix_unitaire_ht, prix_moyen_apres, prix_moyen_avant, stock_avant,"
+            " stock_apres, lot_numero) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
             lignes);
     });
     return code;
@@ -93,6 +97,22 @@ void mesurer_lots(DatabaseWorker& db) {
                                 }) * 1000,
            "ms");
     documents_service::supprimer(db, numero);
+
+    // Its first purchase is corrected: all that was sold since is valued again.
+    Row achat = db.fetch_one("SELECT * FROM mouvements_stock WHERE numero = 'LOTS-E0'").value();
+    figure("corriger_achat_200000",
+           duree(
+               [&] {
+                   db.bloc([&] {
+                       db.delete_from("mouvements_stock", "id = ?", {achat["id"]});
+                       achat.mettre("prix_unitaire_ht", achat.reel("prix_unitaire_ht") + 1);
+                       db.insert("mouvements_stock", achat);
+                       cout_moyen::remettre_a_jour(db);
+                   });
+               },
+               3) *
+               1000,
+           "ms");
 }
 
 /// A depot of 5,000 articles is read for its count, then saved with all of them changed.

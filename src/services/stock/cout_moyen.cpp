@@ -1,6 +1,7 @@
 #include "services/stock/cout_moyen.h"
 
 #include "base/nombres.h"
+#include "base/textes.h"
 #include "services/stock/lots_service.h"
 #include "services/stock/mouvements_service.h"
 
@@ -13,6 +14,7 @@ namespace cout_moyen {
 namespace {
 
 constexpr double INFIME = 1e-6;
+constexpr std::size_t PAR_REQUETE = 500;  // movements that one statement changes
 
 bool egaux(double a, double b) {
     return std::abs(a - b) <= INFIME;
@@ -122,12 +124,14 @@ private:
         std::int64_t mouvement = 0;
         std::optional<double> cout = {};  // that the movement had found
     };
-    /// Exits of one kind that all change in the same way: one statement writes thousands.
+    /// Exits of a depot that follow one another and all change in the same way: one statement writes many.
     struct Suite {
-        std::string depot, type;
-        std::int64_t premier = 0, dernier = 0;
+        std::vector<std::int64_t> ids;
         double decalage = 0, cout = 0;
         std::optional<double> prix = {};
+        bool operator==(const Suite& autre) const {
+            return egaux(decalage, autre.decalage) && egaux(cout, autre.cout) && prix == autre.prix;
+        }
     };
 
     /// What the depot held before this movement: the present stock, less all that was recorded since.
@@ -244,19 +248,19 @@ private:
 
     void suivre(const Mouvement& m, const Etat& avant) {
         const double decalage = arrondi(avant.quantite - m.stock_avant, 6);
-        const auto nouveau = prix(m, avant);
+        if (egaux(decalage, 0) && egaux(avant.cout, m.cout_avant) && egaux(avant.cout, m.cout_apres)) return;
+        const Suite sienne = {{}, decalage, avant.cout, prix(m, avant)};
+        // Sales and stock notes take turns: each kind has its own.
         Suite& suite = suites_[{m.source, m.type}];
-        const bool change = !egaux(decalage, 0) || !egaux(avant.cout, m.cout_avant) || !egaux(avant.cout, m.cout_apres);
-        if (suite.premier &&
-            (!change || !egaux(decalage, suite.decalage) || !egaux(avant.cout, suite.cout) || nouveau != suite.prix))
+        if (!(suite == sienne) || suite.ids.size() >= PAR_REQUETE) {
             ecrire(suite);
-        if (!change) return;
-        if (!suite.premier) suite = {m.source, m.type, m.id, m.id, decalage, avant.cout, nouveau};
-        suite.dernier = m.id;
+            suite = sienne;
+        }
+        suite.ids.push_back(m.id);
     }
 
     void ecrire(Suite& suite) {
-        if (!suite.premier) return;
+        if (suite.ids.empty()) return;
         std::string prix;
         Params valeurs;
         if (suite.prix) {
@@ -266,17 +270,15 @@ private:
                 " ELSE ABS(stock_apres - stock_avant) * CAST(? AS DECIMAL(18,6)) / quantite END, ";
             valeurs = {*suite.prix, *suite.prix};
         }
-        for (const Value& v : Params{suite.cout, suite.cout, suite.decalage, suite.decalage, article_, suite.depot, suite.type,
-                                     suite.premier, suite.dernier})
-            valeurs.push_back(v);
+        for (const double v : {suite.cout, suite.cout, suite.decalage, suite.decalage}) valeurs.emplace_back(v);
+        valeurs.insert(valeurs.end(), suite.ids.begin(), suite.ids.end());
         db_.execute(
             "UPDATE mouvements_stock SET " + prix +
                 "prix_moyen_avant = ?, prix_moyen_apres = ?, stock_avant = ROUND(stock_avant + CAST(? AS DECIMAL(18,6)), 6),"
-                " stock_apres = ROUND(stock_apres + CAST(? AS DECIMAL(18,6)), 6) WHERE article_code = ?"
-                " AND depot_source_code = ? AND depot_destination_code IS NULL AND type_mouvement = ?"
-                " AND id BETWEEN ? AND ?",
+                " stock_apres = ROUND(stock_apres + CAST(? AS DECIMAL(18,6)), 6) WHERE id IN (" +
+                joindre(std::vector<std::string>(suite.ids.size(), "?"), ", ") + ")",
             valeurs);
-        suite.premier = 0;
+        suite.ids.clear();
     }
 
     DatabaseWorker& db_;
