@@ -6,6 +6,22 @@
 
 using namespace modele;
 
+namespace {
+
+/// What was attached stays, without a project; shares of payslips go.
+void detacher_tout(BaseModel& projet) {
+    DatabaseWorker& db = projet.db();
+    const std::string code = projets_model::tenir_ouvert(db, projet.texte("code")).texte("code");
+    for (const char* table : {"entetes_documents", "depenses", "reglements", "mouvements_stock"}) {
+        const auto pieces = db.table(table).select("id").where("projet_code", "=", code).get();
+        db.update(table, {{"projet_code", nullptr}}, "projet_code = ?", {code});
+        for (const Row& piece : pieces) projets_model::tracer_changement(db, table, piece["id"], code, {});
+    }
+    db.delete_from("projets_bulletins_paie", "projet_code = ?", {code});
+}
+
+}  // namespace
+
 const ModelDef PROJETS = {
     .table = "projets",
     .libelle = "libelle",
@@ -38,6 +54,7 @@ const ModelDef PROJETS = {
         {"date_creation", instant},
         {"date_modification", instant},
     },
+    .avant_suppression = detacher_tout,
 };
 
 // The share of a payslip that a project bears.
@@ -57,6 +74,32 @@ const ModelDef PROJETS_BULLETINS_PAIE = {
 };
 
 namespace projets_model {
+
+Row tenir(DatabaseWorker& db, std::string_view code) {
+    // A write takes the row before it is read. On SQLite a block holds the whole file.
+    if (!db.est_sqlite()) db.execute("UPDATE projets SET cloture = cloture WHERE code = ?", {code});
+    if (auto projet = db.table("projets").where("code", "=", code).first()) return std::move(*projet);
+    throw ErreurMetier(tr("Le projet « {code} » n'existe pas.", {{"code", code}}));
+}
+
+Row tenir_ouvert(DatabaseWorker& db, std::string_view code) {
+    Row projet = tenir(db, code);
+    if (projet.vrai("cloture"))
+        throw ErreurMetier(
+            tr("Le projet {code} est clôturé : il faut le rouvrir pour y rattacher ou en détacher une pièce, ou pour le "
+               "modifier.",
+               {{"code", code}}));
+    return projet;
+}
+
+void tracer_changement(DatabaseWorker& db, std::string_view table, const Value& id, const Value& avant, const Value& apres) {
+    const ModelDef* def = modeles::par_table(table);
+    if (!def || !def->audit) return;
+    const auto json = [](const Value& code) {
+        return "{\"projet_code\": " + (code.est_vide() ? "null" : "\"" + code.texte() + "\"") + "}";
+    };
+    modeles::tracer(db, "UPDATE", table, id, json(avant), json(apres));
+}
 
 std::vector<modeles::Choix> choix_actifs(DatabaseWorker& db, std::string_view inclure, std::string_view createur) {
     std::string ouverts = "statut NOT IN ('TERMINE', 'ANNULE') AND cloture = 0";

@@ -193,6 +193,13 @@ std::vector<std::string> TestInterface::textes_coupes(wxWindow& fenetre) {
     return coupes;
 }
 
+std::string TestInterface::textes(wxWindow& fenetre) {
+    std::string tous;
+    for (wxWindow* enfant : fenetre.GetChildren())
+        if (enfant->IsShown()) tous += en_utf8(enfant->GetLabel()) + "\n" + textes(*enfant);
+    return tous;
+}
+
 void TestInterface::presser(wxWindow& fenetre, std::string_view libelle) {
     const auto trouves = nommes(fenetre, libelle);
     ASSERT_FALSE(trouves.empty()) << libelle;

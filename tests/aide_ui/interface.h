@@ -45,6 +45,8 @@ protected:
         }
         return nullptr;
     }
+    /// All the labels shown inside `fenetre`, one a line.
+    static std::string textes(wxWindow& fenetre);
     /// The labels inside `fenetre` that have less room than they need, or lie beyond the edge of their parent.
     static std::vector<std::string> textes_coupes(wxWindow& fenetre);
     /// Presses the button of that name.

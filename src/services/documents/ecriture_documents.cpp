@@ -5,6 +5,7 @@
 #include "db/query_builder.h"
 #include "db/sanitize.h"
 #include "modules/modeles.h"
+#include "modules/projets_model.h"
 #include "services/documents/numerotation.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
@@ -99,6 +100,7 @@ Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row
     accorder_paiement(entete, paye);
     entete.mettre("numero", numero.empty() ? numerotation::suivant(db, type_document) : numero);
 
+    if (!entete.est_vide("projet_code")) projets_model::tenir_ouvert(db, entete.texte("projet_code"));
     BaseModel fiche(db, ENTETES_DOCUMENTS, nettoyer_entete(entete));
     if (!fiche.save()) throw RefusDocument(RefusDocument::SAISIE, en_texte(fiche.errors()), fiche.errors());
     return fiche.valeurs();

@@ -6,9 +6,49 @@
 #include "services/documents/regles_documents.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
+#include "services/projets/parts_bulletins.h"
+#include "services/stock/mouvements_service.h"
 #include "utils/langues.h"
 
 namespace projets_service {
+
+namespace {
+
+/// Closes an open project, or opens a closed one; another one stays as it is.
+void basculer(DatabaseWorker& db, const std::string& code, bool clos) {
+    db.bloc([&] {
+        Row projet = projets_model::tenir(db, code);
+        if (!peut_cloturer_projet(projet)) throw DroitRefuse(tr("Vous n'avez pas le droit de clôturer ou de rouvrir ce projet."));
+        if (projet.vrai("cloture") == clos) return;
+        const std::string login = rbac().current_login();
+        BaseModel fiche(db, PROJETS,
+                        projet.completer({{"cloture", clos},
+                                          {"date_cloture", clos ? Value(db.maintenant_serveur()) : Value()},
+                                          {"cloture_par", clos && !login.empty() ? Value(login) : Value()}}));
+        if (!fiche.save_columns({"cloture", "date_cloture", "cloture_par"})) throw ErreurMetier(en_texte(fiche.errors()));
+    });
+}
+
+/// Moves the pieces whose project is still `avant`.
+std::int64_t deplacer(DatabaseWorker& db, Categorie categorie, const std::vector<std::int64_t>& ids, const Value& avant,
+                      const Value& apres) {
+    const char* table = pieces_projet::table(categorie);
+    const auto changees = db.bloc([&] {
+        exiger_rattachement(db, (avant.est_null() ? apres : avant).vue());
+        std::vector<std::int64_t> changees;
+        for (const std::int64_t id : ids) {
+            const bool ecrite = avant.est_null()
+                                    ? db.update(table, {{"projet_code", apres}}, "id = ? AND projet_code IS NULL", {id}) > 0
+                                    : db.update(table, {{"projet_code", apres}}, "id = ? AND projet_code = ?", {id, avant}) > 0;
+            if (ecrite) changees.push_back(id);
+        }
+        return changees;
+    });
+    for (const std::int64_t id : changees) projets_model::tracer_changement(db, table, id, avant, apres);
+    return std::ssize(changees);
+}
+
+}  // namespace
 
 std::vector<modeles::Choix> choix_projets(DatabaseWorker& db, std::string_view inclure) {
     if (!modules_optionnels::motif_module_ferme(db, Module::PROJETS).empty()) return {};
@@ -19,23 +59,53 @@ std::vector<modeles::Choix> choix_projets(DatabaseWorker& db, std::string_view i
     return {{inclure, actuel->display_label()}};
 }
 
+void exiger_rattachement(DatabaseWorker& db, std::string_view code) {
+    const Row projet = projets_model::tenir_ouvert(db, code);
+    if (!peut_rattacher_projet(projet)) throw DroitRefuse(tr("Vous n'avez pas le droit de rattacher une pièce à ce projet."));
+}
+
 void rattacher_document(DatabaseWorker& db, const std::string& numero, const std::string& projet_code) {
     db.bloc([&] {
         const Row entete = regles_documents::tenir(db, numero);
         const std::string avant = entete.texte("projet_code");
         if (avant == projet_code) return;
-        for (const std::string& code : {avant, projet_code}) {
-            if (code.empty()) continue;
-            const auto projet = db.table("projets").where("code", "=", code).first();
-            if (projet && projet->vrai("cloture"))
-                throw ErreurMetier(tr("Le projet {code} est clôturé : ce qui s'y rattache ne change plus.", {{"code", code}}));
-            if (!peut_rattacher_projet(projet.value_or(Row())))
-                throw ErreurMetier(tr("Vous n'avez pas le droit de rattacher une pièce à ce projet."));
-        }
+        for (const std::string& code : {avant, projet_code})
+            if (!code.empty()) exiger_rattachement(db, code);
         BaseModel fiche(db, ENTETES_DOCUMENTS,
                         {{"id", entete["id"]}, {"projet_code", projet_code.empty() ? Value() : Value(projet_code)}});
         if (!fiche.save_columns({"projet_code"})) throw ErreurMetier(en_texte(fiche.errors()));
     });
+}
+
+std::int64_t rattacher(DatabaseWorker& db, Categorie categorie, const std::vector<std::int64_t>& ids, const std::string& projet) {
+    if (categorie == Categorie::BULLETINS) return std::ssize(parts_bulletins::rattacher(db, projet, ids));
+    return deplacer(db, categorie, ids, {}, projet);
+}
+
+std::int64_t detacher(DatabaseWorker& db, Categorie categorie, const std::vector<std::int64_t>& ids, const std::string& projet) {
+    if (categorie == Categorie::BULLETINS) return parts_bulletins::detacher(db, projet, ids);
+    return deplacer(db, categorie, ids, projet, {});
+}
+
+std::vector<std::string> sortir_du_stock(DatabaseWorker& db, const std::string& projet, const Sortie& sortie) {
+    db.bloc([&] { exiger_rattachement(db, projet); });
+    return mouvements_service::creer_sortie(
+        db,
+        {.article_code = sortie.article_code,
+         .depot_code = sortie.depot_code,
+         .quantite = sortie.quantite,
+         .projet_code = projet,
+         .prix_unitaire = sortie.prix_unitaire},
+        {.motif = sortie.motif.empty() ? tr("Sortie pour le projet {code}", {{"code", projet}}) : sortie.motif,
+         .operateur_code = rbac().user().texte("employe_code")});
+}
+
+void cloturer(DatabaseWorker& db, const std::string& projet) {
+    basculer(db, projet, true);
+}
+
+void rouvrir(DatabaseWorker& db, const std::string& projet) {
+    basculer(db, projet, false);
 }
 
 }  // namespace projets_service

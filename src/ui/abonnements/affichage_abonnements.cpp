@@ -43,11 +43,6 @@ constinit const Cellule NOMBRE_OU_RIEN = {
 constinit const Cellule CODE = {[](const Row& l, std::string_view c) { return l.est_vide(c) ? cellule::VIDE : l.texte(c); }};
 constinit const Cellule JOUR = {
     [](const Row& l, std::string_view c) { return l.est_vide(c) ? cellule::VIDE : fmt_date(l.texte(c).substr(0, 10)); }};
-constinit const Cellule PERIODE = {[](const Row& l, std::string_view) {
-                                       return fmt_date(l.texte("periode_debut").substr(0, 10)) + " → " +
-                                              fmt_date(l.texte("periode_fin").substr(0, 10));
-                                   },
-                                   Alignement::GAUCHE, true};
 constinit const Cellule PERIODICITE = {
     [](const Row& l, std::string_view) { return abonnements_model::libelle_periodicite(duree_periode(l)); }};
 constinit const Cellule CONTRAT = {[](const Row& l, std::string_view) {

@@ -19,7 +19,6 @@ std::string statut(const Row& abonnement);
 
 extern const Cellule MONTANT, MONTANT_OU_RIEN, NOMBRE, NOMBRE_OU_RIEN;  // the others leave 0 out
 extern const Cellule CODE, JOUR;                                        // "—" without any
-extern const Cellule PERIODE;                                           // from `periode_debut` and `periode_fin`
 extern const Cellule PERIODICITE;
 extern const Cellule CONTRAT;  // "ABO-0012 — Internet", from `abonnement_numero` or `numero`, and `libelle`
 

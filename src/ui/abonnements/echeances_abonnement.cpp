@@ -74,7 +74,7 @@ EcheancesAbonnement::EcheancesAbonnement(wxWindow* parent, DatabaseWorker& db, u
     liberer_ = bouton("Libérer la période", [this] { liberer(); });
     barre->done();
     liste_ = new VirtualListCtrl(
-        this, {.colonnes = {{"Période", "periode_debut", 175, PERIODE},
+        this, {.colonnes = {{"Période", "periode_debut", 175, cellule::periode},
                             {"État", "statut", 120, ETAT},
                             {"Facture", "document_numero", 125, FACTURE},
                             {"Échéance", "echeance", 90, ECHEANCE},
@@ -157,9 +157,9 @@ void EcheancesAbonnement::ouvrir() {
 
 void EcheancesAbonnement::liberer() {
     const Row* periode = liste_->get_selected();
-    if (!periode ||
-        ui::messageBox(tr("Rendre la période {periode} de nouveau facturable ?", {{"periode", PERIODE.texte(*periode, "")}}),
-                       TITRE, wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, this) != wxYES)
+    if (!periode || ui::messageBox(tr("Rendre la période {periode} de nouveau facturable ?",
+                                      {{"periode", cellule::periode.texte(*periode, "")}}),
+                                   TITRE, wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, this) != wxYES)
         return;
     try {
         abonnements_facturation::liberer(db_, periode->entier("id"));

@@ -5,6 +5,7 @@
 #include "services/abonnements/abonnements_suivi.h"
 #include "ui/abonnements/abonnement_dialog.h"
 #include "ui/abonnements/affichage_abonnements.h"
+#include "ui/documents/montants_affiches.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/page_toolbar.h"
 #include "ui/reglements/envoi_dialog.h"
@@ -41,7 +42,7 @@ std::vector<ColonneListe> factures(const Cellule& suivi) {
     return {{"Facture", "numero", 130},
             {"Tiers", "tiers_nom", 180},
             {"Abonnement", "libelle", 210, CONTRAT},
-            {"Période", "periode_debut", 175, PERIODE},
+            {"Période", "periode_debut", 175, cellule::periode},
             {"Échéance", "echeance", 95, JOUR},
             {"Reste dû", "montant_restant", 105, MONTANT},
             {"Suivi", "jours", 170, suivi}};

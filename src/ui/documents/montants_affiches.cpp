@@ -1,13 +1,20 @@
 #include "ui/documents/montants_affiches.h"
 
+#include "base/dates.h"
 #include "base/nombres.h"
+#include "modules/reglements_model.h"
 #include "ui/outils/widgets.h"
 #include "utils/langues.h"
 
 #include <algorithm>
+#include <cmath>
 
 std::string montant_affiche(double montant) {
     return milliers(nombre_en_texte(montant, 2));
+}
+
+std::string montant_rond(double montant) {
+    return milliers(nombre_en_texte(std::abs(montant) < 0.5 ? 0 : montant, 0));
 }
 
 std::string quantite_affichee(double quantite) {
@@ -25,9 +32,8 @@ void ecrire_montant(ui::StaticText* texte, double montant) {
 
 namespace cellule {
 
-constinit const Cellule francs{
-    [](const Row& ligne, std::string_view colonne) { return milliers(nombre_en_texte(ligne.reel(colonne), 0)); },
-    Alignement::DROITE};
+constinit const Cellule francs{[](const Row& ligne, std::string_view colonne) { return montant_rond(ligne.reel(colonne)); },
+                               Alignement::DROITE};
 constinit const Cellule quantite{
     [](const Row& ligne, std::string_view colonne) { return milliers(nombre_en_texte(arrondi(ligne.reel(colonne), 2))); },
     Alignement::DROITE};
@@ -45,6 +51,7 @@ constexpr Statut STATUTS[] = {
     {"VALIDE", a_traduire("Validé")},
     {"PARTIEL", a_traduire("Réglé en partie")},
     {"REGLE", a_traduire("Réglé")},
+    {"PAYE", a_traduire("Payé")},
     {"TRANSFORME", a_traduire("Transformé")},
     {"LIVRE", a_traduire("Livré")},
     {"ANNULE", a_traduire("Annulé")},
@@ -54,7 +61,12 @@ constexpr Statut STATUTS[] = {
 
 constinit const Cellule statut_piece{[](const Row& piece, std::string_view colonne) {
     const auto* connu = std::ranges::find(STATUTS, piece.texte(colonne), &Statut::code);
-    return connu == std::end(STATUTS) ? piece.texte(colonne) : tr(connu->libelle);
+    return tr(connu == std::end(STATUTS) ? reglements_model::libelle_statut(piece.texte(colonne)) : connu->libelle);
 }};
+constinit const Cellule periode{[](const Row& piece, std::string_view) {
+                                    return fmt_date(piece.texte("periode_debut").substr(0, 10)) + " → " +
+                                           fmt_date(piece.texte("periode_fin").substr(0, 10));
+                                },
+                                Alignement::GAUCHE, true};
 
 }  // namespace cellule

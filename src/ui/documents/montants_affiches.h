@@ -9,6 +9,8 @@ class StaticText;
 
 /// "12 500.00"
 std::string montant_affiche(double montant);
+/// "12 500", never "-0".
+std::string montant_rond(double montant);
 /// "2.5", with up to 3 decimals.
 std::string quantite_affichee(double quantite);
 
@@ -20,5 +22,6 @@ namespace cellule {
 extern const Cellule francs;        // 1 234 568
 extern const Cellule quantite;      // 12.5
 extern const Cellule statut_piece;  // "Réglé en partie"
+extern const Cellule periode;       // "01/03/2026 → 31/03/2026", from `periode_debut` and `periode_fin`
 
 }  // namespace cellule

@@ -455,6 +455,11 @@ bool PieceDialog::enregistrer_entete() {
     return true;
 }
 
+void PieceDialog::proposer_projet(const std::string& code) {
+    entete_->montrer_projet(code);
+    entete_enregistre_ = entete_->valeurs();
+}
+
 void PieceDialog::changer_projet() {
     if (!id_) return;  // it goes with the head
     try {
@@ -550,9 +555,11 @@ void PieceDialog::terminer(int issue) {
         Hide();
 }
 
-IssueFiche ouvrir_piece(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, const std::string& numero) {
+IssueFiche ouvrir_piece(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, const std::string& numero,
+                        const std::string& projet) {
     try {
         PieceDialog dialogue(parent, db, type_document, numero);
+        if (!projet.empty()) dialogue.proposer_projet(projet);
         if (dialogue.ShowModal() != wxID_OK) return IssueFiche::ANNULEE;
         if (const auto creee = dialogue.creee()) ouvrir_piece(parent, db, creee->type_document, creee->numero);
         return numero.empty() ? IssueFiche::CREEE : IssueFiche::MODIFIEE;

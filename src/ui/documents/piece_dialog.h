@@ -29,6 +29,8 @@ public:
     PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, const std::string& numero = {});
     ~PieceDialog() override;
 
+    /// Of a new document.
+    void proposer_projet(const std::string& code);
     /// wxID_OK once the document exists.
     int ShowModal() override;
     /// Empty until the head is saved.
@@ -115,5 +117,6 @@ private:
     VerrouPiece verrou_{this};
 };
 
-/// Opens a document, or a new one without a number. What can't be opened is said in a box.
-IssueFiche ouvrir_piece(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, const std::string& numero = {});
+/// Opens a document, or a new one without a number, for a project if need be. What can't be opened is said in a box.
+IssueFiche ouvrir_piece(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, const std::string& numero = {},
+                        const std::string& projet = {});

@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/fichiers.h"
 #include "modules/modeles.h"
+#include "modules/projets_model.h"
 #include "modules/societe_model.h"
 #include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
@@ -90,6 +91,8 @@ bool FicheDepense::confirmer_enregistrement(const Row& saisies) {
     reglement_.clear();
     const bool nouvelle = fiche().est_nouveau();
     Row depense = Row(fiche().valeurs()).completer(saisies);
+    projets_ = {nouvelle ? "" : fiche().texte("projet_code"), depense.texte("projet_code")};
+    if (projets_.front() == projets_.back()) projets_.clear();
     // No tax is counted here: what is paid is what it costs.
     corrections_ = {{"montant_ht", depense["montant_ttc"]}};
     if (nouvelle) {
@@ -107,6 +110,8 @@ bool FicheDepense::confirmer_enregistrement(const Row& saisies) {
 }
 
 void FicheDepense::ecrire_parts(BaseModel& depense) {
+    for (const std::string& projet : projets_)
+        if (!projet.empty()) projets_model::tenir_ouvert(db(), projet);
     depenses_service::payer_dans_le_bloc(db(), depense.valeurs(), reglement_);
 }
 

@@ -29,4 +29,5 @@ private:
     std::string apercu_;     // the number proposed
     std::string reglement_;  // the number of its payment, when it is paid at once
     Row corrections_;
+    std::vector<std::string> projets_;  // that it leaves or joins
 };

@@ -13,12 +13,6 @@ namespace {
 
 class Donnees : public TestInterface {
 protected:
-    static std::string textes(wxWindow& fenetre) {
-        std::string tous;
-        for (wxWindow* enfant : fenetre.GetChildren())
-            if (enfant->IsShown()) tous += en_utf8(enfant->GetLabel()) + "\n" + textes(*enfant);
-        return tous;
-    }
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
 };
 

@@ -1,0 +1,181 @@
+// The list of projects, with what each one earns for who may see it.
+
+#include "base/nombres.h"
+#include "impression/tableau_imprime.h"
+#include "modules/modeles.h"
+#include "services/droits/rbac.h"
+#include "services/projets/pieces_projet.h"
+#include "ui/accueil/ecrans.h"
+#include "ui/documents/montants_affiches.h"
+#include "ui/projets/projet_dialog.h"
+#include "ui/reglements/liste_factures.h"
+#include "utils/langues.h"
+
+using pieces_projet::Montants, pieces_projet::Recapitulatif;
+
+namespace {
+
+const Cellule STATUT = {[](const Row& p, std::string_view colonne) {
+    std::string statut = p.texte(colonne);
+    for (const EntreeDef& entree : *PROJETS.colonne("statut")->entrees())
+        if (entree.valeur.vue() == statut) {
+            statut = tr(entree.libelle);
+            break;
+        }
+    return p.vrai("cloture") ? statut + " · " + tr("clôturé") : statut;
+}};
+const Cellule BUDGET = {
+    [](const Row& p, std::string_view c) { return p.reel(c) ? montant_rond(p.reel(c)) : std::string(cellule::VIDE); },
+    Alignement::DROITE};
+const Cellule TAUX = {
+    [](const Row& p, std::string_view c) { return p.est_null(c) ? std::string(cellule::VIDE) : nombre_en_texte(p.reel(c), 1); },
+    Alignement::DROITE};
+
+ListeDef decrire(bool rentabilite) {
+    ListeDef def = {
+        .modele = PROJETS,
+        .titre = "Projets",
+        .fiche = ouvrir_fiche<ProjetDialog>(),
+        .colonnes = {{"Code", "code", 120},
+                     {"Libellé", "libelle", 220},
+                     {"Client", "client_nom", 160},
+                     {"Début", "date_debut", 90, cellule::date},
+                     {"Fin prévue", "date_fin_prevue", 90, cellule::date},
+                     {"Statut", "statut", 110, STATUT}},
+        .indice = "Code, libellé, client…",
+        .help_id = "projets-fiche",
+        .titre_impression = "LISTE DES PROJETS",
+    };
+    if (rentabilite)
+        def.colonnes.insert(def.colonnes.end(), {{"Budget", "budget_depenses", 110, BUDGET},
+                                                 {"Produits HT", "produits", 120, cellule::francs},
+                                                 {"Charges HT", "charges", 120, cellule::francs},
+                                                 {"Marge HT", "marge", 120, cellule::francs},
+                                                 {"Marge %", "taux", 70, TAUX}});
+    if (rentabilite) def.couleur = [](const Row& p) { return p.reel("marge") < 0 ? ui::C::DANGER_TEXT : wxColour(); };
+    return def;
+}
+
+class ProjetsPanel : public BaseCrudPanel {
+public:
+    ProjetsPanel(wxWindow* parent, DatabaseWorker& db) : ProjetsPanel(parent, db, peut_voir_rentabilite()) {}
+
+    void recharger() override {
+        BaseCrudPanel::recharger();
+        montrer_cartes();
+    }
+
+    void on_delete() override {
+        const Row* projet = choisie();
+        if (!projet) return;
+        if (projet->vrai("cloture")) {
+            ui::messageBox(tr("Le projet « {libelle} » est clôturé.\n\nRouvrez-le depuis sa fiche pour pouvoir le supprimer.",
+                              {{"libelle", (*projet)["libelle"]}}),
+                           "Projet clôturé", wxOK | wxICON_WARNING, this);
+            return;
+        }
+        const auto pieces = pieces_projet::nombre(db_, projet->texte("code"));
+        if (pieces && ui::messageBox(tr("{n} pièce(s) sont rattachées à ce projet : elles en seront détachées, mais conservées.",
+                                        {{"n", pieces}}),
+                                     "Supprimer le projet", wxOK | wxCANCEL | wxICON_WARNING, this) != wxOK)
+            return;
+        BaseCrudPanel::on_delete();
+    }
+
+protected:
+    void garnir_filtres(PageToolBar& barre) override {
+        ui::Entrees entrees = {"Tous les statuts"};
+        for (const EntreeDef& e : *PROJETS.colonne("statut")->entrees()) entrees.push_back(e.libelle);
+        statut_ = barre.add_choice(
+            entrees, [this] { rechercher(); }, 170);
+    }
+
+    wxWindow* creer_bandeau() override {
+        if (!rentabilite_) return nullptr;
+        wxWindow* bande = bande_de_cartes(
+            this, {{.libelle = "Projets"}, {.libelle = "Produits HT"}, {.libelle = "Charges HT"}, {.libelle = "Marge HT"}},
+            &cartes_);
+        for (ui::KpiCard* carte : cartes_) carte->SetMinSize(FromDIP(wxSize(140, 108)));
+        return bande;
+    }
+
+    void filtrer(modeles::Recherche& recherche) override {
+        if (const int i = statut_->GetSelection(); i > 0)
+            recherche.criteres.mettre("statut", (*PROJETS.colonne("statut")->entrees())[static_cast<std::size_t>(i - 1)].valeur);
+        recherche = limiter_aux_permis(PROJETS.table, std::move(recherche));
+    }
+
+    void completer_lignes(std::vector<Row>& projets) override {
+        if (!rentabilite_) return;
+        auto tous = lire(projets);
+        for (Row& p : projets) {
+            const Recapitulatif& r = tous[p.texte("code")];
+            const auto taux = r.taux_marge();
+            p.completer({{"produits", r.produits().ht},
+                         {"charges", r.charges().ht},
+                         {"marge", r.marge().ht},
+                         {"taux", taux ? Value(*taux) : Value()}});
+        }
+    }
+
+    void completer_impression(TableauImprime& tableau, const std::vector<Row>& projets, const std::vector<int>&) override {
+        if (!rentabilite_) return;
+        const double produits = somme(projets, "produits"), charges = somme(projets, "charges");
+        tableau.figures = {{tr("Projets"), std::to_string(projets.size())},
+                           {tr("Produits HT"), montant_rond(produits)},
+                           {tr("Charges HT"), montant_rond(charges)},
+                           {tr("Marge HT"), montant_rond(produits - charges)}};
+    }
+
+    /// The sheet serves to read as well.
+    bool peut(Permission permission, const Row* projet = nullptr) const override {
+        return BaseCrudPanel::peut(permission, projet) ||
+               (permission == Permission("UPDATE") && projet && BaseCrudPanel::peut("VIEW", projet));
+    }
+
+private:
+    ProjetsPanel(wxWindow* parent, DatabaseWorker& db, bool rentabilite)
+        : BaseCrudPanel(parent, db, decrire(rentabilite)),
+          rentabilite_(rentabilite) {
+        construire();
+    }
+
+    std::map<std::string, Recapitulatif> lire(const std::vector<Row>& projets) {
+        std::vector<std::string> codes;
+        for (const Row& p : projets) codes.push_back(p.texte("code"));
+        return pieces_projet::recapitulatifs(db_, codes);
+    }
+    static double somme(const std::vector<Row>& projets, std::string_view colonne) {
+        double total = 0;
+        for (const Row& p : projets) total += p.reel(colonne);
+        return total;
+    }
+
+    /// Of all that match, whatever the page.
+    void montrer_cartes() {
+        if (cartes_.empty()) return;
+        const auto projets = modeles::search(db_, PROJETS, recherche(), {});
+        Montants produits, charges;
+        for (const auto& [code, r] : lire(projets)) produits = produits + r.produits(), charges = charges + r.charges();
+        const Montants marge = produits - charges;
+        const auto en_cours = std::ranges::count_if(projets, [](const Row& p) { return p.texte("statut") == "EN_COURS"; });
+        cartes_[0]->mettre(
+            {.libelle = "Projets", .valeur = std::to_string(projets.size()), .detail = tr("{n} en cours", {{"n", en_cours}})});
+        cartes_[1]->mettre({.libelle = "Produits HT", .valeur = montant_rond(produits.ht), .puce = ui::C::SUCCESS});
+        cartes_[2]->mettre({.libelle = "Charges HT", .valeur = montant_rond(charges.ht), .puce = ui::C::WARNING});
+        cartes_[3]->mettre(
+            {.libelle = "Marge HT",
+             .valeur = montant_rond(marge.ht),
+             .detail =
+                 produits.ht ? tr("{taux} % des produits", {{"taux", nombre_en_texte(marge.ht / produits.ht * 100, 1)}}) : "",
+             .puce = marge.ht < 0 ? ui::C::DANGER : ui::C::SUCCESS});
+    }
+
+    const bool rentabilite_;
+    ui::Choice* statut_ = nullptr;
+    std::vector<ui::KpiCard*> cartes_;
+};
+
+const ecrans::Ecran ECRAN("projets", fabrique<ProjetsPanel>, ouvrir_fiche<ProjetDialog>());
+
+}  // namespace
