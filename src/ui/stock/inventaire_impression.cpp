@@ -81,7 +81,13 @@ InventaireImpressionDialog::InventaireImpressionDialog(wxWindow* parent, Databas
         return widget;
     };
     pile->Add(new FieldLabel(corps, "Dépôt :"), 0, wxBOTTOM, FromDIP(2));
-    pile->Add(depot_ = choix(depots_, "(aucun dépôt actif)"), 0, wxEXPAND | wxBOTTOM, FromDIP(MARGE));
+    pile->Add(depot_ = choix(depots_, "(aucun dépôt actif)"), 0, wxEXPAND | wxBOTTOM, FromDIP(ECART));
+    jamais_ = new CheckBox(corps, "Inclure les articles jamais mouvementés dans ce dépôt", mode == ModeInventaire::COMPTAGE);
+    pile->Add(jamais_, 0, wxBOTTOM, FromDIP(4));
+    if (mode == ModeInventaire::COMPTAGE) {
+        theorique_ = new CheckBox(corps, "Imprimer le stock théorique (sinon comptage à l'aveugle)");
+        pile->Add(theorique_, 0, wxBOTTOM, FromDIP(4));
+    }
     pile->Add(sep_label(corps, "Articles à imprimer"), 0, wxEXPAND | wxBOTTOM, FromDIP(ECART));
     for (const char* libelle : {a_traduire("Tous les articles du dépôt"), a_traduire("Une famille d'articles"),
                                 a_traduire("Une sélection d'articles")}) {
@@ -93,19 +99,13 @@ InventaireImpressionDialog::InventaireImpressionDialog(wxWindow* parent, Databas
     portees_.front()->SetValue(true);
     pile->Add(famille_ = choix(familles_, "(aucune famille)"), 0, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(4));
     articles_ = new CheckListBox(corps);
-    articles_->SetMinSize(FromDIP(wxSize(-1, 120)));
+    articles_->SetMinSize(FromDIP(wxSize(-1, 130)));
     pile->Add(articles_, 1, wxEXPAND | wxTOP, FromDIP(4));
     auto* sous_liste = new wxBoxSizer(wxHORIZONTAL);
     sous_liste->Add(compte_ = new StaticText(corps, "", font(10), C::TEXT2), 1, wxALIGN_CENTER_VERTICAL);
     sous_liste->Add(tout_ = new Button(corps, "Tout cocher", [this] { cocher(true); }));
     sous_liste->Add(rien_ = new Button(corps, "Tout décocher", [this] { cocher(false); }), 0, wxLEFT, FromDIP(ECART));
     pile->Add(sous_liste, 0, wxEXPAND | wxTOP, FromDIP(4));
-    jamais_ = new CheckBox(corps, "Inclure les articles jamais mouvementés dans ce dépôt", mode == ModeInventaire::COMPTAGE);
-    pile->Add(jamais_, 0, wxTOP, FromDIP(ECART));
-    if (mode == ModeInventaire::COMPTAGE) {
-        theorique_ = new CheckBox(corps, "Imprimer le stock théorique (sinon comptage à l'aveugle)");
-        pile->Add(theorique_, 0, wxTOP, FromDIP(4));
-    }
     corps->SetSizer(pile);
 
     auto* voir = new Button(this, "Aperçu PDF", {.action = [this] { apercu(); }, .habit = Habit::PRIMAIRE});
@@ -128,9 +128,12 @@ InventaireImpressionDialog::Portee InventaireImpressionDialog::portee() const {
 }
 
 void InventaireImpressionDialog::suivre_portee() {
-    famille_->Enable(portee() == FAMILLE && !familles_.empty());
-    for (wxWindow* widget : std::initializer_list<wxWindow*>{articles_, tout_, rien_}) widget->Enable(portee() == SELECTION);
+    famille_->Show(portee() == FAMILLE);
+    for (wxWindow* widget : std::initializer_list<wxWindow*>{articles_, compte_, tout_, rien_})
+        widget->Show(portee() == SELECTION);
     charger_articles();
+    Layout();
+    famille_->GetParent()->Layout();
 }
 
 void InventaireImpressionDialog::charger_articles() {
