@@ -45,8 +45,7 @@ int Douchette::FilterEvent(wxEvent& e) {
     const auto& touche = static_cast<wxKeyEvent&>(e);
     const int code = touche.GetKeyCode();
     if (code != WXK_RETURN && code != WXK_NUMPAD_ENTER) {
-        if (const wxChar c = touche.GetUnicodeKey(); c > WXK_SPACE && rafale_.frapper(c, touche.GetTimestamp()))
-            photographier(clavier);
+        if (const wxChar c = tactile::caractere(touche); c && rafale_.frapper(c, touche.GetTimestamp())) photographier(clavier);
         return Event_Skip;
     }
     const std::string scanne = rafale_.finir(touche.GetTimestamp());

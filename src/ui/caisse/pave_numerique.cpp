@@ -62,11 +62,10 @@ void PaveNumerique::frapper(std::string_view touche) {
 
 bool PaveNumerique::frapper_touche(const wxKeyEvent& e) {
     const int code = e.GetKeyCode();
-    if (code >= WXK_NUMPAD0 && code <= WXK_NUMPAD9)
-        frapper(std::string(1, static_cast<char>('0' + code - WXK_NUMPAD0)));
-    else if (code >= '0' && code <= '9' && !e.HasModifiers())
-        frapper(std::string(1, static_cast<char>(code)));
-    else if (code == ',' || code == '.' || code == WXK_NUMPAD_DECIMAL || code == WXK_DECIMAL)
+    const wxChar tape = tactile::caractere(e);
+    if (tape >= '0' && tape <= '9')
+        frapper(std::string(1, static_cast<char>(tape)));
+    else if (tape == ',' || tape == '.' || code == WXK_NUMPAD_DECIMAL || code == WXK_DECIMAL)
         frapper(",");
     else if (code == WXK_BACK)
         frapper("⌫");

@@ -174,9 +174,9 @@ void PointDeVenteFrame::sur_touche(wxKeyEvent& e) {
     }
     if (code == WXK_ESCAPE && cherche)
         catalogue_->recommencer();
-    else if (!cherche && (code == '+' || code == WXK_NUMPAD_ADD || e.GetUnicodeKey() == '+'))
+    else if (!cherche && (code == WXK_NUMPAD_ADD || tactile::caractere(e) == '+'))
         incrementer(1);
-    else if (!cherche && (code == '-' || code == WXK_NUMPAD_SUBTRACT || e.GetUnicodeKey() == '-'))
+    else if (!cherche && (code == WXK_NUMPAD_SUBTRACT || tactile::caractere(e) == '-'))
         incrementer(-1);
     else
         e.Skip();

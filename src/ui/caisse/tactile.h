@@ -12,6 +12,9 @@ inline constexpr int HAUTEUR = 56, ECART = 8;
 std::vector<std::string> couper(wxGraphicsContext& gc, std::string_view texte, const wxFont& police, double largeur,
                                 std::size_t lignes_max);
 
+/// What a key types, as the keyboard of the station has it: digits stand under Shift on a French one. 0 for none.
+wxChar caractere(const wxKeyEvent& e);
+
 class Controle : public ui::Traduit<wxWindow> {
 public:
     /// `action` may destroy the control itself.
