@@ -158,6 +158,11 @@ void envoyer_au_reseau(std::string_view octets, const Reglages& reglages) {
 
 }  // namespace
 
+std::string cible(const Reglages& r) {
+    if (r.liaison == RESEAU) return r.hote + ":" + std::to_string(r.port);
+    return r.liaison == SYSTEME ? r.imprimante : r.peripherique;
+}
+
 Reglages lire() {
     try {
         const FichierIni ini = FichierIni::lire(fichier_preferences());
@@ -216,9 +221,6 @@ std::vector<std::string> installees() {
 void envoyer(std::string_view octets, const Reglages& r, const std::string& titre) {
     verifier(r);
     if (!r.direct) throw Echec(tr("L'impression directe des tickets n'est pas activée sur ce poste."));
-    const std::string cible = r.liaison == RESEAU    ? r.hote + ":" + std::to_string(r.port)
-                              : r.liaison == SYSTEME ? r.imprimante
-                                                     : r.peripherique;
     try {
         if (r.liaison == RESEAU)
             envoyer_au_reseau(octets, r);
@@ -228,7 +230,7 @@ void envoyer(std::string_view octets, const Reglages& r, const std::string& titr
             ecrire_peripherique(r.peripherique, octets);
     } catch (const std::system_error& e) {
         throw Echec(tr("L'imprimante à tickets « {cible} » ne répond pas : {exc}\nVérifiez qu'elle est allumée et branchée.",
-                       {{"cible", cible}, {"exc", e.code().message()}}));
+                       {{"cible", cible(r)}, {"exc", e.code().message()}}));
     }
 }
 

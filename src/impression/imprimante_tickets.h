@@ -29,6 +29,9 @@ struct Reglages {
 };
 inline constexpr int COLONNES[] = {48, 42, 32};
 
+/// What the connection in use reaches: "192.168.1.20:9100", "/dev/usb/lp0", the name of a printer.
+std::string cible(const Reglages& reglages);
+
 /// Never fails: what can't be read has its default.
 Reglages lire();
 /// Throws Echec when one can't print with these.

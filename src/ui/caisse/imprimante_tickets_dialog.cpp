@@ -84,7 +84,6 @@ ImprimanteTicketsDialog::ImprimanteTicketsDialog(wxWindow* parent) : Dialog(pare
     montrer(imprimante_tickets::lire());
     proposer_imprimantes();
     CentreOnParent();
-    mode_->SetFocus();
 }
 
 void ImprimanteTicketsDialog::montrer(const Reglages& r) {

@@ -6,6 +6,7 @@
 #include "services/caisse/caisse_defaut.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/tickets_service.h"
+#include "services/droits/rbac.h"
 #include "ui/accueil/commandes_fenetre.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
@@ -117,7 +118,7 @@ wxWindow* PointDeVenteFrame::creer_bandeau() {
     };
     attentes_ = bouton("En attente", 150, [this] { rappeler(); });
     bouton("Tickets", 100, [this] { montrer_les_tickets(); });
-    bouton("Journal", 100, [this] { montrer_journal(); });
+    if (rbac().can(poste_de_vente::RESSOURCE, "LIST")) bouton("Journal", 100, [this] { montrer_journal(); });
     bouton("Fermer la caisse", 170, [this] { cloturer(); });
     bouton("Quitter", 100, [this] { Close(); });
     bandeau->SetSizer(rangee);

@@ -25,10 +25,12 @@ public:
         tout.section("Ventes et caisse");
         bloc_ = std::make_unique<BlocPos>(tout, saisies_);
         tout.section("Imprimante à tickets de ce poste");
-        tout.poser(imprimante_ = new ui::StaticText(zone(), "", ui::font(10)));
-        tout.poser(new ui::Button(zone(), "Imprimante à tickets...", [this] {
+        tout.poser(imprimante_ = new ui::StaticText(zone(), "", ui::font(9), ui::C::TEXT2));
+        auto* regler = new ui::Button(zone(), "Imprimante à tickets...", [this] {
             if (ImprimanteTicketsDialog(this).ShowModal() == wxID_OK) montrer_imprimante();
-        }));
+        });
+        regler->Enable(modifiable_);
+        tout.poser(regler);
         montrer_imprimante();
         tout.section("Caisses et caissiers");
         tout.legende(
@@ -80,9 +82,9 @@ private:
     void montrer_imprimante() {
         using namespace imprimante_tickets;
         const Reglages r = imprimante_tickets::lire();
-        const std::string cible = r.liaison == RESEAU ? r.hote : r.liaison == SYSTEME ? r.imprimante : r.peripherique;
-        imprimante_->SetLabelText(r.direct ? tr("Impression directe sur « {cible} »", {{"cible", cible}})
-                                           : tr("Aperçu PDF, puis l'imprimante du système"));
+        imprimante_->SetLabelText(r.direct ? tr("Impression directe sur {cible} ({n} caractères par ligne).",
+                                                {{"cible", cible(r)}, {"n", r.papier.colonnes}})
+                                           : tr("Aperçu PDF, puis l'imprimante du système."));
     }
 
     bool confirmer() override {
