@@ -71,7 +71,7 @@ wxSizer* VoletTicket::creer_pied(const Actions& actions) {
     const int hauteur = bas_ ? 60 : 68;
     vider_ = new Bouton(this, "Vider", actions.vider,
                         {.genre = Genre::DANGER, .taille = {bas_ ? 90 : 110, hauteur}, .fond_blanc = true});
-    encaisser_ = new Bouton(this, "ENCAISSER", actions.encaisser,
+    encaisser_ = new Bouton(this, a_traduire("ENCAISSER"), actions.encaisser,
                             {.genre = Genre::PRINCIPAL, .taille = {200, hauteur}, .police = ui::black(18), .fond_blanc = true});
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     rangee->Add(vider_, 0, wxRIGHT, FromDIP(8));
