@@ -98,41 +98,59 @@ void VoletTicket::activer() {
     for (auto* bouton : sur_ligne_) bouton->Enable(liste_->choisie() >= 0);
 }
 
+/// Amounts shrink until they fit: they are never cut.
 void VoletTicket::peindre_totaux(vn_theme::Contexte& p) const {
     auto& gc = *p.gc;
-    const double marge = FromDIP(bas_ ? 8 : 12);
+    const double marge = FromDIP(bas_ ? 8 : 12), fond = p.hauteur - FromDIP(4);
     vn_theme::rounded(gc, 0, 0, p.largeur, p.hauteur, FromDIP(vn_theme::RADIUS_ITEM), C::BG);
+    const double dessous = peindre_details(p, marge);
+
+    const std::string total = montants_.avec_devise(dus_.total_ttc);
+    const auto titre = vn_theme::mesurer(gc, tr("TOTAL"), ui::black(14), C::TEXT);
+    double corps = 26;
+    const auto mesure = [&] { return vn_theme::mesurer(gc, total, ui::black(corps), C::TEXT); };
+    while (corps > 12 && (mesure().l > p.largeur - 3 * marge - titre.l || mesure().h > fond - dessous + FromDIP(2))) --corps;
+    const auto t = mesure();
+    gc.DrawText(en_wx(total), p.x(p.largeur - marge - t.l, t.l), fond - t.h);
+    vn_theme::mesurer(gc, tr("TOTAL"), ui::black(14), C::TEXT);
+    gc.DrawText(en_wx(tr("TOTAL")), p.x(marge, titre.l), fond - (t.h + titre.h) / 2);
+}
+
+/// One under the other, or side by side where height is rare. Gives the place under them.
+double VoletTicket::peindre_details(vn_theme::Contexte& p, double marge) const {
+    auto& gc = *p.gc;
     const std::pair<std::string, std::string> details[] = {
         {tr("Total HT"), montants_(dus_.total_net_ht)},
         {tr("Taxes"), montants_(dus_.total_taxes)},
         {tr("Remises"), (dus_.total_remise != 0 ? "−" : "") + montants_(dus_.total_remise)}};
-    const wxFont libelle = ui::font(bas_ ? 9 : 11), valeur = ui::bold(bas_ ? 9 : 11);
-    const double ligne = vn_theme::mesurer(gc, "0", valeur, C::TEXT).h;
     const auto ecrire = [&](const std::string& texte, const wxFont& police, const wxColour& couleur, double x, double y) {
         const auto t = vn_theme::mesurer(gc, texte, police, couleur);
         gc.DrawText(en_wx(texte), p.x(x, t.l), y);
         return t.l;
     };
-    const auto a_droite = [&](const std::string& texte, const wxFont& police, double y) {
-        ecrire(texte, police, C::TEXT, p.largeur - marge - vn_theme::mesurer(gc, texte, police, C::TEXT).l, y);
-    };
-    double x = marge, y = bas_ ? FromDIP(6) : marge;
-    for (const auto& [nom, montant] : details)
-        if (bas_) {  // side by side
-            x += ecrire(nom, libelle, C::TEXT2, x, y) + FromDIP(5);
-            x += ecrire(montant, valeur, C::TEXT, x, y) + FromDIP(14);
-        } else {
-            ecrire(nom, libelle, C::TEXT2, marge, y);
-            a_droite(montant, valeur, y);
-            y += ligne + FromDIP(2);
+    double y = bas_ ? FromDIP(6) : marge, corps = bas_ ? 9 : 11;
+    if (!bas_) {
+        for (const auto& [nom, montant] : details) {
+            ecrire(nom, ui::font(corps), C::TEXT2, marge, y);
+            const auto t = vn_theme::mesurer(gc, montant, ui::bold(corps), C::TEXT);
+            ecrire(montant, ui::bold(corps), C::TEXT, p.largeur - marge - t.l, y);
+            y += t.h + FromDIP(2);
         }
-    // The amount shrinks until it fits: it is never cut.
-    const std::string total = montants_.avec_devise(dus_.total_ttc);
-    const double place = p.largeur - 3 * marge - vn_theme::mesurer(gc, tr("TOTAL"), ui::black(14), C::TEXT).l;
-    double corps = 26;
-    while (corps > 12 && vn_theme::mesurer(gc, total, ui::black(corps), C::TEXT).l > place) --corps;
-    const double haut = vn_theme::mesurer(gc, total, ui::black(corps), C::TEXT).h,
-                 bas = vn_theme::mesurer(gc, "A", ui::black(14), C::TEXT).h, fond = p.hauteur - FromDIP(4);
-    a_droite(total, ui::black(corps), fond - haut);
-    ecrire(tr("TOTAL"), ui::black(14), C::TEXT, marge, fond - haut / 2 - bas / 2);
+        return y;
+    }
+    const double ecart = FromDIP(5), entre = FromDIP(14);
+    const auto largeur = [&] {
+        double l = -entre;
+        for (const auto& [nom, montant] : details)
+            l += vn_theme::mesurer(gc, nom, ui::font(corps), C::TEXT2).l + ecart +
+                 vn_theme::mesurer(gc, montant, ui::bold(corps), C::TEXT).l + entre;
+        return l;
+    };
+    while (corps > 6 && largeur() > p.largeur - 2 * marge) corps -= 0.5;
+    double x = marge;
+    for (const auto& [nom, montant] : details) {
+        x += ecrire(nom, ui::font(corps), C::TEXT2, x, y) + ecart;
+        x += ecrire(montant, ui::bold(corps), C::TEXT, x, y) + entre;
+    }
+    return y + vn_theme::mesurer(gc, "0", ui::bold(corps), C::TEXT).h;
 }

@@ -25,6 +25,7 @@ private:
     wxSizer* creer_actions(const Actions& actions);
     wxSizer* creer_pied(const Actions& actions);
     void peindre_totaux(vn_theme::Contexte& p) const;
+    double peindre_details(vn_theme::Contexte& p, double marge) const;
     void activer();
 
     const Montants& montants_;
