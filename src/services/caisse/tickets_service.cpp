@@ -58,6 +58,16 @@ void exiger_depot(DatabaseWorker& db, const std::string& depot) {
         throw ErreurMetier(tr("Vous n'avez pas le droit de vendre depuis le dépôt {depot}.", {{"depot", depot}}));
 }
 
+/// What the sale takes out of the depot, which has to hold it.
+Besoins a_sortir(DatabaseWorker& db, const std::vector<LigneCalculee>& lignes, const std::string& depot) {
+    Besoins sortis = besoins(db, lignes);
+    if (!sortis.empty()) {
+        exiger_depot(db, depot);
+        exiger_stock(db, sortis, depot);
+    }
+    return sortis;
+}
+
 // Writing ------------------------------------------------------------------------------------------------------------------
 
 /// A sale that nothing refuses any more, with its numbers.
@@ -194,11 +204,7 @@ Ticket encaisser(DatabaseWorker& db, const Vente& vente) {
     prete.notes = rogner(vente.notes);
     prete.encaissement = monnaie::compter(db, vente.paiements, totaux(prete.lignes).total_ttc);
     prete.depot = poste_de_vente::depot(db, prete.session.entier("caisse_id"));
-    prete.besoins = besoins(db, prete.lignes);
-    if (!prete.besoins.empty()) {
-        exiger_depot(db, prete.depot);
-        exiger_stock(db, prete.besoins, prete.depot);
-    }
+    prete.besoins = a_sortir(db, prete.lignes, prete.depot);
     prete.caissier = caissiers::de_la_vente(db, prete.session.entier("caisse_id"), vente.caissier_login);
 
     // Numbers are taken once nothing is refused any more.
@@ -211,6 +217,11 @@ Ticket encaisser(DatabaseWorker& db, const Vente& vente) {
     const std::int64_t ticket = ecrire(db, prete);
     action("Vente au comptoir %s : %s", {prete.numero, nombre_en_texte(prete.total(), 2)});
     return lire(db, ticket);
+}
+
+void verifier(DatabaseWorker& db, std::int64_t session_id, const std::vector<LigneCalculee>& lignes) {
+    const Row session = poste_de_vente::session_ouverte(db, session_id);
+    a_sortir(db, lignes, poste_de_vente::depot(db, session.entier("caisse_id")));
 }
 
 Ticket lire(DatabaseWorker& db, std::int64_t ticket_id) {

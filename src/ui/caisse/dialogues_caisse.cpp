@@ -18,11 +18,11 @@ TicketsAttenteDialog::TicketsAttenteDialog(wxWindow* parent, DatabaseWorker& db,
       session_id_(session_id),
       montants_(montants) {
     liste_ = new ListeTactile(corps(),
-                              {{a_traduire("Ticket")},
-                               {a_traduire("Heure"), Alignement::DROITE, 60},
+                              {{a_traduire("Heure"), Alignement::GAUCHE, 60},
+                               {a_traduire("Ticket")},
                                {a_traduire("Articles"), Alignement::DROITE, 70},
                                {a_traduire("Total"), Alignement::DROITE, 110}},
-                              {.activation = [this] { valider(); }}, 56);
+                              {.activation = [this] { valider(); }}, 56, 1);
     liste_->si_vide(a_traduire("Aucun ticket en attente."));
     liste_->SetMinSize(FromDIP(wxSize(612, bas_ ? 340 : 380)));
     pile()->Add(liste_, 1, wxEXPAND);
@@ -37,7 +37,7 @@ void TicketsAttenteDialog::charger() {
     tickets_ = tickets_attente::lister(db_, session_id_);
     std::vector<ListeTactile::Rangee> rangees;
     for (const auto& t : tickets_)
-        rangees.push_back({{t.libelle, t.date_creation.size() >= 16 ? t.date_creation.substr(11, 5) : "",
+        rangees.push_back({{t.date_creation.size() >= 16 ? t.date_creation.substr(11, 5) : "", t.libelle,
                             std::to_string(t.nb_lignes), montants_(t.total_ttc)}});
     liste_->remplir(std::move(rangees), 0);
 }

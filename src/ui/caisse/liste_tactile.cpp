@@ -7,11 +7,12 @@ using vn_theme::mesurer;
 
 static constexpr int MARGE = 8;
 
-ListeTactile::ListeTactile(wxWindow* parent, std::vector<Colonne> colonnes, Actions actions, int hauteur_rangee)
+ListeTactile::ListeTactile(wxWindow* parent, std::vector<Colonne> colonnes, Actions actions, int hauteur_rangee, std::size_t nom)
     : Controle(parent, {}, {-1, 2 * hauteur_rangee}),
       colonnes_(std::move(colonnes)),
       actions_(std::move(actions)),
-      hauteur_(FromDIP(hauteur_rangee)) {
+      hauteur_(FromDIP(hauteur_rangee)),
+      nom_(nom) {
     Bind(wxEVT_MOTION, [this](wxMouseEvent& e) {
         if (e.LeftIsDown() && glissement_.suivre(e.GetY())) Refresh();
     });
@@ -71,14 +72,15 @@ std::vector<double> ListeTactile::largeurs(vn_theme::Contexte& p) const {
     const double marge = FromDIP(MARGE);
     std::vector<double> larges(colonnes_.size());
     double reste = p.largeur - FromDIP(5);  // where the bar stands
-    for (std::size_t c = 1; c < colonnes_.size(); ++c) {
+    for (std::size_t c = 0; c < colonnes_.size(); ++c) {
+        if (c == nom_) continue;
         double large =
             std::max<double>(FromDIP(colonnes_[c].mini), mesurer(*p.gc, tr(colonnes_[c].titre), ui::bold(10), C::TEXT2).l);
         for (const auto& rangee : rangees_) large = std::max(large, mesurer(*p.gc, rangee.cellules[c], ui::bold(12), C::TEXT).l);
         larges[c] = large + marge;
         reste -= larges[c];
     }
-    larges[0] = reste;
+    larges[nom_] = reste;
     return larges;
 }
 
@@ -122,23 +124,32 @@ void ListeTactile::dessiner_rangee(vn_theme::Contexte& p, int i, double y, const
     else
         vn_theme::rounded(gc, marge, y + hauteur_ - 1, p.largeur - 2 * marge, 1, 0, C::BORDER);
 
-    const wxFont nom = ui::bold(11), petit = ui::font(9);
-    const double place = largeurs[0] - 2 * marge, haut = mesurer(gc, "0", nom, C::TEXT).h,
-                 bas = r.detail.empty() ? 0 : mesurer(gc, r.detail, petit, C::SUCCESS_TEXT).h;
-    const auto lignes = tactile::couper(gc, r.cellules[0], nom, place, r.detail.empty() && 2 * haut <= hauteur_ ? 2 : 1);
-    double texte_y = y + (hauteur_ - haut * static_cast<double>(lignes.size()) - bas) / 2;
-    for (const auto& ligne : lignes) {
-        gc.DrawText(en_wx(ligne), p.x(marge, mesurer(gc, ligne, nom, C::TEXT).l), texte_y);
-        texte_y += haut;
-    }
-    if (!r.detail.empty()) gc.DrawText(en_wx(r.detail), p.x(marge, mesurer(gc, r.detail, petit, C::SUCCESS_TEXT).l), texte_y);
-
-    double x = largeurs[0];
-    for (std::size_t c = 1; c < r.cellules.size(); ++c) {
-        const wxFont police = c + 1 == r.cellules.size() ? ui::bold(12) : ui::font(11);
-        const auto t = mesurer(gc, r.cellules[c], police, C::TEXT);
-        const double debut = colonnes_[c].alignement == Alignement::DROITE ? x + largeurs[c] - marge - t.l : x + marge;
-        gc.DrawText(en_wx(r.cellules[c]), p.x(debut, t.l), y + (hauteur_ - t.h) / 2);
+    double x = 0;
+    for (std::size_t c = 0; c < r.cellules.size(); ++c) {
+        if (c == nom_) {
+            dessiner_nom(p, r, x, y, largeurs[c]);
+        } else {
+            const wxFont police = c + 1 == r.cellules.size() ? ui::bold(12) : ui::font(11);
+            const auto t = mesurer(gc, r.cellules[c], police, C::TEXT);
+            const double debut = colonnes_[c].alignement == Alignement::DROITE ? x + largeurs[c] - marge - t.l : x + marge;
+            gc.DrawText(en_wx(r.cellules[c]), p.x(debut, t.l), y + (hauteur_ - t.h) / 2);
+        }
         x += largeurs[c];
     }
+}
+
+/// In two lines when it is long; in one over its detail.
+void ListeTactile::dessiner_nom(vn_theme::Contexte& p, const Rangee& r, double x, double y, double largeur) const {
+    auto& gc = *p.gc;
+    const wxFont nom = ui::bold(11), petit = ui::font(9);
+    const double marge = FromDIP(MARGE), haut = mesurer(gc, "0", nom, C::TEXT).h,
+                 bas = r.detail.empty() ? 0 : mesurer(gc, r.detail, petit, C::SUCCESS_TEXT).h;
+    const auto lignes =
+        tactile::couper(gc, r.cellules[nom_], nom, largeur - 2 * marge, r.detail.empty() && 2 * haut <= hauteur_ ? 2 : 1);
+    double texte_y = y + (hauteur_ - haut * static_cast<double>(lignes.size()) - bas) / 2;
+    for (const auto& ligne : lignes) {
+        gc.DrawText(en_wx(ligne), p.x(x + marge, mesurer(gc, ligne, nom, C::TEXT).l), texte_y);
+        texte_y += haut;
+    }
+    if (!r.detail.empty()) gc.DrawText(en_wx(r.detail), p.x(x + marge, mesurer(gc, r.detail, petit, C::SUCCESS_TEXT).l), texte_y);
 }

@@ -20,8 +20,8 @@ public:
         ui::Action choix = {};       // another row, or none, was chosen by the user
         ui::Action activation = {};  // two presses on a row, or Enter
     };
-    /// The first column is the name.
-    ListeTactile(wxWindow* parent, std::vector<Colonne> colonnes, Actions actions, int hauteur_rangee = 48);
+    /// `nom` is the column of the names.
+    ListeTactile(wxWindow* parent, std::vector<Colonne> colonnes, Actions actions, int hauteur_rangee = 48, std::size_t nom = 0);
 
     /// Shows these rows with this one chosen and in view; -1 for none.
     void remplir(std::vector<Rangee> rangees, int choisie = -1);
@@ -37,6 +37,7 @@ public:
 private:
     void dessiner(vn_theme::Contexte& p) override;
     void dessiner_rangee(vn_theme::Contexte& p, int i, double y, const std::vector<double>& largeurs) const;
+    void dessiner_nom(vn_theme::Contexte& p, const Rangee& r, double x, double y, double largeur) const;
     std::vector<double> largeurs(vn_theme::Contexte& p) const;
     void presser(const wxMouseEvent& e) override;
     void agir() override;
@@ -45,6 +46,7 @@ private:
     const std::vector<Colonne> colonnes_;
     const Actions actions_;
     const int hauteur_;
+    const std::size_t nom_;
     const char* vide_ = "";
     std::vector<Rangee> rangees_;
     int choisie_ = -1, visee_ = -1;

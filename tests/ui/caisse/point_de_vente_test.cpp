@@ -97,6 +97,21 @@ TEST_F(Caisse, une_vente_en_especes_au_clavier) {
     EXPECT_EQ(ticket.reel("montant_rendu"), 1500);
 }
 
+TEST_F(Caisse, personne_ne_paie_ce_qui_manque) {
+    db.execute("UPDATE options_logiciel SET module_stock_actif = 1");
+    db.execute("UPDATE articles SET vendre_en_negatif = 0 WHERE code = 'Riz'");
+    auto* fenetre = ouvrir();
+    fenetre->scanner("613000000001");
+    bool refuse = false;
+    dans_la_modale([&](wxDialog& boite) {
+        refuse = !premier<PaveNumerique>(boite);
+        boite.EndModal(wxID_CANCEL);
+    });
+    presser(*fenetre, "ENCAISSER");
+    EXPECT_TRUE(refuse);
+    EXPECT_THAT(vendus(*fenetre), ElementsAre("Riz 1"));
+}
+
 TEST_F(Caisse, un_client_bloque_ne_fait_perdre_aucun_ticket) {
     db.insert("clients", {{"code", "BINTA"}, {"raison_sociale", "Binta"}});
     const std::int64_t session = poste_de_vente::ouvrir(db, caisse).entier("id");
