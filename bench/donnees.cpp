@@ -3,12 +3,18 @@
 #include "base/fichiers.h"
 #include "mesure.h"
 #include "migrations/schema.h"
+#include "services/articles/allegement_photos.h"
 #include "services/donnees/copie_base.h"
+#include "services/donnees/fichiers_societe.h"
 #include "services/donnees/retrait_jeu.h"
 #include "services/donnees/transfert_tables.h"
 #include "services/droits/rbac.h"
 
+#include <sys/resource.h>
+#include <wx/imagjpeg.h>
+#include <wx/wfstream.h>
 #include <atomic>
+#include <cmath>
 #include <fstream>
 #include <thread>
 
@@ -34,6 +40,30 @@ double copier_en_travaillant(const Connexion& base, const fs::path& vers, double
     return duree;
 }
 
+/// Photos of 12 megapixels as phones take them, each on an article of its own.
+void photographier(DatabaseWorker& db, int n) {
+    constexpr int LARGEUR = 4000, HAUTEUR = 3000;
+    wxImage image(LARGEUR, HAUTEUR, false);
+    unsigned char* rvb = image.GetData();
+    std::uint32_t hasard = 1;
+    for (int y = 0; y < HAUTEUR; ++y)
+        for (int x = 0; x < LARGEUR; ++x)
+            for (int c = 0; c < 3; ++c) {
+                hasard = hasard * 1664525 + 1013904223;
+                *rvb++ = static_cast<unsigned char>(90 + 60 * std::sin((x + 700 * c) / 310.0) * std::cos(y / 170.0) + (hasard >> 27));
+            }
+    image.SetOption(wxIMAGE_OPTION_QUALITY, 92);
+    const fs::path dossier = fichiers_societe::images(db);
+    wxFileOutputStream flux(fichiers::en_texte(dossier / "photo.jpg"));
+    wxJPEGHandler().SaveFile(&image, flux, false);
+    flux.Close();
+    for (int i = 0; i < n; ++i) {
+        const std::string code = "PHOTO-" + std::to_string(i);
+        fs::copy_file(dossier / "photo.jpg", dossier / (code + ".jpg"));
+        db.insert("articles", {{"code", code}, {"designation", code}, {"image_principale", code + ".jpg"}});
+    }
+}
+
 void gonfler(DatabaseWorker& db, const fs::path& fichier, std::uintmax_t octets) {
     const std::string texte(900, 'x');
     while (fs::file_size(fichier) < octets) {
@@ -52,6 +82,14 @@ int main() {
     DatabaseWorker db(base.moteur, base.params);
     appliquer_schema(db);
     rbac().login(db, db.fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'").value());
+
+    // First, while the memory is nobody else's.
+    db.execute("UPDATE parametres_societe SET repertoire_fichiers = ?", {fichiers::en_texte(dossier / "fichiers")});
+    photographier(db, 200);
+    figure("photos_200", une_duree([&] { allegement_photos::alleger(db); }), "s");
+    rusage usage;
+    getrusage(RUSAGE_SELF, &usage);
+    figure("photos_200_memoire", static_cast<double>(usage.ru_maxrss) / 1024, "Mo");
 
     figure("grand_jeu", une_duree([&] { jeu_test::inserer(db, jeu_test::GRAND); }), "s");
     figure("grand_jeu_retrait", une_duree([&] { retrait_jeu::retirer(db, jeu_test::GRAND.marque); }), "s");

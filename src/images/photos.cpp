@@ -235,6 +235,22 @@ wxImage reduire(const wxImage& image, int cote_max) {
     return image.Scale(mesure(image.GetWidth()), mesure(image.GetHeight()), wxIMAGE_QUALITY_HIGH);
 }
 
+/// A file that can stay as it is: of a kind that everybody shows, upright, small and light.
+static bool convient(std::string_view contenu, std::string_view extension, int cote_max, std::size_t poids_max) {
+    const bool gardable = (est_jpeg(contenu) && extension == ".jpg") || (est_png(contenu) && extension == ".png");
+    const auto mesures = gardable && contenu.size() <= poids_max ? taille(contenu) : std::nullopt;
+    return mesures && std::max(mesures->largeur, mesures->hauteur) <= cote_max && orientation_exif(contenu) == 1;
+}
+
+bool est_legere(const std::filesystem::path& photo) {
+    std::string extension = minuscules(fichiers::en_texte(photo.extension()));
+    if (extension == ".jpeg") extension = ".jpg";
+    std::error_code absente;
+    if (const auto octets = std::filesystem::file_size(photo, absente); absente || octets > POIDS_MAX) return false;
+    const auto contenu = fichiers::lire(photo);
+    return contenu && convient(*contenu, extension, COTE_MAX, POIDS_MAX);
+}
+
 std::filesystem::path alleger(const std::filesystem::path& source, const std::filesystem::path& sans_extension, int cote_max,
                               std::size_t poids_max) {
     const auto contenu = fichiers::lire(source);
@@ -252,11 +268,7 @@ std::filesystem::path alleger(const std::filesystem::path& source, const std::fi
     };
     if (est_animee(*contenu)) return poser(*contenu, extension);
 
-    const auto mesures = taille(*contenu);
-    const bool gardable = (est_jpeg(*contenu) && extension == ".jpg") || (est_png(*contenu) && extension == ".png");
-    if (gardable && mesures && contenu->size() <= poids_max && std::max(mesures->largeur, mesures->hauteur) <= cote_max &&
-        orientation_exif(*contenu) == 1)
-        return poser(*contenu, extension);
+    if (convient(*contenu, extension, cote_max, poids_max)) return poser(*contenu, extension);
 
     const wxImage image = lire(*contenu, cote_max);
     const std::string octets = image.IsOk() ? encoder(reduire(image, cote_max), poids_max) : "";

@@ -28,6 +28,9 @@ std::optional<Taille> taille(std::string_view contenu);
 std::filesystem::path alleger(const std::filesystem::path& source, const std::filesystem::path& sans_extension,
                               int cote_max = COTE_MAX, std::size_t poids_max = POIDS_MAX);
 
+/// Whether `alleger` would keep a photo as it is.
+bool est_legere(const std::filesystem::path& photo);
+
 /// A small JPEG of a picture, on white; nothing when it can't be read.
 std::optional<std::string> miniature(std::string_view contenu);
 

@@ -52,7 +52,7 @@ fs::path place_miniature(const fs::path& photo) {
 void effacer(const fs::path& fichier, bool image) {
     std::error_code ignoree;
     fs::remove(fichier, ignoree);
-    if (image) fs::remove(place_miniature(fichier), ignoree);
+    if (image) oublier_miniature(fichier);
 }
 
 /// Writes the name into the column, and gives the one that it held.
@@ -127,6 +127,11 @@ void retirer(DatabaseWorker& db, std::string_view article_code, std::string_view
     exiger_droit();
     est_image(colonne);
     oublier(db, colonne, remplacer_nom(db, article_code, colonne, ""));
+}
+
+void oublier_miniature(const fs::path& photo) {
+    std::error_code ignoree;
+    fs::remove(place_miniature(photo), ignoree);
 }
 
 std::optional<std::string> miniature(DatabaseWorker& db, std::string_view nom) {

@@ -28,6 +28,8 @@ void retirer(DatabaseWorker& db, std::string_view article_code, std::string_view
 /// A name that no other station gives: article, column, moment and chance.
 std::string nom_unique(std::string_view article_code, std::string_view colonne, std::string_view extension);
 
+/// Drops the small JPEG of a photo that goes.
+void oublier_miniature(const std::filesystem::path& photo);
 /// The small JPEG of a photo, made once and kept beside it; the photo itself when none can be drawn and it is light.
 std::optional<std::string> miniature(DatabaseWorker& db, std::string_view nom);
 /// The same for the file itself, on any thread.

@@ -6,6 +6,7 @@
 #include "db/fichier_sqlite.h"
 #include "db/firebird_client.h"
 #include "migrations/bases.h"
+#include "services/donnees/fichier_vnl.h"
 #include "services/donnees/firebird_admin.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -55,11 +56,15 @@ void copier_sqlite(const fs::path& base, const fs::path& vers, const std::stop_t
     }
 }
 
-/// The end of a long report is where the error stands.
+/// What a long report says of its error; else its end, where errors stand.
 std::string fin_du_rapport(const std::string& rapport) {
-    std::vector<std::string> lignes;
+    std::vector<std::string> lignes, erreurs;
     for (const auto& ligne : decouper(rapport, "\n"))
-        if (const auto texte = rogner(ligne); !texte.empty()) lignes.emplace_back(texte);
+        if (const auto texte = rogner(ligne); !texte.empty()) {
+            lignes.emplace_back(texte);
+            if (texte.find("ERROR") != texte.npos || texte.find("ERREUR") != texte.npos) erreurs.emplace_back(texte);
+        }
+    if (!erreurs.empty()) lignes = erreurs;
     if (lignes.size() > 3) lignes.erase(lignes.begin(), lignes.end() - 3);
     return lignes.empty() ? tr("gbak a échoué.") : joindre(lignes, "\n");
 }
@@ -79,6 +84,26 @@ bool est_la_base(const Connexion& base, const fs::path& chemin) {
     std::error_code absent;
     const fs::path ouverte = fichier(base);
     return !ouverte.empty() && fs::equivalent(ouverte, chemin, absent);
+}
+
+static fs::path place_locale(const Row& params, const std::string& nom) {
+    return fichiers::en_chemin(firebird_client::dsn(Row(params).mettre("database", nom)));
+}
+
+bool est_la_base(DatabaseWorker& db, const std::string& nom) {
+    const Row params = db.conn_params();
+    if (nom == params.texte("database")) return true;
+    if (firebird_client::est_embarque(params)) return est_la_base({db.moteur(), params}, place_locale(params, nom));
+    return egal_sans_casse(nom, db.fetch_scalar("SELECT TRIM(MON$DATABASE_NAME) FROM MON$DATABASE").texte());
+}
+
+void exiger_place_firebird(const Connexion& base, const std::string& nom) {
+    if (!firebird_client::est_embarque(base.params)) return;  // its server looks at its own files
+    const fs::path place = place_locale(base.params, nom);
+    const ChampsTr ici = {{"chemin", fichiers::en_texte(place)}};
+    if (fs::is_directory(place)) throw ErreurMetier(tr("« {chemin} » est un dossier, pas un fichier Vernalis.", ici));
+    if (fs::exists(place) && fichier_vnl::lire(place).moteur != Moteur::FIREBIRD)
+        throw ErreurMetier(tr("« {chemin} » n'est pas une base Firebird : choisissez un autre nom.", ici));
 }
 
 std::string motif_refus(const DatabaseWorker* base) {

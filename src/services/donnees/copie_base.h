@@ -14,6 +14,11 @@ std::filesystem::path fichier(const Connexion& base);
 /// Whether a path leads to the base itself, whatever its spelling.
 bool est_la_base(const Connexion& base, const std::filesystem::path& chemin);
 
+/// The same for the name of a Firebird base, as the user gives it: on a server, its alias or its path there.
+bool est_la_base(DatabaseWorker& db, const std::string& nom);
+/// Throws when a Firebird base of this name would take the place of a file that is none.
+void exiger_place_firebird(const Connexion& base, const std::string& nom);
+
 /// Why a base can't be copied from here; empty when it can. `base` is null when none is open.
 std::string motif_refus(const DatabaseWorker* base);
 

@@ -56,6 +56,12 @@ std::vector<Fichier> chercher(DatabaseWorker& db, fs::file_time_type quand) {
     return orphelins;
 }
 
+void mettre_de_cote(const fs::path& fichier) {
+    const fs::path dossier = fichier.parent_path() / ("orphelins_" + aujourdhui());
+    fs::create_directories(dossier);
+    fs::rename(fichier, dossier / fichier.filename());
+}
+
 std::size_t ecarter(DatabaseWorker& db, const std::vector<Fichier>& liste) {
     rbac().exiger("articles", "UPDATE", tr("Vous n'avez pas le droit de modifier les articles."));
     std::set<fs::path> encore;
@@ -63,10 +69,8 @@ std::size_t ecarter(DatabaseWorker& db, const std::vector<Fichier>& liste) {
     std::size_t n = 0;
     for (const Fichier& fichier : liste) {
         if (!encore.contains(fichier.chemin)) continue;
-        const fs::path dossier = fichier.chemin.parent_path() / ("orphelins_" + aujourdhui());
         try {
-            fs::create_directories(dossier);
-            fs::rename(fichier.chemin, dossier / fichier.chemin.filename());
+            mettre_de_cote(fichier.chemin);
             ++n;
         } catch (const std::exception&) {
             LOG.exception(Journal::AVERTISSEMENT, "Fichier orphelin %s non écarté", {fichiers::en_texte(fichier.chemin)});

@@ -21,7 +21,10 @@ struct Fichier {
 std::vector<Fichier> chercher(DatabaseWorker& db,
                               std::filesystem::file_time_type quand = std::filesystem::file_time_type::clock::now());
 
-/// Moves those that still are orphans into a folder of the day beside them. Gives how many went. Refused to who may not change
+/// Moves a file into a folder of the day beside it.
+void mettre_de_cote(const std::filesystem::path& fichier);
+
+/// Moves those that still are orphans so. Gives how many went. Refused to who may not change
 /// articles.
 std::size_t ecarter(DatabaseWorker& db, const std::vector<Fichier>& liste);
 

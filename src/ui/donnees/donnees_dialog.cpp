@@ -7,23 +7,27 @@
 #include "ui/donnees/maintenance_panels.h"
 #include "ui/donnees/purge_panel.h"
 #include "ui/donnees/sauvegarde_panels.h"
+#include "ui/donnees/serveur_panel.h"
 #include "ui/donnees/transfert_panels.h"
 #include "ui/outils/ecran.h"
 #include "utils/langues.h"
+
+#include <span>
+#include <utility>
 
 using ui::C;
 
 namespace {
 
 template <class Panneau>
-wxWindow* creer(wxWindow* parent, const PanneauDonnees::Contexte& contexte) {
+PanneauDonnees* creer(wxWindow* parent, const PanneauDonnees::Contexte& contexte) {
     return new Panneau(parent, contexte);
 }
 
 struct Tache {
-    const char* droit;
+    const char* droit;  // none: for everybody
     const char* titre;  // where a page has two
-    wxWindow* (*creer)(wxWindow*, const PanneauDonnees::Contexte&);
+    PanneauDonnees* (*creer)(wxWindow*, const PanneauDonnees::Contexte&);
     bool dessous = false;  // of the one before it, instead of beside it
 };
 struct Page {
@@ -41,25 +45,30 @@ const Page PAGES[] = {
     {a_traduire("Purge"), {{"purge_donnees", "", creer<PurgePanel>}}},
     {a_traduire("Maintenance"),
      {{"verification_base", a_traduire("Vérifier l'intégrité"), creer<VerifierPanel>},
-      {"articles", a_traduire("Fichiers des articles"), creer<OrphelinsPanel>, true},
+      {"articles", a_traduire("Optimiser les photos des articles"), creer<PhotosPanel>, true},
       {"conversion_base", a_traduire("Convertir une ancienne base"), creer<ConvertirPanel>}}},
+    {a_traduire("Serveur"), {{"", "", creer<ServeurPanel>}}},
 };
 
 bool permise(const Tache& tache) {
-    return rbac().can(tache.droit, "LIST");
+    return !*tache.droit || rbac().can(tache.droit, "LIST");
 }
 
-wxWindow* creer_tache(wxWindow* parent, const Tache& tache, const PanneauDonnees::Contexte& contexte) {
-    if (permise(tache)) return tache.creer(parent, contexte);
+wxWindow* refus(wxWindow* parent) {
     auto* mot = new ui::StaticText(parent, "Cette fonction ne vous est pas ouverte. Demandez-la à votre administrateur.",
                                    ui::font(10), C::TEXT2);
     mot->Wrap(parent->FromDIP(360));
     return mot;
 }
 
-std::vector<std::string> titres() {
+/// Only Firebird has services: the last page.
+std::span<const Page> pages_pour(const DatabaseWorker& db) {
+    return std::span(PAGES).first(std::size(PAGES) - !db.est_firebird());
+}
+
+std::vector<std::string> titres(std::span<const Page> pages) {
     std::vector<std::string> titres;
-    for (const Page& page : PAGES) titres.emplace_back(page.titre);
+    for (const Page& page : pages) titres.emplace_back(page.titre);
     return titres;
 }
 
@@ -74,14 +83,15 @@ DonneesDialog::DonneesDialog(wxWindow* parent, DatabaseWorker& db, MainFrame* fe
             EndModal(wxID_OK);
         };
     SetBackgroundColour(C::CARD);
+    const auto pages = pages_pour(db);
     auto* pile = new wxBoxSizer(wxVERTICAL);
     pile->Add(new ui::Entete(this, "Gestion des données"), 0, wxEXPAND);
-    pile->Add(barre_ = new ui::TabBar(this, titres()), 0, wxEXPAND);
+    pile->Add(barre_ = new ui::TabBar(this, titres(pages)), 0, wxEXPAND);
     pile->Add(pages_ = new ui::Simplebook(this, wxID_ANY), 1, wxEXPAND);
     pages_->SetBackgroundColour(C::CARD);
     int premiere = 0;
-    for (std::size_t i = 0; i < std::size(PAGES); ++i) {
-        const auto& taches = PAGES[i].taches;
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        const auto& taches = pages[i].taches;
         pages_->AddPage(page(i), wxString());
         barre_->set_grise(static_cast<int>(i), std::ranges::none_of(taches, permise));
         if (std::ranges::any_of(taches, [&](const Tache& t) { return t.droit == tache; })) premiere = static_cast<int>(i);
@@ -89,14 +99,20 @@ DonneesDialog::DonneesDialog(wxWindow* parent, DatabaseWorker& db, MainFrame* fe
     pile->Add(new ui::Divider(this), 0, wxEXPAND);
     pile->Add(new ui::Button(this, "Fermer", {.id = wxID_CANCEL}), 0, wxALIGN_RIGHT | wxALL, FromDIP(ui::ECART));
     SetSizer(pile);
-    barre_->on_change([this](int i) { pages_->ChangeSelection(i); });
+    barre_->on_change([this](int i) { montrer(i); });
     barre_->set_active(premiere);
-    pages_->ChangeSelection(premiere);
+    montrer(premiere);
     ecran::dimensionner(this, FromDIP(wxSize(940, 680)));
     CentreOnParent();
 }
 
+void DonneesDialog::montrer(int page) {
+    pages_->ChangeSelection(page);
+    for (PanneauDonnees* panneau : std::exchange(panneaux_.at(static_cast<std::size_t>(page)), {})) panneau->a_l_affichage();
+}
+
 wxWindow* DonneesDialog::page(std::size_t i) {
+    auto& panneaux = panneaux_.emplace_back();
     auto* page = ecran::page_defilante(pages_);
     auto* contenu = new ui::Panel(page);
     contenu->SetBackgroundColour(C::CARD);
@@ -115,7 +131,8 @@ wxWindow* DonneesDialog::page(std::size_t i) {
         if (taches.size() > 1)
             colonne->Add(new ui::StaticText(contenu, tache.titre, ui::bold(11), C::ACCENT), 0, wxLEFT | wxTOP, FromDIP(14));
         const bool ouverte = permise(tache);
-        colonne->Add(creer_tache(contenu, tache, contexte_), taches.size() == 1, ouverte ? wxEXPAND : wxEXPAND | wxALL,
+        if (ouverte) panneaux.push_back(tache.creer(contenu, contexte_));
+        colonne->Add(ouverte ? panneaux.back() : refus(contenu), taches.size() == 1, ouverte ? wxEXPAND : wxEXPAND | wxALL,
                      FromDIP(ouverte ? 0 : 14));
     }
     contenu->SetSizer(rangee);

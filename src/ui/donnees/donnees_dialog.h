@@ -15,9 +15,11 @@ public:
 
 private:
     wxWindow* page(std::size_t i);
+    void montrer(int page);
 
     PanneauDonnees::Contexte contexte_;
     std::function<void(MainFrame&)> suite_;
     ui::TabBar* barre_;
     ui::Simplebook* pages_;
+    std::vector<std::vector<PanneauDonnees*>> panneaux_;  // of each page, until it was shown
 };

@@ -2,11 +2,17 @@
 
 #include "base/dates.h"
 #include "base/fichiers.h"
+#include "base/nombres.h"
 #include "base/textes.h"
 #include "db/firebird_client.h"
+#include "images/photos.h"
+#include "services/articles/allegement_photos.h"
 #include "services/donnees/copie_base.h"
 #include "services/donnees/entretien_base.h"
 #include "services/donnees/fichiers_orphelins.h"
+#include "services/droits/rbac.h"
+#include "ui/outils/patienter.h"
+#include "utils/journal.h"
 #include "utils/langues.h"
 
 VerifierPanel::VerifierPanel(wxWindow* parent, Contexte contexte) : PanneauDonnees(parent, std::move(contexte)) {
@@ -23,10 +29,11 @@ VerifierPanel::VerifierPanel(wxWindow* parent, Contexte contexte) : PanneauDonne
 }
 
 void VerifierPanel::verifier() {
-    const auto rapport = [&] {
-        const wxBusyCursor occupe;
-        return entretien_base::verifier(db_, structure_ && structure_->GetValue());
-    }();
+    entretien_base::Rapport rapport;
+    ui::patienter(this, "Vérification", [&, structure = structure_ && structure_->GetValue()](const ui::Avancement& avancer) {
+        avancer(-1, tr("Vérification en cours…"));
+        rapport = entretien_base::verifier(db_, structure);
+    });
     dire(tr(rapport.conforme ? a_traduire("✓  Vérification terminée — base conforme")
                              : a_traduire("✗  Anomalies détectées — voir le rapport")));
     montrer_rapport(this, "Rapport de vérification", rapport.texte);
@@ -52,8 +59,10 @@ void ConvertirPanel::convertir() {
         return;
     std::string rapport;
     try {
-        const wxBusyCursor occupe;
-        rapport = entretien_base::convertir(*fichier);
+        ui::patienter(this, "Conversion", [&](const ui::Avancement& avancer) {
+            avancer(-1, tr("Conversion en cours…"));
+            rapport = entretien_base::convertir(*fichier);
+        });
     } catch (const std::exception& e) {
         dire("");
         boite(e.what(), "Erreur", wxOK | wxICON_ERROR);
@@ -68,17 +77,76 @@ void ConvertirPanel::convertir() {
             "Base active convertie", wxOK | wxICON_INFORMATION);
 }
 
-OrphelinsPanel::OrphelinsPanel(wxWindow* parent, Contexte contexte) : PanneauDonnees(parent, std::move(contexte)) {
-    paragraphe(
-        "Les images et documents joints qu'aucun article ne cite plus (article supprimé, fichier remplacé ailleurs…) peuvent "
-        "être "
-        "écartés dans un dossier à part.");
-    bouton(
-        "Fichiers orphelins…", [this] { ecarter(); }, ui::Habit::SECONDAIRE);
+PhotosPanel::PhotosPanel(wxWindow* parent, Contexte contexte) : PanneauDonnees(parent, std::move(contexte)) {
+    auto* regle = paragraphe("");
+    regle->SetLabelText(tr("Réduit à {cote} pixels et compresse sous {poids} Ko les photos enregistrées avant cette règle, "
+                           "proportions gardées. Les fichiers d'origine sont remplacés : sauvegardez le répertoire des fichiers "
+                           "avant.",
+                           {{"cote", photos::COTE_MAX}, {"poids", photos::POIDS_MAX / 1024}}));
+    regle->Wrap(FromDIP(PLI));
     ligne_etat();
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    rangee->Add(new ui::Button(this, "Optimiser les photos…", [this] { alleger(); }), 0, wxRIGHT, FromDIP(ui::ECART));
+    auto* orphelins = new ui::Button(this, "Fichiers orphelins…", [this] { ecarter(); });
+    orphelins->SetToolTip(
+        "Les images et documents joints qu'aucun article ne cite plus (article supprimé, fichier remplacé ailleurs…), pour les "
+        "écarter dans un dossier à part.");
+    rangee->Add(orphelins);
+    pile_->Add(rangee);
 }
 
-void OrphelinsPanel::ecarter() {
+static std::string en_mo(std::uintmax_t octets) {
+    return nombre_en_texte(static_cast<double>(octets) / (1024 * 1024), 1);
+}
+
+void PhotosPanel::a_l_affichage() {
+    std::string etat;
+    sans_echec("ui.donnees", [&] {
+        const auto photos = allegement_photos::inventaire(db_);
+        etat = tr("{n} photo(s), {mo} Mo", {{"n", photos.presentes}, {"mo", en_mo(photos.octets)}});
+        if (const auto n = photos.citees - photos.presentes) etat += tr(" — {n} fichier(s) introuvable(s)", {{"n", n}});
+        if (const auto n = fichiers_orphelins::chercher(db_).size()) etat += tr(" — {n} fichier(s) orphelin(s)", {{"n", n}});
+    });
+    dire(etat);
+}
+
+void PhotosPanel::alleger() {
+    constexpr const char* TITRE = "Photos des articles";
+    allegement_photos::Bilan bilan;
+    try {
+        const auto photos = allegement_photos::inventaire(db_);
+        if (!photos.presentes) return void(boite("Aucune photo d'article à optimiser.", TITRE, wxOK | wxICON_INFORMATION));
+        if (boite(tr("Examiner {n} photo(s) ({mo} Mo) et remplacer celles qui dépassent les limites par une version réduite "
+                     "?\n\nL'opération ne se défait pas : sauvegardez d'abord le répertoire des fichiers.",
+                     {{"n", photos.presentes}, {"mo", en_mo(photos.octets)}}),
+                  TITRE, wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION) != wxYES)
+            return;
+        ui::patienter(
+            this, TITRE,
+            [&](const ui::Avancement& avancer) {
+                bilan = allegement_photos::alleger(db_, [&](std::size_t faites, std::size_t total) {
+                    return avancer(static_cast<int>(faites * 100 / total),
+                                   tr("Photo {i} sur {n}", {{"i", faites + 1}, {"n", total}}));
+                });
+            },
+            ui::Attente::INTERRUPTIBLE);
+    } catch (const DroitRefuse& e) {
+        return void(boite(e.what(), TITRE, wxOK | wxICON_WARNING));
+    } catch (const std::exception& e) {
+        return void(boite(tr("L'optimisation a échoué :\n{exc}", {{"exc", e.what()}}), TITRE, wxOK | wxICON_ERROR));
+    }
+    a_l_affichage();
+    std::vector<std::string> lignes = {
+        tr("Photos examinées : {n}", {{"n", bilan.examinees}}), tr("Optimisées : {n}", {{"n", bilan.allegees}}),
+        tr("Déjà dans les limites : {n}", {{"n", bilan.inchangees}}),
+        tr("Poids : {avant} Mo → {apres} Mo", {{"avant", en_mo(bilan.avant)}, {"apres", en_mo(bilan.apres)}})};
+    if (bilan.absentes) lignes.push_back(tr("Fichiers introuvables : {n}", {{"n", bilan.absentes}}));
+    if (bilan.echecs) lignes.push_back(tr("Non traitées (voir le journal) : {n}", {{"n", bilan.echecs}}));
+    if (bilan.interrompu) lignes.push_back(tr("Interrompue : le reste n'a pas été examiné."));
+    boite(joindre(lignes, "\n"), TITRE, wxOK | (bilan.echecs ? wxICON_WARNING : wxICON_INFORMATION));
+}
+
+void PhotosPanel::ecarter() {
     constexpr const char* TITRE = "Fichiers orphelins";
     constexpr std::size_t MONTRES = 12;
     try {
@@ -102,8 +170,11 @@ void OrphelinsPanel::ecarter() {
                   TITRE, wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION) != wxYES)
             return;
         const std::size_t n = fichiers_orphelins::ecarter(db_, orphelins);
-        dire(tr("{n} fichier(s) écarté(s).", {{"n", n}}) +
-             (n < orphelins.size() ? " " + tr("{n} n'ont pas pu l'être (voir le journal).", {{"n", orphelins.size() - n}}) : ""));
+        a_l_affichage();
+        const std::size_t restes = orphelins.size() - n;
+        boite(tr("{n} fichier(s) écarté(s).", {{"n", n}}) +
+                  (restes ? "\n" + tr("{n} n'ont pas pu l'être (voir le journal).", {{"n", restes}}) : ""),
+              TITRE, wxOK | (restes ? wxICON_WARNING : wxICON_INFORMATION));
     } catch (const std::exception& e) {
         boite(tr("Lecture du dossier des fichiers impossible :\n{exc}", {{"exc", e.what()}}), TITRE, wxOK | wxICON_ERROR);
     }

@@ -21,11 +21,13 @@ private:
     ui::TextCtrl* fichier_;
 };
 
-/// Files of articles that no article names any more.
-class OrphelinsPanel : public PanneauDonnees {
+/// The files of articles: photos made light, and files that no article names any more put aside.
+class PhotosPanel : public PanneauDonnees {
 public:
-    OrphelinsPanel(wxWindow* parent, Contexte contexte);
+    PhotosPanel(wxWindow* parent, Contexte contexte);
+    void a_l_affichage() override;
 
 private:
+    void alleger();
     void ecarter();
 };

@@ -67,16 +67,18 @@ ui::Button* PanneauDonnees::bouton(std::string_view libelle, ui::Action action, 
     return bouton;
 }
 
-void PanneauDonnees::ligne_etat() {
+void PanneauDonnees::ligne_etat(int pli) {
+    pli_etat_ = pli;
     etat_ = new ui::StaticText(this, "", ui::font(9), C::TEXT2);
-    etat_->Wrap(FromDIP(PLI));
+    etat_->Wrap(FromDIP(pli));
     ajouter(etat_, MARGE);
 }
 
 void PanneauDonnees::dire(const std::string& etat) {
     etat_->SetLabelText(etat);
-    etat_->Wrap(FromDIP(PLI));
+    etat_->Wrap(FromDIP(pli_etat_));
     Layout();
+    GetParent()->Layout();
 }
 
 std::optional<std::filesystem::path> PanneauDonnees::fichier_choisi(const ui::TextCtrl* champ, std::string_view sinon) {

@@ -18,6 +18,9 @@ public:
         std::function<void(std::function<void(MainFrame&)>)> quitter;
     };
 
+    /// The page of the panel comes forward for the first time: what takes time to read is read now.
+    virtual void a_l_affichage() {}
+
 protected:
     static constexpr int PLI = 380, MARGE = 14;
 
@@ -30,7 +33,7 @@ protected:
     /// A field for a file that exists, with its button; `filtre` as the dialogs of the toolkit want it.
     ui::TextCtrl* choix_fichier(std::string_view libelle, std::string_view titre, const std::string& filtre);
     ui::Button* bouton(std::string_view libelle, ui::Action action, ui::Habit habit = ui::Habit::PRIMAIRE);
-    void ligne_etat();
+    void ligne_etat(int pli = PLI);
 
     void dire(const std::string& etat);
     int boite(std::string_view message, std::string_view titre, long style) {
@@ -45,6 +48,7 @@ protected:
 
 private:
     ui::StaticText* etat_ = nullptr;
+    int pli_etat_ = PLI;
 };
 
 /// A long text to read, and to copy.

@@ -6,6 +6,7 @@
 #include "services/donnees/copie_base.h"
 #include "services/donnees/purge_service.h"
 #include "ui/outils/enregistrer_sous.h"
+#include "ui/outils/patienter.h"
 #include "utils/langues.h"
 
 #include <random>
@@ -107,8 +108,10 @@ bool exiger_sauvegarde(wxWindow* parent, DatabaseWorker& db) {
                          db.est_firebird() ? tr("Sauvegarde Firebird") + " (*.fbk)|*.fbk" : tr("Base SQLite") + " (*.db)|*.db");
     if (!vers) return false;
     try {
-        const wxBusyCursor occupe;
-        copie_base::copier({db.moteur(), db.conn_params()}, *vers);
+        ui::patienter(parent, "Sauvegarde", [&](const ui::Avancement& avancer) {
+            avancer(-1, tr("Sauvegarde en cours…"));
+            copie_base::copier({db.moteur(), db.conn_params()}, *vers);
+        });
     } catch (const std::exception& e) {
         ui::messageBox(tr("La sauvegarde a échoué, opération annulée :\n{exc}", {{"exc", e.what()}}), "Erreur",
                        wxOK | wxICON_ERROR, parent);

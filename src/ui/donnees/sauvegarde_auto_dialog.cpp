@@ -4,6 +4,7 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "services/donnees/planificateur.h"
+#include "ui/outils/patienter.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -118,8 +119,10 @@ void SauvegardeAutoDialog::sauvegarder_maintenant() {
     std::string dest;
     try {
         sauvegarde_service::verifier_reglages(reglages);
-        const wxBusyCursor occupe;
-        dest = fichiers::en_texte(sauvegarde_service::executer(sauvegarde_service::cible(&db_), reglages));
+        ui::patienter(this, "Sauvegarde", [&, cible = sauvegarde_service::cible(&db_)](const ui::Avancement& avancer) {
+            avancer(-1, tr("Sauvegarde en cours…"));
+            dest = fichiers::en_texte(sauvegarde_service::executer(cible, reglages));
+        });
     } catch (const std::exception& e) {
         ui::messageBox(tr("La sauvegarde a échoué :\n{motif}", {{"motif", e.what()}}), "Sauvegarde impossible",
                        wxOK | wxICON_ERROR, this);

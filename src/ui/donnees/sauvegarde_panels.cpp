@@ -1,14 +1,20 @@
 #include "ui/donnees/sauvegarde_panels.h"
 
 #include "base/fichiers.h"
+#include "base/textes.h"
+#include "db/firebird_client.h"
 #include "services/donnees/copie_base.h"
 #include "services/donnees/firebird_admin.h"
+#include "services/donnees/sauvegarde_service.h"
 #include "ui/accueil/changement_base.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/donnees/sauvegarde_auto_dialog.h"
 #include "ui/outils/enregistrer_sous.h"
+#include "ui/outils/patienter.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
+
+#include <wx/filedlg.h>
 
 using ui::C;
 
@@ -36,20 +42,19 @@ void SauvegarderPanel::sauvegarder() {
         return;
     }
     const std::string extension = db_.est_firebird() ? ".fbk" : ".db";
+    // Those of several companies meet in one folder.
+    const std::string nom = db_.est_firebird() ? sauvegarde_service::nom_de_base(db_.conn_params().texte("database")) : "backup";
     const auto vers = enregistrer_sous(this, "Choisir l'emplacement de la sauvegarde",
-                                       "backup_" + tampon_de_fichier() + extension, filtre(db_));
+                                       nom + "_" + tampon_de_fichier() + extension, filtre(db_));
     if (!vers) return;
     const std::string dest = fichiers::en_texte(*vers);
-    dire(tr("Sauvegarde en cours…"));
-    Update();
     try {
-        const wxBusyCursor occupe;
-        if (structure_seule_ && structure_seule_->GetValue()) {
+        ui::patienter(this, "Sauvegarde", [&, structure = structure_seule_ && structure_seule_->GetValue()](const auto& avancer) {
+            avancer(-1, tr("Sauvegarde en cours…"));
+            if (!structure) return copie_base::copier({db_.moteur(), db_.conn_params()}, *vers);
             if (const auto rapport = firebird_admin::backup(db_.conn_params(), *vers, true); !rapport.reussi)
                 throw ErreurMetier(rapport.texte);
-        } else {
-            copie_base::copier({db_.moteur(), db_.conn_params()}, *vers);
-        }
+        });
     } catch (const std::exception& e) {
         action("Sauvegarde de la base vers %s impossible : %s", {dest, e.what()}, {.echec = true});
         dire("");
@@ -62,11 +67,26 @@ void SauvegarderPanel::sauvegarder() {
 }
 
 RestaurerPanel::RestaurerPanel(wxWindow* parent, Contexte contexte) : PanneauDonnees(parent, std::move(contexte)) {
-    paragraphe(
-        "La restauration remplace intégralement la base de données active par le contenu du fichier de sauvegarde choisi. "
-        "Cette action est irréversible.",
-        C::DANGER_TEXT);
-    fichier_ = choix_fichier("Fichier de sauvegarde :", "Sélectionner la sauvegarde", filtre(db_));
+    paragraphe(db_.est_firebird()
+                   ? "La restauration reconstruit intégralement la base cible à partir du fichier de sauvegarde choisi. Si la base "
+                     "cible existe déjà, son contenu actuel est perdu."
+                   : "La restauration remplace intégralement la base de données active par le contenu du fichier de sauvegarde "
+                     "choisi. Cette action est irréversible.",
+               C::DANGER_TEXT);
+    fichier_ = choix_fichier(db_.est_firebird() ? "Fichier de sauvegarde (.fbk) :" : "Fichier de sauvegarde :",
+                             "Sélectionner la sauvegarde", filtre(db_));
+    if (db_.est_firebird()) {
+        ajouter(new ui::StaticText(this, "Base cible (.fdb) :"), 4);
+        auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+        rangee->Add(cible_ = new ui::TextCtrl(this), 1, wxALIGN_CENTRE_VERTICAL);
+        cible_->mettre(db_.conn_params().texte("database"));
+        // What a server keeps is named as it sees it.
+        if (firebird_client::est_embarque(db_.conn_params()))
+            rangee->Add(new ui::Button(this, "Parcourir...", [this] { choisir_cible(); }), 0, wxALIGN_CENTRE_VERTICAL | wxLEFT,
+                        FromDIP(ui::ECART));
+        pile_->Add(rangee, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
+        ajouter(remplacer_ = new ui::CheckBox(this, "Remplacer la base cible si elle existe déjà", true));
+    }
     bouton(
         "Restaurer…", [this] { restaurer(); }, ui::Habit::DANGER);
     ligne_etat();
@@ -77,13 +97,17 @@ static void remplacer(MainFrame& fenetre, const Connexion& base, const std::file
     const std::string source = fichiers::en_texte(copie), dest = base.params.texte("database");
     try {
         const auto restaurer = [&] {
-            const wxBusyCursor occupe;
-            copie_base::restaurer(base, copie);
+            ui::patienter(&fenetre, "Restauration", [&](const ui::Avancement& avancer) {
+                avancer(-1, tr("Restauration en cours…"));
+                copie_base::restaurer(base, copie);
+            });
         };
         if (!changement_base::remplacer(fenetre, restaurer)) return;
     } catch (const std::exception& e) {
         action("Restauration de %s sur %s impossible : %s", {source, dest, e.what()}, {.echec = true});
-        ui::messageBox(tr("Erreur lors de la restauration :\n{e}", {{"e", e.what()}}), "Erreur", wxOK | wxICON_ERROR, &fenetre);
+        ui::messageBox(tr("Erreur lors de la restauration :\n{e}", {{"e", e.what()}}) +
+                           (fenetre.db() ? "\n\n" + tr("La base a été rouverte telle qu'elle était.") : ""),
+                       "Erreur", wxOK | wxICON_ERROR, &fenetre);
         return;
     }
     action("Restauration de la base %s depuis %s", {dest, source});
@@ -92,10 +116,45 @@ static void remplacer(MainFrame& fenetre, const Connexion& base, const std::file
                        &fenetre);
 }
 
+void RestaurerPanel::choisir_cible() {
+    wxFileDialog choix(this, en_wx(tr("Base de destination")), wxString(), wxString(),
+                       en_wx(tr("Base Firebird") + " (*.fdb)|*.fdb"), wxFD_SAVE);
+    if (choix.ShowModal() == wxID_OK) cible_->mettre(en_utf8(choix.GetPath()));
+}
+
+void RestaurerPanel::restaurer_ailleurs(const std::filesystem::path& copie, const std::string& cible) {
+    const std::string source = fichiers::en_texte(copie);
+    try {
+        copie_base::exiger_place_firebird({db_.moteur(), db_.conn_params()}, cible);
+    } catch (const std::exception& e) {
+        return void(boite(e.what(), "Base de destination", wxOK | wxICON_ERROR));
+    }
+    if (boite(tr("La base « {dest} » va être reconstruite à partir de :\n{src}\n\nContinuer ?", {{"dest", cible}, {"src", source}}),
+              "Confirmer la restauration", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) != wxYES)
+        return;
+    firebird_admin::Rapport rapport;
+    ui::patienter(this, "Restauration", [&, remplacer = remplacer_->GetValue()](const ui::Avancement& avancer) {
+        avancer(-1, tr("Restauration en cours…"));
+        rapport = firebird_admin::restore(db_.conn_params(), copie, cible, remplacer);
+    });
+    dire(tr(rapport.reussi ? a_traduire("✓  Restauration terminée.") : a_traduire("✗  Échec — voir le journal")));
+    montrer_rapport(this, "Rapport de restauration",
+                    joindre({tr("Sauvegarde : {fichier}", {{"fichier", source}}), tr("Base cible : {base}", {{"base", cible}}),
+                             tr("Résultat : {issue}", {{"issue", rapport.reussi ? tr("succès") : tr("ÉCHEC")}}), "",
+                             rapport.texte.empty() ? tr("(aucune sortie)") : rapport.texte},
+                            "\n"));
+}
+
 void RestaurerPanel::restaurer() {
     const auto copie = fichier_choisi(fichier_, "Sélectionnez d'abord un fichier de sauvegarde valide.");
     if (!copie) return;
     const Connexion base{db_.moteur(), db_.conn_params()};
+    if (cible_) {
+        const std::string cible(rogner(cible_->valeur()));
+        if (cible.empty())
+            return void(boite("Indiquez le chemin de la base de destination.", "Base cible manquante", wxOK | wxICON_INFORMATION));
+        if (!copie_base::est_la_base(db_, cible)) return restaurer_ailleurs(*copie, cible);
+    }
     if (!contexte_.quitter || db_.est_mysql()) {
         boite(db_.est_mysql() ? "Une base MySQL se restaure sur son serveur." : "Restauration indisponible dans ce contexte.",
               "Erreur", wxOK | wxICON_ERROR);
@@ -105,8 +164,10 @@ void RestaurerPanel::restaurer() {
               wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) != wxYES)
         return;
     try {
-        const wxBusyCursor occupe;
-        copie_base::exiger_restaurable(base, *copie);
+        ui::patienter(this, "Restauration", [&](const ui::Avancement& avancer) {
+            avancer(-1, tr("Lecture de la sauvegarde…"));
+            copie_base::exiger_restaurable(base, *copie);
+        });
     } catch (const std::exception& e) {
         boite(tr("Erreur lors de la restauration :\n{e}", {{"e", e.what()}}), "Erreur", wxOK | wxICON_ERROR);
         return;

@@ -17,6 +17,12 @@ public:
     RestaurerPanel(wxWindow* parent, Contexte contexte);
 
 private:
+    void choisir_cible();
     void restaurer();
+    /// Into another Firebird base than the open one, which is left alone.
+    void restaurer_ailleurs(const std::filesystem::path& copie, const std::string& cible);
+
     ui::TextCtrl* fichier_;
+    ui::TextCtrl* cible_ = nullptr;  // on Firebird, like the next
+    ui::CheckBox* remplacer_ = nullptr;
 };

@@ -1,7 +1,9 @@
 #include "services/articles/fichiers_articles.h"
 
 #include "aide/photos_de_test.h"
+#include "services/articles/allegement_photos.h"
 #include "services/donnees/deplacement_fichiers.h"
+#include "services/donnees/fichiers_societe.h"
 #include "services/droits/droits_de_test.h"
 
 #include <csignal>
@@ -119,4 +121,32 @@ TEST_P(FichiersArticles, restent_ou_ils_sont_quand_le_nouveau_dossier_n_en_veut_
     fichiers::ecrire(copie, "une autre");
     refus();
     EXPECT_EQ(fichiers::lire(copie), "une autre");
+}
+
+TEST_P(FichiersArticles, d_avant_la_regle_s_allegent_sans_que_personne_perde_sa_photo) {
+    const fs::path images = fichiers_societe::images(db);
+    fichiers::ecrire(images / "vieille.bmp", bmp(1600, 1200));
+    fichiers::ecrire(images / "grande.jpg", photo_de_telephone(dossier / ".", 1600, 1200, 1, true));
+    fichiers::ecrire(images / "petite.jpg", photo_de_telephone(dossier / ".", 300, 200, 1));
+    const auto petite = fs::last_write_time(images / "petite.jpg");
+    creer(ARTICLES, {{"code", "SEL"}, {"designation", "Sel"}, {"image1", "vieille.bmp"}, {"image2", "partie.jpg"}});
+    db.update("articles", {{"image_principale", "vieille.bmp"}, {"image1", "grande.jpg"}, {"image2", "petite.jpg"}},
+              "code = 'RIZ/25'");
+    const auto avant = allegement_photos::inventaire(db);
+    EXPECT_EQ(std::pair(avant.citees, avant.presentes), std::pair(std::size_t{4}, std::size_t{3}));
+
+    const auto bilan = allegement_photos::alleger(db);
+    EXPECT_EQ((std::vector{bilan.examinees, bilan.allegees, bilan.inchangees, bilan.absentes, bilan.echecs}),
+              (std::vector<std::size_t>{3, 2, 1, 1, 0}));
+    EXPECT_EQ(bilan.apres, allegement_photos::inventaire(db).octets);
+    const std::string neuve = nom("image_principale");
+    EXPECT_THAT(neuve, testing::EndsWith(".jpg"));
+    EXPECT_EQ(db.fetch_scalar("SELECT image1 FROM articles WHERE code = 'SEL'").texte(), neuve);
+    EXPECT_FALSE(fs::exists(images / "vieille.bmp"));
+    EXPECT_EQ(photos::taille(fichiers::lire(images / "grande.jpg").value()).value().largeur, 1200);
+    EXPECT_EQ(fs::last_write_time(images / "petite.jpg"), petite);
+    EXPECT_EQ(allegement_photos::alleger(db).allegees, 0u);
+
+    connecter("lecteur", {"LECTEUR"});
+    EXPECT_THROW(allegement_photos::alleger(db), ErreurMetier);
 }
