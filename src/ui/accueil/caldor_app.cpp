@@ -11,7 +11,6 @@
 #include "ui/accueil/gestion_magasin.h"
 #include "ui/caisse/point_de_vente.h"
 #include "ui/outils/cartes.h"
-#include "ui/postes/messagerie_panel.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -19,18 +18,6 @@ namespace {
 
 void refuser(std::string_view message) {
     ui::messageBox(message, "Caldor", wxOK | wxICON_WARNING);
-}
-
-/// The till has no screen for messages: they are read, and answered, in a window over it.
-void ouvrir_messagerie(wxWindow* parent, DatabaseWorker& db, const std::string& login) {
-    ui::Dialog fenetre(parent, "Messagerie");
-    fenetre.SetBackgroundColour(ui::C::SURFACE);
-    auto* messagerie = new MessageriePanel(&fenetre, db);
-    messagerie->SetMinSize(fenetre.FromDIP(wxSize(760, 420)));
-    fenetre.composer(nullptr, messagerie, {new ui::Button(&fenetre, "Fermer", {.id = wxID_CANCEL})});
-    fenetre.CentreOnParent();
-    messagerie->ouvrir_conversation(login);
-    fenetre.ShowModal();
 }
 
 class VeilleCaisse : public Veille {

@@ -12,10 +12,12 @@
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/demarrage.h"
 #include "ui/accueil/main_frame.h"
+#include "ui/caisse/point_de_vente.h"
 #include "ui/donnees/sauvegarde_auto_dialog.h"
 #include "ui/outils/capacites.h"
 #include "ui/outils/messages.h"
 #include "ui/postes/arret_distance.h"
+#include "ui/postes/messagerie_panel.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -35,6 +37,23 @@ static std::string sur_une_ligne(std::string_view texte) {
         }
     }
     return ligne;
+}
+
+/// The till has no screen for messages: they are read, and answered, in a window over it.
+void ouvrir_messagerie(wxWindow* parent, DatabaseWorker& db, const std::string& login) {
+    ui::Dialog fenetre(parent, "Messagerie");
+    fenetre.SetBackgroundColour(ui::C::SURFACE);
+    auto* messagerie = new MessageriePanel(&fenetre, db);
+    messagerie->SetMinSize(fenetre.FromDIP(wxSize(760, 420)));
+    fenetre.composer(nullptr, messagerie, {new ui::Button(&fenetre, "Fermer", {.id = wxID_CANCEL})});
+    fenetre.CentreOnParent();
+    messagerie->ouvrir_conversation(login);
+    fenetre.ShowModal();
+}
+
+ui::Frame* Veille::devant() const {
+    if (ui::Frame* caisse = point_de_vente::fenetre()) return caisse;
+    return &fenetre_;
 }
 
 Veille::Veille(ui::Frame& fenetre) : fenetre_(fenetre) {
@@ -63,9 +82,10 @@ void Veille::battre() {
         pour_ = std::move(pour);
         annonces_.clear();
     }
+    if (ordre_ && !arret_) obeir(*ordre_);  // the till over which it counted was closed
     auto lecture = veilleur().lecture();
     if (!lecture) return;
-    if (!lecture->refus.empty()) ui::messageBox(lecture->refus, "Base de données", wxOK | wxICON_ERROR, &fenetre_);
+    if (!lecture->refus.empty()) ui::messageBox(lecture->refus, "Base de données", wxOK | wxICON_ERROR, devant());
     if (lecture->ordre) obeir(*lecture->ordre);
     a_lu();
     annoncer_messages(std::move(lecture->messages));
@@ -75,12 +95,12 @@ void Veille::battre() {
 void Veille::dire_le_silence(bool muet) {
     if (silence_) silence_->close();
     if (muet) {
-        silence_ = ui::show_toast(&fenetre_,
+        silence_ = ui::show_toast(devant(),
                                   tr("Le serveur ne répond pas depuis {heure}.", {{"heure", maintenant().substr(11, 5)}}) + "\n" +
                                       tr("Ce que vous avez saisi reste à l'écran. Le travail reprendra de lui-même."),
                                   {.etat = vn_theme::Etat::WARNING, .duree_ms = std::numeric_limits<int>::max()});
     } else {
-        ui::show_toast(&fenetre_, tr("Le serveur répond de nouveau."), {.etat = vn_theme::Etat::SUCCESS});
+        ui::show_toast(devant(), tr("Le serveur répond de nouveau."), {.etat = vn_theme::Etat::SUCCESS});
         reprendre();
     }
 }
@@ -111,19 +131,25 @@ void Veille::annoncer(const std::vector<Row>& messages) {
                                                     : tr("{nom} vous écrit", champs);
     std::string texte = sur_une_ligne(dernier.texte("texte"));
     if (nb_caracteres(texte) > LONGUEUR) texte = std::string(premiers_caracteres(texte, LONGUEUR - 3)) + "…";
-    ui::show_toast(&fenetre_, titre + "\n" + texte,
+    ui::show_toast(devant(), titre + "\n" + texte,
                    {.etat = a_tous ? vn_theme::Etat::WARNING : vn_theme::Etat::INFO,
                     .duree_ms = a_tous ? 3'600'000 : 20'000,
                     .action = a_traduire("Lire"),
-                    .sur_action = [this, login] { ouvrir_messages(login); }});
+                    .sur_action = [this, login] {
+                        if (point_de_vente::fenetre())
+                            ouvrir_messagerie(devant(), *base(), login);
+                        else
+                            ouvrir_messages(login);
+                    }});
 }
 
 void Veille::obeir(const Row& ordre) {
     if (arret_) return;
+    ordre_ = ordre;
     const auto acte = commandes::lire_action(ordre);
     LOG.info("%s du logiciel demandé par %s (%s), délai %s s",
              {commandes::libelle(acte), ordre["emetteur_login"], ordre["emetteur_poste"], ordre["delai_s"]});
-    arret_ = new ArretDistanceDialog(&fenetre_, ordre, [this, relancer = acte == commandes::REDEMARRER] {
+    arret_ = new ArretDistanceDialog(devant(), ordre, [this, relancer = acte == commandes::REDEMARRER] {
         // A normal close would wait for open dialogs. Their user was warned, and had the time to save.
         LOG.info("Arrêt sur ordre d'un administrateur (redémarrage : %s)", {relancer});
         if (DatabaseWorker* ouverte = base()) {

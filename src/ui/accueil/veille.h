@@ -13,6 +13,9 @@
 class ArretDistanceDialog;
 class MainFrame;
 
+/// The conversation with this user in a window of its own, where no screen has a place for it.
+void ouvrir_messagerie(wxWindow* parent, DatabaseWorker& db, const std::string& login);
+
 class Veille {
 public:
     /// Lives as long as its window.
@@ -34,6 +37,8 @@ protected:
 
 private:
     void dire_le_silence(bool muet);
+    /// What the user has before him: boxes under a till in full screen would never be seen.
+    ui::Frame* devant() const;
     void annoncer_messages(std::vector<Row> messages);
     void annoncer(const std::vector<Row>& messages);
     void obeir(const Row& ordre);
@@ -44,7 +49,8 @@ private:
     std::set<std::int64_t> annonces_;
     bool muet_ = false;
     wxWeakRef<ui::Toast> silence_;
-    ArretDistanceDialog* arret_ = nullptr;
+    std::optional<Row> ordre_;  // being obeyed
+    wxWeakRef<ArretDistanceDialog> arret_;
 };
 
 /// That of the main window, which also shows the time.

@@ -38,6 +38,13 @@ DialogueTactile::DialogueTactile(wxWindow* parent, std::string_view titre, std::
     Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) { sur_touche(e); });
 }
 
+int DialogueTactile::ShowModal() {
+    tactile::ignorer_l_elan();
+    const int reponse = Dialog::ShowModal();
+    tactile::ignorer_l_elan();
+    return reponse;
+}
+
 wxBoxSizer* DialogueTactile::ligne(int proportion) {
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     pile_->Add(rangee, proportion, wxEXPAND);

@@ -10,6 +10,8 @@ public:
     /// Both texts stand in the head; the second, smaller one is composed.
     DialogueTactile(wxWindow* parent, std::string_view titre, std::string_view precision = {});
 
+    int ShowModal() override;
+
     /// A scan would end up as digits in the pad: what it held before them comes back. Null without a pad.
     PaveNumerique* pave() const { return pave_; }
     /// Whether the next scan ends this window, as "next sale" would.

@@ -505,6 +505,10 @@ PointDeVenteFrame* ouvrir(wxWindow* parent, DatabaseWorker& db, ui::Action a_la_
     return ouverte;
 }
 
+PointDeVenteFrame* fenetre() {
+    return ouverte;
+}
+
 bool fermer() {
     if (!ouverte) return true;
     return ouverte->Close();

@@ -88,6 +88,8 @@ namespace point_de_vente {
 PointDeVenteFrame* ouvrir(wxWindow* parent, DatabaseWorker& db, ui::Action a_la_fermeture = {});
 /// The screens that show what a till did.
 inline constexpr const char* ECRANS[] = {"tickets_pos", "caisse", "mouvements", "stock", "dashboard"};
+/// The till that is open, over every other window; null for none.
+PointDeVenteFrame* fenetre();
 /// Before the base or its user changes. False when the cashier keeps his ticket.
 bool fermer();
 

@@ -4,6 +4,8 @@
 #include "ui/outils/application.h"
 #include "utils/langues.h"
 
+#include <chrono>
+
 #ifdef __WXMSW__
 #include <wx/msw/wrapwin.h>
 #endif
@@ -44,6 +46,13 @@ wxChar caractere(const wxKeyEvent& e) {
 #endif
 }
 
+static std::chrono::steady_clock::time_point fin_de_l_elan;
+
+void ignorer_l_elan() {
+    constexpr std::chrono::milliseconds ELAN{300};
+    fin_de_l_elan = std::chrono::steady_clock::now() + ELAN;
+}
+
 // The base ---------------------------------------------------------------------------------------------------
 
 Controle::Controle(wxWindow* parent, ui::Action action, wxSize taille)
@@ -72,7 +81,7 @@ bool Controle::Enable(bool actif) {
 }
 
 void Controle::presser(const wxMouseEvent&) {
-    enfonce_ = IsEnabled();
+    enfonce_ = IsEnabled() && std::chrono::steady_clock::now() > fin_de_l_elan;
     Refresh();
 }
 

@@ -15,6 +15,9 @@ std::vector<std::string> couper(wxGraphicsContext& gc, std::string_view texte, c
 /// What a key types, as the keyboard of the station has it: digits stand under Shift on a French one. 0 for none.
 wxChar caractere(const wxKeyEvent& e);
 
+/// A window has just come or gone under the finger: what it presses at this moment was meant for something else.
+void ignorer_l_elan();
+
 class Controle : public ui::Traduit<wxWindow> {
 public:
     /// `action` may destroy the control itself.
