@@ -110,10 +110,16 @@ PageComposition::PageComposition(wxWindow* parent, DatabaseWorker& db, Compositi
     };
     bouton("Quantité…", [this] { modifier(); });
     bouton("Optionnel ⇄", [this] {
-        changer([this](std::size_t i) { composition_.lignes[i].est_optionnel = !composition_.lignes[i].est_optionnel; });
+        changer([this](std::size_t i) {
+            composition_.lignes[i].est_optionnel = !composition_.lignes[i].est_optionnel;
+            return true;
+        });
     });
     bouton("Retirer", [this] {
-        changer([this](std::size_t i) { composition_.lignes.erase(composition_.lignes.begin() + static_cast<std::ptrdiff_t>(i)); });
+        changer([this](std::size_t i) {
+            composition_.lignes.erase(composition_.lignes.begin() + static_cast<std::ptrdiff_t>(i));
+            return true;
+        });
     }, ui::Habit::DANGER);
     boutons->AddStretchSpacer();
     bouton("Reporter le coût en prix de revient", [this] {
@@ -146,6 +152,9 @@ wxSizer* PageComposition::construire_ajout() {
     rangee->Add(droite);
 
     cherche_->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { chercher(); });
+    cherche_->Bind(wxEVT_SEARCH, [this](wxCommandEvent&) {
+        if (resultats_->GetSelection() != wxNOT_FOUND) ajouter();
+    });
     resultats_->Bind(wxEVT_LISTBOX_DCLICK, [this](wxCommandEvent&) { ajouter(); });
     saisies_ = {cherche_, resultats_, quantite_, optionnel_, ajout};
     return rangee;
@@ -259,10 +268,10 @@ void PageComposition::ajouter() {
     cherche_->SetFocus();
 }
 
-void PageComposition::changer(const std::function<void(std::size_t)>& acte) {
+void PageComposition::changer(const std::function<bool(std::size_t)>& acte) {
     const int i = liste_->get_selected_row();
     if (i < 0 || !composition_.verrou.empty() || !fiche_.est_compose()) return;
-    acte(static_cast<std::size_t>(i));
+    if (!acte(static_cast<std::size_t>(i))) return;
     composition_.modifiee = true;
     rafraichir();
     if (!composition_.lignes.empty()) liste_->set_selected_row(std::min(i, static_cast<int>(composition_.lignes.size()) - 1));
@@ -279,13 +288,15 @@ void PageComposition::modifier() {
         question.composer(nullptr, champ,
                           {new ui::Button(&question, "Annuler", {.id = wxID_CANCEL}),
                            new ui::Button(&question, "OK", {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK})});
+        champ->SetMinSize(FromDIP(wxSize(460, -1)));  // its label names an article
         champ->ctrl()->SetFocus();
         champ->ctrl()->SelectAll();
-        if (question.ShowModal() != wxID_OK) return;
+        if (question.ShowModal() != wxID_OK) return false;
         const auto quantite = lire_saisie(champ->valeur());
-        if (quantite && arrondi(*quantite, 6) > 0)
-            c.quantite = *quantite;
-        else
+        if (!quantite || arrondi(*quantite, 6) <= 0) {
             ui::messageBox("Quantité invalide : un nombre strictement positif est attendu.", "Quantité", wxOK | wxICON_WARNING, this);
+            return false;
+        }
+        return std::exchange(c.quantite, *quantite) != *quantite;
     });
 }

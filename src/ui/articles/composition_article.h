@@ -43,7 +43,8 @@ private:
     void chercher();
     void ajouter();
     void modifier();
-    void changer(const std::function<void(std::size_t)>& acte);
+    /// On the line selected; the act says whether it changed it.
+    void changer(const std::function<bool(std::size_t)>& acte);
     void etat(const std::string& texte, const wxColour& couleur);
     std::string totaux() const;
 

@@ -13,11 +13,17 @@ GrilleTarifs::GrilleTarifs(wxWindow* parent, DatabaseWorker& db) : ui::Panel(par
     auto* pile = new wxBoxSizer(wxVERTICAL);
     pile->Add(applique_ = new ui::StaticText(this, "", ui::font(9), ui::C::TEXT2), 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
 
+    SetSizer(pile);
+    const auto tarifs = tarification_model::types_actifs(db);
+    if (tarifs.empty()) {
+        pile->Add(new ui::StaticText(this, "Aucun type de tarif actif défini."));
+        return;
+    }
     auto* grille = new wxFlexGridSizer(3, FromDIP(wxSize(ui::MARGE, ui::ECART)));
     grille->AddGrowableCol(0);
     for (const char* entete : {"Tarif (base du prix)", "Prix HT (FCFA)", "Prix TTC (FCFA)"})
         grille->Add(new ui::StaticText(this, entete, ui::bold(9), ui::C::TEXT2));
-    for (const Row& tarif : tarification_model::types_actifs(db)) {
+    for (const Row& tarif : tarifs) {
         const bool est_ttc = tarif.vrai("est_ttc");
         const char* base = est_ttc ? "TTC" : "HT";
         auto* nom = new ui::StaticText(this, "", ui::font(10), ui::C::TEXT, wxST_ELLIPSIZE_END);
@@ -40,11 +46,7 @@ GrilleTarifs::GrilleTarifs(wxWindow* parent, DatabaseWorker& db) : ui::Panel(par
     }
     for (const Rangee& rangee : rangees_)
         rangee.saisi->Bind(wxEVT_TEXT, [this, &rangee](wxCommandEvent&) { calculer(rangee); });
-    if (rangees_.empty())
-        pile->Add(new ui::StaticText(this, "Aucun type de tarif actif défini."));
-    else
-        pile->Add(grille, 0, wxEXPAND);
-    SetSizer(pile);
+    pile->Add(grille, 0, wxEXPAND);
 }
 
 void GrilleTarifs::montrer(const std::string& article_code) {

@@ -323,7 +323,10 @@ void FicheDialog::presenter() {
     if (position_) {
         const auto i = parcours_.position, n = parcours_.fiches.size();
         position_->SetLabelText(std::to_string(i + 1) + " / " + std::to_string(n));
+        const auto tenu = std::ranges::find(pas_, FindFocus());
         for (std::size_t b = 0; b < pas_.size(); ++b) pas_[b]->Enable(b < 2 ? i > 0 : i < n - 1);
+        // Disabled under the focus, it would leave the keyboard without effect.
+        if (tenu != pas_.end() && !(*tenu)->IsEnabled()) pas_[i > 0 ? 1 : 2]->SetFocus();
     }
     titre_->GetParent()->Layout();
     enregistrer_->Enable(!lecture_seule());

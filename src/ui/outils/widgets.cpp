@@ -4,6 +4,10 @@
 #include "ui/outils/icons.h"
 #include "utils/langues.h"
 
+#ifdef __WXGTK__
+#include <gtk/gtk.h>
+#endif
+
 namespace ui {
 
 static constexpr int HAUTEUR_LIGNE = 22;
@@ -118,9 +122,22 @@ SearchCtrl::SearchCtrl(wxWindow* parent, std::string_view indice) : Saisie(paren
 SpinCtrl::SpinCtrl(wxWindow* parent, int min, int max, int valeur)
     : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, wxSP_ARROW_KEYS, min, max, valeur) {}
 
+#ifdef __WXGTK__
+/// The native field knows the point alone, and drops a comma: "2,5" would be read as 25.
+static void lire_la_virgule(GtkEditable* champ, const char* texte, int octets, int* place, void*) {
+    const std::string tape(texte, octets < 0 ? std::char_traits<char>::length(texte) : static_cast<std::size_t>(octets));
+    if (tape.find(',') == tape.npos) return;
+    g_signal_stop_emission_by_name(champ, "insert-text");
+    gtk_editable_insert_text(champ, remplacer(tape, ",", ".").c_str(), octets, place);
+}
+#endif
+
 SpinCtrlDouble::SpinCtrlDouble(wxWindow* parent, double min, double max, double valeur)
     : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, wxSP_ARROW_KEYS, min, max, valeur) {
     SetDigits(1);
+#ifdef __WXGTK__
+    g_signal_connect(GetHandle(), "insert-text", G_CALLBACK(lire_la_virgule), nullptr);
+#endif
 }
 
 // Choices ----------------------------------------------------------------------------------------------------

@@ -25,12 +25,22 @@ GrilleTaxes::GrilleTaxes(wxWindow* parent, DatabaseWorker& db, const ModelDef& l
         poser(motif);
     }
 
+    auto* cadre = new wxBoxSizer(wxVERTICAL);
+    cadre->Add(pile, 1, wxEXPAND | wxALL, FromDIP(marge));
+    SetSizer(cadre);
+    const auto taxes =
+        db.table("types_taxes").where("est_actif", "=", 1).order_by(db.ordre_expr("types_taxes", "libelle")).get();
+    if (taxes.empty()) {
+        poser(new ui::StaticText(this, "Aucune taxe active définie dans le référentiel."));
+        return;
+    }
+
     auto* grille = new wxFlexGridSizer(4, FromDIP(wxSize(ui::MARGE, ui::ECART)));
     grille->AddGrowableCol(0);
+    pile->Add(grille, 0, wxEXPAND);
     for (const char* entete : {"Taxe / Taux par défaut", "Vente", "Achat", "Taux pers. (%)"})
         grille->Add(new ui::StaticText(this, entete, ui::bold(9), ui::C::TEXT2));
-    for (const Row& taxe :
-         db.table("types_taxes").where("est_actif", "=", 1).order_by(db.ordre_expr("types_taxes", "libelle")).get()) {
+    for (const Row& taxe : taxes) {
         auto* nom = new ui::StaticText(this, "");
         nom->SetLabelText(taxe.texte("libelle") + "  (" + nombre_en_texte(taxe.reel("taux_defaut")) + " %)");
         const auto centre = [&](auto* w) {
@@ -44,13 +54,6 @@ GrilleTaxes::GrilleTaxes(wxWindow* parent, DatabaseWorker& db, const ModelDef& l
                             .achat = centre(new ui::CheckBox(this, "")),
                             .taux = centre(new ui::TextCtrl(this, "0.00", wxTE_RIGHT))});
     }
-    if (rangees_.empty())
-        poser(new ui::StaticText(this, "Aucune taxe active définie dans le référentiel."));
-    else
-        pile->Add(grille, 0, wxEXPAND);
-    auto* cadre = new wxBoxSizer(wxVERTICAL);
-    cadre->Add(pile, 1, wxEXPAND | wxALL, FromDIP(marge));
-    SetSizer(cadre);
 }
 
 static Row lien_de(const std::vector<Row>& liens, const std::string& taxe) {
