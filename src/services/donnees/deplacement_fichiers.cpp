@@ -87,6 +87,15 @@ void refuser_conflits(const fs::path& source, const fs::path& destination, const
                           {{"n", n}, {"liste", joindre(conflits, "\n")}}));
 }
 
+/// The system calls a full disk by many names.
+std::string expliquer(const std::exception& e, const fs::path& destination) {
+    const auto* echec = dynamic_cast<const fs::filesystem_error*>(&e);
+    if (!echec) return e.what();
+    std::error_code inconnue;
+    const auto libre = fs::space(destination, inconnue).available, voulu = fs::file_size(echec->path1(), inconnue);
+    return !inconnue && libre < voulu ? tr("Il n'y a pas assez de place à cet endroit.") : echec->code().message();
+}
+
 void copier(const fs::path& source, const fs::path& destination, const std::vector<fs::path>& liste) {
     std::vector<fs::path> copies;
     try {
@@ -102,10 +111,11 @@ void copier(const fs::path& source, const fs::path& destination, const std::vect
                 throw std::runtime_error(tr("copie incomplète de {nom}", {{"nom", texte(fichier.filename())}}));
         }
     } catch (const std::exception& e) {
+        const std::string raison = expliquer(e, destination);
         std::error_code ignoree;
         for (const fs::path& copie : copies) fs::remove(copie, ignoree);
         throw ErreurMetier(
-            tr("Les fichiers n'ont pas pu être copiés vers le nouvel emplacement — rien n'a changé :\n\n{exc}", {{"exc", e.what()}}));
+            tr("Les fichiers n'ont pas pu être copiés vers le nouvel emplacement — rien n'a changé :\n\n{exc}", {{"exc", raison}}));
     }
 }
 

@@ -21,10 +21,11 @@ Offre::Offre(DatabaseWorker* db) : db_(db) {
 }
 
 bool Offre::contient(std::string_view id) const {
-    if (!db_) {
-        const auto* entree = catalogue_navigation::trouver(id);
-        if (entree && entree->nature == catalogue_navigation::Nature::SANS_BASE) return true;
-    }
+    const auto* entree = catalogue_navigation::trouver(id);
+    if (!db_ && entree && entree->nature == catalogue_navigation::Nature::SANS_BASE) return true;
+    // A type of document that the company hides takes its shortcuts along.
+    const std::string liste(id == "nouvelle_facture" ? "factures_vente" : entree && !entree->ouvre.empty() ? entree->ouvre : id);
+    if (types_documents::est_liste(liste) && !listes_.contains(liste)) return false;
     return !fermes_.contains(std::string(id)) && peut_naviguer(id, listes_);
 }
 

@@ -28,6 +28,7 @@ PrintColumnsDialog::PrintColumnsDialog(wxWindow* parent, const ui::Entrees& colo
 
     auto* corps = new ui::Panel(this);
     cases_ = new ui::CheckListBox(corps, colonnes);
+    cases_->SetMinSize(FromDIP(wxSize(-1, 120)));  // it scrolls by itself
     const auto cocher = [this](bool cochees) {
         for (unsigned i = 0; i < cases_->GetCount(); ++i) cases_->Check(i, cochees);
     };
@@ -46,7 +47,7 @@ PrintColumnsDialog::PrintColumnsDialog(wxWindow* parent, const ui::Entrees& colo
     composer(new ui::Entete(this, mots->titre), corps,
              {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}),
               new ui::Button(this, ok_label, {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK})});
-    ecran::dimensionner(this, {380, 460}, {320, 320});
+    ecran::dimensionner(this, {380, 560}, {320, 320});
 }
 
 std::vector<int> PrintColumnsDialog::get_selected_indices() const {

@@ -112,6 +112,10 @@ TEST_F(FenetrePrincipale, suit_les_modules_de_la_societe) {
     fenetre.navigate("mouvements");
     fenetre.navigate("clients");
 
+    base->execute("UPDATE types_documents SET est_visible = 0 WHERE code = 'DEVIS_PROFORMA'");
+    fenetre.refresh_modules();
+    EXPECT_THAT(boutons(fenetre), AllOf(Contains("+ Facture"), Not(Contains("+ Devis"))));
+
     base->execute(
         "UPDATE options_logiciel SET module_stock_actif = 0, module_comptable_actif = 0, module_facturation_actif = 0,"
         " module_pos_actif = 1, paie_simplifiee = 1");
