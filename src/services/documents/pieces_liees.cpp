@@ -3,6 +3,7 @@
 #include "base/textes.h"
 #include "modules/documents_model.h"
 #include "modules/reglements_model.h"
+#include "modules/reste_a_payer.h"
 #include "modules/stock_model.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
@@ -112,12 +113,19 @@ std::vector<Row> lire(DatabaseWorker& db, const Vue& vue, const Value& cible, co
             ligne.mettre("statut", tr(reglements_model::libelle_statut(ligne.texte("statut"))));
         }
     } else {
-        std::map<std::string, std::string> noms;
-        for (const Row& type : db.fetch_all("SELECT code, libelle FROM types_documents"))
-            noms[type.texte("code")] = tr(type.texte("libelle"));
+        std::map<std::string, Row> types;
+        for (Row& type : db.fetch_all("SELECT code, libelle, accept_payment FROM types_documents"))
+            types[type.texte("code")] = std::move(type);
         for (Row& ligne : lignes) {
-            const std::string type = ligne.texte("type_document");
-            ligne.mettre("type_libelle", noms[type].empty() ? type : noms[type]);
+            const std::string code = ligne.texte("type_document");
+            const Row& type = types[code];
+            ligne.mettre("type_libelle", type.est_vide("libelle") ? code : tr(type.texte("libelle")));
+            if (!ligne.contient("montant_restant")) continue;
+            // A quote or an order asks for no money.
+            if (!type.vrai("accept_payment")) ligne.mettre("montant_restant", Value());
+            // They add up to what the party's account says.
+            if (reste_a_payer::rend_l_argent(code))
+                for (const char* montant : {"total_ttc", "montant_restant"}) ligne.mettre(montant, -ligne.reel(montant));
         }
     }
     return lignes;

@@ -50,6 +50,11 @@ const Mots& mots(const Vue& vue) {
     return vue.portee == PAIEMENTS ? MOTS_PAIEMENTS : vue.portee == MOUVEMENTS ? MOTS_MOUVEMENTS : MOTS_DOCUMENTS;
 }
 
+const Cellule RESTANT{[](const Row& piece, std::string_view colonne) {
+                          return piece.est_null(colonne) ? std::string() : cellule::francs.texte(piece, colonne);
+                      },
+                      Alignement::DROITE};
+
 VirtualListCtrl::Def colonnes(const Vue& vue) {
     using cellule::date, cellule::francs, cellule::quantite;
     if (vue.portee == MOUVEMENTS)
@@ -86,7 +91,7 @@ VirtualListCtrl::Def colonnes(const Vue& vue) {
              {"Numéro", "numero", 150},
              {"Statut", "statut", 90},
              {"Total TTC", "total_ttc", 120, francs},
-             {"Restant", "montant_restant", 120, francs}},
+             {"Restant", "montant_restant", 120, RESTANT}},
             {"fiche_documents_tiers", tr("Documents"), {"Statut"}}};
 }
 

@@ -75,7 +75,11 @@ bool FicheDialog::preparer() {
     choisir_page(0);
     dimensionner();
     presenter();
-    const auto libre = std::ranges::find_if(champs_, [this](const auto& c) { return c.saisie && !verrouille(c.def); });
+    const auto libre = std::ranges::find_if(champs_, [this](const auto& c) {
+        // A code that is proposed would be typed over.
+        const bool propose = fiche_.est_nouveau() && def_.modele.code == c.def.colonne && !depart_.est_vide(c.def.colonne);
+        return c.saisie && !verrouille(c.def) && !propose;
+    });
     if (libre != champs_.end()) libre->saisie->controle()->SetFocus();
     return true;
 }

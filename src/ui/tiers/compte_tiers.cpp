@@ -50,7 +50,7 @@ CompteTiers::CompteTiers(wxWindow* parent, DatabaseWorker& db, tiers_model::Type
       db_(db),
       type_(type),
       retour_(std::move(retour)) {
-    SetBackgroundColour(C::SURFACE);
+    SetBackgroundColour(C::BG);
     const Date jour = Date::aujourdhui();
     const std::string annee = std::to_string(jour.annee), mois = tr(MOIS[jour.mois - 1]);
     periodes_ = {tr("tout temps"), tr("année {annee}", {{"annee", annee}}), minuscules(mois) + " " + annee};

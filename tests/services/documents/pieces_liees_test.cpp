@@ -1,7 +1,6 @@
 #include "services/documents/pieces_liees.h"
 
 #include "base/dates.h"
-#include "modules/reste_a_payer.h"
 #include "services/documents/pieces_de_test.h"
 
 using namespace pieces_liees;
@@ -56,8 +55,7 @@ TEST_P(PiecesLiees, la_liste_derriere_un_chiffre_lui_est_egale) {
 
     const Vue annee{.genre = CLIENT, .portee = FACTURES, .periode = tiers_model::Periode::ANNEE};
     double somme = 0;
-    for (const Row& r : lire(db, annee, binta, {100, 0}))
-        somme += r.reel("total_ttc") * (reste_a_payer::rend_l_argent(r.texte("type_document")) ? -1 : 1);
+    for (const Row& r : lire(db, annee, binta, {100, 0})) somme += r.reel("total_ttc");
     EXPECT_EQ(somme, 50'000);
     EXPECT_EQ(tiers_model::compte(db, tiers_model::CLIENT, binta).pieces.annee, somme);
     EXPECT_EQ(compter(db, annee, binta), 2);
@@ -65,6 +63,8 @@ TEST_P(PiecesLiees, la_liste_derriere_un_chiffre_lui_est_egale) {
     EXPECT_THAT(numeros({.genre = CLIENT, .portee = FACTURES}, binta), ElementsAre("A1", "F1", "VIEILLE"));
     EXPECT_THAT(numeros({.genre = CLIENT}, binta, {2, 4}), ElementsAre("F1", "VIEILLE"));
     EXPECT_EQ(compter(db, {.genre = CLIENT}, binta), 6);
+    for (const Row& r : lire(db, {.genre = CLIENT}, binta, {100, 0}))
+        EXPECT_EQ(r.est_null("montant_restant"), r.texte("numero") == "DEVIS") << "a quote owes nothing";
     EXPECT_EQ(compter(db, {.genre = FOURNISSEUR}, binta), 0);
 }
 
