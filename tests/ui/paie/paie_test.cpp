@@ -73,8 +73,8 @@ TEST_F(FenetresDePaie, le_telephone_d_un_employe_change_seul) {
     modifier([](Employe& fiche) {
         for (const char* page : {"② Contact", "③ Poste & Contrat", "④ Banque & Paie", "⑤ Divers", "⑥ Profils"}) {
             fiche.montrer_page(page);
-            laisser_faire();
-            EXPECT_THAT(textes_coupes(fiche), IsEmpty()) << page;
+            SCOPED_TRACE(page);
+            attendre([&] { return textes_coupes(fiche).empty(); });  // once the page is laid out
         }
         EXPECT_EQ(fiche.champ("situation_familiale").valeur(), Value("Célibataire"));
         EXPECT_EQ(fiche.champ("civilite").valeur(), Value("Me"));
