@@ -1,6 +1,7 @@
 // What is done to whole bases: copying one while it works, filling one with test data and clearing it, importing a table.
 
 #include "base/fichiers.h"
+#include "images/photos.h"
 #include "mesure.h"
 #include "migrations/schema.h"
 #include "services/articles/allegement_photos.h"
@@ -11,8 +12,6 @@
 #include "services/droits/rbac.h"
 
 #include <sys/resource.h>
-#include <wx/imagjpeg.h>
-#include <wx/wfstream.h>
 #include <atomic>
 #include <cmath>
 #include <fstream>
@@ -42,24 +41,27 @@ double copier_en_travaillant(const Connexion& base, const fs::path& vers, double
 
 /// Photos of 12 megapixels as phones take them, each on an article of its own.
 void photographier(DatabaseWorker& db, int n) {
-    constexpr int LARGEUR = 4000, HAUTEUR = 3000;
-    wxImage image(LARGEUR, HAUTEUR, false);
-    unsigned char* rvb = image.GetData();
+    constexpr std::uint32_t LARGEUR = 4000, HAUTEUR = 3000, ENTETE = 54;
+    std::string bmp("BM");
+    const auto nombre = [&](std::uint32_t x, int octets) {
+        for (int i = 0; i < octets; ++i) bmp += static_cast<char>(x >> 8 * i & 255);
+    };
+    for (const std::uint32_t x : {ENTETE + LARGEUR * HAUTEUR * 3, 0u, ENTETE, 40u, LARGEUR, HAUTEUR}) nombre(x, 4);
+    nombre(1, 2), nombre(24, 2);
+    bmp.resize(ENTETE);
     std::uint32_t hasard = 1;
-    for (int y = 0; y < HAUTEUR; ++y)
-        for (int x = 0; x < LARGEUR; ++x)
-            for (int c = 0; c < 3; ++c) {
+    for (std::uint32_t y = 0; y < HAUTEUR; ++y)
+        for (std::uint32_t x = 0; x < LARGEUR; ++x)
+            for (std::uint32_t c = 0; c < 3; ++c) {
                 hasard = hasard * 1664525 + 1013904223;
-                *rvb++ = static_cast<unsigned char>(90 + 60 * std::sin((x + 700 * c) / 310.0) * std::cos(y / 170.0) + (hasard >> 27));
+                bmp += static_cast<char>(90 + 60 * std::sin((x + 700 * c) / 310.0) * std::cos(y / 170.0) + (hasard >> 27));
             }
-    image.SetOption(wxIMAGE_OPTION_QUALITY, 92);
     const fs::path dossier = fichiers_societe::images(db);
-    wxFileOutputStream flux(fichiers::en_texte(dossier / "photo.jpg"));
-    wxJPEGHandler().SaveFile(&image, flux, false);
-    flux.Close();
+    fichiers::ecrire(dossier / "photo.bmp", bmp);
+    const fs::path photo = photos::alleger(dossier / "photo.bmp", dossier / "photo", LARGEUR, bmp.size());
     for (int i = 0; i < n; ++i) {
         const std::string code = "PHOTO-" + std::to_string(i);
-        fs::copy_file(dossier / "photo.jpg", dossier / (code + ".jpg"));
+        fs::copy_file(photo, dossier / (code + ".jpg"));
         db.insert("articles", {{"code", code}, {"designation", code}, {"image_principale", code + ".jpg"}});
     }
 }

@@ -14,8 +14,12 @@ FichierSqlite::Erreur::Erreur(sqlite3* base)
       systeme(sqlite3_system_errno(base)) {}
 FichierSqlite::Erreur::Erreur(int code) : runtime_error(sqlite3_errstr(code)), code(code), systeme(0) {}
 
+bool FichierSqlite::Erreur::disque_plein() const {
+    return (code & 0xFF) == SQLITE_FULL;
+}
+
 std::string FichierSqlite::Erreur::expliquer() const {
-    if ((code & 0xFF) == SQLITE_FULL) return disque_plein::erreur().what();
+    if (disque_plein()) return disque_plein::erreur().what();
     if ((code & 0xFF) == SQLITE_BUSY) return tr("La base est occupée par un autre poste. Réessayez dans un instant.");
     return what();
 }

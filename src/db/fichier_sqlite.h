@@ -19,6 +19,7 @@ public:
         explicit Erreur(int code);
         /// In the words of a user where there are better ones than the engine's.
         std::string expliquer() const;
+        bool disque_plein() const;
         const int code, systeme;
     };
     enum Acces {

@@ -46,7 +46,9 @@ void copier_sqlite(const fs::path& base, const fs::path& vers, const std::stop_t
         fs::rename(provisoire, vers);
     } catch (const FichierSqlite::Erreur& e) {
         nettoyer();
-        throw ErreurMetier(e.expliquer());
+        throw ErreurMetier(e.disque_plein() ? tr("Le disque où écrire la sauvegarde est plein. Les sauvegardes d'avant sont "
+                                                 "intactes.")
+                                            : e.expliquer());
     } catch (const fs::filesystem_error& e) {
         nettoyer();
         throw ErreurMetier(e.code().message());
@@ -54,6 +56,14 @@ void copier_sqlite(const fs::path& base, const fs::path& vers, const std::stop_t
         nettoyer();
         throw;
     }
+}
+
+/// Bases that companies work on keep a journal of their own (bytes 18 and 19 of their head), backups don't.
+bool est_au_travail(const fs::path& fichier) {
+    std::error_code absent;
+    if (!fs::is_regular_file(fichier, absent)) return false;
+    const std::string debut = lire_debut(fichier, 20);
+    return debut.starts_with("SQLite format 3") && debut.size() == 20 && debut[18] == 2;
 }
 
 /// What a long report says of its error; else its end, where errors stand.
@@ -118,6 +128,9 @@ std::string motif_refus(const DatabaseWorker* base) {
 
 void copier(const Connexion& base, const fs::path& vers, const std::stop_token& arret) {
     if (est_la_base(base, vers)) throw ErreurMetier(tr("Ce fichier est la base ouverte elle-même : choisissez un autre nom."));
+    if (est_au_travail(vers))
+        throw ErreurMetier(tr("« {chemin} » est la base d'une société, pas une sauvegarde : choisissez un autre nom.",
+                              {{"chemin", fichiers::en_texte(vers)}}));
     if (base.moteur == Moteur::SQLITE) return copier_sqlite(fichier(base), vers, arret);
     if (base.moteur == Moteur::MYSQL) throw ErreurMetier(tr("Une base MySQL se sauvegarde sur son serveur."));
     if (const auto rapport = firebird_admin::backup(base.params, vers); !rapport.reussi)

@@ -61,6 +61,11 @@ std::optional<Planificateur::Resultat> Planificateur::resultat() {
     return std::exchange(resultat_, {});
 }
 
+void Planificateur::revoir() {
+    const std::scoped_lock verrou(verrou_);
+    prochain_.reset();
+}
+
 bool Planificateur::en_cours() const {
     const std::scoped_lock verrou(verrou_);
     return en_cours_;

@@ -28,6 +28,9 @@ public:
     /// The outcome of the last backup, handed out once.
     std::optional<Resultat> resultat();
 
+    /// After other settings: a backup that they make due starts within half a minute.
+    void revoir();
+
     bool en_cours() const;
     /// Ends a backup that runs, and waits until it let go of the base. It is due again then.
     void arreter();

@@ -25,16 +25,19 @@ std::vector<std::string> tables(DatabaseWorker& db) {
 }
 
 std::vector<Colonne> colonnes(DatabaseWorker& db, std::string_view table) {
-    const char* sql = db.est_sqlite() ? "SELECT name AS nom, \"notnull\" AS obligatoire FROM pragma_table_info(?) ORDER BY cid"
+    const char* sql = db.est_sqlite() ? "SELECT name AS nom, \"notnull\" AS obligatoire, UPPER(type) IN ('REAL', 'INTEGER', 'SMALLINT') AS nombre"
+                                        " FROM pragma_table_info(?) ORDER BY cid"
                       : db.est_firebird()
-                          ? "SELECT TRIM(r.RDB$FIELD_NAME) AS nom, COALESCE(r.RDB$NULL_FLAG, f.RDB$NULL_FLAG, 0) AS obligatoire"
+                          ? "SELECT TRIM(r.RDB$FIELD_NAME) AS nom, COALESCE(r.RDB$NULL_FLAG, f.RDB$NULL_FLAG, 0) AS obligatoire,"
+                            " CASE WHEN f.RDB$FIELD_TYPE IN (7, 8, 10, 16, 27) THEN 1 ELSE 0 END AS nombre"
                             " FROM RDB$RELATION_FIELDS r JOIN RDB$FIELDS f ON f.RDB$FIELD_NAME = r.RDB$FIELD_SOURCE"
                             " WHERE r.RDB$RELATION_NAME = ? ORDER BY r.RDB$FIELD_POSITION"
-                          : "SELECT column_name AS nom, is_nullable = 'NO' AS obligatoire FROM information_schema.columns"
+                          : "SELECT column_name AS nom, is_nullable = 'NO' AS obligatoire,"
+                            " numeric_precision IS NOT NULL AS nombre FROM information_schema.columns"
                             " WHERE table_schema = DATABASE() AND table_name = ? ORDER BY ordinal_position";
     std::vector<Colonne> trouvees;
     for (const Row& ligne : db.fetch_all(sql, {db.est_firebird() ? majuscules(table) : std::string(table)}))
-        trouvees.push_back({minuscules(ligne.texte("nom")), ligne.vrai("obligatoire")});
+        trouvees.push_back({minuscules(ligne.texte("nom")), ligne.vrai("obligatoire"), ligne.vrai("nombre")});
     return trouvees;
 }
 

@@ -9,7 +9,7 @@ namespace tables_base {
 std::vector<std::string> tables(DatabaseWorker& db);
 struct Colonne {
     std::string nom;
-    bool obligatoire = false;
+    bool obligatoire = false, nombre = false;
 };
 /// In their own order.
 std::vector<Colonne> colonnes(DatabaseWorker& db, std::string_view table);

@@ -29,12 +29,22 @@ std::string ecrire(const Value& valeur) {
         return nombre.find('.') == nombre.npos ? nombre + ".0" : nombre;
     }
     std::string texte = valeur.texte();
+    if (texte.starts_with('"')) texte = '"' + remplacer(texte, "\"", "\"\"") + '"';
     if (texte.find_first_of("\t\n\r") == texte.npos) return texte;
     for (const auto& [signe, remplacant] : SIGNES) texte = remplacer(texte, signe, remplacant);
     return texte;
 }
 
+/// Spreadsheets write "Riz, 25 kg" and "Tube 2"" x 3" between quotes.
+std::string sans_guillemets(std::string texte) {
+    if (texte.size() < 2 || !texte.starts_with('"') || !texte.ends_with('"')) return texte;
+    std::string dedans = texte.substr(1, texte.size() - 2);
+    if (remplacer(dedans, "\"\"", "").find('"') != std::string::npos) return texte;
+    return remplacer(dedans, "\"\"", "\"");
+}
+
 std::string relire(std::string texte) {
+    texte = sans_guillemets(std::move(texte));
     if (texte.find("\xE2\x90") == texte.npos) return texte;
     for (const auto& [signe, remplacant] : SIGNES) texte = remplacer(texte, remplacant, signe);
     return texte;
@@ -110,6 +120,16 @@ void lire_colonnes(DatabaseWorker& db, Analyse& a, const std::string& ligne) {
             tr("Colonne(s) inconnue(s) dans « {table} » :\n  {noms}\nVérifiez que le fichier provient de cette "
                "version de la base.",
                {{"table", a.table}, {"noms", joindre(inconnues, ", ")}}));
+}
+
+/// The value of a cell. A number may be written as people write it: "1 500,50". Nothing where the column has its default.
+std::optional<Value> valeur(const tables_base::Colonne& colonne, const std::string& texte) {
+    if (texte.empty()) return !colonne.obligatoire ? std::optional<Value>(Value()) : colonne.nombre ? std::nullopt : std::optional<Value>("");
+    if (!colonne.nombre) return texte;
+    if (const auto entier = lire_entier(texte)) return *entier;
+    if (const auto reel = lire_reel(texte)) return *reel;
+    if (const auto saisie = lire_saisie(texte)) return *saisie;
+    throw ErreurMetier(tr("« {valeur} » n'est pas un nombre ({colonne}).", {{"valeur", texte}, {"colonne", colonne.nom}}));
 }
 
 /// What the next record typed would get as its key, on an engine that doesn't look at the rows.
@@ -189,9 +209,9 @@ Analyse analyser(DatabaseWorker& db, const std::filesystem::path& fichier) {
 Bilan importer(DatabaseWorker& db, const Analyse& a, bool ignorer) {
     rbac().exiger("import_donnees", "LIST", tr("Vous n'avez pas le droit d'importer des données."));
     exiger_table(db, a.table);
-    std::set<std::string> obligatoires;
-    for (const auto& colonne : tables_base::colonnes(db, a.table))
-        if (colonne.obligatoire) obligatoires.insert(colonne.nom);
+    const auto connues = tables_base::colonnes(db, a.table);
+    std::vector<tables_base::Colonne> colonnes;
+    for (const auto& nom : a.colonnes) colonnes.push_back(*std::ranges::find(connues, nom, &tables_base::Colonne::nom));
     Bilan bilan;
     db.bloc([&] {
         for (std::size_t i = 0; i < a.lignes.size(); ++i) {
@@ -200,25 +220,30 @@ Bilan importer(DatabaseWorker& db, const Analyse& a, bool ignorer) {
                 ++bilan.connues;
                 continue;
             }
-            Row row;
-            for (std::size_t c = 0; c < ligne.size(); ++c)
-                row.mettre(a.colonnes[c], ligne[c].empty() && !obligatoires.contains(a.colonnes[c]) ? Value() : Value(ligne[c]));
-            if (!a.filtre_valeur.empty()) row.mettre(a.filtre_colonne, a.filtre_valeur);
+            std::string refus;
             try {
+                Row row;
+                for (std::size_t c = 0; c < ligne.size(); ++c)
+                    if (auto lue = valeur(colonnes[c], ligne[c])) row.mettre(a.colonnes[c], std::move(*lue));
+                if (!a.filtre_valeur.empty()) row.mettre(a.filtre_colonne, a.filtre_valeur);
                 db.insert(a.table, row);
                 ++bilan.inserees;
+                continue;
             } catch (const ErreurBase& e) {
                 if (e.genre == ErreurBase::CONNEXION || e.genre == ErreurBase::INCERTAINE) throw;
-                if (!ignorer)
-                    throw ErreurMetier(
-                        tr("Erreur à la ligne {i} :\n{row_err}\n\nActivez « Ignorer les lignes en erreur » pour "
-                           "continuer malgré les erreurs.",
-                           {{"i", i + 1}, {"row_err", e.what()}}));
-                const std::string& ref = ligne[a.colonne_id.value_or(0)];
-                bilan.erreurs.push_back(
-                    tr("Ligne {i} (ref={ref}) : {erreur}",
-                       {{"i", i + 1}, {"ref", ref.empty() ? tr("ligne {i}", {{"i", i + 1}}) : ref}, {"erreur", e.what()}}));
+                refus = e.what();
+            } catch (const ErreurMetier& e) {
+                refus = e.what();
             }
+            if (!ignorer)
+                throw ErreurMetier(
+                    tr("Erreur à la ligne {i} :\n{row_err}\n\nActivez « Ignorer les lignes en erreur » pour "
+                       "continuer malgré les erreurs.",
+                       {{"i", i + 1}, {"row_err", refus}}));
+            const std::string& ref = ligne[a.colonne_id.value_or(0)];
+            bilan.erreurs.push_back(
+                tr("Ligne {i} (ref={ref}) : {erreur}",
+                   {{"i", i + 1}, {"ref", ref.empty() ? tr("ligne {i}", {{"i", i + 1}}) : ref}, {"erreur", refus}}));
         }
     });
     if (a.colonne_id && bilan.inserees > 0 && db.est_firebird()) avancer_cle(db, a.table);

@@ -207,8 +207,10 @@ void PurgePanel::purger(bool factures) {
         return;
     purge_service::Bilan bilan;
     try {
-        const wxBusyCursor occupe;
-        bilan = purge_service::purger(db_, factures);
+        ui::patienter(this, "Purge", [&](const ui::Avancement& avancer) {
+            avancer(-1, tr("Purge en cours…"));
+            bilan = purge_service::purger(db_, factures);
+        });
     } catch (const std::exception& e) {
         boite(tr("Erreur lors de la purge :\n{exc}", {{"exc", e.what()}}), "Erreur", wxOK | wxICON_ERROR);
         return;

@@ -136,6 +136,7 @@ void SauvegardeAutoDialog::sauvegarder_maintenant() {
 void SauvegardeAutoDialog::enregistrer() {
     try {
         sauvegarde_service::enregistrer_reglages(saisis());
+        planificateur().revoir();
         EndModal(wxID_OK);
     } catch (const std::exception& e) {
         if (!dynamic_cast<const ErreurMetier*>(&e)) LOG.exception(Journal::ERREUR, "Réglages de sauvegarde");

@@ -3,6 +3,7 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "ui/outils/enregistrer_sous.h"
+#include "ui/outils/patienter.h"
 #include "utils/langues.h"
 
 using ui::C;
@@ -20,8 +21,14 @@ ImporterPanel::ImporterPanel(wxWindow* parent, Contexte contexte) : PanneauDonne
         choix_fichier("Fichier :", "Choisir le fichier à importer", filtre_texte() + "|" + tr("Tous les fichiers") + " (*.*)|*");
     ignorer_ = new ui::CheckBox(this, "Ignorer les lignes en erreur (importer les lignes correctes, sauter les autres)");
     ajouter(ignorer_, 10);
-    bouton(
-        "Analyser", [this] { analyser(); }, ui::Habit::SECONDAIRE);
+    // What follows is long: the two steps stay together.
+    auto* etapes = new wxBoxSizer(wxHORIZONTAL);
+    etapes->Add(new ui::Button(this, "Analyser", [this] { analyser(); }), 0, wxRIGHT, FromDIP(ui::ECART));
+    importer_ = new ui::Button(this, "Importer", {.action = [this] { importer(); }, .habit = ui::Habit::PRIMAIRE});
+    importer_->Disable();
+    etapes->Add(importer_);
+    pile_->Add(etapes, 0, wxBOTTOM, FromDIP(ui::ECART));
+    ligne_etat(820);
     ajouter(new ui::StaticText(this, "Résultat de l'analyse", ui::bold(10), C::TEXT2), 4);
     rapport_ = new ui::TextCtrl(this, "", wxTE_MULTILINE | wxTE_READONLY);
     rapport_->SetMinSize(FromDIP(wxSize(-1, 130)));
@@ -29,10 +36,7 @@ ImporterPanel::ImporterPanel(wxWindow* parent, Contexte contexte) : PanneauDonne
     ajouter(new ui::StaticText(this, "Aperçu (5 premières lignes)", ui::bold(10), C::TEXT2), 4);
     apercu_ = new ui::ListCtrl(this);
     apercu_->SetMinSize(FromDIP(wxSize(-1, 150)));
-    pile_->Add(apercu_, 1, wxEXPAND | wxBOTTOM, FromDIP(12));
-    importer_ = bouton("Importer", [this] { importer(); });
-    importer_->Disable();
-    ligne_etat();
+    pile_->Add(apercu_, 1, wxEXPAND);
 }
 
 void ImporterPanel::analyser() {
@@ -44,8 +48,10 @@ void ImporterPanel::analyser() {
         const auto chemin = fichiers::depuis_maison(rogner(fichier_->valeur()));
         std::error_code absent;
         if (!std::filesystem::is_regular_file(chemin, absent)) throw ErreurMetier(tr("Aucun fichier sélectionné."));
-        const wxBusyCursor occupe;
-        analyse_ = transfert_tables::analyser(db_, chemin);
+        ui::patienter(this, "Importer", [&](const ui::Avancement& avancer) {
+            avancer(-1, tr("Lecture du fichier…"));
+            analyse_ = transfert_tables::analyser(db_, chemin);
+        });
         montrer_analyse();
     } catch (const std::exception& e) {
         rapport_->SetForegroundColour(C::DANGER_TEXT);
@@ -83,8 +89,10 @@ void ImporterPanel::importer() {
     if (!analyse_) return;
     transfert_tables::Bilan bilan;
     try {
-        const wxBusyCursor occupe;
-        bilan = transfert_tables::importer(db_, *analyse_, ignorer_->GetValue());
+        ui::patienter(this, "Importer", [&, ignorer = ignorer_->GetValue()](const ui::Avancement& avancer) {
+            avancer(-1, tr("Import en cours…"));
+            bilan = transfert_tables::importer(db_, *analyse_, ignorer);
+        });
     } catch (const std::exception& e) {
         boite(e.what(), "Erreur d'import", wxOK | wxICON_ERROR);
         return;
@@ -152,8 +160,10 @@ void ExporterPanel::exporter() {
     if (!vers) return;
     std::int64_t n = 0;
     try {
-        const wxBusyCursor occupe;
-        n = transfert_tables::exporter(db_, table, choisies, *vers);
+        ui::patienter(this, "Exporter", [&](const ui::Avancement& avancer) {
+            avancer(-1, tr("Export en cours…"));
+            n = transfert_tables::exporter(db_, table, choisies, *vers);
+        });
     } catch (const std::exception& e) {
         boite(tr("Erreur lors de l'export :\n{e}", {{"e", e.what()}}), "Erreur", wxOK | wxICON_ERROR);
         return;

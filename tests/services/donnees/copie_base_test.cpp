@@ -42,6 +42,15 @@ TEST_F(Restauration, rend_les_donnees_a_tous_ceux_qui_travaillent_sur_la_base) {
     EXPECT_EQ(base->fetch_scalar("PRAGMA integrity_check").texte(), "ok");
 }
 
+TEST_F(Restauration, une_sauvegarde_remplace_une_sauvegarde_et_jamais_une_societe) {
+    const fs::path voisine = lieu / "voisine.db";
+    DatabaseWorker(Moteur::SQLITE, {{"database", voisine.string()}}).execute("CREATE TABLE ventes (n INTEGER)");
+    EXPECT_THROW(copie_base::copier(connexion(), voisine), ErreurMetier);
+    EXPECT_EQ(FichierSqlite(voisine).lire("SELECT COUNT(*) FROM ventes").at(0), "0");
+    copie_base::copier(connexion(), copie);
+    copie_base::copier(connexion(), copie);
+}
+
 TEST_F(Restauration, accepte_une_copie_aux_pages_d_une_autre_taille) {
     FichierSqlite(base.params().texte("database"), FichierSqlite::LIRE)
         .lire("PRAGMA page_size = 8192; VACUUM INTO " + citer_sqlite(copie.string()));

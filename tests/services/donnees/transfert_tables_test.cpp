@@ -37,7 +37,7 @@ SUR_CHAQUE_MOTEUR(Transfert);
 TEST_P(Transfert, rend_les_memes_lignes_dans_une_autre_base) {
     const std::vector<Row> depart = {
         {{"id", 1001}, {"code", "ÉCROU"}, {"designation", "Écrou\tde 8\nzingué"}, {"prix_vente_ht", 100000.0}},
-        {{"id", 1002}, {"code", "VIS"}, {"designation", "Vis"}, {"prix_vente_ht", 0.1}}};
+        {{"id", 1002}, {"code", "VIS"}, {"designation", "\"Vis\""}, {"prix_vente_ht", 0.1}}};
     for (const Row& article : depart) db.insert("articles", article);
     const auto noms = colonnes(db, "articles").first;
     EXPECT_EQ(exporter(db, "articles", noms, fichier), 2);
@@ -62,6 +62,12 @@ TEST_P(Transfert, lit_ce_qu_un_tableur_a_enregistre) {
     EXPECT_EQ(a.lignes[0], (std::vector<std::string>{"Mè", "€"}));
     EXPECT_EQ(a.lignes[1], (std::vector<std::string>{"X", ""}));
     EXPECT_EQ(analyser(db, ecrire("\xEF\xBB\xBFunites_mesure\ncode\tlibelle\nÉ\tÉ\n")).lignes[0][0], "É");
+
+    const std::string entete = "articles\ncode\tdesignation\tprix_vente_ht\test_vendu\n";
+    importer(db, analyser(db, ecrire(entete + "T\t\"Tube 2\"\" x 3, noir\"\t1 500,50\t\n")), false);
+    EXPECT_EQ(db.fetch_one("SELECT designation, prix_vente_ht, est_vendu FROM articles WHERE code = 'T'"),
+              (Row{{"designation", "Tube 2\" x 3, noir"}, {"prix_vente_ht", 1500.5}, {"est_vendu", 1}}));
+    EXPECT_THROW(importer(db, analyser(db, ecrire(entete + "U\tU\tcher\t\n")), false), ErreurMetier);
 }
 
 TEST_P(Transfert, refuse_un_fichier_qui_ne_convient_pas) {
