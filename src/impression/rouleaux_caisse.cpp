@@ -71,7 +71,7 @@ static void composer_lignes(Composition& c, const std::vector<LigneTicket>& lign
 static void composer_totaux(Composition& c, const Ticket& ticket) {
     const Row& t = ticket.entete;
     const double remise = t.reel("total_remise");
-    if (remise != 0) c.paire(tr_impression("Remises"), "-" + c.montants(remise));
+    if (!c.montants.est_nul(remise)) c.paire(tr_impression("Remises"), "-" + c.montants(remise));
     c.paire(tr_impression("Total HT"), c.montants(t.reel("total_ht") - remise));
     std::vector<std::pair<std::string, double>> taxes;  // in the order in which they come
     for (const auto& ligne : ticket.lignes)
@@ -85,7 +85,7 @@ static void composer_totaux(Composition& c, const Ticket& ticket) {
     c.paire(tr_impression("TOTAL TTC"), c.montants.avec_devise(t.reel("total_ttc")), FN, 12);
     c.trait();
     for (const auto& p : ticket.paiements) c.paire(p.libelle.empty() ? p.mode_code : p.libelle, c.montants(p.montant));
-    if (t.reel("montant_rendu") != 0) {
+    if (!c.montants.est_nul(t.reel("montant_rendu"))) {
         c.paire(tr_impression("Reçu"), c.montants(t.reel("montant_recu")));
         c.paire(tr_impression("Rendu"), c.montants(t.reel("montant_rendu")), FB, 9);
     }
@@ -154,7 +154,7 @@ static void composer_ventes(Composition& c, const rapport_caisse::Rapport& r) {
         c.paire(tr_impression("Du"), r.premier_ticket, F, 7.5);
         c.paire(tr_impression("Au"), r.dernier_ticket, F, 7.5);
     }
-    if (r.total_remise != 0) c.paire(tr_impression("Remises accordées"), "-" + c.montants(r.total_remise));
+    if (!c.montants.est_nul(r.total_remise)) c.paire(tr_impression("Remises accordées"), "-" + c.montants(r.total_remise));
     c.paire(tr_impression("Total HT"), c.montants(r.total_ht));
     for (const auto& taxe : r.taxes)
         c.paire(taux(taxe.code, taxe.taux) + "  (base " + c.montants(taxe.base) + ")", c.montants(taxe.montant));
@@ -185,7 +185,7 @@ static void composer_tiroir(Composition& c, const rapport_caisse::Rapport& r) {
                                                      {a_traduire("+ Autres entrées"), r.autres_entrees},
                                                      {a_traduire("- Autres sorties"), r.autres_sorties}};
     for (const auto& [libelle, montant] : autres)
-        if (montant != 0) c.paire(tr_impression(libelle), c.montants(montant));
+        if (!c.montants.est_nul(montant)) c.paire(tr_impression(libelle), c.montants(montant));
     c.paire(tr_impression("Espèces attendues"), c.montants(r.especes_attendues), FB, 9);
     if (r.especes_comptees) {
         const double ecart = r.ecart.value_or(0);

@@ -16,6 +16,8 @@ public:
 
     std::string operator()(double montant) const;
     std::string avec_devise(double montant) const;
+    /// Whether an amount is nothing once it is written: roundings leave some hundredths.
+    bool est_nul(double montant) const { return (*this)(montant) == (*this)(0); }
 
 private:
     int decimales_;

@@ -5,6 +5,8 @@
 #include "ui/caisse/pave_numerique.h"
 #include "ui/outils/ecran.h"
 
+class ListeTactile;
+
 class DialogueTactile : public ui::Dialog, public ecran::SansDefilementAuto {
 public:
     /// Both texts stand in the head; the second, smaller one is composed.
@@ -38,7 +40,7 @@ protected:
     /// What Enter does.
     virtual void valider() {}
     /// The arrows move in a list of the window wherever the keyboard is.
-    void suivre_fleches(class ListeTactile* liste) { liste_ = liste; }
+    void suivre_fleches(ListeTactile* liste) { liste_ = liste; }
     void abandonner() { EndModal(wxID_CANCEL); }
 
     /// The screen is low: pads and margins are smaller.

@@ -41,16 +41,17 @@ int Douchette::FilterEvent(wxEvent& e) {
     if (e.GetEventType() != wxEVT_CHAR_HOOK) return Event_Skip;
     auto* clavier = dynamic_cast<wxWindow*>(e.GetEventObject());
     auto* fenetre = dynamic_cast<wxDialog*>(wxGetTopLevelParent(clavier));
-    if (!fenetre || !fenetre->IsModal()) return Event_Skip;
+    const bool dessus = fenetre && fenetre->IsModal();
     const auto& touche = static_cast<wxKeyEvent&>(e);
     const int code = touche.GetKeyCode();
     if (code != WXK_RETURN && code != WXK_NUMPAD_ENTER) {
-        if (const wxChar c = tactile::caractere(touche); c && rafale_.frapper(c, touche.GetTimestamp())) photographier(clavier);
+        if (const wxChar c = tactile::caractere(touche); c && rafale_.frapper(c, touche.GetTimestamp()) && dessus)
+            photographier(clavier);
         return Event_Skip;
     }
-    const std::string scanne = rafale_.finir(touche.GetTimestamp());
-    if (scanne.empty() || !est_article_(scanne)) return Event_Skip;
-    scannes_.push_back(scanne);
+    lu_ = rafale_.finir(touche.GetTimestamp());
+    if (!dessus || lu_.empty() || !est_article_(lu_)) return Event_Skip;
+    scannes_.push_back(lu_);
     remettre();
     auto* dialogue = dynamic_cast<DialogueTactile*>(fenetre);
     if (dialogue && dialogue->cede_au_scan()) dialogue->EndModal(wxID_OK);

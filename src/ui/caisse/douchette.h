@@ -31,6 +31,8 @@ public:
 
     /// The next one to sell; empty for none.
     std::string suivant();
+    /// What was scanned just before this Enter, where no window is open; empty for what somebody typed.
+    const std::string& lu() const { return lu_; }
     void garder(std::string code) { scannes_.push_back(std::move(code)); }
     /// One that could not be sold now comes back first.
     void rendre(std::string code) { scannes_.push_front(std::move(code)); }
@@ -45,6 +47,7 @@ private:
     const ui::Action arrivee_;
     std::deque<std::string> scannes_;
     Rafale rafale_;
+    std::string lu_;
     wxWeakRef<wxWindow> champ_;
     wxString texte_;
     wxWeakRef<PaveNumerique> pave_;

@@ -18,7 +18,6 @@
 #include "ui/caisse/ouverture_caisse_dialog.h"
 #include "ui/caisse/tickets_panel.h"
 #include "ui/caisse/volet_ticket.h"
-#include "ui/outils/toast.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -170,7 +169,12 @@ void PointDeVenteFrame::sur_touche(wxKeyEvent& e) {
         case WXK_UP: volet_->parcourir(-1); return;
         case WXK_DOWN: volet_->parcourir(1); return;
         case WXK_RETURN:
-        case WXK_NUMPAD_ENTER: scanner(catalogue_->recherche()->valeur()); return;
+        case WXK_NUMPAD_ENTER: {
+            // A scan counts alone, whatever was left in the field before it.
+            const std::string texte = catalogue_->recherche()->valeur(), &lu = douchette_.lu();
+            scanner(!lu.empty() && texte.ends_with(lu) ? lu : texte);
+            return;
+        }
         default: break;
     }
     if (code == WXK_ESCAPE && cherche)
@@ -248,7 +252,9 @@ void PointDeVenteFrame::vendre_scan(const std::string& texte) {
         // It stays in view, and the next scan takes its place.
         wxBell();
         catalogue_->recherche()->SelectAll();
-        ui::show_toast(this, tr("Aucun article ne répond à « {texte} ».", {{"texte", texte}}), {.etat = vn_theme::Etat::WARNING});
+        if (inconnu_) inconnu_->close();
+        inconnu_ = ui::show_toast(this, tr("Aucun article ne répond à « {texte} ».", {{"texte", texte}}),
+                                  {.etat = vn_theme::Etat::WARNING});
         return;
     }
     catalogue_->recommencer();

@@ -9,13 +9,14 @@
 #include "ui/caisse/douchette.h"
 #include "ui/caisse/ticket_en_cours.h"
 #include "ui/outils/capacites.h"
+#include "ui/outils/toast.h"
 
 #include <wx/timer.h>
 
 class CatalogueTactile;
 class VoletTicket;
 
-class PointDeVenteFrame : public ui::Frame, public AvecPlaceDesAvis {
+class PointDeVenteFrame : public ui::Frame, public AvecPlaceDesAvis, public AvecAide {
 public:
     struct Poste {
         caissiers::Caisse caisse;
@@ -25,12 +26,12 @@ public:
     /// `a_la_fermeture` runs once it goes. The session stays open.
     PointDeVenteFrame(wxWindow* parent, DatabaseWorker& db, Poste poste, ui::Action a_la_fermeture);
 
-    DatabaseWorker& db() const { return db_; }
     const TicketEnCours& ticket() const { return ticket_; }
     /// What a scanner typed, or somebody for it: sells the one article that it means.
     void scanner(const std::string& texte);
     /// Over the catalogue: what is due stays in view.
     wxRect place_des_avis() const override;
+    const char* help_id() const override { return "pos-vente"; }
 
 private:
     wxWindow* creer_bandeau();
@@ -77,6 +78,7 @@ private:
     wxWindow* info_ = nullptr;
     tactile::Bouton* attentes_ = nullptr;
     Douchette douchette_;
+    wxWeakRef<ui::Toast> inconnu_;
     bool en_attente_du_serveur_ = false;
     wxTimer horloge_, reprise_;  // the second one runs while scans wait for the server
 };

@@ -6,7 +6,7 @@
 
 namespace tactile {
 
-inline constexpr int HAUTEUR = 56, ECART = 8;
+inline constexpr int HAUTEUR = 56;
 
 /// The lines of a text in a place, the last one shortened when there are more than allowed.
 std::vector<std::string> couper(wxGraphicsContext& gc, std::string_view texte, const wxFont& police, double largeur,

@@ -220,8 +220,9 @@ void TicketsPanel::facturer() {
 void montrer_tickets(wxWindow* parent, DatabaseWorker& db, std::int64_t session_id) {
     const std::string titre = tr("Tickets de la session {numero}", {{"numero", sessions_caisse::lire(db, session_id)["numero"]}});
     ui::Dialog dialogue(parent, titre);
-    dialogue.composer(new ui::Entete(&dialogue, titre), new TicketsPanel(&dialogue, db, session_id),
-                      {new ui::Button(&dialogue, "Fermer", {.id = wxID_CANCEL})});
+    auto* fermer = new ui::Button(&dialogue, "Fermer", {.id = wxID_CANCEL});
+    fermer->SetMinSize(dialogue.FromDIP(wxSize(160, 56)));  // for a finger
+    dialogue.composer(new ui::Entete(&dialogue, titre), new TicketsPanel(&dialogue, db, session_id), {fermer});
     ecran::dimensionner(&dialogue, dialogue.FromDIP(wxSize(1000, 640)), {700, 460});
     dialogue.CentreOnParent();
     dialogue.ShowModal();

@@ -122,7 +122,7 @@ double VoletTicket::peindre_details(vn_theme::Contexte& p, double marge) const {
     const std::pair<std::string, std::string> details[] = {
         {tr("Total HT"), montants_(dus_.total_net_ht)},
         {tr("Taxes"), montants_(dus_.total_taxes)},
-        {tr("Remises"), (dus_.total_remise != 0 ? "−" : "") + montants_(dus_.total_remise)}};
+        {tr("Remises"), (montants_.est_nul(dus_.total_remise) ? "" : "−") + montants_(dus_.total_remise)}};
     const auto ecrire = [&](const std::string& texte, const wxFont& police, const wxColour& couleur, double x, double y) {
         const auto t = vn_theme::mesurer(gc, texte, police, couleur);
         gc.DrawText(en_wx(texte), p.x(x, t.l), y);
