@@ -13,6 +13,15 @@ BandeTactile::BandeTactile(wxWindow* parent, std::vector<std::string> choix, std
         glissement_.aller(glissement_.decalage() - (e.GetWheelRotation() > 0 ? pas() : -pas()));
         Refresh();
     });
+    Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& e) {
+        const int vers = choisi_ + (e.GetKeyCode() == WXK_RIGHT) - (e.GetKeyCode() == WXK_LEFT);
+        if (vers == choisi_ || vers < 0 || vers >= static_cast<int>(choix_.size())) {
+            e.Skip();
+            return;
+        }
+        choisir(vers);
+        action_(vers);
+    });
     Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
         glissement_.mesurer(static_cast<int>(choix_.size()) * pas() - FromDIP(ECART), GetClientSize().x);
         e.Skip();
@@ -54,4 +63,5 @@ void BandeTactile::dessiner(vn_theme::Contexte& p) {
             y += ligne;
         }
     }
+    anneau(p);
 }

@@ -18,6 +18,7 @@
 #include "ui/caisse/ouverture_caisse_dialog.h"
 #include "ui/caisse/tickets_panel.h"
 #include "ui/caisse/volet_ticket.h"
+#include "ui/outils/application.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -84,9 +85,9 @@ PointDeVenteFrame::PointDeVenteFrame(wxWindow* parent, DatabaseWorker& db, Poste
         au_repos();
         e.Skip();
     });
-    // The search keeps the keyboard, whatever was touched: the next scan goes there.
+    // The search keeps the keyboard, whatever was touched: the next scan goes there. Only the Tab key takes it elsewhere.
     Bind(wxEVT_CHILD_FOCUS, [this](wxChildFocusEvent& e) {
-        if (!catalogue_->recherche()->IsDescendant(FindFocus()))
+        if (!catalogue_->recherche()->IsDescendant(FindFocus()) && !ui::au_clavier())
             CallAfter([this] {
                 if (IsActive()) catalogue_->recherche()->SetFocus();
             });
@@ -161,6 +162,17 @@ void PointDeVenteFrame::basculer_plein_ecran() {
 void PointDeVenteFrame::sur_touche(wxKeyEvent& e) {
     const bool cherche = !catalogue_->recherche()->valeur().empty();
     const int code = e.GetKeyCode();
+    if (dynamic_cast<tactile::Controle*>(FindFocus())) {
+        if (code == WXK_RETURN || code == WXK_NUMPAD_ENTER || code == WXK_SPACE) {
+            e.Skip();  // presses the button that the Tab key found
+            return;
+        }
+        if (const wxChar c = tactile::caractere(e); c && c != '+' && c != '-') {
+            catalogue_->recherche()->SetFocus();
+            catalogue_->recherche()->AppendText(wxString(c));
+            return;
+        }
+    }
     switch (code) {
         case WXK_F12: encaisser(); return;
         case WXK_F11: basculer_plein_ecran(); return;
