@@ -239,12 +239,18 @@ Selection reglements(DatabaseWorker& db, Type type, const Value& id, Periode per
 
 Compte compte(DatabaseWorker& db, Type type, const Value& id) {
     const Selection p = pieces(db, type, id), r = reglements(db, type, id);
+    Selection rendus = r;
+    rendus.valeurs.back() = sens_paiement(type == CLIENT ? FOURNISSEUR : CLIENT);
+    const auto payes = [&](const Selection& s) {
+        return lire(
+            db.fetch_one(sommes(db, "r.montant", "r.date_reglement") + " FROM reglements r WHERE " + s.condition, s.valeurs));
+    };
     return {.pieces = lire(
                 db.fetch_one(sommes(db, documents_model::montant_signe("d.total_ttc", "d.type_document"), "d.date_document") +
                                  " FROM entetes_documents d WHERE " + p.condition,
                              p.valeurs)),
-            .reglements = lire(db.fetch_one(
-                sommes(db, "r.montant", "r.date_reglement") + " FROM reglements r WHERE " + r.condition, r.valeurs))};
+            .reglements = payes(r),
+            .rendus = payes(rendus)};
 }
 
 Du du(DatabaseWorker& db, Type type, const Value& id) {

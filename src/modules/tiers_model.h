@@ -17,8 +17,10 @@ struct Periodes {
 struct Compte {
     Periodes pieces;      // invoiced, less returns and credit notes; drafts and cancelled documents count nowhere
     Periodes reglements;  // received from the client, paid to the supplier
+    Periodes rendus;      // the other way: refunds
     Periodes solde() const {
-        return {pieces.total - reglements.total, pieces.annee - reglements.annee, pieces.mois - reglements.mois};
+        return {pieces.total - reglements.total + rendus.total, pieces.annee - reglements.annee + rendus.annee,
+                pieces.mois - reglements.mois + rendus.mois};
     }
 };
 Compte compte(DatabaseWorker& db, Type type, const Value& id);
