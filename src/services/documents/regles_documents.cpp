@@ -44,6 +44,8 @@ bool a_un_reglement(DatabaseWorker& db, const Row& entete) {
 }
 
 std::string motif_fige(DatabaseWorker& db, const Row& entete) {
+    // Without its lines, its totals would be worked out to nothing.
+    if (entete.vrai("archive")) return tr("Pièce archivée : il n'en reste que l'en-tête.");
     const std::string statut = majuscules(entete.texte("statut"));
     if (statut == "ANNULE") return tr("Pièce annulée : elle ne se modifie plus.");
     // An order is delivered once it was transformed.

@@ -4,6 +4,7 @@
 
 #include "aide/societe_de_test.h"
 #include "modules/modeles.h"
+#include "services/documents/regles_documents.h"
 #include "services/droits/rbac.h"
 
 #include <gmock/gmock.h>
@@ -77,6 +78,7 @@ TEST_P(TypesDocuments, archiver_un_type_rend_son_stock) {
     EXPECT_EQ(types_documents::documents_actifs_count(db, "FACTURE_VENTE"), 0);
     EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM entetes_documents WHERE archive = 1 AND impact_stock = 0").entier(), 2);
     EXPECT_EQ(types_documents::archiver_documents_du_type(db, "FACTURE_VENTE"), 0);
+    EXPECT_THROW(regles_documents::exiger_non_figee(db, regles_documents::lire_entete(db, "F1")), ErreurMetier);
 }
 
 TEST_P(TypesDocuments, se_cachent_tous_ou_aucun) {
