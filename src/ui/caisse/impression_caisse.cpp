@@ -6,6 +6,7 @@
 #include "impression/rouleau_pdf.h"
 #include "impression/rouleaux_caisse.h"
 #include "impression/societe_imprimee.h"
+#include "ui/caisse/point_de_vente.h"
 #include "ui/outils/apercu_pdf.h"
 #include "ui/outils/patienter.h"
 #include "ui/outils/toast.h"
@@ -55,9 +56,9 @@ private:
 };
 
 /// `echec` introduces the reason, in French. The notice offers to try again.
-void envoyer(wxWindow* fenetre, const char* echec, const std::function<void()>& envoi) {
+void envoyer(const char* echec, const std::function<void()>& envoi) {
     static File file;
-    file.confier([=, ou = wxWeakRef<wxWindow>(fenetre)] {
+    file.confier([=] {
         try {
             envoi();
         } catch (const std::exception& e) {
@@ -65,9 +66,9 @@ void envoyer(wxWindow* fenetre, const char* echec, const std::function<void()>& 
             if (!wxTheApp) return;
             wxTheApp->CallAfter([=, raison = std::string(e.what())] {
                 ui::show_toast(
-                    ou, tr(echec) + "\n" + raison,
+                    point_de_vente::fenetre(), tr(echec) + "\n" + raison,
                     {.etat = vn_theme::Etat::DANGER, .duree_ms = 20'000, .action = a_traduire("Réessayer"), .sur_action = [=] {
-                         envoyer(ou, echec, envoi);
+                         envoyer(echec, envoi);
                      }});
             });
         }
@@ -123,11 +124,10 @@ std::string nom_fichier(const journal_pos::Journal& j) {
 
 }  // namespace
 
-void ouvrir_tiroir_pour(wxWindow* fenetre, const Ticket& ticket) {
+void ouvrir_tiroir_pour(const Ticket& ticket) {
     const auto reglages = imprimante_tickets::lire();
     if (reglages.direct && reglages.tiroir && std::ranges::any_of(ticket.paiements, &Ticket::Paiement::est_especes))
-        envoyer(fenetre, a_traduire("Le tiroir-caisse n'a pas pu être ouvert :"),
-                [=] { imprimante_tickets::ouvrir_tiroir(reglages); });
+        envoyer(a_traduire("Le tiroir-caisse n'a pas pu être ouvert :"), [=] { imprimante_tickets::ouvrir_tiroir(reglages); });
 }
 
 void imprimer_ticket(wxWindow* fenetre, DatabaseWorker& db, const Ticket& ticket) {
@@ -136,7 +136,7 @@ void imprimer_ticket(wxWindow* fenetre, DatabaseWorker& db, const Ticket& ticket
         apercu(fenetre, db, ticket);
         return;
     }
-    envoyer(fenetre, a_traduire("Le ticket n'a pas pu être imprimé :"),
+    envoyer(a_traduire("Le ticket n'a pas pu être imprimé :"),
             [=, rouleau = rouleaux_caisse::composer(ticket, lire_societe(db)), titre = rouleaux_caisse::titre(ticket)] {
                 imprimante_tickets::imprimer(rouleau, reglages, titre);
             });

@@ -10,7 +10,7 @@ class wxWindow;
 namespace impression_caisse {
 
 /// The drawer of a sale paid in cash, where the station opens it.
-void ouvrir_tiroir_pour(wxWindow* fenetre, const Ticket& ticket);
+void ouvrir_tiroir_pour(const Ticket& ticket);
 /// A station with a template of its own for tickets always shows them.
 void imprimer_ticket(wxWindow* fenetre, DatabaseWorker& db, const Ticket& ticket);
 

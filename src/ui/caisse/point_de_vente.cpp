@@ -424,7 +424,7 @@ void PointDeVenteFrame::encaisser() {
         return;
     }
     // The sale stands, whatever its papers do.
-    impression_caisse::ouvrir_tiroir_pour(this, vendu);
+    impression_caisse::ouvrir_tiroir_pour(vendu);
     if (VenteTermineeDialog(this, vendu, montants_).imprimer()) try {
             impression_caisse::imprimer_ticket(this, db_, vendu);
         } catch (const std::exception& e) {
