@@ -55,7 +55,20 @@ private:
     std::jthread fil_;
 };
 
-/// `echec` introduces the reason, in French. The notice offers to try again.
+void envoyer(const char* echec, const std::function<void()>& envoi);
+
+/// One notice of a kind is enough while the printer is off; it offers to try again what failed last.
+void annoncer(const char* echec, const std::string& raison, const std::function<void()>& envoi) {
+    static std::map<std::string_view, wxWeakRef<ui::Toast>> avis;
+    if (ui::Toast* avant = avis[echec]) avant->close();
+    avis[echec] =
+        ui::show_toast(point_de_vente::fenetre(), tr(echec) + "\n" + raison,
+                       {.etat = vn_theme::Etat::DANGER, .duree_ms = 20'000, .action = a_traduire("Réessayer"), .sur_action = [=] {
+                            envoyer(echec, envoi);
+                        }});
+}
+
+/// `echec` introduces the reason, in French.
 void envoyer(const char* echec, const std::function<void()>& envoi) {
     static File file;
     file.confier([=] {
@@ -63,14 +76,7 @@ void envoyer(const char* echec, const std::function<void()>& envoi) {
             envoi();
         } catch (const std::exception& e) {
             LOG.avertir("%s %s", {echec, e.what()});
-            if (!wxTheApp) return;
-            wxTheApp->CallAfter([=, raison = std::string(e.what())] {
-                ui::show_toast(
-                    point_de_vente::fenetre(), tr(echec) + "\n" + raison,
-                    {.etat = vn_theme::Etat::DANGER, .duree_ms = 20'000, .action = a_traduire("Réessayer"), .sur_action = [=] {
-                         envoyer(echec, envoi);
-                     }});
-            });
+            if (wxTheApp) wxTheApp->CallAfter([=, raison = std::string(e.what())] { annoncer(echec, raison, envoi); });
         }
     });
 }
