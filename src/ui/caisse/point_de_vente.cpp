@@ -120,7 +120,7 @@ wxWindow* PointDeVenteFrame::creer_bandeau() {
     bouton("Tickets", 100, [this] { montrer_les_tickets(); });
     if (rbac().can(poste_de_vente::RESSOURCE, "LIST")) bouton("Journal", 100, [this] { montrer_journal(); });
     bouton("Fermer la caisse", 170, [this] { cloturer(); });
-    bouton("Quitter", 100, [this] { Close(); });
+    bouton("Quitter", 100, [this] { quitter(); });
     bandeau->SetSizer(rangee);
     return bandeau;
 }
@@ -478,6 +478,14 @@ void PointDeVenteFrame::cloturer() {
             }
         Close();
     });
+}
+
+/// Where no other window stands behind it, a wrong touch would cost a new start and a password.
+void PointDeVenteFrame::quitter() {
+    if (GetParent() || !ticket_.vide() ||
+        tactile::demander(this, TITRE,
+                          tr("Quitter {produit} ?\n\nLa session de caisse reste ouverte.", {{"produit", produit::actuel().nom}})))
+        Close();
 }
 
 void PointDeVenteFrame::fermer(wxCloseEvent& e) {

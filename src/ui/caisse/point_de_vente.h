@@ -65,6 +65,7 @@ private:
     void montrer_les_tickets();
     void montrer_journal();
     void cloturer();
+    void quitter();
     void fermer(wxCloseEvent& e);
 
     DatabaseWorker& db_;
