@@ -361,12 +361,12 @@ void AbonnementDialog::suspendre_ou_reprendre() {
     const auto id = fiche().cle().entier();
     if (fiche().texte("statut") == "SUSPENDU") {
         if (ui::messageBox("Reprendre cet abonnement ?\n\nLes périodes commencées pendant la suspension ne seront pas facturées.",
-                           TITRE, wxYES_NO | wxICON_QUESTION, this) == wxYES)
+                           "Reprendre", wxYES_NO | wxICON_QUESTION, this) == wxYES)
             agir([&] { abonnements_service::reprendre(db(), id); });
     } else if (ui::messageBox(
                    "Suspendre cet abonnement ?\n\nPlus rien ne sera facturé jusqu'à sa reprise. Les factures déjà émises "
                    "restent dues.",
-                   TITRE, wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, this) == wxYES) {
+                   "Suspendre", wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, this) == wxYES) {
         agir([&] { abonnements_service::suspendre(db(), id); });
     }
 }

@@ -86,15 +86,14 @@ protected:
     }
 
     void completer_lignes(std::vector<Row>& lignes) override {
-        const auto compter = [&](const char* sql) {
+        const auto compter = [&](const std::string& table, const std::string& colonne) {
             std::map<std::string, Value> nombres;
-            for (const Row& r : db_.fetch_all(sql)) nombres[r.texte("article_code")] = r["n"];
+            for (const Row& r : db_.fetch_all("SELECT article_code, COUNT(DISTINCT " + colonne + ") AS n FROM " + table +
+                                              " WHERE article_code IS NOT NULL GROUP BY article_code"))
+                nombres[r.texte("article_code")] = r["n"];
             return nombres;
         };
-        auto durees = compter("SELECT article_code, COUNT(*) AS n FROM prix_durees_abonnements GROUP BY article_code");
-        auto contrats = compter(
-            "SELECT article_code, COUNT(DISTINCT abonnement_id) AS n FROM lignes_abonnements"
-            " WHERE article_code IS NOT NULL GROUP BY article_code");
+        auto durees = compter("prix_durees_abonnements", "id"), contrats = compter("lignes_abonnements", "abonnement_id");
         for (Row& l : lignes) {
             const std::string code = l.texte("code"), famille = l.texte("famille_code");
             const auto connue = std::ranges::find(familles_, famille, &articles_abonnement::Famille::code);

@@ -75,11 +75,15 @@ bool FicheDialog::preparer() {
     choisir_page(0);
     dimensionner();
     presenter();
-    const auto libre = std::ranges::find_if(champs_, [this](const auto& c) {
+    // Where one types, rather than in a list that has its value.
+    const auto ouvert = [this](const auto& c) {
         // A code that is proposed would be typed over.
         const bool propose = fiche_.est_nouveau() && def_.modele.code == c.def.colonne && !depart_.est_vide(c.def.colonne);
         return c.saisie && !verrouille(c.def) && !propose;
-    });
+    };
+    auto libre = std::ranges::find_if(
+        champs_, [&](const auto& c) { return ouvert(c) && dynamic_cast<const wxTextEntry*>(c.saisie->controle()); });
+    if (libre == champs_.end()) libre = std::ranges::find_if(champs_, ouvert);
     if (libre != champs_.end()) libre->saisie->controle()->SetFocus();
     return true;
 }

@@ -306,11 +306,11 @@ void SectionPieces::suivre() {
 
 // Acts -------------------------------------------------------------------------------------------------------------------
 
-void SectionPieces::agir(const std::string& echec, const std::function<void()>& acte) {
+void SectionPieces::agir(const char* echec, const std::function<void()>& acte) {
     try {
         acte();
     } catch (const std::exception& e) {
-        ui::messageBox(echec + "\n\n" + e.what(), "Projet", wxOK | wxICON_WARNING, this);
+        ui::messageBox(e.what(), echec, wxOK | wxICON_WARNING, this);
     }
     change_();
 }
@@ -320,7 +320,7 @@ void SectionPieces::rattacher() {
     if (ids.empty()) return;
     std::optional<parts_bulletins::Saisie> part;
     if (categorie_ == Categorie::BULLETINS && !(part = demander_part(this, db_, ids))) return;
-    agir(tr("Rattachement impossible :"), [&] {
+    agir("Rattachement impossible", [&] {
         std::vector<std::string> messages;
         if (part) {
             const auto imputations = parts_bulletins::rattacher(db_, projet(), ids, *part);
@@ -352,7 +352,7 @@ void SectionPieces::detacher() {
                           {{"n", ids.size()}}),
                        "Détacher", wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, this) != wxYES)
         return;
-    agir(tr("Détachement impossible :"), [&] { projets_service::detacher(db_, categorie_, ids, projet()); });
+    agir("Détachement impossible", [&] { projets_service::detacher(db_, categorie_, ids, projet()); });
 }
 
 void SectionPieces::changer_part() {
@@ -361,7 +361,7 @@ void SectionPieces::changer_part() {
     const Row& piece = pieces_[static_cast<std::size_t>(choisie)];
     const auto id = piece.entier("id");
     if (const auto part = demander_part(this, db_, {id}, piece))
-        agir(tr("Part refusée :"), [&] { parts_bulletins::modifier(db_, projet(), id, *part); });
+        agir("Part refusée", [&] { parts_bulletins::modifier(db_, projet(), id, *part); });
 }
 
 void SectionPieces::ouvrir() {
@@ -392,7 +392,7 @@ void SectionPieces::creer(const std::string& type) {
         case Categorie::DECAISSEMENTS: {
             FichePaiement fiche(this, db_, FichePaiement::Nouveau{.sens = "DECAISSEMENT", .type = type});
             if (fiche.montrer() != IssueFiche::CREEE) return;
-            return agir(tr("Le décaissement a été enregistré, mais son rattachement au projet a échoué :"),
+            return agir("Décaissement enregistré, mais non rattaché au projet",
                         [&] { projets_service::rattacher(db_, categorie_, {fiche.get_result()->cle().entier()}, projet()); });
         }
         default: ouvrir_piece(this, db_, type, {}, projet());

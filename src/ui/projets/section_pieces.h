@@ -21,7 +21,7 @@ private:
     std::vector<std::int64_t> choisies() const;
     std::string projet() const { return projet_.texte("code"); }
     /// Runs an act that writes, says why it failed, and reads all again.
-    void agir(const std::string& echec, const std::function<void()>& acte);
+    void agir(const char* echec, const std::function<void()>& acte);
 
     void rattacher();
     void detacher();
