@@ -1,5 +1,6 @@
 // The list of contracts, what they bring in and what waits to be billed; the commands of their menu.
 
+#include "base/textes.h"
 #include "modules/modeles.h"
 #include "services/abonnements/abonnements_service.h"
 #include "services/droits/rbac.h"
@@ -48,11 +49,6 @@ class AbonnementsPanel : public BaseCrudPanel {
 public:
     AbonnementsPanel(wxWindow* parent, DatabaseWorker& db) : BaseCrudPanel(parent, db, LISTE_ABONNEMENTS) { construire(); }
 
-    void recharger() override {
-        BaseCrudPanel::recharger();
-        montrer_cartes();
-    }
-
     void on_new() override {
         if (!peut("CREATE")) return;
         const Sens cote = sens_->GetSelection() == 2 ? Sens::ACHAT : Sens::VENTE;
@@ -100,7 +96,16 @@ protected:
                                            {.libelle = "Impayés en retard"}},
                                           &cartes_);
         for (ui::KpiCard* carte : cartes_) carte->SetMinSize(FromDIP(wxSize(140, 108)));  // with their detail
+        reserver_aux_grands_ecrans(bande);
         return bande;
+    }
+
+    std::string filters_summary() const override {
+        std::vector<std::string> parties;
+        if (auto texte = BaseCrudPanel::filters_summary(); !texte.empty()) parties.push_back(std::move(texte));
+        for (const ui::Choice* choix : {sens_, statut_})
+            if (choix->GetSelection() > 0) parties.push_back(tr(choix->valeur()));
+        return joindre(parties, " · ");
     }
 
     void filtrer(modeles::Recherche& recherche) override {
@@ -124,8 +129,7 @@ protected:
                (permission == Permission("UPDATE") && abonnement && BaseCrudPanel::peut("VIEW", abonnement));
     }
 
-private:
-    void montrer_cartes() {
+    void montrer_figures() override {
         double ventes = 0, achats = 0, retard = 0, restant = 0;
         std::int64_t nb_ventes = 0, nb_achats = 0, a_facturer = 0;
         auto abonnements = modeles::search(db_, ABONNEMENTS, recherche(), {});
@@ -152,6 +156,7 @@ private:
         for (std::size_t i = 0; i < cartes_.size(); ++i) cartes_[i]->mettre(indicateurs[i]);
     }
 
+private:
     ui::Choice *sens_ = nullptr, *statut_ = nullptr;
     ui::Button *facturer_ = nullptr, *suivre_ = nullptr;
     std::vector<ui::KpiCard*> cartes_;

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int DELAI_RECHERCHE = 300;          // ms after the last keystroke
+constexpr int DELAI_RECHERCHE = 300;  // ms after the last keystroke
 constexpr int HAUTEUR_AVEC_BANDES = 560;
 constexpr std::int64_t FENETRE = 200;         // rows read at a time
 constexpr std::int64_t LIGNES_MAX = 100'000;  // of an export or a printout
@@ -271,7 +271,7 @@ void BaseCrudPanel::on_delete() {
     const Row* ligne = choisie();
     if (!def_.fiche || fige_ || !ligne || !refus::exiger_droit(this, fiches().table, "DELETE", *ligne)) return;
     auto fiche = modeles::par_cle(db_, fiches(), (*ligne)[fiches().pk]);
-    if (fiche && !ui::confirm_delete(this, fiche->display_label())) return;
+    if (fiche && !confirmer_suppression(*fiche)) return;
     bool supprimee = false;
     try {
         supprimee = fiche && fiche->delete_();
@@ -281,6 +281,10 @@ void BaseCrudPanel::on_delete() {
     }
     recharger();
     flash(supprimee ? "Supprimé." : "Cet enregistrement n'existait déjà plus.", false);
+}
+
+bool BaseCrudPanel::confirmer_suppression(const BaseModel& fiche) {
+    return ui::confirm_delete(this, fiche.display_label());
 }
 
 // Exports ------------------------------------------------------------------------------------------------------

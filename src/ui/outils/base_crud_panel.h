@@ -94,6 +94,8 @@ protected:
     /// May the user at work do this, to this record or at all? A record that opens to be read needs no more.
     virtual bool peut(Permission permission, const Row* fiche = nullptr) const;
 
+    virtual bool confirmer_suppression(const BaseModel& fiche);
+
     /// A band above or below the list that leaves its place to the rows where the screen is low.
     void reserver_aux_grands_ecrans(wxWindow* bande);
     /// While something else forbids it, nothing can be created, changed or deleted, whatever the rights. `motif` stands

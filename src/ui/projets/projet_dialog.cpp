@@ -80,6 +80,23 @@ std::string pourcent(double valeur) {
 
 }  // namespace
 
+bool confirmer_suppression_projet(wxWindow* parent, const BaseModel& projet) {
+    const std::string libelle = projet.display_label();
+    if (projet["cloture"].vrai()) {
+        ui::messageBox(tr("Le projet « {libelle} » est clôturé.\n\nRouvrez-le depuis sa fiche pour pouvoir le supprimer.",
+                          {{"libelle", libelle}}),
+                       "Projet clôturé", wxOK | wxICON_WARNING, parent);
+        return false;
+    }
+    const auto pieces = pieces_projet::nombre(projet.db(), projet.texte("code"));
+    if (!pieces) return ui::confirm_delete(parent, libelle);
+    return ui::messageBox(tr("Supprimer le projet « {libelle} » ?\n\n{n} pièce(s) y sont rattachées : elles seront détachées du "
+                             "projet, mais "
+                             "conservées.\n\nIrréversible.",
+                             {{"libelle", libelle}, {"n", pieces}}),
+                          "Confirmer", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, parent) == wxYES;
+}
+
 ProjetDialog::ProjetDialog(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours)
     : FicheDialog(parent, db, FICHE_PROJET, cle, std::move(parcours)),
       rentabilite_(peut_voir_rentabilite()) {}

@@ -12,6 +12,9 @@ class KpiCard;
 class Panel;
 }  // namespace ui
 
+/// Says how many pieces it would leave. A closed one is refused.
+bool confirmer_suppression_projet(wxWindow* parent, const BaseModel& projet);
+
 class ProjetDialog : public FicheDialog {
 public:
     ProjetDialog(wxWindow* parent, DatabaseWorker& db, const Value& cle = {}, Parcours parcours = {});
@@ -26,6 +29,7 @@ protected:
     void fiche_changee() override;
     bool ecrire(BaseModel& fiche, const std::vector<std::string>& colonnes) override;
     bool reste_ouverte() const override { return cree_; }
+    bool confirmer_suppression() override { return confirmer_suppression_projet(this, fiche()); }
 
 private:
     wxWindow* creer_recapitulatif(wxWindow* parent);

@@ -1,6 +1,7 @@
 // The list of projects, with what each one earns for who may see it.
 
 #include "base/nombres.h"
+#include "base/textes.h"
 #include "impression/tableau_imprime.h"
 #include "modules/modeles.h"
 #include "services/droits/rbac.h"
@@ -60,28 +61,6 @@ class ProjetsPanel : public BaseCrudPanel {
 public:
     ProjetsPanel(wxWindow* parent, DatabaseWorker& db) : ProjetsPanel(parent, db, peut_voir_rentabilite()) {}
 
-    void recharger() override {
-        BaseCrudPanel::recharger();
-        montrer_cartes();
-    }
-
-    void on_delete() override {
-        const Row* projet = choisie();
-        if (!projet) return;
-        if (projet->vrai("cloture")) {
-            ui::messageBox(tr("Le projet « {libelle} » est clôturé.\n\nRouvrez-le depuis sa fiche pour pouvoir le supprimer.",
-                              {{"libelle", (*projet)["libelle"]}}),
-                           "Projet clôturé", wxOK | wxICON_WARNING, this);
-            return;
-        }
-        const auto pieces = pieces_projet::nombre(db_, projet->texte("code"));
-        if (pieces && ui::messageBox(tr("{n} pièce(s) sont rattachées à ce projet : elles en seront détachées, mais conservées.",
-                                        {{"n", pieces}}),
-                                     "Supprimer le projet", wxOK | wxCANCEL | wxICON_WARNING, this) != wxOK)
-            return;
-        BaseCrudPanel::on_delete();
-    }
-
 protected:
     void garnir_filtres(PageToolBar& barre) override {
         ui::Entrees entrees = {"Tous les statuts"};
@@ -90,12 +69,22 @@ protected:
             entrees, [this] { rechercher(); }, 170);
     }
 
+    std::string filters_summary() const override {
+        std::vector<std::string> parties;
+        if (auto texte = BaseCrudPanel::filters_summary(); !texte.empty()) parties.push_back(std::move(texte));
+        if (statut_->GetSelection() > 0) parties.push_back(tr(statut_->valeur()));
+        return joindre(parties, " · ");
+    }
+
+    bool confirmer_suppression(const BaseModel& projet) override { return confirmer_suppression_projet(this, projet); }
+
     wxWindow* creer_bandeau() override {
         if (!rentabilite_) return nullptr;
         wxWindow* bande = bande_de_cartes(
             this, {{.libelle = "Projets"}, {.libelle = "Produits HT"}, {.libelle = "Charges HT"}, {.libelle = "Marge HT"}},
             &cartes_);
         for (ui::KpiCard* carte : cartes_) carte->SetMinSize(FromDIP(wxSize(140, 108)));
+        reserver_aux_grands_ecrans(bande);
         return bande;
     }
 
@@ -127,6 +116,25 @@ protected:
                            {tr("Marge HT"), montant_rond(produits - charges)}};
     }
 
+    void montrer_figures() override {
+        if (cartes_.empty()) return;
+        const auto projets = modeles::search(db_, PROJETS, recherche(), {});
+        Montants produits, charges;
+        for (const auto& [code, r] : lire(projets)) produits = produits + r.produits(), charges = charges + r.charges();
+        const Montants marge = produits - charges;
+        const auto en_cours = std::ranges::count_if(projets, [](const Row& p) { return p.texte("statut") == "EN_COURS"; });
+        cartes_[0]->mettre(
+            {.libelle = "Projets", .valeur = std::to_string(projets.size()), .detail = tr("{n} en cours", {{"n", en_cours}})});
+        cartes_[1]->mettre({.libelle = "Produits HT", .valeur = montant_rond(produits.ht), .puce = ui::C::SUCCESS});
+        cartes_[2]->mettre({.libelle = "Charges HT", .valeur = montant_rond(charges.ht), .puce = ui::C::WARNING});
+        cartes_[3]->mettre(
+            {.libelle = "Marge HT",
+             .valeur = montant_rond(marge.ht),
+             .detail =
+                 produits.ht ? tr("{taux} % des produits", {{"taux", nombre_en_texte(marge.ht / produits.ht * 100, 1)}}) : "",
+             .puce = marge.ht < 0 ? ui::C::DANGER : ui::C::SUCCESS});
+    }
+
     /// The sheet serves to read as well.
     bool peut(Permission permission, const Row* projet = nullptr) const override {
         return BaseCrudPanel::peut(permission, projet) ||
@@ -149,26 +157,6 @@ private:
         double total = 0;
         for (const Row& p : projets) total += p.reel(colonne);
         return total;
-    }
-
-    /// Of all that match, whatever the page.
-    void montrer_cartes() {
-        if (cartes_.empty()) return;
-        const auto projets = modeles::search(db_, PROJETS, recherche(), {});
-        Montants produits, charges;
-        for (const auto& [code, r] : lire(projets)) produits = produits + r.produits(), charges = charges + r.charges();
-        const Montants marge = produits - charges;
-        const auto en_cours = std::ranges::count_if(projets, [](const Row& p) { return p.texte("statut") == "EN_COURS"; });
-        cartes_[0]->mettre(
-            {.libelle = "Projets", .valeur = std::to_string(projets.size()), .detail = tr("{n} en cours", {{"n", en_cours}})});
-        cartes_[1]->mettre({.libelle = "Produits HT", .valeur = montant_rond(produits.ht), .puce = ui::C::SUCCESS});
-        cartes_[2]->mettre({.libelle = "Charges HT", .valeur = montant_rond(charges.ht), .puce = ui::C::WARNING});
-        cartes_[3]->mettre(
-            {.libelle = "Marge HT",
-             .valeur = montant_rond(marge.ht),
-             .detail =
-                 produits.ht ? tr("{taux} % des produits", {{"taux", nombre_en_texte(marge.ht / produits.ht * 100, 1)}}) : "",
-             .puce = marge.ht < 0 ? ui::C::DANGER : ui::C::SUCCESS});
     }
 
     const bool rentabilite_;
