@@ -28,8 +28,12 @@ struct Definition {
     std::string ordre;
 };
 
+// COALESCE keeps the engines from searching by a column that leaves most of the table: pieces of a project are found by its
+// code, free ones by their date.
+constexpr const char* LIBRE = "COALESCE(p.projet_code, '') = ''";
+
 std::string documents(const std::vector<std::string>& types) {
-    return "p.type_document IN ('" + joindre(types, "', '") + "')";
+    return "COALESCE(p.type_document, '') IN ('" + joindre(types, "', '") + "')";
 }
 
 Definition document(const std::vector<std::string>& types, const char* compte) {
@@ -176,7 +180,7 @@ std::vector<Row> candidates(DatabaseWorker& db, Categorie categorie, std::string
             " AND NOT EXISTS (SELECT 1 FROM projets_bulletins_paie t WHERE t.bulletin_id = p.id AND t.projet_code = ?)";
         params.push_back(projet);
     } else {
-        condition += " AND p.projet_code IS NULL";
+        condition += std::string(" AND ") + LIBRE;
     }
     for (const std::string& mot : decouper(recherche, " ")) {
         if (mot.empty()) continue;
@@ -220,11 +224,13 @@ std::map<std::string, Recapitulatif> recapitulatifs(DatabaseWorker& db, const st
             const Definition& d = definition(categorie);
             const Source s = source(categorie);
             const std::string type = categorie == Categorie::FACTURES ? ", p.type_document" : "";
+            const auto somme = [&](const std::string& montant) {
+                return "SUM(CASE WHEN " + d.portee + " AND " + d.compte + " THEN " + montant + " ELSE 0 END)";
+            };
             for (const Row& r :
                  db.table(s.tables)
-                     .select(s.projet + " AS projet" + type + ", SUM(" + d.ht + ") AS ht, SUM(" + d.ttc + ") AS ttc")
+                     .select(s.projet + " AS projet" + type + ", " + somme(d.ht) + " AS ht, " + somme(d.ttc) + " AS ttc")
                      .where_in(s.projet, codes)
-                     .where_raw(d.portee + " AND " + d.compte)
                      .group_by(s.projet + type)
                      .get()) {
                 // Credit notes stand on a line of their own, which is taken away.
