@@ -4,6 +4,7 @@ CREATE INDEX IF NOT EXISTS idx_audit_cible ON audit_log (table_cible, enregistre
 CREATE INDEX IF NOT EXISTS idx_lignes_parent ON lignes_documents (ligne_parent_id);
 CREATE INDEX IF NOT EXISTS idx_entetes_statut_date ON entetes_documents (type_document, statut, archive, date_document, date_echeance);
 CREATE INDEX IF NOT EXISTS idx_entetes_projet ON entetes_documents (projet_code);
+CREATE INDEX IF NOT EXISTS idx_entetes_total ON entetes_documents (total_ttc);
 CREATE INDEX IF NOT EXISTS idx_depenses_projet ON depenses (projet_code);
 CREATE INDEX IF NOT EXISTS idx_reglements_projet ON reglements (projet_code);
 CREATE INDEX IF NOT EXISTS idx_mvt_stock_projet ON mouvements_stock (projet_code);

@@ -7,6 +7,7 @@
 #include "utils/langues.h"
 
 #include <nlohmann/json.hpp>
+#include <cmath>
 #include <unordered_map>
 
 namespace {
@@ -345,10 +346,16 @@ struct Requete {
     Params params;
 };
 
-/// The searched columns, those of the table itself first, then by the column that names another table.
+bool est_montant(const ModelDef& def, const std::string& nom) {
+    const auto* colonne = def.colonne(nom);
+    return colonne && colonne->sorte == Sorte::NOMBRE;
+}
+
+/// The searched columns of texts, those of the table itself first, then by the column that names another table.
 std::vector<std::pair<const ColonneDef*, std::vector<std::string>>> cherchees(const ModelDef& def) {
     std::vector<std::pair<const ColonneDef*, std::vector<std::string>>> groupes;
     for (const std::string& cherche : def.cherche) {
+        if (est_montant(def, cherche)) continue;
         const auto point = cherche.find('.');
         const ColonneDef* reference = point == cherche.npos ? nullptr : &declaree(def, cherche.substr(0, point));
         auto groupe = std::find_if(groupes.begin(), groupes.end(), [&](const auto& g) { return g.first == reference; });
@@ -378,6 +385,22 @@ std::vector<std::pair<std::string, Value>> nommees(const ModelDef& def, const st
     return nommees;
 }
 
+/// The amounts that the word writes: "12 500" finds those that are shown so, whatever their cents. Numbers of documents
+/// begin with zeros.
+std::vector<std::string> montants(const ModelDef& def, const std::string& mot, Params& params) {
+    std::vector<std::string> ou;
+    const auto cherche = mot.starts_with('0') ? std::nullopt : lire_saisie(mot);
+    if (!cherche || *cherche <= 0) return ou;
+    const bool entier = *cherche == std::floor(*cherche);
+    for (const auto& nom : def.cherche) {
+        if (!est_montant(def, nom)) continue;
+        ou.push_back("(" + nom + " >= ? AND " + nom + " < ?)");
+        params.emplace_back(*cherche - (entier ? 0.5 : 0.005));
+        params.emplace_back(*cherche + (entier ? 1 : 0.005));
+    }
+    return ou;
+}
+
 /// The rows whose searched columns hold the word.
 std::string contient(DatabaseWorker& db, const ModelDef& def, const std::string& mot, Jokers jokers, Params& params,
                      bool par_index) {
@@ -399,13 +422,24 @@ std::string contient(DatabaseWorker& db, const ModelDef& def, const std::string&
         ou.push_back(nom + " = ?");
         params.push_back(std::move(valeur));
     }
+    if (const auto egaux = montants(def, mot, params); !egaux.empty()) {
+        const std::string egal = joindre(egaux, " OR ");
+        // In the list of keys that the index of texts gives: beside it, every row would be read.
+        if (par_index && ou.size() == 1 && ou.front().ends_with(" MATCH ?)"))
+            ou.front().replace(ou.front().size() - 1, 1, " UNION ALL SELECT id FROM " + def.table + " WHERE " + egal + ")");
+        else
+            ou.push_back(egal);
+    }
     return "(" + joindre(ou, " OR ") + ")";
 }
 
 /// The rows that hold them all. Without `par_index`, each row is read in the order of the list.
 std::string contient(DatabaseWorker& db, const ModelDef& def, const Termes& termes, Params& params, bool par_index) {
     const auto groupes = cherchees(def);
-    const bool simples = std::ranges::all_of(termes.mots, [&](const auto& mot) { return nommees(def, mot).empty(); });
+    const bool simples = std::ranges::all_of(termes.mots, [&](const auto& mot) {
+        Params perdus;
+        return nommees(def, mot).empty() && montants(def, mot, perdus).empty();
+    });
     if (par_index && simples && groupes.size() == 1 && !groupes.front().first)
         return db.contient_expr(def.table, groupes.front().second, termes.mots, params, {}, termes.jokers);
     std::vector<std::string> et;

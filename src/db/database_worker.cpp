@@ -525,5 +525,5 @@ bool DatabaseWorker::est_courant(std::string_view table, const std::vector<std::
     const auto cherche = cherche_par_index(table, colonnes, jokers, mots);
     const std::string index = "texte_" + std::string(table);
     return !cherche.empty() &&
-           fetch_all("SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?", {cherche}, {1, BEAUCOUP}).size() == 1;
+           fetch_all("SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?", {cherche}, {1, 5 * BEAUCOUP}).size() == 1;
 }

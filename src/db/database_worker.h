@@ -168,7 +168,7 @@ public:
                               Params& params, std::string_view alias = {}, Jokers jokers = Jokers::ACTIFS);
     /// From so many rows on, a list meets enough of them in its own order, sooner than an index of texts gives them all.
     static constexpr std::int64_t BEAUCOUP = 3000;
-    /// Whether that many rows hold these words.
+    /// Whether so many rows hold these words that other conditions will hardly leave few.
     bool est_courant(std::string_view table, const std::vector<std::string>& colonnes, std::vector<std::string> mots,
                      Jokers jokers = Jokers::ACTIFS);
 

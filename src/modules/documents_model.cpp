@@ -75,7 +75,7 @@ const ModelDef ENTETES_DOCUMENTS = {
     .table = "entetes_documents",
     .code = "numero",
     .libelle = "numero",
-    .cherche{"numero", "tiers_nom", "reference_externe", "objet"},
+    .cherche{"numero", "tiers_nom", "reference_externe", "objet", "total_ttc"},
     .tri = "date_document DESC",
     .audit = true,
     .colonnes{
