@@ -58,6 +58,7 @@ public:
     double plafond_remise(const std::string& article_code);
     double plafond_pied();
 
+    const Client& client() const { return client_; }
     double pied() const { return pied_; }
     /// The footer discount of the document, for the lines to come.
     void definir_pied(double taux) { pied_ = taux; }

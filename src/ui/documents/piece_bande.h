@@ -22,6 +22,8 @@ public:
     void vider();
     /// Holds something that was typed and not confirmed.
     bool entamee() const;
+    /// Of the line that it holds; empty without one.
+    const std::string& article() const { return ligne_.article_code; }
     /// The line that is being modified, 0 for a new one.
     std::int64_t modifie() const { return ligne_.id; }
 

@@ -1,6 +1,7 @@
 #include "ui/documents/piece_dialog.h"
 
 #include "base/dates.h"
+#include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/reste_a_payer.h"
@@ -98,7 +99,8 @@ void PieceDialog::construire() {
                               {.enregistrer = [this] { enregistrer_entete(); },
                                .tiers_change = [this] { tiers_change(); },
                                .pied_change = [this] { appliquer_pied(); },
-                               .projet_change = [this] { changer_projet(); }});
+                               .projet_change = [this] { changer_projet(); },
+                               .depot_change = [this] { depot_change(); }});
     const auto* tiers = entete_->tiers();
     prix_.emplace(db_, type_.sens, tiers ? PrixDocument::Client{tiers->code, tiers->exonere} : PrixDocument::Client{},
                   entete_->date());
@@ -140,6 +142,7 @@ void PieceDialog::construire() {
     sizer->AddSpacer(ecart / 2);
     sizer->Add(pied, 0, wxEXPAND);
     SetSizer(sizer);
+    pied->MoveAfterInTabOrder(GetChildren().GetLast()->GetData());
 
     liste_->aligner_colonnes_sur_bande(bande_->ancres(), bande_->fin());
     liste_->Bind(wxEVT_LIST_ITEM_SELECTED, [this](wxListEvent&) { ligne_choisie(); });
@@ -192,6 +195,7 @@ wxSizer* PieceDialog::construire_titre(wxWindow* parent) {
     enregistrer_->SetToolTip("Enregistre l'en-tête pour pouvoir saisir les lignes : Entrée dans un de ses champs, ou Ctrl+S.");
     modifient_.push_back(enregistrer_);
     poser(enregistrer_);
+    entete_->MoveAfterInTabOrder(enregistrer_);  // the lines come after its last field
     rangee->SetMinSize(-1, FromDIP(50));
     return rangee;
 }
@@ -357,16 +361,31 @@ bool PieceDialog::modifiable() {
 /// False when the document is not as it was shown: the user looks before he goes on.
 bool PieceDialog::relire_apres_coupure() {
     if (!id_) return true;  // its number tells
-    const auto cles = [](const std::vector<LigneDocument>& lignes) {
-        std::vector<std::int64_t> ids;
-        for (const LigneDocument& ligne : lignes) ids.push_back(ligne.id);
-        return ids;
+    const auto contenu = [](const std::vector<LigneDocument>& lignes) {
+        std::string texte;
+        for (const LigneDocument& l : lignes)
+            texte += joindre({std::to_string(l.id), l.article_code, l.designation, l.depot_code, l.lot_numero,
+                              nombre_en_texte(l.quantite_base(), 3), nombre_en_texte(l.montant_ht(), 2),
+                              nombre_en_texte(l.montant_taxes(), 2)},
+                             "|") +
+                     "\n";
+        return texte;
     };
     try {
+        const Row entete = regles_documents::lire_entete(db_, numero_);
+        const double pied = prix_->pied();
+        const bool autre_tiers = entete_enregistre_.contient("tiers_id") && entete["tiers_id"] != entete_enregistre_["tiers_id"];
+        if (type_.sens == Sens::VENTE) prix_->definir_pied(entete.reel("taux_remise_global"));
         auto lues = prix_->charger_lignes(numero_);
         a_relire_ = false;
-        if (cles(lues) == cles(lignes_)) return true;
+        if (!autre_tiers && contenu(lues) == contenu(lignes_)) return true;
         lignes_ = std::move(lues);
+        if (prix_->pied() != pied) entete_->montrer_pied(prix_->pied());
+        if (autre_tiers) {
+            entete_->choisir_tiers(entete.entier("tiers_id"));
+            if (const auto* tiers = entete_->tiers()) prix_->changer_client({tiers->code, tiers->exonere});
+            entete_enregistre_ = entete_->valeurs();
+        }
     } catch (const std::exception&) {
         refus::montrer(this, refus::ENREGISTREMENT);
         return false;
@@ -472,6 +491,12 @@ void PieceDialog::changer_projet() {
         entete_->montrer_projet(
             db_.fetch_scalar("SELECT projet_code FROM entetes_documents WHERE numero = ?", {numero_}).texte());
     }
+}
+
+void PieceDialog::depot_change() {
+    article_change(bande_->article());
+    if (!lignes_.empty())
+        dire(tr("Les lignes déjà écrites gardent leur dépôt : les prochaines prendront celui-ci."), C::WARNING_TEXT);
 }
 
 void PieceDialog::annuler() {

@@ -64,6 +64,7 @@ private:
     void payer();
     void annuler();
     void changer_projet();
+    void depot_change();
     void transformer();
     void fermer();
     void terminer(int issue);
@@ -72,7 +73,7 @@ private:
     void tiers_change();
     void appliquer_pied();
     void recalculer_taxes();
-    bool ecrire_montants(std::vector<LigneDocument> lignes, double pied);
+    bool ecrire_montants(std::vector<LigneDocument> lignes, double pied, const Row& entete = {});
 
     bool confirmer(const LigneDocument& saisie);
     void placer_apres_le_groupe(const ecriture_documents::LigneComplete& confirmee);

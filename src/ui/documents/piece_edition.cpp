@@ -29,11 +29,15 @@ static constexpr const char* NOM = "ui.documents.piece_dialog";
 
 // Prices of the whole document ---------------------------------------------------------------------------------
 
-/// Keeps these lines once they are stored; on a refusal, which is shown, everything stays as it was.
-bool PieceDialog::ecrire_montants(Lignes lignes, double pied) {
+/// Keeps these lines once they are stored, with what changes of the head; on a refusal, which is shown, everything stays
+/// as it was.
+bool PieceDialog::ecrire_montants(Lignes lignes, double pied, const Row& entete) {
     if (id_) try {
-            document_saisie_service::enregistrer_montants(db_, numero_, lignes,
-                                                          type_.sens == Sens::VENTE ? std::optional(pied) : std::nullopt);
+            db_.bloc([&] {
+                if (!entete.empty()) ecriture_documents::modifier_entete(db_, id_, entete);
+                document_saisie_service::enregistrer_montants(db_, numero_, lignes,
+                                                              type_.sens == Sens::VENTE ? std::optional(pied) : std::nullopt);
+            });
         } catch (const std::exception&) {
             montrer_refus(refus::ENREGISTREMENT);
             return false;
@@ -46,17 +50,11 @@ bool PieceDialog::ecrire_montants(Lignes lignes, double pied) {
 void PieceDialog::tiers_change() {
     const auto* tiers = entete_->tiers();
     if (!tiers) return;
-    if (id_ && !enregistrer_entete()) {  // lines and party never disagree in the base
-        entete_->choisir_tiers(entete_enregistre_.entier("tiers_id"));
-        return;
-    }
+    const PrixDocument::Client client = prix_->client();
+    const double avant = prix_->pied();
     prix_->changer_client({tiers->code, tiers->exonere});
-    const double avant = prix_->pied(), pied = std::min(avant, prix_->plafond_pied());
-    if (pied < avant)
-        dire(tr("Remise de pied ramenée à {plafond} % pour ce client.", {{"plafond", nombre_en_texte(pied)}}), C::WARNING_TEXT);
+    const double pied = std::min(avant, prix_->plafond_pied());
     prix_->definir_pied(pied);
-    entete_->montrer_pied(pied);
-    if (lignes_.empty()) return;
     Lignes lignes = lignes_;
     for (LigneDocument& ligne : lignes) {
         if (!ligne.article_code.empty() && type_.sens == Sens::VENTE)
@@ -64,7 +62,23 @@ void PieceDialog::tiers_change() {
         ligne.poser_pied(pied);
         prix_->taxer(ligne);
     }
-    ecrire_montants(std::move(lignes), pied);
+    const Row entete = entete_->valeurs();
+    // Lines and party never disagree in the base.
+    if (id_ && (!modifiable() || !date_confirmee(entete.texte("date_document")) ||
+                !ecrire_montants(std::move(lignes), pied, entete))) {
+        prix_->changer_client(client);
+        prix_->definir_pied(avant);
+        return entete_->choisir_tiers(entete_enregistre_.entier("tiers_id"));
+    }
+    entete_->montrer_pied(pied);
+    if (id_) {
+        entete_enregistre_ = entete;
+        repliable_->maj_resume();
+        dire(tr("✓ En-tête mis à jour"), C::GREEN);
+        bande_->demander();
+    }
+    if (pied < avant)
+        dire(tr("Remise de pied ramenée à {plafond} % pour ce client.", {{"plafond", nombre_en_texte(pied)}}), C::WARNING_TEXT);
 }
 
 void PieceDialog::appliquer_pied() {

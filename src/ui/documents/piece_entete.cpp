@@ -114,6 +114,7 @@ void PieceEntete::construire() {
         });
     }
     liste(depot_, "Dépôt", vente ? choix_.depots_de_vente : choix_.depots, 4);
+    depot_.choix->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { actions_.depot_change(); });
     if (type_ == "MVT_TRANSFERT") liste(arrivee_, "Dépôt d'arrivée", choix_.depots, 4);
     if (vente) {
         liste(commercial_, "Commercial", choix_.commerciaux, 4);

@@ -14,6 +14,7 @@ public:
         ui::Action tiers_change;   // another party was picked
         ui::Action pied_change;    // the footer discount was left
         ui::Action projet_change;  // another project was chosen
+        ui::Action depot_change;   // and another depot
     };
     PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, Sens sens, bool nouvelle,
                 Actions actions);

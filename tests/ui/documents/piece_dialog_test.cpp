@@ -11,6 +11,7 @@
 #include "ui/documents/piece_bande.h"
 #include "ui/documents/piece_lignes.h"
 #include "ui/documents/pieces_panel.h"
+#include "ui/outils/searchable_combo_box.h"
 #include "ui/outils/tb_list_ctrl.h"
 #include "ui/recherche/recherche_dialog.h"
 
@@ -157,6 +158,29 @@ TEST_F(SaisieDePiece, ce_qui_est_refuse_reste_dans_la_bande_et_se_corrige) {
     repondre("Non");
     facture.Close();
     EXPECT_TRUE(facture.IsShown());
+}
+
+TEST_F(SaisieDePiece, le_client_ne_change_pas_sans_les_taxes_de_ses_lignes) {
+    creer(CLIENTS, {{"code", "ONG"}, {"raison_sociale", "Santé pour tous"}, {"est_exonere", 1}});
+    auto& facture = ouvrir();
+    taper('S', wxMOD_CONTROL);
+    saisir("RIZ", "1");
+    taper(WXK_RETURN);
+    const auto choisir = [&] {
+        ui::TextCtrl* client = premier<SearchableComboBox>(facture)->champ();
+        client->SetFocus();
+        client->SelectAll();
+        ecrire("ONG");
+        taper(WXK_RETURN);
+        const Row entete = db.table("entetes_documents").where("numero", "=", facture.numero()).first().value();
+        return entete.texte("tiers_nom") + " " + entete.texte("total_taxes") + " " + en_utf8(client->GetValue());
+    };
+    db.execute("CREATE TRIGGER refus BEFORE UPDATE OF total_taxes_ligne ON lignes_documents BEGIN SELECT RAISE(ABORT, 'refus'); END");
+    repondre("OK");
+    EXPECT_EQ(choisir(), "Clients Divers 3330 Clients Divers");
+    EXPECT_EQ(titre, "Enregistrement impossible");
+    db.execute("DROP TRIGGER refus");
+    EXPECT_EQ(choisir(), "Santé pour tous 0 Santé pour tous");
 }
 
 TEST_F(SaisieDePiece, une_piece_ouverte_ailleurs_ne_se_modifie_pas) {
