@@ -218,6 +218,21 @@ void exiger_stock(DatabaseWorker& db, const std::string& numero, const Besoins& 
     if (!refus.empty()) throw RefusDocument(RefusDocument::REFUS_METIER, refus);
 }
 
+/// The lots that serve its lines are chosen as it is written; a lack of them is known before.
+void exiger_lots(DatabaseWorker& db, const std::vector<Row>& lignes, std::string_view type_cible) {
+    if (!lots_service::document_sort_du_stock(db, type_cible)) return;
+    std::map<std::pair<std::string, std::string>, double> besoins;
+    for (const Row& l : lignes)
+        if (!l.est_vide("article_code") && !l.est_vide("depot_code"))
+            besoins[{l.texte("article_code"), l.texte("depot_code")}] += l.reel("quantite_commandee") * coefficient_stocke(l);
+    for (const auto& [ou, quantite] : besoins) {
+        if (quantite <= 0 || !lots_service::gere_lots(db, ou.first)) continue;
+        const double reste = lots_service::repartir_fefo(db, ou.first, quantite, ou.second).reste;
+        if (reste > 0)
+            throw RefusDocument(RefusDocument::REFUS_METIER, lots_service::message_lots_insuffisants(ou.first, quantite, reste));
+    }
+}
+
 /// How a party pays, for a copy whose source says nothing of it.
 Row termes(DatabaseWorker& db, const Row& source, const std::string& jour) {
     const std::string type = source.texte("tiers_type");
@@ -274,7 +289,9 @@ std::string copier(
     exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
     const std::string numero = lue.texte("numero");
     // Before a number is spent.
-    exiger_stock(db, numero, articles_composes_service::besoins_sortie(db, lignes_de(db, numero)), type_cible);
+    const auto a_copier = lignes_de(db, numero);
+    exiger_stock(db, numero, articles_composes_service::besoins_sortie(db, a_copier), type_cible);
+    exiger_lots(db, a_copier, type_cible);
     const std::string nouveau = numerotation::suivant(db, type_cible);
     try {
         db.bloc([&] {

@@ -228,6 +228,20 @@ TEST_P(Saisie, un_achat_nomme_l_unite_dans_laquelle_il_compte) {
     }
 }
 
+TEST_P(Saisie, un_achat_saisi_sous_un_autre_article_compte_comme_s_il_avait_ete_juste) {
+    article("RIZ", 1000, 10);  // at 500
+    article("SEL", 1000, 10);
+    ouvrir("FACTURE_ACHAT");
+    confirmer(ligne("SEL", 10, 300));
+    enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 5}}});
+    confirmer(ligne("RIZ", 10, 300, saisie.front()));
+    const auto cout = [&](const char* code) {
+        return db.fetch_scalar("SELECT prix_moyen_pondere FROM stocks WHERE article_code = ?", {code}).reel();
+    };
+    EXPECT_EQ(cout("RIZ"), 400);
+    EXPECT_EQ(cout("SEL"), 500);
+}
+
 TEST_P(Saisie, une_ligne_tapee_recoit_ce_que_la_bande_ignore) {
     article("LAIT", 100, 0, {{"coefficient_conversion", 24}});
     creer(PROMOTIONS, {{"code", "MARS"}, {"libelle", "Mars"}, {"date_debut", "2026-03-01"}, {"date_fin", "2026-03-31"}});

@@ -114,6 +114,10 @@ TEST_P(VieDesDocuments, une_copie_refusee_ne_prend_pas_de_numero) {
     EXPECT_THAT(refus([&] { transformer(db, devis, "FACTURE_VENTE"); }), StartsWith("REFUS_METIER 422 : Stock insuffisant"));
     EXPECT_EQ(refus([&] { transformer(db, devis, "FACTURE_ACHAT"); }),
               "SAISIE 400 : Cette pièce ne se transforme pas en ce type de document.");
+    article("LAIT", 500, 0, {{"gere_lots", 1}});
+    lot("LAIT", "PERIME", 9, "2020-01-31");
+    const std::string laitages = enregistrer("DEVIS_PROFORMA", {{{"article_code", "LAIT"}, {"quantite", 6}}});
+    EXPECT_THAT(refus([&] { transformer(db, laitages, "FACTURE_VENTE"); }), HasSubstr("Stock des lots insuffisant"));
     db.execute("UPDATE articles SET vendre_en_negatif = 1");
     EXPECT_THAT(alerte_stock_transformation(db, devis, "FACTURE_VENTE"), HasSubstr("RIZ"));
     EXPECT_THAT(transformer(db, devis, "FACTURE_VENTE"), EndsWith("000001"));
