@@ -89,6 +89,7 @@ void PieceDialog::appliquer_pied() {
         dire(tr("La remise de pied n'est pas un nombre."), C::RED);
         return entete_->montrer_pied(avant);
     }
+    if (std::abs(*saisi - avant) > 1e-9 && !modifiable()) return entete_->montrer_pied(prix_->pied());
     change_pied_ = true;
     const double plafond = prix_->plafond_pied();
     double taux = std::clamp(*saisi, 0.0, plafond);

@@ -65,10 +65,10 @@ ListeDef decrire(DatabaseWorker& db, const std::string& type) {
                                           {titres->tiers, "tiers_nom", 240},
                                           {"Référence", "reference_externe", 120},
                                           {"Objet", "objet", 180},
-                                          {"TTC", "total_ttc", 120, cellule::montant}};
+                                          {"TTC", "total_ttc", 120, cellule::francs}};
     if (reglee)
         colonnes.insert(colonnes.end(),
-                        {{"Réglé", "montant_regle", 120, cellule::montant}, {"Solde", "montant_restant", 120, cellule::montant}});
+                        {{"Réglé", "montant_regle", 120, cellule::francs}, {"Solde", "montant_restant", 120, cellule::francs}});
     colonnes.push_back({"Statut", "statut", 110, cellule::statut_piece});
     return {
         .modele = ENTETES_DOCUMENTS,
@@ -83,7 +83,7 @@ ListeDef decrire(DatabaseWorker& db, const std::string& type) {
                 return IssueFiche::SUPPRIMEE;
             },
         .colonnes = std::move(colonnes),
-        .indice = "N°, tiers, référence, objet…",
+        .indice = "N°, tiers, référence, montant…",
         .nouveau = titres->nouveau,
         .help_id = titres->aide,
         .titre_impression = titres->titre,
