@@ -378,13 +378,19 @@ bool PieceDialog::relire_apres_coupure() {
         if (type_.sens == Sens::VENTE) prix_->definir_pied(entete.reel("taux_remise_global"));
         auto lues = prix_->charger_lignes(numero_);
         a_relire_ = false;
-        if (!autre_tiers && contenu(lues) == contenu(lignes_)) return true;
+        const bool autre_statut = entete["statut"] != entete_enregistre_["statut"];
+        if (!autre_tiers && !autre_statut && contenu(lues) == contenu(lignes_)) return true;
         lignes_ = std::move(lues);
         if (prix_->pied() != pied) entete_->montrer_pied(prix_->pied());
         if (autre_tiers) {
             entete_->choisir_tiers(entete.entier("tiers_id"));
             if (const auto* tiers = entete_->tiers()) prix_->changer_client({tiers->code, tiers->exonere});
-            entete_enregistre_ = entete_->valeurs();
+            entete_enregistre_.completer({{"tiers_id", entete["tiers_id"]}, {"tiers_nom", entete["tiers_nom"]}});
+        }
+        if (autre_statut) {
+            entete_->montrer_statut(entete.texte("statut"));
+            entete_enregistre_.mettre("statut", entete["statut"]);
+            suivre_etat(entete);
         }
     } catch (const std::exception&) {
         refus::montrer(this, refus::ENREGISTREMENT);

@@ -133,6 +133,7 @@ SearchableComboBox::SearchableComboBox(wxWindow* parent, std::string_view indice
         proposer({});
         // Who has typed enough to be understood needs not pick.
         if (const int i = choisie(); i >= 0 && choisie_ < 0) retenir(i);
+        champ_->SetInsertionPoint(0);  // a long name shows its beginning
         e.Skip();
     });
     champ_->Bind(wxEVT_CHAR_HOOK, &SearchableComboBox::sur_touche, this);
