@@ -26,16 +26,20 @@ bool choisir_fichier_article(wxWindow* parent, DatabaseWorker& db, const std::st
     wxFileDialog choix(parent, en_wx(image ? tr("Choisir une image") : tr("Choisir un document")), wxString(), wxString(),
                        en_wx(image ? images : documents), wxFD_OPEN | wxFD_FILE_MUST_EXIST);
     if (choix.ShowModal() != wxID_OK) return false;
+    std::string echec;
     try {
         const wxBusyCursor sablier;
         fichiers_articles::joindre(db, article, colonne, fichiers::en_chemin(en_utf8(choix.GetPath())));
         return true;
+    } catch (const std::filesystem::filesystem_error& e) {
+        echec = e.code().message();
     } catch (const std::exception& e) {
-        ui::messageBox(tr(image ? "Impossible d'enregistrer l'image :\n{exc}" : "Impossible d'enregistrer le document :\n{exc}",
-                          {{"exc", e.what()}}),
-                       "Erreur", wxOK | wxICON_ERROR, parent);
-        return false;
+        echec = e.what();
     }
+    ui::messageBox(tr(image ? "Impossible d'enregistrer l'image :\n{exc}" : "Impossible d'enregistrer le document :\n{exc}",
+                      {{"exc", echec}}),
+                   "Erreur", wxOK | wxICON_ERROR, parent);
+    return false;
 }
 
 bool retirer_fichier_article(wxWindow* parent, DatabaseWorker& db, const std::string& article, const char* colonne) {

@@ -118,10 +118,15 @@ TEST_F(Articles, composes_ont_leurs_composants_jusqu_a_la_premiere_vente) {
         fiche.montrer_page("⑧ Composition");
         wxWindow& page = *premier<wxSimplebook>(fiche)->GetCurrentPage();
         premier<ui::SearchCtrl>(page)->SetValue(en_wx("riz"));
+        auto* quantite = premier<ui::SpinCtrlDouble>(page);
+        quantite->SetFocus();
+        quantite->SetSelection(-1, -1);
+        for (const char touche : {'2', ',', '5'}) taper(touche);
         presser(page, "Ajouter");
         enregistrer();
     });
-    EXPECT_EQ(db.fetch_scalar("SELECT composant_code FROM articles_composes WHERE article_compose_code = 'SEL'"), Value("RIZ"));
+    EXPECT_EQ(db.fetch_scalar("SELECT quantite FROM articles_composes WHERE article_compose_code = 'SEL' AND composant_code = 'RIZ'"),
+              Value(2.5));
 
     db.insert("entetes_documents", {{"numero", "F1"},
                                     {"type_document", "FACTURE_VENTE"},
