@@ -68,8 +68,12 @@ TicketsPanel::TicketsPanel(wxWindow* parent, DatabaseWorker& db, std::int64_t se
       session_id_(session_id),
       montants_(db) {
     construire();
-    if (session_id_)
-        for (ui::Button* bouton : {voir_, facturer_, annuler_, rapport_}) bouton->SetMinSize({-1, FromDIP(44)});
+    if (!session_id_) return;
+    liste_->SetFont(ui::font(12));
+    auto* hauteur = new wxImageList(1, FromDIP(40));  // of rows that a finger finds: the toolkit takes it from its pictures
+    hauteur->Add(wxBitmap(1, FromDIP(40)));
+    liste_->AssignImageList(hauteur, wxIMAGE_LIST_SMALL);
+    for (ui::Button* bouton : {voir_, facturer_, annuler_, rapport_}) bouton->SetMinSize({-1, FromDIP(44)});
 }
 
 void TicketsPanel::garnir_creation(PageToolBar& barre) {
@@ -222,7 +226,7 @@ void montrer_tickets(wxWindow* parent, DatabaseWorker& db, std::int64_t session_
     ui::Dialog dialogue(parent, titre);
     auto* fermer = new ui::Button(&dialogue, "Fermer", {.id = wxID_CANCEL});
     fermer->SetMinSize(dialogue.FromDIP(wxSize(160, 56)));  // for a finger
-    dialogue.composer(new ui::Entete(&dialogue, titre), new TicketsPanel(&dialogue, db, session_id), {fermer});
+    dialogue.composer(nullptr, new TicketsPanel(&dialogue, db, session_id), {fermer});
     ecran::dimensionner(&dialogue, dialogue.FromDIP(wxSize(1000, 640)), {700, 460});
     dialogue.CentreOnParent();
     dialogue.ShowModal();
