@@ -332,9 +332,9 @@ void PointDeVenteFrame::demander_prix() {
 }
 
 void PointDeVenteFrame::choisir_client() {
-    const auto code = ChoixClientDialog(this, db_).demander();
-    if (!code) return;
     essayer([&] {
+        const auto code = ChoixClientDialog(this, db_).demander();
+        if (!code) return;
         ticket_.changer_client(*code);
         montrer(-1);
         catalogue_->charger();
@@ -342,7 +342,7 @@ void PointDeVenteFrame::choisir_client() {
 }
 
 void PointDeVenteFrame::nouveau_ticket() {
-    essayer([&] { ticket_.recommencer(); });
+    ticket_.recommencer();
     montrer(-1);
     essayer([&] {
         catalogue_->charger();
@@ -362,7 +362,7 @@ bool PointDeVenteFrame::mettre_en_attente() {
         essayer([&] {
             tickets_attente::mettre(db_, {.session_id = session_id_,
                                           .panier = ticket_.panier(),
-                                          .client_code = ticket_.prix().client_code(),
+                                          .client_code = ticket_.client_code(),
                                           .caissier_login = poste_.caissier});
             fait = true;
         });
@@ -370,23 +370,23 @@ bool PointDeVenteFrame::mettre_en_attente() {
 }
 
 void PointDeVenteFrame::rappeler() {
-    const auto choisi = TicketsAttenteDialog(this, db_, session_id_, montants_).demander();
     essayer([&] {
-        if (choisi) {
-            // Its client is asked first: one who was blocked meanwhile leaves the cart where it is.
-            PrixTicket(db_, tickets_attente::lire(db_, *choisi, session_id_).client_code);
-            if (mettre_en_attente()) {
-                ticket_.recommencer();
-                const std::string refus = ticket_.reprendre(tickets_attente::rappeler(db_, *choisi, session_id_));
-                if (!refus.empty())
-                    tactile::dire(this, TITRE, tr("Ticket repris sans les lignes qui ne se vendent plus :") + "\n" + refus);
-            }
-        }
-    });
-    montrer(ticket_.vide() ? -1 : 0);
-    essayer([&] {
-        if (choisi) catalogue_->charger();
+        const auto choisi = TicketsAttenteDialog(this, db_, session_id_, montants_).demander();
+        compter_attentes();  // some may have been deleted
+        if (!choisi) return;
+        // Priced before it is taken: a client who was blocked meanwhile, or a server that falls silent, loses no cart.
+        TicketEnCours repris(db_);
+        const std::string refus = repris.reprendre(tickets_attente::lire(db_, *choisi, session_id_));
+        if (!mettre_en_attente()) return;
+        ticket_.recommencer();
+        montrer(-1);
+        tickets_attente::rappeler(db_, *choisi, session_id_);
+        ticket_.remplacer(std::move(repris));
+        montrer(0);
         compter_attentes();
+        catalogue_->charger();
+        if (!refus.empty())
+            tactile::dire(this, TITRE, tr("Ticket repris sans les lignes qui ne se vendent plus :") + "\n" + refus);
     });
 }
 
@@ -413,7 +413,7 @@ void PointDeVenteFrame::encaisser() {
         vendu = tickets_service::encaisser(db_, {.session_id = session_id_,
                                                  .lignes = ticket_.panier(),
                                                  .paiements = *paiements,
-                                                 .client_code = ticket_.prix().client_code(),
+                                                 .client_code = ticket_.client_code(),
                                                  .caissier_login = poste_.caissier});
     } catch (const ErreurMetier& e) {
         tactile::dire(this, TITRE, e.what());

@@ -4,8 +4,13 @@
 
 #include <algorithm>
 
+PrixTicket& TicketEnCours::prix() {
+    if (!prix_) prix_ = std::make_unique<PrixTicket>(db_);
+    return *prix_;
+}
+
 std::optional<std::size_t> TicketEnCours::ajouter(const std::string& article_code, const DemanderPrix& demander) {
-    const PrixArticle& article = prix_->prix(article_code);
+    const PrixArticle& article = prix().prix(article_code);
     const auto connue =
         std::ranges::find_if(panier_, [&](const LignePanier& l) { return l.article_code == article.code && !l.prix_ttc; });
     if (connue != panier_.end()) {
@@ -22,7 +27,7 @@ std::optional<std::size_t> TicketEnCours::ajouter(const std::string& article_cod
     }
     Panier panier = panier_;
     panier.push_back(ligne);
-    lignes_ = prix_->lignes(panier);
+    lignes_ = prix().lignes(panier);
     panier_ = std::move(panier);
     return panier_.size() - 1;
 }
@@ -30,7 +35,7 @@ std::optional<std::size_t> TicketEnCours::ajouter(const std::string& article_cod
 void TicketEnCours::modifier(std::size_t i, const LignePanier& ligne) {
     Panier panier = panier_;
     panier[i] = ligne;
-    lignes_ = prix_->lignes(panier);
+    lignes_ = prix().lignes(panier);
     panier_ = std::move(panier);
 }
 
@@ -43,13 +48,15 @@ void TicketEnCours::changer_client(const std::string& code) {
     Panier panier = panier_;
     for (auto& ligne : panier) {
         ligne.remise.reset();
-        if (ligne.prix_ttc && !prix_->prix(ligne.article_code).prix_libre) ligne.prix_ttc.reset();
+        if (ligne.prix_ttc && !prix().prix(ligne.article_code).prix_libre) ligne.prix_ttc.reset();
     }
     adopter(std::make_unique<PrixTicket>(db_, code), std::move(panier));
 }
 
 void TicketEnCours::recommencer() {
-    adopter(std::make_unique<PrixTicket>(db_), {});
+    panier_.clear();
+    lignes_.clear();
+    prix_.reset();
 }
 
 std::string TicketEnCours::reprendre(const tickets_attente::Rappel& rappel) {
@@ -64,6 +71,12 @@ std::string TicketEnCours::reprendre(const tickets_attente::Rappel& rappel) {
         }
     adopter(std::move(prix), std::move(panier));
     return refus;
+}
+
+void TicketEnCours::remplacer(TicketEnCours&& par) {
+    panier_.swap(par.panier_);
+    lignes_.swap(par.lignes_);
+    prix_.swap(par.prix_);
 }
 
 void TicketEnCours::adopter(std::unique_ptr<PrixTicket> prix, Panier panier) {

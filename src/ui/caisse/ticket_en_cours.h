@@ -7,13 +7,16 @@
 
 class TicketEnCours {
 public:
-    explicit TicketEnCours(DatabaseWorker& db) : db_(db), prix_(std::make_unique<PrixTicket>(db)) {}
+    explicit TicketEnCours(DatabaseWorker& db) : db_(db) {}
 
     bool vide() const { return panier_.empty(); }
     const Panier& panier() const { return panier_; }
     const std::vector<LigneCalculee>& lignes() const { return lignes_; }
     /// Those of its client, for the catalogue too.
-    PrixTicket& prix() const { return *prix_; }
+    PrixTicket& prix();
+    /// Both empty for a sale without client.
+    std::string client_code() const { return prix_ ? prix_->client_code() : ""; }
+    std::string client_nom() const { return prix_ ? prix_->client_nom() : ""; }
 
     /// Asked for an article without a price anywhere; nothing, or 0, adds nothing.
     using DemanderPrix = std::function<std::optional<double>(const PrixArticle&)>;
@@ -24,16 +27,18 @@ public:
 
     /// What was agreed with him replaces the discounts and prices that were typed.
     void changer_client(const std::string& code);
-    /// Empty, and without a client.
+    /// Empty, and without a client. Never fails: what was sold can't be sold again.
     void recommencer();
     /// Takes a cart that was set aside. What is no longer for sale stays out: gives the reasons, one a line.
     std::string reprendre(const tickets_attente::Rappel& rappel);
+    /// Takes the place of this one, priced already. Never fails.
+    void remplacer(TicketEnCours&& par);
 
 private:
     void adopter(std::unique_ptr<PrixTicket> prix, Panier panier);
 
     DatabaseWorker& db_;
-    std::unique_ptr<PrixTicket> prix_;
+    std::unique_ptr<PrixTicket> prix_;  // made when the first one is asked
     Panier panier_;
     std::vector<LigneCalculee> lignes_;
 };

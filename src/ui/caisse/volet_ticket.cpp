@@ -88,7 +88,7 @@ void VoletTicket::montrer(const TicketEnCours& ticket, int choisie) {
     liste_->remplir(std::move(rangees), choisie);
     dus_ = totaux(ticket.lignes());
     totaux_->Refresh();
-    const std::string client = ticket.prix().client_nom();
+    const std::string client = ticket.client_nom();
     client_->dire(client.empty() ? tr("Client : vente au comptoir") : tr("Client : {nom}", {{"nom", client}}));
     for (auto* bouton : {vider_, encaisser_, attente_}) bouton->Enable(!ticket.vide());
     activer();
