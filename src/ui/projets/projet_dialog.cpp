@@ -51,7 +51,7 @@ const FicheDef FICHE_PROJET = {
             onglet("⑥ Autres documents", "autres"),
             onglet(RECAPITULATIF, "recapitulatif"),
         },
-    .largeur = 1040,
+    .largeur = 1060,
     .hauteur = 740,
 };
 

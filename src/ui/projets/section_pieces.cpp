@@ -160,7 +160,7 @@ const Definition& definition(Categorie categorie) {
           {{"N°", "numero", 105},
            {"Employé", "employe_code", 118, EMPLOYE},
            {"Période", "periode_debut", 188, cellule::periode},
-           {"Statut", "statut", 66, statut_piece},
+           {"Statut", "statut", 86, statut_piece},
            {"Coût employeur", "cout", 108, francs},
            {"Part du projet", "pourcentage", 210, PART}},
           "",
