@@ -179,7 +179,7 @@ void valider_dans_le_bloc(DatabaseWorker& db, std::string_view numero, const std
                             tr("La vente à crédit est interdite par les paramètres du logiciel.\n\n"
                                "Solde restant dû : {restant}\n\n"
                                "Encaissez l'intégralité du montant avant de valider ce document.",
-                               {{"restant", milliers(nombre_en_texte(restant, 0), ",")}}));
+                               {{"restant", milliers(nombre_en_texte(restant, 0))}}));
 
     const std::string instant = db.maintenant_serveur();
     db.update("entetes_documents", {{"statut", "VALIDE"}, {"date_validation", instant}, {"date_modification", instant}}, "id = ?",

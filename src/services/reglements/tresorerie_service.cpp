@@ -192,7 +192,7 @@ std::string solde_de_depart(DatabaseWorker& db, std::string_view mode_code, doub
 void exiger_solde(const Portefeuille& portefeuille, double montant) {
     if (montant > portefeuille.solde + 0.005)
         throw Refus(tr("Il n'y a que {solde} dans « {libelle} ».",
-                       {{"solde", milliers(nombre_en_texte(portefeuille.solde, 0), ",")}, {"libelle", portefeuille.libelle}}));
+                       {{"solde", milliers(nombre_en_texte(portefeuille.solde, 0))}, {"libelle", portefeuille.libelle}}));
 }
 
 void retenir_solde(DatabaseWorker& db, const Portefeuille& portefeuille, double montant) {

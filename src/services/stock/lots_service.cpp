@@ -41,7 +41,7 @@ namespace lots_service {
 namespace {
 
 std::string en_texte(double quantite) {
-    return milliers(nombre_en_texte(arrondi(quantite, 3)), ",");
+    return milliers(nombre_en_texte(arrondi(quantite, 3)));
 }
 
 struct Manque {

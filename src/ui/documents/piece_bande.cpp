@@ -76,7 +76,7 @@ void PieceBande::construire() {
     const int montant = large ? 112 : 84;
     poser(pu_ht_ = nombre(montant));
     poser(pu_ttc_ = nombre(montant));
-    poser(quantite_ = nombre(56));
+    poser(quantite_ = nombre(large ? 84 : 62));
     conditionnement_ = new Choice(this);
     conditionnement_->SetMinSize(FromDIP(wxSize(124, 32)));
     conditionnement_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { choisir_conditionnement(); });

@@ -323,8 +323,9 @@ TableauImprime BaseCrudPanel::tableau_imprime(const std::vector<Row>& lignes, co
     const langues::PourImpression en_langue_d_impression;
     TableauImprime tableau;
     tableau.titre = *def_.titre_impression ? tr(def_.titre_impression) : majuscules(remplacer(fichier(), "_", " "));
-    tableau.filtres = filters_summary();
-    tableau.sous_titre = print_subtitle(tableau.filtres);
+    const std::string filtres = filters_summary();
+    tableau.sous_titre = print_subtitle(filtres);
+    if (tableau.sous_titre.find(filtres) == std::string::npos) tableau.filtres = filtres;  // said once
     tableau.total = total_;
     for (const int i : colonnes) {
         tableau.colonnes.push_back(liste_->colonnes()[i]);

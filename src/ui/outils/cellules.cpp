@@ -26,7 +26,7 @@ std::string exact(const Row& ligne, std::string_view colonne) {
 template <int DECIMALES>
 std::string groupe(const Row& ligne, std::string_view colonne) {
     const double x = ligne.reel(colonne);
-    return x == 0 ? VIDE : milliers(nombre_en_texte(x, DECIMALES), ",");
+    return x == 0 ? VIDE : milliers(nombre_en_texte(x, DECIMALES));
 }
 
 template <bool AVEC_HEURE>

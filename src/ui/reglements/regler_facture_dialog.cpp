@@ -89,7 +89,7 @@ void ReglerFactureDialog::valider() {
     double montant = saisie_->montant();
     if (std::abs(montant - restant_) <= 0.005) montant = restant_;  // to the last centime
     const bool trop = montant > restant_ + 0.005;
-    const auto ecrit = [](double valeur) { return milliers(nombre_en_texte(valeur, 2), ","); };
+    const auto ecrit = [](double valeur) { return milliers(nombre_en_texte(valeur, 2)); };
     if (trop && ui::messageBox(tr("Le montant saisi ({montant}) dépasse le restant dû ({restant}).\n\nContinuer quand même ?",
                                   {{"montant", ecrit(montant)}, {"restant", ecrit(restant_)}}),
                                "Montant supérieur au restant", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)

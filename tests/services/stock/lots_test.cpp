@@ -72,7 +72,7 @@ TEST_P(Lots, un_stock_ne_devient_negatif_que_s_il_le_peut) {
     EXPECT_THAT(controle_vente_negative(db, {{"LAIT", 1}}), HasSubstr("LAIT"));
     EXPECT_EQ(alerte_stock_insuffisant(db, {{"SEL", 1200}, {"POSE", 9}}),
               "Stock nul, négatif ou insuffisant pour :\n\n  «\u00a0Sel fin\u00a0» (SEL) : stock disponible 0, quantité demandée "
-              "1,200\n\nLe stock de ces articles deviendra négatif.");
+              "1 200\n\nLe stock de ces articles deviendra négatif.");
 
     // An order that reserved the last pieces can be invoiced; another sale can't take them.
     piece("BC-1", "BON_COMMANDE_CLI");

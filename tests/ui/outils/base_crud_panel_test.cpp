@@ -106,9 +106,9 @@ TEST_F(EcranDeListe, se_parcourt_par_pages_se_trie_et_se_cherche_dans_la_base) {
     EXPECT_FALSE(actif("Page suivante"));
 
     trier(2);
-    EXPECT_EQ(cellule(0, 2), "1,000");
+    EXPECT_EQ(cellule(0, 2), "1 000");
     trier(2);
-    EXPECT_EQ(cellule(0, 2), "120,000");
+    EXPECT_EQ(cellule(0, 2), "120 000");
     EXPECT_TRUE(actif("Page suivante"));
 
     chercher("makokou 11");
@@ -206,7 +206,7 @@ TEST_F(EcranDeListe, exporte_et_imprime_toute_la_recherche) {
     ecran->on_print();
     langues::definir_impression("fr");
     EXPECT_THAT(imprime, AllOf(HasSubstr("VILLES"), HasSubstr("Only: oyem"), HasSubstr("Founded"), HasSubstr("60 ligne(s)")));
-    EXPECT_THAT(imprime, AllOf(testing::ContainsRegex("\n *Oyem 101 +101,000 +—"), Not(HasSubstr("V1101"))));
+    EXPECT_THAT(imprime, AllOf(testing::ContainsRegex("\n *Oyem 101 +101 000 +—"), Not(HasSubstr("V1101"))));
 }
 
 TEST_F(EcranDeListe, les_colonnes_cachees_le_restent_a_la_session_suivante) {
