@@ -18,6 +18,9 @@
 #include "services/stock/reapprovisionnement.h"
 #include "services/stock/regularisation_pmp.h"
 
+#include <atomic>
+#include <thread>
+
 using namespace mouvements_service;
 
 namespace {
@@ -113,6 +116,18 @@ void mesurer_lots(DatabaseWorker& db) {
                3) *
                1000,
            "ms");
+    // Another station sells it all the while: the slowest sale.
+    std::atomic<bool> finie = false;
+    double revalorisation = 0, vente = 0;
+    std::jthread veilleur([&] {
+        DatabaseWorker sien(db.moteur(), db.conn_params());
+        revalorisation = une_duree([&] { cout_moyen::poursuivre(sien); });
+        finie = true;
+    });
+    for (; !finie; std::this_thread::sleep_for(std::chrono::milliseconds(50)))
+        vente = std::max(vente, une_duree([&] { creer_sortie(db, {code, "DEPOT-PRINCIPAL", 1}); }));
+    figure("revaloriser_200000", revalorisation * 1000, "ms");
+    figure("vendre_pendant_ce_temps", vente * 1000, "ms");
 }
 
 /// A depot of 5,000 articles is read for its count, then saved with all of them changed.

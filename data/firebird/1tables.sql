@@ -666,6 +666,7 @@ CREATE TABLE mouvements_stock (
     date_creation                 VARCHAR(30)         DEFAULT LOCALTIMESTAMP(0),
     projet_code                   VARCHAR(20),
     enregistre_le                 VARCHAR(30),
+    fixe                          VARCHAR(20),
     CONSTRAINT uq_mouvements_stock_numero UNIQUE (numero),
     CONSTRAINT ck_mouvements_stock_sens CHECK (sens IN ('ENTREE', 'SORTIE'))
 );

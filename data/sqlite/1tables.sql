@@ -781,6 +781,7 @@ CREATE TABLE IF NOT EXISTS mouvements_stock (
     date_creation                 VARCHAR(30)   DEFAULT (datetime('now','localtime')),
     projet_code                   VARCHAR(20),
     enregistre_le                 VARCHAR(30),
+    fixe                          VARCHAR(20),
     CONSTRAINT uq_mouvements_stock_numero UNIQUE (numero),
     CONSTRAINT ck_mouvements_stock_sens CHECK (sens IN ('ENTREE', 'SORTIE')),
     CONSTRAINT fk_mouvements_stock_article_code FOREIGN KEY (article_code) REFERENCES articles (code) ON UPDATE CASCADE,

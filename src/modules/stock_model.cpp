@@ -107,6 +107,7 @@ const ModelDef MOUVEMENTS_STOCK = {
         {"date_creation", instant},
         {"projet_code", reference(PROJETS), a_part},
         {"enregistre_le", instant, a_part},
+        {"fixe", texte(20), a_part},
     },
 };
 

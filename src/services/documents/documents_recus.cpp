@@ -270,7 +270,7 @@ private:
         if (entre_) {  // what it brought in, less what it still does
             Besoins repris;
             for (const auto& [article, quantite] : besoins) repris.ajouter(article, -quantite);
-            const auto alerte = recu_.confirmer_stock ? "" : reprises::alerte(db_, repris);
+            const auto alerte = recu_.confirmer_stock ? "" : reprises::alerte(db_, entete_.texte("numero"), repris);
             if (!alerte.empty()) refuser(RefusDocument::ALERTE_STOCK, alerte);
             return;
         }

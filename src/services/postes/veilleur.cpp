@@ -4,6 +4,7 @@
 #include "services/postes/commandes.h"
 #include "services/postes/presence.h"
 #include "services/postes/signal_reseau.h"
+#include "services/stock/cout_moyen.h"
 #include "services/stock/liste_mouvements.h"
 #include "utils/fils.h"
 #include "utils/journal.h"
@@ -57,6 +58,7 @@ void Veilleur::veiller(const std::stop_token& arret, Moteur moteur, const Row& p
                 // A month at a time: the beats go on.
                 liste_mouvements::preparer(*db, [&] { return cumule = false; });
             }
+            cout_moyen::poursuivre(*db, [&] { return !arret.stop_requested(); });
         } catch (const std::exception& e) {
             LOG.exception(Journal::DEBOGAGE, "La base ne se lit pas");
             const auto* base = dynamic_cast<const ErreurBase*>(&e);

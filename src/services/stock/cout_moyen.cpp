@@ -6,15 +6,17 @@
 #include "services/stock/mouvements_service.h"
 
 #include <algorithm>
+#include <atomic>
+#include <chrono>
 #include <cmath>
 #include <map>
+#include <thread>
 
 namespace cout_moyen {
 
 namespace {
 
 constexpr double INFIME = 1e-6;
-constexpr std::size_t PAR_REQUETE = 500;  // movements that one statement changes
 
 bool egaux(double a, double b) {
     return std::abs(a - b) <= INFIME;
@@ -35,8 +37,8 @@ struct Etat {
 struct Mouvement {
     std::int64_t id = 0;
     std::string source, destination, type;
-    bool de_piece = false;
-    double base = 0;  // in units of the stock
+    bool de_piece = false, fixe_quantite = false, fixe_cout = false;  // the last two of a count
+    double base = 0;                                                  // in units of the stock
     double quantite = 0, prix = 0, cout_avant = 0, cout_apres = 0, stock_avant = 0, stock_apres = 0;
 
     bool est_comptage() const { return type == "INVENTAIRE"; }
@@ -56,14 +58,20 @@ struct Mouvement {
 
 constexpr const char* COLONNES =
     "SELECT id, depot_source_code, depot_destination_code, type_mouvement, quantite, prix_unitaire_ht, prix_moyen_avant,"
-    " prix_moyen_apres, stock_avant, stock_apres, document_numero FROM mouvements_stock WHERE article_code = ? AND id ";
+    " prix_moyen_apres, stock_avant, stock_apres, document_numero, fixe FROM mouvements_stock WHERE article_code = ? AND id ";
 
 Mouvement lire(const Row& m) {
+    const auto fixe = m["fixe"].vue();
+    const bool stock = !egaux(m.reel("stock_avant"), m.reel("stock_apres"));
+    const bool cout = !egaux(m.reel("prix_moyen_avant"), m.reel("prix_moyen_apres"));
     return {.id = m.entier("id"),
             .source = m.texte("depot_source_code"),
             .destination = m.texte("depot_destination_code"),
             .type = m.texte("type_mouvement"),
             .de_piece = !m.est_vide("document_numero"),
+            // An old count tells by what it changed.
+            .fixe_quantite = fixe.empty() ? stock || !cout : fixe != "COUT",
+            .fixe_cout = fixe.empty() ? cout : fixe != "QUANTITE",
             .base = mouvements_service::quantite_stock(m),
             .quantite = m.reel("quantite"),
             .prix = m.reel("prix_unitaire_ht"),
@@ -73,11 +81,28 @@ Mouvement lire(const Row& m) {
             .stock_apres = m.reel("stock_apres")};
 }
 
-/// One article, from its first corrected movement on.
+/// What a count says once the stock before it is known.
+Row colonnes_comptage(const std::string& depot_code, const Etat& avant, const Etat& apres) {
+    const double ecart = arrondi(apres.quantite - avant.quantite, 6);
+    const Value depot = depot_code;
+    return {{"sens", ecart >= 0 ? "ENTREE" : "SORTIE"},
+            {"depot_destination_code", ecart >= 0 ? depot : Value()},
+            {"depot_source_code", ecart >= 0 ? Value() : depot},
+            {"quantite", std::abs(ecart)},
+            {"prix_unitaire_ht", apres.cout},
+            {"valeur_totale_ht", arrondi(std::abs(ecart) * apres.cout, 2)},
+            {"prix_moyen_avant", avant.cout},
+            {"prix_moyen_apres", apres.cout},
+            {"stock_avant", avant.quantite},
+            {"stock_apres", apres.quantite}};
+}
+
+/// One article, from its first corrected movement on: what is to be written is found first, then written.
 class Revalorisation {
 public:
     Revalorisation(DatabaseWorker& db, const std::string& article, const std::vector<Row>& marques) : db_(db), article_(article) {
         for (const Row& m : marques) {
+            derniere_marque_ = std::max(derniere_marque_, m.entier("id"));
             const std::int64_t mouvement = m.entier("mouvement_id");
             // Of a movement that was corrected twice, only the first mark has the cost of its time.
             const bool premiere = corriges_.insert(mouvement).second;
@@ -87,17 +112,129 @@ public:
         }
     }
 
+    /// Whether there is more to go through than a block may hold the others up for.
+    bool est_longue(std::int64_t immediats) const {
+        return !db_.fetch_all("SELECT id FROM mouvements_stock WHERE article_code = ? AND id >= ?",
+                              {article_, *corriges_.begin()}, {1, immediats})
+                    .empty();
+    }
+
+    /// In the block of the caller, who holds the article.
     void executer() {
-        db_.parcourir(std::string(COLONNES) + ">= ? ORDER BY id", {article_, *corriges_.begin()}, [&](const Row& m) {
-            mouvements_.push_back(lire(m));
+        lire_stocks();
+        lire_mouvements(">= ? ORDER BY id", {*corriges_.begin()});
+        rejouer_tous();
+        conclure();
+    }
+
+    /// A few movements a block. What the calculation rests on, counts and stocks, changes in the last one: whoever is interrupted
+    /// leaves all that it takes to begin again. False when the article was corrected meanwhile, or when told to stop.
+    bool executer_par_tranches(const std::function<bool()>& continuer) {
+        std::int64_t dernier = 0;
+        db_.bloc([&] {
+            lots_service::retenir(db_, {article_});
+            lire_stocks();
+            dernier = db_.fetch_scalar("SELECT MAX(id) FROM mouvements_stock").entier();
+        });
+        lire_mouvements("BETWEEN ? AND ? ORDER BY id", {*corriges_.begin(), dernier});
+        rejouer_tous();
+        for (auto& [cle, suite] : suites_) clore(suite);
+        for (auto e = ecritures_.begin(); e != ecritures_.end();) {
+            if (!continuer()) return false;
+            std::chrono::steady_clock::time_point debut;
+            db_.bloc([&] {
+                debut = std::chrono::steady_clock::now();
+                for (std::size_t valeurs = 0; e != ecritures_.end() && valeurs < PAR_SUITE; ++e) {
+                    db_.execute(e->sql, e->valeurs);
+                    valeurs += e->valeurs.size();
+                }
+            });
+            // As much time is left to the others: who waits for a lock only looks now and then whether it is free.
+            std::this_thread::sleep_for(std::chrono::steady_clock::now() - debut);
+        }
+        ecritures_.clear();
+        return db_.bloc([&] {
+            lots_service::retenir(db_, {article_});
+            if (db_.fetch_scalar("SELECT MAX(id) FROM stocks_a_revoir WHERE article_code = ?", {article_}).entier() !=
+                derniere_marque_)
+                return false;
+            // What was sold meanwhile.
+            lire_stocks();
+            mouvements_.clear();
+            lire_mouvements("> ? ORDER BY id", {dernier});
+            for (const Mouvement& m : mouvements_) rejouer(m);
+            for (const auto& [depot, etat] : etats_)
+                if (!egaux(etat.quantite, presents_[depot].quantite)) return false;
+            conclure();
+            db_.delete_from("stocks_a_revoir", "article_code = ?", {article_});
             return true;
         });
+    }
+
+    /// A count still says what there is: quantities are right at once, when costs are left for later.
+    void fixer_quantites() {
+        std::map<std::string, std::int64_t> depots;
+        for (const auto& [depot, depart] : departs_) depots[depot] = depart.mouvement;
+        for (const std::int64_t id : corriges_)
+            db_.parcourir(std::string(COLONNES) + "= ?", {article_, id}, [&](const Row& row) {
+                const Mouvement m = lire(row);
+                for (const auto* depot : {&m.source, &m.destination})
+                    if (!depot->empty()) depots.try_emplace(*depot, id);
+                return true;
+            });
+        for (const auto& [depot, corrige] : depots) {
+            const auto stock = db_.fetch_one(
+                "SELECT quantite_reelle, prix_moyen_pondere FROM stocks WHERE article_code = ? AND depot_code = ?"
+                " AND emplacement_code = '' AND date_dernier_inventaire IS NOT NULL",
+                {article_, depot});
+            if (!stock) continue;
+            std::optional<Mouvement> comptage;
+            double depuis = 0;
+            db_.parcourir(
+                std::string(COLONNES) + "> ? AND (depot_source_code = ? OR depot_destination_code = ?) ORDER BY id DESC",
+                {article_, corrige, depot, depot}, [&](const Row& row) {
+                    const Mouvement m = lire(row);
+                    if (m.est_comptage() && m.fixe_quantite)
+                        comptage = m;
+                    else
+                        depuis += m.effet(depot);
+                    return !comptage;
+                });
+            if (!comptage) continue;
+            const double quantite = arrondi(comptage->stock_apres + depuis, 6), cout = stock->reel("prix_moyen_pondere");
+            const double ecart = arrondi(stock->reel("quantite_reelle") - quantite, 6);
+            if (egaux(ecart, 0)) continue;
+            db_.update("mouvements_stock",
+                       colonnes_comptage(depot, {arrondi(comptage->stock_avant + ecart, 6), comptage->cout_avant},
+                                         {comptage->stock_apres, comptage->cout_apres}),
+                       "id = ?", {comptage->id});
+            ecrire_stock(depot, {quantite, cout});
+        }
+    }
+
+private:
+    struct Ecriture {
+        std::string sql;
+        Params valeurs;
+    };
+
+    void lire_stocks() {
         for (const Row& s : db_.fetch_all("SELECT depot_code, quantite_reelle, prix_moyen_pondere FROM stocks"
                                           " WHERE article_code = ? AND emplacement_code = ''",
                                           {article_}))
             presents_[s.texte("depot_code")] = {s.reel("quantite_reelle"), s.reel("prix_moyen_pondere")};
         prix_achat_ = db_.fetch_scalar("SELECT prix_achat_ht FROM articles WHERE code = ?", {article_}).reel();
+    }
+    void lire_mouvements(const char* lesquels, const Params& bornes) {
+        Params valeurs = {article_};
+        valeurs.insert(valeurs.end(), bornes.begin(), bornes.end());
+        db_.parcourir(std::string(COLONNES) + lesquels, valeurs, [&](const Row& m) {
+            mouvements_.push_back(lire(m));
+            return true;
+        });
+    }
 
+    void rejouer_tous() {
         for (const Mouvement& m : mouvements_) {
             for (const auto& [depot, depart] : departs_)
                 if (depart.mouvement <= m.id) ouvrir(depot, depart.mouvement, depart.cout);
@@ -107,32 +244,36 @@ public:
             rejouer(m);
         }
         for (const auto& [depot, depart] : departs_) ouvrir(depot, depart.mouvement, depart.cout);
-        for (auto& [cle, suite] : suites_) ecrire(suite);
-        for (const auto& [depot, etat] : etats_) {
-            const Etat& present = presents_[depot];
-            if (egaux(etat.quantite, present.quantite) && egaux(etat.cout, present.cout)) continue;
-            db_.update("stocks",
-                       {{"quantite_reelle", etat.quantite},
-                        {"prix_moyen_pondere", etat.cout},
-                        {"valeur_stock", etat.quantite * etat.cout}},
-                       "article_code = ? AND depot_code = ? AND emplacement_code = ''", {article_, depot});
-        }
     }
 
-private:
+    /// Writes what is left to write, and the stocks.
+    void conclure() {
+        for (auto& [cle, suite] : suites_) clore(suite);
+        for (const Ecriture& e : ecritures_) db_.execute(e.sql, e.valeurs);
+        for (const auto& [id, colonnes] : comptages_) db_.update("mouvements_stock", colonnes, "id = ?", {id});
+        for (const auto& [depot, etat] : etats_) {
+            const Etat& present = presents_[depot];
+            if (!egaux(etat.quantite, present.quantite) || !egaux(etat.cout, present.cout)) ecrire_stock(depot, etat);
+        }
+    }
+    void ecrire_stock(const std::string& depot, const Etat& etat) {
+        db_.update(
+            "stocks",
+            {{"quantite_reelle", etat.quantite}, {"prix_moyen_pondere", etat.cout}, {"valeur_stock", etat.quantite * etat.cout}},
+            "article_code = ? AND depot_code = ? AND emplacement_code = ''", {article_, depot});
+    }
+
     struct Depart {
         std::int64_t mouvement = 0;
         std::optional<double> cout = {};  // that the movement had found
     };
-    /// Exits of a depot that follow one another and all change in the same way: one statement writes many.
+    /// Exits of one kind that all change in the same way: one statement writes thousands.
     struct Suite {
-        std::vector<std::int64_t> ids;
         double decalage = 0, cout = 0;
         std::optional<double> prix = {};
-        bool operator==(const Suite& autre) const {
-            return egaux(decalage, autre.decalage) && egaux(cout, autre.cout) && prix == autre.prix;
-        }
+        Params mouvements = {};
     };
+    static constexpr std::size_t PAR_SUITE = 500;
 
     /// What the depot held before this movement: the present stock, less all that was recorded since.
     double quantite_avant(const std::string& depot, std::int64_t mouvement) {
@@ -212,73 +353,59 @@ private:
         Etat* present = etat(m.depot());
         if (!present) return;
         const Etat avant = *present;
-        const bool cout_change = !egaux(m.cout_avant, m.cout_apres);
-        if (!egaux(m.stock_avant, m.stock_apres) || !cout_change) present->quantite = m.stock_apres;
-        if (cout_change) present->cout = m.cout_apres;
+        if (m.fixe_quantite) present->quantite = m.stock_apres;
+        // Goods without a cost take that of the count.
+        if (m.fixe_cout || (m.cout_avant == 0 && present->cout == 0)) present->cout = m.cout_apres;
         if (egaux(avant.quantite, m.stock_avant) && egaux(avant.cout, m.cout_avant) && egaux(present->quantite, m.stock_apres) &&
             egaux(present->cout, m.cout_apres))
             return;
-        const double ecart = arrondi(present->quantite - avant.quantite, 6);
-        const Value depot = m.depot();
-        db_.update("mouvements_stock",
-                   {{"sens", ecart >= 0 ? "ENTREE" : "SORTIE"},
-                    {"depot_destination_code", ecart >= 0 ? depot : Value()},
-                    {"depot_source_code", ecart >= 0 ? Value() : depot},
-                    {"quantite", std::abs(ecart)},
-                    {"prix_unitaire_ht", present->cout},
-                    {"valeur_totale_ht", arrondi(std::abs(ecart) * present->cout, 2)},
-                    {"prix_moyen_avant", avant.cout},
-                    {"prix_moyen_apres", present->cout},
-                    {"stock_avant", avant.quantite},
-                    {"stock_apres", present->quantite}},
-                   "id = ?", {m.id});
+        comptages_.emplace_back(m.id, colonnes_comptage(m.depot(), avant, *present));
     }
 
     void ecrire(const Mouvement& m, const Etat& avant, const Etat& apres, std::optional<double> cout) {
         if (egaux(avant.quantite, m.stock_avant) && egaux(avant.cout, m.cout_avant) && egaux(apres.cout, m.cout_apres)) return;
-        Row change = {{"prix_moyen_avant", avant.cout},
-                      {"prix_moyen_apres", apres.cout},
-                      {"stock_avant", avant.quantite},
-                      {"stock_apres", apres.quantite}};
-        if (cout && m.quantite > 0)
-            change.mettre("prix_unitaire_ht", arrondi(*cout * m.base / m.quantite, 6))
-                .mettre("valeur_totale_ht", arrondi(*cout * m.base, 2));
-        db_.update("mouvements_stock", change, "id = ?", {m.id});
+        Ecriture e = {"UPDATE mouvements_stock SET prix_moyen_avant = ?, prix_moyen_apres = ?, stock_avant = ?, stock_apres = ?",
+                      {avant.cout, apres.cout, avant.quantite, apres.quantite}};
+        if (cout && m.quantite > 0) {
+            e.sql += ", prix_unitaire_ht = ?, valeur_totale_ht = ?";
+            e.valeurs.emplace_back(arrondi(*cout * m.base / m.quantite, 6));
+            e.valeurs.emplace_back(arrondi(*cout * m.base, 2));
+        }
+        e.sql += " WHERE id = ?";
+        e.valeurs.emplace_back(m.id);
+        ecritures_.push_back(std::move(e));
     }
 
     void suivre(const Mouvement& m, const Etat& avant) {
         const double decalage = arrondi(avant.quantite - m.stock_avant, 6);
         if (egaux(decalage, 0) && egaux(avant.cout, m.cout_avant) && egaux(avant.cout, m.cout_apres)) return;
-        const Suite sienne = {{}, decalage, avant.cout, prix(m, avant)};
-        // Sales and stock notes take turns: each kind has its own.
+        const auto nouveau = prix(m, avant);
         Suite& suite = suites_[{m.source, m.type}];
-        if (!(suite == sienne) || suite.ids.size() >= PAR_REQUETE) {
-            ecrire(suite);
-            suite = sienne;
-        }
-        suite.ids.push_back(m.id);
+        if (suite.mouvements.size() >= PAR_SUITE || !egaux(decalage, suite.decalage) || !egaux(avant.cout, suite.cout) ||
+            nouveau != suite.prix)
+            clore(suite);
+        if (suite.mouvements.empty()) suite = {decalage, avant.cout, nouveau};
+        suite.mouvements.emplace_back(m.id);
     }
 
-    void ecrire(Suite& suite) {
-        if (suite.ids.empty()) return;
-        std::string prix;
-        Params valeurs;
+    void clore(Suite& suite) {
+        if (suite.mouvements.empty()) return;
+        Ecriture e = {"UPDATE mouvements_stock SET ", {}};
         if (suite.prix) {
-            prix =
+            e.sql +=
                 "valeur_totale_ht = ROUND(ABS(stock_apres - stock_avant) * CAST(? AS DECIMAL(18,6)), 2),"
                 " prix_unitaire_ht = CASE WHEN quantite = 0 THEN prix_unitaire_ht"
                 " ELSE ABS(stock_apres - stock_avant) * CAST(? AS DECIMAL(18,6)) / quantite END, ";
-            valeurs = {*suite.prix, *suite.prix};
+            e.valeurs = {*suite.prix, *suite.prix};
         }
-        for (const double v : {suite.cout, suite.cout, suite.decalage, suite.decalage}) valeurs.emplace_back(v);
-        valeurs.insert(valeurs.end(), suite.ids.begin(), suite.ids.end());
-        db_.execute(
-            "UPDATE mouvements_stock SET " + prix +
-                "prix_moyen_avant = ?, prix_moyen_apres = ?, stock_avant = ROUND(stock_avant + CAST(? AS DECIMAL(18,6)), 6),"
-                " stock_apres = ROUND(stock_apres + CAST(? AS DECIMAL(18,6)), 6) WHERE id IN (" +
-                joindre(std::vector<std::string>(suite.ids.size(), "?"), ", ") + ")",
-            valeurs);
-        suite.ids.clear();
+        e.sql +=
+            "prix_moyen_avant = ?, prix_moyen_apres = ?, stock_avant = ROUND(stock_avant + CAST(? AS DECIMAL(18,6)), 6),"
+            " stock_apres = ROUND(stock_apres + CAST(? AS DECIMAL(18,6)), 6) WHERE id IN (" +
+            joindre(std::vector<std::string>(suite.mouvements.size(), "?"), ", ") + ")";
+        for (const double valeur : {suite.cout, suite.cout, suite.decalage, suite.decalage}) e.valeurs.emplace_back(valeur);
+        e.valeurs.insert(e.valeurs.end(), suite.mouvements.begin(), suite.mouvements.end());
+        suite.mouvements.clear();
+        ecritures_.push_back(std::move(e));
     }
 
     DatabaseWorker& db_;
@@ -289,29 +416,51 @@ private:
     std::map<std::string, Etat> presents_, etats_;  // as the base has them; as they are walked through
     double prix_achat_ = 0;                         // of the article
     std::map<std::pair<std::string, std::string>, Suite> suites_;
+    std::vector<Ecriture> ecritures_;
+    std::vector<std::pair<std::int64_t, Row>> comptages_;
+    std::int64_t derniere_marque_ = 0;
 };
+
+constexpr const char* MARQUES = "SELECT id, mouvement_id, article_code, depot_code, prix_moyen FROM stocks_a_revoir ORDER BY id";
+
+std::map<std::string, std::vector<Row>> lire_marques(DatabaseWorker& db) {
+    std::map<std::string, std::vector<Row>> marques;
+    for (Row& m : db.fetch_all(MARQUES)) marques[m.texte("article_code")].push_back(std::move(m));
+    return marques;
+}
+
+/// At its start, a program looks for what another one may have left.
+std::atomic<bool> reste = true;
 
 }  // namespace
 
-void remettre_a_jour(DatabaseWorker& db) {
-    constexpr const char* MARQUES =
-        "SELECT id, mouvement_id, article_code, depot_code, prix_moyen FROM stocks_a_revoir ORDER BY id";
+void remettre_a_jour(DatabaseWorker& db, std::int64_t immediats) {
     if (db.fetch_all(MARQUES, {}, {1, {}}).empty()) return;
     db.bloc([&] {
         std::set<std::string> articles;
-        for (const Row& m : db.fetch_all(MARQUES)) articles.insert(m.texte("article_code"));
+        for (const auto& [article, siennes] : lire_marques(db)) articles.insert(article);
         lots_service::retenir(db, articles);
         // Another station may have done some of them meanwhile.
-        std::map<std::string, std::vector<Row>> marques;
         std::vector<Params> faites;
-        for (Row& m : db.fetch_all(MARQUES)) {
-            if (!articles.contains(m.texte("article_code"))) continue;
-            faites.push_back({m["id"]});
-            marques[m.texte("article_code")].push_back(std::move(m));
+        for (const auto& [article, siennes] : lire_marques(db)) {
+            if (!articles.contains(article)) continue;
+            Revalorisation revalorisation(db, article, siennes);
+            if (revalorisation.est_longue(immediats)) {
+                revalorisation.fixer_quantites();
+                reste = true;
+                continue;
+            }
+            revalorisation.executer();
+            for (const Row& m : siennes) faites.push_back({m["id"]});
         }
-        for (const auto& [article, siennes] : marques) Revalorisation(db, article, siennes).executer();
         if (!faites.empty()) db.execute_many("DELETE FROM stocks_a_revoir WHERE id = ?", faites);
     });
+}
+
+void poursuivre(DatabaseWorker& db, const std::function<bool()>& continuer) {
+    if (!reste.exchange(false)) return;
+    for (const auto& [article, siennes] : lire_marques(db))
+        if (!Revalorisation(db, article, siennes).executer_par_tranches(continuer)) reste = true;
 }
 
 }  // namespace cout_moyen

@@ -153,7 +153,9 @@ std::string enregistrer(DatabaseWorker& db, const std::string& depot_code, const
                                    .apres = arrondi(present.sans_emplacement + ecart, 6),
                                    .cout_avant = present.cout,
                                    // Goods found where the depot itself had none are worth what its locations say.
-                                   .cout_apres = c->cout_change() || present.cout == 0 ? c->cout : present.cout});
+                                   .cout_apres = c->cout_change() || present.cout == 0 ? c->cout : present.cout,
+                                   .fixe_quantite = c->quantite_changee(),
+                                   .fixe_cout = c->cout_change()});
         }
         ecrire(db, seance, corrections);
     });
@@ -191,6 +193,9 @@ void ecrire(DatabaseWorker& db, const Seance& seance, const std::vector<Correcti
                           {"stock_apres", c.apres},
                           {"document_type", "INVENTAIRE"},
                           {"document_numero", seance.numero},
+                          {"fixe", !c.fixe_cout      ? "QUANTITE"
+                                   : c.fixe_quantite ? "TOUT"
+                                                     : "COUT"},
                           {"operateur_code", seance.operateur_code},
                           {"motif", seance.motif}});
     }

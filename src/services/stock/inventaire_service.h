@@ -65,6 +65,8 @@ struct Correction {
     std::string article_code, depot_code;
     double avant = 0, apres = 0;  // of the row of `stocks` without location
     double cout_avant = 0, cout_apres = 0;
+    /// What was counted stays as it is when something before it is corrected later; the rest follows.
+    bool fixe_quantite = true, fixe_cout = false;
 };
 struct Seance {
     std::string numero, jour, operateur_code, motif;

@@ -273,6 +273,7 @@ Bilan regulariser(DatabaseWorker& db, const std::vector<Correction>& corrections
                                                {"stock_apres", quantite},
                                                {"document_type", "INVENTAIRE"},
                                                {"document_numero", bilan.numero},
+                                               {"fixe", "COUT"},
                                                {"operateur_code", operateur_code.empty() ? Value() : Value(operateur_code)},
                                                {"motif", tr("Régularisation du PMP")}});
                 // No count took place.

@@ -1,6 +1,7 @@
 #include "services/stock/reprises.h"
 
 #include "base/nombres.h"
+#include "base/textes.h"
 #include "db/query_builder.h"
 #include "services/documents/refus_document.h"
 #include "services/stock/cout_moyen.h"
@@ -51,9 +52,57 @@ void suivre(DatabaseWorker& db, const std::string& article, const std::string& d
     for (const auto& destination : destinations) suivre(db, article, destination, ancien, nouveau);
 }
 
+/// The articles that a document has moved; true for those that were counted since, wherever it moved them. A count says what
+/// there is: their stock no longer depends on the document.
+std::map<std::string, bool> comptes_depuis(DatabaseWorker& db, std::string_view numero) {
+    std::map<std::string, bool> articles;
+    for (const Row& m :
+         db.fetch_all("SELECT m.article_code, CASE WHEN EXISTS (SELECT 1 FROM stocks s WHERE s.article_code = m.article_code"
+                      " AND s.depot_code = COALESCE(m.depot_source_code, m.depot_destination_code) AND s.date_dernier_inventaire "
+                      "IS NOT NULL)"
+                      " AND EXISTS (SELECT 1 FROM mouvements_stock c WHERE c.article_code = m.article_code AND c.id > m.id"
+                      " AND c.type_mouvement = 'INVENTAIRE' AND COALESCE(c.depot_source_code, c.depot_destination_code)"
+                      " = COALESCE(m.depot_source_code, m.depot_destination_code) AND (c.fixe IN ('QUANTITE', 'TOUT')"
+                      " OR (c.fixe IS NULL AND c.stock_avant <> c.stock_apres))) THEN 1 ELSE 0 END AS compte"
+                      " FROM mouvements_stock m WHERE m.document_numero = ?",
+                      {numero})) {
+        const auto [article, nouveau] = articles.try_emplace(m.texte("article_code"), true);
+        article->second = article->second && m.vrai("compte");
+    }
+    return articles;
+}
+
 }  // namespace
 
-std::string alerte(DatabaseWorker& db, const Besoins& reprises) {
+std::string annonce(DatabaseWorker& db, std::string_view numero) {
+    const auto articles = comptes_depuis(db, numero);
+    if (articles.empty()) return {};
+    std::vector<std::string> comptes;
+    for (const auto& [code, compte] : articles)
+        if (compte)
+            comptes.push_back(lots_service::libelle_article(
+                code, db.fetch_scalar("SELECT designation FROM articles WHERE code = ?", {code}).vue()));
+    if (comptes.empty()) return tr("Ses marchandises reviennent comme avant elle.");
+    const bool vente =
+        db.fetch_scalar("SELECT type_document FROM entetes_documents WHERE numero = ?", {numero}).vue() == "FACTURE_VENTE";
+    const std::string retour = vente ? "\n" + tr("Si le client les rapporte aujourd'hui, enregistrez un retour client.") : "";
+    if (comptes.size() == articles.size())
+        return tr("Ses marchandises ont été comptées depuis : le stock reste celui de l'inventaire.") + retour;
+    constexpr std::size_t MONTRES = 5;
+    const std::size_t autres = comptes.size() > MONTRES ? comptes.size() - MONTRES : 0;
+    comptes.resize(comptes.size() - autres);
+    return tr("Ses marchandises reviennent comme avant elle, sauf celles qui ont été comptées depuis, dont le stock reste celui "
+              "de "
+              "l'inventaire :") +
+           "\n" + joindre(comptes, "\n") + (autres ? "\n" + tr("… et {n} autre(s)", {{"n", autres}}) : "") + retour;
+}
+
+std::string alerte(DatabaseWorker& db, std::string_view numero, const Besoins& repris) {
+    const auto comptes = comptes_depuis(db, numero);
+    Besoins reprises;
+    for (const auto& [article, quantite] : repris)
+        if (const auto compte = comptes.find(article); compte == comptes.end() || !compte->second)
+            reprises.ajouter(article, quantite);
     if (!lots_service::controle_vente_negative(db, reprises).empty()) return {};
     const std::string detail = lots_service::alerte_stock_insuffisant(db, reprises);
     return detail.empty() ? "" : tr("Ces marchandises sont déjà sorties, au moins en partie.") + "\n\n" + detail;
@@ -66,7 +115,7 @@ std::string alerte(DatabaseWorker& db, std::string_view numero) {
                       " AND depot_source_code IS NULL",
                       {numero}))
         reprises.ajouter(m.texte("article_code"), mouvements_service::quantite_stock(m));
-    return alerte(db, reprises);
+    return alerte(db, numero, reprises);
 }
 
 Apports::Apports(DatabaseWorker& db, std::string numero) : db_(db), numero_(std::move(numero)), avant_(lire()) {}
@@ -81,12 +130,10 @@ std::map<Apports::Cle, double> Apports::lire() const {
 }
 
 void Apports::conclure() const {
-    if (!avant_.empty()) {
-        const auto apres = lire();
-        faire_suivre(apres);
-        refuser_manques(apres);
-    }
-    cout_moyen::remettre_a_jour(db_);
+    const auto apres = avant_.empty() ? std::map<Cle, double>() : lire();
+    faire_suivre(apres);
+    cout_moyen::remettre_a_jour(db_);  // a count since then says what there is, whatever the document takes back
+    refuser_manques(apres);
 }
 
 void Apports::faire_suivre(const std::map<Cle, double>& apres) const {

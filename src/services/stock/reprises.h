@@ -13,11 +13,14 @@
 
 namespace reprises {
 
+/// What becomes of the goods of a document that is cancelled or deleted: they come back, unless a count has seen their depot
+/// since. Empty when it has moved none.
+std::string annonce(DatabaseWorker& db, std::string_view numero);
 /// What the user confirms before this document is cancelled or deleted; empty when nothing falls below zero, or when it will be
 /// refused.
 std::string alerte(DatabaseWorker& db, std::string_view numero);
-/// The same for goods that one line gives up.
-std::string alerte(DatabaseWorker& db, const Besoins& reprises);
+/// The same for goods that some of its lines give up.
+std::string alerte(DatabaseWorker& db, std::string_view numero, const Besoins& reprises);
 
 class Apports {
 public:

@@ -162,9 +162,10 @@ std::optional<PieceCreee> creer_avoir(wxWindow* parent, DatabaseWorker& db, cons
 }
 
 bool annuler_piece(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
-    const std::string motif = demander_texte(parent, "Annuler la pièce", "Motif de l'annulation", demande_d_annulation("Annuler la pièce"));
-    if (motif.empty()) return false;
     try {
+        const std::string motif = demander_texte(parent, "Annuler la pièce", "Motif de l'annulation",
+                                                 demande_d_annulation("Annuler la pièce", reprises::annonce(db, numero)));
+        if (motif.empty()) return false;
         if (!accepter_reprise(parent, db, numero)) return false;
         documents_service::annuler(db, numero, motif);
         return true;
@@ -179,8 +180,9 @@ bool supprimer_piece(wxWindow* parent, DatabaseWorker& db, const std::string& nu
         const Row entete = regles_documents::lire_entete(db, numero);
         if (!refus::exiger_droit(parent, regles_documents::RESSOURCE, "DELETE", entete)) return false;
         const double regle = entete.reel("montant_regle");
+        const std::string marchandises = reprises::annonce(db, numero);
         std::string question = tr("Supprimer la pièce {num} ?", {{"num", numero}}) + "\n\n" +
-                               tr("Ses marchandises reviennent comme avant elle. C'est définitif.");
+                               (marchandises.empty() ? "" : marchandises + "\n") + tr("C'est définitif.");
         if (regle > 0)
             question += "\n" + tr("Les {montant} déjà payés restent disponibles sur leurs règlements.",
                                   {{"montant", montant_affiche(regle)}});

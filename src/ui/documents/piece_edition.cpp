@@ -193,7 +193,7 @@ void PieceDialog::supprimer_ligne() {
     }
     try {
         if (effet_stock::du_type(db_, type_.code, suit_le_stock_).entre()) {
-            const std::string alerte = reprises::alerte(db_, {{ligne->article_code, ligne->quantite_base()}});
+            const std::string alerte = reprises::alerte(db_, numero_, {{ligne->article_code, ligne->quantite_base()}});
             if (!alerte.empty() && messageBox(alerte + "\n\n" + tr("Supprimer quand même la ligne ?"), "Avertissement de stock",
                                               wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
                 return;

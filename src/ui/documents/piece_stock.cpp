@@ -96,10 +96,11 @@ private:
     /// Of what the line that it replaces had brought in, some may be sold.
     bool accepter_reprise() {
         Besoins repris;
+        std::string piece;
         for (const LigneDocument& l : lignes_)
-            if (l.id && l.id == ligne_.id) repris.ajouter(l.article_code, l.quantite_base());
+            if (l.id && l.id == ligne_.id) repris.ajouter(l.article_code, l.quantite_base()), piece = l.document_numero;
         repris.ajouter(ligne_.article_code, -ligne_.quantite_base());
-        const std::string alerte = reprises::alerte(db_, repris);
+        const std::string alerte = reprises::alerte(db_, piece, repris);
         return alerte.empty() || demander(alerte + "\n\n" + tr("Enregistrer quand même la ligne ?"), "Avertissement de stock");
     }
 

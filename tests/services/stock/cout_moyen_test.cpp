@@ -3,6 +3,7 @@
 #include "services/stock/cout_moyen.h"
 
 #include "db/query_builder.h"
+#include "services/stock/inventaire_service.h"
 #include "services/stock/stock_de_test.h"
 
 #include <random>
@@ -63,6 +64,27 @@ TEST_P(CoutMoyen, un_prix_corrige_apres_des_ventes_ne_touche_que_ce_qu_il_doit) 
     EXPECT_EQ(db.table("stocks_a_revoir").count(), 0);
 }
 
+TEST_P(CoutMoyen, ce_qui_fut_compte_ne_bouge_plus) {
+    article("RIZ", {{"vendre_en_negatif", 1}});
+    piece("FA", "FACTURE_ACHAT");
+    const Value achat = ligne("FA", "RIZ", 12, livree(12, 100));
+    inventaire_service::enregistrer(db, D1, {{"RIZ", 12, 100, 10, 130}});
+    corriger(achat, livree(10, 130));  // as counted: the count changes nothing any more
+    corriger(achat, livree(7, 90));
+    EXPECT_THAT(etat("RIZ"), ElementsAre("DEPOT-PRINCIPAL | 10 | 130 | 1300"));
+
+    // Too many movements for one block: the quantity is right at once, the cost a little later.
+    db.bloc([&] {
+        db.update("lignes_documents", {{"deleted", 1}}, "id = ?", {achat});
+        cout_moyen::remettre_a_jour(db, 0);
+    });
+    EXPECT_EQ(stock("RIZ"), 10);
+    cout_moyen::poursuivre(db, [] { return false; });
+    cout_moyen::poursuivre(db);
+    EXPECT_THAT(etat("RIZ"), ElementsAre("DEPOT-PRINCIPAL | 10 | 130 | 1300"));
+    EXPECT_EQ(db.table("stocks_a_revoir").count(), 0);
+}
+
 /// Two articles live the same story, one typed right at once, the other wrong and corrected later in any order.
 TEST_P(CoutMoyen, une_histoire_corrigee_vaut_celle_qui_fut_tapee_juste) {
     for (const char* numero : {"FA", "RV"}) piece(numero, numero[0] == 'F' ? "FACTURE_ACHAT" : "RETOUR_VENTE");
@@ -105,7 +127,8 @@ TEST_P(CoutMoyen, une_histoire_corrigee_vaut_celle_qui_fut_tapee_juste) {
                                                       {"prix_moyen_apres", cout},
                                                       {"stock_avant", avant},
                                                       {"stock_apres", compte},
-                                                      {"document_numero", "INV" + std::to_string(i)}}});
+                                                      {"document_numero", "INV" + std::to_string(i)},
+                                                      {"fixe", "QUANTITE"}}});
                 }
                 continue;
             }
@@ -130,8 +153,9 @@ TEST_P(CoutMoyen, une_histoire_corrigee_vaut_celle_qui_fut_tapee_juste) {
             db.bloc([&] {
                 for (std::size_t j = i; j < std::min(i + 2, corrections.size()); ++j)
                     db.update("lignes_documents", corrections[j].valeurs, "id = ?", {corrections[j].ligne});
-                cout_moyen::remettre_a_jour(db);
+                cout_moyen::remettre_a_jour(db, graine % 2 ? 0 : 5000);
             });
+        cout_moyen::poursuivre(db);
 
         EXPECT_EQ(differences("SELECT depot_code, quantite_reelle, prix_moyen_pondere FROM stocks WHERE article_code = ?"
                               " AND quantite_reelle <> 0 ORDER BY depot_code",

@@ -5,6 +5,7 @@
 #include "base/nombres.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/pieces_de_test.h"
+#include "services/stock/inventaire_service.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -66,6 +67,28 @@ TEST_P(Reprises, ce_qui_est_vendu_ne_se_reprend_pas_sans_qu_on_le_dise) {
     EXPECT_EQ(stock("SEL"), -7);
     documents_service::annuler(db, sel, "Erreur");
     EXPECT_EQ(stock("SEL"), -8);
+    verifier_la_base();
+}
+
+TEST_P(Reprises, un_inventaire_dit_ce_qu_il_y_a_quoi_qu_on_annule) {
+    article("RIZ", 1000);
+    article("SEL", 100);
+    const std::string achat = acheter("RIZ", 10);
+    acheter("SEL", 10);
+    const std::string vente =
+        enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 6}}, {{"article_code", "SEL"}, {"quantite", 1}}});
+    const auto revenir = [&] { return reprises::annonce(db, vente); };
+    EXPECT_THAT(revenir(), HasSubstr("reviennent comme avant elle."));
+    // Nine are found, and their cost is put right too.
+    inventaire_service::enregistrer(db, DEPOT, {{"RIZ", 4, 500, 9, 120}});
+    EXPECT_THAT(revenir(), testing::AllOf(HasSubstr("sauf"), HasSubstr("RIZ"), testing::Not(HasSubstr("SEL"))));
+    vendre("RIZ", 8);
+
+    EXPECT_EQ(reprises::alerte(db, achat), "");
+    documents_service::annuler(db, achat, "Erreur");  // not refused: its ten are not missing
+    documents_service::annuler(db, vente, "Erreur");
+    EXPECT_EQ(stock("RIZ"), 1);
+    EXPECT_EQ(stock("SEL"), 10);
     verifier_la_base();
 }
 

@@ -1,0 +1,1 @@
+ALTER TABLE mouvements_stock ADD fixe VARCHAR(20);
