@@ -106,7 +106,7 @@ std::map<std::string, std::vector<Row>> lire_mouvements(DatabaseWorker& db, cons
         for (const auto& valeur : {depuis, depot, depot}) valeurs.emplace_back(valeur);
         for (Row& m :
              db.fetch_all("SELECT article_code, type_mouvement, sens, quantite, stock_avant, stock_apres, document_numero,"
-                          " depot_source_code, depot_destination_code, enregistre_le FROM mouvements_stock"
+                          " depot_source_code, depot_destination_code, enregistre_le, fixe FROM mouvements_stock"
                           " WHERE article_code IN " +
                               marques + " AND enregistre_le > ? AND (depot_source_code = ? OR depot_destination_code = ?)",
                           valeurs))
@@ -173,8 +173,10 @@ Analyse analyser(DatabaseWorker& db, const std::set<std::int64_t>& ids) {
         if (const auto siens = mouvements.find(code); siens != mouvements.end() && !ligne.compte_le.empty())
             for (const Row& m : siens->second) {
                 if (m.texte("enregistre_le").substr(0, 19) <= ligne.compte_le) continue;
-                refixe = refixe || (majuscules(m["type_mouvement"].vue()) == "INVENTAIRE" &&
-                                    std::abs(m.reel("stock_apres") - m.reel("stock_avant")) > EPS);
+                // A count may have found what was expected.
+                const bool compte = std::abs(m.reel("stock_apres") - m.reel("stock_avant")) > EPS || m["fixe"].vue() == "TOUT" ||
+                                    m["fixe"].vue() == "QUANTITE";
+                refixe = refixe || (majuscules(m["type_mouvement"].vue()) == "INVENTAIRE" && compte);
                 ligne.mouvements_depuis += effet(m, apercu.depot_code);
             }
         if (refixe)

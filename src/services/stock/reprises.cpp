@@ -168,7 +168,7 @@ void Apports::refuser_manques(const std::map<Cle, double>& apres) const {
     for (const auto& [cle, quantite] : avant_) {
         const auto reste_apporte = apres.find(cle);
         if (reste_apporte != apres.end() && reste_apporte->second >= quantite - 1e-6) continue;
-        if (!cle.lot_numero.empty())
+        if (!cle.lot_numero.empty() || lots_service::gere_lots(db_, cle.article_code))
             if (const double lot = reste(db_, cle.article_code, cle.depot_code, cle.lot_numero); lot < 0) refuser(cle, lot);
         const bool interdit =
             db_.fetch_one("SELECT 1 AS oui FROM articles a WHERE a.code = ? AND " + lots_service::a_un_stock("a") + " AND " +

@@ -1,6 +1,7 @@
 #include "ui/stock/propositions_commandes.h"
 
 #include "base/nombres.h"
+#include "base/textes.h"
 #include "services/stock/depots.h"
 #include "services/stock/reapprovisionnement.h"
 #include "ui/accueil/commandes_fenetre.h"
@@ -254,6 +255,17 @@ private:
         return question.ShowModal() == wxID_OK ? choix->choisie() : -1;
     }
 
+    /// Those that no longer run short since the proposal was read: another station may have ordered them.
+    std::vector<std::string> commandes_ailleurs(const std::vector<reapprovisionnement::Demande>& voulues) {
+        std::set<std::string> a_commander;
+        for (const Proposition& p : reapprovisionnement::propositions(db_)) a_commander.insert(p.article_code);
+        constexpr std::size_t NOMMES = 10;
+        std::vector<std::string> deja;
+        for (const auto& d : voulues)
+            if (!a_commander.contains(d.article_code) && deja.size() < NOMMES) deja.push_back("  • " + d.article_code);
+        return deja;
+    }
+
     void creer() {
         const auto voulues = demandes();
         if (voulues.empty()) return;
@@ -268,6 +280,12 @@ private:
         std::vector<reapprovisionnement::Commande> commandes;
         try {
             const wxBusyCursor sablier;
+            if (const auto deja = commandes_ailleurs(voulues); !deja.empty()) {
+                messageBox(tr("Ces articles viennent d'être commandés ou reçus :") + "\n" + joindre(deja, "\n") + "\n\n" +
+                               tr("La proposition est remise à jour : vérifiez-la, puis créez les bons de commande."),
+                           QUESTION, wxOK | wxICON_WARNING, this);
+                return charger();
+            }
             commandes = reapprovisionnement::creer_commandes(
                 db_, voulues, depots_[static_cast<std::size_t>(std::max(0, depot_->GetSelection()))].valeur.texte());
         } catch (const ErreurMetier& e) {

@@ -198,7 +198,8 @@ SaisieInventaireDialog::SaisieInventaireDialog(wxWindow* parent, DatabaseWorker&
     liste_->aligner_colonnes_sur_bande({reference_, designation_, stock_, quantite_, cout_, total_}, total_, 10);
     liste_->Bind(wxEVT_LIST_ITEM_SELECTED, [this](wxListEvent&) {
         const LigneInventaire* ligne = remplit_ ? nullptr : liste_->choisie();
-        if (ligne) reprendre(ligne->article.article_code);
+        // Afterwards: a list that was clicked keeps the keyboard.
+        if (ligne) CallAfter([this, code = ligne->article.article_code] { reprendre(code); });
     });
     Bind(wxEVT_CHAR_HOOK, &SaisieInventaireDialog::sur_touche, this);
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { fermer(); });
@@ -379,6 +380,7 @@ void SaisieInventaireDialog::parcourir(const std::string& texte) {
 
 void SaisieInventaireDialog::prendre(const Article& article) {
     if (places_.contains(article.article_code)) return reprendre(article.article_code);
+    if (!quitter_ligne()) return;
     en_cours_ = {article, article.stock, article.cout};
     remplit_ = true;
     liste_->deselectionner();
@@ -395,6 +397,7 @@ void SaisieInventaireDialog::prendre(const Article& article) {
 }
 
 void SaisieInventaireDialog::reprendre(const std::string& article_code) {
+    if (!quitter_ligne()) return;
     const LigneInventaire& ligne = lignes_[places_.at(article_code)];
     en_cours_ = ligne;
     reference_->mettre(ligne.article.article_code);
@@ -416,6 +419,11 @@ void SaisieInventaireDialog::vider_bande() {
     for (TextCtrl* champ : {quantite_, cout_}) champ->mark_error(false);
     totaliser();
     reference_->SetFocus();
+}
+
+/// What was typed for one article counts when the user goes on to another.
+bool SaisieInventaireDialog::quitter_ligne() {
+    return !bande_entamee() || valider_ligne();
 }
 
 bool SaisieInventaireDialog::bande_entamee() const {
@@ -549,6 +557,6 @@ bool saisir_inventaire(wxWindow* parent, DatabaseWorker& db) {
 static const commandes_fenetre::Lancement SAISIE({
     .id = "saisie_inventaire",
     .lancer = [](MainFrame& f) { return saisir_inventaire(&f, *f.db()); },
-    .recharge = {"inventaire", "mouvements"},
+    .recharge = {"inventaire", "mouvements", "journal_stock", "stock"},
     .fait = a_traduire("Inventaire enregistré."),
 });

@@ -53,6 +53,7 @@ private:
     void fermer();
     std::size_t nb_modifiees() const;
     bool bande_entamee() const;
+    bool quitter_ligne();
 
     DatabaseWorker& db_;
     std::string depot_code_, numero_;

@@ -114,5 +114,12 @@ TEST_P(Reprises, des_marchandises_sans_lot_se_vendent_et_recoivent_leur_lot_plus
     EXPECT_THAT(lots("LAIT"), ElementsAre("B 3", "C 5"));
     EXPECT_THAT(refus([&] { corriger(achat, {{"quantite", 6}}); }), HasSubstr("lot B"));
     EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM lots_articles").entier(), 2);
+
+    // Sold without a number, they are not missing from the lots.
+    article("MIEL", 100, 0, {{"gere_lots", 1}});
+    const std::string sans_lot = acheter("MIEL", 5);
+    vendre("MIEL", 4);
+    acheter("MIEL", 9, "M");
+    EXPECT_THAT(refus([&] { documents_service::annuler(db, sans_lot, "Erreur"); }), HasSubstr("sont déjà sorties"));
     verifier_la_base();
 }
