@@ -5,6 +5,7 @@
 #include "impression/tableau_imprime.h"
 #include "services/stock/mouvements_service.h"
 #include "ui/stock/inventaire_impression.h"
+#include "ui/stock/inventaire_lignes.h"
 #include "ui/stock/saisie_inventaire.h"
 
 using testing::ElementsAre;
@@ -65,6 +66,27 @@ TEST_F(SaisieInventaire, reference_entree_quantite_entree) {
     EXPECT_EQ(riz.quantite, 12'500);
     EXPECT_EQ(riz.prix_moyen, 0.004);  // shown as 0.00
     EXPECT_EQ(mouvements_service::etat_stock(db, "SEL", D1).quantite, 7);
+}
+
+TEST_F(SaisieInventaire, une_ligne_cliquee_se_compte_aussitot) {
+    SaisieInventaireDialog saisie(nullptr, db, D1);
+    dans_la_modale([&](wxDialog& f) {
+        auto* liste = premier<InventaireLignes>(f);
+        for (const long ligne : {0, 1}) {  // the first quantity is not confirmed by Enter
+            wxRect place;
+            liste->GetItemRect(ligne, place);
+            cliquer(*liste, {place.x + 40, place.y + place.height / 2});
+            ecrire("7");
+        }
+        attendre([&] { return etat(f).find("1 ligne(s)") != std::string::npos; });
+        dans_la_modale([&](wxDialog& boite) {
+            EXPECT_THAT(textes(boite), HasSubstr("2 ligne(s)"));
+            boite.EndModal(wxNO);
+        });
+        presser(f, "✓  Enregistrer");
+        f.EndModal(wxID_CANCEL);
+    });
+    saisie.ShowModal();
 }
 
 TEST_F(SaisieInventaire, une_feuille_de_comptage_ne_dit_rien_du_stock) {
