@@ -100,7 +100,10 @@ Row colonnes_comptage(const std::string& depot_code, const Etat& avant, const Et
 /// One article, from its first corrected movement on: what is to be written is found first, then written.
 class Revalorisation {
 public:
-    Revalorisation(DatabaseWorker& db, const std::string& article, const std::vector<Row>& marques) : db_(db), article_(article) {
+    Revalorisation(DatabaseWorker& db, const std::string& article, const std::vector<Row>& marques)
+        : db_(db),
+          article_(article),
+          marques_(marques) {
         for (const Row& m : marques) {
             derniere_marque_ = std::max(derniere_marque_, m.entier("id"));
             const std::int64_t mouvement = m.entier("mouvement_id");
@@ -163,9 +166,12 @@ public:
             mouvements_.clear();
             lire_mouvements("> ? ORDER BY id", {dernier});
             for (const Mouvement& m : mouvements_) rejouer(m);
-            for (const auto& [depot, etat] : etats_)
-                if (!egaux(etat.quantite, presents_[depot].quantite)) return false;
-            conclure();
+            const bool juste = std::ranges::all_of(
+                etats_, [this](const auto& e) { return egaux(e.second.quantite, presents_[e.first].quantite); });
+            if (juste)
+                conclure();
+            else  // a movement was recorded out of turn
+                Revalorisation(db_, article_, marques_).executer();
             db_.delete_from("stocks_a_revoir", "article_code = ?", {article_});
             return true;
         });
@@ -410,6 +416,7 @@ private:
 
     DatabaseWorker& db_;
     const std::string article_;
+    const std::vector<Row> marques_;
     std::set<std::int64_t> corriges_;
     std::map<std::string, Depart> departs_;  // the first corrected movement of each depot
     std::vector<Mouvement> mouvements_;
@@ -459,8 +466,13 @@ void remettre_a_jour(DatabaseWorker& db, std::int64_t immediats) {
 
 void poursuivre(DatabaseWorker& db, const std::function<bool()>& continuer) {
     if (!reste.exchange(false)) return;
-    for (const auto& [article, siennes] : lire_marques(db))
-        if (!Revalorisation(db, article, siennes).executer_par_tranches(continuer)) reste = true;
+    try {
+        for (const auto& [article, siennes] : lire_marques(db))
+            if (!Revalorisation(db, article, siennes).executer_par_tranches(continuer)) reste = true;
+    } catch (...) {
+        reste = true;
+        throw;
+    }
 }
 
 }  // namespace cout_moyen

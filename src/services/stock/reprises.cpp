@@ -80,8 +80,9 @@ std::string annonce(DatabaseWorker& db, std::string_view numero) {
     std::vector<std::string> comptes;
     for (const auto& [code, compte] : articles)
         if (compte)
-            comptes.push_back(lots_service::libelle_article(
-                code, db.fetch_scalar("SELECT designation FROM articles WHERE code = ?", {code}).vue()));
+            comptes.push_back("  • " +
+                              lots_service::libelle_article(
+                                  code, db.fetch_scalar("SELECT designation FROM articles WHERE code = ?", {code}).vue()));
     if (comptes.empty()) return tr("Ses marchandises reviennent comme avant elle.");
     const bool vente =
         db.fetch_scalar("SELECT type_document FROM entetes_documents WHERE numero = ?", {numero}).vue() == "FACTURE_VENTE";
