@@ -179,10 +179,20 @@ void Apports::refuser_manques(const std::map<Cle, double>& apres) const {
         const double stock = mouvements_service::etat_stock(db_, cle.article_code, cle.depot_code).quantite;
         if (interdit && stock < 0) refuser({cle.article_code, cle.depot_code, ""}, stock);
     }
-    // A lot that took over sales it can't serve.
+    // A lot that took over sales it can't serve, here or where its goods were sent.
+    const auto change_de_lot = [&](const Cle& cle) {
+        return !avant_.contains(cle) && std::ranges::any_of(avant_, [&](const auto& apport) {
+            return apport.first.article_code == cle.article_code && !apres.contains(apport.first);
+        });
+    };
     for (const auto& [cle, quantite] : apres)
-        if (!avant_.contains(cle) && !cle.lot_numero.empty())
-            if (const double lot = reste(db_, cle.article_code, cle.depot_code, cle.lot_numero); lot < 0) refuser(cle, lot);
+        if (change_de_lot(cle) && lots_service::gere_lots(db_, cle.article_code))
+            for (const Row& d : db_.fetch_all("SELECT depot_code FROM stocks WHERE article_code = ? AND emplacement_code = ''",
+                                              {cle.article_code})) {
+                const std::string depot = d.texte("depot_code");
+                if (const double lot = reste(db_, cle.article_code, depot, cle.lot_numero); lot < 0)
+                    refuser({cle.article_code, depot, cle.lot_numero}, lot);
+            }
 }
 
 }  // namespace reprises
