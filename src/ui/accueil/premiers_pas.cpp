@@ -45,7 +45,8 @@ wxGridSizer* grille(wxWindow* page, const Offre& offre, const std::vector<Raccou
     auto* grille = new wxGridSizer(1, 0, 0);
     auto* fenetre = dynamic_cast<Navigable*>(wxGetTopLevelParent(page));
     for (const auto& raccourci : raccourcis)
-        if (offre.contient(raccourci.id) && (!fenetre || fenetre->propose(raccourci.id)) && grille->GetItemCount() < COLONNES)
+        if (offre.contient(raccourci.id) && (raccourci.id != SOCIETE || rbac().can("parametres_societe", "LIST")) &&
+            (!fenetre || fenetre->propose(raccourci.id)) && grille->GetItemCount() < COLONNES)
             grille->Add(new ui::CarteAction(page, raccourci.titre, raccourci.phrase,
                                             [fenetre, id = raccourci.id == SOCIETE ? societe : raccourci.id] {
                                                 if (fenetre) fenetre->navigate(id);

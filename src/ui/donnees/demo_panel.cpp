@@ -3,9 +3,8 @@
 #include "base/textes.h"
 #include "services/donnees/donnees_test.h"
 #include "ui/donnees/purge_panel.h"
+#include "ui/outils/patienter.h"
 #include "utils/langues.h"
-
-#include <wx/progdlg.h>
 
 using ui::C;
 
@@ -100,20 +99,15 @@ void DemoPanel::actualiser() {
 }
 
 bool DemoPanel::suivre(const char* titre, const std::function<void(const jeu_test::Progression&)>& travail) {
-    std::string echec;
-    {
-        wxProgressDialog suivi(en_wx(tr(titre)), en_wx(tr("Préparation...")), 100, this, wxPD_APP_MODAL | wxPD_AUTO_HIDE);
-        try {
-            travail([&](double part, const std::string& quoi) {
-                suivi.Update(std::min(99, static_cast<int>(100 * part)), en_wx(quoi));
-            });
-        } catch (const std::exception& e) {
-            echec = e.what();
-        }
-        suivi.Update(100);
+    try {
+        ui::patienter(this, titre, [&](const ui::Avancement& avancer) {
+            travail([&](double part, const std::string& quoi) { avancer(static_cast<int>(100 * part), quoi); });
+        });
+        return true;
+    } catch (const std::exception& e) {
+        boite(e.what(), "Erreur", wxOK | wxICON_ERROR);
+        return false;
     }
-    if (!echec.empty()) boite(echec, "Erreur", wxOK | wxICON_ERROR);
-    return echec.empty();
 }
 
 void DemoPanel::inserer(const Jeu& jeu) {

@@ -40,8 +40,8 @@ private:
         auto colonnes = page.colonnes();
         MiseEnPage &gauche = colonnes[0], &droite = colonnes[1];
         gauche.section("Identité");
-        gauche.rangee({"raison_sociale", "nom_court"});
-        gauche.rangee({"forme_juridique", "capital_social"});
+        gauche.rangee({"raison_sociale"});
+        gauche.rangee({"nom_court", "forme_juridique", "capital_social"});
         gauche.rangee({"numero_rccm", "numero_contribuable", "numero_cnss"});
         gauche.section("Adresse");
         gauche.rangee({"adresse_ligne1", "adresse_ligne2"});

@@ -49,6 +49,10 @@ TEST_F(Restauration, une_sauvegarde_remplace_une_sauvegarde_et_jamais_une_societ
     EXPECT_EQ(FichierSqlite(voisine).lire("SELECT COUNT(*) FROM ventes").at(0), "0");
     copie_base::copier(connexion(), copie);
     copie_base::copier(connexion(), copie);
+
+    const Connexion firebird{Moteur::FIREBIRD, {{"mode", "EMBARQUE"}, {"database", "data/une.fdb"}}};
+    EXPECT_THROW(copie_base::exiger_place_firebird(firebird, voisine.string()), ErreurMetier);
+    EXPECT_NO_THROW(copie_base::exiger_place_firebird(firebird, (lieu / "neuve.fdb").string()));
 }
 
 TEST_F(Restauration, accepte_une_copie_aux_pages_d_une_autre_taille) {

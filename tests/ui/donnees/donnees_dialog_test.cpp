@@ -6,6 +6,10 @@
 #include "services/droits/mots_de_passe.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/donnees/sauvegarde_auto_dialog.h"
+#include "ui/donnees/serveur_panel.h"
+#include "ui/outils/patienter.h"
+
+#include <atomic>
 
 using testing::IsEmpty;
 
@@ -94,4 +98,49 @@ TEST_F(Donnees, la_sauvegarde_automatique_veut_un_dossier_et_en_fait_une_aussito
     presser(dialogue, "Sauvegarder maintenant");
     EXPECT_EQ(sauvegarde_service::sauvegardes(copies, "base").size(), 1u);
     EXPECT_THAT(textes(dialogue), testing::HasSubstr("Dernière sauvegarde automatique"));
+}
+
+TEST_F(Donnees, un_long_travail_s_interrompt) {
+    std::atomic<int> tours = 0;
+    dans_la_modale([](wxDialog& attente) { presser(attente, "Interrompre"); });
+    ui::patienter(
+        nullptr, "Travail",
+        [&](const ui::Avancement& avancer) {
+            while (avancer(50, "…")) ++tours, std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        },
+        ui::Attente::INTERRUPTIBLE);
+    EXPECT_GT(tours, 0);
+    EXPECT_THROW(ui::patienter(nullptr, "Travail", [](const auto&) { throw ErreurMetier("non"); }), ErreurMetier);
+}
+
+TEST_F(Donnees, les_services_firebird_du_poste_s_arretent_apres_un_oui) {
+    if (BaseDeTest::serveur(Moteur::FIREBIRD).empty()) GTEST_SKIP() << "no Firebird server";
+    // A manager of services with one of them.
+    const auto systemctl = dossier.poser("bin/systemctl", "#!/bin/sh\ncd \"$(dirname \"$0\")\"\ncase $1 in\n"
+                                                          "list-units) echo firebird4.0.service ;;\n"
+                                                          "show) echo ActiveState=$(cat etat) ;;\n"
+                                                          "stop) echo inactive >etat ;;\nesac\n");
+    dossier.poser("bin/etat", "active");
+    std::filesystem::permissions(systemctl, std::filesystem::perms::owner_all);
+    const std::string chemins = std::getenv("PATH");
+    setenv("PATH", ((dossier / "bin").string() + ":" + chemins).c_str(), 1);
+
+    BaseDeTest firebird(Moteur::FIREBIRD, BaseDeTest::SOCIETE);
+    ui::Dialog fenetre(nullptr, "Firebird");
+    fenetre.SetClientSize(900, 500);
+    auto* panneau = new ServeurPanel(&fenetre, {*firebird, {}});
+    panneau->SetSize(fenetre.GetClientSize());
+    montrer(fenetre);
+    EXPECT_THAT(textes(fenetre), testing::HasSubstr("Mode SERVEUR"));
+    panneau->a_l_affichage();
+    auto* liste = premier<ui::ListCtrl>(fenetre);
+    const auto etat = [&] { return liste->GetItemCount() ? en_utf8(liste->GetItemText(0, 2)) : std::string(); };
+    attendre([&] { return etat() == "▶ Démarré"; });
+    dans_la_modale([](wxDialog& question) { presser(question, "Non"); });
+    presser(fenetre, "Arrêter");
+    EXPECT_EQ(dossier.lire("bin/etat"), "active");
+    dans_la_modale([](wxDialog& question) { presser(question, "Oui"); });
+    presser(fenetre, "Arrêter");
+    attendre([&] { return etat() == "■ Arrêté"; });
+    setenv("PATH", chemins.c_str(), 1);
 }
