@@ -99,20 +99,18 @@ std::unique_ptr<DatabaseWorker> creer_societe(const Connexion& connexion) {
     }
 }
 
-/// Where a new file goes; nothing when the user gives up.
+/// Where a new file goes; nothing when the user gives up. It takes the place of no other: a company may lie there.
 std::optional<fs::path> demander_emplacement(wxWindow* parent, const char* nom) {
     wxFileDialog choix(parent, en_wx(tr("Emplacement de la nouvelle base")), wxStandardPaths::Get().GetDocumentsDir(), en_wx(nom),
                        en_wx(tr("Fichier Vernalis") + " (*.vnl)|*.vnl|" + tr("Base SQLite") + " (*.db)|*.db|" +
                              tr("Tous les fichiers") + " (*.*)|*"),
-                       wxFD_SAVE | wxFD_OVERWRITE_PROMPT);
+                       wxFD_SAVE);
     if (choix.ShowModal() != wxID_OK) return {};
     fs::path chemin = fichiers::en_chemin(en_utf8(choix.GetPath()));
-    if (!chemin.has_extension()) {
-        chemin += fichier_vnl::EXTENSION;  // nobody was asked about a file of that name
-        if (fs::exists(chemin))
-            throw ErreurMetier(
-                tr("Le fichier « {fichier} » existe déjà : choisissez un autre nom.", {{"fichier", fichiers::en_texte(chemin)}}));
-    }
+    if (!chemin.has_extension()) chemin += fichier_vnl::EXTENSION;
+    if (fs::exists(chemin))
+        throw ErreurMetier(
+            tr("Le fichier « {fichier} » existe déjà : choisissez un autre nom.", {{"fichier", fichiers::en_texte(chemin)}}));
     return chemin;
 }
 

@@ -77,9 +77,9 @@ bool confirmer_par_code(wxWindow* parent) {
     auto* saisi = new ui::TextCtrl(corps);
     pile->Add(saisi, 0, wxEXPAND);
     corps->SetSizer(pile);
-    fenetre.composer(nullptr, corps,
-                     {new ui::Button(&fenetre, "Annuler", {.id = wxID_CANCEL}),
-                      new ui::Button(&fenetre, "Valider", {.habit = ui::Habit::DANGER, .id = wxID_OK})});
+    auto* valider = new ui::Button(&fenetre, "Valider", {.habit = ui::Habit::DANGER, .id = wxID_OK});
+    fenetre.composer(nullptr, corps, {new ui::Button(&fenetre, "Annuler", {.id = wxID_CANCEL}), valider});
+    valider->SetDefault();
     fenetre.CentreOnParent();
     saisi->SetFocus();
     if (fenetre.ShowModal() != wxID_OK) return false;
