@@ -184,7 +184,9 @@ public:
         rangee->Add(importer_bouton);
         pile->Add(rangee, 0, wxBOTTOM, FromDIP(ui::MARGE));
         pile->Add(etat_ = new ui::StaticText(this, "", ui::font(9), C::TEXT2));
-        SetSizer(pile);
+        auto* marge = new wxBoxSizer(wxVERTICAL);
+        marge->Add(pile, 1, wxEXPAND | wxALL, FromDIP(ui::MARGE));
+        SetSizer(marge);
     }
 
 private:

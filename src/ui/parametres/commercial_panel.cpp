@@ -61,8 +61,6 @@ public:
         finir();
     }
 
-    void a_l_affichage() override { rempli(); }
-
 private:
     /// A company that owes no taxes has none by default.
     void rempli() override {

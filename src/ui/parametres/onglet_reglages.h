@@ -17,8 +17,8 @@ public:
     /// False when it could not be saved: the reason is shown.
     bool enregistrer();
 
-    /// The tab is brought forward again: others may have changed what it depends on.
-    virtual void a_l_affichage() {}
+    /// The tab is brought forward again: others, an import among them, may have changed what it shows.
+    void a_l_affichage() { modifie() ? rempli() : recharger(); }
 
 protected:
     /// Who has the right to change `ressource` can save.

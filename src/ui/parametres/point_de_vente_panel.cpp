@@ -41,21 +41,13 @@ public:
         liste_ = new ui::ListCtrl(zone(), wxLC_REPORT | wxLC_SINGLE_SEL);
         liste_->AppendColumn("Caisse", FromDIP(200));
         liste_->AppendColumn("Dépôt", FromDIP(140));
-        liste_->AppendColumn("Caissiers", FromDIP(420));
+        liste_->AppendColumn("Caissiers", FromDIP(330));
         liste_->SetMinSize(FromDIP(wxSize(-1, 160)));
         tout.pile()->Add(liste_, 1, wxEXPAND);
         liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { affecter(); });
         for (const auto& evenement : {wxEVT_LIST_ITEM_SELECTED, wxEVT_LIST_ITEM_DESELECTED})
             liste_->Bind(evenement, [this](wxListEvent& e) { activer(), e.Skip(); });
         finir();
-    }
-
-    /// The module may have been opened, or a register created, on another tab.
-    void a_l_affichage() override {
-        if (modifie())
-            rempli();
-        else
-            recharger();
     }
 
 private:
