@@ -288,6 +288,7 @@ std::string copier(
     const std::function<void()>& ensuite = [] {}) {
     exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
     const std::string numero = lue.texte("numero");
+    if (lue.vrai("archive")) exiger_non_figee(db, lue);  // no line is left to copy
     // Before a number is spent.
     const auto a_copier = lignes_de(db, numero);
     exiger_stock(db, numero, articles_composes_service::besoins_sortie(db, a_copier), type_cible);

@@ -119,6 +119,8 @@ TEST_P(VieDesDocuments, une_copie_refusee_ne_prend_pas_de_numero) {
     const std::string laitages = enregistrer("DEVIS_PROFORMA", {{{"article_code", "LAIT"}, {"quantite", 6}}});
     EXPECT_THAT(refus([&] { transformer(db, laitages, "FACTURE_VENTE"); }), HasSubstr("Stock des lots insuffisant"));
     db.execute("UPDATE articles SET vendre_en_negatif = 1");
+    db.execute("UPDATE entetes_documents SET archive = 1 WHERE numero = ?", {laitages});
+    EXPECT_THAT(refus([&] { transformer(db, laitages, "FACTURE_VENTE"); }), HasSubstr("archivée"));
     EXPECT_THAT(alerte_stock_transformation(db, devis, "FACTURE_VENTE"), HasSubstr("RIZ"));
     EXPECT_THAT(transformer(db, devis, "FACTURE_VENTE"), EndsWith("000001"));
     EXPECT_EQ(entete(devis).texte("statut"), "VALIDE");
