@@ -49,10 +49,22 @@ FieldLabel::FieldLabel(wxWindow* parent, std::string_view libelle, bool obligato
 
 // Buttons ----------------------------------------------------------------------------------------------------
 
+#ifdef __WXGTK__
+/// For some words the toolkit takes those of the desktop, which may speak another language than the user.
+static void garder_nos_mots(GtkButton* natif, GParamSpec*, void* bouton) {
+    if (!gtk_button_get_use_stock(natif)) return;
+    gtk_button_set_use_stock(natif, false);
+    gtk_button_set_label(natif, en_utf8(static_cast<Button*>(bouton)->GetLabelText()).c_str());
+}
+#endif
+
 Button::Button(wxWindow* parent, std::string_view libelle, Options options)
     : Traduit(parent, options.id, wxString(options.icone.empty() ? L" " : L""), wxDefaultPosition, wxDefaultSize,
               options.icone.empty() ? 0 : wxBU_NOTEXT | wxBU_EXACTFIT) {
     habiller(this, options.habit);
+#ifdef __WXGTK__
+    g_signal_connect(GetHandle(), "notify::use-stock", G_CALLBACK(garder_nos_mots), this);
+#endif
     if (options.icone.empty()) {
         SetLabel(libelle);
     } else {
