@@ -131,8 +131,8 @@ public:
     }
 
     /// A few movements a block. What the calculation rests on, counts and stocks, changes in the last one: whoever is interrupted
-    /// leaves all that it takes to begin again. False when the article was corrected meanwhile, or when told to stop.
-    bool executer_par_tranches(const std::function<bool()>& continuer) {
+    /// leaves all that it takes to begin again. So does an article that is corrected meanwhile.
+    void executer_par_tranches(const std::function<bool()>& continuer) {
         std::int64_t dernier = 0;
         db_.bloc([&] {
             lots_service::retenir(db_, {article_});
@@ -143,24 +143,28 @@ public:
         rejouer_tous();
         for (auto& [cle, suite] : suites_) clore(suite);
         for (auto e = ecritures_.begin(); e != ecritures_.end();) {
-            if (!continuer()) return false;
+            if (!continuer()) return;
             std::chrono::steady_clock::time_point debut;
-            db_.bloc([&] {
+            const bool seule = db_.bloc([&] {
+                lots_service::retenir(db_, {article_});
                 debut = std::chrono::steady_clock::now();
                 for (std::size_t valeurs = 0; e != ecritures_.end() && valeurs < PAR_SUITE; ++e) {
+                    if (!est_a_faire(*e)) return false;
                     db_.execute(e->sql, e->valeurs);
                     valeurs += e->valeurs.size();
                 }
+                return true;
             });
+            if (!seule) return;
             // As much time is left to the others: who waits for a lock only looks now and then whether it is free.
             std::this_thread::sleep_for(std::chrono::steady_clock::now() - debut);
         }
         ecritures_.clear();
-        return db_.bloc([&] {
+        db_.bloc([&] {
             lots_service::retenir(db_, {article_});
             if (db_.fetch_scalar("SELECT MAX(id) FROM stocks_a_revoir WHERE article_code = ?", {article_}).entier() !=
                 derniere_marque_)
-                return false;
+                return;
             // What was sold meanwhile.
             lire_stocks();
             mouvements_.clear();
@@ -173,7 +177,6 @@ public:
             else  // a movement was recorded out of turn
                 Revalorisation(db_, article_, marques_).executer();
             db_.delete_from("stocks_a_revoir", "article_code = ?", {article_});
-            return true;
         });
     }
 
@@ -222,7 +225,20 @@ private:
     struct Ecriture {
         std::string sql;
         Params valeurs;
+        Params deplaces = {};  // movements whose stock is shifted
+        double somme = 0;      // of their stocks before that
+        double decalage = 0;
     };
+    /// Another station may be at the same article: a shift is written once.
+    bool est_a_faire(const Ecriture& e) const {
+        if (e.deplaces.empty()) return true;
+        const double somme =
+            db_.fetch_scalar("SELECT SUM(stock_avant) FROM mouvements_stock WHERE id IN (" + marques(e.deplaces) + ")",
+                             e.deplaces)
+                .reel();
+        return std::abs(somme - e.somme) < std::abs(e.decalage) / 2;
+    }
+    static std::string marques(const Params& valeurs) { return joindre(std::vector<std::string>(valeurs.size(), "?"), ", "); }
 
     void lire_stocks() {
         for (const Row& s : db_.fetch_all("SELECT depot_code, quantite_reelle, prix_moyen_pondere FROM stocks"
@@ -278,6 +294,7 @@ private:
         double decalage = 0, cout = 0;
         std::optional<double> prix = {};
         Params mouvements = {};
+        double somme = 0;  // of their stocks before
     };
     static constexpr std::size_t PAR_SUITE = 500;
 
@@ -392,6 +409,7 @@ private:
             clore(suite);
         if (suite.mouvements.empty()) suite = {decalage, avant.cout, nouveau};
         suite.mouvements.emplace_back(m.id);
+        suite.somme += m.stock_avant;
     }
 
     void clore(Suite& suite) {
@@ -407,10 +425,15 @@ private:
         e.sql +=
             "prix_moyen_avant = ?, prix_moyen_apres = ?, stock_avant = ROUND(stock_avant + CAST(? AS DECIMAL(18,6)), 6),"
             " stock_apres = ROUND(stock_apres + CAST(? AS DECIMAL(18,6)), 6) WHERE id IN (" +
-            joindre(std::vector<std::string>(suite.mouvements.size(), "?"), ", ") + ")";
+            marques(suite.mouvements) + ")";
         for (const double valeur : {suite.cout, suite.cout, suite.decalage, suite.decalage}) e.valeurs.emplace_back(valeur);
         e.valeurs.insert(e.valeurs.end(), suite.mouvements.begin(), suite.mouvements.end());
-        suite.mouvements.clear();
+        if (suite.decalage != 0) {
+            e.deplaces = suite.mouvements;
+            e.somme = suite.somme;
+            e.decalage = suite.decalage;
+        }
+        suite = {};
         ecritures_.push_back(std::move(e));
     }
 
@@ -436,8 +459,10 @@ std::map<std::string, std::vector<Row>> lire_marques(DatabaseWorker& db) {
     return marques;
 }
 
-/// At its start, a program looks for what another one may have left.
-std::atomic<bool> reste = true;
+/// How often `poursuivre` still looks: at the start of a program for what another one may have left, later until the block that
+/// leaves something has ended.
+constexpr int REGARDS = 10;
+std::atomic<int> regards = REGARDS;
 
 }  // namespace
 
@@ -454,7 +479,7 @@ void remettre_a_jour(DatabaseWorker& db, std::int64_t immediats) {
             Revalorisation revalorisation(db, article, siennes);
             if (revalorisation.est_longue(immediats)) {
                 revalorisation.fixer_quantites();
-                reste = true;
+                regards = REGARDS;
                 continue;
             }
             revalorisation.executer();
@@ -465,14 +490,10 @@ void remettre_a_jour(DatabaseWorker& db, std::int64_t immediats) {
 }
 
 void poursuivre(DatabaseWorker& db, const std::function<bool()>& continuer) {
-    if (!reste.exchange(false)) return;
-    try {
-        for (const auto& [article, siennes] : lire_marques(db))
-            if (!Revalorisation(db, article, siennes).executer_par_tranches(continuer)) reste = true;
-    } catch (...) {
-        reste = true;
-        throw;
-    }
+    if (regards <= 0) return;
+    const auto marques = lire_marques(db);
+    if (marques.empty()) --regards;
+    for (const auto& [article, siennes] : marques) Revalorisation(db, article, siennes).executer_par_tranches(continuer);
 }
 
 }  // namespace cout_moyen
