@@ -151,6 +151,8 @@ void restaurer(const Connexion& base, const fs::path& copie) {
 void remettre(const Connexion& base, const fs::path& copie) {
     if (base.moteur == Moteur::FIREBIRD) {
         const auto rapport = firebird_admin::restore(base.params, copie, base.params.texte("database"));
+        if (!rapport.reussi && rapport.texte.find("might be in use") != std::string::npos)
+            throw ErreurMetier(tr("D'autres postes travaillent sur cette base : fermez-y le logiciel, puis recommencez."));
         if (!rapport.reussi) throw ErreurMetier(fin_du_rapport(rapport.texte));
         return;
     }

@@ -36,18 +36,18 @@ struct Page {
 };
 
 const Page PAGES[] = {
-    {a_traduire("Importer"), {{"import_donnees", "", creer<ImporterPanel>}}},
-    {a_traduire("Exporter"), {{"export_donnees", "", creer<ExporterPanel>}}},
-    {a_traduire("Sauvegardes"),
+    {a_traduire("① Importer"), {{"import_donnees", "", creer<ImporterPanel>}}},
+    {a_traduire("② Exporter"), {{"export_donnees", "", creer<ExporterPanel>}}},
+    {a_traduire("③ Sauvegardes"),
      {{"sauvegarde_base", a_traduire("Sauvegarder"), creer<SauvegarderPanel>},
       {"restauration_base", a_traduire("Restaurer"), creer<RestaurerPanel>}}},
-    {a_traduire("Démo"), {{"donnees_demo", "", creer<DemoPanel>}}},
-    {a_traduire("Purge"), {{"purge_donnees", "", creer<PurgePanel>}}},
-    {a_traduire("Maintenance"),
+    {a_traduire("④ Démo"), {{"donnees_demo", "", creer<DemoPanel>}}},
+    {a_traduire("⑤ Purge"), {{"purge_donnees", "", creer<PurgePanel>}}},
+    {a_traduire("⑥ Maintenance"),
      {{"verification_base", a_traduire("Vérifier l'intégrité"), creer<VerifierPanel>},
       {"articles", a_traduire("Optimiser les photos des articles"), creer<PhotosPanel>, true},
       {"conversion_base", a_traduire("Convertir une ancienne base"), creer<ConvertirPanel>}}},
-    {a_traduire("Serveur"), {{"", "", creer<ServeurPanel>}}},
+    {a_traduire("⑦ Serveur"), {{"", "", creer<ServeurPanel>}}},
 };
 
 bool permise(const Tache& tache) {
@@ -75,7 +75,7 @@ std::vector<std::string> titres(std::span<const Page> pages) {
 }  // namespace
 
 DonneesDialog::DonneesDialog(wxWindow* parent, DatabaseWorker& db, MainFrame* fenetre, std::string_view tache)
-    : Dialog(parent, "Gestion des données"),
+    : Dialog(parent, db.est_firebird() ? "Gestion des données — Firebird" : "Gestion des données"),
       contexte_{db, {}} {
     if (fenetre)
         contexte_.quitter = [this](std::function<void(MainFrame&)> suite) {
@@ -85,7 +85,7 @@ DonneesDialog::DonneesDialog(wxWindow* parent, DatabaseWorker& db, MainFrame* fe
     SetBackgroundColour(C::CARD);
     const auto pages = pages_pour(db);
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->Add(new ui::Entete(this, "Gestion des données"), 0, wxEXPAND);
+    pile->Add(new ui::Entete(this, db.est_firebird() ? "Gestion des données — base Firebird" : "Gestion des données"), 0, wxEXPAND);
     pile->Add(barre_ = new ui::TabBar(this, titres(pages)), 0, wxEXPAND);
     pile->Add(pages_ = new ui::Simplebook(this, wxID_ANY), 1, wxEXPAND);
     pages_->SetBackgroundColour(C::CARD);
