@@ -5,7 +5,9 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "impression/tableau_imprime.h"
+#include "modules/documents_model.h"
 #include "modules/modeles.h"
+#include "modules/reste_a_payer.h"
 #include "services/droits/rbac.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/base_crud_panel.h"
@@ -40,6 +42,11 @@ constexpr Etat ETATS[] = {
 
 std::string montant(double x) {
     return milliers(nombre_en_texte(x, 0)) + " FCFA";
+}
+
+/// Credit notes and returns count negative, as in the account.
+std::string somme(const char* colonne, const char* nom) {
+    return "sum(" + documents_model::montant_signe(colonne) + ") AS " + nom;
 }
 
 class PiecesTiers : public BaseCrudPanel {
@@ -116,11 +123,14 @@ protected:
             const Row& type = types_[code];
             piece.mettre("type_libelle", type.est_vide("libelle") ? code : tr(type.texte("libelle")));
             piece.mettre("accept_payment", type["accept_payment"]);
+            if (reste_a_payer::rend_l_argent(code))
+                for (const char* montant : {"total_ht", "total_ttc", "montant_regle", "montant_restant"})
+                    piece.mettre(montant, -piece.reel(montant));
         }
     }
 
     std::string libelle_total(std::int64_t n) override {
-        totaux_ = modeles::calculer(db_, def_.modele, recherche(), "sum(total_ht) AS ht, sum(total_ttc) AS ttc").front();
+        totaux_ = modeles::calculer(db_, def_.modele, recherche(), somme("total_ht", "ht") + ", " + somme("total_ttc", "ttc")).front();
         if (sur_totaux) sur_totaux(totaux_.reel("ht"), totaux_.reel("ttc"));
         return tr("{n} document(s)", {{"n", n}});
     }
@@ -145,7 +155,7 @@ protected:
         const Row payables =
             modeles::calculer(db_, def_.modele,
                               recherche().et("type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1)"),
-                              "sum(montant_regle) AS regle, sum(montant_restant) AS solde")
+                              somme("montant_regle", "regle") + ", " + somme("montant_restant", "solde"))
                 .front();
         const auto chiffre = [](double x) { return milliers(nombre_en_texte(x, 0)); };
         const std::string totaux[] = {

@@ -166,9 +166,11 @@ TEST_F(FichesTiers, ses_documents_se_filtrent_par_ce_qui_reste_a_payer) {
     factures(4, aujourdhui());
     db.execute("UPDATE entetes_documents SET montant_restant = 0.01 WHERE numero = 'F0'");
     db.execute("UPDATE entetes_documents SET montant_restant = 400, montant_regle = 600 WHERE numero = 'F1'");
+    db.execute("UPDATE entetes_documents SET type_document = 'AVOIR_FINANCIER' WHERE numero = 'F3'");
     ouvrir([&](Client& fiche) {
         dans_la_modale([](wxDialog& documents) {
             auto* liste = premier<VirtualListCtrl>(documents);
+            EXPECT_THAT(en_utf8(liste->GetItemText(0, 3)), testing::HasSubstr("-1")) << "a credit note takes its amount back";
             ui::Choice* etat = nullptr;
             for (wxWindow* champ : premier<ui::Choice>(documents)->GetParent()->GetChildren())
                 if (auto* choix = dynamic_cast<ui::Choice*>(champ); choix && choix->mettre("Impayé")) etat = choix;
