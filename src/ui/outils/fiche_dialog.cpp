@@ -75,14 +75,17 @@ bool FicheDialog::preparer() {
     choisir_page(0);
     dimensionner();
     presenter();
-    // Where one types, rather than in a list that has its value.
+    // Where one has to type, or can, rather than in a list that has its value.
     const auto ouvert = [this](const auto& c) {
         // A code that is proposed would be typed over.
         const bool propose = fiche_.est_nouveau() && def_.modele.code == c.def.colonne && !depart_.est_vide(c.def.colonne);
         return c.saisie && !verrouille(c.def) && !propose;
     };
-    auto libre = std::ranges::find_if(
-        champs_, [&](const auto& c) { return ouvert(c) && dynamic_cast<const wxTextEntry*>(c.saisie->controle()); });
+    const auto texte = [&](const auto& c) { return ouvert(c) && dynamic_cast<const wxTextEntry*>(c.saisie->controle()); };
+    auto libre = std::ranges::find_if(champs_, [&](const auto& c) {
+        return fiche_.est_nouveau() && c.page == 0 && c.def.obligatoire && texte(c) && c.saisie->valeur().texte().empty();
+    });
+    if (libre == champs_.end()) libre = std::ranges::find_if(champs_, texte);
     if (libre == champs_.end()) libre = std::ranges::find_if(champs_, ouvert);
     if (libre != champs_.end()) libre->saisie->controle()->SetFocus();
     return true;

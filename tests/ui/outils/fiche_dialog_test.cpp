@@ -172,6 +172,7 @@ TEST_F(Fiches, un_choix_parmi_beaucoup_se_tape) {
     const auto issue = ouvrir(fiche, [&] {
         fiche.taper("code", "P1");
         fiche.taper("libelle", "Toiture");
+        fiche.champ("client_id").controle()->SetFocus();
         const auto ecrire = [&](const char* texte) {
             for (; *texte; ++texte) taper(*texte);
         };
