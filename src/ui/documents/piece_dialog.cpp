@@ -403,15 +403,28 @@ bool PieceDialog::relire_apres_coupure() {
     return false;
 }
 
+/// What others made of it: its state, its lines, its totals.
+void PieceDialog::montrer_stockee() {
+    const Row entete = regles_documents::lire_entete(db_, numero_);
+    lignes_ = prix_->charger_lignes(numero_);
+    entete_->montrer_statut(entete.texte("statut"));
+    suivre_etat(entete);
+    rafraichir();
+}
+
 /// Inside a `catch`, after a change of the document.
 void PieceDialog::montrer_refus(refus::Acte acte, std::string_view libelle) {
+    bool figee = false;
     try {
         throw;
+    } catch (const RefusDocument& e) {
+        figee = e.genre == RefusDocument::PIECE_FIGEE;
     } catch (const ErreurBase& e) {
         a_relire_ = a_relire_ || e.genre == ErreurBase::CONNEXION || e.genre == ErreurBase::INCERTAINE;
     } catch (const std::exception&) {
     }
     refus::montrer(this, acte, libelle);
+    if (figee) sans_echec("ui.documents.piece_dialog", [this] { montrer_stockee(); });  // paid or cancelled elsewhere
 }
 
 bool PieceDialog::ligne_en_suspens() {
@@ -470,7 +483,11 @@ bool PieceDialog::enregistrer_entete() {
         dire(nouvelle ? tr("✓ En-tête enregistré — {numero}", {{"numero", numero_}}) : tr("✓ En-tête mis à jour"), C::GREEN);
         suivre_etat(regles_documents::lire_entete(db_, numero_));
     } catch (const ErreurMetier& e) {
-        dire(std::string("✗ ") + e.what(), C::RED);
+        const auto* motif = dynamic_cast<const RefusDocument*>(&e);
+        if (id_ && motif && motif->genre == RefusDocument::PIECE_FIGEE)
+            montrer_refus(refus::ENREGISTREMENT);
+        else
+            dire(std::string("✗ ") + e.what(), C::RED);
         return false;
     } catch (const std::exception&) {
         montrer_refus(refus::ENREGISTREMENT);
@@ -508,12 +525,7 @@ void PieceDialog::depot_change() {
 void PieceDialog::annuler() {
     if (!modifiable()) return;
     if (!id_) return dire(tr("Rien n'est encore enregistré."), C::TEXT2);
-    if (!annuler_piece(this, db_, numero_)) return;
-    const Row entete = regles_documents::lire_entete(db_, numero_);
-    lignes_ = prix_->charger_lignes(numero_);
-    entete_->montrer_statut(entete.texte("statut"));
-    suivre_etat(entete);
-    rafraichir();
+    if (annuler_piece(this, db_, numero_)) montrer_stockee();
 }
 
 void PieceDialog::brouillon() {
@@ -539,6 +551,7 @@ void PieceDialog::valider() {
                    : e.genre == RefusDocument::DROIT_REFUSE  ? "Accès refusé"
                                                              : "Validation impossible",
                    wxOK | wxICON_WARNING, this);
+        if (e.genre == RefusDocument::PIECE_FIGEE) sans_echec("ui.documents.piece_dialog", [this] { montrer_stockee(); });
     } catch (const std::exception&) {
         montrer_refus(refus::ENREGISTREMENT);
     }

@@ -54,6 +54,7 @@ private:
     bool est_mouvement() const { return types_documents::est_mouvement(type_.code); }
     bool modifiable();
     bool relire_apres_coupure();
+    void montrer_stockee();
     void montrer_refus(refus::Acte acte, std::string_view libelle = {});
     bool ligne_en_suspens();
     bool entete_modifie() const;

@@ -202,6 +202,19 @@ TEST_F(SaisieDePiece, une_piece_ouverte_ailleurs_ne_se_modifie_pas) {
         EXPECT_FALSE(nommes(lecture, bouton).front()->IsEnabled()) << bouton;
 }
 
+TEST_F(SaisieDePiece, une_facture_annulee_ailleurs_se_fige) {
+    auto& facture = ouvrir();
+    taper('S', wxMOD_CONTROL);
+    saisir("SEL", "2");
+    taper(WXK_RETURN);
+    db.update("entetes_documents", {{"statut", "ANNULE"}}, "numero = ?", {facture.numero()});
+    saisir("RIZ", "1");
+    repondre("OK");
+    taper(WXK_RETURN);
+    EXPECT_EQ(quantites(facture), "SEL 2");
+    EXPECT_FALSE(premier<PieceBande>(facture)->IsEnabled());
+}
+
 TEST_F(SaisieDePiece, un_devis_a_ses_sections_et_sa_remise_de_pied) {
     auto* devis = new PieceDialog(nullptr, db, "DEVIS_PROFORMA");
     montrer(*devis);
