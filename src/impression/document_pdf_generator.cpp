@@ -146,11 +146,21 @@ void DocumentPDFGenerator::dessiner_destinataire() {
     double y = BAS_BOITE + HAUTEUR - 5 * MM;
     toile_.texte(TEXTE, y, tr_impression("DESTINATAIRE"), {FB, 9});
     y -= 5.3 * MM;
-    toile_.texte(TEXTE, y, d_.tiers_nom, toile_.ajuster(d_.tiers_nom, {FB, 11}, PLACE));
-
     const ToilePdf::Ecriture petite{F, 9, ATTENUE};
     auto lignes = toile_.replier(d_.tiers_adresse, petite, PLACE);
     if (lignes.size() > 2) lignes = {lignes[0], toile_.raccourcir(lignes[1] + " " + lignes[2], petite, PLACE)};
+    auto nom = toile_.ajuster(d_.tiers_nom, {FB, 11}, PLACE);
+    if (nom.corps >= 8) {
+        toile_.texte(TEXTE, y, d_.tiers_nom, nom);
+    } else {  // over two lines, and the address on one
+        nom.corps = 9;
+        const auto noms = toile_.replier(d_.tiers_nom, nom, PLACE);
+        toile_.texte(TEXTE, y, noms[0], nom);
+        std::string suite = noms.size() > 1 ? noms[1] : "";
+        for (std::size_t i = 2; i < noms.size(); ++i) suite += " " + noms[i];
+        toile_.texte(TEXTE, y -= 3.8 * MM, toile_.raccourcir(suite, nom, PLACE), nom);
+        if (lignes.size() > 1) lignes = {toile_.raccourcir(lignes[0] + " " + lignes[1], petite, PLACE)};
+    }
     if (!d_.tiers_nif.empty()) lignes.push_back(toile_.raccourcir("NIF : " + d_.tiers_nif, petite, PLACE));
     std::erase(lignes, "");
     y -= 0.8 * MM;
