@@ -73,7 +73,8 @@ public:
         for (const Row& a : articles)
             if (!utilisable(principal(a))) codes.push_back(a.texte("code"));
         if (codes.empty()) return;
-        // The lines of a few articles are found by their index; for many, all purchases are read once.
+        // The lines of a few articles are found by their index, and SQLite begins with the table that CROSS JOIN has before it; for
+        // many, all purchases are read once.
         constexpr std::size_t QUELQUES = 200;
         std::string condition;
         Params valeurs;
@@ -83,9 +84,10 @@ public:
                 valeurs.emplace_back(code);
             }
         db_.parcourir(
-            "SELECT l.article_code, e.tiers_id FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
-            " WHERE e.type_document IN ('FACTURE_ACHAT', 'BON_RECEPTION', 'BON_COMMANDE_FOU') AND e.tiers_type = 'FOURNISSEUR'"
-            " AND e.statut <> 'ANNULE' AND e.deleted = 0 AND l.deleted = 0 AND l.article_code IS NOT NULL" +
+            std::string("SELECT l.article_code, e.tiers_id FROM lignes_documents l") + (condition.empty() ? "," : " CROSS JOIN") +
+                " entetes_documents e WHERE e.numero = l.document_numero AND e.type_document IN ('FACTURE_ACHAT', 'BON_RECEPTION',"
+                " 'BON_COMMANDE_FOU') AND e.tiers_type = 'FOURNISSEUR' AND e.statut <> 'ANNULE' AND e.deleted = 0 AND l.deleted = 0"
+                " AND l.article_code IS NOT NULL" +
                 condition + (condition.empty() ? "" : ")") + " ORDER BY e.date_document, e.id",
             valeurs, [this](const Row& achat) {
                 derniers_[achat.texte("article_code")] = achat.entier("tiers_id");
