@@ -50,6 +50,11 @@ std::string cle_de(std::string_view table) {
     return table == "parametres_numerotation" ? "code_type" : "code";
 }
 
+/// By which a row of the base is written.
+std::string identifiant(std::string_view table) {
+    return table == "types_documents" ? "code" : "id";
+}
+
 /// What a base keeps for itself.
 bool est_propre(std::string_view colonne) {
     return colonne == "id" || colonne == "repertoire_fichiers" || colonne == "dossier_fichiers" || colonne == "base_test" ||
@@ -112,7 +117,7 @@ Table analyser_table(DatabaseWorker& db, const std::string& nom, const json& lig
     std::ranges::set_difference(fournies, connues, std::back_inserter(t.inconnues));
 
     const std::string cle = cle_de(nom);
-    const auto actuelles = db.fetch_all("SELECT * FROM " + nom + " ORDER BY id");
+    const auto actuelles = db.fetch_all("SELECT * FROM " + nom + " ORDER BY " + identifiant(nom));
     for (const json& ligne : lignes) {
         Row nouvelle;
         for (const auto& colonne : t.colonnes) nouvelle.mettre(colonne, depuis_json(ligne.value(colonne, json())));
@@ -172,7 +177,8 @@ void ecraser(DatabaseWorker& db, const std::string& table, const Conflit& confli
             std::max(
                 valeurs.entier(COMPTEUR),
                 db.fetch_scalar("SELECT derniere_valeur FROM " + table + " WHERE id = ?", {conflit.actuelle["id"]}).entier()));
-    db.update(table, valeurs, "id = ?", {conflit.actuelle["id"]});
+    const std::string id = identifiant(table);
+    db.update(table, valeurs, id + " = ?", {conflit.actuelle[id]});
 }
 
 }  // namespace
@@ -203,7 +209,7 @@ json exporter(DatabaseWorker& db, const Cles& cles) {
         if (cles.contains(groupe.cle)) choisis.push_back(groupe.cle);
     for (const auto& nom : tables_choisies(cles)) {
         json& lignes = tables[nom] = json::array();
-        for (const Row& row : db.fetch_all("SELECT * FROM " + nom + " ORDER BY id")) {
+        for (const Row& row : db.fetch_all("SELECT * FROM " + nom + " ORDER BY " + identifiant(nom))) {
             json ligne = json::object();
             for (const auto& [colonne, valeur] : row) ligne[colonne] = en_json(valeur);
             lignes.push_back(std::move(ligne));

@@ -47,6 +47,19 @@ TEST_P(ParametresTransfert, ne_rendent_jamais_un_numero_deja_donne) {
     EXPECT_EQ(compteur(), 40);
 }
 
+TEST_P(ParametresTransfert, partent_et_reviennent_tous) {
+    societe_model::options(db);
+    Cles toutes;
+    for (const Groupe& groupe : groupes()) toutes.insert(groupe.cle);
+    const auto fichier = nlohmann::json::parse(exporter(db, toutes).dump());
+    const auto bilans = importer(fichier, toutes);
+    EXPECT_EQ(bilans.size(), fichier["tables"].size());
+    for (const Bilan& bilan : bilans) {
+        EXPECT_THAT(bilan.erreurs, testing::IsEmpty()) << bilan.table;
+        EXPECT_EQ(static_cast<std::size_t>(bilan.modifiees), fichier["tables"][bilan.table].size()) << bilan.table;
+    }
+}
+
 TEST_P(ParametresTransfert, laissent_a_la_base_ce_qui_est_a_elle) {
     societe_model::options(db);
     db.execute("DELETE FROM parametres_societe");
