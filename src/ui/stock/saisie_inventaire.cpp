@@ -6,9 +6,9 @@
 #include "services/stock/lots_service.h"
 #include "ui/accueil/commandes_fenetre.h"
 #include "ui/accueil/main_frame.h"
+#include "ui/articles/recherche_article_dialog.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/ecran.h"
-#include "ui/outils/tb_list_ctrl.h"
 #include "ui/stock/inventaire_lignes.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -30,71 +30,33 @@ Entrees libelles(const std::vector<modeles::Choix>& choix) {
 }
 
 /// Looks for an article that can be counted, whether the depot has ever had it or not.
-class RechercheArticle : public Dialog {
+class ArticleACompter : public RechercheArticleDialog {
 public:
-    RechercheArticle(wxWindow* parent, DatabaseWorker& db, const std::string& depot_code, const std::string& texte)
-        : Dialog(parent, "Recherche article"),
+    ArticleACompter(wxWindow* parent, DatabaseWorker& db, const std::string& depot_code, const std::string& texte)
+        : RechercheArticleDialog(parent),
           db_(db),
           depot_code_(depot_code) {
-        auto* corps = new Panel(this);
-        texte_ = new SearchCtrl(corps, "Code ou désignation…");
-        texte_->mettre(texte);
-        auto* barre = new wxBoxSizer(wxHORIZONTAL);
-        barre->Add(texte_, 1, wxALIGN_CENTER_VERTICAL);
-        barre->Add(new Button(corps, "Chercher", [this] { chercher(); }), 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ECART));
-        liste_ = new TbListCtrl(corps);
-        liste_->set_stretch_columns({1});
+        introuvable_ = a_traduire("Aucun article à compter ne correspond.");
+        liste_ = new TbListCtrl(corps_);
         liste_->populate({{"Code", 110}, {"Désignation", 260}, {"Stock actuel", 100, Alignement::DROITE}}, {});
-        liste_->set_texte_vide(tr("Tapez un code, un code-barres ou une partie de la désignation, puis Entrée."));
-        auto* pile = new wxBoxSizer(wxVERTICAL);
-        pile->Add(barre, 0, wxEXPAND);
-        pile->Add(liste_, 1, wxEXPAND | wxTOP, FromDIP(ECART));
-        corps->SetSizer(pile);
-        composer(nullptr, corps,
-                 {new Button(this, "Annuler", {.id = wxID_CANCEL}),
-                  new Button(this, "Sélectionner", {.action = [this] { choisir(); }, .habit = Habit::PRIMAIRE})});
-        SetSize(FromDIP(wxSize(600, 440)));
-        CentreOnParent();
-        texte_->Bind(wxEVT_SEARCH, [this](wxCommandEvent&) { chercher(); });
-        texte_->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
-            if (e.GetKeyCode() == WXK_DOWN)
-                liste_->prendre_clavier();
-            else if (e.GetKeyCode() == WXK_RETURN || e.GetKeyCode() == WXK_NUMPAD_ENTER)
-                chercher();
-            else
-                e.Skip();
-        });
-        liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { choisir(); });
-        texte_->SetFocus();
-        if (!texte.empty()) chercher();
+        presenter(texte, {600, 440});
     }
 
     std::optional<Article> choisi;
 
 private:
-    void chercher() {
+    std::optional<std::vector<TbListCtrl::Ligne>> trouver(const std::string& texte) override {
         articles_ = sans_echec(NOM, std::vector<Article>(), [&] {
-            return inventaire_service::lister(db_, depot_code_, {.mouvementes = false, .texte = texte_->valeur(), .limite = 80});
+            return inventaire_service::lister(db_, depot_code_, {.mouvementes = false, .texte = texte, .limite = 80});
         });
         std::vector<TbListCtrl::Ligne> lignes;
         for (const Article& a : articles_) lignes.push_back({a.article_code, a.designation, quantite_affichee(a.stock)});
-        liste_->set_texte_vide(tr("Aucun article à compter ne correspond."));
-        liste_->repopulate_rows(std::move(lignes));
-        if (articles_.empty()) return texte_->SetFocus();
-        liste_->set_selected_row(0);
-        liste_->SetFocus();
+        return lignes;
     }
-    void choisir() {
-        const int i = liste_->get_selected_row();
-        if (i < 0) return;
-        choisi = articles_[static_cast<std::size_t>(i)];
-        EndModal(wxID_OK);
-    }
+    void prendre(std::size_t place) override { choisi = articles_[place]; }
 
     DatabaseWorker& db_;
     const std::string depot_code_;
-    SearchCtrl* texte_;
-    TbListCtrl* liste_;
     std::vector<Article> articles_;
 };
 
@@ -370,7 +332,7 @@ void SaisieInventaireDialog::chercher_reference() {
 }
 
 void SaisieInventaireDialog::parcourir(const std::string& texte) {
-    RechercheArticle recherche(this, db_, depot_code_, texte);
+    ArticleACompter recherche(this, db_, depot_code_, texte);
     recherche.ShowModal();
     if (recherche.choisi)
         prendre(*recherche.choisi);
