@@ -1,5 +1,6 @@
 #include "ui/accueil/premiers_pas.h"
 
+#include "config/user_prefs.h"
 #include "services/droits/navigation.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/assistant_config.h"
@@ -9,6 +10,7 @@
 #include "ui/outils/capacites.h"
 #include "ui/outils/cartes.h"
 #include "ui/outils/ecran.h"
+#include "utils/journal.h"
 #include "utils/langues.h"
 
 using ui::C;
@@ -49,6 +51,9 @@ wxGridSizer* grille(wxWindow* page, const Offre& offre, const std::vector<Raccou
             (!fenetre || fenetre->propose(raccourci.id)) && grille->GetItemCount() < COLONNES)
             grille->Add(new ui::CarteAction(page, raccourci.titre, raccourci.phrase,
                                             [fenetre, id = raccourci.id == SOCIETE ? societe : raccourci.id] {
+                                                // The settings open on the tab that was the last.
+                                                if (id == SOCIETE)
+                                                    sans_echec("ui.accueil", [] { save_parametres_prefs({.dernier_onglet = "Société"}); });
                                                 if (fenetre) fenetre->navigate(id);
                                             }),
                         0, wxEXPAND);
