@@ -450,8 +450,8 @@ void SaisieInventaireDialog::sur_touche(wxKeyEvent& e) {
     const int touche = e.GetKeyCode();
     const bool entree = touche == WXK_RETURN || touche == WXK_NUMPAD_ENTER;
     const wxWindow* ici = FindFocus();
-    if (touche == WXK_ESCAPE && en_cours_)
-        vider_bande();
+    if (touche == WXK_ESCAPE)
+        en_cours_ ? vider_bande() : fermer();
     else if (e.GetModifiers() == wxMOD_CONTROL && touche == 'S')
         enregistrer();
     else if (ici == reference_ && (entree || (touche == WXK_TAB && !e.ShiftDown() && !rogner(reference_->valeur()).empty())))
