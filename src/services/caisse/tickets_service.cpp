@@ -134,7 +134,7 @@ std::int64_t ecrire_ticket(DatabaseWorker& db, const Prete& vente, const std::st
     return ticket.entier();
 }
 
-std::int64_t ecrire(DatabaseWorker& db, const Prete& vente) {
+Ticket ecrire(DatabaseWorker& db, const Prete& vente) {
     return db.bloc([&] {
         // The session first, then the stock: everybody holds them in this order.
         const std::int64_t session_id = vente.session.entier("id");
@@ -168,7 +168,7 @@ std::int64_t ecrire(DatabaseWorker& db, const Prete& vente) {
             facture.objet = tr("Ticket de caisse {numero}", {{"numero", vente.numero}});
             factures_tickets::ecrire(db, facture);
         }
-        return ticket;
+        return lire(db, ticket);  // before it is sold: a sale that stands is never told as a failure
     });
 }
 
@@ -214,9 +214,9 @@ Ticket encaisser(DatabaseWorker& db, const Vente& vente) {
         prete.facture = factures_tickets::preparer(db, prete.client_code, parts);
     }
     prete.numero = numerotation::suivant(db, "TICKET_POS");
-    const std::int64_t ticket = ecrire(db, prete);
+    Ticket ticket = ecrire(db, prete);
     action("Vente au comptoir %s : %s", {prete.numero, nombre_en_texte(prete.total(), 2)});
-    return lire(db, ticket);
+    return ticket;
 }
 
 void verifier(DatabaseWorker& db, std::int64_t session_id, const std::vector<LigneCalculee>& lignes) {
@@ -286,7 +286,7 @@ Ticket annuler(DatabaseWorker& db, std::int64_t ticket_id, std::string_view moti
     const std::string raison(rogner(motif));
     if (raison.empty()) throw ErreurMetier(tr("Indiquez le motif de l'annulation."));
 
-    const std::string numero = db.bloc([&] {
+    Ticket annule = db.bloc([&] {
         // The session first, as sales do. A ticket that can be cancelled belongs to the one session that its register has.
         const std::int64_t session_id = lire_entete(db, ticket_id).entier("session_caisse_id");
         const Row session = sessions_caisse::tenir(db, session_id);
@@ -322,10 +322,10 @@ Ticket annuler(DatabaseWorker& db, std::int64_t ticket_id, std::string_view moti
                    {"annule_par_login", rbac().current_login()},
                    {"motif_annulation", premiers_caracteres(raison, 200)}},
                   "id = ?", {ticket_id});
-        return ticket.numero();
+        return lire(db, ticket_id);
     });
-    action("Annulation de la vente au comptoir %s : %s", {numero, raison});
-    return lire(db, ticket_id);
+    action("Annulation de la vente au comptoir %s : %s", {annule.numero(), raison});
+    return annule;
 }
 
 // Sales without invoice ------------------------------------------------------------------------------------------------------

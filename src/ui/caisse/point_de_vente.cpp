@@ -420,7 +420,10 @@ void PointDeVenteFrame::encaisser() {
         return;
     } catch (const std::exception& e) {
         LOG.exception(Journal::ERREUR, "Encaissement impossible");
-        tactile::dire(this, TITRE, tr("La vente n'a pas pu être enregistrée :") + "\n" + e.what());
+        const auto* base = dynamic_cast<const ErreurBase*>(&e);
+        const bool peut_etre_vendu = base && base->genre == ErreurBase::INCERTAINE;
+        tactile::dire(this, TITRE,
+                      (peut_etre_vendu ? "" : tr("La vente n'a pas pu être enregistrée :") + "\n") + e.what());
         return;
     }
     // The sale stands, whatever its papers do.
