@@ -208,7 +208,8 @@ private:
     }
     /// Of the whole selection, then of each direction when there are several.
     void montrer_figures() override {
-        if (!std::exchange(totalise_, false)) compter(recherche());  // all of them stand on the first page
+        if (!totalise_) compter(recherche());  // all of them stand on the first page
+        totalise_ = false;
         total_->SetLabelText(tr("Total   —   Quantité : {quantite}      Valeur HT : {valeur}",
                                 {{"quantite", quantite_affichee(totaux_.quantite)}, {"valeur", montant(totaux_.valeur)}}));
         std::vector<std::string> groupes;

@@ -124,7 +124,10 @@ TEST_F(FenetresDeStock, une_entree_suivie_par_lot_demande_son_lot) {
 }
 
 TEST_F(FenetresDeStock, chacun_voit_les_mouvements_de_ses_depots) {
+    auto& ouverte_vide = ouvrir("mouvements");
     entrer("RIZ", 10);
+    ouverte_vide.recharger();
+    EXPECT_THAT(tous_les_textes(ouverte_vide), HasSubstr("Quantité : 10 "));
     entrer("RIZ", 7, "", 0, D2);
     mouvements_service::creer_transfert(db, {"RIZ", D2, D1, 3});
     EXPECT_THAT(tous_les_textes(ouvrir("mouvements")), HasSubstr("3 mouvements"));
