@@ -143,6 +143,11 @@ BaseModel enregistrer(DatabaseWorker& db, const Saisie& saisie) {
     }
     return db.bloc([&] {
         BaseModel bulletin = nouveau ? BaseModel(db, BULLETINS_PAIE, {{"numero", numero}}) : tenir(db, numero);
+        if (saisie.vu && *saisie.vu != Vu{bulletin.texte("statut"), est_verrouille(db, bulletin.valeurs())})
+            throw Refus(
+                tr("Le bulletin {numero} vient d'être validé, payé ou rouvert sur un autre poste. Rien n'a été enregistré : "
+                   "fermez-le, puis rouvrez-le.",
+                   {{"numero", numero}}));
         if (!nouveau && saisie.statut == "ANNULE" && bulletin.texte("statut") != "ANNULE") exiger_sans_paiement(db, bulletin.valeurs());
         const bool reprend = !nouveau && bulletin.texte("statut") == "ANNULE" && saisie.statut != "ANNULE";
         if (!nouveau && est_verrouille(db, bulletin.valeurs())) {

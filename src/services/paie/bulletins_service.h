@@ -15,12 +15,19 @@ namespace bulletins_service {
 
 inline constexpr const char* RESSOURCE = "bulletins_paie";
 
+/// How its user found a payslip.
+struct Vu {
+    std::string statut;
+    bool verrouille = false;
+    friend bool operator==(const Vu&, const Vu&) = default;
+};
 struct Saisie {
     std::string numero = {};  // a new payslip has none
     std::string employe_code;
     versements_service::Periode periode;
     std::string date_paiement = {}, statut = {}, mode_code = {}, notes = {};
     std::vector<paie_service::Ligne> lignes = {};
+    std::optional<Vu> vu = {};  // refused when another station has validated, paid or reopened it since
 };
 
 /// Its lines, employee and month no longer change: it left the state of a draft, or money was paid on its month.

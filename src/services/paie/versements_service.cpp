@@ -32,6 +32,18 @@ std::string numero_apres(std::string_view marqueur, std::string_view notes) {
     return premier == mot.npos ? "" : std::string(mot.substr(premier, mot.find_last_not_of(".,;:") - premier + 1));
 }
 
+bool nomme(std::string_view marqueur, std::string_view notes, std::string_view numero) {
+    const auto debut = notes.find(marqueur);
+    if (debut == notes.npos || numero.empty()) return false;
+    std::string_view suite = rogner(notes.substr(debut + marqueur.size()));
+    const auto ponctuation = [&] { suite.remove_prefix(std::min(suite.find_first_not_of(".,;:"), suite.size())); };
+    ponctuation();
+    if (!suite.starts_with(numero)) return false;
+    suite.remove_prefix(numero.size());
+    ponctuation();
+    return suite.empty() || longueur_blanc(suite);
+}
+
 bool se_croisent(const Periode& a, const Periode& b) {
     return !a.vide() && !b.vide() && a.debut <= b.fin && a.fin >= b.debut;
 }
@@ -55,7 +67,7 @@ std::vector<Versement> versements(DatabaseWorker& db, std::string_view employe_c
 double verse(const std::vector<Versement>& versements, const Periode& periode, std::string_view bulletin) {
     double total = 0;
     for (const Versement& v : versements) {
-        if (v.bulletin.empty() ? se_croisent(v.periode, periode) : v.bulletin == bulletin) total += v.montant;
+        if (v.bulletin.empty() ? se_croisent(v.periode, periode) : regle_bulletin(v.notes, bulletin)) total += v.montant;
     }
     return arrondi(total, 2);
 }
@@ -77,6 +89,10 @@ std::string marqueur_bulletin(std::string_view bulletin_numero) {
 
 std::string bulletin_du_reglement(std::string_view notes) {
     return numero_apres(MARQUEUR_BULLETIN, notes);
+}
+
+bool regle_bulletin(std::string_view notes, std::string_view bulletin_numero) {
+    return nomme(MARQUEUR_BULLETIN, notes, bulletin_numero);
 }
 
 std::string bulletin_imputation(std::string_view notes) {
@@ -122,7 +138,7 @@ double montant_deja_verse(DatabaseWorker& db, std::string_view employe_code, con
 std::vector<Versement> reglements_du_bulletin(DatabaseWorker& db, std::string_view employe_code,
                                               std::string_view bulletin_numero) {
     auto siens = versements(db, employe_code);
-    std::erase_if(siens, [&](const Versement& v) { return v.bulletin.empty() || v.bulletin != bulletin_numero; });
+    std::erase_if(siens, [&](const Versement& v) { return !regle_bulletin(v.notes, bulletin_numero); });
     return siens;
 }
 
@@ -162,7 +178,7 @@ void exiger_du(DatabaseWorker& db, std::string_view employe_code, const Row& reg
     if (numero.empty()) return;
     tenir_employe(db, employe_code);
     const auto dus = bulletins_non_soldes(db, employe_code, reglement.texte("numero"));
-    const auto du = std::ranges::find(dus, numero, &Bulletin::numero);
+    const auto du = std::ranges::find_if(dus, [&](const Bulletin& b) { return regle_bulletin(reglement.texte("notes"), b.numero); });
     if (du == dus.end() || reglement.reel("montant") > du->solde() + EPS_MONTANT)
         throw ErreurMetier(tr("Le bulletin {numero} vient d'être payé sur un autre poste : il reste {reste} à payer.",
                               {{"numero", numero}, {"reste", paie_service::francs(du == dus.end() ? 0 : du->solde())}}));
@@ -171,7 +187,7 @@ void exiger_du(DatabaseWorker& db, std::string_view employe_code, const Row& reg
 int imputer_avances(DatabaseWorker& db, std::string_view employe_code, const Periode& periode, std::string_view bulletin_numero) {
     int imputees = 0;
     for (const Versement& avance : avances(db, employe_code, periode)) {
-        if (bulletin_imputation(avance.notes) == bulletin_numero) continue;
+        if (nomme(MARQUEUR_IMPUTATION, avance.notes, bulletin_numero)) continue;
         db.update("reglements", {{"notes", inscrire_imputation(avance.notes, bulletin_numero)}}, "numero = ?", {avance.numero});
         ++imputees;
     }

@@ -22,6 +22,8 @@ struct Periode {
 std::string marqueur_bulletin(std::string_view bulletin_numero);
 /// Both are empty when the notes say nothing.
 std::string bulletin_du_reglement(std::string_view notes);
+/// Whether they settle this very payslip: its number may hold blanks, at which the one read above ends.
+bool regle_bulletin(std::string_view notes, std::string_view bulletin_numero);
 Periode periode_du_reglement(std::string_view notes);
 /// Corrects the month that the notes name, or puts it on a line above them, after `entete`.
 std::string inscrire_periode(std::string_view notes, const Periode& periode, const std::string& entete = {});

@@ -535,12 +535,23 @@ bool BulletinSaisieDialog::enregistrer() {
         employe_->controle()->SetFocus();
         return false;
     }
+    if (simplifiee_ && !verrouille_)  // what can't be read would be paid as 0
+        for (FormField* champ : {salaire_, avance_}) {
+            champ->clear_error();
+            const auto lu = lire_saisie(champ->valeur());
+            if (champ->valeur().empty() ? champ == avance_ : lu && *lu >= 0) continue;
+            champ->set_error(tr(lu ? "La valeur doit être un nombre positif." : "La valeur doit être numérique."));
+            champ->ctrl()->SetFocus();
+            return false;
+        }
     if (lignes_.empty())
         return avertir(
             "Le bulletin ne comporte aucune ligne.\n\nUtilisez « Générer depuis les rubriques » ou ajoutez-les à la main.",
             "Bulletin vide");
     try {
         const bool nouveau = est_nouveau();
+        std::optional<bulletins_service::Vu> vu;
+        if (!nouveau) vu = {bulletin_.texte("statut"), verrouille_};
         bulletin_ = bulletins_service::enregistrer(db_, {.numero = bulletin_.texte("numero"),
                                                          .employe_code = employe(),
                                                          .periode = periode(),
@@ -548,7 +559,8 @@ bool BulletinSaisieDialog::enregistrer() {
                                                          .statut = statut_->valeur().texte(),
                                                          .mode_code = mode_->valeur().texte(),
                                                          .notes = notes_->valeur(),
-                                                         .lignes = lignes_})
+                                                         .lignes = lignes_,
+                                                         .vu = vu})
                         .valeurs();
         issue_ = nouveau ? IssueFiche::CREEE : IssueFiche::MODIFIEE;
     } catch (const bulletins_service::PeriodeCouverte& e) {

@@ -330,7 +330,7 @@ bool FichePaiement::controler_salaire() {
     ChampFiche& notes = champ("notes");
     if (const Bulletin* b = bulletin()) {
         const std::string ecrites(rogner(notes.valeur().texte()));
-        if (versements_service::bulletin_du_reglement(ecrites) != b->numero)
+        if (!versements_service::regle_bulletin(ecrites, b->numero))
             notes.mettre(versements_service::marqueur_bulletin(b->numero) + (ecrites.empty() ? "" : "\n" + ecrites));
         return controler_bulletin(*b);
     }

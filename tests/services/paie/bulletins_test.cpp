@@ -94,6 +94,30 @@ TEST_P(BulletinsPaie, un_salaire_se_paie_une_fois) {
     EXPECT_THAT(refus([&] { enregistrer(db, annule); }), HasSubstr(paiement));
 }
 
+TEST_P(BulletinsPaie, un_numero_qui_contient_un_blanc_se_paie_une_fois) {
+    db.execute("UPDATE parametres_numerotation SET prefixe = 'PAIE LBV-' WHERE code_type = 'BULLETIN_PAIE'");
+    avance(50000);
+    const std::string numero = enregistrer(db, saisie()).texte("numero");
+    ASSERT_THAT(numero, testing::StartsWith("PAIE LBV-"));
+    payer(db, numero, 100000);
+    EXPECT_EQ(lire_du(db, relu(numero)).a_payer(), 0);
+    EXPECT_EQ(versements_service::reglements_du_bulletin(db, "E1", numero).size(), 1u);
+    EXPECT_EQ(versements_service::imputer_avances(db, "E1", septembre, numero), 0);  // noted already
+}
+
+TEST_P(BulletinsPaie, un_brouillon_ouvert_n_annule_pas_ce_qu_un_autre_poste_a_paye) {
+    Saisie brouillon = saisie();
+    brouillon.statut = "BROUILLON";
+    brouillon.numero = enregistrer(db, brouillon).texte("numero");
+    Saisie valide = brouillon;
+    valide.statut = "VALIDE";
+    enregistrer(db, valide);
+    payer(db, brouillon.numero, 150000);
+    brouillon.vu = {"BROUILLON", false};
+    EXPECT_THAT(refus([&] { enregistrer(db, brouillon); }), HasSubstr("autre poste"));
+    EXPECT_EQ(relu(brouillon.numero).texte("statut"), "PAYE");
+}
+
 TEST_P(BulletinsPaie, deux_postes_ne_paient_pas_deux_fois) {
     const std::string numero = enregistrer(db, saisie()).texte("numero");
     std::atomic<int> payes = 0;
