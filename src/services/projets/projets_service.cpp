@@ -38,7 +38,7 @@ std::int64_t deplacer(DatabaseWorker& db, Categorie categorie, const std::vector
         std::vector<std::int64_t> changees;
         for (const std::int64_t id : ids) {
             const bool ecrite = avant.est_null()
-                                    ? db.update(table, {{"projet_code", apres}}, "id = ? AND projet_code IS NULL", {id}) > 0
+                                    ? db.update(table, {{"projet_code", apres}}, "id = ? AND COALESCE(projet_code, '') = ''", {id}) > 0
                                     : db.update(table, {{"projet_code", apres}}, "id = ? AND projet_code = ?", {id, avant}) > 0;
             if (ecrite) changees.push_back(id);
         }
