@@ -226,9 +226,13 @@ void ecrire_reglements(DatabaseWorker& db, const Preparee& f) {
 
 }  // namespace
 
-Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::vector<Part>& parts) {
+Row destinataire(DatabaseWorker& db, std::string_view client_code) {
     exiger_facturation(db);
-    Preparee facture{.client = porteur(db, client_code), .numero = {}, .parts = parts, .reglements = {}};
+    return porteur(db, client_code);
+}
+
+Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::vector<Part>& parts) {
+    Preparee facture{.client = destinataire(db, client_code), .numero = {}, .parts = parts, .reglements = {}};
     facture.numero = numerotation::suivant(db, "FACTURE_VENTE");
     for (std::size_t i = 0; i < parts.size(); ++i) facture.reglements.push_back(numerotation::suivant(db, "RGL"));
     return facture;

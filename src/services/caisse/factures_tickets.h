@@ -28,7 +28,9 @@ struct Preparee {
     std::vector<std::int64_t> tickets = {};
     std::string objet = {};
 };
-/// Refuses who may not invoice, and a sale that has no client at all; then reserves the numbers. Outside any block.
+/// Whom a sale is invoiced to. Refuses who may not invoice, and a sale that has no client at all.
+Row destinataire(DatabaseWorker& db, std::string_view client_code);
+/// Reserves the numbers, once nothing of this is refused. Outside any block.
 Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::vector<Part>& parts);
 /// Refuses tickets that were cancelled or invoiced meanwhile.
 void ecrire(DatabaseWorker& db, const Preparee& facture);

@@ -219,9 +219,12 @@ Ticket encaisser(DatabaseWorker& db, const Vente& vente) {
     return ticket;
 }
 
-void verifier(DatabaseWorker& db, std::int64_t session_id, const std::vector<LigneCalculee>& lignes) {
+void verifier(DatabaseWorker& db, std::int64_t session_id, std::string_view client_code,
+              const std::vector<LigneCalculee>& lignes) {
+    poste_de_vente::exiger_vente(db);
     const Row session = poste_de_vente::session_ouverte(db, session_id);
     a_sortir(db, lignes, poste_de_vente::depot(db, session.entier("caisse_id")));
+    if (reglages_pos::mode_facturation(db) == reglages_pos::FACTURE) factures_tickets::destinataire(db, client_code);
 }
 
 Ticket lire(DatabaseWorker& db, std::int64_t ticket_id) {

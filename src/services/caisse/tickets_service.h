@@ -45,7 +45,8 @@ struct Vente {
 };
 Ticket encaisser(DatabaseWorker& db, const Vente& vente);
 /// Refuses what could not be sold now whatever is paid, so that nobody takes money for it.
-void verifier(DatabaseWorker& db, std::int64_t session_id, const std::vector<LigneCalculee>& lignes);
+void verifier(DatabaseWorker& db, std::int64_t session_id, std::string_view client_code,
+              const std::vector<LigneCalculee>& lignes);
 
 /// Refuses a key that names none.
 Ticket lire(DatabaseWorker& db, std::int64_t ticket_id);

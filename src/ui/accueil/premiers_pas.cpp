@@ -1,5 +1,6 @@
 #include "ui/accueil/premiers_pas.h"
 
+#include "config/catalogue_navigation.h"
 #include "config/user_prefs.h"
 #include "services/droits/navigation.h"
 #include "services/droits/rbac.h"
@@ -12,6 +13,8 @@
 #include "ui/outils/ecran.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
+
+#include <algorithm>
 
 using ui::C;
 
@@ -106,7 +109,10 @@ void PremiersPas::recharger() {
         pile->Add(cartes, 0, wxEXPAND);
         grilles.push_back(cartes);
     }
-    if (grilles.empty())
+    const bool ailleurs = std::ranges::any_of(catalogue_navigation::entrees_laterales(), [&](const auto& entree) {
+        return entree.groupe != catalogue_navigation::GROUPE_PRINCIPAL && offre.contient(entree.id);
+    });
+    if (grilles.empty() && !ailleurs)
         ecrire(new ui::StaticText(zone,
                                   "Votre compte n'ouvre encore aucun écran.\nUn administrateur lui donne ses droits dans "
                                   "Fichier ▸ Autorisations, onglet « Permissions ».",

@@ -402,7 +402,7 @@ void PointDeVenteFrame::encaisser() {
     if (ticket_.vide()) return;
     std::optional<std::vector<tickets_service::Paiement>> paiements;
     essayer([&] {
-        tickets_service::verifier(db_, session_id_, ticket_.lignes());
+        tickets_service::verifier(db_, session_id_, ticket_.client_code(), ticket_.lignes());
         EncaissementDialog encaissement(this, db_, totaux(ticket_.lignes()).total_ttc, montants_);
         if (encaissement.ShowModal() == wxID_OK) paiements = encaissement.paiements();
     });

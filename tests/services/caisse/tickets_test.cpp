@@ -106,6 +106,9 @@ TEST_P(Tickets, ce_qui_est_refuse_n_ecrit_rien) {
     db.bloc([&] { EXPECT_EQ(refus([&] { vendre({{"RIZ"}}); }), "Une vente ne s'enregistre pas dans une transaction ouverte."); });
     option("pos_mode_facturation", "FACTURE");
     EXPECT_THAT(refus([&] { vendre({{"RIZ"}}); }), HasSubstr("Cette vente n'a pas de client"));
+    EXPECT_THAT(refus([&] { tickets_service::verifier(db, session, "", PrixTicket(db, "").lignes({{"RIZ"}})); }),
+                HasSubstr("Cette vente n'a pas de client"))
+        << "before the client pays";
     EXPECT_EQ(nombre("tickets_pos") + nombre("mouvements_caisse"), 0);
     option("pos_mode_facturation", "TICKET");
     vendre({{"RIZ"}});
