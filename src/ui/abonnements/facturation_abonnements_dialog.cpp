@@ -94,13 +94,13 @@ FacturationAbonnementsDialog::FacturationAbonnementsDialog(wxWindow* parent, Dat
     filtres->Add(resume_, 1, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ui::ECART));
 
     liste_ = new ListeACocher(corps, [this](int) { totaliser(); });
-    liste_->populate({{"Abonnement", 230},
-                      {"Tiers", 160},
-                      {"Nature", 70},
-                      {"Période", 200},
-                      {"À facturer le", 100},
-                      {"Montant HT", 130, Alignement::DROITE},
-                      {"Montant TTC", 110, Alignement::DROITE}},
+    liste_->populate({{"Abonnement", 195},
+                      {"Tiers", 140},
+                      {"Nature", 58},
+                      {"Période", 206},
+                      {"À facturer le", 98},
+                      {"Montant HT", 102, Alignement::DROITE},
+                      {"Montant TTC", 104, Alignement::DROITE}},
                      {});
     liste_->set_couleurs([this](int i) { return est_facturable(i) ? wxColour() : ui::C::TEXT2; });
     liste_->SetMinSize(FromDIP(wxSize(-1, 160)));

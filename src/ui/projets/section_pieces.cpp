@@ -92,13 +92,13 @@ struct Definition {
 const Definition& definition(Categorie categorie) {
     using cellule::date, cellule::francs, cellule::quantite, cellule::statut_piece;
     static const std::vector<ColonneListe> DOCUMENTS = {{"N°", "numero", 130},
-                                                        {"Type", "type_document", 140, NOM},
-                                                        {"Date", "date_document", 90, date},
-                                                        {"Tiers", "tiers_nom", 180},
-                                                        {"Statut", "statut", 100, statut_piece},
-                                                        {"Côté", "type_document", 70, COTE},
-                                                        {"Montant HT", "ht", 110, francs},
-                                                        {"Montant TTC", "ttc", 110, francs}};
+                                                        {"Type", "type_document", 132, NOM},
+                                                        {"Date", "date_document", 86, date},
+                                                        {"Tiers", "tiers_nom", 150},
+                                                        {"Statut", "statut", 88, statut_piece},
+                                                        {"Côté", "type_document", 64, COTE},
+                                                        {"Montant HT", "ht", 104, francs},
+                                                        {"Montant TTC", "ttc", 104, francs}};
     static const std::map<Categorie, Definition> definitions = {
         {Categorie::FACTURES,
          {"Factures, avoirs et retours",
@@ -195,7 +195,7 @@ std::vector<ListeColonnes::Colonne> colonnes_pieces(Categorie categorie, bool ra
     ajouter(definition(categorie).colonnes);
     if (!rattachees) return colonnes;
     ajouter(definition(categorie).rattachee);
-    colonnes.push_back({"Compté", 60});
+    colonnes.push_back({"Compté", 68});
     return colonnes;
 }
 
