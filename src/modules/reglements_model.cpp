@@ -180,7 +180,15 @@ constexpr Libelle LIBELLES_STATUTS[] = {{"EN_ATTENTE", a_traduire("En attente")}
                                         {"REFUSE", a_traduire("Refusé")},
                                         {"ANNULE", a_traduire("Annulé")},
                                         {"PARTIELLEMENT_AFFECTE", a_traduire("Partiellement affecté")},
-                                        {"AFFECTE", a_traduire("Affecté")}};
+                                        {"AFFECTE", a_traduire("Affecté")},
+                                        // of documents
+                                        {"EMIS", a_traduire("Émis")},
+                                        {"VALIDE", a_traduire("Validé")},
+                                        {"PARTIEL", a_traduire("Réglé en partie")},
+                                        {"REGLE", a_traduire("Réglé")},
+                                        {"PAYE", a_traduire("Payé")},
+                                        {"TRANSFORME", a_traduire("Transformé")},
+                                        {"LIVRE", a_traduire("Livré")}};
 
 std::string libelle(std::span<const Libelle> libelles, std::string_view code) {
     const auto connu = std::ranges::find(libelles, code, &Libelle::first);

@@ -157,14 +157,14 @@ std::int64_t archiver_documents_du_type(DatabaseWorker& db, std::string_view cod
 void definir_visibles(DatabaseWorker& db, const std::map<std::string, bool>& types) {
     if (!rbac().is_admin()) throw DroitRefuse(tr("Réservé aux administrateurs."));
     const auto archives = db.bloc([&] {
-        std::int64_t archives = 0;
+        std::int64_t n = 0;
         for (const TypeDocument& type : charger_types_documents(db, false)) {
             const auto voulu = types.find(type.code);
             if (voulu == types.end() || voulu->second == type.est_visible) continue;
-            if (!voulu->second) archives += archiver_documents_du_type(db, type.code);
+            if (!voulu->second) n += archiver_documents_du_type(db, type.code);
             set_visible(db, type.code, voulu->second);
         }
-        return archives;
+        return n;
     });
     action("Types de documents visibles changés, %s pièce(s) archivée(s)", {archives});
 }

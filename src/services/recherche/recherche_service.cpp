@@ -3,6 +3,7 @@
 #include "base/textes.h"
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
+#include "modules/reglements_model.h"
 #include "services/documents/types_documents.h"
 #include "services/droits/navigation.h"
 #include "services/droits/rbac.h"
@@ -105,7 +106,8 @@ std::string texte(const Row& row, const Colonnes& colonnes, std::string_view sep
     for (const auto& possibles : colonnes)
         for (const char* colonne : possibles)
             if (!row.est_vide(colonne)) {
-                morceaux.push_back(row.texte(colonne));
+                morceaux.push_back(std::string_view(colonne) == "statut" ? tr(reglements_model::libelle_statut(row.texte(colonne)))
+                                                                         : row.texte(colonne));
                 break;
             }
     return joindre(morceaux, separateur);

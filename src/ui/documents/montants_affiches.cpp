@@ -6,7 +6,6 @@
 #include "ui/outils/widgets.h"
 #include "utils/langues.h"
 
-#include <algorithm>
 #include <cmath>
 
 std::string montant_affiche(double montant) {
@@ -38,30 +37,8 @@ constinit const Cellule quantite{
     [](const Row& ligne, std::string_view colonne) { return milliers(nombre_en_texte(arrondi(ligne.reel(colonne), 2))); },
     Alignement::DROITE};
 
-namespace {
-
-struct Statut {
-    std::string_view code;
-    const char* libelle;
-};
-constexpr Statut STATUTS[] = {
-    {"BROUILLON", a_traduire("Brouillon")},
-    {"SAISI", a_traduire("Saisi")},
-    {"EMIS", a_traduire("Émis")},
-    {"VALIDE", a_traduire("Validé")},
-    {"PARTIEL", a_traduire("Réglé en partie")},
-    {"REGLE", a_traduire("Réglé")},
-    {"PAYE", a_traduire("Payé")},
-    {"TRANSFORME", a_traduire("Transformé")},
-    {"LIVRE", a_traduire("Livré")},
-    {"ANNULE", a_traduire("Annulé")},
-};
-
-}  // namespace
-
 constinit const Cellule statut_piece{[](const Row& piece, std::string_view colonne) {
-    const auto* connu = std::ranges::find(STATUTS, piece.texte(colonne), &Statut::code);
-    return tr(connu == std::end(STATUTS) ? reglements_model::libelle_statut(piece.texte(colonne)) : connu->libelle);
+    return tr(reglements_model::libelle_statut(piece.texte(colonne)));
 }};
 constinit const Cellule periode{[](const Row& piece, std::string_view) {
                                     return fmt_date(piece.texte("periode_debut").substr(0, 10)) + " → " +

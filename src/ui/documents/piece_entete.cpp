@@ -100,7 +100,7 @@ void PieceEntete::construire() {
     poser("Objet", objet_ = new TextCtrl(this, "Objet du document"), 5, 140);
 
     nouvelle_rangee();
-    liste(statut_, "Statut", choix_.statuts, 3);
+    liste(statut_, "Statut", choix_.statuts, 4);
     if (choix_.accepte_reglement) {
         liste(mode_, "Règlement", choix_.modes_paiement, 4);
         liste(condition_, "Condition", choix_.conditions_reglement, 4);
