@@ -19,6 +19,7 @@
 #include "ui/caisse/tickets_panel.h"
 #include "ui/caisse/volet_ticket.h"
 #include "ui/outils/application.h"
+#include "ui/outils/refus.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -217,8 +218,8 @@ void PointDeVenteFrame::essayer(const std::function<void()>& acte) {
     } catch (const ErreurMetier& e) {
         tactile::dire(this, TITRE, e.what());
     } catch (const ErreurBase& e) {
-        if (e.genre != ErreurBase::CONNEXION) throw;
-        tactile::dire(this, TITRE, tr("La base de données ne répond plus. Vérifiez la connexion, puis réessayez."));
+        if (e.genre != ErreurBase::CONNEXION && e.genre != ErreurBase::OCCUPEE) throw;
+        tactile::dire(this, TITRE, refus::raison(e));
     }
 }
 
@@ -423,7 +424,7 @@ void PointDeVenteFrame::encaisser() {
         const auto* base = dynamic_cast<const ErreurBase*>(&e);
         const bool peut_etre_vendu = base && base->genre == ErreurBase::INCERTAINE;
         tactile::dire(this, TITRE,
-                      (peut_etre_vendu ? "" : tr("La vente n'a pas pu être enregistrée :") + "\n") + e.what());
+                      (peut_etre_vendu ? "" : tr("La vente n'a pas pu être enregistrée :") + "\n") + refus::raison(e));
         return;
     }
     // The sale stands, whatever its papers do.

@@ -9,6 +9,7 @@
 #include "ui/caisse/impression_caisse.h"
 #include "ui/caisse/journal_caisse_dialog.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/refus.h"
 #include "utils/langues.h"
 
 using ui::C;
@@ -265,7 +266,7 @@ void SessionCaisseDialog::agir(const char* refus, const ui::Action& acte) {
     try {
         acte();
     } catch (const std::exception& e) {
-        ui::messageBox(e.what(), refus, wxOK | wxICON_ERROR, this);
+        ui::messageBox(::refus::raison(e), refus, wxOK | wxICON_ERROR, this);
     }
     montrer();
 }

@@ -9,6 +9,7 @@
 #include "ui/caisse/caisses.h"
 #include "ui/caisse/session_caisse_dialog.h"
 #include "ui/outils/formulaire.h"
+#include "ui/outils/refus.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -86,7 +87,7 @@ private:
             session_ = sessions_caisse::ouvrir(db_, choisie()->id, {.notes = notes_->valeur()}).entier("id");
             EndModal(wxID_OK);
         } catch (const std::exception& e) {
-            ui::messageBox(e.what(), "Ouverture impossible", wxOK | wxICON_ERROR, this);
+            ui::messageBox(refus::raison(e), "Ouverture impossible", wxOK | wxICON_ERROR, this);
         }
     }
 

@@ -14,6 +14,7 @@
 #include "ui/caisse/impression_caisse.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/question_choix.h"
+#include "ui/outils/refus.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -157,7 +158,7 @@ void TicketsPanel::agir(const char* titre, const ui::Action& acte) {
     try {
         acte();
     } catch (const std::exception& e) {
-        ui::messageBox(e.what(), titre, wxOK | wxICON_WARNING, this);
+        ui::messageBox(refus::raison(e), titre, wxOK | wxICON_WARNING, this);
     }
 }
 

@@ -4,6 +4,7 @@
 #include "ui/outils/apparence.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/messages.h"
+#include "ui/outils/refus.h"
 #include "ui/outils/textes_wx.h"
 #include "ui/outils/vn_theme.h"
 #include "utils/journal.h"
@@ -14,6 +15,7 @@
 #include <wx/log.h>
 #include <wx/weakref.h>
 #include <wx/window.h>
+#include <algorithm>
 #include <vector>
 
 namespace ui {
@@ -71,9 +73,8 @@ bool Application::OnExceptionInMainLoop() {
     } catch (const ErreurMetier& e) {
         message = e.what();
     } catch (const ErreurBase& e) {
-        if (e.genre == ErreurBase::REFUSEE || e.genre == ErreurBase::INCERTAINE) message = e.what();
-        if (e.genre == ErreurBase::CONNEXION)
-            message = tr("La base de données ne répond plus. Vérifiez la connexion, puis réessayez.");
+        constexpr ErreurBase::Genre IMPREVUES[] = {ErreurBase::AUTRE, ErreurBase::REFERENCE, ErreurBase::DOUBLON};
+        if (!std::ranges::count(IMPREVUES, e.genre)) message = refus::raison(e);
     } catch (...) {
     }
     sans_echec("ui.outils.application", [&] { messageBox(message, "Erreur", wxOK | wxICON_ERROR); });

@@ -10,16 +10,25 @@ namespace refus {
 
 static const Journal LOG("ui.outils.refus");
 
+std::string raison(const std::exception& e) {
+    const auto* base = dynamic_cast<const ErreurBase*>(&e);
+    if (base && base->genre == ErreurBase::OCCUPEE)
+        return tr("Un autre poste travaille sur ces données. Réessayez dans un instant.");
+    if (base && base->genre == ErreurBase::CONNEXION)
+        return tr("La base de données ne répond plus. Vérifiez la connexion, puis réessayez.");
+    return e.what();
+}
+
 static std::string texte(const ErreurBase& e, Acte acte, std::string_view libelle) {
     switch (e.genre) {
         case ErreurBase::REFERENCE:
             if (acte == ENREGISTREMENT) return tr("Une valeur choisie n'existe plus : elle a été supprimée entre-temps.");
             return tr("« {libelle} » est encore utilisé ailleurs : il n'a pas été supprimé.", {{"libelle", libelle}});
         case ErreurBase::DOUBLON: return tr("Ce code est déjà utilisé par un autre enregistrement.");
-        case ErreurBase::OCCUPEE: return tr("Un autre poste travaille sur ces données. Réessayez dans un instant.");
-        case ErreurBase::CONNEXION: return tr("La base de données ne répond plus. Vérifiez la connexion, puis réessayez.");
+        case ErreurBase::OCCUPEE:
+        case ErreurBase::CONNEXION:
         case ErreurBase::INCERTAINE:
-        case ErreurBase::REFUSEE: return e.what();
+        case ErreurBase::REFUSEE: return raison(e);
         case ErreurBase::AUTRE: break;
     }
     const char* modele = acte == ENREGISTREMENT ? "Erreur inattendue lors de l'enregistrement :\n\n{exc}"

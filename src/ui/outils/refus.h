@@ -8,6 +8,9 @@ class wxWindow;
 
 namespace refus {
 
+/// Why something failed, as its user understands it.
+std::string raison(const std::exception& e);
+
 enum Acte { ENREGISTREMENT, SUPPRESSION };
 
 /// Inside a `catch`: shows why, in one box. What is no ordinary refusal is logged too. `libelle` names the record.
