@@ -276,6 +276,8 @@ bool AbonnementDialog::ecrire(BaseModel& fiche, const std::vector<std::string>& 
     if (!(nouveau ? fiche.mettre("numero", "0") : fiche).validate()) return false;  // marks the fields
     Row donnees = nouveau ? fiche.valeurs() : Row();
     for (const std::string& colonne : colonnes) donnees.mettre(colonne, fiche[colonne]);
+    // Another station may have changed the prices of lines that nobody touched here.
+    if (!nouveau && lignes_ == lignes_lues_) lignes_ = abonnements_service::lignes(db(), fiche.cle().entier());
     const auto id = abonnements_service::enregistrer(db(), donnees, lignes_, fiche.cle().entier());
     fiche = modeles::par_cle(db(), ABONNEMENTS, id).value();
     lignes_lues_ = lignes_;

@@ -137,6 +137,7 @@ void ParametragePaysDialog::appliquer() {
         ui::messageBox(tr("{creees} rubrique(s) créée(s), {modifiees} modifiée(s).",
                           {{"creees", bilan.creees}, {"modifiees", bilan.modifiees}}),
                        TITRE, wxOK | wxICON_INFORMATION, this);
+        choix_->SetFocus();  // the button that had the keyboard is of no use now
     } catch (const ErreurMetier& e) {
         ui::messageBox(e.what(), TITRE, wxOK | wxICON_WARNING, this);
     } catch (const std::exception& e) {

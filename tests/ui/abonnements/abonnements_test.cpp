@@ -128,6 +128,20 @@ TEST_F(FenetresDAbonnement, rouvrir_une_ligne_ne_change_rien) {
     EXPECT_EQ(db.fetch_scalar("SELECT statut FROM abonnements").texte(), "SUSPENDU");
 }
 
+TEST_F(FenetresDAbonnement, un_libelle_corrige_garde_le_prix_d_un_autre_poste) {
+    const auto id = abonner();
+    dans_la_modale([&](wxDialog& dialogue) {
+        db.execute("UPDATE lignes_abonnements SET prix_unitaire_ht = 2000");
+        dynamic_cast<Fiche&>(dialogue).champ("libelle").mettre("Fibre");
+        presser(dialogue, "✓  Enregistrer");
+        laisser_faire();
+        dialogue.Close();
+    });
+    Fiche(nullptr, db, id).montrer();
+    EXPECT_EQ(db.fetch_scalar("SELECT libelle FROM abonnements").texte(), "Fibre");
+    EXPECT_EQ(abonnements_service::lignes(db, id).at(0).reel("prix_unitaire_ht"), 2000);
+}
+
 TEST_F(FenetresDAbonnement, une_relance_notee_compte) {
     const auto id = abonner();
     const Date jour = Date::aujourdhui().plus_jours(-10);
