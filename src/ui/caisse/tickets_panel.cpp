@@ -160,6 +160,7 @@ void TicketsPanel::agir(const char* titre, const ui::Action& acte) {
     } catch (const std::exception& e) {
         ui::messageBox(refus::raison(e), titre, wxOK | wxICON_WARNING, this);
     }
+    liste_->SetFocus();  // the button that was pressed may be off now, and would keep the keyboard
 }
 
 void TicketsPanel::on_edit() {

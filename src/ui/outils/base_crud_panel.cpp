@@ -280,6 +280,7 @@ void BaseCrudPanel::on_delete() {
         return flash("Suppression impossible", false);
     }
     recharger();
+    liste_->SetFocus();  // the button is off now, and would keep the keyboard
     flash(supprimee ? "Supprimé." : "Cet enregistrement n'existait déjà plus.", false);
 }
 
