@@ -257,15 +257,18 @@ void PointDeVenteFrame::scanner(const std::string& texte) {
 
 void PointDeVenteFrame::vendre_scan(const std::string& texte) {
     std::string code = catalogue_pos::article_scanne(db_, texte);
+    bool plusieurs = false;
     if (code.empty()) {
         const auto trouves = catalogue_pos::articles(db_, {catalogue_->filtre().famille_code, texte}, {2, 0});
         if (trouves.size() == 1) code = trouves.front().code;
+        plusieurs = trouves.size() > 1;
     }
     if (code.empty()) {
         // It stays in view, and the next scan takes its place.
         wxBell();
         catalogue_->recherche()->SelectAll();
         if (inconnu_) inconnu_->close();
+        if (plusieurs) return;  // the catalogue shows them
         inconnu_ = ui::show_toast(this, tr("Aucun article ne répond à « {texte} ».", {{"texte", texte}}),
                                   {.etat = vn_theme::Etat::WARNING});
         return;
