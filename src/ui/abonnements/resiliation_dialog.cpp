@@ -26,6 +26,10 @@ ResiliationDialog::ResiliationDialog(wxWindow* parent, const std::optional<Date>
     corps->SetSizer(pile);
     const auto resilier = [=, this] {
         effet = Date::lire(date->valeur());
+        if (!effet) {
+            boite->set_error(tr("Indiquez la date d'effet de la résiliation."));
+            return date->SetFocus();
+        }
         motif = champ->valeur();
         EndModal(wxID_OK);
     };
