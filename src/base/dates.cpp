@@ -119,6 +119,16 @@ std::string horodatage(std::chrono::local_seconds instant) {
     return tampon;
 }
 
+std::string instant_compact(std::string_view instant) {
+    std::string compact;
+    for (const char c : instant)
+        if (c == ' ')
+            compact += '_';
+        else if (c >= '0' && c <= '9')
+            compact += c;
+    return compact;
+}
+
 std::optional<Date> lire_date_saisie(std::string_view texte, const Date& repere) {
     std::vector<std::string> nombres(1);
     for (const char c : rogner(texte)) {

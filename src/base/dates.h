@@ -38,6 +38,8 @@ std::string horodatage(std::chrono::system_clock::time_point instant);
 /// A stored moment, to compare and to shift; nothing when the text is none. And back to text.
 std::optional<std::chrono::local_seconds> lire_instant(std::string_view texte);
 std::string horodatage(std::chrono::local_seconds instant);
+/// A stored moment for the name of a file: "20250314_093000".
+std::string instant_compact(std::string_view instant);
 
 /// What a person types for a date: 5/3/2024, 05.03.24, 5-3, 050324, 2024-03-05. What is missing comes from `repere`;
 /// nothing when it is no real day.

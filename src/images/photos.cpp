@@ -242,13 +242,16 @@ static bool convient(std::string_view contenu, std::string_view extension, int c
     return mesures && std::max(mesures->largeur, mesures->hauteur) <= cote_max && orientation_exif(contenu) == 1;
 }
 
+static std::string extension_de(const std::filesystem::path& photo) {
+    const std::string extension = minuscules(fichiers::en_texte(photo.extension()));
+    return extension == ".jpeg" ? ".jpg" : extension;
+}
+
 bool est_legere(const std::filesystem::path& photo) {
-    std::string extension = minuscules(fichiers::en_texte(photo.extension()));
-    if (extension == ".jpeg") extension = ".jpg";
     std::error_code absente;
     if (const auto octets = std::filesystem::file_size(photo, absente); absente || octets > POIDS_MAX) return false;
     const auto contenu = fichiers::lire(photo);
-    return contenu && convient(*contenu, extension, COTE_MAX, POIDS_MAX);
+    return contenu && convient(*contenu, extension_de(photo), COTE_MAX, POIDS_MAX);
 }
 
 std::filesystem::path alleger(const std::filesystem::path& source, const std::filesystem::path& sans_extension, int cote_max,
@@ -258,17 +261,14 @@ std::filesystem::path alleger(const std::filesystem::path& source, const std::fi
         throw std::filesystem::filesystem_error("", source, std::make_error_code(std::errc::no_such_file_or_directory));
     if (trop_grande(*contenu)) throw ErreurMetier(tr("Cette image est trop grande : 50 millions de pixels au plus."));
 
-    std::string extension = minuscules(fichiers::en_texte(source.extension()));
-    if (extension == ".jpeg") extension = ".jpg";
+    const std::string extension = extension_de(source);
     const auto poser = [&](const std::string& octets, const std::string& fin) {
         auto fichier = sans_extension;
         fichier += fichiers::en_chemin(fin);
         fichiers::ecrire(fichier, octets);
         return fichier;
     };
-    if (est_animee(*contenu)) return poser(*contenu, extension);
-
-    if (convient(*contenu, extension, cote_max, poids_max)) return poser(*contenu, extension);
+    if (est_animee(*contenu) || convient(*contenu, extension, cote_max, poids_max)) return poser(*contenu, extension);
 
     const wxImage image = lire(*contenu, cote_max);
     const std::string octets = image.IsOk() ? encoder(reduire(image, cote_max), poids_max) : "";

@@ -148,6 +148,14 @@ std::u32string a_droite(std::u32string gauche, std::u32string_view droite, std::
     return gauche.append(droite);
 }
 
+/// Each line keeps the indent of the text.
+Lignes avec_retrait(std::u32string_view texte, std::size_t largeur) {
+    const std::u32string marge(std::min(retrait(texte), largeur - 1), U' ');
+    Lignes lignes = couper(texte, largeur - marge.size());
+    for (auto& ligne : lignes) ligne = marge + ligne;
+    return lignes;
+}
+
 /// A label, wrapped when it is long, and a value that ends its last line at the last column.
 Lignes paire(std::u32string_view gauche, std::u32string_view droite, std::size_t largeur) {
     gauche = sans_fin(gauche);
@@ -161,17 +169,8 @@ Lignes paire(std::u32string_view gauche, std::u32string_view droite, std::size_t
         return lignes;
     }
     const std::size_t place = largeur - droite.size() - 1;
-    const std::u32string marge(std::min(retrait(gauche), place - 1), U' ');
-    Lignes lignes = couper(gauche, place - marge.size());
-    for (auto& ligne : lignes) ligne = marge + ligne;
+    Lignes lignes = avec_retrait(gauche, place);
     lignes.back() = a_droite(lignes.back(), droite, largeur);
-    return lignes;
-}
-
-Lignes avec_retrait(std::u32string_view texte, std::size_t largeur) {
-    const std::u32string marge(std::min(retrait(texte), largeur - 1), U' ');
-    Lignes lignes = couper(texte, largeur - marge.size());
-    for (auto& ligne : lignes) ligne = marge + ligne;
     return lignes;
 }
 

@@ -124,21 +124,17 @@ std::string titre(const Ticket& ticket) {
 
 // The X and the Z of a session -------------------------------------------------------------------------------
 
-static bool est_z(const rapport_caisse::Rapport& r) {
-    return r.statut == sessions_caisse::CLOTUREE;
-}
-
 static void composer_session(Composition& c, const rapport_caisse::Rapport& r) {
     c.trait();
-    c.centre(tr_impression(est_z(r) ? "Z DE CAISSE" : "X DE CAISSE"), FN, 13);
-    c.centre(tr_impression(est_z(r) ? "Rapport de clôture — définitif" : "Lecture en cours de session — non clôturée"), F, 7.5);
+    c.centre(tr_impression(r.est_z() ? "Z DE CAISSE" : "X DE CAISSE"), FN, 13);
+    c.centre(tr_impression(r.est_z() ? "Rapport de clôture — définitif" : "Lecture en cours de session — non clôturée"), F, 7.5);
     if (r.numero_z) c.centre("Z N° " + std::to_string(*r.numero_z), FN, 11);
     c.centre(tr_impression("Session {session_numero}", {{"session_numero", r.numero}}), FB, 9);
     c.espace(1.5 * MM);
     c.paire(tr_impression("Caisse"), r.caisse_libelle);
     c.paire(tr_impression("Caissier"), r.caissier_login);
     c.paire(tr_impression("Ouverture"), fmt_date(r.date_ouverture, true));
-    if (est_z(r)) {
+    if (r.est_z()) {
         c.paire(tr_impression("Clôture"), fmt_date(r.date_cloture, true));
         if (!r.cloture_par_login.empty()) c.paire(tr_impression("Clôturée par"), r.cloture_par_login);
     } else if (r.statut == sessions_caisse::FERMEE) {
@@ -161,11 +157,11 @@ static void composer_ventes(Composition& c, const rapport_caisse::Rapport& r) {
     c.paire(tr_impression("TOTAL TTC"), c.montants.avec_devise(r.total_ttc), FN, 11);
     if (r.annules != 0)
         c.paire(tr_impression("Tickets annulés ({annules})", {{"annules", r.annules}}), c.montants(r.montant_annule));
-    if (!est_z(r) && r.en_attente != 0) c.paire(tr_impression("Tickets en attente"), std::to_string(r.en_attente));
+    if (!r.est_z() && r.en_attente != 0) c.paire(tr_impression("Tickets en attente"), std::to_string(r.en_attente));
     if (r.afficher_cumul) {
         c.titre(a_traduire("CUMUL DEPUIS L'ORIGINE"));
         c.paire(tr_impression("Cumul précédent"), c.montants(r.cumul_precedent));
-        c.paire(tr_impression(est_z(r) ? "+ Ventes de ce Z" : "+ Ventes en cours"), c.montants(r.total_ttc));
+        c.paire(tr_impression(r.est_z() ? "+ Ventes de ce Z" : "+ Ventes en cours"), c.montants(r.total_ttc));
         c.paire(tr_impression("Cumul"), c.montants.avec_devise(r.cumul_ttc), FB, 9);
     }
     if (!r.familles.empty()) c.titre(a_traduire("PAR FAMILLE"));
@@ -191,7 +187,7 @@ static void composer_tiroir(Composition& c, const rapport_caisse::Rapport& r) {
         const double ecart = r.ecart.value_or(0);
         c.paire(tr_impression("Espèces comptées"), c.montants(*r.especes_comptees), FB, 9);
         c.paire(tr_impression("Écart"), (ecart > 0 ? "+" : "") + c.montants(ecart), FB, 9);
-    } else if (est_z(r)) {
+    } else if (r.est_z()) {
         c.paire(tr_impression("Espèces comptées"), tr_impression("non compté"));
     }
 }
@@ -204,7 +200,7 @@ Rouleau composer(const rapport_caisse::Rapport& r, const Row& societe) {
     if (!r.factures.empty()) c.titre(a_traduire("FACTURES ÉTABLIES"));
     for (const auto& numero : r.factures) c.gauche(numero, F, 8);
     c.trait();
-    if (est_z(r)) {
+    if (r.est_z()) {
         c.espace(8 * MM);
         c.paire(tr_impression("Signature du caissier"), tr_impression("Visa"), F, 7.5);
         c.espace(10 * MM);
@@ -216,7 +212,7 @@ Rouleau composer(const rapport_caisse::Rapport& r, const Row& societe) {
 
 std::string titre(const rapport_caisse::Rapport& r) {
     return tr_impression("{type} de caisse{numero} — session {session_numero}",
-                         {{"type", est_z(r) ? "Z" : "X"},
+                         {{"type", r.est_z() ? "Z" : "X"},
                           {"numero", r.numero_z ? " n° " + std::to_string(*r.numero_z) : ""},
                           {"session_numero", r.numero}});
 }

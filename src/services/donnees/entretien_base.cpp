@@ -133,11 +133,8 @@ std::string convertir(const fs::path& fichier) {
     const Connexion base = fichier_vnl::lire(fichier);
     if (base.est_serveur())
         throw ErreurMetier(tr("Une base de serveur se met à jour quand on l'ouvre. Sauvegardez-la d'abord sur son serveur."));
-    std::string tampon;
-    for (const char c : maintenant())
-        if (c >= '0' && c <= '9') tampon += c;
     const fs::path copie = copie_base::fichier(base) +=
-        ".backup_" + tampon.substr(0, 8) + "_" + tampon.substr(8) + (base.moteur == Moteur::FIREBIRD ? ".fbk" : ".db");
+        ".backup_" + instant_compact(maintenant()) + (base.moteur == Moteur::FIREBIRD ? ".fbk" : ".db");
     const std::string nom_copie = fichiers::en_texte(copie);
     try {
         copie_base::copier(base, copie);

@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/fichiers.h"
 #include "base/textes.h"
+#include "services/articles/fichiers_articles.h"
 #include "services/donnees/fichiers_societe.h"
 #include "services/droits/rbac.h"
 #include "utils/journal.h"
@@ -17,9 +18,6 @@ namespace fichiers_orphelins {
 
 static const Journal LOG("services.donnees.fichiers_orphelins");
 
-constexpr const char* IMAGES = "image_principale, image1, image2, image3, image4, image5";
-constexpr const char* DOCUMENTS = "document_principal, document1, document2, document3, document4, document5";
-
 /// The names that articles and the company give, without folders.
 static std::set<std::string> cites(DatabaseWorker& db) {
     std::set<std::string> noms;
@@ -31,7 +29,10 @@ static std::set<std::string> cites(DatabaseWorker& db) {
             return true;
         });
     };
-    lire("SELECT " + std::string(IMAGES) + ", image_chemin, " + DOCUMENTS + " FROM articles");
+    std::string colonnes = "image_chemin";
+    for (const auto* pieces : {&fichiers_articles::IMAGES, &fichiers_articles::DOCUMENTS})
+        for (const auto& piece : *pieces) colonnes += ", " + std::string(piece.colonne);
+    lire("SELECT " + colonnes + " FROM articles");
     lire("SELECT logo_chemin FROM parametres_societe");
     return noms;
 }

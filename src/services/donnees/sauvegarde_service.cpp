@@ -30,16 +30,6 @@ std::optional<Instant> lire_tampon(std::string_view t) {
                         s.substr(11, 2) + ":" + s.substr(13, 2));
 }
 
-std::string tampon(Instant instant) {
-    std::string chiffres;
-    for (const char c : horodatage(instant))
-        if (c == ' ')
-            chiffres += '_';
-        else if (c >= '0' && c <= '9')
-            chiffres += c;
-    return chiffres;
-}
-
 /// The files of a folder whose name begins with that of a base and the mark; none when it can't be read.
 std::vector<fs::path> fichiers_de(const fs::path& dossier, const std::string& nom) {
     std::vector<fs::path> trouves;
@@ -167,7 +157,7 @@ fs::path sauvegarder(const Cible& cible, const fs::path& dossier, Instant quand,
         throw ErreurMetier(tr("Le dossier des sauvegardes « {dossier} » est introuvable (disque ou clé non branché ?).",
                               {{"dossier", fichiers::en_texte(dossier)}}));
     const char* extension = cible.base.moteur == Moteur::FIREBIRD ? ".fbk" : ".db";
-    fs::path vers = dossier / fichiers::en_chemin(cible.nom + MARQUE + tampon(quand) + extension);
+    fs::path vers = dossier / fichiers::en_chemin(cible.nom + MARQUE + instant_compact(horodatage(quand)) + extension);
     copie_base::copier(cible.base, vers, arret);
     return vers;
 }

@@ -94,8 +94,7 @@ protected:
                                            {.libelle = "Achats par mois HT"},
                                            {.libelle = "Échéances à facturer"},
                                            {.libelle = "Impayés en retard"}},
-                                          &cartes_);
-        for (ui::KpiCard* carte : cartes_) carte->SetMinSize(FromDIP(wxSize(140, 108)));  // with their detail
+                                          &cartes_, 108);
         reserver_aux_grands_ecrans(bande);
         return bande;
     }

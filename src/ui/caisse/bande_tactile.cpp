@@ -49,19 +49,13 @@ void BandeTactile::agir() {
 void BandeTactile::dessiner(vn_theme::Contexte& p) {
     const double large = FromDIP(LARGEUR);
     const wxFont police = ui::bold(11);
-    const double ligne = vn_theme::mesurer(*p.gc, "0", police, C::TEXT).h;
     for (std::size_t i = 0; i < choix_.size(); ++i) {
         const double x = static_cast<double>(i) * pas() - glissement_.decalage();
         if (x + large < 0 || x > p.largeur) continue;
         const bool choisi = static_cast<int>(i) == choisi_;
         vn_theme::rounded(*p.gc, x + 1, 1, large - 2, p.hauteur - 2, FromDIP(vn_theme::RADIUS_BUTTON),
                           choisi ? C::ACCENT : C::SURFACE);
-        const auto lignes = tactile::couper(*p.gc, choix_[i], police, large - FromDIP(12), 2);
-        double y = (p.hauteur - ligne * static_cast<double>(lignes.size())) / 2;
-        for (const auto& texte : lignes) {
-            vn_theme::centrer(*p.gc, texte, {x, y, large, ligne}, police, choisi ? C::ACCENT_TEXT : C::TEXT);
-            y += ligne;
-        }
+        inscrire(p, choix_[i], {x, 0, large, p.hauteur}, police, choisi ? C::ACCENT_TEXT : C::TEXT);
     }
     anneau(p);
 }

@@ -111,6 +111,17 @@ void Controle::anneau(vn_theme::Contexte& p) const {
     if (HasFocus() && ui::au_clavier()) vn_theme::anneau(*p.gc, {0, 0, p.largeur, p.hauteur}, FromDIP(vn_theme::RADIUS_BUTTON));
 }
 
+void Controle::inscrire(vn_theme::Contexte& p, std::string_view texte, const wxRect2DDouble& dans, const wxFont& police,
+                        const wxColour& couleur) const {
+    const auto lignes = couper(*p.gc, texte, police, dans.m_width - FromDIP(12), 2);
+    const double hauteur = vn_theme::mesurer(*p.gc, "0", police, couleur).h;
+    double y = dans.m_y + (dans.m_height - hauteur * static_cast<double>(lignes.size())) / 2;
+    for (const auto& ligne : lignes) {
+        vn_theme::centrer(*p.gc, ligne, {dans.m_x, y, dans.m_width, hauteur}, police, couleur);
+        y += hauteur;
+    }
+}
+
 wxString Controle::lire(ui::Cle cle) const {
     return cle == ui::Cle::LABEL ? libelle_ : Traduit::lire(cle);
 }
@@ -158,13 +169,7 @@ void Bouton::dessiner(vn_theme::Contexte& p) {
         fond = C::BG_STRONG;
     }
     vn_theme::rounded(*p.gc, 1, 1, p.largeur - 2, p.hauteur - 2, FromDIP(vn_theme::RADIUS_BUTTON), fond);
-    const auto lignes = couper(*p.gc, en_utf8(lire(ui::Cle::LABEL)), options_.police, p.largeur - FromDIP(12), 2);
-    const double hauteur = vn_theme::mesurer(*p.gc, "0", options_.police, texte).h;
-    double y = (p.hauteur - hauteur * static_cast<double>(lignes.size())) / 2;
-    for (const auto& ligne : lignes) {
-        vn_theme::centrer(*p.gc, ligne, {0, y, p.largeur, hauteur}, options_.police, texte);
-        y += hauteur;
-    }
+    inscrire(p, en_utf8(lire(ui::Cle::LABEL)), {0, 0, p.largeur, p.hauteur}, options_.police, texte);
     anneau(p);
 }
 

@@ -33,6 +33,9 @@ protected:
     bool enfonce() const { return enfonce_; }
     /// The ring of what the keyboard has found.
     void anneau(vn_theme::Contexte& p) const;
+    /// Writes a text in the middle of a place, in two lines at most.
+    void inscrire(vn_theme::Contexte& p, std::string_view texte, const wxRect2DDouble& dans, const wxFont& police,
+                  const wxColour& couleur) const;
     virtual void presser(const wxMouseEvent& e);
 
     // Its text is drawn as it stands, an "&" included.

@@ -146,6 +146,10 @@ void TicketsPanel::set_sel(const Row* choisie) {
     rapport_->Enable(session_du_rapport(tickets) != 0);
     facturer_->Enable(!tickets.empty() && std::ranges::all_of(tickets, a_facturer));
     annuler_->Enable(tickets.size() == 1 && tickets_service::motif_non_annulable(db_, tickets.front()).empty());
+}
+
+void TicketsPanel::recharger() {
+    BaseCrudPanel::recharger();
     const bool facture = modules_optionnels::facturation_ouverte(db_) && rbac().can("entetes_documents", "CREATE");
     const bool annule = rbac().can(poste_de_vente::RESSOURCE, "DELETE");
     const bool change = facturer_->Show(facture);

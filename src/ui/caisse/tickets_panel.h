@@ -9,6 +9,8 @@ public:
     /// With a session, those of this one alone, under a finger.
     explicit TicketsPanel(wxWindow* parent, DatabaseWorker& db, std::int64_t session_id = 0);
 
+    /// Also offers the acts that the company's modules and the user's rights leave.
+    void recharger() override;
     /// Double click, or Enter: the ticket itself.
     void on_edit() override;
 

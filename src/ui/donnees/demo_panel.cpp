@@ -57,7 +57,6 @@ DemoPanel::DemoPanel(wxWindow* parent, Contexte contexte) : PanneauDonnees(paren
     colonnes->Add(section(grand_, "Jeu de données volumineux", grand, "Insérer le gros volume", "Supprimer le gros volume"), 1,
                   wxEXPAND);
     pile_->Add(colonnes, 0, wxEXPAND);
-    actualiser();
 }
 
 wxSizer* DemoPanel::section(Jeu& jeu, std::string_view titre, const std::string& description, std::string_view inserer,

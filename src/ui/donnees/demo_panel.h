@@ -8,6 +8,7 @@
 class DemoPanel : public PanneauDonnees {
 public:
     DemoPanel(wxWindow* parent, Contexte contexte);
+    void a_l_affichage() override { actualiser(); }
 
 private:
     struct Jeu {

@@ -109,6 +109,7 @@ DonneesDialog::DonneesDialog(wxWindow* parent, DatabaseWorker& db, MainFrame* fe
 void DonneesDialog::montrer(int page) {
     pages_->ChangeSelection(page);
     for (PanneauDonnees* panneau : std::exchange(panneaux_.at(static_cast<std::size_t>(page)), {})) panneau->a_l_affichage();
+    pages_->GetPage(static_cast<std::size_t>(page))->FitInside();  // its texts have grown
 }
 
 wxWindow* DonneesDialog::page(std::size_t i) {

@@ -101,11 +101,5 @@ void montrer_rapport(wxWindow* parent, std::string_view titre, const std::string
 }
 
 std::string tampon_de_fichier() {
-    std::string tampon;
-    for (const char c : maintenant().substr(0, 16))
-        if (c == ' ')
-            tampon += '_';
-        else if (c >= '0' && c <= '9')
-            tampon += c;
-    return tampon;
+    return instant_compact(maintenant().substr(0, 16));
 }

@@ -166,7 +166,6 @@ PurgePanel::PurgePanel(wxWindow* parent, Contexte contexte) : PanneauDonnees(par
         new ui::Button(this, "Purger le journal d'audit", {.action = [this] { purger_journal(); }, .habit = ui::Habit::DANGER});
     choix->Add(purger_journal_, 0, wxALIGN_CENTRE_VERTICAL);
     pile_->Add(choix);
-    actualiser();
 }
 
 void PurgePanel::actualiser() {

@@ -7,6 +7,7 @@
 class PurgePanel : public PanneauDonnees {
 public:
     PurgePanel(wxWindow* parent, Contexte contexte);
+    void a_l_affichage() override { actualiser(); }
 
 private:
     void actualiser();

@@ -18,7 +18,8 @@ public:
         : Dialog(parent, bulletins.size() > 1 ? tr("Temps passé sur le projet — {n} bulletins", {{"n", bulletins.size()}})
                                               : tr("Temps passé sur le projet")),
           db_(db),
-          seul_(bulletins.size() == 1 ? bulletins.front() : 0) {
+          seul_(bulletins.size() == 1 ? bulletins.front() : 0),
+          cout_(seul_ && peut_voir_rentabilite() ? std::optional(lire_cout(db, seul_)) : std::nullopt) {
         SetBackgroundColour(ui::C::SURFACE);
         auto* corps = new ui::Panel(this);
         auto* boite = new FieldBox(corps, "Saisir la part en");
@@ -62,6 +63,9 @@ public:
     Saisie saisie;
 
 private:
+    static double lire_cout(DatabaseWorker& db, std::int64_t bulletin) {
+        return db.fetch_scalar("SELECT salaire_brut + cotisations_patronales FROM bulletins_paie WHERE id = ?", {bulletin}).reel();
+    }
     const Unite& unite() const { return UNITES[static_cast<std::size_t>(std::max(unite_->GetSelection(), 0))]; }
     static void ecrire(FormField* champ, double valeur) { champ->mettre(valeur ? nombre_en_texte(arrondi(valeur, 4)) : ""); }
     static double lire(const FormField* champ) { return lire_saisie(champ->valeur()).value_or(0); }
@@ -88,12 +92,7 @@ private:
         if (seul_) try {
                 const double part = calculer(db_, seul_, lire()).pourcentage;
                 texte = tr("= {pct} % du bulletin", {{"pct", nombre_en_texte(part, 1)}});
-                if (peut_voir_rentabilite()) {
-                    const double cout =
-                        db_.fetch_scalar("SELECT salaire_brut + cotisations_patronales FROM bulletins_paie WHERE id = ?", {seul_})
-                            .reel();
-                    texte += "  →  " + tr("coût imputé : {montant}", {{"montant", montant_rond(cout * part / 100)}});
-                }
+                if (cout_) texte += "  →  " + tr("coût imputé : {montant}", {{"montant", montant_rond(*cout_ * part / 100)}});
             } catch (const ErreurMetier&) {  // not yet an entry
             }
         apercu_->SetLabelText(texte);
@@ -110,6 +109,7 @@ private:
 
     DatabaseWorker& db_;
     const std::int64_t seul_;  // the payslip, when there is only one
+    const std::optional<double> cout_;  // to the employer, for who may see it
     ui::Choice* unite_;
     FormField *valeur_, *total_;
     ui::StaticText* apercu_;

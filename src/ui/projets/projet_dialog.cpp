@@ -161,7 +161,7 @@ wxWindow* ProjetDialog::creer_page(std::string_view cle, wxWindow* parent) {
 }
 
 void ProjetDialog::page_garnie(std::string_view titre) {
-    if (titre == PROJET) champ("budget_depenses").sur_changement([this] { montrer_recapitulatif(); });
+    if (titre == PROJET) champ("budget_depenses").sur_changement([this] { montrer_budget(); });
 }
 
 void ProjetDialog::fiche_changee() {
@@ -208,8 +208,7 @@ wxWindow* ProjetDialog::creer_recapitulatif(wxWindow* parent) {
         return page;
     }
     wxWindow* cartes =
-        bande_de_cartes(page, {{.libelle = "Produits HT"}, {.libelle = "Charges HT"}, {.libelle = "Marge HT"}}, &cartes_);
-    for (ui::KpiCard* carte : cartes_) carte->SetMinSize(FromDIP(wxSize(140, 108)));
+        bande_de_cartes(page, {{.libelle = "Produits HT"}, {.libelle = "Charges HT"}, {.libelle = "Marge HT"}}, &cartes_, 108);
     pile->Add(cartes, 0, wxEXPAND);
 
     auto* grille = new wxFlexGridSizer(3, FromDIP(wxSize(0, 6)));
@@ -260,11 +259,11 @@ wxWindow* ProjetDialog::creer_recapitulatif(wxWindow* parent) {
     return page;
 }
 
-/// With the budget as it is typed.
 void ProjetDialog::montrer_recapitulatif() {
     if (!marge_) return;
     if (!rentabilite_ || fiche().est_nouveau()) return marge_->SetLabelText("");
-    const Recapitulatif r = pieces_projet::recapitulatif(db(), fiche().texte("code"));
+    recapitulatif_ = pieces_projet::recapitulatif(db(), fiche().texte("code"));
+    const Recapitulatif& r = recapitulatif_;
     const Montants marge = r.marge();
     const bool perte = marge.ht < 0;
     const wxColour couleur = perte ? C::DANGER_TEXT : C::SUCCESS_TEXT;
@@ -292,6 +291,13 @@ void ProjetDialog::montrer_recapitulatif() {
 
     taux_->SetLabelText(taux ? tr("Taux de marge (HT) : {taux} %", {{"taux", pourcent(*taux)}})
                              : tr("Taux de marge : — (aucun produit compté)"));
+    montrer_budget();
+}
+
+/// As it is typed.
+void ProjetDialog::montrer_budget() {
+    if (!budget_) return;
+    const Recapitulatif& r = recapitulatif_;
     const double budget = champ("budget_depenses").valeur().reel();
     const auto consomme = r.budget_consomme(budget);
     budget_->SetLabelText(

@@ -35,6 +35,7 @@ private:
     wxWindow* creer_recapitulatif(wxWindow* parent);
     void montrer_pieces();
     void montrer_recapitulatif();
+    void montrer_budget();
     void cloturer();
 
     const bool rentabilite_;  // he may see it
@@ -44,6 +45,7 @@ private:
     std::vector<SectionPieces*> sections_;
 
     // What it earns
+    pieces_projet::Recapitulatif recapitulatif_;
     std::vector<ui::KpiCard*> cartes_;
     std::vector<std::pair<ui::StaticText*, ui::StaticText*>> montants_;
     ui::StaticText *libelle_marge_ = nullptr, *taux_ = nullptr, *budget_ = nullptr;

@@ -82,8 +82,7 @@ protected:
         if (!rentabilite_) return nullptr;
         wxWindow* bande = bande_de_cartes(
             this, {{.libelle = "Projets"}, {.libelle = "Produits HT"}, {.libelle = "Charges HT"}, {.libelle = "Marge HT"}},
-            &cartes_);
-        for (ui::KpiCard* carte : cartes_) carte->SetMinSize(FromDIP(wxSize(140, 108)));
+            &cartes_, 108);
         reserver_aux_grands_ecrans(bande);
         return bande;
     }

@@ -57,13 +57,14 @@ double ListeFactures::du(const std::vector<affectation_service::Facture>& factur
     return arrondi(total, 2);
 }
 
-wxWindow* bande_de_cartes(wxWindow* parent, const std::vector<ui::Indicateur>& indicateurs, std::vector<ui::KpiCard*>* cartes) {
+wxWindow* bande_de_cartes(wxWindow* parent, const std::vector<ui::Indicateur>& indicateurs, std::vector<ui::KpiCard*>* cartes,
+                          int hauteur) {
     auto* bande = new ui::Panel(parent);
     bande->SetBackgroundColour(ui::C::BG);
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     for (const ui::Indicateur& indicateur : indicateurs) {
         auto* carte = new ui::KpiCard(bande, indicateur);
-        carte->SetMinSize(parent->FromDIP(wxSize(140, 92)));
+        carte->SetMinSize(parent->FromDIP(wxSize(140, hauteur)));
         rangee->Add(carte, 1, wxEXPAND | wxALL, parent->FromDIP(ui::ECART / 2));
         if (cartes) cartes->push_back(carte);
     }

@@ -26,11 +26,8 @@ namespace {
 
 constexpr const char* NOM = "ui.stock.journal_stock_panel";
 
-std::string montant(double valeur) {
-    return milliers(nombre_en_texte(valeur, 0));
-}
 std::string argent(double valeur) {
-    return montant(valeur) + " FCFA";
+    return montant_rond(valeur) + " FCFA";
 }
 
 /// An entry leaves the cells of exits empty, and the other way round.
@@ -41,7 +38,7 @@ constexpr Cellule QUANTITE = {[](const Row& m, std::string_view) -> std::string 
                               Alignement::DROITE};
 template <int SIGNE>
 constexpr Cellule VALEUR = {[](const Row& m, std::string_view) -> std::string {
-                                return signe(m) == SIGNE ? montant(valeur(m)) : "";
+                                return signe(m) == SIGNE ? montant_rond(valeur(m)) : "";
                             },
                             Alignement::DROITE};
 const Cellule ARTICLE = {[](const Row& m, std::string_view colonne) -> std::string {
@@ -204,9 +201,9 @@ private:
             cartes_[i]->mettre({.libelle = valeurs[i].first, .valeur = valeurs[i].second, .puce = puces[i]});
         totaux_->SetLabelText(tr("Entrées : {entree}  /  {valeur_entree}      Sorties : {sortie}  /  {valeur_sortie}",
                                  {{"entree", quantite_affichee(total.entree)},
-                                  {"valeur_entree", montant(total.valeur_entree)},
+                                  {"valeur_entree", montant_rond(total.valeur_entree)},
                                   {"sortie", quantite_affichee(total.sortie)},
-                                  {"valeur_sortie", montant(total.valeur_sortie)}}));
+                                  {"valeur_sortie", montant_rond(total.valeur_sortie)}}));
     }
     void completer_impression(TableauImprime& tableau, const std::vector<Row>& lignes, const std::vector<int>& colonnes) override {
         Flux total;
@@ -219,8 +216,8 @@ private:
         const std::map<std::string_view, std::string> sommes = {{"Article", tr("── TOTAUX ──")},
                                                                 {"Entrée", quantite_affichee(total.entree)},
                                                                 {"Sortie", quantite_affichee(total.sortie)},
-                                                                {"Valeur entrée", montant(total.valeur_entree)},
-                                                                {"Valeur sortie", montant(total.valeur_sortie)}};
+                                                                {"Valeur entrée", montant_rond(total.valeur_entree)},
+                                                                {"Valeur sortie", montant_rond(total.valeur_sortie)}};
         for (const int i : colonnes) {
             const auto somme = sommes.find(LISTE.colonnes[static_cast<std::size_t>(i)].titre);
             tableau.totaux.push_back(somme == sommes.end() ? "" : somme->second);

@@ -30,10 +30,6 @@ constexpr std::pair<const char*, const char*> ETATS[] = {{"", a_traduire("Tous l
                                                          {"BLOQUE", a_traduire("Bloqués / retirés")},
                                                          {"SANS_DATE", a_traduire("Sans date")}};
 
-std::string montant(double valeur) {
-    return milliers(nombre_en_texte(valeur, 0));
-}
-
 bool a_destocker(const Row& lot) {
     return lot.reel("quantite_en_stock") > 0 && lot["statut_peremption"].vue() == "PERIME";
 }
@@ -135,7 +131,7 @@ private:
         return {{tr("Lots en stock"), milliers(std::to_string(f.en_stock))},
                 {tr("Bientôt périmés"), milliers(std::to_string(f.alertes))},
                 {tr("Périmés"), milliers(std::to_string(f.perimes))},
-                {tr("Valeur périmée"), montant(f.valeur_perimee)}};
+                {tr("Valeur périmée"), montant_rond(f.valeur_perimee)}};
     }
     void montrer_figures() override {
         montrer_perimes();
@@ -157,7 +153,7 @@ private:
         double valeur = 0;
         for (const Row& lot : perimes_) valeur += lot.reel("valeur_stock");
         message_->SetLabelText(tr("⚠  {n} lot(s) périmé(s) encore en stock ({valeur}) — déstockage obligatoire.",
-                                  {{"n", perimes_.size()}, {"valeur", montant(valeur)}}));
+                                  {{"n", perimes_.size()}, {"valeur", montant_rond(valeur)}}));
         alerte_->Show(!perimes_.empty());
         Layout();
     }

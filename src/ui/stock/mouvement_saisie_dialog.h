@@ -13,7 +13,6 @@ public:
     const std::vector<std::string>& numeros() const { return numeros_; }
 
 private:
-    wxWindow* rangee_article(wxWindow* parent);
     wxWindow* rangee_lot(wxWindow* parent);
     /// A depot field, on the one at this place at first.
     ui::Choice* choix_depot(wxSizer* rangee, wxWindow* parent, const char* libelle, std::size_t place);

@@ -36,11 +36,8 @@ constexpr Sens SENS[] = {{"ENTREE", a_traduire("Entrée"), a_traduire("Entrées"
                          {"SORTIE", a_traduire("Sortie"), a_traduire("Sorties")},
                          {"TRANSFERT", a_traduire("Transfert"), a_traduire("Transferts")}};
 
-std::string montant(double valeur) {
-    return milliers(nombre_en_texte(valeur, 0));
-}
 std::string figures(const stock_model::Totaux& totaux) {
-    return quantite_affichee(totaux.quantite) + "  /  " + montant(totaux.valeur);
+    return quantite_affichee(totaux.quantite) + "  /  " + montant_rond(totaux.valeur);
 }
 
 const Cellule TYPE = {[](const Row& m, std::string_view colonne) -> std::string {
@@ -208,10 +205,11 @@ private:
     }
     /// Of the whole selection, then of each direction when there are several.
     void montrer_figures() override {
-        if (!totalise_) compter(recherche());  // all of them stand on the first page
+        // All of them stand on the first page. The text alone is needed: `recherche` would look at the last movements again.
+        if (!totalise_) compter({.texte = BaseCrudPanel::filters_summary()});
         totalise_ = false;
         total_->SetLabelText(tr("Total   —   Quantité : {quantite}      Valeur HT : {valeur}",
-                                {{"quantite", quantite_affichee(totaux_.quantite)}, {"valeur", montant(totaux_.valeur)}}));
+                                {{"quantite", quantite_affichee(totaux_.quantite)}, {"valeur", montant_rond(totaux_.valeur)}}));
         std::vector<std::string> groupes;
         for (const auto& [libelle, figures] : par_sens(totaux_)) groupes.push_back(libelle + " : " + figures);
         detail_->SetLabelText(joindre(groupes, "      "));
@@ -247,7 +245,7 @@ private:
         for (std::size_t i = 0; i < colonnes.size(); ++i) {
             const auto colonne = LISTE.colonnes[static_cast<std::size_t>(colonnes[i])].colonne;
             if (colonne == "quantite") cellules[i] = quantite_affichee(totaux.quantite);
-            if (colonne == "valeur_totale_ht") cellules[i] = montant(totaux.valeur);
+            if (colonne == "valeur_totale_ht") cellules[i] = montant_rond(totaux.valeur);
             total = total || !cellules[i].empty();
         }
         if (!total) return;

@@ -23,10 +23,6 @@ namespace {
 constexpr const char* TITRE = "Proposition de commandes fournisseurs";
 constexpr auto DROITE = Alignement::DROITE;
 
-std::string montant(double valeur) {
-    return milliers(nombre_en_texte(valeur, 0));
-}
-
 class PropositionsCommandes : public Dialog {
 public:
     PropositionsCommandes(wxWindow* parent, DatabaseWorker& db)
@@ -99,7 +95,7 @@ private:
                 quantite_affichee(p.stock_reel),        quantite_affichee(p.commande),
                 quantite_affichee(p.reserve),           quantite_affichee(p.stock_mini),
                 quantite_affichee(p.stock_maxi),        quantite,
-                montant(p.montant_ht())};
+                montant_rond(p.montant_ht())};
     }
 
     /// Names take what figures leave; the purchase unit is told where there is one.
@@ -176,7 +172,7 @@ private:
         for (int i = 0; i < nombre(); ++i)
             if (const Proposition& p = proposition(i); liste_->est_cochee(i) && p.fournisseur.id) total += p.montant_ht();
         totaux_->SetLabelText(tr("{articles} article(s) coché(s) — {bons} bon(s) de commande — {total} HT",
-                                 {{"articles", voulues.size()}, {"bons", bons(voulues)}, {"total", montant(total)}}));
+                                 {{"articles", voulues.size()}, {"bons", bons(voulues)}, {"total", montant_rond(total)}}));
         creer_->Enable(!voulues.empty() && !depots_.empty());
         Layout();
     }
@@ -305,7 +301,7 @@ private:
                      tr("{numero} — {fournisseur} : {lignes} ligne(s), {total} HT", {{"numero", c.numero},
                                                                                      {"fournisseur", c.fournisseur},
                                                                                      {"lignes", c.lignes},
-                                                                                     {"total", montant(c.total_ht)}});
+                                                                                     {"total", montant_rond(c.total_ht)}});
         }
         if (commandes.size() > NOMMES) bilan += "\n" + tr("… et {n} autre(s)", {{"n", commandes.size() - NOMMES}});
         if (ecartes) bilan += "\n\n" + tr("{n} article(s) sans fournisseur n'ont pas été commandés.", {{"n", ecartes}});

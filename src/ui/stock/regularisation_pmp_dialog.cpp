@@ -36,9 +36,6 @@ std::string prix(double valeur) {
 std::string prix_ou_tiret(double valeur) {
     return valeur > 0 ? prix(valeur) : cellule::VIDE;
 }
-std::string montant(double valeur) {
-    return milliers(nombre_en_texte(valeur, 0));
-}
 std::string anomalies(const LigneStock& l) {
     std::vector<std::string> libelles;
     for (const Anomalie a : l.anomalies) libelles.push_back(tr(libelle(a)));
@@ -59,13 +56,13 @@ TbListCtrl::Ligne cellules(const LigneStock& l) {
             prix(l.pmp),
             habituel,
             prix_ou_tiret(l.prix.dernier),
-            ecart ? (*ecart >= 0 ? "+" : "") + montant(*ecart) + " %" : "",
+            ecart ? (*ecart >= 0 ? "+" : "") + montant_rond(*ecart) + " %" : "",
             !propose(l)                         ? ""
             : l.saisi                           ? "✎ " + prix(l.pmp_propose)
             : l.cout_anormal() && !l.source     ? "?"
                                                 : prix(l.pmp_propose),
-            montant(l.valeur_stock),
-            propose(l) ? montant(l.valeur_proposee()) : ""};
+            montant_rond(l.valeur_stock),
+            propose(l) ? montant_rond(l.valeur_proposee()) : ""};
 }
 
 class RegularisationPmp : public Dialog {
@@ -254,7 +251,7 @@ private:
         if (l.source && !l.saisi) parties.push_back(tr("proposition : {s}", {{"s", tr(libelle(*l.source))}}));
         if (l.a(Anomalie::VALEUR))
             parties.push_back(tr("valeur enregistrée {v}, quantité × PMP = {c}",
-                                 {{"v", montant(l.valeur_stock)}, {"c", montant(l.valeur_calculee())}}));
+                                 {{"v", montant_rond(l.valeur_stock)}, {"c", montant_rond(l.valeur_calculee())}}));
         if (auto motif = l.motif(); !motif.empty()) parties.push_back(std::move(motif));
         detail_->SetLabelText(l.article_code + " — " + l.designation + " : " + joindre(parties, " ; "));
     }
@@ -278,9 +275,9 @@ private:
         const double ecart = arrondi(t.apres - t.avant);
         totaux_->SetLabelText(t.lignes ? tr("{n} ligne(s) cochée(s) — valeur {avant} → {apres} ({ecart})",
                                             {{"n", t.lignes},
-                                             {"avant", montant(t.avant)},
-                                             {"apres", montant(t.apres)},
-                                             {"ecart", (ecart >= 0 ? "+" : "") + montant(ecart)}})
+                                             {"avant", montant_rond(t.avant)},
+                                             {"apres", montant_rond(t.apres)},
+                                             {"ecart", (ecart >= 0 ? "+" : "") + montant_rond(ecart)}})
                                        : "");
         regulariser_->Enable(t.lignes > 0);
         Layout();
@@ -370,7 +367,7 @@ private:
         if (messageBox(tr("Régulariser {n} ligne(s) de stock ?\n\nValeur du stock concernée : {avant} → {apres}.\n\nLes quantités ne "
                           "changent pas. Chaque PMP corrigé est tracé dans le journal de stock comme un inventaire (motif "
                           "« Régularisation du PMP »), avec l'ancien et le nouveau coût.",
-                          {{"n", t.lignes}, {"avant", montant(t.avant)}, {"apres", montant(t.apres)}}),
+                          {{"n", t.lignes}, {"avant", montant_rond(t.avant)}, {"apres", montant_rond(t.apres)}}),
                        TITRE, wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, this) != wxYES)
             return;
         std::vector<regularisation_pmp::Correction> corrections;

@@ -343,30 +343,23 @@ void SaisieInventaireDialog::parcourir(const std::string& texte) {
 void SaisieInventaireDialog::prendre(const Article& article) {
     if (places_.contains(article.article_code)) return reprendre(article.article_code);
     if (!quitter_ligne()) return;
-    en_cours_ = {article, article.stock, article.cout};
     remplit_ = true;
     liste_->deselectionner();
-    reference_->mettre(article.article_code);
-    designation_->mettre(article.designation);
-    stock_->mettre(quantite_affichee(article.stock));
-    quantite_->mettre(quantite_chargee_ = quantite_affichee(en_cours_->quantite));
-    cout_->mettre(cout_charge_ = montant_affiche(en_cours_->cout));
     remplit_ = false;
-    for (TextCtrl* champ : {quantite_, cout_}) champ->mark_error(false);
-    totaliser();
-    quantite_->SetFocus();
-    quantite_->SelectAll();
+    remplir_bande({article, article.stock, article.cout});
 }
 
 void SaisieInventaireDialog::reprendre(const std::string& article_code) {
-    if (!quitter_ligne()) return;
-    const LigneInventaire& ligne = lignes_[places_.at(article_code)];
-    en_cours_ = ligne;
-    reference_->mettre(ligne.article.article_code);
-    designation_->mettre(ligne.article.designation);
-    stock_->mettre(quantite_affichee(ligne.article.stock));
-    quantite_->mettre(quantite_chargee_ = quantite_affichee(ligne.quantite));
-    cout_->mettre(cout_charge_ = montant_affiche(ligne.cout));
+    if (quitter_ligne()) remplir_bande(lignes_[places_.at(article_code)]);
+}
+
+void SaisieInventaireDialog::remplir_bande(LigneInventaire ligne) {
+    en_cours_ = std::move(ligne);
+    reference_->mettre(en_cours_->article.article_code);
+    designation_->mettre(en_cours_->article.designation);
+    stock_->mettre(quantite_affichee(en_cours_->article.stock));
+    quantite_->mettre(quantite_chargee_ = quantite_affichee(en_cours_->quantite));
+    cout_->mettre(cout_charge_ = montant_affiche(en_cours_->cout));
     for (TextCtrl* champ : {quantite_, cout_}) champ->mark_error(false);
     totaliser();
     quantite_->SetFocus();

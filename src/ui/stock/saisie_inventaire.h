@@ -43,6 +43,7 @@ private:
     void parcourir(const std::string& texte);
     void prendre(const inventaire_service::Article& article);
     void reprendre(const std::string& article_code);
+    void remplir_bande(LigneInventaire ligne);
     void vider_bande();
     void totaliser();
     bool valider_ligne();
