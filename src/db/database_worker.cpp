@@ -409,6 +409,13 @@ void DatabaseWorker::exiger_ecriture() {
                         "pas le faire deux fois."));
 }
 
+void DatabaseWorker::tenir(std::string_view table, std::string_view colonne, std::string_view where, const Params& params) {
+    if (est_sqlite()) return;
+    std::string sql = "UPDATE ";
+    sql.append(table).append(" SET ").append(colonne).append(" = ").append(colonne).append(" WHERE ").append(where);
+    execute(sql, params);
+}
+
 bool DatabaseWorker::in_transaction() const {
     const std::lock_guard verrou(verrou_);
     return profondeur_ > 0;

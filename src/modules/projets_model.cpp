@@ -77,7 +77,7 @@ namespace projets_model {
 
 Row tenir(DatabaseWorker& db, std::string_view code) {
     // A write takes the row before it is read. On SQLite a block holds the whole file.
-    if (!db.est_sqlite()) db.execute("UPDATE projets SET cloture = cloture WHERE code = ?", {code});
+    db.tenir("projets", "cloture", "code = ?", {code});
     if (auto projet = db.table("projets").where("code", "=", code).first()) return std::move(*projet);
     throw ErreurMetier(tr("Le projet « {code} » n'existe pas.", {{"code", code}}));
 }

@@ -50,7 +50,7 @@ Row lire(DatabaseWorker& db, std::int64_t abonnement) {
 
 Row tenir(DatabaseWorker& db, std::int64_t abonnement) {
     // A write takes the row before it is read. On SQLite a block holds the whole file.
-    if (!db.est_sqlite()) db.execute("UPDATE abonnements SET statut = statut WHERE id = ?", {abonnement});
+    db.tenir("abonnements", "statut", "id = ?", {abonnement});
     return lire(db, abonnement);
 }
 

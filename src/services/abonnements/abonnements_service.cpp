@@ -252,9 +252,11 @@ void verifier_durees(DatabaseWorker& db, const Row& abonnement, const std::vecto
     for (const Row& l : lignes) {
         const std::string code = l.texte("article_code");
         articles.push_back(code);
-        const auto grille = abonnements_durees::grille(db, code);
         // An article that the contract bills already stays, whatever its grid has become.
-        if (grille.empty() || std::ranges::count(deja, code) || abonnements_durees::prix_duree(db, code, periode)) continue;
+        if (std::ranges::count(deja, code)) continue;
+        const auto grille = abonnements_durees::grille(db, code);
+        const Duree voulue = abonnements_model::normaliser_duree(periode);
+        if (grille.empty() || std::ranges::count(grille, voulue, &abonnements_durees::Ligne::duree)) continue;
         std::vector<std::string> durees;
         for (const auto& d : grille) durees.push_back(abonnements_model::libelle_duree(d.duree));
         throw AbonnementError(tr("« {designation} » ne se vend pas à cette périodicité. Durées proposées : {durees}.",

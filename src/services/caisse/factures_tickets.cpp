@@ -56,7 +56,7 @@ std::vector<Row> tenir(DatabaseWorker& db, std::vector<std::int64_t> ids) {
     std::ranges::sort(ids);
     std::vector<Row> tickets;
     for (const std::int64_t id : ids) {
-        if (!db.est_sqlite()) db.execute("UPDATE tickets_pos SET statut = statut WHERE id = ?", {id});
+        db.tenir("tickets_pos", "statut", "id = ?", {id});
         tickets.push_back(lire(db, id));
         exiger_a_facturer(tickets.back());
     }

@@ -62,14 +62,13 @@ const PrixArticle& PrixTicket::prix(const std::string& article_code) {
 
 PrixArticle PrixTicket::resoudre(const std::string& article_code) {
     const auto article = db_.fetch_one(
-        "SELECT designation, type_article, unite_vente_code, prix_vente_ht, est_actif, est_vendu,"
+        "SELECT designation, unite_vente_code, prix_vente_ht, est_actif, est_vendu,"
         " disponible_pos FROM articles WHERE code = ?",
         {article_code});
     if (!article) throw ErreurMetier(tr("Article {code} introuvable.", {{"code", article_code}}));
     PrixArticle p{.code = article_code,
                   .designation = article->est_vide("designation") ? article_code : article->texte("designation"),
-                  .unite_code = article->texte("unite_vente_code"),
-                  .type_article = article->est_vide("type_article") ? "BIEN" : article->texte("type_article")};
+                  .unite_code = article->texte("unite_vente_code")};
     if (!article->vrai("est_actif") || !article->vrai("est_vendu"))
         throw ErreurMetier(tr("L'article « {designation} » n'est pas en vente.", {{"designation", p.designation}}));
     if (!article->vrai("disponible_pos"))
@@ -123,7 +122,6 @@ LigneCalculee PrixTicket::ligne(const LignePanier& demande) {
     l.article_code = p.code;
     l.designation = p.designation;
     l.unite_code = p.unite_code;
-    l.type_article = p.type_article;
     l.quantite = quantite;
     l.taxes = taxes_service::calculer_taxes_ligne(net, p.taxes);
     double fixes = 0;  // due on the line, whatever its price

@@ -24,7 +24,7 @@ struct LignePanier {
 using Panier = std::vector<LignePanier>;
 
 struct PrixArticle {
-    std::string code, designation, unite_code, type_article;
+    std::string code, designation, unite_code;
     double pu_ttc = 0;
     double pu_ht = 0;        // not rounded
     double coefficient = 1;  // a price with taxes over the same without
@@ -45,7 +45,6 @@ struct LigneTicket {
     std::vector<taxes_service::TaxeCalculee> taxes = {};
 };
 struct LigneCalculee : LigneTicket {
-    std::string type_article = {};
     double remise_max = 0;
     bool prix_libre = false;
 };

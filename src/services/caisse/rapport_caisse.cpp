@@ -169,7 +169,7 @@ std::optional<Z> enregistrer_z(DatabaseWorker& db, std::int64_t session_id) {
     const Value caisse_id = (*session)["caisse_id"];
     return db.bloc([&] {
         // One station at a time numbers the Z of a register.
-        if (!db.est_sqlite()) db.execute("UPDATE caisses SET libelle = libelle WHERE id = ?", {caisse_id});
+        db.tenir("caisses", "libelle", "id = ?", {caisse_id});
         rattraper(db, caisse_id);
         return z_de(db, session_id);
     });

@@ -113,13 +113,12 @@ Row lire(DatabaseWorker& db, std::int64_t session_id) {
 
 Row tenir(DatabaseWorker& db, std::int64_t session_id) {
     // A write takes the row before it is read. On SQLite a block holds the whole file.
-    if (!db.est_sqlite()) db.execute("UPDATE sessions_caisse SET statut = statut WHERE id = ?", {session_id});
+    db.tenir("sessions_caisse", "statut", "id = ?", {session_id});
     return lire(db, session_id);
 }
 
 std::optional<Row> tenir_active(DatabaseWorker& db, const Value& caisse_id) {
-    if (!db.est_sqlite())
-        db.execute("UPDATE sessions_caisse SET statut = statut WHERE caisse_id = ? AND statut <> 'CLOTUREE'", {caisse_id});
+    db.tenir("sessions_caisse", "statut", "caisse_id = ? AND statut <> 'CLOTUREE'", {caisse_id});
     return pos_model::session_active(db, caisse_id);
 }
 

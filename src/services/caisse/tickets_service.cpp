@@ -293,7 +293,7 @@ Ticket annuler(DatabaseWorker& db, std::int64_t ticket_id, std::string_view moti
         // The session first, as sales do. A ticket that can be cancelled belongs to the one session that its register has.
         const std::int64_t session_id = lire_entete(db, ticket_id).entier("session_caisse_id");
         const Row session = sessions_caisse::tenir(db, session_id);
-        if (!db.est_sqlite()) db.execute("UPDATE tickets_pos SET statut = statut WHERE id = ?", {ticket_id});
+        db.tenir("tickets_pos", "statut", "id = ?", {ticket_id});
         const Ticket ticket = lire(db, ticket_id);
         exiger_annulable(db, ticket.entete);
         double especes = 0;

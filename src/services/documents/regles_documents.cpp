@@ -72,7 +72,7 @@ Row lire_piece(DatabaseWorker& db, std::string_view numero) {
 
 Row tenir(DatabaseWorker& db, std::string_view numero) {
     // A write takes the row before it is read. On SQLite a block holds the whole file.
-    if (!db.est_sqlite()) db.execute("UPDATE entetes_documents SET statut = statut WHERE numero = ?", {numero});
+    db.tenir("entetes_documents", "statut", "numero = ?", {numero});
     return lire_entete(db, numero);
 }
 

@@ -20,7 +20,6 @@
 
 namespace bulletins_service {
 
-using versements_service::EPS_MONTANT;
 using versements_service::Periode;
 using versements_service::tenir_employe;
 using versements_service::Versement;

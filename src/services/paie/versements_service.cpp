@@ -170,7 +170,7 @@ Avances avances_du_bulletin(DatabaseWorker& db, std::string_view employe_code, c
 
 void tenir_employe(DatabaseWorker& db, std::string_view employe_code) {
     // On SQLite a block holds the whole file.
-    if (!db.est_sqlite()) db.execute("UPDATE employes SET code = code WHERE code = ?", {employe_code});
+    db.tenir("employes", "code", "code = ?", {employe_code});
 }
 
 void exiger_du(DatabaseWorker& db, std::string_view employe_code, const Row& reglement) {

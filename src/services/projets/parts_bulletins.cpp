@@ -27,7 +27,7 @@ const Unite& unite(std::string_view code) {
 
 /// What other projects bear of it. It is held first: no other station shares it out until the end of the block.
 double ailleurs(DatabaseWorker& db, const std::string& projet, std::int64_t bulletin) {
-    if (!db.est_sqlite()) db.execute("UPDATE bulletins_paie SET statut = statut WHERE id = ?", {bulletin});
+    db.tenir("bulletins_paie", "statut", "id = ?", {bulletin});
     return db.table("projets_bulletins_paie")
         .where("bulletin_id", "=", bulletin)
         .where("projet_code", "<>", projet)

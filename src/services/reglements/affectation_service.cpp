@@ -50,7 +50,7 @@ const char* statut_pour(double montant, double applique) {
 
 Row tenir(DatabaseWorker& db, std::string_view reglement_numero) {
     // A write takes the row before it is read. On SQLite a block holds the whole file.
-    if (!db.est_sqlite()) db.execute("UPDATE reglements SET statut = statut WHERE numero = ?", {reglement_numero});
+    db.tenir("reglements", "statut", "numero = ?", {reglement_numero});
     if (auto reglement = db.table("reglements").where("numero", "=", reglement_numero).first()) return std::move(*reglement);
     throw Refus::introuvable(tr("Règlement introuvable : {numero}", {{"numero", reglement_numero}}));
 }

@@ -115,7 +115,7 @@ void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif
 
     std::vector<Row> payes;  // the payments that this call cancels
     db.bloc([&] {
-        if (!db.est_sqlite()) db.execute("UPDATE depenses SET statut = statut WHERE numero = ?", {cherche});
+        db.tenir("depenses", "statut", "numero = ?", {cherche});
         const Row depense = db.table("depenses").where("numero", "=", cherche).first().value_or(Row());
         if (depense.texte("statut") == "ANNULE") throw Refus(tr("Cette dépense est déjà annulée."));
         const std::string instant = db.maintenant_serveur(), notes(rogner(depense.texte("notes")));

@@ -197,7 +197,7 @@ void exiger_solde(const Portefeuille& portefeuille, double montant) {
 
 void retenir_solde(DatabaseWorker& db, const Portefeuille& portefeuille, double montant) {
     // A write takes the wallet before its balance is read. On SQLite a block holds the whole file.
-    if (!db.est_sqlite()) db.execute("UPDATE modes_paiement SET libelle = libelle WHERE code = ?", {portefeuille.code});
+    db.tenir("modes_paiement", "libelle", "code = ?", {portefeuille.code});
     Portefeuille actuel = portefeuille;
     actuel.solde = solde(db, portefeuille.code);
     exiger_solde(actuel, montant);
