@@ -44,6 +44,18 @@ fs::path lire_executable() {
     return fichiers::en_chemin(variable("USERPROFILE")) / "AppData" / "Local";
 }
 
+#ifndef VERNALIS_EMPAQUETE
+/// The source tree around the program, wherever the tree stands now; for one built elsewhere, the tree that it was built from.
+const fs::path& sources() {
+    static const fs::path racine = [] {
+        for (fs::path dossier = chemins::executable().parent_path(); dossier.has_relative_path(); dossier = dossier.parent_path())
+            if (fs::exists(dossier / "CMakePresets.json")) return dossier;
+        return fs::path(VERNALIS_RACINE);
+    }();
+    return racine;
+}
+#endif
+
 }  // namespace
 
 namespace chemins {
@@ -98,7 +110,7 @@ fs::path resource_path(std::string_view relatif) {
 #ifdef VERNALIS_EMPAQUETE
     static const fs::path racine = ressources::deballer();
 #else
-    static const fs::path racine = VERNALIS_RACINE;
+    const fs::path& racine = sources();
 #endif
     return racine / fichiers::en_chemin(relatif);
 }
@@ -110,7 +122,7 @@ fs::path user_data_path(std::string_view relatif) {
 #else
     // Development runs and tests may keep the station's files away from the source tree.
     const std::string ailleurs = variable("VERNALIS_DONNEES");
-    racine = ailleurs.empty() ? fs::path(VERNALIS_RACINE) : fichiers::en_chemin(ailleurs);
+    racine = ailleurs.empty() ? sources() : fichiers::en_chemin(ailleurs);
 #endif
     return racine / fichiers::en_chemin(relatif);
 }
