@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "db/configuration.h"
 #include "db/garde.h"
+#include "db/interruption.h"
 #include "db/pilote.h"
 #include "db/query_builder.h"
 #include "db/script_sql.h"
@@ -26,7 +27,12 @@ constexpr const char* TEMOINS = "temoins_ecriture";
 /// One run of a statement. Left by an error, the statement is dropped with whatever it had open.
 class Execution {
 public:
-    Execution(Pilote& pilote, std::string_view sql) : pilote_(pilote), sql_(sql), instruction_(pilote.prendre(sql)) {
+    Execution(Pilote& pilote, std::string_view sql)
+        : pilote_(pilote),
+          sql_(sql),
+          instruction_(pilote.prendre(sql)),
+          interruption_(Interruption::du_fil(), [&pilote] { pilote.interrompre(); }) {
+        if (Interruption::du_fil().stop_requested()) throw ErreurBase(ErreurBase::AUTRE, "Lecture interrompue");
         ++pilote_.en_cours;
     }
     ~Execution() { --pilote_.en_cours; }
@@ -42,6 +48,7 @@ private:
     Pilote& pilote_;
     std::string_view sql_;
     std::unique_ptr<Instruction> instruction_;
+    const std::stop_callback<std::function<void()>> interruption_;
 };
 
 std::unique_ptr<Pilote> ouvrir(Moteur moteur, const Row& params) {
@@ -58,7 +65,19 @@ std::string nommer_temoin(const Connexion& connexion) {
     return std::to_string(hasard()) + "-" + std::to_string(hasard());
 }
 
+thread_local std::stop_token arret_du_fil;
+
 }  // namespace
+
+Interruption::Interruption(std::stop_token arret) : avant_(std::exchange(arret_du_fil, std::move(arret))) {}
+
+Interruption::~Interruption() {
+    arret_du_fil = avant_;
+}
+
+const std::stop_token& Interruption::du_fil() {
+    return arret_du_fil;
+}
 
 Moteur lire_moteur(std::string_view nom) {
     for (const Moteur moteur : {Moteur::SQLITE, Moteur::FIREBIRD, Moteur::MYSQL})

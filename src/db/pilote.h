@@ -63,6 +63,9 @@ public:
     /// Ends on the server the connection that this one replaces: it may still believe it alive, with all that it locked.
     virtual void succeder_a(const Pilote&) noexcept {}
 
+    /// Ends what is being read, from another thread and without waiting; nothing where the engine can't.
+    virtual void interrompre() noexcept {}
+
     int en_cours = 0;  // statements being run or read
 
     // Dialect: see the functions of the same names in DatabaseWorker.

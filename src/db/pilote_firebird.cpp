@@ -5,6 +5,7 @@
 #include "db/firebird_client.h"
 #include "db/pilote.h"
 #include "db/script_sql.h"
+#include "utils/journal.h"
 #include "utils/langues.h"
 
 #include <condition_variable>
@@ -519,6 +520,10 @@ public:
     }
     bool en_transaction() const override { return c_.bloc; }
     bool est_perdu() const override { return c_.statut.est_perdue(); }
+    void interrompre() noexcept override {
+        Statut statut;  // that of the connection belongs to who reads
+        sans_echec("db.pilote_firebird", [&] { c_.base->cancelOperation(&statut, fb_cancel_raise); });
+    }
     void succeder_a(const Pilote& perdue) noexcept override {
         lancer("DELETE FROM MON$ATTACHMENTS WHERE MON$ATTACHMENT_ID = " +
                std::to_string(static_cast<const PiloteFirebird&>(perdue).session_));

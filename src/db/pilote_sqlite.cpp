@@ -189,6 +189,7 @@ public:
         if (en_transaction()) sqlite3_exec(base_, "ROLLBACK", nullptr, nullptr, nullptr);
     }
     bool en_transaction() const override { return !sqlite3_get_autocommit(base_); }
+    void interrompre() noexcept override { sqlite3_interrupt(base_); }
 
     std::string today_expr() const override { return "date('now', 'localtime')"; }
     std::string now_expr() const override { return "datetime('now', 'localtime')"; }

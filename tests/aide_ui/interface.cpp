@@ -1,10 +1,12 @@
 #include "aide_ui/interface.h"
 
+#include "db/lecteurs.h"
 #include "migrations/schema.h"
 #include "modules/droits_model.h"
 #include "services/droits/rbac.h"
 #include "ui/outils/application.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/lecture.h"
 #include "ui/outils/widgets.h"
 #include "utils/langues.h"
 
@@ -70,6 +72,7 @@ void TestInterface::SetUpTestSuite() {
 
 TestInterface::TestInterface() {
     connecter("admin");
+    ui::Lecture::patience = std::chrono::seconds(5);  // a window then shows at once all that it reads
 }
 
 /// A base that holds users and rights alone: windows are tested on bases of their own.
@@ -104,6 +107,7 @@ void TestInterface::connecter(const std::string& login, const std::map<std::stri
 void TestInterface::TearDown() {
     for (wxWindow* fenetre : std::vector(wxTopLevelWindows.begin(), wxTopLevelWindows.end())) fenetre->Destroy();
     laisser_faire();
+    lecteurs::quitter();
     langues::definir("fr");
 }
 

@@ -8,11 +8,9 @@
 #include "services/droits/navigation.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
-#include "utils/fils.h"
 #include "utils/langues.h"
 
 #include <algorithm>
-#include <condition_variable>
 
 namespace recherche_service {
 
@@ -206,53 +204,6 @@ std::vector<Resultat> rechercher(DatabaseWorker& db, std::string_view texte, con
 std::string_view ecran(std::string_view categorie) {
     const Fiche* trouvee = fiche(categorie);
     return trouvee ? trouvee->ecran : "";
-}
-
-// In the background -------------------------------------------------------------------------------------------------------
-
-struct Chercheur::Boite {
-    struct Question {
-        std::string texte;
-        std::set<std::string> categories;
-        Rendre rendre;
-    };
-    std::mutex verrou;
-    std::condition_variable_any arrivee;
-    std::optional<Question> question;  // the last one; a former one that nobody began is forgotten
-
-    void repondre(const std::stop_token& arret, Moteur moteur, const Row& params) {
-        std::optional<DatabaseWorker> db;
-        while (true) {
-            std::unique_lock tenu(verrou);
-            if (!arrivee.wait(tenu, arret, [&] { return question.has_value(); })) return;
-            const Question q = *std::exchange(question, std::nullopt);
-            tenu.unlock();
-            try {
-                if (!db) db.emplace(moteur, params);
-                q.rendre(rechercher(*db, q.texte, q.categories), "");
-            } catch (const std::exception& e) {
-                q.rendre({}, e.what());
-            }
-        }
-    }
-};
-
-Chercheur::Chercheur(const DatabaseWorker& db) : boite_(std::make_shared<Boite>()) {
-    fil_ = lancer_fil("recherche", [boite = boite_, moteur = db.moteur(), params = db.conn_params()](
-                                       const std::stop_token& arret) { boite->repondre(arret, moteur, params); });
-}
-
-void Chercheur::demander(std::string texte, std::set<std::string> categories, Rendre rendre) {
-    const std::lock_guard tenu(boite_->verrou);
-    boite_->question = {std::move(texte), std::move(categories), std::move(rendre)};
-    boite_->arrivee.notify_one();
-}
-
-Chercheur::~Chercheur() {
-    fil_.request_stop();
-    // The next one to leave, or the end of the program, waits for it.
-    static std::jthread partant;
-    partant = std::move(fil_);
 }
 
 }  // namespace recherche_service

@@ -5,10 +5,7 @@
 
 #include "db/base_model.h"
 
-#include <functional>
-#include <memory>
 #include <set>
-#include <thread>
 
 namespace recherche_service {
 
@@ -41,22 +38,5 @@ std::string_view ecran(std::string_view categorie);
 /// At most `limite` documents, the latest first, then as many records of each kind. Without `categories`, in all.
 std::vector<Resultat> rechercher(DatabaseWorker& db, std::string_view texte, const std::set<std::string>& categories = {},
                                  std::int64_t limite = LIMITE_DEFAUT);
-
-/// Searches on a thread and a connection of its own: whoever types waits for no answer, and only his last question counts.
-class Chercheur {
-public:
-    /// On the thread of the search: what was found, or why nothing could be.
-    using Rendre = std::function<void(std::vector<Resultat> trouves, std::string echec)>;
-
-    explicit Chercheur(const DatabaseWorker& db);
-    /// Waits for no search that is under way.
-    ~Chercheur();
-    void demander(std::string texte, std::set<std::string> categories, Rendre rendre);
-
-private:
-    struct Boite;
-    std::shared_ptr<Boite> boite_;
-    std::jthread fil_;
-};
 
 }  // namespace recherche_service

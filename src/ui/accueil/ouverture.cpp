@@ -1,6 +1,7 @@
 #include "ui/accueil/ouverture.h"
 
 #include "base/textes.h"
+#include "db/lecteurs.h"
 #include "migrations/schema.h"
 #include "modules/droits_model.h"
 #include "services/caisse/caisse_defaut.h"
@@ -19,6 +20,7 @@ static const Journal LOG("ui.accueil.ouverture");
 
 void QuitterBase::operator()(DatabaseWorker* db) const {
     veilleur().arreter();
+    lecteurs::quitter();
     poste::quitter(*db);
     delete db;
 }

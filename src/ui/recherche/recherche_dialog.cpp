@@ -31,7 +31,6 @@ RechercheDialog::RechercheDialog(wxWindow* parent, DatabaseWorker& db, std::stri
     : Dialog(parent, "Rechercher"),
       db_(db),
       groupes_(recherche_service::groupes(db)),
-      chercheur_(db),
       attente_(this),
       patience_(this) {
     auto* corps = new Panel(this);
@@ -149,19 +148,21 @@ std::set<std::string> RechercheDialog::categories_cochees() const {
 
 void RechercheDialog::lancer(int choisi) {
     attente_.Stop();
-    const int question = ++question_;
     auto categories = categories_cochees();
-    if (categories.empty() || recherche_service::mots(texte_->valeur()).empty()) return afficher({});
+    if (categories.empty() || recherche_service::mots(texte_->valeur()).empty()) {
+        recherche_.oublier();
+        return afficher({});
+    }
     patience_.StartOnce(PATIENCE_MS);
-    chercheur_.demander(
-        texte_->valeur(), std::move(categories),
-        [=, this, repondre = retours_.reponse()](std::vector<Resultat> trouves, const std::string& echec) {
-            repondre([=, this] {
-                if (question != question_) return;
-                afficher(trouves, choisi);
-                if (!echec.empty())
-                    messageBox(tr("Recherche impossible :\n{exc}", {{"exc", echec}}), "Rechercher", wxOK | wxICON_ERROR, this);
-            });
+    recherche_.demander(
+        db_,
+        [texte = texte_->valeur(), categories = std::move(categories)](DatabaseWorker& db) {
+            return recherche_service::rechercher(db, texte, categories);
+        },
+        [=, this](std::vector<Resultat> trouves) { afficher(std::move(trouves), choisi); },
+        [this](const std::string& echec) {
+            afficher({});
+            messageBox(tr("Recherche impossible :\n{exc}", {{"exc", echec}}), "Rechercher", wxOK | wxICON_ERROR, this);
         });
 }
 

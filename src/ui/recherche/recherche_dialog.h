@@ -2,8 +2,8 @@
 // The general search (Ctrl+F): words, where to look for them, and what was found, opened by a double click.
 
 #include "services/recherche/recherche_service.h"
-#include "ui/outils/application.h"
 #include "ui/outils/fenetres.h"
+#include "ui/outils/lecture.h"
 
 #include <wx/timer.h>
 
@@ -38,9 +38,7 @@ private:
     DatabaseWorker& db_;
     const std::vector<recherche_service::Groupe> groupes_;
     std::vector<Resultat> resultats_;
-    recherche_service::Chercheur chercheur_;
-    const ui::Retours retours_;
-    int question_ = 0;  // only the answer to the last one is shown
+    ui::Lecture recherche_;
     wxTimer attente_, patience_;
     bool ouvre_ = false;
 

@@ -1,0 +1,118 @@
+#include "db/lecteurs.h"
+
+#include "db/interruption.h"
+#include "utils/fils.h"
+
+#include <algorithm>
+#include <condition_variable>
+#include <deque>
+
+namespace {
+
+/// One that counts millions of rows holds up no other; a server has many stations.
+constexpr std::size_t LECTEURS = 3;
+constexpr std::chrono::minutes OISIVETE{1};
+
+struct Question {
+    Moteur moteur;
+    Row params;
+    std::stop_token arret;
+    std::function<void(DatabaseWorker&)> lire;
+    std::function<void(std::exception_ptr)> finir;
+};
+
+class Equipe {
+public:
+    ~Equipe() { quitter(); }
+
+    void demander(Question question) {
+        const std::lock_guard tenu(verrou_);
+        std::erase_if(questions_, [](const Question& q) { return q.arret.stop_requested(); });
+        questions_.push_back(std::move(question));
+        if (libres_ < questions_.size() && fils_.size() < LECTEURS)
+            fils_.push_back(lancer_fil("lecteur-" + std::to_string(fils_.size()),
+                                       [this](const std::stop_token& fin) { travailler(fin); }));
+        arrivee_.notify_one();
+    }
+
+    void quitter() {
+        std::vector<std::jthread> partants;
+        {
+            const std::lock_guard tenu(verrou_);
+            questions_.clear();
+            partants.swap(fils_);
+        }
+        for (auto& fil : partants) fil.request_stop();
+    }
+
+private:
+    void travailler(const std::stop_token& fin) {
+        std::unique_ptr<DatabaseWorker> db;
+        while (!fin.stop_requested()) {
+            std::unique_lock tenu(verrou_);
+            ++libres_;
+            const auto demande = [this] { return !questions_.empty(); };
+            const bool venue = db ? arrivee_.wait_for(tenu, fin, OISIVETE, demande) : arrivee_.wait(tenu, fin, demande);
+            --libres_;
+            if (!venue || fin.stop_requested()) {
+                tenu.unlock();
+                db.reset();
+                continue;
+            }
+            const Question question = std::move(questions_.front());
+            questions_.pop_front();
+            tenu.unlock();
+            if (!question.arret.stop_requested()) repondre(db, question, fin);
+        }
+    }
+
+    static void repondre(std::unique_ptr<DatabaseWorker>& db, const Question& question, const std::stop_token& fin) {
+        std::exception_ptr echec;
+        try {
+            if (!db || db->moteur() != question.moteur || db->conn_params() != question.params) {
+                db.reset();
+                db = std::make_unique<DatabaseWorker>(question.moteur, question.params);
+            }
+            std::stop_source arret;
+            const auto arreter = [&] { arret.request_stop(); };
+            const std::stop_callback abandon(question.arret, arreter), depart(fin, arreter);
+            const Interruption interruption(arret.get_token());
+            question.lire(*db);
+        } catch (...) {
+            echec = std::current_exception();
+        }
+        question.finir(echec);
+    }
+
+    std::mutex verrou_;
+    std::condition_variable_any arrivee_;
+    std::deque<Question> questions_;
+    std::size_t libres_ = 0;
+    std::vector<std::jthread> fils_;
+};
+
+Equipe& equipe() {
+    static Equipe unique;
+    return unique;
+}
+
+}  // namespace
+
+namespace lecteurs {
+
+void demander(const DatabaseWorker& db, std::stop_token arret, std::function<void(DatabaseWorker&)> lire,
+              std::function<void(std::exception_ptr)> finir) {
+    // Short: whoever leaves the base waits for the end of an attempt.
+    equipe().demander({db.moteur(), Row(db.conn_params()).mettre("connect_timeout", 5), std::move(arret), std::move(lire),
+                       std::move(finir)});
+}
+
+bool peuvent_lire(const DatabaseWorker& db) {
+    return !db.est_sqlite() || db.conn_params().texte("database", ":memory:") != ":memory:";
+}
+
+void quitter() {
+    equipe().quitter();
+}
+
+}  // namespace lecteurs

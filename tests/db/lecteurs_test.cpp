@@ -1,0 +1,49 @@
+#include "db/lecteurs.h"
+
+#include "aide/base_de_test.h"
+
+#include <future>
+
+using namespace std::chrono_literals;
+
+namespace {
+class Lecteurs : public SurChaqueMoteur {
+protected:
+    ~Lecteurs() override { lecteurs::quitter(); }
+
+    /// What went wrong with a reading; nothing when all went well.
+    std::future<std::exception_ptr> lire(std::function<void(DatabaseWorker&)> quoi, std::stop_token arret = {}) {
+        auto fin = std::make_shared<std::promise<std::exception_ptr>>();
+        auto finie = fin->get_future();
+        lecteurs::demander(db, std::move(arret), std::move(quoi), [fin](std::exception_ptr e) { fin->set_value(std::move(e)); });
+        return finie;
+    }
+};
+SUR_CHAQUE_MOTEUR(Lecteurs);
+
+}  // namespace
+
+TEST_P(Lecteurs, une_longue_lecture_abandonnee_libere_son_lecteur) {
+    if (db.est_mysql()) GTEST_SKIP() << "MySQL finit ce qu'il a commencé.";
+    std::stop_source arret;
+    std::promise<void> commencee;
+    auto longue = lire(
+        [&](DatabaseWorker& autre) {
+            commencee.set_value();
+            autre.fetch_scalar("WITH RECURSIVE n AS (SELECT 1 AS i" + std::string(autre.est_firebird() ? " FROM RDB$DATABASE" : "") +
+                               " UNION ALL SELECT 1 - i FROM n) SELECT COUNT(*) FROM n a, n b");
+        },
+        arret.get_token());
+    commencee.get_future().wait();
+    std::this_thread::sleep_for(20ms);
+    arret.request_stop();
+    ASSERT_EQ(longue.wait_for(5s), std::future_status::ready);
+    EXPECT_TRUE(longue.get());
+
+    db.execute("CREATE TABLE familles (code VARCHAR(20))");
+    db.insert("familles", {{"code", "F"}}, "code");
+    std::int64_t lu = 0;
+    EXPECT_FALSE(lire([&](DatabaseWorker& autre) { lu = autre.fetch_scalar("SELECT COUNT(*) FROM familles").entier(); }).get())
+        << "le lecteur suivant n'est pas interrompu";
+    EXPECT_EQ(lu, 1);
+}
