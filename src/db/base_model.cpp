@@ -365,13 +365,29 @@ std::vector<std::pair<const ColonneDef*, std::vector<std::string>>> cherchees(co
     return groupes;
 }
 
-/// What is searched: a text as it was typed, or words.
+/// "12 500" is one: an amount as people write it.
+std::vector<std::string> en_mots(std::string_view texte) {
+    const auto chiffre = [&](std::size_t i) { return i < texte.size() && texte[i] >= '0' && texte[i] <= '9'; };
+    const auto milliers_apres = [&](std::size_t i) {
+        return i > 0 && chiffre(i - 1) && chiffre(i + 1) && chiffre(i + 2) && chiffre(i + 3) && !chiffre(i + 4);
+    };
+    std::vector<std::string> mots;
+    for (texte = rogner(texte); !texte.empty(); texte = rogner(texte)) {
+        std::size_t fin = 0;
+        while (fin < texte.size() && (!longueur_blanc(texte.substr(fin)) || milliers_apres(fin))) ++fin;
+        mots.emplace_back(texte.substr(0, fin));
+        texte.remove_prefix(fin);
+    }
+    return mots;
+}
+
+/// What is searched: the words of a text as it was typed, or some that are given.
 struct Termes {
     std::vector<std::string> mots;
     Jokers jokers;
 
     explicit Termes(const Recherche& r)
-        : mots(r.texte.empty() ? r.mots : std::vector{r.texte}),
+        : mots(r.texte.empty() ? r.mots : en_mots(r.texte)),
           jokers(r.texte.empty() ? Jokers::ECHAPPES : Jokers::ACTIFS) {}
 };
 

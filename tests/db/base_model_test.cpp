@@ -214,6 +214,7 @@ TEST_P(Modele, une_recherche_se_lit_par_pages_sans_trou) {
         enregistrer({{"code", "P" + std::to_string(i)}, {"nom", i % 2 ? "Lampe" : "pile LR6"}, {"prix", i}});
 
     EXPECT_THAT(codes({.texte = "PILE"}), ElementsAre("P0", "P2", "P4", "P6"));
+    EXPECT_THAT(codes({.texte = "lr6 pile p4"}), ElementsAre("P4"));  // words in any order, in any column
     EXPECT_THAT(codes({.texte = "lampe", .criteres = {{"prix", 3}}}), ElementsAre("P3"));
     EXPECT_THAT(codes({.criteres = {{"rayon_code", nullptr}}, .tri = "nom", .decroissant = true}, {3, 2}),
                 ElementsAre("P2", "P0", "P5"));

@@ -35,6 +35,14 @@ std::optional<double> lire_date(std::string_view texte) {
     return texte.size() == 5 && suit("00:00") ? std::optional(date) : std::nullopt;
 }
 
+/// "01/03/2026 → 31/03/2026".
+bool est_periode(std::string_view texte) {
+    constexpr std::string_view FLECHE = " → ";
+    constexpr std::size_t JOUR = 10;
+    return texte.size() == 2 * JOUR + FLECHE.size() && texte.substr(JOUR, FLECHE.size()) == FLECHE &&
+           lire_date(texte.substr(0, JOUR)) && lire_date(texte.substr(JOUR + FLECHE.size()));
+}
+
 /// An amount as it is shown: blanks, the currency and % are dropped, parentheses make it negative.
 std::optional<double> lire_montant(std::string_view texte) {
     std::string net;
@@ -86,7 +94,7 @@ void TbListCtrl::repopulate_rows(std::vector<Ligne> lignes, int pin_last) {
     ranger();
 }
 
-/// No amount and no date is ever cut.
+/// No amount, no date and no period is ever cut.
 void TbListCtrl::elargir_aux_valeurs() {
     for (int i = 0; i < GetColumnCount(); ++i) {
         const int colonne = display_to_logical_col(i);
@@ -96,7 +104,7 @@ void TbListCtrl::elargir_aux_valeurs() {
             std::string texte = ligne[colonne].texte();
             if (texte.size() > longue.size() && texte.find_first_of("0123456789(-") == 0) longue = std::move(texte);
         }
-        if (CleDeTri(longue).groupe == 1)
+        if (CleDeTri(longue).groupe == 1 || est_periode(longue))
             SetColumnWidth(i, std::max(GetColumnWidth(i), GetTextExtent(en_wx(longue)).x + FromDIP(MARGES_CELLULE)));
     }
 }

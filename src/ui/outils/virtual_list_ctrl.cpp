@@ -151,9 +151,12 @@ void VirtualListCtrl::ajuster_largeurs() {
         const int logique = display_to_logical_col(i);
         const auto& colonne = colonnes()[logique];
         const auto tiree = tirees_.find(colonne.titre);
-        const int largeur = tiree == tirees_.end() ? FromDIP(colonne.largeur) : tiree->second;
-        const int vide = besoins_.empty() ? 0 : std::max(0, largeur - besoins_[logique]);
-        places.push_back({largeur, vide, colonne.alignement == Alignement::GAUCHE && !def_.colonnes[logique].cellule.entiere,
+        const bool entiere = def_.colonnes[logique].cellule.entiere;
+        const int besoin = besoins_.empty() ? 0 : besoins_[logique];
+        const int largeur =
+            tiree == tirees_.end() ? std::max(FromDIP(colonne.largeur), entiere ? besoin : 0) : tiree->second;
+        const int vide = besoins_.empty() ? 0 : std::max(0, largeur - besoin);
+        places.push_back({largeur, vide, colonne.alignement == Alignement::GAUCHE && !entiere,
                           tiree != tirees_.end()});
         libre -= largeur;
     }

@@ -111,7 +111,7 @@ TEST_F(EcranDeListe, se_parcourt_par_pages_se_trie_et_se_cherche_dans_la_base) {
     EXPECT_EQ(cellule(0, 2), "120 000");
     EXPECT_TRUE(actif("Page suivante"));
 
-    chercher("makokou 11");
+    chercher("makokou v111");  // a word of its name, one of its code
     attendre([&] { return liste().GetItemCount() == 5; });
     EXPECT_EQ(cellule(0, 1), "Makokou 118");
     EXPECT_EQ(cellule(4, 1), "Makokou 110");
