@@ -16,6 +16,14 @@ Date ajouter(const Date& origine, const Duree& duree) {
     return origine.plus_mois(duree.unite == "ANNEE" ? 12 * n : n);
 }
 
+Date fin_reconduite(const std::optional<Date>& debut, const Date& fin, int mois) {
+    // From the first day where it can be: one that began on a 31st would lose days in February for ever.
+    const Date lendemain = fin.plus_jours(1);
+    const int ecoules = debut ? 12 * (lendemain.annee - debut->annee) + lendemain.mois - debut->mois : 0;
+    const bool suit_le_debut = debut && debut->plus_mois(ecoules) == lendemain;
+    return (suit_le_debut ? debut->plus_mois(ecoules + mois) : lendemain.plus_mois(mois)).plus_jours(-1);
+}
+
 Calendrier::Calendrier(const Row& abonnement)
     : debut_(Date::lire(abonnement.texte("date_debut"))),
       pas_{abonnement.texte("unite_periode", "MOIS"), std::max<std::int64_t>(abonnement.entier("intervalle", 1), 1)},

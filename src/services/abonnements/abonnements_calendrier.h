@@ -28,6 +28,9 @@ inline constexpr std::size_t MAX_PERIODES = 240;
 
 Date ajouter(const Date& origine, const abonnements_model::Duree& duree);
 
+/// The end of a contract that renews itself for so many months: the last day of June is followed by that of December.
+Date fin_reconduite(const std::optional<Date>& debut, const Date& fin, int mois);
+
 class Calendrier {
 public:
     /// A row of `abonnements`. Without a first day it has no period.

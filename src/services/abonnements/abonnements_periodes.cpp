@@ -71,11 +71,11 @@ void ignorer(DatabaseWorker& db, std::int64_t abonnement, const Periode& periode
     noter(db, abonnement, periode, {{"statut", "IGNOREE"}, {"motif", court.empty() ? Value() : Value(court)}});
 }
 
-int ignorer_suspension(DatabaseWorker& db, const Row& abonnement, const Date& reprise) {
+/// `nature` is not translated: it is stored for everybody.
+static int ignorer_arret(DatabaseWorker& db, const Row& abonnement, const char* nature, const char* colonne, const Date& reprise) {
     const std::int64_t id = abonnement.entier("id");
-    const Date depuis = Date::lire(abonnement.texte("date_suspension")).value_or(reprise);
-    // Not translated: it is stored for everybody.
-    const std::string motif = "Suspension du " + fmt_date(depuis.texte()) + " au " + fmt_date(reprise.texte());
+    const Date depuis = Date::lire(abonnement.texte(colonne)).value_or(reprise);
+    const std::string motif = nature + (" du " + fmt_date(depuis.texte())) + " au " + fmt_date(reprise.texte());
     const Calendrier calendrier(Row(abonnement).completer({{"statut", "ACTIF"}, {"terme", "A_ECHOIR"}}));
     int marquees = 0;
     for (const Periode& p : calendrier.dues(traitees(db, id), reprise.plus_jours(-1), SIZE_MAX)) {
@@ -84,6 +84,14 @@ int ignorer_suspension(DatabaseWorker& db, const Row& abonnement, const Date& re
         ++marquees;
     }
     return marquees;
+}
+
+int ignorer_suspension(DatabaseWorker& db, const Row& abonnement, const Date& reprise) {
+    return ignorer_arret(db, abonnement, "Suspension", "date_suspension", reprise);
+}
+
+int ignorer_resiliation(DatabaseWorker& db, const Row& abonnement, const Date& reprise) {
+    return ignorer_arret(db, abonnement, "Résiliation", "date_resiliation", reprise);
 }
 
 void suivre_terme(DatabaseWorker& db, std::int64_t id) {
@@ -96,11 +104,13 @@ void suivre_terme(DatabaseWorker& db, std::int64_t id) {
         return;
     }
     const int duree = static_cast<int>(std::max<std::int64_t>(abonnement.entier("duree_reconduction_mois", 12), 1));
+    const auto debut = Date::lire(abonnement.texte("date_debut"));
+    const auto reconduit = [&](int fois) { return abonnements_calendrier::fin_reconduite(debut, *fin, fois * duree); };
     int fois = 0;
-    while (!deja.empty() && *deja.rbegin() > fin->plus_mois(fois * duree)) ++fois;
+    while (!deja.empty() && *deja.rbegin() > reconduit(fois)) ++fois;
     if (fois)
         modifier(db, abonnement,
-                 {{"date_fin", fin->plus_mois(fois * duree).texte()},
+                 {{"date_fin", reconduit(fois).texte()},
                   {"nb_reconductions", abonnement.entier("nb_reconductions") + fois}});
 }
 

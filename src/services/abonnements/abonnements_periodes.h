@@ -40,8 +40,10 @@ struct Facture {
 /// One station alone can write a period.
 void facturer(DatabaseWorker& db, std::int64_t abonnement, const Periode& periode, const Facture& facture);
 void ignorer(DatabaseWorker& db, std::int64_t abonnement, const Periode& periode, std::string_view motif);
-/// Marks all that began from its suspension to the day before `reprise`, and gives their number.
+/// Marks all that began from its suspension, or from the day of its termination, to the day before `reprise`, and gives their
+/// number.
 int ignorer_suspension(DatabaseWorker& db, const Row& abonnement, const Date& reprise);
+int ignorer_resiliation(DatabaseWorker& db, const Row& abonnement, const Date& reprise);
 
 /// Once periods were treated: a contract that renews itself does so when it goes past its end, another one ends with its last
 /// period.

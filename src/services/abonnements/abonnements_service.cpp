@@ -406,16 +406,19 @@ void resilier(DatabaseWorker& db, std::int64_t id, const std::optional<Date>& ef
         action("Abonnement %s : engagement rompu (il courait jusqu'au %s)", {abonnement["numero"], engagement->texte()});
 }
 
-void reactiver(DatabaseWorker& db, std::int64_t id) {
+int reactiver(DatabaseWorker& db, std::int64_t id, const Date& aujourdhui) {
     exiger_modification(db);
+    int marquees = 0;
     const Row abonnement = db.bloc([&] {
         const Row a = tenir(db, id);
         if (a.texte("statut") != "RESILIE" && a.texte("statut") != "TERMINE")
             throw AbonnementError(tr("Cet abonnement est déjà en service."));
+        if (a.texte("statut") == "RESILIE") marquees = abonnements_periodes::ignorer_resiliation(db, a, aujourdhui);
         modifier(db, a, {{"statut", "ACTIF"}, {"date_resiliation", nullptr}, {"motif_resiliation", nullptr}});
         return a;
     });
-    action("Abonnement %s réactivé", {abonnement["numero"]});
+    action("Abonnement %s réactivé (%s période(s) non facturée(s))", {abonnement["numero"], marquees});
+    return marquees;
 }
 
 }  // namespace abonnements_service

@@ -143,7 +143,7 @@ wxWindow* AbonnementDialog::creer_page(std::string_view cle, wxWindow* parent) {
             },
             [this] { relever_engagement(); });
     else if (cle == "echeances")
-        page = page_echeances_ = new EcheancesAbonnement(parent, db(), [this] { relire(); });
+        page = page_echeances_ = new EcheancesAbonnement(parent, db(), [this] { return quitter_fiche(); }, [this] { relire(); });
     else
         page = page_rappels_ = new RappelsAbonnement(parent, db());
     montrer_pages();
@@ -377,7 +377,10 @@ void AbonnementDialog::resilier_ou_reactiver() {
     const auto id = fiche().cle().entier();
     const std::string statut = fiche().texte("statut");
     if (statut == "RESILIE" || statut == "TERMINE") {
-        if (ui::messageBox("Remettre cet abonnement en service ?", TITRE, wxYES_NO | wxICON_QUESTION, this) == wxYES)
+        if (ui::messageBox(statut == "TERMINE" ? "Remettre cet abonnement en service ?"
+                                               : "Remettre cet abonnement en service ?\n\nLes périodes commencées depuis sa "
+                                                 "résiliation ne seront pas facturées.",
+                           TITRE, wxYES_NO | wxICON_QUESTION, this) == wxYES)
             agir([&] { abonnements_service::reactiver(db(), id); });
         return;
     }

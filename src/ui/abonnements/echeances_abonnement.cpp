@@ -53,9 +53,10 @@ const Cellule CANAL = {[](const Row& r, std::string_view) -> std::string {
 
 }  // namespace
 
-EcheancesAbonnement::EcheancesAbonnement(wxWindow* parent, DatabaseWorker& db, ui::Action change)
+EcheancesAbonnement::EcheancesAbonnement(wxWindow* parent, DatabaseWorker& db, std::function<bool()> enregistree, ui::Action change)
     : Panel(parent),
       db_(db),
+      enregistree_(std::move(enregistree)),
       change_(std::move(change)) {
     resume_ = new ui::StaticText(this, "", ui::bold(10));
     auto* barre = new PageToolBar(this);
@@ -143,6 +144,7 @@ void EcheancesAbonnement::suivre() {
 }
 
 void EcheancesAbonnement::facturer() {
+    if (!enregistree_()) return;
     FacturationAbonnementsDialog(this, db_, abonnement_.entier("id")).ShowModal();
     change_();
 }

@@ -7,7 +7,8 @@
 class EcheancesAbonnement : public ui::Panel {
 public:
     /// `change` runs once an act may have changed the contract or its invoices.
-    EcheancesAbonnement(wxWindow* parent, DatabaseWorker& db, ui::Action change);
+    /// `enregistree` makes sure that what is billed is what the sheet shows; false when its user goes on typing.
+    EcheancesAbonnement(wxWindow* parent, DatabaseWorker& db, std::function<bool()> enregistree, ui::Action change);
 
     /// A contract, empty before it is saved.
     void montrer(const Row& abonnement, bool modifiable);
@@ -20,6 +21,7 @@ private:
     void liberer();
 
     DatabaseWorker& db_;
+    const std::function<bool()> enregistree_;
     const ui::Action change_;
     Row abonnement_;
     bool modifiable_ = false;

@@ -85,6 +85,12 @@ FacturationAbonnementsDialog::FacturationAbonnementsDialog(wxWindow* parent, Dat
     poser(jusqu_au_ = new ui::DatePicker(corps));
     jusqu_au_->mettre(aujourdhui());
     jusqu_au_->Bind(wxEVT_DATE_CHANGED, [this](wxDateEvent&) { charger(); });
+    jusqu_au_->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {  // Enter ends the date, and bills nothing
+        if (e.GetKeyCode() == WXK_RETURN || e.GetKeyCode() == WXK_NUMPAD_ENTER)
+            liste_->SetFocus();
+        else
+            e.Skip();
+    });
     if (!abonnement) {
         poser(sens_ = new ui::Choice(corps, {"Ventes et achats", "Vente", "Achat"}));
         sens_->SetSelection(0);
@@ -202,7 +208,7 @@ void FacturationAbonnementsDialog::facturer() {
     const Echeances choisies = cochees(true);
     if (ui::messageBox(tr("Créer {n} facture(s) pour {ttc} TTC ?",
                           {{"n", choisies.size()}, {"ttc", montant(somme(choisies, &Echeance::montant_ttc))}}),
-                       TITRE, wxYES_NO | wxICON_QUESTION, this) != wxYES)
+                       TITRE, wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, this) != wxYES)
         return;
     Bilan bilan;
     try {

@@ -13,8 +13,11 @@ ListeACocher::ListeACocher(wxWindow* parent, std::function<void(int)> change) : 
 }
 
 void ListeACocher::remplir(std::vector<Ligne> lignes, std::vector<bool> cochees) {
-    repopulate_rows({});  // nothing is drawn while both differ
+    // Nothing is drawn while both differ; and what the caller colours rows from may be that of the new ones already.
+    const auto couleur = std::exchange(couleur_, nullptr);
+    repopulate_rows({});
     cochees_ = std::move(cochees);
+    couleur_ = couleur;
     repopulate_rows(std::move(lignes));
 }
 

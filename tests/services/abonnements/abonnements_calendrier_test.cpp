@@ -45,6 +45,20 @@ TEST(AbonnementsCalendrier, chaque_periode_part_du_premier_jour) {
     EXPECT_EQ(quatre("2024-01-31", "SEMAINE", 2)[1], "2024-02-14 → 2024-02-27");
 }
 
+TEST(AbonnementsCalendrier, une_reconduction_finit_la_veille_d_un_anniversaire) {
+    const struct {
+        const char *debut, *fin;
+        int mois;
+        const char* voulue;
+    } CAS[] = {{"2024-01-01", "2024-06-30", 6, "2024-12-31"},
+               {"2024-01-01", "2024-12-31", 6, "2025-06-30"},
+               {"2024-01-31", "2024-02-28", 1, "2024-03-30"},
+               {"2024-01-31", "2024-02-28", 0, "2024-02-28"},
+               {"2024-01-01", "2024-06-14", 12, "2025-06-14"}};
+    for (const auto& [debut, fin, mois, voulue] : CAS)
+        EXPECT_EQ(fin_reconduite(le(debut), le(fin), mois).texte(), voulue) << fin;
+}
+
 TEST(AbonnementsCalendrier, periodes_dues) {
     const char *janvier = "2024-01-31 → 2024-02-28", *fevrier = "2024-02-29 → 2024-03-30", *mars = "2024-03-31 → 2024-04-29";
     EXPECT_THAT(dues(mensuel(), "2024-03-15"), ElementsAre(janvier, fevrier));

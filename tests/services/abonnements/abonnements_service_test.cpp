@@ -113,8 +113,9 @@ TEST_P(Abonnements, suspendu_il_ne_doit_rien_de_ce_qui_commence) {
     resilier(db, id, le("2024-07-15"), " Déménagement ");
     EXPECT_THAT(dues(id, "2024-12-31"), ElementsAre("2024-01-31", "2024-04-30"));
     EXPECT_EQ(lire(id).texte("motif_resiliation"), "Déménagement");
-    reactiver(db, id);
-    EXPECT_THAT(dues(id, "2024-07-31"), ElementsAre("2024-01-31", "2024-04-30", "2024-07-31"));
+    // Back in service, it still owes nothing for the time between.
+    EXPECT_EQ(reactiver(db, id, le("2024-08-20")), 1);
+    EXPECT_THAT(dues(id, "2024-08-31"), ElementsAre("2024-01-31", "2024-04-30", "2024-08-31"));
     EXPECT_EQ(refus([&] { reactiver(db, id); }), "Cet abonnement est déjà en service.");
 }
 

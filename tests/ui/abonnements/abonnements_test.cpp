@@ -89,6 +89,7 @@ TEST_F(FenetresDAbonnement, du_contrat_a_sa_facture) {
         // The sheet is now on the periods of the contract.
         dans_la_modale([&](wxDialog& facturation) {
             EXPECT_EQ(premier<ListeACocher>(facturation)->GetItemCount(), 1);
+            premier<ListeACocher>(facturation)->selectionner(0);
             repondre({wxYES, wxOK});
             presser(facturation, "Créer les factures");
             EXPECT_EQ(premier<ListeACocher>(facturation)->GetItemCount(), 0);
