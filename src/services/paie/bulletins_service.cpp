@@ -110,8 +110,7 @@ PeriodeCouverte::PeriodeCouverte(const std::string& numero)
 bool est_verrouille(DatabaseWorker& db, const Row& bulletin) {
     const std::string statut = majuscules(bulletin.texte("statut"));
     return statut == "VALIDE" || statut == "PAYE" || statut == "ANNULE" ||
-           versements_service::montant_deja_verse(db, bulletin.texte("employe_code"), periode(bulletin),
-                                                  bulletin.texte("numero")) > RIEN;
+           !versements_service::reglements_du_bulletin(db, bulletin.texte("employe_code"), bulletin.texte("numero")).empty();
 }
 
 BaseModel enregistrer(DatabaseWorker& db, const Saisie& saisie) {
@@ -183,6 +182,9 @@ Du lire_du(DatabaseWorker& db, const Row& bulletin) {
         throw Refus::introuvable(
             tr("Salarié {code} introuvable : le paiement automatique n'a pas pu être généré.", {{"code", employe}}));
     Du du{.employe = std::string(rogner(nom->texte("nom") + " " + nom->texte("prenom"))),
+          .mode = mode_de(db, bulletin),
+          .jour = bulletin.est_vide("date_paiement") ? aujourdhui()
+                                                     : std::min(bulletin.texte("date_paiement").substr(0, 10), aujourdhui()),
           .net = arrondi(bulletin.reel("salaire_net"), 2),
           .deja_verse = versements_service::montant_deja_verse(db, employe, periode(bulletin), numero),
           .avances = versements_service::avances_du_bulletin(db, employe, periode(bulletin),
@@ -212,11 +214,11 @@ std::string payer(DatabaseWorker& db, const std::string& numero, double montant)
                 reglements_service::ecrire(db,
                                            {{"numero", paiement},
                                             {"type_reglement", "PAIEMENT_SALAIRE"},
-                                            {"date_reglement", bulletin.valeurs().texte("date_paiement", aujourdhui())},
+                                            {"date_reglement", du.jour},
                                             {"tiers_type", "EMPLOYE"},
                                             {"tiers_id", db.fetch_scalar("SELECT id FROM employes WHERE code = ?", {employe})},
                                             {"tiers_nom", du.employe},
-                                            {"mode_paiement_code", mode_de(db, bulletin.valeurs())},
+                                            {"mode_paiement_code", du.mode},
                                             {"montant", montant},
                                             {"montant_applique", montant},
                                             {"notes", versements_service::marqueur_bulletin(numero)}});

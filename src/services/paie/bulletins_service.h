@@ -30,7 +30,8 @@ struct Saisie {
     std::optional<Vu> vu = {};  // refused when another station has validated, paid or reopened it since
 };
 
-/// Its lines, employee and month no longer change: it left the state of a draft, or money was paid on its month.
+/// Its lines, employee and month no longer change: it left the state of a draft, or was paid. An advance on its month locks
+/// nothing.
 bool est_verrouille(DatabaseWorker& db, const Row& bulletin);
 /// Of a locked payslip, only its status, payment date, mode and notes are written.
 BaseModel enregistrer(DatabaseWorker& db, const Saisie& saisie);
@@ -43,7 +44,8 @@ public:
 
 /// What remains to be paid on a payslip, and why.
 struct Du {
-    std::string employe;  // his name
+    std::string employe;     // his name
+    std::string mode, jour;  // the wallet that pays, by its code, and when: today, where the payslip says a day to come
     double net = 0, deja_verse = 0;
     versements_service::Avances avances;
 

@@ -162,6 +162,9 @@ private:
     int liste() {
         const int premiere = expression(SI);
         if (!est(",")) return premiere;
+        if (mots_[i_ - 1].genre == Mot::NOMBRE && mots_[i_ + 1].genre == Mot::NOMBRE)
+            syntaxe(tr("les décimales s'écrivent avec un point, {nombre}",
+                       {{"nombre", mots_[i_ - 1].texte + "." + mots_[i_ + 1].texte}}));
         std::vector<int> parties = {premiere};
         while (prendre(","))
             if (mot().genre != Mot::FIN && !est(")") && !est("]") && !est("}")) parties.push_back(expression(SI));

@@ -201,6 +201,70 @@ Bulletin generer_lignes(DatabaseWorker& db, std::string_view employe_code) {
     return bulletin;
 }
 
+namespace {
+
+constexpr double ARRONDI_DU_CALCUL = 0.5;  // further away, somebody has corrected the amount
+
+/// What a pay item comes to among these lines; nothing when it does not follow from them, or can't be computed.
+std::optional<Montant> suite_du_reste(const Rubrique& r, const Contexte& contexte) {
+    if (r.mode == "FIXE") return {};
+    try {
+        return calculer_ligne(r, contexte);
+    } catch (const FormuleInvalide&) {
+        return {};
+    }
+}
+
+/// The amount as the line itself computes it: its user may have given it another rate.
+double au_taux_de(const Ligne& ligne, const Montant& calcule) {
+    return calcule.base != 0 ? arrondi(calcule.base * ligne.taux / 100, 2) : calcule.montant;
+}
+
+}  // namespace
+
+void recalculer(DatabaseWorker& db, std::string_view employe_code, const std::vector<Ligne>& avant, std::vector<Ligne>& lignes) {
+    std::vector<Rubrique> rubriques = rubriques_pour_bulletin(db, employe_code);
+    for (const auto& [code, r] : par_code(db)) {  // added by hand, it is none of his
+        const bool sienne = std::ranges::find(rubriques, code, &Rubrique::code) != rubriques.end();
+        if (!sienne && std::ranges::find(lignes, code, &Ligne::rubrique) != lignes.end()) rubriques.push_back(r);
+    }
+    std::ranges::sort(rubriques, {}, [](const Rubrique& r) { return std::tuple(rang(r.type), r.ordre, r.code); });
+
+    Contexte ancien(db, employe_code), present(db, employe_code);
+    for (const Rubrique& r : rubriques) {
+        const auto d_avant = std::ranges::find(avant, r.code, &Ligne::rubrique);
+        const auto ligne = std::ranges::find(lignes, r.code, &Ligne::rubrique);
+        const auto donnait = suite_du_reste(r, ancien), donne = suite_du_reste(r, present);
+        if (donnait && donne) {
+            if (ligne == lignes.end()) {
+                if (d_avant == avant.end() && donnait->montant == 0 && donne->montant != 0)
+                    lignes.push_back({.rubrique = r.code,
+                                      .libelle = r.libelle,
+                                      .base = donne->base,
+                                      .taux = donne->taux,
+                                      .montant = donne->montant,
+                                      .type = r.type,
+                                      .ordre = r.ordre,
+                                      .patronale = r.patronale});
+            } else if (d_avant != avant.end() && d_avant->montant == ligne->montant && d_avant->taux == ligne->taux &&
+                       std::abs(ligne->montant - au_taux_de(*ligne, *donnait)) <= ARRONDI_DU_CALCUL) {
+                ligne->base = donne->base;
+                ligne->montant = au_taux_de(*ligne, *donne);
+                if (ligne->montant == 0 && r.type != "INFO" && r.code != SALAIRE_DE_BASE) lignes.erase(ligne);
+            }
+        }
+        const auto compter = [&](Contexte& contexte, const std::vector<Ligne>& toutes) {
+            double montant = 0;
+            for (const Ligne& l : toutes)
+                if (l.rubrique == r.code) montant += l.montant;
+            contexte.ajouter(r.code, r.type, r.cotisable, montant);
+        };
+        compter(ancien, avant);
+        compter(present, lignes);
+    }
+    ranger(lignes);
+}
+
 bool paie_simplifiee(DatabaseWorker& db) {
     return db.fetch_scalar("SELECT paie_simplifiee FROM options_logiciel ORDER BY id").vrai();
 }

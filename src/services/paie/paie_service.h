@@ -81,6 +81,10 @@ struct Bulletin {
 };
 Bulletin generer_lignes(DatabaseWorker& db, std::string_view employe_code);
 
+/// `lignes` were changed by hand, `avant` is what they were: those that follow from the others, and that nobody corrected, are
+/// worked out again. What came to nothing before and no longer does joins them; what somebody removed stays away.
+void recalculer(DatabaseWorker& db, std::string_view employe_code, const std::vector<Ligne>& avant, std::vector<Ligne>& lignes);
+
 /// For small companies: a salary, and an advance when there is one.
 bool paie_simplifiee(DatabaseWorker& db);
 std::vector<Ligne> generer_lignes_simplifiees(DatabaseWorker& db, double salaire, double avance = 0);

@@ -15,7 +15,7 @@ static constexpr const char* PAIEMENT = "Paiement automatique";
 namespace {
 
 /// How the amount comes about, line by line, and whether to pay it now.
-bool confirmer(wxWindow* parent, const std::string& numero, const Du& du) {
+bool confirmer(wxWindow* parent, DatabaseWorker& db, const std::string& numero, const Du& du) {
     ui::Dialog dialogue(parent, "Paiement automatique du salaire");
     dialogue.SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(&dialogue);
@@ -40,6 +40,9 @@ bool confirmer(wxWindow* parent, const std::string& numero, const Du& du) {
     if (du.autres_versements() > EPS_MONTANT) ligne("Autres versements sur ce bulletin", francs(du.autres_versements()));
     pile->Add(new ui::Divider(corps), 0, wxEXPAND | wxBOTTOM, corps->FromDIP(ui::ECART));
     ligne("Montant à payer", francs(du.a_payer()), 16);
+    const Value mode = db.fetch_scalar("SELECT libelle FROM modes_paiement WHERE code = ?", {du.mode});
+    ligne("Payé depuis", mode.est_vide() ? du.mode : mode.texte());
+    ligne("Date de paiement", fmt_date(du.jour));
     pile->Add(new ui::StaticText(corps, "Enregistrer ce règlement maintenant ?"), 0, wxTOP, corps->FromDIP(ui::ECART));
     corps->SetSizer(pile);
     corps->SetMinSize(corps->FromDIP(wxSize(408, -1)));
@@ -85,7 +88,7 @@ std::string proposer_paiement(wxWindow* parent, DatabaseWorker& db, const Row& b
                 PAIEMENT, wxOK | wxICON_INFORMATION, parent);
             return {};
         }
-        if (!confirmer(parent, numero, du)) {
+        if (!confirmer(parent, db, numero, du)) {
             ui::messageBox(
                 "Le bulletin a été enregistré sans paiement.\n\nVous pourrez enregistrer ce règlement plus tard depuis le module "
                 "Règlements (Paiement salaire).",

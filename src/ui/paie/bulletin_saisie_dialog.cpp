@@ -150,7 +150,7 @@ wxWindow* BulletinSaisieDialog::construire_titre() {
         rangee->Add(new wxStaticBitmap(bande, wxID_ANY, ui::get_icon("lock", 16, C::WARNING_TEXT)), 0, wxALIGN_CENTER_VERTICAL);
         auto* verrou =
             new ui::StaticText(bande, "Bulletin verrouillé — repasser en brouillon pour modifier", ui::font(9), C::WARNING_TEXT);
-        verrou->SetToolTip("Un mois sur lequel de l'argent a été versé reste verrouillé tant que ce versement existe.");
+        verrou->SetToolTip("Un bulletin sur lequel de l'argent a été versé reste verrouillé tant que ce versement existe.");
         rangee->Add(verrou, 0, wxALIGN_CENTER_VERTICAL | wxLEFT | wxRIGHT, FromDIP(ui::ECART));
     }
     auto* cadre = new wxBoxSizer(wxVERTICAL);
@@ -181,9 +181,13 @@ wxSizer* BulletinSaisieDialog::construire_entete(wxWindow* parent) {
         return ChampFiche::creer(parent, {libelle, "", parmi({}), mots...}, entrees);
     };
     auto employes = paie_model::choix_employes(db_, {.actifs = true, .avec_code = true});
-    const std::string sien = bulletin_.texte("employe_code");
-    if (!sien.empty() && std::ranges::find(employes, Value(sien), &modeles::Choix::valeur) == employes.end())
-        employes.push_back({sien, tr("{code} — (inactif)", {{"code", sien}})});
+    // Who has left still gets his last payslip.
+    const std::size_t actifs = employes.size();
+    for (const auto& [code, nom] : paie_model::choix_employes(db_, {.avec_code = true}))
+        if (std::find_if(employes.begin(), employes.begin() + static_cast<std::ptrdiff_t>(actifs),
+                         [&](const modeles::Choix& actif) { return actif.valeur == code; }) ==
+            employes.begin() + static_cast<std::ptrdiff_t>(actifs))
+            employes.push_back({code, tr("{nom} (inactif)", {{"nom", nom}})});
     employe_ = choix("Employé", employes, obligatoire, aucun("(aucun employé actif)"));
 
     std::vector<modeles::Choix> statuts;
@@ -304,7 +308,7 @@ void BulletinSaisieDialog::remplir(const std::string& employe_code) {
     const auto valeur = [](const Periode& p) { return p.debut + " " + p.fin; };
     if (est_nouveau()) {
         const auto employes = paie_model::choix_employes(db_, {.actifs = true});
-        const bool connu = std::ranges::find(employes, Value(employe_code), &modeles::Choix::valeur) != employes.end();
+        const bool connu = !employe_code.empty() && modeles::par_code(db_, EMPLOYES, employe_code);
         employe_->remplir(connu ? Value(employe_code) : employes.empty() ? Value() : employes.front().valeur);
         statut_->remplir(statut_bulletin_defaut(db_));
         periode_->remplir(valeur(controle_versement::mois_de(aujourdhui())));
@@ -495,15 +499,20 @@ void BulletinSaisieDialog::saisir_ligne(bool nouvelle) {
     LigneBulletinDialog saisie(this, db_, employe(), ligne, autres);
     if (saisie.ShowModal() != wxID_OK) return;
     autres.push_back(saisie.ligne());
-    lignes_ = std::move(autres);
-    lignes_touchees_ = true;
-    ranger(lignes_);
+    changer_lignes(std::move(autres));
     const auto place = std::ranges::find_if(lignes_, [&](const Ligne& l) {
         return l.rubrique == saisie.ligne().rubrique && l.libelle == saisie.ligne().libelle &&
                l.montant == saisie.ligne().montant;
     });
     rafraichir(static_cast<long>(place - lignes_.begin()));
     liste_->SetFocus();
+}
+
+/// Contributions follow the bonus that was added.
+void BulletinSaisieDialog::changer_lignes(std::vector<Ligne> lignes) {
+    recalculer(db_, employe(), lignes_, lignes);
+    lignes_ = std::move(lignes);
+    lignes_touchees_ = true;
 }
 
 void BulletinSaisieDialog::retirer() {
@@ -513,8 +522,9 @@ void BulletinSaisieDialog::retirer() {
     if (ui::messageBox(tr("Retirer « {libelle} » du bulletin ?", {{"libelle", libelle.empty() ? tr("cette ligne") : libelle}}),
                        "Confirmer", wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, this) != wxYES)
         return;
-    lignes_.erase(lignes_.begin() + i);
-    lignes_touchees_ = true;
+    auto autres = lignes_;
+    autres.erase(autres.begin() + i);
+    changer_lignes(std::move(autres));
     rafraichir();
 }
 

@@ -52,6 +52,7 @@ private:
     void changer_employe();
     void generer(bool demander);
     void saisir_ligne(bool nouvelle);
+    void changer_lignes(std::vector<Ligne> lignes);
     void retirer();
     bool modifiee() const;
     bool enregistrer();

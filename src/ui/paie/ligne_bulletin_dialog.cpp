@@ -82,7 +82,7 @@ void LigneBulletinDialog::recalculer() {
 }
 
 void LigneBulletinDialog::valider() {
-    for (auto* champ : {&libelle_, &base_, &taux_, &montant_}) (*champ)->clear_error();
+    for (auto* champ : {&choix_, &libelle_, &base_, &taux_, &montant_}) (*champ)->clear_error();
     if (rubriques_.empty()) {
         ui::messageBox("Aucune rubrique de paie n'est définie.\n\nCréez-en dans Ressources humaines → Rubriques de paie.",
                        "Rubrique manquante", wxOK | wxICON_WARNING, this);
@@ -92,6 +92,7 @@ void LigneBulletinDialog::valider() {
         champ.set_error(message);
         champ.controle()->SetFocus();
     };
+    if (!rubrique() && ligne_.rubrique.empty()) return refuser(*choix_, tr("Choisissez une rubrique dans la liste."));
     const std::string libelle = libelle_->valeur().texte();
     if (libelle.empty()) return refuser(*libelle_, tr("Le libellé est obligatoire."));
     for (auto* champ : {&base_, &taux_, &montant_})

@@ -17,10 +17,8 @@ RubriquesEmploye::RubriquesEmploye(wxWindow* parent, DatabaseWorker& db) : ui::P
         this,
         "Rubriques appliquées à cet employé lors de la génération d'un bulletin. Laisser la valeur vide reprend le montant/taux "
         "de "
-        "la rubrique ; aucune ligne ici = toutes les rubriques actives s'appliquent (comportement par défaut). Le Salaire de "
-        "base "
-        "(SB) est ajouté automatiquement dès qu'une autre rubrique est configurée ici, avec le montant de l'onglet « Poste & "
-        "Contrat ».",
+        "la rubrique ; aucune ligne ici = toutes les rubriques actives s'appliquent. La première que vous ajoutez amène les autres : "
+        "retirez celles qui ne concernent pas cet employé. Le Salaire de base (SB) vient de l'onglet « Poste & Contrat ».",
         ui::font(9), C::TEXT2);
     aide->Wrap(FromDIP(620));
 
@@ -104,6 +102,8 @@ void RubriquesEmploye::ajouter() {
         valeur_->SetFocus();
         return valeur_->SelectAll();
     }
+    if (siennes_.empty())  // his list replaces the common one: his contributions would go
+        for (const Rubrique& r : proposees_) siennes_[r.code];
     siennes_[proposees_[static_cast<std::size_t>(i)].code] = valeur;
     valeur_->mettre("");
     rafraichir();

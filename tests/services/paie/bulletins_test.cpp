@@ -192,6 +192,15 @@ TEST_P(BulletinsPaie, l_avance_retenue_par_une_ligne_ne_l_est_pas_deux_fois) {
     EXPECT_EQ(versements_service::bulletins_non_soldes(db, "E1").front().solde(), 130000);
 }
 
+TEST_P(BulletinsPaie, une_avance_laisse_corriger_le_brouillon) {
+    avance(20000);
+    Saisie s = saisie();
+    s.statut = "BROUILLON";
+    s.numero = enregistrer(db, s).texte("numero");
+    s.lignes.front().montant = 160000;
+    EXPECT_EQ(enregistrer(db, s).valeurs().reel("salaire_net"), 160000);
+}
+
 TEST_P(BulletinsPaie, un_mois_n_a_qu_un_bulletin) {
     const std::string numero = enregistrer(db, saisie()).texte("numero");
     Saisie autre = saisie();

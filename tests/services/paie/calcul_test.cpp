@@ -79,7 +79,8 @@ TEST(FormulePaie, refuse_le_reste_avec_sa_raison) {
         {"~inconnue", "Opérateur unaire non autorisé."},
         {"'abc'", "Valeur non numérique : 'abc'"},
         {"A > 100000", admis},
-        {"A * 0,5", admis},
+        {"A, 0.5", admis},
+        {"A * 0,5", "Syntaxe incorrecte : les décimales s'écrivent avec un point, 0.5"},
         {"1 if A else 2", admis},
         {"[1][0]", admis},
         {" 1", "Syntaxe incorrecte : "},
@@ -136,6 +137,31 @@ protected:
 SUR_CHAQUE_MOTEUR(Paie);
 
 }  // namespace
+
+TEST_P(Paie, les_cotisations_suivent_une_prime_ajoutee) {
+    rubrique("HS", "GAIN", "FIXE", 0, 30, {{"est_cotisable_cnss", 1}});
+    rubrique("TAXE", "RETENUE", "FORMULE", 0, 220, {{"formule", "MAX(ASSIETTE_COTISABLE - 200000, 0) / 10"}});
+    const auto montants = [](const std::vector<Ligne>& lignes) {
+        std::vector<std::string> montants;
+        for (const Ligne& l : lignes) montants.push_back(l.rubrique + " " + Value(l.montant).texte());
+        return montants;
+    };
+    std::vector<Ligne> avant = generer_lignes(db, "E1").lignes;
+    std::ranges::find(avant, "CNSS_PAT", &Ligne::rubrique)->montant = 30000;  // corrected by hand
+    std::vector<Ligne> lignes = avant;
+    lignes.push_back({.rubrique = "HS", .libelle = "Heures", .montant = 50000, .type = "GAIN", .ordre = 30});
+    recalculer(db, "E1", avant, lignes);
+    EXPECT_THAT(montants(lignes), ElementsAre("SB 200000", "PRIME 30000", "HS 50000", "CNSS 6250", "CNSS_PAT 30000", "IRPP 24500",
+                                              "TAXE 5000"));
+    // What was taken away stays so, and the rest comes back with the bonus gone.
+    avant = lignes;
+    std::erase_if(lignes, [](const Ligne& l) { return l.rubrique == "IRPP"; });
+    recalculer(db, "E1", avant, lignes);
+    avant = lignes;
+    std::erase_if(lignes, [](const Ligne& l) { return l.rubrique == "HS"; });
+    recalculer(db, "E1", avant, lignes);
+    EXPECT_THAT(montants(lignes), ElementsAre("SB 200000", "PRIME 30000", "CNSS 5000", "CNSS_PAT 30000"));
+}
 
 TEST_P(Paie, un_bulletin_suit_ses_rubriques) {
     EXPECT_THAT(bulletin(), ElementsAre("SB 200000", "PRIME 30000", "CNSS 5000", "CNSS_PAT 32000", "IRPP 19500", "= 205500"));
