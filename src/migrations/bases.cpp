@@ -80,6 +80,11 @@ std::optional<std::string> tables_manquantes(const std::set<std::string>& presen
 
 }  // namespace
 
+std::string abimee(const std::string& detail) {
+    return FichierSqlite::Erreur(SQLITE_CORRUPT).expliquer() + "\n\n" +
+           tr("Détail pour l'assistance : {detail}", {{"detail", detail}});
+}
+
 std::unique_ptr<DatabaseWorker> creer_base(const Connexion& connexion) {
     const auto& [moteur, params] = connexion;
     if (moteur == Moteur::SQLITE) {
@@ -126,13 +131,10 @@ static std::optional<std::string> examiner(const fs::path& chemin, FichierSqlite
         // The full check also compares every index with its table, and takes ten times as long.
         const auto controle = base->lire("PRAGMA quick_check(1)", patience);
         if (!controle.empty() && controle.front() != "ok")
-            return tr("Contrôle d'intégrité échoué :\n{v1}", {{"v1", controle.front()}});
+            return abimee(controle.front());
         return {};
     } catch (const FichierSqlite::Erreur& e) {
-        std::string message = tr("Impossible de vérifier la base :\n{exc}", {{"exc", e.what()}});
-        if (e.code == SQLITE_CORRUPT || e.code == SQLITE_NOTADB)
-            message += "\n\n" + tr("Le fichier est abîmé ou incomplet. Ouvrez plutôt sa dernière sauvegarde.");
-        return message;
+        return tr("Impossible de vérifier la base :\n{exc}", {{"exc", e.expliquer()}});
     }
 }
 
@@ -145,16 +147,19 @@ std::optional<std::string> verifier_base_sqlite(const fs::path& chemin, std::chr
     return examiner(chemin, FichierSqlite::REGARDER, patience);
 }
 
+static std::optional<std::string> verifier_version(const std::string& version) {
+    if (!schema_plus_recent(version)) return {};
+    return tr("Cette sauvegarde vient d'une version plus récente du logiciel (schéma {base}, ce poste connaît {poste}).",
+              {{"base", version}, {"poste", SCHEMA_VERSION}});
+}
+
 std::optional<std::string> verifier_copie_sqlite(const fs::path& chemin) {
     if (auto motif = examiner(chemin, FichierSqlite::LIRE, {})) return motif;
     const auto versions = sans_echec("migrations.bases", std::vector<std::string>(), [&] {
         return FichierSqlite(chemin, FichierSqlite::LIRE).lire("SELECT version FROM schema_version WHERE id = 1");
     });
     if (versions.empty()) return tr("Ce fichier ne dit pas de quelle version du logiciel il vient.");
-    if (schema_plus_recent(versions.front()))
-        return tr("Cette sauvegarde vient d'une version plus récente du logiciel (schéma {base}, ce poste connaît {poste}).",
-                  {{"base", versions.front()}, {"poste", SCHEMA_VERSION}});
-    return {};
+    return verifier_version(versions.front());
 }
 
 std::optional<std::string> verifier_base_firebird(DatabaseWorker& db) {
@@ -164,6 +169,17 @@ std::optional<std::string> verifier_base_firebird(DatabaseWorker& db) {
              db.fetch_all("SELECT TRIM(RDB$RELATION_NAME) AS name FROM RDB$RELATIONS WHERE RDB$SYSTEM_FLAG = 0"))
             tables.insert(minuscules(table.texte("name")));
         return tables_manquantes(tables, majuscules);
+    } catch (const std::exception& e) {
+        return tr("Impossible de vérifier la base :\n{exc}", {{"exc", e.what()}});
+    }
+}
+
+std::optional<std::string> verifier_copie_firebird(DatabaseWorker& db) {
+    if (auto motif = verifier_base_firebird(db)) return motif;
+    try {
+        if (db.fetch_scalar("SELECT COUNT(*) FROM utilisateurs").entier() == 0)
+            return tr("Cette sauvegarde n'a que la structure d'une base : elle ne contient aucune donnée de société.");
+        return verifier_version(db.fetch_scalar("SELECT version FROM schema_version WHERE id = 1").texte());
     } catch (const std::exception& e) {
         return tr("Impossible de vérifier la base :\n{exc}", {{"exc", e.what()}});
     }

@@ -12,6 +12,9 @@
 /// complete, and never one that is open somewhere; Firebird and MySQL refuse a name that is taken.
 std::unique_ptr<DatabaseWorker> creer_base(const Connexion& connexion);
 
+/// What a user does about a damaged base; the engine's own words come last.
+std::string abimee(const std::string& detail);
+
 /// The first bytes of a file that may be an open base. Throws std::system_error.
 std::string lire_debut(const std::filesystem::path& chemin, std::size_t octets);
 /// Nothing when it is a base of this program, else why not, ready to show. Damage is looked for as long as `patience` lasts:
@@ -21,6 +24,8 @@ std::optional<std::string> verifier_base_sqlite(const std::filesystem::path& che
 /// The same for a copy that is to take the place of a base: read whole, wherever it lies, and of a version known here.
 std::optional<std::string> verifier_copie_sqlite(const std::filesystem::path& chemin);
 std::optional<std::string> verifier_base_firebird(DatabaseWorker& db);
+/// The same for a base that was restored on trial: a company's, with its data, of a version known here.
+std::optional<std::string> verifier_copie_firebird(DatabaseWorker& db);
 
 /// Reads an SQLite file in the background, so that the first queries of the day don't wait for a cold disk. Stops
 /// when the returned thread goes; there is none for a server or for a file too large for the memory.

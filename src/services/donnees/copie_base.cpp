@@ -39,8 +39,7 @@ void copier_sqlite(const fs::path& base, const fs::path& vers, const std::stop_t
             const auto etat = copie.lire("PRAGMA quick_check(1)", {}, arret);
             continuer(true);
             if (etat != std::vector<std::string>{"ok"})
-                throw ErreurMetier(
-                    tr("La copie de la base est incohérente : {etat}", {{"etat", etat.empty() ? "?" : etat.front()}}));
+                throw ErreurMetier(tr("La base n'a pas été copiée.") + " " + abimee(etat.empty() ? "?" : etat.front()));
         }
         fichiers::mettre_a_l_abri(provisoire);
         fs::rename(provisoire, vers);
@@ -58,14 +57,6 @@ void copier_sqlite(const fs::path& base, const fs::path& vers, const std::stop_t
     }
 }
 
-/// Bases that companies work on keep a journal of their own (bytes 18 and 19 of their head), backups don't.
-bool est_au_travail(const fs::path& fichier) {
-    std::error_code absent;
-    if (!fs::is_regular_file(fichier, absent)) return false;
-    const std::string debut = lire_debut(fichier, 20);
-    return debut.starts_with("SQLite format 3") && debut.size() == 20 && debut[18] == 2;
-}
-
 /// What a long report says of its error; else its end, where errors stand.
 std::string fin_du_rapport(const std::string& rapport) {
     std::vector<std::string> lignes, erreurs;
@@ -80,6 +71,14 @@ std::string fin_du_rapport(const std::string& rapport) {
 }
 
 }  // namespace
+
+/// Their bytes 18 and 19 tell.
+bool est_au_travail(const fs::path& fichier) {
+    std::error_code absent;
+    if (!fs::is_regular_file(fichier, absent)) return false;
+    const std::string debut = lire_debut(fichier, 20);
+    return debut.starts_with("SQLite format 3") && debut.size() == 20 && debut[18] == 2;
+}
 
 fs::path fichier(const Connexion& base) {
     const std::string nom = base.params.texte("database");
@@ -137,10 +136,22 @@ void copier(const Connexion& base, const fs::path& vers, const std::stop_token& 
         throw ErreurMetier(fin_du_rapport(rapport.texte));
 }
 
-void exiger_restaurable(const Connexion& base, const fs::path& copie) {
+static void exiger_restaurable(const Connexion& base, const fs::path& copie) {
     if (est_la_base(base, copie)) throw ErreurMetier(tr("Ce fichier est la base ouverte elle-même : choisissez une sauvegarde."));
     if (base.moteur != Moteur::SQLITE) return;  // a Firebird backup proves itself in a base of its own
     if (const auto motif = verifier_copie_sqlite(copie)) throw ErreurMetier(*motif);
+}
+
+identite_base::Identite examiner(const Connexion& base, const fs::path& copie) {
+    exiger_restaurable(base, copie);
+    if (base.moteur == Moteur::SQLITE) return identite_base::lire(copie);
+    identite_base::Identite identite;
+    const auto rapport = firebird_admin::essayer(base.params, copie, [&](DatabaseWorker& db) {
+        if (const auto motif = verifier_copie_firebird(db)) throw ErreurMetier(*motif);
+        identite = identite_base::lire(db);
+    });
+    if (!rapport.reussi) throw ErreurMetier(fin_du_rapport(rapport.texte));
+    return identite;
 }
 
 void restaurer(const Connexion& base, const fs::path& copie) {

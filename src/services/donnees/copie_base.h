@@ -4,6 +4,7 @@
 // ready to show, and takes as long as its work.
 
 #include "db/configuration.h"
+#include "services/donnees/identite_base.h"
 
 #include <stop_token>
 
@@ -16,6 +17,8 @@ bool est_la_base(const Connexion& base, const std::filesystem::path& chemin);
 
 /// The same for the name of a Firebird base, as the user gives it: on a server, its alias or its path there.
 bool est_la_base(DatabaseWorker& db, const std::string& nom);
+/// Whether an SQLite file is one that a company works on: those keep a journal of their own, backups don't.
+bool est_au_travail(const std::filesystem::path& fichier);
 /// Throws when a Firebird base of this name would take the place of a file that is none.
 void exiger_place_firebird(const Connexion& base, const std::string& nom);
 
@@ -25,8 +28,9 @@ std::string motif_refus(const DatabaseWorker* base);
 /// Saves the whole base to a file: SQLite as a base of the same kind, Firebird as a `.fbk`. A request to stop is a refusal.
 void copier(const Connexion& base, const std::filesystem::path& vers, const std::stop_token& arret = {});
 
-/// Throws unless `copie` is another file than the base and, for SQLite, a whole base of ours, of a version known here.
-void exiger_restaurable(const Connexion& base, const std::filesystem::path& copie);
+/// Whose data the copy holds. Throws unless it is another file than the base, and the whole base of a company, of a version
+/// known here: a Firebird backup is restored beside the base to be looked at.
+identite_base::Identite examiner(const Connexion& base, const std::filesystem::path& copie);
 /// Puts a copy in the place of what the base holds; what fails changes nothing. Who else works on an SQLite base then sees the
 /// restored data, a Firebird one has to be in nobody's hands.
 void restaurer(const Connexion& base, const std::filesystem::path& copie);

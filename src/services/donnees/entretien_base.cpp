@@ -4,6 +4,7 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "config/version.h"
+#include "migrations/bases.h"
 #include "migrations/schema.h"
 #include "services/donnees/copie_base.h"
 #include "services/donnees/fichier_vnl.h"
@@ -111,6 +112,18 @@ std::string mettre_au_schema(DatabaseWorker& db) {
         "\n");
 }
 
+/// The schema would be written into any base.
+void exiger_une_des_notres(const Connexion& base) {
+    std::optional<std::string> motif;
+    if (base.moteur == Moteur::SQLITE) {
+        motif = verifier_base_sqlite(copie_base::fichier(base));
+    } else {
+        DatabaseWorker db(base.moteur, base.params);
+        motif = verifier_base_firebird(db);
+    }
+    if (motif) throw ErreurMetier(*motif);
+}
+
 }  // namespace
 
 Rapport verifier(DatabaseWorker& db, bool structure) {
@@ -133,6 +146,7 @@ std::string convertir(const fs::path& fichier) {
     const Connexion base = fichier_vnl::lire(fichier);
     if (base.est_serveur())
         throw ErreurMetier(tr("Une base de serveur se met à jour quand on l'ouvre. Sauvegardez-la d'abord sur son serveur."));
+    exiger_une_des_notres(base);
     const fs::path copie = copie_base::fichier(base) +=
         ".backup_" + instant_compact(maintenant()) + (base.moteur == Moteur::FIREBIRD ? ".fbk" : ".db");
     const std::string nom_copie = fichiers::en_texte(copie);

@@ -4,8 +4,8 @@
 #include "base/nombres.h"
 #include "base/processus.h"
 #include "base/textes.h"
-#include "db/database_worker.h"
 #include "db/firebird_client.h"
+#include "migrations/bases.h"
 #include "services/donnees/diagnostic_firebird.h"
 #include "services/donnees/firebird_service.h"
 #include "utils/journal.h"
@@ -82,6 +82,13 @@ Rapport perdue_de_vue(Rapport rapport, const std::string& neuve) {
     return rapport;
 }
 
+/// Whether a base restored on trial may take the place of a company; else why not.
+Rapport examiner(const Row& neuve) {
+    DatabaseWorker db(Moteur::FIREBIRD, neuve);
+    const auto motif = verifier_copie_firebird(db);
+    return {!motif, motif.value_or("")};
+}
+
 /// Takes the place of a base of this station, unless it is open.
 void remplacer_base(const fs::path& neuve, const Row& ancienne) {
     const fs::path place = fichiers::en_chemin(firebird_client::dsn(ancienne));
@@ -101,10 +108,15 @@ void remplacer_base(const fs::path& neuve, const Row& ancienne) {
 Rapport restaurer_ici(const Row& cible, const std::string& depuis, bool remplacer) {
     if (!remplacer) return firebird_services::restaurer(depuis, cible);
     const std::string place = firebird_client::dsn(cible), neuve = nom_provisoire(place);
-    Rapport rapport = firebird_services::restaurer(depuis, Row(cible).mettre("database", neuve));
+    const Row essai = Row(cible).mettre("database", neuve);
+    Rapport rapport = firebird_services::restaurer(depuis, essai);
     if (rapport.reussi) {
         try {
+            if (fs::exists(fichiers::en_chemin(place))) rapport = examiner(essai);
+            if (!rapport.reussi) throw ErreurMetier(rapport.texte);
             remplacer_base(fichiers::en_chemin(neuve), cible);
+        } catch (const ErreurMetier& e) {
+            rapport = {false, e.what()};
         } catch (const std::exception& e) {
             rapport = {false, diagnostic_firebird::expliquer(e, cible)};
             if (!fs::exists(fichiers::en_chemin(place))) return perdue_de_vue(std::move(rapport), neuve);
@@ -151,6 +163,7 @@ Rapport restaurer_au_serveur(const Row& cible, const std::string& depuis, bool r
     if (place && !remplacer) return gbak("-c", cible);  // which says that the name is taken
     const Row neuve = place ? Row(cible).mettre("database", nom_provisoire(*place)) : cible;
     Rapport rapport = creer(neuve);
+    if (place && rapport.reussi) rapport = examiner(neuve);
     if (place && rapport.reussi) {
         rapport = gbak("-rep", cible);
         if (!rapport.reussi && !est_complete(cible)) return perdue_de_vue(std::move(rapport), neuve.texte("database"));
@@ -210,6 +223,26 @@ Rapport restore(const Row& params, const fs::path& depuis, const std::string& ve
     Rapport rapport = firebird_client::est_embarque(params) ? restaurer_ici(cible, fichier, remplacer)
                                                             : restaurer_au_serveur(cible, fichier, remplacer);
     return noter(std::move(rapport), "Restauration Firebird de %s vers %s", fichier, vers);
+}
+
+Rapport essayer(const Row& params, const fs::path& depuis, const std::function<void(DatabaseWorker&)>& regarder) {
+    const std::string base = firebird_client::est_embarque(params) ? firebird_client::dsn(params)
+                                                                   : fichier_au_serveur(params).value_or(params.texte("database"));
+    const Row neuve = Row(params).mettre("database", nom_provisoire(base));
+    Rapport rapport = restore(neuve, depuis, neuve.texte("database"), false);
+    if (!rapport.reussi) return rapport;
+    const auto supprimer = [&] {
+        sans_echec("services.donnees", [&] { DatabaseWorker::supprimer_base(Moteur::FIREBIRD, neuve); });
+    };
+    try {
+        DatabaseWorker db(Moteur::FIREBIRD, neuve);
+        regarder(db);
+    } catch (...) {
+        supprimer();
+        throw;
+    }
+    supprimer();
+    return rapport;
 }
 
 Rapport validate(const Row& params) {

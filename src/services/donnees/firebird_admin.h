@@ -4,9 +4,11 @@
 //
 // `params` are the values of the connection. Nothing throws: reports are ready to show. Each call takes as long as its work.
 
+#include "db/database_worker.h"
 #include "db/firebird_services.h"
 
 #include <filesystem>
+#include <functional>
 #include <string_view>
 #include <vector>
 
@@ -18,8 +20,12 @@ using Rapport = firebird_services::Rapport;
 Rapport backup(const Row& params, const std::filesystem::path& vers, bool structure_seule = false);
 
 /// Makes the base `vers`, on the same server, from a backup. A base of that name is replaced if `remplacer` says so, and
-/// stays as it was until the backup was restored whole beside it.
+/// stays as it was until the backup was restored whole beside it, and proved to hold the data of a company.
 Rapport restore(const Row& params, const std::filesystem::path& depuis, const std::string& vers, bool remplacer = true);
+
+/// Restores a backup into a base of its own beside that of `params`, hands it over to be looked at, and drops it. What
+/// `regarder` throws goes through.
+Rapport essayer(const Row& params, const std::filesystem::path& depuis, const std::function<void(DatabaseWorker&)>& regarder);
 
 /// Looks for damage. On a server every station has to be away from the base.
 Rapport validate(const Row& params);

@@ -40,15 +40,48 @@ std::vector<fs::path> fichiers_de(const fs::path& dossier, const std::string& no
     return trouves;
 }
 
+void effacer(const Sauvegarde& ancienne) {
+    std::error_code erreur;
+    if (!fs::remove(ancienne.chemin, erreur))
+        LOG.avertir("Ancienne sauvegarde non effacée : %s", {fichiers::en_texte(ancienne.chemin)});
+}
+
+/// The backups that may go: not one that somebody works in.
+std::vector<Sauvegarde> effacables(const fs::path& dossier, const std::string& nom) {
+    auto anciennes = sauvegardes(dossier, nom);
+    std::erase_if(anciennes, [](const Sauvegarde& s) {
+        return sans_echec("services.donnees.sauvegarde", true, [&] { return copie_base::est_au_travail(s.chemin); });
+    });
+    return anciennes;
+}
+
+/// On a disk that is full, the oldest ones give their room to the next; the last one stays, and all of them where that would not
+/// do.
+void faire_place(const fs::path& dossier, const Cible& cible) {
+    std::error_code erreur;
+    const fs::path base = copie_base::fichier(cible.base);
+    const std::uintmax_t taille = base.empty() ? 0 : fs::file_size(base, erreur);
+    const fs::space_info disque = erreur ? fs::space_info() : fs::space(dossier, erreur);
+    if (erreur || taille == 0) return;
+    constexpr std::uintmax_t MARGE = 1'048'576;
+    const auto anciennes = effacables(dossier, cible.nom);
+    std::uintmax_t libre = disque.available;
+    std::size_t a_effacer = 0;
+    for (; libre < taille + MARGE && a_effacer + 1 < anciennes.size(); ++a_effacer) {
+        const std::uintmax_t rendue = fs::file_size(anciennes[a_effacer].chemin, erreur);
+        if (!erreur) libre += rendue;
+    }
+    if (libre < taille + MARGE) return;
+    for (std::size_t i = 0; i < a_effacer; ++i) effacer(anciennes[i]);
+}
+
 /// `ecrite` stays, whatever a wrong clock once wrote beside it.
 void purger(const fs::path& dossier, const std::string& nom, int conserver, const fs::path& ecrite) {
-    auto anciennes = sauvegardes(dossier, nom);
+    auto anciennes = effacables(dossier, nom);
     std::erase_if(anciennes, [&](const Sauvegarde& s) { return s.chemin == ecrite; });
     const std::size_t gardees = static_cast<std::size_t>(std::max(conserver, 1) - 1);
     std::error_code erreur;
-    for (std::size_t i = 0; i + gardees < anciennes.size(); ++i)
-        if (!fs::remove(anciennes[i].chemin, erreur))
-            LOG.avertir("Ancienne sauvegarde non effacée : %s", {fichiers::en_texte(anciennes[i].chemin)});
+    for (std::size_t i = 0; i + gardees < anciennes.size(); ++i) effacer(anciennes[i]);
     for (const auto& reste : fichiers_de(dossier, nom))
         if (reste.extension() == ".partiel") fs::remove(reste, erreur);
 }
@@ -100,9 +133,7 @@ void enregistrer_reglages(const Reglages& r) {
            {r.active ? "activée" : "désactivée", r.dossier.empty() ? "—" : r.dossier, r.periode, r.conserver});
 }
 
-std::string nom_de_base(const std::string& base) {
-    std::string nom = base.substr(base.find_last_of("/\\") + 1);
-    if (const auto point = nom.rfind('.'); point != nom.npos && point > 0) nom.resize(point);
+static std::string en_nom_de_fichier(const std::string& nom) {
     // Each run of signs that a file name would not bear becomes one "_".
     const std::u32string voulus = en_points(nom), permis = en_points(fichiers::en_nom(nom));
     std::u32string points;
@@ -113,7 +144,25 @@ std::string nom_de_base(const std::string& base) {
             points += '_';
     const std::string propre = en_utf8(points);
     const auto debut = propre.find_first_not_of("_.");
-    return debut == propre.npos ? "base" : propre.substr(debut, propre.find_last_not_of("_.") - debut + 1);
+    return debut == propre.npos ? "" : propre.substr(debut, propre.find_last_not_of("_.") - debut + 1);
+}
+
+std::string nom_de_base(const std::string& base) {
+    std::string nom = base.substr(base.find_last_of("/\\") + 1);
+    if (const auto point = nom.rfind('.'); point != nom.npos && point > 0) nom.resize(point);
+    nom = en_nom_de_fichier(nom);
+    return nom.empty() ? "base" : nom;
+}
+
+/// As file names bear it; empty while it has none.
+static std::string nom_de_societe(const std::string& raison_sociale) {
+    constexpr std::size_t LONGUEUR_MAX = 60;
+    return en_nom_de_fichier(std::string(premiers_caracteres(raison_sociale, LONGUEUR_MAX)));
+}
+
+std::string nom_de_copie(DatabaseWorker& db, Instant quand) {
+    const std::string societe = nom_de_societe(identite_base::lire_nom(db));
+    return (societe.empty() ? nom_de_base(db.conn_params().texte("database")) : societe) + "_" + instant_compact(horodatage(quand));
 }
 
 Cible cible(const DatabaseWorker* db) {
@@ -126,10 +175,9 @@ std::vector<Sauvegarde> sauvegardes(const fs::path& dossier, const std::string& 
     const std::size_t debut = nom.size() + std::string_view(MARQUE).size();
     for (const auto& chemin : fichiers_de(dossier, nom)) {
         const std::string fichier = fichiers::en_texte(chemin.filename());
-        const std::size_t point = fichier.rfind('.');
         if (!fichier.ends_with(".db") && !fichier.ends_with(".fbk")) continue;
-        if (point < debut) continue;
-        if (const auto date = lire_tampon(std::string_view(fichier).substr(debut, point - debut)))
+        const std::size_t fin = std::min(fichier.find_first_of("._", debut + std::string_view("20250314_").size()), fichier.size());
+        if (const auto date = lire_tampon(std::string_view(fichier).substr(debut, fin - debut)))
             trouvees.push_back({*date, chemin});
     }
     std::ranges::sort(trouvees, {}, [](const Sauvegarde& s) { return std::pair(s.date, s.chemin); });
@@ -157,7 +205,10 @@ fs::path sauvegarder(const Cible& cible, const fs::path& dossier, Instant quand,
         throw ErreurMetier(tr("Le dossier des sauvegardes « {dossier} » est introuvable (disque ou clé non branché ?).",
                               {{"dossier", fichiers::en_texte(dossier)}}));
     const char* extension = cible.base.moteur == Moteur::FIREBIRD ? ".fbk" : ".db";
-    fs::path vers = dossier / fichiers::en_chemin(cible.nom + MARQUE + instant_compact(horodatage(quand)) + extension);
+    std::string societe = sans_echec("services.donnees.sauvegarde", std::string(),
+                                     [&] { return nom_de_societe(identite_base::lire_nom(cible.base)); });
+    if (!societe.empty()) societe.insert(0, "_");
+    fs::path vers = dossier / fichiers::en_chemin(cible.nom + MARQUE + instant_compact(horodatage(quand)) + societe + extension);
     copie_base::copier(cible.base, vers, arret);
     return vers;
 }
@@ -166,6 +217,7 @@ fs::path executer(const Cible& cible, const Reglages& reglages, Instant quand, c
     const fs::path dossier = fichiers::en_chemin(reglages.dossier);
     fs::path ecrite;
     try {
+        faire_place(dossier, cible);
         ecrite = sauvegarder(cible, dossier, quand, arret);
     } catch (const std::exception& e) {
         action("Sauvegarde automatique de %s vers %s impossible : %s", {cible.nom, reglages.dossier, e.what()}, {.echec = true});

@@ -28,6 +28,9 @@ void verifier_reglages(const Reglages& reglages);
 /// Checks and writes them.
 void enregistrer_reglages(const Reglages& reglages);
 
+using Instant = std::chrono::local_seconds;
+Instant maintenant();
+
 /// What a backup needs of the open base, so that it works on a thread and a connection of its own.
 struct Cible {
     Connexion base;
@@ -35,11 +38,10 @@ struct Cible {
 };
 /// "Ma_Société" for "/srv/Ma Société.db".
 std::string nom_de_base(const std::string& base);
+/// "Librairie_Nzamba_20270314_093000" for a backup that somebody makes of this company.
+std::string nom_de_copie(DatabaseWorker& db, Instant quand = maintenant());
 /// Throws an ErreurMetier with the reason of `copie_base::motif_refus`.
 Cible cible(const DatabaseWorker* db);
-
-using Instant = std::chrono::local_seconds;
-Instant maintenant();
 
 struct Sauvegarde {
     Instant date;
@@ -51,10 +53,11 @@ std::vector<Sauvegarde> sauvegardes(const std::filesystem::path& dossier, const 
 std::optional<Instant> derniere(const std::filesystem::path& dossier, const std::string& nom, Instant quand = maintenant());
 bool est_due(const Reglages& reglages, const std::string& nom, Instant quand = maintenant());
 
-/// Writes one backup and gives its path.
+/// Writes one backup, whose name ends with that of the company, and gives its path.
 std::filesystem::path sauvegarder(const Cible& cible, const std::filesystem::path& dossier, Instant quand = maintenant(),
                                   const std::stop_token& arret = {});
-/// The same, in the folder of the settings, where the oldest ones that are too many then go.
+/// The same, in the folder of the settings, where the oldest ones that are too many then go, and before it those whose room it
+/// needs. A backup that somebody has opened as a base stays.
 std::filesystem::path executer(const Cible& cible, const Reglages& reglages, Instant quand = maintenant(),
                                const std::stop_token& arret = {});
 

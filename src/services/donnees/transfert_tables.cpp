@@ -1,8 +1,10 @@
 #include "services/donnees/transfert_tables.h"
 
+#include "base/dates.h"
 #include "base/fichiers.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "modules/modeles.h"
 #include "services/donnees/tables_base.h"
 #include "services/droits/rbac.h"
 #include "utils/journal.h"
@@ -73,7 +75,30 @@ std::string depuis_windows(std::string_view octets) {
     return en_utf8(points);
 }
 
-std::vector<std::string> lire_lignes(const std::filesystem::path& fichier) {
+struct LigneLue {
+    std::string texte;
+    std::size_t place;  // in the file, from 1
+};
+
+/// Where a line ends. Spreadsheets write a text of several lines between quotes; a quote that opens a text without closing it
+/// before the next column stands for itself.
+std::size_t fin_de_ligne(std::string_view texte, std::size_t debut) {
+    for (std::size_t i = debut;;) {
+        std::size_t fin = std::min(texte.find_first_of("\t\r\n", i), texte.size());
+        if (i < texte.size() && texte[i] == '"') {
+            std::size_t guillemet = i + 1;
+            while ((guillemet = texte.find_first_of("\t\"", guillemet)) != texte.npos && texte.substr(guillemet, 2) == "\"\"")
+                guillemet += 2;
+            const bool ferme = guillemet != texte.npos && texte[guillemet] == '"' &&
+                               (guillemet + 1 == texte.size() || std::string_view("\t\r\n").find(texte[guillemet + 1]) != std::string_view::npos);
+            if (ferme) fin = guillemet + 1;
+        }
+        if (fin == texte.size() || texte[fin] != '\t') return fin;
+        i = fin + 1;
+    }
+}
+
+std::vector<LigneLue> lire_lignes(const std::filesystem::path& fichier) {
     std::string texte;
     try {
         texte = fichiers::lire(fichier).value();
@@ -82,10 +107,11 @@ std::vector<std::string> lire_lignes(const std::filesystem::path& fichier) {
     }
     if (texte.starts_with("\xEF\xBB\xBF")) texte.erase(0, 3);
     if (!est_utf8(texte)) texte = depuis_windows(texte);
-    std::vector<std::string> lignes;
-    for (std::size_t i = 0; i < texte.size();) {
-        const std::size_t fin = std::min(texte.find_first_of("\r\n", i), texte.size());
-        lignes.push_back(texte.substr(i, fin - i));
+    std::vector<LigneLue> lignes;
+    for (std::size_t i = 0, place = 1; i < texte.size();) {
+        const std::size_t fin = fin_de_ligne(texte, i);
+        lignes.push_back({texte.substr(i, fin - i), place});
+        place += 1 + static_cast<std::size_t>(std::ranges::count(lignes.back().texte, '\n'));
         i = fin + (texte.compare(fin, 2, "\r\n") == 0 ? 2 : 1);
     }
     return lignes;
@@ -130,6 +156,35 @@ std::optional<Value> valeur(const tables_base::Colonne& colonne, const std::stri
     if (const auto reel = lire_reel(texte)) return *reel;
     if (const auto saisie = lire_saisie(texte)) return *saisie;
     throw ErreurMetier(tr("« {valeur} » n'est pas un nombre ({colonne}).", {{"valeur", texte}, {"colonne", colonne.nom}}));
+}
+
+/// The moments and dates of a table as the base holds them: people write 15/03/2026.
+void dater(const ModelDef& def, Row& row) {
+    for (const auto& colonne : def.colonnes) {
+        if (colonne.sorte != Sorte::DATE && colonne.sorte != Sorte::INSTANT) continue;
+        const std::string texte = row.texte(colonne.nom);
+        if (texte.find('/') == texte.npos) continue;
+        const auto blanc = std::min(texte.find(' '), texte.size());
+        if (const auto date = lire_date_saisie(std::string_view(texte).substr(0, blanc)))
+            row.mettre(colonne.nom, date->texte() + texte.substr(blanc));
+    }
+}
+
+/// Throws what the rules of the table have against a new row. It is stored as it was read: what they complete on a sheet was
+/// complete where it comes from.
+void exiger_conforme(DatabaseWorker& db, const ModelDef& def, const Row& row) {
+    Row nouvelle;
+    for (const auto& [nom, valeur] : row)
+        if (nom != def.pk) nouvelle.mettre(nom, valeur);
+    BaseModel fiche(db, def, nouvelle);
+    if (!fiche.validate()) throw ErreurMetier(en_texte(fiche.errors()));
+}
+
+/// Without the words of the engine, where there are others.
+std::string motif(const ErreurBase& e) {
+    if (e.genre == ErreurBase::DOUBLON) return tr("Ce code est déjà utilisé par un autre enregistrement.");
+    if (e.genre == ErreurBase::REFERENCE) return tr("Elle désigne un enregistrement qui n'existe pas dans cette base.");
+    return e.what();
 }
 
 /// What the next record typed would get as its key, on an engine that doesn't look at the rows.
@@ -188,15 +243,16 @@ Analyse analyser(DatabaseWorker& db, const std::filesystem::path& fichier) {
     if (lignes.size() < 2)
         throw ErreurMetier(tr("Fichier invalide — au moins 2 lignes requises (identifiant de table + noms de colonnes)."));
     Analyse a;
-    lire_table(a, lignes[0]);
+    lire_table(a, lignes[0].texte);
     exiger_table(db, a.table);
-    lire_colonnes(db, a, lignes[1]);
+    lire_colonnes(db, a, lignes[1].texte);
     for (std::size_t i = 2; i < lignes.size(); ++i) {
-        if (rogner(lignes[i]).empty()) continue;
-        auto valeurs = decouper(lignes[i], "\t");
+        if (rogner(lignes[i].texte).empty()) continue;
+        auto valeurs = decouper(lignes[i].texte, "\t");
         valeurs.resize(a.colonnes.size());
         for (auto& valeur : valeurs) valeur = relire(std::move(valeur));
         a.lignes.push_back(std::move(valeurs));
+        a.places.push_back(lignes[i].place);
     }
     if (a.lignes.empty()) throw ErreurMetier(tr("Aucune donnée après l'en-tête."));
     if (const auto id = std::ranges::find(a.colonnes, "id"); id != a.colonnes.end()) {
@@ -212,6 +268,7 @@ Bilan importer(DatabaseWorker& db, const Analyse& a, bool ignorer) {
     const auto connues = tables_base::colonnes(db, a.table);
     std::vector<tables_base::Colonne> colonnes;
     for (const auto& nom : a.colonnes) colonnes.push_back(*std::ranges::find(connues, nom, &tables_base::Colonne::nom));
+    const ModelDef* def = modeles::par_table(a.table);
     Bilan bilan;
     db.bloc([&] {
         for (std::size_t i = 0; i < a.lignes.size(); ++i) {
@@ -226,12 +283,13 @@ Bilan importer(DatabaseWorker& db, const Analyse& a, bool ignorer) {
                 for (std::size_t c = 0; c < ligne.size(); ++c)
                     if (auto lue = valeur(colonnes[c], ligne[c])) row.mettre(a.colonnes[c], std::move(*lue));
                 if (!a.filtre_valeur.empty()) row.mettre(a.filtre_colonne, a.filtre_valeur);
+                if (def) dater(*def, row), exiger_conforme(db, *def, row);
                 db.insert(a.table, row);
                 ++bilan.inserees;
                 continue;
             } catch (const ErreurBase& e) {
                 if (e.genre == ErreurBase::CONNEXION || e.genre == ErreurBase::INCERTAINE) throw;
-                refus = e.what();
+                refus = motif(e);
             } catch (const ErreurMetier& e) {
                 refus = e.what();
             }
@@ -239,11 +297,11 @@ Bilan importer(DatabaseWorker& db, const Analyse& a, bool ignorer) {
                 throw ErreurMetier(
                     tr("Erreur à la ligne {i} :\n{row_err}\n\nActivez « Ignorer les lignes en erreur » pour "
                        "continuer malgré les erreurs.",
-                       {{"i", i + 1}, {"row_err", refus}}));
+                       {{"i", a.places[i]}, {"row_err", refus}}));
             const std::string& ref = ligne[a.colonne_id.value_or(0)];
             bilan.erreurs.push_back(
                 tr("Ligne {i} (ref={ref}) : {erreur}",
-                   {{"i", i + 1}, {"ref", ref.empty() ? tr("ligne {i}", {{"i", i + 1}}) : ref}, {"erreur", refus}}));
+                   {{"i", a.places[i]}, {"ref", ref.empty() ? "—" : ref}, {"erreur", refus}}));
         }
     });
     if (a.colonne_id && bilan.inserees > 0 && db.est_firebird()) avancer_cle(db, a.table);

@@ -25,6 +25,7 @@ struct Analyse {
     std::string filtre_colonne = {}, filtre_valeur = {};  // "articles|famille_code=BOIS": a value for all rows
     std::vector<std::string> colonnes = {};
     std::vector<std::vector<std::string>> lignes = {};  // as many values as columns
+    std::vector<std::size_t> places = {};               // the line of the file where each begins
     std::optional<std::size_t> colonne_id = {};
     std::set<std::string, std::less<>> ids = {};  // those that the base has already
 
@@ -38,7 +39,7 @@ struct Bilan {
     std::size_t inserees = 0, connues = 0;
     std::vector<std::string> erreurs = {};  // the rows that were left out, and why
 };
-/// In one transaction. A row that the base refuses ends it all, unless `ignorer` leaves that row out.
+/// In one transaction. A row that breaks the rules of its table ends it all, unless `ignorer` leaves that row out.
 Bilan importer(DatabaseWorker& db, const Analyse& analyse, bool ignorer);
 
 }  // namespace transfert_tables

@@ -43,7 +43,11 @@ std::string nom_derniere() {
 }
 
 void derniere(MainFrame& fenetre) {
-    adopter(fenetre, choix_base::ouvrir_connexion(&fenetre, load_db_config()));
+    rouvrir(fenetre, load_db_config());
+}
+
+void rouvrir(MainFrame& fenetre, const Connexion& connexion) {
+    adopter(fenetre, choix_base::ouvrir_connexion(&fenetre, connexion));
 }
 
 void ouvrir_fichier(MainFrame& fenetre, const std::filesystem::path& chemin) {

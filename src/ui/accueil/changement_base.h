@@ -2,6 +2,8 @@
 // How a running main window goes to another base, or to another user. Another base always asks who is there; until he has
 // answered, the open one stays as it is. What fails is thrown, ready to show.
 
+#include "db/configuration.h"
+
 #include <filesystem>
 #include <functional>
 #include <string>
@@ -15,6 +17,7 @@ void ouvrir(MainFrame& fenetre);
 /// The one that the station knows, which was closed or did not answer; and what people call it, empty when there is none.
 void derniere(MainFrame& fenetre);
 std::string nom_derniere();
+void rouvrir(MainFrame& fenetre, const Connexion& connexion);
 /// A data file that the desktop hands over.
 void ouvrir_fichier(MainFrame& fenetre, const std::filesystem::path& chemin);
 

@@ -1,10 +1,13 @@
 #include "ui/accueil/choix_base.h"
 
+#include "base/dates.h"
 #include "base/fichiers.h"
+#include "config/chemins.h"
 #include "config/installation.h"
 #include "config/produit.h"
 #include "migrations/bases.h"
 #include "services/donnees/acces_base.h"
+#include "services/donnees/copie_base.h"
 #include "services/donnees/donnees_test.h"
 #include "services/donnees/fichier_vnl.h"
 #include "ui/accueil/choix_dialog.h"
@@ -76,13 +79,50 @@ std::unique_ptr<DatabaseWorker> ouvrir_firebird(wxWindow* parent, const Row& pre
     return connexion ? ouvrir_societe(parent, *connexion) : nullptr;
 }
 
+/// The next free name of a company among the bases of this station.
+fs::path place_libre(const std::string& societe) {
+    const fs::path dossier = user_data_path("data");
+    fs::create_directories(dossier);
+    const std::string nom = societe.empty() ? "vernalis" : fichiers::en_nom(societe);
+    fs::path place = dossier / fichiers::en_chemin(nom + fichier_vnl::EXTENSION);
+    for (int i = 2; fs::exists(place); ++i)
+        place = dossier / fichiers::en_chemin(nom + "-" + std::to_string(i) + fichier_vnl::EXTENSION);
+    return place;
+}
+
+/// A backup is put back under the name of its company: who worked in it would lose it to the next purge. False when the user
+/// gives up.
+bool remettre_en_place(wxWindow* parent, Connexion& connexion) {
+    const fs::path fichier = connexion.moteur == Moteur::SQLITE ? copie_base::fichier(connexion) : fs::path();
+    if (fichier.empty() || !identite_base::est_une_sauvegarde(fichier)) return true;
+    if (const auto motif = verifier_copie_sqlite(fichier)) throw ErreurMetier(*motif);
+    const std::string societe = identite_base::lire(fichier).societe;
+    if (ui::messageBox(tr("Ce fichier est une sauvegarde de « {societe} », faite le {date}.\n\nLa remettre en place sur ce poste, "
+                          "pour y travailler ? La sauvegarde elle-même reste telle quelle.",
+                          {{"societe", societe.empty() ? tr("(société sans nom)") : societe},
+                           {"date", fmt_date(identite_base::date_sauvegarde(fichier), true)}}),
+                       "Ouvrir une sauvegarde", wxYES_NO | wxICON_QUESTION, parent) != wxYES)
+        return false;
+    const fs::path place = place_libre(societe);
+    const wxBusyCursor occupe;
+    copie_base::copier(connexion, place);
+    action("Sauvegarde %s remise en place : %s", {fichiers::en_texte(fichier), fichiers::en_texte(place)});
+    connexion.params.mettre("database", fichiers::en_texte(place));
+    return true;
+}
+
+std::unique_ptr<DatabaseWorker> ouvrir_choisi(wxWindow* parent, const fs::path& chemin) {
+    Connexion connexion = fichier_vnl::lire(chemin);
+    return remettre_en_place(parent, connexion) ? ouvrir_societe(parent, connexion) : nullptr;
+}
+
 std::unique_ptr<DatabaseWorker> choisir_fichier(wxWindow* parent) {
     wxFileDialog choix(
         parent, en_wx(tr("Ouvrir une base de données")), wxStandardPaths::Get().GetDocumentsDir(), wxString(),
         en_wx(tr("Fichier Vernalis, base SQLite") + " (*.vnl;*.db)|*.vnl;*.db|" + tr("Tous les fichiers") + " (*.*)|*"),
         wxFD_OPEN | wxFD_FILE_MUST_EXIST);
     if (choix.ShowModal() != wxID_OK) return {};
-    return ouvrir_societe(parent, fichier_vnl::lire(fichiers::en_chemin(en_utf8(choix.GetPath()))));
+    return ouvrir_choisi(parent, fichiers::en_chemin(en_utf8(choix.GetPath())));
 }
 
 // Creating -----------------------------------------------------------------------------------------------------
@@ -232,7 +272,7 @@ std::unique_ptr<DatabaseWorker> ouvrir(wxWindow* parent) {
 }
 
 std::unique_ptr<DatabaseWorker> ouvrir_fichier(wxWindow* parent, const fs::path& chemin) {
-    return ouvrir_societe(parent, fichier_vnl::lire(chemin));
+    return ouvrir_choisi(parent, chemin);
 }
 
 std::unique_ptr<DatabaseWorker> ouvrir_connexion(wxWindow* parent, const Connexion& connexion) {

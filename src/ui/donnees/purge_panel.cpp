@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "services/donnees/copie_base.h"
 #include "services/donnees/purge_service.h"
+#include "services/donnees/sauvegarde_service.h"
 #include "ui/outils/enregistrer_sous.h"
 #include "ui/outils/patienter.h"
 #include "utils/langues.h"
@@ -104,7 +105,7 @@ bool exiger_sauvegarde(wxWindow* parent, DatabaseWorker& db) {
         "Sauvegarde obligatoire", wxOK | wxICON_INFORMATION, parent);
     const auto vers =
         enregistrer_sous(parent, "Emplacement de la sauvegarde obligatoire",
-                         "backup_avant_purge_" + tampon_de_fichier() + (db.est_firebird() ? ".fbk" : ".db"),
+                         sauvegarde_service::nom_de_copie(db) + "_avant_purge" + (db.est_firebird() ? ".fbk" : ".db"),
                          db.est_firebird() ? tr("Sauvegarde Firebird") + " (*.fbk)|*.fbk" : tr("Base SQLite") + " (*.db)|*.db");
     if (!vers) return false;
     try {

@@ -1,7 +1,9 @@
 #include "ui/donnees/sauvegarde_panels.h"
 
+#include "base/dates.h"
 #include "base/fichiers.h"
 #include "base/textes.h"
+#include "config/chemins.h"
 #include "db/firebird_client.h"
 #include "services/donnees/copie_base.h"
 #include "services/donnees/firebird_admin.h"
@@ -43,9 +45,8 @@ void SauvegarderPanel::sauvegarder() {
     }
     const std::string extension = db_.est_firebird() ? ".fbk" : ".db";
     // Those of several companies meet in one folder.
-    const std::string nom = db_.est_firebird() ? sauvegarde_service::nom_de_base(db_.conn_params().texte("database")) : "backup";
     const auto vers = enregistrer_sous(this, "Choisir l'emplacement de la sauvegarde",
-                                       nom + "_" + tampon_de_fichier() + extension, filtre(db_));
+                                       sauvegarde_service::nom_de_copie(db_) + extension, filtre(db_));
     if (!vers) return;
     const std::string dest = fichiers::en_texte(*vers);
     try {
@@ -71,7 +72,7 @@ RestaurerPanel::RestaurerPanel(wxWindow* parent, Contexte contexte) : PanneauDon
                    ? "La restauration reconstruit intégralement la base cible à partir du fichier de sauvegarde choisi. Si la base "
                      "cible existe déjà, son contenu actuel est perdu."
                    : "La restauration remplace intégralement la base de données active par le contenu du fichier de sauvegarde "
-                     "choisi. Cette action est irréversible.",
+                     "choisi. L'état actuel est d'abord copié.",
                C::DANGER_TEXT);
     fichier_ = choix_fichier(db_.est_firebird() ? "Fichier de sauvegarde (.fbk) :" : "Fichier de sauvegarde :",
                              "Sélectionner la sauvegarde", filtre(db_));
@@ -92,8 +93,30 @@ RestaurerPanel::RestaurerPanel(wxWindow* parent, Contexte contexte) : PanneauDon
     ligne_etat();
 }
 
-/// While no window holds the base.
-static void remplacer(MainFrame& fenetre, const Connexion& base, const std::filesystem::path& copie) {
+/// Nobody knows a password of the company that has just come: the one of before can take its place again.
+static void proposer_retour(MainFrame& fenetre, const Connexion& base, const std::filesystem::path& avant) {
+    if (avant.empty() ||
+        ui::messageBox("Personne ne s'est connecté à la base restaurée.\n\nRemettre la base dans l'état où elle était avant la "
+                       "restauration ?",
+                       "Restauration", wxYES_NO | wxICON_QUESTION, &fenetre) != wxYES)
+        return;
+    try {
+        ui::patienter(&fenetre, "Restauration", [&](const ui::Avancement& avancer) {
+            avancer(-1, tr("Restauration en cours…"));
+            copie_base::remettre(base, avant);
+        });
+        action("Base %s remise dans son état d'avant, depuis %s", {base.params["database"], fichiers::en_texte(avant)});
+        changement_base::rouvrir(fenetre, base);
+    } catch (const std::exception& e) {
+        ui::messageBox(tr("Erreur lors de la restauration :\n{e}", {{"e", e.what()}}) + "\n\n" +
+                           tr("L'état d'avant est dans :\n{copie}", {{"copie", fichiers::en_texte(avant)}}),
+                       "Erreur", wxOK | wxICON_ERROR, &fenetre);
+    }
+}
+
+/// While no window holds the base. `avant` is a copy of what it held; empty for none.
+static void remplacer(MainFrame& fenetre, const Connexion& base, const std::filesystem::path& copie,
+                      const std::filesystem::path& avant) {
     const std::string source = fichiers::en_texte(copie), dest = base.params.texte("database");
     try {
         const auto restaurer = [&] {
@@ -111,9 +134,46 @@ static void remplacer(MainFrame& fenetre, const Connexion& base, const std::file
         return;
     }
     action("Restauration de la base %s depuis %s", {dest, source});
-    if (fenetre.db())
-        ui::messageBox("Restauration effectuée avec succès.\nLa base a été rechargée.", "Restauration", wxOK | wxICON_INFORMATION,
-                       &fenetre);
+    if (!fenetre.db()) return proposer_retour(fenetre, base, avant);
+    ui::messageBox(tr("Restauration effectuée avec succès.\nLa base a été rechargée.") +
+                       (avant.empty() ? ""
+                                      : "\n\n" + tr("L'état d'avant est dans :\n{copie}", {{"copie", fichiers::en_texte(avant)}})),
+                   "Restauration", wxOK | wxICON_INFORMATION, &fenetre);
+}
+
+/// What goes, what comes, and where the present state will be.
+static std::string question(DatabaseWorker& db, const identite_base::Identite& copie, const std::filesystem::path& fichier) {
+    const auto ici = sans_echec("ui.donnees", identite_base::Identite(), [&] { return identite_base::lire(db); });
+    const std::string jour = fmt_date(identite_base::date_sauvegarde(fichier), true);
+    const auto nom = [](const identite_base::Identite& i) { return i.societe.empty() ? tr("(société sans nom)") : i.societe; };
+    if (plier(ici.societe) != plier(copie.societe))
+        return tr("Cette sauvegarde du {date} est celle d'une AUTRE société : « {autre} ».\n\nElle prendra la place de « {societe} » "
+                  "et de ses {n} pièces, et l'on se connectera avec un mot de passe de « {autre} ».",
+                  {{"date", jour}, {"autre", nom(copie)}, {"societe", nom(ici)}, {"n", ici.pieces}});
+    const auto depuis = sans_echec("ui.donnees", std::int64_t(0), [&] { return identite_base::pieces_depuis(db, copie.derniere); });
+    return tr("« {societe} » va revenir à sa sauvegarde du {date}.", {{"societe", nom(copie)}, {"date", jour}}) + "\n\n" +
+           (depuis ? tr("{n} pièce(s) enregistrée(s) depuis ne s'y trouvent pas.", {{"n", depuis}})
+                   : tr("Aucune pièce n'a été enregistrée depuis."));
+}
+
+/// Keeps what the base holds now, and gives the file: empty when its user restores without. Nothing when he gives up.
+std::optional<std::filesystem::path> RestaurerPanel::garder_l_etat_actuel() {
+    const std::filesystem::path dossier = user_data_path("sauvegardes");
+    try {
+        std::filesystem::create_directories(dossier);
+        const auto vers = dossier / fichiers::en_chemin(sauvegarde_service::nom_de_copie(db_) + "_avant_restauration" +
+                                                        (db_.est_firebird() ? ".fbk" : ".db"));
+        ui::patienter(this, "Restauration", [&](const ui::Avancement& avancer) {
+            avancer(-1, tr("Copie de l'état actuel…"));
+            copie_base::copier({db_.moteur(), db_.conn_params()}, vers);
+        });
+        return vers;
+    } catch (const std::exception& e) {  // a damaged base is what restores are for
+        const bool continuer = boite(tr("L'état actuel n'a pas pu être copié :\n{e}\n\nRestaurer quand même ? Il sera perdu.",
+                                        {{"e", e.what()}}),
+                                     "Restauration", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) == wxYES;
+        return continuer ? std::optional(std::filesystem::path()) : std::nullopt;
+    }
 }
 
 void RestaurerPanel::choisir_cible() {
@@ -160,17 +220,20 @@ void RestaurerPanel::restaurer() {
               "Erreur", wxOK | wxICON_ERROR);
         return;
     }
-    if (boite("La base de données active sera définitivement remplacée par ce fichier.\nContinuer ?", "Confirmer la restauration",
-              wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) != wxYES)
-        return;
+    identite_base::Identite identite;
     try {
         ui::patienter(this, "Restauration", [&](const ui::Avancement& avancer) {
             avancer(-1, tr("Lecture de la sauvegarde…"));
-            copie_base::exiger_restaurable(base, *copie);
+            identite = copie_base::examiner(base, *copie);
         });
     } catch (const std::exception& e) {
         boite(tr("Erreur lors de la restauration :\n{e}", {{"e", e.what()}}), "Erreur", wxOK | wxICON_ERROR);
         return;
     }
-    contexte_.quitter([base, copie](MainFrame& fenetre) { remplacer(fenetre, base, *copie); });
+    if (boite(question(db_, identite, *copie) + "\n\n" + tr("L'état actuel est d'abord copié. Continuer ?"),
+              "Confirmer la restauration", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) != wxYES)
+        return;
+    const auto avant = garder_l_etat_actuel();
+    if (avant)
+        contexte_.quitter([base, copie, avant](MainFrame& fenetre) { remplacer(fenetre, base, *copie, *avant); });
 }

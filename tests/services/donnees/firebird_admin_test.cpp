@@ -3,6 +3,7 @@
 #include "aide/base_de_test.h"
 #include "db/firebird_client.h"
 #include "migrations/bases.h"
+#include "services/donnees/copie_base.h"
 
 #include <gmock/gmock.h>
 
@@ -84,6 +85,26 @@ TEST_F(FirebirdEmbarque, ce_qui_echoue_laisse_l_ancienne_base_et_l_ancienne_sauv
 
     EXPECT_FALSE(firebird_admin::backup({{"mode", "EMBARQUE"}, {"database", "absente.fdb"}}, sauvegarde).reussi);
     EXPECT_TRUE(dossier.lire("société.fbk") == complete);
+    EXPECT_EQ(std::distance(fs::directory_iterator(fichier.parent_path()), fs::directory_iterator()), 1) << "something was left";
+}
+
+TEST_F(FirebirdEmbarque, une_sauvegarde_sans_societe_ne_remplace_personne) {
+    ASSERT_TRUE(firebird_admin::backup(params, dossier / "vide.fbk", true).reussi);
+    ASSERT_TRUE(firebird_admin::backup(params, sauvegarde).reussi);
+    const Row etrangere = {{"mode", "EMBARQUE"}, {"database", "bases/étrangère.fdb"}};
+    DatabaseWorker::creer_base(Moteur::FIREBIRD, etrangere);
+    DatabaseWorker(Moteur::FIREBIRD, etrangere).execute("CREATE TABLE VENTES (N INTEGER)");
+    ASSERT_TRUE(firebird_admin::backup(etrangere, dossier / "étrangère.fbk").reussi);
+    DatabaseWorker::supprimer_base(Moteur::FIREBIRD, etrangere);
+    const Connexion base{Moteur::FIREBIRD, params};
+    for (const auto& [nom, motif] : {std::pair("vide.fbk", "aucune donnée"), {"étrangère.fbk", "Tables manquantes"}}) {
+        const auto rapport = firebird_admin::restore(params, dossier / nom, params.texte("database"));
+        EXPECT_FALSE(rapport.reussi) << nom;
+        EXPECT_THAT(rapport.texte, HasSubstr(motif));
+        EXPECT_THROW(copie_base::examiner(base, dossier / nom), ErreurMetier) << nom;
+        EXPECT_EQ(client(params), "Awa & Fils");
+    }
+    EXPECT_NO_THROW(copie_base::examiner(base, sauvegarde));
     EXPECT_EQ(std::distance(fs::directory_iterator(fichier.parent_path()), fs::directory_iterator()), 1) << "something was left";
 }
 

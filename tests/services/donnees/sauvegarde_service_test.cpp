@@ -120,6 +120,18 @@ TEST_F(Sauvegardes, effacent_les_plus_anciennes_et_rien_d_autre) {
     EXPECT_THAT(noms(dossier), ElementsAre("autre_auto_20250301_100000.db", "base_auto_20250315_093000.db", "base_copie.db"));
 }
 
+TEST_F(Sauvegardes, portent_leur_societe_et_laissent_celle_ou_l_on_travaille) {
+    base->execute("DELETE FROM parametres_societe");
+    base->insert("parametres_societe", {{"raison_sociale", "Librairie Nzamba"}});
+    const std::string ouverte = dossier / "base_auto_20250301_100000.db";
+    DatabaseWorker(Moteur::SQLITE, {{"database", ouverte}}).execute("CREATE TABLE t (n INTEGER)");
+    poser(dossier / "base_auto_20250302_100000_Librairie_Nzamba.db");
+    executer(cible_(), {true, dossier.string(), JOUR, 1}, le("2025-03-14 09:30:00"));
+    EXPECT_THAT(noms(dossier),
+                ElementsAre("base_auto_20250301_100000.db", "base_auto_20250314_093000_Librairie_Nzamba.db"));
+    EXPECT_FALSE(est_due({true, dossier.string(), JOUR}, "base", le("2025-03-14 12:00:00")));
+}
+
 TEST(Sauvegarde, porte_le_nom_de_leur_base) {
     const std::pair<const char*, const char*> cas[] = {
         {"/srv/Ma Société.db", "Ma_Société"}, {"GESTION.FDB", "GESTION"}, {"données (copie).db", "données_copie"},

@@ -70,6 +70,20 @@ TEST_P(Transfert, lit_ce_qu_un_tableur_a_enregistre) {
     EXPECT_THROW(importer(db, analyser(db, ecrire(entete + "U\tU\tcher\t\n")), false), ErreurMetier);
 }
 
+TEST_P(Transfert, chaque_ligne_suit_les_regles_de_sa_table) {
+    const auto a = analyser(db, ecrire("employes\ncode\traison_sociale\tnom\tprenom\tadresse_ligne1\tdate_embauche\n"
+                                       "E1\tNze\tNze\tMarie\t\"BP 12\nLibreville\"\t15/03/2026\n"
+                                       "E2\tObiang\t\tPaul\t\"La Sablière\t\n"
+                                       "E3\tObiang\tObiang\tPaul\t\tdemain\n"));
+    ASSERT_EQ(a.lignes.size(), 3u);
+    EXPECT_THROW(importer(db, a, false), ErreurMetier);
+    const auto bilan = importer(db, a, true);
+    EXPECT_EQ(db.fetch_one("SELECT adresse_ligne1, date_embauche FROM employes WHERE code = 'E1'"),
+              (Row{{"adresse_ligne1", "BP 12\nLibreville"}, {"date_embauche", "2026-03-15"}}));
+    EXPECT_THAT(bilan.erreurs, testing::ElementsAre(testing::AllOf(HasSubstr("Ligne 5"), HasSubstr("obligatoire")),
+                                                    testing::AllOf(HasSubstr("Ligne 6"), HasSubstr("date"))));
+}
+
 TEST_P(Transfert, refuse_un_fichier_qui_ne_convient_pas) {
     const std::pair<const char*, const char*> cas[] = {
         {"unites_mesure\n", "au moins 2 lignes"},          {"inconnue\ncode\nA\n", "« inconnue » non reconnue"},
@@ -86,7 +100,7 @@ TEST_P(Transfert, une_ligne_refusee_arrete_tout_ou_est_sautee) {
     const auto bilan = importer(db, a, true);
     EXPECT_EQ(bilan.inserees, 2u);
     ASSERT_EQ(bilan.erreurs.size(), 1u);
-    EXPECT_THAT(bilan.erreurs[0], HasSubstr("Ligne 2"));
+    EXPECT_THAT(bilan.erreurs[0], HasSubstr("Ligne 4"));  // as a spreadsheet numbers it
     EXPECT_EQ(presentes(), Value(2));
 }
 
