@@ -47,7 +47,9 @@ public:
                           Operation o{.date = s.texte(etape.date), .genre = etape.genre, .reference = s.texte("numero")};
                           if (!caisse_id_) o.detail = s.texte("caisse");
                           o.caissier = s.texte(s.est_vide(etape.caissier) ? "caissier_login" : etape.caissier);
-                          if (etape.solde && !s.est_null(etape.solde)) {
+                          // What was counted at the close has taken the place of what the pause had found.
+                          const bool remplace = etape.genre == Genre::FERMETURE && !s.est_vide("date_cloture");
+                          if (etape.solde && !remplace && !s.est_null(etape.solde)) {
                               o.mention = tr(etape.mention);
                               o.solde = arrondi(s.reel(etape.solde), 2);
                           }

@@ -3,8 +3,9 @@
 #include "base/fichiers.h"
 #include "config/chemins.h"
 #include "db/configuration.h"
-#include "migrations/bases.h"
+#include "modules/societe_model.h"
 #include "services/caisse/catalogue_pos.h"
+#include "services/donnees/planificateur.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
 #include "ui/accueil/demarrage.h"
@@ -37,12 +38,9 @@ private:
 
 std::unique_ptr<DatabaseWorker> CaldorApp::ouvrir_base_configuree() {
     if (!std::filesystem::exists(chemin_db_config())) {
+        // Without one, the start asks: the shop may have its base on another station.
         const auto chemin = user_data_path("data/caldor.db");
-        const Connexion boutique{Moteur::SQLITE, {{"database", fichiers::en_texte(chemin)}}};
-        const bool nouvelle = !std::filesystem::exists(chemin);
-        if (nouvelle) creer_base(boutique);
-        ecrire_db_config(boutique);
-        if (nouvelle) action("Caldor : base du magasin créée (%s)", {fichiers::en_texte(chemin)});
+        if (std::filesystem::exists(chemin)) ecrire_db_config({Moteur::SQLITE, {{"database", fichiers::en_texte(chemin)}}});
     }
     return VernalisApp::ouvrir_base_configuree();
 }
@@ -56,6 +54,11 @@ bool CaldorApp::ouvrir_sans_base() {
 
 bool CaldorApp::ouvrir_espace(BaseRejointe base) {
     base_ = std::move(base);
+    // The till sells here: Vernalis on the same base, and the assistant, show it too.
+    sans_echec("ui.accueil.caldor_app", [&] {
+        BaseModel options = societe_model::options(*base_);
+        if (!options["module_pos_actif"].vrai()) std::ignore = options.mettre("module_pos_actif", 1).save_columns({"module_pos_actif"});
+    });
     bool ouvert = false;
     if (!modules_optionnels::module_ouvert(*base_, Module::POS))
         refuser(tr("Le point de vente n'est pas ouvert sur cette base."));
@@ -101,5 +104,6 @@ void CaldorApp::quitter() {
     if (!base_) return;
     action("Fermeture de Caldor");
     veille_.reset();
+    planificateur().arreter();
     base_.reset();
 }

@@ -1,5 +1,5 @@
 #pragma once
-// The start of Caldor: a shop without any base gets one of its own. A manager finds the office of the shop, a cashier the till.
+// The start of Caldor: a manager finds the office of the shop, a cashier the till.
 
 #include "ui/accueil/veille.h"
 #include "ui/accueil/vernalis_app.h"

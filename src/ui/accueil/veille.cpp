@@ -67,6 +67,7 @@ Veille::~Veille() {
 }
 
 void Veille::battre() {
+    suivre_sauvegardes();
     DatabaseWorker* db = base();
     if (!db) {
         pour_ = {};  // the next base may lie where the last one did
@@ -89,6 +90,16 @@ void Veille::battre() {
     if (lecture->ordre) obeir(*lecture->ordre);
     a_lu();
     annoncer_messages(std::move(lecture->messages));
+}
+
+void Veille::suivre_sauvegardes() {
+    if (base()) planificateur().verifier(base());
+    const auto resultat = planificateur().resultat();
+    if (!resultat || !resultat->annoncer) return;
+    ui::show_toast(devant(), tr("La sauvegarde automatique a échoué.") + "\n" + resultat->message,
+                   {.etat = vn_theme::Etat::DANGER, .duree_ms = 60'000, .action = a_traduire("Réglages"), .sur_action = [this] {
+                        if (DatabaseWorker* db = base()) SauvegardeAutoDialog(devant(), *db).ShowModal();
+                    }});
 }
 
 /// The notice stays for as long as the silence.
@@ -194,16 +205,5 @@ void VeilleAccueil::reprendre() {
 
 void VeilleAccueil::battre() {
     accueil_.SetStatusText(en_wx("  " + maintenant().substr(11)), 3);
-    suivre_sauvegardes();
     Veille::battre();
-}
-
-void VeilleAccueil::suivre_sauvegardes() {
-    if (base()) planificateur().verifier(base());
-    const auto resultat = planificateur().resultat();
-    if (!resultat || !resultat->annoncer) return;
-    ui::show_toast(&accueil_, tr("La sauvegarde automatique a échoué.") + "\n" + resultat->message,
-                   {.etat = vn_theme::Etat::DANGER, .duree_ms = 60'000, .action = a_traduire("Réglages"), .sur_action = [this] {
-                        if (DatabaseWorker* db = base()) SauvegardeAutoDialog(&accueil_, *db).ShowModal();
-                    }});
 }

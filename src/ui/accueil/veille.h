@@ -1,7 +1,7 @@
 #pragma once
 // What a window with an open base does every second for the people who share it: the others see who works here and on what,
-// messages are announced, an administrator's order to stop is obeyed, and a server that falls silent is told. The base is read
-// elsewhere (`services/postes/veilleur.h`): nothing here waits for it.
+// messages are announced, backups are made, an administrator's order to stop is obeyed, and a server that falls silent is told.
+// The base is read elsewhere (`services/postes/veilleur.h`): nothing here waits for it.
 
 #include "db/database_worker.h"
 #include "ui/outils/toast.h"
@@ -36,6 +36,8 @@ protected:
     virtual void battre();
 
 private:
+    /// Starts the backups that are due, and tells of one that failed.
+    void suivre_sauvegardes();
     void dire_le_silence(bool muet);
     /// What the user has before him: boxes under a till in full screen would never be seen.
     ui::Frame* devant() const;
@@ -65,8 +67,6 @@ private:
     void a_lu() override;
     void reprendre() override;
     void battre() override;
-    /// Starts those that are due, and tells of one that failed.
-    void suivre_sauvegardes();
 
     MainFrame& accueil_;
 };

@@ -173,7 +173,7 @@ void CatalogueTactile::montrer(const catalogue_pos::Article& article, TuileArtic
     }
     if (stock_ouvert_ && article.type_article != "SERVICE" && article.type_article != "COMPOSE") {
         const auto connu = stocks.find(article.code);
-        contenu.stock = connu == stocks.end() ? 0 : connu->second;
+        if (connu != stocks.end()) contenu.stock = connu->second;  // else nobody has counted it
     }
     tuile->mettre(std::move(contenu));
 }

@@ -1,5 +1,6 @@
 #include "ui/caisse/dialogue_tactile.h"
 
+#include "base/nombres.h"
 #include "ui/caisse/liste_tactile.h"
 #include "utils/langues.h"
 
@@ -138,7 +139,10 @@ private:
 
 class DemandeNombre : public DialogueTactile {
 public:
-    DemandeNombre(wxWindow* parent, std::string_view titre, const Nombre& nombre) : DialogueTactile(parent, titre) {
+    DemandeNombre(wxWindow* parent, std::string_view titre, const Nombre& nombre)
+        : DialogueTactile(parent, titre),
+          titre_(titre),
+          plafond_(nombre.plafond) {
         if (!nombre.precision.empty()) {
             auto* precision = texte(pile(), "", 11, C::TEXT2);
             precision->SetLabelText(nombre.precision);
@@ -150,7 +154,14 @@ public:
     }
 
 private:
-    void valider() override { EndModal(pave()->valeur() ? wxID_OK : wxID_CANCEL); }
+    void valider() override {
+        const auto valeur = pave()->valeur();
+        if (valeur && !confirmer_si_enorme(this, titre_, *valeur, plafond_)) return pave()->proposer({});
+        EndModal(valeur ? wxID_OK : wxID_CANCEL);
+    }
+
+    const std::string titre_;
+    const double plafond_;
 };
 
 }  // namespace
@@ -165,6 +176,11 @@ bool demander(wxWindow* parent, std::string_view titre, std::string_view questio
     if (oui_propose) std::swap(boutons[0], boutons[1]);
     boutons[1].genre = Genre::PRINCIPAL;
     return Boite(parent, titre, question, boutons, oui_propose).ShowModal() == wxID_YES;
+}
+
+bool confirmer_si_enorme(wxWindow* parent, std::string_view titre, double valeur, double plafond) {
+    return valeur <= plafond ||
+           demander(parent, titre, tr("{valeur} : est-ce bien ce que vous voulez saisir ?", {{"valeur", milliers(nombre_en_texte(valeur))}}));
 }
 
 std::optional<double> demander_nombre(wxWindow* parent, std::string_view titre, const Nombre& nombre) {

@@ -63,10 +63,16 @@ void dire(wxWindow* parent, std::string_view titre, std::string_view texte);
 /// "Oui" alone does it: Enter and Escape say no, unless `oui_propose`.
 bool demander(wxWindow* parent, std::string_view titre, std::string_view question, bool oui_propose = false);
 
+// Beyond these, a till is more likely to have read a barcode, or slipped under a finger.
+inline constexpr double MONTANT_ENORME = 9'999'999, QUANTITE_ENORME = 9'999;
+/// False when the cashier takes such a number back.
+bool confirmer_si_enorme(wxWindow* parent, std::string_view titre, double valeur, double plafond = MONTANT_ENORME);
+
 struct Nombre {
     std::optional<double> initial = {};
     std::string precision = {};
     bool decimales = true;
+    double plafond = MONTANT_ENORME;  // beyond it he is asked
 };
 /// One number from the pad; nothing when the cashier gives up.
 std::optional<double> demander_nombre(wxWindow* parent, std::string_view titre, const Nombre& nombre = {});

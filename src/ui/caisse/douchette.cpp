@@ -4,11 +4,14 @@
 
 #include <wx/textctrl.h>
 
-static constexpr long ENTRE_TOUCHES = 45, AVANT_ENTREE = 90;  // fingers take longer, even on a key held down
-static constexpr std::size_t MINIMUM = 4;
+// Fingers take longer, even on a key held down.
+static constexpr Rafale::Rythme DOUCHETTE{.entre_touches = 45, .avant_entree = 90, .minimum = 4},
+    LENTE{.entre_touches = 1000, .avant_entree = 2000, .minimum = 8};
+
+Rafale::Rafale() : Rafale(DOUCHETTE) {}
 
 bool Rafale::frapper(wxChar caractere, long instant) {
-    const bool autre = texte_.empty() || instant - dernier_ > ENTRE_TOUCHES;
+    const bool autre = texte_.empty() || instant - dernier_ > rythme_.entre_touches;
     if (autre) texte_.clear();
     texte_ += caractere;
     dernier_ = instant;
@@ -17,12 +20,14 @@ bool Rafale::frapper(wxChar caractere, long instant) {
 
 std::string Rafale::finir(long instant) {
     const wxString texte = std::exchange(texte_, {});
-    return texte.length() >= MINIMUM && instant - dernier_ <= AVANT_ENTREE ? en_utf8(texte) : "";
+    return texte.length() >= rythme_.minimum && instant - dernier_ <= rythme_.avant_entree ? en_utf8(texte) : "";
 }
 
-Douchette::Douchette(std::function<bool(const std::string&)> est_article, ui::Action arrivee)
+Douchette::Douchette(std::function<bool(const std::string&)> est_article, ui::Action arrivee, Code inconnu)
     : est_article_(std::move(est_article)),
-      arrivee_(std::move(arrivee)) {
+      arrivee_(std::move(arrivee)),
+      inconnu_(std::move(inconnu)),
+      lente_(LENTE) {
     wxEvtHandler::AddFilter(this);
 }
 
@@ -44,22 +49,35 @@ int Douchette::FilterEvent(wxEvent& e) {
     const bool dessus = fenetre && fenetre->IsModal();
     const auto& touche = static_cast<wxKeyEvent&>(e);
     const int code = touche.GetKeyCode();
+    const long instant = touche.GetTimestamp();
     if (code != WXK_RETURN && code != WXK_NUMPAD_ENTER) {
-        if (const wxChar c = tactile::caractere(touche); c && rafale_.frapper(c, touche.GetTimestamp()) && dessus)
-            photographier(clavier);
+        const wxChar c = tactile::caractere(touche);
+        if (c && rafale_.frapper(c, instant) && dessus) avant_.prendre(clavier);
+        if (c && lente_.frapper(c, instant) && dessus) avant_lente_.prendre(clavier);
         return Event_Skip;
     }
-    lu_ = rafale_.finir(touche.GetTimestamp());
-    if (!dessus || lu_.empty() || !est_article_(lu_)) return Event_Skip;
-    scannes_.push_back(lu_);
-    remettre();
+    lu_ = rafale_.finir(instant);
+    const std::string lentement = lente_.finir(instant);
+    if (!dessus) return Event_Skip;
     auto* dialogue = dynamic_cast<DialogueTactile*>(fenetre);
+    const bool ecrit = dynamic_cast<wxTextCtrl*>(clavier), compte = dialogue && dialogue->pave();
+    const bool lent = lu_.empty() && compte && !ecrit && !lentement.empty() && est_article_(lentement);
+    if (lent) lu_ = lentement;
+    if (lu_.empty()) return Event_Skip;
+    if (!lent && !est_article_(lu_)) {
+        if (ecrit) return compte ? Event_Processed : Event_Skip;  // the card of a client, a reference: it stays, and sells nothing
+        avant_.remettre();
+        inconnu_(lu_);
+        return Event_Processed;
+    }
+    scannes_.push_back(lu_);
+    (lent ? avant_lente_ : avant_).remettre();
     if (dialogue && dialogue->cede_au_scan()) dialogue->EndModal(wxID_OK);
     arrivee_();
     return Event_Processed;
 }
 
-void Douchette::photographier(wxWindow* clavier) {
+void Douchette::Photo::prendre(wxWindow* clavier) {
     auto* champ = dynamic_cast<wxTextCtrl*>(clavier);
     champ_ = champ;
     if (champ) texte_ = champ->GetValue();
@@ -68,7 +86,7 @@ void Douchette::photographier(wxWindow* clavier) {
     if (pave_) saisie_ = pave_->saisie();
 }
 
-void Douchette::remettre() {
+void Douchette::Photo::remettre() {
     if (auto* champ = dynamic_cast<wxTextCtrl*>(champ_.get())) champ->SetValue(texte_);
     if (pave_) pave_->reprendre(saisie_);
 }

@@ -11,20 +11,31 @@
 /// Keys that follow each other too fast for fingers.
 class Rafale {
 public:
+    struct Rythme {
+        long entre_touches, avant_entree;  // at most, in milliseconds
+        std::size_t minimum;               // signs of the shortest text
+    };
+    explicit Rafale(Rythme rythme) : rythme_(rythme) {}
+    Rafale();
+
     /// Milliseconds, by the clock of the keyboard. True when this key begins another text.
     bool frapper(wxChar caractere, long instant);
     /// What was scanned, once Enter follows as fast; empty for what somebody typed.
     std::string finir(long instant);
 
 private:
+    Rythme rythme_;
     wxString texte_;
     long dernier_ = 0;
 };
 
 class Douchette : public wxEventFilter {
 public:
-    /// `est_article` tells the code of an article from all else that people scan. `arrivee` runs after each one that is kept.
-    Douchette(std::function<bool(const std::string&)> est_article, ui::Action arrivee);
+    using Code = std::function<void(const std::string&)>;
+
+    /// `est_article` tells the code of an article from all else that people scan. `arrivee` runs after each one that is kept,
+    /// `inconnu` after another scan: nothing was done with it.
+    Douchette(std::function<bool(const std::string&)> est_article, ui::Action arrivee, Code inconnu);
     ~Douchette() override;
     Douchette(const Douchette&) = delete;
     Douchette& operator=(const Douchette&) = delete;
@@ -38,18 +49,26 @@ public:
     void rendre(std::string code) { scannes_.push_front(std::move(code)); }
 
 private:
+    /// What a window held before the first key of a scan.
+    class Photo {
+    public:
+        void prendre(wxWindow* clavier);
+        void remettre();
+
+    private:
+        wxWeakRef<wxWindow> champ_;
+        wxString texte_;
+        wxWeakRef<PaveNumerique> pave_;
+        PaveNumerique::Saisie saisie_;
+    };
+
     int FilterEvent(wxEvent& e) override;
-    /// What the window held before the first key of a scan.
-    void photographier(wxWindow* clavier);
-    void remettre();
 
     const std::function<bool(const std::string&)> est_article_;
     const ui::Action arrivee_;
+    const Code inconnu_;
     std::deque<std::string> scannes_;
-    Rafale rafale_;
+    Rafale rafale_, lente_;  // a worn scanner, or one far from its station, types like a hand: only its code tells
+    Photo avant_, avant_lente_;
     std::string lu_;
-    wxWeakRef<wxWindow> champ_;
-    wxString texte_;
-    wxWeakRef<PaveNumerique> pave_;
-    PaveNumerique::Saisie saisie_;
 };

@@ -12,6 +12,7 @@ using tactile::Genre;
 using ui::C;
 
 static constexpr double RIEN = 0.005;  // less than any coin
+static constexpr double RENDU_ENORME = 100'000;
 
 std::vector<double> montants_rapides(double reste) {
     std::vector<double> montants;
@@ -117,6 +118,7 @@ void EncaissementDialog::proposer() {
 
 void EncaissementDialog::ajouter(double montant) {
     if (mode_ >= modes_.size() || montant <= 0) return;
+    if (!tactile::confirmer_si_enorme(this, "Encaissement", montant, std::max(reste(), 0.0) + RENDU_ENORME)) return proposer();
     paiements_.push_back({modes_[mode_].code, arrondi(montant, 2), std::string(rogner(reference_->valeur()))});
     reference_->mettre("");
     montrer();

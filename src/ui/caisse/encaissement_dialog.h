@@ -5,6 +5,7 @@
 #include "services/caisse/tickets_service.h"
 #include "services/parametres/montants.h"
 #include "ui/caisse/dialogue_tactile.h"
+#include "ui/outils/capacites.h"
 
 class ListeTactile;
 
@@ -43,7 +44,7 @@ private:
 };
 
 /// The change, in figures that one reads from afar. The next scan begins the next sale.
-class VenteTermineeDialog : public DialogueTactile {
+class VenteTermineeDialog : public DialogueTactile, public SansAvis {
 public:
     VenteTermineeDialog(wxWindow* parent, const Ticket& ticket, const Montants& montants);
 

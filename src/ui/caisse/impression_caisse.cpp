@@ -81,20 +81,28 @@ void envoyer(const char* echec, const std::function<void()>& envoi) {
     });
 }
 
-void apercu(wxWindow* parent, const std::string& titre, const std::string& nom,
+/// With a ticket printer of the till's own, a roll is printed there from its preview too: the system may not know it.
+void apercu(wxWindow* parent, const std::string& titre, const std::string& nom, const Rouleau* rouleau,
             const std::function<void(const std::filesystem::path&)>& ecrire) {
     const fichiers::DossierTemporaire dossier("vnl_caisse_");
     const auto pdf = dossier / (fichiers::en_nom(nom) + ".pdf");
     ecrire(pdf);
-    apercu_pdf(parent, pdf, titre);
+    const auto reglages = imprimante_tickets::lire();
+    std::function<void()> imprimer;
+    if (reglages.direct && rouleau)
+        imprimer = [=, copie = *rouleau] {
+            envoyer(a_traduire("Le ticket n'a pas pu être imprimé :"), [=] { imprimante_tickets::imprimer(copie, reglages, titre); });
+        };
+    apercu_pdf(parent, pdf, titre, imprimer);
 }
 
 void apercu(wxWindow* parent, DatabaseWorker& db, const Ticket& ticket) {
     const Row societe = lire_societe(db);
     const Rouleau rouleau = rouleaux_caisse::composer(ticket, societe);
     const std::string titre = rouleaux_caisse::titre(ticket);
-    apercu(parent, titre, "ticket_" + ticket.numero(), [&](const auto& pdf) {
-        if (const auto modele = modeles_documents::reglage("TICKET"))
+    const auto modele = modeles_documents::reglage("TICKET");
+    apercu(parent, titre, "ticket_" + ticket.numero(), modele ? nullptr : &rouleau, [&](const auto& pdf) {
+        if (modele)
             modele_document_pdf::generer_ticket(pdf, societe, *modele, rouleau);
         else
             rouleau_pdf::ecrire(pdf, rouleau, titre);
@@ -105,8 +113,8 @@ void apercu(wxWindow* parent, DatabaseWorker& db, const Ticket& ticket) {
 template <typename Document>
 void apercu_controle(wxWindow* parent, DatabaseWorker& db, const Document& document, const std::string& nom) {
     const std::string titre = rouleaux_caisse::titre(document);
-    apercu(parent, titre, nom,
-           [&](const auto& pdf) { rouleau_pdf::ecrire(pdf, rouleaux_caisse::composer(document, lire_societe(db)), titre); });
+    const Rouleau rouleau = rouleaux_caisse::composer(document, lire_societe(db));
+    apercu(parent, titre, nom, &rouleau, [&](const auto& pdf) { rouleau_pdf::ecrire(pdf, rouleau, titre); });
 }
 
 template <typename Document>

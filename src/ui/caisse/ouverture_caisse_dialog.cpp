@@ -129,6 +129,8 @@ void OuvertureCaisseDialog::choisir_caissier(std::size_t i) {
 }
 
 void OuvertureCaisseDialog::valider() {
+    if (!reprise_ && !tactile::confirmer_si_enorme(this, "Fond de caisse", pave()->valeur().value_or(0)))
+        return pave()->proposer(sessions_caisse::solde_reporte(db_, caisse().id));
     std::string mot_de_passe;
     if (caissiers::mot_de_passe_requis(db_, choisi_)) {
         const auto saisi = MotDePasseDialog(this, choisi_).demander();

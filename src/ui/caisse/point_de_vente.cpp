@@ -45,7 +45,11 @@ PointDeVenteFrame::PointDeVenteFrame(wxWindow* parent, DatabaseWorker& db, Poste
               return sans_echec("ui.caisse.point_de_vente", true,
                                 [&] { return !catalogue_pos::article_scanne(db_, code).empty(); });
           },
-          [] { wxWakeUpIdle(); }) {
+          [] { wxWakeUpIdle(); },
+          [this](const std::string& code) {
+              wxBell();
+              dire_inconnu(code);
+          }) {
     SetSize(FromDIP(wxSize(1024, 768)));
     SetMinSize(FromDIP(wxSize(900, 560)));
     const bool bas = ecran::zone_pour(this).height < FromDIP(700);
@@ -267,14 +271,20 @@ void PointDeVenteFrame::vendre_scan(const std::string& texte) {
         // It stays in view, and the next scan takes its place.
         wxBell();
         catalogue_->recherche()->SelectAll();
-        if (inconnu_) inconnu_->close();
-        if (plusieurs) return;  // the catalogue shows them
-        inconnu_ = ui::show_toast(this, tr("Aucun article ne répond à « {texte} ».", {{"texte", texte}}),
-                                  {.etat = vn_theme::Etat::WARNING});
+        if (!plusieurs)  // the catalogue shows them
+            dire_inconnu(texte);
+        else if (inconnu_)
+            inconnu_->close();
         return;
     }
     catalogue_->recommencer();
     ajouter(code);
+}
+
+void PointDeVenteFrame::dire_inconnu(const std::string& code) {
+    if (inconnu_) inconnu_->close();
+    inconnu_ = ui::show_toast(this, tr("Aucun article ne répond à « {texte} ».", {{"texte", code}}),
+                              {.etat = vn_theme::Etat::WARNING});
 }
 
 void PointDeVenteFrame::ajouter(const std::string& article_code) {
@@ -310,7 +320,7 @@ void PointDeVenteFrame::retirer() {
 
 void PointDeVenteFrame::demander_quantite() {
     modifier([this](LignePanier& ligne, const LigneCalculee& calculee) {
-        const auto saisie = tactile::demander_nombre(this, "Quantité", {ligne.quantite, calculee.designation});
+        const auto saisie = tactile::demander_nombre(this, "Quantité", {.initial = ligne.quantite, .precision = calculee.designation, .plafond = tactile::QUANTITE_ENORME});
         if (saisie.value_or(0) != 0) ligne.quantite = *saisie;
     });
 }
@@ -364,6 +374,7 @@ bool PointDeVenteFrame::mettre_en_attente() {
     bool fait = ticket_.vide();
     if (!fait)
         essayer([&] {
+            if (!reprendre_session()) return;
             tickets_attente::mettre(db_, {.session_id = session_id_,
                                           .panier = ticket_.panier(),
                                           .client_code = ticket_.client_code(),
@@ -402,10 +413,25 @@ void PointDeVenteFrame::compter_attentes() {
 
 // Money ------------------------------------------------------------------------------------------------------
 
+/// The office, or another till, may have paused the session meanwhile: the ticket is not to be typed again.
+bool PointDeVenteFrame::reprendre_session() {
+    const Row session = sessions_caisse::lire(db_, session_id_);
+    if (session.texte("statut") != sessions_caisse::FERMEE) return true;
+    if (!tactile::demander(this, TITRE,
+                           tr("La session {numero} a été mise en pause depuis un autre poste.\n\nLa reprendre ? Le ticket en cours "
+                              "est gardé.",
+                              {{"numero", session["numero"]}}),
+                           true))
+        return false;
+    poste_de_vente::ouvrir(db_, poste_.caisse.id, {.caissier_login = poste_.caissier});
+    return true;
+}
+
 void PointDeVenteFrame::encaisser() {
     if (ticket_.vide()) return;
     std::optional<std::vector<tickets_service::Paiement>> paiements;
     essayer([&] {
+        if (!reprendre_session()) return;
         tickets_service::verifier(db_, session_id_, ticket_.client_code(), ticket_.lignes());
         EncaissementDialog encaissement(this, db_, totaux(ticket_.lignes()).total_ttc, montants_);
         if (encaissement.ShowModal() == wxID_OK) paiements = encaissement.paiements();
@@ -529,7 +555,15 @@ PointDeVenteFrame* ouvrir(wxWindow* parent, DatabaseWorker& db, ui::Action a_la_
                "(Paramètres ▸ Caisses)."));
     const Montants montants(db);
     OuvertureCaisseDialog ouverture(parent, db, std::move(caisses), montants);
-    if (ouverture.ShowModal() != wxID_OK) return nullptr;
+    {
+        // Nothing is sold yet: what is scanned here is lost, and never becomes the float.
+        const Douchette douchette(
+            [&](const std::string& code) {
+                return sans_echec("ui.caisse.point_de_vente", true, [&] { return !catalogue_pos::article_scanne(db, code).empty(); });
+            },
+            [] { wxBell(); }, [](const std::string&) { wxBell(); });
+        if (ouverture.ShowModal() != wxID_OK) return nullptr;
+    }
     const caissiers::Caisse caisse = ouverture.caisse();
     Row session = poste_de_vente::ouvrir(db, caisse.id, {.fond = ouverture.fond(), .caissier_login = ouverture.caissier()});
     ouverte = new PointDeVenteFrame(parent, db, {caisse, std::move(session), ouverture.caissier()}, std::move(a_la_fermeture));

@@ -44,6 +44,7 @@ private:
     void vendre_scan(const std::string& texte);
     /// Runs what may be refused: the reason is shown, and the ticket stays as it was.
     void essayer(const std::function<void()>& acte);
+    void dire_inconnu(const std::string& code);
     void ajouter(const std::string& article_code);
     void montrer(int choisie);
     /// Changes the chosen line.
@@ -61,6 +62,7 @@ private:
     bool mettre_en_attente();
     void rappeler();
     void compter_attentes();
+    bool reprendre_session();
     void encaisser();
     void montrer_les_tickets();
     void montrer_journal();

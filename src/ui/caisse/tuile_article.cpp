@@ -82,7 +82,7 @@ void TuileArticle::dessiner(vn_theme::Contexte& p) {
         const bool rupture = *contenu_.stock <= 0;
         const std::string quantite = nombres_imprimes::quantite_caisse(*contenu_.stock);
         const wxFont petit = ui::font(9);
-        const wxColour& couleur = rupture ? C::DANGER_TEXT : C::TEXT2;
+        const wxColour& couleur = rupture ? C::WARNING_TEXT : C::TEXT2;
         std::string texte = rupture ? tr("Rupture") : tr("Stock {quantite}", {{"quantite", quantite}});
         auto s = mesurer(gc, texte, petit, couleur);
         if (!rupture && s.l > large - t.l - FromDIP(6)) s = mesurer(gc, texte = quantite, petit, couleur);

@@ -4,9 +4,13 @@
 #include "ui/outils/apercu_pdf_dialog.h"
 #include "ui/outils/apercu_web_dialog.h"
 
-void apercu_pdf(wxWindow* parent, const std::filesystem::path& pdf, std::string_view titre) {
+void apercu_pdf(wxWindow* parent, const std::filesystem::path& pdf, std::string_view titre, std::function<void()> imprimer) {
+    const auto montrer = [&](FenetrePdf&& fenetre) {
+        fenetre.imprimer_par(std::move(imprimer));
+        fenetre.ShowModal();
+    };
     if (DocumentPdf::disponible())
-        ApercuPdfDialog(parent, pdf, titre).ShowModal();
+        montrer(ApercuPdfDialog(parent, pdf, titre));
     else
-        ApercuWebDialog(parent, pdf, titre).ShowModal();
+        montrer(ApercuWebDialog(parent, pdf, titre));
 }

@@ -7,9 +7,12 @@
 //     apercu_pdf(this, pdf, tr("Reçu {numero}", {{"numero", numero}}));
 
 #include <filesystem>
+#include <functional>
 #include <string_view>
 
 class wxWindow;
 
-/// Returns once the user has closed the window. Throws when the file can't be read as a PDF.
-void apercu_pdf(wxWindow* parent, const std::filesystem::path& pdf, std::string_view titre = "Aperçu du document");
+/// Returns once the user has closed the window. Throws when the file can't be read as a PDF. `imprimer` replaces the printers of
+/// the system.
+void apercu_pdf(wxWindow* parent, const std::filesystem::path& pdf, std::string_view titre = "Aperçu du document",
+                std::function<void()> imprimer = {});

@@ -74,7 +74,7 @@ void ApercuPdfDialog::on_touche(wxKeyEvent& e) {
                     : touche == WXK_PAGEUP || touche == WXK_NUMPAD_PAGEUP   ? -1
                                                                             : 0;
     if (e.ControlDown() && touche == 'P')
-        imprimer();
+        sur_imprimer();
     else if (e.ControlDown() && pas)
         tourner(pas);
     else if (pas && !vue_->HasFocus())

@@ -51,6 +51,12 @@ public:
     virtual wxRect place_des_avis() const = 0;
 };
 
+/// A window whose figures are to be read at a glance: notices wait until it has closed.
+class SansAvis {
+public:
+    virtual ~SansAvis() = default;
+};
+
 class AvecColonnes {
 public:
     virtual ~AvecColonnes() = default;

@@ -12,7 +12,7 @@ FenetrePdf::FenetrePdf(wxWindow* parent, fs::path pdf, std::string_view titre)
       pdf_(std::move(pdf)) {}
 
 void FenetrePdf::disposer(wxWindow* barre, wxWindow* pages) {
-    auto* bouton = new ui::Button(this, "Imprimer", {.action = [this] { imprimer(); }, .habit = ui::Habit::PRIMAIRE});
+    auto* bouton = new ui::Button(this, "Imprimer", {.action = [this] { sur_imprimer(); }, .habit = ui::Habit::PRIMAIRE});
     bouton->SetToolTip("Ctrl+P");
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     rangee->Add(bouton);

@@ -9,6 +9,8 @@
 class FenetrePdf : public ui::Dialog, public ecran::SansDefilementAuto {
 public:
     const std::filesystem::path& pdf() const { return pdf_; }
+    /// Its paper comes out of a printer that the system doesn't know: `imprimer` sends it there.
+    void imprimer_par(ui::Action imprimer) { autrement_ = std::move(imprimer); }
 
 protected:
     FenetrePdf(wxWindow* parent, std::filesystem::path pdf, std::string_view titre);
@@ -16,9 +18,11 @@ protected:
     /// Lays the window out: a bar (or none), the pages, and the buttons.
     void disposer(wxWindow* barre, wxWindow* pages);
     virtual void imprimer() = 0;
+    void sur_imprimer() { autrement_ ? autrement_() : imprimer(); }
 
 private:
     void enregistrer();
 
     std::filesystem::path pdf_;
+    ui::Action autrement_;
 };

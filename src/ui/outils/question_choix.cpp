@@ -1,6 +1,6 @@
 #include "ui/outils/question_choix.h"
 
-#include "ui/outils/widgets.h"
+#include "ui/outils/formulaire.h"
 
 #include <algorithm>
 
@@ -39,7 +39,8 @@ std::string demander_texte(wxWindow* parent, std::string_view titre, std::string
     ui::Dialog dialogue(parent, titre);
     dialogue.SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(&dialogue);
-    auto* champ = new ui::TextCtrl(corps);
+    auto* saisie = new FormField(corps, libelle);
+    ui::TextCtrl* champ = saisie->ctrl();
     champ->mettre(demande.actuel);
     champ->SetMaxLength(200);
     champ->SetMinSize(corps->FromDIP(wxSize(420, 32)));
@@ -49,12 +50,20 @@ std::string demander_texte(wxWindow* parent, std::string_view titre, std::string
         texte->Wrap(corps->FromDIP(420));
         pile->Add(texte, 0, wxEXPAND | wxBOTTOM, corps->FromDIP(ui::MARGE));
     }
-    pile->Add(new ui::FieldLabel(corps, libelle), 0, wxBOTTOM, corps->FromDIP(2));
-    pile->Add(champ, 0, wxEXPAND);
+    pile->Add(saisie, 0, wxEXPAND);
     corps->SetSizer(pile);
     dialogue.composer(nullptr, corps,
                       {new ui::Button(&dialogue, demande.renoncer, {.id = wxID_CANCEL}),
                        new ui::Button(&dialogue, demande.valider, {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK})});
+    // Without a text nothing would happen, and its user would believe that it did.
+    dialogue.Bind(
+        wxEVT_BUTTON,
+        [&](wxCommandEvent& e) {
+            if (!champ->valeur().empty()) return e.Skip();
+            saisie->set_error("Ce champ est obligatoire.");
+            champ->SetFocus();
+        },
+        wxID_OK);
     dialogue.CentreOnParent();
     champ->SetFocus();
     champ->SelectAll();

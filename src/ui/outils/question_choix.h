@@ -22,5 +22,5 @@ struct DemandeTexte {
 };
 /// Where something is to be cancelled, no other button may be called so.
 DemandeTexte demande_d_annulation(const char* valider, const std::string& question = {});
-/// At most 200 characters. Empty when the user gives up.
+/// At most 200 characters, and at least one. Empty when the user gives up.
 std::string demander_texte(wxWindow* parent, std::string_view titre, std::string_view libelle, const DemandeTexte& demande = {});

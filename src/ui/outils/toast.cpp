@@ -55,6 +55,12 @@ int au_dessus_des_pieds(wxRect place) {
     return place.y;
 }
 
+bool doivent_attendre() {
+    return std::ranges::any_of(wxTopLevelWindows, [](const wxWindow* fenetre) {
+        return fenetre->IsShown() && dynamic_cast<const SansAvis*>(fenetre);
+    });
+}
+
 }  // namespace
 
 Toast::Toast(wxWindow* parent, std::string_view message, OptionsToast options)
@@ -127,6 +133,8 @@ void Toast::empiler() {
 }
 
 void Toast::compter() {
+    if (doivent_attendre()) return void(Hide());
+    if (!IsShown()) ShowWithoutActivating();
     if (this == actifs.front()) empiler();  // a window may have opened under them
     if (GetScreenRect().Contains(wxGetMousePosition())) return;
     reste_ms_ -= COMPTE_MS;
@@ -160,7 +168,7 @@ Toast* show_toast(wxWindow* parent, std::string_view message, OptionsToast optio
     actifs.push_back(toast);
     Toast::empiler();
     toast->montrer_opacite();
-    toast->ShowWithoutActivating();
+    if (!doivent_attendre()) toast->ShowWithoutActivating();
     Toast::empiler();
     toast->compte_.Start(COMPTE_MS);
     toast->fondu_.Start(FONDU_MS);
