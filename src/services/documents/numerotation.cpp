@@ -129,4 +129,11 @@ std::string apercu(DatabaseWorker& db, std::string_view code_type, const std::st
     return chercher(db, code_type, instant).numero;
 }
 
+std::string prefixe_pris(DatabaseWorker& db, const Value& sequence, std::string_view prefixe) {
+    for (const Row& autre : db.fetch_all("SELECT id, libelle, prefixe FROM parametres_numerotation"))
+        if (autre["id"] != sequence && plier(autre.texte("prefixe")) == plier(prefixe))
+            return tr("Ce préfixe est déjà celui de « {libelle} ».", {{"libelle", autre["libelle"]}});
+    return {};
+}
+
 }  // namespace numerotation

@@ -21,4 +21,8 @@ std::string suivant(DatabaseWorker& db, std::string_view code_type, const std::s
 /// What `suivant` would give now. Another station may take it first.
 std::string apercu(DatabaseWorker& db, std::string_view code_type, const std::string& instant = {});
 
+/// Why the sequence of this key can't take a prefix, ready to show: two with one prefix would give one number to two documents.
+/// Empty when it can.
+std::string prefixe_pris(DatabaseWorker& db, const Value& sequence, std::string_view prefixe);
+
 }  // namespace numerotation

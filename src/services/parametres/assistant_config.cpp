@@ -6,6 +6,7 @@
 #include "modules/modeles.h"
 #include "modules/societe_model.h"
 #include "services/caisse/reglages_pos.h"
+#include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/langues_service.h"
 #include "services/tarification/taxes_service.h"
@@ -148,14 +149,8 @@ bool verifier(DatabaseWorker& db, std::vector<Ecriture>& ecritures) {
 
 namespace {
 
-/// Two sequences with one prefix would give one number to two documents.
 std::string prefixe_pris(DatabaseWorker& db, const Ecriture& e) {
-    if (!e.valeurs.contient("prefixe")) return {};
-    const std::string prefixe = e.valeurs.texte("prefixe");
-    for (const Row& autre : db.fetch_all("SELECT libelle, prefixe FROM parametres_numerotation WHERE id <> ?", {e.fiche->cle()}))
-        if (plier(autre.texte("prefixe")) == plier(prefixe))
-            return tr("Ce préfixe est déjà celui de « {libelle} ».", {{"libelle", autre["libelle"]}});
-    return {};
+    return e.valeurs.contient("prefixe") ? numerotation::prefixe_pris(db, e.fiche->cle(), e.valeurs.texte("prefixe")) : "";
 }
 
 /// Years follow one another, and hold their entries.

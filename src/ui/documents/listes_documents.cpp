@@ -1,5 +1,8 @@
 #include "modules/modeles.h"
+#include "services/documents/numerotation.h"
 #include "ui/accueil/ecrans.h"
+#include "ui/outils/fiche_champs.h"
+#include "ui/outils/fiche_dialog.h"
 
 using namespace fiche;
 
@@ -20,10 +23,24 @@ static const FicheDef FICHE_NUMEROTATION = {
         },
 };
 
+class FicheNumerotation : public FicheDialog {
+public:
+    FicheNumerotation(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours)
+        : FicheDialog(parent, db, FICHE_NUMEROTATION, cle, std::move(parcours)) {}
+
+private:
+    bool confirmer_enregistrement(const Row& saisies) override {
+        if (!saisies.contient("prefixe")) return true;
+        const std::string motif = numerotation::prefixe_pris(db(), fiche().cle(), saisies.texte("prefixe"));
+        if (!motif.empty()) champ("prefixe").set_error(motif);
+        return motif.empty();
+    }
+};
+
 static const ListeDef LISTE_NUMEROTATION = {
     .modele = PARAMETRES_NUMEROTATION,
     .titre = "Numérotation",
-    .fiche = ouvrir_fiche(FICHE_NUMEROTATION),
+    .fiche = ouvrir_fiche<FicheNumerotation>(),
     .colonnes = {{"Code type", "code_type", 160},
                  {"Libellé", "libelle", 200},
                  {"Préfixe", "prefixe", 90},
