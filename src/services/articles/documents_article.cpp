@@ -33,10 +33,15 @@ std::vector<Row> lignes(DatabaseWorker& db, const Filtre& filtre, const Page& pa
     return lues.get();
 }
 
+/// A cancelled document is listed, and counts for nothing.
+static std::string somme(const std::string& colonne) {
+    return "SUM(CASE WHEN e.statut = 'ANNULE' THEN 0 ELSE l." + colonne + " END) AS " + colonne;
+}
+
 Row totaux(DatabaseWorker& db, const Filtre& filtre) {
     return choisies(db, filtre)
-        .select("COUNT(*) AS nombre, SUM(l.quantite_commandee) AS quantite_commandee, SUM(l.quantite_livree) AS quantite_livree,"
-                " SUM(l.quantite_facturee) AS quantite_facturee, SUM(l.total_ligne_ht) AS total_ligne_ht")
+        .select("COUNT(*) AS nombre, " + somme("quantite_commandee") + ", " + somme("quantite_livree") + ", " +
+                somme("quantite_facturee") + ", " + somme("total_ligne_ht"))
         .first()
         .value_or(Row());
 }

@@ -267,10 +267,26 @@ Besoins besoins(const LigneComplete& nouvelle, const std::vector<LigneDocument>&
     return sorties;
 }
 
-/// Between the choice of a lot and its writing, another station may have emptied it.
-void exiger_lots(DatabaseWorker& db, const std::vector<LigneDocument>& ecrites) {
+/// Between the choice of a lot and its writing, another station may have emptied it. What leaves without a lot is no more than
+/// what came without one: the rest is in lots, some of them expired.
+void exiger_lots(DatabaseWorker& db, const std::vector<LigneDocument>& ecrites, const std::vector<LigneDocument>& retirees) {
+    const auto sans_lot = [](const std::vector<LigneDocument>& lignes, const LigneDocument& ligne) {
+        double quantite = 0;
+        for (const LigneDocument& l : lignes)
+            if (l.lot_numero.empty() && l.article_code == ligne.article_code && l.depot_code == ligne.depot_code)
+                quantite += l.quantite_base();
+        return quantite;
+    };
     for (const LigneDocument& l : ecrites) {
-        if (l.lot_numero.empty() || l.depot_code.empty()) continue;
+        if (l.depot_code.empty() || !lots_service::gere_lots(db, l.article_code)) continue;
+        if (l.lot_numero.empty()) {
+            const double reste = lots_service::quantite_sans_lot(db, l.article_code, l.depot_code);
+            if (reste >= 0 || arrondi(sans_lot(ecrites, l) - sans_lot(retirees, l), 6) <= 0) continue;
+            throw RefusDocument(RefusDocument::REFUS_METIER,
+                                tr("{article} : le dépôt n'en a que {n} sans lot. Choisissez le lot qui sort.",
+                                   {{"article", lots_service::libelle_article(l.article_code, l.designation)},
+                                    {"n", nombre_en_texte(std::max(0.0, arrondi(reste + l.quantite_base(), 3)))}}));
+        }
         const double reste = lots_service::quantite_disponible(db, l.article_code, l.lot_numero, l.depot_code);
         if (reste < 0)
             throw RefusDocument(
@@ -294,9 +310,10 @@ std::vector<LigneDocument> ranger(DatabaseWorker& db, const Row& entete, std::ve
 }  // namespace
 
 std::vector<LigneDocument> enregistrer_ligne(DatabaseWorker& db, const std::string& numero, std::vector<LigneDocument> lignes,
-                                             const LigneComplete& nouvelle) {
+                                             const LigneComplete& nouvelle, reprises::Places* vacantes) {
     for (const LigneDocument& part : nouvelle.parts) exiger_saisie(part);
-    return db.bloc([&] {
+    reprises::Places places;
+    auto ecrites = db.bloc([&] {
         const Row entete = regles_documents::tenir_pour_modifier(db, numero);
         const std::int64_t id = nouvelle.parts.front().id;
         if (id) exiger_ligne(db, numero, id);
@@ -313,26 +330,31 @@ std::vector<LigneDocument> enregistrer_ligne(DatabaseWorker& db, const std::stri
         if (id) ecriture_documents::supprimer_composants(db, entete, id);
         const auto ecrites = ecriture_documents::ecrire_complete(db, entete, nouvelle, static_cast<int>(place) + 1);
         if (sort) {
-            exiger_lots(db, ecrites);
+            exiger_lots(db, ecrites, retirees);
             ecriture_documents::exiger_depots(db, entete, sorties);
         }
-        apports.conclure();
+        places = apports.conclure(vacantes ? *vacantes : reprises::Places());
         lignes.insert(lignes.begin() + place, ecrites.begin(), ecrites.end());
         return ranger(db, entete, std::move(lignes));
     });
+    if (vacantes) *vacantes = std::move(places);
+    return ecrites;
 }
 
 std::vector<LigneDocument> supprimer_ligne(DatabaseWorker& db, const std::string& numero, std::vector<LigneDocument> lignes,
-                                           std::int64_t id) {
-    return db.bloc([&] {
+                                           std::int64_t id, reprises::Places* vacantes) {
+    reprises::Places places;
+    auto restantes = db.bloc([&] {
         const Row entete = regles_documents::tenir_pour_modifier(db, numero);
         exiger_ligne(db, numero, id);
         lots_service::retenir(db, besoins({}, retirer(lignes, id)).articles());
         const reprises::Apports apports(db, numero);
         ecriture_documents::supprimer_ligne(db, entete, id);
-        apports.conclure();
+        places = apports.conclure(vacantes ? *vacantes : reprises::Places());
         return ranger(db, entete, std::move(lignes));
     });
+    if (vacantes) *vacantes = std::move(places);
+    return restantes;
 }
 
 void enregistrer_montants(DatabaseWorker& db, const std::string& numero, const std::vector<LigneDocument>& lignes,

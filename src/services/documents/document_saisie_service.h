@@ -7,7 +7,7 @@
 
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/prix_document.h"
-#include "services/stock/lots_service.h"
+#include "services/stock/reprises.h"
 
 namespace document_saisie_service {
 
@@ -78,12 +78,14 @@ std::vector<LigneDocument> lignes_sur_lots(PrixDocument& prix, const LigneDocume
 // Writing ------------------------------------------------------------------------------------------------------
 
 /// Adds a line at the end, or puts it in the place of the one that has its id. Refuses a quantity that is not above zero, and
-/// what another station has sold since the stock was asked.
+/// what another station has sold since the stock was asked. A window keeps the `vacantes` of its document: what is deleted and
+/// typed again was counted once.
 std::vector<LigneDocument> enregistrer_ligne(DatabaseWorker& db, const std::string& numero, std::vector<LigneDocument> lignes,
-                                             const ecriture_documents::LigneComplete& nouvelle);
+                                             const ecriture_documents::LigneComplete& nouvelle,
+                                             reprises::Places* vacantes = nullptr);
 /// Takes a line away, with its components.
 std::vector<LigneDocument> supprimer_ligne(DatabaseWorker& db, const std::string& numero, std::vector<LigneDocument> lignes,
-                                           std::int64_t id);
+                                           std::int64_t id, reprises::Places* vacantes = nullptr);
 /// After a change of client, of footer discount or of taxes: writes the amounts of all lines and nothing that moves stock.
 void enregistrer_montants(DatabaseWorker& db, const std::string& numero, const std::vector<LigneDocument>& lignes,
                           std::optional<double> pied = {});

@@ -309,7 +309,7 @@ std::string copier(
             Row entete = entete_copie(db, source, nouveau, type_cible, copie);
             entete.mettre("id", db.insert("entetes_documents", entete));
             articles_composes_service::copier_lignes_document(db, lignes, nouveau, type_cible);
-            // Lots may have shared a line, and a cancelled document has none left. An import may have a total of its own.
+            // Lots may have shared a line, and documents cancelled long ago have none left. An import may have a total of its own.
             double total = 0;
             for (const Row& ligne : lignes) total += ligne.reel("total_ligne_ttc");
             if (lignes.empty() || arrondi(total - source.reel("total_ttc"), 2) == 0)
@@ -417,13 +417,12 @@ Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view moti
     const Row annulee = db.bloc([&] {
         const Row entete = tenir(db, numero);
         exiger_annulable(db, entete);
-        ecriture_documents::retenir_stock(db, entete);
         const reprises::Apports apports(db, numero);
-        db.delete_from("lignes_documents", "document_numero = ?", {numero});
+        ecriture_documents::liberer_stock(db, entete);
         apports.conclure();
         const std::string instant = db.maintenant_serveur(), notes(rogner(entete.texte("notes_internes")));
         const std::string ligne = tr("Annulée le {instant} par {login} : {motif}",
-                                     {{"instant", instant}, {"login", rbac().current_login()}, {"motif", raison}});
+                                     {{"instant", fmt_date(instant, true)}, {"login", rbac().current_login()}, {"motif", raison}});
         db.update("entetes_documents",
                   {{"statut", "ANNULE"},
                    {"montant_restant", 0},

@@ -83,7 +83,7 @@ void marquer_transformee(DatabaseWorker& db, std::string_view numero);
 // Both refuse goods that the document brought in and that are sold, where the stock may not go below zero. For the others the
 // user confirms `reprises::alerte` first.
 
-/// Gives back what it took or reserved, and gives its header. Refuses a document that was paid, even in part. `session_id` is
+/// Gives back what it took or reserved, and gives its header; its lines stay, to be read. Refuses a document that was paid, even in part. `session_id` is
 /// the presence that asks, this program's own when empty.
 Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id = {});
 /// Takes it away for good: its goods come back, and what was paid on it is available again on its payments.

@@ -130,7 +130,8 @@ std::vector<Kit> parents(DatabaseWorker& db, std::string_view composant_code) {
 std::string motif_verrou_composition(DatabaseWorker& db, std::string_view article_code) {
     const auto lignes = db.fetch_scalar(
         "SELECT COUNT(*) FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
-        " WHERE l.article_code = ? AND (e.impact_stock = 1 OR e.impact_stock_reserve_ou_commande = 1)",
+        " WHERE l.article_code = ? AND e.statut <> 'ANNULE'"
+        " AND (e.impact_stock = 1 OR e.impact_stock_reserve_ou_commande = 1)",
         {article_code});
     if (lignes.vrai())
         return tr(

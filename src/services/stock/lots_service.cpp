@@ -227,6 +227,18 @@ Repartition repartir_fefo(DatabaseWorker& db, std::string_view article_code, dou
     return r;
 }
 
+std::vector<PartDeLot> repartir_vente(DatabaseWorker& db, const std::string& article_code, double quantite,
+                                      std::string_view depot_code) {
+    const SuiviArticle article = infos_article(db, article_code);
+    if (!article.gere_lots) return {{.quantite = quantite}};
+    auto [parts, reste] = repartir_fefo(db, article_code, quantite, depot_code);
+    if (reste > 0)
+        throw ErreurMetier(tr("{article} : {n} seulement peuvent être vendus. Le reste du stock est périmé ou bloqué.",
+                              {{"article", libelle_article(article_code, article.designation)},
+                               {"n", en_texte(arrondi(quantite - reste, 6))}}));
+    return parts;
+}
+
 std::string message_lots_insuffisants(std::string_view article_code, double quantite, double reste) {
     return tr(
         "Stock des lots insuffisant pour « {code} » : {couverts} couverts sur {quantite}. Le stock négatif est interdit sur un "

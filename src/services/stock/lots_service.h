@@ -117,6 +117,9 @@ struct Repartition {
 /// expire first, then what came in without a lot.
 Repartition repartir_fefo(DatabaseWorker& db, std::string_view article_code, double quantite, std::string_view depot_code = {},
                           std::string_view lot_prioritaire = {});
+/// The same for a sale, of an article with or without lots: refuses what only expired or blocked lots could serve.
+std::vector<PartDeLot> repartir_vente(DatabaseWorker& db, const std::string& article_code, double quantite,
+                                      std::string_view depot_code);
 /// The refusal of an exit that leaves a rest.
 std::string message_lots_insuffisants(std::string_view article_code, double quantite, double reste);
 

@@ -287,7 +287,7 @@ std::vector<Row> lignes_vente_comptoir(DatabaseWorker& db, const Ticket& ticket,
                           {"type_mouvement", ticket.type_mouvement},
                           {"date_mouvement", ticket.jour},
                           {"motif", ticket.motif}},
-                         parts_fefo(db, article_code, depot_code, quantite),
+                         lots_service::repartir_vente(db, article_code, quantite, depot_code),
                          [&](std::size_t i) { return ticket.numero + "/" + std::to_string(rang + i); });
 }
 

@@ -54,8 +54,12 @@ void suivre(DatabaseWorker& db, const std::string& article, const std::string& d
 
 /// The articles that a document has moved; true for those that were counted since, wherever it moved them. A count says what
 /// there is: their stock no longer depends on the document.
-std::map<std::string, bool> comptes_depuis(DatabaseWorker& db, std::string_view numero) {
+std::map<std::string, bool> comptes_depuis(DatabaseWorker& db, std::string_view numero, const Params& mouvements = {}) {
     std::map<std::string, bool> articles;
+    Params valeurs = {numero};
+    valeurs.insert(valeurs.end(), mouvements.begin(), mouvements.end());
+    const std::string parmi =
+        mouvements.empty() ? "" : " AND m.numero IN (" + joindre(std::vector<std::string>(mouvements.size(), "?"), ", ") + ")";
     for (const Row& m :
          db.fetch_all("SELECT m.article_code, CASE WHEN EXISTS (SELECT 1 FROM stocks s WHERE s.article_code = m.article_code"
                       " AND s.depot_code = COALESCE(m.depot_source_code, m.depot_destination_code) AND s.date_dernier_inventaire "
@@ -64,8 +68,9 @@ std::map<std::string, bool> comptes_depuis(DatabaseWorker& db, std::string_view 
                       " AND c.type_mouvement = 'INVENTAIRE' AND COALESCE(c.depot_source_code, c.depot_destination_code)"
                       " = COALESCE(m.depot_source_code, m.depot_destination_code) AND (c.fixe IN ('QUANTITE', 'TOUT')"
                       " OR (c.fixe IS NULL AND c.stock_avant <> c.stock_apres))) THEN 1 ELSE 0 END AS compte"
-                      " FROM mouvements_stock m WHERE m.document_numero = ?",
-                      {numero})) {
+                      " FROM mouvements_stock m WHERE m.document_numero = ?" +
+                          parmi,
+                      valeurs)) {
         const auto [article, nouveau] = articles.try_emplace(m.texte("article_code"), true);
         article->second = article->second && m.vrai("compte");
     }
@@ -98,6 +103,16 @@ std::string annonce(DatabaseWorker& db, std::string_view numero) {
            "\n" + joindre(comptes, "\n") + (autres ? "\n" + tr("… et {n} autre(s)", {{"n", autres}}) : "") + retour;
 }
 
+std::string annonce_ligne(DatabaseWorker& db, std::string_view numero, std::int64_t ligne_id) {
+    Params mouvements;
+    for (const Row& l : db.fetch_all("SELECT id FROM lignes_documents WHERE id = ? OR ligne_parent_id = ?", {ligne_id, ligne_id}))
+        mouvements.emplace_back(std::string(numero) + "/L" + l.texte("id"));
+    if (mouvements.empty()) return {};
+    const auto articles = comptes_depuis(db, numero, mouvements);
+    if (std::ranges::none_of(articles, [](const auto& article) { return article.second; })) return {};
+    return tr("Ces marchandises ont été comptées depuis : leur stock reste celui de l'inventaire.");
+}
+
 std::string alerte(DatabaseWorker& db, std::string_view numero, const Besoins& repris) {
     const auto comptes = comptes_depuis(db, numero);
     Besoins reprises;
@@ -119,22 +134,61 @@ std::string alerte(DatabaseWorker& db, std::string_view numero) {
     return alerte(db, numero, reprises);
 }
 
-Apports::Apports(DatabaseWorker& db, std::string numero) : db_(db), numero_(std::move(numero)), avant_(lire()) {}
+Apports::Apports(DatabaseWorker& db, std::string numero)
+    : db_(db),
+      numero_(std::move(numero)),
+      mouvements_(lire()),
+      avant_(entrees(mouvements_)) {}
 
-std::map<Apports::Cle, double> Apports::lire() const {
+std::vector<Row> Apports::lire() const {
+    return db_.fetch_all("SELECT * FROM mouvements_stock WHERE document_numero = ? ORDER BY id", {numero_});
+}
+
+std::map<Apports::Cle, double> Apports::entrees(const std::vector<Row>& mouvements) {
     std::map<Cle, double> apports;
-    for (const Row& m : db_.fetch_all(
-             "SELECT * FROM mouvements_stock WHERE document_numero = ? AND depot_destination_code IS NOT NULL", {numero_}))
-        apports[{m.texte("article_code"), m.texte("depot_destination_code"), m.texte("lot_numero")}] +=
-            mouvements_service::quantite_stock(m);
+    for (const Row& m : mouvements)
+        if (!m.est_vide("depot_destination_code"))
+            apports[{m.texte("article_code"), m.texte("depot_destination_code"), m.texte("lot_numero")}] +=
+                mouvements_service::quantite_stock(m);
     return apports;
 }
 
-void Apports::conclure() const {
-    const auto apres = avant_.empty() ? std::map<Cle, double>() : lire();
+Places Apports::conclure(Places vacantes) const {
+    const auto mouvements = lire();
+    vacantes = reprendre_les_places(mouvements, std::move(vacantes));
+    const auto apres = avant_.empty() ? std::map<Cle, double>() : entrees(mouvements);
     faire_suivre(apres);
     cout_moyen::remettre_a_jour(db_);  // a count since then says what there is, whatever the document takes back
     refuser_manques(apres);
+    return vacantes;
+}
+
+Places Apports::reprendre_les_places(const std::vector<Row>& apres, Places vacantes) const {
+    const auto contient = [](const std::vector<Row>& mouvements, const Row& cherche) {
+        return std::ranges::any_of(mouvements, [&](const Row& m) { return m["numero"] == cherche["numero"]; });
+    };
+    for (const Row& m : mouvements_)
+        if (!contient(apres, m))
+            vacantes.push_back({m.texte("article_code"), m.texte("depot_source_code"), m.texte("depot_destination_code"),
+                                m.entier("id"), m.texte("enregistre_le")});
+    if (vacantes.empty()) return vacantes;
+    for (const Row& m : apres) {
+        if (contient(mouvements_, m)) continue;
+        const auto place = std::ranges::find_if(vacantes, [&](const Place& p) {
+            return p.article_code == m.texte("article_code") && p.depot_source == m.texte("depot_source_code") &&
+                   p.depot_destination == m.texte("depot_destination_code");
+        });
+        if (place == vacantes.end()) continue;
+        db_.delete_from("mouvements_stock", "id = ?", {m["id"]});
+        db_.insert("mouvements_stock",
+                   Row(m).completer({{"id", place->mouvement_id}, {"enregistre_le", place->enregistre_le}}));
+        for (const auto& depot : {place->depot_source, place->depot_destination})
+            if (!depot.empty())
+                db_.insert("stocks_a_revoir",
+                           {{"mouvement_id", place->mouvement_id}, {"article_code", place->article_code}, {"depot_code", depot}});
+        vacantes.erase(place);
+    }
+    return vacantes;
 }
 
 void Apports::faire_suivre(const std::map<Cle, double>& apres) const {

@@ -8,6 +8,8 @@
 //         … the document changes …
 //         apports.conclure();
 //     });
+//
+// A line that is written anew keeps the place of the old one in the journal: a count made since then has seen its goods.
 
 #include "services/stock/lots_service.h"
 
@@ -16,32 +18,46 @@ namespace reprises {
 /// What becomes of the goods of a document that is cancelled or deleted: they come back, unless a count has seen their depot
 /// since. Empty when it has moved none.
 std::string annonce(DatabaseWorker& db, std::string_view numero);
+/// The same for one line that goes, with its components; empty unless its goods were counted since.
+std::string annonce_ligne(DatabaseWorker& db, std::string_view numero, std::int64_t ligne_id);
 /// What the user confirms before this document is cancelled or deleted; empty when nothing falls below zero, or when it will be
 /// refused.
 std::string alerte(DatabaseWorker& db, std::string_view numero);
 /// The same for goods that some of its lines give up.
 std::string alerte(DatabaseWorker& db, std::string_view numero, const Besoins& reprises);
 
+/// Where a line that is gone stood in the journal.
+struct Place {
+    std::string article_code, depot_source, depot_destination;
+    std::int64_t mouvement_id = 0;
+    std::string enregistre_le;
+};
+using Places = std::vector<Place>;
+
 class Apports {
 public:
-    /// Reads what the document has brought in so far.
+    /// Reads what the document has moved so far.
     Apports(DatabaseWorker& db, std::string numero);
-    /// Once it has changed: the sales of a lot whose number was corrected follow it, the average cost is brought up to date, and
-    /// goods that are gone are refused.
-    void conclure() const;
+    /// Once it has changed: new lines take the places of those they replace, the sales of a lot whose number was corrected follow
+    /// it, the average cost is brought up to date, and goods that are gone are refused. `vacantes` are places that earlier changes
+    /// have left; those that are still free are given back.
+    Places conclure(Places vacantes = {}) const;
 
 private:
     struct Cle {
         std::string article_code, depot_code, lot_numero;
         auto operator<=>(const Cle&) const = default;
     };
-    std::map<Cle, double> lire() const;
+    std::vector<Row> lire() const;
+    static std::map<Cle, double> entrees(const std::vector<Row>& mouvements);
+    Places reprendre_les_places(const std::vector<Row>& apres, Places vacantes) const;
     void faire_suivre(const std::map<Cle, double>& apres) const;
     void refuser_manques(const std::map<Cle, double>& apres) const;
 
     DatabaseWorker& db_;
     const std::string numero_;
-    std::map<Cle, double> avant_;
+    const std::vector<Row> mouvements_;
+    const std::map<Cle, double> avant_;
 };
 
 }  // namespace reprises

@@ -327,6 +327,8 @@ void PieceDialog::suivre_etat(const Row& entete) {
         } catch (const RefusDocument& e) {
             motif = e.what();
         }
+    if (const std::string notes(rogner(entete.texte("notes_internes"))); statut_ouvert_ == "ANNULE" && !notes.empty())
+        motif = notes.substr(notes.rfind('\n') + 1);  // why, when and by whom
     if (motif.empty() && est_mouvement() && entete.texte("statut") == "VALIDE")
         motif = tr("Mouvement de stock validé : il ne se modifie plus.");
     if (!motif.empty()) figer(motif);

@@ -103,6 +103,7 @@ private:
 
     std::optional<PrixDocument> prix_;
     std::vector<LigneDocument> lignes_;
+    reprises::Places vacantes_;                           // of the lines deleted here
     std::map<std::string, bool> composants_montres_;      // by composed article
     std::int64_t destination_ = 0, derniere_placee_ = 0;  // the group after which new lines go, and the last one put there
     bool change_pied_ = false, remplit_ = false;

@@ -151,7 +151,7 @@ bool PieceDialog::confirmer(const LigneDocument& saisie) {
         if (destination_ && !ligne.id)
             placer_apres_le_groupe(*confirmee);
         else
-            lignes_ = document_saisie_service::enregistrer_ligne(db_, numero_, lignes_, *confirmee);
+            lignes_ = document_saisie_service::enregistrer_ligne(db_, numero_, lignes_, *confirmee, &vacantes_);
     } catch (const std::exception&) {
         montrer_refus(refus::ENREGISTREMENT);
         return false;
@@ -170,7 +170,7 @@ bool PieceDialog::confirmer(const LigneDocument& saisie) {
 void PieceDialog::placer_apres_le_groupe(const LigneComplete& confirmee) {
     derniere_placee_ = db_.bloc([&] {
         std::vector<std::int64_t> nouvelles;
-        for (const LigneDocument& ligne : document_saisie_service::enregistrer_ligne(db_, numero_, lignes_, confirmee))
+        for (const LigneDocument& ligne : document_saisie_service::enregistrer_ligne(db_, numero_, lignes_, confirmee, &vacantes_))
             if (std::ranges::find(lignes_, ligne.id, &LigneDocument::id) == lignes_.end()) nouvelles.push_back(ligne.id);
         return sections_documents::placer_apres_groupe(db_, numero_, nouvelles, destination_, derniere_placee_);
     });
@@ -198,7 +198,11 @@ void PieceDialog::supprimer_ligne() {
                                               wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
                 return;
         }
-        lignes_ = document_saisie_service::supprimer_ligne(db_, numero_, lignes_, ligne->id);
+        if (const std::string comptees = reprises::annonce_ligne(db_, numero_, ligne->id);
+            !comptees.empty() && messageBox(comptees + "\n\n" + tr("Supprimer quand même la ligne ?"), "Marchandises comptées",
+                                            wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
+            return;
+        lignes_ = document_saisie_service::supprimer_ligne(db_, numero_, lignes_, ligne->id, &vacantes_);
     } catch (const std::exception&) {
         return montrer_refus(refus::SUPPRESSION, ligne->designation);
     }

@@ -71,6 +71,20 @@ TEST_P(Tickets, une_vente_et_son_annulation) {
     verifier_la_caisse();
 }
 
+TEST_P(Tickets, un_lot_perime_ou_bloque_ne_se_vend_pas) {
+    article("LAIT", 750, 0, {{"gere_lots", 1}});
+    lot("LAIT", "VIEUX", 5, "2020-01-31");
+    lot("LAIT", "RAPPEL", 5, "2999-01-31");
+    lot("LAIT", "BON", 2, "2999-06-30");
+    db.execute("UPDATE lots_articles SET statut = 'BLOQUE' WHERE numero_lot = 'RAPPEL'");
+    ouvrir();
+    EXPECT_THAT(refus([&] { vendre({{"LAIT", 3}}, {{"ESP", 10000}}); }), HasSubstr("2 seulement peuvent être vendus"));
+    vendre({{"LAIT", 2}}, {{"ESP", 10000}});
+    EXPECT_THAT(mouvements("VENTE_POS"), ElementsAre("/1 LAIT 2 BON"));
+    mouvements_service::creer_sortie(db, {.article_code = "LAIT", .depot_code = DEPOT, .quantite = 10});  // thrown away
+    EXPECT_EQ(stock("LAIT"), 0);
+}
+
 TEST_P(Tickets, la_monnaie_ne_se_rend_que_sur_des_especes) {
     article("RIZ", 5000, 100);
     option("taxe_defaut_vente", nullptr);

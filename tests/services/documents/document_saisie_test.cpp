@@ -165,6 +165,20 @@ TEST_P(Saisie, stock_et_lots_d_une_ligne) {
     verifier_la_base();
 }
 
+TEST_P(Saisie, ce_qui_est_en_lots_ne_sort_pas_sans_lot) {
+    article("LAIT", 100, 3, {{"gere_lots", 1}});
+    lot("LAIT", "VIEUX", 10, "2020-01-31");
+    ouvrir("FACTURE_VENTE");
+    EXPECT_THAT(refus([&] { confirmer(ligne("LAIT", 4, 100)); }), HasSubstr("le dépôt n'en a que 3 sans lot"));
+    confirmer(ligne("LAIT", 3, 100));
+    LigneDocument moins_cher = saisie.front();
+    moins_cher.pu_ht = 90;
+    confirmer(moins_cher);
+    EXPECT_THAT(lignes(numero), ElementsAre("LAIT × 3"));
+    EXPECT_EQ(lots_service::quantite_sans_lot(db, "LAIT"), 0);
+    verifier_la_base();
+}
+
 TEST_P(Saisie, ce_qu_un_autre_poste_a_vendu_entre_temps_est_refuse) {
     article("RIZ", 1000, 5);
     article("LAIT", 100, 0, {{"gere_lots", 1}, {"coefficient_conversion", 24}});

@@ -129,7 +129,8 @@ TEST_P(VieDesDocuments, une_copie_refusee_ne_prend_pas_de_numero) {
     annuler(db, devis, "Trop cher");
     EXPECT_EQ(refus([&] { transformer(db, devis, "FACTURE_VENTE"); }),
               "PIECE_FIGEE 409 : La pièce " + devis + " est annulée : elle ne se transforme pas.");
-    EXPECT_EQ(entete(dupliquer(db, devis, "DEVIS_PROFORMA", {.liee = false})).reel("total_ttc"), 0);
+    EXPECT_EQ(entete(dupliquer(db, devis, "DEVIS_PROFORMA", {.liee = false})).reel("total_ttc"),
+              entete(devis).reel("total_ttc"));
 }
 
 TEST_P(VieDesDocuments, valider) {
@@ -170,6 +171,8 @@ TEST_P(VieDesDocuments, annuler_rend_ce_qui_etait_sorti) {
     EXPECT_EQ(annulee.reel("montant_restant"), 0);
     EXPECT_THAT(annulee.texte("notes_internes"), EndsWith(" par awa : Doublon"));
     EXPECT_EQ(stock("RIZ"), 10);
+    EXPECT_THAT(lignes(facture), ElementsAre("RIZ × 4"));  // what had been invoiced can still be read
+    EXPECT_EQ(db.table("mouvements_stock").where("document_numero", "=", facture).count(), 0);
     EXPECT_EQ(refus([&] { valider(db, facture); }), "PIECE_FIGEE 409 : Pièce annulée : elle ne se modifie plus.");
     verifier_la_base();
 }
