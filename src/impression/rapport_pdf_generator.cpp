@@ -182,6 +182,8 @@ void RapportPDFGenerator::dessiner_table(double y) {
                      ? "Liste incomplète : " + imprimees + " lignes imprimées sur " + std::to_string(tableau_.total)
                      : "Total : " + imprimees + " ligne(s)",
                  {FS, 8, ATTENUE});
+    if (!tableau_.remarque.empty())
+        toile_.texte(GAUCHE, y - 8 * MM, tableau_.remarque, toile_.ajuster(tableau_.remarque, {FB, 8.5}, largeur_));
 }
 
 double RapportPDFGenerator::dessiner_suite() {

@@ -23,5 +23,6 @@ struct TableauImprime {
     std::vector<std::vector<std::string>> lignes;
     std::vector<std::string> totaux = {};                           // one cell a column, or none
     std::vector<std::pair<std::string, std::string>> figures = {};  // label and value, above the table
+    std::string remarque = {};  // under the table: what it does not hold
     std::int64_t total = 0;  // rows of the whole list, where these are the first of them only
 };

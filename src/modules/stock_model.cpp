@@ -1,11 +1,19 @@
 #include "modules/stock_model.h"
 
+#include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "utils/langues.h"
 
+#include <cmath>
+
 using namespace modele;
+
+static void garder_un_depot_par_defaut(BaseModel& depot) {
+    if (depot["est_par_defaut"].vrai() && !depot["est_actif"].vrai())
+        depot.refuser("est_actif", tr("Le dépôt par défaut reste actif : désignez d'abord un autre dépôt par défaut."));
+}
 
 const ModelDef DEPOTS = {
     .table = "depots",
@@ -33,6 +41,7 @@ const ModelDef DEPOTS = {
         {"date_creation", instant},
         {"notes", texte_long},
     },
+    .verifier = garder_un_depot_par_defaut,
 };
 
 const ModelDef EMPLACEMENTS_DEPOT = {
@@ -228,10 +237,17 @@ modeles::Recherche recherche(const FiltreMouvements& filtre, bool ordre_des_date
     return r;
 }
 
+double quantite_de_base(const Row& mouvement) {
+    const bool en_base = mouvement.texte("type_mouvement") != "INVENTAIRE" && mouvement.est_vide("document_numero");
+    return std::abs(en_base ? mouvement.reel("quantite")
+                            : arrondi(mouvement.reel("stock_apres") - mouvement.reel("stock_avant"), 6));
+}
+
 TotauxMouvements totaux(DatabaseWorker& db, const modeles::Recherche& mouvements) {
     return totaux(
         modeles::calculer(db, MOUVEMENTS_STOCK, mouvements,
-                          "sens, type_mouvement, COUNT(*) AS nombre, SUM(quantite) AS quantite, SUM(valeur_totale_ht) AS valeur",
+                          std::string("sens, type_mouvement, COUNT(*) AS nombre, SUM(") + QUANTITE_DE_BASE +
+                              ") AS quantite, SUM(valeur_totale_ht) AS valeur",
                           "sens, type_mouvement"));
 }
 
@@ -241,7 +257,7 @@ TotauxMouvements totaux(const std::vector<Row>& mouvements) {
         const bool transfert = m.texte("type_mouvement").find("TRANSFERT") != std::string::npos;
         for (Totaux* t : {static_cast<Totaux*>(&tous), &tous.sens[transfert ? "TRANSFERT" : m.texte("sens")]}) {
             t->nombre += m.entier("nombre", 1);
-            t->quantite += m.reel("quantite");
+            t->quantite += m.contient("stock_avant") ? quantite_de_base(m) : m.reel("quantite");
             t->valeur += m.contient("valeur") ? m.reel("valeur") : m.reel("valeur_totale_ht");
         }
     }
@@ -306,6 +322,7 @@ const Libelles TYPES_MOUVEMENT = {
     {"FACTURE_VENTE", a_traduire("Vente")},         {"VENTE", a_traduire("Vente")},
     {"FACTURE_ACHAT", a_traduire("Achat")},         {"ACHAT", a_traduire("Achat")},
     {"RETOUR_VENTE", a_traduire("Retour client")},  {"RETOUR_ACHAT", a_traduire("Retour fournisseur")},
+    {"BON_LIVRAISON_CLI", a_traduire("Livraison client")}, {"BON_RECEPTION", a_traduire("Réception fournisseur")},
     {"INVENTAIRE", a_traduire("Inventaire")},       {"PERTE", a_traduire("Perte")},
     {"AUTRE_SORTIE", a_traduire("Autre sortie")},   {"AUTRE_ENTREE", a_traduire("Autre entrée")}};
 

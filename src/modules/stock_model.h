@@ -28,6 +28,12 @@ struct Totaux {
     std::int64_t nombre = 0;
     double quantite = 0, valeur = 0;
 };
+/// What a movement moved, in base units, never negative: its `quantite` is in the unit of its document. In SQL, and of a row.
+inline constexpr const char* QUANTITE_DE_BASE =
+    "ABS(CASE WHEN type_mouvement = 'INVENTAIRE' OR COALESCE(document_numero, '') <> '' THEN stock_apres - stock_avant"
+    " ELSE quantite END)";
+double quantite_de_base(const Row& mouvement);
+
 struct TotauxMouvements : Totaux {
     std::map<std::string, Totaux> sens;  // "ENTREE", "SORTIE", "TRANSFERT"
 };

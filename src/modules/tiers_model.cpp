@@ -6,6 +6,7 @@
 #include "modules/documents_model.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
+#include "modules/societe_model.h"
 #include "modules/reste_a_payer.h"
 #include "utils/langues.h"
 
@@ -50,7 +51,7 @@ std::vector<ColonneDef> colonnes(const char* type, const std::vector<ColonneDef>
         {"contact_telephone", texte(255)},
         {"contact_email", texte(255)},
         {"mode_paiement_code", reference(MODES_PAIEMENT)},
-        {"delai_paiement", entier, defaut(30)},
+        {"delai_paiement", entier, min_valeur(0), nul},  // at first that of the company
         {"plafond_credit", nombre},
         {"encours_actuel", nombre},
         {"compte_tiers", texte(20)},
@@ -84,6 +85,12 @@ void tiers_model::garder_si_cite(BaseModel& tiers) {
     if (est_client || est_fournisseur) refuser_si("abonnements", "sens", est_client ? "VENTE" : "ACHAT");
 }
 
+/// Without a delay of his own, he has that of the company.
+static void accorder_un_delai(BaseModel& tiers) {
+    if (tiers["delai_paiement"].est_vide())
+        tiers.mettre("delai_paiement", societe_model::options(tiers.db())["nb_jours_echeance_factures"]);
+}
+
 const ModelDef CLIENTS = {
     .table = "clients",
     .libelle = "raison_sociale",
@@ -97,6 +104,7 @@ const ModelDef CLIENTS = {
                              {"taux_remise_global", nombre, min_valeur(0, REMISE), max_valeur(100, REMISE)},
                              {"est_exonere", drapeau},
                          }),
+    .preparer = accorder_un_delai,
     .avant_suppression = tiers_model::garder_si_cite,
 };
 
@@ -107,6 +115,7 @@ const ModelDef FOURNISSEURS = {
     .cherche{"code", "raison_sociale", "nom_court"},
     .tri = "code",
     .colonnes = colonnes("FOURNISSEUR"),
+    .preparer = accorder_un_delai,
     .avant_suppression = tiers_model::garder_si_cite,
 };
 

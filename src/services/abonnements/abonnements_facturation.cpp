@@ -132,8 +132,6 @@ Bilan::Facture ecrire(DatabaseWorker& db, const Row& abonnement, const Periode& 
                                           {"date_echeance", facture.echeance.texte()},
                                           {"tiers_id", abonnement["tiers_id"]},
                                           {"tiers_nom", nom.empty() ? facture.tiers_nom : nom},
-                                          {"tiers_adresse", valeur.tiers["adresse_ligne1"]},
-                                          {"tiers_nif", valeur.tiers["numero_contribuable"]},
                                           {"mode_paiement_code", abonnement["mode_paiement_code"]},
                                           {"objet", std::string(premiers_caracteres(facture.libelle, 150)) + " — " +
                                                         fmt_date(periode.debut.texte()) + " → " + fmt_date(periode.fin.texte())},

@@ -100,8 +100,6 @@ Row ecrire_entete(DatabaseWorker& db, const Preparee& f, const std::vector<Row>&
              {"date_validation", instant},
              {"tiers_id", f.client["id"]},
              {"tiers_nom", f.client["raison_sociale"]},
-             {"tiers_adresse", f.client.texte("adresse_ligne1")},
-             {"tiers_nif", f.client.texte("numero_contribuable")},
              {"depot_code", commun(tickets, "depot_code")},
              {"mode_paiement_code", f.parts.empty() ? Value() : Value(f.parts.front().mode_code)},
              {"total_ht", brut},

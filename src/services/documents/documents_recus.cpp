@@ -408,6 +408,7 @@ private:
 Enregistre enregistrer(DatabaseWorker& db, const Recu& recu) {
     if (recu.numero.empty()) {
         exiger_type(db, recu.type_document);
+        exiger_visible(db, recu.type_document);
         exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
         return Enregistrement(db, recu, {}).faire([] { return true; });
     }

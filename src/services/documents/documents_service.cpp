@@ -13,6 +13,7 @@
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/sections_documents.h"
+#include "services/documents/termes_document.h"
 #include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
@@ -60,7 +61,8 @@ std::vector<TypeOffert> types_offerts(DatabaseWorker& db) {
     if (!modules_optionnels::facturation_ouverte(db)) return {};
     std::vector<TypeOffert> types;
     for (const std::string& code : types_documents::commerciaux())
-        if (const auto type = db.table("types_documents").where("code", "=", code).first())
+        if (const auto type = db.table("types_documents").where("code", "=", code).first();
+            type && types_documents::est_visible(db, code))
             types.push_back({.code = code,
                              .libelle = type->est_vide("libelle") ? code : type->texte("libelle"),
                              .vente = types_documents::est_vente(code),
@@ -233,26 +235,6 @@ void exiger_lots(DatabaseWorker& db, const std::vector<Row>& lignes, std::string
     }
 }
 
-/// How a party pays, for a copy whose source says nothing of it.
-Row termes(DatabaseWorker& db, const Row& source, const std::string& jour) {
-    const std::string type = source.texte("tiers_type");
-    const Value delai = db.fetch_scalar(
-        std::string("SELECT delai_paiement FROM ") + (type == "CLIENT" ? "clients" : "fournisseurs") + " WHERE id = ?",
-        {source["tiers_id"]});
-    const auto condition = db.table("conditions_reglement")
-                               .where("est_actif", "=", 1)
-                               .where("delai_jours", "<=", delai.entier())
-                               .order_by("delai_jours DESC, id")
-                               .first();
-    const std::string mode = societe_model::mode_paiement(
-        db,
-        {.type = source.texte("sens"), .tiers_type = type, .tiers_id = source.entier("tiers_id"), .repli_premier_actif = true});
-    const auto echeance = Date::lire(jour).value_or(Date::aujourdhui()).plus_jours(static_cast<int>(delai.entier()));
-    return {{"mode_paiement_code", mode.empty() ? Value() : Value(mode)},
-            {"condition_reglement_code", condition ? (*condition)["code"] : Value()},
-            {"date_echeance", echeance.texte()}};
-}
-
 /// The header of a copy. What the copy is not given here it shares with its source: the party, the terms, the totals.
 Row entete_copie(DatabaseWorker& db, const Row& source, const std::string& numero, const std::string& type, const Copie& copie) {
     const EffetStock effet = effet_stock::du_type(db, type);
@@ -264,8 +246,16 @@ Row entete_copie(DatabaseWorker& db, const Row& source, const std::string& numer
         entete.mettre(vide, nullptr);
     if (!types_documents::accepte_reglement(db, type))
         entete.completer({{"mode_paiement_code", "AUCUN"}, {"condition_reglement_code", "AUCUNE"}});
-    else if (!types_documents::accepte_reglement(db, source.texte("type_document")))
-        entete.completer(termes(db, source, instant.substr(0, 10)));
+    else if (!types_documents::accepte_reglement(db, source.texte("type_document"))) {
+        const std::string mode = societe_model::mode_paiement(db, {.type = source.texte("sens"),
+                                                                   .tiers_type = source.texte("tiers_type"),
+                                                                   .tiers_id = source.entier("tiers_id"),
+                                                                   .repli_premier_actif = true});
+        entete.mettre("mode_paiement_code", mode.empty() ? Value() : Value(mode));
+    }
+    entete.completer(termes_document::coordonnees(db, type, source["tiers_id"]));
+    entete.completer(termes_document::termes(db, type, source["tiers_id"], instant));
+    if (type == "DEVIS_PROFORMA") entete.mettre("date_validite", entete["date_echeance"]);
     return entete.completer({{"numero", numero},
                              {"type_document", type},
                              {"statut", copie.statut.empty() ? "BROUILLON" : copie.statut},
@@ -287,6 +277,7 @@ std::string copier(
     DatabaseWorker& db, const Row& lue, const std::string& type_cible, const Copie& copie,
     const std::function<void()>& ensuite = [] {}) {
     exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
+    exiger_visible(db, type_cible);
     const std::string numero = lue.texte("numero");
     if (lue.vrai("archive")) exiger_non_figee(db, lue);  // no line is left to copy
     // Before a number is spent.
@@ -337,6 +328,12 @@ std::string dupliquer(DatabaseWorker& db, const std::string& numero, const std::
 std::vector<std::string> cibles_transformation(std::string_view type_document) {
     const Transformation* t = transformation(type_document);
     return t ? t->cibles : std::vector<std::string>();
+}
+
+std::vector<std::string> cibles_offertes(DatabaseWorker& db, std::string_view type_document) {
+    std::vector<std::string> cibles = cibles_transformation(type_document);
+    std::erase_if(cibles, [&](const std::string& cible) { return !types_documents::est_visible(db, cible); });
+    return cibles;
 }
 
 bool deja_transformee(DatabaseWorker& db, const Row& entete) {

@@ -14,7 +14,7 @@ struct TypeOffert {
     std::string code, libelle;
     bool vente = false, accepte_reglement = false;
 };
-/// The types that documents can be made of; none while invoicing is switched off.
+/// The types that documents can be made of: those that the company shows, none while invoicing is switched off.
 std::vector<TypeOffert> types_offerts(DatabaseWorker& db);
 
 struct Document {
@@ -68,6 +68,8 @@ std::string dupliquer(DatabaseWorker& db, const std::string& numero, const std::
 
 /// What a quote or an order turns into; empty for other types.
 std::vector<std::string> cibles_transformation(std::string_view type_document);
+/// Those of them that the company shows.
+std::vector<std::string> cibles_offertes(DatabaseWorker& db, std::string_view type_document);
 /// Another document came from it, or it was closed as such. The user then confirms before he transforms it again.
 bool deja_transformee(DatabaseWorker& db, const Row& entete);
 /// What the user has to confirm first: articles that will go below zero. Empty without any.

@@ -9,6 +9,7 @@
 #include "services/documents/numerotation.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
+#include "services/documents/termes_document.h"
 #include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
 #include "services/stock/articles_composes_service.h"
@@ -25,6 +26,8 @@ namespace {
 bool est_commande(const Row& entete) {
     return entete.vrai("impact_stock_reserve_ou_commande");
 }
+
+constexpr const char* DEVIS = "DEVIS_PROFORMA";
 
 /// A type that takes no payment names neither a mode nor a condition.
 void accorder_paiement(Row& donnees, bool accepte_reglement) {
@@ -75,6 +78,17 @@ Row nettoyer_entete(const Row& data) {
 
 // Header -------------------------------------------------------------------------------------------------------
 
+/// What the caller leaves out.
+static void completer_du_tiers(DatabaseWorker& db, Row& entete) {
+    const std::string type = entete.texte("type_document");
+    if (entete.est_vide("tiers_adresse") && entete.est_vide("tiers_nif"))
+        entete.completer(termes_document::coordonnees(db, type, entete["tiers_id"]));
+    if (entete.est_vide("date_echeance"))
+        for (const auto& [nom, valeur] : termes_document::termes(db, type, entete["tiers_id"], entete["date_document"].vue()))
+            if (entete.est_vide(nom)) entete.mettre(nom, valeur);
+    if (type == DEVIS && entete.est_vide("date_validite")) entete.mettre("date_validite", entete["date_echeance"]);
+}
+
 Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row& donnees, const std::string& numero) {
     regles_documents::exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
     if (nettoyer_entete({{"tiers_id", donnees["tiers_id"]}}).est_null("tiers_id"))
@@ -97,6 +111,7 @@ Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row
                       db.table("tarifs").select("code").order_by("est_defaut DESC, id").first().value_or(Row())["code"]);
     entete.completer(donnees);
     entete.retirer("id");
+    if (types_documents::est_commercial(type_document)) completer_du_tiers(db, entete);
     accorder_paiement(entete, paye);
     entete.mettre("numero", numero.empty() ? numerotation::suivant(db, type_document) : numero);
 
@@ -123,6 +138,10 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees) {
             if (changes.texte("statut") == reserve && entete.texte("statut") != reserve)
                 throw RefusDocument(RefusDocument::SAISIE, tr("Une pièce se valide et s'annule par ses propres commandes."),
                                     {{"statut", "réservé"}});
+        if (!changes.est_vide("tiers_id") && changes["tiers_id"] != entete["tiers_id"])
+            changes.completer(termes_document::coordonnees(db, entete.texte("type_document"), changes["tiers_id"]));
+        if (entete.texte("type_document") == DEVIS && changes.contient("date_echeance"))
+            changes.mettre("date_validite", changes["date_echeance"]);
         std::vector<std::string> colonnes;
         for (const auto& [nom, valeur] : changes)  // a phone sends more than the table keeps
             if (ENTETES_DOCUMENTS.colonne(nom)) colonnes.push_back(nom);
@@ -136,6 +155,7 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees) {
 
 std::int64_t ecrire_ligne(DatabaseWorker& db, const Row& entete, const LigneDocument& ligne) {
     Row colonnes = ligne.vers_base().mettre("document_numero", entete["numero"]);
+    if (!ligne.lot_numero.empty()) colonnes.mettre("lot_numero", lots_service::numero_connu(db, ligne.article_code, ligne.lot_numero));
     std::int64_t id = ligne.id;
     if (!id) {
         if (est_commande(entete)) colonnes.mettre("quantite_livree", 0).mettre("quantite_facturee", 0);

@@ -15,8 +15,8 @@
 
 namespace ecriture_documents {
 
-/// Writes the header of a new document and gives its row. What the type decides fills what `donnees` leaves out. Without a
-/// `numero` it reserves one, which no block allows.
+/// Writes the header of a new document and gives its row. What the type and the record of the party decide fills what `donnees`
+/// leaves out. Without a `numero` it reserves one, which no block allows.
 Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row& donnees, const std::string& numero = {});
 /// Refuses a frozen document. Its number, type, side and effect on stock never change, and it is neither validated nor
 /// cancelled so: `documents_service` does both, with all that goes with them.

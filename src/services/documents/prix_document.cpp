@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "services/stock/conditionnements_service.h"
+#include "services/stock/mouvements_service.h"
 
 #include <cmath>
 
@@ -64,7 +65,9 @@ void PrixDocument::invalidate() {
 
 PrixDocument::Prix PrixDocument::prix_catalogue(const recherche_articles::Article& article, double coefficient) {
     if (sens_ == Sens::ACHAT)
-        return {.pu_ht = arrondi(article.prix_achat_ht * (coefficient > 0 ? coefficient : article.coefficient_conversion), 6)};
+        return {.pu_ht = arrondi(mouvements_service::prix_achat(db_, article.code, article.prix_achat_ht) *
+                                     (coefficient > 0 ? coefficient : article.coefficient_conversion),
+                                 6)};
 
     auto [prix, tarif] = tarifs_service::prix_vente(db_, article.code, article.prix_vente_ht, client_.code);
     // The promotion lowers the price that the client is shown, which includes taxes or not.

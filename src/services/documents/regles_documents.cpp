@@ -23,6 +23,12 @@ void exiger_type(DatabaseWorker& db, std::string_view type_document) {
         throw RefusDocument(RefusDocument::MODULE_FERME, motif);
 }
 
+void exiger_visible(DatabaseWorker& db, std::string_view type_document) {
+    if (!types_documents::est_visible(db, type_document))
+        throw RefusDocument(RefusDocument::SAISIE, tr("Ce type de document est masqué dans les paramètres de la société."),
+                            {{"type_document", "masqué"}});
+}
+
 void exiger_droit(Permission permission, const std::string& refus, const Row& entete) {
     if (!rbac().can(RESSOURCE, permission, entete.texte("createur_login")))
         throw RefusDocument(RefusDocument::DROIT_REFUSE, refus);

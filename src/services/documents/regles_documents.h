@@ -13,6 +13,8 @@ inline constexpr const char* RESSOURCE = "entetes_documents";
 
 /// Refuses what is no commercial document, and all of them while invoicing is switched off.
 void exiger_type(DatabaseWorker& db, std::string_view type_document);
+/// Refuses to make a document of a type that the company hides: nobody would find it again.
+void exiger_visible(DatabaseWorker& db, std::string_view type_document);
 /// Refuses, with this message, the user who may not. `entete` is the document, for a right on one's own.
 void exiger_droit(Permission permission, const std::string& refus, const Row& entete = {});
 /// He made this document, and may create others: he goes on with it.

@@ -128,6 +128,10 @@ bool est_vente(std::string_view code) {
     return est_commercial(code) && !est_achat(code);
 }
 
+bool est_visible(DatabaseWorker& db, std::string_view code) {
+    return db.table("types_documents").where("code", "=", code).where_raw(VISIBLE).exists();
+}
+
 bool accepte_reglement(DatabaseWorker& db, std::string_view code) {
     return db.fetch_scalar("SELECT accept_payment FROM types_documents WHERE code = ?", {code}).vrai();
 }

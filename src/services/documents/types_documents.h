@@ -40,6 +40,8 @@ bool est_commercial(std::string_view code);
 bool est_mouvement(std::string_view code);
 bool est_vente(std::string_view code);
 bool est_achat(std::string_view code);
+/// The company makes documents of this type: one that it hides would be in no list.
+bool est_visible(DatabaseWorker& db, std::string_view code);
 /// Payments are recorded on documents of this type.
 bool accepte_reglement(DatabaseWorker& db, std::string_view code);
 

@@ -7,6 +7,7 @@
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
 #include "services/postes/verrous.h"
+#include "services/stock/cout_moyen.h"
 #include "services/stock/inventaire_service.h"
 #include "services/stock/lots_service.h"
 #include "services/stock/mouvements_service.h"
@@ -66,7 +67,8 @@ std::vector<Row> lire_comptages(DatabaseWorker& db, const std::set<std::int64_t>
     const std::string depot = comptages.front().texte("depot_code");
     if (std::ranges::any_of(comptages, [&](const Row& c) { return c.texte("depot_code") != depot; }))
         throw ErreurMetier(tr("Les comptages validés ensemble doivent porter sur le même dépôt."));
-    if (!peut_utiliser_depot(db, depot)) throw DroitRefuse(tr("Dépôt {d} non autorisé.", {{"d", depot}}));
+    if (!inventaire_service::peut_compter(db, depot))
+        throw DroitRefuse(tr("Vous n'avez pas le droit de compter le dépôt {d}.", {{"d", depot}}));
     return comptages;
 }
 
@@ -205,6 +207,23 @@ std::vector<Ligne> retenues(const Apercu& apercu, const std::map<std::string, st
     return lignes;
 }
 
+/// Takes out of the journal what was recorded after this count, for the caller to put back behind it. The other depots go with it:
+/// the order of an article's movements never changes.
+std::vector<Row> retirer_la_suite(DatabaseWorker& db, const Ligne& comptee, const std::string& depot) {
+    const Value premier = db.fetch_scalar(
+        "SELECT MIN(id) FROM mouvements_stock WHERE article_code = ? AND enregistre_le > ?"
+        " AND (depot_source_code = ? OR depot_destination_code = ?)",
+        {comptee.article_code, comptee.compte_le, depot, depot});
+    if (comptee.compte_le.empty() || premier.est_null()) return {};
+    auto suite =
+        db.fetch_all("SELECT * FROM mouvements_stock WHERE article_code = ? AND id >= ? ORDER BY id", {comptee.article_code, premier});
+    for (auto m = suite.rbegin(); m != suite.rend(); ++m) {
+        db.delete_from("mouvements_stock", "id = ?", {(*m)["id"]});
+        m->retirer("id");
+    }
+    return suite;
+}
+
 void exiger_acces(DatabaseWorker& db) {
     if (!modules_optionnels::stock_ouvert(db)) throw ErreurMetier(tr("La gestion de stock n'est pas ouverte."));
     if (!rbac().is_admin() && !rbac().can(inventaire_service::RESSOURCE, "LIST"))
@@ -257,23 +276,34 @@ Validation valider_comptages(DatabaseWorker& db, const std::set<std::int64_t>& c
         // What was sold since the preview counts too.
         const Analyse analyse = analyser(db, comptages);
         validation = {.lignes = retenues(analyse.apercu, choix)};
+        std::vector<Row> suite;
+        std::set<std::string> corriges;
+        for (const Ligne& ligne : validation.lignes)
+            if (std::abs(ligne.ecart()) > EPS) {
+                corriges.insert(ligne.article_code);
+                std::ranges::move(retirer_la_suite(db, ligne, apercu.depot_code), std::back_inserter(suite));
+            }
+        const auto stocks = lire_stocks(db, apercu.depot_code, corriges);  // as they were when they were counted
         std::vector<inventaire_service::Correction> corrections;
         for (const Ligne& ligne : validation.lignes) {
-            if (std::abs(ligne.ecart()) <= EPS) continue;
-            const Stock& stock = analyse.stocks.at(ligne.article_code);
+            if (!corriges.contains(ligne.article_code)) continue;
+            const Stock& stock = stocks.at(ligne.article_code);
             const double ailleurs = stock.cout_ailleurs != 0 ? stock.cout_ailleurs : stock.prix_achat;
             corrections.push_back({.article_code = ligne.article_code,
                                    .depot_code = apercu.depot_code,
                                    .avant = stock.sans_emplacement,
                                    .apres = arrondi(stock.sans_emplacement + ligne.ecart(), 6),
                                    .cout_avant = stock.cout,
-                                   .cout_apres = stock.cout != 0 ? stock.cout : ailleurs});
+                                   .cout_apres = stock.cout != 0 ? stock.cout : ailleurs,
+                                   .compte_le = ligne.compte_le});
         }
         if (!corrections.empty()) {
             // An article that can be counted again since then: the number was not reserved.
             if (numero.empty()) throw ErreurMetier(tr("Ces comptages viennent de changer : validez-les de nouveau."));
             inventaire_service::ecrire(db, {numero, instant.substr(0, 10), operateur_code, tr("Comptage reçu du mobile")},
                                        corrections);
+            mouvements_service::inserer(db, suite);
+            cout_moyen::remettre_a_jour(db);
             validation.numero = numero;
             validation.mouvements = corrections.size();
         }

@@ -13,9 +13,7 @@ namespace {
 const std::string ENTRE =
     "CASE WHEN type_mouvement = 'INVENTAIRE' AND stock_apres > stock_avant OR type_mouvement <> 'INVENTAIRE' AND sens = 'ENTREE'"
     " THEN 1 ELSE 0 END";
-const std::string QUANTITE =
-    "ABS(CASE WHEN type_mouvement = 'INVENTAIRE' OR COALESCE(document_numero, '') <> '' THEN stock_apres - stock_avant"
-    " ELSE quantite END)";
+const std::string QUANTITE = stock_model::QUANTITE_DE_BASE;
 const std::string VALEUR =
     "ABS(CASE WHEN sens = 'ENTREE' AND type_mouvement IN ('MVT_ENTREE', 'FACTURE_ACHAT', 'ACHAT', 'BON_RECEPTION',"
     " 'AUTRE_ENTREE') THEN COALESCE(NULLIF(valeur_totale_ht, 0), " +

@@ -25,6 +25,18 @@ std::vector<modeles::Choix> lister_depots(DatabaseWorker& db, DroitDepot droit) 
     return filtrer_depots(db, modeles::choix_parmi(db, DEPOTS, "est_actif = 1"), droit);
 }
 
+bool peut_compter(DatabaseWorker& db, std::string_view depot_code) {
+    for (const DroitDepot droit : {DroitDepot("ACHAT"), DroitDepot("VENTE"), DroitDepot("TRANSFERT")})
+        if (peut_utiliser_depot(db, depot_code, droit)) return true;
+    return false;
+}
+
+std::vector<modeles::Choix> lister_depots_a_compter(DatabaseWorker& db) {
+    auto depots = lister_depots(db);
+    std::erase_if(depots, [&](const modeles::Choix& depot) { return !peut_compter(db, depot.valeur.vue()); });
+    return depots;
+}
+
 std::vector<modeles::Choix> lister_familles(DatabaseWorker& db) {
     return modeles::choix_parmi(db, FAMILLES_ARTICLES, "COALESCE(est_actif, 1) = 1");
 }
@@ -101,6 +113,32 @@ std::optional<Article> trouver(DatabaseWorker& db, std::string_view depot_code, 
     return {};
 }
 
+std::string motif_non_inventoriable(DatabaseWorker& db, std::string_view reference) {
+    const std::string cherche = majuscules(rogner(reference));
+    const auto article = db.fetch_one("SELECT a.code, a.designation, a.est_actif, a.gere_lots, CASE WHEN " + inventoriable() +
+                                          " THEN 1 ELSE 0 END AS inventoriable FROM articles a"
+                                          " WHERE UPPER(a.code) = ? OR UPPER(a.code_barre) = ? ORDER BY inventoriable DESC",
+                                      {cherche, cherche});
+    if (cherche.empty() || !article || article->vrai("inventoriable")) return {};
+    const std::string nom = lots_service::libelle_article(article->texte("code"), article->texte("designation"));
+    if (article->vrai("gere_lots"))
+        return tr("{article} est suivi par lots : son stock se corrige par une entrée ou une sortie de stock.", {{"article", nom}});
+    return article->vrai("est_actif") ? tr("Le stock de {article} n'est pas suivi : il ne se compte pas.", {{"article", nom}})
+                                      : tr("{article} est désactivé : il ne se compte pas.", {{"article", nom}});
+}
+
+HorsInventaire hors_inventaire(DatabaseWorker& db, std::string_view depot_code, std::string_view famille_code) {
+    Params valeurs = {depot_code};
+    if (!famille_code.empty()) valeurs.emplace_back(famille_code);
+    const Row r = db.fetch_one("SELECT COUNT(DISTINCT s.article_code) AS articles, SUM(s.quantite_reelle * s.prix_moyen_pondere) AS valeur"
+                               " FROM stocks s JOIN articles a ON a.code = s.article_code"
+                               " WHERE s.depot_code = ? AND s.quantite_reelle <> 0 AND NOT (" +
+                                   inventoriable() + ")" + (famille_code.empty() ? "" : " AND a.famille_code = ?"),
+                               valeurs)
+                      .value_or(Row());
+    return {r.entier("articles"), r.reel("valeur")};
+}
+
 bool Comptage::quantite_changee() const {
     return std::abs(quantite - stock_montre) > EPS;
 }
@@ -121,6 +159,8 @@ std::string enregistrer(DatabaseWorker& db, const std::string& depot_code, const
         modifies.push_back(&c);
     }
     if (modifies.empty()) throw ErreurMetier(tr("Aucune ligne modifiée : rien à enregistrer."));
+    if (!peut_compter(db, depot_code))
+        throw DroitRefuse(tr("Vous n'avez pas le droit de compter le dépôt {d}.", {{"d", depot_code}}));
 
     const Seance seance = {numerotation::suivant(db, "INVENTAIRE"), db.maintenant_serveur().substr(0, 10), operateur_code,
                            motif.empty() ? tr("Saisie d'inventaire") : motif};
@@ -183,7 +223,8 @@ void ecrire(DatabaseWorker& db, const Seance& seance, const std::vector<Correcti
                           {"type_mouvement", "INVENTAIRE"},
                           {"sens", entree ? "ENTREE" : "SORTIE"},
                           {entree ? "depot_destination_code" : "depot_source_code", c.depot_code},
-                          {"date_mouvement", seance.jour},
+                          {"date_mouvement", c.compte_le.empty() ? seance.jour : c.compte_le.substr(0, 10)},
+                          {"enregistre_le", c.compte_le},
                           {"quantite", std::abs(ecart)},
                           {"prix_unitaire_ht", c.cout_apres},
                           {"valeur_totale_ht", arrondi(std::abs(ecart) * c.cout_apres, 2)},

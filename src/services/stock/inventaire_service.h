@@ -19,6 +19,9 @@ std::string inventoriable(std::string_view alias = "a");
 
 /// Those in use that the user may use.
 std::vector<modeles::Choix> lister_depots(DatabaseWorker& db, DroitDepot droit = "CONSULTATION");
+/// Counting moves goods: it takes more than the right to consult the depot.
+bool peut_compter(DatabaseWorker& db, std::string_view depot_code);
+std::vector<modeles::Choix> lister_depots_a_compter(DatabaseWorker& db);
 std::vector<modeles::Choix> lister_familles(DatabaseWorker& db);
 
 struct Article {
@@ -36,6 +39,16 @@ struct Filtre {
 std::vector<Article> lister(DatabaseWorker& db, std::string_view depot_code, const Filtre& filtre = {});
 /// The article of this code or barcode, in any case.
 std::optional<Article> trouver(DatabaseWorker& db, std::string_view depot_code, std::string_view reference);
+
+/// Why the article of this code or barcode can't be counted, ready to show; empty when it can, or when there is none.
+std::string motif_non_inventoriable(DatabaseWorker& db, std::string_view reference);
+
+/// Goods that the depot has and that `lister` leaves out: those in lots, and of articles out of use.
+struct HorsInventaire {
+    std::int64_t articles = 0;
+    double valeur = 0;
+};
+HorsInventaire hors_inventaire(DatabaseWorker& db, std::string_view depot_code, std::string_view famille_code = {});
 
 /// What was counted of an article, beside what was shown.
 struct Comptage {
@@ -67,6 +80,7 @@ struct Correction {
     double cout_avant = 0, cout_apres = 0;
     /// What was counted stays as it is when something before it is corrected later; the rest follows.
     bool fixe_quantite = true, fixe_cout = false;
+    std::string compte_le = {};  // the moment that it speaks of; now, when empty
 };
 struct Seance {
     std::string numero, jour, operateur_code, motif;

@@ -17,6 +17,9 @@ namespace {
 /// The last days are added up each time: a movement that another station is about to write would be missing for ever.
 constexpr int JOURS_VIFS = 7;
 
+/// Beside the day itself, in the row that says it was added up: in base units.
+constexpr const char* FAIT = "EN_BASE";
+
 constexpr const char* PAR_GENRE = "type_mouvement, sens, depot_source_code, depot_destination_code";
 
 /// The movements of the filter that no day of `cumuls_mouvements` needs more than these columns for.
@@ -29,7 +32,7 @@ void cumuler(DatabaseWorker& db, const std::vector<std::string>& jours) {
         std::vector<Params> marques;
         for (const auto& jour : jours) marques.push_back({jour});
         db.execute_many("DELETE FROM cumuls_mouvements WHERE jour = ?", marques);
-        db.execute_many("INSERT INTO cumuls_mouvements (jour) VALUES (?)", marques);
+        db.execute_many(std::string("INSERT INTO cumuls_mouvements (jour, sens) VALUES (?, '") + FAIT + "')", marques);
         // An old movement may carry its hour: "~" sorts after any.
         const std::string jour = "SUBSTRING(date_mouvement FROM 1 FOR 10)";
         const std::string debut = db.est_sqlite() ? "SUBSTR(date_mouvement, 1, 10)" : jour;
@@ -37,8 +40,8 @@ void cumuler(DatabaseWorker& db, const std::vector<std::string>& jours) {
         std::vector<Params> lignes;
         for (const Row& l :
              db.fetch_all("SELECT " + debut + " AS jour, " + PAR_GENRE +
-                              ", COUNT(*) AS nombre, SUM(quantite) AS quantite, SUM(valeur_totale_ht) AS valeur"
-                              " FROM mouvements_stock WHERE date_mouvement >= ? AND date_mouvement <= ? GROUP BY " +
+                              ", COUNT(*) AS nombre, SUM(" + stock_model::QUANTITE_DE_BASE +
+                              ") AS quantite, SUM(valeur_totale_ht) AS valeur FROM mouvements_stock WHERE date_mouvement >= ? AND date_mouvement <= ? GROUP BY " +
                               debut + ", " + PAR_GENRE,
                           {jours.front(), jours.back() + "~"}))
             if (voulus.contains(l.texte("jour")))
@@ -54,7 +57,7 @@ void cumuler(DatabaseWorker& db, const std::vector<std::string>& jours) {
 
 void preparer(DatabaseWorker& db, const std::function<bool()>& continuer) {
     std::set<std::string> connus;
-    for (const Row& l : db.fetch_all("SELECT jour FROM cumuls_mouvements WHERE type_mouvement = ''"))
+    for (const Row& l : db.fetch_all("SELECT jour FROM cumuls_mouvements WHERE type_mouvement = '' AND sens = ?", {FAIT}))
         connus.insert(l.texte("jour"));
     // Only a movement of a yet older day can come before the first that is known.
     std::string debut = db.fetch_scalar("SELECT MIN(date_mouvement) FROM mouvements_stock WHERE date_mouvement < ?",
@@ -118,7 +121,8 @@ stock_model::TotauxMouvements totaux(DatabaseWorker& db, const FiltreMouvements&
         valeurs);
     const auto vives =
         modeles::calculer(db, MOUVEMENTS_STOCK, stock_model::recherche(recent, true),
-                          "sens, type_mouvement, COUNT(*) AS nombre, SUM(quantite) AS quantite, SUM(valeur_totale_ht) AS valeur",
+                          std::string("sens, type_mouvement, COUNT(*) AS nombre, SUM(") + stock_model::QUANTITE_DE_BASE +
+                              ") AS quantite, SUM(valeur_totale_ht) AS valeur",
                           "sens, type_mouvement");
     lignes.insert(lignes.end(), vives.begin(), vives.end());
     return stock_model::totaux(lignes);

@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
+#include "services/droits/rbac.h"
 #include "services/stock/effet_stock.h"
 #include "services/stock/mouvements_service.h"
 #include "utils/journal.h"
@@ -159,6 +160,28 @@ bool gere_lots(DatabaseWorker& db, std::string_view article_code) {
     return db.fetch_scalar("SELECT gere_lots FROM articles WHERE code = ?", {article_code}).vrai();
 }
 
+std::string numero_connu(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot) {
+    const std::string numero(rogner(numero_lot));
+    if (numero.empty() || db.table("lots_articles").where("article_code", "=", article_code).where("numero_lot", "=", numero).exists())
+        return numero;
+    const Value connu = db.fetch_scalar(
+        "SELECT numero_lot FROM lots_articles WHERE article_code = ? AND UPPER(numero_lot) = UPPER(?) ORDER BY id",
+        {article_code, numero});
+    return connu.est_vide() ? numero : connu.texte();
+}
+
+std::optional<std::string> peremption(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot) {
+    const auto lot = db.fetch_one("SELECT date_peremption FROM lots_articles WHERE article_code = ? AND numero_lot = ?",
+                                  {article_code, numero_lot});
+    return lot ? std::optional(lot->texte("date_peremption")) : std::nullopt;
+}
+
+void corriger_peremption(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot, const std::string& date) {
+    db.update("lots_articles", {{"date_peremption", date.empty() ? Value() : Value(date)}}, "article_code = ? AND numero_lot = ?",
+              {article_code, numero_lot});
+    action("Lot %s de %s : péremption %s", {numero_lot, article_code, date});
+}
+
 std::string date_peremption_proposee(DatabaseWorker& db, std::string_view article_code, std::string_view reception) {
     const SuiviArticle article = infos_article(db, article_code);
     if (!article.gere_peremption || article.duree_conservation_jours <= 0) return {};
@@ -277,8 +300,13 @@ std::vector<Destockage> destocker_lot(DatabaseWorker& db, const std::string& art
     return db.bloc([&] {
         retenir(db, {article_code});
         std::vector<Destockage> sorties;
+        std::string refuse;  // a depot that keeps its goods
         for (const Lot& lot : lots_disponibles(db, article_code, {depot_code, true, true})) {
             if (lot.lot_numero != lot_numero) continue;
+            if (!peut_utiliser_depot(db, lot.depot_code, "VENTE")) {
+                refuse = lot.depot_code;
+                continue;
+            }
             const Row sortie = {
                 {"article_code", article_code},
                 {"depot_source_code", lot.depot_code},
@@ -293,7 +321,9 @@ std::vector<Destockage> destocker_lot(DatabaseWorker& db, const std::string& art
             mouvements_service::inserer(db, lignes);
             sorties.push_back({lot.depot_code, lignes.front().texte("numero"), lot.quantite});
         }
-        if (!sorties.empty())
+        if (sorties.empty() && !refuse.empty())
+            throw DroitRefuse(tr("Vous n'avez pas le droit d'utiliser le dépôt {code} pour ce mouvement.", {{"code", refuse}}));
+        if (!sorties.empty() && refuse.empty())
             db.update("lots_articles", {{"statut", "RETIRE"}}, "article_code = ? AND numero_lot = ?", {article_code, lot_numero});
         return sorties;
     });

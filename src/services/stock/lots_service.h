@@ -76,6 +76,12 @@ struct SuiviArticle {
 /// An article that does not exist is not followed.
 SuiviArticle infos_article(DatabaseWorker& db, std::string_view article_code);
 bool gere_lots(DatabaseWorker& db, std::string_view article_code);
+/// The number under which the article has this lot already, whatever the case it is typed in; else the number itself.
+std::string numero_connu(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot);
+/// When the record of a lot says that it expires; nothing without a record.
+std::optional<std::string> peremption(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot);
+/// The date was wrong, or missing: it changes for all that there is of the lot.
+void corriger_peremption(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot, const std::string& date);
 /// The day on which goods received that day expire; empty when the article does not tell.
 std::string date_peremption_proposee(DatabaseWorker& db, std::string_view article_code, std::string_view reception = {});
 
@@ -134,7 +140,8 @@ struct Destockage {
     std::string depot_code, numero;
     double quantite = 0;
 };
-/// Takes out all that is left of a lot, one movement a depot, and withdraws it. Nothing when there is none left.
+/// Takes out all that is left of a lot, one movement a depot where the user may take goods out, and withdraws it once none is
+/// left. Gives nothing when there was none; refuses when he may touch none of its depots.
 std::vector<Destockage> destocker_lot(DatabaseWorker& db, const std::string& article_code, const std::string& lot_numero,
                                       const std::string& depot_code = {}, const std::string& motif = "PEREMPTION",
                                       const std::string& operateur_code = {});

@@ -193,7 +193,7 @@ Etat etat_stock(DatabaseWorker& db, std::string_view article_code, std::string_v
 std::vector<std::string> creer_entree(DatabaseWorker& db, const Entree& e, const Precisions& precisions) {
     const Row article = exiger(db, Genre::ENTREE, e.article_code, e.depot_code);
     Row ligne = commencer(Genre::ENTREE, e.article_code, e.quantite, precisions);
-    const std::string lot(rogner(e.lot_numero)), peremption = e.date_peremption.substr(0, 10);
+    const std::string lot = lots_service::numero_connu(db, e.article_code, e.lot_numero), peremption = e.date_peremption.substr(0, 10);
     exiger_court(lot, 50, a_traduire("Le numéro de lot est trop long : {n} caractères au plus."));
     const auto suivi = lots_service::infos_article(db, e.article_code);
     if (suivi.gere_lots && lot.empty()) throw ErreurMetier(tr("Cet article est suivi par lot : indiquez le numéro du lot."));
@@ -226,6 +226,16 @@ std::vector<std::string> creer_entree(DatabaseWorker& db, const Entree& e, const
         inserer(db, {ligne});
     });
     return noter({ligne});
+}
+
+double prix_achat(DatabaseWorker& db, std::string_view article_code, double fiche) {
+    if (fiche > 0) return fiche;
+    const auto achat = db.fetch_all(
+        "SELECT * FROM mouvements_stock WHERE article_code = ? AND sens = 'ENTREE' AND valeur_totale_ht > 0 AND type_mouvement IN"
+        " ('MVT_ENTREE', 'FACTURE_ACHAT', 'ACHAT', 'BON_RECEPTION', 'AUTRE_ENTREE') ORDER BY date_mouvement DESC, id DESC",
+        {article_code}, {1, {}});
+    const double quantite = achat.empty() ? 0 : quantite_stock(achat.front());
+    return quantite > 0 ? arrondi(achat.front().reel("valeur_totale_ht") / quantite, 4) : 0;
 }
 
 std::vector<std::string> creer_sortie(DatabaseWorker& db, const Sortie& s, const Precisions& precisions) {
@@ -340,9 +350,7 @@ bool est_transfert(const Row& mouvement) {
 }
 
 double quantite_stock(const Row& mouvement) {
-    // A document counts in its own unit, and a count by what it changed.
-    const bool en_base = !est_inventaire(mouvement) && mouvement.est_vide("document_numero");
-    return std::abs(en_base ? mouvement.reel("quantite") : variation(mouvement));
+    return stock_model::quantite_de_base(mouvement);
 }
 
 int signe(const Row& mouvement) {

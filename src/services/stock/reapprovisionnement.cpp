@@ -12,6 +12,7 @@
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
 #include "services/stock/depots.h"
+#include "services/stock/mouvements_service.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -128,6 +129,12 @@ private:
     std::unordered_map<std::int64_t, Connu> connus_;
 };
 
+/// Of the unit that it is bought in.
+double prix_achat(DatabaseWorker& db, const Row& article) {
+    const double de_base = mouvements_service::prix_achat(db, article["code"].vue(), article.reel("prix_achat_ht"));
+    return arrondi(de_base * coefficient(article), 6);
+}
+
 }  // namespace
 
 double Proposition::quantite_achat() const {
@@ -177,7 +184,7 @@ std::vector<Proposition> propositions(DatabaseWorker& db) {
                          .reserve = a.reel("reserve"),
                          .stock_mini = a.reel("stock_mini"),
                          .stock_maxi = a.reel("stock_maxi"),
-                         .prix_achat_ht = arrondi(a.reel("prix_achat_ht") * coefficient(a), 6)};
+                         .prix_achat_ht = prix_achat(db, a)};
         const double besoin = arrondi((p.sans_maximum() ? p.stock_mini : p.stock_maxi) - p.projete(), 6);
         if (besoin <= 0) continue;
         p.quantite = arrondi_conditionnement(besoin, a.reel("contenu"));
@@ -245,7 +252,7 @@ std::vector<Commande> creer_commandes(DatabaseWorker& db, const std::vector<Dema
         ligne.depot_code = depot_code;
         ligne.coefficient_stock = coefficient(*article);
         ligne.quantite = en_unite_achat(d.quantite, ligne.coefficient_stock);
-        ligne.pu_ht = arrondi(article->reel("prix_achat_ht") * ligne.coefficient_stock, 6);
+        ligne.pu_ht = prix_achat(db, *article);
         prix.taxer(ligne);
         groupe->lignes.push_back(std::move(ligne));
     }
@@ -261,8 +268,6 @@ std::vector<Commande> creer_commandes(DatabaseWorker& db, const std::vector<Dema
                                                                  {"date_document", aujourdhui()},
                                                                  {"tiers_id", g.fournisseur["id"]},
                                                                  {"tiers_nom", g.fournisseur["raison_sociale"]},
-                                                                 {"tiers_adresse", g.fournisseur["adresse_ligne1"]},
-                                                                 {"tiers_nif", g.fournisseur["numero_contribuable"]},
                                                                  {"depot_code", depot_code},
                                                                  {"objet", tr("Réapprovisionnement")}},
                                                                 g.numero);

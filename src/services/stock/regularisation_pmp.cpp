@@ -7,6 +7,7 @@
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
 #include "services/postes/verrous.h"
+#include "services/stock/inventaire_service.h"
 #include "services/stock/lots_service.h"
 #include "services/stock/mouvements_service.h"
 #include "utils/journal.h"
@@ -219,7 +220,6 @@ std::vector<LigneStock> analyser(DatabaseWorker& db, const Criteres& criteres) {
 
 Bilan regulariser(DatabaseWorker& db, const std::vector<Correction>& corrections, const std::string& operateur_code) {
     exiger(db);
-    const auto permis = depots_autorises(db);
     const auto lire = [&](std::int64_t id) { return db.fetch_one("SELECT * FROM stocks WHERE id = ?", {id}); };
     const auto change = [](const Row& stock, double pmp) { return std::abs(stock.reel("prix_moyen_pondere") - pmp) > RIEN; };
 
@@ -235,7 +235,7 @@ Bilan regulariser(DatabaseWorker& db, const std::vector<Correction>& corrections
         if (!stock) continue;
         const std::string article = stock->texte("article_code"), depot = stock->texte("depot_code");
         const auto ignorer = [&](std::string motif) { bilan.ignorees.emplace_back(article, std::move(motif)); };
-        if (permis && !permis->contains(depot)) {
+        if (!inventaire_service::peut_compter(db, depot)) {
             ignorer(tr("dépôt {d} non autorisé", {{"d", depot}}));
         } else if (!stock->est_vide("emplacement_code")) {
             ignorer(tr("ligne d'emplacement"));

@@ -165,7 +165,7 @@ Places Apports::conclure(Places vacantes) const {
 
 Places Apports::reprendre_les_places(const std::vector<Row>& apres, Places vacantes) const {
     const auto contient = [](const std::vector<Row>& mouvements, const Row& cherche) {
-        return std::ranges::any_of(mouvements, [&](const Row& m) { return m["numero"] == cherche["numero"]; });
+        return std::ranges::any_of(mouvements, [&](const Row& m) { return m["id"] == cherche["id"]; });
     };
     for (const Row& m : mouvements_)
         if (!contient(apres, m))

@@ -45,6 +45,8 @@ bool imprimer(MainFrame& fenetre) {
 bool exporter_pdf(MainFrame& fenetre) {
     if (auto* ecran = ecran_qui<ExportPdf>(fenetre))
         ecran->on_export_pdf();
+    else if (auto* imprimable = ecran_qui<Imprimable>(fenetre); imprimable && imprimable->peut_imprimer())
+        imprimable->on_print();  // the preview is a PDF, to be kept
     else
         ui::messageBox("Aucun export PDF disponible pour cette page.", "Export PDF", wxOK | wxICON_INFORMATION, &fenetre);
     return false;

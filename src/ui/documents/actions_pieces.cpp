@@ -29,7 +29,7 @@ public:
         : Dialog(parent, ""),
           db_(db),
           source_(source),
-          cibles_(documents_service::cibles_transformation(source.texte("type_document"))) {
+          cibles_(documents_service::cibles_offertes(db, source.texte("type_document"))) {
         const std::string titre = tr("Transformer {numero}", {{"numero", source["numero"]}});
         SetTitle(en_wx(titre));
         auto* corps = new Panel(this);

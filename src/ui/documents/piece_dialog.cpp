@@ -165,8 +165,7 @@ wxSizer* PieceDialog::construire_titre(wxWindow* parent) {
     poser(titre_, 0);
     rangee->Add(repliable_->barre(), 1, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(12));
     poser(numero_affiche_ = new StaticText(parent, "", font(11), C::TEXT2));
-    const auto cibles = documents_service::cibles_transformation(type_.code);
-    if (!cibles.empty()) {
+    if (!documents_service::cibles_offertes(db_, type_.code).empty()) {
         stockee_.push_back(new Button(parent, "Transformer", [this] { transformer(); }));
         poser(stockee_.back(), 12);
     }

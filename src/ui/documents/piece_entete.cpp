@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "modules/modeles.h"
 #include "modules/societe_model.h"
+#include "services/documents/termes_document.h"
 #include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
@@ -13,6 +14,7 @@
 #include "utils/journal.h"
 #include "utils/langues.h"
 
+#include <wx/dateevt.h>
 #include <algorithm>
 
 using namespace ui;
@@ -65,6 +67,8 @@ PieceEntete::PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string
     if (std::ranges::find(statut_.codes, choix_.statut_defaut) != statut_.codes.end()) statut_.mettre(choix_.statut_defaut);
     if (std::ranges::find(depot_.codes, choix_.depot_defaut) != depot_.codes.end()) depot_.mettre(choix_.depot_defaut);
     mode_du_tiers();
+    echeance_appliquee_ = echeance_->valeur();
+    termes_du_tiers();
 }
 
 void PieceEntete::construire() {
@@ -91,11 +95,24 @@ void PieceEntete::construire() {
     nouvelle_rangee();
     tiers_ = new SearchableComboBox(this, vente ? "Nom ou code du client" : "Nom ou code du fournisseur", [this] {
         mode_du_tiers();
+        termes_du_tiers();
         actions_.tiers_change();
     });
     poser(vente ? "Client" : "Fournisseur", tiers_, 5, 200, true);
     poser("Date", date_ = new DatePicker(this), 0, 136, true);
-    poser("Échéance", echeance_ = new DatePicker(this), 0, 136);
+    poser(type_ == "DEVIS_PROFORMA" ? "Valable jusqu'au" : "Échéance", echeance_ = new DatePicker(this), 0, 136);
+    // The due date stays as many days after the date.
+    jour_ = date_->valeur();
+    date_->Bind(wxEVT_DATE_CHANGED, [this](wxDateEvent& e) {
+        const auto avant = Date::lire(jour_), echeance = Date::lire(echeance_->valeur()), jour = Date::lire(date_->valeur());
+        if (avant && echeance && jour) {
+            const bool proposee = echeance_->valeur() == echeance_appliquee_;
+            echeance_->mettre(jour->plus_jours(*echeance - *avant).texte());
+            if (proposee) echeance_appliquee_ = echeance_->valeur();
+        }
+        if (jour) jour_ = date_->valeur();
+        e.Skip();
+    });
     poser("Référence", reference_ = new TextCtrl(this, "Référence externe"), 3, 110);
     poser("Objet", objet_ = new TextCtrl(this, "Objet du document"), 5, 140);
 
@@ -104,7 +121,6 @@ void PieceEntete::construire() {
     if (choix_.accepte_reglement) {
         liste(mode_, "Règlement", choix_.modes_paiement, 4);
         liste(condition_, "Condition", choix_.conditions_reglement, 4);
-        condition_.choix->mettre("Paiement comptant");
         condition_.choix->Bind(wxEVT_CHOICE, [this](wxCommandEvent& e) {
             const auto jour = Date::lire(date_->valeur());
             const auto delai =
@@ -165,6 +181,20 @@ void PieceEntete::mode_du_tiers() {
     mode_applique_ = mode_.code();
 }
 
+/// When the party pays, unless the user chose another day.
+void PieceEntete::termes_du_tiers() {
+    if (echeance_->valeur() != echeance_appliquee_) return;
+    const Tiers* choisi = tiers();
+    const Row termes = sans_echec("ui.documents.piece_entete", Row(), [&] {
+        return termes_document::termes(db_, type_, choisi ? Value(choisi->id) : Value(), date_->valeur());
+    });
+    if (termes.est_vide("date_echeance")) return;
+    echeance_->mettre(termes.texte("date_echeance"));
+    echeance_appliquee_ = echeance_->valeur();
+    if (std::ranges::count(condition_.codes, termes.texte("condition_reglement_code")))
+        condition_.mettre(termes.texte("condition_reglement_code"));
+}
+
 // Between the fields and the record ----------------------------------------------------------------------------
 
 void PieceEntete::montrer(const Row& entete) {
@@ -174,6 +204,7 @@ void PieceEntete::montrer(const Row& entete) {
     tiers_->Disable();
 
     date_->mettre(entete.texte("date_document"));
+    jour_ = date_->valeur();
     echeance_->mettre(entete.texte("date_echeance"));
     reference_->mettre(entete.texte("reference_externe"));
     objet_->mettre(entete.texte("objet"));
@@ -262,6 +293,7 @@ void PieceEntete::choisir_tiers(std::int64_t id) {
     const auto connu = std::ranges::find(choix_.tiers, id, &Tiers::id);
     tiers_->choisir(connu == choix_.tiers.end() ? -1 : static_cast<int>(connu - choix_.tiers.begin()));
     mode_du_tiers();
+    termes_du_tiers();
 }
 
 void PieceEntete::demander_tiers() {

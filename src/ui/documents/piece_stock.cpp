@@ -50,9 +50,13 @@ public:
                              [this](const LigneDocument& l) { return l.id && l.id == ligne_.id; });
         if (!lots_service::gere_lots(db_, ligne_.article_code)) return LigneComplete{{ligne_}};
         DemandeLot demande = demande_lot();
-        for (const LigneDocument& l : remplacees)
-            if (l.article_code == ligne_.article_code && l.depot_code == ligne_.depot_code && !l.lot_numero.empty())
+        for (const LigneDocument& l : remplacees) {
+            if (l.article_code != ligne_.article_code || l.depot_code != ligne_.depot_code) continue;
+            if (l.lot_numero.empty())
+                demande.rendue_sans_lot += l.quantite_base();
+            else
                 demande.rendues.push_back({l.lot_numero, l.date_expiration, l.quantite_base()});
+        }
         const auto choisi = choisir_lot_sorti(fenetre_, db_, demande);
         if (!choisi) return {};
         LigneDocument ligne = ligne_;

@@ -152,7 +152,7 @@ void PiecesPanel::garnir_barre(PageToolBar& barre) {
         regler_ = sur_une_piece_.back();
     }
     sur_la_piece("Envoyer", "Envoyer le document sélectionné par e-mail ou par WhatsApp", &PiecesPanel::envoyer, "send");
-    if (!documents_service::cibles_transformation(type_).empty())
+    if (!documents_service::cibles_offertes(db_, type_).empty())
         sur_la_piece("Transformer", "En faire une facture ou un bon", &PiecesPanel::transformer);
 }
 
@@ -268,6 +268,11 @@ void PiecesPanel::on_export() {
     });
 }
 
+/// The document that is chosen; the list when none is.
+void PiecesPanel::on_print() {
+    numero().empty() ? BaseCrudPanel::on_print() : apercu();
+}
+
 void PiecesPanel::apercu() {
     if (!numero().empty()) apercu_piece(this, db_, PiecePdf::DOCUMENT, numero());
 }
@@ -315,10 +320,11 @@ void PiecesPanel::montrer_menu() {
             "Enregistrer un paiement…", [this] { regler(); }, se_regle(*piece));
     ajouter(
         "Dupliquer", [this, numero] { suivre(dupliquer_piece(this, db_, numero)); }, cree);
-    if (!documents_service::cibles_transformation(type_).empty())
+    if (!documents_service::cibles_offertes(db_, type_).empty())
         ajouter(
             "Transformer…", [this] { transformer(); }, cree && !annulee);
-    if (types_documents::est_vente(type_) && type_ != "DEVIS_PROFORMA" && type_ != "AVOIR_FINANCIER")
+    if (types_documents::est_vente(type_) && type_ != "DEVIS_PROFORMA" && type_ != "AVOIR_FINANCIER" &&
+        types_documents::est_visible(db_, "AVOIR_FINANCIER"))
         ajouter(
             "Créer un avoir", [this, numero] { suivre(creer_avoir(this, db_, numero)); }, cree && !annulee);
     menu.AppendSeparator();

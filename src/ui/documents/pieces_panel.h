@@ -10,6 +10,7 @@
 class PiecesPanel : public BaseCrudPanel {
 public:
     PiecesPanel(wxWindow* parent, DatabaseWorker& db, const std::string& type_document);
+    void on_print() override;
 
     void recharger() override;
     void on_delete() override;

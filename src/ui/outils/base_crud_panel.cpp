@@ -340,7 +340,7 @@ TableauImprime BaseCrudPanel::tableau_imprime(const std::vector<Row>& lignes, co
     return tableau;
 }
 
-void BaseCrudPanel::on_print() {
+void BaseCrudPanel::imprimer_la_liste() {
     ui::Entrees titres;
     for (const auto& colonne : def_.colonnes) titres.push_back(colonne.titre);
     PrintColumnsDialog choix(this, titres, "Impression — Colonnes à imprimer", "Imprimer");

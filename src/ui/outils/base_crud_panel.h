@@ -46,13 +46,15 @@ struct ListeDef {
 class BaseCrudPanel : public ui::Panel,
                       public Rechargeable,
                       public Imprimable,
+                      public ExportPdf,
                       public ExportTableur,
                       public AvecColonnes,
                       public AvecAide {
 public:
     /// Reads the present page again. The record that was selected still is, if it is still there.
     void recharger() override;
-    void on_print() override;
+    void on_print() override { imprimer_la_liste(); }
+    void on_export_pdf() override { imprimer_la_liste(); }
     void on_export() override;
     ListeColonnes* get_customizable_list() override { return liste_; }
     const char* help_id() const override { return def_.help_id; }
@@ -114,6 +116,7 @@ protected:
     ui::SearchCtrl* search_ = nullptr;
 
 private:
+    void imprimer_la_liste();
     const ModelDef& fiches() const { return def_.fiches ? *def_.fiches : def_.modele; }
     /// Rows as they are printed, in the print language.
     TableauImprime tableau_imprime(const std::vector<Row>& lignes, const std::vector<int>& colonnes);

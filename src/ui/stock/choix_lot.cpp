@@ -49,7 +49,7 @@ protected:
         composer(new Entete(this, article.designation.empty() ? demande_.article_code : article.designation, details), corps_,
                  {new Button(this, "Annuler", {.id = wxID_CANCEL}),
                   new Button(this, "Valider", {.action = [this] { valider(); }, .habit = Habit::PRIMAIRE})},
-                 new Button(this, "Sans lot", [this] { terminer({}); }));
+                 sans_lot_ = new Button(this, "Sans lot", [this] { terminer({}); }));
         SetSize(FromDIP(wxSize(660, 500)));
         CentreOnParent();
     }
@@ -70,6 +70,7 @@ protected:
     const DemandeLot& demande_;
     Panel* corps_;
     wxSizer* pile_;
+    Button* sans_lot_ = nullptr;
 
 private:
     LotChoisi choisi_;
@@ -82,8 +83,7 @@ public:
         tous_->Bind(wxEVT_CHECKBOX, [this](wxCommandEvent&) { charger(); });
         pile_->Add(tous_);
         liste_ = poser_liste({{"N° lot", 140}, {"Péremption", 100}, {"Échéance", 140}, {"Dépôt", 140}, {"En stock", 90, DROITE}});
-        liste_->set_texte_vide(
-            tr("Aucun lot en stock pour cet article dans ce dépôt — la ligne peut être enregistrée sans lot."));
+        liste_->set_texte_vide(tr("Aucun lot à vendre dans ce dépôt."));
         liste_->color_column(2, [this](const std::string& texte) {
             const auto lot = std::ranges::find(lots_, texte, &echeance);
             return lot != lots_.end() && lot->est_perime() ? C::DANGER_TEXT : wxColour();
@@ -93,6 +93,7 @@ public:
         pile_->Add(information_, 0, wxEXPAND | wxTOP, FromDIP(ECART));
         disposer(demande.quantite > 0 ? tr("Quantité à sortir : {n}", {{"n", quantite_affichee(demande.quantite)}})
                                       : tr("Sélectionnez le lot à sortir"));
+        sans_lot_->Enable(lots_service::quantite_sans_lot(db, demande.article_code, demande.depot_code) + demande.rendue_sans_lot > 0);
         charger();
         liste_->SetFocus();
     }
@@ -143,7 +144,7 @@ private:
             messageBox(message, titre, wxOK | wxICON_WARNING, this);
         };
         const int i = liste_->get_selected_row();
-        if (i < 0) return refuser(tr("Sélectionnez un lot, ou validez « Sans lot »."), "Aucun lot sélectionné");
+        if (i < 0) return refuser(tr("Sélectionnez un lot."), "Aucun lot sélectionné");
         const Lot& lot = lots_[static_cast<std::size_t>(i)];
         if (lot.est_perime())
             return refuser(
@@ -209,7 +210,7 @@ private:
     void valider() override {
         const std::string numero(rogner(numero_->valeur()));
         numero_->mark_error(numero.empty());
-        if (!numero.empty()) return terminer({numero, peremption_->valeur()});
+        if (!numero.empty()) return terminer(accorder_lot(this, db_, demande_.article_code, {numero, peremption_->valeur()}));
         erreur_->SetLabelText(tr("Saisissez le numéro de lot."));
         Layout();
         numero_->SetFocus();
@@ -230,6 +231,23 @@ std::optional<LotChoisi> demander(wxWindow* parent, DatabaseWorker& db, const De
 }
 
 }  // namespace
+
+LotChoisi accorder_lot(wxWindow* parent, DatabaseWorker& db, const std::string& article_code, LotChoisi saisi) {
+    saisi.numero = lots_service::numero_connu(db, article_code, saisi.numero);
+    const auto connue = lots_service::peremption(db, article_code, saisi.numero);
+    if (!connue || *connue == saisi.peremption) return saisi;
+    const bool corriger =
+        !saisi.peremption.empty() &&
+        (connue->empty() ||
+         messageBox(tr("Le lot « {lot} » est déjà en stock, avec la péremption {connue}.\n\nLa remplacer par {saisie} pour tout le lot ?",
+                       {{"lot", saisi.numero}, {"connue", fmt_date(*connue)}, {"saisie", fmt_date(saisi.peremption)}}),
+                    "Date de péremption", wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, parent) == wxYES);
+    if (corriger)
+        lots_service::corriger_peremption(db, article_code, saisi.numero, saisi.peremption);
+    else
+        saisi.peremption = *connue;
+    return saisi;
+}
 
 std::optional<LotChoisi> choisir_lot_sorti(wxWindow* parent, DatabaseWorker& db, const DemandeLot& demande) {
     return demander<LotSorti>(parent, db, demande);

@@ -14,7 +14,12 @@ struct DemandeLot {
     double quantite = 0;                                // in base units
     LotChoisi actuel = {};                              // of the line, chosen at first
     std::vector<lots_service::PartDeLot> rendues = {};  // what the line had taken, and gives back
+    double rendue_sans_lot = 0;
 };
+
+/// The lot that was typed as the article knows it, whatever its case; when its record has another expiry date, the user says which
+/// one holds for all of it.
+LotChoisi accorder_lot(wxWindow* parent, DatabaseWorker& db, const std::string& article_code, LotChoisi saisi);
 
 /// Among the lots in stock, the first to expire first. Nothing when the user gives up.
 std::optional<LotChoisi> choisir_lot_sorti(wxWindow* parent, DatabaseWorker& db, const DemandeLot& demande);

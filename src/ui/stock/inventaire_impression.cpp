@@ -190,6 +190,10 @@ void InventaireImpressionDialog::apercu() {
         if (articles.empty()) return avertir("Aucun article à imprimer pour ces critères.");
         TableauImprime tableau = tableau_inventaire(mode_, articles, theorique_ && theorique_->GetValue());
         tableau.filtres = filtres();
+        if (mode_ == ModeInventaire::VALORISE && portee() != SELECTION)
+            if (const auto reste = inventaire_service::hors_inventaire(db_, depot(), filtre.famille_code); reste.articles)
+                tableau.remarque = tr("Hors de cet état : {n} article(s) en stock suivis par lots ou désactivés, pour {valeur}.",
+                                      {{"n", reste.articles}, {"valeur", montant(reste.valeur)}});
         apercu_tableau(this, db_, tableau);
     } catch (const std::exception& e) {
         messageBox(tr("Erreur génération PDF :") + "\n" + e.what(), "Erreur PDF", wxOK | wxICON_ERROR, this);

@@ -46,6 +46,7 @@ public:
 
 protected:
     bool confirmer_enregistrement(const Row& saisies) override {
+        if (saisies.contient("est_actif") && !saisies.vrai("est_actif") && fiche()["est_actif"].vrai() && !fermer_plein()) return false;
         const auto actuel = saisies.vrai("est_par_defaut") ? modeles::par_defaut(db(), DEPOTS) : std::nullopt;
         if (!actuel || actuel->cle() == fiche().cle()) return true;
         const auto nom = [this](const char* colonne) { return champ(colonne).valeur().texte(); };
@@ -53,6 +54,18 @@ protected:
                    tr("« {actuel} » est actuellement le dépôt par défaut.\n\nVoulez-vous le remplacer par « {nouveau} » ?",
                       {{"actuel", actuel->display_label()}, {"nouveau", nom("libelle").empty() ? nom("code") : nom("libelle")}}),
                    "Dépôt par défaut", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
+    }
+
+private:
+    /// What stands in a depot out of use is sold no more.
+    bool fermer_plein() {
+        const auto articles = db().fetch_scalar(
+            "SELECT COUNT(DISTINCT article_code) FROM stocks WHERE depot_code = ? AND quantite_reelle <> 0", {fiche()["code"]});
+        return !articles.vrai() ||
+               ui::messageBox(tr("Ce dépôt contient encore {n} article(s).\n\nUne fois désactivé, il n'est plus proposé : leur stock "
+                                 "ne se vend plus. Le désactiver quand même ?",
+                                 {{"n", articles}}),
+                              "Dépôt non vide", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
     }
 };
 

@@ -9,6 +9,7 @@
 #include "ui/accueil/commandes_fenetre.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/documents/montants_affiches.h"
+#include "ui/stock/choix_lot.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -152,8 +153,9 @@ std::vector<std::string> MouvementSaisieDialog::ecrire(double quantite) {
             mouvements_service::Entree entree = {.article_code = article, .depot_code = source, .quantite = quantite};
             if (const std::string prix = prix_->valeur(); !prix.empty()) entree.prix_unitaire = lire_saisie(prix);
             if (suivi_.gere_lots) {
-                entree.lot_numero = lot_->valeur();
-                entree.date_peremption = peremption_->valeur();
+                const auto lot = accorder_lot(this, db_, article, {lot_->valeur(), peremption_->valeur()});
+                entree.lot_numero = lot.numero;
+                entree.date_peremption = lot.peremption;
             }
             return mouvements_service::creer_entree(db_, entree, precisions);
         }

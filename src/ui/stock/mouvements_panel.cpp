@@ -53,6 +53,8 @@ const Cellule ARTICLE = {[](const Row& m, std::string_view colonne) -> std::stri
 }};
 const Cellule QUANTITE = {[](const Row& m, std::string_view colonne) { return quantite_affichee(m.reel(colonne)); },
                           Alignement::DROITE};
+const Cellule MOUVEMENT = {[](const Row& m, std::string_view) { return quantite_affichee(stock_model::quantite_de_base(m)); },
+                           Alignement::DROITE};
 
 const ListeDef LISTE = {
     .modele = MOUVEMENTS_STOCK,
@@ -64,7 +66,7 @@ const ListeDef LISTE = {
                  {"Sens", "sens", 70, DIRECTION},
                  {"Source", "depot_source_code", 120},
                  {"Destination", "depot_destination_code", 120},
-                 {"Quantité", "quantite", 80, QUANTITE},
+                 {"Quantité", "quantite", 80, MOUVEMENT},
                  {"Stock après", "stock_apres", 90, QUANTITE},
                  {"Valeur HT", "valeur_totale_ht", 100, cellule::francs},
                  {"Document", "document_numero", 150},
@@ -259,9 +261,9 @@ private:
             tr("Article   : {v}", {{"v", ARTICLE.texte(m, "article_designation")}}),
             tr("Type      : {type}  ({sens})", {{"type", TYPE.texte(m, "type_mouvement")}, {"sens", DIRECTION.texte(m, "sens")}}),
             tr("Quantité  : {quantite}  →  stock après : {stock}",
-               {{"quantite", quantite_affichee(m.reel("quantite"))}, {"stock", quantite_affichee(m.reel("stock_apres"))}})};
+               {{"quantite", quantite_affichee(stock_model::quantite_de_base(m))}, {"stock", quantite_affichee(m.reel("stock_apres"))}})};
         if (!m.est_vide("document_numero"))
-            lignes.push_back(tr("Document  : {v}", {{"v", rogner(m.texte("document_type") + " " + m.texte("document_numero"))}}));
+            lignes.push_back(tr("Document  : {v}", {{"v", m["document_numero"]}}));
         if (!m.est_vide("motif")) lignes.push_back(tr("Motif     : {v}", {{"v", m["motif"]}}));
         const bool manuel = std::ranges::any_of(std::array{Genre::ENTREE, Genre::SORTIE, Genre::TRANSFERT}, [&](Genre genre) {
             return m["type_mouvement"].vue() == mouvements_service::code(genre) && m.est_vide("document_numero");

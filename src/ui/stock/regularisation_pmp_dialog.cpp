@@ -228,7 +228,8 @@ private:
             for (const auto& [anomalie, n] : comptes) parties.push_back(tr(libelle(anomalie)) + " : " + std::to_string(n));
             texte = tr("{n} ligne(s) à examiner — ", {{"n", a_examiner}}) + joindre(parties, " · ");
             if (comptes.contains(Anomalie::STOCK_NEGATIF))
-                texte += "\n" + tr("Un stock négatif ne se régularise pas ici : faites une saisie d'inventaire du dépôt.");
+                texte += "\n" + tr("Un stock négatif ne se régularise pas ici : faites une saisie d'inventaire du dépôt, ou une entrée de "
+                                  "stock pour un article suivi par lots.");
         }
         resume_->SetForegroundColour(!refus.empty() ? C::DANGER_TEXT : a_examiner ? C::TEXT : C::SUCCESS_TEXT);
         resume_->SetLabelText(texte);

@@ -98,7 +98,7 @@ SaisieInventaireDialog::SaisieInventaireDialog(wxWindow* parent, DatabaseWorker&
     : Dialog(parent, TITRE),
       db_(db),
       depot_code_(depot_code),
-      depots_(inventaire_service::lister_depots(db)),
+      depots_(inventaire_service::lister_depots_a_compter(db)),
       familles_(inventaire_service::lister_familles(db)) {
     reserver(depot_code);
     if (verrou_.ouverture_refusee()) return;
@@ -325,10 +325,14 @@ void SaisieInventaireDialog::chercher_reference() {
     if (places_.contains(texte)) return reprendre(texte);
     const auto article =
         sans_echec(NOM, std::optional<Article>(), [&] { return inventaire_service::trouver(db_, depot_code_, texte); });
-    if (article)
-        prendre(*article);
-    else
-        parcourir(texte);
+    if (article) return prendre(*article);
+    // The search would propose another one, ready for Enter.
+    const std::string motif =
+        sans_echec(NOM, std::string(), [&] { return inventaire_service::motif_non_inventoriable(db_, texte); });
+    if (motif.empty()) return parcourir(texte);
+    messageBox(motif, TITRE, wxOK | wxICON_INFORMATION, this);
+    reference_->SetFocus();
+    reference_->SelectAll();
 }
 
 void SaisieInventaireDialog::parcourir(const std::string& texte) {
@@ -465,14 +469,18 @@ void SaisieInventaireDialog::enregistrer() {
     for (const LigneInventaire& l : lignes_) {
         if (!l.est_modifiee()) continue;
         comptages.push_back(l.comptage());
-        if (comptages.size() <= 10)
-            details += "\n" + tr("  • {designation} : {avant} → {apres}  (coût unit. {cout_avant} → {cout_apres}, total {total})",
-                                 {{"designation", l.article.designation},
-                                  {"avant", quantite_affichee(l.article.stock)},
-                                  {"apres", quantite_affichee(l.quantite)},
-                                  {"cout_avant", montant_affiche(l.article.cout)},
-                                  {"cout_apres", montant_affiche(l.cout)},
-                                  {"total", montant_affiche(l.quantite * l.cout)}});
+        if (comptages.size() > 10) continue;
+        // What it replaces is the stock of now: others have sold since the window opened.
+        const auto present = sans_echec(
+            NOM, std::optional(l.article), [&] { return inventaire_service::trouver(db_, depot_code_, l.article.article_code); });
+        const double avant = present.value_or(l.article).stock, apres = comptages.back().quantite_changee() ? l.quantite : avant;
+        details += "\n" + tr("  • {designation} : {avant} → {apres}  (coût unit. {cout_avant} → {cout_apres}, total {total})",
+                             {{"designation", l.article.designation},
+                              {"avant", quantite_affichee(avant)},
+                              {"apres", quantite_affichee(apres)},
+                              {"cout_avant", montant_affiche(l.article.cout)},
+                              {"cout_apres", montant_affiche(l.cout)},
+                              {"total", montant_affiche(apres * l.cout)}});
     }
     if (comptages.empty()) {
         messageBox("Aucune ligne modifiée : rien à enregistrer.", TITRE, wxOK | wxICON_INFORMATION, this);
@@ -503,7 +511,7 @@ void SaisieInventaireDialog::fermer() {
 }
 
 bool saisir_inventaire(wxWindow* parent, DatabaseWorker& db) {
-    const auto depots = inventaire_service::lister_depots(db);
+    const auto depots = inventaire_service::lister_depots_a_compter(db);
     ChoixDepot choix(parent, depots);
     if (choix.ShowModal() != wxID_OK) return false;
     return SaisieInventaireDialog(parent, db, depots[choix.choisi()].valeur.texte()).ShowModal() == wxID_OK;

@@ -88,7 +88,7 @@ Champs champs(const Textes& t, const Champs& statut, const Champs& conditions, c
         {
             section("Modalités de paiement"),
             {"Mode de paiement habituel", "mode_paiement_code", premiere},
-            {"Délai paiement (jours)", "delai_paiement", sur(3), sans_zero, indice("ex : 30")},
+            {"Délai paiement (jours)", "delai_paiement", sur(3), indice("celui de la société")},
             {"Encours actuel (FCFA)", "encours_actuel", sur(3), montant, affiche, indice("Calculé auto")},
             section("Comptabilité & Coordonnées bancaires"),
             {"Compte comptable tiers", "compte_tiers", sur(4), indice(t.ex_compte)},

@@ -166,7 +166,8 @@ TEST_P(Saisie, stock_et_lots_d_une_ligne) {
 }
 
 TEST_P(Saisie, ce_qui_est_en_lots_ne_sort_pas_sans_lot) {
-    article("LAIT", 100, 3, {{"gere_lots", 1}});
+    article("LAIT", 100, 0, {{"gere_lots", 1}});
+    enregistrer("FACTURE_ACHAT", {{{"article_code", "LAIT"}, {"quantite", 3}}});
     lot("LAIT", "VIEUX", 10, "2020-01-31");
     ouvrir("FACTURE_VENTE");
     EXPECT_THAT(refus([&] { confirmer(ligne("LAIT", 4, 100)); }), HasSubstr("le dépôt n'en a que 3 sans lot"));

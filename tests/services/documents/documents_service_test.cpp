@@ -7,6 +7,7 @@
 #include "services/documents/pieces_de_test.h"
 #include "services/documents/prix_document.h"
 #include "services/documents/sections_documents.h"
+#include "services/documents/types_documents.h"
 #include "services/reglements/reglements_service.h"
 
 using namespace documents_service;
@@ -180,7 +181,13 @@ TEST_P(VieDesDocuments, annuler_rend_ce_qui_etait_sorti) {
 TEST_P(VieDesDocuments, un_devis_facture_prend_les_termes_du_client_et_un_bon_laisse_les_titres) {
     article("RIZ", 1000, 10);
     db.execute("UPDATE clients SET delai_paiement = 45");
+    db.execute("UPDATE clients SET adresse_ligne1 = 'BP 12', ville = 'Oyem', numero_contribuable = '7412K'");
     const std::string devis = enregistrer("DEVIS_PROFORMA", {{{"article_code", "RIZ"}}});
+    const auto delai = [](const Row& piece, const char* date = "date_echeance") {
+        return *Date::lire(piece.texte(date)) - *Date::lire(piece.texte("date_document"));
+    };
+    EXPECT_EQ(delai(entete(devis), "date_validite"), 30);
+    EXPECT_EQ(delai(entete(devis)), 30);
     sections_documents::ajouter(db, devis, "Épicerie", 1);
     valider(db, devis);
     EXPECT_FALSE(deja_transformee(db, entete(devis)));  // only agreed
@@ -188,11 +195,19 @@ TEST_P(VieDesDocuments, un_devis_facture_prend_les_termes_du_client_et_un_bon_la
     EXPECT_TRUE(deja_transformee(db, entete(devis)));
     EXPECT_EQ(facture.texte("mode_paiement_code"), "AIRTEL");
     EXPECT_EQ(facture.texte("condition_reglement_code"), "NET45");
-    EXPECT_EQ(*Date::lire(facture.texte("date_echeance")) - *Date::lire(facture.texte("date_document")), 45);
+    EXPECT_EQ(delai(facture), 45);
+    const Row saisie = entete(enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}}}));
+    EXPECT_EQ(delai(saisie), 45);
+    EXPECT_EQ(saisie.texte("condition_reglement_code"), "NET45");
+    for (const Row& piece : {entete(devis), facture, saisie})
+        EXPECT_EQ(piece.texte("tiers_adresse") + " | " + piece.texte("tiers_nif"), "BP 12, Oyem | 7412K");
     EXPECT_THAT(lignes(facture.texte("numero")), SizeIs(2));
     const std::string bon = transformer(db, devis, "BON_LIVRAISON_CLI");
     EXPECT_THAT(lignes(bon), ElementsAre("RIZ × 1"));
     EXPECT_EQ(entete(bon).texte("mode_paiement_code"), "AUCUN");
+    types_documents::set_visible(db, "BON_LIVRAISON_CLI", false);
+    EXPECT_THAT(cibles_offertes(db, "DEVIS_PROFORMA"), ElementsAre("FACTURE_VENTE"));
+    EXPECT_THAT(refus([&] { transformer(db, devis, "BON_LIVRAISON_CLI"); }), HasSubstr("masqué"));
     verifier_la_base();
 }
 

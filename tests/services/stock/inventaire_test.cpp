@@ -5,6 +5,7 @@
 #include "db/query_builder.h"
 #include "services/postes/verrous.h"
 #include "services/stock/comptages_service.h"
+#include "services/stock/cout_moyen.h"
 #include "services/stock/stock_de_test.h"
 
 using namespace inventaire_service;
@@ -83,6 +84,12 @@ TEST_P(Inventaires, seuls_les_articles_que_l_on_peut_compter_sont_proposes) {
     }
     EXPECT_EQ(inventaire_service::trouver(db, D1, "SEL")->cout, 0);
     for (const char* reference : {"", "VIEUX", "LAIT"}) EXPECT_FALSE(inventaire_service::trouver(db, D1, reference)) << reference;
+    EXPECT_THAT(motif_non_inventoriable(db, "lait"), HasSubstr("suivi par lots"));
+    EXPECT_EQ(motif_non_inventoriable(db, "SEL"), "");
+    entrer("LAIT", 3, 50, "L1");
+    const auto reste = hors_inventaire(db, D1);
+    EXPECT_EQ(reste.articles, 1);
+    EXPECT_EQ(reste.valeur, 150);
 }
 
 TEST_P(Inventaires, seul_ce_qui_est_change_s_ecrit_sur_le_stock_du_moment) {
@@ -144,6 +151,28 @@ TEST_P(Comptages, ce_qui_fut_vendu_depuis_le_comptage_reste_vendu) {
     EXPECT_EQ(cout("EAU"), 1500);
     EXPECT_THAT(lignes("SELECT statut, motif FROM inventaires_comptages"), ElementsAre("VALIDE | " + validation.numero));
     EXPECT_EQ(refus([&] { comptages_service::valider_comptages(db, {comptage}); }), "Ce comptage a déjà été validé ou rejeté.");
+}
+
+TEST_P(Comptages, une_vente_saisie_avant_la_validation_se_corrige_ensuite) {
+    article("RIZ");
+    entrer("RIZ", 20, 100);
+    piece("FV-1", "FACTURE_VENTE");
+    const Value avant = ligne("FV-1", "RIZ", 1, {{"quantite_livree", 1}});
+    dater("2026-10-30 09:00:00");
+    const auto comptage = recevoir({{{"article_code", "RIZ"}, {"quantite_comptee", 30}}});
+    const Value apres = ligne("FV-1", "RIZ", 5, {{"quantite_livree", 5}});
+    dater("2026-10-30 11:00:00");
+    const auto corriger = [&](const Value& id, double quantite) {
+        db.update("lignes_documents", {{"quantite_commandee", quantite}, {"quantite_livree", quantite}}, "id = ?", {id});
+        cout_moyen::remettre_a_jour(db);
+        return stock("RIZ");
+    };
+    comptages_service::valider_comptages(db, {comptage});
+    EXPECT_EQ(stock("RIZ"), 25);
+    EXPECT_EQ(corriger(apres, 3), 27);
+    EXPECT_EQ(corriger(avant, 9), 27);  // the count has seen it
+    EXPECT_THAT(lignes("SELECT type_mouvement, stock_avant, stock_apres FROM mouvements_stock ORDER BY id"),
+                ElementsAre("MVT_ENTREE | 0 | 20", "FACTURE_VENTE | 20 | 11", "INVENTAIRE | 11 | 30", "FACTURE_VENTE | 30 | 27"));
 }
 
 TEST_P(Comptages, un_article_compte_deux_fois_demande_un_choix) {

@@ -107,6 +107,7 @@ TEST_P(Reprises, une_ligne_ecrite_de_nouveau_garde_sa_place_devant_l_inventaire)
     PrixDocument prix(db, Sens::VENTE, {"BINTA"}, aujourdhui());
     auto lignes = prix.charger_lignes(vente);
     lignes.front().pu_ht = 1900;
+    lignes.front().depot_code = DEPOT;  // as the window puts it
     lignes = saisie::enregistrer_ligne(db, vente, lignes, {{lignes.front()}, saisie::composants(db, lignes.front())});
     EXPECT_EQ(stock("LAMPE"), 40);
     const Value ligne = lignes.front().id;
