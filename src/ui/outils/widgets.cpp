@@ -24,10 +24,31 @@ StaticText::StaticText(wxWindow* parent, std::string_view texte, const wxFont& p
     SetLabel(texte);
 }
 
+/// Without what stands wider than `largeur`: the path of a file is a single word.
+static wxString couper_les_longs(const wxWindow& texte, const wxString& lignes, int largeur) {
+    wxString coupees;
+    for (wxString ligne : wxSplit(lignes, '\n', '\0')) {
+        while (ligne.length() > 1 && texte.GetTextExtent(ligne).x > largeur) {
+            std::size_t n = ligne.length() - 1;
+            while (n > 1 && texte.GetTextExtent(ligne.Left(n)).x > largeur) --n;
+            const std::size_t signe = ligne.Left(n).find_last_of(L" /\\_-.");
+            if (signe != wxString::npos && signe > n / 2) n = signe + 1;
+            coupees += ligne.Left(n) + '\n';
+            ligne = ligne.Mid(n).Trim(false);
+        }
+        coupees += ligne + '\n';
+    }
+    return coupees.RemoveLast();
+}
+
 void StaticText::plier() {
     wxStaticText::Wrap(pli_);
-    // The toolkit breaks at any blank, the one that opens quotes too.
-    if (wxString lignes = GetLabel(); lignes.Replace(L" «\n", L"\n« ")) wxStaticText::SetLabel(lignes);
+    const wxString depart = GetLabel();
+    wxString lignes = depart;
+    // The toolkit breaks at any blank, the one that opens quotes too, and nowhere else.
+    lignes.Replace(L" «\n", L"\n« ");
+    if (pli_ > 0) lignes = couper_les_longs(*this, lignes, pli_);
+    if (lignes != depart) wxStaticText::SetLabel(lignes);
 }
 
 void StaticText::Wrap(int largeur) {

@@ -6,6 +6,7 @@
 #include "aide_ui/interface.h"
 #include "base/processus.h"
 #include "db/query_builder.h"
+#include "modules/pos_model.h"
 #include "modules/societe_model.h"
 #include "services/caisse/caisse_defaut.h"
 #include "services/caisse/poste_de_vente.h"
@@ -38,7 +39,9 @@ protected:
         return fenetre;
     }
     /// As a scanner does, in a few milliseconds and without waiting for anything.
-    static void scanner(const std::string& code) { processus::executer({"xdotool", "type", "--delay", "1", code + "\n"}); }
+    static void scanner(const std::string& code, const char* entre_touches = "1") {
+        processus::executer({"xdotool", "type", "--delay", entre_touches, code + "\n"});
+    }
     /// One whose text changes.
     static void toucher(wxWindow& fenetre, const char* debut) {
         for (wxWindow* enfant : fenetre.GetChildren()) {
@@ -76,6 +79,41 @@ TEST_F(Caisse, aucun_scan_ne_se_perd_meme_sous_une_fenetre) {
     });
     presser(*fenetre, "Quantité");
     attendre([&] { return vendus(*fenetre) == std::vector<std::string>{"Riz 3", "Lait 2"}; });
+}
+
+TEST_F(Caisse, un_code_lu_n_est_jamais_une_quantite) {
+    auto* fenetre = ouvrir();
+    fenetre->scanner("613000000001");
+    dans_la_modale([&](wxDialog& quantite) {
+        auto* pave = premier<PaveNumerique>(quantite);
+        pave->frapper("3");
+        scanner("3000000000001");  // of no article
+        laisser_faire();
+        scanner("613000000002", "60");  // by a slow one
+        attendre([&] { return pave->valeur() == 3.0; });
+        pave->frapper("00"), pave->frapper("00");
+        dans_la_modale([](wxDialog& enorme) { presser(enorme, "Non"); });
+        taper(WXK_RETURN);
+        EXPECT_FALSE(pave->valeur());
+        taper('4');
+        taper(WXK_RETURN);
+    });
+    presser(*fenetre, "Quantité");
+    attendre([&] { return vendus(*fenetre) == std::vector<std::string>{"Riz 4", "Lait 1"}; });
+}
+
+TEST_F(Caisse, une_session_mise_en_pause_ailleurs_se_reprend_avec_son_ticket) {
+    auto* fenetre = ouvrir();
+    fenetre->scanner("613000000001");
+    const std::int64_t session = pos_model::session_active(db, caisse)->entier("id");
+    sessions_caisse::fermer(db, session);
+    dans_la_modale([&](wxDialog& question) {
+        dans_la_modale([](wxDialog& encaissement) { encaissement.EndModal(wxID_CANCEL); });
+        presser(question, "Oui");
+    });
+    presser(*fenetre, "ENCAISSER");
+    EXPECT_EQ(sessions_caisse::lire(db, session).texte("statut"), sessions_caisse::OUVERTE);
+    EXPECT_THAT(vendus(*fenetre), ElementsAre("Riz 1"));
 }
 
 TEST_F(Caisse, une_vente_en_especes_au_clavier) {

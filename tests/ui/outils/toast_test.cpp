@@ -1,5 +1,7 @@
 #include "ui/outils/toast.h"
 #include "aide_ui/interface.h"
+#include "base/textes.h"
+#include "ui/outils/textes_wx.h"
 
 #include <wx/uiaction.h>
 
@@ -78,4 +80,14 @@ TEST_F(Notifications, leur_lien_agit_et_les_ferme) {
     cliquer(*nommes(*toast, "Voir les lots").at(0));
     attendre([&] { return !vus.empty(); });
     EXPECT_EQ(vus, lots);
+}
+
+TEST_F(Notifications, montrent_leurs_derniers_mots_apres_un_long_chemin) {
+    ui::Toast* toast = ui::show_toast(fenetre,
+                                      "Le dossier « /media/gestion/CLE_SANDISK_64_GO_BLEUE/sauvegardes_librairie_nzamba/2027 » est "
+                                      "introuvable (disque ou clé non branché ?).");
+    laisser_faire();
+    for (const std::string& ligne : decouper(textes(*toast), "\n"))
+        EXPECT_LT(toast->GetTextExtent(en_wx(ligne)).x, toast->GetSize().x - toast->FromDIP(60)) << ligne;
+    EXPECT_THAT(textes_coupes(*toast), testing::IsEmpty());
 }
