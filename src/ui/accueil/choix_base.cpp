@@ -179,7 +179,7 @@ enum Voie { REESSAYER = wxID_HIGHEST + 1, CREER, OUVRIR, FICHIER, FIREBIRD, TEST
 int demander_type(wxWindow* parent, bool ouverture) {
     using Voie = ChoixDialog::Voie;
     const Voie existant{FICHIER, "open", a_traduire("Fichier Vernalis (.vnl) ou base SQLite (.db)"),
-                        a_traduire("Sur ce poste, ou un raccourci vers un serveur.")};
+                        a_traduire("Une base de ce poste, sa sauvegarde, ou un raccourci vers un serveur.")};
     const Voie nouveau{FICHIER, "new", a_traduire("Base locale (SQLite)"), a_traduire("Un simple fichier .vnl sur ce poste.")};
     std::vector<Voie> voies = {
         ouverture ? existant : nouveau,
@@ -229,7 +229,7 @@ ChoixDialog::Def depart(bool connue, bool avec_reessayer, const std::optional<In
     const Voie creer{CREER, "new", a_traduire("Créer une nouvelle base de données"),
                      a_traduire("Crée une base vide, prête à l'emploi.")};
     const Voie ouvrir{OUVRIR, "open", a_traduire("Se connecter à une base existante"),
-                      a_traduire("Désigne une base déjà créée sur ce poste ou sur un serveur.")};
+                      a_traduire("Une base de ce poste ou d'un serveur, ou la sauvegarde d'une société.")};
     ChoixDialog::Def def{
         .fenetre = titre_fenetre("Base de données"),
         .titre = a_traduire("Bienvenue"),

@@ -284,7 +284,7 @@ void PointDeVenteFrame::vendre_scan(const std::string& texte) {
 void PointDeVenteFrame::dire_inconnu(const std::string& code) {
     if (inconnu_) inconnu_->close();
     inconnu_ = ui::show_toast(this, tr("Aucun article ne répond à « {texte} ».", {{"texte", code}}),
-                              {.etat = vn_theme::Etat::WARNING});
+                              {.etat = vn_theme::Etat::WARNING, .duree_ms = 5000});
 }
 
 void PointDeVenteFrame::ajouter(const std::string& article_code) {

@@ -147,7 +147,7 @@ static std::string question(DatabaseWorker& db, const identite_base::Identite& c
     const std::string jour = fmt_date(identite_base::date_sauvegarde(fichier), true);
     const auto nom = [](const identite_base::Identite& i) { return i.societe.empty() ? tr("(société sans nom)") : i.societe; };
     if (plier(ici.societe) != plier(copie.societe))
-        return tr("Cette sauvegarde du {date} est celle d'une AUTRE société : « {autre} ».\n\nElle prendra la place de « {societe} » "
+        return tr("Cette sauvegarde du {date} est celle d'une AUTRE société, « {autre} ».\n\nElle prendra la place de « {societe} » "
                   "et de ses {n} pièces, et l'on se connectera avec un mot de passe de « {autre} ».",
                   {{"date", jour}, {"autre", nom(copie)}, {"societe", nom(ici)}, {"n", ici.pieces}});
     const auto depuis = sans_echec("ui.donnees", std::int64_t(0), [&] { return identite_base::pieces_depuis(db, copie.derniere); });

@@ -92,6 +92,14 @@ TEST_F(Restauration, refuse_ce_qui_n_est_pas_une_sauvegarde_entiere) {
     }
 }
 
+TEST_F(Restauration, la_conversion_laisse_les_fichiers_d_autres_programmes) {
+    const fs::path autre = lieu / "autre.db";
+    FichierSqlite(autre, FichierSqlite::CREER).lire("CREATE TABLE x (a)");
+    EXPECT_THROW(entretien_base::convertir(autre), ErreurMetier);
+    EXPECT_EQ(FichierSqlite(autre, FichierSqlite::LIRE).lire("SELECT name FROM sqlite_master"), std::vector<std::string>{"x"});
+    EXPECT_EQ(std::distance(fs::directory_iterator(lieu / ""), fs::directory_iterator()), 1);
+}
+
 TEST_F(Restauration, la_conversion_dit_vrai_et_rend_le_fichier_quand_elle_rate) {
     copie_base::copier(connexion(), copie);
     FichierSqlite(copie, FichierSqlite::ECRIRE)

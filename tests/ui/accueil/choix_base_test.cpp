@@ -2,7 +2,9 @@
 
 #include "aide/base_de_test.h"
 #include "aide_ui/interface.h"
+#include "config/chemins.h"
 #include "migrations/bases.h"
+#include "services/donnees/copie_base.h"
 #include "services/donnees/fichier_vnl.h"
 #include "ui/outils/cartes.h"
 
@@ -48,6 +50,25 @@ TEST_F(ChoixBase, qui_arrive_est_accueilli_et_peut_renoncer) {
     });
     const auto issue = choix_base::resoudre_base_indisponible(nullptr, "", base);
     EXPECT_FALSE(issue.db || issue.sans_base);
+}
+
+TEST_F(ChoixBase, une_sauvegarde_se_remet_en_place_sous_le_nom_de_sa_societe) {
+    BaseDeTest societe{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    societe->insert("parametres_societe", {{"raison_sociale", "Chez Awa"}});
+    const auto sauvegarde = dossier / "Chez_Awa_20270314_093000.db";
+    copie_base::copier({Moteur::SQLITE, societe.params()}, sauvegarde);
+    for (const int reponse : {wxNO, wxYES}) {
+        std::string question;
+        dans_la_modale([&](wxDialog& f) {
+            question = textes(f);
+            f.EndModal(reponse);
+        });
+        const auto db = choix_base::ouvrir_fichier(nullptr, sauvegarde);
+        EXPECT_THAT(question, testing::AllOf(HasSubstr("« Chez Awa »"), HasSubstr("14/03/2027")));
+        ASSERT_EQ(db != nullptr, reponse == wxYES);
+        if (db) EXPECT_EQ(db->conn_params().texte("database"), user_data_path("data/Chez-Awa.vnl"));
+    }
+    EXPECT_FALSE(copie_base::est_au_travail(sauvegarde));
 }
 
 TEST_F(ChoixBase, le_mot_de_passe_d_un_serveur_se_demande_jusqu_au_bon) {
