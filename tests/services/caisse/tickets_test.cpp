@@ -271,6 +271,10 @@ TEST_P(Tickets, le_journal_compte_une_annulation_a_son_jour) {
     EXPECT_EQ(jour.par_caissier.front().montant, 1000);
     EXPECT_EQ(tickets_service::non_facturees(db).total_ttc, 1000);
     EXPECT_EQ(tickets_service::non_facturees_par_mois(db).size(), 1u);
+
+    sessions_caisse::cloturer(db, session, {.especes = 1400});
+    for (const auto& o : journal_pos::lire(db, {.caisse_id = caisse}).operations)
+        if (o.genre == journal_pos::Genre::FERMETURE) EXPECT_FALSE(o.solde) << "what was counted at the close";
 }
 
 TEST_P(Tickets, de_deux_postes_un_seul_gagne) {
