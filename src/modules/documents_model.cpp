@@ -1,7 +1,6 @@
 #include "modules/documents_model.h"
 
 #include "modules/modeles.h"
-#include "modules/reste_a_payer.h"
 
 using namespace modele;
 
@@ -185,19 +184,3 @@ const ModelDef TAXES_LIGNES_DOCUMENTS = {
         {"montant_taxe", nombre},
     },
 };
-
-namespace documents_model {
-
-std::string montant_signe(std::string_view montant, std::string_view type_document) {
-    const std::string m(montant);
-    return "CASE WHEN " + std::string(type_document) + " IN (" + reste_a_payer::types_qui_rendent() + ") THEN -" + m + " ELSE " +
-           m + " END";
-}
-
-void promote_statut_paiement(DatabaseWorker& db, std::int64_t id, double montant_regle, double montant_restant) {
-    if (montant_regle > 0)
-        db.update("entetes_documents", {{"statut", reste_a_payer::net(montant_restant) > 0 ? "PARTIEL" : "REGLE"}},
-                  "id = ? AND statut <> 'ANNULE'", {id});
-}
-
-}  // namespace documents_model

@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/devise.h"
 #include "modules/modeles.h"
 #include "utils/langues.h"
 
@@ -243,10 +244,9 @@ bool compte(const Row& reglement) {
 }
 
 Affectation etat_affectation(const Row& reglement) {
-    constexpr double TOLERANCE = 0.01;
     const double applique = reglement.reel("montant_applique");
-    if (applique <= TOLERANCE) return Affectation::AUCUNE;
-    return applique + TOLERANCE >= reglement.reel("montant") ? Affectation::TOTALE : Affectation::PARTIELLE;
+    if (applique <= DEMI_CENTIME) return Affectation::AUCUNE;
+    return applique + DEMI_CENTIME >= reglement.reel("montant") ? Affectation::TOTALE : Affectation::PARTIELLE;
 }
 
 double solde_disponible(const Row& reglement) {

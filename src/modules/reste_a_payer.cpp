@@ -2,24 +2,48 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "modules/devise.h"
 
 #include <algorithm>
 
 namespace reste_a_payer {
 
-static constexpr double SEUIL = 0.009;  // less than a cent
-static const std::vector<std::string> RENDENT = {"AVOIR_FINANCIER", "RETOUR_VENTE", "RETOUR_ACHAT"};
+namespace {
 
-double de(const Row& entete) {
-    return net(entete.reel("montant_restant"));
+const std::vector<std::string> RENDENT = {"AVOIR_FINANCIER", "RETOUR_VENTE", "RETOUR_ACHAT"};
+// Older versions also issued documents, `EMIS`.
+const std::vector<std::string> FINAUX = {"VALIDE", "PARTIEL", "REGLE", "EMIS"};
+
+std::string point(std::string_view alias) {
+    return alias.empty() ? "" : std::string(alias) + ".";
 }
 
-double net(double reste) {
-    return reste > SEUIL ? reste : 0;
+}  // namespace
+
+bool compte(const Row& entete) {
+    const std::string statut = entete.texte("statut");
+    return statut != "BROUILLON" && statut != "ANNULE" && !entete.vrai("deleted");
+}
+
+std::string comptes(std::string_view alias) {
+    return point(alias) + "statut NOT IN ('BROUILLON', 'ANNULE') AND " + point(alias) + "deleted = 0";
+}
+
+bool est_final(std::string_view statut) {
+    return std::ranges::find(FINAUX, statut) != FINAUX.end();
+}
+
+std::string finaux(std::string_view alias) {
+    return point(alias) + "statut IN ('" + joindre(FINAUX, "', '") + "') AND " + point(alias) + "deleted = 0";
+}
+
+double de(const Row& entete) {
+    const double reste = entete.reel("montant_restant");
+    return reste > DEMI_CENTIME ? reste : 0;
 }
 
 std::string condition(std::string_view alias) {
-    return (alias.empty() ? "" : std::string(alias) + ".") + "montant_restant > " + nombre_en_texte(SEUIL, 3);
+    return comptes(alias) + " AND " + point(alias) + "montant_restant > " + nombre_en_texte(DEMI_CENTIME, 3);
 }
 
 bool rend_l_argent(std::string_view type_document) {
@@ -28,6 +52,11 @@ bool rend_l_argent(std::string_view type_document) {
 
 std::string types_qui_rendent() {
     return "'" + joindre(RENDENT, "', '") + "'";
+}
+
+std::string signe(std::string_view montant, std::string_view type_document) {
+    const std::string m(montant);
+    return "CASE WHEN " + std::string(type_document) + " IN (" + types_qui_rendent() + ") THEN -" + m + " ELSE " + m + " END";
 }
 
 }  // namespace reste_a_payer

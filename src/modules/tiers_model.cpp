@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "db/query_builder.h"
+#include "modules/dettes.h"
 #include "modules/documents_model.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
@@ -230,11 +231,9 @@ const char* nom(Type type) {
 }
 
 Selection pieces(DatabaseWorker& db, Type type, const Value& id, Periode periode) {
-    Selection s{
-        "d.tiers_type = ? AND d.tiers_id = ? AND d.sens = ? AND d.deleted = 0"
-        " AND d.statut NOT IN ('ANNULE', 'BROUILLON')"
-        " AND d.type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1)",
-        {nom(type), id, nom_sens(type == CLIENT ? Sens::VENTE : Sens::ACHAT)}};
+    Selection s{"d.tiers_type = ? AND d.tiers_id = ? AND d.sens = ? AND " + reste_a_payer::comptes("d") +
+                    " AND d.type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1)",
+                {nom(type), id, nom_sens(type == CLIENT ? Sens::VENTE : Sens::ACHAT)}};
     limiter(db, s, "d.date_document", periode);
     return s;
 }
@@ -254,46 +253,12 @@ Compte compte(DatabaseWorker& db, Type type, const Value& id) {
         return lire(
             db.fetch_one(sommes(db, "r.montant", "r.date_reglement") + " FROM reglements r WHERE " + s.condition, s.valeurs));
     };
-    return {.pieces = lire(
-                db.fetch_one(sommes(db, documents_model::montant_signe("d.total_ttc", "d.type_document"), "d.date_document") +
-                                 " FROM entetes_documents d WHERE " + p.condition,
-                             p.valeurs)),
+    return {.pieces = lire(db.fetch_one(sommes(db, reste_a_payer::signe("d.total_ttc", "d.type_document"), "d.date_document") +
+                                            " FROM entetes_documents d WHERE " + p.condition,
+                                        p.valeurs)),
             .reglements = payes(r),
-            .rendus = payes(rendus)};
-}
-
-Du du(DatabaseWorker& db, Type type, const Value& id) {
-    // What a refund gave back is no longer a credit. Payments shared out whole have nothing left to give.
-    double credit = db.fetch_scalar(
-                          "SELECT SUM(CASE WHEN sens = ? THEN montant_disponible ELSE -montant END) FROM reglements"
-                          " WHERE tiers_type = ? AND tiers_id = ? AND statut NOT IN ('ANNULE', 'REFUSE')"
-                          " AND NOT (sens = ? AND statut = 'AFFECTE')",
-                          {sens_paiement(type), nom(type), id, sens_paiement(type)})
-                        .reel();
-    const Selection s = pieces(db, type, id);
-    std::vector<Row> factures;
-    db.parcourir(
-        "SELECT d.type_document, d.date_document, COALESCE(d.date_echeance, d.date_document) AS echeance,"
-        " d.montant_restant FROM entetes_documents d WHERE " +
-            s.condition + " AND " + reste_a_payer::condition("d") + " ORDER BY d.date_document",
-        s.valeurs, [&](const Row& piece) {
-            if (reste_a_payer::rend_l_argent(piece.texte("type_document")))
-                credit += reste_a_payer::de(piece);
-            else
-                factures.push_back(piece);
-            return true;
-        });
-    Du du{.montant = -credit};
-    const std::string jour = aujourdhui();
-    for (const Row& facture : factures) {
-        du.montant += reste_a_payer::de(facture);
-        if (reste_a_payer::net(du.montant) == 0) continue;
-        if (du.depuis.empty()) du.depuis = facture.texte("date_document");
-        ++du.factures;
-        du.echues += facture.texte("echeance").substr(0, 10) < jour;
-    }
-    du.montant = arrondi(du.montant, 2);
-    return du;
+            .rendus = payes(rendus),
+            .du = dettes::de(db, type, id).montant};
 }
 
 bool est_especes(DatabaseWorker& db, std::string_view mode_paiement) {

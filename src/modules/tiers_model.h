@@ -1,6 +1,6 @@
 #pragma once
-// What clients, suppliers and employees have in common: who may go, what was done with the company in figures, and what
-// is still to be paid.
+// What clients, suppliers and employees have in common: who may go, and what was done with the company in figures. What they owe
+// is `modules/dettes.h`.
 
 #include "db/base_model.h"
 
@@ -18,9 +18,10 @@ struct Compte {
     Periodes pieces;      // invoiced, less returns and credit notes; drafts and cancelled documents count nowhere
     Periodes reglements;  // received from the client, paid to the supplier
     Periodes rendus;      // the other way: refunds
+    double du = 0;        // `dettes::de`
+    /// What is due in all; of a year or a month, how much more was due at its end than before it.
     Periodes solde() const {
-        return {pieces.total - reglements.total + rendus.total, pieces.annee - reglements.annee + rendus.annee,
-                pieces.mois - reglements.mois + rendus.mois};
+        return {du, pieces.annee - reglements.annee + rendus.annee, pieces.mois - reglements.mois + rendus.mois};
     }
 };
 Compte compte(DatabaseWorker& db, Type type, const Value& id);
@@ -34,15 +35,6 @@ struct Selection {
 };
 Selection pieces(DatabaseWorker& db, Type type, const Value& id, Periode periode = Periode::TOUJOURS);
 Selection reglements(DatabaseWorker& db, Type type, const Value& id, Periode periode = Periode::TOUJOURS);
-
-/// What a client has still to pay, or what is to be paid to a supplier. Credit notes, returns and advances settle the oldest
-/// invoices first.
-struct Du {
-    double montant = 0;                     // negative: more was paid or given back than is due
-    std::string depuis = {};                // the day of the oldest invoice still due; empty for none
-    std::int64_t factures = 0, echues = 0;  // still due, and those whose day has passed
-};
-Du du(DatabaseWorker& db, Type type, const Value& id);
 
 /// Refuses to delete a client, a supplier or an employee whom documents, payments, accounting entries or subscriptions
 /// name: they do it by kind and key, which no foreign key can hold.

@@ -2,6 +2,7 @@
 
 #include "aide/societe_de_test.h"
 #include "base/dates.h"
+#include "modules/dettes.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
 #include "modules/societe_model.h"
@@ -25,7 +26,8 @@ protected:
                                      {"tiers_type", "CLIENT"},
                                      {"tiers_id", client},
                                      {"tiers_nom", "Clients Divers"},
-                                     {"total_ttc", total}}
+                                     {"total_ttc", total},
+                                     {"montant_restant", total}}
                                      .completer(autres));
     }
     void reglement(double montant, const Row& autres = {}) {
@@ -36,7 +38,8 @@ protected:
                               {"tiers_id", client},
                               {"tiers_nom", "Awa"},
                               {"mode_paiement_code", "ESP"},
-                              {"montant", montant}}
+                              {"montant", montant},
+                              {"montant_disponible", montant}}
                               .completer(autres));
     }
     void mode(const char* code, int actif) { db.update("modes_paiement", {{"est_actif", actif}}, "code = ?", {code}); }
@@ -73,7 +76,7 @@ TEST_P(Argent, un_client_doit_ce_que_ses_credits_ne_couvrent_pas_depuis_la_plus_
         piece(type, restant, Row{{"date_document", jour}, {"montant_restant", restant}}.completer(autres));
     };
     const auto attendre = [&](double montant, const char* depuis, int factures, int echues) {
-        const auto du = tiers_model::du(db, tiers_model::CLIENT, client);
+        const auto du = dettes::de(db, tiers_model::CLIENT, client);
         EXPECT_EQ(std::tuple(du.montant, du.depuis, du.factures, du.echues), std::tuple(montant, depuis, factures, echues));
     };
     attendre(0, "", 0, 0);
@@ -140,8 +143,8 @@ TEST(Reglements, un_type_dit_avec_qui_et_pourquoi) {
     EXPECT_EQ(famille_tiers("", "decaissement"), "FOURNISSEUR");
     EXPECT_EQ(famille_tiers("REMBOURSEMENT_FOU"), "FOURNISSEUR");
     EXPECT_EQ(type_paiement("PAIEMENT_TAXE"), "DEPENSE");
-    for (auto [applique, etat, solde] : {std::tuple{99.99, Affectation::TOTALE, 0.01},
-                                         {0.01, Affectation::AUCUNE, 99.99},
+    for (auto [applique, etat, solde] : {std::tuple{99.99, Affectation::PARTIELLE, 0.01},
+                                         {0.0, Affectation::AUCUNE, 100.0},
                                          {50.0, Affectation::PARTIELLE, 50.0},
                                          {120.0, Affectation::TOTALE, 0.0}}) {
         const Row reglement{{"montant", 100}, {"montant_applique", applique}};

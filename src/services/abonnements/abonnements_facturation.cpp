@@ -6,6 +6,7 @@
 #include "services/abonnements/abonnements_periodes.h"
 #include "services/abonnements/abonnements_service.h"
 #include "services/documents/ecriture_documents.h"
+#include "services/documents/fin_document.h"
 #include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
 #include "utils/journal.h"
@@ -106,10 +107,8 @@ Periode exiger_facturable(DatabaseWorker& db, const Row& abonnement, const Date&
     return *periode;
 }
 
-std::string statut_facture(DatabaseWorker& db, const Row& abonnement) {
-    if (abonnement.entier("validation_auto", 1)) return "VALIDE";
-    const Value defaut = db.fetch_scalar("SELECT statut_defaut FROM types_documents WHERE code = ?",
-                                         {type_facture(abonnements_service::sens(abonnement))});
+std::string statut_saisi(DatabaseWorker& db, Sens sens) {
+    const Value defaut = db.fetch_scalar("SELECT statut_defaut FROM types_documents WHERE code = ?", {type_facture(sens)});
     return defaut.est_vide() ? "SAISI" : defaut.texte();
 }
 
@@ -123,11 +122,10 @@ Bilan::Facture ecrire(DatabaseWorker& db, const Row& abonnement, const Periode& 
 
     // First, so that a station that comes second writes nothing.
     abonnements_periodes::facturer(db, facture.abonnement, periode, {numero, facture.montant_ttc});
-    const std::string instant = db.maintenant_serveur(), statut = statut_facture(db, abonnement);
     const std::string nom = valeur.tiers.texte("raison_sociale");
     const Row entete =
         ecriture_documents::creer_entete(db, type_facture(facture.sens),
-                                         {{"statut", statut},
+                                         {{"statut", statut_saisi(db, facture.sens)},
                                           {"date_document", aujourdhui.texte()},
                                           {"date_echeance", facture.echeance.texte()},
                                           {"tiers_id", abonnement["tiers_id"]},
@@ -136,7 +134,6 @@ Bilan::Facture ecrire(DatabaseWorker& db, const Row& abonnement, const Periode& 
                                           {"objet", std::string(premiers_caracteres(facture.libelle, 150)) + " — " +
                                                         fmt_date(periode.debut.texte()) + " → " + fmt_date(periode.fin.texte())},
                                           {"notes_internes", "Abonnement " + facture.numero},
-                                          {"date_validation", statut == "VALIDE" ? Value(instant) : Value()},
                                           // The service was never in stock.
                                           {"impact_stock", 0},
                                           {"impact_stock_reserve_ou_commande", 0},
@@ -148,6 +145,7 @@ Bilan::Facture ecrire(DatabaseWorker& db, const Row& abonnement, const Periode& 
                                           {"montant_restant", valeur.totaux.total_ttc}},
                                          numero);
     for (const LigneDocument& ligne : valeur.lignes) ecriture_documents::ecrire_ligne(db, entete, ligne);
+    if (abonnement.entier("validation_auto", 1)) fin_document::finir(db, numero);
     abonnements_periodes::suivre_terme(db, facture.abonnement);
     return facture;
 }

@@ -27,8 +27,6 @@ using abonnements_periodes::lire, abonnements_periodes::modifier, abonnements_pe
 
 namespace {
 
-constexpr const char* DUS = "'VALIDE', 'PARTIEL', 'EMIS'";
-
 std::string jour(const Date& date) {
     return fmt_date(date.texte());
 }
@@ -70,8 +68,8 @@ void chiffrer(DatabaseWorker& db, std::vector<Row>& abonnements, const Date& auj
          db.fetch_all("SELECT p.abonnement_id, SUM(e.montant_restant) AS restant, SUM(CASE WHEN COALESCE(e.date_echeance,"
                       " e.date_document) < ? THEN e.montant_restant ELSE 0 END) AS retard FROM entetes_documents e"
                       " JOIN echeances_abonnements p ON p.document_numero = e.numero AND p.statut = 'FACTUREE'"
-                      " WHERE e.deleted = 0 AND e.statut IN (" +
-                          std::string(DUS) + ") AND " + reste_a_payer::condition("e") + " GROUP BY p.abonnement_id",
+                      " WHERE " +
+                          reste_a_payer::condition("e") + " GROUP BY p.abonnement_id",
                       {aujourdhui.texte()})) {
         const auto id = r.entier("abonnement_id");
         dus[id] = std::move(r);
@@ -104,7 +102,7 @@ std::vector<Row> echeances(DatabaseWorker& db, std::int64_t abonnement, const Da
     for (Row& p : periodes) {
         const std::string statut = p.texte("statut_document");
         const bool presente = !p.est_null("document_id") && !p.vrai("deleted") && statut != "ANNULE";
-        const bool due = presente && (statut == "VALIDE" || statut == "PARTIEL" || statut == "EMIS") && reste_a_payer::de(p) > 0;
+        const bool due = presente && statut != "BROUILLON" && reste_a_payer::de(p) > 0;
         p.completer({{"facture_absente", p.texte("statut") == "FACTUREE" && !presente},
                      {"est_due", due},
                      {"en_retard", due && p.texte("echeance") < aujourdhui.texte()}});
@@ -168,8 +166,8 @@ Indicateurs indicateurs(DatabaseWorker& db, const Date& debut, const Date& fin, 
     const auto chiffre = [&](PerimetreVentes perimetre, double& ttc, double& ht) {
         const Row sommes = db.fetch_one(
                                  "SELECT SUM(e.total_ttc) AS ttc, SUM(e.total_net_ht) AS ht FROM entetes_documents e WHERE"
-                                 " e.type_document = 'FACTURE_VENTE' AND e.statut IN ('VALIDE', 'REGLE', 'PARTIEL', 'EMIS')"
-                                 " AND e.deleted = 0 AND e.date_document BETWEEN ? AND ? AND " +
+                                 " e.type_document = 'FACTURE_VENTE' AND " +
+                                     reste_a_payer::comptes("e") + " AND e.date_document BETWEEN ? AND ? AND " +
                                      perimetre_ventes::clause_perimetre(perimetre, "e"),
                                  {debut.texte(), fin.texte()})
                                .value_or(Row());
@@ -182,9 +180,9 @@ Indicateurs indicateurs(DatabaseWorker& db, const Date& debut, const Date& fin, 
 
     const Row dus = db.fetch_one(
                           "SELECT SUM(e.montant_restant) AS restant, SUM(CASE WHEN COALESCE(e.date_echeance, e.date_document)"
-                          " < ? THEN e.montant_restant ELSE 0 END) AS retard FROM entetes_documents e WHERE e.deleted = 0"
-                          " AND e.type_document = 'FACTURE_VENTE' AND e.statut IN (" +
-                              std::string(DUS) + ") AND " + reste_a_payer::condition("e") +
+                          " < ? THEN e.montant_restant ELSE 0 END) AS retard FROM entetes_documents e WHERE"
+                          " e.type_document = 'FACTURE_VENTE' AND " +
+                              reste_a_payer::condition("e") +
                               " AND EXISTS (SELECT 1 FROM echeances_abonnements p WHERE p.document_numero = e.numero"
                               " AND p.statut = 'FACTUREE')",
                           {aujourdhui.texte()})

@@ -38,9 +38,7 @@ std::vector<Row> factures(DatabaseWorker& db, const std::string& condition, cons
 /// Those that remain unpaid, and fall due before the end of the longest reminder.
 std::vector<Row> dues(DatabaseWorker& db, Sens sens, const Date& aujourdhui) {
     constexpr int RAPPEL_MAXIMUM = 90;
-    return factures(db,
-                    "e.statut IN ('VALIDE', 'PARTIEL', 'EMIS') AND " + reste_a_payer::condition("e") +
-                        " AND a.sens = ? AND COALESCE(e.date_echeance, e.date_document) <= ?",
+    return factures(db, reste_a_payer::condition("e") + " AND a.sens = ? AND COALESCE(e.date_echeance, e.date_document) <= ?",
                     {nom_sens(sens), aujourdhui.plus_jours(RAPPEL_MAXIMUM).texte()});
 }
 

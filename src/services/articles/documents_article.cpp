@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "db/query_builder.h"
+#include "modules/reste_a_payer.h"
 #include "utils/langues.h"
 
 namespace documents_article {
@@ -25,17 +26,18 @@ static QueryBuilder choisies(DatabaseWorker& db, const Filtre& filtre) {
 
 std::vector<Row> lignes(DatabaseWorker& db, const Filtre& filtre, const Page& page) {
     QueryBuilder lues = choisies(db, filtre);
-    lues.select("l.id, e.type_document, e.numero, e.date_document, e.statut, e.tiers_nom, l.quantite_commandee,"
-                " l.quantite_livree, l.quantite_facturee, l.prix_unitaire_ht, l.total_ligne_ht")
+    lues.select(
+            "l.id, e.type_document, e.numero, e.date_document, e.statut, e.tiers_nom, l.quantite_commandee,"
+            " l.quantite_livree, l.quantite_facturee, l.prix_unitaire_ht, l.total_ligne_ht")
         .order_by("e.date_document DESC, e.id DESC, l.id");
     if (page.limit) lues.limit(*page.limit);
     if (page.offset) lues.offset(*page.offset);
     return lues.get();
 }
 
-/// A cancelled document is listed, and counts for nothing.
+/// A cancelled document or a draft is listed, and counts for nothing.
 static std::string somme(const std::string& colonne) {
-    return "SUM(CASE WHEN e.statut = 'ANNULE' THEN 0 ELSE l." + colonne + " END) AS " + colonne;
+    return "SUM(CASE WHEN " + reste_a_payer::comptes("e") + " THEN l." + colonne + " ELSE 0 END) AS " + colonne;
 }
 
 Row totaux(DatabaseWorker& db, const Filtre& filtre) {
@@ -49,21 +51,23 @@ Row totaux(DatabaseWorker& db, const Filtre& filtre) {
 std::array<Cumuls, 3> cumuls(DatabaseWorker& db, std::string_view article, const std::string& jour) {
     const Date reference = Date::lire(jour).value_or(Date::aujourdhui());
     const std::string debuts[] = {"", Date{reference.annee}.texte(), Date{reference.annee, reference.mois}.texte()};
-    const double cout = db.fetch_scalar("SELECT CASE WHEN v.prix_moyen_pondere > 0 THEN v.prix_moyen_pondere ELSE a.prix_achat_ht END"
-                                        " FROM articles a LEFT JOIN view_stock_articles v ON v.code_article = a.code WHERE a.code = ?",
-                                        {article})
+    const double cout = db.fetch_scalar(
+                              "SELECT CASE WHEN v.prix_moyen_pondere > 0 THEN v.prix_moyen_pondere ELSE a.prix_achat_ht END"
+                              " FROM articles a LEFT JOIN view_stock_articles v ON v.code_article = a.code WHERE a.code = ?",
+                              {article})
                             .reel();
     std::array<Cumuls, 3> cumuls;
     for (std::size_t i = 0; i < cumuls.size(); ++i) {
         Cumuls& c = cumuls[i];
-        for (const Row& r : db.fetch_all(
-                 "SELECT e.type_document, SUM(l.total_ligne_ht) AS total, SUM(l.quantite_facturee) AS quantite"
-                 " FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
-                 " WHERE l.article_code = ? AND l.type_ligne = 'ARTICLE' AND l.deleted = 0 AND e.deleted = 0"
-                 " AND e.type_document IN ('FACTURE_VENTE', 'FACTURE_ACHAT')"
-                 " AND e.statut IN ('VALIDE', 'REGLE', 'PARTIEL', 'EMIS') AND e.date_document >= ? AND e.date_document < ?"
-                 " GROUP BY e.type_document",
-                 {article, debuts[i], reference.plus_jours(1).texte()})) {
+        for (const Row& r :
+             db.fetch_all("SELECT e.type_document, SUM(l.total_ligne_ht) AS total, SUM(l.quantite_facturee) AS quantite"
+                          " FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
+                          " WHERE l.article_code = ? AND l.type_ligne = 'ARTICLE' AND l.deleted = 0"
+                          " AND e.type_document IN ('FACTURE_VENTE', 'FACTURE_ACHAT') AND " +
+                              reste_a_payer::comptes("e") +
+                              " AND e.date_document >= ? AND e.date_document < ?"
+                              " GROUP BY e.type_document",
+                          {article, debuts[i], reference.plus_jours(1).texte()})) {
             const bool vente = r.texte("type_document") == "FACTURE_VENTE";
             (vente ? c.ventes_ht : c.achats_ht) = r.reel("total");
             (vente ? c.qte_vendue : c.qte_achetee) = r.reel("quantite");

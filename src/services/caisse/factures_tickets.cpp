@@ -6,6 +6,7 @@
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/reglages_pos.h"
 #include "services/documents/ecriture_documents.h"
+#include "services/documents/fin_document.h"
 #include "services/documents/numerotation.h"
 #include "services/documents/refus_document.h"
 #include "services/droits/rbac.h"
@@ -89,15 +90,14 @@ Row ecrire_entete(DatabaseWorker& db, const Preparee& f, const std::vector<Row>&
         for (const Row& ticket : tickets) total += ticket.reel(colonne);
         return arrondi(total, 2);
     };
-    const std::string instant = db.maintenant_serveur(), jour = instant.substr(0, 10);
+    const std::string jour = db.maintenant_serveur().substr(0, 10);
     const double brut = somme("total_ht"), remise = somme("total_remise"), ttc = somme("total_ttc");
     try {
         return ecriture_documents::creer_entete(
             db, "FACTURE_VENTE",
-            {{"statut", "REGLE"},
+            {{"statut", "SAISI"},
              {"date_document", jour},
              {"date_echeance", jour},
-             {"date_validation", instant},
              {"tiers_id", f.client["id"]},
              {"tiers_nom", f.client["raison_sociale"]},
              {"depot_code", commun(tickets, "depot_code")},
@@ -244,6 +244,7 @@ void ecrire(DatabaseWorker& db, const Preparee& facture) {
             db.update("tickets_pos", {{"facture_numero", facture.numero}}, "id = ?", {ticket["id"]});
         ecrire_lignes(db, facture.numero);
         ecrire_reglements(db, facture);
+        fin_document::finir(db, facture.numero);
     });
 }
 

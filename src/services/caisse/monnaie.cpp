@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "modules/devise.h"
 #include "services/caisse/catalogue_pos.h"
 #include "utils/langues.h"
 
@@ -13,8 +14,6 @@ namespace monnaie {
 using tickets_service::Paiement;
 
 namespace {
-
-constexpr double DEMI_CENTIME = 0.005;
 
 double somme(const std::vector<Gardee>& paiements, bool especes_seules = false) {
     double total = 0;

@@ -1,6 +1,7 @@
 #include "services/caisse/prix_ticket.h"
 
 #include "base/nombres.h"
+#include "modules/devise.h"
 #include "modules/societe_model.h"
 #include "services/abonnements/articles_abonnement.h"
 #include "services/parametres/modules_optionnels.h"
@@ -11,8 +12,6 @@
 #include <cmath>
 
 namespace {
-
-constexpr double DEMI_CENTIME = 0.005;
 
 Row lire_client(DatabaseWorker& db, std::string_view code) {
     if (code.empty()) return {};

@@ -9,6 +9,7 @@
 #include "modules/reste_a_payer.h"
 #include "modules/societe_model.h"
 #include "services/documents/ecriture_documents.h"
+#include "services/documents/fin_document.h"
 #include "services/documents/numerotation.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
@@ -122,21 +123,6 @@ PageDocuments lister(DatabaseWorker& db, const Filtre& filtre) {
 
 namespace {
 
-void exiger_validable(DatabaseWorker& db, const Row& entete) {
-    exiger_non_figee(db, entete);
-    if (!db.table("lignes_documents")
-             .where("document_numero", "=", entete["numero"])
-             .where("niveau_section", "=", 0)
-             .where("fin_section", "=", 0)
-             .exists())
-        throw RefusDocument(RefusDocument::SAISIE, tr("La pièce n'a aucune ligne."), {{"lignes", "requis"}});
-}
-
-/// Money comes for it from a client, or goes to a supplier.
-bool se_paie(DatabaseWorker& db, std::string_view type_document) {
-    return !reste_a_payer::rend_l_argent(type_document) && types_documents::accepte_reglement(db, type_document);
-}
-
 std::string choisir_mode(DatabaseWorker& db, const Row& entete, const std::string& demande) {
     for (const std::string& mode : {demande, entete.texte("mode_paiement_code")})
         if (!mode.empty() && mode != "AUCUN") return mode;
@@ -152,7 +138,7 @@ std::string choisir_mode(DatabaseWorker& db, const Row& entete, const std::strin
 Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mode_paiement_code) {
     const Row entete = lire_entete(db, numero);
     exiger_ecriture(tr("Vous n'avez pas le droit de valider cette pièce."), entete);
-    exiger_validable(db, entete);  // before a number is spent
+    exiger_non_figee(db, entete);  // before a number is spent
     const std::string numero_reglement = reserver_reglement(db, entete.texte("type_document"));
     Row validee = db.bloc([&] {
         valider_dans_le_bloc(db, numero, numero_reglement, mode_paiement_code);
@@ -163,7 +149,7 @@ Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mo
 }
 
 std::string reserver_reglement(DatabaseWorker& db, std::string_view type_document) {
-    if (!se_paie(db, type_document)) return {};
+    if (!types_documents::se_paie(db, type_document)) return {};
     const bool vente = types_documents::est_vente(type_document);
     if (!societe_model::options(db)[vente ? "generation_auto_paiement_vente" : "generation_auto_paiement_achat"].vrai())
         return {};
@@ -173,21 +159,10 @@ std::string reserver_reglement(DatabaseWorker& db, std::string_view type_documen
 void valider_dans_le_bloc(DatabaseWorker& db, std::string_view numero, const std::string& numero_reglement,
                           const std::string& mode_paiement_code) {
     const Row entete = tenir(db, numero);
-    exiger_validable(db, entete);
-    const double restant = reste_a_payer::de(entete);
-    if (numero_reglement.empty() && restant > 0 && entete.texte("sens") == nom_sens(Sens::VENTE) &&
-        se_paie(db, entete.texte("type_document")) && societe_model::options(db)["vente_credit_interdite"].vrai())
-        throw RefusDocument(RefusDocument::CREDIT_INTERDIT,
-                            tr("La vente à crédit est interdite par les paramètres du logiciel.\n\n"
-                               "Solde restant dû : {restant}\n\n"
-                               "Encaissez l'intégralité du montant avant de valider ce document.",
-                               {{"restant", milliers(nombre_en_texte(restant, 0))}}));
-
-    const std::string instant = db.maintenant_serveur();
-    db.update("entetes_documents", {{"statut", "VALIDE"}, {"date_validation", instant}, {"date_modification", instant}}, "id = ?",
-              {entete["id"]});
-    if (!numero_reglement.empty() && restant > affectation_service::EPS && entete.reel("total_ttc") > 0)
+    exiger_non_figee(db, entete);
+    if (!numero_reglement.empty() && reste_a_payer::de(entete) > 0)
         reglements_service::solder_dans_le_bloc(db, entete, numero_reglement, choisir_mode(db, entete, mode_paiement_code));
+    fin_document::finir(db, numero);
 }
 
 // Copies -------------------------------------------------------------------------------------------------------
@@ -258,7 +233,9 @@ Row entete_copie(DatabaseWorker& db, const Row& source, const std::string& numer
     if (type == "DEVIS_PROFORMA") entete.mettre("date_validite", entete["date_echeance"]);
     return entete.completer({{"numero", numero},
                              {"type_document", type},
-                             {"statut", copie.statut.empty() ? "BROUILLON" : copie.statut},
+                             {"statut", copie.statut.empty()                     ? "BROUILLON"
+                                        : reste_a_payer::est_final(copie.statut) ? "SAISI"
+                                                                                 : copie.statut},
                              {"date_document", instant.substr(0, 10)},
                              {"montant_regle", 0},
                              {"montant_restant", source["total_ttc"]},
@@ -305,6 +282,10 @@ std::string copier(
             for (const Row& ligne : lignes) total += ligne.reel("total_ligne_ttc");
             if (lignes.empty() || arrondi(total - source.reel("total_ttc"), 2) == 0)
                 ecriture_documents::recalculer_totaux(db, entete);
+            if (reste_a_payer::est_final(copie.statut))
+                fin_document::finir(db, nouveau);
+            else
+                fin_document::suivre(db, nouveau);
             ensuite();
             if (lots_service::document_sort_du_stock(db, type_cible)) ecriture_documents::exiger_depots(db, entete, besoins);
         });
@@ -391,7 +372,20 @@ void exiger_sans_tickets(DatabaseWorker& db, const std::string& numero) {
             tr("La facture {numero} porte des ventes au comptoir : elle se corrige par un avoir.", {{"numero", numero}}));
 }
 
+/// What they gave back would be owed for nothing, and the goods would come back twice.
+void exiger_sans_avoir(DatabaseWorker& db, const std::string& numero) {
+    const Value avoir =
+        db.fetch_scalar("SELECT numero FROM entetes_documents WHERE document_origine_numero = ? AND type_document IN (" +
+                            reste_a_payer::types_qui_rendent() + ") AND " + reste_a_payer::comptes() + " ORDER BY id",
+                        {numero});
+    if (!avoir.est_null())
+        throw RefusDocument(
+            RefusDocument::PIECE_FIGEE,
+            tr("La pièce {numero} est corrigée par {avoir} : annulez d'abord celle-ci.", {{"numero", numero}, {"avoir", avoir}}));
+}
+
 void exiger_annulable(DatabaseWorker& db, const Row& entete) {
+    exiger_sans_avoir(db, entete.texte("numero"));
     if (!est_annulee(entete) && a_un_reglement(db, entete))
         throw RefusDocument(RefusDocument::PIECE_FIGEE,
                             tr("Une partie de la pièce {numero} est déjà payée : annulez d'abord ses paiements.",
@@ -422,10 +416,11 @@ Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view moti
                                      {{"instant", fmt_date(instant, true)}, {"login", rbac().current_login()}, {"motif", raison}});
         db.update("entetes_documents",
                   {{"statut", "ANNULE"},
-                   {"montant_restant", 0},
                    {"date_modification", instant},
                    {"notes_internes", notes.empty() ? ligne : notes + "\n" + ligne}},
                   "id = ?", {entete["id"]});
+        fin_document::suivre(db, numero);
+        fin_document::annoncer(db, numero);
         return lire_entete(db, numero);
     });
     action("Pièce %s annulée : %s", {numero, raison});
@@ -439,12 +434,17 @@ void supprimer(DatabaseWorker& db, const std::string& numero) {
     const auto verrou = verrouiller(db, lue);
     db.bloc([&] {
         const Row entete = tenir(db, numero);
+        exiger_sans_avoir(db, numero);
         affectation_service::liberer(db, numero);
+        // A credit note that goes leaves its invoice due.
+        db.update("entetes_documents", {{"statut", "ANNULE"}}, "id = ?", {entete["id"]});
+        fin_document::suivre(db, numero);
         ecriture_documents::retenir_stock(db, entete);
         const reprises::Apports apports(db, numero);
         if (!BaseModel(db, ENTETES_DOCUMENTS, entete).delete_())
             throw ErreurMetier(tr("Cet enregistrement n'existe plus : il a été supprimé entre-temps."));
         apports.conclure();
+        fin_document::annoncer(db, numero);
     });
     action("Pièce %s supprimée", {numero});
 }

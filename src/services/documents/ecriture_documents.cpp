@@ -6,6 +6,8 @@
 #include "db/sanitize.h"
 #include "modules/modeles.h"
 #include "modules/projets_model.h"
+#include "modules/reste_a_payer.h"
+#include "services/documents/fin_document.h"
 #include "services/documents/numerotation.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
@@ -113,6 +115,7 @@ Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row
     entete.retirer("id");
     if (types_documents::est_commercial(type_document)) completer_du_tiers(db, entete);
     accorder_paiement(entete, paye);
+    if (reste_a_payer::est_final(entete.texte("statut"))) entete.mettre("statut", "SAISI");
     entete.mettre("numero", numero.empty() ? numerotation::suivant(db, type_document) : numero);
 
     if (!entete.est_vide("projet_code")) projets_model::tenir_ouvert(db, entete.texte("projet_code"));
@@ -134,10 +137,10 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees) {
             changes.retirer(fixe);
         if (changes.contient("mode_paiement_code") || changes.contient("condition_reglement_code"))
             accorder_paiement(changes, types_documents::accepte_reglement(db, entete.texte("type_document")));
-        for (const char* reserve : {"VALIDE", "ANNULE"})
-            if (changes.texte("statut") == reserve && entete.texte("statut") != reserve)
-                throw RefusDocument(RefusDocument::SAISIE, tr("Une pièce se valide et s'annule par ses propres commandes."),
-                                    {{"statut", "réservé"}});
+        const std::string statut = changes.texte("statut");
+        if (statut != entete.texte("statut") && (statut == "ANNULE" || reste_a_payer::est_final(statut)))
+            throw RefusDocument(RefusDocument::SAISIE, tr("Une pièce se valide et s'annule par ses propres commandes."),
+                                {{"statut", "réservé"}});
         if (!changes.est_vide("tiers_id") && changes["tiers_id"] != entete["tiers_id"])
             changes.completer(termes_document::coordonnees(db, entete.texte("type_document"), changes["tiers_id"]));
         if (entete.texte("type_document") == DEVIS && changes.contient("date_echeance"))
@@ -148,6 +151,9 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees) {
         BaseModel fiche(db, ENTETES_DOCUMENTS, changes.mettre("id", id));
         if (!fiche.save_columns(colonnes)) throw RefusDocument(RefusDocument::SAISIE, en_texte(fiche.errors()), fiche.errors());
         cout_moyen::remettre_a_jour(db);
+        fin_document::suivre(db, numero.vue());
+        if (reste_a_payer::est_final(entete.texte("statut")) && !statut.empty() && !reste_a_payer::est_final(statut))
+            fin_document::annoncer(db, numero.vue());  // a draft again
     });
 }
 
@@ -286,6 +292,7 @@ void recalculer_totaux(DatabaseWorker& db, const Row& entete, std::optional<doub
                   {"total_ttc", ttc},    {"montant_restant", std::max(0.0, arrondi(ttc - entete.reel("montant_regle"), 4))}};
     if (pied) totaux.completer({{"taux_remise_global", *pied}, {"montant_remise_global", *pied > 0 ? arrondi(au_pied, 2) : 0}});
     db.update("entetes_documents", totaux, "id = ?", {entete["id"]});
+    fin_document::suivre(db, entete["numero"].vue());
     cout_moyen::remettre_a_jour(db);
 }
 

@@ -16,7 +16,8 @@
 namespace ecriture_documents {
 
 /// Writes the header of a new document and gives its row. What the type and the record of the party decide fills what `donnees`
-/// leaves out. Without a `numero` it reserves one, which no block allows.
+/// leaves out. Without a `numero` it reserves one, which no block allows. A document is not final before it has its lines: see
+/// `fin_document.h`.
 Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row& donnees, const std::string& numero = {});
 /// Refuses a frozen document. Its number, type, side and effect on stock never change, and it is neither validated nor
 /// cancelled so: `documents_service` does both, with all that goes with them.

@@ -30,8 +30,7 @@ std::vector<Onglet> onglets(DatabaseWorker& db, std::string_view type_document) 
         onglets.push_back({a_traduire("Transformées"), "statut IN ('TRANSFORME', 'LIVRE')"});
         onglets.push_back({a_traduire("Annulées"), "statut = 'ANNULE'"});
     } else if (types_documents::accepte_reglement(db, type_document)) {
-        // The status alone tells, and an index counts it: what remains due would be read row by row.
-        const std::string due = "(statut IN ('VALIDE', 'EMIS', 'PARTIEL')";
+        const std::string due = "(" + reste_a_payer::condition();
         onglets.push_back({a_traduire("Non réglées"), due + ")"});
         if (!reste_a_payer::rend_l_argent(type_document))
             onglets.push_back({a_traduire("En retard"), due + " AND COALESCE(date_echeance, date_document) < '" + jour + "')"});

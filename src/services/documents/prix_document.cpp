@@ -1,14 +1,13 @@
 #include "services/documents/prix_document.h"
 
 #include "base/nombres.h"
+#include "modules/devise.h"
 #include "services/stock/conditionnements_service.h"
 #include "services/stock/mouvements_service.h"
 
 #include <cmath>
 
 namespace {
-
-constexpr double DEMI_CENTIME = 0.005;
 
 /// A stored line with its own prices; what it was priced with is not asked again.
 LigneDocument lire(const Row& row) {

@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/devise.h"
 #include "modules/reste_a_payer.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/types_documents.h"
@@ -44,9 +45,8 @@ void exiger_ecriture(const std::string& refus, const Row& entete) {
 }
 
 bool a_un_reglement(DatabaseWorker& db, const Row& entete) {
-    const double total = entete.reel("total_ttc");
-    if (total > 0 && reste_a_payer::net(total - entete.reel("montant_restant")) > 0) return true;
-    return db.table("affectations_reglements").where("document_numero", "=", entete["numero"]).exists();
+    return entete.reel("montant_regle") > DEMI_CENTIME ||
+           db.table("affectations_reglements").where("document_numero", "=", entete["numero"]).exists();
 }
 
 std::string motif_fige(DatabaseWorker& db, const Row& entete) {
@@ -78,6 +78,13 @@ Row lire_piece(DatabaseWorker& db, std::string_view numero) {
 
 Row tenir(DatabaseWorker& db, std::string_view numero) {
     // A write takes the row before it is read. On SQLite a block holds the whole file.
+    if (!db.est_sqlite())  // a credit note after the invoice that it lowers, as payments of the invoice do
+        if (const Value origine =
+                db.fetch_scalar("SELECT document_origine_numero FROM entetes_documents WHERE numero = ? AND type_document IN (" +
+                                    reste_a_payer::types_qui_rendent() + ")",
+                                {numero});
+            !origine.est_vide())
+            db.tenir("entetes_documents", "statut", "numero = ?", {origine});
     db.tenir("entetes_documents", "statut", "numero = ?", {numero});
     return lire_entete(db, numero);
 }

@@ -63,8 +63,7 @@ public:
         if (!acceptees(entete_.texte("type_document")))
             refuser(tr("Les sections sont disponibles sur les factures de vente et devis."));
         regles_documents::exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), entete_);
-        const std::string statut = majuscules(entete_.texte("statut"));
-        if (statut == "REGLE" || statut == "PARTIEL" || !regles_documents::motif_fige(db, entete_).empty())
+        if (!regles_documents::motif_fige(db, entete_).empty())
             refuser(tr("Ce document est verrouillé : ses lignes ne peuvent plus être modifiées."));
         if (const auto verrou = verrous::detenteur(db, Piece::DOCUMENT, numero)) throw VerrouPris(*verrou);
         lignes = db.table("lignes_documents").where("document_numero", "=", numero).order_by("numero_ligne, id").get();

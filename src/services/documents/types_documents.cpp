@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/reste_a_payer.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
 #include "services/stock/cout_moyen.h"
@@ -134,6 +135,10 @@ bool est_visible(DatabaseWorker& db, std::string_view code) {
 
 bool accepte_reglement(DatabaseWorker& db, std::string_view code) {
     return db.fetch_scalar("SELECT accept_payment FROM types_documents WHERE code = ?", {code}).vrai();
+}
+
+bool se_paie(DatabaseWorker& db, std::string_view code) {
+    return !reste_a_payer::rend_l_argent(code) && accepte_reglement(db, code);
 }
 
 void set_visible(DatabaseWorker& db, std::string_view code, bool visible) {

@@ -44,6 +44,8 @@ bool est_achat(std::string_view code);
 bool est_visible(DatabaseWorker& db, std::string_view code);
 /// Payments are recorded on documents of this type.
 bool accepte_reglement(DatabaseWorker& db, std::string_view code);
+/// Money comes for them from a client, or goes to a supplier: not for returns and credit notes.
+bool se_paie(DatabaseWorker& db, std::string_view code);
 
 /// For everybody who works on the base.
 void set_visible(DatabaseWorker& db, std::string_view code, bool visible);

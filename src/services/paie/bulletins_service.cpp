@@ -5,6 +5,7 @@
 #include "base/refus.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/devise.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
 #include "modules/societe_model.h"
@@ -26,7 +27,6 @@ using versements_service::Versement;
 
 namespace {
 
-constexpr double RIEN = 0.009;
 constexpr int ESSAIS = 5;  // to number a payment
 
 Periode periode(const Row& bulletin) {
@@ -146,7 +146,8 @@ BaseModel enregistrer(DatabaseWorker& db, const Saisie& saisie) {
                 tr("Le bulletin {numero} vient d'être validé, payé ou rouvert sur un autre poste. Rien n'a été enregistré : "
                    "fermez-le, puis rouvrez-le.",
                    {{"numero", numero}}));
-        if (!nouveau && saisie.statut == "ANNULE" && bulletin.texte("statut") != "ANNULE") exiger_sans_paiement(db, bulletin.valeurs());
+        if (!nouveau && saisie.statut == "ANNULE" && bulletin.texte("statut") != "ANNULE")
+            exiger_sans_paiement(db, bulletin.valeurs());
         const bool reprend = !nouveau && bulletin.texte("statut") == "ANNULE" && saisie.statut != "ANNULE";
         if (!nouveau && est_verrouille(db, bulletin.valeurs())) {
             if (reprend) exiger_periode_libre(db, saisie);
@@ -206,7 +207,7 @@ std::string payer(DatabaseWorker& db, const std::string& numero, double montant)
                 BaseModel bulletin = tenir(db, numero);
                 const std::string employe = bulletin.texte("employe_code");
                 const Du du = lire_du(db, bulletin.valeurs());
-                if (bulletin.texte("statut") == "ANNULE" || std::abs(du.a_payer() - montant) > RIEN)
+                if (bulletin.texte("statut") == "ANNULE" || std::abs(du.a_payer() - montant) > DEMI_CENTIME)
                     throw Refus(
                         tr("Le bulletin {numero} vient de changer sur un autre poste : il reste {reste} à payer. Rien n'a "
                            "été payé, rouvrez-le.",

@@ -2,13 +2,12 @@
 
 #include "base/dates.h"
 #include "base/nombres.h"
+#include "modules/devise.h"
 #include "utils/mois.h"
 
 #include <algorithm>
 
 namespace controle_versement {
-
-using versements_service::EPS_MONTANT;
 
 std::vector<Periode> mois_offerts() {
     std::vector<Periode> offerts;
@@ -36,7 +35,7 @@ static std::vector<Situation> cibles(DatabaseWorker& db, std::string_view employ
     std::vector<Situation> dues;
     for (const Periode& mois : mois_offerts())
         if (convient(mois))
-            if (Situation s = versements_service::situation(db, employe_code, mois, exclure); s.reste() > EPS_MONTANT)
+            if (Situation s = versements_service::situation(db, employe_code, mois, exclure); s.reste() > DEMI_CENTIME)
                 dues.push_back(std::move(s));
     return dues;
 }
@@ -44,7 +43,7 @@ static std::vector<Situation> cibles(DatabaseWorker& db, std::string_view employ
 Controle bulletin(DatabaseWorker& db, std::string_view employe_code, const Bulletin& bulletin, double montant,
                   std::string_view exclure) {
     Controle c{.genre = Controle::BULLETIN_DEPASSE, .du = bulletin.solde(), .exces = arrondi(montant - bulletin.solde(), 2)};
-    if (c.exces <= EPS_MONTANT) return {};
+    if (c.exces <= DEMI_CENTIME) return {};
     c.cibles = cibles(db, employe_code, exclure, [&](const Periode& p) { return p.debut > bulletin.periode.fin; });
     if (c.cibles.empty()) {  // the rest of the month that follows
         const std::string lendemain = Date::lire(bulletin.periode.fin).value_or(Date::aujourdhui()).plus_jours(1).texte();
@@ -57,9 +56,9 @@ Controle avance(DatabaseWorker& db, std::string_view employe_code, const Periode
                 std::string_view exclure) {
     Controle c{.situation = versements_service::situation(db, employe_code, periode, exclure)};
     const double reste = c.situation.reste();
-    if (c.situation.net <= EPS_MONTANT) return {};  // nothing to compare with
-    if (reste > EPS_MONTANT && montant <= reste + EPS_MONTANT) return {};
-    c.genre = reste > EPS_MONTANT ? Controle::PERIODE_DEPASSEE : Controle::PERIODE_SOLDEE;
+    if (c.situation.net <= DEMI_CENTIME) return {};  // nothing to compare with
+    if (reste > DEMI_CENTIME && montant <= reste + DEMI_CENTIME) return {};
+    c.genre = reste > DEMI_CENTIME ? Controle::PERIODE_DEPASSEE : Controle::PERIODE_SOLDEE;
     c.du = std::max(reste, 0.0);
     c.exces = arrondi(montant - c.du, 2);
     c.cibles = cibles(db, employe_code, exclure, [&](const Periode& p) { return p != periode; });

@@ -6,6 +6,7 @@
 #include "base/textes.h"
 #include "config/chemins.h"
 #include "db/query_builder.h"
+#include "modules/devise.h"
 #include "services/droits/rbac.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -23,7 +24,6 @@ namespace paie_pays_service {
 namespace {
 
 constexpr int FORMAT = 1;
-constexpr double TOLERANCE = 0.005;
 constexpr const char* RESSOURCE = "rubriques_paie";
 
 /// What a set says of a pay item, with the value of a key that it lacks.
@@ -123,7 +123,7 @@ void verifier(const Jeu& jeu) {
                 throw JeuInvalide(
                     tr("Exemple « {titre} », {code} : {exc}", {{"titre", exemple.titre}, {"code", code}, {"exc", e.what()}}));
             }
-            if (std::abs(obtenu - attendu) > TOLERANCE)
+            if (std::abs(obtenu - attendu) > DEMI_CENTIME)
                 throw JeuInvalide(
                     tr("Exemple « {titre} » : {code} donne {obtenu} au lieu de {attendu}. Le paramétrage se "
                        "contredit : il n'est pas appliqué.",

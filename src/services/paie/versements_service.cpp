@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/devise.h"
 #include "utils/langues.h"
 
 #include <regex>
@@ -153,7 +154,7 @@ double Avances::a_deduire() const {
 }
 
 bool Avances::couvrent(double net) const {
-    return percues > EPS_MONTANT && a_deduire() + EPS_MONTANT >= net;
+    return percues > DEMI_CENTIME && a_deduire() + DEMI_CENTIME >= net;
 }
 
 double ligne_avance(const std::vector<paie_service::Ligne>& lignes) {
@@ -178,8 +179,9 @@ void exiger_du(DatabaseWorker& db, std::string_view employe_code, const Row& reg
     if (numero.empty()) return;
     tenir_employe(db, employe_code);
     const auto dus = bulletins_non_soldes(db, employe_code, reglement.texte("numero"));
-    const auto du = std::ranges::find_if(dus, [&](const Bulletin& b) { return regle_bulletin(reglement.texte("notes"), b.numero); });
-    if (du == dus.end() || reglement.reel("montant") > du->solde() + EPS_MONTANT)
+    const auto du =
+        std::ranges::find_if(dus, [&](const Bulletin& b) { return regle_bulletin(reglement.texte("notes"), b.numero); });
+    if (du == dus.end() || reglement.reel("montant") > du->solde() + DEMI_CENTIME)
         throw ErreurMetier(tr("Le bulletin {numero} vient d'être payé sur un autre poste : il reste {reste} à payer.",
                               {{"numero", numero}, {"reste", paie_service::francs(du == dus.end() ? 0 : du->solde())}}));
 }
@@ -230,7 +232,7 @@ std::vector<Bulletin> bulletins_non_soldes(DatabaseWorker& db, std::string_view 
                    .periode = {row.texte("periode_debut").substr(0, 10), row.texte("periode_fin").substr(0, 10)},
                    .net = row.reel("salaire_net")};
         b.deja_verse = regle(db, payes, b.periode, b.numero);
-        if (b.solde() > EPS_MONTANT) dus.push_back(std::move(b));
+        if (b.solde() > DEMI_CENTIME) dus.push_back(std::move(b));
     }
     return dus;
 }

@@ -8,8 +8,6 @@
 
 namespace versements_service {
 
-inline constexpr double EPS_MONTANT = 0.01;  // less than that is nothing
-
 struct Periode {
     std::string debut, fin;  // YYYY-MM-DD, both included
 

@@ -4,6 +4,7 @@
 #include "db/query_builder.h"
 #include "modules/documents_model.h"
 #include "modules/reglements_model.h"
+#include "modules/reste_a_payer.h"
 
 #include <algorithm>
 
@@ -36,15 +37,15 @@ std::string documents(const std::vector<std::string>& types) {
     return "COALESCE(p.type_document, '') IN ('" + joindre(types, "', '") + "')";
 }
 
-Definition document(const std::vector<std::string>& types, const char* compte) {
+Definition document(const std::vector<std::string>& types, const std::string& compte) {
     return {.table = "entetes_documents",
             .colonnes = "p.id, p.numero, p.type_document, p.statut, p.date_document, p.tiers_nom, p.objet",
             .jointures = "",
             .portee = documents(types),
             .rattachable = "p.deleted = 0 AND p.statut <> 'ANNULE'",
             .compte = compte,
-            .ht = documents_model::montant_signe("p.total_net_ht", "p.type_document"),
-            .ttc = documents_model::montant_signe("p.total_ttc", "p.type_document"),
+            .ht = reste_a_payer::signe("p.total_net_ht", "p.type_document"),
+            .ttc = reste_a_payer::signe("p.total_ttc", "p.type_document"),
             .cherche = {"p.numero", "p.tiers_nom", "p.objet", "p.reference_externe"},
             .ordre = "p.date_document DESC, p.numero DESC"};
 }
@@ -65,7 +66,7 @@ const Definition& definition(Categorie categorie) {
         " operations_tresorerie o WHERE o.reglement_numero = p.numero)";
     static const std::string CONSOMMATION = "p.sens = 'SORTIE' AND p.type_mouvement IN ('MVT_SORTIE', 'AUTRE_SORTIE', 'PERTE')";
     static const std::map<Categorie, Definition> definitions = {
-        {Categorie::FACTURES, document(FACTURES, "p.statut IN ('VALIDE', 'REGLE', 'PARTIEL', 'EMIS') AND p.deleted = 0")},
+        {Categorie::FACTURES, document(FACTURES, reste_a_payer::comptes("p"))},
         {Categorie::AUTRES_DOCUMENTS, document(AUTRES, "1 = 0")},
         {Categorie::DEPENSES,
          {"depenses",

@@ -4,8 +4,9 @@
 #include "base/refus.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
-#include "modules/documents_model.h"
+#include "modules/devise.h"
 #include "modules/reste_a_payer.h"
+#include "services/documents/fin_document.h"
 #include "services/documents/regles_documents.h"
 #include "utils/langues.h"
 
@@ -13,18 +14,19 @@
 
 namespace affectation_service {
 
-std::vector<Facture> factures_non_soldees(DatabaseWorker& db, std::string_view tiers_type, std::int64_t tiers_id) {
+std::vector<Facture> factures_non_soldees(DatabaseWorker& db, std::string_view tiers_type, std::int64_t tiers_id, bool a_rendre) {
     const std::string famille = majuscules(tiers_type);
-    const char* type = famille == "CLIENT" ? "FACTURE_VENTE" : famille == "FOURNISSEUR" ? "FACTURE_ACHAT" : nullptr;
+    const char* types = famille == "CLIENT"        ? a_rendre ? "'AVOIR_FINANCIER', 'RETOUR_VENTE'" : "'FACTURE_VENTE'"
+                        : famille == "FOURNISSEUR" ? a_rendre ? "'RETOUR_ACHAT'" : "'FACTURE_ACHAT'"
+                                                   : nullptr;
     std::vector<Facture> factures;
-    if (!type || !tiers_id) return factures;
+    if (!types || !tiers_id) return factures;
     // COALESCE: by the index of the party, not by that of all that is unpaid.
-    for (const Row& row :
-         db.fetch_all(std::string("SELECT id, numero, date_document, total_ttc, montant_regle, montant_restant"
-                                  " FROM entetes_documents WHERE tiers_type = ? AND tiers_id = ? AND COALESCE(type_document, '') = ?"
-                                  " AND statut IN ('VALIDE', 'REGLE', 'PARTIEL', 'EMIS') AND deleted = 0 AND ") +
-                          reste_a_payer::condition() + " ORDER BY date_document, numero",
-                      {famille, tiers_id, type}))
+    for (const Row& row : db.fetch_all(
+             std::string("SELECT id, numero, date_document, total_ttc, montant_regle, montant_restant"
+                         " FROM entetes_documents WHERE tiers_type = ? AND tiers_id = ? AND COALESCE(type_document, '') IN (") +
+                 types + ") AND " + reste_a_payer::condition() + " ORDER BY date_document, numero",
+             {famille, tiers_id}))
         factures.push_back({row.entier("id"), row.texte("numero"), row.texte("date_document"), row.reel("total_ttc"),
                             row.reel("montant_regle"), row.reel("montant_restant")});
     return factures;
@@ -34,9 +36,9 @@ Plan repartir_fifo(double montant, const std::vector<Facture>& factures) {
     Plan plan;
     double reste = arrondi(montant, 2);
     for (const Facture& facture : factures) {
-        if (reste <= EPS) break;
+        if (reste <= DEMI_CENTIME) break;
         const double part = std::min(reste, facture.montant_restant);
-        if (part <= EPS) continue;
+        if (part <= DEMI_CENTIME) continue;
         plan.push_back({facture, arrondi(part, 2)});
         reste = arrondi(reste - part, 2);
     }
@@ -44,8 +46,8 @@ Plan repartir_fifo(double montant, const std::vector<Facture>& factures) {
 }
 
 const char* statut_pour(double montant, double applique) {
-    if (applique <= EPS) return "EN_ATTENTE";
-    return applique + EPS >= montant ? "AFFECTE" : "PARTIELLEMENT_AFFECTE";
+    if (applique <= DEMI_CENTIME) return "EN_ATTENTE";
+    return applique + DEMI_CENTIME >= montant ? "AFFECTE" : "PARTIELLEMENT_AFFECTE";
 }
 
 Row tenir(DatabaseWorker& db, std::string_view reglement_numero) {
@@ -66,10 +68,20 @@ std::map<std::string, Row> tenir_factures(DatabaseWorker& db, std::vector<std::s
     return factures;
 }
 
+/// What a payment has settled, as its row holds it: what no coin can give back is settled too.
+Row colonnes(DatabaseWorker& db, double montant, double applique) {
+    const Devise devise(db);
+    if (devise.rien(montant - applique)) applique = montant;
+    if (devise.rien(applique) && !devise.rien(montant)) applique = 0;
+    return {{"montant_applique", arrondi(applique, 2)},
+            {"montant_disponible", arrondi(std::max(0.0, montant - applique), 2)},
+            {"date_modification", db.maintenant_serveur()}};
+}
+
 }  // namespace
 
-double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan plan, std::string_view jour, bool au_dela) {
-    std::erase_if(plan, [](const Part& part) { return !(part.montant > EPS); });
+double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan plan, std::string_view jour) {
+    std::erase_if(plan, [](const Part& part) { return !(part.montant > DEMI_CENTIME); });
     if (plan.empty()) return 0;
     return db.bloc([&] {
         const Row reglement = tenir(db, reglement_numero);
@@ -81,19 +93,18 @@ double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan pla
             numeros.push_back(part.facture.numero);
         }
         if (reglement.texte("statut") == "ANNULE" || reglement.texte("statut") == "REFUSE" ||
-            arrondi(demande, 2) > arrondi(montant - applique, 2) + EPS)
+            Devise(db).depasse(demande, montant - applique))
             throw Refus(tr("Le montant à affecter dépasse le solde disponible."));
 
-        const std::string instant = db.maintenant_serveur(), date(jour.empty() ? instant.substr(0, 10) : jour);
+        const std::string date(jour.empty() ? db.maintenant_serveur().substr(0, 10) : jour);
         std::map<std::string, Row> factures = tenir_factures(db, numeros), affectations;
         for (Row& a : db.table("affectations_reglements").where("reglement_numero", "=", reglement_numero).get())
             affectations[a.texte("document_numero")] = std::move(a);
         double total = 0;
         for (const Part& voulue : plan) {
             Row& facture = factures[voulue.facture.numero];
-            const double restant = facture.reel("montant_restant");
-            const double part = au_dela ? voulue.montant : std::min(voulue.montant, restant);
-            if (part <= EPS) continue;
+            const double part = std::min(voulue.montant, reste_a_payer::de(facture));
+            if (part <= DEMI_CENTIME) continue;
             total += part;
             if (const auto connue = affectations.find(voulue.facture.numero); connue != affectations.end())
                 db.update(
@@ -105,23 +116,12 @@ double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan pla
                                                       {"document_numero", voulue.facture.numero},
                                                       {"montant_affecte", part},
                                                       {"date_affectation", date}});
-            facture.mettre("montant_regle", arrondi(facture.reel("montant_regle") + part, 4));
-            facture.mettre("montant_restant", arrondi(std::max(0.0, restant - part), 4));
-            db.update("entetes_documents",
-                      {{"montant_regle", facture["montant_regle"]},
-                       {"montant_restant", facture["montant_restant"]},
-                       {"date_modification", instant}},
-                      "id = ?", {facture["id"]});
-            documents_model::promote_statut_paiement(db, facture.entier("id"), facture.reel("montant_regle"),
-                                                     facture.reel("montant_restant"));
+            fin_document::payer(db, voulue.facture.numero, part);
+            facture = regles_documents::lire_entete(db, voulue.facture.numero);
         }
-        const double nouveau = arrondi(applique + total, 2);
-        db.update("reglements",
-                  {{"montant_applique", nouveau},
-                   {"montant_disponible", arrondi(std::max(0.0, montant - nouveau), 2)},
-                   {"statut", statut_pour(montant, nouveau)},
-                   {"date_modification", instant}},
-                  "id = ?", {reglement["id"]});
+        Row changes = colonnes(db, montant, applique + total);
+        changes.mettre("statut", statut_pour(montant, changes.reel("montant_applique")));
+        db.update("reglements", changes, "id = ?", {reglement["id"]});
         return arrondi(total, 2);
     });
 }
@@ -130,26 +130,8 @@ void retirer(DatabaseWorker& db, std::string_view reglement_numero) {
     const auto affectations = db.table("affectations_reglements").where("reglement_numero", "=", reglement_numero).get();
     std::vector<std::string> numeros;
     for (const Row& a : affectations) numeros.push_back(a.texte("document_numero"));
-    const auto factures = tenir_factures(db, numeros);
-    const std::string instant = db.maintenant_serveur();
-    for (const Row& a : affectations) {
-        const Row& facture = factures.at(a.texte("document_numero"));
-        const double part = a.reel("montant_affecte");
-        const double regle = arrondi(std::max(0.0, facture.reel("montant_regle") - part), 4);
-        // An invoice can have been paid more than it owed.
-        const double restant =
-            arrondi(std::min(facture.reel("montant_restant") + part, std::max(0.0, facture.reel("total_ttc") - regle)), 4);
-        const std::string statut = facture.texte("statut");
-        db.update("entetes_documents",
-                  {{"montant_regle", regle},
-                   {"montant_restant", restant},
-                   {"statut", statut == "ANNULE"                ? "ANNULE"
-                              : regle <= 0.005                  ? "VALIDE"
-                              : reste_a_payer::net(restant) > 0 ? "PARTIEL"
-                                                                : "REGLE"},
-                   {"date_modification", instant}},
-                  "id = ?", {facture["id"]});
-    }
+    tenir_factures(db, numeros);
+    for (const Row& a : affectations) fin_document::payer(db, a["document_numero"].vue(), -a.reel("montant_affecte"));
     db.delete_from("affectations_reglements", "reglement_numero = ?", {reglement_numero});
 }
 
@@ -157,13 +139,10 @@ void liberer(DatabaseWorker& db, std::string_view document_numero) {
     for (const Row& a :
          db.table("affectations_reglements").where("document_numero", "=", document_numero).order_by("reglement_numero").get()) {
         const Row reglement = tenir(db, a["reglement_numero"].vue());
-        const double montant = reglement.reel("montant"),
-                     applique = arrondi(std::max(0.0, reglement.reel("montant_applique") - a.reel("montant_affecte")), 2);
-        Row changes = {{"montant_applique", applique},
-                       {"montant_disponible", arrondi(std::max(0.0, montant - applique), 2)},
-                       {"date_modification", db.maintenant_serveur()}};
+        const double montant = reglement.reel("montant");
+        Row changes = colonnes(db, montant, std::max(0.0, reglement.reel("montant_applique") - a.reel("montant_affecte")));
         if (reglement.texte("statut") != "ANNULE" && reglement.texte("statut") != "REFUSE")
-            changes.mettre("statut", statut_pour(montant, applique));
+            changes.mettre("statut", statut_pour(montant, changes.reel("montant_applique")));
         db.update("reglements", changes, "id = ?", {reglement["id"]});
     }
     db.delete_from("affectations_reglements", "document_numero = ?", {document_numero});

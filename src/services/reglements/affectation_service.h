@@ -10,15 +10,15 @@
 
 namespace affectation_service {
 
-inline constexpr double EPS = 0.01;  // parts and remainders that small are left aside
-
 struct Facture {
     std::int64_t id = 0;
     std::string numero, date_document;
     double total_ttc = 0, montant_regle = 0, montant_restant = 0;
 };
-/// What a party has to pay or is to be paid, "CLIENT" or "FOURNISSEUR", the oldest first. Other families owe no invoice.
-std::vector<Facture> factures_non_soldees(DatabaseWorker& db, std::string_view tiers_type, std::int64_t tiers_id);
+/// What a party has to pay or is to be paid, "CLIENT" or "FOURNISSEUR", the oldest first; with `a_rendre`, the credit notes and
+/// returns that are still to be given back. Other families owe no invoice.
+std::vector<Facture> factures_non_soldees(DatabaseWorker& db, std::string_view tiers_type, std::int64_t tiers_id,
+                                          bool a_rendre = false);
 
 struct Part {
     Facture facture;
@@ -28,11 +28,9 @@ using Plan = std::vector<Part>;
 /// Each invoice up to what remains due on it, in the order given. What is left belongs to nobody.
 Plan repartir_fifo(double montant, const std::vector<Facture>& factures);
 
-/// Writes the plan and gives what it shared out; joins the block of the caller. An invoice that another station has paid
-/// meanwhile takes no more than it still owes, unless `au_dela`: the payer meant to give too much. Refuses more than what is
-/// available on the payment. `jour` is today when empty.
-double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan plan, std::string_view jour = {},
-                 bool au_dela = false);
+/// Writes the plan and gives what it shared out; joins the block of the caller. An invoice takes no more than it still owes: the
+/// rest stays available on the payment. Refuses more than what is available there. `jour` is today when empty.
+double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan plan, std::string_view jour = {});
 /// Takes back all that the payment settled: its invoices are due again. In the block that cancels or deletes it.
 void retirer(DatabaseWorker& db, std::string_view reglement_numero);
 

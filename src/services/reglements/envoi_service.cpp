@@ -129,11 +129,8 @@ std::string sujet(const std::string& texte) {
 /// unpaid.
 std::string est_echue(const Echues& echues, Params& params, const std::string& type = "e.type_document") {
     params.push_back(echues.aujourdhui.empty() ? aujourdhui() : echues.aujourdhui);
-    return " " + type +
-           " = 'FACTURE_VENTE' AND e.statut IN ('VALIDE', 'PARTIEL', 'EMIS') AND e.deleted = 0"
-           " AND " +
-           reste_a_payer::condition("e") + " AND COALESCE(e.date_echeance, e.date_document) < ? AND " +
-           perimetre_ventes::clause_perimetre(echues.perimetre, "e");
+    return " " + type + " = 'FACTURE_VENTE' AND " + reste_a_payer::condition("e") +
+           " AND COALESCE(e.date_echeance, e.date_document) < ? AND " + perimetre_ventes::clause_perimetre(echues.perimetre, "e");
 }
 
 }  // namespace
@@ -186,7 +183,7 @@ Message message_document(DatabaseWorker& db, std::string_view numero) {
     if (!piece) throw EnvoiError(tr("Document « {numero} » introuvable.", {{"numero", numero}}));
     const std::string type = piece->texte("type_document");
     const std::string nom = db.fetch_scalar("SELECT libelle FROM types_documents WHERE code = ?", {type}).texte();
-    const std::string libelle = nom.empty() ? type : tr(nom), statut = piece->texte("statut");
+    const std::string libelle = nom.empty() ? type : tr(nom);
 
     std::vector<std::string> lignes = {
         tr("Veuillez trouver ci-joint : {libelle} n° {numero} du {date}, d'un montant de {montant}.",
@@ -194,8 +191,7 @@ Message message_document(DatabaseWorker& db, std::string_view numero) {
             {"numero", numero},
             {"date", fmt_date(piece->texte("date_document"))},
             {"montant", montant(db, piece->reel("total_ttc"))}})};
-    if (type == "FACTURE_VENTE" && piece->reel("montant_restant") > 0 &&
-        (statut == "VALIDE" || statut == "PARTIEL" || statut == "EMIS")) {
+    if (type == "FACTURE_VENTE" && reste_a_payer::compte(*piece) && reste_a_payer::de(*piece) > 0) {
         const std::string restant = montant(db, piece->reel("montant_restant"));
         lignes.push_back(piece->est_vide("date_echeance")
                              ? tr("Reste à payer : {montant}.", {{"montant", restant}})

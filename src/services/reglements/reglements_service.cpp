@@ -4,6 +4,7 @@
 #include "base/refus.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/devise.h"
 #include "modules/documents_model.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
@@ -45,7 +46,7 @@ Row mode(DatabaseWorker& db, std::string_view code) {
 }
 
 std::vector<Facture> factures_dues(DatabaseWorker& db, const Flux& flux, std::int64_t tiers_id) {
-    return affectation_service::factures_non_soldees(db, flux.tiers_type, tiers_id);
+    return affectation_service::factures_non_soldees(db, flux.tiers_type, tiers_id, !flux.garde_disponible);
 }
 
 namespace {
@@ -62,10 +63,8 @@ std::string texte_court(std::string_view texte, std::size_t longueur, const std:
     return std::string(propre);
 }
 
-/// Amounts are paid as the company counts them, but an invoice is settled to its last centime.
-double montant_paye(DatabaseWorker& db, double demande, const Facture* facture) {
-    if (facture && std::abs(demande - facture->montant_restant) <= 0.005) return facture->montant_restant;
-    const double montant = std::isfinite(demande) ? arrondi(demande, societe_model::decimales_montant(db)) : 0;
+double montant_paye(const Devise& devise, double demande) {
+    const double montant = std::isfinite(demande) ? devise.arrondir(demande) : 0;
     if (montant <= 0) throw Refus::saisie(tr("Le montant doit être supérieur à zéro."), "montant", "positif");
     return montant;
 }
@@ -78,7 +77,8 @@ Reglement preparer(DatabaseWorker& db, const Flux& flux, const Demande& demande)
     const auto nommee = std::ranges::find(dues, demande.facture_numero, &Facture::numero);
     const Facture* facture = nommee == dues.end() ? nullptr : &*nommee;
 
-    const double montant = montant_paye(db, demande.montant, facture);
+    const Devise devise(db);
+    const double montant = montant_paye(devise, demande.montant);
     const std::string note = texte_court(demande.note, 2000, tr("La note est trop longue."), "note");
     const std::string reference = texte_court(demande.reference, 100, tr("La référence est trop longue."), "reference");
     const std::string aujourdhui = db.maintenant_serveur().substr(0, 10);
@@ -90,7 +90,7 @@ Reglement preparer(DatabaseWorker& db, const Flux& flux, const Demande& demande)
         plan = affectation_service::repartir_fifo(montant, dues);
     } else {
         if (!facture) throw Refus(tr("La facture {numero} ne doit plus rien.", {{"numero", demande.facture_numero}}));
-        if (montant > facture->montant_restant + 0.005)
+        if (devise.depasse(montant, facture->montant_restant))
             throw Refus::saisie(tr("Il ne reste que {restant} à payer sur cette vente.",
                                    {{"restant", nombre_en_texte(facture->montant_restant)}}),
                                 "montant", "trop");
@@ -106,7 +106,6 @@ Reglement preparer(DatabaseWorker& db, const Flux& flux, const Demande& demande)
                         {"mode_paiement_code", portefeuille["code"]},
                         {"reference_paiement", demande.reference_paiement.empty() ? reference : demande.reference_paiement},
                         {"montant", montant},
-                        {"montant_applique", flux.garde_disponible ? 0 : montant},
                         {"notes", !note.empty() ? note
                                   : entree      ? tr("Paiement de {nom}", {{"nom", nom}})
                                                 : tr("Paiement à {nom}", {{"nom", nom}})}},
@@ -124,13 +123,13 @@ std::string regler(DatabaseWorker& db, const Flux& flux, const Demande& demande)
     return numero;
 }
 
-std::string enregistrer(DatabaseWorker& db, Row reglement, const Plan& plan, bool au_dela) {
+std::string enregistrer(DatabaseWorker& db, Row reglement, const Plan& plan) {
     exiger_droit(RESSOURCE, "CREATE");
     const std::string type = reglement.texte("type_reglement"), sens = reglements_model::sens_naturel(type);
     const std::string numero = reserver(db, sens.empty() ? reglement.texte("sens") : sens);
     db.bloc([&] {
         ecrire(db, reglement.mettre("numero", numero));
-        affectation_service::appliquer(db, numero, plan, reglement.texte("date_reglement"), au_dela);
+        affectation_service::appliquer(db, numero, plan, reglement.texte("date_reglement"));
     });
     action("Règlement %s : %s %s (%s)", {numero, type, nombre_en_texte(reglement.reel("montant")), reglement["tiers_nom"]});
     conclure(db, numero);
@@ -181,12 +180,16 @@ void regler_dans_le_bloc(DatabaseWorker& db, const Flux& flux, const std::string
     Reglement reglement = preparer(db, flux, demande);
     ecrire(db, reglement.valeurs.mettre("numero", numero));
     affectation_service::appliquer(db, numero, std::move(reglement.plan), reglement.valeurs.texte("date_reglement"));
+    if (!flux.garde_disponible)  // it settles nothing later
+        db.update("reglements",
+                  {{"montant_applique", reglement.valeurs["montant"]}, {"montant_disponible", 0}, {"statut", "AFFECTE"}},
+                  "numero = ?", {numero});
 }
 
 void solder_dans_le_bloc(DatabaseWorker& db, const Row& entete, const std::string& numero, const std::string& mode_code) {
     const bool vente = entete.texte("sens") == nom_sens(Sens::VENTE);
     const Flux& flux = vente ? ENCAISSEMENT : DECAISSEMENT;
-    const double montant = entete.reel("montant_restant");
+    const double montant = Devise(db).arrondir(entete.reel("montant_restant"));
     ecrire(db, {{"numero", numero},
                 {"type_reglement", flux.type},
                 {"tiers_type", flux.tiers_type},

@@ -27,12 +27,13 @@ void exiger_droit(std::string_view ressource, Permission permission);
 
 struct Flux {
     const char *type, *tiers_type;
-    bool affecte;           // settles what the party owes, the oldest invoice first
+    bool affecte;           // settles what the party owes, the oldest invoice first; a refund, what we owe it back
     bool garde_disponible;  // what settles nothing stays available; else it is used up
 };
 inline constexpr Flux ENCAISSEMENT{"ENCAISSEMENT_CLIENT", "CLIENT", true, true},
     DECAISSEMENT{"PAIEMENT_FOURNISSEUR", "FOURNISSEUR", true, true}, AVANCE{"AVANCE_CLIENT", "CLIENT", false, true},
-    REMBOURSEMENT{"REMBOURSEMENT_CLIENT", "CLIENT", false, false};
+    REMBOURSEMENT{"REMBOURSEMENT_CLIENT", "CLIENT", true, false},
+    REMBOURSEMENT_FOU{"REMBOURSEMENT_FOU", "FOURNISSEUR", true, false};
 
 struct Demande {
     std::string tiers_code;
@@ -48,8 +49,7 @@ struct Demande {
 std::string regler(DatabaseWorker& db, const Flux& flux, const Demande& demande);
 
 /// The same for who chose with the user what the payment settles: the columns of `reglements` without a number, and the plan.
-/// `au_dela` as for `appliquer`.
-std::string enregistrer(DatabaseWorker& db, Row reglement, const affectation_service::Plan& plan, bool au_dela = false);
+std::string enregistrer(DatabaseWorker& db, Row reglement, const affectation_service::Plan& plan);
 
 /// Cancels a payment, whatever its type: what it settled is due again, cash goes back where it came from. `flux` refuses
 /// those of another type.

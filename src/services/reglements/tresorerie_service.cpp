@@ -4,6 +4,7 @@
 #include "base/refus.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/devise.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
 #include "services/articles/generateur_codes.h"
@@ -190,7 +191,7 @@ std::string solde_de_depart(DatabaseWorker& db, std::string_view mode_code, doub
 }
 
 void exiger_solde(const Portefeuille& portefeuille, double montant) {
-    if (montant > portefeuille.solde + 0.005)
+    if (montant > portefeuille.solde + DEMI_CENTIME)
         throw Refus(tr("Il n'y a que {solde} dans « {libelle} ».",
                        {{"solde", milliers(nombre_en_texte(portefeuille.solde, 0))}, {"libelle", portefeuille.libelle}}));
 }

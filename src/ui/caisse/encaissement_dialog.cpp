@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "modules/devise.h"
 #include "ui/caisse/liste_tactile.h"
 #include "utils/langues.h"
 
@@ -11,7 +12,6 @@ using tactile::Bouton;
 using tactile::Genre;
 using ui::C;
 
-static constexpr double RIEN = 0.005;  // less than any coin
 static constexpr double RENDU_ENORME = 100'000;
 
 std::vector<double> montants_rapides(double reste) {
@@ -141,14 +141,14 @@ void EncaissementDialog::montrer() {
     }
     recu_->remplir(std::move(rangees));
     const double du = reste();
-    solde_libelle_->SetLabel(du > RIEN ? "Reste à payer" : "À rendre");
-    solde_->SetForegroundColour(du > RIEN ? C::DANGER_TEXT : C::SUCCESS_TEXT);
+    solde_libelle_->SetLabel(du > DEMI_CENTIME ? "Reste à payer" : "À rendre");
+    solde_->SetForegroundColour(du > DEMI_CENTIME ? C::DANGER_TEXT : C::SUCCESS_TEXT);
     solde_->SetLabelText(montants_.avec_devise(std::abs(du)));
 }
 
 void EncaissementDialog::valider() {
-    if (reste() > RIEN) ajouter(pave()->valeur().value_or(0));
-    if (reste() > RIEN)
+    if (reste() > DEMI_CENTIME) ajouter(pave()->valeur().value_or(0));
+    if (reste() > DEMI_CENTIME)
         wxBell();
     else
         EndModal(wxID_OK);

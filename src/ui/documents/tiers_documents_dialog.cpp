@@ -31,14 +31,19 @@ constexpr Cellule OBJET{[](const Row& piece, std::string_view colonne) {
 constexpr Cellule TYPE{[](const Row& piece, std::string_view) { return piece.texte("type_libelle"); }};
 
 struct Etat {
-    const char *libelle, *condition;
+    const char* libelle;
+    std::string condition;
 };
-constexpr Etat ETATS[] = {
-    {"Tous", ""},
-    {"Réglé", "montant_restant <= 0.01"},
-    {"Partiel", "montant_regle > 0 AND montant_restant > 0.01"},
-    {"Impayé", "montant_regle <= 0 AND montant_restant > 0.01"},
-};
+const std::vector<Etat>& etats_payables() {
+    static const std::string payable = " AND type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1)",
+                             du = reste_a_payer::condition() + payable;
+    static const std::vector<Etat> etats = {
+        {"Tous", ""},
+        {"Réglé", reste_a_payer::comptes() + payable + " AND NOT (" + reste_a_payer::condition() + ")"},
+        {"Partiel", du + " AND montant_restant < total_ttc"},
+        {"Impayé", du + " AND montant_restant >= total_ttc"}};
+    return etats;
+}
 
 std::string montant(double x) {
     return milliers(nombre_en_texte(x, 0)) + " FCFA";
@@ -46,7 +51,7 @@ std::string montant(double x) {
 
 /// Credit notes and returns count negative, as in the account.
 std::string somme(const char* colonne, const char* nom) {
-    return "sum(" + documents_model::montant_signe(colonne) + ") AS " + nom;
+    return "sum(" + reste_a_payer::signe(colonne) + ") AS " + nom;
 }
 
 class PiecesTiers : public BaseCrudPanel {
@@ -96,7 +101,7 @@ protected:
         type_ = choix("Tous types", "type_document", "types_documents", 170, codes_types_);
         statut_ = choix("Tous statuts", "statut", "statuts_documents", 130, codes_statuts_);
         ui::Entrees etats;
-        for (const Etat& etat : ETATS) etats.emplace_back(etat.libelle);
+        for (const Etat& etat : etats_payables()) etats.emplace_back(etat.libelle);
         etat_ = barre.add_choice(etats, rechercher, 95);
         barre.add_label("Du");
         du_ = barre.add_date_picker(rechercher, 135);
@@ -110,7 +115,8 @@ protected:
         };
         egal("type_document", codes_types_[static_cast<std::size_t>(type_->GetSelection())]);
         egal("statut", codes_statuts_[static_cast<std::size_t>(statut_->GetSelection())]);
-        if (const char* condition = ETATS[etat_->GetSelection()].condition; *condition) recherche.et(condition);
+        if (const auto& etat = etats_payables()[static_cast<std::size_t>(etat_->GetSelection())]; !etat.condition.empty())
+            recherche.et(etat.condition);
         if (const std::string du = du_->valeur(); !du.empty()) recherche.et("date_document >= ?", {du});
         // A stored day may carry its hour.
         if (const std::string au = au_->valeur(); !au.empty())
@@ -130,7 +136,8 @@ protected:
     }
 
     std::string libelle_total(std::int64_t n) override {
-        totaux_ = modeles::calculer(db_, def_.modele, recherche(), somme("total_ht", "ht") + ", " + somme("total_ttc", "ttc")).front();
+        totaux_ =
+            modeles::calculer(db_, def_.modele, recherche(), somme("total_ht", "ht") + ", " + somme("total_ttc", "ttc")).front();
         if (sur_totaux) sur_totaux(totaux_.reel("ht"), totaux_.reel("ttc"));
         return tr("{n} document(s)", {{"n", n}});
     }

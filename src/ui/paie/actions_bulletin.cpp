@@ -1,6 +1,7 @@
 #include "ui/paie/actions_bulletin.h"
 
 #include "base/dates.h"
+#include "modules/devise.h"
 #include "services/paie/bulletins_service.h"
 #include "ui/outils/refus.h"
 #include "ui/outils/widgets.h"
@@ -8,7 +9,6 @@
 
 using bulletins_service::Du;
 using paie_service::francs;
-using versements_service::EPS_MONTANT;
 
 static constexpr const char* PAIEMENT = "Paiement automatique";
 
@@ -36,8 +36,8 @@ bool confirmer(wxWindow* parent, DatabaseWorker& db, const std::string& numero, 
     ligne("Bulletin", numero);
     ligne("Salaire net du bulletin", francs(du.net));
     ligne("Avances perçues sur la période", francs(du.avances.percues));
-    if (du.avances.deja_deduite > EPS_MONTANT) ligne("  dont déjà déduites du net", francs(du.avances.deja_deduite));
-    if (du.autres_versements() > EPS_MONTANT) ligne("Autres versements sur ce bulletin", francs(du.autres_versements()));
+    if (du.avances.deja_deduite > DEMI_CENTIME) ligne("  dont déjà déduites du net", francs(du.avances.deja_deduite));
+    if (du.autres_versements() > DEMI_CENTIME) ligne("Autres versements sur ce bulletin", francs(du.autres_versements()));
     pile->Add(new ui::Divider(corps), 0, wxEXPAND | wxBOTTOM, corps->FromDIP(ui::ECART));
     ligne("Montant à payer", francs(du.a_payer()), 16);
     const Value mode = db.fetch_scalar("SELECT libelle FROM modes_paiement WHERE code = ?", {du.mode});
@@ -58,7 +58,7 @@ void solder_par_avances(wxWindow* parent, DatabaseWorker& db, const std::string&
     const int imputees = bulletins_service::solder_par_avances(db, numero);
     std::string detail = tr("Salaire net {net} — avances perçues sur la période {percues}.",
                             {{"net", francs(du.net)}, {"percues", francs(du.avances.percues)}});
-    if (const double exces = -du.a_payer(); exces > EPS_MONTANT)
+    if (const double exces = -du.a_payer(); exces > DEMI_CENTIME)
         detail += "\n" + tr("Les avances dépassent le net de {excedent} : ce trop-perçu reste à régulariser sur une période "
                             "suivante.",
                             {{"excedent", francs(exces)}});
@@ -79,12 +79,12 @@ std::string proposer_paiement(wxWindow* parent, DatabaseWorker& db, const Row& b
             solder_par_avances(parent, db, numero, du);
             return {};
         }
-        if (du.a_payer() <= EPS_MONTANT) {
+        if (du.a_payer() <= DEMI_CENTIME) {
             ui::messageBox(
                 tr("Aucun paiement à générer pour {numero}.", {{"numero", numero}}) + "\n\n" +
-                    (du.deja_verse > EPS_MONTANT ? tr("Salaire net {net} — déjà versé sur la période {verse}.",
-                                                      {{"net", francs(du.net)}, {"verse", francs(du.deja_verse)}})
-                                                 : tr("Le salaire net de ce bulletin est de {net}.", {{"net", francs(du.net)}})),
+                    (du.deja_verse > DEMI_CENTIME ? tr("Salaire net {net} — déjà versé sur la période {verse}.",
+                                                       {{"net", francs(du.net)}, {"verse", francs(du.deja_verse)}})
+                                                  : tr("Le salaire net de ce bulletin est de {net}.", {{"net", francs(du.net)}})),
                 PAIEMENT, wxOK | wxICON_INFORMATION, parent);
             return {};
         }

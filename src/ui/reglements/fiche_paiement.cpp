@@ -4,6 +4,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/devise.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
 #include "modules/societe_model.h"
@@ -301,7 +302,7 @@ void FichePaiement::choisir_bulletin() {
     }
     const Bulletin* b = bulletin();
     solde_->SetLabelText(!b ? ""
-                         : b->deja_verse > versements_service::EPS_MONTANT
+                         : b->deja_verse > DEMI_CENTIME
                              ? tr("Salaire net {net} — déjà versé sur la période {verse} — solde dû {solde}",
                                   {{"net", argent(b->net)}, {"verse", argent(b->deja_verse)}, {"solde", argent(b->solde())}})
                              : tr("Solde dû sur ce bulletin : {solde}", {{"solde", argent(b->solde())}}));

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "db/query_builder.h"
+#include "modules/devise.h"
 #include "services/reglements/reglements_service.h"
 #include "ui/outils/cartes.h"
 #include "ui/outils/ecran.h"
@@ -108,7 +109,7 @@ std::optional<ReglementFournisseurDialog::Repartition> ReglementFournisseurDialo
     for (const Facture& f : cochees) soldees.push_back({f, f.montant_restant});
     const double solde = ListeFactures::du(cochees);
     if (cochees.empty()) return Repartition{montant, {}};
-    if (std::abs(montant - solde) <= EPS) return Repartition{solde, soldees};
+    if (Devise(db_).egal(montant, solde)) return Repartition{montant, soldees};
     if (montant < solde) return Repartition{montant, repartir_fifo(montant, cochees)};
     return repartir_exces(montant, soldees, solde);
 }

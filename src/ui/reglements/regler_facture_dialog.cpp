@@ -1,7 +1,10 @@
 #include "ui/reglements/regler_facture_dialog.h"
 
 #include "base/nombres.h"
+#include "modules/devise.h"
 #include "modules/documents_model.h"
+#include "modules/reglements_model.h"
+#include "modules/reste_a_payer.h"
 #include "services/documents/regles_documents.h"
 #include "services/reglements/reglements_service.h"
 #include "ui/documents/montants_affiches.h"
@@ -23,8 +26,12 @@ bool est_vente(const Row& facture) {
     return facture.texte("sens") == nom_sens(Sens::VENTE);
 }
 
+/// A credit note is paid by a refund.
 const reglements_service::Flux& flux(const Row& facture) {
-    return est_vente(facture) ? reglements_service::ENCAISSEMENT : reglements_service::DECAISSEMENT;
+    using namespace reglements_service;
+    if (reste_a_payer::rend_l_argent(facture.texte("type_document")))
+        return est_vente(facture) ? REMBOURSEMENT : REMBOURSEMENT_FOU;
+    return est_vente(facture) ? ENCAISSEMENT : DECAISSEMENT;
 }
 
 std::vector<ui::Indicateur> figures(const Row& facture) {
@@ -59,7 +66,7 @@ ReglerFactureDialog::ReglerFactureDialog(wxWindow* parent, DatabaseWorker& db, c
     corps->SetSizer(pile);
 
     composer(new ui::Entete(this, tr("Règlement — {numero}", {{"numero", facture["numero"]}}),
-                            est_vente(facture) ? "Encaissement client" : "Paiement fournisseur"),
+                            reglements_model::libelle_type(flux(facture).type)),
              corps,
              {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}),
               new ui::Button(this, "✓  Valider le règlement", {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE})});
@@ -86,13 +93,12 @@ void ReglerFactureDialog::montrer_solde() {
 void ReglerFactureDialog::valider() {
     etat_->SetLabelText(saisie_->refus());
     if (!etat_->GetLabelText().empty()) return;
-    double montant = saisie_->montant();
-    if (std::abs(montant - restant_) <= 0.005) montant = restant_;  // to the last centime
-    const bool trop = montant > restant_ + 0.005;
+    const double montant = saisie_->montant();
     const auto ecrit = [](double valeur) { return milliers(nombre_en_texte(valeur, 2)); };
-    if (trop && ui::messageBox(tr("Le montant saisi ({montant}) dépasse le restant dû ({restant}).\n\nContinuer quand même ?",
-                                  {{"montant", ecrit(montant)}, {"restant", ecrit(restant_)}}),
-                               "Montant supérieur au restant", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
+    if (Devise(db_).depasse(montant, restant_) &&
+        ui::messageBox(tr("Le montant saisi ({montant}) dépasse le restant dû ({restant}).\n\nContinuer quand même ?",
+                          {{"montant", ecrit(montant)}, {"restant", ecrit(restant_)}}),
+                       "Montant supérieur au restant", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
         return;
     Row reglement = saisie_->valeurs();
     reglement.completer({{"montant", montant},
@@ -101,7 +107,7 @@ void ReglerFactureDialog::valider() {
                          {"tiers_id", facture_["tiers_id"]},
                          {"tiers_nom", facture_["tiers_nom"]}});
     try {
-        numero_ = reglements_service::enregistrer(db_, reglement, {{{.numero = facture_.texte("numero")}, montant}}, trop);
+        numero_ = reglements_service::enregistrer(db_, reglement, {{{.numero = facture_.texte("numero")}, montant}});
         EndModal(wxID_OK);
     } catch (const std::exception& e) {
         etat_->SetLabelText(tr("✗ Erreur : {message}", {{"message", e.what()}}));

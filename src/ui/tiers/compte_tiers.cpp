@@ -143,7 +143,7 @@ BandeauDu::BandeauDu(wxWindow* parent, tiers_model::Type type) : ui::Panel(paren
     SetSizer(rangee);
 }
 
-void BandeauDu::montrer(const tiers_model::Du& du) {
+void BandeauDu::montrer(const dettes::Du& du) {
     const bool client = type_ == CLIENT;
     const ChampsTr champs = {{"montant", francs(std::abs(du.montant))}, {"date", fmt_date(du.depuis)}};
     std::string phrase, detail;

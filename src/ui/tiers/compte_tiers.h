@@ -2,7 +2,7 @@
 // What was done with a client or a supplier in figures, each with the documents behind it; and, above all pages of his sheet,
 // what is still to be paid and since when.
 
-#include "modules/tiers_model.h"
+#include "modules/dettes.h"
 #include "ui/outils/cartes.h"
 
 class CompteTiers : public ui::Panel {
@@ -39,7 +39,7 @@ private:
 class BandeauDu : public ui::Panel {
 public:
     BandeauDu(wxWindow* parent, tiers_model::Type type);
-    void montrer(const tiers_model::Du& du);
+    void montrer(const dettes::Du& du);
 
 private:
     const tiers_model::Type type_;

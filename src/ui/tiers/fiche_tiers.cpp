@@ -208,7 +208,7 @@ void FicheTiers::fiche_changee() {
 /// What can't be read leaves the figures as they were: the record itself can still be used.
 void FicheTiers::lire_compte() {
     if (fiche().est_nouveau()) return;
-    if (bandeau_) sans_echec("ui.tiers.fiche_tiers", [this] { bandeau_->montrer(tiers_model::du(db(), type_, fiche().cle())); });
+    if (bandeau_) sans_echec("ui.tiers.fiche_tiers", [this] { bandeau_->montrer(dettes::de(db(), type_, fiche().cle())); });
     lire_encours();
     const std::string nom = fiche().texte("raison_sociale");
     if (compte_) compte_->set_tiers(fiche().cle(), nom.empty() ? fiche().display_label() : nom);
@@ -218,7 +218,7 @@ void FicheTiers::lire_compte() {
 void FicheTiers::lire_encours() {
     if (fiche().est_nouveau() || !commercial_) return;
     sans_echec("ui.tiers.fiche_tiers",
-               [this] { champ("encours_actuel").remplir(tiers_model::compte(db(), type_, fiche().cle()).solde().total); });
+               [this] { champ("encours_actuel").remplir(dettes::de(db(), type_, fiche().cle()).montant); });
 }
 
 FicheClient::FicheClient(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours)

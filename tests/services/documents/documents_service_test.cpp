@@ -138,7 +138,7 @@ TEST_P(VieDesDocuments, valider) {
     article("RIZ", 1000, 10);
     const std::string facture = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 2}}});
     option("vente_credit_interdite", 1);
-    EXPECT_THAT(refus([&] { valider(db, facture); }), HasSubstr("Solde restant dû : 2 360\n"));
+    EXPECT_THAT(refus([&] { valider(db, facture); }), HasSubstr("Solde restant dû : 2 360"));
     EXPECT_EQ(entete(facture).texte("statut"), "SAISI");
 
     option("generation_auto_paiement_vente", 1);

@@ -61,7 +61,7 @@ TEST_P(Versements, chaque_paiement_compte_pour_ce_que_disent_ses_notes) {
 
 TEST_P(Versements, plus_que_ce_qui_est_du_va_ailleurs) {
     const Bulletin sept = bulletins_non_soldes(db, "E1").back();
-    EXPECT_EQ(controle_versement::bulletin(db, "E1", sept, 205500.005).genre, Controle::PASSE);
+    EXPECT_EQ(controle_versement::bulletin(db, "E1", sept, 205500.004).genre, Controle::PASSE);
     const Controle trop = controle_versement::bulletin(db, "E1", sept, 255500);
     EXPECT_EQ(trop.genre, Controle::BULLETIN_DEPASSE);
     EXPECT_EQ(trop.exces, 50000);

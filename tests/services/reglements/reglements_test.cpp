@@ -100,25 +100,16 @@ TEST_P(Paiements, les_plus_anciennes_d_abord_et_le_reste_est_disponible) {
     verifier_la_base();
 }
 
-TEST_P(Paiements, une_facture_se_solde_au_dernier_centime) {
+TEST_P(Paiements, une_facture_nommee_ne_prend_que_ce_qu_elle_doit) {
     const std::string f = facture(1192.5);
     const Demande tout{.tiers_code = "BINTA", .montant = 1192.5, .mode_code = "ESP", .facture_numero = f};
     Demande trop = tout;
     trop.montant = 1234567;
     EXPECT_EQ(refus([&] { regler(db, ENCAISSEMENT, trop); }),
               "SAISIE 400 : Il ne reste que 1192.5 à payer sur cette vente. [montant trop]");
-    EXPECT_EQ(etat(regler(db, ENCAISSEMENT, tout)), "AFFECTE 1192.5/0");
-    EXPECT_EQ(etat(f), "REGLE 1192.5/0");
+    EXPECT_EQ(etat(regler(db, ENCAISSEMENT, tout)), "AFFECTE 1192/0");
+    EXPECT_EQ(etat(f), "REGLE 1192/0");
     EXPECT_EQ(refus([&] { regler(db, ENCAISSEMENT, tout); }), "REFUS_METIER 422 : La facture " + f + " ne doit plus rien.");
-
-    const std::string f2 = facture(100.5);
-    Demande partie = tout;
-    partie.facture_numero = f2;
-    partie.montant = 100;
-    regler(db, ENCAISSEMENT, partie);
-    partie.montant = 0.5;
-    regler(db, ENCAISSEMENT, partie);
-    EXPECT_EQ(etat(f2), "REGLE 100.5/0");
 }
 
 TEST_P(Paiements, ce_qui_est_refuse_n_ecrit_rien_et_ne_prend_pas_de_numero) {
@@ -175,11 +166,12 @@ TEST_P(Paiements, un_cheque_refuse_rend_la_dette) {
     verifier_la_base();
 }
 
-TEST_P(Paiements, une_facture_payee_de_trop_ne_doit_que_son_total_une_fois_le_paiement_annule) {
+TEST_P(Paiements, ce_qui_depasse_la_facture_reste_disponible) {
     const std::string f = facture(1000);
     ecrire(db, {{"numero", "R1"}, {"type_reglement", "ENCAISSEMENT_CLIENT"}, {"mode_paiement_code", "CHQ"}, {"montant", 1500}});
-    affectation_service::appliquer(db, "R1", {{{.numero = f}, 1500}}, "", true);
-    EXPECT_EQ(etat(f), "REGLE 1500/0");
+    EXPECT_EQ(affectation_service::appliquer(db, "R1", {{{.numero = f}, 1500}}), 1000);
+    EXPECT_EQ(etat(f), "REGLE 1000/0");
+    EXPECT_EQ(etat("R1"), "PARTIELLEMENT_AFFECTE 1000/500");
     annuler(db, "R1", "Trop perçu");
     EXPECT_EQ(etat(f), "VALIDE 0/1000");
 }

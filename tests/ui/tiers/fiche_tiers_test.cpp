@@ -164,7 +164,7 @@ TEST_F(FichesTiers, le_client_suivant_montre_ses_propres_chiffres) {
 
 TEST_F(FichesTiers, ses_documents_se_filtrent_par_ce_qui_reste_a_payer) {
     factures(4, aujourdhui());
-    db.execute("UPDATE entetes_documents SET montant_restant = 0.01 WHERE numero = 'F0'");
+    db.execute("UPDATE entetes_documents SET montant_restant = 0.004 WHERE numero = 'F0'");
     db.execute("UPDATE entetes_documents SET montant_restant = 400, montant_regle = 600 WHERE numero = 'F1'");
     db.execute("UPDATE entetes_documents SET type_document = 'AVOIR_FINANCIER' WHERE numero = 'F3'");
     ouvrir([&](Client& fiche) {

@@ -1,0 +1,102 @@
+#include "modules/dettes.h"
+
+#include "base/dates.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "modules/devise.h"
+#include "modules/documents_model.h"
+#include "modules/reglements_model.h"
+#include "modules/reste_a_payer.h"
+
+#include <cmath>
+
+namespace dettes {
+
+namespace {
+
+/// Their documents that still owe something, as a condition on `d`.
+tiers_model::Selection dues(tiers_model::Type type, const std::string& qui, const Params& tiers) {
+    tiers_model::Selection s{"d.tiers_type = ?" + qui + " AND d.sens = ? AND " + reste_a_payer::condition("d") +
+                                 " AND d.type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1)",
+                             {tiers_model::nom(type)}};
+    s.valeurs.insert(s.valeurs.end(), tiers.begin(), tiers.end());
+    s.valeurs.emplace_back(nom_sens(type == tiers_model::CLIENT ? Sens::VENTE : Sens::ACHAT));
+    return s;
+}
+
+/// What their payments have left to settle, less what refunds gave back on no document: rows of `tiers_id` and `avance`.
+std::vector<Row> avances(DatabaseWorker& db, tiers_model::Type type, const std::string& qui, const Params& tiers) {
+    const char* sens = type == tiers_model::CLIENT ? reglements_model::SENS_ENTREE : reglements_model::SENS_SORTIE;
+    Params valeurs{sens, tiers_model::nom(type)};
+    valeurs.insert(valeurs.end(), tiers.begin(), tiers.end());
+    valeurs.emplace_back(sens);
+    // Payments shared out whole, nearly all of them, have nothing left to give.
+    return db.fetch_all(
+        "SELECT d.tiers_id, SUM(CASE WHEN d.sens = ? THEN d.montant_disponible ELSE COALESCE((SELECT SUM(a.montant_affecte)"
+        " FROM affectations_reglements a WHERE a.reglement_numero = d.numero), 0) - d.montant END) AS avance FROM reglements d"
+        " WHERE d.tiers_type = ?" +
+            qui + " AND d.statut NOT IN ('ANNULE', 'REFUSE') AND NOT (d.sens = ? AND d.statut = 'AFFECTE') GROUP BY d.tiers_id",
+        valeurs);
+}
+
+constexpr const char* ECHEANCE = "COALESCE(d.date_echeance, d.date_document)";
+
+}  // namespace
+
+Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id) {
+    const std::string qui = " AND d.tiers_id = ?", jour = aujourdhui();
+    const auto [condition, valeurs] = dues(type, qui, {id});
+    const std::string rend = "d.type_document IN (" + reste_a_payer::types_qui_rendent() + ")";
+    Params avec_jour{jour};
+    avec_jour.insert(avec_jour.end(), valeurs.begin(), valeurs.end());
+    const Row sommes =
+        db.fetch_one("SELECT SUM(CASE WHEN " + rend + " THEN d.montant_restant ELSE 0 END) AS a_rendre, SUM(CASE WHEN " + rend +
+                         " THEN 0 ELSE d.montant_restant END) AS du, SUM(CASE WHEN " + rend +
+                         " THEN 0 ELSE 1 END) AS factures, SUM(CASE WHEN NOT " + rend + " AND " + ECHEANCE +
+                         " < ? THEN 1 ELSE 0 END) AS echues, MIN(CASE WHEN " + rend +
+                         " THEN NULL ELSE d.date_document END) AS depuis FROM entetes_documents d WHERE " + condition,
+                     avec_jour)
+            .value();
+    double credit = sommes.reel("a_rendre");
+    for (const Row& avance : avances(db, type, qui, {id})) credit += avance.reel("avance");
+    Du du{.montant = arrondi(sommes.reel("du") - credit, 2),
+          .depuis = sommes.texte("depuis"),
+          .factures = sommes.entier("factures"),
+          .echues = sommes.entier("echues")};
+    if (credit <= DEMI_CENTIME || !du.factures) return du;
+    // The invoices that the credit covers, the oldest, are due no longer.
+    du.depuis.clear();
+    double couvert = 0;
+    db.parcourir("SELECT d.date_document, " + std::string(ECHEANCE) +
+                     " AS echeance, d.montant_restant FROM entetes_documents d WHERE " + condition + " AND NOT " + rend +
+                     " ORDER BY d.date_document, d.id",
+                 valeurs, [&](const Row& facture) {
+                     couvert += facture.reel("montant_restant");
+                     if (couvert - credit > DEMI_CENTIME) {
+                         du.depuis = facture.texte("date_document");
+                         return false;
+                     }
+                     --du.factures;
+                     du.echues -= facture.texte("echeance").substr(0, 10) < jour;
+                     return true;
+                 });
+    return du;
+}
+
+std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type type, const std::vector<std::int64_t>& tiers) {
+    const std::string qui =
+        tiers.empty() ? "" : " AND d.tiers_id IN (" + joindre(std::vector<std::string>(tiers.size(), "?"), ", ") + ")";
+    const Params cles(tiers.begin(), tiers.end());
+    const auto [condition, valeurs] = dues(type, qui, cles);
+    std::map<std::int64_t, double> dus;
+    for (const Row& row : db.fetch_all("SELECT d.tiers_id, SUM(" + reste_a_payer::signe("d.montant_restant", "d.type_document") +
+                                           ") AS du FROM entetes_documents d WHERE " + condition + " GROUP BY d.tiers_id",
+                                       valeurs))
+        dus[row.entier("tiers_id")] += row.reel("du");
+    for (const Row& row : avances(db, type, qui, cles)) dus[row.entier("tiers_id")] -= row.reel("avance");
+    for (auto& [id, montant] : dus) montant = arrondi(montant, 2);
+    std::erase_if(dus, [](const auto& du) { return std::abs(du.second) <= DEMI_CENTIME; });
+    return dus;
+}
+
+}  // namespace dettes

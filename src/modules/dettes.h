@@ -1,0 +1,24 @@
+#pragma once
+// What parties owe, said once for records, lists, limits, dashboard, balances and phones: what their documents still owe
+// (`modules/reste_a_payer.h`), less what we owe them back, less their payments that settle nothing yet. For a supplier it is what
+// we owe him.
+
+#include "modules/tiers_model.h"
+
+#include <map>
+
+namespace dettes {
+
+struct Du {
+    double montant = 0;                     // negative: more was paid or given back than is due
+    std::string depuis = {};                // the day of the oldest invoice still due; empty for none
+    std::int64_t factures = 0, echues = 0;  // still due, and those whose day has passed
+};
+/// One party. What he paid in advance, credit notes and returns settle his oldest invoices first.
+Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id);
+
+/// The amount alone, for the rows of a list, by their key; of everybody without `tiers`. Who owes nothing and is owed nothing is
+/// not in it.
+std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type type, const std::vector<std::int64_t>& tiers = {});
+
+}  // namespace dettes

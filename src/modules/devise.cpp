@@ -1,0 +1,17 @@
+#include "modules/devise.h"
+
+#include "base/nombres.h"
+#include "modules/societe_model.h"
+
+#include <cmath>
+
+Devise::Devise(DatabaseWorker& db) : Devise(societe_model::decimales_montant(db)) {}
+
+double Devise::arrondir(double montant) const {
+    return arrondi(montant, decimales_);
+}
+
+bool Devise::rien(double montant) const {
+    // Half a coin is nothing: 952.5 is paid with 952. Sums of binary fractions miss it by a hair.
+    return std::abs(montant) <= 0.5 * std::pow(10, -decimales_) + 1e-6;
+}

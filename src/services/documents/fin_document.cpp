@@ -1,0 +1,155 @@
+#include "services/documents/fin_document.h"
+
+#include "base/nombres.h"
+#include "db/query_builder.h"
+#include "modules/devise.h"
+#include "modules/documents_model.h"
+#include "modules/reste_a_payer.h"
+#include "modules/societe_model.h"
+#include "services/documents/refus_document.h"
+#include "services/documents/regles_documents.h"
+#include "services/documents/types_documents.h"
+#include "services/parametres/montants.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+#include <array>
+
+namespace fin_document {
+
+using regles_documents::lire_entete;
+
+namespace {
+
+/// Told of every document that becomes final, and of every change of one, its cancellation and its deletion included. In the
+/// block that wrote it: what throws here leaves nothing written.
+using Suite = void (*)(DatabaseWorker& db, std::string_view numero);
+constexpr std::array<Suite, 0> SUITES = {};
+
+// What must hold -----------------------------------------------------------------------------------------------
+
+/// Of an archived document only the header remains, and it is still paid.
+void exiger_contenu(DatabaseWorker& db, const Row& entete) {
+    if (!entete.vrai("archive") && !db.table("lignes_documents")
+                                        .where("document_numero", "=", entete["numero"])
+                                        .where("niveau_section", "=", 0)
+                                        .where("fin_section", "=", 0)
+                                        .exists())
+        throw RefusDocument(RefusDocument::SAISIE, tr("La pièce n'a aucune ligne."), {{"lignes", "requis"}});
+}
+
+/// A sale that leaves money due, where all are paid at once.
+bool est_a_credit(DatabaseWorker& db, const Row& entete) {
+    return reste_a_payer::de(entete) > 0 && entete.texte("sens") == nom_sens(Sens::VENTE) &&
+           types_documents::se_paie(db, entete.texte("type_document")) &&
+           societe_model::options(db)["vente_credit_interdite"].vrai();
+}
+
+void exiger_comptant(DatabaseWorker& db, const Row& entete) {
+    if (est_a_credit(db, entete))
+        throw RefusDocument(RefusDocument::CREDIT_INTERDIT,
+                            tr("La vente à crédit est interdite par les paramètres du logiciel.\n\n"
+                               "Solde restant dû : {restant}\n\n"
+                               "Encaissez l'intégralité du montant avant de valider ce document.",
+                               {{"restant", Montants(db)(reste_a_payer::de(entete))}}));
+}
+
+void exiger(DatabaseWorker& db, const Row& entete) {
+    exiger_contenu(db, entete);
+    exiger_comptant(db, entete);
+}
+
+// What is owed -------------------------------------------------------------------------------------------------
+
+double impaye(const Row& entete) {
+    return entete.texte("statut") == "ANNULE" ? 0 : std::max(0.0, entete.reel("total_ttc") - entete.reel("montant_regle"));
+}
+
+const char* statut_final(const Row& entete, double restant) {
+    const double solde = std::max(entete.reel("montant_regle"), entete.reel("total_ttc") - restant);
+    return solde <= DEMI_CENTIME ? "VALIDE" : restant > 0 ? "PARTIEL" : "REGLE";
+}
+
+/// Writes what the document owes and the status that follows from it, where they change.
+void ecrire(DatabaseWorker& db, const Row& entete, double impaye, const Devise& devise) {
+    const double restant = devise.rien(impaye) ? 0 : arrondi(impaye, 4);
+    Row changes;
+    if (restant != entete.reel("montant_restant")) changes.mettre("montant_restant", restant);
+    if (const std::string statut = entete.texte("statut"); reste_a_payer::est_final(statut))
+        if (const char* nouveau = statut_final(entete, restant); statut != nouveau) changes.mettre("statut", nouveau);
+    if (changes.empty()) return;
+    db.update("entetes_documents", changes.mettre("date_modification", db.maintenant_serveur()), "id = ?", {entete["id"]});
+}
+
+/// Shares what is still to be paid on an invoice between its credit notes, in the order in which they were made; gives their
+/// numbers.
+std::vector<std::string> accorder(DatabaseWorker& db, const Row& facture, const Devise& devise) {
+    double reste = reste_a_payer::compte(facture) ? impaye(facture) : 0;
+    std::vector<std::string> avoirs;
+    for (const Row& avoir :
+         db.fetch_all("SELECT * FROM entetes_documents WHERE document_origine_numero = ? AND type_document IN (" +
+                          reste_a_payer::types_qui_rendent() + ") AND " + reste_a_payer::comptes() +
+                          " AND tiers_type = ? AND tiers_id = ? ORDER BY id",
+                      {facture["numero"], facture["tiers_type"], facture["tiers_id"]})) {
+        const double part = std::min(reste, impaye(avoir));
+        reste -= part;
+        ecrire(db, avoir, impaye(avoir) - part, devise);
+        avoirs.push_back(avoir.texte("numero"));
+    }
+    ecrire(db, facture, reste_a_payer::compte(facture) ? reste : impaye(facture), devise);
+    return avoirs;
+}
+
+}  // namespace
+
+void suivre(DatabaseWorker& db, std::string_view numero) {
+    const Row entete = lire_entete(db, numero);
+    const Devise devise(db);
+    if (!reste_a_payer::rend_l_argent(entete.texte("type_document"))) {
+        accorder(db, entete, devise);
+    } else {
+        const auto origine = entete.est_vide("document_origine_numero")
+                                 ? std::nullopt
+                                 : db.table("entetes_documents").where("numero", "=", entete["document_origine_numero"]).first();
+        const auto avoirs = origine && types_documents::se_paie(db, origine->texte("type_document"))
+                                ? accorder(db, *origine, devise)
+                                : std::vector<std::string>();
+        if (!std::ranges::count(avoirs, numero)) ecrire(db, entete, impaye(entete), devise);
+    }
+    if (reste_a_payer::est_final(entete.texte("statut"))) annoncer(db, numero);
+}
+
+void finir(DatabaseWorker& db, std::string_view numero) {
+    suivre(db, numero);
+    const Row entete = lire_entete(db, numero);
+    if (reste_a_payer::est_final(entete.texte("statut"))) return;
+    exiger(db, entete);
+    const std::string instant = db.maintenant_serveur();
+    db.update("entetes_documents",
+              {{"statut", statut_final(entete, entete.reel("montant_restant"))},
+               {"date_validation", instant},
+               {"date_modification", instant}},
+              "id = ?", {entete["id"]});
+    annoncer(db, numero);
+}
+
+void payer(DatabaseWorker& db, std::string_view numero, double montant) {
+    const Row avant = lire_entete(db, numero);
+    db.update("entetes_documents",
+              {{"montant_regle", arrondi(std::max(0.0, avant.reel("montant_regle") + montant), 4)},
+               {"date_modification", db.maintenant_serveur()}},
+              "id = ?", {avant["id"]});
+    suivre(db, numero);
+    const std::string statut = avant.texte("statut");
+    if (montant <= 0 || statut == "ANNULE" || reste_a_payer::est_final(statut)) return;
+    if (!est_a_credit(db, lire_entete(db, numero)))
+        finir(db, numero);
+    else if (statut == "BROUILLON")  // money came for it: it counts
+        db.update("entetes_documents", {{"statut", "SAISI"}}, "id = ?", {avant["id"]});
+}
+
+void annoncer(DatabaseWorker& db, std::string_view numero) {
+    for (const Suite suite : SUITES) suite(db, numero);
+}
+
+}  // namespace fin_document

@@ -1,0 +1,160 @@
+// When documents become final, and what they and their party owe: one answer, whoever asks.
+
+#include "base/nombres.h"
+#include "modules/dettes.h"
+#include "modules/reste_a_payer.h"
+#include "services/documents/documents_service.h"
+#include "services/documents/ecriture_documents.h"
+#include "services/documents/filtres_documents.h"
+#include "services/documents/pieces_de_test.h"
+#include "services/documents/pieces_liees.h"
+#include "services/reglements/envoi_service.h"
+#include "services/reglements/reglements_service.h"
+
+using namespace reglements_service;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+class FinDocument : public PiecesDeTest {
+protected:
+    FinDocument() { creer(PARAMETRES_SOCIETE, {{"raison_sociale", "Chez Awa"}, {"nb_decimales_montant", 0}}); }
+
+    /// A saved invoice of Binta that comes to this, taxes included.
+    std::string facture(double ttc, const char* type = "FACTURE_VENTE") {
+        db.execute("DELETE FROM taxes_lignes_documents");
+        option("taxe_defaut_vente", nullptr);
+        return enregistrer(type, {{{"designation", "Divers"}, {"prix_unitaire_ht", ttc}}});
+    }
+    /// A credit note or a return of so much, which names its invoice.
+    std::string avoir(const std::string& facture, double ttc, const char* type = "AVOIR_FINANCIER") {
+        const std::string numero = documents_service::dupliquer(db, facture, type, {.statut = "SAISI"});
+        db.update("lignes_documents",
+                  {{"prix_unitaire_ht", ttc},
+                   {"prix_net_ht", ttc},
+                   {"total_ligne_ht", ttc},
+                   {"total_taxes_ligne", 0},
+                   {"total_ligne_ttc", ttc}},
+                  "document_numero = ?", {numero});
+        db.bloc([&] { ecriture_documents::recalculer_totaux(db, entete(numero)); });
+        return numero;
+    }
+    std::string payer(const std::string& facture, double montant) {
+        return regler(db, ENCAISSEMENT,
+                      {.tiers_code = "BINTA", .montant = montant, .mode_code = "CHQ", .facture_numero = facture});
+    }
+    /// "STATUT remaining".
+    std::string etat(const std::string& numero) {
+        const Row e = entete(numero);
+        return e.texte("statut") + " " + nombre_en_texte(e.reel("montant_restant"));
+    }
+    std::int64_t binta() { return db.fetch_scalar("SELECT id FROM clients WHERE code = 'BINTA'").entier(); }
+};
+SUR_CHAQUE_MOTEUR(FinDocument);
+
+}  // namespace
+
+TEST_P(FinDocument, un_avoir_baisse_d_abord_ce_que_doit_sa_facture) {
+    const std::string f = facture(1000);
+    documents_service::valider(db, f);
+    const std::string a = avoir(f, 300), b = avoir(f, 200);
+    EXPECT_EQ(etat(f), "PARTIEL 500");
+    EXPECT_EQ(etat(a) + ", " + etat(b), "SAISI 0, SAISI 0");
+    EXPECT_EQ(entete(f).reel("total_ttc"), 1000);
+
+    const std::string paiement = payer(f, 500);
+    EXPECT_EQ(etat(f), "REGLE 0");
+    const std::string c = avoir(f, 250);
+    EXPECT_EQ(etat(c), "SAISI 250") << "the invoice is paid: it is to be given back";
+    EXPECT_EQ(dettes::de(db, tiers_model::CLIENT, binta()).montant, -250);
+    annuler(db, paiement, "Sans provision");
+    EXPECT_EQ(etat(f) + ", " + etat(c), "PARTIEL 250, SAISI 0");
+
+    EXPECT_THAT(refus([&] { documents_service::annuler(db, f, "Erreur"); }), HasSubstr("est corrigée par " + a));
+    documents_service::annuler(db, a, "Erreur");
+    documents_service::supprimer(db, b);
+    EXPECT_EQ(etat(f), "PARTIEL 750");
+    documents_service::annuler(db, c, "Erreur");
+    EXPECT_EQ(etat(f), "VALIDE 1000");
+}
+
+TEST_P(FinDocument, la_plus_petite_piece_solde_ce_qu_elle_ne_peut_payer) {
+    const struct {
+        int decimales;
+        double total, paye;
+        const char *facture, *paiement;
+    } cas[] = {
+        {0, 952.26, 952, "REGLE 0", "AFFECTE 0"},      {0, 136'609.78, 136'610, "REGLE 0", "AFFECTE 0"},
+        {0, 952.26, 951, "PARTIEL 1.26", "AFFECTE 0"}, {2, 952.26, 952, "PARTIEL 0.26", "AFFECTE 0"},
+        {2, 952.26, 952.26, "REGLE 0", "AFFECTE 0"},
+    };
+    for (const auto& c : cas) {
+        db.update("parametres_societe", {{"nb_decimales_montant", c.decimales}}, "id > 0", {});
+        const std::string f = facture(c.total);
+        const Row reglement = db.table("reglements").where("numero", "=", payer(f, c.paye)).first().value();
+        EXPECT_EQ(etat(f), c.facture) << c.total << " " << c.paye;
+        EXPECT_EQ(reglement.texte("statut") + " " + reglement.texte("montant_disponible"), c.paiement)
+            << c.total << " " << c.paye;
+        if (entete(f).reel("montant_restant") > 0) documents_service::supprimer(db, f);
+    }
+}
+
+TEST_P(FinDocument, un_paiement_finit_un_brouillon_sauf_a_credit_interdit) {
+    const std::string f = facture(1000), comptant = facture(1000);
+    db.execute("UPDATE entetes_documents SET statut = 'BROUILLON'");
+    const auto solder = [&](const std::string& numero, double montant) {
+        reglements_service::enregistrer(db,
+                                        {{"type_reglement", "ENCAISSEMENT_CLIENT"},
+                                         {"tiers_type", "CLIENT"},
+                                         {"tiers_id", binta()},
+                                         {"mode_paiement_code", "CHQ"},
+                                         {"montant", montant}},
+                                        {{{.numero = numero}, montant}});
+    };
+    solder(f, 400);
+    EXPECT_EQ(etat(f), "PARTIEL 600");
+    EXPECT_FALSE(entete(f).est_vide("date_validation"));
+
+    option("vente_credit_interdite", 1);
+    solder(comptant, 400);
+    EXPECT_EQ(etat(comptant), "SAISI 600") << "it counts, and waits for the rest";
+    solder(comptant, 600);
+    EXPECT_EQ(etat(comptant), "REGLE 0");
+}
+
+TEST_P(FinDocument, une_dette_est_la_meme_partout) {
+    const std::string f = facture(10'000), tard = facture(3'000);
+    documents_service::valider(db, f);
+    payer(f, 4'000);
+    avoir(f, 1'000, "RETOUR_VENTE");
+    const std::string geste = facture(500, "AVOIR_FINANCIER");  // names no invoice
+    regler(db, REMBOURSEMENT, {.tiers_code = "BINTA", .montant = 200, .mode_code = "CHQ"});
+    regler(db, AVANCE, {.tiers_code = "BINTA", .montant = 700, .mode_code = "CHQ"});
+    db.execute("UPDATE entetes_documents SET date_document = '2026-03-01', date_echeance = '2026-03-31'");
+
+    // 10 000 + 3 000 - 4 000 - 1 000 - 500 + 200 - 700
+    const double du = 7'000;
+    const auto de = dettes::de(db, tiers_model::CLIENT, binta());
+    EXPECT_EQ(de.montant, du);
+    EXPECT_EQ(de.factures, 2);
+    EXPECT_EQ(dettes::de_tous(db, tiers_model::CLIENT), (std::map<std::int64_t, double>{{binta(), du}}));
+    EXPECT_EQ(dettes::de_tous(db, tiers_model::CLIENT, {binta() + 1}), (std::map<std::int64_t, double>()));
+    const auto compte = tiers_model::compte(db, tiers_model::CLIENT, binta());
+    EXPECT_EQ(compte.solde().total, du);
+    EXPECT_EQ(compte.pieces.total - compte.reglements.total + compte.rendus.total, du);
+
+    // What reminders, payments and lists claim: the invoices alone.
+    const auto somme = [](const std::vector<Row>& factures) {
+        double total = 0;
+        for (const Row& f : factures) total += f.reel("montant_restant");
+        return total;
+    };
+    EXPECT_EQ(somme(envoi_service::factures_echues(db, binta())), 8'000);
+    EXPECT_EQ(envoi_service::clients_a_relancer(db).front().reel("du"), 8'000);
+    EXPECT_EQ(factures_dues(db, ENCAISSEMENT, binta()).size(), 2u);
+    const auto non_reglees = filtres_documents::onglets(db, "FACTURE_VENTE").at(1).condition;
+    EXPECT_EQ(db.fetch_scalar("SELECT SUM(montant_restant) FROM entetes_documents WHERE type_document = 'FACTURE_VENTE' AND " +
+                              non_reglees),
+              Value(8'000));
+}
