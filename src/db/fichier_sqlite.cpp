@@ -3,10 +3,14 @@
 #include "base/fichiers.h"
 #include "db/pilote.h"
 #include "db/textes_sqlite.h"
+#include "utils/fils.h"
 #include "utils/langues.h"
 
 #include <sqlite3.h>
 #include <algorithm>
+#include <condition_variable>
+#include <mutex>
+#include <thread>
 
 FichierSqlite::Erreur::Erreur(sqlite3* base)
     : runtime_error(sqlite3_errmsg(base)),
@@ -48,25 +52,25 @@ FichierSqlite::~FichierSqlite() {
 
 std::vector<std::string> FichierSqlite::lire(const std::string& sql, std::chrono::milliseconds patience,
                                              const std::stop_token& arret) {
-    using Horloge = std::chrono::steady_clock;
-    struct Limite {
-        Horloge::time_point fin;
-        const std::stop_token& arret;
-    } limite{patience.count() > 0 ? Horloge::now() + patience : Horloge::time_point::max(), arret};
-    sqlite3_progress_handler(
-        base_, 10'000,
-        [](void* l) {
-            const auto& atteinte = *static_cast<Limite*>(l);
-            return atteinte.arret.stop_requested() || Horloge::now() > atteinte.fin ? 1 : 0;
-        },
-        &limite);
+    if (arret.stop_requested()) return {};
+    // From outside: the engine asks no progress handler while it checks a tree.
+    const auto interrompre = [this] { sqlite3_interrupt(base_); };
+    const std::stop_callback arrete(arret, interrompre);
+    std::jthread impatient;
+    if (patience.count() > 0)
+        impatient = lancer_fil("patience", [=](const std::stop_token& lue) {
+            std::mutex verrou;
+            std::condition_variable_any fin;
+            std::unique_lock tenu(verrou);
+            fin.wait_for(tenu, lue, patience, [] { return false; });
+            if (!lue.stop_requested()) interrompre();
+        });
     std::vector<std::string> valeurs;
     const auto ajouter = [](void* liste, int, char** colonnes, char**) {
         static_cast<std::vector<std::string>*>(liste)->push_back(colonnes[0] ? colonnes[0] : "");
         return 0;
     };
     const int code = sqlite3_exec(base_, sql.c_str(), ajouter, &valeurs, nullptr);
-    sqlite3_progress_handler(base_, 0, nullptr, nullptr);
     if (code && code != SQLITE_INTERRUPT) throw Erreur(base_);
     return valeurs;
 }

@@ -30,8 +30,8 @@ public:
         std::erase_if(questions_, [](const Question& q) { return q.arret.stop_requested(); });
         questions_.push_back(std::move(question));
         if (libres_ < questions_.size() && fils_.size() < LECTEURS)
-            fils_.push_back(lancer_fil("lecteur-" + std::to_string(fils_.size()),
-                                       [this](const std::stop_token& fin) { travailler(fin); }));
+            fils_.push_back(
+                lancer_fil("lecteur-" + std::to_string(fils_.size()), [this](const std::stop_token& fin) { travailler(fin); }));
         arrivee_.notify_one();
     }
 
@@ -103,8 +103,8 @@ namespace lecteurs {
 void demander(const DatabaseWorker& db, std::stop_token arret, std::function<void(DatabaseWorker&)> lire,
               std::function<void(std::exception_ptr)> finir) {
     // Short: whoever leaves the base waits for the end of an attempt.
-    equipe().demander({db.moteur(), Row(db.conn_params()).mettre("connect_timeout", 5), std::move(arret), std::move(lire),
-                       std::move(finir)});
+    equipe().demander(
+        {db.moteur(), Row(db.conn_params()).mettre("connect_timeout", 5), std::move(arret), std::move(lire), std::move(finir)});
 }
 
 bool peuvent_lire(const DatabaseWorker& db) {

@@ -9,8 +9,8 @@
 
 namespace lecteurs {
 
-/// `lire` runs on one of them as soon as one is free, and `finir` after it, with what went wrong if anything did: the base may not
-/// even open. Once `arret` asks, whatever is being read ends with an error, and what had not begun is forgotten.
+/// `lire` runs on one of them as soon as one is free, and `finir` after it, with what went wrong if anything did: the base may
+/// not even open. Once `arret` asks, whatever is being read ends with an error, and what had not begun is forgotten.
 void demander(const DatabaseWorker& db, std::stop_token arret, std::function<void(DatabaseWorker&)> lire,
               std::function<void(std::exception_ptr)> finir);
 

@@ -165,14 +165,14 @@ public:
             sqlite3_close(base_);
             throw;
         }
-        // Without statistics the engine may read a large table whole where an index would do.
+        // Without statistics the engine may read a large table whole where an index would do. These are quick and rough:
+        // `services/postes/statistiques.h` brings true ones.
         if (!trouve("SELECT 1 FROM sqlite_stat1")) sqlite3_exec(base_, "ANALYZE", nullptr, nullptr, nullptr);
     }
 
     ~PiloteSqlite() override {
         oublier();
         annuler();
-        sqlite3_exec(base_, "PRAGMA optimize", nullptr, nullptr, nullptr);
         sqlite3_close(base_);
     }
 

@@ -4,6 +4,7 @@
 #include "services/postes/commandes.h"
 #include "services/postes/presence.h"
 #include "services/postes/signal_reseau.h"
+#include "services/postes/statistiques.h"
 #include "services/stock/cout_moyen.h"
 #include "services/stock/liste_mouvements.h"
 #include "utils/fils.h"
@@ -14,6 +15,9 @@
 using namespace std::chrono_literals;
 
 static const Journal LOG("postes.veilleur");
+
+/// The first screens of the day come first.
+static constexpr auto CALME = 20s, STATISTIQUES = 3600s;
 
 void Veilleur::commencer(const DatabaseWorker& db) {
     arreter();
@@ -38,7 +42,7 @@ void Veilleur::veiller(const std::stop_token& arret, Moteur moteur, const Row& p
     std::unique_ptr<DatabaseWorker> db;
     std::mutex sommeil;
     std::condition_variable_any reveil;
-    Horloge::time_point relecture;
+    Horloge::time_point relecture, statistiques_dues = Horloge::now() + CALME;
     std::string login;
     bool cumule = false;
     while (!arret.stop_requested()) {
@@ -59,6 +63,13 @@ void Veilleur::veiller(const std::stop_token& arret, Moteur moteur, const Row& p
                 liste_mouvements::preparer(*db, [&] { return cumule = false; });
             }
             cout_moyen::poursuivre(*db, [&] { return !arret.stop_requested(); });
+            if (Horloge::now() >= statistiques_dues) {
+                statistiques_dues = Horloge::now() + STATISTIQUES;
+                statistiques::tenir(*db, [&] {
+                    std::this_thread::sleep_for(50ms);  // whoever waits to write comes first
+                    return !arret.stop_requested();
+                });
+            }
         } catch (const std::exception& e) {
             LOG.exception(Journal::DEBOGAGE, "La base ne se lit pas");
             const auto* base = dynamic_cast<const ErreurBase*>(&e);

@@ -129,10 +129,18 @@ protected:
     }
 
     void montrer_figures() override {
+        figures_.demander(
+            db_,
+            [recherche = recherche()](DatabaseWorker& db) {
+                auto abonnements = modeles::search(db, ABONNEMENTS, recherche, {});
+                abonnements_service::chiffrer(db, abonnements);
+                return abonnements;
+            },
+            [this](const std::vector<Row>& abonnements) { montrer_cartes(abonnements); });
+    }
+    void montrer_cartes(const std::vector<Row>& abonnements) {
         double ventes = 0, achats = 0, retard = 0, restant = 0;
         std::int64_t nb_ventes = 0, nb_achats = 0, a_facturer = 0;
-        auto abonnements = modeles::search(db_, ABONNEMENTS, recherche(), {});
-        abonnements_service::chiffrer(db_, abonnements);
         for (const Row& a : abonnements) {
             const bool vente = abonnements_service::sens(a) == Sens::VENTE, actif = a.texte("statut") == "ACTIF";
             a_facturer += a.entier("a_facturer");

@@ -121,12 +121,18 @@ std::string TicketsPanel::filters_summary() const {
     return joindre(parties, " · ");
 }
 
+std::function<BaseCrudPanel::Bilan(DatabaseWorker&)> TicketsPanel::bilan(const modeles::Recherche& recherche) {
+    return [=, this](DatabaseWorker& db) {
+        const auto resume = pos_model::resume(db, recherche);
+        return Bilan{resume.nombre, [=, this] { resume_ = resume; }};
+    };
+}
+
 std::string TicketsPanel::libelle_total(std::int64_t total) {
-    const auto resume = pos_model::resume(db_, recherche());
     std::vector<std::string> parties = {tr("{n} ticket(s)", {{"n", total}}),
-                                        tr("Ventes : {total}", {{"total", montants_.avec_devise(resume.total_ttc)}})};
-    if (resume.annules) parties.push_back(tr("{n} annulé(s)", {{"n", resume.annules}}));
-    if (resume.factures) parties.push_back(tr("{n} facturé(s)", {{"n", resume.factures}}));
+                                        tr("Ventes : {total}", {{"total", montants_.avec_devise(resume_.total_ttc)}})};
+    if (resume_.annules) parties.push_back(tr("{n} annulé(s)", {{"n", resume_.annules}}));
+    if (resume_.factures) parties.push_back(tr("{n} facturé(s)", {{"n", resume_.factures}}));
     return joindre(parties, "   ·   ");
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 // The tickets of the till: seen again, invoiced, cancelled, with the X and Z of their sessions. They never change.
 
+#include "modules/pos_model.h"
 #include "services/parametres/montants.h"
 #include "ui/outils/base_crud_panel.h"
 
@@ -19,6 +20,7 @@ protected:
     void garnir_filtres(PageToolBar& barre) override;
     void filtrer(modeles::Recherche& recherche) override;
     std::string filters_summary() const override;
+    std::function<Bilan(DatabaseWorker&)> bilan(const modeles::Recherche& recherche) override;
     std::string libelle_total(std::int64_t total) override;
     void set_sel(const Row* choisie) override;
 
@@ -32,6 +34,7 @@ private:
 
     const std::int64_t session_id_;
     const Montants montants_;
+    pos_model::ResumeTickets resume_;
     ui::Choice *periode_ = nullptr, *statut_ = nullptr;
     ui::Button *voir_ = nullptr, *facturer_ = nullptr, *annuler_ = nullptr, *rapport_ = nullptr;
 };

@@ -2,7 +2,6 @@
 
 #include "base/dates.h"
 #include "base/textes.h"
-#include "impression/tableur.h"
 #include "modules/modeles.h"
 #include "modules/paie_model.h"
 #include "modules/reste_a_payer.h"
@@ -13,7 +12,6 @@
 #include "ui/documents/montants_affiches.h"
 #include "ui/documents/piece_dialog.h"
 #include "ui/impression/apercu_pieces.h"
-#include "ui/outils/export_tableur.h"
 #include "ui/outils/menus.h"
 #include "ui/outils/print_columns_dialog.h"
 #include "ui/reglements/envoi_dialog.h"
@@ -24,7 +22,7 @@
 
 namespace {
 
-/// Beyond it, counting them at each reading would hold the list up.
+/// Beyond it, each reading would count for long.
 constexpr std::int64_t COMPTES_AU_PLUS = 20'000;
 
 struct Titres {
@@ -111,7 +109,6 @@ PiecesPanel::PiecesPanel(wxWindow* parent, DatabaseWorker& db, const std::string
             rechercher();
         });
         GetSizer()->Insert(0, barre_, 0, wxEXPAND);
-        comptes_ = modeles::count_search(db_, ENTETES_DOCUMENTS, filtres_documents::perimetre(type_)) <= COMPTES_AU_PLUS;
         compter_onglets();
     }
     liste_->Bind(wxEVT_LIST_ITEM_RIGHT_CLICK, [this](wxListEvent&) { montrer_menu(); });
@@ -131,12 +128,23 @@ void PiecesPanel::recharger() {
 
 /// Under the filters in force.
 void PiecesPanel::compter_onglets() {
-    if (!comptes_) return;
+    if (!barre_) return;
+    std::vector<modeles::Recherche> recherches;
     const int active = onglet_;
-    for (onglet_ = 0; onglet_ < std::ssize(onglets_); ++onglet_)
-        barre_->set_libelle(onglet_, tr(onglets_[static_cast<std::size_t>(onglet_)].libelle) + " (" +
-                                         std::to_string(modeles::count_search(db_, ENTETES_DOCUMENTS, recherche())) + ")");
+    for (onglet_ = 0; onglet_ < std::ssize(onglets_); ++onglet_) recherches.push_back(recherche());
     onglet_ = active;
+    comptes_.demander(
+        db_,
+        [recherches = std::move(recherches), perimetre = filtres_documents::perimetre(type_)](DatabaseWorker& db) {
+            std::vector<std::int64_t> nombres;
+            if (modeles::count_search(db, ENTETES_DOCUMENTS, perimetre) <= COMPTES_AU_PLUS)
+                for (const auto& une : recherches) nombres.push_back(modeles::count_search(db, ENTETES_DOCUMENTS, une));
+            return nombres;
+        },
+        [this](const std::vector<std::int64_t>& nombres) {
+            for (std::size_t i = 0; i < nombres.size(); ++i)
+                barre_->set_libelle(static_cast<int>(i), tr(onglets_[i].libelle) + " (" + std::to_string(nombres[i]) + ")");
+        });
 }
 
 void PiecesPanel::garnir_barre(PageToolBar& barre) {
@@ -246,26 +254,27 @@ void PiecesPanel::on_export() {
     if (choisies.empty()) return void(ui::messageBox("Aucune colonne sélectionnée.", "Export", wxOK | wxICON_WARNING, this));
     std::map<std::string, std::string> commerciaux;
     for (const auto& [code, nom] : commerciaux_) commerciaux[code.texte()] = nom;
-    exporter_tableur(this, def().fichier, [&](const std::filesystem::path& chemin) {
-        std::vector<std::string> entetes;
-        for (const int i : choisies) entetes.push_back(tr(colonnes[static_cast<std::size_t>(i)].first));
-        Tableur tableur(entetes, tr(def().titre));
-        std::int64_t nombre = 0;
-        std::vector<Value> valeurs(entetes.size());
-        modeles::parcourir(db_, ENTETES_DOCUMENTS, recherche(), [&](const Row& piece) {
-            for (std::size_t i = 0; i < choisies.size(); ++i) {
-                const std::string& colonne = colonnes[static_cast<std::size_t>(choisies[i])].second;
-                valeurs[i] = colonne == "statut" ? Value(cellule::statut_piece.texte(piece, colonne)) : piece[colonne];
-                if (colonne == "commercial_code" && commerciaux.contains(piece.texte(colonne)))
-                    valeurs[i] = commerciaux[piece.texte(colonne)];
-            }
-            tableur.ligne(valeurs);
-            ++nombre;
-            return true;
-        });
-        tableur.enregistrer(chemin);
-        return nombre;
-    });
+    std::vector<std::string> voulues, entetes;
+    for (const int i : choisies) {
+        entetes.push_back(tr(colonnes[static_cast<std::size_t>(i)].first));
+        voulues.push_back(colonnes[static_cast<std::size_t>(i)].second);
+    }
+    exporter_tableur(this, db_, def().fichier,
+                     {.modele = ENTETES_DOCUMENTS,
+                      .recherche = recherche(),
+                      .titre = tr(def().titre),
+                      .entetes = std::move(entetes),
+                      .valeurs = [voulues, commerciaux](const Row& piece) {
+                          std::vector<Value> valeurs;
+                          for (const auto& colonne : voulues) {
+                              const auto commercial =
+                                  colonne == "commercial_code" ? commerciaux.find(piece.texte(colonne)) : commerciaux.end();
+                              valeurs.push_back(colonne == "statut" ? Value(cellule::statut_piece.texte(piece, colonne))
+                                                : commercial != commerciaux.end() ? Value(commercial->second)
+                                                                                  : piece[colonne]);
+                          }
+                          return valeurs;
+                      }});
 }
 
 /// The document that is chosen; the list when none is.

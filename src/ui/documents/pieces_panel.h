@@ -27,6 +27,7 @@ protected:
 
 private:
     std::string numero() const;  // of the selected document, empty without one
+    /// Read after the list: the tabs tell how many documents they hold.
     void compter_onglets();
     bool se_regle(const Row& piece) const;
     void apercu();
@@ -39,7 +40,7 @@ private:
     const std::string type_;
     const std::vector<filtres_documents::Onglet> onglets_;
     int onglet_ = 0;
-    bool comptes_ = false;  // the tabs tell how many documents they hold
+    ui::Lecture comptes_;
     std::vector<modeles::Choix> tiers_, commerciaux_;
     ui::TabBar* barre_ = nullptr;
     SearchableComboBox* tiers_choisi_ = nullptr;

@@ -135,12 +135,19 @@ protected:
         }
     }
 
-    std::string libelle_total(std::int64_t n) override {
-        totaux_ =
-            modeles::calculer(db_, def_.modele, recherche(), somme("total_ht", "ht") + ", " + somme("total_ttc", "ttc")).front();
-        if (sur_totaux) sur_totaux(totaux_.reel("ht"), totaux_.reel("ttc"));
-        return tr("{n} document(s)", {{"n", n}});
+    std::function<Bilan(DatabaseWorker&)> bilan(const modeles::Recherche& recherche) override {
+        return [=, this, &modele = def_.modele](DatabaseWorker& db) {
+            const Row totaux =
+                modeles::calculer(db, modele, recherche,
+                                  somme("total_ht", "ht") + ", " + somme("total_ttc", "ttc") + ", count(*) AS nombre")
+                    .front();
+            return Bilan{totaux.entier("nombre"), [=, this] {
+                             totaux_ = totaux;
+                             if (sur_totaux) sur_totaux(totaux_.reel("ht"), totaux_.reel("ttc"));
+                         }};
+        };
     }
+    std::string libelle_total(std::int64_t n) override { return tr("{n} document(s)", {{"n", n}}); }
 
     std::string filters_summary() const override {
         std::vector<std::string> filtres;

@@ -5,19 +5,30 @@
 #include "db/database_worker.h"
 #include "impression/rapport_pdf_generator.h"
 #include "ui/outils/apercu_pdf.h"
+#include "ui/outils/patienter.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
-#include <wx/utils.h>
+bool apercu_tableau(wxWindow* parent, DatabaseWorker& db, const std::function<bool(DatabaseWorker&, TableauImprime&)>& remplir) {
+    const fichiers::DossierTemporaire dossier("vnl_liste_");
+    TableauImprime tableau;
+    std::filesystem::path pdf;
+    const bool fini = ui::patienter(parent, "Impression", db, [&](DatabaseWorker& autre, const ui::Avancement&) {
+        if (!remplir(autre, tableau)) return;
+        const auto fichier = dossier / (fichiers::en_nom(premiers_caracteres(tableau.titre, 60)) + ".pdf");
+        const Row societe = sans_echec("ui.outils.apercu_tableau", Row(),
+                                       [&] { return autre.fetch_one("SELECT * FROM parametres_societe").value_or(Row()); });
+        RapportPDFGenerator(fichier, tableau, societe).generate();
+        pdf = fichier;
+    });
+    if (!fini || pdf.empty()) return false;
+    apercu_pdf(parent, pdf, tr("Impression — {titre}", {{"titre", tableau.titre}}));
+    return true;
+}
 
 void apercu_tableau(wxWindow* parent, DatabaseWorker& db, const TableauImprime& tableau) {
-    const fichiers::DossierTemporaire dossier("vnl_liste_");
-    const auto pdf = dossier / (fichiers::en_nom(premiers_caracteres(tableau.titre, 60)) + ".pdf");
-    {
-        const wxBusyCursor sablier;
-        const Row societe = sans_echec("ui.outils.apercu_tableau", Row(),
-                                       [&] { return db.fetch_one("SELECT * FROM parametres_societe").value_or(Row()); });
-        RapportPDFGenerator(pdf, tableau, societe).generate();
-    }
-    apercu_pdf(parent, pdf, tr("Impression — {titre}", {{"titre", tableau.titre}}));
+    apercu_tableau(parent, db, [&](DatabaseWorker&, TableauImprime& imprime) {
+        imprime = tableau;
+        return true;
+    });
 }

@@ -3,8 +3,14 @@
 
 #include "impression/tableau_imprime.h"
 
+#include <functional>
+
 class DatabaseWorker;
 class wxWindow;
 
 /// Makes its PDF, with the company of the base at its head, and shows it. Throws when it can't be made.
 void apercu_tableau(wxWindow* parent, DatabaseWorker& db, const TableauImprime& tableau);
+/// The same for a table that is long to read: `remplir` does it beside the window, on a connection of its own, and gives false
+/// when there is nothing to print. False when nothing was printed, or when the user gave up.
+bool apercu_tableau(wxWindow* parent, DatabaseWorker& db,
+                    const std::function<bool(DatabaseWorker& db, TableauImprime&)>& remplir);

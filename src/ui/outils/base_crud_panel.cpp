@@ -2,10 +2,10 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
-#include "impression/tableur.h"
+#include "impression/tableau_imprime.h"
 #include "services/droits/rbac.h"
 #include "ui/outils/apercu_tableau.h"
-#include "ui/outils/export_tableur.h"
+#include "ui/outils/patienter.h"
 #include "ui/outils/print_columns_dialog.h"
 #include "ui/outils/refus.h"
 #include "utils/langues.h"
@@ -131,14 +131,16 @@ void BaseCrudPanel::recharger() {
     const auto lire = lecture(demande, debut);
     auto premieres = lire(0, fenetre);
     exiger_colonnes(def_, premieres);
+    const auto lues = std::ssize(premieres);
+    const bool suite = lues == fenetre, depassee = !lues && debut;  // the list has become shorter than this page
+    const bool memes = tourne_ && !depassee && (compte_ || bilan_.en_cours()), connues = compte_;
     // A rare word is looked for once: its few rows tell their number.
-    const bool toutes = debut == 0 && std::ssize(premieres) < fenetre;
-    if (toutes)
-        total_ = std::ssize(premieres);
-    else if (!tourne_ || premieres.empty())
-        total_ = compter(demande);
-    pages_->set_total(total_, libelle_total(total_));
-    if (pages_->debut() != debut) return recharger();  // the list has become shorter
+    if (!connues || !(suite || depassee)) total_ = debut + lues;
+    compte_ = connues || !(suite || depassee);
+    if (!compte_)
+        pages_->set_minimum(total_, suite);
+    else
+        pages_->set_total(total_, connues ? libelle_total(total_) : "");
 
     // Who has just worked on a record goes on with it.
     const std::string cle = choisie() ? choisie()->texte(def_.modele.pk) : "";
@@ -147,14 +149,36 @@ void BaseCrudPanel::recharger() {
     const long place = reste == premieres.end() ? -1 : reste - premieres.begin();
 
     liste_->set_texte_vide(texte_vide(demande));
-    liste_->set_data({lire, std::min<std::int64_t>(pages_->par_page(), total_ - debut), fenetre, std::move(premieres)});
+    const auto de_la_page = suite && compte_ ? std::clamp<std::int64_t>(total_ - debut, lues, pages_->par_page()) : lues;
+    liste_->set_data({lire, de_la_page, fenetre, std::move(premieres)});
     liste_->choisir(place);
     set_sel(choisie());
-    if (!tourne_) montrer_figures();
+    if (!memes) demander_bilan(demande, !suite && !depassee);
 }
 
-std::int64_t BaseCrudPanel::compter(const modeles::Recherche& recherche) {
-    return modeles::count_search(db_, def_.modele, recherche);
+/// `compte`: the rows have told how many there are.
+void BaseCrudPanel::demander_bilan(const modeles::Recherche& recherche, bool compte) {
+    auto lire = bilan(recherche);
+    if (!lire && compte) {
+        bilan_.oublier();
+        return montrer_bilan({total_});
+    }
+    if (!lire)
+        lire = [&modele = def_.modele, recherche](DatabaseWorker& db) {
+            return Bilan{modeles::count_search(db, modele, recherche)};
+        };
+    bilan_.demander(db_, std::move(lire), [this](const Bilan& bilan) { montrer_bilan(bilan); });
+}
+
+void BaseCrudPanel::montrer_bilan(const Bilan& bilan) {
+    if (bilan.retenir) bilan.retenir();
+    total_ = bilan.total;
+    compte_ = true;
+    const auto debut = pages_->debut();
+    pages_->set_total(total_, libelle_total(total_));
+    if (pages_->debut() != debut) return recharger();  // the list has become shorter
+    liste_->compter(std::min<std::int64_t>(pages_->par_page(), total_ - debut));
+    montrer_figures();
 }
 
 /// Another page than the one on screen.
@@ -177,6 +201,7 @@ void BaseCrudPanel::tourner_page() {
 void BaseCrudPanel::rechercher() {
     attente_.Stop();
     query_ = rogner(search_->valeur());
+    compte_ = false;
     pages_->premiere_page();
     charger_page();
 }
@@ -185,7 +210,7 @@ void BaseCrudPanel::trier(int colonne) {
     if (!def_.modele.colonne(def_.colonnes[colonne].colonne)) return;
     liste_->marquer_tri(colonne, liste_->tri() == colonne && !liste_->decroissant());
     pages_->premiere_page();
-    charger_page();
+    tourner_page();
 }
 
 std::string BaseCrudPanel::texte_vide(const modeles::Recherche& recherche) const {
@@ -290,20 +315,21 @@ bool BaseCrudPanel::confirmer_suppression(const BaseModel& fiche) {
 
 // Exports ------------------------------------------------------------------------------------------------------
 
-std::int64_t BaseCrudPanel::exporter(const std::filesystem::path& chemin) {
-    std::vector<std::string> entetes;
+Feuille BaseCrudPanel::feuille() {
+    std::vector<std::string> colonnes;
     for (const auto& colonne : def_.modele.colonnes)
-        if (!colonne.secret) entetes.push_back(colonne.nom);
-    Tableur tableur(entetes, def_.modele.table);
-    std::int64_t nombre = 0;
-    std::vector<Value> valeurs(entetes.size());
-    modeles::parcourir(db_, def_.modele, recherche(), [&](const Row& ligne) {
-        for (std::size_t i = 0; i < entetes.size(); ++i) valeurs[i] = ligne[entetes[i]];
-        tableur.ligne(valeurs);
-        return ++nombre < LIGNES_MAX;
-    });
-    tableur.enregistrer(chemin);
-    return nombre;
+        if (!colonne.secret) colonnes.push_back(colonne.nom);
+    return {.modele = def_.modele,
+            .recherche = recherche(),
+            .titre = def_.modele.table,
+            .entetes = colonnes,
+            .valeurs =
+                [colonnes](const Row& ligne) {
+                    std::vector<Value> valeurs;
+                    for (const auto& colonne : colonnes) valeurs.push_back(ligne[colonne]);
+                    return valeurs;
+                },
+            .lignes_max = LIGNES_MAX};
 }
 
 /// The name of an export, without extension.
@@ -312,32 +338,34 @@ const std::string& BaseCrudPanel::fichier() const {
 }
 
 void BaseCrudPanel::on_export() {
-    exporter_tableur(
-        this, fichier(), [this](const auto& chemin) { return exporter(chemin); }, total_);
+    exporter_tableur(this, db_, fichier(), feuille(), total_);
 }
 
 std::string BaseCrudPanel::print_subtitle(const std::string& resume) const {
     return resume.empty() ? "" : tr("Filtre : {resume}", {{"resume", resume}});
 }
 
-TableauImprime BaseCrudPanel::tableau_imprime(const std::vector<Row>& lignes, const std::vector<int>& colonnes) {
+TableauImprime BaseCrudPanel::tableau_vide(const std::vector<int>& colonnes) {
     const langues::PourImpression en_langue_d_impression;
     TableauImprime tableau;
     tableau.titre = *def_.titre_impression ? tr(def_.titre_impression) : majuscules(remplacer(fichier(), "_", " "));
     const std::string filtres = filters_summary();
     tableau.sous_titre = print_subtitle(filtres);
     if (tableau.sous_titre.find(filtres) == std::string::npos) tableau.filtres = filtres;  // said once
-    tableau.total = total_;
     for (const int i : colonnes) {
         tableau.colonnes.push_back(liste_->colonnes()[i]);
         tableau.colonnes.back().titre = tr(tableau.colonnes.back().titre);
     }
+    return tableau;
+}
+
+void BaseCrudPanel::ecrire_cellules(TableauImprime& tableau, const std::vector<Row>& lignes,
+                                    const std::vector<int>& colonnes) const {
+    const langues::PourImpression en_langue_d_impression;
     for (const auto& ligne : lignes) {
         auto& cellules = tableau.lignes.emplace_back();
         for (const int i : colonnes) cellules.push_back(liste_->texte(ligne, i));
     }
-    completer_impression(tableau, lignes, colonnes);
-    return tableau;
 }
 
 void BaseCrudPanel::imprimer_la_liste() {
@@ -354,11 +382,25 @@ void BaseCrudPanel::imprimer_la_liste() {
                           {{"total", milliers(std::to_string(total_))}, {"n", milliers(std::to_string(LIGNES_MAX))}}),
                        "Impression", wxOK | wxCANCEL | wxICON_WARNING, this) != wxOK)
         return;
-    const auto lignes = lecture(recherche())(0, LIGNES_MAX);
-    if (lignes.empty()) return avertir("Aucune donnée à imprimer.");
-
     try {
-        apercu_tableau(this, db_, tableau_imprime(lignes, colonnes));
+        bool vide = false;
+        const auto remplir = [&, demande = recherche(), vide_encore = tableau_vide(colonnes)](DatabaseWorker& db,
+                                                                                              TableauImprime& tableau) {
+            tableau = vide_encore;
+            auto lignes = modeles::search(db, def_.modele, demande, {LIGNES_MAX, 0});
+            if ((vide = lignes.empty())) return false;
+            tableau.total =
+                std::ssize(lignes) < LIGNES_MAX ? std::ssize(lignes) : modeles::count_search(db, def_.modele, demande);
+            ui::sur_l_interface([&] { completer_lignes(lignes); });
+            ecrire_cellules(tableau, lignes, colonnes);
+            ui::sur_l_interface([&] {
+                const langues::PourImpression en_langue_d_impression;
+                completer_impression(tableau, lignes, colonnes);
+            });
+            return true;
+        };
+        apercu_tableau(this, db_, remplir);
+        if (vide) avertir("Aucune donnée à imprimer.");
     } catch (const std::exception& e) {
         ui::messageBox(tr("Erreur génération PDF :\n{exc}", {{"exc", e.what()}}), "Erreur PDF", wxOK | wxICON_ERROR, this);
     }

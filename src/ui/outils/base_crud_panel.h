@@ -14,7 +14,9 @@
 #include "config/permissions.h"
 #include "db/base_model.h"
 #include "ui/outils/capacites.h"
+#include "ui/outils/export_tableur.h"
 #include "ui/outils/fiche.h"
+#include "ui/outils/lecture.h"
 #include "ui/outils/page_toolbar.h"
 #include "ui/outils/pagination.h"
 #include "ui/outils/virtual_list_ctrl.h"
@@ -68,8 +70,8 @@ public:
     virtual void on_edit();
     virtual void on_delete();
 
-    /// Writes every matching row, with the columns of its table as they are stored but for secrets, and tells how many.
-    std::int64_t exporter(const std::filesystem::path& chemin);
+    /// Every matching row, with the columns of its table as they are stored but for secrets.
+    Feuille feuille();
 
 protected:
     BaseCrudPanel(wxWindow* parent, DatabaseWorker& db, const ListeDef& def);
@@ -83,15 +85,21 @@ protected:
     virtual wxWindow* creer_bandeau() { return nullptr; }  // above the list, under the filters
     virtual wxWindow* creer_pied() { return nullptr; }     // under the list, above the pages
     virtual void filtrer(modeles::Recherche&) {}           // the filters in force, for the list, exports and printing alike
-    /// How many rows match in all, where something knows it sooner than a count.
-    virtual std::int64_t compter(const modeles::Recherche& recherche);
+    /// What is known of all matching rows, not of the page alone: it is read beside the window, and comes after the rows.
+    struct Bilan {
+        std::int64_t total = 0;
+        ui::Action retenir = {};  // on the interface thread, before `libelle_total` and `montrer_figures`
+    };
+    /// For a screen that says more than how many there are. What it gives runs on another thread: it captures values alone.
+    virtual std::function<Bilan(DatabaseWorker&)> bilan(const modeles::Recherche&) { return {}; }
     virtual void completer_lignes(std::vector<Row>&) {}  // columns that no query gives, for the rows shown or printed
     virtual std::string filters_summary() const { return query_; }
     virtual std::string print_subtitle(const std::string& resume) const;
     virtual void completer_impression(TableauImprime&, const std::vector<Row>&, const std::vector<int>& /*colonnes*/) {}
     virtual std::string libelle_total(std::int64_t) { return {}; }  // under the list, instead of "n résultat(s)"
     virtual void set_sel(const Row* choisie);                       // null when nothing is selected
-    /// Figures over every matching row, after each search or reload: another page of the same rows changes none.
+    /// Figures over every matching row, after each search or reload: another page of the same rows changes none. What has to be
+    /// read for them is asked of `figures_`.
     virtual void montrer_figures() {}
     /// May the user at work do this, to this record or at all? A record that opens to be read needs no more.
     virtual bool peut(Permission permission, const Row* fiche = nullptr) const;
@@ -114,13 +122,17 @@ protected:
     const ListeDef def_;
     VirtualListCtrl* liste_ = nullptr;
     ui::SearchCtrl* search_ = nullptr;
+    ui::Lecture figures_;
 
 private:
     void imprimer_la_liste();
     const ModelDef& fiches() const { return def_.fiches ? *def_.fiches : def_.modele; }
-    /// Rows as they are printed, in the print language.
-    TableauImprime tableau_imprime(const std::vector<Row>& lignes, const std::vector<int>& colonnes);
+    /// The table without its rows, and the cells of these, in the print language.
+    TableauImprime tableau_vide(const std::vector<int>& colonnes);
+    void ecrire_cellules(TableauImprime& tableau, const std::vector<Row>& lignes, const std::vector<int>& colonnes) const;
     LazyNavList::FetchPage lecture(const modeles::Recherche& recherche, std::int64_t debut = 0);
+    void demander_bilan(const modeles::Recherche& recherche, bool compte);
+    void montrer_bilan(const Bilan& bilan);
     void charger_page();
     void tourner_page();
     void trier(int colonne);
@@ -131,7 +143,9 @@ private:
 
     std::string query_;
     std::int64_t total_ = 0;
+    bool compte_ = false;  // `total_` is that of the present search; until then there are so many at least
     bool fige_ = false, tourne_ = false;
+    ui::Lecture bilan_;
     wxTimer attente_;
     BarrePagination* pages_ = nullptr;
     ui::StaticText* motif_ = nullptr;

@@ -1,22 +1,63 @@
 #include "ui/outils/export_tableur.h"
 
 #include "base/erreurs.h"
+#include "base/nombres.h"
+#include "impression/tableur.h"
 #include "ui/outils/enregistrer_sous.h"
 #include "ui/outils/messages.h"
+#include "ui/outils/patienter.h"
 #include "utils/langues.h"
 
 #include <wx/utils.h>
 
-void exporter_tableur(wxWindow* parent, const std::string& nom,
-                      const std::function<std::int64_t(const std::filesystem::path&)>& ecrire, std::int64_t total) {
+static constexpr std::int64_t PAS = 1000;  // rows between two signs of life
+
+std::int64_t Feuille::ecrire(DatabaseWorker& db, const std::filesystem::path& chemin,
+                             const std::function<bool(std::int64_t)>& avancer) const {
+    Tableur tableur(entetes, titre);
+    std::int64_t nombre = 0;
+    bool entiere = true;
+    modeles::parcourir(db, modele, recherche, [&](const Row& ligne) {
+        tableur.ligne(valeurs(ligne));
+        if (++nombre % PAS == 0 && avancer) entiere = avancer(nombre);
+        return entiere && nombre < lignes_max;
+    });
+    if (entiere) tableur.enregistrer(chemin);
+    return nombre;
+}
+
+/// Asks where; `ecrire` gives the number of rows, and nothing when the user gave up.
+static void exporter(wxWindow* parent, const std::string& nom, std::int64_t total,
+                     const std::function<std::optional<std::int64_t>(const std::filesystem::path&)>& ecrire) {
     const auto chemin = enregistrer_sous(parent, "Exporter", nom + ".xlsx", "Excel|*.xlsx");
     if (!chemin) return;
     try {
-        const wxBusyCursor sablier;
         const auto nombre = ecrire(*chemin);
-        ui::flash_status(parent, nombre < total ? tr("{n} lignes exportées sur {total}.", {{"n", nombre}, {"total", total}})
-                                                : tr("{n} lignes exportées.", {{"n", nombre}}));
+        if (!nombre) return ui::flash_status(parent, "Export annulé : aucun fichier n'a été écrit.", false);
+        ui::flash_status(parent, *nombre < total ? tr("{n} lignes exportées sur {total}.", {{"n", *nombre}, {"total", total}})
+                                                 : tr("{n} lignes exportées.", {{"n", *nombre}}));
     } catch (const ErreurMetier& e) {
         ui::messageBox(e.what(), "Erreur", wxOK | wxICON_ERROR, parent);
     }
+}
+
+void exporter_tableur(wxWindow* parent, DatabaseWorker& db, const std::string& nom, const Feuille& feuille, std::int64_t total) {
+    exporter(parent, nom, total, [&](const std::filesystem::path& chemin) -> std::optional<std::int64_t> {
+        std::int64_t nombre = 0;
+        const bool fini = ui::patienter(parent, "Export Excel", db, [&](DatabaseWorker& autre, const ui::Avancement& avancer) {
+            nombre = feuille.ecrire(autre, chemin, [&](std::int64_t lignes) {
+                return avancer(total > 0 ? static_cast<int>(std::min<std::int64_t>(99, 100 * lignes / total)) : -1,
+                               tr("{n} lignes…", {{"n", milliers(std::to_string(lignes))}}));
+            });
+        });
+        return fini ? std::optional(nombre) : std::nullopt;
+    });
+}
+
+void exporter_tableur(wxWindow* parent, const std::string& nom,
+                      const std::function<std::int64_t(const std::filesystem::path&)>& ecrire) {
+    exporter(parent, nom, 0, [&](const std::filesystem::path& chemin) -> std::optional<std::int64_t> {
+        const wxBusyCursor sablier;
+        return ecrire(chemin);
+    });
 }

@@ -3,6 +3,7 @@
 
 #include "base/row.h"
 
+#include <algorithm>
 #include <functional>
 
 class LazyNavList {
@@ -15,6 +16,8 @@ public:
     LazyNavList(FetchPage fetch_page, std::int64_t total, std::int64_t window = 50, std::vector<Row> premieres = {});
 
     std::int64_t size() const { return total_; }
+    /// How many there are is known later than the first ones.
+    void compter(std::int64_t total) { total_ = std::max<std::int64_t>(0, total); }
     /// The record at a position, from the end when negative; null when it lies outside, or when records were
     /// deleted meanwhile and none is left there. Valid until the next call.
     const Row* trouver(std::int64_t position);

@@ -47,8 +47,8 @@ public:
 
 private:
     struct Reponse;
-    void lancer(DatabaseWorker& db, std::function<std::shared_ptr<void>(DatabaseWorker&)> lire, std::function<void(void*)> montrer,
-                Echec echec);
+    void lancer(DatabaseWorker& db, std::function<std::shared_ptr<void>(DatabaseWorker&)> lire,
+                std::function<void(void*)> montrer, Echec echec);
     void recevoir(const std::shared_ptr<Reponse>& reponse);
 
     std::shared_ptr<Reponse> reponse_;  // to the last question, until it is shown

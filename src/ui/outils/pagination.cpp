@@ -57,8 +57,17 @@ void BarrePagination::aller(std::int64_t page) {
 void BarrePagination::set_total(std::int64_t total, const std::string& libelle) {
     total_ = total;
     page_ = std::min(page_, pages() - 1);
-    lbl_total_->SetLabelText(libelle.empty() ? tr("{n} résultat(s)", {{"n", milliers(std::to_string(total))}}) : libelle);
-    lbl_page_->SetLabelText(std::to_string(page_ + 1) + " / " + std::to_string(pages()));
+    montrer(libelle.empty() ? tr("{n} résultat(s)", {{"n", milliers(std::to_string(total))}}) : libelle, std::to_string(pages()));
+}
+
+void BarrePagination::set_minimum(std::int64_t lues, bool suite) {
+    total_ = lues + suite;
+    montrer(tr("Plus de {n} résultats…", {{"n", milliers(std::to_string(lues))}}), "…");
+}
+
+void BarrePagination::montrer(const std::string& libelle, const std::string& pages) {
+    lbl_total_->SetLabelText(libelle);
+    lbl_page_->SetLabelText(std::to_string(page_ + 1) + " / " + pages);
     btn_prev_->Enable(page_ > 0);
     btn_next_->Enable(!derniere_page());
     Layout();

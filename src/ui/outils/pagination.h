@@ -18,10 +18,13 @@ public:
     /// Told before the page is read: a list that has become shorter goes back to its last page. `libelle` says more
     /// than the number of results.
     void set_total(std::int64_t total, const std::string& libelle = {});
+    /// While they are being counted: the rows read so far, and whether others follow.
+    void set_minimum(std::int64_t lues, bool suite);
 
 private:
     std::int64_t pages() const { return std::max<std::int64_t>(1, (total_ + par_page_ - 1) / par_page_); }
     void aller(std::int64_t page);
+    void montrer(const std::string& libelle, const std::string& pages);
 
     std::int64_t page_ = 0, total_ = 0;
     int par_page_;

@@ -1,21 +1,26 @@
 #include "ui/outils/patienter.h"
 
+#include "db/interruption.h"
+#include "db/lecteurs.h"
 #include "ui/outils/application.h"
+#include "ui/outils/lecture.h"
 #include "ui/outils/widgets.h"
 #include "utils/fils.h"
 
+#include <wx/evtloop.h>
 #include <wx/gauge.h>
 #include <wx/timer.h>
-#include <atomic>
 #include <exception>
 #include <future>
 
 namespace ui {
 
-static constexpr std::chrono::milliseconds PATIENCE{250};
+/// Quick work flashes no box.
+static constexpr std::chrono::milliseconds PATIENCE{250}, PAS{10};
 
-void patienter(wxWindow* parent, std::string_view titre, const std::function<void(const Avancement&)>& travail,
-               Attente attente) {
+static bool attendre(wxWindow* parent, std::string_view titre,
+                     const std::function<void(const Avancement&, const std::stop_token&)>& travail, Attente attente,
+                     std::chrono::milliseconds patience) {
     Dialog boite(parent, titre, wxCAPTION);
     auto* corps = new Panel(&boite);
     auto* texte = new StaticText(corps, "Préparation...", font(10), C::TEXT, wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE);
@@ -25,14 +30,15 @@ void patienter(wxWindow* parent, std::string_view titre, const std::function<voi
     pile->Add(jauge, 0, wxEXPAND);
     corps->SetSizer(pile);
     corps->SetMinSize(boite.FromDIP(wxSize(420, -1)));
-    std::atomic<bool> arret = false;
+    std::stop_source arret;
     Button* bouton = nullptr;
     const auto arreter = [&] {
         if (!bouton) return;
-        arret = true;
+        arret.request_stop();
         bouton->Disable();
     };
-    if (attente == Attente::INTERRUPTIBLE) bouton = new Button(&boite, "Interrompre", arreter);
+    if (attente != Attente::JUSQU_AU_BOUT)
+        bouton = new Button(&boite, attente == Attente::ANNULABLE ? "Annuler" : "Interrompre", arreter);
     boite.composer(nullptr, corps, bouton ? std::vector<wxWindow*>{bouton} : std::vector<wxWindow*>{});
     boite.Bind(wxEVT_CLOSE_WINDOW, [&](wxCloseEvent& e) { e.Veto(), arreter(); });
     boite.Bind(wxEVT_CHAR_HOOK, [&](wxKeyEvent& e) {
@@ -57,33 +63,64 @@ void patienter(wxWindow* parent, std::string_view titre, const std::function<voi
     };
     std::jthread fil = lancer_fil("patienter", [&](std::stop_token) {
         try {
-            travail([&](int pourcent, std::string_view dit) {
+            const auto avancer = [&](int pourcent, std::string_view dit) {
                 repondre([=, &pouls, dit = std::string(dit)] {
                     texte->SetLabelText(dit);
                     if (pourcent < 0) return;
                     pouls.Stop();
                     jauge->SetValue(pourcent);
                 });
-                return !arret;
-            });
+                return !arret.stop_requested();
+            };
+            travail(avancer, arret.get_token());
         } catch (...) {
             erreur = std::current_exception();
         }
         repondre([&] { fini = true, fermer(); });
         fin.set_value();
     });
-    // Quick work flashes no box.
     bool montree;
     {
         const wxBusyCursor occupe;
-        montree = finie.wait_for(PATIENCE) != std::future_status::ready;
+        const auto limite = std::chrono::steady_clock::now() + patience;
+        // Windows are still drawn; keys and clicks wait.
+        while ((montree = finie.wait_for(PAS) != std::future_status::ready) && std::chrono::steady_clock::now() < limite) {
+            wxEventLoopBase::GetActive()->YieldFor(wxEVT_CATEGORY_UI);
+            wxTheApp->ProcessPendingEvents();  // what the work asks of the windows
+        }
     }
     if (montree) {
         boite.CallAfter(fermer);  // it may have ended while the box opened
         boite.ShowModal();
     }
     fil.join();
-    if (erreur) std::rethrow_exception(erreur);
+    if (erreur && !(attente == Attente::ANNULABLE && arret.stop_requested())) std::rethrow_exception(erreur);
+    return !arret.stop_requested();
+}
+
+void patienter(wxWindow* parent, std::string_view titre, const std::function<void(const Avancement&)>& travail, Attente attente) {
+    attendre(
+        parent, titre, [&](const Avancement& avancer, const std::stop_token&) { travail(avancer); }, attente, PATIENCE);
+}
+
+bool patienter(wxWindow* parent, std::string_view titre, DatabaseWorker& db,
+               const std::function<void(DatabaseWorker&, const Avancement&)>& travail, Attente attente) {
+    return attendre(
+        parent, titre,
+        [&](const Avancement& avancer, const std::stop_token& arret) {
+            const Interruption interruption(attente == Attente::ANNULABLE ? arret : std::stop_token());
+            if (!lecteurs::peuvent_lire(db)) return travail(db, avancer);
+            DatabaseWorker autre(db.moteur(), db.conn_params());
+            travail(autre, avancer);
+        },
+        attente, std::max(PATIENCE, Lecture::patience));
+}
+
+void sur_l_interface(const std::function<void()>& fonction) {
+    if (wxIsMainThread()) return fonction();
+    std::packaged_task<void()> tache(fonction);
+    wxTheApp->CallAfter([&] { tache(); });
+    tache.get_future().get();
 }
 
 }  // namespace ui

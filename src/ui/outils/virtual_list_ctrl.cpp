@@ -61,6 +61,12 @@ void VirtualListCtrl::set_data(LazyNavList lignes) {
     repartir_largeurs();
 }
 
+void VirtualListCtrl::compter(std::int64_t lignes) {
+    if (lignes == lignes_.size()) return;
+    lignes_.compter(lignes);
+    afficher(static_cast<long>(lignes));
+}
+
 void VirtualListCtrl::choisir(long place) {
     deselectionner();
     choisie_.reset();

@@ -36,6 +36,8 @@ public:
     void set_data(std::vector<Row> lignes);
     /// Rows read when they are shown, a window of a few screens at a time.
     void set_data(LazyNavList lignes);
+    /// How many rows there are, once it is known: those on the screen stay as they are.
+    void compter(std::int64_t lignes);
     /// The selected record, until the next `set_data`.
     const Row* get_selected() const;
     std::vector<Row> get_all_selected() const;

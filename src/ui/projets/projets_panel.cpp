@@ -95,7 +95,7 @@ protected:
 
     void completer_lignes(std::vector<Row>& projets) override {
         if (!rentabilite_) return;
-        auto tous = lire(projets);
+        auto tous = lire(db_, projets);
         for (Row& p : projets) {
             const Recapitulatif& r = tous[p.texte("code")];
             const auto taux = r.taux_marge();
@@ -117,13 +117,26 @@ protected:
 
     void montrer_figures() override {
         if (cartes_.empty()) return;
-        const auto projets = modeles::search(db_, PROJETS, recherche(), {});
-        Montants produits, charges;
-        for (const auto& [code, r] : lire(projets)) produits = produits + r.produits(), charges = charges + r.charges();
+        struct Figures {
+            std::int64_t projets = 0, en_cours = 0;
+            Montants produits = {}, charges = {};
+        };
+        figures_.demander(
+            db_,
+            [recherche = recherche()](DatabaseWorker& db) {
+                const auto projets = modeles::search(db, PROJETS, recherche, {});
+                Figures f{std::ssize(projets),
+                          std::ranges::count_if(projets, [](const Row& p) { return p.texte("statut") == "EN_COURS"; })};
+                for (const auto& [code, r] : lire(db, projets))
+                    f.produits = f.produits + r.produits(), f.charges = f.charges + r.charges();
+                return f;
+            },
+            [this](const Figures& f) { montrer_cartes(f.projets, f.en_cours, f.produits, f.charges); });
+    }
+    void montrer_cartes(std::int64_t projets, std::int64_t en_cours, const Montants& produits, const Montants& charges) {
         const Montants marge = produits - charges;
-        const auto en_cours = std::ranges::count_if(projets, [](const Row& p) { return p.texte("statut") == "EN_COURS"; });
         cartes_[0]->mettre(
-            {.libelle = "Projets", .valeur = std::to_string(projets.size()), .detail = tr("{n} en cours", {{"n", en_cours}})});
+            {.libelle = "Projets", .valeur = std::to_string(projets), .detail = tr("{n} en cours", {{"n", en_cours}})});
         cartes_[1]->mettre({.libelle = "Produits HT", .valeur = montant_rond(produits.ht), .puce = ui::C::SUCCESS});
         cartes_[2]->mettre({.libelle = "Charges HT", .valeur = montant_rond(charges.ht), .puce = ui::C::WARNING});
         cartes_[3]->mettre(
@@ -147,10 +160,10 @@ private:
         construire();
     }
 
-    std::map<std::string, Recapitulatif> lire(const std::vector<Row>& projets) {
+    static std::map<std::string, Recapitulatif> lire(DatabaseWorker& db, const std::vector<Row>& projets) {
         std::vector<std::string> codes;
         for (const Row& p : projets) codes.push_back(p.texte("code"));
-        return pieces_projet::recapitulatifs(db_, codes);
+        return pieces_projet::recapitulatifs(db, codes);
     }
     static double somme(const std::vector<Row>& projets, std::string_view colonne) {
         double total = 0;

@@ -156,12 +156,18 @@ std::string PaiementsPanel::filters_summary() const {
 
 // Figures --------------------------------------------------------------------------------------------------------------
 
-std::string PaiementsPanel::libelle_total(std::int64_t total) {
-    modeles::Recherche comptes = recherche();
+std::function<BaseCrudPanel::Bilan(DatabaseWorker&)> PaiementsPanel::bilan(const modeles::Recherche& recherche) {
+    modeles::Recherche comptes = recherche;
     if (!statut_->GetSelection()) comptes.et("statut NOT IN ('ANNULE', 'REFUSE')");
-    return tr("{n} résultat(s) — {libelle} : {montant}", {{"n", total},
-                                                          {"libelle", recus() ? tr("Total encaissé") : tr("Total décaissé")},
-                                                          {"montant", argent(reglements_model::total(db_, comptes))}});
+    return [=, this](DatabaseWorker& db) {
+        const double montant = reglements_model::total(db, comptes);
+        return Bilan{modeles::count_search(db, REGLEMENTS, recherche), [=, this] { montant_ = montant; }};
+    };
+}
+
+std::string PaiementsPanel::libelle_total(std::int64_t total) {
+    return tr("{n} résultat(s) — {libelle} : {montant}",
+              {{"n", total}, {"libelle", recus() ? tr("Total encaissé") : tr("Total décaissé")}, {"montant", argent(montant_)}});
 }
 
 void PaiementsPanel::completer_impression(TableauImprime& tableau, const std::vector<Row>& lignes, const std::vector<int>&) {

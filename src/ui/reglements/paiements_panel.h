@@ -17,6 +17,7 @@ protected:
     void garnir_filtres(PageToolBar& barre) override;
     void filtrer(modeles::Recherche& recherche) override;
     std::string filters_summary() const override;
+    std::function<Bilan(DatabaseWorker&)> bilan(const modeles::Recherche& recherche) override;
     std::string libelle_total(std::int64_t total) override;
     void completer_impression(TableauImprime& tableau, const std::vector<Row>& lignes, const std::vector<int>& colonnes) override;
     void set_sel(const Row* choisie) override;
@@ -29,6 +30,7 @@ private:
     std::vector<std::string> types_;
     std::vector<modeles::Choix> modes_;
     std::vector<Row> tiers_;  // those of the filter, after "(Sans tiers)"
+    double montant_ = 0;      // of all that match
     Value dernier_;           // the latest payment when they were read
     ui::Choice *type_ = nullptr, *mode_ = nullptr, *statut_ = nullptr;
     SearchableComboBox* tiers_choisi_ = nullptr;

@@ -122,8 +122,12 @@ private:
     }
     wxWindow* creer_bandeau() override { return bande_de_cartes(this, figures({}), &cartes_); }
     void montrer_figures() override {
-        const auto nouvelles = figures(inventaire_service::bilan(db_, recherche()));
-        for (std::size_t i = 0; i < cartes_.size(); ++i) cartes_[i]->mettre(nouvelles[i]);
+        figures_.demander(
+            db_, [recherche = recherche()](DatabaseWorker& db) { return inventaire_service::bilan(db, recherche); },
+            [this](const inventaire_service::Bilan& bilan) {
+                const auto nouvelles = figures(bilan);
+                for (std::size_t i = 0; i < cartes_.size(); ++i) cartes_[i]->mettre(nouvelles[i]);
+            });
     }
     void completer_impression(TableauImprime& tableau, const std::vector<Row>&, const std::vector<int>&) override {
         for (const auto& figure : figures(inventaire_service::bilan(db_, recherche())))
@@ -144,25 +148,23 @@ void InventairePanel::on_export() {
     if (choix.ShowModal() != wxID_OK) return;
     const auto choisies = choix.get_selected_indices();
     if (choisies.empty()) return void(ui::messageBox("Aucune colonne sélectionnée.", "Export", wxOK | wxICON_WARNING, this));
-    exporter_tableur(this, LISTE.fichier, [&](const std::filesystem::path& chemin) {
-        std::vector<std::string> entetes;
-        for (const int i : choisies) entetes.push_back(tr(titres[static_cast<std::size_t>(i)]));
-        Tableur tableur(entetes, tr(LISTE.titre));
-        std::int64_t nombre = 0;
-        modeles::parcourir(db_, MOUVEMENTS_STOCK, recherche(), [&](const Row& m) {
-            std::vector<Value> valeurs;
-            for (const int i : choisies) {
-                const auto& colonne = LISTE.colonnes[static_cast<std::size_t>(i)];
-                const std::string_view titre = colonne.titre;
-                valeurs.push_back(titre == "Dépôt" ? Value(depot(m)) : titre == "Écart" ? Value(ecart(m)) : m[colonne.colonne]);
-            }
-            tableur.ligne(valeurs);
-            ++nombre;
-            return true;
-        });
-        tableur.enregistrer(chemin);
-        return nombre;
-    });
+    std::vector<std::string> entetes;
+    for (const int i : choisies) entetes.push_back(tr(titres[static_cast<std::size_t>(i)]));
+    exporter_tableur(
+        this, db_, LISTE.fichier,
+        {.modele = MOUVEMENTS_STOCK,
+         .recherche = recherche(),
+         .titre = tr(LISTE.titre),
+         .entetes = std::move(entetes),
+         .valeurs = [choisies](const Row& m) {
+             std::vector<Value> valeurs;
+             for (const int i : choisies) {
+                 const auto& colonne = LISTE.colonnes[static_cast<std::size_t>(i)];
+                 const std::string_view titre = colonne.titre;
+                 valeurs.push_back(titre == "Dépôt" ? Value(depot(m)) : titre == "Écart" ? Value(ecart(m)) : m[colonne.colonne]);
+             }
+             return valeurs;
+         }});
 }
 
 }  // namespace

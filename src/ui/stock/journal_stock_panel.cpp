@@ -32,15 +32,13 @@ std::string argent(double valeur) {
 
 /// An entry leaves the cells of exits empty, and the other way round.
 template <int SIGNE>
-constexpr Cellule QUANTITE = {[](const Row& m, std::string_view) -> std::string {
-                                  return signe(m) == SIGNE ? quantite_affichee(quantite_stock(m)) : "";
-                              },
-                              Alignement::DROITE};
+constexpr Cellule QUANTITE = {
+    [](const Row& m, std::string_view) -> std::string { return signe(m) == SIGNE ? quantite_affichee(quantite_stock(m)) : ""; },
+    Alignement::DROITE};
 template <int SIGNE>
-constexpr Cellule VALEUR = {[](const Row& m, std::string_view) -> std::string {
-                                return signe(m) == SIGNE ? montant_rond(valeur(m)) : "";
-                            },
-                            Alignement::DROITE};
+constexpr Cellule VALEUR = {
+    [](const Row& m, std::string_view) -> std::string { return signe(m) == SIGNE ? montant_rond(valeur(m)) : ""; },
+    Alignement::DROITE};
 const Cellule ARTICLE = {[](const Row& m, std::string_view colonne) -> std::string {
     const std::string code = m.texte("article_code"), nom = m.texte(colonne);
     return nom.empty() || nom == code ? code : code + " — " + nom;
@@ -84,7 +82,6 @@ std::string debut_de_periode() {
 class JournalStockPanel : public BaseCrudPanel {
 public:
     JournalStockPanel(wxWindow* parent, DatabaseWorker& db) : BaseCrudPanel(parent, db, LISTE) {
-        bientot_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { lire_figures(); });
         construire();
     }
 
@@ -113,11 +110,11 @@ private:
     }
 
     void filtrer(modeles::Recherche& recherche) override {
-        const auto filtre = stock_model::recherche(stock_model::FiltreMouvements{
-            .article_code = article_->code(),
-            .date_debut = du_->valeur(),
-            .date_fin = au_->valeur(),
-            .depots_permis = flux_stock::depots_permis(db_)});
+        const auto filtre =
+            stock_model::recherche(stock_model::FiltreMouvements{.article_code = article_->code(),
+                                                                 .date_debut = du_->valeur(),
+                                                                 .date_fin = au_->valeur(),
+                                                                 .depots_permis = flux_stock::depots_permis(db_)});
         recherche.criteres.completer(filtre.criteres);
         if (!filtre.condition.empty()) recherche.et(filtre.condition, filtre.valeurs);
         // The article alone counts when both are given.
@@ -129,9 +126,9 @@ private:
     std::string filters_summary() const override {
         std::vector<std::string> parties;
         if (auto texte = BaseCrudPanel::filters_summary(); !texte.empty()) parties.push_back(std::move(texte));
-        parties.push_back(!article_->code().empty()       ? tr("Article : {nom}", {{"nom", article_->texte()}})
+        parties.push_back(!article_->code().empty()      ? tr("Article : {nom}", {{"nom", article_->texte()}})
                           : famille_->GetSelection() > 0 ? tr("Famille : {nom}", {{"nom", famille_->valeur()}})
-                                                          : tr("Tous les articles"));
+                                                         : tr("Tous les articles"));
         if (auto p = periode(); !p.empty()) parties.push_back(std::move(p));
         return joindre(parties, " | ");
     }
@@ -179,10 +176,12 @@ private:
                 {tr("Valeur entrée"), argent(f.valeur_entree)},
                 {tr("Valeur sortie"), argent(f.valeur_sortie)}};
     }
-    /// Months of millions of movements take a moment: the rows are on the screen first.
-    void montrer_figures() override { bientot_.StartOnce(40); }
-    void lire_figures() {
-        const auto mois = flux_stock::par_mois(db_, recherche());
+    void montrer_figures() override {
+        figures_.demander(
+            db_, [recherche = recherche()](DatabaseWorker& db) { return flux_stock::par_mois(db, recherche); },
+            [this](const auto& mois) { montrer_mois(mois); });
+    }
+    void montrer_mois(const std::vector<flux_stock::Mois>& mois) {
         Flux total;
         ui::Barres barres = {.titre = tr("Entrées et sorties par mois"),
                              .sous_titre = periode(),
@@ -205,7 +204,8 @@ private:
                                   {"sortie", quantite_affichee(total.sortie)},
                                   {"valeur_sortie", montant_rond(total.valeur_sortie)}}));
     }
-    void completer_impression(TableauImprime& tableau, const std::vector<Row>& lignes, const std::vector<int>& colonnes) override {
+    void completer_impression(TableauImprime& tableau, const std::vector<Row>& lignes,
+                              const std::vector<int>& colonnes) override {
         Flux total;
         for (const Row& m : lignes)
             if (signe(m) > 0)
@@ -224,7 +224,6 @@ private:
         }
     }
 
-    wxTimer bientot_;
     std::vector<modeles::Choix> familles_;
     ChampArticle* article_ = nullptr;
     ui::Choice* famille_ = nullptr;

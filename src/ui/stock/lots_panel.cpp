@@ -23,12 +23,9 @@ constexpr const char* NOM = "ui.stock.lots_panel";
 constexpr std::int64_t DESTOCKES_MAX = 500;  // at once
 
 /// In the order in which the filter offers them.
-constexpr std::pair<const char*, const char*> ETATS[] = {{"", a_traduire("Tous les statuts")},
-                                                         {"PERIME", a_traduire("Périmés")},
-                                                         {"ALERTE", a_traduire("Bientôt périmés")},
-                                                         {"OK", a_traduire("Valides")},
-                                                         {"BLOQUE", a_traduire("Bloqués / retirés")},
-                                                         {"SANS_DATE", a_traduire("Sans date")}};
+constexpr std::pair<const char*, const char*> ETATS[] = {
+    {"", a_traduire("Tous les statuts")}, {"PERIME", a_traduire("Périmés")},           {"ALERTE", a_traduire("Bientôt périmés")},
+    {"OK", a_traduire("Valides")},        {"BLOQUE", a_traduire("Bloqués / retirés")}, {"SANS_DATE", a_traduire("Sans date")}};
 
 bool a_destocker(const Row& lot) {
     return lot.reel("quantite_en_stock") > 0 && lot["statut_peremption"].vue() == "PERIME";
@@ -78,7 +75,8 @@ private:
     void garnir_filtres(PageToolBar& barre) override {
         ui::Entrees etats;
         for (const auto& [code, libelle] : ETATS) etats.emplace_back(libelle);
-        etat_ = barre.add_choice(etats, [this] { rechercher(); }, 170);
+        etat_ = barre.add_choice(
+            etats, [this] { rechercher(); }, 170);
         en_stock_ = barre.add_checkbox("En stock uniquement", true, [this] { rechercher(); });
     }
     void filtrer(modeles::Recherche& recherche) override {
@@ -109,8 +107,9 @@ private:
         message_ = new ui::StaticText(alerte_, "", ui::bold(10), ui::C::DANGER_TEXT);
         auto* rangee = new wxBoxSizer(wxHORIZONTAL);
         rangee->Add(message_, 1, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ui::MARGE));
-        rangee->Add(new ui::Button(alerte_, "Tout déstocker", {.action = [this] { destocker(perimes_); }, .habit = ui::Habit::DANGER}),
-                    0, wxALL, FromDIP(ui::ECART));
+        rangee->Add(
+            new ui::Button(alerte_, "Tout déstocker", {.action = [this] { destocker(perimes_); }, .habit = ui::Habit::DANGER}), 0,
+            wxALL, FromDIP(ui::ECART));
         alerte_->SetSizer(rangee);
         alerte_->Hide();
         pile->Add(alerte_, 0, wxEXPAND);
@@ -134,22 +133,32 @@ private:
                 {tr("Valeur périmée"), montant_rond(f.valeur_perimee)}};
     }
     void montrer_figures() override {
-        montrer_perimes();
-        sans_echec(NOM, [&] {
-            const auto f = stock_model::figures_lots(db_);
-            const std::string details[] = {tr("{n} au total", {{"n", milliers(std::to_string(f.total))}}), tr("à écouler en priorité"),
-                                           tr("à sortir ou détruire"), tr("stock périmé")};
-            const std::optional<ui::Etat> etats[] = {
-                {}, f.alertes ? std::optional(ui::Etat::WARNING) : std::nullopt, f.perimes ? std::optional(ui::Etat::DANGER) : std::nullopt,
-                f.perimes ? std::optional(ui::Etat::DANGER) : std::nullopt};
-            const auto valeurs = figures(f);
-            for (std::size_t i = 0; i < std::size(cartes_); ++i)
-                cartes_[i]->mettre(
-                    {.libelle = valeurs[i].first, .valeur = valeurs[i].second, .detail = details[i], .etat = etats[i]});
-        });
+        figures_.demander(
+            db_,
+            [](DatabaseWorker& db) {
+                return std::pair(
+                    sans_echec(NOM, std::vector<Row>(), [&] { return lots_service::lots_perimes(db, DESTOCKES_MAX); }),
+                    sans_echec(NOM, stock_model::FiguresLots(), [&] { return stock_model::figures_lots(db); }));
+            },
+            [this](const auto& lus) {
+                montrer_perimes(lus.first);
+                montrer_cartes(lus.second);
+            });
     }
-    void montrer_perimes() {
-        perimes_ = sans_echec(NOM, std::vector<Row>(), [&] { return lots_service::lots_perimes(db_, DESTOCKES_MAX); });
+    void montrer_cartes(const stock_model::FiguresLots& f) {
+        const std::string details[] = {tr("{n} au total", {{"n", milliers(std::to_string(f.total))}}),
+                                       tr("à écouler en priorité"), tr("à sortir ou détruire"), tr("stock périmé")};
+        const std::optional<ui::Etat> etats[] = {{},
+                                                 f.alertes ? std::optional(ui::Etat::WARNING) : std::nullopt,
+                                                 f.perimes ? std::optional(ui::Etat::DANGER) : std::nullopt,
+                                                 f.perimes ? std::optional(ui::Etat::DANGER) : std::nullopt};
+        const auto valeurs = figures(f);
+        for (std::size_t i = 0; i < std::size(cartes_); ++i)
+            cartes_[i]->mettre(
+                {.libelle = valeurs[i].first, .valeur = valeurs[i].second, .detail = details[i], .etat = etats[i]});
+    }
+    void montrer_perimes(const std::vector<Row>& perimes) {
+        perimes_ = perimes;
         double valeur = 0;
         for (const Row& lot : perimes_) valeur += lot.reel("valeur_stock");
         message_->SetLabelText(tr("⚠  {n} lot(s) périmé(s) encore en stock ({valeur}) — déstockage obligatoire.",
@@ -169,7 +178,8 @@ private:
         };
         if (lots.empty()) return dire("Aucun lot périmé à déstocker.", "Déstockage", wxICON_INFORMATION);
         if (!rbac().can(MOUVEMENTS_STOCK.table, "CREATE"))
-            return dire("Vous n'avez pas les droits nécessaires pour créer un mouvement de stock.", "Accès refusé", wxICON_WARNING);
+            return dire("Vous n'avez pas les droits nécessaires pour créer un mouvement de stock.", "Accès refusé",
+                        wxICON_WARNING);
         constexpr std::size_t NOMMES = 15;
         std::string liste;
         for (std::size_t i = 0; i < std::min(lots.size(), NOMMES); ++i)

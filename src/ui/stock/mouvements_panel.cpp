@@ -163,12 +163,13 @@ private:
         if (!choisis.condition.empty()) recherche.et(choisis.condition, choisis.valeurs);
     }
     /// The totals tell it.
-    std::int64_t compter(const modeles::Recherche& recherche) override {
+    std::function<Bilan(DatabaseWorker&)> bilan(const modeles::Recherche& recherche) override {
         auto voulus = filtre();
         voulus.texte = recherche.texte;
-        totaux_ = liste_mouvements::totaux(db_, voulus);
-        totalise_ = true;
-        return totaux_.nombre;
+        return [=, this](DatabaseWorker& db) {
+            const auto totaux = liste_mouvements::totaux(db, voulus);
+            return Bilan{totaux.nombre, [=, this] { totaux_ = totaux; }};
+        };
     }
 
     std::string filters_summary() const override {
@@ -207,9 +208,6 @@ private:
     }
     /// Of the whole selection, then of each direction when there are several.
     void montrer_figures() override {
-        // All of them stand on the first page. The text alone is needed: `recherche` would look at the last movements again.
-        if (!totalise_) compter({.texte = BaseCrudPanel::filters_summary()});
-        totalise_ = false;
         total_->SetLabelText(tr("Total   —   Quantité : {quantite}      Valeur HT : {valeur}",
                                 {{"quantite", quantite_affichee(totaux_.quantite)}, {"valeur", montant_rond(totaux_.valeur)}}));
         std::vector<std::string> groupes;
@@ -237,9 +235,11 @@ private:
             periode = tr("à partir du {debut}", {{"debut", jour(du_)}});
         else if (!fin.empty())
             periode = tr("jusqu'au {fin}", {{"fin", jour(au_)}});
-        return tr("Sorties de stock du projet {projet}", {{"projet", projet_->valeur()}}) + (periode.empty() ? "" : "  " + periode);
+        return tr("Sorties de stock du projet {projet}", {{"projet", projet_->valeur()}}) +
+               (periode.empty() ? "" : "  " + periode);
     }
-    void completer_impression(TableauImprime& tableau, const std::vector<Row>& lignes, const std::vector<int>& colonnes) override {
+    void completer_impression(TableauImprime& tableau, const std::vector<Row>& lignes,
+                              const std::vector<int>& colonnes) override {
         const auto totaux = stock_model::totaux(lignes);
         tableau.figures = par_sens(totaux);
         std::vector<std::string> cellules(colonnes.size());
@@ -276,7 +276,6 @@ private:
 
     std::vector<modeles::Choix> types_, depots_, projets_;
     stock_model::TotauxMouvements totaux_;
-    bool totalise_ = false;  // by the count of this load
     ChampArticle* article_ = nullptr;
     ui::Choice *sens_ = nullptr, *type_ = nullptr, *depot_ = nullptr, *projet_ = nullptr;
     ui::DatePicker *du_ = nullptr, *au_ = nullptr;

@@ -80,8 +80,8 @@ private:
         return i <= 0 ? "" : familles_[static_cast<std::size_t>(i - 1)].valeur.texte();
     }
     void filtrer(modeles::Recherche& recherche) override {
-        const auto filtre = stock_model::recherche(
-            stock_model::FiltreLots{.article_code = article_->code(), .en_stock = en_stock_->GetValue()});
+        const auto filtre =
+            stock_model::recherche(stock_model::FiltreLots{.article_code = article_->code(), .en_stock = en_stock_->GetValue()});
         recherche.criteres.completer(filtre.criteres);
         if (!filtre.condition.empty()) recherche.et(filtre.condition, filtre.valeurs);
         recherche.et("article_code IN (SELECT code FROM articles WHERE gere_lots = 1)");
@@ -99,7 +99,7 @@ private:
     }
 
     /// What there is of the whole selection.
-    struct Bilan {
+    struct Inventaire {
         std::int64_t lots = 0, alertes = 0, perimes = 0;
         std::set<std::string> articles = {};
         double quantite = 0;
@@ -113,16 +113,22 @@ private:
             perimes += q > 0 && lot["statut_peremption"].vue() == "PERIME";
         }
     };
+    std::function<BaseCrudPanel::Bilan(DatabaseWorker&)> bilan(const modeles::Recherche& recherche) override {
+        return [=, this](DatabaseWorker& db) {
+            Inventaire b;
+            modeles::parcourir(db, LISTE.modele, recherche, [&](const Row& lot) { return b.ajouter(lot), true; });
+            return Bilan{b.lots, [=, this] { inventaire_ = b; }};
+        };
+    }
     std::string libelle_total(std::int64_t) override {
-        Bilan b;
-        modeles::parcourir(db_, LISTE.modele, recherche(), [&](const Row& lot) { return b.ajouter(lot), true; });
+        const Inventaire& b = inventaire_;
         return joindre({tr("{n} lot(s)", {{"n", b.lots}}), tr("{n} article(s)", {{"n", b.articles.size()}}),
-                        tr("{n} en stock", {{"n", quantite_affichee(b.quantite)}}), tr("{n} bientôt périmé(s)", {{"n", b.alertes}}),
-                        tr("{n} périmé(s)", {{"n", b.perimes}})},
+                        tr("{n} en stock", {{"n", quantite_affichee(b.quantite)}}),
+                        tr("{n} bientôt périmé(s)", {{"n", b.alertes}}), tr("{n} périmé(s)", {{"n", b.perimes}})},
                        " — ");
     }
     void completer_impression(TableauImprime& tableau, const std::vector<Row>& lots, const std::vector<int>&) override {
-        Bilan b;
+        Inventaire b;
         for (const Row& lot : lots) b.ajouter(lot);
         tableau.figures = {{tr("Lots"), std::to_string(b.lots)},
                            {tr("Articles"), std::to_string(b.articles.size())},
@@ -140,6 +146,7 @@ private:
         return joindre(parties, " — ");
     }
 
+    Inventaire inventaire_;
     const std::string article_demande_;
     std::vector<modeles::Choix> familles_;
     ui::Choice* famille_ = nullptr;

@@ -184,7 +184,7 @@ TEST_F(EcranDeListe, exporte_et_imprime_toute_la_recherche) {
     chercher("oyem");
     attendre([&] { return nommes(*ecran, "Page suivante").at(0)->IsEnabled() && cellule(0, 1) == "Oyem 1"; });
 
-    EXPECT_EQ(ecran->exporter(dossier / "villes.xlsx"), 60);
+    EXPECT_EQ(ecran->feuille().ecrire(db, dossier / "villes.xlsx"), 60);
     const auto feuille =
         processus::executer({"unzip", "-p", fichiers::en_texte(dossier / "villes.xlsx"), "xl/worksheets/sheet1.xml"}).sortie;
     EXPECT_THAT(feuille, HasSubstr("<t>Oyem 119</t>"));
