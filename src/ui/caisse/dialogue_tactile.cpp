@@ -128,7 +128,7 @@ public:
         for (Pied& pied : pieds)
             if (!pied.action)
                 pied.action = [this, oui = pied.libelle == std::string_view("Oui")] { EndModal(oui ? wxID_YES : wxID_NO); };
-        finir(pieds);
+        finir(pieds).back()->SetFocus();  // the space bar presses it
     }
 
 private:

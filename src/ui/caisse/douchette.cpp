@@ -6,7 +6,7 @@
 
 // Fingers take longer, even on a key held down.
 static constexpr Rafale::Rythme DOUCHETTE{.entre_touches = 45, .avant_entree = 90, .minimum = 4},
-    LENTE{.entre_touches = 1000, .avant_entree = 2000, .minimum = 8};
+    LENTE{.entre_touches = 400, .avant_entree = 1000, .minimum = 8};
 
 Rafale::Rafale() : Rafale(DOUCHETTE) {}
 
@@ -58,15 +58,20 @@ int Douchette::FilterEvent(wxEvent& e) {
     }
     lu_ = rafale_.finir(instant);
     const std::string lentement = lente_.finir(instant);
-    if (!dessus) return Event_Skip;
+    if (!dessus) {
+        if (!lu_.empty() && lentement.size() > lu_.size() && !est_article_(lu_) && est_article_(lentement)) lu_ = lentement;
+        return Event_Skip;
+    }
     auto* dialogue = dynamic_cast<DialogueTactile*>(fenetre);
     const bool ecrit = dynamic_cast<wxTextCtrl*>(clavier), compte = dialogue && dialogue->pave();
-    const bool lent = lu_.empty() && compte && !ecrit && !lentement.empty() && est_article_(lentement);
-    if (lent) lu_ = lentement;
+    bool article = !lu_.empty() && est_article_(lu_);
+    // A slow scan may end in a hurry, and what came fast is then but its end.
+    const bool lent = !article && dialogue && !ecrit && lentement.size() > lu_.size() && (!lu_.empty() || est_article_(lentement));
+    if (lent) article = est_article_(lu_ = lentement);
     if (lu_.empty()) return Event_Skip;
-    if (!lent && !est_article_(lu_)) {
+    if (!article) {
         if (ecrit) return compte ? Event_Processed : Event_Skip;  // the card of a client, a reference: it stays, and sells nothing
-        avant_.remettre();
+        (lent ? avant_lente_ : avant_).remettre();
         inconnu_(lu_);
         return Event_Processed;
     }
