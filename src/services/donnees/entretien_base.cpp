@@ -54,7 +54,7 @@ void verifier_sqlite(DatabaseWorker& db, Compte& compte) {
     const std::string integrite = tr("Intégrité SQLite"), cles = tr("Clés étrangères");
     compte.controler(integrite, [&] {
         const std::string etat = db.fetch_scalar("PRAGMA integrity_check").texte();
-        compte.juger(etat == "ok", integrite + " : " + (etat == "ok" ? "OK" : etat));
+        compte.juger(etat == "ok", integrite + " : " + (etat == "ok" ? "OK" : abimee(etat)));
     });
     compte.controler(cles, [&] {
         const std::size_t n = db.fetch_all("PRAGMA foreign_key_check").size();

@@ -180,6 +180,12 @@ std::vector<std::string> mots(std::string_view texte) {
     return mots;
 }
 
+std::vector<std::string> termes(std::string_view texte) {
+    auto mots = recherche_service::mots(texte);
+    if (mots.empty() && !rogner(texte).empty()) mots.emplace_back(rogner(texte));
+    return mots;
+}
+
 std::vector<Resultat> rechercher(DatabaseWorker& db, std::string_view texte, const std::set<std::string>& categories,
                                  std::int64_t limite) {
     std::vector<Resultat> resultats;

@@ -25,6 +25,8 @@ std::vector<Groupe> groupes(DatabaseWorker& db);
 
 /// None when the whole text is shorter than LONGUEUR_MINI.
 std::vector<std::string> mots(std::string_view texte);
+/// Those of the search field of a list, where a single letter counts as well.
+std::vector<std::string> termes(std::string_view texte);
 
 struct Resultat {
     std::string categorie, type;  // its code, and what one such record is called

@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
+#include "services/recherche/recherche_service.h"
 #include "ui/outils/formulaire.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -223,7 +224,7 @@ void PageComposition::chercher() {
     if (nb_caracteres(texte) >= 2) {
         auto articles = db_.table("articles");
         Params params;
-        const std::string contient = db_.contient_expr("articles", {"code", "designation"}, {texte}, params);
+        const std::string contient = db_.contient_expr("articles", {"code", "designation"}, recherche_service::termes(texte), params);
         articles.select("code, designation, unite_vente_code")
             .where("est_actif", "=", 1)
             .where("code", "<>", fiche_.code())
