@@ -242,7 +242,6 @@ CREATE INDEX IF NOT EXISTS idx_entetes_liste ON entetes_documents (type_document
 CREATE INDEX IF NOT EXISTS idx_entetes_type_date ON entetes_documents (type_document, archive, date_document, statut);
 CREATE INDEX IF NOT EXISTS idx_entetes_tiers_date ON entetes_documents (tiers_type, tiers_id, date_document, sens, type_document, statut, deleted, total_ttc, montant_restant);
 CREATE INDEX IF NOT EXISTS idx_entetes_date_document ON entetes_documents (date_document);
-CREATE INDEX IF NOT EXISTS idx_entetes_restant ON entetes_documents (type_document, montant_restant, statut, deleted);
 CREATE INDEX IF NOT EXISTS idx_entetes_origine ON entetes_documents (document_origine_numero);
 CREATE INDEX IF NOT EXISTS idx_entetes_tarif ON entetes_documents (tarif_code);
 CREATE INDEX IF NOT EXISTS idx_entetes_categorie ON entetes_documents (categorie_comptable_code);

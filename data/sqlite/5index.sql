@@ -3,6 +3,7 @@
 CREATE INDEX IF NOT EXISTS idx_audit_cible ON audit_log (table_cible, enregistrement_id);
 CREATE INDEX IF NOT EXISTS idx_lignes_parent ON lignes_documents (ligne_parent_id);
 CREATE INDEX IF NOT EXISTS idx_entetes_statut_date ON entetes_documents (type_document, statut, archive, date_document, date_echeance);
+CREATE INDEX IF NOT EXISTS idx_entetes_restant ON entetes_documents (type_document, montant_restant, statut, deleted, archive, date_echeance, date_document, tiers_id);
 CREATE INDEX IF NOT EXISTS idx_entetes_projet ON entetes_documents (projet_code);
 CREATE INDEX IF NOT EXISTS idx_entetes_total ON entetes_documents (total_ttc);
 CREATE INDEX IF NOT EXISTS idx_depenses_projet ON depenses (projet_code);

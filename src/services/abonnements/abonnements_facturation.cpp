@@ -136,15 +136,10 @@ Bilan::Facture ecrire(DatabaseWorker& db, const Row& abonnement, const Periode& 
                                           {"notes_internes", "Abonnement " + facture.numero},
                                           // The service was never in stock.
                                           {"impact_stock", 0},
-                                          {"impact_stock_reserve_ou_commande", 0},
-                                          {"total_ht", valeur.totaux.total_ht},
-                                          {"total_remise", valeur.totaux.total_remise},
-                                          {"total_net_ht", valeur.totaux.total_net_ht},
-                                          {"total_taxes", valeur.totaux.total_taxes},
-                                          {"total_ttc", valeur.totaux.total_ttc},
-                                          {"montant_restant", valeur.totaux.total_ttc}},
+                                          {"impact_stock_reserve_ou_commande", 0}},
                                          numero);
     for (const LigneDocument& ligne : valeur.lignes) ecriture_documents::ecrire_ligne(db, entete, ligne);
+    ecriture_documents::recalculer_totaux(db, entete);
     if (abonnement.entier("validation_auto", 1)) fin_document::finir(db, numero);
     abonnements_periodes::suivre_terme(db, facture.abonnement);
     return facture;

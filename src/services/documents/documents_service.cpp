@@ -354,7 +354,8 @@ void marquer_transformee(DatabaseWorker& db, std::string_view numero) {
         const Row entete = tenir(db, numero);
         const Transformation* t = transformation(entete.texte("type_document"));
         if (!t) return;
-        if (t->statut_origine == "TRANSFORME") ecriture_documents::liberer_stock(db, entete);
+        if (reste_a_payer::est_final(t->statut_origine)) return fin_document::finir(db, numero);
+        ecriture_documents::liberer_stock(db, entete);
         db.update("entetes_documents", {{"statut", t->statut_origine}, {"date_modification", db.maintenant_serveur()}}, "id = ?",
                   {entete["id"]});
     });

@@ -275,23 +275,18 @@ void exiger_depots(DatabaseWorker& db, const Row& entete, const Besoins& sorties
 
 void recalculer_totaux(DatabaseWorker& db, const Row& entete, std::optional<double> pied) {
     if (!pied && entete.texte("sens") == nom_sens(Sens::VENTE)) pied = entete.reel("taux_remise_global");
-    double brut = 0, net = 0, taxes = 0, au_pied = 0;
-    for (const Row& l : db.fetch_all("SELECT quantite_commandee, prix_unitaire_ht, prix_net_ht, total_ligne_ht, total_taxes_ligne"
-                                     " FROM lignes_documents WHERE document_numero = ?",
-                                     {entete["numero"]})) {
-        const double quantite = l.reel("quantite_commandee");
-        brut += arrondi(l.reel("prix_unitaire_ht") * quantite, 2);
-        net += l.reel("total_ligne_ht");
-        taxes += l.reel("total_taxes_ligne");
-        au_pied += arrondi(l.reel("prix_net_ht") * quantite, 2) - l.reel("total_ligne_ht");
-    }
-    brut = arrondi(brut, 2), net = arrondi(net, 2), taxes = arrondi(taxes, 2);
-    const double ttc = arrondi(net + taxes, 2);
-    Row totaux = {{"total_ht", brut},    {"total_remise", arrondi(brut - net, 2)},
-                  {"total_net_ht", net}, {"total_taxes", taxes},
-                  {"total_ttc", ttc},    {"montant_restant", std::max(0.0, arrondi(ttc - entete.reel("montant_regle"), 4))}};
-    if (pied) totaux.completer({{"taux_remise_global", *pied}, {"montant_remise_global", *pied > 0 ? arrondi(au_pied, 2) : 0}});
-    db.update("entetes_documents", totaux, "id = ?", {entete["id"]});
+    const TotauxDocument t =
+        totaux_stockes(db.fetch_all("SELECT quantite_commandee, prix_unitaire_ht, prix_net_ht, total_ligne_ht, total_taxes_ligne"
+                                    " FROM lignes_documents WHERE document_numero = ?",
+                                    {entete["numero"]}));
+    Row sommes = {{"total_ht", t.total_ht},
+                  {"total_remise", t.total_remise},
+                  {"total_net_ht", t.total_net_ht},
+                  {"total_taxes", t.total_taxes},
+                  {"total_ttc", t.total_ttc}};
+    if (pied)
+        sommes.completer({{"taux_remise_global", *pied}, {"montant_remise_global", *pied > 0 ? t.montant_remise_global : 0}});
+    db.update("entetes_documents", sommes, "id = ?", {entete["id"]});
     fin_document::suivre(db, entete["numero"].vue());
     cout_moyen::remettre_a_jour(db);
 }

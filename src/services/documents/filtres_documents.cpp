@@ -38,6 +38,17 @@ std::vector<Onglet> onglets(DatabaseWorker& db, std::string_view type_document) 
     return onglets;
 }
 
+const std::vector<Onglet>& etats_reglement() {
+    static const std::string payable = " AND type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1)",
+                             du = reste_a_payer::condition() + payable;
+    static const std::vector<Onglet> etats = {
+        {a_traduire("Tous"), {}},
+        {a_traduire("Réglé"), reste_a_payer::comptes() + payable + " AND NOT (" + reste_a_payer::condition() + ")"},
+        {a_traduire("Partiel"), du + " AND montant_restant < total_ttc"},
+        {a_traduire("Impayé"), du + " AND montant_restant >= total_ttc"}};
+    return etats;
+}
+
 const std::vector<std::string>& periodes() {
     static const std::vector<std::string> noms = {a_traduire("Toutes périodes"), a_traduire("Ce mois"),
                                                   a_traduire("Mois précédent"), a_traduire("Ce trimestre"),

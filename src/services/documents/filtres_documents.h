@@ -11,6 +11,8 @@ struct Onglet {
 };
 /// The first one shows all.
 std::vector<Onglet> onglets(DatabaseWorker& db, std::string_view type_document);
+/// Of documents of several types: settled, in part, not at all.
+const std::vector<Onglet>& etats_reglement();
 
 enum Periode { TOUTES, CE_MOIS, MOIS_PRECEDENT, CE_TRIMESTRE, CETTE_ANNEE };
 /// Their names, in this order.

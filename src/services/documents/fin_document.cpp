@@ -148,6 +148,24 @@ void payer(DatabaseWorker& db, std::string_view numero, double montant) {
         db.update("entetes_documents", {{"statut", "SAISI"}}, "id = ?", {avant["id"]});
 }
 
+void rattraper(DatabaseWorker& db) {
+    std::vector<Row> pieces = db.fetch_all(
+        "SELECT a.numero FROM entetes_documents a JOIN entetes_documents f ON f.numero ="
+        " a.document_origine_numero AND f.tiers_type = a.tiers_type AND f.tiers_id = a.tiers_id"
+        " WHERE a.type_document IN (" +
+        reste_a_payer::types_qui_rendent() + ") AND " + reste_a_payer::condition("a") + " AND " + reste_a_payer::condition("f"));
+    const Devise devise(db);
+    for (Row& reste :
+         db.fetch_all("SELECT numero, montant_restant FROM entetes_documents WHERE type_document IN (SELECT code FROM"
+                      " types_documents WHERE accept_payment = 1) AND montant_restant > 0 AND montant_restant < 1"))
+        if (devise.rien(reste.reel("montant_restant"))) pieces.push_back(std::move(reste));
+    for (const Row& piece : pieces)
+        db.bloc([&] {
+            regles_documents::tenir(db, piece["numero"].vue());
+            suivre(db, piece["numero"].vue());
+        });
+}
+
 void annoncer(DatabaseWorker& db, std::string_view numero) {
     for (const Suite suite : SUITES) suite(db, numero);
 }

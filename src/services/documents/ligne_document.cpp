@@ -44,21 +44,38 @@ double coefficient_stocke(const Row& ligne) {
     return coefficient == 0 ? 1 : coefficient;
 }
 
-TotauxDocument totaux(const std::vector<LigneDocument>& lignes) {
-    TotauxDocument t;
-    for (const LigneDocument& ligne : lignes) {
-        t.total_ht += ligne.montant_brut_ht();
-        t.total_remise += ligne.montant_remise();
-        t.total_net_ht += ligne.montant_ht();
-        t.total_taxes += ligne.montant_taxes();
-        t.montant_remise_global += ligne.montant_remise_pied();
-        for (const auto& taxe : ligne.taxes) t.taxes[{taxe.taxe_code, taxe.taux_applique}] += taxe.montant_taxe;
-    }
-    for (double* total : {&t.total_ht, &t.total_remise, &t.total_net_ht, &t.total_taxes, &t.montant_remise_global})
-        *total = arrondi(*total, 2);
+static void ajouter(TotauxDocument& t, double brut, double avant_pied, double net, double taxes) {
+    t.total_ht += brut;
+    t.total_net_ht += net;
+    t.total_taxes += taxes;
+    t.montant_remise_global += avant_pied - net;
+}
+
+static TotauxDocument arrondir(TotauxDocument t) {
+    for (double* total : {&t.total_ht, &t.total_net_ht, &t.total_taxes, &t.montant_remise_global}) *total = arrondi(*total, 2);
     for (auto& [taxe, montant] : t.taxes) montant = arrondi(montant, 2);
+    t.total_remise = arrondi(t.total_ht - t.total_net_ht, 2);
     t.total_ttc = arrondi(t.total_net_ht + t.total_taxes, 2);
     return t;
+}
+
+TotauxDocument totaux(const std::vector<LigneDocument>& lignes) {
+    TotauxDocument t;
+    for (const LigneDocument& l : lignes) {
+        ajouter(t, l.montant_brut_ht(), l.montant_avant_pied(), l.montant_ht(), l.montant_taxes());
+        for (const auto& taxe : l.taxes) t.taxes[{taxe.taxe_code, taxe.taux_applique}] += taxe.montant_taxe;
+    }
+    return arrondir(std::move(t));
+}
+
+TotauxDocument totaux_stockes(const std::vector<Row>& lignes) {
+    TotauxDocument t;
+    for (const Row& l : lignes) {
+        const double quantite = l.reel("quantite_commandee");
+        ajouter(t, arrondi(l.reel("prix_unitaire_ht") * quantite, 2), arrondi(l.reel("prix_net_ht") * quantite, 2),
+                l.reel("total_ligne_ht"), l.reel("total_taxes_ligne"));
+    }
+    return arrondir(std::move(t));
 }
 
 ComparaisonRemises comparer_remises(const std::vector<LigneDocument>& lignes, double pied) {

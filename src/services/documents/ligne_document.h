@@ -46,6 +46,7 @@ struct LigneDocument : MontantsLigne {
 /// Base units in one unit of a row of `lignes_documents`.
 double coefficient_stocke(const Row& ligne);
 
+/// What the lines of a document come to, typed or stored: nowhere else are they added up.
 struct TotauxDocument {
     double total_ht = 0;  // before any discount
     double total_remise = 0;
@@ -56,6 +57,8 @@ struct TotauxDocument {
     std::map<std::pair<std::string, double>, double> taxes = {};  // by code and rate
 };
 TotauxDocument totaux(const std::vector<LigneDocument>& lignes);
+/// The same of stored lines, rows of `lignes_documents`; `taxes` stays empty.
+TotauxDocument totaux_stockes(const std::vector<Row>& lignes);
 
 /// What the user chooses between when a document has discounts on its lines and gets one in its footer.
 struct ComparaisonRemises {

@@ -125,9 +125,6 @@ public:
         depenses();
         dire(0.91, a_traduire("Génération des mouvements de stock (transferts, pertes)…"));
         mouvements_divers();
-        dire(0.97, a_traduire("Mise à jour des encours clients/fournisseurs…"));
-        encours("clients", "CLIENT", "FACTURE_VENTE");
-        encours("fournisseurs", "FOURNISSEUR", "FACTURE_ACHAT");
     }
 
 private:
@@ -597,16 +594,6 @@ private:
                            {"notes", t_.marque}});
         }
         serie.ecrire(db_);
-    }
-
-    void encours(const std::string& table, const char* type, const char* document) {
-        db_.execute("UPDATE " + table +
-                        " SET encours_actuel = COALESCE((SELECT SUM(e.montant_restant) FROM entetes_documents e"
-                        " WHERE e.type_document = ? AND e.tiers_type = ? AND e.tiers_id = " +
-                        table +
-                        ".id AND e.montant_restant > 0), 0)"
-                        " WHERE notes = ?",
-                    {document, type, t_.marque});
     }
 
     DatabaseWorker& db_;

@@ -218,10 +218,12 @@ std::vector<Row> factures_echues(DatabaseWorker& db, std::int64_t client_id, con
 std::vector<Row> clients_a_relancer(DatabaseWorker& db, const Echues& echues, std::optional<std::int64_t> limite) {
     Params params;
     const std::string condition = est_echue(echues, params);
+    // One row a client, whatever names his documents have had.
     return db.fetch_all(
-        "SELECT e.tiers_id, e.tiers_nom, COUNT(*) AS nb, SUM(e.montant_restant) AS du,"
-        " MIN(COALESCE(e.date_echeance, e.date_document)) AS echeance FROM entetes_documents e WHERE" +
-            condition + " GROUP BY e.tiers_id, e.tiers_nom ORDER BY SUM(e.montant_restant) DESC, e.tiers_id",
+        "SELECT d.tiers_id, c.raison_sociale AS tiers_nom, d.nb, d.du, d.echeance FROM (SELECT e.tiers_id, COUNT(*) AS nb,"
+        " SUM(e.montant_restant) AS du, MIN(COALESCE(e.date_echeance, e.date_document)) AS echeance FROM entetes_documents e "
+        "WHERE" +
+            condition + " GROUP BY e.tiers_id) d LEFT JOIN clients c ON c.id = d.tiers_id ORDER BY d.du DESC, d.tiers_id",
         params, {.limit = limite, .offset = {}});
 }
 

@@ -5,6 +5,7 @@
 #include "migrations/schema.h"
 #include "modules/droits_model.h"
 #include "services/caisse/caisse_defaut.h"
+#include "services/documents/fin_document.h"
 #include "services/droits/identification.h"
 #include "services/droits/rbac.h"
 #include "services/droits/ressources.h"
@@ -39,7 +40,9 @@ void mettre_a_niveau(DatabaseWorker& db) {
             echecs.push_back(tr("{nom} : {valeur}", {{"nom", tr(etape)}, {"valeur", e.what()}}));
         }
     };
+    const auto version = version_base(db);
     tenter(a_traduire("Application du schéma"), [&] { appliquer_schema(db); });
+    if (version && version != SCHEMA_VERSION) sans_echec("ui.accueil.ouverture", [&] { fin_document::rattraper(db); });
     tenter(a_traduire("Compte de l'administrateur"), [&] { identification::reparer_administrateur(db); });
     tenter(a_traduire("Initialisation des droits d'accès"), [&] { ressources::synchroniser(db); });
     sans_echec("ui.accueil.ouverture", [&] { assurer_caisse_defaut(db); });

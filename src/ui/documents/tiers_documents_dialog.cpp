@@ -8,6 +8,7 @@
 #include "modules/documents_model.h"
 #include "modules/modeles.h"
 #include "modules/reste_a_payer.h"
+#include "services/documents/filtres_documents.h"
 #include "services/droits/rbac.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/base_crud_panel.h"
@@ -29,21 +30,6 @@ constexpr Cellule OBJET{[](const Row& piece, std::string_view colonne) {
 }};
 
 constexpr Cellule TYPE{[](const Row& piece, std::string_view) { return piece.texte("type_libelle"); }};
-
-struct Etat {
-    const char* libelle;
-    std::string condition;
-};
-const std::vector<Etat>& etats_payables() {
-    static const std::string payable = " AND type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1)",
-                             du = reste_a_payer::condition() + payable;
-    static const std::vector<Etat> etats = {
-        {"Tous", ""},
-        {"Réglé", reste_a_payer::comptes() + payable + " AND NOT (" + reste_a_payer::condition() + ")"},
-        {"Partiel", du + " AND montant_restant < total_ttc"},
-        {"Impayé", du + " AND montant_restant >= total_ttc"}};
-    return etats;
-}
 
 std::string montant(double x) {
     return milliers(nombre_en_texte(x, 0)) + " FCFA";
@@ -101,7 +87,7 @@ protected:
         type_ = choix("Tous types", "type_document", "types_documents", 170, codes_types_);
         statut_ = choix("Tous statuts", "statut", "statuts_documents", 130, codes_statuts_);
         ui::Entrees etats;
-        for (const Etat& etat : etats_payables()) etats.emplace_back(etat.libelle);
+        for (const auto& etat : filtres_documents::etats_reglement()) etats.emplace_back(etat.libelle);
         etat_ = barre.add_choice(etats, rechercher, 95);
         barre.add_label("Du");
         du_ = barre.add_date_picker(rechercher, 135);
@@ -115,7 +101,7 @@ protected:
         };
         egal("type_document", codes_types_[static_cast<std::size_t>(type_->GetSelection())]);
         egal("statut", codes_statuts_[static_cast<std::size_t>(statut_->GetSelection())]);
-        if (const auto& etat = etats_payables()[static_cast<std::size_t>(etat_->GetSelection())]; !etat.condition.empty())
+        if (const auto& etat = filtres_documents::etats_reglement()[static_cast<std::size_t>(etat_->GetSelection())]; !etat.condition.empty())
             recherche.et(etat.condition);
         if (const std::string du = du_->valeur(); !du.empty()) recherche.et("date_document >= ?", {du});
         // A stored day may carry its hour.

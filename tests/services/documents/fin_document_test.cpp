@@ -1,5 +1,6 @@
 // When documents become final, and what they and their party owe: one answer, whoever asks.
 
+#include "services/documents/fin_document.h"
 #include "base/nombres.h"
 #include "modules/dettes.h"
 #include "modules/reste_a_payer.h"
@@ -77,6 +78,16 @@ TEST_P(FinDocument, un_avoir_baisse_d_abord_ce_que_doit_sa_facture) {
     EXPECT_EQ(etat(f), "PARTIEL 750");
     documents_service::annuler(db, c, "Erreur");
     EXPECT_EQ(etat(f), "VALIDE 1000");
+}
+
+TEST_P(FinDocument, une_base_plus_ancienne_est_rattrapee) {
+    const std::string f = facture(1000), a = avoir(f, 300), seul = facture(400, "AVOIR_FINANCIER"), poussiere = facture(952.26);
+    documents_service::valider(db, poussiere);
+    db.execute("UPDATE entetes_documents SET montant_restant = total_ttc");
+    db.execute("UPDATE entetes_documents SET montant_regle = 952, montant_restant = 0.26, statut = 'PARTIEL' WHERE numero = ?",
+               {poussiere});
+    fin_document::rattraper(db);
+    EXPECT_EQ(etat(f) + ", " + etat(a) + ", " + etat(seul) + ", " + etat(poussiere), "SAISI 700, SAISI 0, SAISI 400, REGLE 0");
 }
 
 TEST_P(FinDocument, la_plus_petite_piece_solde_ce_qu_elle_ne_peut_payer) {
