@@ -6,6 +6,7 @@
 #include "services/caisse/tickets_attente.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
+#include "ui/caisse/dialogue_tactile.h"
 #include "ui/caisse/impression_caisse.h"
 #include "ui/caisse/journal_caisse_dialog.h"
 #include "ui/outils/ecran.h"
@@ -85,10 +86,18 @@ private:
 };
 
 /// What was counted in the drawer at the end of a shift, if anybody counted.
+/// Someone scans into any field that has the keyboard: as at the till, a number that nobody means is asked about.
+bool est_voulu(wxWindow* parent, const char* titre, double montant, double plafond = tactile::MONTANT_ENORME) {
+    return montant <= plafond ||
+           ui::messageBox(tr("{valeur} : est-ce bien ce que vous voulez saisir ?", {{"valeur", milliers(nombre_en_texte(montant))}}),
+                          titre, wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, parent) == wxYES;
+}
+
 class ComptageDialog : public ui::Dialog {
 public:
     ComptageDialog(wxWindow* parent, const char* titre, double theorique, const Montants& montants, const char* avertissement)
-        : Dialog(parent, titre) {
+        : Dialog(parent, titre),
+          theorique_(theorique) {
         SetBackgroundColour(C::SURFACE);
         auto* corps = new ui::Panel(this);
         corps->SetMinSize(FromDIP(wxSize(440, -1)));
@@ -117,11 +126,15 @@ public:
 
 private:
     void valider() {
-        if (compte_->valeur().empty() || lire_saisie(compte_->valeur())) return EndModal(wxID_OK);
-        compte_->set_error("Solde réel invalide.");
+        const auto compte = lire_saisie(compte_->valeur());
+        if (compte_->valeur().empty() ||
+            (compte && est_voulu(this, "Solde réel", *compte, std::max(10 * theorique_, tactile::MONTANT_ENORME))))
+            return EndModal(wxID_OK);
+        if (!compte) compte_->set_error("Solde réel invalide.");
         compte_->ctrl()->SetFocus();
     }
 
+    const double theorique_;
     FormField *compte_, *notes_;
 };
 
@@ -280,6 +293,7 @@ void SessionCaisseDialog::ajouter() {
     };
     if (!(montant > 0)) return refuser(montant_, "Montant invalide.");
     if (libelle_->valeur().empty()) return refuser(libelle_, "Le libellé est obligatoire.");
+    if (!est_voulu(this, "Nouveau mouvement", montant)) return montant_->ctrl()->SetFocus();
     agir("Mouvement impossible", [&] {
         sessions_caisse::enregistrer(db_, session_id_,
                                      {.type = type_->GetSelection() == 0 ? sessions_caisse::ENTREE : sessions_caisse::SORTIE,

@@ -157,15 +157,15 @@ static std::string question(DatabaseWorker& db, const identite_base::Identite& c
 }
 
 /// Keeps what the base holds now, and gives the file: empty when its user restores without. Nothing when he gives up.
-std::optional<std::filesystem::path> RestaurerPanel::garder_l_etat_actuel() {
+std::optional<std::filesystem::path> RestaurerPanel::garder_l_etat_actuel(DatabaseWorker& db) {
     const std::filesystem::path dossier = user_data_path("sauvegardes");
     try {
         std::filesystem::create_directories(dossier);
-        const auto vers = dossier / fichiers::en_chemin(sauvegarde_service::nom_de_copie(db_) + "_avant_restauration" +
-                                                        (db_.est_firebird() ? ".fbk" : ".db"));
+        const auto vers = dossier / fichiers::en_chemin(sauvegarde_service::nom_de_copie(db) + "_avant_restauration" +
+                                                        (db.est_firebird() ? ".fbk" : ".db"));
         ui::patienter(this, "Restauration", [&](const ui::Avancement& avancer) {
             avancer(-1, tr("Copie de l'état actuel…"));
-            copie_base::copier({db_.moteur(), db_.conn_params()}, vers);
+            copie_base::copier({db.moteur(), db.conn_params()}, vers);
         });
         return vers;
     } catch (const std::exception& e) {  // a damaged base is what restores are for
@@ -192,6 +192,13 @@ void RestaurerPanel::restaurer_ailleurs(const std::filesystem::path& copie, cons
     if (boite(tr("La base « {dest} » va être reconstruite à partir de :\n{src}\n\nContinuer ?", {{"dest", cible}, {"src", source}}),
               "Confirmer la restauration", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) != wxYES)
         return;
+    // Another company may be there; a name that is free, or a base that no longer opens, has nothing to keep.
+    if (remplacer_->GetValue()) {
+        const auto presente = sans_echec("ui.donnees", std::unique_ptr<DatabaseWorker>(), [&] {
+            return std::make_unique<DatabaseWorker>(db_.moteur(), Row(db_.conn_params()).mettre("database", cible));
+        });
+        if (presente && !garder_l_etat_actuel(*presente)) return;
+    }
     firebird_admin::Rapport rapport;
     ui::patienter(this, "Restauration", [&, remplacer = remplacer_->GetValue()](const ui::Avancement& avancer) {
         avancer(-1, tr("Restauration en cours…"));
@@ -233,7 +240,7 @@ void RestaurerPanel::restaurer() {
     if (boite(question(db_, identite, *copie) + "\n\n" + tr("L'état actuel est d'abord copié. Continuer ?"),
               "Confirmer la restauration", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) != wxYES)
         return;
-    const auto avant = garder_l_etat_actuel();
+    const auto avant = garder_l_etat_actuel(db_);
     if (avant)
         contexte_.quitter([base, copie, avant](MainFrame& fenetre) { remplacer(fenetre, base, *copie, *avant); });
 }
