@@ -111,7 +111,7 @@ void mesurer_listes(DatabaseWorker& db) {
     ecran->Destroy();
     auto* articles = new Articles(cadre, db);
     const auto classeur = std::filesystem::temp_directory_path() / "vernalis-mesure.xlsx";
-    geste("export_10000", cadre, [&] { articles->exporter(classeur); });
+    geste("export_10000", cadre, [&] { articles->feuille().ecrire(db, classeur); });
     std::filesystem::remove(classeur);
     cadre->Destroy();
     wxTheApp->Yield();
@@ -131,6 +131,7 @@ int main(int argc, char** argv) {
     const wxEventLoopActivator active(&boucle);
     DatabaseWorker grande(Moteur::SQLITE, {{"database", fichiers::en_texte(grande_base::chemin())}});
     appliquer_schema(grande);
+    ui::Lecture::patience = std::chrono::seconds(30);  // until all that the screen reads is shown
     mesurer_listes(grande);
     return 0;
 }

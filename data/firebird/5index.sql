@@ -11,5 +11,10 @@ CREATE INDEX idx_mvt_caisse_reglement ON mouvements_caisse (reglement_numero);
 CREATE INDEX idx_mvt_caisse_depense ON mouvements_caisse (depense_numero);
 CREATE INDEX idx_cond_articles_code_barre ON conditionnements_articles (code_barre);
 
+-- Each list of documents in the order of a column.
+CREATE INDEX idx_entetes_par_numero ON entetes_documents (type_document, archive, numero);
+CREATE INDEX idx_entetes_par_total ON entetes_documents (type_document, archive, total_ttc, id);
+CREATE INDEX idx_entetes_par_statut ON entetes_documents (type_document, archive, statut, id);
+
 -- Two stations can't open one register twice.
 CREATE UNIQUE INDEX uq_sess_caisse_active ON sessions_caisse COMPUTED BY (CASE WHEN statut <> 'CLOTUREE' THEN caisse_id END);

@@ -23,6 +23,9 @@ ALTER TABLE reglements MODIFY COLUMN tiers_nom VARCHAR(255) COLLATE utf8mb4_unic
 ALTER TABLE tickets_pos MODIFY COLUMN client_nom VARCHAR(255) COLLATE utf8mb4_unicode_ci;
 ALTER TABLE employes MODIFY COLUMN nom VARCHAR(255) COLLATE utf8mb4_unicode_ci NOT NULL;
 ALTER TABLE livraisons MODIFY COLUMN livreur VARCHAR(100) COLLATE utf8mb4_unicode_ci;
+CREATE INDEX idx_entetes_par_numero ON entetes_documents (type_document, archive, numero);
+CREATE INDEX idx_entetes_par_tiers ON entetes_documents (type_document, archive, tiers_nom);
+CREATE INDEX idx_entetes_par_total ON entetes_documents (type_document, archive, total_ttc);
 CREATE INDEX idx_entetes_tiers_nom ON entetes_documents (tiers_nom, numero);
 CREATE INDEX idx_familles_libelle ON familles_articles (libelle);
 CREATE INDEX idx_articles_designation ON articles (designation, code);

@@ -16,6 +16,16 @@ CREATE INDEX IF NOT EXISTS idx_articles_type_tarif ON articles (code_type_tarif_
 CREATE INDEX IF NOT EXISTS idx_familles_type_tarif ON familles_articles (code_type_tarif_defaut);
 CREATE INDEX IF NOT EXISTS idx_lignes_tickets_conditionnement ON lignes_tickets_pos (conditionnement_id);
 
+-- Each list of documents, and of payments, in the order of a column.
+CREATE INDEX IF NOT EXISTS idx_entetes_par_numero ON entetes_documents (type_document, archive, numero);
+CREATE INDEX IF NOT EXISTS idx_entetes_par_tiers ON entetes_documents (type_document, archive, tiers_nom COLLATE humain);
+CREATE INDEX IF NOT EXISTS idx_entetes_par_total ON entetes_documents (type_document, archive, total_ttc);
+CREATE INDEX IF NOT EXISTS idx_entetes_par_regle ON entetes_documents (type_document, archive, montant_regle);
+CREATE INDEX IF NOT EXISTS idx_entetes_par_restant ON entetes_documents (type_document, archive, montant_restant);
+CREATE INDEX IF NOT EXISTS idx_entetes_par_statut ON entetes_documents (type_document, archive, statut);
+CREATE INDEX IF NOT EXISTS idx_reglements_par_type ON reglements (sens, type_reglement);
+CREATE INDEX IF NOT EXISTS idx_reglements_par_montant ON reglements (sens, montant);
+
 -- Names in the order of a dictionary, which lists ask for.
 CREATE INDEX IF NOT EXISTS idx_entetes_tiers_nom ON entetes_documents (tiers_nom COLLATE humain, numero);
 CREATE INDEX IF NOT EXISTS idx_familles_libelle ON familles_articles (libelle COLLATE humain);

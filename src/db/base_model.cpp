@@ -6,8 +6,8 @@
 #include "utils/journal.h"
 #include "utils/langues.h"
 
-#include <nlohmann/json.hpp>
 #include <cmath>
+#include <nlohmann/json.hpp>
 #include <unordered_map>
 
 namespace {
@@ -517,16 +517,28 @@ Requete selection_de_page(DatabaseWorker& db, const ModelDef& def, const Recherc
     return selection(db, def, recherche, false);
 }
 
+/// No two rows are equal in the order of this column: nothing need decide after it. Firebird reads an index for no more.
+bool est_unique(DatabaseWorker& db, const ModelDef& def, const std::string& nom) {
+    const auto* colonne = def.colonne(nom);
+    return nom == def.pk ||
+           (colonne && a_trier(db, def, nom) == nom && std::ranges::any_of(colonne->regles, [](const Regle& regle) {
+                return regle.genre == Regle::UNIQUE && regle.colonne.empty();
+            }));
+}
+
 std::string ordre(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche) {
     if (recherche.tri.empty() && !def.tri.empty()) {
         auto colonnes = decouper(def.tri, ", ");
+        const bool decide = est_unique(db, def, decouper(colonnes.back(), " ").front());
         for (auto& colonne : colonnes) colonne = a_trier(db, def, colonne);
-        return " ORDER BY " + joindre(colonnes, ", ") + ", " + def.pk + (def.tri.ends_with(" DESC") ? " DESC" : "");
+        return " ORDER BY " + joindre(colonnes, ", ") +
+               (decide ? "" : ", " + def.pk + (def.tri.ends_with(" DESC") ? " DESC" : ""));
     }
     const auto& nom = recherche.tri.empty() ? def.libelle : recherche.tri;
     const std::string sens = recherche.decroissant ? " DESC" : "";
     if (nom.empty() || nom == def.pk) return " ORDER BY " + def.pk + sens;
-    return " ORDER BY " + a_trier(db, def, declaree(def, nom).nom) + sens + ", " + def.pk + sens;
+    return " ORDER BY " + a_trier(db, def, declaree(def, nom).nom) + sens +
+           (est_unique(db, def, nom) ? "" : ", " + def.pk + sens);
 }
 
 /// What lists read: the table, dressed with its labels where it has a view.
@@ -561,7 +573,8 @@ std::vector<Row> search(DatabaseWorker& db, const ModelDef& def, const Recherche
     const auto tri = ordre(db, def, recherche);
     // The keys of the page first: sorting and skipping a million rows then carries none of them.
     const auto cles = db.avec_page("SELECT " + def.pk + " AS cle_page FROM " + def.table + choisies.sql + tri, page);
-    return db.fetch_all("SELECT t.* FROM (" + cles + ") p JOIN " + source(def) + " t ON t." + def.pk + " = p.cle_page" + tri,
+    // LEFT: Firebird would else compute the whole view, and look for the keys in it.
+    return db.fetch_all("SELECT t.* FROM (" + cles + ") p LEFT JOIN " + source(def) + " t ON t." + def.pk + " = p.cle_page" + tri,
                         choisies.params);
 }
 

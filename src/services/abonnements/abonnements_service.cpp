@@ -64,13 +64,19 @@ void chiffrer(DatabaseWorker& db, std::vector<Row>& abonnements, const Date& auj
         montants[l.entier("abonnement_id")] += montant_ligne(l);
     auto traitees = presque_tous ? abonnements_periodes::traitees(db) : abonnements_periodes::traitees(db, ids);
     std::unordered_map<std::int64_t, Row> dus;
+    Params valeurs{aujourdhui.texte()};
+    std::string de_ceux_ci;
+    if (!presque_tous) {
+        for (const Value& id : ids) de_ceux_ci += de_ceux_ci.empty() ? "?" : ", ?", valeurs.push_back(id);
+        de_ceux_ci = " AND p.abonnement_id IN (" + (ids.empty() ? "NULL" : de_ceux_ci) + ")";
+    }
     for (Row& r :
          db.fetch_all("SELECT p.abonnement_id, SUM(e.montant_restant) AS restant, SUM(CASE WHEN COALESCE(e.date_echeance,"
                       " e.date_document) < ? THEN e.montant_restant ELSE 0 END) AS retard FROM entetes_documents e"
                       " JOIN echeances_abonnements p ON p.document_numero = e.numero AND p.statut = 'FACTUREE'"
                       " WHERE " +
-                          reste_a_payer::condition("e") + " GROUP BY p.abonnement_id",
-                      {aujourdhui.texte()})) {
+                          reste_a_payer::condition("e") + de_ceux_ci + " GROUP BY p.abonnement_id",
+                      valeurs)) {
         const auto id = r.entier("abonnement_id");
         dus[id] = std::move(r);
     }

@@ -12,6 +12,7 @@
 #include <nlohmann/json.hpp>
 
 #include <algorithm>
+#include <thread>
 
 namespace ressources {
 
@@ -177,22 +178,35 @@ std::vector<Row> connues() {
     return toutes;
 }
 
-void synchroniser(DatabaseWorker& db) {
+/// False when another station, which opens the base at the same moment, was quicker with one of them.
+static bool ajouter_manquantes(DatabaseWorker& db) {
     std::set<std::string> presentes = load_auth_ignore();
     for (const auto& row : db.table("ressources").select("table_name").get()) presentes.insert(row.texte("table_name"));
     auto manquantes = connues();
     std::erase_if(manquantes, [&](const Row& r) { return presentes.contains(r.texte("table_name")); });
-    if (manquantes.empty()) return;
-    db.bloc([&] {
-        for (Row& ressource : manquantes) {
-            const std::string nom = ressource.texte("table_name");
-            ressource.completer({{"code", premiers_caracteres(nom, 50)}, {"owner_field", "createur_login"}, {"est_actif", 1}});
-            const Value id = db.insert("ressources", ressource);
-            if (nom != OUVERTE_A_TOUS) continue;
-            for (const auto& role : db.table("roles").select("id").get())
-                db.insert("permissions", {{"role_id", role["id"]}, {"ressource_id", id}, {"permission", "LIST"}});
-        }
-    });
+    if (manquantes.empty()) return true;
+    try {
+        db.bloc([&] {
+            for (Row& ressource : manquantes) {
+                const std::string nom = ressource.texte("table_name");
+                ressource.completer(
+                    {{"code", premiers_caracteres(nom, 50)}, {"owner_field", "createur_login"}, {"est_actif", 1}});
+                const Value id = db.insert("ressources", ressource);
+                if (nom != OUVERTE_A_TOUS) continue;
+                for (const auto& role : db.table("roles").select("id").get())
+                    db.insert("permissions", {{"role_id", role["id"]}, {"ressource_id", id}, {"permission", "LIST"}});
+            }
+        });
+    } catch (const ErreurBase& e) {
+        if (e.genre != ErreurBase::DOUBLON) throw;
+        return false;
+    }
+    return true;
+}
+
+void synchroniser(DatabaseWorker& db) {
+    for (int essai = 0; essai < 5 && !ajouter_manquantes(db); ++essai)
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
 }
 
 std::vector<Groupe> a_accorder(DatabaseWorker& db) {

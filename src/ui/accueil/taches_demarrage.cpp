@@ -10,6 +10,7 @@
 #include "ui/abonnements/suivi_abonnements_dialog.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
+#include "ui/outils/lecture.h"
 #include "ui/outils/messages.h"
 #include "ui/outils/toast.h"
 #include "ui/parametres/invitation_dialog.h"
@@ -20,6 +21,8 @@
 
 namespace taches_demarrage {
 namespace {
+
+const Journal LOG("ui.accueil.taches_demarrage");
 
 using Tache = void (*)(MainFrame&);
 
@@ -37,6 +40,18 @@ private:
     const Tache tache_;
 };
 
+/// Reads beside the window, whose user is typing by then, and shows what it gives if the window is still there.
+template <typename Lire, typename Montrer>
+void lire_pour(MainFrame& fenetre, Lire lire, Montrer montrer) {
+    const auto lecture = std::make_shared<ui::Lecture>();
+    lecture->demander(
+        *fenetre.db(), std::move(lire),
+        [lecture, montrer, ici = wxWeakRef<MainFrame>(&fenetre)](const auto& lu) {
+            if (ici && ici->db()) montrer(*ici, lu);
+        },
+        [lecture](const std::string& echec) { LOG.avertir("%s", {echec}); });
+}
+
 void signaler_fichiers_absents(MainFrame& fenetre) {
     const auto moteur = fenetre.db() ? fenetre.db()->moteur() : Moteur::SQLITE;
     std::string absents;
@@ -50,9 +65,7 @@ void signaler_fichiers_absents(MainFrame& fenetre) {
                        "Vernalis — Avertissement", wxOK | wxICON_WARNING, &fenetre);
 }
 
-void alerter_peremption(MainFrame& fenetre) {
-    if (!fenetre.db() || !peut_naviguer("lots")) return;
-    const auto alertes = lots_service::resume_alertes(*fenetre.db());
+void annoncer_peremption(MainFrame& fenetre, const stock_model::FiguresLots& alertes) {
     const auto annoncer = [&](std::int64_t n, const char* un, const char* plusieurs, vn_theme::Etat etat, const char* statut) {
         if (n > 0)
             ui::show_toast(&fenetre, tr(n > 1 ? plusieurs : un, {{"n", n}}),
@@ -66,11 +79,7 @@ void alerter_peremption(MainFrame& fenetre) {
              vn_theme::Etat::DANGER, "PERIME");
 }
 
-void alerter_abonnements(MainFrame& fenetre) {
-    if (!fenetre.db()) return;
-    const modules_optionnels::LectureGroupee lecture(*fenetre.db());
-    if (!abonnements_reglages::reglages(*fenetre.db()).vrai("alertes_demarrage")) return;
-    const auto alertes = abonnements_suivi::resume_alertes(*fenetre.db());
+void annoncer_abonnements(MainFrame& fenetre, const abonnements_suivi::Alertes& alertes) {
     const auto annoncer = [&](std::int64_t n, const char* texte, vn_theme::Etat etat, const char* action, ui::Action ouvrir) {
         if (n > 0)
             ui::show_toast(&fenetre, tr(texte, {{"n", n}}), {.etat = etat, .action = action, .sur_action = std::move(ouvrir)});
@@ -93,6 +102,23 @@ void alerter_abonnements(MainFrame& fenetre) {
              suivi(SuiviAbonnementsDialog::A_PAYER));
     annoncer(alertes.fins, a_traduire("Abonnements : {n} contrat(s) arrivent à leur terme."), WARNING, VOIR,
              suivi(SuiviAbonnementsDialog::FINS));
+}
+
+void alerter_peremption(MainFrame& fenetre) {
+    if (!fenetre.db() || !peut_naviguer("lots")) return;
+    lire_pour(fenetre, lots_service::resume_alertes, annoncer_peremption);
+}
+
+void alerter_abonnements(MainFrame& fenetre) {
+    if (!fenetre.db()) return;
+    lire_pour(
+        fenetre,
+        [](DatabaseWorker& db) {
+            const modules_optionnels::LectureGroupee lecture(db);
+            if (!abonnements_reglages::reglages(db).vrai("alertes_demarrage")) return abonnements_suivi::Alertes();
+            return abonnements_suivi::resume_alertes(db);
+        },
+        annoncer_abonnements);
 }
 
 }  // namespace

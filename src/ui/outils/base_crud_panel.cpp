@@ -128,12 +128,25 @@ static void exiger_colonnes(const ListeDef& def, const std::vector<Row>& lignes)
 void BaseCrudPanel::recharger() {
     const auto demande = recherche();
     const auto debut = pages_->debut(), fenetre = std::min<std::int64_t>(pages_->par_page(), FENETRE);
-    const auto lire = lecture(demande, debut);
-    auto premieres = lire(0, fenetre);
+    page_.demander(
+        db_,
+        [=, &modele = def_.modele](DatabaseWorker& db) {
+            return modeles::search(db, modele, demande, {fenetre, debut});
+        },
+        [=, this, tournee = std::exchange(tourne_, false)](std::vector<Row> lignes) {
+            completer_lignes(lignes);
+            montrer_page(demande, debut, std::move(lignes), tournee);
+        });
+}
+
+/// `tournee`: another page of the rows that were counted.
+void BaseCrudPanel::montrer_page(const modeles::Recherche& demande, std::int64_t debut, std::vector<Row> premieres,
+                                 bool tournee) {
+    const auto fenetre = std::min<std::int64_t>(pages_->par_page(), FENETRE);
     exiger_colonnes(def_, premieres);
     const auto lues = std::ssize(premieres);
     const bool suite = lues == fenetre, depassee = !lues && debut;  // the list has become shorter than this page
-    const bool memes = tourne_ && !depassee && (compte_ || bilan_.en_cours()), connues = compte_;
+    const bool memes = tournee && !depassee && (compte_ || bilan_.en_cours()), connues = compte_;
     // A rare word is looked for once: its few rows tell their number.
     if (!connues || !(suite || depassee)) total_ = debut + lues;
     compte_ = connues || !(suite || depassee);
@@ -150,8 +163,9 @@ void BaseCrudPanel::recharger() {
 
     liste_->set_texte_vide(texte_vide(demande));
     const auto de_la_page = suite && compte_ ? std::clamp<std::int64_t>(total_ - debut, lues, pages_->par_page()) : lues;
-    liste_->set_data({lire, de_la_page, fenetre, std::move(premieres)});
+    liste_->set_data({lecture(demande, debut), de_la_page, fenetre, std::move(premieres)});
     liste_->choisir(place);
+    if (std::exchange(haut_, false)) liste_->revenir_en_haut();
     set_sel(choisie());
     if (!memes) demander_bilan(demande, !suite && !depassee);
 }
@@ -184,16 +198,12 @@ void BaseCrudPanel::montrer_bilan(const Bilan& bilan) {
 /// Another page than the one on screen.
 void BaseCrudPanel::charger_page() {
     liste_->choisir(-1);
+    haut_ = true;
     recharger();
-    liste_->revenir_en_haut();
 }
 
 /// The rows are those that were counted.
 void BaseCrudPanel::tourner_page() {
-    struct Tour {
-        bool& en_cours;
-        ~Tour() { en_cours = false; }
-    } tour{tourne_};
     tourne_ = true;
     charger_page();
 }
@@ -202,6 +212,7 @@ void BaseCrudPanel::rechercher() {
     attente_.Stop();
     query_ = rogner(search_->valeur());
     compte_ = false;
+    bilan_.oublier();
     pages_->premiere_page();
     charger_page();
 }

@@ -53,7 +53,7 @@ class BaseCrudPanel : public ui::Panel,
                       public AvecColonnes,
                       public AvecAide {
 public:
-    /// Reads the present page again. The record that was selected still is, if it is still there.
+    /// Reads the present page again, beside the window. The record that was selected still is, if it is still there.
     void recharger() override;
     void on_print() override { imprimer_la_liste(); }
     void on_export_pdf() override { imprimer_la_liste(); }
@@ -131,6 +131,7 @@ private:
     TableauImprime tableau_vide(const std::vector<int>& colonnes);
     void ecrire_cellules(TableauImprime& tableau, const std::vector<Row>& lignes, const std::vector<int>& colonnes) const;
     LazyNavList::FetchPage lecture(const modeles::Recherche& recherche, std::int64_t debut = 0);
+    void montrer_page(const modeles::Recherche& demande, std::int64_t debut, std::vector<Row> premieres, bool tournee);
     void demander_bilan(const modeles::Recherche& recherche, bool compte);
     void montrer_bilan(const Bilan& bilan);
     void charger_page();
@@ -144,8 +145,9 @@ private:
     std::string query_;
     std::int64_t total_ = 0;
     bool compte_ = false;  // `total_` is that of the present search; until then there are so many at least
-    bool fige_ = false, tourne_ = false;
-    ui::Lecture bilan_;
+    bool fige_ = false;
+    bool tourne_ = false, haut_ = false;  // the page being read: of the same rows, to be shown from its top
+    ui::Lecture page_, bilan_;
     wxTimer attente_;
     BarrePagination* pages_ = nullptr;
     ui::StaticText* motif_ = nullptr;
