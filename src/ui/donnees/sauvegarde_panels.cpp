@@ -44,13 +44,15 @@ void SauvegarderPanel::sauvegarder() {
         return;
     }
     const std::string extension = db_.est_firebird() ? ".fbk" : ".db";
+    const bool structure = structure_seule_ && structure_seule_->GetValue();
     // Those of several companies meet in one folder.
     const auto vers = enregistrer_sous(this, "Choisir l'emplacement de la sauvegarde",
-                                       sauvegarde_service::nom_de_copie(db_) + extension, filtre(db_));
+                                       sauvegarde_service::nom_de_copie(db_) + (structure ? "_structure" : "") + extension,
+                                       filtre(db_));
     if (!vers) return;
     const std::string dest = fichiers::en_texte(*vers);
     try {
-        ui::patienter(this, "Sauvegarde", [&, structure = structure_seule_ && structure_seule_->GetValue()](const auto& avancer) {
+        ui::patienter(this, "Sauvegarde", [&](const auto& avancer) {
             avancer(-1, tr("Sauvegarde en cours…"));
             if (!structure) return copie_base::copier({db_.moteur(), db_.conn_params()}, *vers);
             if (const auto rapport = firebird_admin::backup(db_.conn_params(), *vers, true); !rapport.reussi)
@@ -70,7 +72,7 @@ void SauvegarderPanel::sauvegarder() {
 RestaurerPanel::RestaurerPanel(wxWindow* parent, Contexte contexte) : PanneauDonnees(parent, std::move(contexte)) {
     paragraphe(db_.est_firebird()
                    ? "La restauration reconstruit intégralement la base cible à partir du fichier de sauvegarde choisi. Si la base "
-                     "cible existe déjà, son contenu actuel est perdu."
+                     "cible existe déjà, son contenu actuel est d'abord copié."
                    : "La restauration remplace intégralement la base de données active par le contenu du fichier de sauvegarde "
                      "choisi. L'état actuel est d'abord copié.",
                C::DANGER_TEXT);
@@ -189,13 +191,16 @@ void RestaurerPanel::restaurer_ailleurs(const std::filesystem::path& copie, cons
     } catch (const std::exception& e) {
         return void(boite(e.what(), "Base de destination", wxOK | wxICON_ERROR));
     }
-    if (boite(tr("La base « {dest} » va être reconstruite à partir de :\n{src}\n\nContinuer ?", {{"dest", cible}, {"src", source}}),
+    const Connexion base{db_.moteur(), Row(db_.conn_params()).mettre("database", cible)};
+    const std::string societe = sans_echec("ui.donnees", std::string(), [&] { return identite_base::lire_nom(base); });
+    if (boite(tr("La base « {dest} » va être reconstruite à partir de :\n{src}", {{"dest", cible}, {"src", source}}) + "\n\n" +
+                  (societe.empty() ? "" : tr("Elle est celle de « {societe} ».", {{"societe", societe}}) + "\n\n") + tr("Continuer ?"),
               "Confirmer la restauration", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) != wxYES)
         return;
     // Another company may be there; a name that is free, or a base that no longer opens, has nothing to keep.
     if (remplacer_->GetValue()) {
         const auto presente = sans_echec("ui.donnees", std::unique_ptr<DatabaseWorker>(), [&] {
-            return std::make_unique<DatabaseWorker>(db_.moteur(), Row(db_.conn_params()).mettre("database", cible));
+            return std::make_unique<DatabaseWorker>(base.moteur, base.params);
         });
         if (presente && !garder_l_etat_actuel(*presente)) return;
     }

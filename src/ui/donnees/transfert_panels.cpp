@@ -100,7 +100,7 @@ void ImporterPanel::importer() {
     std::vector<std::string> lignes = {tr("Import dans la table {table}", {{"table", analyse_->table}}), "",
                                        tr("Lignes dans le fichier : {n}", {{"n", analyse_->lignes.size()}}),
                                        "✓  " + tr("Insérées avec succès : {n}", {{"n", bilan.inserees}})};
-    std::string etat = "✓  " + tr("{n} insérée(s)", {{"n", bilan.inserees}});
+    std::string etat = (bilan.erreurs.empty() ? "✓  " : "✗  ") + tr("{n} insérée(s)", {{"n", bilan.inserees}});
     if (analyse_->colonne_id) lignes.push_back("↷  " + tr("Ignorées (id existant) : {n}", {{"n", bilan.connues}}));
     if (bilan.connues) etat += "  |  " + tr("{n} doublon(s) ignoré(s)", {{"n", bilan.connues}});
     if (const std::size_t n = bilan.erreurs.size()) {
