@@ -62,7 +62,8 @@ Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id) {
     Du du{.montant = arrondi(sommes.reel("du") - credit, 2),
           .depuis = sommes.texte("depuis"),
           .factures = sommes.entier("factures"),
-          .echues = sommes.entier("echues")};
+          .echues = sommes.entier("echues"),
+          .credit = arrondi(std::max(0.0, credit), 2)};
     if (credit <= DEMI_CENTIME || !du.factures) return du;
     // The invoices that the credit covers, the oldest, are due no longer.
     du.depuis.clear();
@@ -97,6 +98,19 @@ std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type typ
     for (auto& [id, montant] : dus) montant = arrondi(montant, 2);
     std::erase_if(dus, [](const auto& du) { return std::abs(du.second) <= DEMI_CENTIME; });
     return dus;
+}
+
+std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type type) {
+    const auto [condition, valeurs] = dues(type, "", {});
+    std::map<std::int64_t, double> credits;
+    for (const Row& row :
+         db.fetch_all("SELECT d.tiers_id, SUM(d.montant_restant) AS credit FROM entetes_documents d WHERE " + condition +
+                          " AND d.type_document IN (" + reste_a_payer::types_qui_rendent() + ") GROUP BY d.tiers_id",
+                      valeurs))
+        credits[row.entier("tiers_id")] += row.reel("credit");
+    for (const Row& row : avances(db, type, "", {})) credits[row.entier("tiers_id")] += row.reel("avance");
+    std::erase_if(credits, [](const auto& credit) { return credit.second <= DEMI_CENTIME; });
+    return credits;
 }
 
 }  // namespace dettes

@@ -13,12 +13,16 @@ struct Du {
     double montant = 0;                     // negative: more was paid or given back than is due
     std::string depuis = {};                // the day of the oldest invoice still due; empty for none
     std::int64_t factures = 0, echues = 0;  // still due, and those whose day has passed
+    double credit = 0;                      // what pays the oldest of them already
 };
-/// One party. What he paid in advance, credit notes and returns settle his oldest invoices first.
+/// One party. His credit settles his oldest invoices first: what he paid in advance, and what credit notes and returns that name
+/// no invoice have to give back.
 Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id);
 
 /// The amount alone, for the rows of a list, by their key; of everybody without `tiers`. Who owes nothing and is owed nothing is
 /// not in it.
 std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type type, const std::vector<std::int64_t>& tiers = {});
+/// The credit alone, of everybody who has one.
+std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type type);
 
 }  // namespace dettes

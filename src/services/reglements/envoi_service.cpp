@@ -7,6 +7,8 @@
 #include "config/trousseau.h"
 #include "config/user_prefs.h"
 #include "db/query_builder.h"
+#include "modules/dettes.h"
+#include "modules/devise.h"
 #include "modules/reste_a_payer.h"
 #include "modules/societe_model.h"
 #include "services/droits/rbac.h"
@@ -143,7 +145,7 @@ std::string montant(DatabaseWorker& db, double montant) {
     return Montants(db).avec_devise(montant);
 }
 
-std::vector<std::string> detailler(DatabaseWorker& db, const std::vector<Row>& factures) {
+std::vector<std::string> detailler(DatabaseWorker& db, const std::vector<Row>& factures, double credit) {
     constexpr std::size_t DETAILLEES = 10;
     double total = 0;
     for (const Row& f : factures) total += f.reel("montant_restant");
@@ -155,7 +157,10 @@ std::vector<std::string> detailler(DatabaseWorker& db, const std::vector<Row>& f
                              {"echeance", fmt_date(factures[i].texte("echeance"))},
                              {"montant", montant(db, factures[i].reel("montant_restant"))}}));
     if (factures.size() > DETAILLEES) lignes.push_back(tr("- et {n} autres factures", {{"n", factures.size() - DETAILLEES}}));
-    lignes.insert(lignes.end(), {"", tr("Total dû : {montant}", {{"montant", montant(db, total)}})});
+    lignes.emplace_back();
+    if (credit > DEMI_CENTIME)
+        lignes.push_back(tr("Avances et avoirs à déduire : {montant}", {{"montant", montant(db, credit)}}));
+    lignes.push_back(tr("Total dû : {montant}", {{"montant", montant(db, total - credit)}}));
     return lignes;
 }
 
@@ -219,21 +224,32 @@ std::vector<Row> clients_a_relancer(DatabaseWorker& db, const Echues& echues, st
     Params params;
     const std::string condition = est_echue(echues, params);
     // One row a client, whatever names his documents have had.
-    return db.fetch_all(
+    std::vector<Row> clients = db.fetch_all(
         "SELECT d.tiers_id, c.raison_sociale AS tiers_nom, d.nb, d.du, d.echeance FROM (SELECT e.tiers_id, COUNT(*) AS nb,"
-        " SUM(e.montant_restant) AS du, MIN(COALESCE(e.date_echeance, e.date_document)) AS echeance FROM entetes_documents e "
-        "WHERE" +
-            condition + " GROUP BY e.tiers_id) d LEFT JOIN clients c ON c.id = d.tiers_id ORDER BY d.du DESC, d.tiers_id",
-        params, {.limit = limite, .offset = {}});
+        " SUM(e.montant_restant) AS du, MIN(COALESCE(e.date_echeance, e.date_document)) AS echeance FROM entetes_documents e"
+        " WHERE" +
+            condition + " GROUP BY e.tiers_id) d LEFT JOIN clients c ON c.id = d.tiers_id ORDER BY d.tiers_id",
+        params);
+    const auto credits = dettes::credits(db, tiers_model::CLIENT);
+    for (Row& client : clients)
+        if (const auto credit = credits.find(client.entier("tiers_id")); credit != credits.end())
+            client.mettre("du", client.reel("du") - credit->second);
+    std::erase_if(clients, [](const Row& client) { return client.reel("du") <= DEMI_CENTIME; });
+    std::ranges::stable_sort(clients, std::greater(), [](const Row& client) { return client.reel("du"); });
+    if (limite && std::ssize(clients) > *limite) clients.resize(static_cast<std::size_t>(*limite));
+    return clients;
 }
 
 Message message_relance(DatabaseWorker& db, std::int64_t client_id, const Echues& echues) {
     const langues::PourImpression langue;
     exiger_consultation();
     auto factures = factures_echues(db, client_id, echues);
-    if (factures.empty()) throw EnvoiError(tr("Ce client n'a aucune facture échue."));
+    const double credit = dettes::de(db, tiers_model::CLIENT, client_id).credit;
+    double echu = 0;
+    for (const Row& facture : factures) echu += facture.reel("montant_restant");
+    if (echu - credit <= DEMI_CENTIME) throw EnvoiError(tr("Ce client n'a aucune facture échue."));
 
-    std::vector<std::string> lignes = detailler(db, factures);
+    std::vector<std::string> lignes = detailler(db, factures, credit);
     lignes.insert(lignes.begin(), {tr("Sauf erreur de notre part, les factures suivantes restent impayées à ce jour :"), ""});
     lignes.insert(
         lignes.end(),

@@ -61,7 +61,7 @@ struct Echues {
 Message message_relance(DatabaseWorker& db, std::int64_t client_id, const Echues& echues = {});
 /// `numero`, `date_document`, `echeance`, `total_ttc`, `montant_restant`, `tiers_nom`, the longest due first.
 std::vector<Row> factures_echues(DatabaseWorker& db, std::int64_t client_id, const Echues& echues = {});
-/// `tiers_id`, `tiers_nom`, `nb` invoices, `du` in all, `echeance` of the oldest; who owes most comes first.
+/// `tiers_id`, `tiers_nom`, `nb` invoices, `du` in all, less his credit, `echeance` of the oldest; who owes most comes first.
 std::vector<Row> clients_a_relancer(DatabaseWorker& db, const Echues& echues = {}, std::optional<std::int64_t> limite = {});
 
 // For messages of other domains: their parts, and what all have in common.
@@ -71,7 +71,8 @@ std::string societe(DatabaseWorker& db);
 /// An amount as messages write it, in the company's currency.
 std::string montant(DatabaseWorker& db, double montant);
 /// These unpaid invoices, the first ten each on its line, and what they come to.
-std::vector<std::string> detailler(DatabaseWorker& db, const std::vector<Row>& factures);
+/// Less the credit that pays a part of them.
+std::vector<std::string> detailler(DatabaseWorker& db, const std::vector<Row>& factures, double credit = 0);
 /// A message to the party whose `tiers_type`, `tiers_id` and `tiers_nom` this row holds.
 Message composer(DatabaseWorker& db, const Row& tiers, const std::string& sujet, std::vector<std::string> lignes);
 

@@ -47,8 +47,7 @@ wxColour couleur(const Row& piece) {
 }
 /// Paid, or late: what waits for its day stays black.
 wxColour couleur_reglement(const Row& piece) {
-    const std::string statut = piece.texte("statut");
-    if (statut == "ANNULE" || statut == "BROUILLON" || statut == "SAISI") return couleur(piece);
+    if (!reste_a_payer::compte(piece)) return couleur(piece);
     if (reste_a_payer::de(piece) == 0) return ui::C::SUCCESS_TEXT;
     if (piece.texte(piece.est_vide("date_echeance") ? "date_document" : "date_echeance") < aujourdhui())
         return ui::C::DANGER_TEXT;

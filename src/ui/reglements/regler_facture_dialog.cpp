@@ -36,9 +36,10 @@ const reglements_service::Flux& flux(const Row& facture) {
 
 std::vector<ui::Indicateur> figures(const Row& facture) {
     const double restant = facture.reel("montant_restant");
+    const double credite = facture.reel("total_ttc") - facture.reel("montant_regle") - restant;
     return {{.libelle = est_vente(facture) ? "Client" : "Fournisseur", .valeur = facture.texte("tiers_nom", "—")},
             {.libelle = "Total TTC", .valeur = argent(facture.reel("total_ttc"))},
-            {.libelle = "Déjà réglé", .valeur = argent(facture.reel("montant_regle"))},
+            {.libelle = credite >= 1 ? "Réglé et avoirs" : "Déjà réglé", .valeur = argent(facture.reel("total_ttc") - restant)},
             {.libelle = "Restant dû", .valeur = argent(restant), .puce = restant > 0 ? C::DANGER : C::SUCCESS}};
 }
 

@@ -34,7 +34,7 @@ TEST_F(TestInterface, les_onglets_disent_ce_qui_reste_a_faire) {
     const BaseDeTest base(Moteur::SQLITE, BaseDeTest::SOCIETE);
     presence().connecter(*base, {.login = "admin"});
     const std::string hier = Date::aujourdhui().plus_jours(-1).texte(), demain = Date::aujourdhui().plus_jours(1).texte();
-    for (const auto& [numero, statut, echeance, reste] : {std::tuple{"BROUILLON", "SAISI", hier, 500},
+    for (const auto& [numero, statut, echeance, reste] : {std::tuple{"BROUILLON", "BROUILLON", hier, 500},
                                                           {"RETARD", "VALIDE", hier, 500},
                                                           {"DUE", "PARTIEL", demain, 200},
                                                           {"PAYEE", "REGLE", hier, 0}})
