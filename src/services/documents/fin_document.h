@@ -26,8 +26,8 @@ void payer(DatabaseWorker& db, std::string_view numero, double montant);
 /// that name it, and the status of those that are final.
 void suivre(DatabaseWorker& db, std::string_view numero);
 
-/// What documents owe in a base that an older version wrote: its credit notes lowered no invoice, and its payments left what no
-/// coin can pay.
+/// What documents owe in a base that an older version wrote, or whose money has other coins now: credit notes that lowered no
+/// invoice, and what no coin can pay.
 void rattraper(DatabaseWorker& db);
 
 /// A final document was cancelled or deleted: tells those that follow it.

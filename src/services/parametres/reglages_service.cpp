@@ -1,9 +1,12 @@
 #include "services/parametres/reglages_service.h"
 
+#include "services/documents/fin_document.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/langues_service.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
+
+#include <algorithm>
 
 namespace reglages_service {
 
@@ -21,6 +24,9 @@ bool ecrire(DatabaseWorker& db, std::vector<Ecriture>& ecritures, const std::fun
                 throw Refusee();
             }
             if (accepter && !accepter()) throw Refusee();
+            // Coins that are no longer used leave no debt.
+            if (std::ranges::any_of(ecritures, [](const Ecriture& e) { return e.valeurs.contient("nb_decimales_montant"); }))
+                fin_document::rattraper(db);
         });
     } catch (const Refusee&) {
         return false;

@@ -9,6 +9,7 @@
 #include "services/documents/filtres_documents.h"
 #include "services/documents/pieces_de_test.h"
 #include "services/documents/pieces_liees.h"
+#include "services/parametres/reglages_service.h"
 #include "services/reglements/envoi_service.h"
 #include "services/reglements/reglements_service.h"
 
@@ -109,6 +110,17 @@ TEST_P(FinDocument, la_plus_petite_piece_solde_ce_qu_elle_ne_peut_payer) {
             << c.total << " " << c.paye;
         if (entete(f).reel("montant_restant") > 0) documents_service::supprimer(db, f);
     }
+}
+
+TEST_P(FinDocument, un_franc_sans_centimes_oublie_ceux_qui_restaient) {
+    db.update("parametres_societe", {{"nb_decimales_montant", 2}}, "id > 0", {});
+    const std::string f = facture(952.26);
+    payer(f, 952);
+    EXPECT_EQ(etat(f), "PARTIEL 0.26");
+    auto societe = societe_model::parametres(db);
+    std::vector<reglages_service::Ecriture> ecritures = {{&societe, {{"nb_decimales_montant", 0}}}};
+    ASSERT_TRUE(reglages_service::ecrire(db, ecritures));
+    EXPECT_EQ(etat(f), "REGLE 0");
 }
 
 TEST_P(FinDocument, un_paiement_finit_un_brouillon_sauf_a_credit_interdit) {
