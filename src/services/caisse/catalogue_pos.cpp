@@ -47,11 +47,11 @@ std::vector<Article> articles(DatabaseWorker& db, const Filtre& filtre, const Pa
     const std::string ou = conditions(db, filtre, valeurs);
     std::vector<Article> articles;
     for (const Row& a : db.fetch_all("SELECT a.code, a.designation, a.designation_courte, a.famille_code, a.type_article,"
-                                     " a.image_principale FROM articles a WHERE " +
+                                     " a.image_principale, a.suivi_stock FROM articles a WHERE " +
                                          ou + " ORDER BY " + db.ordre_expr("articles", "a.designation") + ", a.code",
                                      valeurs, page))
         articles.push_back({a.texte("code"), a.texte("designation"), a.texte("designation_courte"), a.texte("famille_code"),
-                            a.texte("type_article"), a.texte("image_principale")});
+                            a.texte("type_article"), a.texte("image_principale"), a.vrai("suivi_stock")});
     return articles;
 }
 

@@ -16,7 +16,8 @@ std::vector<Famille> familles(DatabaseWorker& db);
 
 struct Article {
     std::string code, designation, designation_courte, famille_code, type_article;
-    std::string image;  // `image_principale`, empty without a photo
+    std::string image;        // `image_principale`, empty without a photo
+    bool suivi_stock = true;  // else nobody counts it
 };
 struct Filtre {
     std::string famille_code = {};  // empty: all

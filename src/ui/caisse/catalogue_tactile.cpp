@@ -171,9 +171,9 @@ void CatalogueTactile::montrer(const catalogue_pos::Article& article, TuileArtic
     } catch (const ErreurMetier&) {
         // It can't be sold to this client: no price.
     }
-    if (stock_ouvert_ && article.type_article != "SERVICE" && article.type_article != "COMPOSE") {
+    if (stock_ouvert_ && article.suivi_stock && article.type_article != "SERVICE" && article.type_article != "COMPOSE") {
         const auto connu = stocks.find(article.code);
-        if (connu != stocks.end()) contenu.stock = connu->second;  // else nobody has counted it
+        contenu.stock = connu == stocks.end() ? 0 : connu->second;
     }
     tuile->mettre(std::move(contenu));
 }

@@ -413,17 +413,21 @@ void PointDeVenteFrame::compter_attentes() {
 
 // Money ------------------------------------------------------------------------------------------------------
 
-/// The office, or another till, may have paused the session meanwhile: the ticket is not to be typed again.
+/// The office, or another till, may have paused or closed the session meanwhile: the ticket is not to be typed again.
 bool PointDeVenteFrame::reprendre_session() {
     const Row session = sessions_caisse::lire(db_, session_id_);
-    if (session.texte("statut") != sessions_caisse::FERMEE) return true;
-    if (!tactile::demander(this, TITRE,
-                           tr("La session {numero} a été mise en pause depuis un autre poste.\n\nLa reprendre ? Le ticket en cours "
-                              "est gardé.",
-                              {{"numero", session["numero"]}}),
-                           true))
-        return false;
-    poste_de_vente::ouvrir(db_, poste_.caisse.id, {.caissier_login = poste_.caissier});
+    const std::string statut = session.texte("statut");
+    if (statut == sessions_caisse::OUVERTE) return true;
+    const char* question =
+        statut == sessions_caisse::FERMEE
+            ? a_traduire("La session {numero} a été mise en pause depuis un autre poste.\n\nLa reprendre ? Le ticket en cours est gardé.")
+            : a_traduire("La session {numero} a été clôturée depuis un autre poste.\n\nOuvrir la suivante, avec les espèces qu'elle a "
+                         "laissées ? Le ticket en cours est gardé.");
+    if (!tactile::demander(this, TITRE, tr(question, {{"numero", session["numero"]}}), true)) return false;
+    poste_.session = poste_de_vente::ouvrir(db_, poste_.caisse.id, {.caissier_login = poste_.caissier});
+    session_id_ = poste_.session.entier("id");
+    info_->Refresh();
+    compter_attentes();
     return true;
 }
 

@@ -71,8 +71,8 @@ private:
     void fermer(wxCloseEvent& e);
 
     DatabaseWorker& db_;
-    const Poste poste_;
-    const std::int64_t session_id_;
+    Poste poste_;
+    std::int64_t session_id_;
     const ui::Action a_la_fermeture_;
     const Montants montants_;
     TicketEnCours ticket_;

@@ -102,18 +102,25 @@ TEST_F(Caisse, un_code_lu_n_est_jamais_une_quantite) {
     attendre([&] { return vendus(*fenetre) == std::vector<std::string>{"Riz 4", "Lait 1"}; });
 }
 
-TEST_F(Caisse, une_session_mise_en_pause_ailleurs_se_reprend_avec_son_ticket) {
+TEST_F(Caisse, une_session_finie_ailleurs_se_reprend_avec_son_ticket) {
     auto* fenetre = ouvrir();
     fenetre->scanner("613000000001");
-    const std::int64_t session = pos_model::session_active(db, caisse)->entier("id");
-    sessions_caisse::fermer(db, session);
-    dans_la_modale([&](wxDialog& question) {
-        dans_la_modale([](wxDialog& encaissement) { encaissement.EndModal(wxID_CANCEL); });
-        presser(question, "Oui");
-    });
-    presser(*fenetre, "ENCAISSER");
-    EXPECT_EQ(sessions_caisse::lire(db, session).texte("statut"), sessions_caisse::OUVERTE);
-    EXPECT_THAT(vendus(*fenetre), ElementsAre("Riz 1"));
+    const auto active = [&] { return pos_model::session_active(db, caisse).value_or(Row()); };
+    const std::int64_t premiere = active().entier("id");
+    for (const bool pause : {true, false}) {
+        if (pause)
+            sessions_caisse::fermer(db, premiere);
+        else
+            sessions_caisse::cloturer(db, premiere);
+        dans_la_modale([&](wxDialog& question) {
+            dans_la_modale([](wxDialog& encaissement) { encaissement.EndModal(wxID_CANCEL); });
+            presser(question, "Oui");
+        });
+        presser(*fenetre, "ENCAISSER");
+        EXPECT_EQ(active().texte("statut"), sessions_caisse::OUVERTE);
+        EXPECT_EQ(active().entier("id") == premiere, pause);
+        EXPECT_THAT(vendus(*fenetre), ElementsAre("Riz 1"));
+    }
 }
 
 TEST_F(Caisse, une_vente_en_especes_au_clavier) {
