@@ -86,7 +86,8 @@ int main() {
     rbac().login(db, db.fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'").value());
 
     // First, while the memory is nobody else's.
-    db.insert("parametres_societe", {{"raison_sociale", "Mesures"}, {"repertoire_fichiers", fichiers::en_texte(dossier / "fichiers")}});
+    db.insert("parametres_societe",
+              {{"raison_sociale", "Mesures"}, {"repertoire_fichiers", fichiers::en_texte(dossier / "fichiers")}});
     photographier(db, 200);
     figure("photos_200", une_duree([&] { allegement_photos::alleger(db); }), "s");
     rusage usage;

@@ -130,8 +130,7 @@ static std::optional<std::string> examiner(const fs::path& chemin, FichierSqlite
             return motif;
         // The full check also compares every index with its table, and takes ten times as long.
         const auto controle = base->lire("PRAGMA quick_check(1)", patience);
-        if (!controle.empty() && controle.front() != "ok")
-            return abimee(controle.front());
+        if (!controle.empty() && controle.front() != "ok") return abimee(controle.front());
         return {};
     } catch (const FichierSqlite::Erreur& e) {
         return tr("Impossible de vérifier la base :\n{exc}", {{"exc", e.expliquer()}});

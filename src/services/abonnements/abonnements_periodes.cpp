@@ -72,7 +72,8 @@ void ignorer(DatabaseWorker& db, std::int64_t abonnement, const Periode& periode
 }
 
 /// `nature` is not translated: it is stored for everybody.
-static int ignorer_arret(DatabaseWorker& db, const Row& abonnement, const char* nature, const char* colonne, const Date& reprise) {
+static int ignorer_arret(DatabaseWorker& db, const Row& abonnement, const char* nature, const char* colonne,
+                         const Date& reprise) {
     const std::int64_t id = abonnement.entier("id");
     const Date depuis = Date::lire(abonnement.texte(colonne)).value_or(reprise);
     const std::string motif = nature + (" du " + fmt_date(depuis.texte())) + " au " + fmt_date(reprise.texte());
@@ -110,8 +111,7 @@ void suivre_terme(DatabaseWorker& db, std::int64_t id) {
     while (!deja.empty() && *deja.rbegin() > reconduit(fois)) ++fois;
     if (fois)
         modifier(db, abonnement,
-                 {{"date_fin", reconduit(fois).texte()},
-                  {"nb_reconductions", abonnement.entier("nb_reconductions") + fois}});
+                 {{"date_fin", reconduit(fois).texte()}, {"nb_reconductions", abonnement.entier("nb_reconductions") + fois}});
 }
 
 }  // namespace abonnements_periodes

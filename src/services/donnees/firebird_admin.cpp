@@ -226,8 +226,9 @@ Rapport restore(const Row& params, const fs::path& depuis, const std::string& ve
 }
 
 Rapport essayer(const Row& params, const fs::path& depuis, const std::function<void(DatabaseWorker&)>& regarder) {
-    const std::string base = firebird_client::est_embarque(params) ? firebird_client::dsn(params)
-                                                                   : fichier_au_serveur(params).value_or(params.texte("database"));
+    const std::string base = firebird_client::est_embarque(params)
+                                 ? firebird_client::dsn(params)
+                                 : fichier_au_serveur(params).value_or(params.texte("database"));
     const Row neuve = Row(params).mettre("database", nom_provisoire(base));
     Rapport rapport = restore(neuve, depuis, neuve.texte("database"), false);
     if (!rapport.reussi) return rapport;

@@ -16,8 +16,9 @@ namespace identite_base {
 namespace {
 
 constexpr const char *SOCIETE = "SELECT raison_sociale FROM parametres_societe ORDER BY id",
-                     *DERNIERES = "SELECT MAX(date_creation) AS quand FROM entetes_documents UNION ALL "
-                                  "SELECT MAX(date_creation) FROM tickets_pos",
+                     *DERNIERES =
+                         "SELECT MAX(date_creation) AS quand FROM entetes_documents UNION ALL "
+                         "SELECT MAX(date_creation) FROM tickets_pos",
                      *NOMBRES = "SELECT COUNT(*) AS n FROM entetes_documents UNION ALL SELECT COUNT(*) FROM tickets_pos";
 
 Identite composer(const std::vector<std::string>& societe, const std::vector<std::string>& dernieres,

@@ -162,7 +162,8 @@ static std::string nom_de_societe(const std::string& raison_sociale) {
 
 std::string nom_de_copie(DatabaseWorker& db, Instant quand) {
     const std::string societe = nom_de_societe(identite_base::lire_nom(db));
-    return (societe.empty() ? nom_de_base(db.conn_params().texte("database")) : societe) + "_" + instant_compact(horodatage(quand));
+    return (societe.empty() ? nom_de_base(db.conn_params().texte("database")) : societe) + "_" +
+           instant_compact(horodatage(quand));
 }
 
 Cible cible(const DatabaseWorker* db) {
@@ -176,7 +177,8 @@ std::vector<Sauvegarde> sauvegardes(const fs::path& dossier, const std::string& 
     for (const auto& chemin : fichiers_de(dossier, nom)) {
         const std::string fichier = fichiers::en_texte(chemin.filename());
         if (!fichier.ends_with(".db") && !fichier.ends_with(".fbk")) continue;
-        const std::size_t fin = std::min(fichier.find_first_of("._", debut + std::string_view("20250314_").size()), fichier.size());
+        const std::size_t fin =
+            std::min(fichier.find_first_of("._", debut + std::string_view("20250314_").size()), fichier.size());
         if (const auto date = lire_tampon(std::string_view(fichier).substr(debut, fin - debut)))
             trouvees.push_back({*date, chemin});
     }

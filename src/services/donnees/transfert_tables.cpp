@@ -90,7 +90,8 @@ std::size_t fin_de_ligne(std::string_view texte, std::size_t debut) {
             while ((guillemet = texte.find_first_of("\t\"", guillemet)) != texte.npos && texte.substr(guillemet, 2) == "\"\"")
                 guillemet += 2;
             const bool ferme = guillemet != texte.npos && texte[guillemet] == '"' &&
-                               (guillemet + 1 == texte.size() || std::string_view("\t\r\n").find(texte[guillemet + 1]) != std::string_view::npos);
+                               (guillemet + 1 == texte.size() ||
+                                std::string_view("\t\r\n").find(texte[guillemet + 1]) != std::string_view::npos);
             if (ferme) fin = guillemet + 1;
         }
         if (fin == texte.size() || texte[fin] != '\t') return fin;
@@ -299,9 +300,8 @@ Bilan importer(DatabaseWorker& db, const Analyse& a, bool ignorer) {
                        "continuer malgré les erreurs.",
                        {{"i", a.places[i]}, {"row_err", refus}}));
             const std::string& ref = ligne[a.colonne_id.value_or(0)];
-            bilan.erreurs.push_back(
-                tr("Ligne {i} (ref={ref}) : {erreur}",
-                   {{"i", a.places[i]}, {"ref", ref.empty() ? "—" : ref}, {"erreur", refus}}));
+            bilan.erreurs.push_back(tr("Ligne {i} (ref={ref}) : {erreur}",
+                                       {{"i", a.places[i]}, {"ref", ref.empty() ? "—" : ref}, {"erreur", refus}}));
         }
     });
     if (a.colonne_id && bilan.inserees > 0 && db.est_firebird()) avancer_cle(db, a.table);

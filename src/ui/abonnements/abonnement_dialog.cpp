@@ -143,7 +143,8 @@ wxWindow* AbonnementDialog::creer_page(std::string_view cle, wxWindow* parent) {
             },
             [this] { relever_engagement(); });
     else if (cle == "echeances")
-        page = page_echeances_ = new EcheancesAbonnement(parent, db(), [this] { return quitter_fiche(); }, [this] { relire(); });
+        page = page_echeances_ = new EcheancesAbonnement(
+            parent, db(), [this] { return quitter_fiche(); }, [this] { relire(); });
     else
         page = page_rappels_ = new RappelsAbonnement(parent, db());
     montrer_pages();

@@ -53,7 +53,8 @@ const Cellule CANAL = {[](const Row& r, std::string_view) -> std::string {
 
 }  // namespace
 
-EcheancesAbonnement::EcheancesAbonnement(wxWindow* parent, DatabaseWorker& db, std::function<bool()> enregistree, ui::Action change)
+EcheancesAbonnement::EcheancesAbonnement(wxWindow* parent, DatabaseWorker& db, std::function<bool()> enregistree,
+                                         ui::Action change)
     : Panel(parent),
       db_(db),
       enregistree_(std::move(enregistree)),

@@ -57,7 +57,8 @@ bool CaldorApp::ouvrir_espace(BaseRejointe base) {
     // The till sells here: Vernalis on the same base, and the assistant, show it too.
     sans_echec("ui.accueil.caldor_app", [&] {
         BaseModel options = societe_model::options(*base_);
-        if (!options["module_pos_actif"].vrai()) std::ignore = options.mettre("module_pos_actif", 1).save_columns({"module_pos_actif"});
+        if (!options["module_pos_actif"].vrai())
+            std::ignore = options.mettre("module_pos_actif", 1).save_columns({"module_pos_actif"});
     });
     bool ouvert = false;
     if (!modules_optionnels::module_ouvert(*base_, Module::POS))

@@ -97,11 +97,12 @@ bool remettre_en_place(wxWindow* parent, Connexion& connexion) {
     if (fichier.empty() || !identite_base::est_une_sauvegarde(fichier)) return true;
     if (const auto motif = verifier_copie_sqlite(fichier)) throw ErreurMetier(*motif);
     const std::string societe = identite_base::lire(fichier).societe;
-    if (ui::messageBox(tr("Ce fichier est une sauvegarde de « {societe} », faite le {date}.\n\nLa remettre en place sur ce poste, "
-                          "pour y travailler ? La sauvegarde elle-même reste telle quelle.",
-                          {{"societe", societe.empty() ? tr("(société sans nom)") : societe},
-                           {"date", fmt_date(identite_base::date_sauvegarde(fichier), true)}}),
-                       "Ouvrir une sauvegarde", wxYES_NO | wxICON_QUESTION, parent) != wxYES)
+    if (ui::messageBox(
+            tr("Ce fichier est une sauvegarde de « {societe} », faite le {date}.\n\nLa remettre en place sur ce poste, "
+               "pour y travailler ? La sauvegarde elle-même reste telle quelle.",
+               {{"societe", societe.empty() ? tr("(société sans nom)") : societe},
+                {"date", fmt_date(identite_base::date_sauvegarde(fichier), true)}}),
+            "Ouvrir une sauvegarde", wxYES_NO | wxICON_QUESTION, parent) != wxYES)
         return false;
     const fs::path place = place_libre(societe);
     const wxBusyCursor occupe;

@@ -74,7 +74,8 @@ void ClotureCaisseDialog::montrer_ecart() {
 
 void ClotureCaisseDialog::finir_session(bool pause) {
     if (const auto compte = pave()->valeur();
-        compte && !tactile::confirmer_si_enorme(this, "Espèces comptées", *compte, std::max(10 * attendues_, tactile::MONTANT_ENORME)))
+        compte &&
+        !tactile::confirmer_si_enorme(this, "Espèces comptées", *compte, std::max(10 * attendues_, tactile::MONTANT_ENORME)))
         return pave()->proposer({});
     pause_ = pause;
     EndModal(wxID_OK);

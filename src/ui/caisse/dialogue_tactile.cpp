@@ -180,7 +180,8 @@ bool demander(wxWindow* parent, std::string_view titre, std::string_view questio
 
 bool confirmer_si_enorme(wxWindow* parent, std::string_view titre, double valeur, double plafond) {
     return valeur <= plafond ||
-           demander(parent, titre, tr("{valeur} : est-ce bien ce que vous voulez saisir ?", {{"valeur", milliers(nombre_en_texte(valeur))}}));
+           demander(parent, titre,
+                    tr("{valeur} : est-ce bien ce que vous voulez saisir ?", {{"valeur", milliers(nombre_en_texte(valeur))}}));
 }
 
 std::optional<double> demander_nombre(wxWindow* parent, std::string_view titre, const Nombre& nombre) {

@@ -66,11 +66,13 @@ int Douchette::FilterEvent(wxEvent& e) {
     const bool ecrit = dynamic_cast<wxTextCtrl*>(clavier), compte = dialogue && dialogue->pave();
     bool article = !lu_.empty() && est_article_(lu_);
     // A slow scan may end in a hurry, and what came fast is then but its end.
-    const bool lent = !article && dialogue && !ecrit && lentement.size() > lu_.size() && (!lu_.empty() || est_article_(lentement));
+    const bool lent =
+        !article && dialogue && !ecrit && lentement.size() > lu_.size() && (!lu_.empty() || est_article_(lentement));
     if (lent) article = est_article_(lu_ = lentement);
     if (lu_.empty()) return Event_Skip;
     if (!article) {
-        if (ecrit) return compte ? Event_Processed : Event_Skip;  // the card of a client, a reference: it stays, and sells nothing
+        if (ecrit)
+            return compte ? Event_Processed : Event_Skip;  // the card of a client, a reference: it stays, and sells nothing
         (lent ? avant_lente_ : avant_).remettre();
         inconnu_(lu_);
         return Event_Processed;

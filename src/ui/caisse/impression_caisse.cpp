@@ -91,7 +91,8 @@ void apercu(wxWindow* parent, const std::string& titre, const std::string& nom, 
     std::function<void()> imprimer;
     if (reglages.direct && rouleau)
         imprimer = [=, copie = *rouleau] {
-            envoyer(a_traduire("Le ticket n'a pas pu être imprimé :"), [=] { imprimante_tickets::imprimer(copie, reglages, titre); });
+            envoyer(a_traduire("Le ticket n'a pas pu être imprimé :"),
+                    [=] { imprimante_tickets::imprimer(copie, reglages, titre); });
         };
     apercu_pdf(parent, pdf, titre, imprimer);
 }

@@ -320,7 +320,9 @@ void PointDeVenteFrame::retirer() {
 
 void PointDeVenteFrame::demander_quantite() {
     modifier([this](LignePanier& ligne, const LigneCalculee& calculee) {
-        const auto saisie = tactile::demander_nombre(this, "Quantité", {.initial = ligne.quantite, .precision = calculee.designation, .plafond = tactile::QUANTITE_ENORME});
+        const auto saisie = tactile::demander_nombre(
+            this, "Quantité",
+            {.initial = ligne.quantite, .precision = calculee.designation, .plafond = tactile::QUANTITE_ENORME});
         if (saisie.value_or(0) != 0) ligne.quantite = *saisie;
     });
 }
@@ -420,9 +422,12 @@ bool PointDeVenteFrame::reprendre_session() {
     if (statut == sessions_caisse::OUVERTE) return true;
     const char* question =
         statut == sessions_caisse::FERMEE
-            ? a_traduire("La session {numero} a été mise en pause depuis un autre poste.\n\nLa reprendre ? Le ticket en cours est gardé.")
-            : a_traduire("La session {numero} a été clôturée depuis un autre poste.\n\nOuvrir la suivante, avec les espèces qu'elle a "
-                         "laissées ? Le ticket en cours est gardé.");
+            ? a_traduire(
+                  "La session {numero} a été mise en pause depuis un autre poste.\n\nLa reprendre ? Le ticket en cours est "
+                  "gardé.")
+            : a_traduire(
+                  "La session {numero} a été clôturée depuis un autre poste.\n\nOuvrir la suivante, avec les espèces qu'elle a "
+                  "laissées ? Le ticket en cours est gardé.");
     if (!tactile::demander(this, TITRE, tr(question, {{"numero", session["numero"]}}), true)) return false;
     poste_.session = poste_de_vente::ouvrir(db_, poste_.caisse.id, {.caissier_login = poste_.caissier});
     session_id_ = poste_.session.entier("id");
@@ -563,7 +568,8 @@ PointDeVenteFrame* ouvrir(wxWindow* parent, DatabaseWorker& db, ui::Action a_la_
         // Nothing is sold yet: what is scanned here is lost, and never becomes the float.
         const Douchette douchette(
             [&](const std::string& code) {
-                return sans_echec("ui.caisse.point_de_vente", true, [&] { return !catalogue_pos::article_scanne(db, code).empty(); });
+                return sans_echec("ui.caisse.point_de_vente", true,
+                                  [&] { return !catalogue_pos::article_scanne(db, code).empty(); });
             },
             [] { wxBell(); }, [](const std::string&) { wxBell(); });
         if (ouverture.ShowModal() != wxID_OK) return nullptr;

@@ -60,8 +60,10 @@ SauvegardeAutoDialog::SauvegardeAutoDialog(wxWindow* parent, DatabaseWorker& db)
     conserver_ = new ui::SpinCtrl(corps, 1, sauvegarde_service::CONSERVER_MAX, sauvegarde_service::CONSERVER_DEFAUT);
     champ("Sauvegardes conservées", conserver_);
     pile->Add(grille, 0, wxBOTTOM, FromDIP(6));
-    texte("Les plus anciennes sont effacées au-delà de ce nombre, ou quand la place manque. Aucun autre fichier du dossier n'est touché.", ui::font(9),
-          C::TEXT2, 14);
+    texte(
+        "Les plus anciennes sont effacées au-delà de ce nombre, ou quand la place manque. Aucun autre fichier du dossier n'est "
+        "touché.",
+        ui::font(9), C::TEXT2, 14);
     etat_ = texte("", ui::font(10), C::TEXT, 10);
     maintenant_ = new ui::Button(corps, "Sauvegarder maintenant", [this] { sauvegarder_maintenant(); });
     pile->Add(maintenant_);

@@ -46,9 +46,9 @@ void SauvegarderPanel::sauvegarder() {
     const std::string extension = db_.est_firebird() ? ".fbk" : ".db";
     const bool structure = structure_seule_ && structure_seule_->GetValue();
     // Those of several companies meet in one folder.
-    const auto vers = enregistrer_sous(this, "Choisir l'emplacement de la sauvegarde",
-                                       sauvegarde_service::nom_de_copie(db_) + (structure ? "_structure" : "") + extension,
-                                       filtre(db_));
+    const auto vers =
+        enregistrer_sous(this, "Choisir l'emplacement de la sauvegarde",
+                         sauvegarde_service::nom_de_copie(db_) + (structure ? "_structure" : "") + extension, filtre(db_));
     if (!vers) return;
     const std::string dest = fichiers::en_texte(*vers);
     try {
@@ -70,12 +70,13 @@ void SauvegarderPanel::sauvegarder() {
 }
 
 RestaurerPanel::RestaurerPanel(wxWindow* parent, Contexte contexte) : PanneauDonnees(parent, std::move(contexte)) {
-    paragraphe(db_.est_firebird()
-                   ? "La restauration reconstruit intégralement la base cible à partir du fichier de sauvegarde choisi. Si la base "
-                     "cible existe déjà, son contenu actuel est d'abord copié."
-                   : "La restauration remplace intégralement la base de données active par le contenu du fichier de sauvegarde "
-                     "choisi. L'état actuel est d'abord copié.",
-               C::DANGER_TEXT);
+    paragraphe(
+        db_.est_firebird()
+            ? "La restauration reconstruit intégralement la base cible à partir du fichier de sauvegarde choisi. Si la base "
+              "cible existe déjà, son contenu actuel est d'abord copié."
+            : "La restauration remplace intégralement la base de données active par le contenu du fichier de sauvegarde "
+              "choisi. L'état actuel est d'abord copié.",
+        C::DANGER_TEXT);
     fichier_ = choix_fichier(db_.est_firebird() ? "Fichier de sauvegarde (.fbk) :" : "Fichier de sauvegarde :",
                              "Sélectionner la sauvegarde", filtre(db_));
     if (db_.est_firebird()) {
@@ -137,10 +138,10 @@ static void remplacer(MainFrame& fenetre, const Connexion& base, const std::file
     }
     action("Restauration de la base %s depuis %s", {dest, source});
     if (!fenetre.db()) return proposer_retour(fenetre, base, avant);
-    ui::messageBox(tr("Restauration effectuée avec succès.\nLa base a été rechargée.") +
-                       (avant.empty() ? ""
-                                      : "\n\n" + tr("L'état d'avant est dans :\n{copie}", {{"copie", fichiers::en_texte(avant)}})),
-                   "Restauration", wxOK | wxICON_INFORMATION, &fenetre);
+    ui::messageBox(
+        tr("Restauration effectuée avec succès.\nLa base a été rechargée.") +
+            (avant.empty() ? "" : "\n\n" + tr("L'état d'avant est dans :\n{copie}", {{"copie", fichiers::en_texte(avant)}})),
+        "Restauration", wxOK | wxICON_INFORMATION, &fenetre);
 }
 
 /// What goes, what comes, and where the present state will be.
@@ -149,10 +150,12 @@ static std::string question(DatabaseWorker& db, const identite_base::Identite& c
     const std::string jour = fmt_date(identite_base::date_sauvegarde(fichier), true);
     const auto nom = [](const identite_base::Identite& i) { return i.societe.empty() ? tr("(société sans nom)") : i.societe; };
     if (plier(ici.societe) != plier(copie.societe))
-        return tr("Cette sauvegarde du {date} est celle d'une AUTRE société, « {autre} ».\n\nElle prendra la place de « {societe} » "
-                  "et de ses {n} pièces, et l'on se connectera avec un mot de passe de « {autre} ».",
-                  {{"date", jour}, {"autre", nom(copie)}, {"societe", nom(ici)}, {"n", ici.pieces}});
-    const auto depuis = sans_echec("ui.donnees", std::int64_t(0), [&] { return identite_base::pieces_depuis(db, copie.derniere); });
+        return tr(
+            "Cette sauvegarde du {date} est celle d'une AUTRE société, « {autre} ».\n\nElle prendra la place de « {societe} » "
+            "et de ses {n} pièces, et l'on se connectera avec un mot de passe de « {autre} ».",
+            {{"date", jour}, {"autre", nom(copie)}, {"societe", nom(ici)}, {"n", ici.pieces}});
+    const auto depuis =
+        sans_echec("ui.donnees", std::int64_t(0), [&] { return identite_base::pieces_depuis(db, copie.derniere); });
     return tr("« {societe} » va revenir à sa sauvegarde du {date}.", {{"societe", nom(copie)}, {"date", jour}}) + "\n\n" +
            (depuis ? tr("{n} pièce(s) enregistrée(s) depuis ne s'y trouvent pas.", {{"n", depuis}})
                    : tr("Aucune pièce n'a été enregistrée depuis."));
@@ -171,9 +174,9 @@ std::optional<std::filesystem::path> RestaurerPanel::garder_l_etat_actuel(Databa
         });
         return vers;
     } catch (const std::exception& e) {  // a damaged base is what restores are for
-        const bool continuer = boite(tr("L'état actuel n'a pas pu être copié :\n{e}\n\nRestaurer quand même ? Il sera perdu.",
-                                        {{"e", e.what()}}),
-                                     "Restauration", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) == wxYES;
+        const bool continuer =
+            boite(tr("L'état actuel n'a pas pu être copié :\n{e}\n\nRestaurer quand même ? Il sera perdu.", {{"e", e.what()}}),
+                  "Restauration", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) == wxYES;
         return continuer ? std::optional(std::filesystem::path()) : std::nullopt;
     }
 }
@@ -194,14 +197,14 @@ void RestaurerPanel::restaurer_ailleurs(const std::filesystem::path& copie, cons
     const Connexion base{db_.moteur(), Row(db_.conn_params()).mettre("database", cible)};
     const std::string societe = sans_echec("ui.donnees", std::string(), [&] { return identite_base::lire_nom(base); });
     if (boite(tr("La base « {dest} » va être reconstruite à partir de :\n{src}", {{"dest", cible}, {"src", source}}) + "\n\n" +
-                  (societe.empty() ? "" : tr("Elle est celle de « {societe} ».", {{"societe", societe}}) + "\n\n") + tr("Continuer ?"),
+                  (societe.empty() ? "" : tr("Elle est celle de « {societe} ».", {{"societe", societe}}) + "\n\n") +
+                  tr("Continuer ?"),
               "Confirmer la restauration", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) != wxYES)
         return;
     // Another company may be there; a name that is free, or a base that no longer opens, has nothing to keep.
     if (remplacer_->GetValue()) {
-        const auto presente = sans_echec("ui.donnees", std::unique_ptr<DatabaseWorker>(), [&] {
-            return std::make_unique<DatabaseWorker>(base.moteur, base.params);
-        });
+        const auto presente = sans_echec("ui.donnees", std::unique_ptr<DatabaseWorker>(),
+                                         [&] { return std::make_unique<DatabaseWorker>(base.moteur, base.params); });
         if (presente && !garder_l_etat_actuel(*presente)) return;
     }
     firebird_admin::Rapport rapport;
@@ -246,6 +249,5 @@ void RestaurerPanel::restaurer() {
               "Confirmer la restauration", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) != wxYES)
         return;
     const auto avant = garder_l_etat_actuel(db_);
-    if (avant)
-        contexte_.quitter([base, copie, avant](MainFrame& fenetre) { remplacer(fenetre, base, *copie, *avant); });
+    if (avant) contexte_.quitter([base, copie, avant](MainFrame& fenetre) { remplacer(fenetre, base, *copie, *avant); });
 }

@@ -56,9 +56,8 @@ int au_dessus_des_pieds(wxRect place) {
 }
 
 bool doivent_attendre() {
-    return std::ranges::any_of(wxTopLevelWindows, [](const wxWindow* fenetre) {
-        return fenetre->IsShown() && dynamic_cast<const SansAvis*>(fenetre);
-    });
+    return std::ranges::any_of(
+        wxTopLevelWindows, [](const wxWindow* fenetre) { return fenetre->IsShown() && dynamic_cast<const SansAvis*>(fenetre); });
 }
 
 }  // namespace

@@ -159,11 +159,9 @@ void VirtualListCtrl::ajuster_largeurs() {
         const auto tiree = tirees_.find(colonne.titre);
         const bool entiere = def_.colonnes[logique].cellule.entiere;
         const int besoin = besoins_.empty() ? 0 : besoins_[logique];
-        const int largeur =
-            tiree == tirees_.end() ? std::max(FromDIP(colonne.largeur), entiere ? besoin : 0) : tiree->second;
+        const int largeur = tiree == tirees_.end() ? std::max(FromDIP(colonne.largeur), entiere ? besoin : 0) : tiree->second;
         const int vide = besoins_.empty() ? 0 : std::max(0, largeur - besoin);
-        places.push_back({largeur, vide, colonne.alignement == Alignement::GAUCHE && !entiere,
-                          tiree != tirees_.end()});
+        places.push_back({largeur, vide, colonne.alignement == Alignement::GAUCHE && !entiere, tiree != tirees_.end()});
         libre -= largeur;
     }
     const auto partager = [&](const auto& part_de) {

@@ -50,9 +50,8 @@ LigneBulletinDialog::LigneBulletinDialog(wxWindow* parent, DatabaseWorker& db, s
         montant_->remplir(ligne->montant);
         montant_->controle()->SetFocus();
     } else if (!rubriques_.empty()) {
-        const auto absente = std::ranges::find_if(rubriques_, [&](const Rubrique& r) {
-            return std::ranges::find(autres, r.code, &Ligne::rubrique) == autres.end();
-        });
+        const auto absente = std::ranges::find_if(
+            rubriques_, [&](const Rubrique& r) { return std::ranges::find(autres, r.code, &Ligne::rubrique) == autres.end(); });
         choix_->remplir((absente == rubriques_.end() ? rubriques_.begin() : absente)->code);
         choisir();
         choix_->controle()->SetFocus();

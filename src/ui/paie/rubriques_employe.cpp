@@ -17,7 +17,8 @@ RubriquesEmploye::RubriquesEmploye(wxWindow* parent, DatabaseWorker& db) : ui::P
         this,
         "Rubriques appliquées à cet employé lors de la génération d'un bulletin. Laisser la valeur vide reprend le montant/taux "
         "de "
-        "la rubrique ; aucune ligne ici = toutes les rubriques actives s'appliquent. La première que vous ajoutez amène les autres : "
+        "la rubrique ; aucune ligne ici = toutes les rubriques actives s'appliquent. La première que vous ajoutez amène les "
+        "autres : "
         "retirez celles qui ne concernent pas cet employé. Le Salaire de base (SB) vient de l'onglet « Poste & Contrat ».",
         ui::font(9), C::TEXT2);
     aide->Wrap(FromDIP(620));

@@ -127,8 +127,7 @@ TEST_F(Sauvegardes, portent_leur_societe_et_laissent_celle_ou_l_on_travaille) {
     DatabaseWorker(Moteur::SQLITE, {{"database", ouverte}}).execute("CREATE TABLE t (n INTEGER)");
     poser(dossier / "base_auto_20250302_100000_Librairie_Nzamba.db");
     executer(cible_(), {true, dossier.string(), JOUR, 1}, le("2025-03-14 09:30:00"));
-    EXPECT_THAT(noms(dossier),
-                ElementsAre("base_auto_20250301_100000.db", "base_auto_20250314_093000_Librairie_Nzamba.db"));
+    EXPECT_THAT(noms(dossier), ElementsAre("base_auto_20250301_100000.db", "base_auto_20250314_093000_Librairie_Nzamba.db"));
     EXPECT_FALSE(est_due({true, dossier.string(), JOUR}, "base", le("2025-03-14 12:00:00")));
 }
 

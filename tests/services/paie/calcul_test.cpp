@@ -151,8 +151,8 @@ TEST_P(Paie, les_cotisations_suivent_une_prime_ajoutee) {
     std::vector<Ligne> lignes = avant;
     lignes.push_back({.rubrique = "HS", .libelle = "Heures", .montant = 50000, .type = "GAIN", .ordre = 30});
     recalculer(db, "E1", avant, lignes);
-    EXPECT_THAT(montants(lignes), ElementsAre("SB 200000", "PRIME 30000", "HS 50000", "CNSS 6250", "CNSS_PAT 30000", "IRPP 24500",
-                                              "TAXE 5000"));
+    EXPECT_THAT(montants(lignes),
+                ElementsAre("SB 200000", "PRIME 30000", "HS 50000", "CNSS 6250", "CNSS_PAT 30000", "IRPP 24500", "TAXE 5000"));
     // What was taken away stays so, and the rest comes back with the bonus gone.
     avant = lignes;
     std::erase_if(lignes, [](const Ligne& l) { return l.rubrique == "IRPP"; });
