@@ -2,6 +2,8 @@
 
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/dettes.h"
+#include "modules/devise.h"
 #include "modules/reste_a_payer.h"
 #include "services/abonnements/abonnements_facturation.h"
 #include "services/abonnements/abonnements_periodes.h"
@@ -206,7 +208,10 @@ Message message_relance(DatabaseWorker& db, std::int64_t abonnement, const Date&
         faites = std::max(faites, f.entier("nb_relances"));
         echues.push_back(std::move(f));
     }
-    if (echues.empty()) throw AbonnementError(tr("Cet abonnement n'a aucune facture échue."));
+    const double credit = echues.empty() ? 0 : dettes::de(db, tiers_model::CLIENT, echues.front()["tiers_id"]).credit;
+    double du = -credit;
+    for (const Row& f : echues) du += f.reel("montant_restant");
+    if (du <= DEMI_CENTIME) throw AbonnementError(tr("Cet abonnement n'a aucune facture échue."));
     const Row& premiere = echues.front();
     constexpr const char* TONS[] = {
         a_traduire(
@@ -216,7 +221,7 @@ Message message_relance(DatabaseWorker& db, std::int64_t abonnement, const Date&
             "Dernier rappel : les factures suivantes de votre abonnement « {libelle} » restent impayées malgré nos relances."),
     };
     const auto niveau = std::min<std::int64_t>(faites, 2);
-    std::vector<std::string> lignes = envoi_service::detailler(db, echues);
+    std::vector<std::string> lignes = envoi_service::detailler(db, echues, credit);
     lignes.insert(lignes.begin(), {tr(TONS[niveau], {{"libelle", premiere["libelle"]}}), ""});
     lignes.insert(
         lignes.end(),

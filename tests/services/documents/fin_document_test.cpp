@@ -13,6 +13,8 @@
 #include "services/reglements/envoi_service.h"
 #include "services/reglements/reglements_service.h"
 
+#include <random>
+
 using namespace reglements_service;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -182,4 +184,50 @@ TEST_P(FinDocument, une_dette_est_la_meme_partout) {
     EXPECT_EQ(db.fetch_scalar("SELECT SUM(montant_restant) FROM entetes_documents WHERE type_document = 'FACTURE_VENTE' AND " +
                               non_reglees),
               Value(8'000));
+}
+
+/// Whatever is done, in any order: a party owes what it was invoiced less what it paid, and statuses say so.
+TEST_P(FinDocument, quoi_qu_il_arrive_la_dette_est_ce_qui_fut_facture_moins_ce_qui_fut_paye) {
+    db.update("parametres_societe", {{"nb_decimales_montant", 2}}, "id > 0", {});
+    std::mt19937 hasard(4);
+    const auto tirer = [&](int maximum) {
+        return 1 + static_cast<double>(hasard() % (100u * static_cast<unsigned>(maximum))) / 100;
+    };
+    const auto un = [&](const char* table, const std::string& condition) {
+        const auto rows = db.fetch_all(std::string("SELECT numero FROM ") + table + " WHERE " + condition + " ORDER BY numero");
+        return rows.empty() ? throw ErreurMetier("rien") : rows[hasard() % rows.size()].texte("numero");
+    };
+    const auto verser = [&](const Flux& flux) {
+        regler(db, flux, {.tiers_code = "BINTA", .montant = tirer(1000), .mode_code = "CHQ"});
+    };
+    const std::function<void()> actes[] = {
+        [&] { facture(tirer(900)); },
+        [&] { documents_service::valider(db, facture(tirer(900))); },
+        [&] { facture(tirer(300), "AVOIR_FINANCIER"); },
+        [&] { avoir(un("entetes_documents", "type_document = 'FACTURE_VENTE' AND statut <> 'ANNULE'"), tirer(500)); },
+        [&] { verser(ENCAISSEMENT); },
+        [&] { verser(AVANCE); },
+        [&] { verser(REMBOURSEMENT); },
+        [&] { annuler(db, un("reglements", "statut <> 'ANNULE'"), "Erreur"); },
+        [&] { documents_service::annuler(db, un("entetes_documents", "statut <> 'ANNULE'"), "Erreur"); },
+        [&] { documents_service::supprimer(db, un("entetes_documents", "1 = 1")); },
+    };
+    for (int i = 0; i < 120; ++i) {
+        const std::size_t acte = hasard() % std::size(actes);
+        try {
+            actes[acte]();
+        } catch (const ErreurMetier&) {  // refused: nothing may have changed
+        }
+        const double factures = db.fetch_scalar("SELECT SUM(" + reste_a_payer::signe() + ") FROM entetes_documents WHERE " +
+                                                reste_a_payer::comptes())
+                                    .reel(),
+                     payes = db.fetch_scalar("SELECT SUM(montant * impact_tresorerie) FROM reglements WHERE statut <> 'ANNULE'")
+                                 .reel();
+        ASSERT_NEAR(dettes::de(db, tiers_model::CLIENT, binta()).montant, factures - payes, 0.01) << i << ", acte " << acte;
+        const auto faux = db.fetch_all(
+            "SELECT numero FROM entetes_documents WHERE (statut = 'REGLE' AND montant_restant > 0)"
+            " OR (statut IN ('VALIDE', 'PARTIEL') AND montant_restant = 0)"
+            " OR (statut IN ('VALIDE', 'PARTIEL', 'REGLE') AND date_validation IS NULL)");
+        ASSERT_THAT(faux, IsEmpty()) << i << ", acte " << acte;
+    }
 }
