@@ -15,7 +15,7 @@ namespace catalogue_navigation {
 
 /// What a user must be allowed.
 struct Droit {
-    std::string_view ressource;  // empty: nothing
+    Ressource ressource;  // empty: nothing
     Permission permission = "LIST";
 };
 inline constexpr Droit POUR_TOUS{""};

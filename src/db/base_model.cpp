@@ -620,7 +620,7 @@ void reecrire(DatabaseWorker& db, const ModelDef& def, const Row& parent, const 
         db.delete_from(def.table, joindre(conditions, " AND "), params);
         for (const auto& ligne : lignes) {
             BaseModel fiche(db, def, Row(ligne).completer(parent));
-            if (!fiche.save()) throw ErreurMetier(en_texte(fiche.errors()));
+            if (!fiche.save()) throw fiche.erreur();
         }
     });
 }

@@ -41,6 +41,8 @@ public:
 
     bool validate();
     const Erreurs& errors() const { return erreurs_; }
+    /// What they say, to throw.
+    ErreurMetier erreur() const { return ErreurMetier::saisie(en_texte(erreurs_), erreurs_); }
     // For the rules of a table: the row as the database holds it, empty for a new record; and a message ready to show.
     const Row& stocke() const { return stocke_; }
     void refuser(std::string_view colonne, std::string message);

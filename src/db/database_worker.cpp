@@ -344,15 +344,19 @@ std::int64_t DatabaseWorker::delete_from(std::string_view table, std::string_vie
 
 // Transactions -------------------------------------------------------------------------------------------------
 
+static thread_local int blocs_du_fil = 0;
+
 DatabaseWorker::Bloc::Bloc(DatabaseWorker& db) : db_(db), verrou_(db.verrou_) {
     if (db.profondeur_ == 0)
         db.commencer();
     else
         db.pilote();
     ++db.profondeur_;
+    ++blocs_du_fil;
 }
 
 DatabaseWorker::Bloc::~Bloc() {
+    --blocs_du_fil;
     if (ouvert_ && --db_.profondeur_ == 0 && db_.pilote_) db_.pilote_->annuler();
 }
 
@@ -429,6 +433,7 @@ void DatabaseWorker::exiger_ecriture() {
 }
 
 void DatabaseWorker::tenir(std::string_view table, std::string_view colonne, std::string_view where, const Params& params) {
+    affirmer(in_transaction(), "Rows are held inside a block alone");
     if (est_sqlite()) return;
     std::string sql = "UPDATE ";
     sql.append(table).append(" SET ").append(colonne).append(" = ").append(colonne).append(" WHERE ").append(where);
@@ -438,6 +443,10 @@ void DatabaseWorker::tenir(std::string_view table, std::string_view colonne, std
 bool DatabaseWorker::in_transaction() const {
     const std::lock_guard verrou(verrou_);
     return profondeur_ > 0;
+}
+
+bool DatabaseWorker::dans_un_bloc() {
+    return blocs_du_fil > 0;
 }
 
 // What exists --------------------------------------------------------------------------------------------------

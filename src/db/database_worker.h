@@ -132,6 +132,8 @@ public:
     void tenir(std::string_view table, std::string_view colonne, std::string_view where, const Params& params);
     /// Whether the calling thread is inside a block.
     bool in_transaction() const;
+    /// The same for any base.
+    static bool dans_un_bloc();
 
     /// Opens a Firebird connection again after its service was restarted; other engines do nothing.
     void reconnecter();

@@ -24,7 +24,7 @@ enum class PiecePdf {
 /// The base holds nothing under this number.
 class PieceIntrouvable : public ErreurMetier {
 public:
-    using ErreurMetier::ErreurMetier;
+    explicit PieceIntrouvable(const std::string& message) : ErreurMetier(introuvable(message)) {}
 };
 
 namespace pieces_pdf {

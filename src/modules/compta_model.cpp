@@ -159,7 +159,8 @@ void remplacer_lignes(DatabaseWorker& db, const std::string& exercice_code, cons
                               {{"total_debit", debit}, {"total_credit", credit}}));
     db.bloc([&] {
         const auto annee = exercice(db, exercice_code);
-        if (!annee) throw ErreurMetier(tr("Exercice « {exercice_code} » introuvable.", {{"exercice_code", exercice_code}}));
+        if (!annee)
+            throw ErreurMetier::introuvable(tr("Exercice « {exercice_code} » introuvable.", {{"exercice_code", exercice_code}}));
         if (!est_ouvert(*annee))
             throw ErreurMetier(tr("L'exercice « {exercice_code} » est clôturé : aucune écriture ne peut y être saisie.",
                                   {{"exercice_code", exercice_code}}));
@@ -168,8 +169,8 @@ void remplacer_lignes(DatabaseWorker& db, const std::string& exercice_code, cons
             BaseModel ecriture(db, ECRITURES_COMPTABLES, ligne);
             ecriture.mettre({{"exercice_code", exercice_code}, {"numero_piece", numero_piece}});
             if (!ecriture.save())
-                throw ErreurMetier(tr("Ligne « {libelle} » invalide : {erreurs}",
-                                      {{"libelle", ligne.texte("libelle")}, {"erreurs", en_texte(ecriture.errors())}}));
+                throw ErreurMetier::saisie(tr("Ligne « {libelle} » invalide : {erreurs}",
+                                              {{"libelle", ligne.texte("libelle")}, {"erreurs", en_texte(ecriture.errors())}}));
         }
     });
 }
@@ -191,7 +192,7 @@ std::vector<Row> pieces_desequilibrees(DatabaseWorker& db, std::string_view exer
 
 void cloturer(DatabaseWorker& db, std::string_view exercice_code, std::string_view niveau) {
     if (niveau != "CLOTURE_PROVISOIRE" && niveau != "CLOTURE")
-        throw ErreurMetier(tr("Niveau de clôture inconnu : {niveau}", {{"niveau", niveau}}));
+        throw ErreurMetier::saisie(tr("Niveau de clôture inconnu : {niveau}", {{"niveau", niveau}}));
     db.bloc([&] {
         const auto pieces = pieces_desequilibrees(db, exercice_code);
         if (!pieces.empty()) {

@@ -1,6 +1,7 @@
 #pragma once
-// Rights as they are stored, for the windows that edit them. What the user at work may do is asked of `rbac()`, in
-// `services/droits/rbac.h`. Whatever sets a list replaces it whole, or leaves it as it was.
+// Rights as they are stored. What the user at work may do is asked of `rbac()`, in `services/droits/rbac.h`; windows set
+// the lists through `services/droits/acces.h`, which asks who they work for. Whatever sets a list replaces it whole, or leaves it
+// as it was.
 
 #include "db/database_worker.h"
 #include "config/permissions.h"

@@ -79,7 +79,7 @@ Row tenir(DatabaseWorker& db, std::string_view code) {
     // A write takes the row before it is read. On SQLite a block holds the whole file.
     db.tenir("projets", "cloture", "code = ?", {code});
     if (auto projet = db.table("projets").where("code", "=", code).first()) return std::move(*projet);
-    throw ErreurMetier(tr("Le projet « {code} » n'existe pas.", {{"code", code}}));
+    throw ErreurMetier::introuvable(tr("Le projet « {code} » n'existe pas.", {{"code", code}}));
 }
 
 Row tenir_ouvert(DatabaseWorker& db, std::string_view code) {

@@ -144,7 +144,7 @@ BaseModel options(DatabaseWorker& db) {
         if (db.table("types_taxes").where("code", "=", "TVA18").exists())
             neuves.mettre({{"taxe_defaut_vente", "TVA18"}, {"taxe_defaut_achat", "TVA18"}});
         try {
-            if (!neuves.save()) throw ErreurMetier(en_texte(neuves.errors()));
+            if (!neuves.save()) throw neuves.erreur();
         } catch (const ErreurBase& e) {
             if (e.genre != ErreurBase::DOUBLON) throw;  // another station was quicker
         }

@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cstdlib>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <nlohmann/json.hpp>
@@ -20,12 +21,7 @@
 #include <set>
 #include <unordered_map>
 
-namespace {
-
-using langues::Textes;
-using Json = nlohmann::ordered_json;
-
-const Journal LOG("utils.langues");
+namespace langues {
 
 struct Hachage {
     using is_transparent = void;
@@ -59,6 +55,16 @@ struct Catalogue {
     mutable std::once_flag inverse_construit;
     mutable Index inverse;
 };
+}  // namespace langues
+
+namespace {
+
+using langues::Catalogue;
+using langues::Textes;
+using Json = nlohmann::ordered_json;
+
+const Journal LOG("utils.langues");
+
 using CataloguePartage = std::shared_ptr<const Catalogue>;
 
 struct Etat {
@@ -67,9 +73,9 @@ struct Etat {
     // French pays neither a lock nor a look-up.
     std::atomic<bool> interface_vide{true};
     std::atomic<bool> impression_vide{true};
-    std::atomic<int> portees_impression{0};
 
-    std::mutex mutex;  // guards what follows
+    std::mutex mutex;                                // guards what follows
+    std::map<std::string, CataloguePartage> autres;  // languages that some thread has spoken
     std::vector<std::pair<int, std::function<void(const std::string&)>>> abonnes;
     int prochain_abonne = 1;
     std::set<std::string> collecte;
@@ -145,22 +151,35 @@ std::optional<std::string> remplir(std::string_view texte, ChampsTr champs) {
     return resultat;
 }
 
-std::string traduire(const std::atomic<CataloguePartage>& catalogue, const std::atomic<bool>& vide, std::string_view texte) {
-    if (collecte_active() && !texte.empty()) collecter(texte);
-    if (texte.empty() || vide.load(std::memory_order_relaxed)) return std::string(texte);
-    return chercher(*catalogue.load(), texte);
+/// Null where there is nothing to translate.
+CataloguePartage lire(const std::atomic<CataloguePartage>& catalogue, const std::atomic<bool>& vide) {
+    return vide.load(std::memory_order_relaxed) ? nullptr : catalogue.load();
+}
+CataloguePartage de_l_interface() {
+    return lire(etat().interface, etat().interface_vide);
+}
+CataloguePartage de_l_impression() {
+    return lire(etat().impression, etat().impression_vide);
 }
 
-std::string traduire(const std::atomic<CataloguePartage>& catalogue, const std::atomic<bool>& vide, std::string_view texte,
-                     ChampsTr champs) {
-    const std::string traduit = traduire(catalogue, vide, texte);
+std::string traduire(const Catalogue* catalogue, std::string_view texte) {
+    if (collecte_active() && !texte.empty()) collecter(texte);
+    return texte.empty() || !catalogue || catalogue->vide() ? std::string(texte) : chercher(*catalogue, texte);
+}
+
+std::string traduire(const Catalogue* catalogue, std::string_view texte, ChampsTr champs) {
+    const std::string traduit = traduire(catalogue, texte);
     if (auto rempli = remplir(traduit, champs)) return *rempli;
-    if (traduit != texte) LOG.avertir("Traduction [%s] aux champs incorrects : %r", {catalogue.load()->code, texte});
+    if (traduit != texte) LOG.avertir("Traduction [%s] aux champs incorrects : %r", {catalogue->code, texte});
     return remplir(texte, champs).value_or(std::string(texte));
 }
 
 void publier(CataloguePartage interface, CataloguePartage impression) {
     Etat& e = etat();
+    {
+        const std::lock_guard verrou(e.mutex);
+        e.autres.clear();
+    }
     e.interface_vide = interface->vide();
     e.impression_vide = impression->vide();
     e.interface = std::move(interface);
@@ -210,26 +229,27 @@ bool ouvre_le_coeur(char32_t c) {
 
 }  // namespace
 
+/// The innermost of the calling thread.
+static thread_local const langues::Portee* portee = nullptr;
+
 std::string tr(std::string_view texte) {
-    Etat& e = etat();
-    return e.portees_impression > 0 ? tr_impression(texte) : traduire(e.interface, e.interface_vide, texte);
+    return portee ? traduire(&portee->catalogue(), texte) : traduire(de_l_interface().get(), texte);
 }
 
 std::string tr(std::string_view texte, ChampsTr champs) {
-    Etat& e = etat();
-    return e.portees_impression > 0 ? tr_impression(texte, champs) : traduire(e.interface, e.interface_vide, texte, champs);
+    return portee ? traduire(&portee->catalogue(), texte, champs) : traduire(de_l_interface().get(), texte, champs);
 }
 
 std::string tr_impression(std::string_view texte) {
-    return traduire(etat().impression, etat().impression_vide, texte);
+    return traduire(de_l_impression().get(), texte);
 }
 
 std::string tr_impression(std::string_view texte, ChampsTr champs) {
-    return traduire(etat().impression, etat().impression_vide, texte, champs);
+    return traduire(de_l_impression().get(), texte, champs);
 }
 
 std::string tr_libelle(std::string_view texte) {
-    return traduire(etat().interface, etat().interface_vide, texte);
+    return traduire(de_l_interface().get(), texte);
 }
 
 std::string tr_menu(std::string_view texte) {
@@ -265,7 +285,7 @@ static const Langue& fiche(std::string_view code) {
 }
 
 std::string langue() {
-    return etat().interface.load()->code;
+    return portee ? portee->catalogue().code : etat().interface.load()->code;
 }
 
 const Langue& langue_courante() {
@@ -310,7 +330,7 @@ std::string definir(std::string_view code) {
 }
 
 void recharger() {
-    charger(langue(), langue_impression());
+    charger(etat().interface.load()->code, langue_impression());
 }
 
 int abonner(std::function<void(const std::string&)> rappel) {
@@ -371,12 +391,21 @@ std::string definir_impression(std::string_view code) {
     return retenu;
 }
 
-PourImpression::PourImpression() {
-    ++etat().portees_impression;
+/// Read once for all threads, until the catalogues are read again.
+static CataloguePartage catalogue_de(const std::string& code) {
+    Etat& e = etat();
+    for (const auto* catalogue : {&e.interface, &e.impression})
+        if (auto lu = catalogue->load(); lu->code == code) return lu;
+    const std::lock_guard verrou(e.mutex);
+    auto& connu = e.autres[code];
+    if (!connu) connu = std::make_shared<const Catalogue>(code, charger_catalogue(code));
+    return connu;
 }
 
-PourImpression::~PourImpression() {
-    --etat().portees_impression;
+Portee::Portee(std::string_view code) : catalogue_(catalogue_de(normaliser(code))), avant_(std::exchange(portee, this)) {}
+
+Portee::~Portee() {
+    portee = avant_;
 }
 
 std::filesystem::path chemin_catalogue(std::string_view code) {

@@ -11,6 +11,7 @@
 #include <filesystem>
 #include <functional>
 #include <initializer_list>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -18,7 +19,7 @@
 
 using ChampsTr = std::initializer_list<Row::Champ>;
 
-/// The text in the interface language, or in the print language while a `langues::PourImpression` is open.
+/// The text in the language of the calling thread: that of the interface, or of a `langues::Portee`.
 std::string tr(std::string_view texte);
 std::string tr(std::string_view texte, ChampsTr champs);
 /// One label of a widget, and one entry of a menu, whose accelerator follows a tab: always the interface language.
@@ -48,6 +49,7 @@ struct Langue {
 /// In the order in which menus show them.
 const std::vector<Langue>& toutes();
 
+/// Of the calling thread.
 std::string langue();
 const Langue& langue_courante();
 /// "English (Anglais)".
@@ -81,13 +83,28 @@ std::string langue_impression();
 std::string normaliser_impression(std::string_view code);
 std::string definir_impression(std::string_view code);
 
-/// While one lives, `tr` answers in the print language on every thread.
-class PourImpression {
+// The language of a thread ---------------------------------------------------------------------------------
+
+struct Catalogue;
+
+/// While one lives, `tr` answers in this language on this thread. They nest.
+class Portee {
 public:
-    PourImpression();
-    ~PourImpression();
-    PourImpression(const PourImpression&) = delete;
-    PourImpression& operator=(const PourImpression&) = delete;
+    explicit Portee(std::string_view code);
+    ~Portee();
+    Portee(const Portee&) = delete;
+    Portee& operator=(const Portee&) = delete;
+
+    const Catalogue& catalogue() const { return *catalogue_; }
+
+private:
+    std::shared_ptr<const Catalogue> catalogue_;
+    const Portee* avant_;
+};
+/// In the print language.
+class PourImpression : public Portee {
+public:
+    PourImpression() : Portee(langue_impression()) {}
 };
 
 // Catalogues ---------------------------------------------------------------------------------------------

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <thread>
 
 using testing::ElementsAre;
 
@@ -87,6 +88,7 @@ TEST_F(LanguesTest, les_documents_ont_leur_langue) {
         const langues::PourImpression portee;
         EXPECT_EQ(tr("Enregistrer test"), "Enregistrer test");
         EXPECT_EQ(tr_libelle("Enregistrer test"), "Save it");
+        std::jthread([] { EXPECT_EQ(tr("Enregistrer test"), "Save it"); });  // the others go on speaking theirs
     }
     EXPECT_EQ(tr("Enregistrer test"), "Save it");
     EXPECT_EQ(langues::definir_impression("ar"), "fr");

@@ -76,7 +76,7 @@ std::string motif_ferme(DatabaseWorker& db) {
     return modules_optionnels::motif_module_ferme(db, Module::ABONNEMENTS);
 }
 
-void exiger(DatabaseWorker& db, Permission permission, const std::string& refus, std::string_view ressource) {
+void exiger(DatabaseWorker& db, Permission permission, const std::string& refus, Ressource ressource) {
     if (const std::string motif = motif_ferme(db); !motif.empty()) throw AbonnementError(motif);
     rbac().exiger(ressource, permission, refus);
 }

@@ -12,12 +12,12 @@ public:
 
 namespace abonnements_reglages {
 
-inline constexpr const char* RESSOURCE = "abonnements";  // the rights on contracts
+inline constexpr Ressource RESSOURCE = "abonnements";  // the rights on contracts
 
 /// Why the module is closed, ready to show; empty when it is open.
 std::string motif_ferme(DatabaseWorker& db);
 /// Refuses everybody while the module is closed, then who lacks the right.
-void exiger(DatabaseWorker& db, Permission permission, const std::string& refus, std::string_view ressource = RESSOURCE);
+void exiger(DatabaseWorker& db, Permission permission, const std::string& refus, Ressource ressource = RESSOURCE);
 void exiger_consultation(DatabaseWorker& db);
 void exiger_modification(DatabaseWorker& db);
 /// May change the settings below; may end a contract before its commitment does, and set aside what grids ask for.

@@ -59,10 +59,10 @@ void effacer(const fs::path& fichier, bool image) {
 std::string remplacer_nom(DatabaseWorker& db, std::string_view article_code, std::string_view colonne, const std::string& nom) {
     return db.bloc([&] {
         auto article = modeles::par_code(db, ARTICLES, article_code);
-        if (!article) throw ErreurMetier(tr("Cet article n'existe plus : il a été supprimé entre-temps."));
+        if (!article) throw ErreurMetier::introuvable(tr("Cet article n'existe plus : il a été supprimé entre-temps."));
         std::string ancien = article->texte(colonne);
         if (!article->mettre(colonne, nom.empty() ? Value() : Value(nom)).save_columns({std::string(colonne)}))
-            throw ErreurMetier(en_texte(article->errors()));
+            throw article->erreur();
         return ancien;
     });
 }

@@ -93,7 +93,7 @@ std::string verifier(DatabaseWorker& db, std::int64_t caisse_id, std::string_vie
         !verify_password(mot_de_passe,
                          db.fetch_scalar("SELECT mot_de_passe_hash FROM utilisateurs WHERE login = ?", {caissier}).texte())) {
         action("Point de vente : mot de passe refusé pour le caissier %s", {caissier}, {.echec = true});
-        throw ErreurMetier(tr("Mot de passe de « {login} » incorrect.", {{"login", caissier}}));
+        throw ErreurMetier::saisie(tr("Mot de passe de « {login} » incorrect.", {{"login", caissier}}));
     }
     return caissier;
 }
@@ -115,12 +115,12 @@ void affecter(DatabaseWorker& db, std::int64_t caisse_id, const std::vector<std:
     std::string code;
     db.bloc([&] {
         const auto caisse = modeles::par_cle(db, CAISSES, caisse_id);
-        if (!caisse) throw ErreurMetier(tr("Caisse introuvable."));
+        if (!caisse) throw ErreurMetier::introuvable(tr("Caisse introuvable."));
         code = caisse->texte("code");
         std::vector<Row> lignes;
         for (const std::int64_t id : utilisateurs) {
             const auto utilisateur = modeles::par_cle(db, UTILISATEURS, id);
-            if (!utilisateur) throw ErreurMetier(tr("Utilisateur introuvable."));
+            if (!utilisateur) throw ErreurMetier::introuvable(tr("Utilisateur introuvable."));
             logins.push_back(utilisateur->texte("login"));
             lignes.push_back({{"utilisateur_id", id}});
         }

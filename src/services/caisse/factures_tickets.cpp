@@ -22,7 +22,8 @@ namespace factures_tickets {
 namespace {
 
 void exiger_facturation(DatabaseWorker& db) {
-    if (auto motif = modules_optionnels::motif_module_ferme(db, Module::FACTURATION); !motif.empty()) throw ErreurMetier(motif);
+    if (auto motif = modules_optionnels::motif_module_ferme(db, Module::FACTURATION); !motif.empty())
+        throw ErreurMetier::module_ferme(motif);
     rbac().exiger("entetes_documents", "CREATE", tr("Vous n'avez pas le droit de créer une facture."));
 }
 
@@ -41,15 +42,15 @@ Row porteur(DatabaseWorker& db, std::string_view code) {
 
 void exiger_a_facturer(const Row& ticket) {
     if (ticket.texte("statut") != "VALIDE")
-        throw ErreurMetier(tr("Le ticket {numero} est annulé.", {{"numero", ticket["numero"]}}));
+        throw ErreurMetier::conflit(tr("Le ticket {numero} est annulé.", {{"numero", ticket["numero"]}}));
     if (!ticket.est_vide("facture_numero"))
-        throw ErreurMetier(tr("Le ticket {numero} est déjà facturé ({facture}).",
-                              {{"numero", ticket["numero"]}, {"facture", ticket["facture_numero"]}}));
+        throw ErreurMetier::conflit(tr("Le ticket {numero} est déjà facturé ({facture}).",
+                                       {{"numero", ticket["numero"]}, {"facture", ticket["facture_numero"]}}));
 }
 
 Row lire(DatabaseWorker& db, std::int64_t ticket_id) {
     if (auto ticket = db.table("tickets_pos").where("id", "=", ticket_id).first()) return std::move(*ticket);
-    throw ErreurMetier(tr("Ticket introuvable."));
+    throw ErreurMetier::introuvable(tr("Ticket introuvable."));
 }
 
 /// The rows of these tickets, held in the same order by everybody.
@@ -260,10 +261,10 @@ std::string facturer(DatabaseWorker& db, const std::vector<std::int64_t>& ticket
             ids.push_back(id);
             lus.push_back(lire(db, id));
         }
-    if (ids.empty()) throw ErreurMetier(tr("Aucun ticket à facturer."));
+    if (ids.empty()) throw ErreurMetier::saisie(tr("Aucun ticket à facturer."));
     std::ranges::for_each(lus, exiger_a_facturer);
     if (!client_code.empty() && !client(db, client_code))
-        throw ErreurMetier(tr("Client {code} introuvable.", {{"code", client_code}}));
+        throw ErreurMetier::introuvable(tr("Client {code} introuvable.", {{"code", client_code}}));
 
     Preparee facture =
         preparer(db, client_code.empty() ? commun(lus, "client_code").texte() : std::string(client_code), paye(db, ids));

@@ -131,7 +131,7 @@ double solde_avant(DatabaseWorker& db, std::int64_t caisse_id, std::string_view 
 
 Journal lire(DatabaseWorker& db, std::int64_t caisse_id, const std::string& debut, const std::string& fin) {
     const auto dernier = Date::lire(fin);
-    if (!Date::lire(debut) || !dernier) throw ErreurMetier(tr("Date invalide."));
+    if (!Date::lire(debut) || !dernier) throw ErreurMetier::saisie(tr("Date invalide."));
     const std::string lendemain = dernier->plus_jours(1).texte();
     Journal journal{.solde_ouverture = solde_avant(db, caisse_id, debut)};
     ajouter_fonds(db, caisse_id, debut, lendemain, journal.lignes);

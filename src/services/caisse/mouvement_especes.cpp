@@ -24,16 +24,16 @@ static std::optional<bool> ecrire(DatabaseWorker& db, const Value& caisse_id, co
             if (!session->vrai("ouverture_automatique")) return false;
             sessions_caisse::reprendre(db, session->entier("id"));
         }
-        sessions_caisse::enregistrer(db, session->entier("id"),
-                                     {.type = m.entree ? sessions_caisse::ENTREE : sessions_caisse::SORTIE,
-                                      .montant = m.montant,
-                                      .libelle = m.libelle,
-                                      .categorie = m.categorie,
-                                      .beneficiaire = m.beneficiaire,
-                                      .mode_paiement = m.mode_paiement,
-                                      .reglement_numero = m.reglement_numero,
-                                      .depense_numero = m.depense_numero});
-        if (!au_travail) sessions_caisse::fermer(db, session->entier("id"));
+        sessions_caisse::noter(db, session->entier("id"),
+                               {.type = m.entree ? sessions_caisse::ENTREE : sessions_caisse::SORTIE,
+                                .montant = m.montant,
+                                .libelle = m.libelle,
+                                .categorie = m.categorie,
+                                .beneficiaire = m.beneficiaire,
+                                .mode_paiement = m.mode_paiement,
+                                .reglement_numero = m.reglement_numero,
+                                .depense_numero = m.depense_numero});
+        if (!au_travail) sessions_caisse::suspendre(db, session->entier("id"));
         return true;
     });
 }

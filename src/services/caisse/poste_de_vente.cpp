@@ -11,7 +11,8 @@
 namespace poste_de_vente {
 
 void exiger_module(DatabaseWorker& db) {
-    if (auto motif = modules_optionnels::motif_module_ferme(db, Module::POS); !motif.empty()) throw ErreurMetier(motif);
+    if (auto motif = modules_optionnels::motif_module_ferme(db, Module::POS); !motif.empty())
+        throw ErreurMetier::module_ferme(motif);
 }
 
 void exiger_vente(DatabaseWorker& db) {

@@ -4,11 +4,12 @@
 //     const std::string caissier = caissiers::verifier(db, caisse_id, login, mot_de_passe);
 //     const Row session = poste_de_vente::ouvrir(db, caisse_id, {.fond = 50000, .caissier_login = caissier});
 
+#include "config/permissions.h"
 #include "services/caisse/sessions_caisse.h"
 
 namespace poste_de_vente {
 
-inline constexpr const char* RESSOURCE = "tickets_pos";  // the rights to sell, cancel and list tickets
+inline constexpr Ressource RESSOURCE = "tickets_pos";    // the rights to sell, cancel and list tickets
 inline constexpr const char* CATEGORIE = "VENTE_POS";    // of drawer movements that sales and cancellations make
 
 /// Refuses while the point of sale is switched off; the second one refuses who may not sell, too.

@@ -16,7 +16,7 @@ namespace {
 Row lire_client(DatabaseWorker& db, std::string_view code) {
     if (code.empty()) return {};
     auto client = db.fetch_one("SELECT code, raison_sociale, est_exonere, est_bloque FROM clients WHERE code = ?", {code});
-    if (!client) throw ErreurMetier(tr("Client {code} introuvable.", {{"code", code}}));
+    if (!client) throw ErreurMetier::introuvable(tr("Client {code} introuvable.", {{"code", code}}));
     if (client->vrai("est_bloque"))
         throw ErreurMetier(tr("Le client « {nom} » est bloqué.", {{"nom", (*client)["raison_sociale"]}}));
     return std::move(*client);
@@ -64,7 +64,7 @@ PrixArticle PrixTicket::resoudre(const std::string& article_code) {
         "SELECT designation, unite_vente_code, prix_vente_ht, est_actif, est_vendu,"
         " disponible_pos FROM articles WHERE code = ?",
         {article_code});
-    if (!article) throw ErreurMetier(tr("Article {code} introuvable.", {{"code", article_code}}));
+    if (!article) throw ErreurMetier::introuvable(tr("Article {code} introuvable.", {{"code", article_code}}));
     PrixArticle p{.code = article_code,
                   .designation = article->est_vide("designation") ? article_code : article->texte("designation"),
                   .unite_code = article->texte("unite_vente_code")};
@@ -95,7 +95,7 @@ PrixArticle PrixTicket::resoudre(const std::string& article_code) {
 LigneCalculee PrixTicket::ligne(const LignePanier& demande) {
     const PrixArticle& p = prix(demande.article_code);
     const double quantite = arrondi(demande.quantite, 6);
-    if (!std::isfinite(quantite) || quantite <= 0) throw ErreurMetier(tr("La quantité doit être supérieure à zéro."));
+    if (!std::isfinite(quantite) || quantite <= 0) throw ErreurMetier::saisie(tr("La quantité doit être supérieure à zéro."));
     const double remise = demande.remise.value_or(p.remise_proposee);
     if (!(remise >= 0 && remise <= p.remise_max + 1e-9))
         throw ErreurMetier(tr("Remise de {taux:g} % refusée sur « {designation} » : le maximum est de {maximum:g} %.",
@@ -108,7 +108,7 @@ LigneCalculee PrixTicket::ligne(const LignePanier& demande) {
             throw ErreurMetier(
                 tr("Le prix de « {designation} » ne se modifie pas au comptoir.", {{"designation", p.designation}}));
         if (!(*demande.prix_ttc >= 0) || !std::isfinite(*demande.prix_ttc))
-            throw ErreurMetier(tr("Le prix ne peut pas être négatif."));
+            throw ErreurMetier::saisie(tr("Le prix ne peut pas être négatif."));
         pu_ttc = arrondi(*demande.prix_ttc, decimales_);
         pu_ht = pu_ttc / coefficient;
     }

@@ -5,6 +5,7 @@
 #include "modules/modeles.h"
 #include "modules/pos_model.h"
 #include "services/caisse/factures_tickets.h"
+#include "services/caisse/poste_de_vente.h"
 #include "services/caisse/rapport_caisse.h"
 #include "services/caisse/tickets_attente.h"
 #include "services/documents/numerotation.h"
@@ -20,7 +21,7 @@ static const Journal LOG("services.caisse.sessions_caisse");
 namespace {
 
 [[noreturn]] void refuser_introuvable() {
-    throw ErreurMetier(tr("Session de caisse introuvable."));
+    throw ErreurMetier::introuvable(tr("Session de caisse introuvable."));
 }
 
 [[noreturn]] void refuser_deja_active(const BaseModel& caisse) {
@@ -43,6 +44,19 @@ void exiger_affectation(DatabaseWorker& db, const BaseModel& caisse) {
                                  .exists())
         return;
     throw ErreurMetier(tr("Vous n'êtes pas affecté à la caisse « {caisse} ».", {{"caisse", caisse.display_label()}}));
+}
+
+bool gere_les_caisses() {
+    return rbac().can("sessions_caisse", "CREATE") || rbac().can("sessions_caisse", "UPDATE");
+}
+
+void exiger_gestion() {
+    if (!gere_les_caisses()) throw DroitRefuse(tr("Vous n'avez pas le droit de gérer les caisses."));
+}
+
+/// For the sessions of a shift.
+void exiger_service() {
+    if (!rbac().can(poste_de_vente::RESSOURCE, "CREATE")) exiger_gestion();
 }
 
 std::optional<double> arrondies(const std::optional<double>& especes) {
@@ -139,8 +153,9 @@ double solde_reporte(DatabaseWorker& db, const Value& caisse_id) {
 // Opening ------------------------------------------------------------------------------------------------------------------
 
 Row ouvrir(DatabaseWorker& db, std::int64_t caisse_id, const Ouverture& ouverture) {
+    exiger_service();
     const auto caisse = modeles::par_cle(db, CAISSES, caisse_id);
-    if (!caisse) throw ErreurMetier(tr("Caisse introuvable."));
+    if (!caisse) throw ErreurMetier::introuvable(tr("Caisse introuvable."));
     if (!(*caisse)["est_actif"].vrai())
         throw ErreurMetier(tr("La caisse « {caisse} » est désactivée.", {{"caisse", caisse->display_label()}}));
     exiger_affectation(db, *caisse);
@@ -170,6 +185,7 @@ Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& nume
 }
 
 Row rouvrir(DatabaseWorker& db, std::int64_t session_id) {
+    exiger_service();
     return reprendre(db, session_id, true);
 }
 
@@ -180,6 +196,11 @@ Row reprendre(DatabaseWorker& db, std::int64_t session_id) {
 // Movements ----------------------------------------------------------------------------------------------------------------
 
 std::int64_t enregistrer(DatabaseWorker& db, std::int64_t session_id, const Mouvement& m) {
+    exiger_gestion();
+    return noter(db, session_id, m);
+}
+
+std::int64_t noter(DatabaseWorker& db, std::int64_t session_id, const Mouvement& m) {
     return db.bloc([&] {
         const Row session = tenir(db, session_id);
         if (session.texte("statut") != OUVERTE)
@@ -205,8 +226,9 @@ std::int64_t enregistrer(DatabaseWorker& db, std::int64_t session_id, const Mouv
 }
 
 std::int64_t corriger(DatabaseWorker& db, std::int64_t mouvement_id, double montant, Mouvement correction) {
+    exiger_gestion();
     const auto corrige = modeles::par_cle(db, MOUVEMENTS_CAISSE, mouvement_id);
-    if (!corrige) throw ErreurMetier(tr("Mouvement à corriger introuvable."));
+    if (!corrige) throw ErreurMetier::introuvable(tr("Mouvement à corriger introuvable."));
     const auto reprendre = [&](std::string& champ, const char* colonne) {
         if (champ.empty()) champ = corrige->texte(colonne);
     };
@@ -225,6 +247,11 @@ std::int64_t corriger(DatabaseWorker& db, std::int64_t mouvement_id, double mont
 // The end of a shift -----------------------------------------------------------------------------------------------------
 
 Row fermer(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage) {
+    exiger_service();
+    return suspendre(db, session_id, comptage);
+}
+
+Row suspendre(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage) {
     return db.bloc([&] {
         BaseModel session(db, SESSIONS_CAISSE, tenir(db, session_id));
         if (session.texte("statut") != OUVERTE)
@@ -246,7 +273,7 @@ std::optional<Row> tenter_cloture(DatabaseWorker& db, std::int64_t session_id, c
         BaseModel session(db, SESSIONS_CAISSE, tenir(db, session_id));
         const std::string statut = session.texte("statut");
         if (statut == CLOTUREE)
-            throw ErreurMetier(tr("Cette session est déjà clôturée (statut : {statut}).", {{"statut", statut}}));
+            throw ErreurMetier::conflit(tr("Cette session est déjà clôturée (statut : {statut}).", {{"statut", statut}}));
         if (!factures_tickets::sont_a_jour(db, session_id, factures)) return {};
         for (const auto& facture : factures) factures_tickets::ecrire(db, facture);
         tickets_attente::purger(db, session_id);
@@ -263,8 +290,9 @@ std::optional<Row> tenter_cloture(DatabaseWorker& db, std::int64_t session_id, c
 }  // namespace
 
 Row cloturer(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage) {
+    exiger_service();
     if (const Row session = lire(db, session_id); session.texte("statut") == CLOTUREE)  // before numbers are taken
-        throw ErreurMetier(tr("Cette session est déjà clôturée (statut : {statut}).", {{"statut", session["statut"]}}));
+        throw ErreurMetier::conflit(tr("Cette session est déjà clôturée (statut : {statut}).", {{"statut", session["statut"]}}));
     std::optional<Row> session;
     while (!session) session = tenter_cloture(db, session_id, comptage, factures_tickets::preparer_session(db, session_id));
     if (!db.in_transaction() && modules_optionnels::module_ouvert(db, Module::POS)) {

@@ -7,8 +7,7 @@
 //     sessions_caisse::fermer(db, session.entier("id"), {.especes = 59800});
 //
 // A register has at most one session that is not closed for good. Sessions are rows of `sessions_caisse`. Each refusal is an
-// ErreurMetier. No right is asked here but the assignment to the register: a cashier at the till and a manager at his desk
-// have different ones, which their windows ask.
+// ErreurMetier. A cashier who may sell opens and ends his shifts; who manages the registers moves their money as well.
 
 #include "db/database_worker.h"
 
@@ -44,8 +43,7 @@ struct Mouvement {
     std::string utilisateur_login = {};  // else the user at work
     std::int64_t corrige_id = 0;         // the movement that this one corrects
 };
-/// Into an open session alone; gives the key of the movement. Joins the caller's block, and holds the session until its end.
-/// Nothing keeps an exit from taking more than the drawer should hold.
+/// Into an open session alone; gives the key of the movement. Nothing keeps an exit from taking more than the drawer should hold.
 std::int64_t enregistrer(DatabaseWorker& db, std::int64_t session_id, const Mouvement& mouvement);
 /// A movement is never changed: the opposite one corrects it, wholly or in part. What is left out of `correction` comes from the
 /// corrected one; its type has no say.
@@ -65,7 +63,7 @@ Row rouvrir(DatabaseWorker& db, std::int64_t session_id);
 /// tickets go, and it gets its Z. All or nothing, but for the Z, which reports catch up.
 Row cloturer(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage = {});
 
-// For who writes in a block of his own ---------------------------------------------------------------------------------------
+// For who writes in a block of his own, and has asked for the right of the whole act -------------------------------------------
 
 /// The row of a session, held: until the end of the block nobody else pauses it, closes it or moves its drawer.
 Row tenir(DatabaseWorker& db, std::int64_t session_id);
@@ -73,7 +71,10 @@ Row tenir(DatabaseWorker& db, std::int64_t session_id);
 std::optional<Row> tenir_active(DatabaseWorker& db, const Value& caisse_id);
 /// A new session under this number, whoever may hold the register.
 Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& numero, const Ouverture& ouverture);
-/// Opens a paused session again and leaves it to whom it belongs.
+/// Opens a paused session again and leaves it to whom it belongs; and pauses an open one.
 Row reprendre(DatabaseWorker& db, std::int64_t session_id);
+Row suspendre(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage = {});
+/// The movement of another act: a sale, a payment.
+std::int64_t noter(DatabaseWorker& db, std::int64_t session_id, const Mouvement& mouvement);
 
 }  // namespace sessions_caisse

@@ -50,7 +50,7 @@ Panier lire(std::string_view contenu) {
 std::int64_t mettre(DatabaseWorker& db, const Depot& depot) {
     poste_de_vente::exiger_vente(db);
     const std::int64_t caisse_id = poste_de_vente::session_ouverte(db, depot.session_id).entier("caisse_id");
-    if (depot.panier.empty()) throw ErreurMetier(tr("Le ticket est vide."));
+    if (depot.panier.empty()) throw ErreurMetier::saisie(tr("Le ticket est vide."));
     PrixTicket prix(db, depot.client_code);
     const double total = totaux(prix.lignes(depot.panier)).total_ttc;
     const std::string caissier = caissiers::de_la_vente(db, caisse_id, depot.caissier_login);
@@ -94,7 +94,8 @@ Rappel lire(DatabaseWorker& db, std::int64_t attente_id, std::int64_t session_id
     poste_de_vente::session_ouverte(db, session_id);
     const auto attente = db.table("tickets_attente_pos").where("id", "=", attente_id).first();
     if (!attente)
-        throw ErreurMetier(tr("Ce ticket en attente n'existe plus : il a été rappelé ou supprimé depuis un autre poste."));
+        throw ErreurMetier::introuvable(
+            tr("Ce ticket en attente n'existe plus : il a été rappelé ou supprimé depuis un autre poste."));
     if (attente->entier("session_caisse_id") != session_id)
         throw ErreurMetier(tr("Ce ticket a été mis en attente dans une autre session."));
     return {lire((*attente)["contenu"].vue()), attente->texte("client_code"), attente->texte("libelle")};
@@ -104,7 +105,8 @@ Rappel rappeler(DatabaseWorker& db, std::int64_t attente_id, std::int64_t sessio
     return db.bloc([&] {
         Rappel rappel = lire(db, attente_id, session_id);
         if (!db.delete_from("tickets_attente_pos", "id = ?", {attente_id}))
-            throw ErreurMetier(tr("Ce ticket en attente n'existe plus : il a été rappelé ou supprimé depuis un autre poste."));
+            throw ErreurMetier::introuvable(
+                tr("Ce ticket en attente n'existe plus : il a été rappelé ou supprimé depuis un autre poste."));
         return rappel;
     });
 }

@@ -58,7 +58,7 @@ void exiger_depot(DatabaseWorker& db, const std::string& depot) {
             tr("Aucun dépôt pour cette caisse : indiquez-le dans la fiche de la caisse, ou désignez un dépôt par "
                "défaut."));
     if (!peut_utiliser_depot(db, depot, "VENTE"))
-        throw ErreurMetier(tr("Vous n'avez pas le droit de vendre depuis le dépôt {depot}.", {{"depot", depot}}));
+        throw ErreurMetier::droit(tr("Vous n'avez pas le droit de vendre depuis le dépôt {depot}.", {{"depot", depot}}));
 }
 
 /// What the sale takes out of the depot, which has to hold it.
@@ -158,13 +158,13 @@ Ticket ecrire(DatabaseWorker& db, const Prete& vente) {
         }
         for (const monnaie::Gardee& p : vente.encaissement.paiements)
             if (p.especes)
-                sessions_caisse::enregistrer(db, session_id,
-                                             {.montant = p.montant,
-                                              .libelle = libelle,
-                                              .categorie = poste_de_vente::CATEGORIE,
-                                              .beneficiaire = vente.client_nom,
-                                              .mode_paiement = p.mode_code,
-                                              .utilisateur_login = vente.caissier});
+                sessions_caisse::noter(db, session_id,
+                                       {.montant = p.montant,
+                                        .libelle = libelle,
+                                        .categorie = poste_de_vente::CATEGORIE,
+                                        .beneficiaire = vente.client_nom,
+                                        .mode_paiement = p.mode_code,
+                                        .utilisateur_login = vente.caissier});
         if (vente.facture) {
             factures_tickets::Preparee facture = *vente.facture;
             facture.tickets = {ticket};
@@ -185,7 +185,7 @@ std::vector<Row> sorties(DatabaseWorker& db, const std::string& numero) {
 
 Row lire_entete(DatabaseWorker& db, std::int64_t ticket_id) {
     auto trouves = modeles::search(db, TICKETS_POS, {.criteres = {{"id", ticket_id}}}, {1, 0});
-    if (trouves.empty()) throw ErreurMetier(tr("Ticket introuvable."));
+    if (trouves.empty()) throw ErreurMetier::introuvable(tr("Ticket introuvable."));
     return std::move(trouves.front());
 }
 
@@ -199,7 +199,7 @@ Ticket encaisser(DatabaseWorker& db, const Vente& vente) {
     poste_de_vente::exiger_vente(db);
     if (db.in_transaction()) throw ErreurMetier(tr("Une vente ne s'enregistre pas dans une transaction ouverte."));
     Prete prete{.session = poste_de_vente::session_ouverte(db, vente.session_id)};
-    if (vente.lignes.empty()) throw ErreurMetier(tr("Le ticket est vide."));
+    if (vente.lignes.empty()) throw ErreurMetier::saisie(tr("Le ticket est vide."));
     PrixTicket prix(db, vente.client_code);
     prete.lignes = prix.lignes(vente.lignes);
     prete.client_code = prix.client_code();
@@ -290,7 +290,7 @@ Ticket annuler(DatabaseWorker& db, std::int64_t ticket_id, std::string_view moti
     poste_de_vente::exiger_module(db);
     rbac().exiger(poste_de_vente::RESSOURCE, "DELETE", tr("Vous n'avez pas le droit d'annuler un ticket."));
     const std::string raison(rogner(motif));
-    if (raison.empty()) throw ErreurMetier(tr("Indiquez le motif de l'annulation."));
+    if (raison.empty()) throw ErreurMetier::saisie(tr("Indiquez le motif de l'annulation."));
 
     Ticket annule = db.bloc([&] {
         // The session first, as sales do. A ticket that can be cancelled belongs to the one session that its register has.
@@ -316,12 +316,12 @@ Ticket annuler(DatabaseWorker& db, std::int64_t ticket_id, std::string_view moti
                                                 db, {ticket.numero(), RETOUR_STOCK, instant.substr(0, 10), libelle}, parties));
         }
         if (arrondi(especes, 2) > 0)
-            sessions_caisse::enregistrer(db, session_id,
-                                         {.type = sessions_caisse::SORTIE,
-                                          .montant = especes,
-                                          .libelle = libelle,
-                                          .categorie = poste_de_vente::CATEGORIE,
-                                          .beneficiaire = ticket.entete.texte("client_nom")});
+            sessions_caisse::noter(db, session_id,
+                                   {.type = sessions_caisse::SORTIE,
+                                    .montant = especes,
+                                    .libelle = libelle,
+                                    .categorie = poste_de_vente::CATEGORIE,
+                                    .beneficiaire = ticket.entete.texte("client_nom")});
         db.update("tickets_pos",
                   {{"statut", ANNULE},
                    {"date_annulation", instant},

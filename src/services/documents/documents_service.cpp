@@ -443,7 +443,7 @@ void supprimer(DatabaseWorker& db, const std::string& numero) {
         ecriture_documents::retenir_stock(db, entete);
         const reprises::Apports apports(db, numero);
         if (!BaseModel(db, ENTETES_DOCUMENTS, entete).delete_())
-            throw ErreurMetier(tr("Cet enregistrement n'existe plus : il a été supprimé entre-temps."));
+            throw ErreurMetier::introuvable(tr("Cet enregistrement n'existe plus : il a été supprimé entre-temps."));
         apports.conclure();
         fin_document::annoncer(db, numero);
     });

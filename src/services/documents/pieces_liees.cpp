@@ -94,7 +94,7 @@ void situer(Row& mouvement) {
 bool lisible(DatabaseWorker& db, const Vue& vue) {
     if (vue.portee == MOUVEMENTS) return modules_optionnels::stock_ouvert(db) && rbac().can("mouvements_stock", "LIST");
     return modules_optionnels::facturation_ouverte(db) &&
-           rbac().can(vue.portee == PAIEMENTS ? "reglements" : "entetes_documents", "LIST");
+           rbac().can(vue.portee == PAIEMENTS ? Ressource("reglements") : Ressource("entetes_documents"), "LIST");
 }
 
 std::int64_t compter(DatabaseWorker& db, const Vue& vue, const Value& cible) {

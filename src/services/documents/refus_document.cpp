@@ -25,5 +25,5 @@ Reponse reponse(RefusDocument::Genre genre) {
 }  // namespace
 
 RefusDocument::RefusDocument(Genre genre, const std::string& message, Champs champs)
-    : Refus(message, reponse(genre).code, reponse(genre).statut, std::move(champs)),
+    : ErreurMetier(message, reponse(genre).code, reponse(genre).statut, std::move(champs)),
       genre(genre) {}

@@ -1,9 +1,9 @@
 #pragma once
 // What the documents engine refuses.
 
-#include "base/refus.h"
+#include "base/erreurs.h"
 
-class RefusDocument : public Refus {
+class RefusDocument : public ErreurMetier {
 public:
     enum Genre {
         REFUS_METIER,

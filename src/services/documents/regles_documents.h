@@ -9,7 +9,7 @@
 namespace regles_documents {
 
 /// The resource that carries the rights on every document, whatever its type.
-inline constexpr const char* RESSOURCE = "entetes_documents";
+inline constexpr Ressource RESSOURCE = "entetes_documents";
 
 /// Refuses what is no commercial document, and all of them while invoicing is switched off.
 void exiger_type(DatabaseWorker& db, std::string_view type_document);

@@ -164,7 +164,7 @@ std::int64_t archiver_documents_du_type(DatabaseWorker& db, std::string_view cod
 }
 
 void definir_visibles(DatabaseWorker& db, const std::map<std::string, bool>& types) {
-    if (!rbac().is_admin()) throw DroitRefuse(tr("Réservé aux administrateurs."));
+    rbac().exiger_administrateur();
     const auto archives = db.bloc([&] {
         std::int64_t n = 0;
         for (const TypeDocument& type : charger_types_documents(db, false)) {

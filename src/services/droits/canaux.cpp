@@ -114,7 +114,7 @@ std::map<Canal, Retraits> retraits_du_role(DatabaseWorker& db, std::int64_t role
 }
 
 void enregistrer_retraits(DatabaseWorker& db, std::int64_t role_id, const std::map<Canal, Retraits>& retraits) {
-    if (!rbac().is_admin()) throw DroitRefuse(tr("Réservé à un administrateur."));
+    rbac().exiger_administrateur();
     db.bloc([&] {
         std::map<std::string, std::int64_t> ressources;
         for (const auto& row : db.table("ressources").select("id, table_name").get())

@@ -10,7 +10,9 @@ namespace identification {
 /// Nobody comes in: the message is ready to show.
 class Refus : public ErreurMetier {
 public:
-    explicit Refus(const std::string& message, bool a_retaper = false) : ErreurMetier(message), a_retaper(a_retaper) {}
+    explicit Refus(const std::string& message, bool a_retaper = false)
+        : ErreurMetier(message, "IDENTIFICATION", 401),
+          a_retaper(a_retaper) {}
     const bool a_retaper;  // the password may be wrong
 };
 

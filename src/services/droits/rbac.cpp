@@ -5,11 +5,21 @@
 #include "modules/droits_model.h"
 #include "utils/journal.h"
 
+#include <thread>
+
 namespace {
 
 const Journal LOG("droits.rbac");
 
 thread_local RbacSession* designee = nullptr;
+
+/// The program starts on it.
+const std::thread::id FIL_DE_L_INTERFACE = std::this_thread::get_id();
+
+RbacSession& de_personne() {
+    static RbacSession session;
+    return session;
+}
 
 }  // namespace
 
@@ -60,6 +70,7 @@ RbacSession::RbacSession() : etat_(std::make_shared<const Etat>()) {
 }
 
 void RbacSession::login(DatabaseWorker& db, const Row& utilisateur, std::optional<Canal> canal) {
+    if (this == &de_personne()) throw std::logic_error("This thread has no session of its own: see SousSession");
     Etat etat;
     etat.user = utilisateur;
     etat.login = utilisateur.texte("login");
@@ -91,36 +102,49 @@ void RbacSession::clear() {
     etat_ = std::make_shared<const Etat>();
 }
 
-/// The registers and who holds them go with their sessions.
+/// The registers and who holds them go with their sessions, and a view with its table.
 static std::string_view gouvernee_par(std::string_view ressource) {
-    return ressource == "caisses" || ressource == "utilisateurs_caisses" ? "sessions_caisse" : ressource;
+    if (ressource == "caisses" || ressource == "utilisateurs_caisses") return "sessions_caisse";
+    return ressource == "view_stock_articles" ? "articles" : ressource;
 }
 
-bool RbacSession::can(std::string_view ressource, Permission permission, std::string_view proprietaire) const {
+/// Who could write these would give himself everything: administrators alone, whatever a role holds.
+static bool est_aux_administrateurs(std::string_view ressource) {
+    static constexpr std::string_view TABLES[] = {"utilisateurs", "roles",      "utilisateurs_roles",
+                                                  "permissions",  "ressources", "droits_depots_utilisateurs"};
+    return std::ranges::find(TABLES, ressource) != std::end(TABLES);
+}
+
+bool RbacSession::can(Ressource ressource, Permission permission, std::string_view proprietaire) const {
     const auto etat = etat_.load();
     if (etat->admin || ressource.empty()) return true;
+    if (est_aux_administrateurs(ressource)) return false;
     const auto tenues = etat->permissions.find(gouvernee_par(ressource));
     if (tenues == etat->permissions.end()) return false;
     if (tenues->second.contains(permission)) return true;
     return !proprietaire.empty() && proprietaire == etat->login && a_variante_own(ressource, permission);
 }
 
-bool RbacSession::a_variante_own(std::string_view ressource, Permission permission) const {
+bool RbacSession::a_variante_own(Ressource ressource, Permission permission) const {
     const auto etat = etat_.load();
     if (etat->admin) return true;
-    const auto tenues = etat->permissions.find(ressource);
+    const auto tenues = etat->permissions.find(gouvernee_par(ressource));
     return tenues != etat->permissions.end() && std::any_of(tenues->second.begin(), tenues->second.end(), [&](Permission tenue) {
                return tenue != permission && tenue.de_base() == permission;
            });
 }
 
-void RbacSession::exiger(std::string_view ressource, Permission permission, const std::string& refus,
+void RbacSession::exiger(Ressource ressource, Permission permission, const std::string& refus,
                          std::string_view proprietaire) const {
     if (!can(ressource, permission, proprietaire)) throw DroitRefuse(refus);
 }
 
 bool RbacSession::is_admin() const {
     return etat_.load()->admin;
+}
+
+void RbacSession::exiger_administrateur() const {
+    if (!is_admin()) throw DroitRefuse(tr("Réservé à un administrateur."));
 }
 
 Row RbacSession::user() const {
@@ -141,16 +165,19 @@ Canal RbacSession::canal() const {
 
 RbacSession& rbac() {
     static RbacSession du_bureau;
-    return designee ? *designee : du_bureau;
+    if (designee) return *designee;
+    return std::this_thread::get_id() == FIL_DE_L_INTERFACE ? du_bureau : de_personne();
 }
 
-SousSession::SousSession(RbacSession& session) : avant_(std::exchange(designee, &session)) {}
+SousSession::SousSession(RbacSession& session) : avant_(std::exchange(designee, &session)) {
+    if (!session.langue().empty()) langue_.emplace(session.langue());
+}
 
 SousSession::~SousSession() {
     designee = avant_;
 }
 
-static bool a_un_proprietaire(std::string_view table) {
+bool a_un_proprietaire(std::string_view table) {
     return table == "entetes_documents" || table == "projets";
 }
 
@@ -158,7 +185,7 @@ std::string owner_login_of(std::string_view table, const Row& fiche) {
     return a_un_proprietaire(table) ? fiche.texte("createur_login") : "";
 }
 
-modeles::Recherche limiter_aux_permis(std::string_view table, modeles::Recherche recherche) {
+modeles::Recherche limiter_aux_permis(Ressource table, modeles::Recherche recherche) {
     if (rbac().can(table, "LIST")) return recherche;
     const bool aux_siens = a_un_proprietaire(table) && rbac().a_variante_own(table, "LIST");
     return aux_siens ? recherche.et("createur_login = ?", {rbac().current_login()}) : recherche.et("1 = 0");
@@ -168,8 +195,9 @@ modeles::Recherche limiter_aux_permis(std::string_view table, modeles::Recherche
 
 std::optional<std::set<std::string>> depots_autorises(DatabaseWorker& db, DroitDepot droit) {
     const auto& session = rbac();
-    if (session.is_admin() || !session.user_id()) return {};
+    if (session.is_admin()) return {};
     std::set<std::string> autorises;
+    if (!session.user_id()) return autorises;
     try {
         const auto droits = droits_model::droits_depots(db, session.user_id());
         if (droits.empty()) return {};

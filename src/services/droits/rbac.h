@@ -1,6 +1,11 @@
 #pragma once
-// What the user at work may do. Services and screens ask `rbac()` and need not know who answers: the session that
-// was designated for this thread, as for the request of a phone, else the one of the user at the desk.
+// What the user at work may do. Services and screens ask `rbac()` and need not know who answers. The interface thread
+// has the session of the user at the desk. Any other has none, and no right, until it says for whom it works:
+//
+//     fil_ = lancer_fil("recherche", [&session = rbac()](std::stop_token) { const SousSession pour(session); … });
+//
+// The request of a phone logs in a session of its own, and works under it. What the program does for itself (upgrades,
+// backups, timers) asks for no right.
 //
 //     if (rbac().can("clients", "CREATE")) …
 //     rbac().exiger("reglements", "UPDATE", tr("Vous n'avez pas le droit d'annuler un règlement."));
@@ -16,7 +21,7 @@
 /// The user lacks a right. The message is ready to show.
 class DroitRefuse : public ErreurMetier {
 public:
-    using ErreurMetier::ErreurMetier;
+    explicit DroitRefuse(const std::string& message) : ErreurMetier(droit(message)) {}
 };
 
 /// The rights of one user, read once at his login. Any thread may ask while another logs in.
@@ -33,28 +38,33 @@ public:
 
     /// May he do this? `proprietaire`, the login of who made the record, lets a right on one's own records count.
     /// An empty resource lies outside rights: everybody may.
-    bool can(std::string_view ressource, Permission permission, std::string_view proprietaire = {}) const;
+    bool can(Ressource ressource, Permission permission, std::string_view proprietaire = {}) const;
     /// Has he this permission at least on the records that he made? A list then shows him those alone.
-    bool a_variante_own(std::string_view ressource, Permission permission) const;
+    bool a_variante_own(Ressource ressource, Permission permission) const;
     /// Throws DroitRefuse with this message when he may not.
-    void exiger(std::string_view ressource, Permission permission, const std::string& refus,
-                std::string_view proprietaire = {}) const;
+    void exiger(Ressource ressource, Permission permission, const std::string& refus, std::string_view proprietaire = {}) const;
 
     bool is_admin() const;
+    void exiger_administrateur() const;
     /// The row of the user, empty when nobody is logged in; his login and his key.
     Row user() const;
     std::string current_login() const;
     std::int64_t user_id() const;
     Canal canal() const;
 
+    /// What is said to him, in another language than the station's. Before a thread works for him.
+    void parler(std::string langue) { langue_ = std::move(langue); }
+    const std::string& langue() const { return langue_; }
+
 private:
     struct Etat;
     std::atomic<std::shared_ptr<const Etat>> etat_;
+    std::string langue_;
 };
 
 RbacSession& rbac();
 
-/// While one lives, `rbac()` is this session on this thread. They nest.
+/// While one lives, this thread works for that session: `rbac()` is it, and `tr` speaks its language. They nest.
 class SousSession {
 public:
     explicit SousSession(RbacSession& session);
@@ -64,12 +74,15 @@ public:
 
 private:
     RbacSession* avant_;
+    std::optional<langues::Portee> langue_;
 };
 
-/// Who made a record of `table`, for the rights on one's own. Documents and projects have an owner; others, nobody.
+/// Documents and projects have an owner; others, nobody.
+bool a_un_proprietaire(std::string_view table);
+/// Who made a record of `table`, for the rights on one's own.
 std::string owner_login_of(std::string_view table, const Row& fiche);
 /// Narrows a search in `table` to what he may list: all of it, the records that he made, or none.
-modeles::Recherche limiter_aux_permis(std::string_view table, modeles::Recherche recherche = {});
+modeles::Recherche limiter_aux_permis(Ressource table, modeles::Recherche recherche = {});
 
 // Depots: read at each call. An administrator, and a user to whom no depot right was ever given, use them all -----
 

@@ -19,7 +19,7 @@ namespace ressources {
 namespace {
 
 struct Connue {
-    std::string nom;
+    Ressource nom;
     const char* libelle = nullptr;   // stored with the resource; else made from the name
     const char* en_clair = nullptr;  // what people read instead of a made one
 };
@@ -139,9 +139,10 @@ const std::vector<GroupeConnu>& groupes_connus() {
             const auto* lateral = catalogue_navigation::groupe_de(entree);
             const auto place = std::ranges::find_if(
                 groupes, [&](const GroupeConnu& g) { return lateral && g.groupes_lateraux.contains(lateral->cle); });
-            (place == groupes.end() ? groupes.back() : *place)
-                .ressources.push_back({std::string(entree.droit->ressource), entree.titre});
+            (place == groupes.end() ? groupes.back() : *place).ressources.push_back({entree.droit->ressource, entree.titre});
         }
+        for (const auto nom : RESSOURCES_CONNUES)
+            if (!connues.contains(nom)) throw std::logic_error("No role can be given the right on " + std::string(nom));
         return groupes;
     }();
     return GROUPES;
@@ -174,7 +175,8 @@ std::filesystem::path chemin() {
 std::vector<Row> connues() {
     std::vector<Row> toutes;
     for (const auto& groupe : groupes_connus())
-        for (const auto& connue : groupe.ressources) toutes.push_back({{"table_name", connue.nom}, {"libelle", libelle(connue)}});
+        for (const auto& connue : groupe.ressources)
+            toutes.push_back({{"table_name", connue.nom.nom()}, {"libelle", libelle(connue)}});
     return toutes;
 }
 
@@ -226,7 +228,7 @@ std::vector<Groupe> grouper(const std::vector<Row>& ressources) {
     for (const auto& connu : groupes_connus()) {
         Groupe groupe{connu.libelle, {}};
         for (const auto& connue : connu.ressources)
-            if (auto noeud = restantes.extract(connue.nom)) {
+            if (auto noeud = restantes.extract(std::string(connue.nom))) {
                 Row& ressource = groupe.ressources.emplace_back(std::move(noeud.mapped()));
                 // A label that an administrator wrote stays.
                 if (connue.en_clair && ressource.texte("libelle") == libelle(connue))

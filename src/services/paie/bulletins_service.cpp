@@ -2,7 +2,6 @@
 
 #include "base/dates.h"
 #include "base/nombres.h"
-#include "base/refus.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/devise.h"
@@ -37,7 +36,7 @@ Periode periode(const Row& bulletin) {
 BaseModel tenir(DatabaseWorker& db, const std::string& numero) {
     tenir_employe(db, db.fetch_scalar("SELECT employe_code FROM bulletins_paie WHERE numero = ?", {numero}).texte());
     if (auto bulletin = modeles::par_code(db, BULLETINS_PAIE, numero)) return std::move(*bulletin);
-    throw Refus::introuvable(tr("Ce bulletin n'existe plus : il a été supprimé entre-temps."));
+    throw ErreurMetier::introuvable(tr("Ce bulletin n'existe plus : il a été supprimé entre-temps."));
 }
 
 void exiger(Permission permission) {
@@ -48,6 +47,11 @@ void exiger(Permission permission) {
                       : tr("Vous n'avez pas les droits nécessaires pour supprimer cet enregistrement."));
 }
 
+/// Who enters payslips pays those that he has validated.
+void exiger_paiement() {
+    if (!rbac().can(RESSOURCE, "CREATE")) exiger("UPDATE");
+}
+
 Erreurs ecarts(BaseModel& bulletin) {
     return bulletin.validate() ? Erreurs() : bulletin.errors();
 }
@@ -55,7 +59,7 @@ Erreurs ecarts(BaseModel& bulletin) {
 [[noreturn]] void refuser(const Erreurs& erreurs) {
     std::string texte = tr("Bulletin invalide :") + "\n";
     for (const auto& [colonne, message] : erreurs) texte += "\n• " + colonne + " : " + message;
-    throw Refus(texte);
+    throw ErreurMetier(texte);
 }
 
 void exiger_periode_libre(DatabaseWorker& db, const Saisie& saisie) {
@@ -67,7 +71,7 @@ void exiger_periode_libre(DatabaseWorker& db, const Saisie& saisie) {
 void exiger_sans_paiement(DatabaseWorker& db, const Row& bulletin) {
     const auto payes = versements_service::reglements_du_bulletin(db, bulletin.texte("employe_code"), bulletin.texte("numero"));
     if (!payes.empty())
-        throw Refus(
+        throw ErreurMetier(
             tr("Le bulletin {numero} est réglé par le paiement {paiement} : annulez d'abord ce paiement, ou supprimez le "
                "bulletin avec lui.",
                {{"numero", bulletin["numero"]}, {"paiement", payes.front().numero}}));
@@ -142,7 +146,7 @@ BaseModel enregistrer(DatabaseWorker& db, const Saisie& saisie) {
     return db.bloc([&] {
         BaseModel bulletin = nouveau ? BaseModel(db, BULLETINS_PAIE, {{"numero", numero}}) : tenir(db, numero);
         if (saisie.vu && *saisie.vu != Vu{bulletin.texte("statut"), est_verrouille(db, bulletin.valeurs())})
-            throw Refus(
+            throw ErreurMetier::conflit(
                 tr("Le bulletin {numero} vient d'être validé, payé ou rouvert sur un autre poste. Rien n'a été enregistré : "
                    "fermez-le, puis rouvrez-le.",
                    {{"numero", numero}}));
@@ -180,7 +184,7 @@ Du lire_du(DatabaseWorker& db, const Row& bulletin) {
     const std::string employe = bulletin.texte("employe_code"), numero = bulletin.texte("numero");
     const auto nom = db.fetch_one("SELECT nom, prenom FROM employes WHERE code = ?", {employe});
     if (!nom)
-        throw Refus::introuvable(
+        throw ErreurMetier::introuvable(
             tr("Salarié {code} introuvable : le paiement automatique n'a pas pu être généré.", {{"code", employe}}));
     Du du{.employe = std::string(rogner(nom->texte("nom") + " " + nom->texte("prenom"))),
           .mode = mode_de(db, bulletin),
@@ -200,6 +204,7 @@ bool paiement_automatique(DatabaseWorker& db, const Row& bulletin) {
 }
 
 std::string payer(DatabaseWorker& db, const std::string& numero, double montant) {
+    exiger_paiement();
     for (int essai = 0;; ++essai) {
         const std::string paiement = numero_paiement(db, essai);
         try {
@@ -208,7 +213,7 @@ std::string payer(DatabaseWorker& db, const std::string& numero, double montant)
                 const std::string employe = bulletin.texte("employe_code");
                 const Du du = lire_du(db, bulletin.valeurs());
                 if (bulletin.texte("statut") == "ANNULE" || std::abs(du.a_payer() - montant) > DEMI_CENTIME)
-                    throw Refus(
+                    throw ErreurMetier::conflit(
                         tr("Le bulletin {numero} vient de changer sur un autre poste : il reste {reste} à payer. Rien n'a "
                            "été payé, rouvrez-le.",
                            {{"numero", numero}, {"reste", paie_service::francs(std::max(0.0, du.a_payer()))}}));
@@ -237,6 +242,7 @@ std::string payer(DatabaseWorker& db, const std::string& numero, double montant)
 }
 
 int solder_par_avances(DatabaseWorker& db, const std::string& numero) {
+    exiger_paiement();
     return db.bloc([&] {
         BaseModel bulletin = tenir(db, numero);
         const std::string employe = bulletin.texte("employe_code");
@@ -257,7 +263,8 @@ void supprimer(DatabaseWorker& db, const Row& bulletin, const std::vector<Versem
         BaseModel present = tenir(db, numero);
         const auto payes = versements_service::reglements_du_bulletin(db, present.texte("employe_code"), numero);
         if (!std::ranges::equal(payes, connus, {}, &Versement::numero, &Versement::numero))
-            throw Refus(tr("Les paiements du bulletin {numero} viennent de changer sur un autre poste.", {{"numero", numero}}));
+            throw ErreurMetier::conflit(
+                tr("Les paiements du bulletin {numero} viennent de changer sur un autre poste.", {{"numero", numero}}));
         db.delete_from("lignes_bulletin_paie", "bulletin_numero = ?", {numero});
         for (const Versement& paye : payes) {
             // What it settled goes with it: nothing keeps the payment any more.

@@ -6,14 +6,15 @@
 //     const Du du = lire_du(db, bulletin.valeurs());
 //     if (du.a_payer() > 0) payer(db, bulletin.texte("numero"), du.a_payer());
 //
-// Refusals are `Refus`, and write nothing.
+// Refusals are ErreurMetier, and write nothing.
 
+#include "config/permissions.h"
 #include "db/base_model.h"
 #include "services/paie/versements_service.h"
 
 namespace bulletins_service {
 
-inline constexpr const char* RESSOURCE = "bulletins_paie";
+inline constexpr Ressource RESSOURCE = "bulletins_paie";
 
 /// How its user found a payslip.
 struct Vu {

@@ -24,7 +24,7 @@ namespace paie_pays_service {
 namespace {
 
 constexpr int FORMAT = 1;
-constexpr const char* RESSOURCE = "rubriques_paie";
+constexpr Ressource RESSOURCE = "rubriques_paie";
 
 /// What a set says of a pay item, with the value of a key that it lacks.
 struct Champ {

@@ -99,8 +99,8 @@ void remplacer_lignes(DatabaseWorker& db, std::string_view numero, const std::ve
                            {"type_rubrique", ligne.type},
                            {"ordre", ligne.ordre}});
         if (!stockee.save())
-            throw ErreurMetier(tr("Ligne « {libelle} » invalide : {erreurs}",
-                                  {{"libelle", ligne.libelle}, {"erreurs", en_texte(stockee.errors())}}));
+            throw ErreurMetier::saisie(tr("Ligne « {libelle} » invalide : {erreurs}",
+                                          {{"libelle", ligne.libelle}, {"erreurs", en_texte(stockee.errors())}}));
     }
 }
 

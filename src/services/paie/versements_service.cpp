@@ -182,8 +182,8 @@ void exiger_du(DatabaseWorker& db, std::string_view employe_code, const Row& reg
     const auto du =
         std::ranges::find_if(dus, [&](const Bulletin& b) { return regle_bulletin(reglement.texte("notes"), b.numero); });
     if (du == dus.end() || reglement.reel("montant") > du->solde() + DEMI_CENTIME)
-        throw ErreurMetier(tr("Le bulletin {numero} vient d'être payé sur un autre poste : il reste {reste} à payer.",
-                              {{"numero", numero}, {"reste", paie_service::francs(du == dus.end() ? 0 : du->solde())}}));
+        throw ErreurMetier::conflit(tr("Le bulletin {numero} vient d'être payé sur un autre poste : il reste {reste} à payer.",
+                                       {{"numero", numero}, {"reste", paie_service::francs(du == dus.end() ? 0 : du->solde())}}));
 }
 
 int imputer_avances(DatabaseWorker& db, std::string_view employe_code, const Periode& periode, std::string_view bulletin_numero) {

@@ -35,11 +35,11 @@ bool ecrire(DatabaseWorker& db, std::vector<Ecriture>& ecritures, const std::fun
     return true;
 }
 
-bool enregistrer(DatabaseWorker& db, std::string_view ressource, std::vector<Ecriture>& ecritures) {
+bool enregistrer(DatabaseWorker& db, Ressource ressource, std::vector<Ecriture>& ecritures) {
     rbac().exiger(ressource, "UPDATE", tr("Vous n'avez pas le droit de modifier ces paramètres."));
     if (!ecrire(db, ecritures)) return false;
     langues_service::appliquer_impression(&db);
-    action("Paramètres enregistrés (%s)", {ressource});
+    action("Paramètres enregistrés (%s)", {ressource.nom()});
     return true;
 }
 

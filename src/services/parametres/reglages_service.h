@@ -1,6 +1,7 @@
 #pragma once
 // Writes the settings of a company: its own row, the options of the software, and what other tables hold of them.
 
+#include "config/permissions.h"
 #include "db/base_model.h"
 
 #include <functional>
@@ -18,6 +19,6 @@ struct Ecriture {
 bool ecrire(DatabaseWorker& db, std::vector<Ecriture>& ecritures, const std::function<bool()>& accepter = {});
 
 /// The same for a tab of the parameters, whose right is asked first.
-bool enregistrer(DatabaseWorker& db, std::string_view ressource, std::vector<Ecriture>& ecritures);
+bool enregistrer(DatabaseWorker& db, Ressource ressource, std::vector<Ecriture>& ecritures);
 
 }  // namespace reglages_service

@@ -28,7 +28,7 @@ Action lire_action(const Row& commande) {
 
 std::int64_t ordonner(DatabaseWorker& db, const std::string& session_id, Action action, std::string_view message,
                       std::chrono::seconds delai) {
-    if (!rbac().is_admin()) throw CommandeRefusee(tr("Seul un administrateur peut arrêter le logiciel sur un autre poste."));
+    if (!rbac().is_admin()) throw DroitRefuse(tr("Seul un administrateur peut arrêter le logiciel sur un autre poste."));
     if (session_id == presence().session_id())
         throw CommandeRefusee(tr("Ce poste est le vôtre : fermez le logiciel normalement."));
     message = rogner(message);

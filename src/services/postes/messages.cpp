@@ -44,7 +44,7 @@ void envoyer(DatabaseWorker& db, std::string_view destinataire_login, std::strin
 }
 
 std::size_t envoyer_a_tous(DatabaseWorker& db, std::string_view texte) {
-    if (!rbac().is_admin()) throw MessageRefuse(tr("Seul un administrateur peut envoyer un message à tous."));
+    if (!rbac().is_admin()) throw DroitRefuse(tr("Seul un administrateur peut envoyer un message à tous."));
     Row message = composer(db, texte, true);
     const auto destinataires = correspondants(db);
     if (destinataires.empty()) throw MessageRefuse(tr("Il n'y a aucun autre utilisateur à qui écrire."));

@@ -22,8 +22,11 @@ static constexpr auto CALME = 20s, STATISTIQUES = 3600s;
 void Veilleur::commencer(const DatabaseWorker& db) {
     arreter();
     // Short: whoever leaves the base waits for the end of an attempt.
-    fil_ = lancer_fil("veilleur", [this, moteur = db.moteur(), params = Row(db.conn_params()).mettre("connect_timeout", 5)](
-                                      const std::stop_token& arret) { veiller(arret, moteur, params); });
+    fil_ = lancer_fil("veilleur", [this, moteur = db.moteur(), params = Row(db.conn_params()).mettre("connect_timeout", 5),
+                                   &session = rbac()](const std::stop_token& arret) {
+        const SousSession pour(session);
+        veiller(arret, moteur, params);
+    });
 }
 
 void Veilleur::arreter() {

@@ -28,7 +28,7 @@ static std::string decrire(const Row& verrou) {
     return texte;
 }
 
-VerrouPris::VerrouPris(Row verrou) : ErreurMetier(decrire(verrou)), verrou(std::move(verrou)) {}
+VerrouPris::VerrouPris(Row verrou) : ErreurMetier(conflit(decrire(verrou))), verrou(std::move(verrou)) {}
 
 // Locks --------------------------------------------------------------------------------------------------------
 
@@ -151,7 +151,7 @@ std::vector<Row> tous(DatabaseWorker& db) {
 }
 
 void forcer(DatabaseWorker& db, std::int64_t id) {
-    if (!rbac().is_admin()) throw DroitRefuse(tr("Réservé à un administrateur."));
+    rbac().exiger_administrateur();
     action("Verrou de pièce %s retiré d'office", {id});
     db.delete_from("verrous_documents", "id = ?", {id});
 }

@@ -21,7 +21,7 @@ constexpr double TOLERANCE = 0.000001;
 
 const Unite& unite(std::string_view code) {
     const auto connue = std::ranges::find(UNITES, code, &Unite::code);
-    if (connue == UNITES.end()) throw ErreurMetier(tr("Unité inconnue : {unite}", {{"unite", code}}));
+    if (connue == UNITES.end()) throw ErreurMetier::saisie(tr("Unité inconnue : {unite}", {{"unite", code}}));
     return *connue;
 }
 
@@ -70,10 +70,10 @@ double total_defaut(DatabaseWorker& db, std::int64_t bulletin, std::string_view 
 
 Part calculer(DatabaseWorker& db, std::int64_t bulletin, const Saisie& saisie) {
     const Unite& u = unite(saisie.unite);
-    if (saisie.valeur <= 0) throw ErreurMetier(tr("La part doit être supérieure à zéro."));
+    if (saisie.valeur <= 0) throw ErreurMetier::saisie(tr("La part doit être supérieure à zéro."));
     if (!u.par_jour) return {std::min(saisie.valeur, 100.0)};
     const double total = saisie.total.value_or(0) != 0 ? *saisie.total : total_defaut(db, bulletin, saisie.unite);
-    if (total <= 0) throw ErreurMetier(tr("Période du bulletin illisible : précisez le temps total."));
+    if (total <= 0) throw ErreurMetier::saisie(tr("Période du bulletin illisible : précisez le temps total."));
     return {std::min(saisie.valeur / total * 100, 100.0), saisie.valeur, total};
 }
 

@@ -148,7 +148,7 @@ Montants& ligne(Recapitulatif& r, Categorie categorie, std::string_view type_doc
 
 }  // namespace
 
-const char* table(Categorie categorie) {
+std::string_view table(Categorie categorie) {
     return definition(categorie).table;
 }
 

@@ -14,7 +14,7 @@ namespace pieces_projet {
 enum class Categorie { FACTURES, DEPENSES, DECAISSEMENTS, SORTIES_STOCK, BULLETINS, AUTRES_DOCUMENTS };
 
 /// Where pieces of a category are stored, which is also the resource of their rights.
-const char* table(Categorie categorie);
+std::string_view table(Categorie categorie);
 /// The types of documents of the two categories that hold some, in their order.
 const std::vector<std::string>& types_documents(Categorie categorie);
 

@@ -25,14 +25,14 @@ void basculer(DatabaseWorker& db, const std::string& code, bool clos) {
                         projet.completer({{"cloture", clos},
                                           {"date_cloture", clos ? Value(db.maintenant_serveur()) : Value()},
                                           {"cloture_par", clos && !login.empty() ? Value(login) : Value()}}));
-        if (!fiche.save_columns({"cloture", "date_cloture", "cloture_par"})) throw ErreurMetier(en_texte(fiche.errors()));
+        if (!fiche.save_columns({"cloture", "date_cloture", "cloture_par"})) throw fiche.erreur();
     });
 }
 
 /// Moves the pieces whose project is still `avant`.
 std::int64_t deplacer(DatabaseWorker& db, Categorie categorie, const std::vector<std::int64_t>& ids, const Value& avant,
                       const Value& apres) {
-    const char* table = pieces_projet::table(categorie);
+    const std::string_view table = pieces_projet::table(categorie);
     const auto changees = db.bloc([&] {
         exiger_rattachement(db, (avant.est_null() ? apres : avant).vue());
         std::vector<std::int64_t> changees;
@@ -73,7 +73,7 @@ void rattacher_document(DatabaseWorker& db, const std::string& numero, const std
             if (!code.empty()) exiger_rattachement(db, code);
         BaseModel fiche(db, ENTETES_DOCUMENTS,
                         {{"id", entete["id"]}, {"projet_code", projet_code.empty() ? Value() : Value(projet_code)}});
-        if (!fiche.save_columns({"projet_code"})) throw ErreurMetier(en_texte(fiche.errors()));
+        if (!fiche.save_columns({"projet_code"})) throw fiche.erreur();
     });
 }
 

@@ -1,7 +1,6 @@
 #include "services/reglements/affectation_service.h"
 
 #include "base/nombres.h"
-#include "base/refus.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/devise.h"
@@ -54,7 +53,7 @@ Row tenir(DatabaseWorker& db, std::string_view reglement_numero) {
     // A write takes the row before it is read. On SQLite a block holds the whole file.
     db.tenir("reglements", "statut", "numero = ?", {reglement_numero});
     if (auto reglement = db.table("reglements").where("numero", "=", reglement_numero).first()) return std::move(*reglement);
-    throw Refus::introuvable(tr("Règlement introuvable : {numero}", {{"numero", reglement_numero}}));
+    throw ErreurMetier::introuvable(tr("Règlement introuvable : {numero}", {{"numero", reglement_numero}}));
 }
 
 namespace {
@@ -94,7 +93,7 @@ double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan pla
         }
         if (reglement.texte("statut") == "ANNULE" || reglement.texte("statut") == "REFUSE" ||
             Devise(db).depasse(demande, montant - applique))
-            throw Refus(tr("Le montant à affecter dépasse le solde disponible."));
+            throw ErreurMetier(tr("Le montant à affecter dépasse le solde disponible."));
 
         const std::string date(jour.empty() ? db.maintenant_serveur().substr(0, 10) : jour);
         std::map<std::string, Row> factures = tenir_factures(db, numeros), affectations;

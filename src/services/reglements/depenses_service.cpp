@@ -2,7 +2,6 @@
 
 #include "base/fichiers.h"
 #include "base/nombres.h"
-#include "base/refus.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
@@ -38,26 +37,26 @@ struct Verifiee {
 std::string lire_photo(const std::string& justificatif) {
     if (justificatif.empty()) return {};
     const auto photo = crypto::lire_base64(justificatif);
-    if (!photo) throw Refus::saisie(tr("Justificatif illisible."), "justificatif", "base64");
+    if (!photo) throw ErreurMetier::saisie(tr("Justificatif illisible."), "justificatif", "base64");
     if (!photo->starts_with("\xFF\xD8"))
-        throw Refus::saisie(tr("Le justificatif doit être une photo JPEG."), "justificatif", "jpeg");
+        throw ErreurMetier::saisie(tr("Le justificatif doit être une photo JPEG."), "justificatif", "jpeg");
     return *photo;
 }
 
 Verifiee lire(DatabaseWorker& db, const Depense& depense) {
     const auto genre = categorie(db, depense.categorie_code);
-    if (!genre) throw Refus::saisie(tr("Choisissez la catégorie de la dépense."), "categorie_code", "requis");
+    if (!genre) throw ErreurMetier::saisie(tr("Choisissez la catégorie de la dépense."), "categorie_code", "requis");
     const auto portefeuille = tresorerie_service::portefeuille(db, depense.mode_code);
-    if (!portefeuille.est_actif) throw Refus::saisie(tr("Portefeuille introuvable."), "mode_code", "inactif");
+    if (!portefeuille.est_actif) throw ErreurMetier::saisie(tr("Portefeuille introuvable."), "mode_code", "inactif");
     const double montant = std::isfinite(depense.montant) ? arrondi(depense.montant, 4) : 0;
-    if (montant <= 0) throw Refus::saisie(tr("Le montant doit être supérieur à zéro."), "montant", "positif");
+    if (montant <= 0) throw ErreurMetier::saisie(tr("Le montant doit être supérieur à zéro."), "montant", "positif");
     tresorerie_service::exiger_solde(portefeuille, montant);
     const std::string libelle(rogner(depense.libelle)), note(rogner(depense.note));
-    if (nb_caracteres(libelle) > 200) throw Refus::saisie(tr("Le libellé est trop long."), "libelle", "long");
-    if (nb_caracteres(note) > 2000) throw Refus::saisie(tr("La note est trop longue."), "note", "long");
+    if (nb_caracteres(libelle) > 200) throw ErreurMetier::saisie(tr("Le libellé est trop long."), "libelle", "long");
+    if (nb_caracteres(note) > 2000) throw ErreurMetier::saisie(tr("La note est trop longue."), "note", "long");
     const std::string aujourdhui = db.maintenant_serveur().substr(0, 10);
     const std::string jour = depense.jour.empty() ? aujourdhui : depense.jour.substr(0, 10);
-    if (jour > aujourdhui) throw Refus::saisie(tr("Une dépense ne se saisit pas à une date future."), "date", "future");
+    if (jour > aujourdhui) throw ErreurMetier::saisie(tr("Une dépense ne se saisit pas à une date future."), "date", "future");
     return {.valeurs = {{"categorie_code", genre->code},
                         {"date_depense", jour},
                         {"libelle", libelle.empty() ? genre->libelle : libelle},
@@ -110,14 +109,14 @@ std::string enregistrer(DatabaseWorker& db, const Depense& depense) {
 void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif) {
     reglements_service::exiger_droit(RESSOURCE, "UPDATE");
     const std::string cherche(rogner(numero)), raison(rogner(motif));
-    if (raison.empty()) throw Refus::saisie(tr("Indiquez le motif de l'annulation."), "motif", "requis");
-    if (!db.table("depenses").where("numero", "=", cherche).exists()) throw Refus::introuvable(tr("Dépense introuvable."));
+    if (raison.empty()) throw ErreurMetier::saisie(tr("Indiquez le motif de l'annulation."), "motif", "requis");
+    if (!db.table("depenses").where("numero", "=", cherche).exists()) throw ErreurMetier::introuvable(tr("Dépense introuvable."));
 
     std::vector<Row> payes;  // the payments that this call cancels
     db.bloc([&] {
         db.tenir("depenses", "statut", "numero = ?", {cherche});
         const Row depense = db.table("depenses").where("numero", "=", cherche).first().value_or(Row());
-        if (depense.texte("statut") == "ANNULE") throw Refus(tr("Cette dépense est déjà annulée."));
+        if (depense.texte("statut") == "ANNULE") throw ErreurMetier::conflit(tr("Cette dépense est déjà annulée."));
         const std::string instant = db.maintenant_serveur(), notes(rogner(depense.texte("notes")));
         const std::string ligne = tr("Annulée : {motif}", {{"motif", raison}});
         db.update("depenses",
@@ -148,13 +147,13 @@ std::optional<Categorie> categorie(DatabaseWorker& db, std::string_view code) {
 Categorie creer_categorie(DatabaseWorker& db, std::string_view libelle) {
     if (!rbac().can("categories_depenses", "CREATE")) reglements_service::exiger_droit(RESSOURCE, "CREATE");
     const std::string nom(rogner(libelle));
-    if (nom.empty()) throw Refus::saisie(tr("Donnez un nom à la catégorie."), "libelle", "requis");
-    if (nb_caracteres(nom) > 100) throw Refus::saisie(tr("Le nom de la catégorie est trop long."), "libelle", "long");
+    if (nom.empty()) throw ErreurMetier::saisie(tr("Donnez un nom à la catégorie."), "libelle", "requis");
+    if (nb_caracteres(nom) > 100) throw ErreurMetier::saisie(tr("Le nom de la catégorie est trop long."), "libelle", "long");
     for (const Row& row : db.table("categories_depenses").order_by("id").get())
         if (minuscules(row.texte("libelle")) == minuscules(nom)) return {row.texte("code"), row.texte("libelle")};
     BaseModel fiche(db, CATEGORIES_DEPENSES,
                     {{"code", generateur_codes::generer_code_liste(db, "categories_depenses", nom, 12, 3)}, {"libelle", nom}});
-    if (!fiche.save()) throw Refus(en_texte(fiche.errors()));
+    if (!fiche.save()) throw fiche.erreur();
     return {fiche.texte("code"), nom};
 }
 
@@ -178,7 +177,7 @@ void enregistrer_dans_le_bloc(DatabaseWorker& db, const Numeros& numeros, const 
         v.valeurs.mettre("justificatif_chemin", fichiers::en_texte(chemin));
     }
     BaseModel fiche(db, DEPENSES, v.valeurs.mettre("numero", numeros.depense));
-    if (!fiche.save()) throw Refus(en_texte(fiche.errors()));
+    if (!fiche.save()) throw fiche.erreur();
     reglements_service::ecrire(db, {{"numero", numeros.reglement},
                                     {"type_reglement", "AUTRE"},
                                     {"sens", reglements_model::SENS_SORTIE},

@@ -2,15 +2,16 @@
 // Expenses paid on the spot: rent, fuel, bank fees. Each has a payment of its own, which takes the money out of a wallet
 // and is known by its note alone, "Dépense : <numero>".
 //
-// Refusals are `Refus`, and write nothing.
+// Refusals are ErreurMetier, and write nothing.
 
+#include "config/permissions.h"
 #include "db/database_worker.h"
 
 #include <filesystem>
 
 namespace depenses_service {
 
-inline constexpr const char* RESSOURCE = "depenses";
+inline constexpr Ressource RESSOURCE = "depenses";
 inline constexpr const char* CATEGORIE_FRAIS = "FRAIS_BANC";  // of transfers between wallets
 
 struct Depense {

@@ -1,7 +1,6 @@
 #include "services/reglements/reglements_service.h"
 
 #include "base/nombres.h"
-#include "base/refus.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/devise.h"
@@ -23,8 +22,8 @@ namespace reglements_service {
 using affectation_service::Facture;
 using affectation_service::Plan;
 
-void exiger_droit(std::string_view ressource, Permission permission) {
-    if (!rbac().can(ressource, permission)) throw Refus::droit(tr("Vous n'avez pas le droit de faire cela."));
+void exiger_droit(Ressource ressource, Permission permission) {
+    if (!rbac().can(ressource, permission)) throw ErreurMetier::droit(tr("Vous n'avez pas le droit de faire cela."));
 }
 
 // Payments of a client or a supplier -------------------------------------------------------------------------------
@@ -35,14 +34,14 @@ Row tiers(DatabaseWorker& db, std::string_view tiers_type, std::string_view code
             std::string("SELECT id, code, raison_sociale FROM ") + (client ? "clients" : "fournisseurs") + " WHERE code = ?",
             {rogner(code)}))
         return std::move(*row);
-    throw Refus::introuvable(client ? tr("Client introuvable.") : tr("Fournisseur introuvable."));
+    throw ErreurMetier::introuvable(client ? tr("Client introuvable.") : tr("Fournisseur introuvable."));
 }
 
 Row mode(DatabaseWorker& db, std::string_view code) {
     if (auto row = db.fetch_one("SELECT code, libelle, type_paiement FROM modes_paiement WHERE code = ? AND est_actif = 1",
                                 {rogner(code)}))
         return std::move(*row);
-    throw Refus::saisie(tr("Portefeuille introuvable."), "mode_code", "inconnu");
+    throw ErreurMetier::saisie(tr("Portefeuille introuvable."), "mode_code", "inconnu");
 }
 
 std::vector<Facture> factures_dues(DatabaseWorker& db, const Flux& flux, std::int64_t tiers_id) {
@@ -59,13 +58,13 @@ struct Reglement {
 
 std::string texte_court(std::string_view texte, std::size_t longueur, const std::string& refus, const char* champ) {
     const std::string_view propre = rogner(texte);
-    if (nb_caracteres(propre) > longueur) throw Refus::saisie(refus, champ, "long");
+    if (nb_caracteres(propre) > longueur) throw ErreurMetier::saisie(refus, champ, "long");
     return std::string(propre);
 }
 
 double montant_paye(const Devise& devise, double demande) {
     const double montant = std::isfinite(demande) ? devise.arrondir(demande) : 0;
-    if (montant <= 0) throw Refus::saisie(tr("Le montant doit être supérieur à zéro."), "montant", "positif");
+    if (montant <= 0) throw ErreurMetier::saisie(tr("Le montant doit être supérieur à zéro."), "montant", "positif");
     return montant;
 }
 
@@ -83,17 +82,17 @@ Reglement preparer(DatabaseWorker& db, const Flux& flux, const Demande& demande)
     const std::string reference = texte_court(demande.reference, 100, tr("La référence est trop longue."), "reference");
     const std::string aujourdhui = db.maintenant_serveur().substr(0, 10);
     const std::string jour = demande.jour.empty() ? aujourdhui : demande.jour.substr(0, 10);
-    if (jour > aujourdhui) throw Refus::saisie(tr("Un paiement ne se saisit pas à une date future."), "date", "future");
+    if (jour > aujourdhui) throw ErreurMetier::saisie(tr("Un paiement ne se saisit pas à une date future."), "date", "future");
 
     Plan plan;
     if (demande.facture_numero.empty()) {
         plan = affectation_service::repartir_fifo(montant, dues);
     } else {
-        if (!facture) throw Refus(tr("La facture {numero} ne doit plus rien.", {{"numero", demande.facture_numero}}));
+        if (!facture) throw ErreurMetier(tr("La facture {numero} ne doit plus rien.", {{"numero", demande.facture_numero}}));
         if (devise.depasse(montant, facture->montant_restant))
-            throw Refus::saisie(tr("Il ne reste que {restant} à payer sur cette vente.",
-                                   {{"restant", nombre_en_texte(facture->montant_restant)}}),
-                                "montant", "trop");
+            throw ErreurMetier::saisie(tr("Il ne reste que {restant} à payer sur cette vente.",
+                                          {{"restant", nombre_en_texte(facture->montant_restant)}}),
+                                       "montant", "trop");
         plan = {{*facture, montant}};
     }
     const bool entree = reglements_model::sens_naturel(flux.type) == reglements_model::SENS_ENTREE;
@@ -139,15 +138,16 @@ std::string enregistrer(DatabaseWorker& db, Row reglement, const Plan& plan) {
 void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif, const Flux* flux) {
     exiger_droit(RESSOURCE, "UPDATE");
     const std::string raison = texte_court(motif, 200, tr("Le motif est trop long."), "motif");
-    if (raison.empty()) throw Refus::saisie(tr("Indiquez le motif de l'annulation."), "motif", "requis");
+    if (raison.empty()) throw ErreurMetier::saisie(tr("Indiquez le motif de l'annulation."), "motif", "requis");
     const std::string cherche(rogner(numero));
     const auto connu = db.table("reglements").where("numero", "=", cherche).first();
-    if (!connu || (flux && connu->texte("type_reglement") != flux->type)) throw Refus::introuvable(tr("Paiement introuvable."));
+    if (!connu || (flux && connu->texte("type_reglement") != flux->type))
+        throw ErreurMetier::introuvable(tr("Paiement introuvable."));
 
     const Row annule = db.bloc([&] {
         const Row reglement = affectation_service::tenir(db, cherche);
         if (reglement.texte("statut") == "ANNULE")
-            throw Refus(tr("Le paiement {numero} est déjà annulé.", {{"numero", cherche}}));
+            throw ErreurMetier::conflit(tr("Le paiement {numero} est déjà annulé.", {{"numero", cherche}}));
         affectation_service::retirer(db, cherche);
         const std::string instant = db.maintenant_serveur(), notes(rogner(reglement.texte("notes")));
         const std::string ligne = tr("Annulé le {instant} par {login} : {motif}",
@@ -211,13 +211,14 @@ void ecrire(DatabaseWorker& db, Row reglement) {
         reglement.mettre("montant_disponible", arrondi(std::max(0.0, montant - applique), 4));
     reglement.mettre("impact_tresorerie", reglement.texte("sens") == reglements_model::SENS_ENTREE ? 1 : -1);
     BaseModel fiche(db, REGLEMENTS, std::move(reglement));
-    if (!fiche.save()) throw Refus(en_texte(fiche.errors()));
+    if (!fiche.save()) throw fiche.erreur();
 }
 
 void suivre_fiche(DatabaseWorker& db, const Value& id) {
     const Row reglement = db.table("reglements").where("id", "=", id).first().value();  // held by the save
     if (reglements_model::etat_affectation(reglement) != reglements_model::Affectation::AUCUNE)
-        throw Refus(tr("Ce paiement vient d'être affecté à une pièce sur un autre poste : il ne se modifie plus."));
+        throw ErreurMetier::conflit(
+            tr("Ce paiement vient d'être affecté à une pièce sur un autre poste : il ne se modifie plus."));
     const double disponible = reglements_model::compte(reglement) ? reglements_model::solde_disponible(reglement) : 0;
     db.update("reglements", {{"montant_disponible", disponible}}, "id = ?", {id});
 }

@@ -12,16 +12,16 @@
 //     db.bloc([&] { …; regler_dans_le_bloc(db, ENCAISSEMENT, numero, demande); });
 //     conclure(db, numero);
 //
-// Refusals are `Refus`, and write nothing.
+// Refusals are ErreurMetier, and write nothing.
 
 #include "config/permissions.h"
 #include "services/reglements/affectation_service.h"
 
 namespace reglements_service {
 
-inline constexpr const char* RESSOURCE = "reglements";  // the rights on every payment
+inline constexpr Ressource RESSOURCE = "reglements";  // the rights on every payment
 /// Refuses who lacks a right on money, whatever the resource.
-void exiger_droit(std::string_view ressource, Permission permission);
+void exiger_droit(Ressource ressource, Permission permission);
 
 // Payments of a client or a supplier -------------------------------------------------------------------------------
 

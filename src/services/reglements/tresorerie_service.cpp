@@ -1,7 +1,6 @@
 #include "services/reglements/tresorerie_service.h"
 
 #include "base/nombres.h"
-#include "base/refus.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/devise.h"
@@ -79,7 +78,7 @@ std::vector<Portefeuille> portefeuilles(DatabaseWorker& db, bool avec_inactifs) 
 
 Portefeuille portefeuille(DatabaseWorker& db, std::string_view code) {
     const auto mode = db.table("modes_paiement").where("code", "=", rogner(code)).where_raw(EST_PORTEFEUILLE).first();
-    if (!mode) throw Refus::saisie(tr("Portefeuille introuvable."), "mode_code", "inconnu");
+    if (!mode) throw ErreurMetier::saisie(tr("Portefeuille introuvable."), "mode_code", "inconnu");
     return lire(*mode, solde(db, mode->texte("code")));
 }
 
@@ -114,12 +113,12 @@ struct Mouvement {
 
 double lire_montant(double montant) {
     const double arrondie = std::isfinite(montant) ? arrondi(montant, 4) : 0;
-    if (arrondie <= 0) throw Refus::saisie(tr("Le montant doit être supérieur à zéro."), "montant", "positif");
+    if (arrondie <= 0) throw ErreurMetier::saisie(tr("Le montant doit être supérieur à zéro."), "montant", "positif");
     return arrondie;
 }
 
 std::string lire_note(std::string_view note) {
-    if (nb_caracteres(rogner(note)) > 2000) throw Refus::saisie(tr("La note est trop longue."), "note", "long");
+    if (nb_caracteres(rogner(note)) > 2000) throw ErreurMetier::saisie(tr("La note est trop longue."), "note", "long");
     return std::string(rogner(note));
 }
 
@@ -186,14 +185,14 @@ std::string retrait(DatabaseWorker& db, std::string_view mode_code, double monta
 std::string solde_de_depart(DatabaseWorker& db, std::string_view mode_code, double montant) {
     reglements_service::exiger_droit(reglements_service::RESSOURCE, "CREATE");
     if (nombre_mouvements(db, rogner(mode_code)))
-        throw Refus(tr("Ce portefeuille a déjà des mouvements : son solde de départ ne se pose plus."));
+        throw ErreurMetier(tr("Ce portefeuille a déjà des mouvements : son solde de départ ne se pose plus."));
     return mouvoir(db, OUVERTURE, mode_code, montant, {});
 }
 
 void exiger_solde(const Portefeuille& portefeuille, double montant) {
     if (montant > portefeuille.solde + DEMI_CENTIME)
-        throw Refus(tr("Il n'y a que {solde} dans « {libelle} ».",
-                       {{"solde", milliers(nombre_en_texte(portefeuille.solde, 0))}, {"libelle", portefeuille.libelle}}));
+        throw ErreurMetier(tr("Il n'y a que {solde} dans « {libelle} ».",
+                              {{"solde", milliers(nombre_en_texte(portefeuille.solde, 0))}, {"libelle", portefeuille.libelle}}));
 }
 
 void retenir_solde(DatabaseWorker& db, const Portefeuille& portefeuille, double montant) {
@@ -207,7 +206,8 @@ void retenir_solde(DatabaseWorker& db, const Portefeuille& portefeuille, double 
 Transfert transfert(DatabaseWorker& db, std::string_view de, std::string_view vers, double montant, std::string_view note,
                     double frais) {
     reglements_service::exiger_droit(reglements_service::RESSOURCE, "CREATE");
-    if (rogner(de) == rogner(vers)) throw Refus::saisie(tr("Choisissez deux portefeuilles différents."), "vers", "identique");
+    if (rogner(de) == rogner(vers))
+        throw ErreurMetier::saisie(tr("Choisissez deux portefeuilles différents."), "vers", "identique");
     const Portefeuille source = portefeuille(db, de), cible = portefeuille(db, vers);
     Mouvement sortie{.numero = {},
                      .nature = "TRANSFERT",
@@ -252,18 +252,18 @@ const std::vector<const char*> TYPES_AJOUTABLES = {"MOBILE_MONEY", "VIREMENT", "
 
 namespace {
 
-constexpr const char* RESSOURCE = "modes_paiement";
+constexpr Ressource RESSOURCE = "modes_paiement";
 
 std::string lire_libelle(std::string_view libelle) {
     const std::string propre(rogner(libelle));
-    if (propre.empty()) throw Refus::saisie(tr("Donnez un nom au portefeuille."), "libelle", "requis");
-    if (nb_caracteres(propre) > 100) throw Refus::saisie(tr("Le nom du portefeuille est trop long."), "libelle", "long");
+    if (propre.empty()) throw ErreurMetier::saisie(tr("Donnez un nom au portefeuille."), "libelle", "requis");
+    if (nb_caracteres(propre) > 100) throw ErreurMetier::saisie(tr("Le nom du portefeuille est trop long."), "libelle", "long");
     return propre;
 }
 
 void exiger_type(std::string_view type) {
     if (!std::ranges::count(TYPES_AJOUTABLES, type))
-        throw Refus::saisie(tr("Nature de portefeuille inconnue."), "type", "inconnu");
+        throw ErreurMetier::saisie(tr("Nature de portefeuille inconnue."), "type", "inconnu");
 }
 
 Portefeuille ecrire(DatabaseWorker& db, const Portefeuille& p, const Row& valeurs) {
@@ -299,7 +299,7 @@ Portefeuille ajouter_portefeuille(DatabaseWorker& db, std::string_view libelle, 
 
     const std::string nouveau = generateur_codes::generer_code_liste(db, "modes_paiement", voulu.empty() ? nom : voulu, 16, 2);
     BaseModel mode(db, MODES_PAIEMENT, {{"code", nouveau}, {"libelle", nom}, {"type_paiement", type_paiement}});
-    if (!mode.save()) throw Refus(en_texte(mode.errors()));
+    if (!mode.save()) throw mode.erreur();
     return portefeuille(db, nouveau);
 }
 
@@ -312,14 +312,14 @@ Portefeuille renommer_portefeuille(DatabaseWorker& db, std::string_view code, st
 Portefeuille activer_portefeuille(DatabaseWorker& db, std::string_view code, bool actif) {
     reglements_service::exiger_droit(RESSOURCE, "UPDATE");
     const Portefeuille p = portefeuille(db, code);
-    if (p.est_especes() && !actif) throw Refus(tr("Les espèces ne se désactivent pas."));
+    if (p.est_especes() && !actif) throw ErreurMetier(tr("Les espèces ne se désactivent pas."));
     return ecrire(db, p, {{"est_actif", actif}});
 }
 
 Portefeuille changer_type_portefeuille(DatabaseWorker& db, std::string_view code, std::string_view type_paiement) {
     reglements_service::exiger_droit(RESSOURCE, "UPDATE");
     const Portefeuille p = portefeuille(db, code);
-    if (p.est_especes()) throw Refus(tr("Les espèces gardent leur nature."));
+    if (p.est_especes()) throw ErreurMetier(tr("Les espèces gardent leur nature."));
     exiger_type(type_paiement);
     return ecrire(db, p, {{"type_paiement", type_paiement}});
 }
@@ -327,9 +327,9 @@ Portefeuille changer_type_portefeuille(DatabaseWorker& db, std::string_view code
 void supprimer_portefeuille(DatabaseWorker& db, std::string_view code) {
     reglements_service::exiger_droit(RESSOURCE, "DELETE");
     const Portefeuille p = portefeuille(db, code);
-    if (p.est_especes()) throw Refus(tr("Les espèces ne se suppriment pas."));
+    if (p.est_especes()) throw ErreurMetier(tr("Les espèces ne se suppriment pas."));
     const auto refuser = [&] {
-        throw Refus(tr("« {libelle} » a déjà servi : il ne se supprime pas, désactivez-le.", {{"libelle", p.libelle}}));
+        throw ErreurMetier(tr("« {libelle} » a déjà servi : il ne se supprime pas, désactivez-le.", {{"libelle", p.libelle}}));
     };
     if (a_servi(db, p.code)) refuser();
     try {

@@ -3,7 +3,7 @@
 // or takes it out, a new wallet gets its starting balance, money goes from one wallet to another.
 //
 // A wallet is a payment mode that holds money: neither credit nor compensation. Its balance is never stored, it is what
-// its movements make. Refusals are `Refus`, and write nothing.
+// its movements make. Refusals are ErreurMetier, and write nothing.
 
 #include "db/database_worker.h"
 

@@ -5,6 +5,7 @@
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "services/documents/ligne_document.h"
+#include "services/droits/fiches.h"
 #include "services/stock/effet_stock.h"
 #include "services/tarification/taxes_service.h"
 #include "utils/langues.h"
@@ -96,7 +97,12 @@ void valider_composant(DatabaseWorker& db, std::string_view article_code, std::s
                {{"composant_code", composant_code}, {"article_code", article_code}}));
 }
 
+static bool est_renseignee(DatabaseWorker& db, std::string_view article_code) {
+    return db.table("articles_composes").where("article_compose_code", "=", article_code).exists();
+}
+
 void enregistrer_composition(DatabaseWorker& db, const std::string& article_code, const std::vector<Composant>& composants) {
+    fiches::exiger_parts("articles", !est_renseignee(db, article_code));
     if (article_code.empty()) throw CompositionInvalide(tr("Article inconnu."));
     std::vector<Row> lignes;
     for (const Composant& c : composants) {
@@ -114,6 +120,7 @@ void enregistrer_composition(DatabaseWorker& db, const std::string& article_code
 }
 
 void supprimer_composition(DatabaseWorker& db, std::string_view article_code) {
+    fiches::exiger("articles", "UPDATE");
     db.delete_from("articles_composes", "article_compose_code = ?", {article_code});
 }
 

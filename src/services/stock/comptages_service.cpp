@@ -52,18 +52,18 @@ void par_paquets(const std::set<std::string>& codes, Fonction&& fonction) {
 }
 
 std::vector<Row> lire_comptages(DatabaseWorker& db, const std::set<std::int64_t>& ids) {
-    if (ids.empty()) throw ErreurMetier(tr("Aucun comptage choisi."));
+    if (ids.empty()) throw ErreurMetier::saisie(tr("Aucun comptage choisi."));
     std::vector<Row> comptages;
     for (const std::int64_t id : ids) {
         auto comptage = db.fetch_one(
             "SELECT c.*, u.login FROM inventaires_comptages c"
             " LEFT JOIN utilisateurs u ON u.id = c.utilisateur_id WHERE c.id = ?",
             {id});
-        if (!comptage) throw ErreurMetier(tr("Comptage introuvable."));
+        if (!comptage) throw ErreurMetier::introuvable(tr("Comptage introuvable."));
         comptages.push_back(std::move(*comptage));
     }
     if (std::ranges::any_of(comptages, [](const Row& c) { return c.texte("statut") != "RECU"; }))
-        throw ErreurMetier(tr("Ce comptage a déjà été validé ou rejeté."));
+        throw ErreurMetier::conflit(tr("Ce comptage a déjà été validé ou rejeté."));
     const std::string depot = comptages.front().texte("depot_code");
     if (std::ranges::any_of(comptages, [&](const Row& c) { return c.texte("depot_code") != depot; }))
         throw ErreurMetier(tr("Les comptages validés ensemble doivent porter sur le même dépôt."));
@@ -263,7 +263,7 @@ Validation valider_comptages(DatabaseWorker& db, const std::set<std::int64_t>& c
     exiger_acces(db);
     const Apercu apercu = analyser(db, comptages).apercu;
     if (verrous::detenteur(db, Piece::INVENTAIRE, apercu.depot_code))
-        throw ErreurMetier(tr("L'inventaire du dépôt {d} est ouvert sur un autre poste.", {{"d", apercu.depot_code}}));
+        throw ErreurMetier::conflit(tr("L'inventaire du dépôt {d} est ouvert sur un autre poste.", {{"d", apercu.depot_code}}));
     retenues(apercu, choix);
     const std::string numero = apercu.lignes.empty() ? "" : numerotation::suivant(db, "INVENTAIRE");
     const std::string instant = db.maintenant_serveur();
@@ -299,7 +299,7 @@ Validation valider_comptages(DatabaseWorker& db, const std::set<std::int64_t>& c
         }
         if (!corrections.empty()) {
             // An article that can be counted again since then: the number was not reserved.
-            if (numero.empty()) throw ErreurMetier(tr("Ces comptages viennent de changer : validez-les de nouveau."));
+            if (numero.empty()) throw ErreurMetier::conflit(tr("Ces comptages viennent de changer : validez-les de nouveau."));
             inventaire_service::ecrire(db, {numero, instant.substr(0, 10), operateur_code, tr("Comptage reçu du mobile")},
                                        corrections);
             mouvements_service::inserer(db, suite);
@@ -314,7 +314,7 @@ Validation valider_comptages(DatabaseWorker& db, const std::set<std::int64_t>& c
                             {"valide_le", instant},
                             {"motif", validation.numero.empty() ? Value() : Value(validation.numero)}},
                            "id = ? AND statut = 'RECU'", {id}))
-                throw ErreurMetier(tr("Ce comptage a déjà été validé ou rejeté."));
+                throw ErreurMetier::conflit(tr("Ce comptage a déjà été validé ou rejeté."));
     });
     std::vector<std::string> numeros;
     for (const std::int64_t id : comptages) numeros.push_back(std::to_string(id));

@@ -5,6 +5,7 @@
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "services/documents/numerotation.h"
+#include "services/droits/rbac.h"
 #include "services/recherche/recherche_service.h"
 #include "services/stock/lots_service.h"
 #include "services/stock/mouvements_service.h"
@@ -150,6 +151,7 @@ bool Comptage::cout_change() const {
 
 std::string enregistrer(DatabaseWorker& db, const std::string& depot_code, const std::vector<Comptage>& comptages,
                         const std::string& operateur_code, const std::string& motif) {
+    rbac().exiger(RESSOURCE, "LIST", tr("Vous n'avez pas le droit de saisir un inventaire."));
     std::vector<const Comptage*> modifies;
     for (const Comptage& c : comptages) {
         if (!c.est_modifie()) continue;
@@ -159,7 +161,7 @@ std::string enregistrer(DatabaseWorker& db, const std::string& depot_code, const
                 tr("Article {code} : une quantité comptée et un coût ne sont jamais négatifs.", {{"code", c.article_code}}));
         modifies.push_back(&c);
     }
-    if (modifies.empty()) throw ErreurMetier(tr("Aucune ligne modifiée : rien à enregistrer."));
+    if (modifies.empty()) throw ErreurMetier::saisie(tr("Aucune ligne modifiée : rien à enregistrer."));
     if (!peut_compter(db, depot_code))
         throw DroitRefuse(tr("Vous n'avez pas le droit de compter le dépôt {d}.", {{"d", depot_code}}));
 

@@ -12,7 +12,7 @@
 namespace inventaire_service {
 
 inline constexpr double EPS = 1e-6;
-inline constexpr const char* RESSOURCE = "saisie_inventaire";
+inline constexpr Ressource RESSOURCE = "saisie_inventaire";
 
 /// SQL: can the article `alias` be counted? Not one followed by lot, whose stock is held lot by lot.
 std::string inventoriable(std::string_view alias = "a");

@@ -285,6 +285,7 @@ stock_model::FiguresLots resume_alertes(DatabaseWorker& db) {
 std::vector<Destockage> destocker_lot(DatabaseWorker& db, const std::string& article_code, const std::string& lot_numero,
                                       const std::string& depot_code, const std::string& motif,
                                       const std::string& operateur_code) {
+    rbac().exiger("mouvements_stock", "CREATE", tr("Vous n'avez pas le droit d'enregistrer un mouvement de stock."));
     const std::string instant = maintenant();
     std::string horodate;
     std::ranges::copy_if(instant, std::back_inserter(horodate), [](char c) { return c >= '0' && c <= '9'; });

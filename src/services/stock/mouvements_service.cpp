@@ -55,10 +55,11 @@ void exiger_court(std::string_view texte, std::size_t longueur, const char* mess
 
 /// The columns that the three genres share. Refuses the quantity, then the date.
 Row commencer(Genre genre, std::string_view article_code, double quantite, const Precisions& precisions) {
-    if (!std::isfinite(quantite) || arrondi(quantite, 6) <= 0) throw ErreurMetier(tr("La quantité doit être supérieure à zéro."));
+    if (!std::isfinite(quantite) || arrondi(quantite, 6) <= 0)
+        throw ErreurMetier::saisie(tr("La quantité doit être supérieure à zéro."));
     const auto jour = precisions.jour.empty() ? Date::aujourdhui() : Date::lire(precisions.jour);
-    if (!jour) throw ErreurMetier(tr("Date du mouvement invalide."));
-    if (*jour > Date::aujourdhui()) throw ErreurMetier(tr("Un mouvement de stock ne se saisit pas à une date future."));
+    if (!jour) throw ErreurMetier::saisie(tr("Date du mouvement invalide."));
+    if (*jour > Date::aujourdhui()) throw ErreurMetier::saisie(tr("Un mouvement de stock ne se saisit pas à une date future."));
     const std::string motif(rogner(precisions.motif));
     exiger_court(motif, 255, a_traduire("Le motif est trop long : {n} caractères au plus."));
     return {{"article_code", article_code},
@@ -69,7 +70,8 @@ Row commencer(Genre genre, std::string_view article_code, double quantite, const
 }
 
 void exiger_prix(const std::optional<double>& prix) {
-    if (prix && !(*prix >= 0 && std::isfinite(*prix))) throw ErreurMetier(tr("Le prix unitaire ne peut pas être négatif."));
+    if (prix && !(*prix >= 0 && std::isfinite(*prix)))
+        throw ErreurMetier::saisie(tr("Le prix unitaire ne peut pas être négatif."));
 }
 
 /// Once written.
@@ -144,15 +146,17 @@ std::string libelle(Genre genre) {
 
 Row exiger(DatabaseWorker& db, Genre genre, std::string_view article_code, std::string_view depot_code,
            std::string_view depot_destination) {
-    if (auto motif = modules_optionnels::motif_module_ferme(db, Module::STOCK); !motif.empty()) throw ErreurMetier(motif);
+    if (auto motif = modules_optionnels::motif_module_ferme(db, Module::STOCK); !motif.empty())
+        throw ErreurMetier::module_ferme(motif);
+    rbac().exiger("mouvements_stock", "CREATE", tr("Vous n'avez pas le droit d'enregistrer un mouvement de stock."));
     const std::string_view depots[] = {depot_code, depot_destination};
     for (std::size_t i = 0; i < decrire(genre).depots.size(); ++i) {
         const auto& [droit, role] = decrire(genre).depots[i];
-        if (depots[i].empty()) throw ErreurMetier(tr("Choisissez le dépôt {role}.", {{"role", tr(role)}}));
+        if (depots[i].empty()) throw ErreurMetier::saisie(tr("Choisissez le dépôt {role}.", {{"role", tr(role)}}));
         if (!db.table("depots").where("code", "=", depots[i]).exists())
-            throw ErreurMetier(tr("Dépôt {code} introuvable.", {{"code", depots[i]}}));
+            throw ErreurMetier::introuvable(tr("Dépôt {code} introuvable.", {{"code", depots[i]}}));
         if (!peut_utiliser_depot(db, depots[i], droit))
-            throw ErreurMetier(
+            throw ErreurMetier::droit(
                 tr("Vous n'avez pas le droit d'utiliser le dépôt {code} pour ce mouvement.", {{"code", depots[i]}}));
     }
     auto article = db.fetch_one(
@@ -199,8 +203,8 @@ std::vector<std::string> creer_entree(DatabaseWorker& db, const Entree& e, const
     if (suivi.gere_lots && lot.empty()) throw ErreurMetier(tr("Cet article est suivi par lot : indiquez le numéro du lot."));
     if (!suivi.gere_lots && !lot.empty()) throw ErreurMetier(tr("Cet article n'est pas suivi par lot."));
     if (!lot.empty() && suivi.gere_peremption && peremption.empty())
-        throw ErreurMetier(tr("Indiquez la date de péremption du lot."));
-    if (!peremption.empty() && !Date::lire(peremption)) throw ErreurMetier(tr("Date de péremption invalide."));
+        throw ErreurMetier::saisie(tr("Indiquez la date de péremption du lot."));
+    if (!peremption.empty() && !Date::lire(peremption)) throw ErreurMetier::saisie(tr("Date de péremption invalide."));
     exiger_prix(e.prix_unitaire);
 
     const std::string numero = numerotation::suivant(db, code(Genre::ENTREE));
@@ -245,7 +249,7 @@ std::vector<std::string> creer_sortie(DatabaseWorker& db, const Sortie& s, const
     Row sortie = commencer(Genre::SORTIE, s.article_code, s.quantite, precisions);
     exiger_prix(s.prix_unitaire);
     if (!s.projet_code.empty() && !db.table("projets").where("code", "=", s.projet_code).exists())
-        throw ErreurMetier(tr("Le projet « {code} » n'existe pas.", {{"code", s.projet_code}}));
+        throw ErreurMetier::introuvable(tr("Le projet « {code} » n'existe pas.", {{"code", s.projet_code}}));
     sortie.completer({{"depot_source_code", s.depot_code}, {"projet_code", s.projet_code}});
     if (s.prix_unitaire.value_or(0) != 0) sortie.mettre("prix_unitaire_ht", *s.prix_unitaire);
     return sortir(db, sortie, s.quantite);
@@ -290,7 +294,8 @@ std::vector<Row> lignes_sortie(DatabaseWorker& db, const Row& sortie, const std:
 
 std::vector<Row> lignes_vente_comptoir(DatabaseWorker& db, const Ticket& ticket, const std::string& article_code,
                                        const std::string& depot_code, double quantite, std::size_t rang) {
-    if (!std::isfinite(quantite) || arrondi(quantite, 6) <= 0) throw ErreurMetier(tr("La quantité doit être supérieure à zéro."));
+    if (!std::isfinite(quantite) || arrondi(quantite, 6) <= 0)
+        throw ErreurMetier::saisie(tr("La quantité doit être supérieure à zéro."));
     return lignes_sortie(db,
                          {{"article_code", article_code},
                           {"depot_source_code", depot_code},

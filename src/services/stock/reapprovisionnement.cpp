@@ -26,8 +26,8 @@ namespace {
 
 constexpr const char* COMMANDE = "BON_COMMANDE_FOU";
 
-void exiger(DatabaseWorker& db, const char* table, Permission permission, const char* refus) {
-    if (auto motif = motif_ferme(db); !motif.empty()) throw ErreurMetier(motif);
+void exiger(DatabaseWorker& db, Ressource table, Permission permission, const char* refus) {
+    if (auto motif = motif_ferme(db); !motif.empty()) throw ErreurMetier::module_ferme(motif);
     rbac().exiger(table, permission, tr(refus));
 }
 
@@ -205,14 +205,14 @@ std::vector<modeles::Choix> fournisseurs(DatabaseWorker& db) {
 std::vector<Commande> creer_commandes(DatabaseWorker& db, const std::vector<Demande>& demandes, const std::string& depot_code) {
     exiger(db, "entetes_documents", "CREATE", a_traduire("Vous n'avez pas le droit de créer un bon de commande."));
     if (std::ranges::none_of(depots::proposes(db, "ACHAT"), [&](const auto& d) { return d.valeur.texte() == depot_code; }))
-        throw ErreurMetier(tr("Choisissez le dépôt de réception."));
-    if (demandes.empty()) throw ErreurMetier(tr("Cochez au moins un article à commander."));
+        throw ErreurMetier::saisie(tr("Choisissez le dépôt de réception."));
+    if (demandes.empty()) throw ErreurMetier::saisie(tr("Cochez au moins un article à commander."));
 
     // An article once, whatever the number of its requests, in the order of the first.
     std::vector<Demande> uniques;
     for (const Demande& d : demandes) {
         if (!(d.quantite > 0 && std::isfinite(d.quantite)))
-            throw ErreurMetier(tr("La quantité de « {code} » doit être supérieure à zéro.", {{"code", d.article_code}}));
+            throw ErreurMetier::saisie(tr("La quantité de « {code} » doit être supérieure à zéro.", {{"code", d.article_code}}));
         const auto connue = std::ranges::find(uniques, d.article_code, &Demande::article_code);
         if (connue == uniques.end()) {
             uniques.push_back(d);
@@ -232,7 +232,7 @@ std::vector<Commande> creer_commandes(DatabaseWorker& db, const std::vector<Dema
     PrixDocument prix(db, Sens::ACHAT, {}, aujourdhui());
     for (const Demande& d : uniques) {
         const auto article = db.fetch_one("SELECT " + COLONNES + " FROM articles a WHERE a.code = ?", {d.article_code});
-        if (!article) throw ErreurMetier(tr("Article {code} introuvable.", {{"code", d.article_code}}));
+        if (!article) throw ErreurMetier::introuvable(tr("Article {code} introuvable.", {{"code", d.article_code}}));
         articles_abonnement::exiger_hors_abonnement(db, d.article_code);
         if (!d.fournisseur_id) fournisseurs.preparer({*article});
         const auto id = !d.fournisseur_id                             ? fournisseurs.trouver(*article).id

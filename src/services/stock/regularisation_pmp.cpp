@@ -182,8 +182,8 @@ std::string motif_ferme(DatabaseWorker& db) {
 std::vector<LigneStock> analyser(DatabaseWorker& db, const Criteres& criteres) {
     exiger(db);
     if (!(criteres.seuil_bas >= 0 && criteres.seuil_bas < 1))
-        throw ErreurMetier(tr("Le seuil bas doit être compris entre 0 et 100 %."));
-    if (!(criteres.seuil_haut > 1)) throw ErreurMetier(tr("Le seuil haut doit dépasser 100 %."));
+        throw ErreurMetier::saisie(tr("Le seuil bas doit être compris entre 0 et 100 %."));
+    if (!(criteres.seuil_haut > 1)) throw ErreurMetier::saisie(tr("Le seuil haut doit dépasser 100 %."));
     const auto permis = depots_autorises(db);
     const auto achats = derniers_achats(db);
     std::vector<LigneStock> lignes;
@@ -228,8 +228,8 @@ Bilan regulariser(DatabaseWorker& db, const std::vector<Correction>& corrections
     std::set<std::string> articles;
     bool numeroter = false;
     for (Correction c : corrections) {
-        if (!std::isfinite(c.pmp)) throw ErreurMetier(tr("PMP invalide : {v}", {{"v", c.pmp}}));
-        if (c.pmp < 0) throw ErreurMetier(tr("Un PMP ne peut pas être négatif."));
+        if (!std::isfinite(c.pmp)) throw ErreurMetier::saisie(tr("PMP invalide : {v}", {{"v", c.pmp}}));
+        if (c.pmp < 0) throw ErreurMetier::saisie(tr("Un PMP ne peut pas être négatif."));
         c.pmp = arrondi(c.pmp, 4);
         const auto stock = lire(c.stock_id);
         if (!stock) continue;

@@ -34,13 +34,23 @@ std::optional<Tarif> tarif_par_code(DatabaseWorker& db, std::string_view code);
 
 /// Every category, by label: those no longer in use are told as such, so that a record that names one keeps it.
 std::vector<modeles::Choix> choix_tarifs(DatabaseWorker& db);
+// Who may change price categories: else a DroitRefuse ----------------------------------------------------------------
+
+/// An article of the category may have no price there yet.
+void affecter_article(DatabaseWorker& db, std::string_view tarif, std::string_view article);
+void retirer_article(DatabaseWorker& db, std::string_view tarif, std::string_view article);
 /// Makes the category the client's own, in place of the one that he had. Taking him away leaves him none, unless another
 /// has become his since.
 void affecter_client(DatabaseWorker& db, std::string_view tarif, std::string_view client);
 void retirer_client(DatabaseWorker& db, std::string_view tarif, std::string_view client);
-/// Lists a client under his own category and no other, after his record changed.
-void ranger_client(DatabaseWorker& db, std::string_view client);
 /// The company's default; none for an empty code.
 void definir_defaut_appli(DatabaseWorker& db, std::string_view code);
+
+// With a record, in its block ------------------------------------------------------------------------------------------
+
+/// What an article costs in a category, with taxes and without: as who may change articles says. Two zeros take it out.
+void definir_prix(DatabaseWorker& db, std::string_view tarif, std::string_view article, double prix_ht, double prix_ttc);
+/// Lists a client under his own category and no other, after his record changed.
+void ranger_client(DatabaseWorker& db, std::string_view client);
 
 }  // namespace tarifs_service

@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/societe_model.h"
+#include "services/droits/rbac.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -74,13 +75,14 @@ Row colonnes_regime(DatabaseWorker& db, const Regime& regime) {
     if (*choisi != EXONERE_SAUF) return colonnes;
 
     const auto domaine = choisir_domaine(regime.domaine);
-    if (!domaine) throw ErreurMetier(tr("Choisissez le domaine d'application de la taxe."));
+    if (!domaine) throw ErreurMetier::saisie(tr("Choisissez le domaine d'application de la taxe."));
     if (!db.table("types_taxes").where("code", "=", regime.taxe_code).where("est_actif", "=", 1).exists())
-        throw ErreurMetier(tr("Choisissez la taxe active à appliquer."));
+        throw ErreurMetier::saisie(tr("Choisissez la taxe active à appliquer."));
     return colonnes.completer({{"taxe_exception_code", regime.taxe_code}, {"taxe_exception_domaine", *domaine}});
 }
 
 void enregistrer_regime(DatabaseWorker& db, const Regime& regime) {
+    rbac().exiger("types_taxes", "UPDATE", tr("Vous n'avez pas le droit de modifier les taxes."));
     const Row colonnes = colonnes_regime(db, regime);
     db.update("options_logiciel", colonnes, "id = ?", {societe_model::options(db).cle()});
 }

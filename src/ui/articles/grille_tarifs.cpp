@@ -60,7 +60,6 @@ void GrilleTarifs::montrer(const std::string& article_code) {
         double prix = lien.reel(rangee.est_ttc ? "prix_ttc" : "prix_ht");
         if (const double autre = lien.reel(rangee.est_ttc ? "prix_ht" : "prix_ttc"); prix <= 0 && autre > 0)
             prix = arrondi(rangee.est_ttc ? autre * coefficient() : autre / coefficient(), 2);
-        rangee.lien = lien["id"];
         rangee.saisi->mettre(prix > 0 ? milliers(nombre_en_texte(arrondi(prix, 2))) : "");
         rangee.saisi->mark_error(false);
         rangee.depart = rangee.saisi->valeur();
@@ -117,13 +116,9 @@ bool GrilleTarifs::valider() {
 void GrilleTarifs::enregistrer(const std::string& article_code) {
     for (const Rangee& rangee : rangees_) {
         if (rangee.saisi->valeur() == rangee.depart) continue;
-        BaseModel lien(db_, TARIFS_ARTICLES, {{"id", rangee.lien}, {"code_tarif", rangee.tarif}, {"code_article", article_code}});
         const double saisi = lire_saisie(rangee.saisi->valeur()).value_or(0);
         const double calcule = lire_saisie(rangee.calcule->valeur()).value_or(0);
-        lien.mettre({{"prix_ht", rangee.est_ttc ? calcule : saisi}, {"prix_ttc", rangee.est_ttc ? saisi : calcule}});
-        if (saisi == 0)
-            std::ignore = lien.delete_();  // gone already is as good
-        else if (!lien.save())
-            throw ErreurMetier(en_texte(lien.errors()));
+        tarifs_service::definir_prix(db_, rangee.tarif, article_code, rangee.est_ttc ? calcule : saisi,
+                                     rangee.est_ttc ? saisi : calcule);
     }
 }

@@ -22,7 +22,6 @@ private:
         std::string tarif;
         bool est_ttc;
         ui::TextCtrl *saisi, *calcule;
-        Value lien = {};  // the key of its row, when it has one
         std::string depart = {};
     };
     void calculer(const Rangee& rangee);

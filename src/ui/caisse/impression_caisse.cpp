@@ -6,6 +6,7 @@
 #include "impression/rouleau_pdf.h"
 #include "impression/rouleaux_caisse.h"
 #include "impression/societe_imprimee.h"
+#include "services/droits/rbac.h"
 #include "ui/caisse/point_de_vente.h"
 #include "ui/outils/apercu_pdf.h"
 #include "ui/outils/patienter.h"
@@ -33,7 +34,10 @@ public:
         const std::lock_guard garde(verrou_);
         travaux_.push_back(std::move(travail));
         if (!fil_.joinable())
-            fil_ = lancer_fil("impression-tickets", [this](const std::stop_token& arret) { travailler(arret); });
+            fil_ = lancer_fil("impression-tickets", [this, &session = rbac()](const std::stop_token& arret) {
+                const SousSession pour(session);
+                travailler(arret);
+            });
         arrivee_.notify_one();
     }
 

@@ -17,7 +17,7 @@ using ui::C;
 
 namespace {
 
-constexpr const char* RESSOURCE = "sessions_caisse";
+constexpr Ressource RESSOURCE = "sessions_caisse";
 
 const char* libelle_type(bool entree) {
     return entree ? a_traduire("Entrée") : a_traduire("Sortie");

@@ -25,7 +25,7 @@ PanneauDonnees* creer(wxWindow* parent, const PanneauDonnees::Contexte& contexte
 }
 
 struct Tache {
-    const char* droit;  // none: for everybody
+    Ressource droit;    // none: for everybody
     const char* titre;  // where a page has two
     PanneauDonnees* (*creer)(wxWindow*, const PanneauDonnees::Contexte&);
     bool dessous = false;  // of the one before it, instead of beside it
@@ -51,7 +51,7 @@ const Page PAGES[] = {
 };
 
 bool permise(const Tache& tache) {
-    return !*tache.droit || rbac().can(tache.droit, "LIST");
+    return rbac().can(tache.droit, "LIST");
 }
 
 wxWindow* refus(wxWindow* parent) {
@@ -94,7 +94,7 @@ DonneesDialog::DonneesDialog(wxWindow* parent, DatabaseWorker& db, MainFrame* fe
         const auto& taches = pages[i].taches;
         pages_->AddPage(page(i), wxString());
         barre_->set_grise(static_cast<int>(i), std::ranges::none_of(taches, permise));
-        if (std::ranges::any_of(taches, [&](const Tache& t) { return t.droit == tache; })) premiere = static_cast<int>(i);
+        if (std::ranges::any_of(taches, [&](const Tache& t) { return t.droit.nom() == tache; })) premiere = static_cast<int>(i);
     }
     pile->Add(new ui::Divider(this), 0, wxEXPAND);
     pile->Add(new ui::Button(this, "Fermer", {.id = wxID_CANCEL}), 0, wxALIGN_RIGHT | wxALL, FromDIP(ui::ECART));

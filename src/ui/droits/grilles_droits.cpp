@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "modules/modeles.h"
+#include "services/droits/acces.h"
 
 #include <wx/renderer.h>
 #include <numeric>
@@ -198,15 +199,14 @@ void PermGrid::load(DatabaseWorker& db, const Row& role, const std::vector<Row>&
 }
 
 void PermGrid::save(DatabaseWorker& db) {
-    db.bloc([&] {
-        for (int i = 0; i < std::ssize(ressources_); ++i) {
-            if (!ligne_modifiee(i)) continue;
-            Permissions permises;
-            for (int j = 0; const auto permission : Permission::tous())
-                if (en(i, j++).cochee) permises.insert(permission);
-            droits_model::definir_permissions(db, role_id_, ressources_[i], permises);
-        }
-    });
+    std::map<std::int64_t, Permissions> changees;
+    for (int i = 0; i < std::ssize(ressources_); ++i) {
+        if (!ligne_modifiee(i)) continue;
+        auto& permises = changees[ressources_[i]];
+        for (int j = 0; const auto permission : Permission::tous())
+            if (en(i, j++).cochee) permises.insert(permission);
+    }
+    acces::definir_permissions(db, role_id_, changees);
     enregistree();
 }
 
@@ -228,7 +228,7 @@ void DepotDroitsGrid::save(DatabaseWorker& db, std::int64_t utilisateur_id) cons
     for (int i = 0; i < std::ssize(depots_); ++i)
         for (int j = 0; const auto droit : DroitDepot::tous())
             if (en(i, j++).cochee) droits[depots_[i].valeur.texte()].insert(droit);
-    droits_model::definir_droits_depots(db, utilisateur_id, droits);
+    acces::definir_droits_depots(db, utilisateur_id, droits);
 }
 
 /// The channel and the permission of each column.

@@ -1,6 +1,7 @@
 // The roles, and the form of the one selected.
 
 #include "modules/modeles.h"
+#include "services/droits/fiches.h"
 #include "ui/droits/onglet_acces.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/page_toolbar.h"
@@ -126,7 +127,7 @@ private:
     bool ecrire_role() {
         BaseModel role(db_, ROLES, Row(role_).completer(saisie()));
         bool ecrit = false;
-        if (!tenter("{erreur}", [&] { ecrit = role.save(); })) return false;
+        if (!tenter("{erreur}", [&] { ecrit = fiches::enregistrer(role); })) return false;
         for (auto [champ, colonne] : champs()) {
             const auto erreur = role.errors().find(colonne);
             erreur == role.errors().end() ? champ->clear_error() : champ->set_error(erreur->second);
@@ -142,7 +143,7 @@ private:
                            "Confirmer", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
             return;
         try {
-            std::ignore = role.delete_();  // another station may have been quicker
+            fiches::supprimer(role);  // another station may have been quicker
         } catch (...) {
             return refus::montrer(this, refus::SUPPRESSION, role.display_label());
         }

@@ -3,6 +3,8 @@
 #include "base/textes.h"
 #include "modules/droits_model.h"
 #include "modules/modeles.h"
+#include "services/droits/acces.h"
+#include "services/droits/fiches.h"
 #include "ui/droits/onglet_acces.h"
 #include "ui/droits/user_edit_dlg.h"
 #include "ui/outils/page_toolbar.h"
@@ -177,7 +179,7 @@ private:
     bool ecrire_roles() {
         const auto roles = coches();
         if (tenter("Les rôles n'ont pas pu être enregistrés :\n\n{erreur}\n\nLes rôles précédents ont été conservés.",
-                   [&] { droits_model::definir_roles(db_, utilisateur_.entier("id"), roles); })) {
+                   [&] { acces::definir_roles(db_, utilisateur_.entier("id"), roles); })) {
             tenus_ = roles;
             return true;
         }
@@ -197,7 +199,8 @@ private:
     void supprimer() {
         if (!confirmer_suppression_utilisateur(this, utilisateur_)) return;
         try {
-            std::ignore = BaseModel(db_, UTILISATEURS, utilisateur_).delete_();  // another station may have been quicker
+            BaseModel utilisateur(db_, UTILISATEURS, utilisateur_);
+            fiches::supprimer(utilisateur);  // another station may have been quicker
         } catch (...) {
             return refus::montrer(this, refus::SUPPRESSION, utilisateur_.texte("login"));
         }
@@ -207,7 +210,7 @@ private:
     void basculer(const char* colonne) {
         if (!enregistrer()) return;
         BaseModel utilisateur(db_, UTILISATEURS, utilisateur_);
-        if (!utilisateur.mettre(colonne, utilisateur_.vrai(colonne) ? 0 : 1).save_columns({colonne}))
+        if (!fiches::enregistrer_colonnes(utilisateur.mettre(colonne, utilisateur_.vrai(colonne) ? 0 : 1), {colonne}))
             ui::messageBox(utilisateur.errors().begin()->second, "Gestion des accès", wxOK | wxICON_WARNING, this);
         relire(utilisateur_.texte("login"));
     }

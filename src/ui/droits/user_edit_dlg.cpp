@@ -93,7 +93,7 @@ bool UserEditDlg::confirmer_enregistrement(const Row&) {
 
 void UserEditDlg::ecrire_parts(BaseModel& utilisateur) {
     if (!hash_.empty() && !utilisateur.mettre("mot_de_passe_hash", hash_).save_columns({"mot_de_passe_hash"}))
-        throw ErreurMetier(en_texte(utilisateur.errors()));
+        throw utilisateur.erreur();
     if (depots_->modifie()) depots_->save(db(), utilisateur.cle().entier());
     rbac().suivre(db());
 }

@@ -109,7 +109,10 @@ void MajDialog::agir() {
     jauge_->SetValue(0);
     jauge_->Show();
     dire(tr("Téléchargement de la mise à jour…"));
-    fil_ = lancer_fil("mise-a-jour", [this](const std::stop_token& arret) { travailler(arret); });
+    fil_ = lancer_fil("mise-a-jour", [this, &session = rbac()](const std::stop_token& arret) {
+        const SousSession pour(session);
+        travailler(arret);
+    });
 }
 
 void MajDialog::renoncer() {

@@ -13,6 +13,7 @@
 #include <wx/evtloop.h>
 #include <wx/image.h>
 #include <wx/log.h>
+#include <wx/modalhook.h>
 #include <wx/weakref.h>
 #include <wx/window.h>
 #include <algorithm>
@@ -42,6 +43,15 @@ void nettoyer() {
     }
 }
 
+/// Whoever waits for an answer inside a block keeps every other station waiting.
+struct HorsDesBlocs : wxModalDialogHook {
+    HorsDesBlocs() { Register(); }
+    int Enter(wxDialog*) override {
+        affirmer(!DatabaseWorker::dans_un_bloc(), "A window opens inside a block");
+        return wxID_NONE;
+    }
+};
+
 }  // namespace
 
 /// Until there is a screen, the terminal alone can say that none answers.
@@ -52,6 +62,7 @@ Application::Application() {
 bool Application::OnInit() {
     delete wxLog::SetActiveTarget(nullptr);
     wxInitAllImageHandlers();
+    static HorsDesBlocs hors_des_blocs;
     vn_theme::load_fonts();
     installer_apparence();
     ecran::initialiser();
@@ -72,6 +83,10 @@ bool Application::OnExceptionInMainLoop() {
         throw;
     } catch (const ErreurMetier& e) {
         message = e.what();
+#ifndef NDEBUG
+    } catch (const std::logic_error& e) {
+        message = std::string("Programming error: ") + e.what();
+#endif
     } catch (const ErreurBase& e) {
         constexpr ErreurBase::Genre IMPREVUES[] = {ErreurBase::AUTRE, ErreurBase::REFERENCE, ErreurBase::DOUBLON};
         if (!std::ranges::count(IMPREVUES, e.genre)) message = refus::raison(e);

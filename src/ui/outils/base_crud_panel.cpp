@@ -3,7 +3,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "impression/tableau_imprime.h"
-#include "services/droits/rbac.h"
+#include "services/droits/fiches.h"
 #include "ui/outils/apercu_tableau.h"
 #include "ui/outils/patienter.h"
 #include "ui/outils/print_columns_dialog.h"
@@ -111,7 +111,7 @@ modeles::Recherche BaseCrudPanel::recherche() {
 /// Reads the rows of a search, from `debut` on.
 LazyNavList::FetchPage BaseCrudPanel::lecture(const modeles::Recherche& recherche, std::int64_t debut) {
     return [=, this](std::int64_t offset, std::int64_t limit) {
-        auto lignes = modeles::search(db_, def_.modele, recherche, {limit, debut + offset});
+        auto lignes = fiches::lister(db_, def_.modele, recherche, {limit, debut + offset});
         completer_lignes(lignes);
         return lignes;
     };
@@ -126,6 +126,10 @@ static void exiger_colonnes(const ListeDef& def, const std::vector<Row>& lignes)
 }
 
 void BaseCrudPanel::recharger() {
+    if (!fiches::peut_lister(def_.modele.table)) {
+        liste_->set_texte_vide(tr("Vous n'avez pas le droit de consulter cette liste."));
+        return set_sel(nullptr);
+    }
     const auto demande = recherche();
     const auto debut = pages_->debut(), fenetre = std::min<std::int64_t>(pages_->par_page(), FENETRE);
     page_.demander(
@@ -179,7 +183,7 @@ void BaseCrudPanel::demander_bilan(const modeles::Recherche& recherche, bool com
     }
     if (!lire)
         lire = [&modele = def_.modele, recherche](DatabaseWorker& db) {
-            return Bilan{modeles::count_search(db, modele, recherche)};
+            return Bilan{fiches::compter(db, modele, recherche)};
         };
     bilan_.demander(db_, std::move(lire), [this](const Bilan& bilan) { montrer_bilan(bilan); });
 }
@@ -310,7 +314,7 @@ void BaseCrudPanel::on_delete() {
     if (fiche && !confirmer_suppression(*fiche)) return;
     bool supprimee = false;
     try {
-        supprimee = fiche && fiche->delete_();
+        supprimee = fiche && fiches::supprimer(*fiche);
     } catch (...) {
         refus::montrer(this, refus::SUPPRESSION, fiche->display_label());
         return flash("Suppression impossible", false);

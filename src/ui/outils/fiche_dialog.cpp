@@ -2,7 +2,7 @@
 
 #include "base/dates.h"
 #include "base/textes.h"
-#include "services/droits/rbac.h"
+#include "services/droits/fiches.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/formulaire.h"
@@ -316,7 +316,6 @@ void FicheDialog::commencer() {
         if (def.genre == ChampDef::DATE && def.obligatoire && valeur.est_null()) valeur = aujourdhui();
         depart_.mettre(def.colonne, std::move(valeur));
     }
-    if (def_.modele.colonne("createur_login")) depart_.mettre("createur_login", rbac().suivre(db_));
     initialiser(depart_);
 }
 
@@ -439,11 +438,7 @@ bool FicheDialog::enregistrer() {
 }
 
 bool FicheDialog::ecrire(BaseModel& fiche, const std::vector<std::string>& colonnes) {
-    return db_.bloc([&] {
-        if (fiche.est_nouveau() ? !fiche.save() : !colonnes.empty() && !fiche.save_columns(colonnes)) return false;
-        ecrire_parts(fiche);
-        return true;
-    });
+    return fiches::enregistrer_colonnes(fiche, colonnes, [this](BaseModel& ecrite) { ecrire_parts(ecrite); });
 }
 
 void FicheDialog::relire() {
@@ -489,7 +484,7 @@ void FicheDialog::supprimer() {
     if (!refus::exiger_droit(this, def_.modele.table, "DELETE", fiche_.valeurs())) return;
     if (!confirmer_suppression()) return;
     try {
-        std::ignore = fiche_.delete_();  // false when another station was quicker
+        fiches::supprimer(fiche_);  // another station may have been quicker
         enregistree_.reset();
         issue_ = IssueFiche::SUPPRIMEE;
         EndModal(wxID_OK);

@@ -1,6 +1,7 @@
 #include "ui/outils/lecture.h"
 
 #include "db/lecteurs.h"
+#include "services/droits/rbac.h"
 
 #include <wx/app.h>
 #include <future>
@@ -44,7 +45,11 @@ void Lecture::lancer(DatabaseWorker& db, std::function<std::shared_ptr<void>(Dat
         return recevoir(reponse);
     }
     lecteurs::demander(
-        db, arret_.get_token(), [reponse, lire = std::move(lire)](DatabaseWorker& autre) { reponse->lu = lire(autre); },
+        db, arret_.get_token(),
+        [reponse, &session = rbac(), lire = std::move(lire)](DatabaseWorker& autre) {
+            const SousSession pour(session);
+            reponse->lu = lire(autre);
+        },
         [this, reponse, repondre = retours_.reponse()](std::exception_ptr erreur) {
             reponse->erreur = std::move(erreur);
             reponse->arrivee.set_value();

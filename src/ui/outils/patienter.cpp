@@ -2,6 +2,7 @@
 
 #include "db/interruption.h"
 #include "db/lecteurs.h"
+#include "services/droits/rbac.h"
 #include "ui/outils/application.h"
 #include "ui/outils/lecture.h"
 #include "ui/outils/widgets.h"
@@ -61,7 +62,8 @@ static bool attendre(wxWindow* parent, std::string_view titre,
     const auto fermer = [&] {
         if (fini && boite.IsModal()) boite.EndModal(wxID_OK);
     };
-    std::jthread fil = lancer_fil("patienter", [&](std::stop_token) {
+    std::jthread fil = lancer_fil("patienter", [&, &session = rbac()](std::stop_token) {
+        const SousSession pour(session);
         try {
             const auto avancer = [&](int pourcent, std::string_view dit) {
                 repondre([=, &pouls, dit = std::string(dit)] {

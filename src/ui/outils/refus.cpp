@@ -1,7 +1,7 @@
 #include "ui/outils/refus.h"
 
 #include "db/database_worker.h"
-#include "services/droits/rbac.h"
+#include "services/droits/fiches.h"
 #include "ui/outils/messages.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -42,6 +42,10 @@ void montrer(wxWindow* parent, Acte acte, std::string_view libelle) {
         throw;
     } catch (const ErreurMetier& e) {
         ui::messageBox(e.what(), titre, wxOK | wxICON_WARNING, parent);
+#ifndef NDEBUG
+    } catch (const std::logic_error&) {
+        throw;  // a mistake of the program is none of its user's
+#endif
     } catch (const std::exception& e) {
         LOG.exception(Journal::AVERTISSEMENT, "%s", {titre});
         const auto* base = dynamic_cast<const ErreurBase*>(&e);
@@ -51,14 +55,14 @@ void montrer(wxWindow* parent, Acte acte, std::string_view libelle) {
     }
 }
 
-bool exiger_droit(wxWindow* parent, std::string_view table, Permission permission, const Row& fiche) {
-    if (rbac().can(table, permission, owner_login_of(table, fiche))) return true;
-    const char* message = permission == "CREATE"   ? "Vous n'avez pas les droits nécessaires pour créer cet enregistrement."
-                          : permission == "VIEW"   ? "Vous n'avez pas les droits nécessaires pour voir cet enregistrement."
-                          : permission == "DELETE" ? "Vous n'avez pas les droits nécessaires pour supprimer cet enregistrement."
-                                                   : "Vous n'avez pas les droits nécessaires pour modifier cet enregistrement.";
-    ui::messageBox(message, "Accès refusé", wxOK | wxICON_WARNING, parent);
-    return false;
+bool exiger_droit(wxWindow* parent, Ressource table, Permission permission, const Row& fiche) {
+    try {
+        fiches::exiger(table, permission, fiche);
+        return true;
+    } catch (const DroitRefuse& e) {
+        ui::messageBox(e.what(), "Accès refusé", wxOK | wxICON_WARNING, parent);
+        return false;
+    }
 }
 
 }  // namespace refus

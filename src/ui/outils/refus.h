@@ -18,6 +18,6 @@ void montrer(wxWindow* parent, Acte acte, std::string_view libelle = {});
 
 /// True when the user at work has the right to create, change or delete a record of `table`; else one box says that he
 /// lacks it.
-bool exiger_droit(wxWindow* parent, std::string_view table, Permission permission, const Row& fiche = {});
+bool exiger_droit(wxWindow* parent, Ressource table, Permission permission, const Row& fiche = {});
 
 }  // namespace refus

@@ -8,7 +8,7 @@ using ui::C;
 
 static constexpr int DUREE_ETAT = 3000;  // ms
 
-OngletReglages::OngletReglages(wxWindow* parent, DatabaseWorker& db, const char* ressource)
+OngletReglages::OngletReglages(wxWindow* parent, DatabaseWorker& db, Ressource ressource)
     : Panel(parent),
       db_(db),
       modifiable_(rbac().can(ressource, "UPDATE")),

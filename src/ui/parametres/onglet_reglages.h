@@ -22,7 +22,7 @@ public:
 
 protected:
     /// Who has the right to change `ressource` can save.
-    OngletReglages(wxWindow* parent, DatabaseWorker& db, const char* ressource);
+    OngletReglages(wxWindow* parent, DatabaseWorker& db, Ressource ressource);
 
     /// Where the fields go; `finir` is called once they all stand.
     ecran::ZoneDefilante* zone() const { return zone_; }
@@ -45,7 +45,7 @@ protected:
 private:
     void dire(const std::string& texte);
 
-    const char* const ressource_;
+    const Ressource ressource_;
     ecran::ZoneDefilante* zone_ = nullptr;
     wxSizer* contenu_ = nullptr;
     ui::StaticText* etat_ = nullptr;

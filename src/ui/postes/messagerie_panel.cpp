@@ -233,7 +233,7 @@ void MessageriePanel::derouler(const std::vector<Bloc>& blocs) {
 static bool tenter(wxWindow* parent, const char* titre, const std::function<void()>& envoi) {
     try {
         envoi();
-    } catch (const messages::MessageRefuse& e) {
+    } catch (const ErreurMetier& e) {
         ui::messageBox(e.what(), titre, wxOK | wxICON_WARNING, parent);
         return false;
     } catch (const std::exception& e) {

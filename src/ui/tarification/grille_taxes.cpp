@@ -117,6 +117,6 @@ void GrilleTaxes::enregistrer(const std::string& code) {
         if (!saisie.vente && !saisie.achat)
             std::ignore = lien.delete_();  // gone already is as good
         else if (!lien.save())
-            throw ErreurMetier(en_texte(lien.errors()));
+            throw lien.erreur();
     }
 }

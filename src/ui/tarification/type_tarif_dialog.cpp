@@ -46,9 +46,8 @@ struct AffectationDef {
     std::vector<Row> (*lire)(DatabaseWorker& db, std::string_view tarif);
     std::string condition;
     const char *titre_code, *titre_nom, *affecter, *choisir, *deja, *avant, *note;
-    // Instead of writing the link alone.
-    void (*lier)(DatabaseWorker& db, std::string_view tarif, std::string_view code) = nullptr;
-    void (*delier)(DatabaseWorker& db, std::string_view tarif, std::string_view code) = nullptr;
+    void (*lier)(DatabaseWorker& db, std::string_view tarif, std::string_view code);
+    void (*delier)(DatabaseWorker& db, std::string_view tarif, std::string_view code);
 };
 
 const AffectationDef& affectation(std::string_view cle) {
@@ -66,6 +65,8 @@ const AffectationDef& affectation(std::string_view cle) {
         .deja = a_traduire("Cet article est déjà affecté à ce tarif."),
         .avant = a_traduire("Enregistrez d'abord le tarif avant d'affecter des articles."),
         .note = "Les articles affectés utilisent ce tarif à la facturation.",
+        .lier = tarifs_service::affecter_article,
+        .delier = tarifs_service::retirer_article,
     };
     static const AffectationDef clients = {
         .liens = TARIFS_CLIENTS,
@@ -131,11 +132,7 @@ private:
         const Row lien = {{"code_tarif", tarif_}, {def_.colonne, (*fiche)["code"]}};
         if (modeles::count_search(db_, def_.liens, {.criteres = lien})) return informer(def_.deja, "Doublon");
         const std::string code = fiche->texte("code");
-        tenter(refus::ENREGISTREMENT, code, [&] {
-            if (def_.lier) return def_.lier(db_, tarif_, code);
-            BaseModel nouveau(db_, def_.liens, lien);
-            if (!nouveau.save()) throw ErreurMetier(en_texte(nouveau.errors()));
-        });
+        tenter(refus::ENREGISTREMENT, code, [&] { def_.lier(db_, tarif_, code); });
     }
 
     void retirer() {
@@ -144,10 +141,7 @@ private:
         const std::string code = lien->texte(def_.colonne);
         if (ui::messageBox(tr("Retirer « {code} » de ce tarif ?", {{"code", code}}), "Confirmer",
                            wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES)
-            tenter(refus::SUPPRESSION, code, [&] {
-                if (def_.delier) return def_.delier(db_, tarif_, code);
-                std::ignore = BaseModel(db_, def_.liens, *lien).delete_();
-            });
+            tenter(refus::SUPPRESSION, code, [&] { def_.delier(db_, tarif_, code); });
     }
 
     void tenter(refus::Acte acte, const std::string& code, const std::function<void()>& action) {

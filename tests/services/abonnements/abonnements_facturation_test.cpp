@@ -81,7 +81,8 @@ TEST_P(Facturation, deux_postes_ne_facturent_pas_deux_fois) {
         std::vector<std::jthread> fils;
         for (Bilan& bilan : bilans) {
             postes.push_back(base.ouvrir());
-            fils.emplace_back([&, poste = postes.back().get()] {
+            fils.emplace_back([&, poste = postes.back().get(), &session = rbac()] {
+                const SousSession pour(session);
                 bilan = abonnements_facturation::facturer(*poste, demandes, le("2024-04-01"));
             });
         }

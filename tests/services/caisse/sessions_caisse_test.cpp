@@ -159,7 +159,8 @@ TEST_P(Sessions, ce_qui_est_refuse_le_dit) {
     EXPECT_EQ(refus([&] { fermer(db, session); }), "Seule une session ouverte peut être fermée (statut actuel : FERMEE).");
     cloturer(db, session);
     EXPECT_EQ(refus([&] { cloturer(db, session); }), "Cette session est déjà clôturée (statut : CLOTUREE).");
-    connecter("issa");
+    role("VENTE", {{"tickets_pos", {"CREATE"}}});
+    connecter("issa", {"VENTE"});
     EXPECT_EQ(refus([&] { sessions_caisse::ouvrir(db, caisse); }), "Vous n'êtes pas affecté à la caisse « Comptoir ».");
 }
 

@@ -315,7 +315,10 @@ TEST_P(Tickets, de_deux_postes_un_seul_gagne) {
                     acte(poste, id);
                 });
             };
-            auto second = std::async(std::launch::async, [&] { return faire(*autre); });
+            auto second = std::async(std::launch::async, [&, &caissier = rbac()] {
+                const SousSession pour(caissier);
+                return faire(*autre);
+            });
             const std::string refus[] = {faire(db), second.get()};
             EXPECT_EQ(refus[0].empty() + refus[1].empty(), 1) << attendu << " : " << refus[0] << " | " << refus[1];
             EXPECT_THAT(refus[0] + refus[1], HasSubstr(attendu));

@@ -19,7 +19,7 @@ TEST_P(Rbac, sans_personne_seul_ce_qui_est_hors_des_droits_est_permis) {
     EXPECT_TRUE(rbac().can("", "LIST"));
     EXPECT_FALSE(rbac().can("clients", "LIST"));
     EXPECT_EQ(rbac().current_login(), "");
-    EXPECT_EQ(depots_autorises(db), std::nullopt);
+    EXPECT_THAT(depots_autorises(db), Optional(testing::IsEmpty()));
 }
 
 TEST_P(Rbac, un_vendeur_ne_travaille_que_sur_ses_pieces) {
@@ -70,7 +70,7 @@ TEST_P(Rbac, un_role_compte_jusqu_a_son_dernier_jour_tant_qu_il_est_actif) {
         db.update("roles", du_role, "code = 'CHEF'");
         RbacSession session;
         session.login(db, user);
-        return session.is_admin() && session.can("__nulle_part__", "DELETE");
+        return session.is_admin() && session.can(std::string("__nulle_part__"), "DELETE");
     };
     EXPECT_TRUE(est_admin({{"date_fin", nullptr}}));
     EXPECT_TRUE(est_admin({{"date_fin", aujourdhui()}}));
@@ -138,7 +138,18 @@ TEST_P(Rbac, chaque_fil_a_sa_session) {
             EXPECT_EQ(rbac().current_login(), "");
         }
         EXPECT_EQ(rbac().current_login(), "binta");
-        std::jthread([] { EXPECT_EQ(rbac().current_login(), "awa"); });
+    }
+    // Another thread works for nobody until it says for whom.
+    std::jthread([&, &bureau = rbac()] {
+        EXPECT_EQ(rbac().current_login(), "");
+        EXPECT_THROW(rbac().login(db, bureau.user()), std::logic_error);
+        const SousSession pour(bureau);
+        EXPECT_EQ(rbac().current_login(), "awa");
+    });
+    telephone.parler("en");
+    {
+        const SousSession requete(telephone);
+        EXPECT_EQ(langues::langue(), "en");
     }
     EXPECT_EQ(rbac().current_login(), "awa");
 }

@@ -129,7 +129,10 @@ TEST_P(BulletinsPaie, deux_postes_ne_paient_pas_deux_fois) {
         }
     };
     const auto autre = base.ouvrir();
-    std::thread poste([&] { payer_ici(*autre); });
+    std::thread poste([&, &comptable = rbac()] {
+        const SousSession pour(comptable);
+        payer_ici(*autre);
+    });
     payer_ici(db);
     poste.join();
     EXPECT_EQ(payes, 1);

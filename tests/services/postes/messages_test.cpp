@@ -34,7 +34,7 @@ protected:
         try {
             en(login, [&] { a == "tous" ? void(messages::envoyer_a_tous(db, texte)) : messages::envoyer(db, a, texte); });
             return "";
-        } catch (const messages::MessageRefuse& e) {
+        } catch (const ErreurMetier& e) {
             return e.what();
         }
     }

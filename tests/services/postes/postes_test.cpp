@@ -103,7 +103,7 @@ TEST_P(Postes, un_administrateur_arrete_le_logiciel_d_un_autre_poste) {
         try {
             commandes::ordonner(db, cible, commandes::REDEMARRER, message, std::chrono::seconds(5));
             return "";
-        } catch (const commandes::CommandeRefusee& e) {
+        } catch (const ErreurMetier& e) {
             return e.what();
         }
     };

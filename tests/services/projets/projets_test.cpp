@@ -189,7 +189,8 @@ TEST_P(Projets, deux_postes_ne_depassent_pas_un_bulletin) {
         std::vector<std::jthread> fils;
         for (const char* projet : {"P1", "P2"}) {
             postes.push_back(base.ouvrir());
-            fils.emplace_back([&, projet, poste = postes.back().get()] {
+            fils.emplace_back([&, projet, poste = postes.back().get(), &session = rbac()] {
+                const SousSession pour(session);
                 try {
                     parts_bulletins::modifier(*poste, projet, b, {.valeur = 60});
                 } catch (const ErreurMetier&) {

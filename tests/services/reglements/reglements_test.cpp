@@ -58,7 +58,7 @@ protected:
     std::string refus(Fonction&& fonction) {
         try {
             fonction();
-        } catch (const Refus& e) {
+        } catch (const ErreurMetier& e) {
             std::string texte = std::string(e.code()) + " " + std::to_string(e.statut()) + " : " + e.what();
             for (const auto& [champ, raison] : e.champs) texte += " [" + champ + " " + raison + "]";
             return texte;
@@ -156,7 +156,7 @@ TEST_P(Paiements, un_cheque_refuse_rend_la_dette) {
     EXPECT_EQ(etat(cheque), "ANNULE 0/0");
     EXPECT_THAT(db.table("reglements").where("numero", "=", cheque).first()->texte("notes"),
                 testing::MatchesRegex("Paiement de Binta\nAnnulé le .* par awa : Sans provision"));
-    EXPECT_EQ(refus([&] { annuler(db, cheque, "Encore"); }), "REFUS_METIER 422 : Le paiement " + cheque + " est déjà annulé.");
+    EXPECT_EQ(refus([&] { annuler(db, cheque, "Encore"); }), "CONFLIT 409 : Le paiement " + cheque + " est déjà annulé.");
     EXPECT_THAT(tiroir(), IsEmpty());
 
     // Cash goes back the way it came.
@@ -188,7 +188,10 @@ TEST_P(Paiements, deux_postes_affectent_un_paiement_une_seule_fois) {
             motif = e.what();
         }
     };
-    std::thread second([&] { affecter(*autre, b, refuse[1]); });
+    std::thread second([&, &awa = rbac()] {
+        const SousSession pour(awa);
+        affecter(*autre, b, refuse[1]);
+    });
     affecter(db, a, refuse[0]);
     second.join();
     EXPECT_NE(refuse[0].empty(), refuse[1].empty()) << refuse[0] << refuse[1];

@@ -6,20 +6,23 @@
 //     vendre…                                   what the test is about
 //     EXPECT_EQ(stock("LAIT"), 4);
 
-#include "aide/societe_de_test.h"
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "modules/modeles.h"
+#include "services/droits/droits_de_test.h"
 #include "services/stock/mouvements_service.h"
 
 #include <gmock/gmock.h>
 
-class StockDeTest : public SocieteDeTest {
+class StockDeTest : public DroitsDeTest {
 protected:
     static constexpr const char *D1 = "DEPOT-PRINCIPAL", *D2 = "BOUTIQUE";
 
-    StockDeTest() { creer(DEPOTS, {{"code", D2}, {"libelle", "Boutique"}}); }
+    StockDeTest() {
+        connecter("magasinier", {"ADMIN"});
+        creer(DEPOTS, {{"code", D2}, {"libelle", "Boutique"}});
+    }
 
     static std::string jour(int dans) { return Date::aujourdhui().plus_jours(dans).texte(); }
 

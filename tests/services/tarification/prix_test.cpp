@@ -2,7 +2,7 @@
 
 #include "aide/societe_de_test.h"
 #include "modules/modeles.h"
-#include "services/droits/rbac.h"
+#include "services/droits/droits_de_test.h"
 #include "services/tarification/promotions_service.h"
 #include "services/tarification/remises_service.h"
 #include "services/tarification/tarifs_service.h"
@@ -13,9 +13,10 @@ using testing::ElementsAre;
 
 namespace {
 
-class Tarification : public SocieteDeTest {
+class Tarification : public DroitsDeTest {
 protected:
     Tarification() {
+        connecter("awa", {"ADMIN"});
         for (const auto& [code, parente] : {std::pair{"VIVRES", ""}, {"EPICERIE", "VIVRES"}})
             creer(FAMILLES_ARTICLES, {{"code", code}, {"libelle", code}, {"famille_parente_code", parente}});
         creer(ARTICLES, {{"code", "RIZ"}, {"designation", "Riz"}, {"famille_code", "EPICERIE"}});
@@ -134,6 +135,7 @@ TEST(Promotions, prix_net) {
 }
 
 TEST_P(Tarification, remises_d_un_client_et_leurs_plafonds) {
+    rbac().clear();
     EXPECT_THAT(remises(), ElementsAre(0, 0, 0));
     db.update("clients", {{"taux_remise_global", 10}}, "code = 'AWA'");
     creer(REMISES_CLIENTS_FAMILLES, {{"client_code", "AWA"}, {"famille_code", "EPICERIE"}, {"taux_remise", 5}});

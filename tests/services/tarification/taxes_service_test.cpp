@@ -2,8 +2,7 @@
 
 #include "services/tarification/taxes_service.h"
 
-#include "aide/societe_de_test.h"
-#include "modules/modeles.h"
+#include "services/droits/droits_de_test.h"
 
 #include <gmock/gmock.h>
 
@@ -13,9 +12,10 @@ using testing::IsEmpty;
 
 namespace {
 
-class Taxes : public SocieteDeTest {
+class Taxes : public DroitsDeTest {
 protected:
     Taxes() {
+        connecter("awa", {"ADMIN"});
         for (const auto& [code, taux] : {std::pair{"TVA10", 10}, {"TSIL", 5}, {"CSS", 1}})
             creer(TYPES_TAXES, {{"code", code}, {"libelle", code}, {"taux_defaut", taux}});
         creer(FAMILLES_ARTICLES, {{"code", "EPICERIE"}, {"libelle", "Épicerie"}});
