@@ -178,7 +178,7 @@ void exiger_conforme(DatabaseWorker& db, const ModelDef& def, const Row& row) {
     for (const auto& [nom, valeur] : row)
         if (nom != def.pk) nouvelle.mettre(nom, valeur);
     BaseModel fiche(db, def, nouvelle);
-    if (!fiche.validate()) throw ErreurMetier(en_texte(fiche.errors()));
+    if (!fiche.validate()) throw fiche.erreur();
 }
 
 /// Without the words of the engine, where there are others.
