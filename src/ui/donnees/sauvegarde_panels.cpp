@@ -235,17 +235,17 @@ void RestaurerPanel::restaurer() {
               "Erreur", wxOK | wxICON_ERROR);
         return;
     }
-    identite_base::Identite identite;
+    std::string avertissement;
     try {
         ui::patienter(this, "Restauration", [&](const ui::Avancement& avancer) {
             avancer(-1, tr("Lecture de la sauvegarde…"));
-            identite = copie_base::examiner(base, *copie);
+            avertissement = question(db_, copie_base::examiner(base, *copie), *copie);
         });
     } catch (const std::exception& e) {
         boite(tr("Erreur lors de la restauration :\n{e}", {{"e", e.what()}}), "Erreur", wxOK | wxICON_ERROR);
         return;
     }
-    if (boite(question(db_, identite, *copie) + "\n\n" + tr("L'état actuel est d'abord copié. Continuer ?"),
+    if (boite(avertissement + "\n\n" + tr("L'état actuel est d'abord copié. Continuer ?"),
               "Confirmer la restauration", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) != wxYES)
         return;
     const auto avant = garder_l_etat_actuel(db_);
