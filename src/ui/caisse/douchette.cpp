@@ -65,9 +65,10 @@ int Douchette::FilterEvent(wxEvent& e) {
     auto* dialogue = dynamic_cast<DialogueTactile*>(fenetre);
     const bool ecrit = dynamic_cast<wxTextCtrl*>(clavier), compte = dialogue && dialogue->pave();
     bool article = !lu_.empty() && est_article_(lu_);
-    // A slow scan may end in a hurry, and what came fast is then but its end.
-    const bool lent =
-        !article && dialogue && !ecrit && lentement.size() > lu_.size() && (!lu_.empty() || est_article_(lentement));
+    // A slow scan may end in a hurry, and what came fast is then but its end. Nobody means an amount as long as a barcode.
+    constexpr std::size_t CODE_BARRES = 12;
+    const bool lent = !article && dialogue && !ecrit && lentement.size() > lu_.size() &&
+                      (!lu_.empty() || lentement.size() >= CODE_BARRES || est_article_(lentement));
     if (lent) article = est_article_(lu_ = lentement);
     if (lu_.empty()) return Event_Skip;
     if (!article) {
