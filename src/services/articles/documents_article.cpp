@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "db/query_builder.h"
 #include "modules/reste_a_payer.h"
+#include "services/rapports/documents_comptes.h"
 #include "utils/langues.h"
 
 namespace documents_article {
@@ -51,28 +52,25 @@ Row totaux(DatabaseWorker& db, const Filtre& filtre) {
 std::array<Cumuls, 3> cumuls(DatabaseWorker& db, std::string_view article, const std::string& jour) {
     const Date reference = Date::lire(jour).value_or(Date::aujourdhui());
     const std::string debuts[] = {"", Date{reference.annee}.texte(), Date{reference.annee, reference.mois}.texte()};
-    const double cout = db.fetch_scalar(
-                              "SELECT CASE WHEN v.prix_moyen_pondere > 0 THEN v.prix_moyen_pondere ELSE a.prix_achat_ht END"
-                              " FROM articles a LEFT JOIN view_stock_articles v ON v.code_article = a.code WHERE a.code = ?",
-                              {article})
-                            .reel();
+    using namespace documents_comptes;
+    const double cout = db.fetch_scalar("SELECT " + COUT + " FROM articles a" + COUTS + " WHERE a.code = ?", {article}).reel();
     std::array<Cumuls, 3> cumuls;
     for (std::size_t i = 0; i < cumuls.size(); ++i) {
         Cumuls& c = cumuls[i];
-        for (const Row& r :
-             db.fetch_all("SELECT e.type_document, SUM(l.total_ligne_ht) AS total, SUM(l.quantite_facturee) AS quantite"
-                          " FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
-                          " WHERE l.article_code = ? AND l.type_ligne = 'ARTICLE' AND l.deleted = 0"
-                          " AND e.type_document IN ('FACTURE_VENTE', 'FACTURE_ACHAT') AND " +
-                              reste_a_payer::comptes("e") +
-                              " AND e.date_document >= ? AND e.date_document < ?"
-                              " GROUP BY e.type_document",
-                          {article, debuts[i], reference.plus_jours(1).texte()})) {
-            const bool vente = r.texte("type_document") == "FACTURE_VENTE";
-            (vente ? c.ventes_ht : c.achats_ht) = r.reel("total");
-            (vente ? c.qte_vendue : c.qte_achetee) = r.reel("quantite");
+        double coutee = 0;
+        for (const Sens sens : {Sens::VENTE, Sens::ACHAT}) {
+            Condition de_l_article = documents(sens, {debuts[i], reference.texte()});
+            de_l_article.et(LIGNE_COMPTE).et("l.article_code = ?", {article});
+            const Row r =
+                db.fetch_one("SELECT SUM(" + montant("l.total_ligne_ht") + ") AS total, SUM(" + QUANTITE + ") AS quantite, SUM(" +
+                                 QUANTITE_COUTEE + ") AS coutee FROM " + LIGNES + " WHERE " + de_l_article.sql,
+                             de_l_article.valeurs)
+                    .value();
+            (sens == Sens::VENTE ? c.ventes_ht : c.achats_ht) = r.reel("total");
+            (sens == Sens::VENTE ? c.qte_vendue : c.qte_achetee) = r.reel("quantite");
+            if (sens == Sens::VENTE) coutee = r.reel("coutee");
         }
-        c.marge_ht = c.ventes_ht - c.qte_vendue * cout;
+        c.marge_ht = c.ventes_ht - coutee * cout;
     }
     return cumuls;
 }

@@ -1,0 +1,58 @@
+#include "services/rapports/indicateurs.h"
+
+#include "modules/articles_model.h"
+#include "utils/journal.h"
+
+#include <cmath>
+
+namespace indicateurs {
+
+Date date_reference(DatabaseWorker& db, std::string_view valeur) {
+    if (const auto jour = Date::lire(valeur)) return *jour;
+    return sans_echec("services.rapports.indicateurs", Date::aujourdhui(),
+                      [&] { return Date::lire(db.maintenant_serveur()).value_or(Date::aujourdhui()); });
+}
+
+std::vector<std::string> mois_entre(std::string_view debut, std::string_view fin) {
+    auto a = Date::lire(debut), b = Date::lire(fin);
+    if (!a || !b) return {};
+    if (*b < *a) std::swap(a, b);
+    std::vector<std::string> mois;
+    for (Date m{a->annee, a->mois}; m <= *b; m = m.plus_mois(1)) mois.push_back(m.texte().substr(0, 7));
+    return mois;
+}
+
+std::optional<double> evolution(double valeur, double reference) {
+    if (reference == 0) return {};
+    return (valeur - reference) / std::abs(reference) * 100;
+}
+
+Value taux(double part, double total) {
+    return total == 0 ? Value() : Value(part / total * 100);
+}
+
+Tranche tranche(std::string_view echeance, const Date& jour) {
+    int t = NON_ECHU;
+    for (const int jours : {0, 30, 60, 90}) {
+        if (echeance.substr(0, 10) >= jour.plus_jours(-jours).texte()) break;
+        ++t;
+    }
+    return static_cast<Tranche>(t);
+}
+
+static std::vector<std::string> textes(DatabaseWorker& db, const std::string& sql) {
+    std::vector<std::string> textes;
+    for (const Row& r : db.fetch_all(sql)) textes.push_back(r.valeur(0).texte());
+    return textes;
+}
+
+std::vector<std::string> familles_articles(DatabaseWorker& db, bool sans_abonnement) {
+    return textes(db, "SELECT DISTINCT libelle FROM familles_articles WHERE libelle IS NOT NULL" +
+                          (sans_abonnement ? " AND " + articles_model::familles_hors_abonnement() : "") + " ORDER BY libelle");
+}
+
+std::vector<std::string> categories_depenses_utilisees(DatabaseWorker& db) {
+    return textes(db, "SELECT DISTINCT categorie_code FROM depenses WHERE categorie_code <> '' ORDER BY categorie_code");
+}
+
+}  // namespace indicateurs

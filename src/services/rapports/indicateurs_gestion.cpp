@@ -1,0 +1,221 @@
+#include "services/rapports/indicateurs_gestion.h"
+
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/articles_model.h"
+#include "modules/pos_model.h"
+#include "services/caisse/sessions_caisse.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace indicateurs {
+
+using namespace documents_comptes;
+
+static Page premiers(std::int64_t limite) {
+    return limite > 0 ? Page{limite, {}} : Page{};
+}
+
+// Expenses -----------------------------------------------------------------------------------------------------------------
+
+std::vector<Row> depenses(DatabaseWorker& db, const FiltreDepenses& filtre) {
+    Condition c;
+    filtre.statut.empty() ? c.et("d.statut <> 'ANNULE'") : c.et("d.statut = ?", {filtre.statut});
+    if (!filtre.categorie.empty()) c.et("d.categorie_code = ?", {filtre.categorie});
+    c.dans("d.date_depense", filtre.periode).cherche(db, filtre.recherche, {"d.libelle", "d.beneficiaire"});
+    return db.fetch_all(
+        "SELECT d.id, d.numero, d.date_depense, d.libelle, d.beneficiaire, d.categorie_code,"
+        " k.libelle AS categorie_libelle, d.montant_ht, d.montant_ttc, d.statut, d.est_rembourse FROM depenses d"
+        " LEFT JOIN categories_depenses k ON k.code = d.categorie_code WHERE " +
+            c.sql + " ORDER BY d.date_depense DESC, d.numero",
+        c.valeurs);
+}
+
+std::vector<Row> depenses_par_categorie(DatabaseWorker& db, const Periode& periode) {
+    const Condition c = Condition{"d.statut <> 'ANNULE'"}.dans("d.date_depense", periode);
+    auto rows = db.fetch_all(
+        "SELECT v.categorie_code, k.libelle AS categorie_libelle, v.nb, v.total_ht, v.total_ttc FROM (SELECT"
+        " COALESCE(d.categorie_code, '') AS categorie_code, COUNT(*) AS nb, SUM(d.montant_ht) AS total_ht,"
+        " SUM(d.montant_ttc) AS total_ttc FROM depenses d WHERE " +
+            c.sql +
+            " GROUP BY COALESCE(d.categorie_code, '')) v LEFT JOIN categories_depenses k"
+            " ON k.code = v.categorie_code ORDER BY v.total_ttc DESC, v.categorie_code",
+        c.valeurs);
+    for (Row& r : rows)
+        if (r.est_null("categorie_libelle")) r.mettre("categorie_libelle", "—");
+    return rows;
+}
+
+// Purchases ----------------------------------------------------------------------------------------------------------------
+
+std::vector<Row> achats_par_fournisseur(DatabaseWorker& db, const FiltreAchats& filtre) {
+    const auto somme = [](const char* colonne, const char* nom) { return "SUM(" + montant(colonne) + ") AS " + nom; };
+    Condition c = documents(Sens::ACHAT, filtre.periode);
+    if (filtre.fournisseur_id) c.et("e.tiers_id = ?", {filtre.fournisseur_id});
+    Condition gardes{.valeurs = c.valeurs};
+    gardes.cherche(db, filtre.recherche, {"t.code", "t.raison_sociale"});
+    return db.fetch_all(
+        "SELECT v.tiers_id, t.code, t.raison_sociale AS nom, v.nb_documents, v.achats_ht, v.achats_ttc,"
+        " v.montant_regle, v.montant_restant, v.derniere FROM (SELECT e.tiers_id, SUM(" +
+            FACTURE + ") AS nb_documents, " + somme("e.total_net_ht", "achats_ht") + ", " + somme("e.total_ttc", "achats_ttc") +
+            ", " + somme("e.montant_regle", "montant_regle") + ", " + somme("e.montant_restant", "montant_restant") +
+            ", MAX(e.date_document) AS derniere FROM entetes_documents e WHERE " + c.sql +
+            " GROUP BY e.tiers_id) v JOIN fournisseurs t ON t.id = v.tiers_id WHERE " + gardes.sql +
+            " ORDER BY v.achats_ht DESC, t.code",
+        gardes.valeurs, premiers(filtre.limite));
+}
+
+std::vector<Mensuel> achats_fournisseurs_par_mois(DatabaseWorker& db, const FiltreAchats& filtre) {
+    Periode periode = filtre.periode;
+    if (periode.fin < periode.debut) std::swap(periode.debut, periode.fin);
+    Condition c = documents(Sens::ACHAT, periode);
+    const std::string mois = db.date_key_expr("e.date_document");
+    Condition gardes{.valeurs = c.valeurs};
+    gardes.cherche(db, filtre.recherche, {"t.code", "t.raison_sociale"});
+    std::map<std::int64_t, Mensuel> parts;
+    for (const Row& r : db.fetch_all("SELECT v.tiers_id, t.code, t.raison_sociale, v.mois, v.nombre, v.montant FROM (SELECT"
+                                     " e.tiers_id, " +
+                                         mois + " AS mois, SUM(" + FACTURE + ") AS nombre, SUM(" + montant("e.total_net_ht") +
+                                         ") AS montant FROM entetes_documents e WHERE " + c.sql + " GROUP BY e.tiers_id, " +
+                                         mois + ") v JOIN fournisseurs t ON t.id = v.tiers_id WHERE " + gardes.sql,
+                                     gardes.valeurs)) {
+        Mensuel& m = parts[r.entier("tiers_id")];
+        m.id = r.entier("tiers_id");
+        m.code = r.texte("code");
+        m.libelle = r.texte("raison_sociale");
+        m.mois[r.texte("mois")] = {r.reel("nombre"), r.reel("montant")};
+        m.total.nombre += r.reel("nombre");
+        m.total.montant += r.reel("montant");
+    }
+    std::vector<Mensuel> liste;
+    for (auto& [_, m] : parts) liste.push_back(std::move(m));
+    std::ranges::stable_sort(liste, [](const Mensuel& a, const Mensuel& b) { return comparer(a.libelle, b.libelle) < 0; });
+    return liste;
+}
+
+// Stock --------------------------------------------------------------------------------------------------------------------
+
+std::vector<Row> etat_stock(DatabaseWorker& db, const FiltreStock& filtre) {
+    Condition c{"v.suivi_stock = 1 AND v.est_actif = 1"};
+    if (!filtre.statut.empty()) c.et("v.statut_stock = ?", {majuscules(filtre.statut)});
+    if (!filtre.famille.empty()) c.et("v.famille_libelle = ?", {filtre.famille});
+    if (!filtre.depot_code.empty())
+        c.et("EXISTS (SELECT 1 FROM stocks s WHERE s.article_code = v.code_article AND s.depot_code = ?)", {filtre.depot_code});
+    c.cherche(db, filtre.recherche, {"v.code_article", "v.designation"});
+    return db.fetch_all(
+        "SELECT v.code_article, v.designation, v.famille_code, v.famille_libelle, v.stock_reel_total,"
+        " v.stock_disponible, v.stock_mini, v.stock_maxi, v.quantite_commandee_fournisseur, v.prix_moyen_pondere,"
+        " v.prix_vente_ht, v.valeur_stock_total, v.statut_stock FROM view_stock_articles v WHERE " +
+            c.sql + " ORDER BY v.statut_stock, v.valeur_stock_total DESC, v.code_article",
+        c.valeurs);
+}
+
+SyntheseStock synthese_stock(const std::vector<Row>& etat) {
+    SyntheseStock s{.nb_articles = std::ssize(etat)};
+    for (const Row& r : etat) {
+        const auto statut = r["statut_stock"].vue();
+        s.nb_rupture += statut == "RUPTURE";
+        s.nb_critique += statut == "CRITIQUE";
+        s.nb_surstocke += statut == "SURSTOCKE";
+        s.valeur += r.reel("valeur_stock_total");
+    }
+    return s;
+}
+
+std::vector<Row> alertes_stock(DatabaseWorker& db, std::int64_t limite) {
+    auto rows = db.fetch_all(
+        "SELECT a.code, a.designation, " + STOCK + " AS stock, a.stock_mini, 0 AS rupture FROM articles a" + COUTS +
+            " WHERE a.suivi_stock = 1 AND a.est_actif = 1 AND a.type_article NOT IN ('SERVICE', 'COMPOSE')"
+            " AND a.stock_mini > 0 AND " +
+            articles_model::hors_abonnement("a") + " AND " + STOCK + " <= a.stock_mini ORDER BY " + STOCK + ", a.code",
+        {}, premiers(limite));
+    for (Row& r : rows) r.mettre("rupture", r.reel("stock") <= 0 ? 1 : 0);
+    return rows;
+}
+
+std::vector<Row> lots_a_perimer(DatabaseWorker& db, int horizon_jours, std::int64_t limite, std::string_view jour) {
+    const Date date = date_reference(db, jour);
+    auto rows = db.fetch_all(
+        "SELECT v.article_code, v.article_designation, v.numero_lot, v.date_peremption, v.quantite_en_stock,"
+        " 0 AS jours_restants FROM view_lots_peremption v JOIN articles a ON a.code = v.article_code"
+        " WHERE a.gere_lots = 1 AND v.quantite_en_stock > 0 AND v.date_peremption <> '' AND"
+        " v.date_peremption < ? AND v.statut NOT IN ('BLOQUE', 'RETIRE') AND " +
+            articles_model::hors_abonnement("a") + " ORDER BY v.date_peremption, v.article_code, v.numero_lot",
+        {date.plus_jours(horizon_jours + 1).texte()}, premiers(limite));
+    for (Row& r : rows) {
+        const auto fin = Date::lire(r.texte("date_peremption"));
+        r.mettre("jours_restants", fin ? Value(*fin - date) : Value());
+        if (fin) r.mettre("date_peremption", fin->texte());
+    }
+    return rows;
+}
+
+// Cash registers -----------------------------------------------------------------------------------------------------------
+
+std::vector<Row> soldes_caisses(DatabaseWorker& db, const std::optional<std::vector<std::int64_t>>& caisses) {
+    std::vector<Row> rows;
+    for (const Row& caisse : db.table("caisses").where("est_actif", "=", 1).order_by("libelle").get()) {
+        const auto id = caisse.entier("id");
+        if (caisses && std::ranges::find(*caisses, id) == caisses->end()) continue;
+        auto session = pos_model::session_active(db, id);
+        if (!session) session = pos_model::derniere_cloturee(db, id);
+        double solde = 0;
+        if (session)
+            solde = session->texte("statut") == sessions_caisse::OUVERTE || session->est_null("solde_reporte")
+                        ? sessions_caisse::solde(db, session->entier("id"))
+                        : arrondi(session->reel("solde_reporte"), 2);
+        rows.push_back({{"caisse_id", id},
+                        {"caisse", caisse.est_vide("libelle") ? tr("(sans libellé)") : caisse.texte("libelle")},
+                        {"session", session ? session->texte("statut") : ""},
+                        {"solde", solde}});
+    }
+    return rows;
+}
+
+// Payroll ------------------------------------------------------------------------------------------------------------------
+
+std::vector<Row> bulletins_paie(DatabaseWorker& db, const FiltrePaie& filtre) {
+    Condition c;
+    if (!filtre.statut.empty()) c.et("b.statut = ?", {filtre.statut});
+    c.dans("b.periode_debut", filtre.periode).cherche(db, filtre.employe, {"b.employe_code", "e.nom_complet"});
+    return db.fetch_all(
+        "SELECT b.id, b.numero, b.employe_code, COALESCE(e.nom_complet, b.employe_code) AS employe, b.periode_debut,"
+        " b.salaire_brut, b.cotisations_salariales, b.cotisations_patronales, b.impot_revenu, b.salaire_net,"
+        " b.statut FROM bulletins_paie b LEFT JOIN view_employes e ON e.code = b.employe_code WHERE " +
+            c.sql + " ORDER BY b.periode_debut DESC, b.date_creation DESC, b.id DESC",
+        c.valeurs);
+}
+
+std::vector<Row> paie_par_mois(const std::vector<Row>& bulletins) {
+    struct Somme {
+        std::int64_t nb = 0;
+        double brut = 0, net = 0, salariales = 0, patronales = 0, impot = 0;
+    };
+    std::map<std::string, Somme, std::greater<>> mois;
+    for (const Row& b : bulletins) {
+        if (b.est_vide("periode_debut")) continue;
+        Somme& s = mois[b.texte("periode_debut").substr(0, 7)];
+        ++s.nb;
+        s.brut += b.reel("salaire_brut");
+        s.net += b.reel("salaire_net");
+        s.salariales += b.reel("cotisations_salariales");
+        s.patronales += b.reel("cotisations_patronales");
+        s.impot += b.reel("impot_revenu");
+    }
+    std::vector<Row> rows;
+    for (const auto& [m, s] : mois)
+        rows.push_back({{"mois", m},
+                        {"nb", s.nb},
+                        {"brut", s.brut},
+                        {"net", s.net},
+                        {"cotisations_salariales", s.salariales},
+                        {"cotisations_patronales", s.patronales},
+                        {"impot_revenu", s.impot},
+                        {"cout_total", s.brut + s.patronales}});
+    return rows;
+}
+
+}  // namespace indicateurs

@@ -1,0 +1,117 @@
+#include "services/rapports/indicateurs_periodes.h"
+
+#include "modules/reglements_model.h"
+#include "services/caisse/tickets_service.h"
+
+#include <algorithm>
+
+namespace indicateurs {
+
+using namespace documents_comptes;
+
+namespace {
+
+/// One query a month, or one for all of it when `mois` is empty: `champs` by month.
+std::map<std::string, Row> lire(DatabaseWorker& db, const std::string& table, const std::string& date, const std::string& champs,
+                                const Condition& c) {
+    const std::string mois = date.empty() ? "" : db.date_key_expr(date);
+    std::map<std::string, Row> sommes;
+    for (Row& r : db.fetch_all("SELECT " + (mois.empty() ? "'' AS mois, " : mois + " AS mois, ") + champs + " FROM " + table +
+                                   " WHERE " + c.sql + (mois.empty() ? "" : " GROUP BY " + mois),
+                               c.valeurs))
+        if (mois.empty() || !r.est_vide("mois")) sommes[r.texte("mois")] = std::move(r);
+    return sommes;
+}
+
+std::map<std::string, Row> factures(DatabaseWorker& db, Sens sens, const Periode& periode, bool par_mois) {
+    return lire(db, "entetes_documents e", par_mois ? "e.date_document" : "", "SUM(" + montant("e.total_ttc") + ") AS total",
+                documents(sens, periode));
+}
+
+std::map<std::string, Row> depensees(DatabaseWorker& db, const Periode& periode, bool par_mois) {
+    return lire(db, "depenses d", par_mois ? "d.date_depense" : "", "SUM(d.montant_ttc) AS total",
+                Condition{"d.statut <> 'ANNULE'"}.dans("d.date_depense", periode));
+}
+
+std::map<std::string, Row> flux(DatabaseWorker& db, const Periode& periode, std::string_view tiers, bool par_mois) {
+    const auto du_sens = [](const char* sens, const std::string& quoi) {
+        return "SUM(CASE WHEN r.sens = '" + std::string(sens) + "' THEN " + quoi + " ELSE 0 END) AS ";
+    };
+    using namespace reglements_model;
+    Condition c{
+        "(r.statut IS NULL OR r.statut NOT IN ('ANNULE', 'REFUSE'))"
+        " AND r.numero NOT IN (SELECT o.reglement_numero FROM operations_tresorerie o)"};
+    c.dans("r.date_reglement", periode).cherche(db, tiers, {"r.tiers_nom"});
+    return lire(db, "reglements r", par_mois ? "r.date_reglement" : "",
+                du_sens(SENS_ENTREE, "r.montant") + "encaisse, " + du_sens(SENS_ENTREE, "1") + "nb_enc, " +
+                    du_sens(SENS_SORTIE, "r.montant") + "decaisse, " + du_sens(SENS_SORTIE, "1") + "nb_dec",
+                c);
+}
+
+tickets_service::Periode des_tickets(const Periode& periode, std::string_view client = {}) {
+    return {periode.debut, periode.fin, std::string(client)};
+}
+
+/// The latest month first.
+std::vector<Row> derniers_d_abord(std::map<std::string, Row> mois) {
+    std::vector<Row> rows;
+    for (auto m = mois.rbegin(); m != mois.rend(); ++m) rows.push_back(std::move(m->second));
+    return rows;
+}
+
+}  // namespace
+
+TotauxPeriode totaux_periode(DatabaseWorker& db, const Periode& periode) {
+    const double tickets = tickets_service::non_facturees(db, des_tickets(periode)).total_ttc;
+    const Row argent = flux(db, periode, {}, false)[""];
+    return {.ventes = factures(db, Sens::VENTE, periode, false)[""].reel("total") + tickets,
+            .achats = factures(db, Sens::ACHAT, periode, false)[""].reel("total"),
+            .depenses = depensees(db, periode, false)[""].reel("total"),
+            .encaisse = argent.reel("encaisse") + tickets,
+            .decaisse = argent.reel("decaisse")};
+}
+
+std::vector<Row> resultat_par_mois(DatabaseWorker& db, const Periode& periode) {
+    std::map<std::string, TotauxPeriode> mois;
+    for (const auto& [m, r] : factures(db, Sens::VENTE, periode, true)) mois[m].ventes += r.reel("total");
+    for (const auto& [m, r] : factures(db, Sens::ACHAT, periode, true)) mois[m].achats += r.reel("total");
+    for (const auto& [m, r] : depensees(db, periode, true)) mois[m].depenses += r.reel("total");
+    for (const auto& [m, t] : tickets_service::non_facturees_par_mois(db, des_tickets(periode))) mois[m].ventes += t.total_ttc;
+    std::map<std::string, Row> rows;
+    for (const auto& [m, t] : mois)
+        rows[m] = {{"mois", m}, {"ventes", t.ventes}, {"achats", t.achats}, {"depenses", t.depenses}, {"resultat", t.resultat()}};
+    return derniers_d_abord(std::move(rows));
+}
+
+std::vector<Row> recettes_par_mois(DatabaseWorker& db, const Periode& periode, std::string_view tiers) {
+    auto mois = flux(db, periode, tiers, true);
+    for (const auto& [m, t] : tickets_service::non_facturees_par_mois(db, des_tickets(periode, tiers))) {
+        Row& r = mois.try_emplace(m, Row{{"mois", m}, {"encaisse", 0.0}, {"nb_enc", 0}, {"decaisse", 0.0}, {"nb_dec", 0}})
+                     .first->second;
+        r.mettre("encaisse", r.reel("encaisse") + t.total_ttc).mettre("nb_enc", r.entier("nb_enc") + t.nombre);
+    }
+    for (auto& [_, r] : mois) r.mettre("solde", r.reel("encaisse") - r.reel("decaisse"));
+    return derniers_d_abord(std::move(mois));
+}
+
+std::vector<Row> ca_par_mois(DatabaseWorker& db, Sens sens, const Periode& periode, std::string_view tiers) {
+    const auto somme = [](const char* colonne, const char* nom) { return "SUM(" + montant(colonne) + ") AS " + nom; };
+    return derniers_d_abord(lire(db, "entetes_documents e", "e.date_document",
+                                 somme("e.total_net_ht", "ca_ht") + ", " + somme("e.total_ttc", "ca_ttc") + ", " +
+                                     somme("e.total_taxes", "taxes") + ", SUM(" + FACTURE + ") AS nb, " +
+                                     somme("e.montant_regle", "encaisse") + ", " + somme("e.montant_restant", "restant"),
+                                 documents(sens, periode).cherche(db, tiers, {"e.tiers_nom"})));
+}
+
+std::vector<Row> tva_par_mois(DatabaseWorker& db, const Periode& periode) {
+    std::map<std::string, Row> mois;
+    for (const Sens sens : {Sens::VENTE, Sens::ACHAT})
+        for (const auto& [m, r] : lire(db, "entetes_documents e", "e.date_document",
+                                       "SUM(" + montant("e.total_taxes") + ") AS total", documents(sens, periode)))
+            mois.try_emplace(m, Row{{"mois", m}, {"tva_coll", 0.0}, {"tva_ded", 0.0}, {"net", 0.0}})
+                .first->second.mettre(sens == Sens::VENTE ? "tva_coll" : "tva_ded", r.reel("total"));
+    for (auto& [_, r] : mois) r.mettre("net", r.reel("tva_coll") - r.reel("tva_ded"));
+    return derniers_d_abord(std::move(mois));
+}
+
+}  // namespace indicateurs

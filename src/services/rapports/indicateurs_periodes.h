@@ -1,0 +1,30 @@
+#pragma once
+// What a period or each month brought. Monthly rows begin with `mois` ("2026-03"), the latest first; a month in which nothing
+// happened is absent. All amounts are raw.
+
+#include "services/rapports/indicateurs.h"
+
+namespace indicateurs {
+
+/// With taxes. Tickets without invoice are in `ventes` and in `encaisse`.
+struct TotauxPeriode {
+    double ventes = 0, achats = 0, depenses = 0;
+    double encaisse = 0, decaisse = 0;
+
+    double resultat() const { return ventes - achats - depenses; }
+};
+TotauxPeriode totaux_periode(DatabaseWorker& db, const Periode& periode);
+/// `ventes`, `achats`, `depenses`, `resultat`: the same, month by month.
+std::vector<Row> resultat_par_mois(DatabaseWorker& db, const Periode& periode);
+/// `encaisse`, `nb_enc`, `decaisse`, `nb_dec`, `solde`: money received and paid, tickets without invoice included. What the owner
+/// puts in or takes out, and what goes from one wallet to another, is neither. `tiers` is looked for in names.
+std::vector<Row> recettes_par_mois(DatabaseWorker& db, const Periode& periode, std::string_view tiers = {});
+
+// Documents alone: "hors tickets non facturés" --------------------------------------------------------------------------------
+
+/// `ca_ht`, `ca_ttc`, `taxes`, `nb` (invoices), `encaisse` (settled on these documents, for purchases too), `restant`.
+std::vector<Row> ca_par_mois(DatabaseWorker& db, Sens sens, const Periode& periode, std::string_view tiers = {});
+/// `tva_coll`, `tva_ded`, `net`: negative when the State owes it.
+std::vector<Row> tva_par_mois(DatabaseWorker& db, const Periode& periode);
+
+}  // namespace indicateurs

@@ -1,0 +1,371 @@
+#include "services/rapports/indicateurs_ventes.h"
+
+#include "base/textes.h"
+#include "modules/articles_model.h"
+#include "modules/reste_a_payer.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+namespace indicateurs {
+
+using namespace documents_comptes;
+
+namespace {
+
+const std::string FACTUREE = "e.type_document = 'FACTURE_VENTE'";
+
+std::string somme(const char* colonne, const char* nom) {
+    return "SUM(" + montant(colonne) + ") AS " + nom;
+}
+/// The day of invoices alone: a return is no sale.
+std::string jour(const char* fonction, const char* nom) {
+    return std::string(fonction) + "(CASE WHEN " + FACTUREE + " THEN e.date_document END) AS " + nom;
+}
+
+Condition lignes_vendues(const FiltreVentes& filtre) {
+    Condition c = documents(Sens::VENTE, filtre.periode, filtre.perimetre);
+    c.et(LIGNE_COMPTE);
+    if (filtre.client_id) c.et("e.tiers_id = ?", {filtre.client_id});
+    return c;
+}
+
+/// On the label of the family `f`.
+void garder_famille(Condition& c, const std::string& famille) {
+    if (famille == SANS_FAMILLE)
+        c.et("f.libelle IS NULL");
+    else if (!famille.empty())
+        c.et("f.libelle = ?", {famille});
+}
+
+std::string ordre(const FiltreVentes& filtre, const std::string& colonne, const char* ensuite) {
+    return " ORDER BY " + colonne + (filtre.croissant ? " ASC, " : " DESC, ") + ensuite;
+}
+
+Page premiers(std::int64_t limite) {
+    return limite > 0 ? Page{limite, {}} : Page{};
+}
+
+void ajouter_taux(std::vector<Row>& rows, const char* base = "ca_ht") {
+    for (Row& r : rows) r.mettre("taux_marge", taux(r.reel("marge_ht"), r.reel(base)));
+}
+
+/// Rows of `mois`, `nombre` and `montant` as one entry a `cle`.
+template <typename Creer>
+std::vector<Mensuel> par_mois(const std::vector<Row>& rows, const char* cle, Creer creer) {
+    std::map<std::string, Mensuel> entrees;
+    for (const Row& r : rows) {
+        Mensuel& m = entrees.try_emplace(r.texte(cle), creer(r)).first->second;
+        const Mensuel::Cellule c{r.reel("nombre"), r.reel("montant")};
+        m.mois[r.texte("mois")] = c;
+        m.total.nombre += c.nombre;
+        m.total.montant += c.montant;
+    }
+    std::vector<Mensuel> liste;
+    for (auto& [_, m] : entrees) liste.push_back(std::move(m));
+    return liste;
+}
+
+}  // namespace
+
+std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filtre, bool seulement_vendus) {
+    Condition c = lignes_vendues(filtre);
+    const std::string lignes =
+        "SELECT l.article_code, MAX(l.designation) AS texte, SUM(" + QUANTITE + ") AS qte, SUM(" + QUANTITE_COUTEE +
+        ") AS coutee, " + somme("l.total_ligne_ht", "ca_ht") + ", " + somme("l.total_ligne_ttc", "ca_ttc") +
+        ", COUNT(DISTINCT CASE WHEN " + FACTUREE + " THEN e.id END) AS nb_documents, COUNT(DISTINCT e.tiers_id) AS nb_clients, " +
+        jour("MIN", "premiere_vente") + ", " + jour("MAX", "derniere_vente") + " FROM " + LIGNES + " WHERE " + c.sql +
+        " GROUP BY l.article_code, CASE WHEN l.article_code IS NULL THEN l.designation END";
+    Condition gardes{perimetre_ventes::clause_articles(filtre.perimetre, "a"), std::move(c.valeurs)};
+    garder_famille(gardes, filtre.famille);
+    gardes.cherche(db, filtre.recherche, {"a.code", "a.designation", "v.texte"});
+    if (seulement_vendus) gardes.et("v.qte > 0");
+    const std::string marge = "v.ca_ht - v.coutee * " + COUT;
+    auto rows = db.fetch_all(
+        "SELECT COALESCE(v.article_code, '') AS code, COALESCE(a.designation, v.texte) AS designation,"
+        " a.famille_code, f.libelle AS famille, v.qte, v.ca_ht, v.ca_ttc, " +
+            COUT + " AS cout_unit, " + marge +
+            " AS marge_ht, 0 AS taux_marge, 0 AS prix_vente_moy, v.nb_documents, v.nb_clients,"
+            " v.premiere_vente, v.derniere_vente, " +
+            STOCK + " AS stock_reel FROM (" + lignes +
+            ") v LEFT JOIN articles a ON a.code = v.article_code"
+            " LEFT JOIN familles_articles f ON f.code = a.famille_code" +
+            COUTS + " WHERE " + gardes.sql +
+            ordre(filtre,
+                  filtre.tri == Tri::QTE     ? "v.qte"
+                  : filtre.tri == Tri::MARGE ? marge
+                                             : "v.ca_ht",
+                  "v.article_code"),
+        gardes.valeurs, premiers(filtre.limite));
+    ajouter_taux(rows);
+    for (Row& r : rows) {
+        if (r.est_null("famille")) r.mettre("famille", SANS_FAMILLE);
+        r.mettre("prix_vente_moy", r.reel("qte") == 0 ? 0 : r.reel("ca_ht") / r.reel("qte"));
+    }
+    return rows;
+}
+
+std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filtre, bool inclure_inactives) {
+    Condition c = lignes_vendues(filtre);
+    c.et(perimetre_ventes::clause_articles(filtre.perimetre, "a"));
+    garder_famille(c, filtre.famille);
+    auto rows =
+        db.fetch_all("SELECT COALESCE(a.famille_code, '') AS famille_code, MAX(f.libelle) AS famille, SUM(" + QUANTITE +
+                         ") AS qte, " + somme("l.total_ligne_ht", "ca_ht") + ", " + somme("l.total_ligne_ttc", "ca_ttc") +
+                         ", SUM(" + montant("l.total_ligne_ht") + ") - SUM((" + QUANTITE_COUTEE + ") * " + COUT +
+                         ") AS marge_ht, 0 AS taux_marge, COUNT(DISTINCT l.article_code) AS nb_articles,"
+                         " COUNT(DISTINCT e.tiers_id) AS nb_clients, COUNT(DISTINCT CASE WHEN " +
+                         FACTUREE + " THEN e.id END) AS nb_documents, " + jour("MAX", "derniere_vente") + " FROM " + LIGNES +
+                         " LEFT JOIN articles a ON a.code = l.article_code"
+                         " LEFT JOIN familles_articles f ON f.code = a.famille_code" +
+                         COUTS + " WHERE " + c.sql + " GROUP BY a.famille_code",
+                     c.valeurs);
+    ajouter_taux(rows);
+    std::set<std::string> vues;
+    for (Row& r : rows) {
+        if (r.est_null("famille")) r.mettre("famille", SANS_FAMILLE);
+        vues.insert(r.texte("famille_code"));
+    }
+    std::ranges::stable_sort(rows, [](const Row& a, const Row& b) {
+        const double x = a.reel("ca_ht"), y = b.reel("ca_ht");
+        return x != y ? x > y : a.texte("famille_code") < b.texte("famille_code");
+    });
+    if (inclure_inactives)
+        for (const Row& f : db.fetch_all("SELECT code, libelle FROM familles_articles" +
+                                         (filtre.perimetre == PerimetreVentes::ABONNEMENTS
+                                              ? ""
+                                              : " WHERE " + articles_model::familles_hors_abonnement()) +
+                                         " ORDER BY libelle"))
+            if (!vues.contains(f.texte("code")))
+                rows.push_back({{"famille_code", f["code"]},
+                                {"famille", f["libelle"]},
+                                {"qte", 0.0},
+                                {"ca_ht", 0.0},
+                                {"ca_ttc", 0.0},
+                                {"marge_ht", 0.0},
+                                {"taux_marge", nullptr},
+                                {"nb_articles", 0},
+                                {"nb_clients", 0},
+                                {"nb_documents", 0},
+                                {"derniere_vente", nullptr}});
+    return rows;
+}
+
+std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtre, bool avec_marge) {
+    avec_marge = avec_marge || filtre.tri == Tri::QTE || filtre.tri == Tri::MARGE;
+    Condition c = documents(Sens::VENTE, filtre.periode, filtre.perimetre);
+    if (filtre.client_id) c.et("e.tiers_id = ?", {filtre.client_id});
+    std::string tables = "(SELECT e.tiers_id, SUM(" + FACTURE + ") AS nb_documents, " + somme("e.total_net_ht", "ca_ht") + ", " +
+                         somme("e.total_ttc", "ca_ttc") + ", " + somme("e.montant_regle", "montant_regle") + ", " +
+                         somme("e.montant_restant", "montant_restant") + ", " + jour("MIN", "premiere_vente") + ", " +
+                         jour("MAX", "derniere_vente") + " FROM entetes_documents e WHERE " + c.sql +
+                         " GROUP BY e.tiers_id) v JOIN clients c ON c.id = v.tiers_id",
+                marge;
+    Condition gardes{.valeurs = std::move(c.valeurs)};
+    if (avec_marge) {
+        const Condition l = lignes_vendues(filtre);
+        tables += " LEFT JOIN (SELECT e.tiers_id, SUM(" + QUANTITE + ") AS qte, " + somme("l.total_ligne_ht", "lignes_ht") +
+                  ", SUM(" + montant("l.total_ligne_ht") + ") - SUM((" + QUANTITE_COUTEE + ") * " + COUT + ") AS marge_ht FROM " +
+                  LIGNES + " LEFT JOIN articles a ON a.code = l.article_code" + COUTS + " WHERE " + l.sql +
+                  " GROUP BY e.tiers_id) m ON m.tiers_id = v.tiers_id";
+        marge =
+            ", COALESCE(m.qte, 0) AS qte, COALESCE(m.marge_ht, 0) AS marge_ht, COALESCE(m.lignes_ht, 0) AS lignes_ht,"
+            " 0 AS taux_marge";
+        gardes.valeurs.insert(gardes.valeurs.end(), l.valeurs.begin(), l.valeurs.end());
+    }
+    gardes.cherche(db, filtre.recherche, {"c.code", "c.raison_sociale"});
+    const auto tri = [&]() -> std::string {
+        switch (filtre.tri) {
+            case Tri::QTE: return "COALESCE(m.qte, 0)";
+            case Tri::MARGE: return "COALESCE(m.marge_ht, 0)";
+            case Tri::TTC: return "v.ca_ttc";
+            case Tri::NB: return "v.nb_documents";
+            default: return "v.ca_ht";
+        }
+    };
+    auto rows = db.fetch_all(
+        "SELECT v.tiers_id, c.code, c.raison_sociale AS nom, v.nb_documents, v.ca_ht, v.ca_ttc,"
+        " v.montant_regle, v.montant_restant, v.premiere_vente, v.derniere_vente" +
+            marge + " FROM " + tables + " WHERE " + gardes.sql + ordre(filtre, tri(), "c.code"),
+        gardes.valeurs, premiers(filtre.limite));
+    if (avec_marge) ajouter_taux(rows, "lignes_ht");
+    return rows;
+}
+
+std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre) {
+    FiltreVentes f = filtre;
+    if (f.periode.fin < f.periode.debut) std::swap(f.periode.debut, f.periode.fin);
+    Condition c = lignes_vendues(f);
+    const std::string mois = db.date_key_expr("e.date_document");
+    const std::string lignes = "SELECT l.article_code, MAX(l.designation) AS texte, " + mois + " AS mois, SUM(" + QUANTITE +
+                               ") AS nombre, " + somme("l.total_ligne_ht", "montant") + " FROM " + LIGNES + " WHERE " + c.sql +
+                               " GROUP BY l.article_code, " + mois;
+    Condition gardes{perimetre_ventes::clause_articles(f.perimetre, "a"), std::move(c.valeurs)};
+    gardes.cherche(db, f.recherche, {"a.code", "a.designation", "v.texte"});
+    return par_mois(
+        db.fetch_all("SELECT COALESCE(v.article_code, '') AS code, a.designation, v.mois, v.nombre, v.montant FROM (" + lignes +
+                         ") v LEFT JOIN articles a ON a.code = v.article_code WHERE " + gardes.sql,
+                     gardes.valeurs),
+        "code", [](const Row& r) {
+            const std::string code = r.texte("code");
+            return Mensuel{.code = code, .libelle = code.empty() ? tr("Lignes sans article") : r.texte("designation")};
+        });
+}
+
+std::vector<Mensuel> ca_clients_par_mois(DatabaseWorker& db, const FiltreVentes& filtre) {
+    FiltreVentes f = filtre;
+    if (f.periode.fin < f.periode.debut) std::swap(f.periode.debut, f.periode.fin);
+    Condition c = documents(Sens::VENTE, f.periode, f.perimetre);
+    const std::string mois = db.date_key_expr("e.date_document");
+    const std::string entetes = "SELECT e.tiers_id, " + mois + " AS mois, SUM(" + FACTURE + ") AS nombre, " +
+                                somme("e.total_net_ht", "montant") + " FROM entetes_documents e WHERE " + c.sql +
+                                " GROUP BY e.tiers_id, " + mois;
+    Condition gardes{.valeurs = std::move(c.valeurs)};
+    gardes.cherche(db, f.recherche, {"c.code", "c.raison_sociale"});
+    auto liste =
+        par_mois(db.fetch_all("SELECT v.tiers_id, c.code, c.raison_sociale, v.mois, v.nombre, v.montant FROM (" + entetes +
+                                  ") v JOIN clients c ON c.id = v.tiers_id WHERE " + gardes.sql,
+                              gardes.valeurs),
+                 "tiers_id", [](const Row& r) {
+                     return Mensuel{.id = r.entier("tiers_id"), .code = r.texte("code"), .libelle = r.texte("raison_sociale")};
+                 });
+    std::ranges::stable_sort(liste, [](const Mensuel& a, const Mensuel& b) { return comparer(a.libelle, b.libelle) < 0; });
+    return liste;
+}
+
+std::vector<Row> articles_invendus(DatabaseWorker& db, const FiltreInvendus& filtre) {
+    const Date jour = date_reference(db, filtre.jour);
+    const std::string vente = FACTUREE + " AND " + reste_a_payer::comptes("e") + " AND " + LIGNE_COMPTE;
+    Condition c{"a.est_actif = 1 AND a.est_vendu = 1 AND " + articles_model::hors_abonnement("a")};
+    garder_famille(c, filtre.famille);
+    c.cherche(db, filtre.recherche, {"a.code", "a.designation"});
+    if (filtre.en_stock) c.et(STOCK + " > 0");
+    std::string anciens;
+    if (filtre.depuis_jours > 0) {
+        const std::string apres = jour.plus_jours(1 - filtre.depuis_jours).texte();
+        // What sold lately is found at once, and leaves few whose last sale has to be looked for.
+        c.et("a.code NOT IN (SELECT l.article_code FROM " + LIGNES + " WHERE " + vente +
+                 " AND l.article_code IS NOT NULL AND e.date_document >= ?)",
+             {apres});
+        anciens = " WHERE COALESCE(v.derniere_vente, v.date_creation) < ?";
+        c.valeurs.emplace_back(apres);
+    }
+    auto rows = db.fetch_all(
+        "SELECT v.* FROM (SELECT a.code, a.designation, a.famille_code, f.libelle AS famille, (SELECT"
+        " MAX(e.date_document) FROM " +
+            LIGNES + " WHERE l.article_code = a.code AND " + vente +
+            ") AS derniere_vente, a.date_creation, 0 AS jours_sans_vente, " + STOCK +
+            " AS stock_reel, COALESCE(s.valeur, 0) AS valeur_stock FROM articles a"
+            " LEFT JOIN familles_articles f ON f.code = a.famille_code" +
+            COUTS + " WHERE " + c.sql + ") v" + anciens +
+            " ORDER BY CASE WHEN COALESCE(v.derniere_vente, v.date_creation) IS NULL THEN 1 ELSE 0 END,"
+            " COALESCE(v.derniere_vente, v.date_creation), v.code",
+        c.valeurs, premiers(filtre.limite));
+    for (Row& r : rows) {
+        if (r.est_null("famille")) r.mettre("famille", SANS_FAMILLE);
+        const auto depuis = Date::lire(r.texte(r.est_null("derniere_vente") ? "date_creation" : "derniere_vente"));
+        r.mettre("jours_sans_vente", depuis ? Value(jour - *depuis) : Value());
+    }
+    return rows;
+}
+
+namespace {
+
+/// All that clients ever bought, with the same names as `ventes_par_client`.
+std::string historique(const Condition& c) {
+    return "(SELECT e.tiers_id, SUM(" + FACTURE + ") AS nb_documents, " + somme("e.total_ttc", "ca_ttc") + ", " +
+           jour("MIN", "premiere_vente") + ", " + jour("MAX", "derniere_vente") +
+           " FROM entetes_documents e WHERE e.tiers_type = 'CLIENT' AND " + c.sql + " GROUP BY e.tiers_id) v";
+}
+
+}  // namespace
+
+std::vector<Row> clients_inactifs(DatabaseWorker& db, const FiltreInactifs& filtre) {
+    const Date jour = date_reference(db, filtre.jour);
+    Condition c = documents(Sens::VENTE, {}, filtre.perimetre);
+    c.valeurs.emplace_back(jour.plus_jours(-filtre.depuis_jours).texte());
+    auto rows = db.fetch_all(
+        "SELECT c.id AS tiers_id, c.code, c.raison_sociale AS nom, c.telephone1, c.mobile, c.email,"
+        " COALESCE(v.nb_documents, 0) AS nb_documents, v.ca_ttc, v.derniere_vente, 0 AS jours_sans_achat"
+        " FROM clients c LEFT JOIN " +
+            historique(c) + " ON v.tiers_id = c.id WHERE c.est_actif = 1 AND (v.derniere_vente < ?" +
+            (filtre.inclure_jamais ? " OR v.derniere_vente IS NULL)" : ")") +
+            " ORDER BY CASE WHEN v.derniere_vente IS NULL THEN 1 ELSE 0 END, v.ca_ttc DESC, c.code",
+        c.valeurs, premiers(filtre.limite));
+    for (Row& r : rows) {
+        const auto derniere = Date::lire(r.texte("derniere_vente"));
+        r.mettre("jours_sans_achat", derniere ? Value(jour - *derniere) : Value());
+    }
+    return rows;
+}
+
+std::vector<Row> nouveaux_clients(DatabaseWorker& db, const Periode& periode, PerimetreVentes perimetre) {
+    Condition c = documents(Sens::VENTE, {}, perimetre);
+    Condition gardes{.valeurs = c.valeurs};
+    gardes.dans("v.premiere_vente", periode);
+    std::map<std::int64_t, Row> achats;
+    for (Row& r : ventes_par_client(db, {.periode = periode, .perimetre = perimetre}))
+        achats[r.entier("tiers_id")] = std::move(r);
+    auto rows = db.fetch_all(
+        "SELECT c.id AS tiers_id, c.code, c.raison_sociale AS nom, v.premiere_vente, 0 AS nb_documents,"
+        " 0 AS ca_ttc FROM clients c JOIN " +
+            historique(c) + " ON v.tiers_id = c.id WHERE " + gardes.sql + " ORDER BY c.code",
+        gardes.valeurs);
+    for (Row& r : rows) {
+        const Row& achat = achats[r.entier("tiers_id")];
+        r.mettre("nb_documents", achat.entier("nb_documents")).mettre("ca_ttc", achat.reel("ca_ttc"));
+    }
+    std::ranges::stable_sort(rows, [](const Row& a, const Row& b) { return a.reel("ca_ttc") > b.reel("ca_ttc"); });
+    return rows;
+}
+
+std::vector<Row> variation_ventes(DatabaseWorker& db, Axe axe, const Periode& periode, const Periode& reference,
+                                  PerimetreVentes perimetre, std::int64_t limite) {
+    struct Part {
+        std::string libelle;
+        double ca = 0, avant = 0, qte = 0, qte_avant = 0;
+    };
+    std::map<std::string, Part> parts;
+    double total = 0;
+    const auto lire = [&](const Periode& p, double Part::*ca, double Part::*qte, int signe) {
+        const FiltreVentes filtre{.periode = p, .perimetre = perimetre};
+        const char *cle = axe == Axe::ARTICLE   ? "code"
+                          : axe == Axe::FAMILLE ? "famille_code"
+                                                : "tiers_id",
+                   *libelle = axe == Axe::ARTICLE   ? "designation"
+                              : axe == Axe::FAMILLE ? "famille"
+                                                    : "nom";
+        for (const Row& r : axe == Axe::ARTICLE   ? ventes_par_article(db, filtre)
+                            : axe == Axe::FAMILLE ? ventes_par_famille(db, filtre)
+                                                  : ventes_par_client(db, filtre)) {
+            Part& part = parts[r.texte(cle)];
+            if (part.libelle.empty()) part.libelle = r.texte(libelle);
+            part.*ca += r.reel("ca_ht");
+            part.*qte += r.reel("qte");
+            total += signe * r.reel("ca_ht");
+        }
+    };
+    lire(periode, &Part::ca, &Part::qte, 1);
+    lire(reference, &Part::avant, &Part::qte_avant, -1);
+    std::vector<Row> rows;
+    for (const auto& [cle, p] : parts) {
+        const auto change = evolution(p.ca, p.avant);
+        Row r{{"cle", cle},
+              {"libelle", p.libelle},
+              {"ca", p.ca},
+              {"ca_reference", p.avant},
+              {"ecart", p.ca - p.avant},
+              {"evolution", change ? Value(*change) : Value()},
+              {"part_ecart", taux(p.ca - p.avant, total)}};
+        if (axe == Axe::ARTICLE) r.mettre("qte", p.qte).mettre("qte_reference", p.qte_avant);
+        rows.push_back(std::move(r));
+    }
+    std::ranges::stable_sort(rows,
+                             [](const Row& a, const Row& b) { return std::abs(a.reel("ecart")) > std::abs(b.reel("ecart")); });
+    if (limite > 0 && std::ssize(rows) > limite) rows.resize(static_cast<std::size_t>(limite));
+    return rows;
+}
+
+}  // namespace indicateurs

@@ -1,0 +1,241 @@
+// One small company with all that makes figures disagree: returns, credit notes, cartons, kits, services, tickets, cancelled
+// pieces, a client under two names. Every figure is worked out by hand.
+
+#include "base/dates.h"
+#include "base/textes.h"
+#include "modules/dettes.h"
+#include "services/articles/documents_article.h"
+#include "services/caisse/caisse_de_test.h"
+#include "services/rapports/indicateurs_echeances.h"
+#include "services/rapports/indicateurs_gestion.h"
+#include "services/rapports/indicateurs_periodes.h"
+#include "services/rapports/indicateurs_ventes.h"
+#include "services/reglements/depenses_service.h"
+#include "services/reglements/reglements_service.h"
+
+using namespace indicateurs;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+/// The columns of each row, "a | b".
+std::vector<std::string> lus(const std::vector<Row>& rows, const std::vector<std::string>& colonnes) {
+    std::vector<std::string> textes;
+    for (const Row& r : rows) {
+        std::vector<std::string> cellules;
+        for (const auto& c : colonnes)
+            cellules.push_back(r[c].est_reel() ? nombre_en_texte(arrondi(r.reel(c), 2)) : r.texte(c, "∅"));
+        textes.push_back(joindre(cellules, " | "));
+    }
+    return textes;
+}
+
+class Indicateurs : public CaisseDeTest {
+protected:
+    Indicateurs() {
+        db.execute("UPDATE types_taxes SET est_actif = 0");
+        creer(CLIENTS, {{"code", "MOUSSA"}, {"raison_sociale", "Moussa"}});
+        creer(FAMILLES_ARTICLES, {{"code", "VIVRES"}, {"libelle", "Vivres"}});
+        article("RIZ", 1000, 100, {{"famille_code", "VIVRES"}});                               // costs 500
+        article("LAIT", 200, 120, {{"famille_code", "VIVRES"}});                               // costs 100
+        article("LIVRAISON", 2000, 0, {{"type_article", "SERVICE"}, {"prix_achat_ht", 300}});  // no stock: its purchase price
+        kit("COFFRET", 3000, {{.code = "RIZ", .quantite = 2}});
+        db.execute("UPDATE articles SET prix_achat_ht = 1800 WHERE code = 'COFFRET'");
+        carton = creer(CONDITIONNEMENTS, {{"code", "CRT"}, {"libelle", "Carton"}, {"quantite_contenu", 12}}).cle();
+    }
+    std::string piece(const char* type, const char* tiers, const char* jour, std::vector<Row> lignes, const Row& entete = {}) {
+        auto p = recu(type, std::move(lignes));
+        p.entete.mettre("tiers_code", tiers).mettre("date_document", jour).completer(entete);
+        return documents_recus::enregistrer(db, p).document.entete.texte("numero");
+    }
+    void vendre_de_tout() {
+        piece("FACTURE_VENTE", "BINTA", "2026-01-10", {{{"article_code", "RIZ"}, {"quantite", 5}}});
+        const std::string autre_nom =
+            piece("FACTURE_VENTE", "BINTA", "2026-01-31",
+                  {{{"article_code", "LAIT"}, {"conditionnement_id", carton}, {"prix_unitaire_ht", 2400}}});
+        db.update("entetes_documents", {{"tiers_nom", "Binta et fils"}}, "numero = ?", {autre_nom});
+        piece("RETOUR_VENTE", "BINTA", "2026-02-05", {{{"article_code", "RIZ"}, {"quantite", 1}}});
+        piece("AVOIR_FINANCIER", "BINTA", "2026-02-06", {{{"article_code", "RIZ"}, {"prix_unitaire_ht", 400}}});
+        piece("FACTURE_VENTE", "MOUSSA", "2026-02-10",
+              {{{"article_code", "COFFRET"}},
+               {{"article_code", "LIVRAISON"}},
+               {{"designation", "Divers"}, {"prix_unitaire_ht", 50}}});
+        db.execute("UPDATE lignes_documents SET type_ligne = 'SERVICE' WHERE article_code = 'LIVRAISON'");  // as tickets do
+        const std::string annulee = piece("FACTURE_VENTE", "MOUSSA", "2026-02-11", {{{"article_code", "RIZ"}, {"quantite", 50}}});
+        documents_service::annuler(db, annulee, "Erreur");
+        piece("DEVIS_PROFORMA", "MOUSSA", "2026-02-11", {{{"article_code", "RIZ"}, {"quantite", 50}}});
+    }
+
+    Value carton;
+    const Periode annee{"2026-01-01", "2026-12-31"};
+};
+SUR_CHAQUE_MOTEUR(Indicateurs);
+
+}  // namespace
+
+TEST_P(Indicateurs, les_ventes_par_article_famille_et_client_s_accordent) {
+    vendre_de_tout();
+    // 5 sold, 1 back, 2 in the kit; 5000 less 1000 and 400. The kit costs what is in it, the carton twelve pieces.
+    EXPECT_THAT(
+        lus(ventes_par_article(db, {.periode = annee}), {"code", "famille", "qte", "ca_ht", "marge_ht", "nb_documents"}),
+        ElementsAre("RIZ | Vivres | 6 | 3600 | 600 | 2", "COFFRET | — | 1 | 3000 | 3000 | 1",
+                    "LAIT | Vivres | 12 | 2400 | 1200 | 1", "LIVRAISON | — | 1 | 2000 | 1700 | 1", " | — | 1 | 50 | 50 | 1"));
+    EXPECT_THAT(lus(ventes_par_famille(db, {.periode = annee}), {"famille", "ca_ht", "marge_ht", "nb_clients"}),
+                ElementsAre("Vivres | 6000 | 1800 | 2", "— | 5050 | 4750 | 1"));
+    EXPECT_THAT(lus(ventes_par_client(db, {.periode = annee}, true), {"nom", "nb_documents", "ca_ht", "marge_ht", "taux_marge"}),
+                ElementsAre("Binta | 2 | 6000 | 2800 | 46.67", "Moussa | 1 | 5050 | 3750 | 74.26"));
+
+    const FiltreVentes par_marge{.periode = annee, .famille = "Vivres", .tri = Tri::MARGE, .limite = 1};
+    EXPECT_THAT(lus(ventes_par_article(db, par_marge), {"code"}), ElementsAre("LAIT"));
+    EXPECT_THAT(lus(ventes_par_client(db, {.recherche = std::string(60, 'x')}), {"nom"}), IsEmpty());
+    EXPECT_THAT(lus(ventes_par_client(db, {.periode = {"2026-01-31", "2026-01-31"}, .recherche = "bint"}), {"ca_ht"}),
+                ElementsAre("2400"));
+
+    const auto mois = ventes_articles_par_mois(db, {.periode = {"2026-12-31", "2026-01-01"}, .recherche = "riz"});
+    ASSERT_EQ(mois.size(), 1u);
+    EXPECT_EQ(mois[0].mois.at("2026-01").montant, 5000);
+    EXPECT_EQ(mois[0].mois.at("2026-02").nombre, 1);
+    EXPECT_EQ(mois[0].total.montant, 3600);
+    EXPECT_EQ(ca_clients_par_mois(db, {.periode = annee}).at(0).mois.at("2026-02").montant, -1400);
+
+    EXPECT_THAT(lus(variation_ventes(db, Axe::CLIENT, {"2026-02-01", "2026-02-28"}, {"2026-01-01", "2026-01-31"}),
+                    {"libelle", "ca", "ca_reference", "ecart", "evolution"}),
+                ElementsAre("Binta | -1400 | 7400 | -8800 | -118.92", "Moussa | 5050 | 0 | 5050 | ∅"));
+    EXPECT_EQ(documents_article::cumuls(db, "RIZ", "2026-02-28")[0].marge_ht, 600);
+}
+
+TEST_P(Indicateurs, les_mois_et_les_periodes_comptent_les_tickets_sans_facture) {
+    vendre_de_tout();
+    ouvrir(0);
+    vendre({{"LAIT", 2}});
+    db.execute("UPDATE tickets_pos SET date_ticket = '2026-02-28 23:59:59'");
+    piece("FACTURE_ACHAT", "GROS", "2026-03-02", {{{"article_code", "RIZ"}, {"quantite", 2}, {"prix_unitaire_ht", 500}}});
+    piece("RETOUR_ACHAT", "GROS", "2026-03-03", {{{"article_code", "RIZ"}, {"quantite", 1}, {"prix_unitaire_ht", 500}}});
+    creer(DEPENSES,
+          {{"numero", "D1"}, {"libelle", "Loyer"}, {"date_depense", "2026-03-04"}, {"montant_ht", 90}, {"montant_ttc", 90}});
+    creer(DEPENSES,
+          {{"numero", "D2"}, {"libelle", "Rien"}, {"date_depense", "2026-03-04"}, {"montant_ttc", 7}, {"statut", "ANNULE"}});
+    tresorerie_service::apport(db, "ESP", 1'000'000);  // the owner's money is no receipt
+    db.execute("UPDATE reglements SET date_reglement = '2026-02-20'");
+
+    const std::vector<std::string> colonnes = {"mois", "ventes", "achats", "depenses", "resultat"};
+    EXPECT_THAT(lus(resultat_par_mois(db, annee), colonnes),
+                ElementsAre("2026-03 | 0 | 500 | 90 | -590", "2026-02 | 4050 | 0 | 0 | 4050", "2026-01 | 7400 | 0 | 0 | 7400"));
+    const auto fevrier = totaux_periode(db, {"2026-02-01", "2026-02-28"});
+    EXPECT_EQ(fevrier.ventes, 4050);
+    EXPECT_EQ(fevrier.encaisse, 400);
+    EXPECT_EQ(totaux_periode(db, {"2026-03-01", "2026-03-31"}).resultat(), -590);
+    EXPECT_THAT(lus(recettes_par_mois(db, annee), {"mois", "encaisse", "nb_enc", "nb_dec", "solde"}),
+                ElementsAre("2026-02 | 400 | 1 | 0 | 400"));
+    EXPECT_THAT(lus(ca_par_mois(db, Sens::VENTE, annee, "binta"), {"mois", "ca_ht", "nb"}),
+                ElementsAre("2026-02 | -1400 | 0", "2026-01 | 7400 | 2"));
+    db.execute("UPDATE entetes_documents SET total_taxes = 18");
+    EXPECT_THAT(lus(tva_par_mois(db, annee), {"mois", "tva_coll", "tva_ded", "net"}),
+                ElementsAre("2026-03 | 0 | 0 | 0", "2026-02 | -18 | 0 | -18", "2026-01 | 36 | 0 | 36"));
+    EXPECT_THAT(lus(depenses_par_categorie(db, annee), {"categorie_libelle", "nb", "total_ttc"}), ElementsAre("— | 1 | 90"));
+    EXPECT_THAT(lus(achats_par_fournisseur(db, {.periode = annee}), {"nom", "nb_documents", "achats_ht"}),
+                ElementsAre("Le grossiste | 1 | 500"));
+}
+
+TEST_P(Indicateurs, ce_qui_est_du_est_partout_le_meme) {
+    const auto devoir = [&](const char* tiers, const char* jour, const char* echeance, double montant) {
+        return piece("FACTURE_VENTE", tiers, jour, {{{"designation", "Divers"}, {"prix_unitaire_ht", montant}}},
+                     {{"date_echeance", echeance}});
+    };
+    devoir("BINTA", "2026-01-01", "2026-01-31", 1000);
+    const std::string retard = devoir("BINTA", "2026-02-01", "2026-03-01", 2000);
+    devoir("BINTA", "2026-03-20", "2026-04-07", 4000);
+    devoir("MOUSSA", "2026-03-01", "2026-05-30", 8000);
+    // Binta has 1500 to her credit: they pay the first invoice, and a part of the second.
+    piece("AVOIR_FINANCIER", "BINTA", "2026-03-02", {{{"designation", "Geste"}, {"prix_unitaire_ht", 1500}}});
+    const std::string jour = "2026-03-31";
+
+    const auto resume = resume_echeances(db, CLIENT, {.jour = jour});
+    EXPECT_THAT(resume.tranches, ElementsAre(12000, 1500, 0, 0, 0));
+    EXPECT_EQ(resume.total, 13500);
+    EXPECT_EQ(resume.a_venir_7, 4000);
+    EXPECT_EQ(resume.nb_factures, 3);
+    EXPECT_EQ(resume.nb_tiers_en_retard, 1);
+    double du = 0;
+    for (const auto& [_, montant] : dettes::de_tous(db, CLIENT)) du += montant;
+    EXPECT_EQ(du, resume.total);
+
+    const auto ouvertes = factures_ouvertes(db, CLIENT, {.jour = jour, .etat = FiltreEcheances::ECHU});
+    EXPECT_THAT(lus(ouvertes, {"numero", "montant_restant", "du", "jours_retard", "tranche"}),
+                ElementsAre(retard + " | 2000 | 1500 | 30 | 1_30"));
+    EXPECT_THAT(
+        lus(factures_ouvertes(db, CLIENT, {.jour = "2026-04-07", .etat = FiltreEcheances::A_VENIR, .horizon_jours = 0}), {"du"}),
+        ElementsAre("4000"));
+    EXPECT_THAT(lus(echeances_par_tiers(db, CLIENT, {.jour = jour}), {"nom", "nb", "du", "echeance"}),
+                ElementsAre("Moussa | 1 | 8000 | 2026-05-30", "Binta | 2 | 5500 | 2026-03-01"));
+
+    const FiltreBalance en_retard{.periode = {"2026-03-01", jour}, .parmi = FiltreBalance::EN_RETARD, .jour = jour};
+    EXPECT_THAT(lus(balance(db, CLIENT, en_retard), {"raison_sociale", "nb_fac", "total", "du", "du_echu"}),
+                ElementsAre("Binta | 1 | 2500 | 5500 | 1500"));
+    EXPECT_THAT(lus(balance(db, CLIENT, {.jour = jour}), {"code", "du"}),
+                ElementsAre("MOUSSA | 8000", "BINTA | 5500", "CLI-CASH | 0", "COMPTOIR | 0"));
+    EXPECT_THAT(lus(balance(db, FOURNISSEUR, {.parmi = FiltreBalance::DOIVENT}), {"code"}), IsEmpty());
+}
+
+TEST_P(Indicateurs, qui_n_achete_plus_et_ce_qui_ne_se_vend_plus) {
+    vendre_de_tout();
+    db.execute("UPDATE articles SET date_creation = '2026-01-01 08:00:00'");
+    const std::vector<std::string> client = {"code", "nb_documents", "derniere_vente", "jours_sans_achat"};
+    // Binta bought for the last time on January 31: the return of February is no purchase.
+    EXPECT_THAT(lus(clients_inactifs(db, {.jour = "2026-05-01"}), client), IsEmpty());
+    EXPECT_THAT(lus(clients_inactifs(db, {.inclure_jamais = true, .jour = "2026-05-02"}), client),
+                ElementsAre("BINTA | 2 | 2026-01-31 | 91", "CLI-CASH | 0 | ∅ | ∅", "COMPTOIR | 0 | ∅ | ∅"));
+    EXPECT_THAT(lus(nouveaux_clients(db, {"2026-02-01", "2026-02-28"}), {"code", "premiere_vente", "ca_ttc"}),
+                ElementsAre("MOUSSA | 2026-02-10 | 5050"));
+    EXPECT_THAT(lus(articles_invendus(db, {.depuis_jours = 10, .en_stock = true, .jour = "2026-02-15"}),
+                    {"code", "derniere_vente", "jours_sans_vente", "stock_reel"}),
+                ElementsAre("LAIT | 2026-01-31 | 15 | 108"));
+}
+
+TEST_P(Indicateurs, le_stock_les_lots_les_caisses_et_la_paie) {
+    db.execute("UPDATE articles SET stock_mini = 100 WHERE code IN ('RIZ', 'COFFRET')");
+    EXPECT_THAT(lus(alertes_stock(db), {"code", "stock", "rupture"}), ElementsAre("RIZ | 100 | 0"));
+    const auto etat = etat_stock(db, {.famille = "Vivres", .depot_code = DEPOT});
+    EXPECT_THAT(lus(etat, {"code_article", "statut_stock"}), ElementsAre("RIZ | CRITIQUE", "LAIT | NORMAL"));
+    EXPECT_EQ(synthese_stock(etat).valeur, 62'000);
+
+    article("YAOURT", 100, 0, {{"gere_lots", 1}});
+    lot("YAOURT", "BON", 1, "2026-04-03");
+    lot("YAOURT", "VIEUX", 1, "2026-03-21");
+    lot("YAOURT", "RAPPEL", 1, "2026-04-01");
+    lot("YAOURT", "LOIN", 1, "2026-05-01");
+    db.execute("UPDATE lots_articles SET statut = 'BLOQUE' WHERE numero_lot = 'RAPPEL'");
+    EXPECT_THAT(lus(lots_a_perimer(db, 30, 0, "2026-03-31"), {"numero_lot", "jours_restants"}),
+                ElementsAre("VIEUX | -10", "BON | 3"));
+
+    creer(CAISSES, {{"code", "CAI-02"}, {"libelle", "Annexe"}});
+    ouvrir(5000);
+    EXPECT_THAT(lus(soldes_caisses(db), {"caisse", "session", "solde"}),
+                ElementsAre("Annexe |  | 0", "Comptoir | OUVERTE | 5000"));
+    sessions_caisse::fermer(db, session, {.especes = 4900});
+    EXPECT_THAT(lus(soldes_caisses(db, {{caisse}}), {"session", "solde"}), ElementsAre("FERMEE | 4900"));
+
+    creer(EMPLOYES, {{"code", "E1"}, {"nom", "Diallo"}, {"prenom", "Ali"}});
+    for (const char* jour : {"2026-03-01", "2026-03-31", "2026-04-01"})
+        db.insert("bulletins_paie", {{"numero", std::string("B") + jour},
+                                     {"employe_code", "E1"},
+                                     {"periode_debut", jour},
+                                     {"periode_fin", jour},
+                                     {"salaire_brut", 100},
+                                     {"cotisations_patronales", 20}});
+    EXPECT_THAT(lus(paie_par_mois(bulletins_paie(db, {.employe = "diallo"})), {"mois", "nb", "cout_total"}),
+                ElementsAre("2026-04 | 1 | 120", "2026-03 | 2 | 240"));
+}
+
+TEST(Indicateur, les_mois_les_tranches_et_les_evolutions) {
+    EXPECT_THAT(mois_entre("2027-02-03", "2026-11-15"), ElementsAre("2026-11", "2026-12", "2027-01", "2027-02"));
+    EXPECT_THAT(mois_entre("2026-01-01", ""), IsEmpty());
+    const Date jour{2026, 3, 31};
+    for (const auto& [retard, attendue] : std::vector<std::pair<int, Tranche>>{
+             {0, NON_ECHU}, {1, DE_1_A_30}, {30, DE_1_A_30}, {31, DE_31_A_60}, {90, DE_61_A_90}, {91, PLUS_DE_90}})
+        EXPECT_EQ(tranche(jour.plus_jours(-retard).texte(), jour), attendue) << retard;
+    EXPECT_EQ(tranche("", jour), PLUS_DE_90);
+    EXPECT_EQ(evolution(50, -100), 150);
+    EXPECT_EQ(evolution(10, 0), std::nullopt);
+}
