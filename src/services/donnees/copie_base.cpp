@@ -159,6 +159,12 @@ void restaurer(const Connexion& base, const fs::path& copie) {
     remettre(base, copie);
 }
 
+void installer(const fs::path& copie, const Connexion& base) {
+    if (base.moteur == Moteur::SQLITE) return copier({Moteur::SQLITE, {{"database", fichiers::en_texte(copie)}}}, fichier(base));
+    const auto rapport = firebird_admin::restore(base.params, copie, base.params.texte("database"), false);
+    if (!rapport.reussi) throw ErreurMetier(fin_du_rapport(rapport.texte));
+}
+
 void remettre(const Connexion& base, const fs::path& copie) {
     if (base.moteur == Moteur::FIREBIRD) {
         const auto rapport = firebird_admin::restore(base.params, copie, base.params.texte("database"));

@@ -34,7 +34,9 @@ identite_base::Identite examiner(const Connexion& base, const std::filesystem::p
 /// Puts a copy in the place of what the base holds; what fails changes nothing. Who else works on an SQLite base then sees the
 /// restored data, a Firebird one has to be in nobody's hands.
 void restaurer(const Connexion& base, const std::filesystem::path& copie);
-/// The same for a copy that `copier` has just made of a base of any age, or of none of ours.
+/// Makes a base of a copy, under a name that is free.
+void installer(const std::filesystem::path& copie, const Connexion& base);
+/// The same as `restaurer` for a copy that `copier` has just made of a base of any age, or of none of ours.
 void remettre(const Connexion& base, const std::filesystem::path& copie);
 
 }  // namespace copie_base

@@ -2,9 +2,11 @@
 
 #include "base/dates.h"
 #include "base/fichiers.h"
+#include "base/textes.h"
 #include "config/chemins.h"
 #include "config/installation.h"
 #include "config/produit.h"
+#include "db/firebird_client.h"
 #include "migrations/bases.h"
 #include "services/donnees/acces_base.h"
 #include "services/donnees/copie_base.h"
@@ -12,6 +14,7 @@
 #include "services/donnees/fichier_vnl.h"
 #include "ui/accueil/choix_dialog.h"
 #include "ui/donnees/firebird_connection_dialog.h"
+#include "ui/outils/patienter.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -80,48 +83,67 @@ std::unique_ptr<DatabaseWorker> ouvrir_firebird(wxWindow* parent, const Row& pre
 }
 
 /// The next free name of a company among the bases of this station.
-fs::path place_libre(const std::string& societe) {
+Connexion place_libre(Moteur moteur, const std::string& societe) {
     const fs::path dossier = user_data_path("data");
     fs::create_directories(dossier);
-    const std::string nom = societe.empty() ? "vernalis" : fichiers::en_nom(societe);
-    fs::path place = dossier / fichiers::en_chemin(nom + fichier_vnl::EXTENSION);
-    for (int i = 2; fs::exists(place); ++i)
-        place = dossier / fichiers::en_chemin(nom + "-" + std::to_string(i) + fichier_vnl::EXTENSION);
-    return place;
+    const std::string nom = societe.empty() ? "vernalis" : fichiers::en_nom(societe),
+                      extension = moteur == Moteur::FIREBIRD ? ".fdb" : fichier_vnl::EXTENSION;
+    fs::path place = dossier / fichiers::en_chemin(nom + extension);
+    for (int i = 2; fs::exists(place); ++i) place = dossier / fichiers::en_chemin(nom + "-" + std::to_string(i) + extension);
+    Connexion base{moteur, {{"database", fichiers::en_texte(place)}}};
+    if (moteur == Moteur::FIREBIRD) base.params.mettre("mode", "EMBARQUE");
+    return base;
 }
 
-/// A backup is put back under the name of its company: who worked in it would lose it to the next purge. False when the user
+/// A backup is put back under the name of its company: who worked in it would lose it to the next purge. Nothing when the user
 /// gives up.
-bool remettre_en_place(wxWindow* parent, Connexion& connexion) {
-    const fs::path fichier = connexion.moteur == Moteur::SQLITE ? copie_base::fichier(connexion) : fs::path();
-    if (fichier.empty() || !identite_base::est_une_sauvegarde(fichier)) return true;
-    if (const auto motif = verifier_copie_sqlite(fichier)) throw ErreurMetier(*motif);
-    const std::string societe = identite_base::lire(fichier).societe;
+std::optional<Connexion> remettre_en_place(wxWindow* parent, Moteur moteur, const fs::path& sauvegarde) {
+    const auto patienter = [&](const char* quoi, const std::function<void()>& travail) {
+        ui::patienter(parent, "Ouvrir une sauvegarde", [&](const ui::Avancement& avancer) {
+            avancer(-1, tr(quoi));
+            travail();
+        });
+    };
+    identite_base::Identite identite;
+    patienter(a_traduire("Lecture de la sauvegarde…"),
+              [&] { identite = copie_base::examiner(place_libre(moteur, ""), sauvegarde); });
     if (ui::messageBox(
             tr("Ce fichier est une sauvegarde de « {societe} », faite le {date}.\n\nLa remettre en place sur ce poste, "
                "pour y travailler ? La sauvegarde elle-même reste telle quelle.",
-               {{"societe", societe.empty() ? tr("(société sans nom)") : societe},
-                {"date", fmt_date(identite_base::date_sauvegarde(fichier), true)}}),
+               {{"societe", identite.societe.empty() ? tr("(société sans nom)") : identite.societe},
+                {"date", fmt_date(identite_base::date_sauvegarde(sauvegarde), true)}}),
             "Ouvrir une sauvegarde", wxYES_NO | wxICON_QUESTION, parent) != wxYES)
-        return false;
-    const fs::path place = place_libre(societe);
-    const wxBusyCursor occupe;
-    copie_base::copier(connexion, place);
-    action("Sauvegarde %s remise en place : %s", {fichiers::en_texte(fichier), fichiers::en_texte(place)});
-    connexion.params.mettre("database", fichiers::en_texte(place));
-    return true;
+        return {};
+    const Connexion base = place_libre(moteur, identite.societe);
+    patienter(a_traduire("Restauration en cours…"), [&] { copie_base::installer(sauvegarde, base); });
+    action("Sauvegarde %s remise en place : %s", {fichiers::en_texte(sauvegarde), base.params["database"]});
+    return base;
 }
 
 std::unique_ptr<DatabaseWorker> ouvrir_choisi(wxWindow* parent, const fs::path& chemin) {
-    Connexion connexion = fichier_vnl::lire(chemin);
-    return remettre_en_place(parent, connexion) ? ouvrir_societe(parent, connexion) : nullptr;
+    std::optional<Connexion> connexion;
+    if (egal_sans_casse(fichiers::en_texte(chemin.extension()), ".fbk")) {
+        const bool au_serveur = fs::exists(chemin_db_config()) && load_db_config().est_serveur();
+        if (au_serveur || !firebird_client::moteur_embarque_disponible())
+            throw ErreurMetier(
+                tr("Ce fichier est la sauvegarde d'une base Firebird. Ouvrez une base sur le serveur, ou créez-en une, puis : "
+                   "Fichier ▸ "
+                   "Données ▸ Restaurer une sauvegarde."));
+        connexion = remettre_en_place(parent, Moteur::FIREBIRD, chemin);
+    } else {
+        connexion = fichier_vnl::lire(chemin);
+        const fs::path fichier = connexion->moteur == Moteur::SQLITE ? copie_base::fichier(*connexion) : fs::path();
+        if (!fichier.empty() && identite_base::est_une_sauvegarde(fichier))
+            connexion = remettre_en_place(parent, Moteur::SQLITE, fichier);
+    }
+    return connexion ? ouvrir_societe(parent, *connexion) : nullptr;
 }
 
 std::unique_ptr<DatabaseWorker> choisir_fichier(wxWindow* parent) {
-    wxFileDialog choix(
-        parent, en_wx(tr("Ouvrir une base de données")), wxStandardPaths::Get().GetDocumentsDir(), wxString(),
-        en_wx(tr("Fichier Vernalis, base SQLite") + " (*.vnl;*.db)|*.vnl;*.db|" + tr("Tous les fichiers") + " (*.*)|*"),
-        wxFD_OPEN | wxFD_FILE_MUST_EXIST);
+    wxFileDialog choix(parent, en_wx(tr("Ouvrir une base de données")), wxStandardPaths::Get().GetDocumentsDir(), wxString(),
+                       en_wx(tr("Fichier Vernalis, base ou sauvegarde") + " (*.vnl;*.db;*.fbk)|*.vnl;*.db;*.fbk|" +
+                             tr("Tous les fichiers") + " (*.*)|*"),
+                       wxFD_OPEN | wxFD_FILE_MUST_EXIST);
     if (choix.ShowModal() != wxID_OK) return {};
     return ouvrir_choisi(parent, fichiers::en_chemin(en_utf8(choix.GetPath())));
 }

@@ -87,7 +87,7 @@ static bool attendre(wxWindow* parent, std::string_view titre,
         const auto limite = std::chrono::steady_clock::now() + patience;
         // Windows are still drawn; keys and clicks wait.
         while ((montree = finie.wait_for(PAS) != std::future_status::ready) && std::chrono::steady_clock::now() < limite) {
-            wxEventLoopBase::GetActive()->YieldFor(wxEVT_CATEGORY_UI);
+            if (auto* boucle = wxEventLoopBase::GetActive()) boucle->YieldFor(wxEVT_CATEGORY_UI);  // the start has none yet
             wxTheApp->ProcessPendingEvents();  // what the work asks of the windows
         }
     }
