@@ -5,12 +5,14 @@
 #include "db/configuration.h"
 #include "db/garde.h"
 #include "db/interruption.h"
+#include "db/lectures_groupees.h"
 #include "db/pilote.h"
 #include "db/query_builder.h"
 #include "db/script_sql.h"
 #include "utils/langues.h"
 
 #include <random>
+#include <span>
 #include <thread>
 #include <utility>
 
@@ -21,7 +23,8 @@ constexpr std::chrono::seconds PAUSE_RECONNEXION{15};
 constexpr int DELAI_RECONNEXION = 5;
 /// How long a lost answer to COMMIT is asked for again.
 constexpr std::chrono::seconds DELAI_REPONSE{6};
-constexpr std::size_t MOT_MAX = 2000;  // bytes
+constexpr std::size_t MOT_MAX = 2000;   // bytes
+constexpr std::size_t EN_UNE_FOIS = 8;  // rows: Firebird takes 64 KB of parameters
 constexpr const char* TEMOINS = "temoins_ecriture";
 
 /// One run of a statement. Left by an error, the statement is dropped with whatever it had open.
@@ -170,6 +173,16 @@ Pilote& DatabaseWorker::pilote() {
 template <typename Fonction>
 void DatabaseWorker::lire(std::string_view sql, const Params& params, Fonction&& fonction) {
     const std::lock_guard verrou(verrou_);
+    if (auto* memoire = LecturesGroupees::de(*this)) {
+        const auto* connues =
+            LecturesGroupees::lire(*memoire, sql, params, profondeur_ > 0,
+                                   [this](const std::string& texte, const Params& valeurs) { return fetch_all(texte, valeurs); });
+        if (connues) {
+            for (const Row& ligne : *connues)
+                if (!fonction(Row(ligne))) break;
+            return;
+        }
+    }
     for (bool rendue = false;;) try {
             Execution execution(pilote(), sql);
             execution->executer(params);
@@ -232,6 +245,35 @@ std::string DatabaseWorker::maintenant_serveur() {
 
 // Writing ------------------------------------------------------------------------------------------------------
 
+/// What inserts so many rows at once as "INSERT INTO t (a, b) VALUES (?, ?)" does one by one; empty for any other statement.
+static std::string inserer_plusieurs(std::string_view sql, std::size_t nombre, bool par_bloc) {
+    const auto colonnes = sql.find(" ("), valeurs = sql.rfind(") VALUES (");
+    if (!sql.starts_with("INSERT INTO ") || colonnes > valeurs || valeurs == sql.npos ||
+        sql.find_first_not_of("(?, )", valeurs + 9) != sql.npos)
+        return {};
+    std::string texte;
+    if (!par_bloc) {
+        texte = sql;
+        for (std::size_t i = 1; i < nombre; ++i) texte.append(", ").append(sql.substr(valeurs + 9));
+        return texte;
+    }
+    // Firebird has it in a block, whose parameters have the types of their columns.
+    const std::string_view table = sql.substr(12, colonnes - 12);
+    const auto noms = decouper(sql.substr(colonnes + 2, valeurs - colonnes - 2), ", ");
+    std::string parametres, insertions;
+    for (std::size_t i = 0; i < nombre; ++i) {
+        insertions.append(sql.substr(0, valeurs + 10));
+        for (std::size_t c = 0; c < noms.size(); ++c) {
+            const std::string nom = "p" + std::to_string(i) + "_" + std::to_string(c);
+            parametres.append(parametres.empty() ? "" : ", ").append(nom).append(" TYPE OF COLUMN ");
+            parametres.append(table).append(".").append(noms[c]).append(" = ?");
+            insertions.append(c ? ", :" : ":").append(nom);
+        }
+        insertions.append("); ");
+    }
+    return "EXECUTE BLOCK (" + parametres + ") AS BEGIN " + insertions + "END";
+}
+
 /// Prepared statements hold tables in place, and may know columns that are no more.
 void DatabaseWorker::oublier_si_schema(std::string_view sql) {
     if (!script_sql::change_le_schema(sql)) return;
@@ -242,6 +284,7 @@ void DatabaseWorker::oublier_si_schema(std::string_view sql) {
 std::int64_t DatabaseWorker::execute(std::string_view sql, const Params& params) {
     const std::lock_guard verrou(verrou_);
     oublier_si_schema(sql);
+    if (auto* memoire = LecturesGroupees::de(*this)) LecturesGroupees::oublier(*memoire, sql);
     Execution execution(pilote(), sql);
     execution->executer(params);
     const auto n = execution->modifiees();
@@ -252,9 +295,27 @@ std::int64_t DatabaseWorker::execute(std::string_view sql, const Params& params)
 
 std::int64_t DatabaseWorker::execute_many(std::string_view sql, const std::vector<Params>& lignes) {
     return bloc([&] {
-        Execution execution(pilote(), sql);
+        if (auto* memoire = LecturesGroupees::de(*this)) LecturesGroupees::oublier(*memoire, sql);
         std::int64_t n = 0;
-        for (const auto& params : lignes) {
+        auto reste = std::span(lignes);
+        // Servers take several rows in one statement: a text for each power of two.
+        for (std::size_t nombre = est_sqlite() ? 0 : EN_UNE_FOIS; nombre > 1 && reste.size() > 1; nombre /= 2) {
+            if (reste.size() < nombre) continue;
+            const std::string plusieurs = inserer_plusieurs(sql, nombre, est_firebird());
+            if (plusieurs.empty()) break;
+            for (; reste.size() >= nombre; reste = reste.subspan(nombre)) {
+                Params toutes;
+                for (const Params& une : reste.first(nombre)) toutes.insert(toutes.end(), une.begin(), une.end());
+                Execution execution(pilote(), plusieurs);
+                execution->executer(toutes);
+                execution.finir();
+                n += static_cast<std::int64_t>(nombre);
+            }
+        }
+        a_ecrit_ = true;
+        if (reste.empty()) return n;
+        Execution execution(pilote(), sql);
+        for (const auto& params : reste) {
             execution->executer(params);
             n += execution->modifiees();
             execution->finir();
@@ -310,6 +371,7 @@ Value DatabaseWorker::inserer(std::string_view table, const Row& data, std::stri
     const auto propre = nettoyer(table, data);
 
     const std::string sql = pilote().sql_insert(table, data, cle_generee || remplacer ? pk : "", remplacer);
+    if (auto* memoire = LecturesGroupees::de(*this)) LecturesGroupees::oublier(*memoire, sql);
     Execution execution(pilote(), sql);
     execution->executer((propre ? *propre : data).valeurs());
     Value cle = cle_donnee ? data[pk] : Value();
@@ -378,6 +440,7 @@ void DatabaseWorker::Bloc::reussir() {
 }
 
 void DatabaseWorker::commencer() {
+    if (auto* memoire = LecturesGroupees::de(*this)) LecturesGroupees::oublier(*memoire, {});
     preparer_temoin();
     try {
         pilote().commencer();

@@ -34,6 +34,10 @@ public:
     }
 
     Row params;  // of the server, by this way
+    /// Questions that waited for an answer.
+    std::atomic<int> trajets = 0;
+    /// Each way takes so long, as on a slow network.
+    std::atomic<int> delai_ms = 0;
     /// Nothing is closed, and nothing passes any more.
     std::atomic<bool> muet = false;
     /// The server gets so many more requests, and the answer to the last one is lost with the connection.
@@ -81,6 +85,8 @@ private:
                 const auto [client, serveur] = liens_[i];
                 bool vivant = true;
                 if (attendus[1 + 2 * i].revents) {
+                    if (std::exchange(repondu_, false)) ++trajets;
+                    if (delai_ms) std::this_thread::sleep_for(std::chrono::milliseconds(delai_ms));
                     const std::string requete = passer(client, serveur);
                     vivant = !requete.empty();
                     if (vivant && est_fatale(requete)) {
@@ -89,7 +95,11 @@ private:
                         vivant = false;
                     }
                 }
-                if (vivant && attendus[2 + 2 * i].revents) vivant = !passer(serveur, client).empty();
+                if (vivant && attendus[2 + 2 * i].revents) {
+                    repondu_ = true;
+                    if (delai_ms) std::this_thread::sleep_for(std::chrono::milliseconds(delai_ms));
+                    vivant = !passer(serveur, client).empty();
+                }
                 if (vivant) continue;
                 close(client);
                 close(serveur);
@@ -107,6 +117,7 @@ private:
     const int serveur_, ecoute_;
     std::mutex verrou_;
     std::string attendu_;
+    bool repondu_ = true;
     std::atomic<int> requetes_{0};
     std::atomic<bool> fini_{false};
     std::vector<std::pair<int, int>> liens_;

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/lectures_groupees.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/pos_model.h"
@@ -196,6 +197,9 @@ void exiger_annulable(DatabaseWorker& db, const Row& ticket) {
 }  // namespace
 
 Ticket encaisser(DatabaseWorker& db, const Vente& vente) {
+    Params articles;
+    for (const LignePanier& ligne : vente.lignes) articles.emplace_back(ligne.article_code);
+    const LecturesGroupees lectures(db, articles);
     poste_de_vente::exiger_vente(db);
     if (db.in_transaction()) throw ErreurMetier(tr("Une vente ne s'enregistre pas dans une transaction ouverte."));
     Prete prete{.session = poste_de_vente::session_ouverte(db, vente.session_id)};

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/lectures_groupees.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/paie_model.h"
@@ -312,6 +313,7 @@ std::vector<LigneDocument> ranger(DatabaseWorker& db, const Row& entete, std::ve
 std::vector<LigneDocument> enregistrer_ligne(DatabaseWorker& db, const std::string& numero, std::vector<LigneDocument> lignes,
                                              const LigneComplete& nouvelle, reprises::Places* vacantes) {
     for (const LigneDocument& part : nouvelle.parts) exiger_saisie(part);
+    const LecturesGroupees lectures(db);
     reprises::Places places;
     auto ecrites = db.bloc([&] {
         const Row entete = regles_documents::tenir_pour_modifier(db, numero);

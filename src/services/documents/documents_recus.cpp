@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/lectures_groupees.h"
 #include "db/query_builder.h"
 #include "modules/societe_model.h"
 #include "services/documents/document_saisie_service.h"
@@ -326,15 +327,30 @@ private:
             if (e.action == Ecriture::REMPLACER) ecriture_documents::supprimer_ligne(db_, entete_, e.ligne.id);
 
         int fin = stockees_.empty() ? 0 : static_cast<int>(stockees_.back().entier("numero_ligne"));
+        std::vector<LigneDocument> nouvelles;
         for (Ecriture& e : plan_) {
             e.ligne.numero_ligne = e.action == Ecriture::AJOUTER ? ++fin : static_cast<int>(e.stockee.entier("numero_ligne"));
             if (e.action == Ecriture::MODIFIER) {
                 ecriture_documents::ecrire_ligne(db_, entete_, e.ligne);
             } else {
                 e.ligne.id = 0;
-                ecriture_documents::ecrire_complete(db_, entete_, completer(prix, e.ligne), e.ligne.numero_ligne);
+                // What takes from lots sees what the lines before it took.
+                if (se_deploie(e.ligne) || (sort_par_lots(e.ligne) && std::ranges::count(nouvelles, e.ligne.article_code,
+                                                                                        &LigneDocument::article_code))) {
+                    ecriture_documents::ajouter_lignes(db_, entete_, nouvelles);
+                    nouvelles.clear();
+                }
+                auto complete = completer(prix, e.ligne);
+                if (articles_composes_service::est_compose(db_, e.ligne.article_code))
+                    ecriture_documents::ecrire_complete(db_, entete_, complete, e.ligne.numero_ligne);
+                else
+                    for (LigneDocument& part : complete.parts) {
+                        part.numero_ligne = e.ligne.numero_ligne;
+                        nouvelles.push_back(std::move(part));
+                    }
             }
         }
+        ecriture_documents::ajouter_lignes(db_, entete_, nouvelles);
         if (sort_) ecriture_documents::exiger_depots(db_, entete_, besoins);
         apports.conclure();
         renumeroter();
@@ -406,6 +422,10 @@ private:
 }  // namespace
 
 Enregistre enregistrer(DatabaseWorker& db, const Recu& recu) {
+    Params articles;
+    if (recu.lignes)
+        for (const Row& ligne : *recu.lignes) articles.push_back(ligne["article_code"]);
+    const LecturesGroupees lectures(db, articles);
     if (recu.numero.empty()) {
         exiger_type(db, recu.type_document);
         exiger_visible(db, recu.type_document);

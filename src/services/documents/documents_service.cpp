@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/lectures_groupees.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
@@ -136,6 +137,7 @@ std::string choisir_mode(DatabaseWorker& db, const Row& entete, const std::strin
 }  // namespace
 
 Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mode_paiement_code) {
+    const LecturesGroupees lectures(db);
     const Row entete = lire_entete(db, numero);
     exiger_ecriture(tr("Vous n'avez pas le droit de valider cette pièce."), entete);
     exiger_non_figee(db, entete);  // before a number is spent

@@ -161,11 +161,14 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees) {
 
 std::int64_t ecrire_ligne(DatabaseWorker& db, const Row& entete, const LigneDocument& ligne) {
     Row colonnes = ligne.vers_base().mettre("document_numero", entete["numero"]);
-    if (!ligne.lot_numero.empty()) colonnes.mettre("lot_numero", lots_service::numero_connu(db, ligne.article_code, ligne.lot_numero));
+    if (!ligne.lot_numero.empty())
+        colonnes.mettre("lot_numero", lots_service::numero_connu(db, ligne.article_code, ligne.lot_numero));
     std::int64_t id = ligne.id;
     if (!id) {
         if (est_commande(entete)) colonnes.mettre("quantite_livree", 0).mettre("quantite_facturee", 0);
         id = db.insert("lignes_documents", colonnes).entier();
+        taxes_service::ajouter_taxes_lignes(db, {{id, &ligne.taxes}});
+        return id;
     } else {
         if (est_commande(entete)) {
             exiger_meme_unite(db, ligne);
@@ -174,14 +177,45 @@ std::int64_t ecrire_ligne(DatabaseWorker& db, const Row& entete, const LigneDocu
         }
         db.update("lignes_documents", colonnes, "id = ?", {id});
         // A line keeps its place in the journal: under another article, what this one did since is valued again too.
-        db.execute("INSERT INTO stocks_a_revoir (mouvement_id, article_code, depot_code)"
-                   " SELECT m.id, m.article_code, COALESCE(m.depot_source_code, m.depot_destination_code) FROM mouvements_stock m"
-                   " WHERE m.numero = ? AND EXISTS (SELECT 1 FROM stocks_a_revoir r WHERE r.mouvement_id = m.id"
-                   " AND r.article_code <> m.article_code)",
-                   {entete.texte("numero") + "/L" + std::to_string(id)});
+        db.execute(
+            "INSERT INTO stocks_a_revoir (mouvement_id, article_code, depot_code)"
+            " SELECT m.id, m.article_code, COALESCE(m.depot_source_code, m.depot_destination_code) FROM mouvements_stock m"
+            " WHERE m.numero = ? AND EXISTS (SELECT 1 FROM stocks_a_revoir r WHERE r.mouvement_id = m.id"
+            " AND r.article_code <> m.article_code)",
+            {entete.texte("numero") + "/L" + std::to_string(id)});
     }
     taxes_service::persister_taxes_ligne(db, id, ligne.taxes);
     return id;
+}
+
+void ajouter_lignes(DatabaseWorker& db, const Row& entete, std::vector<LigneDocument>& lignes) {
+    if (lignes.empty()) return;
+    std::vector<Params> rows;
+    std::string sql;
+    for (LigneDocument& ligne : lignes) {
+        ligne.document_numero = entete.texte("numero");
+        Row colonnes = ligne.vers_base();
+        if (!ligne.lot_numero.empty())
+            colonnes.mettre("lot_numero", lots_service::numero_connu(db, ligne.article_code, ligne.lot_numero));
+        if (est_commande(entete)) colonnes.mettre("quantite_livree", 0).mettre("quantite_facturee", 0);
+        if (sql.empty()) {
+            std::string marques;
+            for (const auto& [nom, valeur] : colonnes)
+                sql += (sql.empty() ? "" : ", ") + nom, marques += marques.empty() ? "?" : ", ?";
+            sql = "INSERT INTO lignes_documents (" + sql + ") VALUES (" + marques + ")";
+        }
+        rows.push_back(colonnes.valeurs());
+    }
+    db.execute_many(sql, rows);
+    // The document is held: the last ones are these.
+    const auto ids = db.fetch_all("SELECT id FROM lignes_documents WHERE document_numero = ? ORDER BY id DESC",
+                                  {entete["numero"]}, {std::ssize(lignes), {}});
+    std::vector<std::pair<Value, const std::vector<taxes_service::TaxeCalculee>*>> taxes;
+    for (std::size_t i = 0; i < lignes.size(); ++i) {
+        lignes[i].id = ids.at(lignes.size() - 1 - i).entier("id");
+        taxes.emplace_back(lignes[i].id, &lignes[i].taxes);
+    }
+    taxes_service::ajouter_taxes_lignes(db, taxes);
 }
 
 std::vector<LigneDocument> ecrire_complete(DatabaseWorker& db, const Row& entete, const LigneComplete& ligne, int position) {
@@ -251,24 +285,28 @@ void liberer_stock(DatabaseWorker& db, const Row& entete) {
 }
 
 void exiger_depots(DatabaseWorker& db, const Row& entete, const Besoins& sorties) {
-    for (const auto& [article, quantite] : sorties) {
-        if (arrondi(quantite, 6) <= 0) continue;
-        const auto vide = db.fetch_one(
-            "SELECT d.libelle, v.stock_disponible FROM view_stock_par_depot v JOIN depots d ON d.code = v.code_depot"
-            " JOIN articles a ON a.code = v.code_article WHERE v.code_article = ? AND v.stock_disponible < 0 AND " +
-                lots_service::a_un_stock("a") + " AND " + lots_service::expr_vente_negative("a") +
-                " = 0 AND v.code_depot IN (SELECT l.depot_code FROM lignes_documents l WHERE l.document_numero = ?"
-                " AND l.article_code = ?)",
-            {article, entete["numero"], article});
-        if (!vide) continue;
-        throw RefusDocument(
-            RefusDocument::REFUS_METIER,
-            tr("Stock insuffisant pour l'article {article} dans le dépôt {depot} : il en manque {manque}.\n\nLe stock négatif "
-               "n'est pas autorisé pour cet article.",
-               {{"article", lots_service::libelle_article(article)},
-                {"depot", (*vide)["libelle"]},
-                {"manque", nombre_en_texte(arrondi(-vide->reel("stock_disponible"), 3))}}));
-    }
+    Params valeurs;
+    std::string marques;
+    for (const auto& [article, quantite] : sorties)
+        if (arrondi(quantite, 6) > 0) marques += marques.empty() ? "?" : ", ?", valeurs.emplace_back(article);
+    if (valeurs.empty()) return;
+    valeurs.push_back(entete["numero"]);
+    const auto vide = db.fetch_one(
+        "SELECT a.code, d.libelle, v.stock_disponible FROM view_stock_par_depot v JOIN depots d ON d.code = v.code_depot"
+        " JOIN articles a ON a.code = v.code_article WHERE v.code_article IN (" +
+            marques + ") AND v.stock_disponible < 0 AND " + lots_service::a_un_stock("a") + " AND " +
+            lots_service::expr_vente_negative("a") +
+            " = 0 AND EXISTS (SELECT 1 FROM lignes_documents l WHERE l.document_numero = ? AND l.article_code = v.code_article"
+            " AND l.depot_code = v.code_depot) ORDER BY a.code",
+        valeurs);
+    if (!vide) return;
+    throw RefusDocument(
+        RefusDocument::REFUS_METIER,
+        tr("Stock insuffisant pour l'article {article} dans le dépôt {depot} : il en manque {manque}.\n\nLe stock négatif "
+           "n'est pas autorisé pour cet article.",
+           {{"article", lots_service::libelle_article(vide->texte("code"))},
+            {"depot", (*vide)["libelle"]},
+            {"manque", nombre_en_texte(arrondi(-vide->reel("stock_disponible"), 3))}}));
 }
 
 // Totals -------------------------------------------------------------------------------------------------------

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/lectures_groupees.h"
 #include "db/query_builder.h"
 #include "modules/devise.h"
 #include "modules/documents_model.h"
@@ -114,6 +115,7 @@ Reglement preparer(DatabaseWorker& db, const Flux& flux, const Demande& demande)
 }  // namespace
 
 std::string regler(DatabaseWorker& db, const Flux& flux, const Demande& demande) {
+    const LecturesGroupees lectures(db);
     preparer(db, flux, demande);  // before a number is spent
     const std::string numero = reserver(db, reglements_model::sens_naturel(flux.type));
     db.bloc([&] { regler_dans_le_bloc(db, flux, numero, demande); });
@@ -123,6 +125,7 @@ std::string regler(DatabaseWorker& db, const Flux& flux, const Demande& demande)
 }
 
 std::string enregistrer(DatabaseWorker& db, Row reglement, const Plan& plan) {
+    const LecturesGroupees lectures(db);
     exiger_droit(RESSOURCE, "CREATE");
     const std::string type = reglement.texte("type_reglement"), sens = reglements_model::sens_naturel(type);
     const std::string numero = reserver(db, sens.empty() ? reglement.texte("sens") : sens);

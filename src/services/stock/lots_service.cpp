@@ -127,8 +127,11 @@ std::string alerte_stock_insuffisant(DatabaseWorker& db, const Besoins& besoins,
 
 void retenir(DatabaseWorker& db, const std::set<std::string>& articles) {
     if (db.est_sqlite()) return;  // a block holds the whole file
-    for (const auto& article : articles)
-        db.execute("UPDATE stocks SET valeur_stock = valeur_stock WHERE article_code = ?", {article});
+    if (articles.empty()) return;
+    std::string marques = "?";
+    for (std::size_t i = 1; i < articles.size(); ++i) marques += ", ?";
+    db.execute("UPDATE stocks SET valeur_stock = valeur_stock WHERE article_code IN (" + marques + ")",
+               Params(articles.begin(), articles.end()));
 }
 
 std::string question_quantite(double quantite) {

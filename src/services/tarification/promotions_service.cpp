@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 
 #include <algorithm>
+#include <set>
 
 namespace promotions_service {
 
@@ -31,20 +32,37 @@ void PromotionResolver::changer_jour(const std::string& jour) {
     invalidate();
 }
 
+/// The one of the highest priority, then the one that aims closest.
 std::optional<Promotion> PromotionResolver::chercher(const std::string& article_code) {
+    if (!du_jour_)
+        du_jour_ = db_.fetch_all(
+            "SELECT code, type_remise, valeur, cumulable_remises_client, priorite, portee FROM promotions"
+            " WHERE est_actif = 1 AND date_debut <= ? AND date_fin >= ?"
+            " ORDER BY priorite DESC, date_debut DESC, code",
+            {jour_, jour_});
+    if (du_jour_->empty()) return {};
+    const auto liees = [&](const char* sql) {
+        std::set<std::string> codes;
+        for (const Row& lien : db_.fetch_all(sql, {article_code})) codes.insert(lien.texte("promotion_code"));
+        return codes;
+    };
     // A link is enough to aim at an article or a family, whatever the declared scope.
-    const auto ligne = db_.fetch_one(
-        "SELECT * FROM (SELECT p.code, p.type_remise, p.valeur, p.cumulable_remises_client, p.priorite, p.date_debut,"
-        " CASE WHEN EXISTS (SELECT 1 FROM promotions_articles l WHERE l.promotion_code = p.code AND l.article_code = ?) THEN 1"
-        " WHEN EXISTS (SELECT 1 FROM promotions_familles l JOIN articles a ON a.famille_code = l.famille_code"
-        " WHERE l.promotion_code = p.code AND a.code = ?) THEN 2"
-        " WHEN p.portee = 'GLOBALE' THEN 3 END AS portee_reelle"
-        " FROM promotions p WHERE p.est_actif = 1 AND p.date_debut <= ? AND p.date_fin >= ?) v"
-        " WHERE portee_reelle IS NOT NULL ORDER BY priorite DESC, portee_reelle, date_debut DESC, code",
-        {article_code, article_code, jour_, jour_});
-    if (!ligne) return {};
-    return Promotion{ligne->texte("code"), ligne->texte("type_remise"), ligne->reel("valeur"),
-                     ligne->vrai("cumulable_remises_client")};
+    const auto article = liees("SELECT l.promotion_code FROM promotions_articles l WHERE l.article_code = ?");
+    const auto famille = liees(
+        "SELECT l.promotion_code FROM articles a JOIN promotions_familles l ON l.famille_code = a.famille_code"
+        " WHERE a.code = ?");
+    const Row* choisie = nullptr;
+    int portee = 0;
+    for (const Row& p : *du_jour_) {
+        const std::string code = p.texte("code");
+        const int la_sienne = article.contains(code) ? 1 : famille.contains(code) ? 2 : p.texte("portee") == "GLOBALE" ? 3 : 0;
+        if (!la_sienne || (choisie && ((*choisie)["priorite"] != p["priorite"] || la_sienne >= portee))) continue;
+        choisie = &p;
+        portee = la_sienne;
+    }
+    if (!choisie) return {};
+    return Promotion{choisie->texte("code"), choisie->texte("type_remise"), choisie->reel("valeur"),
+                     choisie->vrai("cumulable_remises_client")};
 }
 
 }  // namespace promotions_service

@@ -4,6 +4,7 @@
 
 #include "db/database_worker.h"
 
+#include <optional>
 #include <unordered_map>
 
 namespace promotions_service {
@@ -31,13 +32,17 @@ public:
 
     PrixPromotion resoudre(const std::string& article_code, double prix_base);
     void changer_jour(const std::string& jour);
-    void invalidate() { connues_.clear(); }
+    void invalidate() {
+        connues_.clear();
+        du_jour_.reset();
+    }
 
 private:
     std::optional<Promotion> chercher(const std::string& article_code);
 
     DatabaseWorker& db_;
     std::string jour_;
+    std::optional<std::vector<Row>> du_jour_;  // the promotions in force
     std::unordered_map<std::string, std::optional<Promotion>> connues_;
 };
 

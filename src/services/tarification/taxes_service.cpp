@@ -125,22 +125,16 @@ std::vector<Taxe> TaxeResolver::resoudre(const std::string& article_code) {
     if (db_.fetch_scalar("SELECT non_soumis_taxes FROM articles WHERE code = ?", {article_code}).vrai()) return {};
 
     // Those of the article come first, and exclude those of its family.
-    const std::string actives = "est_actif = 1 AND " + s_applique(sens_);
+    const std::string suite =
+        " t.est_actif = 1 AND t." + s_applique(sens_) + " AND r.est_actif = 1 AND r." + s_applique(sens_) + " ORDER BY t.code";
     std::vector<Taxe> taxes;
-    std::int64_t rang = 0;
-    for (const Row& type :
-         db_.fetch_all("SELECT t.*, r.taux_personnalise, r.rang FROM ("
-                       "SELECT taxe_code, taux_personnalise, 1 AS rang FROM taxes_articles"
-                       " WHERE article_code = ? AND " +
-                           actives +
-                           " UNION ALL "
-                           "SELECT taxe_code, taux_personnalise, 2 AS rang FROM taxes_familles"
-                           " WHERE famille_code = (SELECT famille_code FROM articles WHERE code = ?) AND " +
-                           actives + ") r JOIN types_taxes t ON t.code = r.taxe_code WHERE t.est_actif = 1 AND t." +
-                           s_applique(sens_) + " ORDER BY r.rang, t.code",
-                       {article_code, article_code})) {
-        if (rang == 0) rang = type.entier("rang");
-        if (type.entier("rang") == rang) taxes.push_back(lire_taxe(type));
+    for (const char* liees : {"taxes_articles r JOIN types_taxes t ON t.code = r.taxe_code WHERE r.article_code = ? AND",
+                              "articles a JOIN taxes_familles r ON r.famille_code = a.famille_code"
+                              " JOIN types_taxes t ON t.code = r.taxe_code WHERE a.code = ? AND"}) {
+        for (const Row& type :
+             db_.fetch_all("SELECT t.*, r.taux_personnalise FROM " + std::string(liees) + suite, {article_code}))
+            taxes.push_back(lire_taxe(type));
+        if (!taxes.empty()) break;
     }
     return taxes.empty() ? *commune_ : taxes;
 }
@@ -177,12 +171,19 @@ double coefficient_ttc(const std::vector<Taxe>& taxes) {
 
 void persister_taxes_ligne(DatabaseWorker& db, const Value& ligne_document_id, const std::vector<TaxeCalculee>& taxes) {
     db.delete_from("taxes_lignes_documents", "ligne_document_id = ?", {ligne_document_id});
-    for (const TaxeCalculee& taxe : taxes)
-        db.insert("taxes_lignes_documents", {{"ligne_document_id", ligne_document_id},
-                                             {"taxe_code", taxe.taxe_code},
-                                             {"taux_applique", taxe.taux_applique},
-                                             {"base_calcul", taxe.base_calcul},
-                                             {"montant_taxe", taxe.montant_taxe}});
+    ajouter_taxes_lignes(db, {{ligne_document_id, &taxes}});
+}
+
+void ajouter_taxes_lignes(DatabaseWorker& db, const std::vector<std::pair<Value, const std::vector<TaxeCalculee>*>>& lignes) {
+    std::vector<Params> rows;
+    for (const auto& [id, taxes] : lignes)
+        for (const TaxeCalculee& taxe : *taxes)
+            rows.push_back({id, taxe.taxe_code, taxe.taux_applique, taxe.base_calcul, taxe.montant_taxe});
+    if (!rows.empty())
+        db.execute_many(
+            "INSERT INTO taxes_lignes_documents (ligne_document_id, taxe_code, taux_applique, base_calcul, montant_taxe)"
+            " VALUES (?, ?, ?, ?, ?)",
+            rows);
 }
 
 std::vector<TaxeCalculee> charger_taxes_ligne(DatabaseWorker& db, const Value& ligne_document_id) {

@@ -79,6 +79,8 @@ double coefficient_ttc(const std::vector<Taxe>& taxes);
 
 /// Replaces the stored taxes of a line. In the caller's block.
 void persister_taxes_ligne(DatabaseWorker& db, const Value& ligne_document_id, const std::vector<TaxeCalculee>& taxes);
+/// Those of lines that were just inserted, all at once: the keys of the lines, with their taxes.
+void ajouter_taxes_lignes(DatabaseWorker& db, const std::vector<std::pair<Value, const std::vector<TaxeCalculee>*>>& lignes);
 std::vector<TaxeCalculee> charger_taxes_ligne(DatabaseWorker& db, const Value& ligne_document_id);
 void copier_taxes_ligne(DatabaseWorker& db, const Value& source_id, const Value& cible_id);
 /// The same for a whole document, by line id.

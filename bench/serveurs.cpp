@@ -1,0 +1,93 @@
+// What the screens read and write on each engine, with the questions that wait for an answer: a station on Wi-Fi pays each of
+// them. The servers are those of `outils/serveurs`.
+
+#include "aide/base_de_test.h"
+#include "aide/relais_de_test.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "mesure.h"
+#include "modules/modeles.h"
+#include "services/caisse/caisse_defaut.h"
+#include "services/caisse/poste_de_vente.h"
+#include "services/caisse/tickets_service.h"
+#include "services/documents/documents_recus.h"
+#include "services/droits/rbac.h"
+#include "services/reglements/reglements_service.h"
+#include "services/stock/mouvements_service.h"
+
+namespace {
+
+std::string code(int i) {
+    return "A" + avec_zeros(std::to_string(i), 3);
+}
+
+class Poste {
+public:
+    explicit Poste(Moteur moteur) : moteur_(moteur), base_(moteur, BaseDeTest::SOCIETE) {
+        if (moteur != Moteur::SQLITE) relais_.emplace(base_.params());
+        db_ = relais_ ? std::make_unique<DatabaseWorker>(moteur, relais_->params) : base_.ouvrir();
+        rbac().login(*db_, *db_->fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'"));
+        db_->insert("clients", {{"code", "C1"}, {"raison_sociale", "Binta"}});
+        for (int i = 1; i <= 60; ++i) {
+            db_->insert("articles", {{"code", code(i)}, {"designation", "Article " + code(i)}, {"prix_vente_ht", 100 * i}});
+            mouvements_service::creer_entree(*db_, {.article_code = code(i), .depot_code = "DEPOT-PRINCIPAL", .quantite = 1000});
+        }
+    }
+
+    void mesurer() {
+        int suivant = 0;
+        const auto facture = [&](int lignes, bool valider = true) {
+            documents_recus::Recu recu{.type_document = "FACTURE_VENTE",
+                                       .entete = {{"tiers_code", "C1"}},
+                                       .lignes = std::vector<Row>(),
+                                       .valider = valider};
+            while (lignes-- > 0) recu.lignes->push_back({{"article_code", code(1 + suivant++ % 60)}, {"quantite", 1}});
+            return documents_recus::enregistrer(*db_, recu).document.entete;
+        };
+        operation("facture_20_lignes", [&] { facture(20); });
+        operation("facture_1_ligne", [&] { facture(1); });
+        std::vector<std::string> dues;
+        for (int i = 0; i < 40; ++i) dues.push_back(facture(1).texte("numero"));
+        operation("reglement", [&] {
+            reglements_service::regler(*db_, reglements_service::ENCAISSEMENT,
+                                       {.tiers_code = "C1", .montant = 10, .mode_code = "ESP", .facture_numero = dues.front()});
+            std::ranges::rotate(dues, dues.begin() + 1);
+        });
+        db_->execute("UPDATE options_logiciel SET module_pos_actif = 1, module_caisse_actif = 1");
+        assurer_caisse_defaut(*db_);
+        const Value caisse = db_->fetch_scalar("SELECT MIN(id) FROM caisses");
+        const auto session = poste_de_vente::ouvrir(*db_, caisse.entier()).entier("id");
+        operation("vente_comptoir_3_articles", [&] {
+            tickets_service::encaisser(
+                *db_, {.session_id = session,
+                       .lignes = {{code(1 + suivant++ % 60), 1}, {code(1 + suivant++ % 60), 1}, {code(1 + suivant++ % 60), 1}},
+                       .paiements = {{"ESP", 1e6}}});
+        });
+    }
+
+private:
+    /// Once to have its statements ready, then what it costs each time.
+    template <typename Travail>
+    void operation(const std::string& nom, Travail&& travail) {
+        travail();
+        travail();
+        const int avant = relais_ ? relais_->trajets.load() : 0;
+        travail();
+        const int trajets = relais_ ? relais_->trajets - avant : 0;
+        const std::string moteur = minuscules(nom_moteur(moteur_));
+        figure((nom + "_" + moteur).c_str(), duree(travail) * 1000, "ms");
+        if (relais_) figure((nom + "_trajets_" + moteur).c_str(), trajets, "");
+    }
+
+    const Moteur moteur_;
+    const BaseDeTest base_;
+    std::optional<RelaisDeTest> relais_;
+    std::unique_ptr<DatabaseWorker> db_;
+};
+
+}  // namespace
+
+int main() {
+    for (const Moteur moteur : moteurs_presents()) Poste(moteur).mesurer();
+}

@@ -1,0 +1,318 @@
+#include "db/lectures_groupees.h"
+
+#include "base/textes.h"
+
+#include <algorithm>
+#include <set>
+#include <unordered_map>
+
+namespace {
+
+/// What changes by the hand of somebody who sets the company up, not by sales.
+const std::set<std::string, std::less<>> REGLAGES = {
+    "articles",
+    "articles_composes",
+    "caisses",
+    "categories_comptables",
+    "clients",
+    "conditionnements",
+    "conditionnements_articles",
+    "conditions_reglement",
+    "depots",
+    "droits_depots_utilisateurs",
+    "employes",
+    "familles_articles",
+    "fournisseurs",
+    "modes_paiement",
+    "options_logiciel",
+    "parametres_societe",
+    "promotions",
+    "promotions_articles",
+    "promotions_familles",
+    "remises_clients_articles",
+    "remises_clients_familles",
+    "statuts_documents",
+    "tarifs",
+    "tarifs_articles",
+    "tarifs_clients",
+    "taxes_articles",
+    "taxes_familles",
+    "types_documents",
+    "types_tarifs",
+    "types_taxes",
+    "unites_mesure",
+};
+
+bool est_mot(char c) {
+    return std::isalnum(static_cast<unsigned char>(c)) || c == '_' || c == '.' || c == '$';
+}
+
+/// A statement as its words and marks, with the depth of their parentheses. Texts between quotes are one word.
+struct Mot {
+    std::string_view texte;
+    std::size_t place;
+    int profondeur;
+
+    bool est(std::string_view autre) const { return egal_sans_casse(texte, autre); }
+};
+std::vector<Mot> mots(std::string_view sql) {
+    std::vector<Mot> mots;
+    int profondeur = 0;
+    for (std::size_t i = 0; i < sql.size();) {
+        std::size_t fin = i + 1;
+        if (sql[i] == ' ' || sql[i] == '\n') {
+            ++i;
+            continue;
+        }
+        if (sql[i] == '\'') {
+            fin = std::min(sql.find('\'', i + 1), sql.size() - 1) + 1;
+        } else if (est_mot(sql[i])) {
+            while (fin < sql.size() && est_mot(sql[fin])) ++fin;
+        } else if (sql[i] == '(') {
+            ++profondeur;
+        } else if (sql[i] == ')') {
+            --profondeur;
+        }
+        mots.push_back({sql.substr(i, fin - i), i, profondeur});
+        i = fin;
+    }
+    return mots;
+}
+
+/// A query that can be asked about several keys at once.
+struct Modele {
+    bool lit = false;                 // and hands out no number
+    bool reglages = false;            // reads nothing else
+    std::size_t limite = 0;           // of its rows, 0 for none; its text then ends at `fin`
+    std::size_t fin = 0, depuis = 0;  // where " FROM" stands
+    bool etoile = false, simple = false;
+    /// "SELECT a, b FROM t WHERE c = ?": the whole row serves such questions, whatever they ask of it.
+    std::string table = {}, critere = {};
+    std::vector<std::string> voulues = {};  // none for all
+    /// The column that each parameter is compared with, empty where it may not be a list; and the place of its "= ?".
+    std::vector<std::pair<std::string, std::size_t>> colonnes;
+};
+
+/// Columns of one row of settings, by one of its columns.
+void reconnaitre_une_fiche(Modele& m, const std::vector<Mot>& tous) {
+    std::size_t i = 1;
+    std::vector<std::string> voulues;
+    for (; tous[i].texte != "*"; i += 2) {
+        if (i + 2 >= tous.size() || !est_mot(tous[i].texte.front()) ||
+            std::isdigit(static_cast<unsigned char>(tous[i].texte.front())))
+            return;
+        voulues.push_back(minuscules(tous[i].texte));
+        if (tous[i + 1].texte != ",") break;
+    }
+    ++i;
+    if (tous.size() < i + 6 || !tous[i].est("FROM") || !tous[i + 2].est("WHERE") || tous[i + 4].texte != "=" ||
+        tous[i + 5].texte != "?" || (tous.size() > i + 6 && !tous[i + 6].est("LIMIT") && !tous[i + 6].est("ROWS")))
+        return;
+    m.table = minuscules(tous[i + 1].texte);
+    m.critere = minuscules(tous[i + 3].texte);
+    m.voulues = std::move(voulues);
+}
+
+Modele analyser(std::string_view sql) {
+    Modele m;
+    m.fin = sql.size();
+    const auto tous = mots(sql);
+    if (tous.size() < 4 || !tous.front().est("SELECT")) return m;
+    m.reglages = m.simple = true;
+    bool liste = true;  // still among what is selected
+    bool verrouille = false;
+    for (std::size_t i = 1; i < tous.size(); ++i) {
+        const Mot& mot = tous[i];
+        const bool dehors = mot.profondeur == 0;
+        if (mot.est("FROM") || mot.est("JOIN")) {
+            if (dehors && liste) {
+                m.depuis = mot.place;
+                m.etoile = i == 2 && tous[1].texte == "*";
+                liste = false;
+            }
+            if (i + 1 < tous.size() && tous[i + 1].texte != "(" && !REGLAGES.contains(minuscules(tous[i + 1].texte)))
+                m.reglages = false;
+            for (std::size_t j = i + 2; j < tous.size() && j < i + 5; ++j)  // FROM a, b
+                if (tous[j].texte == "," && tous[j].profondeur == mot.profondeur && mot.est("FROM"))
+                    m.reglages = false;
+                else if (!est_mot(tous[j].texte.front()))
+                    break;
+        } else if (dehors && (mot.est("LIMIT") || mot.est("ROWS"))) {
+            const bool un = i + 1 < tous.size() && tous[i + 1].texte == "1";
+            const bool finit = mot.est("LIMIT") ? i + 2 == tous.size() : i + 4 == tous.size() && tous.back().texte == "1";
+            if (un && finit) {
+                m.limite = 1;
+                m.fin = mot.place;
+            } else {
+                m.simple = false;
+            }
+            break;
+        } else if (dehors &&
+                   (mot.est("GROUP") || mot.est("UNION") || mot.est("OR") || mot.est("DISTINCT") || mot.est("HAVING"))) {
+            m.simple = false;
+        } else if (dehors && liste &&
+                   (mot.est("COUNT") || mot.est("SUM") || mot.est("MAX") || mot.est("MIN") || mot.est("AVG"))) {
+            m.simple = false;
+        } else if (mot.est("UPDATE") || mot.est("LOCK")) {  // FOR UPDATE
+            m.simple = m.reglages = false, verrouille = true;
+        } else if (mot.texte == "?") {
+            const bool egal = !liste && dehors && tous[i - 1].texte == "=" && est_mot(tous[i - 2].texte.front()) &&
+                              !std::isdigit(static_cast<unsigned char>(tous[i - 2].texte.front()));
+            m.colonnes.emplace_back(egal ? std::string(tous[i - 2].texte) : "", tous[i - 1].place);
+        }
+    }
+    m.simple = m.simple && !liste;
+    // The moment is one for the whole operation; what counts or hands out numbers is asked each time.
+    if (liste || sql.find("RDB$DATABASE") != sql.npos)
+        m.reglages =
+            sql.find("LOCALTIMESTAMP") != sql.npos || sql.find("datetime('now'") != sql.npos || sql.find("NOW()") != sql.npos;
+    m.lit = !liste && !verrouille && sql.find("RDB$") == sql.npos && sql.find("information_schema") == sql.npos;
+    if (m.reglages && m.simple && m.colonnes.size() == 1) reconnaitre_une_fiche(m, tous);
+    return m;
+}
+
+std::string cle_de(std::string_view sql, const Params& params) {
+    std::string cle(sql);
+    for (const Value& v : params) cle.append(1, '\0').append(v.est_null() ? "n" : v.est_texte() ? "t" : "x").append(v.texte());
+    return cle;
+}
+
+}  // namespace
+
+class LecturesGroupees::Memoire {
+public:
+    explicit Memoire(const DatabaseWorker& db) : db(&db) {}
+
+    const DatabaseWorker* const db;
+    std::set<std::string> cles;
+    std::unordered_map<std::string, Modele> modeles;
+    std::unordered_map<std::string, std::vector<Row>> reglages, passagers;
+    bool lit = false;
+};
+
+static thread_local std::vector<std::unique_ptr<LecturesGroupees::Memoire>> memoires;
+
+LecturesGroupees::Memoire* LecturesGroupees::de(const DatabaseWorker& db) {
+    for (const auto& memoire : memoires)
+        if (memoire->db == &db) return memoire->lit ? nullptr : memoire.get();
+    return nullptr;
+}
+
+LecturesGroupees::LecturesGroupees(DatabaseWorker& db, const Params& cles)
+    : propre_(de(db) ? nullptr : memoires.emplace_back(std::make_unique<Memoire>(db)).get()) {
+    for (const Value& cle : cles)
+        if (!cle.est_vide()) de(db)->cles.insert(cle.texte());
+}
+
+LecturesGroupees::~LecturesGroupees() {
+    if (propre_) std::erase_if(memoires, [&](const auto& memoire) { return memoire.get() == propre_; });
+}
+
+void LecturesGroupees::oublier(Memoire& memoire, std::string_view sql) {
+    memoire.passagers.clear();
+    const auto debut = mots(sql.substr(0, 200));
+    for (const Mot& mot : debut)
+        if (REGLAGES.contains(minuscules(mot.texte))) return memoire.reglages.clear();
+}
+
+const std::vector<Row>* LecturesGroupees::lire(Memoire& m, std::string_view sql, const Params& params, bool en_bloc,
+                                               const Lire& lire) {
+    constexpr std::size_t ENSEMBLE = 256;
+    auto modele = m.modeles.find(std::string(sql));
+    if (modele == m.modeles.end()) modele = m.modeles.emplace(sql, analyser(sql)).first;
+    Modele& q = modele->second;
+
+    // The one parameter that is a key, and may be a list of them.
+    std::size_t place = params.size();
+    if (q.simple && q.colonnes.size() == params.size())
+        for (std::size_t i = 0; i < params.size(); ++i)
+            if (params[i].est_texte() && m.cles.contains(params[i].texte())) {
+                if (place != params.size() || q.colonnes[i].first.empty()) {
+                    place = params.size();
+                    break;
+                }
+                place = i;
+            }
+    const bool groupe = place < params.size() && m.cles.size() > 1;
+    if (!groupe && !q.reglages && !(en_bloc && q.lit)) return nullptr;
+
+    if (!q.table.empty() && q.voulues.empty() && q.limite)
+        return LecturesGroupees::lire(m, "SELECT * FROM " + q.table + " WHERE " + q.critere + " = ?", params, en_bloc, lire);
+
+    auto& connues = q.reglages ? m.reglages : m.passagers;
+    const std::string cle = cle_de(sql, params);
+    if (const auto connue = connues.find(cle); connue != connues.end()) return &connue->second;
+
+    // On Firebird a long text is fetched by itself: articles have some.
+    if (!q.table.empty() && !q.voulues.empty() && !(m.db->est_firebird() && q.table == "articles")) {
+        const std::string entiere = "SELECT * FROM " + q.table + " WHERE " + q.critere + " = ?";
+        if (const auto* fiches = LecturesGroupees::lire(m, entiere, params, en_bloc, lire)) {
+            std::vector<Row> choisies;
+            const auto colonnes = std::make_shared<Colonnes>(q.voulues);
+            for (const Row& fiche : *fiches) {
+                std::vector<Value> valeurs;
+                for (const auto& colonne : q.voulues) valeurs.push_back(fiche[colonne]);
+                choisies.emplace_back(colonnes, std::move(valeurs));
+                if (q.limite) break;
+            }
+            return &(connues[cle] = std::move(choisies));
+        }
+    }
+
+    struct EnLecture {
+        bool& lit;
+        ~EnLecture() { lit = false; }
+    } en_lecture{m.lit = true};
+    if (!groupe) return &(connues[cle] = lire(std::string(sql), params));
+
+    // So many keys at a time, among them the one that is asked for; one text for each power of two.
+    std::vector<std::string> cles(m.cles.begin(), m.cles.end());
+    if (cles.size() > ENSEMBLE) {
+        const auto ici = std::ranges::find(cles, params[place].texte()) - cles.begin();
+        const auto debut = static_cast<std::ptrdiff_t>(ici / std::ptrdiff_t(ENSEMBLE) * std::ptrdiff_t(ENSEMBLE));
+        cles = std::vector(cles.begin() + debut, cles.begin() + std::min<std::ptrdiff_t>(debut + ENSEMBLE, std::ssize(cles)));
+    }
+    std::size_t nombre = 2;
+    while (nombre < cles.size()) nombre *= 2;
+    const auto& [colonne, egal] = q.colonnes[place];
+    std::string liste = "IN (?";
+    for (std::size_t i = 1; i < nombre; ++i) liste += ", ?";
+    std::string texte(sql.substr(0, q.fin));
+    texte.replace(egal, texte.find('?', egal) + 1 - egal, liste + ")");
+    if (!q.etoile) texte.insert(q.depuis, ", " + colonne + " AS cle_groupe ");
+    Params valeurs(params.begin(), params.begin() + static_cast<std::ptrdiff_t>(place));
+    for (std::size_t i = 0; i < nombre; ++i) valeurs.emplace_back(cles[std::min(i, cles.size() - 1)]);
+    valeurs.insert(valeurs.end(), params.begin() + static_cast<std::ptrdiff_t>(place) + 1, params.end());
+
+    std::vector<Row> lues;
+    try {
+        lues = lire(texte, valeurs);
+    } catch (const ErreurBase& e) {
+        if (e.genre == ErreurBase::CONNEXION) throw;
+        q.simple = false;  // this engine wants it as it stands
+        return nullptr;
+    }
+    Params une = params;
+    for (const std::string& une_cle : cles) {
+        une[place] = une_cle;
+        connues[cle_de(sql, une)].clear();
+    }
+    const std::string nom = q.etoile ? colonne.substr(colonne.rfind('.') + 1) : "cle_groupe";
+    std::shared_ptr<Colonnes> voulues;
+    for (const Row& ligne : lues) {
+        une[place] = ligne.texte(nom);
+        auto& siennes = connues[cle_de(sql, une)];
+        if (q.limite && siennes.size() >= q.limite) continue;
+        if (q.etoile) {
+            siennes.push_back(ligne);
+            continue;
+        }
+        if (!voulues) {
+            std::vector<std::string> noms;
+            for (std::size_t i = 0; i + 1 < ligne.size(); ++i) noms.push_back(ligne.nom(i));
+            voulues = std::make_shared<Colonnes>(std::move(noms));
+        }
+        siennes.emplace_back(voulues, std::vector<Value>(ligne.valeurs().begin(), ligne.valeurs().end() - 1));
+    }
+    return &connues[cle];
+}
