@@ -15,14 +15,14 @@
 
 namespace {
 
-TableauImprime dix_mille_clients() {
-    TableauImprime tableau{.titre = "Liste des clients",
-                           .colonnes = {{"Code", 100},
-                                        {"Raison sociale", 240},
-                                        {"Ville", 120},
-                                        {"Téléphone", 120},
-                                        {"Client depuis", 110},
-                                        {"Plafond", 110, Alignement::DROITE}}};
+Tableau dix_mille_clients() {
+    Tableau tableau{.titre = "Liste des clients",
+                    .colonnes = {{"Code", 100},
+                                 {"Raison sociale", 240},
+                                 {"Ville", 120},
+                                 {"Téléphone", 120},
+                                 {"Client depuis", 110},
+                                 {"Plafond", 110, Alignement::DROITE}}};
     for (int i = 1; i <= 10'000; ++i) {
         const std::string n = std::to_string(i);
         tableau.lignes.push_back({"CL" + n, "Société Générale de Distribution Alimentaire " + n, "Port-Gentil", "06 20 " + n,
@@ -56,7 +56,7 @@ void fermer_apres_la_premiere_page(wxDialog* apercu) {
 int main(int argc, char** argv) {
     wxApp::SetInstance(new ui::Application);
     if (!wxEntryStart(argc, argv) || !wxTheApp->CallOnInit()) return 1;
-    const TableauImprime tableau = dix_mille_clients();
+    const Tableau tableau = dix_mille_clients();
     const fichiers::DossierTemporaire dossier("vnl_mesure_");
     const auto pdf = dossier / "liste.pdf";
     figure("rapport_10000", duree([&] { RapportPDFGenerator(pdf, tableau).generate(); }), "s");

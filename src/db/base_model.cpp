@@ -8,6 +8,7 @@
 
 #include <cmath>
 #include <nlohmann/json.hpp>
+#include <set>
 #include <unordered_map>
 
 namespace {
@@ -157,11 +158,13 @@ std::string en_json(const ModelDef& def, const Row& row) {
 
 std::string en_texte(const Erreurs& erreurs) {
     std::vector<std::string> lignes;
-    for (const auto& [colonne, message] : erreurs) lignes.push_back(colonne + " : " + message);
+    for (const auto& [colonne, message] : erreurs)
+        lignes.push_back((erreurs.table ? erreurs.table->titre(colonne) : colonne) + " : " + message);
     return joindre(lignes, " | ");
 }
 
 BaseModel::BaseModel(DatabaseWorker& db, const ModelDef& def, Row valeurs) : db_(&db), def_(&def), valeurs_(std::move(valeurs)) {
+    erreurs_.table = &def;
     if (!est_nouveau()) return;
     for (const auto& colonne : def.colonnes) {
         if (valeurs_.contient(colonne.nom)) continue;
@@ -653,6 +656,28 @@ std::vector<Choix> choix_parmi(DatabaseWorker& db, const ModelDef& def, std::str
         liste.push_back({row["valeur"], std::move(nom)});
     }
     return liste;
+}
+
+std::string nom_de(std::string_view colonne) {
+    return std::string(colonne) + ".nom";
+}
+
+void nommer(DatabaseWorker& db, const ModelDef& def, const std::vector<std::string>& colonnes, std::vector<Row>& lignes) {
+    for (const auto& nom : colonnes) {
+        const ColonneDef* reference = def.colonne(nom);
+        if (!reference || !reference->vers) continue;
+        std::set<std::string> cles;
+        for (const Row& ligne : lignes)
+            if (!ligne.est_vide(nom)) cles.insert(ligne.texte(nom));
+        if (cles.empty()) continue;
+        const ModelDef& vers = *reference->vers;
+        const std::string cle = reference->sorte == Sorte::CLE ? vers.pk : vers.cle_metier();
+        std::unordered_map<std::string, std::string> noms;
+        for (const Row& row : db.find_in(vers.table, cle, {cles.begin(), cles.end()}))
+            noms.emplace(row.texte(cle), row.texte(vers.libelle));
+        for (Row& ligne : lignes)
+            if (const auto it = noms.find(ligne.texte(nom)); it != noms.end()) ligne.mettre(nom_de(nom), it->second);
+    }
 }
 
 void tracer(DatabaseWorker& db, const char* acte, std::string_view table, const Value& cle, std::string_view avant,

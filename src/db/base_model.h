@@ -12,9 +12,11 @@
 
 #include <map>
 
-using Erreurs = std::map<std::string, std::string>;  // column, message
-
-/// On one line, each message after its column.
+/// What is wrong with a record: column, message.
+struct Erreurs : std::map<std::string, std::string> {
+    const ModelDef* table = nullptr;  // which names its columns
+};
+/// On one line, each message after the name of its column.
 std::string en_texte(const Erreurs& erreurs);
 
 class BaseModel {
@@ -126,6 +128,11 @@ std::vector<Choix> choix(DatabaseWorker& db, const ModelDef& def, std::string_vi
 /// `condition` is SQL; `colonne` is what the chooser stores: the code, unless it says "id".
 std::vector<Choix> choix_parmi(DatabaseWorker& db, const ModelDef& def, std::string_view condition = {},
                                std::string_view colonne = {});
+
+/// Under this name a row then holds what people call the record that its reference column names.
+std::string nom_de(std::string_view colonne);
+/// Reads these names for all rows at once. Columns that refer to no table are passed over.
+void nommer(DatabaseWorker& db, const ModelDef& def, const std::vector<std::string>& colonnes, std::vector<Row>& lignes);
 
 /// Adds a line to the audit trail, for what no save of a record leaves there; never fails. `acte` is "INSERT",
 /// "UPDATE", "DELETE" or "SELECT", the rows before and after are JSON.

@@ -1,6 +1,7 @@
 #include "db/model_def.h"
 
 #include "base/dates.h"
+#include "utils/langues.h"
 
 Value ColonneDef::depart() const {
     if (!du_jour) return defaut;
@@ -46,6 +47,11 @@ void ColonneDef::poser(Trait trait) {
         case Trait::SECRET: secret = true; break;
         case Trait::SEUL: seul = true; break;
     }
+}
+
+std::string ModelDef::titre(std::string_view nom) const {
+    const ColonneDef* c = colonne(nom);
+    return c && !c->titre.empty() ? tr(c->titre) : std::string(nom);
 }
 
 const ColonneDef* ModelDef::colonne(std::string_view nom) const {

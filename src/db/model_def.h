@@ -4,15 +4,15 @@
 //     const ModelDef UNITES_MESURE = {
 //         .table = "unites_mesure", .libelle = "libelle", .cherche{"code", "libelle"},
 //         .colonnes{
-//             {"code", code(20), obligatoire, unique},
-//             {"libelle", texte(100), obligatoire},
-//             {"famille_code", reference(FAMILLES_ARTICLES)},
-//             {"est_actif", drapeau, defaut(1)},
+//             {"code", "Code", code(20), obligatoire, unique},
+//             {"libelle", "Libellé", texte(100), obligatoire},
+//             {"famille_code", "Famille", reference(FAMILLES_ARTICLES)},
+//             {"est_actif", "Actif", drapeau, defaut(1)},
 //         },
 //     };
 //
-// A column is its name, its kind, then its rules and its default in any order. The kind brings its own rules:
-// a width, a number, a real day.
+// A column is its name, what people call it, its kind, then its rules and its default in any order. The kind brings its own
+// rules: a width, a number, a real day. Where a column names a row of another table, people read the label of that row.
 
 #include "base/row.h"
 
@@ -66,7 +66,7 @@ struct ColonneDef {
     };
     enum class Trait { DU_JOUR, A_PART, SECRET, SEUL };
 
-    /// {"valeur", nombre, min_valeur(0), defaut(1)}: see the words below.
+    /// {"valeur", "Valeur", nombre, min_valeur(0), defaut(1)}: see the words below.
     template <typename... Mots>
     ColonneDef(const char* nom, const Mots&... mots) : nom(nom) {
         (poser(mots), ...);
@@ -74,6 +74,7 @@ struct ColonneDef {
     }
 
     std::string nom;
+    std::string titre = {};  // French: lists, sheets, messages and exports take it unless they say otherwise
     Sorte sorte = Sorte::TEXTE;
     std::size_t largeur = 0;         // characters of a text; 0: no limit
     const ModelDef* vers = nullptr;  // the table that a REFERENCE or a CLE names
@@ -93,6 +94,7 @@ struct ColonneDef {
     Value depart() const;
 
 private:
+    void poser(const char* titre_) { titre = titre_; }
     void poser(const Type& type);
     void poser(const Regle& regle);
     void poser(const Defaut& depart);
@@ -126,6 +128,8 @@ struct ModelDef {
     void (*avant_suppression)(BaseModel&) = nullptr;  // in the same block as the deletion
 
     const ColonneDef* colonne(std::string_view nom) const;
+    /// What people call a column, in their language; its name where it has none.
+    std::string titre(std::string_view colonne) const;
     /// The column by which other tables name a row: the key where the table has no code.
     const std::string& cle_metier() const { return colonne(code) ? code : pk; }
 };

@@ -2,12 +2,13 @@
 
 #include "impression/formulaire_pdf.h"
 #include "impression/nombres_imprimes.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 using namespace charte_impression;
 using namespace marges;
+using affichage::montant;
 using formulaire_pdf::dessiner_montant;
-using nombres_imprimes::montant;
 using nombres_imprimes::quantite;
 
 namespace {

@@ -5,10 +5,11 @@
 #include "impression/nombres_imprimes.h"
 #include "impression/societe_imprimee.h"
 #include "services/documents/sections_documents.h"
+#include "utils/affichage.h"
 
 using namespace charte_impression;
 using namespace marges;
-using nombres_imprimes::montant;
+using affichage::montant;
 using nombres_imprimes::quantite;
 
 namespace {

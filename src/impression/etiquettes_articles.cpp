@@ -5,11 +5,12 @@
 #include "impression/societe_imprimee.h"
 #include "modules/articles_model.h"
 #include "services/tarification/taxes_service.h"
+#include "utils/affichage.h"
 
 std::vector<ArticleEtiquette> charger_etiquettes(DatabaseWorker& db, const PorteeEtiquettes& portee) {
     const Row societe = lire_societe(db);
     const std::string symbole = societe.est_vide("devise_symbole") ? "FCFA" : societe.texte("devise_symbole");
-    const auto prix = [](double x) { return milliers(nombre_en_texte(x, 0)); };
+    const auto prix = [](double x) { return affichage::montant(x); };
     const std::string condition = portee.genre == PorteeEtiquettes::ARTICLE   ? "code = ?"
                                   : portee.genre == PorteeEtiquettes::FAMILLE ? "famille_code = ?"
                                                                               : articles_model::hors_abonnement();

@@ -6,7 +6,7 @@ namespace flux {
 
 namespace {
 
-using Variante = std::variant<Paragraphe, Tableau, Image, Espace>;
+using Variante = std::variant<Paragraphe, Quadrillage, Image, Espace>;
 constexpr double JEU = 0.01;  // what sums of heights may miss
 
 template <class... F>
@@ -18,7 +18,7 @@ double retrait(Alignement alignement, double place, double largeur) {
     return alignement == Alignement::GAUCHE ? 0 : (place - largeur) / (alignement == Alignement::CENTRE ? 2 : 1);
 }
 
-double hauteur_rangee(ToilePdf& toile, const Tableau& t, const Rangee& rangee) {
+double hauteur_rangee(ToilePdf& toile, const Quadrillage& t, const Rangee& rangee) {
     double h = 0;
     for (std::size_t i = 0; i < rangee.cellules.size(); ++i)
         h = std::max(h, hauteur(toile, rangee.cellules[i], t.colonnes[i] - 2 * t.cote));
@@ -30,7 +30,7 @@ double hauteur(ToilePdf& toile, const Element& element, double largeur) {
                                 const auto lignes = toile.replier(p.texte, p.style.ecriture, largeur).size();
                                 return static_cast<double>(lignes) * p.style.interligne + p.style.apres;
                             },
-                            [&](const Tableau& t) {
+                            [&](const Quadrillage& t) {
                                 return std::accumulate(t.rangees.begin(), t.rangees.end(), 0.0, [&](double h, const Rangee& r) {
                                     return h + hauteur_rangee(toile, t, r);
                                 });
@@ -58,7 +58,7 @@ Contenu couper_texte(ToilePdf& toile, Paragraphe& p, double largeur, double plac
 }
 
 /// A table of one row is cut inside its cells, others between their rows.
-Contenu couper_table(ToilePdf& toile, Tableau& t, double place) {
+Contenu couper_table(ToilePdf& toile, Quadrillage& t, double place) {
     std::vector<Rangee> rangees = std::move(t.rangees), tete;
     if (rangees.size() == 1) {
         Rangee& rangee = rangees.front();
@@ -81,7 +81,7 @@ Contenu couper_table(ToilePdf& toile, Tableau& t, double place) {
     }
     Contenu debut;
     if (!tete.empty()) {
-        Tableau haut = t;
+        Quadrillage haut = t;
         haut.rangees = std::move(tete);
         debut.push_back(std::move(haut));
     }
@@ -105,7 +105,7 @@ Contenu couper(ToilePdf& toile, Contenu& contenu, double largeur, double place, 
     Contenu reste;
     if (auto* texte = std::get_if<Paragraphe>(&contenu.front()))
         reste = couper_texte(toile, *texte, largeur, place);
-    else if (auto* table = std::get_if<Tableau>(&contenu.front());
+    else if (auto* table = std::get_if<Quadrillage>(&contenu.front());
              table && (table->titres || hauteur(toile, contenu.front(), largeur) > suivante))
         reste = couper_table(toile, *table, place);
     std::ranges::move(reste, std::back_inserter(debut));
@@ -122,7 +122,7 @@ void dessiner_texte(ToilePdf& toile, const Paragraphe& p, double x, double y, do
     }
 }
 
-void dessiner_table(ToilePdf& toile, const Tableau& t, double x, double haut) {
+void dessiner_table(ToilePdf& toile, const Quadrillage& t, double x, double haut) {
     const double largeur = t.largeur();
     double y = haut;
     for (const Rangee& rangee : t.rangees) {
@@ -147,7 +147,7 @@ void dessiner_table(ToilePdf& toile, const Tableau& t, double x, double haut) {
 
 }  // namespace
 
-double Tableau::largeur() const {
+double Quadrillage::largeur() const {
     return std::accumulate(colonnes.begin(), colonnes.end(), 0.0);
 }
 
@@ -158,14 +158,14 @@ double hauteur(ToilePdf& toile, const Contenu& contenu, double largeur) {
 
 void dessiner(ToilePdf& toile, const Contenu& contenu, double x, double y, double largeur) {
     for (const Element& element : contenu) {
-        std::visit(Selon{[&](const Paragraphe& p) { dessiner_texte(toile, p, x, y, largeur); },
-                         [&](const Tableau& t) { dessiner_table(toile, t, x + retrait(t.alignement, largeur, t.largeur()), y); },
-                         [&](const Image& i) {
-                             toile.image(i.image, x + retrait(i.alignement, largeur, i.largeur), y - i.hauteur, i.largeur,
-                                         i.hauteur);
-                         },
-                         [](const Espace&) {}},
-                   static_cast<const Variante&>(element));
+        std::visit(
+            Selon{[&](const Paragraphe& p) { dessiner_texte(toile, p, x, y, largeur); },
+                  [&](const Quadrillage& t) { dessiner_table(toile, t, x + retrait(t.alignement, largeur, t.largeur()), y); },
+                  [&](const Image& i) {
+                      toile.image(i.image, x + retrait(i.alignement, largeur, i.largeur), y - i.hauteur, i.largeur, i.hauteur);
+                  },
+                  [](const Espace&) {}},
+            static_cast<const Variante&>(element));
         y -= hauteur(toile, element, largeur);
     }
 }

@@ -41,7 +41,7 @@ struct Rangee {
     std::optional<ToilePdf::Couleur> fond = {};
     std::optional<ToilePdf::Trait> dessus = {}, dessous = {};
 };
-struct Tableau {
+struct Quadrillage {
     std::vector<double> colonnes;  // their widths
     std::vector<Rangee> rangees;
     bool titres = false;                                          // the first row comes back on every page
@@ -53,7 +53,7 @@ struct Tableau {
     double largeur() const;
 };
 
-struct Element : std::variant<Paragraphe, Tableau, Image, Espace> {
+struct Element : std::variant<Paragraphe, Quadrillage, Image, Espace> {
     using variant::variant;
 };
 

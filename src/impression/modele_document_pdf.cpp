@@ -7,11 +7,13 @@
 #include "impression/flux_pdf.h"
 #include "impression/nombres_imprimes.h"
 #include "services/documents/sections_documents.h"
+#include "utils/affichage.h"
 
 #include <array>
 
 using namespace charte_impression;
 using namespace flux;
+using affichage::montant;
 using modeles_documents::Bloc;
 using modeles_documents::MiseEnPage;
 using nombres_imprimes::quantite;
@@ -21,10 +23,6 @@ namespace {
 constexpr double BORD = 6;           // between the margin and the content
 constexpr double ETROIT = 100 * MM;  // narrower texts are small, and go without columns
 constexpr ToilePdf::Couleur FOND_TTC = "#F5F7FA", FOND_PAIR = "#F2F7F7";
-
-std::string montant(double x) {
-    return milliers(nombre_en_texte(x, 2), "\u00A0");
-}
 
 std::string joindre_presents(std::vector<std::string> morceaux) {
     std::erase(morceaux, "");
@@ -129,7 +127,7 @@ Contenu Composition::bloc_societe() {
         } else {
             const double part = largeur - place;
             const bool a_gauche = modele_.disposition == 0;
-            Tableau entete{
+            Quadrillage entete{
                 .colonnes = {a_gauche ? part : largeur - part, a_gauche ? largeur - part : part}, .cote = 0, .au_milieu = true};
             Contenu seul{*image};
             entete.rangees = {{a_gauche ? std::vector{seul, contenu} : std::vector{contenu, seul}}};
@@ -176,7 +174,7 @@ Contenu Composition::bloc_articles(const DocumentImprime& d) {
     constexpr double PARTS[] = {0.13, 0.35, 0.08, 0.16, 0.10, 0.18};
     const std::string& style = modele_.modele;
     const ToilePdf::Couleur accent = modele_.accent();
-    Tableau table{.titres = true, .haut = 3, .bas = style == "compact" ? 2.0 : 4.0};
+    Quadrillage table{.titres = true, .haut = 3, .bas = style == "compact" ? 2.0 : 4.0};
     for (const double part : PARTS) table.colonnes.push_back(part * largeur_);
     const auto chiffres = [&](std::vector<Contenu> cellules, std::vector<std::string> textes, const Style& s) {
         for (const auto& texte : textes) {
@@ -221,7 +219,7 @@ Contenu Composition::bloc_totaux(const DocumentImprime& d) {
     const double largeur = etroit_ || mise_.cadrage == MiseEnPage::TOTAL_LARGE ? largeur_
                            : voisins > 1                                       ? largeur_ / voisins - 10
                                                                                : 0.52 * largeur_ - 12;
-    Tableau table{.colonnes = {0.45 * largeur, 0.55 * largeur}, .haut = 5, .bas = 5, .alignement = Alignement::DROITE};
+    Quadrillage table{.colonnes = {0.45 * largeur, 0.55 * largeur}, .haut = 5, .bas = 5, .alignement = Alignement::DROITE};
     if (voisins == 1 && mise_.cadrage == MiseEnPage::CENTREE) table.alignement = Alignement::CENTRE;
     if (voisins == 1 && mise_.cadrage == MiseEnPage::TOTAL_A_GAUCHE) table.alignement = Alignement::GAUCHE;
     const auto rang = [&](const char* libelle, double valeur, const Style& style) {
@@ -265,7 +263,7 @@ Contenu Composition::assembler(std::array<Contenu, 7> blocs) const {
         } else {
             const auto n = static_cast<double>(rang.size());
             const double marge = n > 1 ? 6 : 0;
-            Tableau table{.colonnes = std::vector(rang.size(), largeur_ / n), .cote = 5, .haut = marge, .bas = marge};
+            Quadrillage table{.colonnes = std::vector(rang.size(), largeur_ / n), .cote = 5, .haut = marge, .bas = marge};
             Rangee& rangee = table.rangees.emplace_back();
             for (const Bloc b : rang) rangee.cellules.push_back(std::move(bloc(b)));
             if (n > 1) rangee.dessous = {0.35, modele_.accent()};
@@ -321,11 +319,11 @@ void Composition::ticket(const Rouleau& lignes) {
         } else if (ligne.genre == LigneRouleau::PAIRE) {
             Style valeur = texte_;
             valeur.alignement = Alignement::DROITE;
-            contenu.push_back(Tableau{.colonnes = {0.58 * largeur_, 0.42 * largeur_},
-                                      .rangees = {{{{Paragraphe{ligne.texte, texte_}}, {Paragraphe{ligne.droite, valeur}}}}},
-                                      .cote = 0,
-                                      .haut = 0,
-                                      .bas = 0});
+            contenu.push_back(Quadrillage{.colonnes = {0.58 * largeur_, 0.42 * largeur_},
+                                          .rangees = {{{{Paragraphe{ligne.texte, texte_}}, {Paragraphe{ligne.droite, valeur}}}}},
+                                          .cote = 0,
+                                          .haut = 0,
+                                          .bas = 0});
         } else {
             Style style = texte_;
             style.ecriture.police = ligne.police;

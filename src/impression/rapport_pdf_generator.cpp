@@ -4,6 +4,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "impression/societe_imprimee.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <cmath>
@@ -20,7 +21,7 @@ constexpr double RETRAIT = 2 * MM;  // between a text and the side of its column
 constexpr double MARGES = 3 * MM;   // what a cell leaves empty of its column
 constexpr double TEXTE_MIN = 14 * MM, CORPS_MIN = 5;
 constexpr double TEXTE_ENTIER = 45 * MM;  // a longer one may be cut
-constexpr double SERRE = 1.25;             // texts may lose this much before the page turns
+constexpr double SERRE = 1.25;            // texts may lose this much before the page turns
 
 /// An amount, a date or a code: cut, it would say something else.
 bool est_insecable(std::string_view cellule, Alignement alignement) {
@@ -42,10 +43,11 @@ bool est_insecable(std::string_view cellule, Alignement alignement) {
 
 }  // namespace
 
-RapportPDFGenerator::RapportPDFGenerator(std::filesystem::path output_path, const TableauImprime& tableau, Row societe)
+RapportPDFGenerator::RapportPDFGenerator(std::filesystem::path output_path, const Tableau& tableau, Row societe)
     : output_path_(std::move(output_path)),
       tableau_(tableau),
       societe_(std::move(societe)),
+      lignes_(ecrire_lignes()),
       titre_(majuscules(tableau.titre)),
       toile_(tableau.titre),
       page_(choisir_page()),
@@ -55,12 +57,26 @@ RapportPDFGenerator::RapportPDFGenerator(std::filesystem::path output_path, cons
     partager_largeur();
 }
 
+std::vector<RapportPDFGenerator::Ligne> RapportPDFGenerator::ecrire_lignes() const {
+    const langues::PourImpression en_langue_d_impression;
+    std::vector<Ligne> lignes;
+    const auto ajouter = [&](const std::vector<Value>& valeurs, LigneTableau::Rang rang) {
+        auto& cellules = lignes.emplace_back(Ligne{{}, rang}).cellules;
+        for (std::size_t i = 0; i < std::min(valeurs.size(), tableau_.colonnes.size()); ++i)
+            cellules.push_back(affichage::valeur(valeurs[i], tableau_.colonnes[i].donnee, tableau_.colonnes[i].vide));
+    };
+    for (const auto& ligne : tableau_.lignes) ajouter(ligne.valeurs, ligne.rang);
+    if (!tableau_.totaux.empty()) ajouter(tableau_.totaux, LigneTableau::TOTAL);
+    return lignes;
+}
+
 FormatPage RapportPDFGenerator::choisir_page() {
     double voulu = 0;
     for (std::size_t i = 0; i < tableau_.colonnes.size(); ++i) {
         const std::string* longue = nullptr;
-        for (const auto& ligne : tableau_.lignes)
-            if (i < ligne.size() && (!longue || ligne[i].size() > longue->size())) longue = &ligne[i];
+        for (const auto& [cellules, rang] : lignes_)
+            if (rang == LigneTableau::DETAIL && i < cellules.size() && (!longue || cellules[i].size() > longue->size()))
+                longue = &cellules[i];
         voulu += MARGES + (longue ? std::min(toile_.largeur(*longue, {F, 8}), TEXTE_ENTIER) : 0);
     }
     return voulu > marges::CORPS * SERRE ? FormatPage{A4.hauteur, A4.largeur} : A4;
@@ -74,10 +90,12 @@ void RapportPDFGenerator::partager_largeur() {
         colonnes_.push_back({0, largeur_ * colonnes[i].largeur / std::max(poids, 1), colonnes[i].alignement});
         double largeur = 0;
         std::size_t longueur = 0;  // only the longest are measured
-        for (const auto& ligne : tableau_.lignes) {
-            if (i >= ligne.size() || ligne[i].size() < longueur || !est_insecable(ligne[i], colonnes[i].alignement)) continue;
-            longueur = ligne[i].size();
-            largeur = std::max(largeur, toile_.largeur(ligne[i], {F, corps_}));
+        for (const auto& [cellules, rang] : lignes_) {
+            if (rang != LigneTableau::DETAIL || i >= cellules.size() || cellules[i].size() < longueur ||
+                !est_insecable(cellules[i], colonnes[i].alignement))
+                continue;
+            longueur = cellules[i].size();
+            largeur = std::max(largeur, toile_.largeur(cellules[i], {F, corps_}));
         }
         nombres.push_back(largeur);
     }
@@ -142,15 +160,16 @@ double RapportPDFGenerator::dessiner_figures(double y) {
     const auto nombre = static_cast<double>(tableau_.figures.size());
     const double largeur = (largeur_ - (nombre - 1) * ECART) / nombre;
     double x = GAUCHE;
-    for (const auto& [libelle, valeur] : tableau_.figures) {
+    for (const auto& figure : tableau_.figures) {
         toile_.boite(x, y - HAUTEUR, largeur, HAUTEUR, {.fond = FOND, .rayon = 2 * MM});
         const double place = largeur - 2 * BORD;
-        const std::string titre{premiers_caracteres(majuscules(tr_libelle_impression(libelle)), 40)};
+        const std::string titre{premiers_caracteres(majuscules(tr_libelle_impression(figure.libelle)), 40)};
         auto petite = toile_.ajuster(titre, {FB, 7}, place);
         std::vector<std::string> lignes{titre};
         if (petite.corps < 6) petite.corps = 6, lignes = toile_.replier(titre, petite, place);
         double bas = y - 5 * MM + static_cast<double>(lignes.size() - 1) * 0.75 * MM;
         for (const auto& ligne : lignes) toile_.texte(x + BORD, bas, ligne, petite), bas -= 2.5 * MM;
+        const std::string valeur = affichage::figure(figure);
         const auto chiffre = premiers_caracteres(valeur, 35);
         toile_.texte(x + BORD, y - 12 * MM, chiffre, toile_.ajuster(chiffre, {FB, 9}, place));
         x += largeur + ECART;
@@ -167,13 +186,11 @@ double RapportPDFGenerator::dessiner_filtres(double y) {
 
 void RapportPDFGenerator::dessiner_table(double y) {
     y = dessiner_titres(y);
-    const auto ajouter = [&](const std::vector<std::string>& cellules, bool total) {
+    for (const auto& ligne : lignes_) {
         if (y - HAUTEUR_LIGNE < PLANCHER) y = dessiner_suite();
-        dessiner_ligne(y, cellules, total);
+        dessiner_ligne(y, ligne);
         y -= HAUTEUR_LIGNE;
-    };
-    for (const auto& ligne : tableau_.lignes) ajouter(ligne, false);
-    if (!tableau_.totaux.empty()) ajouter(tableau_.totaux, true);
+    }
     y += HAUTEUR_LIGNE;
     toile_.ligne(GAUCHE, y, droite_, y, {0.5, BLEU});
     const std::string imprimees = std::to_string(tableau_.lignes.size());
@@ -196,14 +213,16 @@ double RapportPDFGenerator::dessiner_suite() {
 double RapportPDFGenerator::dessiner_titres(double y) {
     toile_.boite(GAUCHE, y, largeur_, HAUTEUR_TITRES, {.fond = FOND});
     for (std::size_t i = 0; i < colonnes_.size(); ++i) {
-        const std::string& titre = tableau_.colonnes[i].titre;
+        const std::string titre = tr_libelle_impression(tableau_.colonnes[i].titre);
         ecrire(colonnes_[i], y + 2 * MM, titre, toile_.ajuster(titre, {FB, 8}, colonnes_[i].largeur - RETRAIT));
     }
     return y - HAUTEUR_TITRES;
 }
 
-void RapportPDFGenerator::dessiner_ligne(double y, const std::vector<std::string>& cellules, bool total) {
-    const ToilePdf::Ecriture ecriture{total ? FB : F, corps_};
+void RapportPDFGenerator::dessiner_ligne(double y, const Ligne& ligne) {
+    const auto& cellules = ligne.cellules;
+    const bool total = ligne.rang == LigneTableau::TOTAL;
+    const ToilePdf::Ecriture ecriture{ligne.rang == LigneTableau::DETAIL ? F : FB, corps_};
     if (total) toile_.boite(GAUCHE, y, largeur_, HAUTEUR_LIGNE, {.fond = FOND_TOTAL});
     toile_.ligne(GAUCHE, y, droite_, y, {0.3});
     double libre = 0;  // the empty cells on the left, over which a total may spread
@@ -213,8 +232,11 @@ void RapportPDFGenerator::dessiner_ligne(double y, const std::vector<std::string
             libre += colonne.largeur;
             continue;
         }
-        const bool deborde = total && colonne.alignement == Alignement::DROITE;
-        const double place = colonne.largeur - MARGES + (deborde ? libre : 0);
+        double place = colonne.largeur - MARGES;
+        if (total && colonne.alignement == Alignement::DROITE) place += libre;
+        if (ligne.rang == LigneTableau::TITRE)  // over the empty cells on its right
+            for (std::size_t j = i + 1; j < colonnes_.size() && (j >= cellules.size() || cellules[j].empty()); ++j)
+                place += colonnes_[j].largeur;
         if (est_insecable(cellules[i], colonne.alignement)) {
             auto entiere = ecriture;
             entiere.corps *= std::min(1.0, place / toile_.largeur(cellules[i], ecriture));
@@ -231,7 +253,7 @@ void RapportPDFGenerator::dessiner_pied(int page) {
     toile_.ligne(GAUCHE, 20 * MM, droite_, 20 * MM, {0.5, BLEU});
     const std::string forme = societe_.texte("forme_juridique");
     if (const double capital = societe_.reel("capital_social"); !forme.empty() && capital != 0)
-        toile_.texte(page_.largeur / 2, 16 * MM, forme + " — capital " + milliers(nombre_en_texte(capital, 0)) + " FCFA", ecriture,
+        toile_.texte(page_.largeur / 2, 16 * MM, forme + " — capital " + affichage::montant(capital, 0) + " FCFA", ecriture,
                      Alignement::CENTRE);
     toile_.texte(page_.largeur / 2, 12 * MM, identifiants_legaux(societe_), ecriture, Alignement::CENTRE);
     toile_.texte(droite_, 16 * MM, "Page " + std::to_string(page), ecriture, Alignement::DROITE);

@@ -5,7 +5,7 @@
 //     RapportPDFGenerator(chemin, {.titre = "Clients", .colonnes = …, .lignes = …}, societe).generate();
 
 #include "base/row.h"
-#include "impression/tableau_imprime.h"
+#include "base/tableau.h"
 #include "impression/toile_pdf.h"
 
 #include <filesystem>
@@ -13,7 +13,7 @@
 class RapportPDFGenerator {
 public:
     /// `societe` is the row of `parametres_societe`, or an empty one. `tableau` has to outlive the generator.
-    RapportPDFGenerator(std::filesystem::path output_path, const TableauImprime& tableau, Row societe = {});
+    RapportPDFGenerator(std::filesystem::path output_path, const Tableau& tableau, Row societe = {});
 
     /// Writes the whole file. Throws ErreurMetier when it can't be written.
     void generate();
@@ -23,6 +23,10 @@ private:
         double gauche, largeur;
         Alignement alignement;
     };
+    struct Ligne {
+        std::vector<std::string> cellules;
+        LigneTableau::Rang rang;
+    };
 
     // Each draws from the height `y` downwards; those that return a height say where the next block begins.
     double dessiner_entete(double y);
@@ -31,8 +35,9 @@ private:
     void dessiner_table(double y);
     double dessiner_suite();
     double dessiner_titres(double y);
-    void dessiner_ligne(double y, const std::vector<std::string>& cellules, bool total);
+    void dessiner_ligne(double y, const Ligne& ligne);
     void dessiner_pied(int page);
+    std::vector<Ligne> ecrire_lignes() const;
     /// Upright, or on its side where a table has more to say than fits.
     FormatPage choisir_page();
     /// Gives each column its share of the page, but to amounts, dates and codes what they need, from the texts' room.
@@ -41,8 +46,9 @@ private:
     void ecrire(const Colonne& colonne, double y, std::string_view texte, const ToilePdf::Ecriture& ecriture);
 
     std::filesystem::path output_path_;
-    const TableauImprime& tableau_;
+    const Tableau& tableau_;
     Row societe_;
+    std::vector<Ligne> lignes_;  // as they are read
     std::string titre_;
     ToilePdf toile_;
     const FormatPage page_;

@@ -3,11 +3,12 @@
 #include "base/textes.h"
 #include "impression/formulaire_pdf.h"
 #include "impression/nombres_imprimes.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 using namespace charte_impression;
 using namespace marges;
-using nombres_imprimes::montant;
+using affichage::montant;
 
 namespace {
 

@@ -6,12 +6,13 @@
 #include "impression/toile_pdf.h"
 #include "services/caisse/sessions_caisse.h"
 #include "services/parametres/montants.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <set>
 
 using namespace charte_impression;
-using nombres_imprimes::quantite_caisse;
+using nombres_imprimes::quantite;
 
 namespace {
 
@@ -50,7 +51,7 @@ std::string jour_ou_periode(const journal_pos::Journal& j, const char* modele) {
 }
 
 std::string taux(const std::string& code, double taux) {
-    return code + " " + quantite_caisse(taux) + " %";
+    return code + " " + quantite(taux) + " %";
 }
 
 }  // namespace
@@ -62,8 +63,8 @@ namespace rouleaux_caisse {
 static void composer_lignes(Composition& c, const std::vector<LigneTicket>& lignes) {
     for (const auto& ligne : lignes) {
         c.gauche(ligne.designation, FB, 8);
-        std::string detail = "  " + quantite_caisse(ligne.quantite) + " x " + c.montants(ligne.prix_unitaire_ttc);
-        if (ligne.taux_remise != 0) detail += "  (-" + quantite_caisse(ligne.taux_remise) + " %)";
+        std::string detail = "  " + quantite(ligne.quantite) + " x " + c.montants(ligne.prix_unitaire_ttc);
+        if (ligne.taux_remise != 0) detail += "  (-" + quantite(ligne.taux_remise) + " %)";
         c.paire(detail, c.montants(ligne.total_ligne_ttc));
     }
 }
@@ -166,7 +167,7 @@ static void composer_ventes(Composition& c, const rapport_caisse::Rapport& r) {
     }
     if (!r.familles.empty()) c.titre(a_traduire("PAR FAMILLE"));
     for (const auto& f : r.familles)
-        c.paire(std::string(premiers_caracteres(tr_libelle_impression(f.libelle), 24)) + "  x " + quantite_caisse(f.quantite),
+        c.paire(std::string(premiers_caracteres(tr_libelle_impression(f.libelle), 24)) + "  x " + quantite(f.quantite),
                 c.montants(f.total_ttc));
 }
 

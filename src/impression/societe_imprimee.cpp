@@ -5,6 +5,7 @@
 #include "config/chemins.h"
 #include "db/database_worker.h"
 #include "impression/nombres_imprimes.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -38,7 +39,8 @@ Row lire_societe(DatabaseWorker& db) {
 
 void dessiner_societe(ToilePdf& toile, const Row& societe, double epaisseur_trait, FormatPage page) {
     using marges::GAUCHE;
-    const double droite = page.largeur - marges::BORD_PAGE, haut = page.hauteur - marges::BORD_PAGE, milieu = (GAUCHE + droite) / 2;
+    const double droite = page.largeur - marges::BORD_PAGE, haut = page.hauteur - marges::BORD_PAGE,
+                 milieu = (GAUCHE + droite) / 2;
     const double bas = haut - 22 * MM;
     double gauche = GAUCHE, centre = milieu;
     if (const auto logo = charger_logo(toile, societe)) {
@@ -76,7 +78,7 @@ void dessiner_pied_legal(ToilePdf& toile, const Row& societe, const PiedLegal& p
     if (const double capital = societe.reel("capital_social"); !forme.empty() && capital != 0)
         toile.texte(A4.largeur / 2, 16 * MM,
                     tr_impression("{forme} au capital de {capital} FCFA",
-                                  {{"forme", forme}, {"capital", nombres_imprimes::montant(capital)}}),
+                                  {{"forme", forme}, {"capital", affichage::montant(capital, 0)}}),
                     ecriture, Alignement::CENTRE);
     const std::string identifiants = identifiants_legaux(societe, pied.libelle_cnss);
     toile.texte(A4.largeur / 2, 12 * MM, identifiants, toile.ajuster(identifiants, ecriture, CORPS), Alignement::CENTRE);

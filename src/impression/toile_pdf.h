@@ -9,7 +9,7 @@
 //     toile.sur_chaque_page([&](int page, int total) { … });
 //     toile.enregistrer(chemin);
 
-#include "impression/alignement.h"
+#include "base/tableau.h"
 #include "impression/charte_impression.h"
 
 #include <filesystem>

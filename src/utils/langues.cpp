@@ -7,6 +7,7 @@
 #include "config/chemins.h"
 #include "config/installation.h"
 #include "config/user_prefs.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 
 #include <utf8proc.h>
@@ -115,11 +116,11 @@ std::string chercher(const Catalogue& catalogue, std::string_view texte) {
 
 std::optional<std::string> ecrire_champ(const Value& valeur, std::string_view format) {
     if (format.empty()) return valeur.texte();
-    if (format == "g") return nombre_en_texte(arrondi(valeur.reel(), 6));
+    if (format == "g") return affichage::quantite(valeur.reel(), 6);
     if (format.starts_with('.') && format.ends_with('f'))
         if (const auto decimales = lire_entier(format.substr(1, format.size() - 2));
             decimales && *decimales >= 0 && *decimales < 20)
-            return nombre_en_texte(valeur.reel(), static_cast<int>(*decimales));
+            return affichage::montant(valeur.reel(), static_cast<int>(*decimales));
     return {};
 }
 

@@ -1,8 +1,14 @@
 #include "aide/dossier.h"
 #include "config/chemins.h"
+#include "utils/affichage.h"
 
 #include <gmock/gmock.h>
 #include <cstdlib>
+
+/// Each test writes amounts as a company in francs does, whatever the one before it opened.
+class Francs : public testing::EmptyTestEventListener {
+    void OnTestStart(const testing::TestInfo&) override { affichage::regler(0, "FCFA"); }
+};
 
 int main(int argc, char** argv) {
     chemins::initialiser();
@@ -11,5 +17,6 @@ int main(int argc, char** argv) {
     // No test writes into the source tree, not even one without a folder of its own.
     const DossierDeTest commun;
     testing::InitGoogleMock(&argc, argv);
+    testing::UnitTest::GetInstance()->listeners().Append(new Francs);
     return RUN_ALL_TESTS();
 }

@@ -73,7 +73,7 @@ TEST_P(ArticlesAEtiqueter, prix_du_jour) {
     creer(ARTICLES, {{"code", "SEL"}, {"designation", "Sel"}, {"prix_vente_ht", 2.5}, {"code_barre", "S1"}});
     const auto tous = charger_etiquettes(db, {PorteeEtiquettes::TOUS});
     ASSERT_THAT(tous, SizeIs(2));
-    EXPECT_EQ(tous[0].prix_ht, "1 234 567");
+    EXPECT_EQ(tous[0].prix_ht, "1\u202F234\u202F567");
     EXPECT_EQ(tous[1].prix_ht, "2");
     EXPECT_THAT(charger_etiquettes(db, {PorteeEtiquettes::ARTICLE, "SEL"}), SizeIs(1));
 }

@@ -119,8 +119,7 @@ TEST(ModelesDocuments, une_facture_passe_d_une_page_a_l_autre_dans_chaque_mise_e
             tout += page;
         }
         for (int i = 1; i <= 60; ++i) EXPECT_THAT(tout, HasSubstr("Riz " + std::to_string(i) + ".")) << mise.cle;
-        EXPECT_THAT(tout, AllOf(HasSubstr("BROUILLON"), HasSubstr("24 000.00 FCFA"), HasSubstr("Comptoir du Littoral")))
-            << mise.cle;
+        EXPECT_THAT(tout, AllOf(HasSubstr("BROUILLON"), HasSubstr("24 000 FCFA"), HasSubstr("Comptoir du Littoral"))) << mise.cle;
     }
 }
 

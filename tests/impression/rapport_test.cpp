@@ -37,8 +37,7 @@ protected:
     }
 
     DossierDeTest dossier;
-    TableauImprime tableau{.titre = "Villes d'été",
-                           .colonnes = {{"Code", 60}, {"Nom", 200}, {"Montant", 60, Alignement::DROITE}}};
+    Tableau tableau{.titre = "Villes d'été", .colonnes = {{"Code", 60}, {"Nom", 200}, {"Montant", 60, Alignement::DROITE}}};
 };
 
 }  // namespace
@@ -97,10 +96,10 @@ TEST_F(Rapport, un_nombre_n_est_jamais_coupe) {
                         {"Réglé", 40, Alignement::DROITE},
                         {"Solde", 40, Alignement::DROITE},
                         {"Échéance", 30}};
-    const std::vector<std::string> ligne = {"FAV-2026-000001", "31/12/2026",  "Société Générale de Distribution", "5,257,490,000",
-                                            "946,348,200",     "6,203,838,200", "1,000,000,000",                    "5,203,838,200",
-                                            "31/01/2027"};
-    tableau.lignes = {ligne};
+    const std::vector<std::string> ligne = {"FAV-2026-000001", "31/12/2026",    "Société Générale de Distribution",
+                                            "5,257,490,000",   "946,348,200",   "6,203,838,200",
+                                            "1,000,000,000",   "5,203,838,200", "31/01/2027"};
+    tableau.lignes = {std::vector<Value>(ligne.begin(), ligne.end())};
     const auto texte = imprimer().at(0);
     for (const auto& cellule : ligne) EXPECT_THAT(texte, HasSubstr(cellule == ligne[2] ? "Soci" : cellule));
 }
@@ -113,10 +112,10 @@ TEST_F(Rapport, sans_colonne_ni_societe_ni_dossier) {
 
 TEST_F(Rapport, un_tableau_large_se_couche_pour_garder_ses_textes) {
     tableau.colonnes.clear();
-    tableau.lignes = {{}};
+    tableau.lignes = {std::vector<Value>()};
     for (int i = 0; i < 11; ++i) {
         tableau.colonnes.push_back({"Colonne", 100});
-        tableau.lignes[0].push_back(i % 3 ? "FAV-2026-000" + std::to_string(i) : "Ciment gris de Ntoum");
+        tableau.lignes[0].valeurs.push_back(i % 3 ? "FAV-2026-000" + std::to_string(i) : "Ciment gris de Ntoum");
     }
     const auto texte = imprimer();
     EXPECT_THAT(texte[0], AllOf(HasSubstr("Ciment gris"), HasSubstr("FAV-2026-00010")));

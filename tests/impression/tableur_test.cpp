@@ -25,16 +25,26 @@ TEST(Tableur, nombres_et_textes_restent_ce_qu_ils_sont) {
     const DossierDeTest dossier;
     const auto chemin = dossier.poser("été.xlsx", "ancien");
     std::setlocale(LC_ALL, "fr_FR.UTF-8");  // as a French desktop does
-    write_excel_file(chemin, {"code", "libellé", "prix"},
-                     {{"007", "=1+1", 1500.5}, {nullptr, std::string(200, 'x'), 3}, {"trop", "de", 1, "valeurs"}}, "clients");
+    ecrire_tableur(chemin, {.titre = "clients",
+                            .colonnes = {{"code"},
+                                         {"libellé"},
+                                         {"prix", "Prix", Donnee::MONTANT},
+                                         {"depuis", "Depuis", Donnee::DATE},
+                                         {"vu", "Vu", Donnee::INSTANT}},
+                            .lignes = {{"007", "=1+1 & <b>", 70853.1, "2026-03-05", "2026-03-05 18:00:00"},
+                                       {nullptr, std::string(200, 'x'), 0.1 + 0.2, "bientôt"},
+                                       {"trop", "de", 1, "", "", "valeurs"}},
+                            .totaux = {"TOTAL", "", 70854.4}});
     std::setlocale(LC_ALL, "C");
 
     const auto feuille = partie(chemin, "xl/worksheets/sheet1.xml");
-    EXPECT_THAT(feuille, AllOf(HasSubstr("<t>007</t>"), HasSubstr("<t>=1+1</t>"), HasSubstr("<v>1500.5</v>"),
-                               Not(HasSubstr("<f>")), Not(HasSubstr("valeurs")), Not(HasSubstr("r=\"A3\""))));
+    EXPECT_THAT(feuille, AllOf(HasSubstr(">007</t>"), HasSubstr(">=1+1 &amp; &lt;b&gt;</t>"), HasSubstr("<v>70853.1</v>"),
+                               HasSubstr("<v>0.3</v>"), HasSubstr("<v>46086</v>"), HasSubstr("<v>46086.75</v>")));
+    EXPECT_THAT(feuille, AllOf(HasSubstr(">bientôt</t>"), HasSubstr("<v>70854.4</v>"), Not(HasSubstr("<f>")),
+                               Not(HasSubstr("valeurs")), Not(HasSubstr("r=\"A3\""))));
     EXPECT_THAT(feuille, HasSubstr("state=\"frozen\""));
     // Narrow columns keep room, wide ones stop.
-    EXPECT_THAT(feuille, AllOf(HasSubstr("min=\"1\" max=\"1\" width=\"10."), HasSubstr("min=\"2\" max=\"2\" width=\"60.")));
+    EXPECT_THAT(feuille, AllOf(HasSubstr("min=\"1\" max=\"1\" width=\"10\""), HasSubstr("min=\"2\" max=\"2\" width=\"60\"")));
 }
 
 TEST(Tableur, le_nom_de_la_feuille_est_toujours_accepte) {
@@ -48,7 +58,7 @@ TEST(Tableur, le_nom_de_la_feuille_est_toujours_accepte) {
         {"''", "Export"},
     };
     for (const auto& [titre, nom] : cas) {
-        write_excel_file(chemin, {"a"}, {}, titre);
+        ecrire_tableur(chemin, {.titre = titre, .colonnes = {{"a"}}});
         EXPECT_THAT(partie(chemin, "xl/workbook.xml"), HasSubstr("<sheet name=\"" + std::string(nom) + "\"")) << titre;
     }
 }
@@ -56,5 +66,5 @@ TEST(Tableur, le_nom_de_la_feuille_est_toujours_accepte) {
 TEST(Tableur, un_refus_du_disque_se_dit_et_ne_laisse_rien) {
     const DossierDeTest dossier;
     dossier.poser("fichier", "");
-    EXPECT_THROW(write_excel_file(dossier / "fichier" / "x.xlsx", {"a"}, {}), ErreurMetier);
+    EXPECT_THROW(ecrire_tableur(dossier / "fichier" / "x.xlsx", {.colonnes = {{"a"}}}), ErreurMetier);
 }

@@ -44,13 +44,13 @@ TEST_P(Compta, une_ligne_porte_un_debit_ou_un_credit_sur_un_compte_ouvert) {
     db.update("plan_comptable", {{"est_saisissable", 0}}, "numero = ?", {"101000"});
     const std::tuple<Row, Row, const char*> cas[] = {
         {ligne("571000", 100, 0), {}, ""},
-        {ligne("571000", 0, 0), {}, "debit : Une ligne doit porter soit un débit"},
-        {ligne("571000", 50, 50), {}, "debit : Une ligne doit porter soit un débit"},
-        {ligne("571000", -5, 0), {}, "debit : Le débit et le crédit doivent être positifs ou nuls."},
-        {ligne("999", 1, 0), {}, "compte_numero : Compte comptable inconnu."},
-        {ligne("101000", 1, 0), {}, "compte_numero : Ce compte du plan comptable n'est pas saisissable."},
-        {ligne("571000", 1, 0), {{"date_ecriture", "2027-01-01"}}, "date_ecriture : La date de l'écriture doit être comprise"},
-        {ligne("571000", 1, 0), {{"exercice_code", "1999"}}, "exercice_code : Exercice « 1999 » introuvable."},
+        {ligne("571000", 0, 0), {}, "Débit : Une ligne doit porter soit un débit"},
+        {ligne("571000", 50, 50), {}, "Débit : Une ligne doit porter soit un débit"},
+        {ligne("571000", -5, 0), {}, "Débit : Le débit et le crédit doivent être positifs ou nuls."},
+        {ligne("999", 1, 0), {}, "Compte : Compte comptable inconnu."},
+        {ligne("101000", 1, 0), {}, "Compte : Ce compte du plan comptable n'est pas saisissable."},
+        {ligne("571000", 1, 0), {{"date_ecriture", "2027-01-01"}}, "Date d'écriture : La date de l'écriture doit être comprise"},
+        {ligne("571000", 1, 0), {{"exercice_code", "1999"}}, "Exercice : Exercice « 1999 » introuvable."},
     };
     for (const auto& [base, changees, attendu] : cas) {
         const Row valeurs = Row(base).completer({{"exercice_code", "2026"}, {"numero_piece", "P"}}).completer(changees);
@@ -66,9 +66,8 @@ TEST_P(Compta, une_piece_se_reecrit_entiere_ou_pas_du_tout) {
     ASSERT_EQ(compta_model::lignes_de_la_piece(db, "2026", "P1").size(), 3u);
 
     EXPECT_THAT(ecrire({ligne("571000", 150, 0)}), HasSubstr("au moins deux lignes"));
-    EXPECT_THAT(ecrire({ligne("571000", 150, 0), ligne("701000", 0, 149.99)}), HasSubstr("(débit 150.00, crédit 149.99)"));
-    EXPECT_THAT(ecrire({ligne("571000", 1, 0), ligne("999", 0, 1)}),
-                HasSubstr("Ligne « 999 » invalide : compte_numero : Compte"));
+    EXPECT_THAT(ecrire({ligne("571000", 150, 0), ligne("701000", 0, 149.99)}), HasSubstr("(débit 150,00, crédit 149,99)"));
+    EXPECT_THAT(ecrire({ligne("571000", 1, 0), ligne("999", 0, 1)}), HasSubstr("Ligne « 999 » invalide : Compte : Compte"));
     EXPECT_EQ(compta_model::lignes_de_la_piece(db, "2026", "P1").size(), 3u);
     EXPECT_EQ(compta_model::solde_ecritures(db, "2026").debit, 150);
 }

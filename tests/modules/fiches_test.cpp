@@ -67,42 +67,45 @@ TEST_P(Fiches, refusent_en_francais) {
     const Row taxe{{"code", "T"}, {"libelle", "Taxe"}};
     const Row contrat{{"numero", "C1"}, {"libelle", "Eau"}, {"tiers_id", 1}, {"date_debut", "2026-01-01"}};
     const std::tuple<const ModelDef&, Row, Row, const char*> cas[] = {
-        {CLIENTS, tiers, {{"raison_sociale", ""}}, "raison_sociale : Ce champ est obligatoire."},
-        {CLIENTS, tiers, {{"code", "CLI-CASH"}}, "code : Cette valeur existe déjà (CLI-CASH)."},
-        {CLIENTS, tiers, {{"taux_remise_global", 150}}, "taux_remise_global : La remise doit être comprise entre 0 et 100 %."},
-        {CLIENTS, tiers, {{"taux_remise_global", "dix"}}, "taux_remise_global : La valeur doit être numérique."},
+        {CLIENTS, tiers, {{"raison_sociale", ""}}, "Raison sociale : Ce champ est obligatoire."},
+        {CLIENTS, tiers, {{"code", "CLI-CASH"}}, "Code : Cette valeur existe déjà (CLI-CASH)."},
+        {CLIENTS, tiers, {{"taux_remise_global", 150}}, "Remise globale (%) : La remise doit être comprise entre 0 et 100 %."},
+        {CLIENTS, tiers, {{"taux_remise_global", "dix"}}, "Remise globale (%) : La valeur doit être numérique."},
         {CLIENTS, tiers, {{"taux_remise_global", ""}}, ""},
-        {ARTICLES, article, {{"taux_remise_max", 100.5}}, "taux_remise_max : La remise doit être comprise entre 0 et 100 %."},
+        {ARTICLES,
+         article,
+         {{"taux_remise_max", 100.5}},
+         "Remise maximale accordée (%) : La remise doit être comprise entre 0 et 100 %."},
         {ARTICLES, article, {{"taux_remise_max", 100}}, ""},
-        {DEPOTS, {{"libelle", "Nord"}}, {}, "code : Ce champ est obligatoire."},
-        {MODES_PAIEMENT, {{"code", "A"}, {"libelle", "Or"}}, {}, "type_paiement : Ce champ est obligatoire."},
-        {TYPES_TARIFS, {{"code", "TARIF-DE-PLUS-DE-VINGT"}, {"libelle", "x"}}, {}, "code : Maximum 20 caractères autorisés."},
-        {PROMOTIONS, promotion, {{"valeur", 101}}, "valeur : Un pourcentage ne peut pas dépasser 100."},
+        {DEPOTS, {{"libelle", "Nord"}}, {}, "Code : Ce champ est obligatoire."},
+        {MODES_PAIEMENT, {{"code", "A"}, {"libelle", "Or"}}, {}, "Type de paiement : Ce champ est obligatoire."},
+        {TYPES_TARIFS, {{"code", "TARIF-DE-PLUS-DE-VINGT"}, {"libelle", "x"}}, {}, "Code : Maximum 20 caractères autorisés."},
+        {PROMOTIONS, promotion, {{"valeur", 101}}, "Valeur : Un pourcentage ne peut pas dépasser 100."},
         {PROMOTIONS, promotion, {{"valeur", 5000}, {"type_remise", "MONTANT"}}, ""},
         {PROMOTIONS,
          promotion,
          {{"date_fin", "2026-01-31"}},
-         "date_fin : La date de fin doit être postérieure à la date de début."},
-        {PROMOTIONS, promotion, {{"date_fin", ""}}, "date_fin : Ce champ est obligatoire."},
-        {TYPES_TAXES, taxe, {{"taux_defaut", 100.5}}, "taux_defaut : Un pourcentage ne peut pas dépasser 100."},
+         "Date de fin : La date de fin doit être postérieure à la date de début."},
+        {PROMOTIONS, promotion, {{"date_fin", ""}}, "Date de fin : Ce champ est obligatoire."},
+        {TYPES_TAXES, taxe, {{"taux_defaut", 100.5}}, "Taux par défaut : Un pourcentage ne peut pas dépasser 100."},
         {TYPES_TAXES, taxe, {{"taux_defaut", 250}, {"type_calcul", "MONTANT_FIXE"}}, ""},
-        {TYPES_TAXES, taxe, {{"taux_defaut", -1}}, "taux_defaut : Le taux ne peut pas être négatif."},
-        {EMPLOYES, {{"code", "E1"}, {"nom", "NZE"}}, {}, "prenom : Ce champ est obligatoire."},
+        {TYPES_TAXES, taxe, {{"taux_defaut", -1}}, "Taux par défaut : Le taux ne peut pas être négatif."},
+        {EMPLOYES, {{"code", "E1"}, {"nom", "NZE"}}, {}, "Prénom : Ce champ est obligatoire."},
         {EXERCICES_COMPTABLES,
          {{"code", "X"}, {"libelle", "X"}, {"date_debut", "2024-01-01"}, {"date_fin", "2024-01-01"}},
          {},
-         "date_fin : La date de fin doit être postérieure à la date de début."},
+         "Date de fin : La date de fin doit être postérieure à la date de début."},
         {ABONNEMENTS,
          contrat,
          {{"reconduction_tacite", 1}},
-         "date_fin : Une reconduction tacite demande une date de fin de contrat."},
+         "Fin du contrat : Une reconduction tacite demande une date de fin de contrat."},
         {ABONNEMENTS, contrat, {{"date_fin", "2026-01-01"}}, ""},
-        {ABONNEMENTS, contrat, {{"date_fin", "2025-12-31"}}, "date_fin : Antérieure à la date de début."},
-        {ABONNEMENTS, contrat, {{"intervalle", 1000}}, "intervalle : La valeur maximale est 999."},
+        {ABONNEMENTS, contrat, {{"date_fin", "2025-12-31"}}, "Fin du contrat : Antérieure à la date de début."},
+        {ABONNEMENTS, contrat, {{"intervalle", 1000}}, "Intervalle : La valeur maximale est 999."},
         {MOUVEMENTS_CAISSE,
          {{"session_caisse_id", 1}, {"type_mouvement", "SORTIE"}, {"libelle", "Taxi"}, {"utilisateur_login", "awa"}},
          {{"montant", 0}},
-         "montant : La valeur doit être positive (> 0)."},
+         "Montant : La valeur doit être positive (> 0)."},
     };
     for (const auto& [def, valeurs, changees, attendu] : cas)
         EXPECT_EQ(refus(def, Row(valeurs).completer(changees)), attendu) << def.table;
@@ -122,7 +125,7 @@ TEST_P(Fiches, un_article_suivi_par_lots_le_reste_tant_qu_il_a_du_stock) {
     db.insert("stocks", {{"article_code", "LAIT"}, {"depot_code", "DEPOT-PRINCIPAL"}, {"quantite_reelle", 2.5}});
 
     EXPECT_FALSE(lait.mettre("gere_lots", 0).save());
-    EXPECT_THAT(en_texte(lait.errors()), HasSubstr("il reste 2.5 en stock"));
+    EXPECT_THAT(en_texte(lait.errors()), HasSubstr("il reste 2,5 en stock"));
     db.update("stocks", {{"quantite_reelle", 0}}, "article_code = ?", {"LAIT"});
     EXPECT_TRUE(lait.save());
 }
@@ -137,7 +140,7 @@ TEST_P(Fiches, une_famille_d_abonnement_n_a_pas_de_stock) {
     auto riz = creer(ARTICLES, {{"code", "RIZ"}, {"designation", "Riz"}});
     db.insert("stocks", {{"article_code", "RIZ"}, {"depot_code", "DEPOT-PRINCIPAL"}, {"quantite_reelle", 1}});
     EXPECT_FALSE(riz.mettre("famille_code", "ABO").save());
-    EXPECT_THAT(en_texte(riz.errors()), HasSubstr("famille_code : Cet article a du stock"));
+    EXPECT_THAT(en_texte(riz.errors()), HasSubstr("Famille d'articles : Cet article a du stock"));
 
     const auto listes = [&](std::optional<bool> abonnement) {
         return trouver(ARTICLES, {.condition = articles_model::filtre(abonnement)});

@@ -70,8 +70,8 @@ TEST_F(LanguesTest, traduit_le_coeur_et_garde_la_decoration) {
 }
 
 TEST_F(LanguesTest, champs_nommes) {
-    EXPECT_EQ(tr("{n} {x:.2f} {x:g} {{a}}", {{"n", "é"}, {"x", 2.5}}), "é 2.50 2.5 {a}");
-    EXPECT_EQ(tr("{n:g}", {{"n", 5000000.0}}), "5000000");
+    EXPECT_EQ(tr("{n} {x:.2f} {x:g} {{a}}", {{"n", "é"}, {"x", 2.5}}), "é 2,50 2,5 {a}");
+    EXPECT_EQ(tr("{n:g}", {{"n", 5000000.0}}), "5\u202F000\u202F000");
     EXPECT_EQ(tr("{manque} {n}", {{"n", 1}}), "{manque} {n}");
     EXPECT_EQ(tr("{n} sans champ"), "{n} sans champ");
     langues::definir("en");

@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "modules/devise.h"
 #include "services/caisse/catalogue_pos.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -47,7 +48,7 @@ Compte compter(DatabaseWorker& db, const std::vector<Paiement>& paiements, doubl
     e.recu = somme(e.paiements);
     if (e.recu + DEMI_CENTIME < total)
         throw ErreurMetier(tr("Il manque {manque} : un ticket est payé comptant, en totalité.",
-                              {{"manque", milliers(nombre_en_texte(arrondi(total - e.recu, 2), 2))}}));
+                              {{"manque", affichage::montant(total - e.recu)}}));
     e.rendu = arrondi(e.recu - total, 2);
     if (e.rendu > DEMI_CENTIME) {
         if (e.rendu > somme(e.paiements, true) + DEMI_CENTIME)

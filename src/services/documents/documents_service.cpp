@@ -23,6 +23,7 @@
 #include "services/stock/articles_composes_service.h"
 #include "services/stock/effet_stock.h"
 #include "services/stock/reprises.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -279,7 +280,8 @@ std::string copier(
             Row entete = entete_copie(db, source, nouveau, type_cible, copie);
             entete.mettre("id", db.insert("entetes_documents", entete));
             articles_composes_service::copier_lignes_document(db, lignes, nouveau, type_cible);
-            // Lots may have shared a line, and documents cancelled long ago have none left. An import may have a total of its own.
+            // Lots may have shared a line, and documents cancelled long ago have none left. An import may have a total of its
+            // own.
             double total = 0;
             for (const Row& ligne : lignes) total += ligne.reel("total_ligne_ttc");
             if (lignes.empty() || arrondi(total - source.reel("total_ttc"), 2) == 0)
@@ -415,8 +417,9 @@ Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view moti
         ecriture_documents::liberer_stock(db, entete);
         apports.conclure();
         const std::string instant = db.maintenant_serveur(), notes(rogner(entete.texte("notes_internes")));
-        const std::string ligne = tr("Annulée le {instant} par {login} : {motif}",
-                                     {{"instant", fmt_date(instant, true)}, {"login", rbac().current_login()}, {"motif", raison}});
+        const std::string ligne =
+            tr("Annulée le {instant} par {login} : {motif}",
+               {{"instant", fmt_date(instant, true)}, {"login", rbac().current_login()}, {"motif", raison}});
         db.update("entetes_documents",
                   {{"statut", "ANNULE"},
                    {"date_modification", instant},

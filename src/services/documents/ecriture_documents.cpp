@@ -17,6 +17,7 @@
 #include "services/stock/articles_composes_service.h"
 #include "services/stock/cout_moyen.h"
 #include "services/stock/effet_stock.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <cmath>

@@ -6,6 +6,7 @@
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/societe_model.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <cmath>
@@ -342,7 +343,7 @@ std::string expliquer(DatabaseWorker& db, std::string_view employe_code, const L
                            : r->second.mode == "TAUX_SALAIRE" ? a_traduire("{taux} % du salaire de base, {base}.")
                            : r->second.mode == "TAUX_BASE"    ? a_traduire("{taux} % de l'assiette cotisable, {base}.")
                                                               : a_traduire("{taux} % de {base}.");
-        texte = tr(base, {{"taux", nombre_en_texte(ligne.taux)}, {"base", francs(ligne.base)}});
+        texte = tr(base, {{"taux", affichage::quantite(ligne.taux, 6)}, {"base", francs(ligne.base)}});
         const double calcule = arrondi(ligne.base * ligne.taux / 100, 2);
         if (std::abs(calcule - ligne.montant) > 0.5) texte += a_la_main(calcule);
     } else if (r != connues.end() && r->second.mode == "FORMULE") {
@@ -387,7 +388,7 @@ std::string statut_bulletin_defaut(DatabaseWorker& db) {
 }
 
 std::string francs(double montant) {
-    return milliers(nombre_en_texte(arrondi(montant) + 0.0));
+    return affichage::montant(montant);
 }
 
 }  // namespace paie_service

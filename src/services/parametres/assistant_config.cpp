@@ -9,6 +9,7 @@
 #include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/langues_service.h"
+#include "services/parametres/montants.h"
 #include "services/tarification/taxes_service.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -108,8 +109,8 @@ void verifier_options(DatabaseWorker& db, Ecriture& options) {
         if (!motif.empty()) options.erreurs.emplace("pos_mode_facturation", motif);
     }
     try {
-        taxes_service::colonnes_regime(
-            db, {texte("regime_taxes"), texte("taxe_exception_code"), texte("taxe_exception_domaine")});
+        taxes_service::colonnes_regime(db,
+                                       {texte("regime_taxes"), texte("taxe_exception_code"), texte("taxe_exception_domaine")});
     } catch (const ErreurMetier& e) {
         options.erreurs.emplace("taxe_exception_code", e.what());
     }
@@ -130,7 +131,9 @@ bool verifier(DatabaseWorker& db, std::vector<Ecriture>& ecritures) {
         {"exercices_comptables", "date_debut", a_traduire("Date attendue au format AAAA-MM-JJ.")},
         {"exercices_comptables", "date_fin", a_traduire("Date attendue au format AAAA-MM-JJ.")},
     };
-    const auto refuser = [&](Ecriture& e, const char* colonne, const std::string& message) { e.erreurs.emplace(colonne, message); };
+    const auto refuser = [&](Ecriture& e, const char* colonne, const std::string& message) {
+        e.erreurs.emplace(colonne, message);
+    };
     for (Ecriture& e : ecritures) {
         const std::string& table = e.fiche->def().table;
         e.erreurs.clear();
@@ -139,7 +142,9 @@ bool verifier(DatabaseWorker& db, std::vector<Ecriture>& ecritures) {
             if (table == sa_table && rogner(final_(e, colonne).texte()).empty()) refuser(e, colonne, tr(message));
         if (table == "exercices_comptables" && final_(e, "date_debut").texte() >= final_(e, "date_fin").texte())
             refuser(e, "date_fin", tr("La fin doit suivre le début."));
-        const auto pris = [&] { return e.fiche->est_nouveau() && db.table(table).where("code", "=", final_(e, "code")).exists(); };
+        const auto pris = [&] {
+            return e.fiche->est_nouveau() && db.table(table).where("code", "=", final_(e, "code")).exists();
+        };
         if (table == "depots" && pris()) refuser(e, "code", tr("Ce code de dépôt existe déjà."));
         if (table == "exercices_comptables" && pris())
             refuser(e, "code", tr("Ce code d'exercice existe déjà (exercice clôturé ?)."));
@@ -157,12 +162,13 @@ std::string prefixe_pris(DatabaseWorker& db, const Ecriture& e) {
 std::string dates_impossibles(DatabaseWorker& db, const Ecriture& e) {
     if (!e.valeurs.contient("date_debut") && !e.valeurs.contient("date_fin")) return {};
     const Value &code = final_(e, "code"), &debut = final_(e, "date_debut"), &fin = final_(e, "date_fin");
-    const auto autre = db.fetch_one("SELECT libelle FROM exercices_comptables WHERE code <> ? AND date_debut <= ? AND date_fin >= ?",
-                                    {code, fin, debut});
+    const auto autre = db.fetch_one(
+        "SELECT libelle FROM exercices_comptables WHERE code <> ? AND date_debut <= ? AND date_fin >= ?", {code, fin, debut});
     if (autre) return tr("Ces dates empiètent sur « {libelle} ».", {{"libelle", (*autre)["libelle"]}});
-    const auto dehors = db.fetch_scalar("SELECT COUNT(*) FROM ecritures_comptables WHERE exercice_code = ?"
-                                        " AND (date_ecriture < ? OR date_ecriture > ?)",
-                                        {code, debut, fin})
+    const auto dehors = db.fetch_scalar(
+                              "SELECT COUNT(*) FROM ecritures_comptables WHERE exercice_code = ?"
+                              " AND (date_ecriture < ? OR date_ecriture > ?)",
+                              {code, debut, fin})
                             .entier();
     if (dehors) return tr("{n} écriture(s) de cet exercice seraient hors de ces dates.", {{"n", dehors}});
     return {};
@@ -190,6 +196,7 @@ bool enregistrer(DatabaseWorker& db, std::vector<Ecriture>& ecritures) {
     if (!ecrites) return false;
     marquer(db, TERMINE);
     langues_service::appliquer_impression(&db);
+    Montants::appliquer(db);
     action("Assistant de configuration terminé");
     return true;
 }

@@ -1,7 +1,6 @@
 #include "services/parametres/montants.h"
 
-#include "base/nombres.h"
-#include "base/textes.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 
 Montants::Montants(DatabaseWorker& db)
@@ -14,9 +13,14 @@ Montants::Montants(const Row& societe)
       devise_(societe.texte("devise_symbole")) {}
 
 std::string Montants::operator()(double montant) const {
-    return milliers(nombre_en_texte(arrondi(montant, decimales_) + 0.0, decimales_));
+    return affichage::montant(montant, decimales_);
 }
 
 std::string Montants::avec_devise(double montant) const {
-    return std::string(rogner((*this)(montant) + " " + devise_));
+    return devise_.empty() ? (*this)(montant) : (*this)(montant) + affichage::INSECABLE + devise_;
+}
+
+void Montants::appliquer(DatabaseWorker& db) {
+    const Montants montants(db);
+    affichage::regler(montants.decimales_, montants.devise_);
 }

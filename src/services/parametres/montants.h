@@ -14,6 +14,9 @@ public:
     /// From its row of `parametres_societe`.
     explicit Montants(const Row& societe);
 
+    /// What `affichage` writes from now on: called when a base opens, and when its settings are saved.
+    static void appliquer(DatabaseWorker& db);
+
     std::string operator()(double montant) const;
     std::string avec_devise(double montant) const;
     /// Whether an amount is nothing once it is written: roundings leave some hundredths.

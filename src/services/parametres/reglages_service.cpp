@@ -3,6 +3,7 @@
 #include "services/documents/fin_document.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/langues_service.h"
+#include "services/parametres/montants.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -39,6 +40,7 @@ bool enregistrer(DatabaseWorker& db, Ressource ressource, std::vector<Ecriture>&
     rbac().exiger(ressource, "UPDATE", tr("Vous n'avez pas le droit de modifier ces paramètres."));
     if (!ecrire(db, ecritures)) return false;
     langues_service::appliquer_impression(&db);
+    Montants::appliquer(db);
     action("Paramètres enregistrés (%s)", {ressource.nom()});
     return true;
 }

@@ -6,6 +6,7 @@
 #include "modules/modeles.h"
 #include "modules/projets_model.h"
 #include "services/projets/projets_service.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -108,7 +109,7 @@ double modifier(DatabaseWorker& db, const std::string& projet, std::int64_t bull
             throw ErreurMetier(
                 tr("Ce bulletin est déjà imputé à {autres} % sur d'autres projets : la part de ce projet ne peut pas dépasser "
                    "{reste} %.",
-                   {{"autres", nombre_en_texte(autres, 1)}, {"reste", nombre_en_texte(100 - autres, 1)}}));
+                   {{"autres", affichage::quantite(autres, 1)}, {"reste", affichage::quantite(100 - autres, 1)}}));
         const auto ligne = part(db, projet, bulletin);
         if (!ligne) throw ErreurMetier(tr("Ce bulletin n'est plus rattaché à ce projet."));
         avant = ligne->reel("pourcentage");

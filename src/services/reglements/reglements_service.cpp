@@ -12,6 +12,7 @@
 #include "services/caisse/mouvement_especes.h"
 #include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -92,7 +93,7 @@ Reglement preparer(DatabaseWorker& db, const Flux& flux, const Demande& demande)
         if (!facture) throw ErreurMetier(tr("La facture {numero} ne doit plus rien.", {{"numero", demande.facture_numero}}));
         if (devise.depasse(montant, facture->montant_restant))
             throw ErreurMetier::saisie(tr("Il ne reste que {restant} à payer sur cette vente.",
-                                          {{"restant", nombre_en_texte(facture->montant_restant)}}),
+                                          {{"restant", affichage::montant(facture->montant_restant)}}),
                                        "montant", "trop");
         plan = {{*facture, montant}};
     }

@@ -11,6 +11,7 @@
 #include "services/droits/rbac.h"
 #include "services/reglements/depenses_service.h"
 #include "services/reglements/reglements_service.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -192,7 +193,7 @@ std::string solde_de_depart(DatabaseWorker& db, std::string_view mode_code, doub
 void exiger_solde(const Portefeuille& portefeuille, double montant) {
     if (montant > portefeuille.solde + DEMI_CENTIME)
         throw ErreurMetier(tr("Il n'y a que {solde} dans « {libelle} ».",
-                              {{"solde", milliers(nombre_en_texte(portefeuille.solde, 0))}, {"libelle", portefeuille.libelle}}));
+                              {{"solde", affichage::montant(portefeuille.solde)}, {"libelle", portefeuille.libelle}}));
 }
 
 void retenir_solde(DatabaseWorker& db, const Portefeuille& portefeuille, double montant) {

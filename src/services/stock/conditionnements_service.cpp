@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "db/query_builder.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 namespace conditionnements_service {
@@ -37,7 +38,8 @@ double coefficient_par_defaut(DatabaseWorker& db, std::string_view article_code,
 }
 
 std::string libelle_unite_achat(std::string_view unite, double coefficient) {
-    return tr("{unite} de {n}", {{"unite", unite.empty() ? tr("Lot") : std::string(unite)}, {"n", nombre_en_texte(coefficient)}});
+    return tr("{unite} de {n}",
+              {{"unite", unite.empty() ? tr("Lot") : std::string(unite)}, {"n", affichage::quantite(coefficient, 6)}});
 }
 
 }  // namespace conditionnements_service

@@ -8,6 +8,7 @@
 #include "services/droits/rbac.h"
 #include "services/stock/effet_stock.h"
 #include "services/stock/mouvements_service.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -42,7 +43,7 @@ namespace lots_service {
 namespace {
 
 std::string en_texte(double quantite) {
-    return milliers(nombre_en_texte(arrondi(quantite, 3)));
+    return affichage::quantite(quantite);
 }
 
 struct Manque {
@@ -137,7 +138,7 @@ void retenir(DatabaseWorker& db, const std::set<std::string>& articles) {
 std::string question_quantite(double quantite) {
     return tr(
         "La quantité {quantite} est inhabituelle : un code-barres a peut-être été lu dans ce champ.\n\nEst-ce bien la quantité ?",
-        {{"quantite", milliers(nombre_en_texte(arrondi(quantite, 3)))}});
+        {{"quantite", affichage::quantite(quantite)}});
 }
 
 std::string libelle_article(std::string_view code, std::string_view designation) {
@@ -165,7 +166,8 @@ bool gere_lots(DatabaseWorker& db, std::string_view article_code) {
 
 std::string numero_connu(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot) {
     const std::string numero(rogner(numero_lot));
-    if (numero.empty() || db.table("lots_articles").where("article_code", "=", article_code).where("numero_lot", "=", numero).exists())
+    if (numero.empty() ||
+        db.table("lots_articles").where("article_code", "=", article_code).where("numero_lot", "=", numero).exists())
         return numero;
     const Value connu = db.fetch_scalar(
         "SELECT numero_lot FROM lots_articles WHERE article_code = ? AND UPPER(numero_lot) = UPPER(?) ORDER BY id",
@@ -179,7 +181,8 @@ std::optional<std::string> peremption(DatabaseWorker& db, std::string_view artic
     return lot ? std::optional(lot->texte("date_peremption")) : std::nullopt;
 }
 
-void corriger_peremption(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot, const std::string& date) {
+void corriger_peremption(DatabaseWorker& db, std::string_view article_code, std::string_view numero_lot,
+                         const std::string& date) {
     db.update("lots_articles", {{"date_peremption", date.empty() ? Value() : Value(date)}}, "article_code = ? AND numero_lot = ?",
               {article_code, numero_lot});
     action("Lot %s de %s : péremption %s", {numero_lot, article_code, date});
@@ -259,9 +262,9 @@ std::vector<PartDeLot> repartir_vente(DatabaseWorker& db, const std::string& art
     if (!article.gere_lots) return {{.quantite = quantite}};
     auto [parts, reste] = repartir_fefo(db, article_code, quantite, depot_code);
     if (reste > 0)
-        throw ErreurMetier(tr("{article} : {n} seulement peuvent être vendus. Le reste du stock est périmé ou bloqué.",
-                              {{"article", libelle_article(article_code, article.designation)},
-                               {"n", en_texte(arrondi(quantite - reste, 6))}}));
+        throw ErreurMetier(
+            tr("{article} : {n} seulement peuvent être vendus. Le reste du stock est périmé ou bloqué.",
+               {{"article", libelle_article(article_code, article.designation)}, {"n", en_texte(arrondi(quantite - reste, 6))}}));
     return parts;
 }
 
@@ -270,8 +273,8 @@ std::string message_lots_insuffisants(std::string_view article_code, double quan
         "Stock des lots insuffisant pour « {code} » : {couverts} couverts sur {quantite}. Le stock négatif est interdit sur un "
         "article suivi par lots.",
         {{"code", article_code},
-         {"couverts", nombre_en_texte(arrondi(quantite - reste, 6))},
-         {"quantite", nombre_en_texte(arrondi(quantite, 6))}});
+         {"couverts", affichage::quantite(quantite - reste, 6)},
+         {"quantite", affichage::quantite(quantite, 6)}});
 }
 
 // Expiry ------------------------------------------------------------------------------------------------------

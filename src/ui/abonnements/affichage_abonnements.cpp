@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "modules/modeles.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -11,12 +12,11 @@
 namespace affichage_abonnements {
 
 std::string montant(double montant) {
-    const bool entier = std::abs(montant - std::round(montant)) <= 0.004;
-    return remplacer(milliers(nombre_en_texte(montant, entier ? 0 : 2)), ".", ",");
+    return affichage::montant(montant);
 }
 
 std::string nombre(double nombre) {
-    return remplacer(milliers(nombre_en_texte(arrondi(nombre, 6))), ".", ",");  // as many decimals as the base keeps
+    return affichage::quantite(nombre, 6);  // as many decimals as the base keeps
 }
 
 std::string periode(const Date& debut, const Date& fin) {

@@ -10,6 +10,7 @@
 #include "services/droits/rbac.h"
 #include "services/droits/ressources.h"
 #include "services/parametres/langues_service.h"
+#include "services/parametres/montants.h"
 #include "services/postes/poste.h"
 #include "services/postes/presence.h"
 #include "services/postes/veilleur.h"
@@ -68,6 +69,7 @@ BaseRejointe rejoindre(std::unique_ptr<DatabaseWorker> db, const Row& utilisateu
     rbac().login(*base, utilisateur);
     poste::rejoindre(*base);
     veilleur().commencer(*base);
+    Montants::appliquer(*base);
     if (langues_service::appliquer_langues(base.get(), rbac().current_login())) ui::retraduire();
     return base;
 }

@@ -37,88 +37,91 @@ const FicheDef FICHE_ARTICLE = {
         {
             onglet("① Identification"),
             {"", "photo", propre, a_cote},
-            {"Code", "code", fige, sur(4), indice("ex : ART-001")},
-            {"Code barre", "code_barre", indice("EAN13, QR…")},
+            {"code", fige, sur(4), indice("ex : ART-001")},
+            {"code_barre", indice("EAN13, QR…")},
             {"", "generer", propre, sur(1)},
-            {"Désignation", "designation", sur(12), indice("Nom complet de l'article")},
-            {"Désignation courte", "designation_courte", sur(6), indice("Abréviation (listes, tickets…)")},
-            {"Famille d'articles", "famille_code", sur(6), aucun("(Aucune)")},
-            {"Type", "type_article", sur(4), parmi({"BIEN", "SERVICE", "COMPOSE", "MATIERE", "CONSOMMABLE"}), initial("BIEN")},
+            {"designation", sur(12), indice("Nom complet de l'article")},
+            {"designation_courte", sur(6), indice("Abréviation (listes, tickets…)")},
+            {"famille_code", sur(6), aucun("(Aucune)")},
+            {"type_article", sur(4), parmi({"BIEN", "SERVICE", "COMPOSE", "MATIERE", "CONSOMMABLE"}), initial("BIEN")},
             {"", "compose", propre, sur(8)},
-            {"Fournisseur principal (ID)", "fournisseur_principal_code", sur(6), indice("ID du fournisseur préférentiel")},
-            {"Référence fournisseur", "reference_fournisseur", sur(6), indice("Code chez le fournisseur")},
-            {"Description", "description", note, indice("Description détaillée de l'article…")},
+            {"fournisseur_principal_code", sur(6), indice("ID du fournisseur préférentiel")},
+            {"reference_fournisseur", sur(6), indice("Code chez le fournisseur")},
+            {"description", note, indice("Description détaillée de l'article…")},
 
             onglet(STOCK),
             section("Paramètres de stock"),
-            {"Suivi du stock activé", "suivi_stock", sur(6), initial(1)},
-            {"Autoriser la vente en stock négatif", "vendre_en_negatif", sur(6)},
-            {"Méthode de valorisation", "methode_valorisation", sur(6), parmi({"CMUP", "FIFO", "LIFO", "PMP", "AUCUNE"}),
-             initial("CMUP")},
+            {"suivi_stock", sur(6), initial(1)},
+            {"vendre_en_negatif", sur(6)},
+            {"methode_valorisation", sur(6), parmi({"CMUP", "FIFO", "LIFO", "PMP", "AUCUNE"}), initial("CMUP")},
             section("Unités de mesure"),
-            {"Unité de vente", "unite_vente_code", sur(4)},
-            {"Unité d'achat", "unite_achat_code", sur(4)},
-            {"Coefficient conversion", "coefficient_conversion", sur(4), initial(1), si_vide(1), indice("ex : 12"),
+            {"unite_vente_code", sur(4)},
+            {"unite_achat_code", sur(4)},
+            {"coefficient_conversion", sur(4), initial(1), si_vide(1), indice("ex : 12"),
              aide("ex : 12  (1 crt = 12 pcs) — unités de vente par unité d'achat")},
             section("Niveaux & réapprovisionnement"),
-            {"Stock minimum", "stock_mini", sur(3), sans_zero, indice("Seuil d'alerte")},
-            {"Stock maximum", "stock_maxi", sur(3), sans_zero, indice("Seuil sur-stock")},
-            {"Stock initial", "stock_initial", sur(3), sans_zero, indice("À la création")},
-            {"Délai réappro (j)", "delai_reappro", sur(3), sans_zero, indice("ex : 7")},
+            {"stock_mini", sur(3), sans_zero, indice("Seuil d'alerte")},
+            {"stock_maxi", sur(3), sans_zero, indice("Seuil sur-stock")},
+            {"stock_initial", sur(3), sans_zero, indice("À la création")},
+            {"delai_reappro", sur(3), sans_zero, indice("ex : 7")},
             section("Lots & péremption"),
-            {"Suivi par lots (saisie du n° de lot sur les documents)", "gere_lots", sur(7)},
-            {"Suivi des dates de péremption", "gere_peremption", sur(5)},
-            {"Durée de conservation (j)", "duree_conservation_jours", sur(6), sans_zero,
-             indice("pré-remplit la péremption à la réception")},
-            {"Alerte avant péremption (j)", "delai_alerte_peremption_jours", sur(6), sans_zero, indice("ex : 30")},
+            {"gere_lots", sur(7)},
+            {"gere_peremption", sur(5)},
+            {"duree_conservation_jours", sur(6), sans_zero, indice("pré-remplit la péremption à la réception")},
+            {"delai_alerte_peremption_jours", sur(6), sans_zero, indice("ex : 30")},
             section("Dépôt par défaut"),
-            {"Dépôt", "depot_defaut_code", sur(6)},
-            {"Emplacement", "emplacement_defaut_code", sur(6), aucun("(Aucun)")},
+            {"depot_defaut_code", sur(6)},
+            {"emplacement_defaut_code", sur(6), aucun("(Aucun)")},
             section("Conditionnements par défaut"),
-            {"Conditionnement achat", "conditionnement_achat_defaut", sur(6), aucun("(Aucun)")},
-            {"Conditionnement vente", "conditionnement_vente_defaut", sur(6), aucun("(Aucun)")},
+            {"conditionnement_achat_defaut", sur(6), aucun("(Aucun)")},
+            {"conditionnement_vente_defaut", sur(6), aucun("(Aucun)")},
 
             onglet(PRIX),
             section("Prix d'achat HT"),
-            {"Prix d'achat HT", "prix_achat_ht", montant, sur(4), sans_zero, indice("FCFA, par unité de vente")},
-            {"Prix de revient", "prix_revient", montant, sur(4), sans_zero, indice("FCFA  (calculé)")},
+            {"prix_achat_ht", montant, sur(4), sans_zero, indice("FCFA, par unité de vente")},
+            {"prix_revient", montant, sur(4), sans_zero, indice("FCFA  (calculé)")},
             section("Prix de vente HT"),
-            {"Prix vente (détail)", "prix_vente_ht", montant, sur(4), sans_zero, indice("FCFA")},
-            {"Prix vente (gros)", "prix_vente_ht_gros", montant, sur(4), sans_zero, indice("FCFA")},
-            {"Prix vente (demi-gros)", "prix_vente_ht_demi_gros", montant, sur(4), sans_zero, indice("FCFA")},
+            {"prix_vente_ht", montant, sur(4), sans_zero, indice("FCFA")},
+            {"prix_vente_ht_gros", montant, sur(4), sans_zero, indice("FCFA")},
+            {"prix_vente_ht_demi_gros", montant, sur(4), sans_zero, indice("FCFA")},
             section("Marges & Remises"),
-            {"Taux de marge (%)", "taux_marge", sur(4), sans_zero, indice("ex : 30")},
-            {"Remise maximale accordée (%)", "taux_remise_max", sur(4), sans_zero, indice("ex : 10")},
+            {"taux_marge", sur(4), sans_zero, indice("ex : 30")},
+            {"taux_remise_max", sur(4), sans_zero, indice("ex : 10")},
             section("Grille tarifaire"),
-            {"Tarif par défaut de l'article", "code_type_tarif_defaut", sur(8), aucun("(Aucun — famille, puis application)"),
-             aide("Tarif appliqué à la saisie des documents de vente pour cet article. Il l'emporte sur celui de la famille et de "
-                  "l'application, mais cède au tarif par défaut du client. Tarif HT sans prix dans la grille ci-dessous : la saisie "
-                  "retombe sur le niveau suivant, puis sur le prix de vente (détail). Tarif TTC sans prix : le prix TTC se saisit sur "
-                  "la ligne.")},
+            {"code_type_tarif_defaut", sur(8), aucun("(Aucun — famille, puis application)"),
+             aide(
+                 "Tarif appliqué à la saisie des documents de vente pour cet article. Il l'emporte sur celui de la famille et de "
+                 "l'application, mais cède au tarif par défaut du client. Tarif HT sans prix dans la grille ci-dessous : la "
+                 "saisie "
+                 "retombe sur le niveau suivant, puis sur le prix de vente (détail). Tarif TTC sans prix : le prix TTC se saisit "
+                 "sur "
+                 "la ligne.")},
             {"", "tarifs", propre, sur(12)},
 
             onglet("④ Comptabilité"),
             section("Catégories comptables"),
-            {"Catégorie comptable — Achat", "categorie_comptable_achat_code", sur(6), premiere},
-            {"Catégorie comptable — Vente", "categorie_comptable_vente_code", sur(6), premiere},
+            {"categorie_comptable_achat_code", sur(6), premiere},
+            {"categorie_comptable_vente_code", sur(6), premiere},
             section("Comptes comptables"),
-            {"Compte de vente", "compte_vente", sur(4), indice("ex : 701000")},
-            {"Compte d'achat", "compte_achat", sur(4), indice("ex : 601000")},
-            {"Compte de stock", "compte_stock", sur(4), indice("ex : 310000")},
+            {"compte_vente", sur(4), indice("ex : 701000")},
+            {"compte_achat", sur(4), indice("ex : 601000")},
+            {"compte_stock", sur(4), indice("ex : 310000")},
             section("Statuts"),
-            {"Article vendu", "est_vendu", sur(6), initial(1)},
-            {"Article acheté", "est_achete", sur(6), initial(1)},
-            {"Article actif", "est_actif", sur(6), initial(1)},
-            {"Disponible au point de vente", "disponible_pos", sur(6), initial(1),
-             aide("Décochée, l'article reste vendable en pièce commerciale mais n'apparaît plus dans le catalogue ni au scan du point "
+            {"est_vendu", sur(6), initial(1)},
+            {"est_achete", sur(6), initial(1)},
+            {"est_actif", sur(6), initial(1)},
+            {"disponible_pos", sur(6), initial(1),
+             aide("Décochée, l'article reste vendable en pièce commerciale mais n'apparaît plus dans le catalogue ni au scan du "
+                  "point "
                   "de vente.")},
             section("Image"),
-            {"Chemin de l'image", "image_chemin", sur(12), indice("ex : assets/images/article.png")},
-            {"Notes internes", "notes", indice("Observations, conditions particulières…")},
+            {"image_chemin", sur(12), indice("ex : assets/images/article.png")},
+            {"notes", indice("Observations, conditions particulières…")},
 
             onglet(TAXES),
-            {"Article non soumis aux taxes", "non_soumis_taxes", sur(12),
-             aide("Aucune taxe n'est appliquée à cet article sur les documents, quelles que soient les taxes de sa famille et la taxe "
+            {"non_soumis_taxes", sur(12),
+             aide("Aucune taxe n'est appliquée à cet article sur les documents, quelles que soient les taxes de sa famille et la "
+                  "taxe "
                   "par défaut.")},
             {"", "taxes", propre, sur(12)},
 
@@ -192,7 +195,8 @@ void ArticleDialog::initialiser(Row& valeurs) {
 
     const auto familles = choix(*std::ranges::find(FICHE_ARTICLE.champs, std::string_view("famille_code"),
                                                    [](const ChampDef& c) { return std::string_view(c.colonne); }));
-    auto famille = std::ranges::find_if(familles, [](const auto& f) { return plier(f.libelle).find("divers") != std::string::npos; });
+    auto famille =
+        std::ranges::find_if(familles, [](const auto& f) { return plier(f.libelle).find("divers") != std::string::npos; });
     if (famille == familles.end() && abonnement_) famille = familles.begin();
     if (famille != familles.end()) valeurs.mettre("famille_code", famille->valeur);
     valeurs.completer(familles_service::heritage(db(), valeurs.texte("famille_code")));
@@ -200,9 +204,11 @@ void ArticleDialog::initialiser(Row& valeurs) {
     const Row options = societe_model::options(db()).valeurs();
     sans_echec("ui.articles.article_dialog", [&] {
         if (options.vrai("generation_auto_ref_article"))
-            valeurs.mettre("code", reference_proposee_ = generateur_codes::generer_reference_article(db(), valeurs.texte("famille_code")));
+            valeurs.mettre(
+                "code", reference_proposee_ = generateur_codes::generer_reference_article(db(), valeurs.texte("famille_code")));
         if (options.vrai("generation_auto_code_barres"))
-            valeurs.mettre("code_barre", code_barre_propose_ = generateur_codes::generer_code_barre(db(), valeurs.texte("famille_code")));
+            valeurs.mettre("code_barre",
+                           code_barre_propose_ = generateur_codes::generer_code_barre(db(), valeurs.texte("famille_code")));
     });
 }
 
@@ -237,7 +243,9 @@ wxWindow* ArticleDialog::creer_bande_composee(wxWindow* parent) {
     auto* bande = new ui::Panel(parent);
     bande->SetBackgroundColour(ui::C::SURFACE);
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
-    const auto poser = [&](wxWindow* w, int part = 0) { rangee->Add(w, part, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(ui::ECART)); };
+    const auto poser = [&](wxWindow* w, int part = 0) {
+        rangee->Add(w, part, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(ui::ECART));
+    };
     poser(compose_ = new ui::ToggleButton(bande, "Article composé"));
     compose_->Bind(wxEVT_TOGGLEBUTTON, [this](wxCommandEvent&) { basculer_compose(); });
     poser(voir_composition_ = new ui::Button(bande, "Composition →", [this] { montrer_page(COMPOSITION); }));
@@ -251,7 +259,8 @@ wxWindow* ArticleDialog::creer_page_taxes(wxWindow* parent) {
     page->SetBackgroundColour(ui::C::SURFACE);
     auto* pile = new wxBoxSizer(wxVERTICAL);
     pile->Add(info_taxes_ = new ui::StaticText(page, "", ui::font(9), ui::C::TEXT2), 0, wxEXPAND);
-    pile->Add(taxes_ = new GrilleTaxes(page, db(), TAXES_ARTICLES, "article_code", "Taxes applicables à cet article", 0), 0, wxEXPAND);
+    pile->Add(taxes_ = new GrilleTaxes(page, db(), TAXES_ARTICLES, "article_code", "Taxes applicables à cet article", 0), 0,
+              wxEXPAND);
     page->SetSizer(pile);
     return page;
 }
@@ -271,13 +280,12 @@ void ArticleDialog::suivre_page(wxWindow* page, std::function<void()> lire) {
 wxWindow* ArticleDialog::creer_page(std::string_view cle, wxWindow* parent) {
     const bool nouveau = fiche().est_nouveau();
     if (cle == "composition") {
-        page_composition_ = new PageComposition(
-            parent, db(), composition_,
-            {.est_compose = [this] { return est_compose(); },
-             .code = [this] { return champ("code").valeur().texte(); },
-             .prix_vente = [this] { return champ("prix_vente_ht").valeur().reel(); },
-             .reporter_cout = [this](double cout) { champ("prix_revient").mettre(cout); },
-             .change = [this] { montrer_composition(); }});
+        page_composition_ = new PageComposition(parent, db(), composition_,
+                                                {.est_compose = [this] { return est_compose(); },
+                                                 .code = [this] { return champ("code").valeur().texte(); },
+                                                 .prix_vente = [this] { return champ("prix_vente_ht").valeur().reel(); },
+                                                 .reporter_cout = [this](double cout) { champ("prix_revient").mettre(cout); },
+                                                 .change = [this] { montrer_composition(); }});
         page_composition_->montrer(fiche()["afficher_composants"]);
         return page_composition_;
     }
@@ -335,8 +343,9 @@ void ArticleDialog::fiche_changee() {
         prendre_taxes(famille());
         if (!reference_proposee_.empty()) CallAfter([this] { champ("designation").controle()->SetFocus(); });
     } else {
-        info_taxes_->SetLabelText(taxes_->nombre() ? tr("{nb} taxe(s) déjà assignée(s) à cet article.", {{"nb", taxes_->nombre()}})
-                                                   : tr("Sélectionnez une famille pour hériter ses taxes automatiquement."));
+        info_taxes_->SetLabelText(taxes_->nombre()
+                                      ? tr("{nb} taxe(s) déjà assignée(s) à cet article.", {{"nb", taxes_->nombre()}})
+                                      : tr("Sélectionnez une famille pour hériter ses taxes automatiquement."));
     }
     figer("non_soumis_taxes", !taxes_libres);
     taxes_->Enable(!lecture_seule() && !champ("non_soumis_taxes").valeur().vrai());
@@ -393,14 +402,16 @@ void ArticleDialog::suivre_famille() {
 
 void ArticleDialog::prendre_taxes(const std::string& famille) {
     taxes_->proposer(famille.empty() ? std::vector<Row>() : modeles::for_parent(db(), TAXES_FAMILLES, "famille_code", famille));
-    info_taxes_->SetLabelText(famille.empty() ? tr("Aucune famille — taxes à saisir manuellement.")
-                                              : tr("{nb} taxe(s) héritée(s) de la famille sélectionnée.", {{"nb", taxes_->nombre()}}));
+    info_taxes_->SetLabelText(famille.empty()
+                                  ? tr("Aucune famille — taxes à saisir manuellement.")
+                                  : tr("{nb} taxe(s) héritée(s) de la famille sélectionnée.", {{"nb", taxes_->nombre()}}));
 }
 
 /// What the user typed himself stays.
 void ArticleDialog::proposer_codes(const std::string& famille) {
     const Row options = societe_model::options(db()).valeurs();
-    const auto proposer = [&](const char* option, const char* colonne, std::string& dernier, const std::function<std::string()>& generer) {
+    const auto proposer = [&](const char* option, const char* colonne, std::string& dernier,
+                              const std::function<std::string()>& generer) {
         const std::string tape = champ(colonne).valeur().texte();
         if (!options.vrai(option) || (!tape.empty() && tape != dernier)) return;
         sans_echec("ui.articles.article_dialog", [&] { champ(colonne).mettre(dernier = generer()); });
@@ -467,11 +478,12 @@ bool ArticleDialog::peut_quitter_les_lots() {
     if (champ("gere_lots").valeur().vrai() || !fiche()["gere_lots"].vrai()) return true;
     const double stock = sans_echec("ui.articles.article_dialog", 0.0, [&] { return stock_model::a_du_stock(db(), code()); });
     if (stock <= 0) return true;
-    ui::messageBox(tr("Impossible de désactiver le suivi par lots : il reste {stock:g} en stock pour cet article.\n\nLes quantités en "
-                      "place sont rattachées à des lots ; sans suivi, les sorties ne les décrémenteraient plus et le stock par lot "
-                      "resterait faux.\n\nÉcoulez ou déstockez l'article avant de désactiver l'option.",
-                      {{"stock", stock}}),
-                   "Suivi par lots actif", wxOK | wxICON_WARNING, this);
+    ui::messageBox(
+        tr("Impossible de désactiver le suivi par lots : il reste {stock:g} en stock pour cet article.\n\nLes quantités en "
+           "place sont rattachées à des lots ; sans suivi, les sorties ne les décrémenteraient plus et le stock par lot "
+           "resterait faux.\n\nÉcoulez ou déstockez l'article avant de désactiver l'option.",
+           {{"stock", stock}}),
+        "Suivi par lots actif", wxOK | wxICON_WARNING, this);
     return false;
 }
 
@@ -506,9 +518,10 @@ void ArticleDialog::montrer_composition() {
     compose_->SetLabel(compose ? "✓ Article composé" : "Article composé");
     compose_->Enable(!verrou);
     voir_composition_->Enable(compose && !verrou);
-    compose_->SetToolTip(en_wx(verrou ? composition_.verrou
-                                      : tr("Un article composé est vendu comme un tout mais constitué d'autres articles (lot, coffret, "
-                                           "kit). Il n'a pas de stock propre : ce sont ses composants qui sont déstockés à la vente.")));
+    compose_->SetToolTip(
+        en_wx(verrou ? composition_.verrou
+                     : tr("Un article composé est vendu comme un tout mais constitué d'autres articles (lot, coffret, "
+                          "kit). Il n'a pas de stock propre : ce sont ses composants qui sont déstockés à la vente.")));
     resume_->SetLabelText(compose ? composition_.resume() : "");
     resume_->SetForegroundColour(composition_.obligatoires() ? ui::C::SUCCESS_TEXT : ui::C::DANGER_TEXT);
     compose_->GetParent()->Layout();

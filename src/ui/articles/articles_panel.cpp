@@ -12,6 +12,7 @@
 #include "ui/articles/article_dialog.h"
 #include "ui/outils/base_crud_panel.h"
 #include "ui/stock/suivi_lots_dialog.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -28,7 +29,7 @@ const Cellule QUANTITE = {[](const Row& article, std::string_view colonne) -> st
                           Alignement::DROITE};
 const Cellule CONSTITUABLES = {[](const Row& article, std::string_view colonne) -> std::string {
                                    if (article.est_null(colonne)) return cellule::VIDE;
-                                   return milliers(nombre_en_texte(article.reel(colonne), 0));
+                                   return affichage::entier(article.reel(colonne));
                                },
                                Alignement::DROITE};
 
@@ -37,31 +38,32 @@ ListeDef liste_articles(bool stock) {
         .modele = STOCK_ARTICLES,
         .titre = "Articles & Stock",
         .fiche = ouvrir_fiche<ArticleDialog>(),
-        .colonnes = {{"Code", "code_article", 120},
-                     {"Désignation", "designation", 220},
-                     {"Famille", "famille_libelle", 170, FAMILLE},
-                     {"Type", "type_article", 80},
+        .colonnes = {{"code_article", 120, cellule::code},
+                     {"designation", 220},
+                     {"famille_libelle", 170, FAMILLE},
+                     {"type_article", 80},
                      {"PV HT", "prix_vente_ht", 90, cellule::montant},
-                     {"Stock réel", "stock_reel_total", 90, QUANTITE},
-                     {"Réservé", "quantite_reservee_total", 80, QUANTITE},
-                     {"Commandée", "quantite_commandee_fournisseur", 90, QUANTITE},
-                     {"Disponible (tous dépôts)", "stock_disponible", 170, QUANTITE},
+                     {"stock_reel_total", 90, QUANTITE},
+                     {"quantite_reservee_total", 80, QUANTITE},
+                     {"quantite_commandee_fournisseur", 90, QUANTITE},
+                     {"stock_disponible", 170, QUANTITE},
                      {"Constituables", "constituables", 110, CONSTITUABLES}},
         .fiches = &ARTICLES,
         .help_id = "articles",
         .titre_impression = "LISTE DES ARTICLES ET STOCKS",
         .fichier = "articles_stock",
         .list_id = "articles_stock",
-        .masquees_defaut = stock ? std::vector<std::string>()
-                                 : std::vector<std::string>{"Stock réel", "Réservé", "Commandée", "Disponible (tous dépôts)",
-                                                            "Constituables"},
+        .masquees_defaut =
+            stock ? std::vector<std::string>()
+                  : std::vector<std::string>{"Stock réel", "Réservé", "Commandée", "Disponible (tous dépôts)", "Constituables"},
         .par_page = 100,
     };
 }
 
 class ArticleStockPanel : public BaseCrudPanel {
 public:
-    ArticleStockPanel(wxWindow* parent, DatabaseWorker& db) : ArticleStockPanel(parent, db, modules_optionnels::stock_ouvert(db)) {}
+    ArticleStockPanel(wxWindow* parent, DatabaseWorker& db)
+        : ArticleStockPanel(parent, db, modules_optionnels::stock_ouvert(db)) {}
 
 private:
     ArticleStockPanel(wxWindow* parent, DatabaseWorker& db, bool stock)
@@ -72,8 +74,7 @@ private:
 
     void garnir_barre(PageToolBar& barre) override {
         if (!stock_ || !peut_naviguer("lots")) return;
-        barre
-            .add_button("Suivi lots", [this] { suivre_lots(this, db_, choisie() ? choisie()->texte("code_article") : ""); })
+        barre.add_button("Suivi lots", [this] { suivre_lots(this, db_, choisie() ? choisie()->texte("code_article") : ""); })
             ->SetToolTip("Le stock lot par lot et ses péremptions, de l'article choisi ou de tous");
     }
     void garnir_filtres(PageToolBar& barre) override {
@@ -81,15 +82,18 @@ private:
             ui::Entrees textes = {tous};
             for (const auto& entree : entrees) textes.push_back(entree.libelle);
             barre.add_label(libelle);
-            return barre.add_choice(textes, [this] { rechercher(); }, largeur);
+            return barre.add_choice(
+                textes, [this] { rechercher(); }, largeur);
         };
-        for (const Row& f : db_.table("familles_articles").where_raw(articles_model::familles_hors_abonnement()).order_by("libelle").get())
+        for (const Row& f :
+             db_.table("familles_articles").where_raw(articles_model::familles_hors_abonnement()).order_by("libelle").get())
             familles_.push_back({f["code"], f.texte("code") + " — " + f.texte("libelle")});
         famille_ = choisir("Famille :", "(Toutes familles)", familles_, 190);
         if (!stock_) return;
-        for (const Row& f : db_.fetch_all("SELECT code, raison_sociale FROM fournisseurs WHERE code IN (SELECT fournisseur_principal_code"
-                                          " FROM articles a WHERE a.suivi_stock = 1 AND " +
-                                          articles_model::hors_abonnement("a") + ") ORDER BY raison_sociale"))
+        for (const Row& f :
+             db_.fetch_all("SELECT code, raison_sociale FROM fournisseurs WHERE code IN (SELECT fournisseur_principal_code"
+                           " FROM articles a WHERE a.suivi_stock = 1 AND " +
+                           articles_model::hors_abonnement("a") + ") ORDER BY raison_sociale"))
             fournisseurs_.push_back({f["code"], f.texte("code") + " — " + f.texte("raison_sociale")});
         fournisseur_ = choisir("Fournisseur :", "(Tous fournisseurs)", fournisseurs_, 190);
         disponibilite_ = choisir("Disponibilité :", "Toutes disponibilités", disponibilites_, 170);

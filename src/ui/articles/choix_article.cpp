@@ -18,7 +18,8 @@ public:
         : RechercheArticleDialog(parent),
           db_(db),
           abonnement_(abonnement) {
-        depot_ = choix("Tous les dépôts", depots_, filtrer_depots(db, modeles::choix_parmi(db, DEPOTS, "est_actif = 1"), "VENTE"));
+        depot_ =
+            choix("Tous les dépôts", depots_, filtrer_depots(db, modeles::choix_parmi(db, DEPOTS, "est_actif = 1"), "VENTE"));
         famille_ = choix("Toutes les familles", familles_,
                          modeles::choix_parmi(db, FAMILLES_ARTICLES,
                                               abonnement == false ? articles_model::familles_hors_abonnement() : std::string()));
@@ -64,7 +65,8 @@ private:
         nommer_colonnes();
         std::vector<TbListCtrl::Ligne> lignes;
         for (const Article& a : articles_)
-            lignes.push_back({a.code, a.designation, montant_affiche(a.prix_vente_ht), quantite_affichee(a.stock_disponible)});
+            lignes.push_back(
+                {a.code, a.designation, affichage::montant(a.prix_vente_ht), affichage::quantite(a.stock_disponible)});
         return lignes;
     }
 

@@ -6,6 +6,7 @@
 #include "modules/articles_model.h"
 #include "services/recherche/recherche_service.h"
 #include "ui/outils/formulaire.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -15,10 +16,6 @@ using ui::C;
 namespace {
 
 constexpr std::int64_t RESULTATS = 50;
-
-std::string entier(double montant) {
-    return milliers(nombre_en_texte(arrondi(montant), 0));
-}
 
 double cout_unitaire(DatabaseWorker& db, const std::string& code) {
     return sans_echec("ui.articles.composition_article", 0.0, [&] {
@@ -62,15 +59,17 @@ PageComposition::PageComposition(wxWindow* parent, DatabaseWorker& db, Compositi
     auto* pile = new wxBoxSizer(wxVERTICAL);
     const auto poser = [&](auto* quoi, int part = 0) { pile->Add(quoi, part, wxEXPAND | wxLEFT | wxRIGHT | wxTOP, FromDIP(12)); };
     poser(etat_ = new ui::StaticText(this, "", ui::bold(10)));
-    auto* aide = new ui::StaticText(
-        this,
-        "Un article composé n'a pas de stock propre : à la saisie d'une pièce qui impacte le stock (facture, bon de livraison…), sa "
-        "ligne garde le prix et chaque composant obligatoire est ajouté pour être déstocké. Sur un devis ou une commande, le composé "
-        "reste une ligne unique. Les composants optionnels ne sont pas éclatés.",
-        ui::font(9), C::TEXT2);
+    auto* aide = new ui::StaticText(this,
+                                    "Un article composé n'a pas de stock propre : à la saisie d'une pièce qui impacte le stock "
+                                    "(facture, bon de livraison…), sa "
+                                    "ligne garde le prix et chaque composant obligatoire est ajouté pour être déstocké. Sur un "
+                                    "devis ou une commande, le composé "
+                                    "reste une ligne unique. Les composants optionnels ne sont pas éclatés.",
+                                    ui::font(9), C::TEXT2);
     Bind(wxEVT_SIZE, [this, aide, avant = 0](wxSizeEvent& e) mutable {
         e.Skip();
-        if (const int largeur = e.GetSize().x - FromDIP(24); largeur > 0 && largeur != avant) aide->Wrap(avant = largeur), Layout();
+        if (const int largeur = e.GetSize().x - FromDIP(24); largeur > 0 && largeur != avant)
+            aide->Wrap(avant = largeur), Layout();
     });
     poser(aide);
 
@@ -81,7 +80,8 @@ PageComposition::PageComposition(wxWindow* parent, DatabaseWorker& db, Compositi
                                                                          : "Par défaut (paramètre global : masquer)",
                                       "Afficher les composants", "Masquer les composants"});
     afficher_->SetToolTip(
-        "Masqués, les composants n'apparaissent plus dans la liste des lignes de la pièce : la ligne du composé en indique le nombre. "
+        "Masqués, les composants n'apparaissent plus dans la liste des lignes de la pièce : la ligne du composé en indique le "
+        "nombre. "
         "Ils sont créés et déstockés dans tous les cas.");
     affichage->Add(afficher_);
     poser(affichage);
@@ -116,12 +116,15 @@ PageComposition::PageComposition(wxWindow* parent, DatabaseWorker& db, Compositi
             return true;
         });
     });
-    bouton("Retirer", [this] {
-        changer([this](std::size_t i) {
-            composition_.lignes.erase(composition_.lignes.begin() + static_cast<std::ptrdiff_t>(i));
-            return true;
-        });
-    }, ui::Habit::DANGER);
+    bouton(
+        "Retirer",
+        [this] {
+            changer([this](std::size_t i) {
+                composition_.lignes.erase(composition_.lignes.begin() + static_cast<std::ptrdiff_t>(i));
+                return true;
+            });
+        },
+        ui::Habit::DANGER);
     boutons->AddStretchSpacer();
     bouton("Reporter le coût en prix de revient", [this] {
         fiche_.reporter_cout(composition_.cout(db_));
@@ -184,9 +187,9 @@ void PageComposition::rafraichir() {
     std::vector<TbListCtrl::Ligne> lignes;
     for (const Composant& c : composition_.lignes) {
         const double cout = cout_unitaire(db_, c.code);
-        lignes.push_back({c.code, c.designation.empty() ? c.code : c.designation, nombre_en_texte(c.quantite),
-                          c.unite_code.empty() ? c.unite_stock : c.unite_code, c.est_optionnel ? tr("oui") : "", entier(cout),
-                          entier(cout * c.quantite)});
+        lignes.push_back({c.code, c.designation.empty() ? c.code : c.designation, affichage::quantite(c.quantite),
+                          c.unite_code.empty() ? c.unite_stock : c.unite_code, c.est_optionnel ? tr("oui") : "",
+                          affichage::montant(cout), affichage::montant(cout * c.quantite)});
     }
     liste_->repopulate_rows(std::move(lignes));
 
@@ -207,13 +210,13 @@ void PageComposition::rafraichir() {
 
 std::string PageComposition::totaux() const {
     const double cout = composition_.cout(db_), prix = fiche_.prix_vente();
-    std::string texte = tr("Coût des composants : {cout} FCFA", {{"cout", entier(cout)}});
+    std::string texte = tr("Coût des composants : {cout} FCFA", {{"cout", affichage::montant(cout)}});
     if (prix > 0)
-        texte += "    ·    " + tr("Prix de vente HT : {pv}", {{"pv", entier(prix)}}) + "    ·    " +
+        texte += "    ·    " + tr("Prix de vente HT : {pv}", {{"pv", affichage::montant(prix)}}) + "    ·    " +
                  tr("Marge : {marge} ({pct} %)",
-                    {{"marge", entier(prix - cout)}, {"pct", nombre_en_texte(arrondi((prix - cout) / prix * 100, 1), 1)}});
+                    {{"marge", affichage::montant(prix - cout)}, {"pct", affichage::quantite((prix - cout) / prix * 100, 1)}});
     if (const std::string code = fiche_.code(); !composition_.modifiee && !composition_.lignes.empty())
-        texte += "    ·    " + tr("Constituables en stock : {n}", {{"n", nombre_en_texte(quantite_assemblable(db_, code))}});
+        texte += "    ·    " + tr("Constituables en stock : {n}", {{"n", affichage::quantite(quantite_assemblable(db_, code))}});
     return texte;
 }
 
@@ -283,9 +286,9 @@ void PageComposition::modifier() {
     changer([this](std::size_t i) {
         Composant& c = composition_.lignes[i];
         ui::Dialog question(this, "Quantité");
-        auto* champ = new FormField(&question,
-                                    tr("Quantité de « {designation} » par unité de composé :", {{"designation", c.designation}}),
-                                    {.defaut = nombre_en_texte(c.quantite), .a_droite = true});
+        auto* champ =
+            new FormField(&question, tr("Quantité de « {designation} » par unité de composé :", {{"designation", c.designation}}),
+                          {.defaut = affichage::quantite(c.quantite), .a_droite = true});
         question.composer(nullptr, champ,
                           {new ui::Button(&question, "Annuler", {.id = wxID_CANCEL}),
                            new ui::Button(&question, "OK", {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK})});
@@ -295,7 +298,8 @@ void PageComposition::modifier() {
         if (question.ShowModal() != wxID_OK) return false;
         const auto quantite = lire_saisie(champ->valeur());
         if (!quantite || arrondi(*quantite, 6) <= 0) {
-            ui::messageBox("Quantité invalide : un nombre strictement positif est attendu.", "Quantité", wxOK | wxICON_WARNING, this);
+            ui::messageBox("Quantité invalide : un nombre strictement positif est attendu.", "Quantité", wxOK | wxICON_WARNING,
+                           this);
             return false;
         }
         return std::exchange(c.quantite, *quantite) != *quantite;

@@ -15,12 +15,6 @@ namespace {
 
 constexpr std::int64_t FENETRE = 200, LIGNES_MAX = 100'000;  // rows read at a time, and printed
 
-std::string nombre(double x) {
-    return x == 0 ? cellule::VIDE : milliers(nombre_en_texte(arrondi(x, 2), 2));
-}
-
-const Cellule NOMBRE = {[](const Row& ligne, std::string_view colonne) { return nombre(ligne.reel(colonne)); }, Alignement::DROITE};
-
 const std::vector<ColonneListe> COLONNES = {
     {"Domaine", "domaine", 75},
     {"Type de document", "libelle_type", 170},
@@ -28,11 +22,11 @@ const std::vector<ColonneListe> COLONNES = {
     {"Date", "date_document", 90, cellule::date},
     {"Statut", "statut", 90},
     {"Tiers", "tiers_nom", 190},
-    {"Qté cmd.", "quantite_commandee", 75, NOMBRE},
-    {"Qté livrée", "quantite_livree", 80, NOMBRE},
-    {"Qté facturée", "quantite_facturee", 85, NOMBRE},
-    {"PU HT", "prix_unitaire_ht", 95, NOMBRE},
-    {"Total HT", "total_ligne_ht", 105, NOMBRE},
+    {"Qté cmd.", "quantite_commandee", 75, cellule::nombre},
+    {"Qté livrée", "quantite_livree", 80, cellule::nombre},
+    {"Qté facturée", "quantite_facturee", 85, cellule::nombre},
+    {"PU HT", "prix_unitaire_ht", 95, cellule::montant},
+    {"Total HT", "total_ligne_ht", 105, cellule::montant},
 };
 
 const documents_article::Domaine& domaine_de(std::string_view type) {
@@ -51,9 +45,11 @@ DocumentsArticle::DocumentsArticle(wxWindow* parent, DatabaseWorker& db) : ui::P
     ui::Entrees domaines = {"(Tous les domaines)"};
     for (const auto& domaine : DOMAINES) domaines.emplace_back(domaine.libelle);
     barre->add_label("Domaine");
-    domaine_ = barre->add_choice(domaines, [this] { choisir_domaine(); }, 170);
+    domaine_ = barre->add_choice(
+        domaines, [this] { choisir_domaine(); }, 170);
     barre->add_label("Type de document");
-    type_ = barre->add_choice({"(Tous les types)"}, [this] { recharger(); }, 220);
+    type_ = barre->add_choice(
+        {"(Tous les types)"}, [this] { recharger(); }, 220);
     barre->done();
     liste_ = new VirtualListCtrl(this, {COLONNES});
     liste_->set_texte_vide(tr("Cet article ne figure sur aucun document."));
@@ -133,21 +129,14 @@ void DocumentsArticle::imprimer() {
     const auto colonnes = choix.get_selected_indices();
     if (colonnes.empty()) return avertir("Aucune colonne sélectionnée.");
 
-    TableauImprime tableau{.titre = titre, .colonnes = {}, .lignes = {}};
+    Tableau tableau{.titre = titre, .colonnes = liste_->colonnes_de_tableau(colonnes)};
     for (const int i : colonnes) {
-        tableau.colonnes.push_back(liste_->colonnes()[static_cast<std::size_t>(i)]);
-        tableau.colonnes.back().titre = tr(tableau.colonnes.back().titre);
         const std::string_view colonne = COLONNES[static_cast<std::size_t>(i)].colonne;
-        tableau.totaux.push_back(colonne == "numero"         ? tr("TOTAL")
-                                 : totaux.contient(colonne) ? nombre(totaux.reel(colonne))
-                                                            : "");
+        tableau.totaux.push_back(colonne == "numero" ? Value(tr("TOTAL")) : totaux[colonne]);
     }
     try {
         const wxBusyCursor sablier;
-        for (const Row& ligne : lignes(filtre(), {LIGNES_MAX, {}})) {
-            auto& cellules = tableau.lignes.emplace_back();
-            for (const int i : colonnes) cellules.push_back(liste_->texte(ligne, i));
-        }
+        for (const Row& ligne : lignes(filtre(), {LIGNES_MAX, {}})) tableau.lignes.emplace_back(liste_->valeurs(ligne, colonnes));
         apercu_tableau(this, db_, tableau);
     } catch (const std::exception& e) {
         ui::messageBox(tr("Erreur génération PDF :\n{exc}", {{"exc", e.what()}}), "Erreur PDF", wxOK | wxICON_ERROR, this);
@@ -156,8 +145,8 @@ void DocumentsArticle::imprimer() {
 
 void interroger_article(wxWindow* parent, DatabaseWorker& db, const std::string& code, const std::string& designation) {
     if (!rbac().can("entetes_documents", "LIST")) {
-        ui::messageBox("Vous n'avez pas les droits nécessaires pour consulter les documents.", "Accès refusé", wxOK | wxICON_WARNING,
-                       parent);
+        ui::messageBox("Vous n'avez pas les droits nécessaires pour consulter les documents.", "Accès refusé",
+                       wxOK | wxICON_WARNING, parent);
         return;
     }
     const auto titrer = [&](const char* modele) { return tr(modele, {{"code", code}, {"designation", designation}}); };

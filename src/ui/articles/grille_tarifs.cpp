@@ -6,6 +6,7 @@
 #include "modules/tarification_model.h"
 #include "services/tarification/tarifs_service.h"
 #include "services/tarification/taxes_service.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 GrilleTarifs::GrilleTarifs(wxWindow* parent, DatabaseWorker& db) : ui::Panel(parent), db_(db) {
@@ -34,8 +35,9 @@ GrilleTarifs::GrilleTarifs(wxWindow* parent, DatabaseWorker& db) : ui::Panel(par
             champ->SetMinSize(FromDIP(wxSize(120, 32)));
             if (calcule) {
                 champ->SetEditable(false);
-                champ->SetToolTip(en_wx(
-                    tr("Calculé depuis le prix {base} avec les taxes de l'article — ce tarif est exprimé {base}.", {{"base", base}})));
+                champ->SetToolTip(
+                    en_wx(tr("Calculé depuis le prix {base} avec les taxes de l'article — ce tarif est exprimé {base}.",
+                             {{"base", base}})));
             }
             grille->Add(champ, 0, wxALIGN_CENTER_VERTICAL);
             return champ;
@@ -44,8 +46,7 @@ GrilleTarifs::GrilleTarifs(wxWindow* parent, DatabaseWorker& db) : ui::Panel(par
         rangees_.push_back(
             {.tarif = tarif.texte("code"), .est_ttc = est_ttc, .saisi = est_ttc ? ttc : ht, .calcule = est_ttc ? ht : ttc});
     }
-    for (const Rangee& rangee : rangees_)
-        rangee.saisi->Bind(wxEVT_TEXT, [this, &rangee](wxCommandEvent&) { calculer(rangee); });
+    for (const Rangee& rangee : rangees_) rangee.saisi->Bind(wxEVT_TEXT, [this, &rangee](wxCommandEvent&) { calculer(rangee); });
     pile->Add(grille, 0, wxEXPAND);
 }
 
@@ -60,7 +61,7 @@ void GrilleTarifs::montrer(const std::string& article_code) {
         double prix = lien.reel(rangee.est_ttc ? "prix_ttc" : "prix_ht");
         if (const double autre = lien.reel(rangee.est_ttc ? "prix_ht" : "prix_ttc"); prix <= 0 && autre > 0)
             prix = arrondi(rangee.est_ttc ? autre * coefficient() : autre / coefficient(), 2);
-        rangee.saisi->mettre(prix > 0 ? milliers(nombre_en_texte(arrondi(prix, 2))) : "");
+        rangee.saisi->mettre(prix > 0 ? affichage::prix(prix) : "");
         rangee.saisi->mark_error(false);
         rangee.depart = rangee.saisi->valeur();
         calculer(rangee);
@@ -94,7 +95,7 @@ double GrilleTarifs::coefficient() {
 void GrilleTarifs::calculer(const Rangee& rangee) {
     const double prix = lire_saisie(rangee.saisi->valeur()).value_or(0);
     const double autre = prix <= 0 ? 0 : rangee.est_ttc ? prix / coefficient() : prix * coefficient();
-    rangee.calcule->mettre(prix > 0 ? milliers(nombre_en_texte(arrondi(autre, 2), 2)) : "");
+    rangee.calcule->mettre(prix > 0 ? affichage::prix(autre) : "");
 }
 
 bool GrilleTarifs::modifiee() const {

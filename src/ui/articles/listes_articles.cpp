@@ -9,11 +9,11 @@ static const FicheDef FICHE_UNITE = {
     .nouveau = "Nouvelle Unité de mesure",
     .champs =
         {
-            {"Code", "code", fige, sur(6)},
-            {"Abréviation", "libelle_court", sur(6)},
-            {"Libellé", "libelle", sur(12)},
-            {"Type de mesure", "type_mesure", sur(6), indice("ex : Poids, Longueur")},
-            {"Actif", "est_actif", sur(6)},
+            {"code", fige, sur(6)},
+            {"libelle_court", sur(6)},
+            {"libelle", sur(12)},
+            {"type_mesure", sur(6), indice("ex : Poids, Longueur")},
+            {"est_actif", sur(6)},
         },
 };
 
@@ -21,19 +21,16 @@ static const ListeDef LISTE_UNITES = {
     .modele = UNITES_MESURE,
     .titre = "Unités de mesure",
     .fiche = ouvrir_fiche(FICHE_UNITE),
-    .colonnes = {{"Code", "code", 110},
-                 {"Libellé", "libelle", 220},
-                 {"Abréviation", "libelle_court", 120},
-                 {"Type de mesure", "type_mesure", 140},
-                 {"Actif", "est_actif", 80, cellule::oui_non}},
+    .colonnes =
+        {{"code", 110}, {"libelle", 220}, {"libelle_court", 120}, {"type_mesure", 140}, {"est_actif", 80, cellule::oui_non}},
 };
 
 static const ListeDef LISTE_FAMILLES = {
     .modele = FAMILLES_ARTICLES,
     .titre = "Familles",
     .fiche = ouvrir_fiche<FamilleArticleDialog>(),
-    .colonnes = {{"Code", "code", 120},
-                 {"Libellé", "libelle", 240},
+    .colonnes = {{"code", 120},
+                 {"libelle", 240},
                  {"Famille parente", "famille_parente_code", 140},
                  {"Compte vente", "compte_vente", 120},
                  {"Compte achat", "compte_achat", 120}},

@@ -8,20 +8,19 @@
 #include "services/stock/lots_service.h"
 #include "ui/articles/pages_article.h"
 #include "ui/stock/suivi_lots_dialog.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 #include "utils/mois.h"
 
 namespace {
 
-/// "1 500" and "12.50".
 std::string quantite(const Value& valeur) {
-    const double x = valeur.reel();
-    return milliers(nombre_en_texte(x, x == arrondi(x) ? 0 : 2));
+    return affichage::quantite(valeur.reel(), 2);
 }
 
 std::string fcfa(double montant) {
-    return milliers(nombre_en_texte(arrondi(montant), 0)) + " FCFA";
+    return affichage::argent(montant);
 }
 
 /// Cards side by side.
@@ -42,7 +41,9 @@ wxSizer* rangee_de_cartes(ui::Panel* page, std::vector<ui::KpiCard*>& cartes, st
 StockArticle::StockArticle(wxWindow* parent, DatabaseWorker& db) : ui::Panel(parent), db_(db) {
     SetBackgroundColour(ui::C::BG);
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    const auto poser = [&](auto* quoi, int part = 0) { pile->Add(quoi, part, wxEXPAND | wxLEFT | wxRIGHT | wxTOP, FromDIP(ui::MARGE)); };
+    const auto poser = [&](auto* quoi, int part = 0) {
+        pile->Add(quoi, part, wxEXPAND | wxLEFT | wxRIGHT | wxTOP, FromDIP(ui::MARGE));
+    };
     poser(new ui::StaticText(this, "Résumé — tous dépôts confondus", ui::bold(9), ui::C::TEXT2));
     poser(rangee_de_cartes(this, cartes_,
                            {{.libelle = "Stock réel", .puce = ui::C::TEXT},
@@ -80,8 +81,8 @@ void StockArticle::montrer(const std::string& article) {
     std::vector<TbListCtrl::Ligne> lignes;
     for (const Row& d : db_.table("view_stock_par_depot").where("code_article", "=", article).order_by("depot_libelle").get()) {
         auto& ligne = lignes.emplace_back(TbListCtrl::Ligne{d[d.est_vide("depot_libelle") ? "code_depot" : "depot_libelle"]});
-        for (const char* colonne :
-             {"stock_reel", "quantite_reservee", "quantite_commandee", "stock_disponible", "stock_a_terme", "pmp", "valeur_stock"})
+        for (const char* colonne : {"stock_reel", "quantite_reservee", "quantite_commandee", "stock_disponible", "stock_a_terme",
+                                    "pmp", "valeur_stock"})
             ligne.emplace_back(quantite(d[colonne]));
     }
     depots_->repopulate_rows(std::move(lignes));
@@ -96,8 +97,10 @@ CompteArticle::CompteArticle(wxWindow* parent, DatabaseWorker& db)
     SetBackgroundColour(ui::C::BG);
     const Date jour = Date::lire(jour_).value_or(Date::aujourdhui());
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    for (const std::string& titre : {tr("À CE JOUR"), tr("ANNÉE {annee}", {{"annee", jour.annee}}),
-                                     tr("MOIS DE {mois} {annee}", {{"mois", majuscules(tr(MOIS_FR[static_cast<std::size_t>(jour.mois - 1)]))}, {"annee", jour.annee}})}) {
+    for (const std::string& titre :
+         {tr("À CE JOUR"), tr("ANNÉE {annee}", {{"annee", jour.annee}}),
+          tr("MOIS DE {mois} {annee}",
+             {{"mois", majuscules(tr(MOIS_FR[static_cast<std::size_t>(jour.mois - 1)]))}, {"annee", jour.annee}})}) {
         auto* texte = new ui::StaticText(this, "", ui::bold(9), ui::C::TEXT2);
         texte->SetLabelText(titre);
         pile->Add(texte, 0, wxLEFT | wxTOP, FromDIP(ui::MARGE));
@@ -126,14 +129,12 @@ void CompteArticle::montrer(const std::string& article) {
             indicateur.detail = detail;
             cartes_[i++]->mettre(indicateur);
         };
-        const auto quantites = [](double n) {
-            return tr("Quantité : {q}", {{"q", milliers(nombre_en_texte(arrondi(n, 2)))}});
-        };
+        const auto quantites = [](double n) { return tr("Quantité : {q}", {{"q", affichage::quantite(n, 2)}}); };
         for (const auto& c : documents_article::cumuls(db_, article, jour_)) {
             carte(c.ventes_ht, quantites(c.qte_vendue));
             carte(c.achats_ht, quantites(c.qte_achetee));
-            carte(c.marge_ht, c.ventes_ht == 0 ? ""
-                                               : tr("Taux : {t} %", {{"t", nombre_en_texte(arrondi(c.marge_ht / c.ventes_ht * 100, 1), 1)}}));
+            carte(c.marge_ht,
+                  c.ventes_ht == 0 ? "" : tr("Taux : {t} %", {{"t", affichage::quantite(c.marge_ht / c.ventes_ht * 100, 1)}}));
             if (c.marge_ht < 0) {
                 ui::Indicateur perte = cartes_[i - 1]->indicateur();
                 perte.etat = ui::Etat::DANGER;

@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "services/caisse/reglages_pos.h"
 #include "ui/caisse/impression_caisse.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 using tactile::Genre;
@@ -68,7 +69,7 @@ void ClotureCaisseDialog::montrer_ecart() {
     const auto compte = pave()->valeur();
     const double ecart = arrondi(compte.value_or(attendues_) - attendues_, 2) + 0.0;
     ecart_->SetForegroundColour(ecart > 0 ? C::SUCCESS_TEXT : ecart < 0 ? C::DANGER_TEXT : C::TEXT);
-    ecart_->SetLabelText(compte ? (ecart < 0 ? "" : "+") + milliers(nombre_en_texte(ecart, 2)) : "—");
+    ecart_->SetLabelText(compte ? (ecart < 0 ? "" : "+") + affichage::montant(ecart) : "—");
     corps()->Layout();
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "ui/caisse/liste_tactile.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 using tactile::Bouton;
@@ -181,7 +182,7 @@ bool demander(wxWindow* parent, std::string_view titre, std::string_view questio
 bool confirmer_si_enorme(wxWindow* parent, std::string_view titre, double valeur, double plafond) {
     return valeur <= plafond ||
            demander(parent, titre,
-                    tr("{valeur} : est-ce bien ce que vous voulez saisir ?", {{"valeur", milliers(nombre_en_texte(valeur))}}));
+                    tr("{valeur} : est-ce bien ce que vous voulez saisir ?", {{"valeur", affichage::quantite(valeur)}}));
 }
 
 std::optional<double> demander_nombre(wxWindow* parent, std::string_view titre, const Nombre& nombre) {

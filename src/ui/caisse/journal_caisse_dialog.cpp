@@ -1,10 +1,9 @@
 #include "ui/caisse/journal_caisse_dialog.h"
 
 #include "base/dates.h"
-#include "base/nombres.h"
+#include "base/tableau.h"
 #include "base/textes.h"
 #include "db/database_worker.h"
-#include "impression/tableau_imprime.h"
 #include "services/caisse/journal_caisse.h"
 #include "services/caisse/sessions_caisse.h"
 #include "ui/outils/apercu_tableau.h"
@@ -15,35 +14,31 @@ using journal_caisse::Journal;
 
 namespace {
 
-std::string montant(double valeur) {
-    return milliers(nombre_en_texte(valeur, 2));
-}
-
 std::string type(const std::string& code) {
     if (code == sessions_caisse::ENTREE) return tr("Entrée");
     if (code == sessions_caisse::SORTIE) return tr("Sortie");
     return code == "ECART" ? tr("Écart") : tr("Fonds");
 }
 
-TableauImprime tableau(const Journal& journal, const std::string& caisse, const std::string& debut, const std::string& fin) {
+Tableau tableau(const Journal& journal, const std::string& caisse, const std::string& debut, const std::string& fin) {
     const langues::PourImpression en_langue_d_impression;
-    TableauImprime t{.titre = tr("JOURNAL DE CAISSE — {caisse}", {{"caisse", majuscules(caisse)}}),
-                     .sous_titre = tr("Période du {debut} au {fin}", {{"debut", fmt_date(debut)}, {"fin", fmt_date(fin)}}),
-                     .colonnes = {{tr("Date"), 85},
-                                  {tr("Type"), 45, Alignement::CENTRE},
-                                  {tr("Libellé"), 205},
-                                  {tr("Bénéficiaire"), 90},
-                                  {tr("Mode"), 50},
-                                  {tr("Montant"), 80, Alignement::DROITE},
-                                  {tr("Solde après"), 85, Alignement::DROITE}},
-                     .figures = {{tr("Solde d'ouverture"), montant(journal.solde_ouverture)},
-                                 {tr("Total entrées"), montant(journal.total_entrees)},
-                                 {tr("Total sorties"), montant(journal.total_sorties)},
-                                 {tr("Écarts / fonds"), montant(journal.total_ecarts + journal.total_fonds)},
-                                 {tr("Solde de clôture"), montant(journal.solde_cloture)}}};
+    const auto figure = [](const char* libelle, double montant) { return FigureTableau{tr(libelle), montant, Donnee::MONTANT}; };
+    Tableau t{.titre = tr("JOURNAL DE CAISSE — {caisse}", {{"caisse", majuscules(caisse)}}),
+              .sous_titre = tr("Période du {debut} au {fin}", {{"debut", fmt_date(debut)}, {"fin", fmt_date(fin)}}),
+              .colonnes = {{"date", a_traduire("Date"), Donnee::INSTANT, 85},
+                           {a_traduire("Type"), 45, Alignement::CENTRE},
+                           {a_traduire("Libellé"), 205},
+                           {a_traduire("Bénéficiaire"), 90},
+                           {a_traduire("Mode"), 50},
+                           {"montant", a_traduire("Montant"), Donnee::MONTANT, 80},
+                           {"solde_apres", a_traduire("Solde après"), Donnee::MONTANT, 85}},
+              .figures = {figure(a_traduire("Solde d'ouverture"), journal.solde_ouverture),
+                          figure(a_traduire("Total entrées"), journal.total_entrees),
+                          figure(a_traduire("Total sorties"), journal.total_sorties),
+                          figure(a_traduire("Écarts / fonds"), journal.total_ecarts + journal.total_fonds),
+                          figure(a_traduire("Solde de clôture"), journal.solde_cloture)}};
     for (const auto& l : journal.lignes)
-        t.lignes.push_back({fmt_date(l.date, true), type(l.type), l.libelle, l.beneficiaire, l.mode_paiement, montant(l.montant),
-                            montant(l.solde_apres)});
+        t.lignes.push_back({l.date, type(l.type), l.libelle, l.beneficiaire, l.mode_paiement, l.montant, l.solde_apres});
     return t;
 }
 

@@ -2,7 +2,7 @@
 // A list for a finger: tall rows that slide under it, one of them chosen. Names take the room that figures leave, in two lines
 // when they need them; figures are never cut.
 
-#include "impression/alignement.h"
+#include "base/tableau.h"
 #include "ui/caisse/tactile.h"
 
 class ListeTactile : public tactile::Controle {

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -99,6 +100,7 @@ bool PaveNumerique::Enable(bool actif) {
 void PaveNumerique::montrer() {
     const auto virgule = std::min(saisie_.texte.find(','), saisie_.texte.size());
     const std::string entier = saisie_.texte.substr(0, virgule);
-    ecran_->SetLabelText(saisie_.texte.empty() ? tr(options_.vide) : milliers(entier) + saisie_.texte.substr(virgule));
+    ecran_->SetLabelText(saisie_.texte.empty() ? tr(options_.vide)
+                                               : milliers(entier, affichage::FINE) + saisie_.texte.substr(virgule));
     if (options_.change) options_.change();
 }

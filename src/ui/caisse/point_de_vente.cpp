@@ -1,6 +1,7 @@
 #include "ui/caisse/point_de_vente.h"
 
 #include "base/dates.h"
+#include "base/textes.h"
 #include "config/produit.h"
 #include "impression/nombres_imprimes.h"
 #include "services/caisse/caisse_defaut.h"
@@ -20,10 +21,11 @@
 #include "ui/caisse/volet_ticket.h"
 #include "ui/outils/application.h"
 #include "ui/outils/refus.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
-using nombres_imprimes::quantite_caisse;
+using nombres_imprimes::quantite;
 using tactile::Bouton;
 using tactile::Genre;
 using ui::C;
@@ -330,11 +332,11 @@ void PointDeVenteFrame::demander_quantite() {
 void PointDeVenteFrame::demander_remise() {
     modifier([this](LignePanier& ligne, const LigneCalculee& calculee) {
         const double taux = calculee.taux_remise;
-        const auto saisie = tactile::demander_nombre(
-            this, "Remise (%)",
-            {taux != 0 ? std::optional(taux) : std::nullopt,
-             tr("{designation} — maximum {maximum} %",
-                {{"designation", calculee.designation}, {"maximum", quantite_caisse(calculee.remise_max)}})});
+        const auto saisie =
+            tactile::demander_nombre(this, "Remise (%)",
+                                     {taux != 0 ? std::optional(taux) : std::nullopt,
+                                      tr("{designation} — maximum {maximum} %",
+                                         {{"designation", calculee.designation}, {"maximum", quantite(calculee.remise_max)}})});
         if (saisie) ligne.remise = saisie;
     });
 }

@@ -11,6 +11,7 @@
 #include "ui/caisse/journal_caisse_dialog.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/refus.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 using ui::C;
@@ -88,9 +89,9 @@ private:
 /// What was counted in the drawer at the end of a shift, if anybody counted.
 /// Someone scans into any field that has the keyboard: as at the till, a number that nobody means is asked about.
 bool est_voulu(wxWindow* parent, const char* titre, double montant, double plafond = tactile::MONTANT_ENORME) {
-    return montant <= plafond || ui::messageBox(tr("{valeur} : est-ce bien ce que vous voulez saisir ?",
-                                                   {{"valeur", milliers(nombre_en_texte(montant))}}),
-                                                titre, wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, parent) == wxYES;
+    return montant <= plafond ||
+           ui::messageBox(tr("{valeur} : est-ce bien ce que vous voulez saisir ?", {{"valeur", affichage::quantite(montant)}}),
+                          titre, wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, parent) == wxYES;
 }
 
 class ComptageDialog : public ui::Dialog {

@@ -1,9 +1,10 @@
 #include "ui/caisse/volet_ticket.h"
 
 #include "impression/nombres_imprimes.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
-using nombres_imprimes::quantite_caisse;
+using nombres_imprimes::quantite;
 using tactile::Bouton;
 using tactile::Genre;
 using ui::C;
@@ -82,9 +83,8 @@ wxSizer* VoletTicket::creer_pied(const Actions& actions) {
 void VoletTicket::montrer(const TicketEnCours& ticket, int choisie) {
     std::vector<ListeTactile::Rangee> rangees;
     for (const auto& l : ticket.lignes())
-        rangees.push_back(
-            {{l.designation, quantite_caisse(l.quantite), montants_(l.prix_unitaire_ttc), montants_(l.total_ligne_ttc)},
-             l.taux_remise != 0 ? "(−" + quantite_caisse(l.taux_remise) + " %)" : ""});
+        rangees.push_back({{l.designation, quantite(l.quantite), montants_(l.prix_unitaire_ttc), montants_(l.total_ligne_ttc)},
+                           l.taux_remise != 0 ? "(−" + quantite(l.taux_remise) + " %)" : ""});
     liste_->remplir(std::move(rangees), choisie);
     dus_ = totaux(ticket.lignes());
     totaux_->Refresh();

@@ -51,9 +51,9 @@ public:
         corps->SetSizer(sizer);
         annoncer_numero();
         corps->SetMinSize(FromDIP(wxSize(440, -1)));
-        composer(new Entete(
-                     this, titre,
-                     source.texte("tiers_nom") + "   ·   " + tr("Total TTC") + " : " + montant_affiche(source.reel("total_ttc"))),
+        composer(new Entete(this, titre,
+                            source.texte("tiers_nom") + "   ·   " + tr("Total TTC") + " : " +
+                                affichage::montant(source.reel("total_ttc"))),
                  corps,
                  {new Button(this, "Annuler", {.id = wxID_CANCEL}),
                   new Button(this, "Transformer", {.action = [this] { transformer(); }, .habit = Habit::PRIMAIRE})});
@@ -185,7 +185,7 @@ bool supprimer_piece(wxWindow* parent, DatabaseWorker& db, const std::string& nu
                                (marchandises.empty() ? "" : marchandises + "\n") + tr("C'est définitif.");
         if (regle > 0)
             question += "\n" + tr("Les {montant} déjà payés restent disponibles sur leurs règlements.",
-                                  {{"montant", montant_affiche(regle)}});
+                                  {{"montant", affichage::montant(regle)}});
         if (messageBox(question, "Confirmation", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, parent) != wxYES) return false;
         if (!accepter_reprise(parent, db, numero)) return false;
         documents_service::supprimer(db, numero);

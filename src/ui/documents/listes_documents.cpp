@@ -11,15 +11,15 @@ static const FicheDef FICHE_NUMEROTATION = {
     .nouveau = "Nouvelle Numérotation",
     .champs =
         {
-            {"Code type", "code_type", fige, sur(12)},
-            {"Libellé", "libelle", fige, sur(12)},
-            {"Préfixe", "prefixe", sur(6)},
-            {"Suffixe", "suffixe", sur(6)},
-            {"Longueur séquence", "longueur_sequence", exact, sur(6), initial(6), si_vide(6)},
-            {"Dernière valeur", "derniere_valeur", exact, sur(6),
+            {"code_type", fige, sur(12)},
+            {"libelle", fige, sur(12)},
+            {"prefixe", sur(6)},
+            {"suffixe", sur(6)},
+            {"longueur_sequence", exact, sur(6), initial(6), si_vide(6)},
+            {"derniere_valeur", exact, sur(6),
              aide("Le prochain numéro suit cette valeur. Ne la changez que pour continuer une autre numérotation.")},
-            {"Réinitialiser chaque année", "reinitialiser_annee", sur(6)},
-            {"Réinitialiser chaque mois", "reinitialiser_mois", sur(6)},
+            {"reinitialiser_annee", sur(6)},
+            {"reinitialiser_mois", sur(6)},
         },
 };
 
@@ -41,12 +41,12 @@ static const ListeDef LISTE_NUMEROTATION = {
     .modele = PARAMETRES_NUMEROTATION,
     .titre = "Numérotation",
     .fiche = ouvrir_fiche<FicheNumerotation>(),
-    .colonnes = {{"Code type", "code_type", 160},
-                 {"Libellé", "libelle", 200},
-                 {"Préfixe", "prefixe", 90},
-                 {"Suffixe", "suffixe", 90},
+    .colonnes = {{"code_type", 160, cellule::code},
+                 {"libelle", 200},
+                 {"prefixe", 90},
+                 {"suffixe", 90},
                  {"Longueur", "longueur_sequence", 90, cellule::nombre},
-                 {"Dernière valeur", "derniere_valeur", 130, cellule::nombre},
+                 {"derniere_valeur", 130, cellule::nombre},
                  {"Par année", "reinitialiser_annee", 100, cellule::oui_non}},
 };
 

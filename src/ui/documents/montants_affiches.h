@@ -1,18 +1,12 @@
 #pragma once
-// Amounts, prices, quantities and states as the window of a document writes them, and the lists of documents.
+// Amounts, quantities and states as lists of documents write them.
 
 #include "ui/outils/cellules.h"
+#include "utils/affichage.h"
 
 namespace ui {
 class StaticText;
 }
-
-/// "12 500.00"
-std::string montant_affiche(double montant);
-/// "12 500", never "-0".
-std::string montant_rond(double montant);
-/// "2.5", with up to 3 decimals.
-std::string quantite_affichee(double quantite);
 
 /// Writes an amount in a place of fixed width: a long one in smaller figures, never without its end.
 void ecrire_montant(ui::StaticText* texte, double montant);

@@ -208,7 +208,7 @@ void OngletDocuments::montrer_etat() {
                            : a_lire_ || total_ > 0 ? ""
                                                    : tr(m.aucun));
     const std::int64_t premier = page_ * par_page_ + 1;
-    const auto nombre = [](std::int64_t n) { return milliers(std::to_string(n)); };
+    const auto nombre = [](std::int64_t n) { return affichage::entier(n); };
     information_->SetLabelText(total_ == 0   ? ""
                                : total_ == 1 ? tr(m.un)
                                              : tr(m.plusieurs, {{"premier", nombre(premier)},

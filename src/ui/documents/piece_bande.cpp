@@ -10,6 +10,7 @@
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/icons.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -138,8 +139,8 @@ void PieceBande::reprendre(const LigneDocument& ligne) {
 void PieceBande::montrer() {
     reference_->mettre(ligne_.reference);
     designation_->mettre(ligne_.designation);
-    quantite_->mettre(quantite_affichee(ligne_.quantite));
-    remise_->mettre(ligne_.remise_pct == 0 ? "" : nombre_en_texte(ligne_.remise_pct));
+    quantite_->mettre(affichage::quantite(ligne_.quantite));
+    remise_->mettre(ligne_.remise_pct == 0 ? "" : affichage::quantite(ligne_.remise_pct, 6));
 
     proposer_unites();
     for (TextCtrl* champ : {pu_ht_, pu_ttc_, quantite_, remise_}) champ->mark_error(false);
@@ -174,9 +175,9 @@ void PieceBande::proposer_unites() {
 }
 
 void PieceBande::montrer_prix() {
-    pu_ht_->mettre(montant_affiche(ligne_.pu_ht));
+    pu_ht_->mettre(affichage::prix(ligne_.pu_ht));
     pu_ht_->SetEditable(!en_ttc_);
-    pu_ttc_->mettre(montant_affiche(ligne_.pu_ttc()));
+    pu_ttc_->mettre(affichage::prix(ligne_.pu_ttc()));
     pu_ttc_->Enable(en_ttc_);
     pu_ttc_->SetToolTip(en_ttc_ ? "Le tarif de cet article est TTC : saisissez le prix TTC, le prix HT est calculé."
                                 : "Prix TTC calculé (saisissable quand le tarif appliqué est TTC).");
@@ -193,14 +194,14 @@ void PieceBande::recalculer() {
     if (en_ttc_ && pu_ttc_->HasFocus()) {
         if (const auto ttc = lire_saisie(pu_ttc_->valeur())) {
             ligne_.pu_ht = prix_.sans_taxes(ligne_.article_code, *ttc);
-            pu_ht_->mettre(montant_affiche(ligne_.pu_ht));
+            pu_ht_->mettre(affichage::prix(ligne_.pu_ht));
         }
     }
     LigneDocument l = ligne_;
     l.pu_ht = prix_ht_saisi(lu(pu_ht_, 0), ligne_.pu_ht);
     l.quantite = lu(quantite_, 1);
     l.remise_pct = std::clamp(lu(remise_, 0), 0.0, 100.0);
-    if (!pu_ttc_->HasFocus()) pu_ttc_->mettre(montant_affiche(l.pu_ttc()));
+    if (!pu_ttc_->HasFocus()) pu_ttc_->mettre(affichage::prix(l.pu_ttc()));
     ecrire_montant(pu_net_, l.pu_net());
     ecrire_montant(montant_, l.montant_avant_pied());
 }
@@ -352,7 +353,7 @@ bool PieceBande::plafonner_remise() {
     actions_.dire(exclue ? tr("Remise ramenée à 0 % : la promotion « {code} » n'est pas cumulable avec les remises client.",
                               {{"code", ligne_.promotion_code}})
                          : tr("Remise ramenée à {plafond} % (plafond applicable à « {code} »).",
-                              {{"plafond", nombre_en_texte(plafond)},
+                              {{"plafond", affichage::quantite(plafond)},
                                {"code", ligne_.article_code.empty() ? ligne_.designation : ligne_.article_code}}),
                   true);
     return true;

@@ -569,7 +569,7 @@ void PieceDialog::payer() {
     suivre_etat(entete);
     const double reste = reste_a_payer::de(entete);
     dire(reste > 0 ? tr("✓ Règlement {numero} enregistré — restant : {reste}",
-                        {{"numero", reglement}, {"reste", montant_affiche(reste)}})
+                        {{"numero", reglement}, {"reste", affichage::montant(reste)}})
                    : tr("✓ Facture entièrement réglée — règlement {numero}.", {{"numero", reglement}}),
          C::SUCCESS_TEXT);
 }

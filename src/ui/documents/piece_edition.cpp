@@ -15,6 +15,7 @@
 #include "ui/documents/piece_totaux.h"
 #include "ui/outils/question_choix.h"
 #include "ui/outils/refus.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -64,8 +65,8 @@ void PieceDialog::tiers_change() {
     }
     const Row entete = entete_->valeurs();
     // Lines and party never disagree in the base.
-    if (id_ && (!modifiable() || !date_confirmee(entete.texte("date_document")) ||
-                !ecrire_montants(std::move(lignes), pied, entete))) {
+    if (id_ &&
+        (!modifiable() || !date_confirmee(entete.texte("date_document")) || !ecrire_montants(std::move(lignes), pied, entete))) {
         prix_->changer_client(client);
         prix_->definir_pied(avant);
         return entete_->choisir_tiers(entete_enregistre_.entier("tiers_id"));
@@ -78,7 +79,8 @@ void PieceDialog::tiers_change() {
         bande_->demander();
     }
     if (pied < avant)
-        dire(tr("Remise de pied ramenée à {plafond} % pour ce client.", {{"plafond", nombre_en_texte(pied)}}), C::WARNING_TEXT);
+        dire(tr("Remise de pied ramenée à {plafond} % pour ce client.", {{"plafond", affichage::quantite(pied)}}),
+             C::WARNING_TEXT);
 }
 
 void PieceDialog::appliquer_pied() {
@@ -95,7 +97,7 @@ void PieceDialog::appliquer_pied() {
     double taux = std::clamp(*saisi, 0.0, plafond);
     if (*saisi > plafond)
         dire(tr("Remise de pied ramenée à {plafond} % (remise générale du client ou remise libre maximale).",
-                {{"plafond", nombre_en_texte(plafond)}}),
+                {{"plafond", affichage::quantite(plafond)}}),
              C::WARNING_TEXT);
     if (std::abs(taux - avant) > 1e-9) {
         const auto remises = comparer_remises(lignes_, taux);
@@ -104,9 +106,9 @@ void PieceDialog::appliquer_pied() {
             const std::string question =
                 tr("Ce document porte déjà des remises de ligne. Elles ne se cumulent pas avec la remise de pied.") + "\n\n" +
                 tr("Remises de ligne actuelles : {lignes}\nRemise de pied de {taux} % : {pied}",
-                   {{"lignes", montant_affiche(remises.remises_lignes)},
-                    {"taux", nombre_en_texte(taux)},
-                    {"pied", montant_affiche(remises.remise_pied)}}) +
+                   {{"lignes", affichage::montant(remises.remises_lignes)},
+                    {"taux", affichage::quantite(taux)},
+                    {"pied", affichage::montant(remises.remise_pied)}}) +
                 "\n\n" + tr("Remplacer les remises de ligne par la remise de pied ?");
             if (messageBox(question, "Remise de pied ou remises de ligne",
                            wxYES_NO | wxICON_QUESTION | (au_pied ? 0 : wxNO_DEFAULT), this) != wxYES)
@@ -170,7 +172,8 @@ bool PieceDialog::confirmer(const LigneDocument& saisie) {
 void PieceDialog::placer_apres_le_groupe(const LigneComplete& confirmee) {
     derniere_placee_ = db_.bloc([&] {
         std::vector<std::int64_t> nouvelles;
-        for (const LigneDocument& ligne : document_saisie_service::enregistrer_ligne(db_, numero_, lignes_, confirmee, &vacantes_))
+        for (const LigneDocument& ligne :
+             document_saisie_service::enregistrer_ligne(db_, numero_, lignes_, confirmee, &vacantes_))
             if (std::ranges::find(lignes_, ligne.id, &LigneDocument::id) == lignes_.end()) nouvelles.push_back(ligne.id);
         return sections_documents::placer_apres_groupe(db_, numero_, nouvelles, destination_, derniere_placee_);
     });
@@ -260,7 +263,7 @@ void PieceDialog::article_change(const std::string& article_code) {
             sans_echec(NOM, 0.0, [&] { return document_saisie_service::stock_disponible(db_, article_code, entete_->depot()); });
         stock_->SetForegroundColour(stock <= 0 ? C::DANGER_TEXT : C::TEXT2);
         stock_->SetLabelText(
-            tr("Stock dispo. ({code}) : {stock}", {{"code", article_code}, {"stock", quantite_affichee(stock)}}));
+            tr("Stock dispo. ({code}) : {stock}", {{"code", article_code}, {"stock", affichage::quantite(stock)}}));
     }
     Layout();
 }

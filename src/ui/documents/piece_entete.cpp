@@ -11,6 +11,7 @@
 #include "services/parametres/modules_optionnels.h"
 #include "services/projets/projets_service.h"
 #include "ui/outils/searchable_combo_box.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -271,7 +272,7 @@ std::optional<double> PieceEntete::pied() const {
 
 void PieceEntete::montrer_pied(double taux) {
     if (!pied_) return;
-    pied_->mettre(taux > 0 ? nombre_en_texte(taux) : "");
+    pied_->mettre(taux > 0 ? affichage::quantite(taux, 6) : "");
     pied_->mark_error(false);
 }
 

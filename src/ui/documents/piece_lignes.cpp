@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "ui/documents/montants_affiches.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 using namespace ui;
@@ -57,7 +58,7 @@ std::string PieceLignes::col_text(long place, int rang) const {
     const ColonnePiece colonne = montrees_[static_cast<std::size_t>(rang)];
     if (e->index < 0) {
         if (colonne == DESIGNATION) return tr("Sous-total HT : {titre}", {{"titre", e->titre}});
-        return colonne == MONTANT ? montant_affiche(e->montant) : std::string();
+        return colonne == MONTANT ? affichage::montant(e->montant) : std::string();
     }
     const LigneDocument& l = lignes_[static_cast<std::size_t>(e->index)];
     if (l.est_titre()) {
@@ -72,13 +73,13 @@ std::string PieceLignes::col_text(long place, int rang) const {
             // First, where a long name would hide it.
             return l.lot_numero.empty() ? texte : tr("lot {numero}", {{"numero", l.lot_numero}}) + "  ▪ " + texte;
         }
-        case PU_HT: return montant_affiche(l.pu_ht);
-        case PU_TTC: return montant_affiche(l.pu_ttc());
-        case QUANTITE: return quantite_affichee(l.quantite);
+        case PU_HT: return affichage::montant(l.pu_ht);
+        case PU_TTC: return affichage::montant(l.pu_ttc());
+        case QUANTITE: return affichage::quantite(l.quantite);
         case UNITE: return tr(l.conditionnement);
-        case REMISE: return l.remise_pct == 0 ? "" : nombre_en_texte(l.remise_pct) + " %";
-        case PU_NET: return montant_affiche(l.pu_net());
-        case MONTANT: return montant_affiche(l.montant_avant_pied());
+        case REMISE: return l.remise_pct == 0 ? "" : affichage::taux(l.remise_pct);
+        case PU_NET: return affichage::montant(l.pu_net());
+        case MONTANT: return affichage::montant(l.montant_avant_pied());
     }
     return {};
 }

@@ -113,16 +113,16 @@ private:
         if (!manque) return true;
         const std::string detail =
             tr("Stock disponible : {dispo}\nDéjà saisi sur ce document : {autres}\nQuantité demandée : {qte}",
-               {{"dispo", quantite_affichee(manque->disponible)},
-                {"autres", quantite_affichee(manque->autres)},
-                {"qte", quantite_affichee(ligne_.quantite_base())}});
+               {{"dispo", affichage::quantite(manque->disponible)},
+                {"autres", affichage::quantite(manque->autres)},
+                {"qte", affichage::quantite(ligne_.quantite_base())}});
         if (manque->refuse)
             return dire(tr("Stock insuffisant pour l'article « {code} ».", {{"code", ligne_.article_code}}) + "\n\n" + detail +
                             "\n\n" + tr("Le stock négatif n'est pas autorisé pour cet article."),
                         "Stock insuffisant");
         return demander(tr("Le stock de l'article « {code} » {etat}.", {{"code", ligne_.article_code}, {"etat", manque->etat}}) +
                             "\n\n" + detail + "\n" +
-                            tr("Stock après cette pièce : {apres}", {{"apres", quantite_affichee(manque->apres)}}) + "\n\n" +
+                            tr("Stock après cette pièce : {apres}", {{"apres", affichage::quantite(manque->apres)}}) + "\n\n" +
                             tr("Enregistrer quand même la ligne ? Le stock deviendra négatif."),
                         "Avertissement de stock");
     }
@@ -196,14 +196,15 @@ private:
         std::string detail;
         for (const PartDeLot& part : parts)
             detail +=
-                "  • " + (part.lot_numero.empty() ? tr("Sans lot") : part.lot_numero) + " — " + quantite_affichee(part.quantite) +
+                "  • " + (part.lot_numero.empty() ? tr("Sans lot") : part.lot_numero) + " — " +
+                affichage::quantite(part.quantite) +
                 (part.date_peremption.empty() ? ""
                                               : " " + tr("(péremption {date})", {{"date", fmt_date(part.date_peremption)}})) +
                 "\n";
         return demander(
             tr("La quantité demandée ({quantite}) dépasse le stock d'un seul lot.\n\nElle sera répartie sur {n} lignes, en "
                "épuisant d'abord le lot dont la péremption est la plus proche :\n\n{detail}\nConfirmer cette répartition ?",
-               {{"quantite", quantite_affichee(ligne.quantite_base())}, {"n", parts.size()}, {"detail", detail}}),
+               {{"quantite", affichage::quantite(ligne.quantite_base())}, {"n", parts.size()}, {"detail", detail}}),
             "Répartition sur plusieurs lots", wxICON_INFORMATION);
     }
 

@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/ecran.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 using namespace ui;
@@ -35,17 +36,17 @@ void PieceTotaux::montrer(const TotauxDocument& t, double pied) {
     ecrire_montant(remise_, t.total_remise);
     ecrire_montant(net_, t.total_net_ht);
     ecrire_montant(taxes_, t.total_taxes);
-    ttc_->definir(montant_affiche(t.total_ttc));
+    ttc_->definir(affichage::montant(t.total_ttc));
 
     std::string remises, taxes;
     if (t.montant_remise_global != 0)
         remises = tr("Remises de ligne : {lignes}\nRemise de pied ({taux} %) : {pied}",
-                     {{"lignes", montant_affiche(arrondi(t.total_remise - t.montant_remise_global, 2))},
-                      {"taux", nombre_en_texte(pied)},
-                      {"pied", montant_affiche(t.montant_remise_global)}});
+                     {{"lignes", affichage::montant(arrondi(t.total_remise - t.montant_remise_global, 2))},
+                      {"taux", affichage::quantite(pied)},
+                      {"pied", affichage::montant(t.montant_remise_global)}});
     for (const auto& [taxe, montant] : t.taxes)
-        taxes += (taxes.empty() ? "" : "\n") + (taxe.first.empty() ? "?" : taxe.first) + " (" + nombre_en_texte(taxe.second) +
-                 " %) : " + montant_affiche(montant);
+        taxes += (taxes.empty() ? "" : "\n") + (taxe.first.empty() ? "?" : taxe.first) + " (" + affichage::quantite(taxe.second) +
+                 " %) : " + affichage::montant(montant);
     remise_->wxWindow::SetToolTip(en_wx(remises));
     taxes_->wxWindow::SetToolTip(en_wx(taxes.empty() ? tr("Aucune taxe applicable") : taxes));
 }

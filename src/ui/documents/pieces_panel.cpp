@@ -234,38 +234,36 @@ void PiecesPanel::on_delete() {
 }
 
 void PiecesPanel::on_export() {
-    std::vector<std::pair<std::string, std::string>> colonnes = {{a_traduire("N°"), "numero"},
-                                                                 {a_traduire("Date"), "date_document"},
-                                                                 {a_traduire("Tiers"), "tiers_nom"},
-                                                                 {a_traduire("Référence"), "reference_externe"},
-                                                                 {a_traduire("Objet"), "objet"},
-                                                                 {a_traduire("HT"), "total_net_ht"},
-                                                                 {a_traduire("TTC"), "total_ttc"},
-                                                                 {a_traduire("Réglé"), "montant_regle"},
-                                                                 {a_traduire("Solde"), "montant_restant"},
-                                                                 {a_traduire("Statut"), "statut"}};
-    if (types_documents::est_vente(type_)) colonnes.emplace_back(a_traduire("Commercial"), "commercial_code");
+    constexpr auto TEXTE = Donnee::TEXTE, MONTANT = Donnee::MONTANT;
+    std::vector<ColonneTableau> colonnes = {{"numero", a_traduire("N°"), TEXTE},
+                                            {"date_document", a_traduire("Date"), Donnee::DATE},
+                                            {"tiers_nom", a_traduire("Tiers"), TEXTE},
+                                            {"reference_externe", a_traduire("Référence"), TEXTE},
+                                            {"objet", a_traduire("Objet"), TEXTE},
+                                            {"total_net_ht", a_traduire("HT"), MONTANT},
+                                            {"total_ttc", a_traduire("TTC"), MONTANT},
+                                            {"montant_regle", a_traduire("Réglé"), MONTANT},
+                                            {"montant_restant", a_traduire("Solde"), MONTANT},
+                                            {"statut", a_traduire("Statut"), TEXTE}};
+    if (types_documents::est_vente(type_)) colonnes.emplace_back("commercial_code", a_traduire("Commercial"), TEXTE);
     ui::Entrees titres;
-    for (const auto& [titre, colonne] : colonnes) titres.push_back(titre);
+    for (const auto& colonne : colonnes) titres.push_back(colonne.titre);
     PrintColumnsDialog choix(this, titres, "Export Excel — Colonnes à exporter", "Générer Excel");
     if (choix.ShowModal() != wxID_OK) return;
     const auto choisies = choix.get_selected_indices();
     if (choisies.empty()) return void(ui::messageBox("Aucune colonne sélectionnée.", "Export", wxOK | wxICON_WARNING, this));
     std::map<std::string, std::string> commerciaux;
     for (const auto& [code, nom] : commerciaux_) commerciaux[code.texte()] = nom;
-    std::vector<std::string> voulues, entetes;
-    for (const int i : choisies) {
-        entetes.push_back(tr(colonnes[static_cast<std::size_t>(i)].first));
-        voulues.push_back(colonnes[static_cast<std::size_t>(i)].second);
-    }
+    const auto voulues = Tableau{.titre = {}, .colonnes = colonnes}.garder(choisies).colonnes;
     exporter_tableur(this, db_, def().fichier,
                      {.modele = ENTETES_DOCUMENTS,
                       .recherche = recherche(),
                       .titre = tr(def().titre),
-                      .entetes = std::move(entetes),
+                      .colonnes = voulues,
                       .valeurs = [voulues, commerciaux](const Row& piece) {
                           std::vector<Value> valeurs;
-                          for (const auto& colonne : voulues) {
+                          for (const auto& voulue : voulues) {
+                              const std::string& colonne = voulue.nom;
                               const auto commercial =
                                   colonne == "commercial_code" ? commerciaux.find(piece.texte(colonne)) : commerciaux.end();
                               valeurs.push_back(colonne == "statut" ? Value(cellule::statut_piece.texte(piece, colonne))

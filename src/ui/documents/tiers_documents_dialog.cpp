@@ -2,9 +2,9 @@
 
 #include "base/dates.h"
 #include "base/nombres.h"
+#include "base/tableau.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
-#include "impression/tableau_imprime.h"
 #include "modules/documents_model.h"
 #include "modules/modeles.h"
 #include "modules/reste_a_payer.h"
@@ -13,6 +13,7 @@
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/base_crud_panel.h"
 #include "ui/outils/ecran.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 using ui::C;
@@ -32,7 +33,7 @@ constexpr Cellule OBJET{[](const Row& piece, std::string_view colonne) {
 constexpr Cellule TYPE{[](const Row& piece, std::string_view) { return piece.texte("type_libelle"); }};
 
 std::string montant(double x) {
-    return milliers(nombre_en_texte(x, 0)) + " FCFA";
+    return affichage::argent(x);
 }
 
 /// Credit notes and returns count negative, as in the account.
@@ -46,13 +47,13 @@ public:
         : BaseCrudPanel(parent, db,
                         {.modele = ENTETES_DOCUMENTS,
                          .titre = "Documents",
-                         .colonnes = {{"Date", "date_document", 100, cellule::date},
-                                      {"Numéro", "numero", 145},
+                         .colonnes = {{"date_document", 100, cellule::date},
+                                      {"numero", 145},
                                       {"Libellé", "objet", 250, OBJET},
                                       {"TTC", "total_ttc", 110, cellule::francs},
-                                      {"Réglé", "montant_regle", 110, SI_PAYABLE},
-                                      {"Solde", "montant_restant", 110, SI_PAYABLE},
-                                      {"Type", "type_document", 150, TYPE}},
+                                      {"montant_regle", 110, SI_PAYABLE},
+                                      {"montant_restant", 110, SI_PAYABLE},
+                                      {"type_document", 150, TYPE}},
                          .fichier = "documents_tiers",
                          .list_id = "documents_tiers",
                          .perimetre = limiter_aux_permis(
@@ -150,17 +151,14 @@ protected:
         return joindre(filtres, " | ");
     }
 
-    void completer_impression(TableauImprime& tableau, const std::vector<Row>&, const std::vector<int>& colonnes) override {
+    void completer_impression(Tableau& tableau, const std::vector<Row>&, const std::vector<int>& colonnes) override {
         tableau.titre = titre_;
         const Row payables =
             modeles::calculer(db_, def_.modele,
                               recherche().et("type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1)"),
                               somme("montant_regle", "regle") + ", " + somme("montant_restant", "solde"))
                 .front();
-        const auto chiffre = [](double x) { return milliers(nombre_en_texte(x, 0)); };
-        const std::string totaux[] = {
-            "", "", tr("TOTAL"), chiffre(totaux_.reel("ttc")), chiffre(payables.reel("regle")), chiffre(payables.reel("solde")),
-            ""};
+        const Value totaux[] = {"", "", tr("TOTAL"), totaux_.reel("ttc"), payables.reel("regle"), payables.reel("solde"), ""};
         for (const int colonne : colonnes) tableau.totaux.push_back(totaux[colonne]);
     }
 

@@ -9,9 +9,9 @@
 #include "utils/journal.h"
 #include "utils/langues.h"
 
-bool apercu_tableau(wxWindow* parent, DatabaseWorker& db, const std::function<bool(DatabaseWorker&, TableauImprime&)>& remplir) {
+bool apercu_tableau(wxWindow* parent, DatabaseWorker& db, const std::function<bool(DatabaseWorker&, Tableau&)>& remplir) {
     const fichiers::DossierTemporaire dossier("vnl_liste_");
-    TableauImprime tableau;
+    Tableau tableau;
     std::filesystem::path pdf;
     const bool fini = ui::patienter(parent, "Impression", db, [&](DatabaseWorker& autre, const ui::Avancement&) {
         if (!remplir(autre, tableau)) return;
@@ -26,8 +26,8 @@ bool apercu_tableau(wxWindow* parent, DatabaseWorker& db, const std::function<bo
     return true;
 }
 
-void apercu_tableau(wxWindow* parent, DatabaseWorker& db, const TableauImprime& tableau) {
-    apercu_tableau(parent, db, [&](DatabaseWorker&, TableauImprime& imprime) {
+void apercu_tableau(wxWindow* parent, DatabaseWorker& db, const Tableau& tableau) {
+    apercu_tableau(parent, db, [&](DatabaseWorker&, Tableau& imprime) {
         imprime = tableau;
         return true;
     });

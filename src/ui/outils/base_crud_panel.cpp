@@ -2,12 +2,12 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
-#include "impression/tableau_imprime.h"
 #include "services/droits/fiches.h"
 #include "ui/outils/apercu_tableau.h"
 #include "ui/outils/patienter.h"
 #include "ui/outils/print_columns_dialog.h"
 #include "ui/outils/refus.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 namespace {
@@ -19,7 +19,15 @@ constexpr std::int64_t LIGNES_MAX = 100'000;  // of an export or a printout
 
 }  // namespace
 
-BaseCrudPanel::BaseCrudPanel(wxWindow* parent, DatabaseWorker& db, const ListeDef& def) : ui::Panel(parent), db_(db), def_(def) {
+static ListeDef intituler(ListeDef def) {
+    def.colonnes = intituler(std::move(def.colonnes), def.modele);
+    return def;
+}
+
+BaseCrudPanel::BaseCrudPanel(wxWindow* parent, DatabaseWorker& db, const ListeDef& def)
+    : ui::Panel(parent),
+      db_(db),
+      def_(intituler(def)) {
     SetBackgroundColour(ui::C::BG);
 }
 
@@ -108,11 +116,21 @@ modeles::Recherche BaseCrudPanel::recherche() {
     return recherche;
 }
 
+/// The columns that show a stored text: where it is the code of a record, people read its name.
+static std::vector<std::string> references(const ListeDef& def) {
+    std::vector<std::string> references;
+    for (const auto& c : def.colonnes)
+        if (c.cellule.texte == cellule::texte.texte && def.modele.colonne(c.colonne) && def.modele.colonne(c.colonne)->vers)
+            references.emplace_back(c.colonne);
+    return references;
+}
+
 /// Reads the rows of a search, from `debut` on.
 LazyNavList::FetchPage BaseCrudPanel::lecture(const modeles::Recherche& recherche, std::int64_t debut) {
     return [=, this](std::int64_t offset, std::int64_t limit) {
         auto lignes = fiches::lister(db_, def_.modele, recherche, {limit, debut + offset});
         completer_lignes(lignes);
+        modeles::nommer(db_, def_.modele, references(def_), lignes);
         return lignes;
     };
 }
@@ -134,8 +152,10 @@ void BaseCrudPanel::recharger() {
     const auto debut = pages_->debut(), fenetre = std::min<std::int64_t>(pages_->par_page(), FENETRE);
     page_.demander(
         db_,
-        [=, &modele = def_.modele](DatabaseWorker& db) {
-            return modeles::search(db, modele, demande, {fenetre, debut});
+        [=, &modele = def_.modele, references = references(def_)](DatabaseWorker& db) {
+            auto lignes = modeles::search(db, modele, demande, {fenetre, debut});
+            modeles::nommer(db, modele, references, lignes);
+            return lignes;
         },
         [=, this, tournee = std::exchange(tourne_, false)](std::vector<Row> lignes) {
             completer_lignes(lignes);
@@ -182,9 +202,7 @@ void BaseCrudPanel::demander_bilan(const modeles::Recherche& recherche, bool com
         return montrer_bilan({total_});
     }
     if (!lire)
-        lire = [&modele = def_.modele, recherche](DatabaseWorker& db) {
-            return Bilan{fiches::compter(db, modele, recherche)};
-        };
+        lire = [&modele = def_.modele, recherche](DatabaseWorker& db) { return Bilan{fiches::compter(db, modele, recherche)}; };
     bilan_.demander(db_, std::move(lire), [this](const Bilan& bilan) { montrer_bilan(bilan); });
 }
 
@@ -331,18 +349,16 @@ bool BaseCrudPanel::confirmer_suppression(const BaseModel& fiche) {
 // Exports ------------------------------------------------------------------------------------------------------
 
 Feuille BaseCrudPanel::feuille() {
-    std::vector<std::string> colonnes;
-    for (const auto& colonne : def_.modele.colonnes)
-        if (!colonne.secret) colonnes.push_back(colonne.nom);
+    const auto colonnes = liste_->visibles();
     return {.modele = def_.modele,
             .recherche = recherche(),
-            .titre = def_.modele.table,
-            .entetes = colonnes,
-            .valeurs =
-                [colonnes](const Row& ligne) {
-                    std::vector<Value> valeurs;
-                    for (const auto& colonne : colonnes) valeurs.push_back(ligne[colonne]);
-                    return valeurs;
+            .titre = tr(def_.titre),
+            .colonnes = liste_->colonnes_de_tableau(colonnes),
+            .valeurs = [this, colonnes](const Row& ligne) { return liste_->valeurs(ligne, colonnes); },
+            .completer =
+                [this](DatabaseWorker& db, std::vector<Row>& lignes) {
+                    ui::sur_l_interface([&] { completer_lignes(lignes); });
+                    modeles::nommer(db, def_.modele, references(def_), lignes);
                 },
             .lignes_max = LIGNES_MAX};
 }
@@ -360,27 +376,15 @@ std::string BaseCrudPanel::print_subtitle(const std::string& resume) const {
     return resume.empty() ? "" : tr("Filtre : {resume}", {{"resume", resume}});
 }
 
-TableauImprime BaseCrudPanel::tableau_vide(const std::vector<int>& colonnes) {
+Tableau BaseCrudPanel::tableau_vide(const std::vector<int>& colonnes) {
     const langues::PourImpression en_langue_d_impression;
-    TableauImprime tableau;
+    Tableau tableau;
     tableau.titre = *def_.titre_impression ? tr(def_.titre_impression) : majuscules(remplacer(fichier(), "_", " "));
     const std::string filtres = filters_summary();
     tableau.sous_titre = print_subtitle(filtres);
     if (tableau.sous_titre.find(filtres) == std::string::npos) tableau.filtres = filtres;  // said once
-    for (const int i : colonnes) {
-        tableau.colonnes.push_back(liste_->colonnes()[i]);
-        tableau.colonnes.back().titre = tr(tableau.colonnes.back().titre);
-    }
+    tableau.colonnes = liste_->colonnes_de_tableau(colonnes);
     return tableau;
-}
-
-void BaseCrudPanel::ecrire_cellules(TableauImprime& tableau, const std::vector<Row>& lignes,
-                                    const std::vector<int>& colonnes) const {
-    const langues::PourImpression en_langue_d_impression;
-    for (const auto& ligne : lignes) {
-        auto& cellules = tableau.lignes.emplace_back();
-        for (const int i : colonnes) cellules.push_back(liste_->texte(ligne, i));
-    }
 }
 
 void BaseCrudPanel::imprimer_la_liste() {
@@ -394,22 +398,23 @@ void BaseCrudPanel::imprimer_la_liste() {
     if (total_ > LIGNES_MAX &&
         ui::messageBox(tr("Cette liste compte {total} lignes : seules les {n} premières seront imprimées.\n\nPour imprimer les "
                           "autres, précisez la recherche.",
-                          {{"total", milliers(std::to_string(total_))}, {"n", milliers(std::to_string(LIGNES_MAX))}}),
+                          {{"total", affichage::entier(total_)}, {"n", affichage::entier(LIGNES_MAX)}}),
                        "Impression", wxOK | wxCANCEL | wxICON_WARNING, this) != wxOK)
         return;
     try {
         bool vide = false;
         const auto remplir = [&, demande = recherche(), vide_encore = tableau_vide(colonnes)](DatabaseWorker& db,
-                                                                                              TableauImprime& tableau) {
+                                                                                              Tableau& tableau) {
             tableau = vide_encore;
             auto lignes = modeles::search(db, def_.modele, demande, {LIGNES_MAX, 0});
             if ((vide = lignes.empty())) return false;
             tableau.total =
                 std::ssize(lignes) < LIGNES_MAX ? std::ssize(lignes) : modeles::count_search(db, def_.modele, demande);
             ui::sur_l_interface([&] { completer_lignes(lignes); });
-            ecrire_cellules(tableau, lignes, colonnes);
+            modeles::nommer(db, def_.modele, references(def_), lignes);
             ui::sur_l_interface([&] {
                 const langues::PourImpression en_langue_d_impression;
+                for (const auto& ligne : lignes) tableau.lignes.emplace_back(liste_->valeurs(ligne, colonnes));
                 completer_impression(tableau, lignes, colonnes);
             });
             return true;

@@ -24,7 +24,7 @@
 #include <wx/timer.h>
 #include <filesystem>
 
-struct TableauImprime;
+struct Tableau;
 
 struct ListeDef {
     const ModelDef& modele;
@@ -70,7 +70,7 @@ public:
     virtual void on_edit();
     virtual void on_delete();
 
-    /// Every matching row, with the columns of its table as they are stored but for secrets.
+    /// Every matching row, with the columns on screen.
     Feuille feuille();
 
 protected:
@@ -95,7 +95,7 @@ protected:
     virtual void completer_lignes(std::vector<Row>&) {}  // columns that no query gives, for the rows shown or printed
     virtual std::string filters_summary() const { return query_; }
     virtual std::string print_subtitle(const std::string& resume) const;
-    virtual void completer_impression(TableauImprime&, const std::vector<Row>&, const std::vector<int>& /*colonnes*/) {}
+    virtual void completer_impression(Tableau&, const std::vector<Row>&, const std::vector<int>& /*colonnes*/) {}
     virtual std::string libelle_total(std::int64_t) { return {}; }  // under the list, instead of "n résultat(s)"
     virtual void set_sel(const Row* choisie);                       // null when nothing is selected
     /// Figures over every matching row, after each search or reload: another page of the same rows changes none. What has to be
@@ -127,9 +127,8 @@ protected:
 private:
     void imprimer_la_liste();
     const ModelDef& fiches() const { return def_.fiches ? *def_.fiches : def_.modele; }
-    /// The table without its rows, and the cells of these, in the print language.
-    TableauImprime tableau_vide(const std::vector<int>& colonnes);
-    void ecrire_cellules(TableauImprime& tableau, const std::vector<Row>& lignes, const std::vector<int>& colonnes) const;
+    /// The table without its rows, in the print language.
+    Tableau tableau_vide(const std::vector<int>& colonnes);
     LazyNavList::FetchPage lecture(const modeles::Recherche& recherche, std::int64_t debut = 0);
     void montrer_page(const modeles::Recherche& demande, std::int64_t debut, std::vector<Row> premieres, bool tournee);
     void demander_bilan(const modeles::Recherche& recherche, bool compte);

@@ -1,7 +1,6 @@
 #include "ui/outils/cellules.h"
 
-#include "base/dates.h"
-#include "base/nombres.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 namespace cellule {
@@ -20,30 +19,25 @@ std::string stocke(const Row& ligne, std::string_view colonne) {
 /// Without the last digits of a division or a sum.
 std::string exact(const Row& ligne, std::string_view colonne) {
     const Value& valeur = ligne[colonne];
-    return vide(valeur) ? VIDE : valeur.est_reel() ? nombre_en_texte(arrondi(valeur.reel(), 6)) : valeur.texte();
+    return vide(valeur) ? VIDE : valeur.est_nombre() ? affichage::quantite(valeur.reel(), 6) : valeur.texte();
 }
 
-template <int DECIMALES>
-std::string groupe(const Row& ligne, std::string_view colonne) {
-    const double x = ligne.reel(colonne);
-    return x == 0 ? VIDE : milliers(nombre_en_texte(x, DECIMALES));
-}
-
-template <bool AVEC_HEURE>
-std::string jour(const Row& ligne, std::string_view colonne) {
-    const Value& valeur = ligne[colonne];
-    return vide(valeur) ? VIDE : fmt_date(valeur.texte(), AVEC_HEURE);
+template <Donnee DONNEE>
+std::string selon(const Row& ligne, std::string_view colonne) {
+    return affichage::valeur(ligne[colonne], DONNEE, VIDE);
 }
 
 }  // namespace
 
 constinit const Cellule texte{stocke};
-constinit const Cellule nombre{exact, Alignement::DROITE};
-constinit const Cellule entier{groupe<0>, Alignement::DROITE};
-constinit const Cellule montant{groupe<2>, Alignement::DROITE};
-constinit const Cellule date{jour<false>};
-constinit const Cellule instant{jour<true>};
+constinit const Cellule code{[](const Row& ligne, std::string_view colonne) { return stocke(ligne, colonne); }};
+constinit const Cellule nombre{exact, Alignement::DROITE, false, Donnee::QUANTITE};
+constinit const Cellule entier{selon<Donnee::ENTIER>, Alignement::DROITE, false, Donnee::ENTIER};
+constinit const Cellule montant{selon<Donnee::MONTANT>, Alignement::DROITE, false, Donnee::MONTANT};
+constinit const Cellule date{selon<Donnee::DATE>, Alignement::GAUCHE, false, Donnee::DATE};
+constinit const Cellule instant{selon<Donnee::INSTANT>, Alignement::GAUCHE, false, Donnee::INSTANT};
 constinit const Cellule oui_non{
-    [](const Row& ligne, std::string_view colonne) { return ligne.vrai(colonne) ? tr("Oui") : tr("Non"); }};
+    [](const Row& ligne, std::string_view colonne) { return ligne.vrai(colonne) ? tr("Oui") : tr("Non"); }, Alignement::GAUCHE,
+    false, Donnee::OUI_NON};
 
 }  // namespace cellule

@@ -1,27 +1,37 @@
 #include "ui/outils/export_tableur.h"
 
 #include "base/erreurs.h"
-#include "base/nombres.h"
 #include "impression/tableur.h"
 #include "ui/outils/enregistrer_sous.h"
 #include "ui/outils/messages.h"
 #include "ui/outils/patienter.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <wx/utils.h>
 
-static constexpr std::int64_t PAS = 1000;  // rows between two signs of life
+static constexpr std::int64_t PAS = 200;  // rows completed together, and between two signs of life
 
 std::int64_t Feuille::ecrire(DatabaseWorker& db, const std::filesystem::path& chemin,
                              const std::function<bool(std::int64_t)>& avancer) const {
-    Tableur tableur(entetes, titre);
+    Tableur tableur(colonnes, titre);
+    std::vector<Row> lignes;
+    const auto vider = [&] {
+        if (completer) completer(db, lignes);
+        for (const Row& ligne : lignes) tableur.ligne(valeurs(ligne));
+        lignes.clear();
+    };
     std::int64_t nombre = 0;
     bool entiere = true;
     modeles::parcourir(db, modele, recherche, [&](const Row& ligne) {
-        tableur.ligne(valeurs(ligne));
-        if (++nombre % PAS == 0 && avancer) entiere = avancer(nombre);
+        lignes.push_back(ligne);
+        if (++nombre % PAS == 0) {
+            vider();
+            entiere = !avancer || avancer(nombre);
+        }
         return entiere && nombre < lignes_max;
     });
+    vider();
     if (entiere) tableur.enregistrer(chemin);
     return nombre;
 }
@@ -47,10 +57,17 @@ void exporter_tableur(wxWindow* parent, DatabaseWorker& db, const std::string& n
         const bool fini = ui::patienter(parent, "Export Excel", db, [&](DatabaseWorker& autre, const ui::Avancement& avancer) {
             nombre = feuille.ecrire(autre, chemin, [&](std::int64_t lignes) {
                 return avancer(total > 0 ? static_cast<int>(std::min<std::int64_t>(99, 100 * lignes / total)) : -1,
-                               tr("{n} lignes…", {{"n", milliers(std::to_string(lignes))}}));
+                               tr("{n} lignes…", {{"n", affichage::entier(lignes)}}));
             });
         });
         return fini ? std::optional(nombre) : std::nullopt;
+    });
+}
+
+void exporter_tableur(wxWindow* parent, const std::string& nom, const Tableau& tableau) {
+    exporter_tableur(parent, nom, [&](const std::filesystem::path& chemin) {
+        ecrire_tableur(chemin, tableau);
+        return std::ssize(tableau.lignes);
     });
 }
 

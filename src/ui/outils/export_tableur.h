@@ -1,6 +1,7 @@
 #pragma once
 // "Export Excel", as every list and report offers it.
 
+#include "base/tableau.h"
 #include "db/base_model.h"
 
 #include <filesystem>
@@ -12,9 +13,11 @@ struct Feuille {
     const ModelDef& modele;
     modeles::Recherche recherche;
     std::string titre;
-    std::vector<std::string> entetes;
-    /// One for each heading. It runs beside the window: it captures values alone.
+    std::vector<ColonneTableau> colonnes;
+    /// One for each column. It runs beside the window: it captures values alone.
     std::function<std::vector<Value>(const Row&)> valeurs;
+    /// Adds what no query of the rows gives, to some hundreds of them at a time; beside the window too.
+    std::function<void(DatabaseWorker& db, std::vector<Row>& lignes)> completer = {};
 
     static constexpr std::int64_t LIGNES_MAX = 1'000'000;  // what a sheet holds
     std::int64_t lignes_max = LIGNES_MAX;
@@ -28,6 +31,8 @@ struct Feuille {
 /// without extension. A `total` says that there were more. What the disk refuses is said in a box.
 void exporter_tableur(wxWindow* parent, DatabaseWorker& db, const std::string& nom, const Feuille& feuille,
                       std::int64_t total = 0);
-/// The same for a table that is there already: `ecrire` gives its number of rows.
+/// A table that is there already.
+void exporter_tableur(wxWindow* parent, const std::string& nom, const Tableau& tableau);
+/// The same, where `ecrire` writes it and gives its number of rows.
 void exporter_tableur(wxWindow* parent, const std::string& nom,
                       const std::function<std::int64_t(const std::filesystem::path& chemin)>& ecrire);

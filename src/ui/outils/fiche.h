@@ -5,14 +5,15 @@
 //     const FicheDef FICHE_UNITE = {
 //         .modele = UNITES_MESURE, .nouveau = "Nouvelle Unité de mesure",
 //         .champs = {
-//             {"Code", "code", fige}, {"Libellé", "libelle"},
-//             {"Type de mesure", "type_mesure", sur(8)}, {"Actif", "est_actif"},
+//             {"code", fige}, {"libelle"},
+//             {"Genre de mesure", "type_mesure", sur(8)}, {"est_actif"},
 //         },
 //     };
 //
 //     ouvrir_fiche(parent, db, FICHE_UNITE, cle);
 //
-// The table reads like the window, from top to bottom. The model says how a column is typed: a text, a number, a
+// The table reads like the window, from top to bottom. The model says what a column is called, unless the sheet calls it
+// otherwise, and how it is typed: a text, a number, a
 // date, a check box, a choice among the rows of another table, searched where they are many; what is required, and
 // how long. Only what is special to the sheet is said here, by the words below, in any order. Fields share rows of
 // twelve parts. A sheet with widgets, pages or rules of its own is a class (`fiche_dialog.h`).
@@ -36,6 +37,10 @@ struct ChampDef {
                                                                               colonne(colonne) {
         (mots(*this), ...);
     }
+    /// {"plafond_credit", montant, sur(4)}: under the name that its table gives it.
+    template <typename... Mots>
+    requires(!(std::is_convertible_v<const Mots&, const char*> || ...)) ChampDef(const char* colonne, const Mots&... mots)
+        : ChampDef("", colonne, mots...) {}
 
     const char* libelle;
     const char* colonne;

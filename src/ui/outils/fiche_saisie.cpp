@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <cmath>
@@ -20,6 +21,7 @@ ChampDef completer(const ChampDef& champ, const ModelDef& modele) {
         if (!complet.parts) complet.parts = 12;
         return complet;
     }
+    if (!*complet.libelle) complet.libelle = colonne->titre.c_str();
     complet.obligatoire = colonne->est_obligatoire();
     if (champ.genre == ChampDef::SELON_MODELE) {
         switch (colonne->sorte) {
@@ -58,8 +60,8 @@ std::string afficher(const ChampDef& champ, const Value& valeur) {
     const auto x = lire_reel(texte);
     if (!x) return texte;
     if (*x == 0 && champ.sans_zero) return {};
-    const std::string nombre = nombre_en_texte(arrondi(*x, 6));  // as many decimals as the base keeps
-    return champ.genre == ChampDef::MONTANT ? milliers(nombre) : nombre;
+    const std::string nombre = affichage::quantite(*x, 6);  // as many decimals as the base keeps
+    return champ.genre == ChampDef::MONTANT ? nombre : remplacer(nombre, affichage::FINE, "");
 }
 
 Lecture lire(const ChampDef& champ, std::string_view texte) {

@@ -1,6 +1,7 @@
 #include "ui/outils/graphique.h"
 
 #include "base/nombres.h"
+#include "utils/affichage.h"
 
 #include <algorithm>
 #include <cmath>
@@ -58,14 +59,14 @@ void Graphique::peindre(vn_theme::Contexte& p) const {
     for (const auto& serie : barres_.series)
         for (const double valeur : serie.valeurs) maximum = std::max(maximum, valeur);
     maximum = sommet(maximum);
-    const std::string echelle = milliers(nombre_en_texte(maximum));
+    const std::string echelle = affichage::quantite(maximum);
     const double gauche = carte.m_x + marge + mesurer(*p.gc, echelle, font(8), C::TEXT2).l + dip(6);
     const double droite = carte.m_x + carte.m_width - marge;
     const double sol = carte.m_y + carte.m_height - dip(26), plafond = y + titre.h + dip(12);
     for (int i = 0; i <= 2; ++i) {
         const double ligne = sol - (sol - plafond) * i / 2;
         vn_theme::rounded(*p.gc, gauche, ligne, droite - gauche, 1, 0, C::BORDER);
-        const std::string repere = milliers(nombre_en_texte(maximum * i / 2));
+        const std::string repere = affichage::quantite(maximum * i / 2);
         const auto t = mesurer(*p.gc, repere, font(8), C::TEXT2);
         p.gc->DrawText(en_wx(repere), gauche - dip(6) - t.l, ligne - t.h / 2);
     }

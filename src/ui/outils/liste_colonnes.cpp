@@ -111,11 +111,11 @@ void ListeColonnes::reconstruire() {
     const wxWindowUpdateLocker fige(this);
     DeleteAllColumns();
     for (const int i : visibles_) {
-        const auto& [titre, largeur, alignement] = colonnes_[i];
-        const auto format = alignement == Alignement::DROITE   ? wxLIST_FORMAT_RIGHT
-                            : alignement == Alignement::CENTRE ? wxLIST_FORMAT_CENTRE
-                                                               : wxLIST_FORMAT_LEFT;
-        AppendColumn(titre, FromDIP(largeur), format);
+        const auto& colonne = colonnes_[i];
+        const auto format = colonne.alignement == Alignement::DROITE   ? wxLIST_FORMAT_RIGHT
+                            : colonne.alignement == Alignement::CENTRE ? wxLIST_FORMAT_CENTRE
+                                                                       : wxLIST_FORMAT_LEFT;
+        AppendColumn(colonne.titre, FromDIP(colonne.largeur), format);
     }
     ecrire_entetes();
     CallAfter([this] { repartir_largeurs(); });

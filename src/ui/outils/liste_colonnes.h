@@ -5,7 +5,7 @@
 // A column has two places: the logical one, in the order in which the code declares the columns, and the one on
 // screen. Everything here takes the logical one unless it says otherwise.
 
-#include "impression/tableau_imprime.h"
+#include "base/tableau.h"
 #include "ui/outils/widgets.h"
 
 #include <wx/weakref.h>
@@ -32,6 +32,8 @@ public:
     /// Reads the user's choice again and shows it.
     void apply_column_prefs();
 
+    /// The columns on screen, in their order there.
+    const std::vector<int>& visibles() const { return visibles_; }
     /// -1 when there is no such column on screen.
     int display_to_logical_col(int affichee) const;
     int logical_to_display_col(int colonne) const;

@@ -48,6 +48,6 @@ private:
     void poser_libelle();
 
     wxSizer* const rangees_;
-    wxWindow* libelle_ = nullptr;  // waits for its field
+    wxWindow* libelle_ = nullptr;      // waits for its field
     std::vector<ui::Action> retours_;  // puts a field back, silently
 };

@@ -1,6 +1,7 @@
 #include "ui/outils/pagination.h"
 
 #include "base/nombres.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 using ui::C, ui::ECART, ui::MARGE;
@@ -57,12 +58,12 @@ void BarrePagination::aller(std::int64_t page) {
 void BarrePagination::set_total(std::int64_t total, const std::string& libelle) {
     total_ = total;
     page_ = std::min(page_, pages() - 1);
-    montrer(libelle.empty() ? tr("{n} résultat(s)", {{"n", milliers(std::to_string(total))}}) : libelle, std::to_string(pages()));
+    montrer(libelle.empty() ? tr("{n} résultat(s)", {{"n", affichage::entier(total)}}) : libelle, std::to_string(pages()));
 }
 
 void BarrePagination::set_minimum(std::int64_t lues, bool suite) {
     total_ = lues + suite;
-    montrer(tr("Plus de {n} résultats…", {{"n", milliers(std::to_string(lues))}}), "…");
+    montrer(tr("Plus de {n} résultats…", {{"n", affichage::entier(lues)}}), "…");
 }
 
 void BarrePagination::montrer(const std::string& libelle, const std::string& pages) {

@@ -84,8 +84,9 @@ private:
     int largeur() const {
         int voulue = champ_->GetSize().x;
         for (const int i : trouvees_ | std::views::take(50))
-            voulue = std::max(voulue, std::min(liste_->GetTextExtent(en_wx(entrees_[static_cast<std::size_t>(i)])).x + FromDIP(40),
-                                               FromDIP(420)));
+            voulue = std::max(
+                voulue,
+                std::min(liste_->GetTextExtent(en_wx(entrees_[static_cast<std::size_t>(i)])).x + FromDIP(40), FromDIP(420)));
         return voulue;
     }
 

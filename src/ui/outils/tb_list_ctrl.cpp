@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "ui/outils/theme.h"
+#include "utils/affichage.h"
 
 #include <algorithm>
 #include <numeric>
@@ -54,20 +55,21 @@ std::optional<double> lire_montant(std::string_view texte) {
     net = remplacer(remplacer(net, "FCFA", ""), "%", "");
     const bool negatif = net.size() > 1 && net.front() == '(' && net.back() == ')';
     if (negatif) net = net.substr(1, net.size() - 2);
-    const auto nombre = lire_reel(net);
+    const auto nombre = lire_reel(remplacer(net, ",", "."));
     return nombre && negatif ? std::optional(-*nombre) : nombre;
 }
 
 }  // namespace
 
-CleDeTri::CleDeTri(std::string_view cellule) {
-    cellule = rogner(cellule);
+CleDeTri::CleDeTri(const Value& valeur) {
+    if (valeur.est_nombre()) groupe = 1, nombre = valeur.reel();
+    const std::string_view cellule = rogner(valeur.vue());
     if (est_marque_de_vide(cellule)) return;
-    auto valeur = lire_montant(cellule);
-    if (!valeur) valeur = lire_date(cellule);
-    groupe = valeur ? 1 : 2;
-    if (valeur)
-        nombre = *valeur;
+    auto lue = lire_montant(cellule);
+    if (!lue) lue = lire_date(cellule);
+    groupe = lue ? 1 : 2;
+    if (lue)
+        nombre = *lue;
     else
         texte = plier(cellule);
 }
@@ -77,6 +79,25 @@ bool operator<(const CleDeTri& a, const CleDeTri& b) {
 }
 
 TbListCtrl::TbListCtrl(wxWindow* parent, long style) : ListeColonnes(parent, style) {}
+
+void TbListCtrl::montrer(const Tableau& tableau, OptionsListe options) {
+    std::vector<Ligne> lignes;
+    std::vector<LigneTableau::Rang> rangs;
+    for (const auto& ligne : tableau.lignes) lignes.push_back(ligne.valeurs), rangs.push_back(ligne.rang);
+    const bool rangee = std::ranges::any_of(rangs, [](auto rang) { return rang != LigneTableau::DETAIL; });
+    if (!tableau.totaux.empty()) {
+        lignes.push_back(tableau.totaux), rangs.push_back(LigneTableau::TOTAL);
+        options.pin_last = 1;
+    }
+    const auto memes = [](const Colonne& a, const Colonne& b) { return a.nom == b.nom && a.titre == b.titre; };
+    if (std::ranges::equal(tableau.colonnes, colonnes(), memes) && options.list_id == get_list_id() && !rangee)
+        repopulate_rows(std::move(lignes), options.pin_last);  // the user's sort stays
+    else
+        populate(tableau.colonnes, std::move(lignes), std::move(options));
+    rangs_ = std::move(rangs);
+    rangee_ = rangee;
+    Refresh();
+}
 
 void TbListCtrl::populate(std::vector<Colonne> colonnes, std::vector<Ligne> lignes, OptionsListe options) {
     marquer_tri(-1, false);
@@ -88,6 +109,8 @@ void TbListCtrl::populate(std::vector<Colonne> colonnes, std::vector<Ligne> lign
 
 void TbListCtrl::repopulate_rows(std::vector<Ligne> lignes, int pin_last) {
     lignes_ = std::move(lignes);
+    rangs_.clear();
+    rangee_ = false;
     pin_last_ = pin_last;
     deselectionner();
     elargir_aux_valeurs();
@@ -99,9 +122,8 @@ void TbListCtrl::elargir_aux_valeurs() {
     for (int i = 0; i < GetColumnCount(); ++i) {
         const int colonne = display_to_logical_col(i);
         std::string longue;
-        for (const auto& ligne : lignes_) {
-            if (colonne >= std::ssize(ligne)) continue;
-            std::string texte = ligne[colonne].texte();
+        for (int j = 0; j < std::ssize(lignes_); ++j) {
+            std::string texte = this->texte(j, colonne);
             if (texte.size() > longue.size() && texte.find_first_of("0123456789(-") == 0) longue = std::move(texte);
         }
         if (CleDeTri(longue).groupe == 1 || est_periode(longue))
@@ -118,7 +140,7 @@ void TbListCtrl::ranger() {
     if (tri() >= 0) {
         const auto fin = ordre_.end() - std::min<std::ptrdiff_t>(pin_last_, std::ssize(ordre_));
         std::vector<CleDeTri> cles;
-        for (const auto& ligne : lignes_) cles.emplace_back(tri() < std::ssize(ligne) ? ligne[tri()].texte() : "");
+        for (const auto& ligne : lignes_) cles.emplace_back(tri() < std::ssize(ligne) ? ligne[tri()] : Value());
         std::stable_sort(ordre_.begin(), fin,
                          [&](int a, int b) { return decroissant() ? cles[b] < cles[a] : cles[a] < cles[b]; });
     }
@@ -140,12 +162,23 @@ void TbListCtrl::SetItem(long ligne, int colonne, std::string_view texte) {
     RefreshItem(ligne);
 }
 
+std::string TbListCtrl::texte(int ligne, int colonne) const {
+    const auto& cellules = lignes_.at(static_cast<std::size_t>(ligne));
+    const auto& c = colonnes().at(static_cast<std::size_t>(colonne));
+    return colonne < std::ssize(cellules) ? affichage::valeur(cellules[colonne], c.donnee, c.vide) : "";
+}
+
 std::string TbListCtrl::col_text(long ligne, int colonne) const {
-    const auto& cellules = lignes_.at(ordre_.at(ligne));
-    return colonne < std::ssize(cellules) ? cellules[colonne].texte() : "";
+    return texte(ordre_.at(static_cast<std::size_t>(ligne)), colonne);
+}
+
+bool TbListCtrl::ligne_en_gras(long ligne) const {
+    const auto i = static_cast<std::size_t>(ordre_.at(static_cast<std::size_t>(ligne)));
+    return i < rangs_.size() && rangs_[i] != LigneTableau::DETAIL;
 }
 
 void TbListCtrl::on_col_click(int colonne) {
+    if (rangee_) return;
     marquer_tri(colonne, tri() == colonne && !decroissant());
     ranger();
     if (apres_tri_) apres_tri_();

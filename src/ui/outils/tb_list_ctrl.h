@@ -2,6 +2,7 @@
 // The list of reports, ledgers and dialogs: the caller hands over whole rows, a click on a heading sorts them by
 // value (amounts, dates, texts), and total rows stay at the bottom.
 //
+//     liste->montrer(tableau, {.list_id = "rapport_recettes"});
 //     liste->populate({{"Date", 90}, {"Total", 110, Alignement::DROITE}}, lignes, {.pin_last = 1, .list_id = "ventes"});
 
 #include "base/value.h"
@@ -22,6 +23,8 @@ public:
 
     explicit TbListCtrl(wxWindow* parent, long style = wxLC_SINGLE_SEL | wxLC_HRULES | wxBORDER_NONE);
 
+    /// A whole table: its totals stay below, titles and totals among its rows stand out.
+    void montrer(const Tableau& tableau, OptionsListe options = {});
     void populate(std::vector<Colonne> colonnes, std::vector<Ligne> lignes, OptionsListe options = {});
     /// New rows; the columns and the sort stay.
     void repopulate_rows(std::vector<Ligne> lignes, int pin_last = 0);
@@ -53,16 +56,20 @@ protected:
 
     std::string col_text(long ligne, int colonne) const override;
     wxColour couleur_ligne(long ligne) const override;
+    bool ligne_en_gras(long ligne) const override;
     void on_col_click(int colonne) override;
     void on_columns_rebuilt() override;
     void ajuster_largeurs() override;
 
 private:
+    std::string texte(int ligne, int colonne) const;
     void ranger();
     void elargir_aux_valeurs();
 
     std::vector<Ligne> lignes_;
-    std::vector<int> ordre_;  // the row shown at each place
+    std::vector<LigneTableau::Rang> rangs_;  // of a table; else empty
+    bool rangee_ = false;                    // titles or totals among its rows hold them in their order
+    std::vector<int> ordre_;                 // the row shown at each place
     int pin_last_ = 0;
     std::vector<int> extensibles_;
     int colonne_couleur_ = -1;
@@ -76,6 +83,6 @@ struct CleDeTri {
     double nombre = 0;
     std::string texte = {};
 
-    explicit CleDeTri(std::string_view cellule);
+    explicit CleDeTri(const Value& cellule);
     friend bool operator<(const CleDeTri& a, const CleDeTri& b);
 };

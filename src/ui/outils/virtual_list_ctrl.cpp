@@ -1,5 +1,6 @@
 #include "ui/outils/virtual_list_ctrl.h"
 
+#include "db/base_model.h"
 #include "ui/outils/theme.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -9,6 +10,12 @@ static constexpr int MARGES = 22;       // of a cell, on both sides
 static constexpr int MESUREES = 30;     // rows that tell what their columns need
 static constexpr int LONGUE = 150;      // texts that may be cut: shorter ones are codes, dates and states
 static constexpr int RETRAIT_MAX = 40;  // %; beyond it the list scrolls sideways
+
+std::vector<ColonneListe> intituler(std::vector<ColonneListe> colonnes, const ModelDef& modele) {
+    for (auto& c : colonnes)
+        if (const ColonneDef* def = *c.titre ? nullptr : modele.colonne(c.colonne)) c.titre = def->titre.c_str();
+    return colonnes;
+}
 
 VirtualListCtrl::VirtualListCtrl(wxWindow* parent, Def def)
     : ListeColonnes(parent, (def.plusieurs ? 0 : wxLC_SINGLE_SEL) | wxLC_HRULES | wxBORDER_NONE),
@@ -113,7 +120,30 @@ std::string VirtualListCtrl::texte(const Row& ligne, int colonne) const {
     if (const auto* entrees = def ? def->entrees() : nullptr; entrees && c.cellule.texte == cellule::texte.texte)
         if (const auto it = std::ranges::find(*entrees, ligne[c.colonne], &EntreeDef::valeur); it != entrees->end())
             return tr_libelle(it->libelle);
+    if (def && def->vers && c.cellule.texte == cellule::texte.texte)
+        if (const Value& nom = ligne[modeles::nom_de(c.colonne)]; !nom.est_vide()) return nom.texte();
     return c.cellule.texte(ligne, c.colonne);
+}
+
+std::vector<ColonneTableau> VirtualListCtrl::colonnes_de_tableau(const std::vector<int>& colonnes) const {
+    std::vector<ColonneTableau> choisies;
+    for (const int i : colonnes) {
+        const auto& [titre, colonne, largeur, cellule] = def_.colonnes.at(static_cast<std::size_t>(i));
+        const bool ecrite = cellule.donnee == Donnee::TEXTE;
+        auto& c =
+            choisies.emplace_back(std::string(colonne), titre, cellule.donnee, largeur, ecrite ? "" : cellule.texte({}, ""));
+        c.alignement = cellule.alignement;
+    }
+    return choisies;
+}
+
+std::vector<Value> VirtualListCtrl::valeurs(const Row& ligne, const std::vector<int>& colonnes) const {
+    std::vector<Value> valeurs;
+    for (const int i : colonnes) {
+        const ColonneListe& c = def_.colonnes.at(static_cast<std::size_t>(i));
+        valeurs.push_back(c.cellule.donnee == Donnee::TEXTE ? Value(texte(ligne, i)) : ligne[c.colonne]);
+    }
+    return valeurs;
 }
 
 std::string VirtualListCtrl::col_text(long place, int colonne) const {

@@ -2,7 +2,7 @@
 // The list of records: it reads them as they come into sight, so that a table of a million rows scrolls like one of
 // fifty. The database sorts it.
 //
-//     const VirtualListCtrl::Def COLONNES = {{{"Code", "code", 90}, {"Solde", "solde", 120, cellule::montant}}, {"clients"}};
+//     const VirtualListCtrl::Def COLONNES = {{{"code", 90}, {"Solde", "solde", 120, cellule::montant}}, {"clients"}};
 
 #include "db/model_def.h"
 #include "ui/outils/cellules.h"
@@ -13,11 +13,22 @@
 
 /// A column of a list of records.
 struct ColonneListe {
+    ColonneListe(const char* titre_, std::string_view colonne_, int largeur_ = 140, Cellule cellule_ = cellule::texte)
+        : titre(titre_),
+          colonne(colonne_),
+          largeur(largeur_),
+          cellule(cellule_) {}
+    /// Under the name that its table gives it.
+    ColonneListe(std::string_view colonne_, int largeur_ = 140, Cellule cellule_ = cellule::texte)
+        : ColonneListe("", colonne_, largeur_, cellule_) {}
+
     const char* titre;
     std::string_view colonne;  // of the row
-    int largeur = 140;
-    Cellule cellule = cellule::texte;
+    int largeur;
+    Cellule cellule;
 };
+/// Gives the columns without a title that of their table.
+std::vector<ColonneListe> intituler(std::vector<ColonneListe> colonnes, const ModelDef& modele);
 
 class VirtualListCtrl : public ListeColonnes {
 public:
@@ -53,6 +64,9 @@ public:
     void revenir_en_haut();
 
     std::string texte(const Row& ligne, int colonne) const;
+    /// For papers and spreadsheets: these columns, and what they hold of a row.
+    std::vector<ColonneTableau> colonnes_de_tableau(const std::vector<int>& colonnes) const;
+    std::vector<Value> valeurs(const Row& ligne, const std::vector<int>& colonnes) const;
 
 protected:
     std::string col_text(long place, int colonne) const override;

@@ -35,8 +35,7 @@ ToileImage::ToileImage(wxWindow* parent, wxImage image, std::function<void(doubl
         ajustee_ ? ajuster() : Refresh();
         e.Skip();
     });
-    for (const auto& evenement :
-         {wxEVT_LEFT_DOWN, wxEVT_LEFT_UP, wxEVT_MOTION, wxEVT_LEFT_DCLICK, wxEVT_MOUSEWHEEL})
+    for (const auto& evenement : {wxEVT_LEFT_DOWN, wxEVT_LEFT_UP, wxEVT_MOTION, wxEVT_LEFT_DCLICK, wxEVT_MOUSEWHEEL})
         Bind(evenement, &ToileImage::sur_souris, this);
     Bind(wxEVT_MOUSE_CAPTURE_LOST, [this](wxMouseCaptureLostEvent&) { SetCursor(wxCURSOR_HAND); });
 }
@@ -96,12 +95,14 @@ void ToileImage::peindre() {
     }
     const wxSize vue = GetClientSize();
     const auto de = [&](int bord) { return std::max(0, static_cast<int>(-bord / zoom_)); };
-    const auto a = [&](int bord, int longueur, int cote) { return std::min(cote, static_cast<int>((longueur - bord) / zoom_) + 2); };
+    const auto a = [&](int bord, int longueur, int cote) {
+        return std::min(cote, static_cast<int>((longueur - bord) / zoom_) + 2);
+    };
     const wxRect visible(wxPoint(de(origine.x), de(origine.y)),
                          wxPoint(a(origine.x, vue.x, image_.GetWidth()) - 1, a(origine.y, vue.y, image_.GetHeight()) - 1));
     if (visible.width <= 0 || visible.height <= 0) return;
-    const wxImage partie =
-        image_.GetSubImage(visible).Scale(arrondie(visible.width * zoom_), arrondie(visible.height * zoom_), wxIMAGE_QUALITY_NORMAL);
+    const wxImage partie = image_.GetSubImage(visible).Scale(arrondie(visible.width * zoom_), arrondie(visible.height * zoom_),
+                                                             wxIMAGE_QUALITY_NORMAL);
     dc.DrawBitmap(wxBitmap(partie), origine + wxPoint(arrondie(visible.x * zoom_), arrondie(visible.y * zoom_)), true);
 }
 

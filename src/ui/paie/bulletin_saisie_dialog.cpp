@@ -18,6 +18,7 @@
 #include "ui/outils/virtual_list_ctrl.h"
 #include "ui/paie/actions_bulletin.h"
 #include "ui/paie/ligne_bulletin_dialog.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -330,8 +331,8 @@ void BulletinSaisieDialog::remplir(const std::string& employe_code) {
                 salaire = ligne.montant;
             else if (ligne.rubrique == AVANCE)
                 avance = ligne.montant;
-        salaire_->mettre(milliers(nombre_en_texte(salaire)));
-        avance_->mettre(milliers(nombre_en_texte(avance)));
+        salaire_->mettre(affichage::prix(salaire));
+        avance_->mettre(affichage::prix(avance));
     }
     calcule_pour_ = employe();
     employe_->sur_changement([this] { changer_employe(); });
@@ -398,7 +399,7 @@ void BulletinSaisieDialog::rafraichir(long choisie) {
                             {"rubrique", l.rubrique},
                             {"libelle", l.libelle},
                             {"base", l.base == 0 ? "" : francs(l.base)},
-                            {"taux", l.taux == 0 ? "" : nombre_en_texte(arrondi(l.taux, 4))},
+                            {"taux", l.taux == 0 ? "" : affichage::quantite(l.taux, 4)},
                             {"montant", (l.est_retenue() ? "-" : "") + francs(l.montant)}});
         liste_->set_data(std::move(rows));
         liste_->choisir(choisie);
@@ -448,7 +449,7 @@ void BulletinSaisieDialog::changer_employe() {
     calcule_pour_ = employe();
     proposer_mode();
     if (simplifiee_) {
-        salaire_->mettre(milliers(nombre_en_texte(salaire_base_employe(db_, employe()))));
+        salaire_->mettre(affichage::prix(salaire_base_employe(db_, employe())));
     } else if (!lignes_.empty() &&
                ui::messageBox("Les lignes actuelles ont été calculées pour l'employé précédent.\n\nLes régénérer pour le nouvel "
                               "employé ?",

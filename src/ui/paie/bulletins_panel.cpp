@@ -14,17 +14,17 @@ static const ListeDef LISTE_BULLETINS = {
     .titre = "Bulletins de paie",
     .fiche = [](wxWindow* parent, DatabaseWorker& db, const Value& cle,
                 Parcours) { return BulletinSaisieDialog(parent, db, cle).montrer(); },
-    .colonnes = {{"Numéro", "numero", 140},
+    .colonnes = {{"numero", 140},
                  {"Employé", "employe_libelle", 220, {[](const Row& r, std::string_view c) {
                       return r.est_vide(c) ? r.texte("employe_code", cellule::VIDE) : r.texte(c);
                   }}},
                  {"Période du", "periode_debut", 100, cellule::date},
                  {"au", "periode_fin", 100, cellule::date},
-                 {"Brut", "salaire_brut", 120, cellule::francs},
-                 {"Retenues", "total_retenues", 120, cellule::francs},
-                 {"Net à payer", "salaire_net", 130, cellule::francs},
-                 {"Statut", "statut", 100},
-                 {"Payé le", "date_paiement", 100, cellule::date}},
+                 {"salaire_brut", 120, cellule::francs},
+                 {"total_retenues", 120, cellule::francs},
+                 {"salaire_net", 130, cellule::francs},
+                 {"statut", 100},
+                 {"date_paiement", 100, cellule::date}},
     .help_id = "bulletins",
     .titre_impression = "LIVRE DE PAIE",
 };
@@ -53,16 +53,16 @@ protected:
         BaseCrudPanel::set_sel(choisie);
         imprimer_->Enable(choisie != nullptr);
     }
-    void completer_impression(TableauImprime& livre, const std::vector<Row>& bulletins, const std::vector<int>&) override {
+    void completer_impression(Tableau& livre, const std::vector<Row>& bulletins, const std::vector<int>&) override {
         const auto total = [&](const char* colonne) {
             double somme = 0;
             for (const Row& bulletin : bulletins) somme += bulletin.reel(colonne);
-            return paie_service::francs(somme);
+            return somme;
         };
-        livre.figures = {{tr("Bulletins"), std::to_string(bulletins.size())},
-                         {tr("Total brut"), total("salaire_brut")},
-                         {tr("Total net à payer"), total("salaire_net")},
-                         {tr("Charges patronales"), total("cotisations_patronales")}};
+        livre.figures = {{tr("Bulletins"), bulletins.size(), Donnee::ENTIER},
+                         {tr("Total brut"), total("salaire_brut"), Donnee::MONTANT},
+                         {tr("Total net à payer"), total("salaire_net"), Donnee::MONTANT},
+                         {tr("Charges patronales"), total("cotisations_patronales"), Donnee::MONTANT}};
     }
 
 private:

@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "modules/modeles.h"
 #include "ui/outils/formulaire.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 using paie_service::Rubrique;
@@ -130,15 +131,15 @@ void RubriquesEmploye::rafraichir() {
          {"rubrique",
           paie_service::SALAIRE_DE_BASE + (" — " + (base && !base->libelle.empty() ? base->libelle : tr("Salaire de base")))},
          {"type_rubrique", base ? base->type : "GAIN"},
-         {"valeur", milliers(nombre_en_texte(salaire_)) + " " + tr("(lecture seule)")},
+         {"valeur", affichage::montant(salaire_) + " " + tr("(lecture seule)")},
          {"fige", 1}}};
     for (const auto& [code, valeur] : siennes_) {
         const Rubrique* r = trouver(code);
         lignes.push_back({{"code", code},
                           {"rubrique", code + " — " + (r ? r->libelle : "")},
                           {"type_rubrique", r ? r->type : ""},
-                          {"valeur", valeur ? milliers(nombre_en_texte(*valeur))
-                                            : milliers(nombre_en_texte(r ? r->valeur : 0)) + " " + tr("(valeur de la rubrique)")},
+                          {"valeur", valeur ? affichage::quantite(*valeur, 6)
+                                            : affichage::quantite(r ? r->valeur : 0, 6) + " " + tr("(valeur de la rubrique)")},
                           {"fige", 0}});
     }
     liste_->set_data(std::move(lignes));

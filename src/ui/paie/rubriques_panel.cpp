@@ -9,6 +9,7 @@
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/fiche_dialog.h"
 #include "ui/paie/parametrage_pays_dialog.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 using namespace fiche;
@@ -20,26 +21,26 @@ static const FicheDef FICHE_RUBRIQUE = {
     .champs =
         {
             section("Identification"),
-            {"Code", "code", sur(4), indice("ex. PRIME_ANC")},
-            {"Libellé", "libelle", sur(8)},
+            {"code", sur(4), indice("ex. PRIME_ANC")},
+            {"libelle", sur(8)},
             section("Nature et calcul"),
-            {"Type de rubrique", "type_rubrique", sur(6), initial("GAIN")},
-            {"Mode de calcul", "mode_calcul", sur(6), initial("FIXE")},
-            {"Valeur", "valeur", sur(6)},
-            {"Ordre d'affichage", "ordre_affichage", sur(6)},
+            {"type_rubrique", sur(6), initial("GAIN")},
+            {"mode_calcul", sur(6), initial("FIXE")},
+            {"valeur", sur(6)},
+            {"ordre_affichage", sur(6)},
             {"", "aide", propre, sur(12)},
-            {"Formule", "formule", sur(12), indice("ex. MIN(ASSIETTE_COTISABLE, 300000) * 0.028"),
+            {"formule", sur(12), indice("ex. MIN(ASSIETTE_COTISABLE, 300000) * 0.028"),
              [](ChampDef& c) { c.genre = ChampDef::TEXTE; }},
             section("Traitement"),
-            {"Soumis à l'impôt", "est_imposable", sur(6), initial(1)},
+            {"est_imposable", sur(6), initial(1)},
             {"Entre dans l'assiette cotisable", "est_cotisable_cnss", sur(6)},
             {"Cotisation à la charge de l'employeur (part patronale)", "part_patronale", sur(12),
              aide("Une part patronale est une charge de l'entreprise : elle n'est pas déduite du net à payer du salarié.")},
-            {"Rubrique active", "est_actif", sur(12), initial(1)},
+            {"est_actif", sur(12), initial(1)},
             section("Imputation comptable"),
-            {"Type de taxe", "taxe_code", sur(4), aucun("(aucune)")},
-            {"Compte de charge", "compte_charge", sur(4)},
-            {"Compte de dette", "compte_dette", sur(4)},
+            {"taxe_code", sur(4), aucun("(aucune)")},
+            {"compte_charge", sur(4)},
+            {"compte_dette", sur(4)},
         },
     .largeur = 660,
 };
@@ -121,24 +122,18 @@ static const ListeDef LISTE_RUBRIQUES = {
     .fiche = ouvrir_fiche<FicheRubrique>(),
     .colonnes =
         {{"Ordre", "ordre_affichage", 60, {[](const Row& r, std::string_view c) { return r.texte(c); }, Alignement::DROITE}},
-         {"Code", "code", 130},
-         {"Libellé", "libelle", 240},
+         {"code", 130},
+         {"libelle", 240},
          {"Type", "type_rubrique", 110},
          {"Calcul", "mode_calcul", 180},
-         {"Valeur",
-          "valeur",
+         {"valeur",
           90,
           {[](const Row& r, std::string_view c) {
-               return milliers(nombre_en_texte(arrondi(r.reel(c), 6))) +
-                      (r.texte("mode_calcul").starts_with("TAUX_") ? " %" : "");
+               return affichage::quantite(r.reel(c), 6) + (r.texte("mode_calcul").starts_with("TAUX_") ? " %" : "");
            },
            Alignement::DROITE}},
-         {"Assiette",
-          "est_cotisable_cnss",
-          80,
-          {[](const Row& r, std::string_view c) { return coche(r.vrai(c)); }, Alignement::CENTRE}},
-         {"Charge",
-          "part_patronale",
+         {"est_cotisable_cnss", 80, {[](const Row& r, std::string_view c) { return coche(r.vrai(c)); }, Alignement::CENTRE}},
+         {"part_patronale",
           90,
           {[](const Row& r, std::string_view c) {
                return r.texte("type_rubrique") != "COTISATION" ? "" : r.vrai(c) ? tr("Employeur") : tr("Salarié");

@@ -4,6 +4,7 @@
 #include "services/droits/rbac.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/formulaire.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -64,10 +65,11 @@ public:
 
 private:
     static double lire_cout(DatabaseWorker& db, std::int64_t bulletin) {
-        return db.fetch_scalar("SELECT salaire_brut + cotisations_patronales FROM bulletins_paie WHERE id = ?", {bulletin}).reel();
+        return db.fetch_scalar("SELECT salaire_brut + cotisations_patronales FROM bulletins_paie WHERE id = ?", {bulletin})
+            .reel();
     }
     const Unite& unite() const { return UNITES[static_cast<std::size_t>(std::max(unite_->GetSelection(), 0))]; }
-    static void ecrire(FormField* champ, double valeur) { champ->mettre(valeur ? nombre_en_texte(arrondi(valeur, 4)) : ""); }
+    static void ecrire(FormField* champ, double valeur) { champ->mettre(valeur ? affichage::quantite(valeur, 4) : ""); }
     static double lire(const FormField* champ) { return lire_saisie(champ->valeur()).value_or(0); }
     Saisie lire() const {
         const double total = lire(total_);
@@ -91,8 +93,9 @@ private:
         std::string texte;
         if (seul_) try {
                 const double part = calculer(db_, seul_, lire()).pourcentage;
-                texte = tr("= {pct} % du bulletin", {{"pct", nombre_en_texte(part, 1)}});
-                if (cout_) texte += "  →  " + tr("coût imputé : {montant}", {{"montant", montant_rond(*cout_ * part / 100)}});
+                texte = tr("= {pct} % du bulletin", {{"pct", affichage::quantite(part, 1)}});
+                if (cout_)
+                    texte += "  →  " + tr("coût imputé : {montant}", {{"montant", affichage::montant(*cout_ * part / 100)}});
             } catch (const ErreurMetier&) {  // not yet an entry
             }
         apercu_->SetLabelText(texte);
@@ -108,7 +111,7 @@ private:
     }
 
     DatabaseWorker& db_;
-    const std::int64_t seul_;  // the payslip, when there is only one
+    const std::int64_t seul_;           // the payslip, when there is only one
     const std::optional<double> cout_;  // to the employer, for who may see it
     ui::Choice* unite_;
     FormField *valeur_, *total_;

@@ -12,6 +12,7 @@
 #include "ui/outils/fiche_champs.h"
 #include "ui/projets/section_pieces.h"
 #include "ui/reglements/liste_factures.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -33,17 +34,17 @@ const FicheDef FICHE_PROJET = {
     .champs =
         {
             onglet(PROJET),
-            {"Code", "code", affiche, sur(4)},
-            {"Statut", "statut", sur(3), initial("EN_COURS")},
-            {"Client", "client_id", aucun("(aucun)"), sur(5)},
-            {"Libellé", "libelle", sur(12)},
-            {"Responsable", "responsable_code", aucun("(aucun)"), sur(8)},
-            {"Budget de dépenses (HT)", "budget_depenses", montant, sans_zero, indice("0"), sur(4)},
-            {"Date de début", "date_debut", sur(4), initial(Value())},
-            {"Fin prévue", "date_fin_prevue", sur(4)},
-            {"Fin réelle", "date_fin_reelle", sur(4)},
-            {"Description", "description"},
-            {"Notes internes", "notes"},
+            {"code", affiche, sur(4)},
+            {"statut", sur(3), initial("EN_COURS")},
+            {"client_id", aucun("(aucun)"), sur(5)},
+            {"libelle", sur(12)},
+            {"responsable_code", aucun("(aucun)"), sur(8)},
+            {"budget_depenses", montant, sans_zero, indice("0"), sur(4)},
+            {"date_debut", sur(4), initial(Value())},
+            {"date_fin_prevue", sur(4)},
+            {"date_fin_reelle", sur(4)},
+            {"description"},
+            {"notes"},
             onglet(FACTURES, "factures"),
             onglet("③ Dépenses", "depenses"),
             onglet("④ Sorties de stock", "sorties"),
@@ -75,7 +76,7 @@ constexpr Ligne LIGNES[] = {
 };
 
 std::string pourcent(double valeur) {
-    return nombre_en_texte(valeur, 1);
+    return affichage::quantite(valeur, 1);
 }
 
 }  // namespace
@@ -267,23 +268,23 @@ void ProjetDialog::montrer_recapitulatif() {
     const Montants marge = r.marge();
     const bool perte = marge.ht < 0;
     const wxColour couleur = perte ? C::DANGER_TEXT : C::SUCCESS_TEXT;
-    marge_->SetLabelText((perte ? tr("Perte HT : {montant}", {{"montant", montant_rond(marge.ht)}})
-                                : tr("Marge HT : {montant}", {{"montant", montant_rond(marge.ht)}})));
+    marge_->SetLabelText((perte ? tr("Perte HT : {montant}", {{"montant", affichage::montant(marge.ht)}})
+                                : tr("Marge HT : {montant}", {{"montant", affichage::montant(marge.ht)}})));
     marge_->SetForegroundColour(couleur);
     marge_->GetParent()->Layout();
     if (cartes_.empty()) return;
 
     const auto taux = r.taux_marge();
-    cartes_[0]->mettre({.libelle = "Produits HT", .valeur = montant_rond(r.produits().ht), .puce = C::SUCCESS});
-    cartes_[1]->mettre({.libelle = "Charges HT", .valeur = montant_rond(r.charges().ht), .puce = C::WARNING});
+    cartes_[0]->mettre({.libelle = "Produits HT", .valeur = affichage::montant(r.produits().ht), .puce = C::SUCCESS});
+    cartes_[1]->mettre({.libelle = "Charges HT", .valeur = affichage::montant(r.charges().ht), .puce = C::WARNING});
     cartes_[2]->mettre({.libelle = perte ? "Perte HT" : "Marge HT",
-                        .valeur = montant_rond(marge.ht),
+                        .valeur = affichage::montant(marge.ht),
                         .detail = taux ? tr("{taux} % des produits", {{"taux", pourcent(*taux)}}) : "",
                         .puce = perte ? C::DANGER : C::SUCCESS});
     for (std::size_t i = 0; i < montants_.size(); ++i) {
         const Montants m = LIGNES[i].montants(r);
-        montants_[i].first->SetLabelText(montant_rond(m.ht));
-        montants_[i].second->SetLabelText(montant_rond(m.ttc));
+        montants_[i].first->SetLabelText(affichage::montant(m.ht));
+        montants_[i].second->SetLabelText(affichage::montant(m.ttc));
     }
     libelle_marge_->SetLabel(std::string_view(perte ? "Perte" : "Marge"));
     for (ui::StaticText* texte : {libelle_marge_, montants_.back().first, montants_.back().second})
@@ -300,12 +301,12 @@ void ProjetDialog::montrer_budget() {
     const Recapitulatif& r = recapitulatif_;
     const double budget = champ("budget_depenses").valeur().reel();
     const auto consomme = r.budget_consomme(budget);
-    budget_->SetLabelText(
-        consomme
-            ? tr("Budget de dépenses : {budget} — consommé à {pct} % ({charges} de charges HT)",
-                 {{"budget", montant_rond(budget)}, {"pct", pourcent(*consomme)}, {"charges", montant_rond(r.charges().ht)}}) +
-                  (*consomme > 100 ? "  ⚠ " + tr("dépassement") : "")
-            : tr("Budget de dépenses : non renseigné"));
+    budget_->SetLabelText(consomme ? tr("Budget de dépenses : {budget} — consommé à {pct} % ({charges} de charges HT)",
+                                        {{"budget", affichage::montant(budget)},
+                                         {"pct", pourcent(*consomme)},
+                                         {"charges", affichage::montant(r.charges().ht)}}) +
+                                         (*consomme > 100 ? "  ⚠ " + tr("dépassement") : "")
+                                   : tr("Budget de dépenses : non renseigné"));
     budget_->SetForegroundColour(!consomme ? C::TEXT2 : *consomme > 100 ? C::DANGER_TEXT : C::TEXT);
     consomme_ = consomme.value_or(0) / 100;
     jauge_->Show(consomme.has_value());

@@ -1,8 +1,8 @@
 // The list of projects, with what each one earns for who may see it.
 
 #include "base/nombres.h"
+#include "base/tableau.h"
 #include "base/textes.h"
-#include "impression/tableau_imprime.h"
 #include "modules/modeles.h"
 #include "services/droits/rbac.h"
 #include "services/projets/pieces_projet.h"
@@ -10,6 +10,7 @@
 #include "ui/documents/montants_affiches.h"
 #include "ui/projets/projet_dialog.h"
 #include "ui/reglements/liste_factures.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 using pieces_projet::Montants, pieces_projet::Recapitulatif;
@@ -26,23 +27,24 @@ const Cellule STATUT = {[](const Row& p, std::string_view colonne) {
     return p.vrai("cloture") ? statut + " · " + tr("clôturé") : statut;
 }};
 const Cellule BUDGET = {
-    [](const Row& p, std::string_view c) { return p.reel(c) ? montant_rond(p.reel(c)) : std::string(cellule::VIDE); },
+    [](const Row& p, std::string_view c) { return p.reel(c) ? affichage::montant(p.reel(c)) : std::string(cellule::VIDE); },
     Alignement::DROITE};
-const Cellule TAUX = {
-    [](const Row& p, std::string_view c) { return p.est_null(c) ? std::string(cellule::VIDE) : nombre_en_texte(p.reel(c), 1); },
-    Alignement::DROITE};
+const Cellule TAUX = {[](const Row& p, std::string_view c) {
+                          return p.est_null(c) ? std::string(cellule::VIDE) : affichage::quantite(p.reel(c), 1);
+                      },
+                      Alignement::DROITE};
 
 ListeDef decrire(bool rentabilite) {
     ListeDef def = {
         .modele = PROJETS,
         .titre = "Projets",
         .fiche = ouvrir_fiche<ProjetDialog>(),
-        .colonnes = {{"Code", "code", 120},
-                     {"Libellé", "libelle", 220},
+        .colonnes = {{"code", 120},
+                     {"libelle", 220},
                      {"Client", "client_nom", 160},
                      {"Début", "date_debut", 90, cellule::date},
-                     {"Fin prévue", "date_fin_prevue", 90, cellule::date},
-                     {"Statut", "statut", 110, STATUT}},
+                     {"date_fin_prevue", 90, cellule::date},
+                     {"statut", 110, STATUT}},
         .indice = "Code, libellé, client…",
         .help_id = "projets-fiche",
         .titre_impression = "LISTE DES PROJETS",
@@ -106,13 +108,13 @@ protected:
         }
     }
 
-    void completer_impression(TableauImprime& tableau, const std::vector<Row>& projets, const std::vector<int>&) override {
+    void completer_impression(Tableau& tableau, const std::vector<Row>& projets, const std::vector<int>&) override {
         if (!rentabilite_) return;
         const double produits = somme(projets, "produits"), charges = somme(projets, "charges");
-        tableau.figures = {{tr("Projets"), std::to_string(projets.size())},
-                           {tr("Produits HT"), montant_rond(produits)},
-                           {tr("Charges HT"), montant_rond(charges)},
-                           {tr("Marge HT"), montant_rond(produits - charges)}};
+        tableau.figures = {{tr("Projets"), projets.size(), Donnee::ENTIER},
+                           {tr("Produits HT"), produits, Donnee::MONTANT},
+                           {tr("Charges HT"), charges, Donnee::MONTANT},
+                           {tr("Marge HT"), produits - charges, Donnee::MONTANT}};
     }
 
     void montrer_figures() override {
@@ -137,13 +139,13 @@ protected:
         const Montants marge = produits - charges;
         cartes_[0]->mettre(
             {.libelle = "Projets", .valeur = std::to_string(projets), .detail = tr("{n} en cours", {{"n", en_cours}})});
-        cartes_[1]->mettre({.libelle = "Produits HT", .valeur = montant_rond(produits.ht), .puce = ui::C::SUCCESS});
-        cartes_[2]->mettre({.libelle = "Charges HT", .valeur = montant_rond(charges.ht), .puce = ui::C::WARNING});
+        cartes_[1]->mettre({.libelle = "Produits HT", .valeur = affichage::montant(produits.ht), .puce = ui::C::SUCCESS});
+        cartes_[2]->mettre({.libelle = "Charges HT", .valeur = affichage::montant(charges.ht), .puce = ui::C::WARNING});
         cartes_[3]->mettre(
             {.libelle = "Marge HT",
-             .valeur = montant_rond(marge.ht),
+             .valeur = affichage::montant(marge.ht),
              .detail =
-                 produits.ht ? tr("{taux} % des produits", {{"taux", nombre_en_texte(marge.ht / produits.ht * 100, 1)}}) : "",
+                 produits.ht ? tr("{taux} % des produits", {{"taux", affichage::quantite(marge.ht / produits.ht * 100, 1)}}) : "",
              .puce = marge.ht < 0 ? ui::C::DANGER : ui::C::SUCCESS});
     }
 

@@ -17,6 +17,7 @@
 #include "ui/projets/sortie_projet_dialog.h"
 #include "ui/reglements/fiche_depense.h"
 #include "ui/reglements/fiche_paiement.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -53,7 +54,7 @@ std::string nom(std::string_view code) {
 }
 
 std::string pourcent(double valeur) {
-    return nombre_en_texte(valeur, 1) + " %";
+    return affichage::taux(valeur, 1);
 }
 
 const Cellule NOM = {[](const Row& p, std::string_view colonne) { return nom(p.texte(colonne)); }};
@@ -70,15 +71,14 @@ const Cellule TEMPS = {[](const Row& p, std::string_view) -> std::string {
     const std::string unite = p.texte("unite_temps");
     if (p.est_null("temps_passe") || unite == "POURCENT") return cellule::VIDE;
     const std::string lettre = unite == "JOURS" ? " j" : " h";
-    return nombre_en_texte(arrondi(p.reel("temps_passe"), 2)) + lettre + " / " +
-           nombre_en_texte(arrondi(p.reel("temps_total"), 2)) + lettre;
+    return affichage::quantite(p.reel("temps_passe"), 2) + lettre + " / " + affichage::quantite(p.reel("temps_total"), 2) +
+           lettre;
 }};
 const Cellule PART = {[](const Row& p, std::string_view) {
     const double reparti = p.reel("reparti");
     if (!p.contient("pourcentage")) return tr("libre : {libre}", {{"libre", pourcent(100 - reparti)}});
     return pourcent(p.reel("pourcentage")) +
-           (reparti < 99.95 ? "  ·  " + tr("{reparti} % réparti au total", {{"reparti", nombre_en_texte(arrondi(reparti, 1))}})
-                            : "");
+           (reparti < 99.95 ? "  ·  " + tr("{reparti} % réparti au total", {{"reparti", affichage::quantite(reparti, 1)}}) : "");
 }};
 struct Definition {
     const char *titre, *aide;
@@ -282,8 +282,8 @@ void SectionPieces::totaliser() {
         }
         texte += " — " + (categorie_ == Categorie::FACTURES
                               ? tr("Produits HT : {produits}   ·   Achats HT : {achats}",
-                                   {{"produits", montant_rond(produits)}, {"achats", montant_rond(charges)}})
-                              : tr("Total HT : {total}", {{"total", montant_rond(charges)}}));
+                                   {{"produits", affichage::montant(produits)}, {"achats", affichage::montant(charges)}})
+                              : tr("Total HT : {total}", {{"total", affichage::montant(charges)}}));
     }
     total_->SetLabelText(texte);
 }

@@ -8,6 +8,7 @@
 #include "ui/articles/choix_article.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/refus.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 SortieProjetDialog::SortieProjetDialog(wxWindow* parent, DatabaseWorker& db, const std::string& projet)
@@ -66,9 +67,9 @@ void SortieProjetDialog::choisir() {
 void SortieProjetDialog::montrer_stock() {
     if (!article_ || depot().empty()) return;
     const auto etat = mouvements_service::etat_stock(db_, article_->code, depot());
-    std::string texte = tr("En stock dans ce dépôt : {quantite}", {{"quantite", nombre_en_texte(arrondi(etat.quantite, 3))}});
+    std::string texte = tr("En stock dans ce dépôt : {quantite}", {{"quantite", affichage::quantite(etat.quantite)}});
     if (peut_voir_rentabilite())
-        texte += "   ·   " + tr("Coût moyen : {prix}", {{"prix", etat.prix_moyen ? montant_rond(etat.prix_moyen) : "—"}});
+        texte += "   ·   " + tr("Coût moyen : {prix}", {{"prix", etat.prix_moyen ? affichage::montant(etat.prix_moyen) : "—"}});
     stock_->SetLabelText(texte);
 }
 

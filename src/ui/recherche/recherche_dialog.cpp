@@ -6,6 +6,7 @@
 #include "ui/documents/piece_dialog.h"
 #include "ui/outils/messages.h"
 #include "ui/outils/tb_list_ctrl.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <wx/wrapsizer.h>
@@ -172,7 +173,7 @@ void RechercheDialog::afficher(std::vector<Resultat> resultats, int choisi) {
     std::vector<TbListCtrl::Ligne> lignes;
     for (const auto& r : resultats_)
         lignes.push_back({r.type, r.reference, r.libelle, fmt_date(r.date),
-                          r.montant ? Value(milliers(nombre_en_texte(*r.montant, 0))) : Value(), r.detail});
+                          r.montant ? Value(affichage::montant(*r.montant)) : Value(), r.detail});
     liste_->repopulate_rows(std::move(lignes));
     if (!resultats_.empty()) liste_->selectionner(std::min(choisi, static_cast<int>(resultats_.size()) - 1));
     bouton_ouvrir_->Enable(!resultats_.empty());

@@ -5,6 +5,7 @@
 #include "services/reglements/affectation_service.h"
 #include "ui/outils/ecran.h"
 #include "ui/reglements/liste_factures.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -24,9 +25,9 @@ AffecterSoldeDialog::AffecterSoldeDialog(wxWindow* parent, DatabaseWorker& db, c
         new ui::StaticText(corps,
                            tr("{tiers}  ·  Montant {montant}  ·  Déjà affecté {affecte}  ·  Solde à affecter {solde}",
                               {{"tiers", tiers},
-                               {"montant", argent(reglement.reel("montant"))},
-                               {"affecte", argent(reglement.reel("montant_applique"))},
-                               {"solde", argent(solde_)}}),
+                               {"montant", affichage::argent(reglement.reel("montant"))},
+                               {"affecte", affichage::argent(reglement.reel("montant_applique"))},
+                               {"solde", affichage::argent(solde_)}}),
                            ui::bold(10), C::TEXT, wxST_ELLIPSIZE_MIDDLE);
     auto* conseil = new ui::StaticText(corps,
                                        "Cochez les pièces à régler. Le solde est réparti de la plus ancienne à la plus récente ; "
@@ -67,12 +68,13 @@ void AffecterSoldeDialog::montrer_plan() {
     std::string detail;
     for (std::size_t i = 0; i < plan.size(); ++i) {
         total += plan[i].montant;
-        if (i < DETAILLEES) detail += (i ? "  ·  " : "") + plan[i].facture.numero + " : " + argent(plan[i].montant);
+        if (i < DETAILLEES) detail += (i ? "  ·  " : "") + plan[i].facture.numero + " : " + affichage::argent(plan[i].montant);
     }
     if (plan.size() > DETAILLEES) detail += "  ·  … (+" + std::to_string(plan.size() - DETAILLEES) + ")";
-    resume_->SetLabelText(tr("{n} pièce(s) — {total} affecté(s), {reste} restant disponible.",
-                             {{"n", plan.size()}, {"total", argent(total)}, {"reste", argent(arrondi(solde_ - total, 2))}}) +
-                          "\n" + detail);
+    resume_->SetLabelText(
+        tr("{n} pièce(s) — {total} affecté(s), {reste} restant disponible.",
+           {{"n", plan.size()}, {"total", affichage::argent(total)}, {"reste", affichage::argent(arrondi(solde_ - total, 2))}}) +
+        "\n" + detail);
 }
 
 void AffecterSoldeDialog::affecter() {

@@ -19,6 +19,7 @@
 #include "ui/paie/bulletin_saisie_dialog.h"
 #include "ui/reglements/affecter_solde_dialog.h"
 #include "ui/reglements/liste_factures.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -36,22 +37,22 @@ static const FicheDef FICHE_PAIEMENT = {
     .champs =
         {
             section("Règlement"),
-            {"Type règlement", "type_reglement", parmi({}), sur(5)},
-            {"Sens", "sens", affiche, sur(3)},
-            {"Numéro", "numero", sur(4)},
+            {"type_reglement", parmi({}), sur(5)},
+            {"sens", affiche, sur(3)},
+            {"numero", sur(4)},
             {"Tiers", "tiers", propre, sur(12)},
-            {"Date règlement", "date_reglement", sur(4)},
-            {"Date valeur", "date_valeur", sur(4)},
-            {"Mode paiement", "mode_paiement_code", sur(4)},
-            {"Montant", "montant", montant, sur(4)},
-            {"Référence paiement", "reference_paiement", sur(4)},
-            {"Banque", "banque_nom", sur(4)},
+            {"date_reglement", sur(4)},
+            {"date_valeur", sur(4)},
+            {"mode_paiement_code", sur(4)},
+            {"montant", montant, sur(4)},
+            {"reference_paiement", sur(4)},
+            {"banque_nom", sur(4)},
             section("Affectation & suivi"),
-            {"Montant appliqué", "montant_applique", montant, affiche, sur(4)},
-            {"Montant disponible", "montant_disponible", montant, affiche, sur(4)},
-            {"Statut", "statut", sur(4)},
+            {"montant_applique", montant, affiche, sur(4)},
+            {"montant_disponible", montant, affiche, sur(4)},
+            {"statut", sur(4)},
             {"Salaire", "salaire", propre, sur(12)},
-            {"Notes", "notes"},
+            {"notes"},
         },
     .largeur = 900,
 };
@@ -277,7 +278,7 @@ void FichePaiement::montrer_salaire() {
             entrees.push_back(tr("{numero} — {debut} → {fin} — solde {solde}", {{"numero", b.numero},
                                                                                 {"debut", fmt_date(b.periode.debut)},
                                                                                 {"fin", fmt_date(b.periode.fin)},
-                                                                                {"solde", argent(b.solde())}}));
+                                                                                {"solde", affichage::argent(b.solde())}}));
         choisie = fiche().est_nouveau() && !bulletins_.empty() ? 1 : 0;
     }
     salaire_.choix->remplir(entrees);
@@ -304,8 +305,10 @@ void FichePaiement::choisir_bulletin() {
     solde_->SetLabelText(!b ? ""
                          : b->deja_verse > DEMI_CENTIME
                              ? tr("Salaire net {net} — déjà versé sur la période {verse} — solde dû {solde}",
-                                  {{"net", argent(b->net)}, {"verse", argent(b->deja_verse)}, {"solde", argent(b->solde())}})
-                             : tr("Solde dû sur ce bulletin : {solde}", {{"solde", argent(b->solde())}}));
+                                  {{"net", affichage::argent(b->net)},
+                                   {"verse", affichage::argent(b->deja_verse)},
+                                   {"solde", affichage::argent(b->solde())}})
+                             : tr("Solde dû sur ce bulletin : {solde}", {{"solde", affichage::argent(b->solde())}}));
     champ("montant").mettre(b ? Value(b->solde()) : Value());
     if (b && ecrites.empty()) notes.mettre(versements_service::marqueur_bulletin(b->numero));
 }
@@ -391,10 +394,10 @@ bool FichePaiement::controler_bulletin(const Bulletin& b) {
     const Periode& cible = c.cibles.front().periode;
     if (ui::messageBox(tr("Le montant saisi ({montant}) dépasse le solde dû sur le bulletin {numero} ({solde}).\n\nRamener ce "
                           "paiement à {solde} et créer une avance de {exces} sur {mois} ({debut} → {fin}) ?",
-                          {{"montant", argent(montant())},
+                          {{"montant", affichage::argent(montant())},
                            {"numero", b.numero},
-                           {"solde", argent(c.du)},
-                           {"exces", argent(c.exces)},
+                           {"solde", affichage::argent(c.du)},
+                           {"exces", affichage::argent(c.exces)},
                            {"mois", nom_du_mois(cible)},
                            {"debut", fmt_date(cible.debut)},
                            {"fin", fmt_date(cible.fin)}}),
@@ -414,24 +417,26 @@ bool FichePaiement::controler_avance() {
     const std::string nom = tiers().texte("tiers_nom"), mois = nom_du_mois(periode);
     const bool soldee = c.genre == Controle::PERIODE_SOLDEE;
     if (soldee && c.cibles.empty()) {
-        ui::messageBox(
-            tr("{employe} a déjà perçu la totalité de son salaire net pour {mois} ({net}, déjà versé {verse}).\n\n"
-               "Aucun versement supplémentaire ne peut être imputé sur cette période, et aucune autre période non "
-               "soldée n'a été trouvée pour ce salarié.",
-               {{"employe", nom}, {"mois", mois}, {"net", argent(c.situation.net)}, {"verse", argent(c.situation.deja_verse)}}),
-            "Période déjà soldée", wxOK | wxICON_WARNING, this);
+        ui::messageBox(tr("{employe} a déjà perçu la totalité de son salaire net pour {mois} ({net}, déjà versé {verse}).\n\n"
+                          "Aucun versement supplémentaire ne peut être imputé sur cette période, et aucune autre période non "
+                          "soldée n'a été trouvée pour ce salarié.",
+                          {{"employe", nom},
+                           {"mois", mois},
+                           {"net", affichage::argent(c.situation.net)},
+                           {"verse", affichage::argent(c.situation.deja_verse)}}),
+                       "Période déjà soldée", wxOK | wxICON_WARNING, this);
         return false;
     }
     std::vector<std::string> reponses;
     if (!soldee) {
-        reponses.push_back(tr("Ramener l'avance à {reste}, le solde dû de cette période", {{"reste", argent(c.du)}}));
+        reponses.push_back(tr("Ramener l'avance à {reste}, le solde dû de cette période", {{"reste", affichage::argent(c.du)}}));
         reponses.push_back(tr("Enregistrer quand même"));
     }
     const auto avant = reponses.size();
     for (const auto& cible : c.cibles)
         reponses.push_back(tr(soldee ? "Reporter cette avance sur {mois} — reste {reste}"
                                      : "Reporter l'excédent en avance sur {mois} — reste {reste}",
-                              {{"mois", nom_du_mois(cible.periode)}, {"reste", argent(cible.reste())}}));
+                              {{"mois", nom_du_mois(cible.periode)}, {"reste", affichage::argent(cible.reste())}}));
     const auto suivante = std::ranges::find_if(c.cibles, [&](const auto& s) { return s.periode.debut > periode.debut; });
     const auto proposee =
         c.cibles.empty() ? 0 : avant + (suivante == c.cibles.end() ? 0 : static_cast<std::size_t>(suivante - c.cibles.begin()));
@@ -439,10 +444,10 @@ bool FichePaiement::controler_avance() {
         this, soldee ? "Période déjà soldée" : "Avance supérieure au solde de la période",
         tr("Salaire net {mois} : {net}\nDéjà versé sur la période : {verse}\nReste à verser : {reste}\nAvance saisie : {montant}",
            {{"mois", mois},
-            {"net", argent(c.situation.net)},
-            {"verse", argent(c.situation.deja_verse)},
-            {"reste", argent(c.du)},
-            {"montant", argent(montant())}}),
+            {"net", affichage::argent(c.situation.net)},
+            {"verse", affichage::argent(c.situation.deja_verse)},
+            {"reste", affichage::argent(c.du)},
+            {"montant", affichage::argent(montant())}}),
         reponses, proposee);
     if (reponse < 0) return false;
     const auto choisie = static_cast<std::size_t>(reponse);
@@ -466,7 +471,7 @@ void FichePaiement::reporter(double exces, const Periode& periode, const std::st
                {"montant", exces},
                {"notes",
                 versements_service::inscrire_periode("", periode, tr("Avance sur salaire ({origine})", {{"origine", origine}}))}};
-    message_ = tr("Avance de {exces} créée sur {mois} ({debut} → {fin}).", {{"exces", argent(exces)},
+    message_ = tr("Avance de {exces} créée sur {mois} ({debut} → {fin}).", {{"exces", affichage::argent(exces)},
                                                                             {"mois", nom_du_mois(periode)},
                                                                             {"debut", fmt_date(periode.debut)},
                                                                             {"fin", fmt_date(periode.fin)}});

@@ -2,10 +2,7 @@
 
 #include "base/dates.h"
 #include "base/nombres.h"
-
-std::string argent(double montant) {
-    return milliers(nombre_en_texte(montant, arrondi(montant) == montant ? 0 : 2)) + " FCFA";
-}
+#include "utils/affichage.h"
 
 ListeFactures::ListeFactures(wxWindow* parent, ui::Action change)
     : ListCtrl(parent, wxLC_REPORT | wxLC_SINGLE_SEL | wxLC_HRULES | wxBORDER_NONE) {
@@ -37,7 +34,7 @@ void ListeFactures::mettre(std::vector<affectation_service::Facture> factures) {
         SetItem(i, 1, en_wx(fmt_date(f.date_document)));
         int place = 2;
         for (const double montant : {f.total_ttc, f.montant_regle, f.montant_restant})
-            SetItem(i, place++, en_wx(milliers(nombre_en_texte(montant, arrondi(montant) == montant ? 0 : 2))));
+            SetItem(i, place++, en_wx(affichage::montant(montant)));
     }
     int colonne = 0;
     for (const int largeur : {185, 105, 125, 125, 125}) SetColumnWidth(colonne++, FromDIP(largeur));

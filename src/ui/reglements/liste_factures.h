@@ -20,9 +20,6 @@ private:
     bool remplit_ = false;
 };
 
-/// An amount among sentences and cards: "12 500 FCFA".
-std::string argent(double montant);
-
 /// Cards in a row, on a band that lets them stand out. Those with a detail need a `hauteur` of 108.
 wxWindow* bande_de_cartes(wxWindow* parent, const std::vector<ui::Indicateur>& indicateurs,
                           std::vector<ui::KpiCard*>* cartes = {}, int hauteur = 92);

@@ -1,8 +1,8 @@
 #include "ui/reglements/paiements_panel.h"
 
 #include "base/nombres.h"
+#include "base/tableau.h"
 #include "base/textes.h"
-#include "impression/tableau_imprime.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
 #include "services/droits/rbac.h"
@@ -14,6 +14,7 @@
 #include "ui/reglements/liste_factures.h"
 #include "ui/reglements/reglement_fournisseur_dialog.h"
 #include "ui/reglements/transfert_dialog.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 using namespace reglements_model;
@@ -28,13 +29,13 @@ ListeDef decrire(const char* sens, const char* titre, const char* help_id, const
             .fiche = ouvrir_fiche<FichePaiement>(),
             .colonnes = {{"Numero", "numero", 160},
                          {"Nature", "type_reglement", 175, NATURE},
-                         {"Sens", "sens", 100},
+                         {"sens", 100},
                          {"Date reglement", "date_reglement", 135, cellule::date},
-                         {"Date valeur", "date_valeur", 135, cellule::date},
+                         {"date_valeur", 135, cellule::date},
                          {"Tiers type", "tiers_type", 100},
                          {"Tiers", "tiers_nom", 180},
-                         {"Montant", "montant", 120, cellule::montant},
-                         {"Statut", "statut", 130}},
+                         {"montant", 120, cellule::montant},
+                         {"statut", 130}},
             .help_id = help_id,
             .titre_impression = impression,
             .fichier = fichier,
@@ -166,16 +167,17 @@ std::function<BaseCrudPanel::Bilan(DatabaseWorker&)> PaiementsPanel::bilan(const
 }
 
 std::string PaiementsPanel::libelle_total(std::int64_t total) {
-    return tr("{n} résultat(s) — {libelle} : {montant}",
-              {{"n", total}, {"libelle", recus() ? tr("Total encaissé") : tr("Total décaissé")}, {"montant", argent(montant_)}});
+    return tr("{n} résultat(s) — {libelle} : {montant}", {{"n", total},
+                                                          {"libelle", recus() ? tr("Total encaissé") : tr("Total décaissé")},
+                                                          {"montant", affichage::argent(montant_)}});
 }
 
-void PaiementsPanel::completer_impression(TableauImprime& tableau, const std::vector<Row>& lignes, const std::vector<int>&) {
+void PaiementsPanel::completer_impression(Tableau& tableau, const std::vector<Row>& lignes, const std::vector<int>&) {
     double total = 0;
     for (const Row& ligne : lignes)
         if (compte(ligne) || statut_->GetSelection()) total += ligne.reel("montant");
-    tableau.figures = {{tr("Nombre de paiements"), std::to_string(lignes.size())},
-                       {majuscules(recus() ? tr("Total encaissé") : tr("Total décaissé")), argent(total)}};
+    tableau.figures = {{tr("Nombre de paiements"), lignes.size(), Donnee::ENTIER},
+                       {majuscules(recus() ? tr("Total encaissé") : tr("Total décaissé")), total, Donnee::MONTANT}};
 }
 
 void PaiementsPanel::set_sel(const Row* choisie) {

@@ -19,7 +19,7 @@ protected:
     std::string filters_summary() const override;
     std::function<Bilan(DatabaseWorker&)> bilan(const modeles::Recherche& recherche) override;
     std::string libelle_total(std::int64_t total) override;
-    void completer_impression(TableauImprime& tableau, const std::vector<Row>& lignes, const std::vector<int>& colonnes) override;
+    void completer_impression(Tableau& tableau, const std::vector<Row>& lignes, const std::vector<int>& colonnes) override;
     void set_sel(const Row* choisie) override;
 
 private:

@@ -10,6 +10,7 @@
 #include "ui/outils/searchable_combo_box.h"
 #include "ui/reglements/liste_factures.h"
 #include "ui/reglements/saisie_reglement.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -89,12 +90,12 @@ void ReglementFournisseurDialog::suivre_coches() {
 
 void ReglementFournisseurDialog::montrer_figures() {
     const double solde = ListeFactures::du(factures_->cochees()), ecart = arrondi(saisie_->montant() - solde, 2);
-    const std::string valeurs[] = {argent(ListeFactures::du(factures_->factures())), std::to_string(factures_->factures().size()),
-                                   argent(solde),
+    const std::string valeurs[] = {affichage::argent(ListeFactures::du(factures_->factures())),
+                                   std::to_string(factures_->factures().size()), affichage::argent(solde),
                                    (ecart > 0   ? "+"
                                     : ecart < 0 ? "-"
                                                 : "") +
-                                       argent(std::abs(ecart))};
+                                       affichage::argent(std::abs(ecart))};
     for (std::size_t i = 0; i < cartes_.size(); ++i) {
         ui::Indicateur indicateur = cartes_[i]->indicateur();
         indicateur.valeur = valeurs[i];
@@ -124,7 +125,9 @@ std::optional<ReglementFournisseurDialog::Repartition> ReglementFournisseurDialo
             demander_choix(this, "Montant supérieur au cumul des soldes",
                            tr("Le montant saisi ({montant}) dépasse le cumul des soldes des factures cochées ({total}).\n\n"
                               "Excédent : {exces}.\n\nComment souhaitez-vous procéder ?",
-                              {{"montant", argent(montant)}, {"total", argent(solde)}, {"exces", argent(exces)}}),
+                              {{"montant", affichage::argent(montant)},
+                               {"total", affichage::argent(solde)},
+                               {"exces", affichage::argent(exces)}}),
                            {"Enregistrer l'excédent comme acompte", "Arrondir le montant saisi au cumul des soldes factures"})) {
             case 0: return Repartition{montant, soldees};
             case 1: return Repartition{solde, soldees};
@@ -136,7 +139,8 @@ std::optional<ReglementFournisseurDialog::Repartition> ReglementFournisseurDialo
     for (const Facture& f : factures_->factures())
         if (f.numero != soldees.front().facture.numero) {
             autres.push_back(f);
-            libelles.push_back(tr("{numero} — solde {solde}", {{"numero", f.numero}, {"solde", argent(f.montant_restant)}}));
+            libelles.push_back(
+                tr("{numero} — solde {solde}", {{"numero", f.numero}, {"solde", affichage::argent(f.montant_restant)}}));
         }
     if (!autres.empty()) reponses.emplace_back("Reporter la différence en avance sur une autre facture non soldée");
     reponses.emplace_back("Enregistrer la différence comme acompte (paiement sans facture)");
@@ -144,10 +148,10 @@ std::optional<ReglementFournisseurDialog::Repartition> ReglementFournisseurDialo
     int reponse = demander_choix(this, "Montant supérieur au solde",
                                  tr("Le montant saisi ({montant}) dépasse le solde de la facture {numero} ({solde}).\n\n"
                                     "Différence : {ecart}.\n\nComment souhaitez-vous procéder ?",
-                                    {{"montant", argent(montant)},
+                                    {{"montant", affichage::argent(montant)},
                                      {"numero", soldees.front().facture.numero},
-                                     {"solde", argent(solde)},
-                                     {"ecart", argent(exces)}}),
+                                     {"solde", affichage::argent(solde)},
+                                     {"ecart", affichage::argent(exces)}}),
                                  reponses);
     if (reponse < 0) return {};
     if (autres.empty()) ++reponse;

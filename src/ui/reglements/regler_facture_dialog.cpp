@@ -13,6 +13,7 @@
 #include "ui/outils/refus.h"
 #include "ui/reglements/liste_factures.h"
 #include "ui/reglements/saisie_reglement.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -38,9 +39,10 @@ std::vector<ui::Indicateur> figures(const Row& facture) {
     const double restant = facture.reel("montant_restant");
     const double credite = facture.reel("total_ttc") - facture.reel("montant_regle") - restant;
     return {{.libelle = est_vente(facture) ? "Client" : "Fournisseur", .valeur = facture.texte("tiers_nom", "—")},
-            {.libelle = "Total TTC", .valeur = argent(facture.reel("total_ttc"))},
-            {.libelle = credite >= 1 ? "Réglé et avoirs" : "Déjà réglé", .valeur = argent(facture.reel("total_ttc") - restant)},
-            {.libelle = "Restant dû", .valeur = argent(restant), .puce = restant > 0 ? C::DANGER : C::SUCCESS}};
+            {.libelle = "Total TTC", .valeur = affichage::argent(facture.reel("total_ttc"))},
+            {.libelle = credite >= 1 ? "Réglé et avoirs" : "Déjà réglé",
+             .valeur = affichage::argent(facture.reel("total_ttc") - restant)},
+            {.libelle = "Restant dû", .valeur = affichage::argent(restant), .puce = restant > 0 ? C::DANGER : C::SUCCESS}};
 }
 
 }  // namespace
@@ -87,7 +89,7 @@ double ReglerFactureDialog::get_nouveau_restant() const {
 
 void ReglerFactureDialog::montrer_solde() {
     const double solde = arrondi(restant_ - saisie_->montant(), 2);
-    solde_->mettre(argent(solde));
+    solde_->mettre(affichage::argent(solde));
     solde_->SetForegroundColour(solde <= 0 ? C::SUCCESS_TEXT : C::WARNING_TEXT);
 }
 
@@ -95,10 +97,9 @@ void ReglerFactureDialog::valider() {
     etat_->SetLabelText(saisie_->refus());
     if (!etat_->GetLabelText().empty()) return;
     const double montant = saisie_->montant();
-    const auto ecrit = [](double valeur) { return milliers(nombre_en_texte(valeur, 2)); };
     if (Devise(db_).depasse(montant, restant_) &&
         ui::messageBox(tr("Le montant saisi ({montant}) dépasse le restant dû ({restant}).\n\nContinuer quand même ?",
-                          {{"montant", ecrit(montant)}, {"restant", ecrit(restant_)}}),
+                          {{"montant", affichage::montant(montant)}, {"restant", affichage::montant(restant_)}}),
                        "Montant supérieur au restant", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
         return;
     Row reglement = saisie_->valeurs();

@@ -42,7 +42,7 @@ double SaisieReglement::montant() const {
 }
 
 void SaisieReglement::mettre_montant(double montant) {
-    montant_->mettre(montant_affiche(montant));
+    montant_->mettre(affichage::prix(montant));
 }
 
 void SaisieReglement::proposer_mode(societe_model::Paiement paiement) {

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "ui/reglements/liste_factures.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -13,7 +14,7 @@ TransfertDialog::TransfertDialog(wxWindow* parent, DatabaseWorker& db)
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     ui::Entrees entrees;
-    for (const auto& p : portefeuilles_) entrees.push_back(p.libelle + " — " + argent(p.solde));
+    for (const auto& p : portefeuilles_) entrees.push_back(p.libelle + " — " + affichage::argent(p.solde));
     const auto de = choice_field(corps, "De", entrees, true), vers = choice_field(corps, "Vers", entrees, true);
     de_ = de.choix;
     vers_ = vers.choix;

@@ -91,9 +91,10 @@ public:
         liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { valider(); });
         information_ = new StaticText(corps_, "", font(10), C::TEXT2);
         pile_->Add(information_, 0, wxEXPAND | wxTOP, FromDIP(ECART));
-        disposer(demande.quantite > 0 ? tr("Quantité à sortir : {n}", {{"n", quantite_affichee(demande.quantite)}})
+        disposer(demande.quantite > 0 ? tr("Quantité à sortir : {n}", {{"n", affichage::quantite(demande.quantite)}})
                                       : tr("Sélectionnez le lot à sortir"));
-        sans_lot_->Enable(lots_service::quantite_sans_lot(db, demande.article_code, demande.depot_code) + demande.rendue_sans_lot > 0);
+        sans_lot_->Enable(
+            lots_service::quantite_sans_lot(db, demande.article_code, demande.depot_code) + demande.rendue_sans_lot > 0);
         charger();
         liste_->SetFocus();
     }
@@ -121,7 +122,7 @@ private:
             total += lot.quantite;
             const std::string etat = est_bloque(lot) ? "  (" + (lot.statut == "BLOQUE" ? tr("bloqué") : tr("retiré")) + ")" : "";
             lignes.push_back({lot.lot_numero + etat, jour(lot.date_peremption), echeance(lot),
-                              lot.depot_libelle.empty() ? lot.depot_code : lot.depot_libelle, quantite_affichee(lot.quantite)});
+                              lot.depot_libelle.empty() ? lot.depot_code : lot.depot_libelle, affichage::quantite(lot.quantite)});
         }
         liste_->repopulate_rows(std::move(lignes));
         auto actuel = std::ranges::find(lots_, demande_.actuel.numero, &Lot::lot_numero);
@@ -133,9 +134,9 @@ private:
         information_->SetLabelText(
             lots_.empty() ? std::string()
             : manque      ? tr("Stock des lots ({total}) inférieur à la quantité demandée ({quantite}).",
-                               {{"total", quantite_affichee(total)}, {"quantite", quantite_affichee(demande_.quantite)}})
+                               {{"total", affichage::quantite(total)}, {"quantite", affichage::quantite(demande_.quantite)}})
                           : tr("{n} lot(s), {total} au total. Le lot proposé est celui qui périme le plus tôt.",
-                               {{"n", lots_.size()}, {"total", quantite_affichee(total)}}));
+                               {{"n", lots_.size()}, {"total", affichage::quantite(total)}}));
         Layout();
     }
 
@@ -194,7 +195,7 @@ public:
         lots_ = lots_service::lots_disponibles(db, demande.article_code, {.depot_code = demande.depot_code});
         std::vector<TbListCtrl::Ligne> lignes;
         for (const Lot& lot : lots_)
-            lignes.push_back({lot.lot_numero, jour(lot.date_peremption), quantite_affichee(lot.quantite)});
+            lignes.push_back({lot.lot_numero, jour(lot.date_peremption), affichage::quantite(lot.quantite)});
         liste_->repopulate_rows(std::move(lignes));
         liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) {
             const Lot& lot = lots_[static_cast<std::size_t>(liste_->get_selected_row())];
@@ -239,7 +240,8 @@ LotChoisi accorder_lot(wxWindow* parent, DatabaseWorker& db, const std::string& 
     const bool corriger =
         !saisi.peremption.empty() &&
         (connue->empty() ||
-         messageBox(tr("Le lot « {lot} » est déjà en stock, avec la péremption {connue}.\n\nLa remplacer par {saisie} pour tout le lot ?",
+         messageBox(tr("Le lot « {lot} » est déjà en stock, avec la péremption {connue}.\n\nLa remplacer par {saisie} pour tout "
+                       "le lot ?",
                        {{"lot", saisi.numero}, {"connue", fmt_date(*connue)}, {"saisie", fmt_date(saisi.peremption)}}),
                     "Date de péremption", wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, parent) == wxYES);
     if (corriger)

@@ -17,24 +17,24 @@ static const FicheDef FICHE_LOT = {
     .champs =
         {
             onglet("① Général"),
-            {"Article", "article_code", propre, sur(12)},
-            {"Numéro de lot", "numero_lot", indice("ex : L2607-A")},
-            {"Statut", "statut", initial("ACTIF"),
+            {"article_code", propre, sur(12)},
+            {"numero_lot", indice("ex : L2607-A")},
+            {"statut", initial("ACTIF"),
              aide("Un lot « Bloqué » ou « Retiré » n'est plus proposé lors des sorties de stock, mais ses quantités restent "
                   "comptées.")},
             section("Dates"),
-            {"Date de fabrication", "date_fabrication", sur(6)},
-            {"Date de péremption", "date_peremption", sur(6)},
+            {"date_fabrication", sur(6)},
+            {"date_peremption", sur(6)},
             {"", "echeance", propre, sur(12)},
             onglet("② Origine"),
-            {"Dépôt de réception", "depot_code", aucun("(aucun)")},
-            {"Fournisseur", "fournisseur_code", aucun("(aucun)")},
-            {"Document d'origine", "document_origine", sur(12), indice("n° de la facture ou du bon de réception")},
-            {"Quantité reçue", "quantite_initiale", sans_zero, sur(6), indice("quantité à l'entrée du lot")},
-            {"Prix d'achat HT", "prix_achat_ht", montant, sans_zero, sur(6), indice("sert à valoriser le stock du lot")},
+            {"depot_code", aucun("(aucun)")},
+            {"fournisseur_code", aucun("(aucun)")},
+            {"document_origine", sur(12), indice("n° de la facture ou du bon de réception")},
+            {"quantite_initiale", sans_zero, sur(6), indice("quantité à l'entrée du lot")},
+            {"prix_achat_ht", montant, sans_zero, sur(6), indice("sert à valoriser le stock du lot")},
             section("Stock actuel du lot"),
             {"", "stock", propre, sur(12)},
-            {"Notes", "notes"},
+            {"notes"},
         },
     .largeur = 640,
     .hauteur = 640,
@@ -74,7 +74,7 @@ void FicheLot::fiche_changee() {
     champ("numero_lot").lecture_seule(mouvemente || lecture_seule());
     stock_->SetLabelText(fiche().est_nouveau() ? "—"
                                                : tr("{n} en stock (calculé depuis les mouvements de stock)",
-                                                    {{"n", quantite_affichee(en_stock())}}));
+                                                    {{"n", affichage::quantite(en_stock())}}));
     compter_les_jours();
 }
 

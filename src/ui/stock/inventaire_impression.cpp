@@ -1,8 +1,8 @@
 #include "ui/stock/inventaire_impression.h"
 
 #include "base/nombres.h"
+#include "base/tableau.h"
 #include "base/textes.h"
-#include "impression/tableau_imprime.h"
 #include "ui/accueil/commandes_fenetre.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/documents/montants_affiches.h"
@@ -24,43 +24,40 @@ const char* titre(ModeInventaire mode) {
                                             : a_traduire("Imprimer les feuilles de comptage");
 }
 
-/// "1 234 567,89"
-std::string montant(double valeur) {
-    return remplacer(milliers(nombre_en_texte(valeur, 2)), ".", ",");
-}
-
 }  // namespace
 
-TableauImprime tableau_inventaire(ModeInventaire mode, const std::vector<Article>& articles, bool theorique) {
+Tableau tableau_inventaire(ModeInventaire mode, const std::vector<Article>& articles, bool theorique) {
     constexpr auto DROITE = Alignement::DROITE;
-    TableauImprime tableau;
+    Tableau tableau;
     if (mode == ModeInventaire::COMPTAGE) {
         tableau.titre = tr("FEUILLE DE COMPTAGE D'INVENTAIRE");
         tableau.colonnes = {{"Référence", 85}, {"Désignation", 190}, {"Unité", 55}};
-        if (theorique) tableau.colonnes.push_back({"Stock théo.", 70, DROITE});
+        if (theorique) tableau.colonnes.push_back({"stock", "Stock théo.", Donnee::QUANTITE, 70});
         for (const auto& a_remplir :
              {ColonneTableau{"Qté comptée", 80, DROITE}, {"Coût unit.", 80, DROITE}, {"Observations", 105}})
             tableau.colonnes.push_back(a_remplir);
         for (const Article& a : articles) {
-            std::vector<std::string> ligne = {a.article_code, a.designation, a.unite};
-            if (theorique) ligne.push_back(quantite_affichee(a.stock));
-            ligne.resize(tableau.colonnes.size());
+            LigneTableau ligne = {a.article_code, a.designation, a.unite};
+            if (theorique) ligne.valeurs.emplace_back(a.stock);
             tableau.lignes.push_back(std::move(ligne));
         }
         return tableau;
     }
     tableau.titre = tr("ÉTAT D'INVENTAIRE VALORISÉ");
-    tableau.colonnes = {{"Référence", 85},        {"Désignation", 195},          {"Famille", 95},
-                        {"Quantité", 70, DROITE}, {"Coût unitaire", 95, DROITE}, {"Coût total", 105, DROITE}};
+    tableau.colonnes = {{"Référence", 85},
+                        {"Désignation", 195},
+                        {"Famille", 95},
+                        {"quantite", "Quantité", Donnee::QUANTITE, 70},
+                        {"cout", "Coût unitaire", Donnee::MONTANT, 95},
+                        {"valeur", "Coût total", Donnee::MONTANT, 105}};
     double quantite = 0, valeur = 0;
     for (const Article& a : articles) {
         quantite += a.stock;
         valeur += a.stock * a.cout;
-        tableau.lignes.push_back({a.article_code, a.designation, a.famille_libelle.empty() ? "—" : a.famille_libelle,
-                                  quantite_affichee(a.stock), montant(a.cout), montant(a.stock * a.cout)});
+        tableau.lignes.push_back({a.article_code, a.designation, a.famille_libelle.empty() ? "—" : a.famille_libelle, a.stock,
+                                  a.cout, a.stock * a.cout});
     }
-    tableau.totaux = {tr("TOTAL"),    tr("{n} article(s)", {{"n", articles.size()}}), "", quantite_affichee(quantite), "",
-                      montant(valeur)};
+    tableau.totaux = {tr("TOTAL"), tr("{n} article(s)", {{"n", articles.size()}}), "", quantite, "", valeur};
     return tableau;
 }
 
@@ -188,12 +185,12 @@ void InventaireImpressionDialog::apercu() {
     try {
         const auto articles = inventaire_service::lister(db_, depot(), filtre);
         if (articles.empty()) return avertir("Aucun article à imprimer pour ces critères.");
-        TableauImprime tableau = tableau_inventaire(mode_, articles, theorique_ && theorique_->GetValue());
+        Tableau tableau = tableau_inventaire(mode_, articles, theorique_ && theorique_->GetValue());
         tableau.filtres = filtres();
         if (mode_ == ModeInventaire::VALORISE && portee() != SELECTION)
             if (const auto reste = inventaire_service::hors_inventaire(db_, depot(), filtre.famille_code); reste.articles)
                 tableau.remarque = tr("Hors de cet état : {n} article(s) en stock suivis par lots ou désactivés, pour {valeur}.",
-                                      {{"n", reste.articles}, {"valeur", montant(reste.valeur)}});
+                                      {{"n", reste.articles}, {"valeur", affichage::montant(reste.valeur)}});
         apercu_tableau(this, db_, tableau);
     } catch (const std::exception& e) {
         messageBox(tr("Erreur génération PDF :") + "\n" + e.what(), "Erreur PDF", wxOK | wxICON_ERROR, this);

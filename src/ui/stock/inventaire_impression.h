@@ -5,7 +5,7 @@
 #include "services/stock/inventaire_service.h"
 #include "ui/outils/widgets.h"
 
-struct TableauImprime;
+struct Tableau;
 
 enum class ModeInventaire { VALORISE, COMPTAGE };
 
@@ -40,4 +40,4 @@ private:
 };
 
 /// What is printed of these articles; a counting sheet shows what should be there only when `theorique` says so.
-TableauImprime tableau_inventaire(ModeInventaire mode, const std::vector<inventaire_service::Article>& articles, bool theorique);
+Tableau tableau_inventaire(ModeInventaire mode, const std::vector<inventaire_service::Article>& articles, bool theorique);

@@ -64,8 +64,8 @@ std::string InventaireLignes::col_text(long place, int colonne) const {
         case REFERENCE: return l.article.article_code;
         case DESIGNATION: return l.article.designation;
         case STOCK:
-        case QUANTITE: return quantite_affichee(valeur(l, colonne));
-        default: return montant_affiche(valeur(l, colonne));
+        case QUANTITE: return affichage::quantite(valeur(l, colonne));
+        default: return affichage::montant(valeur(l, colonne));
     }
 }
 

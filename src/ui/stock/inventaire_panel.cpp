@@ -29,9 +29,9 @@ const Cellule DEPOT = {[](const Row& m, std::string_view) {
     const std::string texte = depot(m);
     return texte.empty() ? std::string(cellule::VIDE) : texte;
 }};
-const Cellule QUANTITE = {[](const Row& m, std::string_view colonne) { return quantite_affichee(m.reel(colonne)); },
+const Cellule QUANTITE = {[](const Row& m, std::string_view colonne) { return affichage::quantite(m.reel(colonne)); },
                           Alignement::DROITE};
-const Cellule ECART = {[](const Row& m, std::string_view) { return quantite_affichee(ecart(m)); }, Alignement::DROITE};
+const Cellule ECART = {[](const Row& m, std::string_view) { return affichage::quantite(ecart(m)); }, Alignement::DROITE};
 
 const ListeDef LISTE = {
     .modele = MOUVEMENTS_STOCK,
@@ -39,7 +39,7 @@ const ListeDef LISTE = {
     .colonnes = {{"Date", "date_mouvement", 90, cellule::date},
                  {"N° séance", "document_numero", 130},
                  {"Dépôt", "depot_destination_code", 120, DEPOT},
-                 {"Référence", "article_code", 95},
+                 {"Référence", "article_code", 95, cellule::code},
                  {"Désignation", "article_designation", 190},
                  {"Stock avant", "stock_avant", 90, QUANTITE},
                  {"Stock après", "stock_apres", 90, QUANTITE},
@@ -115,10 +115,10 @@ private:
     }
 
     static std::vector<ui::Indicateur> figures(const inventaire_service::Bilan& bilan) {
-        return {{.libelle = "Lignes", .valeur = milliers(std::to_string(bilan.lignes)), .puce = ui::C::ACCENT},
-                {.libelle = "Séances", .valeur = milliers(std::to_string(bilan.seances)), .puce = ui::C::INFO},
-                {.libelle = "Écart quantité", .valeur = quantite_affichee(bilan.quantite), .puce = ui::C::WARNING},
-                {.libelle = "Valeur ajustée", .valeur = argent(arrondi(bilan.valeur)), .puce = ui::C::SUCCESS}};
+        return {{.libelle = "Lignes", .valeur = affichage::entier(bilan.lignes), .puce = ui::C::ACCENT},
+                {.libelle = "Séances", .valeur = affichage::entier(bilan.seances), .puce = ui::C::INFO},
+                {.libelle = "Écart quantité", .valeur = affichage::quantite(bilan.quantite), .puce = ui::C::WARNING},
+                {.libelle = "Valeur ajustée", .valeur = affichage::argent(bilan.valeur), .puce = ui::C::SUCCESS}};
     }
     wxWindow* creer_bandeau() override { return bande_de_cartes(this, figures({}), &cartes_); }
     void montrer_figures() override {
@@ -129,7 +129,7 @@ private:
                 for (std::size_t i = 0; i < cartes_.size(); ++i) cartes_[i]->mettre(nouvelles[i]);
             });
     }
-    void completer_impression(TableauImprime& tableau, const std::vector<Row>&, const std::vector<int>&) override {
+    void completer_impression(Tableau& tableau, const std::vector<Row>&, const std::vector<int>&) override {
         for (const auto& figure : figures(inventaire_service::bilan(db_, recherche())))
             tableau.figures.emplace_back(tr(figure.libelle), figure.valeur);
     }
@@ -148,14 +148,12 @@ void InventairePanel::on_export() {
     if (choix.ShowModal() != wxID_OK) return;
     const auto choisies = choix.get_selected_indices();
     if (choisies.empty()) return void(ui::messageBox("Aucune colonne sélectionnée.", "Export", wxOK | wxICON_WARNING, this));
-    std::vector<std::string> entetes;
-    for (const int i : choisies) entetes.push_back(tr(titres[static_cast<std::size_t>(i)]));
     exporter_tableur(
         this, db_, LISTE.fichier,
         {.modele = MOUVEMENTS_STOCK,
          .recherche = recherche(),
          .titre = tr(LISTE.titre),
-         .entetes = std::move(entetes),
+         .colonnes = liste_->colonnes_de_tableau(choisies),
          .valeurs = [choisies](const Row& m) {
              std::vector<Value> valeurs;
              for (const int i : choisies) {

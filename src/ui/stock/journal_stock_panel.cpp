@@ -2,9 +2,9 @@
 
 #include "base/dates.h"
 #include "base/nombres.h"
+#include "base/tableau.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
-#include "impression/tableau_imprime.h"
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "modules/stock_model.h"
@@ -14,6 +14,7 @@
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/cartes.h"
 #include "ui/outils/graphique.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 #include "utils/mois.h"
@@ -26,18 +27,14 @@ namespace {
 
 constexpr const char* NOM = "ui.stock.journal_stock_panel";
 
-std::string argent(double valeur) {
-    return montant_rond(valeur) + " FCFA";
-}
-
 /// An entry leaves the cells of exits empty, and the other way round.
 template <int SIGNE>
 constexpr Cellule QUANTITE = {
-    [](const Row& m, std::string_view) -> std::string { return signe(m) == SIGNE ? quantite_affichee(quantite_stock(m)) : ""; },
+    [](const Row& m, std::string_view) -> std::string { return signe(m) == SIGNE ? affichage::quantite(quantite_stock(m)) : ""; },
     Alignement::DROITE};
 template <int SIGNE>
 constexpr Cellule VALEUR = {
-    [](const Row& m, std::string_view) -> std::string { return signe(m) == SIGNE ? montant_rond(valeur(m)) : ""; },
+    [](const Row& m, std::string_view) -> std::string { return signe(m) == SIGNE ? affichage::montant(valeur(m)) : ""; },
     Alignement::DROITE};
 const Cellule ARTICLE = {[](const Row& m, std::string_view colonne) -> std::string {
     const std::string code = m.texte("article_code"), nom = m.texte(colonne);
@@ -81,9 +78,7 @@ std::string debut_de_periode() {
 
 class JournalStockPanel : public BaseCrudPanel {
 public:
-    JournalStockPanel(wxWindow* parent, DatabaseWorker& db) : BaseCrudPanel(parent, db, LISTE) {
-        construire();
-    }
+    JournalStockPanel(wxWindow* parent, DatabaseWorker& db) : BaseCrudPanel(parent, db, LISTE) { construire(); }
 
 private:
     void garnir_filtres(PageToolBar& barre) override {
@@ -140,7 +135,7 @@ private:
                                               : "";
     }
     std::string libelle_total(std::int64_t total) override {
-        return tr(total > 1 ? "{n} mouvements" : "{n} mouvement", {{"n", milliers(std::to_string(total))}});
+        return tr(total > 1 ? "{n} mouvements" : "{n} mouvement", {{"n", affichage::entier(total)}});
     }
 
     // What it comes to -----------------------------------------------------------------------------------------------------
@@ -170,11 +165,11 @@ private:
         pied->SetSizer(pile);
         return pied;
     }
-    static std::vector<std::pair<std::string, std::string>> figures(const Flux& f) {
-        return {{tr("Quantités entrées"), quantite_affichee(f.entree)},
-                {tr("Quantités sorties"), quantite_affichee(f.sortie)},
-                {tr("Valeur entrée"), argent(f.valeur_entree)},
-                {tr("Valeur sortie"), argent(f.valeur_sortie)}};
+    static std::vector<FigureTableau> figures(const Flux& f) {
+        return {{tr("Quantités entrées"), f.entree, Donnee::QUANTITE},
+                {tr("Quantités sorties"), f.sortie, Donnee::QUANTITE},
+                {tr("Valeur entrée"), f.valeur_entree, Donnee::MONTANT},
+                {tr("Valeur sortie"), f.valeur_sortie, Donnee::MONTANT}};
     }
     void montrer_figures() override {
         figures_.demander(
@@ -197,15 +192,14 @@ private:
         const wxColour puces[] = {ui::C::SUCCESS, ui::C::DANGER, ui::C::ACCENT, ui::C::WARNING};
         const auto valeurs = figures(total);
         for (std::size_t i = 0; i < std::size(cartes_); ++i)
-            cartes_[i]->mettre({.libelle = valeurs[i].first, .valeur = valeurs[i].second, .puce = puces[i]});
+            cartes_[i]->mettre({.libelle = valeurs[i].libelle, .valeur = affichage::figure(valeurs[i]), .puce = puces[i]});
         totaux_->SetLabelText(tr("Entrées : {entree}  /  {valeur_entree}      Sorties : {sortie}  /  {valeur_sortie}",
-                                 {{"entree", quantite_affichee(total.entree)},
-                                  {"valeur_entree", montant_rond(total.valeur_entree)},
-                                  {"sortie", quantite_affichee(total.sortie)},
-                                  {"valeur_sortie", montant_rond(total.valeur_sortie)}}));
+                                 {{"entree", affichage::quantite(total.entree)},
+                                  {"valeur_entree", affichage::montant(total.valeur_entree)},
+                                  {"sortie", affichage::quantite(total.sortie)},
+                                  {"valeur_sortie", affichage::montant(total.valeur_sortie)}}));
     }
-    void completer_impression(TableauImprime& tableau, const std::vector<Row>& lignes,
-                              const std::vector<int>& colonnes) override {
+    void completer_impression(Tableau& tableau, const std::vector<Row>& lignes, const std::vector<int>& colonnes) override {
         Flux total;
         for (const Row& m : lignes)
             if (signe(m) > 0)
@@ -214,10 +208,10 @@ private:
                 total += {.sortie = quantite_stock(m), .valeur_sortie = valeur(m)};
         tableau.figures = figures(total);
         const std::map<std::string_view, std::string> sommes = {{"Article", tr("── TOTAUX ──")},
-                                                                {"Entrée", quantite_affichee(total.entree)},
-                                                                {"Sortie", quantite_affichee(total.sortie)},
-                                                                {"Valeur entrée", montant_rond(total.valeur_entree)},
-                                                                {"Valeur sortie", montant_rond(total.valeur_sortie)}};
+                                                                {"Entrée", affichage::quantite(total.entree)},
+                                                                {"Sortie", affichage::quantite(total.sortie)},
+                                                                {"Valeur entrée", affichage::montant(total.valeur_entree)},
+                                                                {"Valeur sortie", affichage::montant(total.valeur_sortie)}};
         for (const int i : colonnes) {
             const auto somme = sommes.find(LISTE.colonnes[static_cast<std::size_t>(i)].titre);
             tableau.totaux.push_back(somme == sommes.end() ? "" : somme->second);

@@ -14,24 +14,24 @@ static const FicheDef FICHE_DEPOT = {
         {
             onglet("① Identité & Statut"),
             section("Identification"),
-            {"Code", "code", indice("ex : DEP-001")},
-            {"Libellé", "libelle", indice("ex : Dépôt Principal")},
-            {"Type de dépôt", "type_depot", premiere},
-            {"Responsable", "responsable_code", aucun("(Aucun)")},
-            {"Téléphone", "telephone", sur(6), indice("+241 XX XX XX XX")},
+            {"code", indice("ex : DEP-001")},
+            {"libelle", indice("ex : Dépôt Principal")},
+            {"type_depot", premiere},
+            {"responsable_code", aucun("(Aucun)")},
+            {"telephone", sur(6), indice("+241 XX XX XX XX")},
             section("Statut"),
-            {"Dépôt actif", "est_actif", sur(6), initial(1)},
-            {"Dépôt par défaut", "est_par_defaut", sur(6)},
+            {"est_actif", sur(6), initial(1)},
+            {"est_par_defaut", sur(6)},
             onglet("② Adresse & Notes"),
             section("Adresse postale"),
-            {"Adresse ligne 1", "adresse_ligne1", sur(6), indice("Rue, avenue, boulevard…")},
-            {"Adresse ligne 2", "adresse_ligne2", sur(6), indice("Complément d'adresse")},
-            {"Ville", "ville", sur(6), indice("ex : Libreville")},
-            {"Pays", "pays", sur(6), indice("ex : Gabon")},
+            {"adresse_ligne1", sur(6), indice("Rue, avenue, boulevard…")},
+            {"adresse_ligne2", sur(6), indice("Complément d'adresse")},
+            {"ville", sur(6), indice("ex : Libreville")},
+            {"pays", sur(6), indice("ex : Gabon")},
             section("Compléments"),
-            {"Description", "description", note, indice("Rôle du dépôt, particularités…")},
-            {"Date de création", "date_creation", sur(6), indice("Rempli automatiquement")},
-            {"Notes internes", "notes", indice("Informations complémentaires…")},
+            {"description", note, indice("Rôle du dépôt, particularités…")},
+            {"date_creation", sur(6), indice("Rempli automatiquement")},
+            {"notes", indice("Informations complémentaires…")},
         },
     .largeur = 700,
 };
@@ -46,7 +46,8 @@ public:
 
 protected:
     bool confirmer_enregistrement(const Row& saisies) override {
-        if (saisies.contient("est_actif") && !saisies.vrai("est_actif") && fiche()["est_actif"].vrai() && !fermer_plein()) return false;
+        if (saisies.contient("est_actif") && !saisies.vrai("est_actif") && fiche()["est_actif"].vrai() && !fermer_plein())
+            return false;
         const auto actuel = saisies.vrai("est_par_defaut") ? modeles::par_defaut(db(), DEPOTS) : std::nullopt;
         if (!actuel || actuel->cle() == fiche().cle()) return true;
         const auto nom = [this](const char* colonne) { return champ(colonne).valeur().texte(); };
@@ -62,10 +63,11 @@ private:
         const auto articles = db().fetch_scalar(
             "SELECT COUNT(DISTINCT article_code) FROM stocks WHERE depot_code = ? AND quantite_reelle <> 0", {fiche()["code"]});
         return !articles.vrai() ||
-               ui::messageBox(tr("Ce dépôt contient encore {n} article(s).\n\nUne fois désactivé, il n'est plus proposé : leur stock "
-                                 "ne se vend plus. Le désactiver quand même ?",
-                                 {{"n", articles}}),
-                              "Dépôt non vide", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
+               ui::messageBox(
+                   tr("Ce dépôt contient encore {n} article(s).\n\nUne fois désactivé, il n'est plus proposé : leur stock "
+                      "ne se vend plus. Le désactiver quand même ?",
+                      {{"n", articles}}),
+                   "Dépôt non vide", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
     }
 };
 
@@ -75,13 +77,13 @@ static const ListeDef LISTE_DEPOTS = {
     .modele = DEPOTS,
     .titre = "Dépôts",
     .fiche = ouvrir_fiche<FicheDepot>(),
-    .colonnes = {{"Code", "code", 130},
-                 {"Libellé", "libelle", 180},
-                 {"Adresse ligne 1", "adresse_ligne1", 160},
-                 {"Adresse ligne 2", "adresse_ligne2", 140},
-                 {"Ville", "ville", 110},
-                 {"Pays", "pays", 100},
-                 {"Téléphone", "telephone", 120}},
+    .colonnes = {{"code", 130},
+                 {"libelle", 180},
+                 {"adresse_ligne1", 160},
+                 {"adresse_ligne2", 140},
+                 {"ville", 110},
+                 {"pays", 100},
+                 {"telephone", 120}},
 };
 
 static const FicheDef FICHE_CONDITIONNEMENT = {
@@ -91,22 +93,22 @@ static const FicheDef FICHE_CONDITIONNEMENT = {
     .champs =
         {
             section("Identification"),
-            {"Libellé", "libelle", sur(12), indice("ex : Carton de 12, Sac 50 kg, Palette…")},
-            {"Code", "code", fige, sur(6), indice("ex : CDT-CARTON12")},
-            {"Code barre", "code_barre", sur(6), indice("EAN13, QR…")},
+            {"libelle", sur(12), indice("ex : Carton de 12, Sac 50 kg, Palette…")},
+            {"code", fige, sur(6), indice("ex : CDT-CARTON12")},
+            {"code_barre", sur(6), indice("EAN13, QR…")},
             section("Équivalence d'unités"),
-            {"Quantité contenue", "quantite_contenu", sur(6), initial(1), si_vide(1), indice("ex : 12  →  1 carton = 12 pièces"),
+            {"quantite_contenu", sur(6), initial(1), si_vide(1), indice("ex : 12  →  1 carton = 12 pièces"),
              aide("1 conditionnement = quantité contenue × unité de base")},
-            {"Unité de base", "unite_code", premiere},
+            {"unite_code", premiere},
             section("Statuts"),
-            {"Conditionnement par défaut", "est_defaut", sur(6)},
-            {"Actif", "est_actif", sur(6), initial(1)},
+            {"est_defaut", sur(6)},
+            {"est_actif", sur(6), initial(1)},
             section("Dimensions & poids (optionnel)"),
-            {"Poids brut (kg)", "poids_brut", sans_zero, sur(6), indice("0.000")},
-            {"Poids net (kg)", "poids_net", sans_zero, sur(6), indice("0.000")},
-            {"Longueur (cm)", "longueur", sans_zero, indice("0.0")},
-            {"Largeur (cm)", "largeur", sans_zero, indice("0.0")},
-            {"Hauteur (cm)", "hauteur", sans_zero, indice("0.0")},
+            {"poids_brut", sans_zero, sur(6), indice("0.000")},
+            {"poids_net", sans_zero, sur(6), indice("0.000")},
+            {"longueur", sans_zero, indice("0.0")},
+            {"largeur", sans_zero, indice("0.0")},
+            {"hauteur", sans_zero, indice("0.0")},
         },
     .largeur = 580,
 };
@@ -115,9 +117,9 @@ static const ListeDef LISTE_CONDITIONNEMENTS = {
     .modele = CONDITIONNEMENTS,
     .titre = "Conditionnements",
     .fiche = ouvrir_fiche(FICHE_CONDITIONNEMENT),
-    .colonnes = {{"Code", "code", 100},
-                 {"Libellé", "libelle", 200},
-                 {"Code barre", "code_barre", 120},
+    .colonnes = {{"code", 100},
+                 {"libelle", 200},
+                 {"code_barre", 120},
                  {"Qté contenue", "quantite_contenu", 100, cellule::nombre},
                  {"Unité", "unite_code", 100}},
 };

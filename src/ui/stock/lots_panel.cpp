@@ -1,8 +1,8 @@
 // Lots and their expiry, what is to be sold or taken away first at the top.
 
 #include "base/nombres.h"
+#include "base/tableau.h"
 #include "base/textes.h"
-#include "impression/tableau_imprime.h"
 #include "modules/modeles.h"
 #include "modules/stock_model.h"
 #include "services/droits/rbac.h"
@@ -12,6 +12,7 @@
 #include "ui/outils/cartes.h"
 #include "ui/stock/fiche_lot.h"
 #include "ui/stock/lots_affiches.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -42,7 +43,7 @@ const ListeDef LISTE = {
                  {"Échéance", "jours_restants", 150, cellule::echeance_lot},
                  {"En stock", "quantite_en_stock", 80, cellule::quantite},
                  {"Valeur", "valeur_stock", 90, cellule::francs},
-                 {"Statut", "statut", 90, cellule::statut_lot},
+                 {"statut", 90, cellule::statut_lot},
                  {"État", "statut_peremption", 120, cellule::etat_lot}},
     .indice = "N° de lot, article…",
     .help_id = "suivi-lots",
@@ -91,7 +92,7 @@ private:
         if (en_stock_->GetValue()) parties.push_back(tr("en stock uniquement"));
         return joindre(parties, " — ");
     }
-    std::string libelle_total(std::int64_t total) override { return tr("{n} lot(s)", {{"n", milliers(std::to_string(total))}}); }
+    std::string libelle_total(std::int64_t total) override { return tr("{n} lot(s)", {{"n", affichage::entier(total)}}); }
     void set_sel(const Row* lot) override {
         BaseCrudPanel::set_sel(lot);
         destocker_->Enable(lot && a_destocker(*lot));
@@ -126,11 +127,11 @@ private:
         reserver_aux_grands_ecrans(bande);
         return haut;
     }
-    static std::vector<std::pair<std::string, std::string>> figures(const stock_model::FiguresLots& f) {
-        return {{tr("Lots en stock"), milliers(std::to_string(f.en_stock))},
-                {tr("Bientôt périmés"), milliers(std::to_string(f.alertes))},
-                {tr("Périmés"), milliers(std::to_string(f.perimes))},
-                {tr("Valeur périmée"), montant_rond(f.valeur_perimee)}};
+    static std::vector<FigureTableau> figures(const stock_model::FiguresLots& f) {
+        return {{tr("Lots en stock"), f.en_stock, Donnee::ENTIER},
+                {tr("Bientôt périmés"), f.alertes, Donnee::ENTIER},
+                {tr("Périmés"), f.perimes, Donnee::ENTIER},
+                {tr("Valeur périmée"), f.valeur_perimee, Donnee::MONTANT}};
     }
     void montrer_figures() override {
         figures_.demander(
@@ -146,8 +147,8 @@ private:
             });
     }
     void montrer_cartes(const stock_model::FiguresLots& f) {
-        const std::string details[] = {tr("{n} au total", {{"n", milliers(std::to_string(f.total))}}),
-                                       tr("à écouler en priorité"), tr("à sortir ou détruire"), tr("stock périmé")};
+        const std::string details[] = {tr("{n} au total", {{"n", affichage::entier(f.total)}}), tr("à écouler en priorité"),
+                                       tr("à sortir ou détruire"), tr("stock périmé")};
         const std::optional<ui::Etat> etats[] = {{},
                                                  f.alertes ? std::optional(ui::Etat::WARNING) : std::nullopt,
                                                  f.perimes ? std::optional(ui::Etat::DANGER) : std::nullopt,
@@ -155,18 +156,18 @@ private:
         const auto valeurs = figures(f);
         for (std::size_t i = 0; i < std::size(cartes_); ++i)
             cartes_[i]->mettre(
-                {.libelle = valeurs[i].first, .valeur = valeurs[i].second, .detail = details[i], .etat = etats[i]});
+                {.libelle = valeurs[i].libelle, .valeur = affichage::figure(valeurs[i]), .detail = details[i], .etat = etats[i]});
     }
     void montrer_perimes(const std::vector<Row>& perimes) {
         perimes_ = perimes;
         double valeur = 0;
         for (const Row& lot : perimes_) valeur += lot.reel("valeur_stock");
         message_->SetLabelText(tr("⚠  {n} lot(s) périmé(s) encore en stock ({valeur}) — déstockage obligatoire.",
-                                  {{"n", perimes_.size()}, {"valeur", montant_rond(valeur)}}));
+                                  {{"n", perimes_.size()}, {"valeur", affichage::montant(valeur)}}));
         alerte_->Show(!perimes_.empty());
         Layout();
     }
-    void completer_impression(TableauImprime& tableau, const std::vector<Row>&, const std::vector<int>&) override {
+    void completer_impression(Tableau& tableau, const std::vector<Row>&, const std::vector<int>&) override {
         tableau.figures = figures(stock_model::figures_lots(db_));
     }
 
@@ -183,7 +184,7 @@ private:
         constexpr std::size_t NOMMES = 15;
         std::string liste;
         for (std::size_t i = 0; i < std::min(lots.size(), NOMMES); ++i)
-            liste += "\n  • " + lots[i].texte("numero_lot") + " — " + quantite_affichee(lots[i].reel("quantite_en_stock"));
+            liste += "\n  • " + lots[i].texte("numero_lot") + " — " + affichage::quantite(lots[i].reel("quantite_en_stock"));
         if (lots.size() > NOMMES) liste += "\n" + tr("  … et {n} autre(s)", {{"n", lots.size() - NOMMES}});
         if (ui::messageBox(tr("Déstocker {n} lot(s) périmé(s) ?", {{"n", lots.size()}}) + "\n" + liste + "\n\n" +
                                tr("Un mouvement de sortie (motif PEREMPTION) sera créé pour chaque dépôt concerné, et les lots "

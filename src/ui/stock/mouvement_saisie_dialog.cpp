@@ -138,7 +138,7 @@ void MouvementSaisieDialog::montrer_stock() {
         manque = false;
         const auto etat = mouvements_service::etat_stock(db_, article_->code(), depot(depot_));
         texte = tr("En stock dans ce dépôt : {quantite}   ·   Coût moyen (CMUP) : {cout}",
-                   {{"quantite", quantite_affichee(etat.quantite)}, {"cout", montant_affiche(etat.prix_moyen)}});
+                   {{"quantite", affichage::quantite(etat.quantite)}, {"cout", affichage::montant(etat.prix_moyen)}});
     }
     stock_->SetForegroundColour(manque ? ui::C::WARNING_TEXT : ui::C::TEXT2);
     stock_->SetLabelText(texte);
@@ -162,8 +162,7 @@ std::vector<std::string> MouvementSaisieDialog::ecrire(double quantite) {
         case Genre::SORTIE:
             return mouvements_service::creer_sortie(db_, {.article_code = article, .depot_code = source, .quantite = quantite},
                                                     precisions);
-        default:
-            return mouvements_service::creer_transfert(db_, {article, source, depot(destination_), quantite}, precisions);
+        default: return mouvements_service::creer_transfert(db_, {article, source, depot(destination_), quantite}, precisions);
     }
 }
 
@@ -189,8 +188,8 @@ void MouvementSaisieDialog::valider() {
         return prix_->ctrl()->SetFocus();
     }
     if (lots_service::quantite_etonnante(*quantite) &&
-        ui::messageBox(lots_service::question_quantite(*quantite), "Quantité inhabituelle", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING,
-                       this) != wxYES)
+        ui::messageBox(lots_service::question_quantite(*quantite), "Quantité inhabituelle",
+                       wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
         return quantite_->ctrl()->SetFocus();
     try {
         numeros_ = ecrire(*quantite);
@@ -217,7 +216,7 @@ commandes_fenetre::Commande saisir(std::string_view id) {
             .fait = a_traduire("Mouvement de stock enregistré.")};
 }
 
-const commandes_fenetre::Lancement COMMANDES[] = {
-    saisir<Genre::ENTREE>("mvt_entree"), saisir<Genre::SORTIE>("mvt_sortie"), saisir<Genre::TRANSFERT>("mvt_transfert")};
+const commandes_fenetre::Lancement COMMANDES[] = {saisir<Genre::ENTREE>("mvt_entree"), saisir<Genre::SORTIE>("mvt_sortie"),
+                                                  saisir<Genre::TRANSFERT>("mvt_transfert")};
 
 }  // namespace

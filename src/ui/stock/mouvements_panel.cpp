@@ -2,8 +2,8 @@
 
 #include "base/dates.h"
 #include "base/nombres.h"
+#include "base/tableau.h"
 #include "base/textes.h"
-#include "impression/tableau_imprime.h"
 #include "modules/modeles.h"
 #include "modules/stock_model.h"
 #include "services/droits/rbac.h"
@@ -37,7 +37,7 @@ constexpr Sens SENS[] = {{"ENTREE", a_traduire("Entrée"), a_traduire("Entrées"
                          {"TRANSFERT", a_traduire("Transfert"), a_traduire("Transferts")}};
 
 std::string figures(const stock_model::Totaux& totaux) {
-    return quantite_affichee(totaux.quantite) + "  /  " + montant_rond(totaux.valeur);
+    return affichage::quantite(totaux.quantite) + "  /  " + affichage::montant(totaux.valeur);
 }
 
 const Cellule TYPE = {[](const Row& m, std::string_view colonne) -> std::string {
@@ -51,26 +51,26 @@ const Cellule ARTICLE = {[](const Row& m, std::string_view colonne) -> std::stri
     const std::string texte = m.texte(m.est_vide(colonne) ? "article_code" : colonne);
     return texte.empty() ? cellule::VIDE : texte;
 }};
-const Cellule QUANTITE = {[](const Row& m, std::string_view colonne) { return quantite_affichee(m.reel(colonne)); },
+const Cellule QUANTITE = {[](const Row& m, std::string_view colonne) { return affichage::quantite(m.reel(colonne)); },
                           Alignement::DROITE};
-const Cellule MOUVEMENT = {[](const Row& m, std::string_view) { return quantite_affichee(stock_model::quantite_de_base(m)); },
+const Cellule MOUVEMENT = {[](const Row& m, std::string_view) { return affichage::quantite(stock_model::quantite_de_base(m)); },
                            Alignement::DROITE};
 
 const ListeDef LISTE = {
     .modele = MOUVEMENTS_STOCK,
     .titre = "Mouvements de stock",
-    .colonnes = {{"Date", "date_mouvement", 100, cellule::date},
+    .colonnes = {{"date_mouvement", 100, cellule::date},
                  {"N° mouvement", "numero", 150},
                  {"Article", "article_designation", 220, ARTICLE},
-                 {"Type", "type_mouvement", 110, TYPE},
-                 {"Sens", "sens", 70, DIRECTION},
+                 {"type_mouvement", 110, TYPE},
+                 {"sens", 70, DIRECTION},
                  {"Source", "depot_source_code", 120},
                  {"Destination", "depot_destination_code", 120},
-                 {"Quantité", "quantite", 80, MOUVEMENT},
-                 {"Stock après", "stock_apres", 90, QUANTITE},
-                 {"Valeur HT", "valeur_totale_ht", 100, cellule::francs},
+                 {"quantite", 80, MOUVEMENT},
+                 {"stock_apres", 90, QUANTITE},
+                 {"valeur_totale_ht", 100, cellule::francs},
                  {"Document", "document_numero", 150},
-                 {"Lot", "lot_numero", 120}},
+                 {"lot_numero", 120}},
     .indice = "N°, article, document, lot, motif…",
     .help_id = "mouvements",
     .titre_impression = a_traduire("JOURNAL DES MOUVEMENTS DE STOCK"),
@@ -191,7 +191,7 @@ private:
     // What they come to ----------------------------------------------------------------------------------------------------
 
     std::string libelle_total(std::int64_t total) override {
-        return tr(total > 1 ? "{n} mouvements" : "{n} mouvement", {{"n", milliers(std::to_string(total))}});
+        return tr(total > 1 ? "{n} mouvements" : "{n} mouvement", {{"n", affichage::entier(total)}});
     }
 
     wxWindow* creer_pied() override {
@@ -208,8 +208,9 @@ private:
     }
     /// Of the whole selection, then of each direction when there are several.
     void montrer_figures() override {
-        total_->SetLabelText(tr("Total   —   Quantité : {quantite}      Valeur HT : {valeur}",
-                                {{"quantite", quantite_affichee(totaux_.quantite)}, {"valeur", montant_rond(totaux_.valeur)}}));
+        total_->SetLabelText(
+            tr("Total   —   Quantité : {quantite}      Valeur HT : {valeur}",
+               {{"quantite", affichage::quantite(totaux_.quantite)}, {"valeur", affichage::montant(totaux_.valeur)}}));
         std::vector<std::string> groupes;
         for (const auto& [libelle, figures] : par_sens(totaux_)) groupes.push_back(libelle + " : " + figures);
         detail_->SetLabelText(joindre(groupes, "      "));
@@ -238,20 +239,19 @@ private:
         return tr("Sorties de stock du projet {projet}", {{"projet", projet_->valeur()}}) +
                (periode.empty() ? "" : "  " + periode);
     }
-    void completer_impression(TableauImprime& tableau, const std::vector<Row>& lignes,
-                              const std::vector<int>& colonnes) override {
+    void completer_impression(Tableau& tableau, const std::vector<Row>& lignes, const std::vector<int>& colonnes) override {
         const auto totaux = stock_model::totaux(lignes);
-        tableau.figures = par_sens(totaux);
-        std::vector<std::string> cellules(colonnes.size());
+        for (const auto& [libelle, figures] : par_sens(totaux)) tableau.figures.push_back({libelle, figures});
+        std::vector<Value> cellules(colonnes.size());
         bool total = false;
         for (std::size_t i = 0; i < colonnes.size(); ++i) {
             const auto colonne = LISTE.colonnes[static_cast<std::size_t>(colonnes[i])].colonne;
-            if (colonne == "quantite") cellules[i] = quantite_affichee(totaux.quantite);
-            if (colonne == "valeur_totale_ht") cellules[i] = montant_rond(totaux.valeur);
-            total = total || !cellules[i].empty();
+            if (colonne == "quantite") cellules[i] = totaux.quantite;
+            if (colonne == "valeur_totale_ht") cellules[i] = totaux.valeur;
+            total = total || !cellules[i].est_null();
         }
         if (!total) return;
-        if (cellules.front().empty()) cellules.front() = tr("Total");
+        if (cellules.front().est_null()) cellules.front() = tr("Total");
         tableau.totaux = std::move(cellules);
     }
 
@@ -261,9 +261,9 @@ private:
             tr("Article   : {v}", {{"v", ARTICLE.texte(m, "article_designation")}}),
             tr("Type      : {type}  ({sens})", {{"type", TYPE.texte(m, "type_mouvement")}, {"sens", DIRECTION.texte(m, "sens")}}),
             tr("Quantité  : {quantite}  →  stock après : {stock}",
-               {{"quantite", quantite_affichee(stock_model::quantite_de_base(m))}, {"stock", quantite_affichee(m.reel("stock_apres"))}})};
-        if (!m.est_vide("document_numero"))
-            lignes.push_back(tr("Document  : {v}", {{"v", m["document_numero"]}}));
+               {{"quantite", affichage::quantite(stock_model::quantite_de_base(m))},
+                {"stock", affichage::quantite(m.reel("stock_apres"))}})};
+        if (!m.est_vide("document_numero")) lignes.push_back(tr("Document  : {v}", {{"v", m["document_numero"]}}));
         if (!m.est_vide("motif")) lignes.push_back(tr("Motif     : {v}", {{"v", m["motif"]}}));
         const bool manuel = std::ranges::any_of(std::array{Genre::ENTREE, Genre::SORTIE, Genre::TRANSFERT}, [&](Genre genre) {
             return m["type_mouvement"].vue() == mouvements_service::code(genre) && m.est_vide("document_numero");

@@ -37,10 +37,11 @@ public:
             "Articles dont le stock — commandes fournisseurs en cours comprises, commandes clients à servir déduites — est tombé "
             "au stock minimum ou dessous.");
         pile->Add(resume_, 0, wxEXPAND);
-        auto* explication = new StaticText(corps,
-                                           "La quantité proposée remonte au stock maximum, arrondie au conditionnement d'achat ; elle "
-                                           "se corrige par un double-clic.",
-                                           font(10), C::TEXT2);
+        auto* explication =
+            new StaticText(corps,
+                           "La quantité proposée remonte au stock maximum, arrondie au conditionnement d'achat ; elle "
+                           "se corrige par un double-clic.",
+                           font(10), C::TEXT2);
         pile->Add(explication, 0, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(ECART / 2));
         liste_ = new ListeACocher(corps, [this](int) { totaliser(); });
         disposer_colonnes();
@@ -88,14 +89,14 @@ private:
         return f.origine == Fournisseur::DERNIER_ACHAT ? tr("{nom} (dernier achat)", {{"nom", f.nom}}) : f.nom;
     }
     static TbListCtrl::Ligne cellules(const Proposition& p) {
-        std::string quantite = quantite_affichee(p.quantite);
+        std::string quantite = affichage::quantite(p.quantite);
         if (p.coefficient != 1)
-            quantite += " (" + quantite_affichee(p.quantite_achat()) + (p.unite_achat.empty() ? "" : " " + p.unite_achat) + ")";
+            quantite += " (" + affichage::quantite(p.quantite_achat()) + (p.unite_achat.empty() ? "" : " " + p.unite_achat) + ")";
         return {p.article_code + " — " + p.designation, nom(p.fournisseur),
-                quantite_affichee(p.stock_reel),        quantite_affichee(p.commande),
-                quantite_affichee(p.reserve),           quantite_affichee(p.stock_mini),
-                quantite_affichee(p.stock_maxi),        quantite,
-                montant_rond(p.montant_ht())};
+                affichage::quantite(p.stock_reel),      affichage::quantite(p.commande),
+                affichage::quantite(p.reserve),         affichage::quantite(p.stock_mini),
+                affichage::quantite(p.stock_maxi),      quantite,
+                affichage::montant(p.montant_ht())};
     }
 
     /// Names take what figures leave; the purchase unit is told where there is one.
@@ -172,7 +173,7 @@ private:
         for (int i = 0; i < nombre(); ++i)
             if (const Proposition& p = proposition(i); liste_->est_cochee(i) && p.fournisseur.id) total += p.montant_ht();
         totaux_->SetLabelText(tr("{articles} article(s) coché(s) — {bons} bon(s) de commande — {total} HT",
-                                 {{"articles", voulues.size()}, {"bons", bons(voulues)}, {"total", montant_rond(total)}}));
+                                 {{"articles", voulues.size()}, {"bons", bons(voulues)}, {"total", affichage::montant(total)}}));
         creer_->Enable(!voulues.empty() && !depots_.empty());
         Layout();
     }
@@ -185,8 +186,9 @@ private:
         const int i = liste_->get_selected_row();
         if (i < 0) return;
         Proposition& p = proposition(i);
-        const std::string saisie = demander_texte(this, "Quantité", tr("Quantité à commander de « {article} » :", {{"article", p.designation}}),
-                                                  {.actuel = quantite_affichee(p.quantite)});
+        const std::string saisie =
+            demander_texte(this, "Quantité", tr("Quantité à commander de « {article} » :", {{"article", p.designation}}),
+                           {.actuel = affichage::quantite(p.quantite)});
         if (saisie.empty()) return;
         const auto quantite = lire_saisie(saisie);
         if (!quantite || *quantite <= 0) {
@@ -210,10 +212,9 @@ private:
         std::vector<int> lignes = {choisie};
         for (int i = 0; i < nombre(); ++i)
             if (i != choisie && !proposition(i).fournisseur.id) lignes.push_back(i);
-        if (lignes.size() > 1 &&
-            messageBox(tr("Commander aussi chez « {nom} » les {n} autres articles sans fournisseur ?",
-                          {{"nom", fournisseur.libelle}, {"n", lignes.size() - 1}}),
-                       "Fournisseur", wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, this) != wxYES)
+        if (lignes.size() > 1 && messageBox(tr("Commander aussi chez « {nom} » les {n} autres articles sans fournisseur ?",
+                                               {{"nom", fournisseur.libelle}, {"n", lignes.size() - 1}}),
+                                            "Fournisseur", wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, this) != wxYES)
             lignes.resize(1);
         for (const int i : lignes) {
             proposition(i).fournisseur = {
@@ -240,13 +241,15 @@ private:
         pile->Add(choix, 0, wxEXPAND);
         corps->SetSizer(pile);
         corps->SetMinSize(FromDIP(wxSize(440, -1)));
-        question.composer(nullptr, corps,
-                          {new Button(&question, "Annuler", {.id = wxID_CANCEL}),
-                           new Button(&question, "Choisir", {.action =
-                                                                 [&] {
-                                                                     if (choix->choisie() >= 0) question.EndModal(wxID_OK);
-                                                                 },
-                                                             .habit = Habit::PRIMAIRE})});
+        question.composer(
+            nullptr, corps,
+            {new Button(&question, "Annuler", {.id = wxID_CANCEL}), new Button(&question, "Choisir",
+                                                                               {.action =
+                                                                                    [&] {
+                                                                                        if (choix->choisie() >= 0)
+                                                                                            question.EndModal(wxID_OK);
+                                                                                    },
+                                                                                .habit = Habit::PRIMAIRE})});
         choix->champ()->SetFocus();
         return question.ShowModal() == wxID_OK ? choix->choisie() : -1;
     }
@@ -301,7 +304,7 @@ private:
                      tr("{numero} — {fournisseur} : {lignes} ligne(s), {total} HT", {{"numero", c.numero},
                                                                                      {"fournisseur", c.fournisseur},
                                                                                      {"lignes", c.lignes},
-                                                                                     {"total", montant_rond(c.total_ht)}});
+                                                                                     {"total", affichage::montant(c.total_ht)}});
         }
         if (commandes.size() > NOMMES) bilan += "\n" + tr("… et {n} autre(s)", {{"n", commandes.size() - NOMMES}});
         if (ecartes) bilan += "\n\n" + tr("{n} article(s) sans fournisseur n'ont pas été commandés.", {{"n", ecartes}});

@@ -13,6 +13,7 @@
 #include "ui/outils/export_tableur.h"
 #include "ui/outils/liste_a_cocher.h"
 #include "ui/outils/question_choix.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -29,10 +30,8 @@ constexpr const char* TITRE = "Régulariser le PMP";
 constexpr auto DROITE = Alignement::DROITE;
 constexpr Source SOURCES[] = {Source::HABITUEL, Source::DERNIER, Source::FICHE};
 
-/// "1 234.50", and "1 234" for a whole price.
-std::string prix(double valeur) {
-    return milliers(nombre_en_texte(valeur, arrondi(valeur) == valeur ? 0 : 2));
-}
+using affichage::prix;
+
 std::string prix_ou_tiret(double valeur) {
     return valeur > 0 ? prix(valeur) : cellule::VIDE;
 }
@@ -52,17 +51,17 @@ TbListCtrl::Ligne cellules(const LigneStock& l) {
     return {anomalies(l),
             l.article_code + " — " + l.designation + (l.article_actif ? "" : tr(" (inactif)")),
             l.depot_libelle + (l.emplacement_code.empty() ? "" : " / " + l.emplacement_code),
-            quantite_affichee(l.quantite),
+            affichage::quantite(l.quantite),
             prix(l.pmp),
             habituel,
             prix_ou_tiret(l.prix.dernier),
-            ecart ? (*ecart >= 0 ? "+" : "") + montant_rond(*ecart) + " %" : "",
-            !propose(l)                         ? ""
-            : l.saisi                           ? "✎ " + prix(l.pmp_propose)
-            : l.cout_anormal() && !l.source     ? "?"
-                                                : prix(l.pmp_propose),
-            montant_rond(l.valeur_stock),
-            propose(l) ? montant_rond(l.valeur_proposee()) : ""};
+            ecart ? (*ecart >= 0 ? "+" : "") + affichage::montant(*ecart) + " %" : "",
+            !propose(l)                     ? ""
+            : l.saisi                       ? "✎ " + prix(l.pmp_propose)
+            : l.cout_anormal() && !l.source ? "?"
+                                            : prix(l.pmp_propose),
+            affichage::montant(l.valeur_stock),
+            propose(l) ? affichage::montant(l.valeur_proposee()) : ""};
 }
 
 class RegularisationPmp : public Dialog {
@@ -70,9 +69,8 @@ public:
     RegularisationPmp(wxWindow* parent, DatabaseWorker& db)
         : Dialog(parent, TITRE),
           db_(db),
-          depots_(sans_echec("ui.stock.regularisation_pmp", std::vector<modeles::Choix>(), [&] {
-              return filtrer_depots(db, modeles::choix_parmi(db, DEPOTS, "est_actif = 1"));
-          })) {
+          depots_(sans_echec("ui.stock.regularisation_pmp", std::vector<modeles::Choix>(),
+                             [&] { return filtrer_depots(db, modeles::choix_parmi(db, DEPOTS, "est_actif = 1")); })) {
         SetBackgroundColour(C::SURFACE);
         auto* corps = new Panel(this);
         auto* pile = new wxBoxSizer(wxVERTICAL);
@@ -146,7 +144,8 @@ private:
         const auto poser = [&](const char* libelle, wxWindow* champ, const char* apres = "") {
             auto* ensemble = new wxBoxSizer(wxHORIZONTAL);
             if (*libelle)
-                ensemble->Add(new StaticText(corps, libelle, font(10), C::TEXT2), 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(6));
+                ensemble->Add(new StaticText(corps, libelle, font(10), C::TEXT2), 0, wxALIGN_CENTER_VERTICAL | wxRIGHT,
+                              FromDIP(6));
             ensemble->Add(champ, 0, wxALIGN_CENTER_VERTICAL);
             if (*apres)
                 ensemble->Add(new StaticText(corps, apres, font(10), C::TEXT2), 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(4));
@@ -228,8 +227,10 @@ private:
             for (const auto& [anomalie, n] : comptes) parties.push_back(tr(libelle(anomalie)) + " : " + std::to_string(n));
             texte = tr("{n} ligne(s) à examiner — ", {{"n", a_examiner}}) + joindre(parties, " · ");
             if (comptes.contains(Anomalie::STOCK_NEGATIF))
-                texte += "\n" + tr("Un stock négatif ne se régularise pas ici : faites une saisie d'inventaire du dépôt, ou une entrée de "
-                                  "stock pour un article suivi par lots.");
+                texte +=
+                    "\n" +
+                    tr("Un stock négatif ne se régularise pas ici : faites une saisie d'inventaire du dépôt, ou une entrée de "
+                       "stock pour un article suivi par lots.");
         }
         resume_->SetForegroundColour(!refus.empty() ? C::DANGER_TEXT : a_examiner ? C::TEXT : C::SUCCESS_TEXT);
         resume_->SetLabelText(texte);
@@ -252,7 +253,7 @@ private:
         if (l.source && !l.saisi) parties.push_back(tr("proposition : {s}", {{"s", tr(libelle(*l.source))}}));
         if (l.a(Anomalie::VALEUR))
             parties.push_back(tr("valeur enregistrée {v}, quantité × PMP = {c}",
-                                 {{"v", montant_rond(l.valeur_stock)}, {"c", montant_rond(l.valeur_calculee())}}));
+                                 {{"v", affichage::montant(l.valeur_stock)}, {"c", affichage::montant(l.valeur_calculee())}}));
         if (auto motif = l.motif(); !motif.empty()) parties.push_back(std::move(motif));
         detail_->SetLabelText(l.article_code + " — " + l.designation + " : " + joindre(parties, " ; "));
     }
@@ -276,9 +277,9 @@ private:
         const double ecart = arrondi(t.apres - t.avant);
         totaux_->SetLabelText(t.lignes ? tr("{n} ligne(s) cochée(s) — valeur {avant} → {apres} ({ecart})",
                                             {{"n", t.lignes},
-                                             {"avant", montant_rond(t.avant)},
-                                             {"apres", montant_rond(t.apres)},
-                                             {"ecart", (ecart >= 0 ? "+" : "") + montant_rond(ecart)}})
+                                             {"avant", affichage::montant(t.avant)},
+                                             {"apres", affichage::montant(t.apres)},
+                                             {"ecart", (ecart >= 0 ? "+" : "") + affichage::montant(ecart)}})
                                        : "");
         regulariser_->Enable(t.lignes > 0);
         Layout();
@@ -320,17 +321,17 @@ private:
         LigneStock& l = ligne(i);
         if (!l.corrigible()) return dire(l.motif(), SAISIE, wxICON_INFORMATION);
         const double propose = l.pmp_propose > 0 ? l.pmp_propose : l.prix.reference();
-        const std::string saisie = demander_texte(
-            this, SAISIE,
-            tr("PMP de « {article} » au dépôt {depot}.\n\nPMP actuel : {pmp}\nPrix d'achat habituel : {h}\nDernier prix d'achat : "
-               "{d}\nPrix d'achat de la fiche : {f}",
-               {{"article", l.designation},
-                {"depot", l.depot_libelle},
-                {"pmp", prix(l.pmp)},
-                {"h", prix_ou_tiret(l.prix.habituel)},
-                {"d", prix_ou_tiret(l.prix.dernier)},
-                {"f", prix(l.prix.fiche)}}),
-            {.actuel = prix(propose)});
+        const std::string saisie = demander_texte(this, SAISIE,
+                                                  tr("PMP de « {article} » au dépôt {depot}.\n\nPMP actuel : {pmp}\nPrix d'achat "
+                                                     "habituel : {h}\nDernier prix d'achat : "
+                                                     "{d}\nPrix d'achat de la fiche : {f}",
+                                                     {{"article", l.designation},
+                                                      {"depot", l.depot_libelle},
+                                                      {"pmp", prix(l.pmp)},
+                                                      {"h", prix_ou_tiret(l.prix.habituel)},
+                                                      {"d", prix_ou_tiret(l.prix.dernier)},
+                                                      {"f", prix(l.prix.fiche)}}),
+                                                  {.actuel = prix(propose)});
         if (saisie.empty()) return;
         const auto valeur = lire_saisie(saisie);
         if (!valeur || *valeur < 0) return dire("Saisissez un prix positif ou nul.", SAISIE, wxICON_WARNING);
@@ -344,12 +345,23 @@ private:
 
     void exporter() {
         exporter_tableur(this, "analyse_pmp", [this](const std::filesystem::path& chemin) {
-            std::vector<std::string> titres;
-            for (const char* titre : {"Anomalie", "Article", "Désignation", "Dépôt", "Stock", "PMP actuel", "Prix habituel",
-                                      "Nb achats", "Dernier achat", "Date dernier achat", "Prix fiche", "Écart %", "PMP proposé",
-                                      "Valeur actuelle", "Nouvelle valeur"})
-                titres.push_back(tr(titre));
-            Tableur tableur(titres, tr("Analyse PMP"));
+            constexpr auto QUANTITE = Donnee::QUANTITE, MONTANT = Donnee::MONTANT;
+            Tableur tableur({{"Anomalie"},
+                             {"Article"},
+                             {"Désignation"},
+                             {"Dépôt"},
+                             {"quantite", "Stock", QUANTITE},
+                             {"pmp", "PMP actuel", QUANTITE},
+                             {"habituel", "Prix habituel", QUANTITE},
+                             {"achats", "Nb achats", Donnee::ENTIER},
+                             {"dernier", "Dernier achat", QUANTITE},
+                             {"date_dernier", "Date dernier achat", Donnee::DATE},
+                             {"fiche", "Prix fiche", QUANTITE},
+                             {"ecart", "Écart %", QUANTITE},
+                             {"propose", "PMP proposé", QUANTITE},
+                             {"valeur", "Valeur actuelle", MONTANT},
+                             {"valeur_proposee", "Nouvelle valeur", MONTANT}},
+                            tr("Analyse PMP"));
             for (const LigneStock& l : lignes_) {
                 const auto ecart = l.ecart_pct();
                 const auto si_corrigible = [&](double x) { return l.corrigible() ? Value(x) : Value(); };
@@ -365,11 +377,12 @@ private:
     void regulariser() {
         const Totaux t = totaux();
         if (!t.lignes) return;
-        if (messageBox(tr("Régulariser {n} ligne(s) de stock ?\n\nValeur du stock concernée : {avant} → {apres}.\n\nLes quantités ne "
-                          "changent pas. Chaque PMP corrigé est tracé dans le journal de stock comme un inventaire (motif "
-                          "« Régularisation du PMP »), avec l'ancien et le nouveau coût.",
-                          {{"n", t.lignes}, {"avant", montant_rond(t.avant)}, {"apres", montant_rond(t.apres)}}),
-                       TITRE, wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, this) != wxYES)
+        if (messageBox(
+                tr("Régulariser {n} ligne(s) de stock ?\n\nValeur du stock concernée : {avant} → {apres}.\n\nLes quantités ne "
+                   "changent pas. Chaque PMP corrigé est tracé dans le journal de stock comme un inventaire (motif "
+                   "« Régularisation du PMP »), avec l'ancien et le nouveau coût.",
+                   {{"n", t.lignes}, {"avant", affichage::montant(t.avant)}, {"apres", affichage::montant(t.apres)}}),
+                TITRE, wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, this) != wxYES)
             return;
         std::vector<regularisation_pmp::Correction> corrections;
         for (int i = 0; i < nombre(); ++i)
@@ -386,8 +399,9 @@ private:
         a_corrige_ = true;
         std::vector<std::string> parties;
         if (bilan.pmp)
-            parties.push_back(tr("{n} PMP corrigé(s) — séance {numero}, visible dans le livre d'inventaire et le journal de stock.",
-                                 {{"n", bilan.pmp}, {"numero", bilan.numero}}));
+            parties.push_back(
+                tr("{n} PMP corrigé(s) — séance {numero}, visible dans le livre d'inventaire et le journal de stock.",
+                   {{"n", bilan.pmp}, {"numero", bilan.numero}}));
         if (bilan.valeurs) parties.push_back(tr("{n} valeur(s) de stock recalculée(s).", {{"n", bilan.valeurs}}));
         if (!bilan.ignorees.empty()) {
             std::string liste = tr("Non traitées :");
@@ -421,9 +435,6 @@ bool regulariser_pmp(wxWindow* parent, DatabaseWorker& db) {
 
 static const commandes_fenetre::Lancement COMMANDE({
     .id = "regulariser_pmp",
-    .lancer =
-        [](MainFrame& f) {
-            return regulariser_pmp(&f, *f.db());
-        },
+    .lancer = [](MainFrame& f) { return regulariser_pmp(&f, *f.db()); },
     .recharge = {"stock", "mouvements", "journal_stock", "inventaire"},
 });

@@ -10,6 +10,7 @@
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/ecran.h"
 #include "ui/stock/inventaire_lignes.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -50,7 +51,7 @@ private:
             return inventaire_service::lister(db_, depot_code_, {.mouvementes = false, .texte = texte, .limite = 80});
         });
         std::vector<TbListCtrl::Ligne> lignes;
-        for (const Article& a : articles_) lignes.push_back({a.article_code, a.designation, quantite_affichee(a.stock)});
+        for (const Article& a : articles_) lignes.push_back({a.article_code, a.designation, affichage::quantite(a.stock)});
         return lignes;
     }
     void prendre(std::size_t place) override { choisi = articles_[place]; }
@@ -361,9 +362,9 @@ void SaisieInventaireDialog::remplir_bande(LigneInventaire ligne) {
     en_cours_ = std::move(ligne);
     reference_->mettre(en_cours_->article.article_code);
     designation_->mettre(en_cours_->article.designation);
-    stock_->mettre(quantite_affichee(en_cours_->article.stock));
-    quantite_->mettre(quantite_chargee_ = quantite_affichee(en_cours_->quantite));
-    cout_->mettre(cout_charge_ = montant_affiche(en_cours_->cout));
+    stock_->mettre(affichage::quantite(en_cours_->article.stock));
+    quantite_->mettre(quantite_chargee_ = affichage::quantite(en_cours_->quantite));
+    cout_->mettre(cout_charge_ = affichage::prix(en_cours_->cout));
     for (TextCtrl* champ : {quantite_, cout_}) champ->mark_error(false);
     totaliser();
     quantite_->SetFocus();
@@ -374,7 +375,7 @@ void SaisieInventaireDialog::vider_bande() {
     en_cours_.reset();
     for (TextCtrl* champ : {reference_, designation_, stock_}) champ->mettre("");
     quantite_->mettre(quantite_chargee_ = "0");
-    cout_->mettre(cout_charge_ = "0.00");
+    cout_->mettre(cout_charge_ = affichage::prix(0));
     for (TextCtrl* champ : {quantite_, cout_}) champ->mark_error(false);
     totaliser();
     reference_->SetFocus();
@@ -394,8 +395,8 @@ void SaisieInventaireDialog::totaliser() {
     const auto valeur = [this](const TextCtrl* champ, double charge, const std::string& texte_charge) {
         return en_cours_ && champ->valeur() == texte_charge ? charge : lire_saisie(champ->valeur()).value_or(0);
     };
-    total_->mettre(montant_affiche(valeur(quantite_, en_cours_ ? en_cours_->quantite : 0, quantite_chargee_) *
-                                   valeur(cout_, en_cours_ ? en_cours_->cout : 0, cout_charge_)));
+    total_->mettre(affichage::montant(valeur(quantite_, en_cours_ ? en_cours_->quantite : 0, quantite_chargee_) *
+                                      valeur(cout_, en_cours_ ? en_cours_->cout : 0, cout_charge_)));
 }
 
 /// What the field says; the exact value that it was filled with while its text stands.
@@ -471,16 +472,16 @@ void SaisieInventaireDialog::enregistrer() {
         comptages.push_back(l.comptage());
         if (comptages.size() > 10) continue;
         // What it replaces is the stock of now: others have sold since the window opened.
-        const auto present = sans_echec(
-            NOM, std::optional(l.article), [&] { return inventaire_service::trouver(db_, depot_code_, l.article.article_code); });
+        const auto present = sans_echec(NOM, std::optional(l.article),
+                                        [&] { return inventaire_service::trouver(db_, depot_code_, l.article.article_code); });
         const double avant = present.value_or(l.article).stock, apres = comptages.back().quantite_changee() ? l.quantite : avant;
         details += "\n" + tr("  • {designation} : {avant} → {apres}  (coût unit. {cout_avant} → {cout_apres}, total {total})",
                              {{"designation", l.article.designation},
-                              {"avant", quantite_affichee(avant)},
-                              {"apres", quantite_affichee(apres)},
-                              {"cout_avant", montant_affiche(l.article.cout)},
-                              {"cout_apres", montant_affiche(l.cout)},
-                              {"total", montant_affiche(apres * l.cout)}});
+                              {"avant", affichage::quantite(avant)},
+                              {"apres", affichage::quantite(apres)},
+                              {"cout_avant", affichage::montant(l.article.cout)},
+                              {"cout_apres", affichage::montant(l.cout)},
+                              {"total", affichage::montant(apres * l.cout)}});
     }
     if (comptages.empty()) {
         messageBox("Aucune ligne modifiée : rien à enregistrer.", TITRE, wxOK | wxICON_INFORMATION, this);

@@ -2,8 +2,8 @@
 
 #include "base/dates.h"
 #include "base/nombres.h"
+#include "base/tableau.h"
 #include "base/textes.h"
-#include "impression/tableau_imprime.h"
 #include "modules/modeles.h"
 #include "modules/stock_model.h"
 #include "services/stock/lots_service.h"
@@ -123,18 +123,18 @@ private:
     std::string libelle_total(std::int64_t) override {
         const Inventaire& b = inventaire_;
         return joindre({tr("{n} lot(s)", {{"n", b.lots}}), tr("{n} article(s)", {{"n", b.articles.size()}}),
-                        tr("{n} en stock", {{"n", quantite_affichee(b.quantite)}}),
+                        tr("{n} en stock", {{"n", affichage::quantite(b.quantite)}}),
                         tr("{n} bientôt périmé(s)", {{"n", b.alertes}}), tr("{n} périmé(s)", {{"n", b.perimes}})},
                        " — ");
     }
-    void completer_impression(TableauImprime& tableau, const std::vector<Row>& lots, const std::vector<int>&) override {
+    void completer_impression(Tableau& tableau, const std::vector<Row>& lots, const std::vector<int>&) override {
         Inventaire b;
         for (const Row& lot : lots) b.ajouter(lot);
-        tableau.figures = {{tr("Lots"), std::to_string(b.lots)},
-                           {tr("Articles"), std::to_string(b.articles.size())},
-                           {tr("En stock"), quantite_affichee(b.quantite)},
-                           {tr("Bientôt périmés"), std::to_string(b.alertes)},
-                           {tr("Périmés"), std::to_string(b.perimes)}};
+        tableau.figures = {{tr("Lots"), b.lots, Donnee::ENTIER},
+                           {tr("Articles"), b.articles.size(), Donnee::ENTIER},
+                           {tr("En stock"), b.quantite, Donnee::QUANTITE},
+                           {tr("Bientôt périmés"), b.alertes, Donnee::ENTIER},
+                           {tr("Périmés"), b.perimes, Donnee::ENTIER}};
     }
     std::string filters_summary() const override {
         std::vector<std::string> parties;

@@ -6,6 +6,7 @@
 #include "db/query_builder.h"
 #include "services/tarification/taxes_service.h"
 #include "ui/outils/formulaire.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 GrilleTaxes::GrilleTaxes(wxWindow* parent, DatabaseWorker& db, const ModelDef& liens, const char* colonne, std::string_view titre,
@@ -28,8 +29,7 @@ GrilleTaxes::GrilleTaxes(wxWindow* parent, DatabaseWorker& db, const ModelDef& l
     auto* cadre = new wxBoxSizer(wxVERTICAL);
     cadre->Add(pile, 1, wxEXPAND | wxALL, FromDIP(marge));
     SetSizer(cadre);
-    const auto taxes =
-        db.table("types_taxes").where("est_actif", "=", 1).order_by(db.ordre_expr("types_taxes", "libelle")).get();
+    const auto taxes = db.table("types_taxes").where("est_actif", "=", 1).order_by(db.ordre_expr("types_taxes", "libelle")).get();
     if (taxes.empty()) {
         poser(new ui::StaticText(this, "Aucune taxe active définie dans le référentiel."));
         return;
@@ -42,7 +42,7 @@ GrilleTaxes::GrilleTaxes(wxWindow* parent, DatabaseWorker& db, const ModelDef& l
         grille->Add(new ui::StaticText(this, entete, ui::bold(9), ui::C::TEXT2));
     for (const Row& taxe : taxes) {
         auto* nom = new ui::StaticText(this, "");
-        nom->SetLabelText(taxe.texte("libelle") + "  (" + nombre_en_texte(taxe.reel("taux_defaut")) + " %)");
+        nom->SetLabelText(taxe.texte("libelle") + "  (" + affichage::taux(taxe.reel("taux_defaut")) + ")");
         const auto centre = [&](auto* w) {
             w->Enable(grisees.empty());
             grille->Add(w, 0, wxALIGN_CENTER_VERTICAL);
@@ -64,7 +64,7 @@ static Row lien_de(const std::vector<Row>& liens, const std::string& taxe) {
 void GrilleTaxes::remplir(const Rangee& rangee, const Row& lien) {
     rangee.vente->SetValue(lien.vrai("s_applique_vente"));
     rangee.achat->SetValue(lien.vrai("s_applique_achat"));
-    rangee.taux->mettre(lien.est_vide("taux_personnalise") ? "" : nombre_en_texte(lien.reel("taux_personnalise")));
+    rangee.taux->mettre(lien.est_vide("taux_personnalise") ? "" : affichage::quantite(lien.reel("taux_personnalise"), 6));
     rangee.taux->mark_error(false);
 }
 

@@ -26,23 +26,23 @@ const FicheDef FICHE_PROMOTION = {
     .champs =
         {
             onglet("① Général"),
-            {"Code", "code", fige, sur(5), indice("ex : SOLDES-ETE-2026")},
-            {"Libellé", "libelle", sur(7)},
-            {"Description", "description", note},
-            {"Type d'opération", "type_operation", sur(4), premiere,
+            {"code", fige, sur(5), indice("ex : SOLDES-ETE-2026")},
+            {"libelle", sur(7)},
+            {"description", note},
+            {"type_operation", sur(4), premiere,
              parmi({{"PROMOTION", "Promotion"}, {"SOLDE", "Solde"}, {"LIQUIDATION", "Liquidation"}})},
-            {"Type de remise", "type_remise", sur(4), premiere,
+            {"type_remise", sur(4), premiere,
              parmi({{"POURCENTAGE", "Pourcentage (%)"}, {"MONTANT", "Montant fixe"}, {"PRIX_FIXE", "Prix fixe"}})},
-            {"Valeur", "valeur", sur(4), si_vide(0), indice("% / montant / prix fixe")},
-            {"Date de début", "date_debut", sur(6)},
-            {"Date de fin", "date_fin", sur(6)},
-            {"Priorité", "priorite", sur(4), sans_zero, indice("0 = normale"),
+            {"valeur", sur(4), si_vide(0), indice("% / montant / prix fixe")},
+            {"date_debut", sur(6)},
+            {"date_fin", sur(6)},
+            {"priorite", sur(4), sans_zero, indice("0 = normale"),
              aide("0 = normale ; en cas de conflit, la plus prioritaire l'emporte")},
-            {"Cumulable avec les remises négociées du client", "cumulable_remises_client", sur(8)},
-            {"Active", "est_actif", sur(4), initial(1)},
-            {"Notes", "notes", note},
+            {"cumulable_remises_client", sur(8)},
+            {"est_actif", sur(4), initial(1)},
+            {"notes", note},
             onglet(PORTEE),
-            {"Portée de la promotion", "portee", sur(8), premiere,
+            {"portee", sur(8), premiere,
              parmi({{"GLOBALE", "Tout le catalogue"},
                     {"ARTICLES", "Articles sélectionnés"},
                     {"FAMILLES", "Familles sélectionnées"},
@@ -118,13 +118,13 @@ public:
     /// What is missing for this scope; empty when nothing is.
     const char* manque() const {
         if (entree_ == CATALOGUE) return "";
-        if (entree_ == FAMILLES)
-            return codes_familles_.empty() ? "Sélectionnez au moins une famille pour cette portée." : "";
+        if (entree_ == FAMILLES) return codes_familles_.empty() ? "Sélectionnez au moins une famille pour cette portée." : "";
         return articles_.empty() ? "Sélectionnez au moins un article pour cette portée." : "";
     }
     /// The rows of the chosen scope alone: others would still apply.
     void enregistrer(const std::string& promotion) {
-        const auto ecrire = [&](const ModelDef& def, const char* colonne, const std::map<std::string, std::string>& choisis, bool garder) {
+        const auto ecrire = [&](const ModelDef& def, const char* colonne, const std::map<std::string, std::string>& choisis,
+                                bool garder) {
             std::vector<Row> lignes;
             if (garder)
                 for (const auto& [code, nom] : choisis) lignes.push_back({{colonne, code}});
@@ -156,7 +156,8 @@ private:
         if (entree_ == FAMILLES) {
             const int i = famille_->GetSelection();
             if (i != wxNOT_FOUND)
-                prendre(familles_[static_cast<std::size_t>(i)].texte("code"), familles_[static_cast<std::size_t>(i)].texte("libelle"));
+                prendre(familles_[static_cast<std::size_t>(i)].texte("code"),
+                        familles_[static_cast<std::size_t>(i)].texte("libelle"));
         } else if (const auto article = choisir_article(this, db_)) {
             prendre(article->code, article->designation);
         }
@@ -167,7 +168,8 @@ private:
         if (const auto article = recherche_articles::chercher_article(db_, code))
             prendre(article->code, article->designation);
         else
-            ui::messageBox(tr("Code article « {code} » introuvable.", {{"code", code}}), "Code inconnu", wxOK | wxICON_WARNING, this);
+            ui::messageBox(tr("Code article « {code} » introuvable.", {{"code", code}}), "Code inconnu", wxOK | wxICON_WARNING,
+                           this);
         saisie_->mettre("");
         saisie_->ctrl()->SetFocus();
     }

@@ -6,6 +6,7 @@
 #include "modules/tarification_model.h"
 #include "ui/accueil/ecrans.h"
 #include "ui/tarification/promotion_dialog.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -17,20 +18,22 @@ const Cellule OPERATION = {[](const Row& p, std::string_view) -> std::string {
     return cellule::VIDE;
 }};
 const Cellule PORTEE = {[](const Row& p, std::string_view) -> std::string {
-    for (const auto& [code, nom] : {std::pair{"ARTICLES", "Articles"}, {"FAMILLES", "Familles"}, {"GLOBALE", "Tout le catalogue"}})
+    for (const auto& [code, nom] :
+         {std::pair{"ARTICLES", "Articles"}, {"FAMILLES", "Familles"}, {"GLOBALE", "Tout le catalogue"}})
         if (p.texte("portee") == code) return tr(nom);
     return cellule::VIDE;
 }};
 const Cellule VALEUR = {[](const Row& p, std::string_view) -> std::string {
                             const double valeur = p.reel("valeur");
                             const std::string type = p.texte("type_remise");
-                            if (type == "POURCENTAGE") return "-" + nombre_en_texte(valeur) + " %";
-                            return (type == "MONTANT" ? "-" : "") + milliers(nombre_en_texte(valeur, 0));
+                            if (type == "POURCENTAGE") return "-" + affichage::taux(valeur);
+                            return (type == "MONTANT" ? "-" : "") + affichage::montant(valeur);
                         },
                         Alignement::DROITE};
 const Cellule EN_COURS = {[](const Row& p, std::string_view) -> std::string {
                               const std::string jour = aujourdhui();
-                              return p.vrai("est_actif") && p.texte("date_debut") <= jour && jour <= p.texte("date_fin") ? "✓" : "";
+                              return p.vrai("est_actif") && p.texte("date_debut") <= jour && jour <= p.texte("date_fin") ? "✓"
+                                                                                                                         : "";
                           },
                           Alignement::CENTRE};
 
@@ -38,14 +41,14 @@ const ListeDef LISTE_PROMOTIONS = {
     .modele = PROMOTIONS,
     .titre = "Promotions",
     .fiche = ouvrir_fiche<PromotionDialog>(),
-    .colonnes = {{"Code", "code", 90},
-                 {"Libellé", "libelle", 220},
+    .colonnes = {{"code", 90},
+                 {"libelle", 220},
                  {"Type", "type_operation", 100, OPERATION},
                  {"Portée", "portee", 120, PORTEE},
-                 {"Valeur", "valeur", 90, VALEUR},
+                 {"valeur", 90, VALEUR},
                  {"Début", "date_debut", 90, cellule::date},
                  {"Fin", "date_fin", 90, cellule::date},
-                 {"Active", "est_actif", 70, EN_COURS}},
+                 {"est_actif", 70, EN_COURS}},
     .indice = "Rechercher (code, libellé)…",
     .nouveau = "Nouvelle",
     .help_id = "promotions",

@@ -22,11 +22,11 @@ const FicheDef FICHE_TYPE_TARIF = {
     .champs =
         {
             onglet("① Définition"),
-            {"Code", "code", fige, sur(4), indice("ex : GROS")},
-            {"Libellé", "libelle", sur(8), indice("ex : Tarif Grossiste")},
+            {"code", fige, sur(4), indice("ex : GROS")},
+            {"libelle", sur(8), indice("ex : Tarif Grossiste")},
             section("Options"),
             {"Prix TTC (cocher si les prix sont TTC)", "est_ttc", sur(7)},
-            {"Tarif actif", "actif", sur(5), initial(1)},
+            {"actif", sur(5), initial(1)},
             {"Tarif par défaut de l'application", "est_defaut", sur(12),
              aide("Appliqué à la saisie des documents de vente quand ni l'article ni sa famille n'ont de tarif par défaut. Un "
                   "seul "

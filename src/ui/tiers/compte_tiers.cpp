@@ -4,6 +4,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "ui/documents/onglet_documents.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -36,7 +37,7 @@ const Titres& titres(tiers_model::Type type) {
 }
 
 std::string francs(double montant) {
-    return milliers(nombre_en_texte(montant, 0)) + " FCFA";
+    return affichage::argent(montant);
 }
 
 double de(const tiers_model::Periodes& montants, int periode) {

@@ -5,9 +5,9 @@
 using namespace fiche;
 
 static const std::vector<ColonneListe> COLONNES = {
-    {"Code", "code", 110},           {"Raison sociale", "raison_sociale", 240},
-    {"Nom court", "nom_court", 140}, {"Personne morale", "est_personne_morale", 120, cellule::oui_non},
-    {"Civilité", "civilite", 90},    {"Prénom", "prenom", 130}};
+    {"code", 110},      {"raison_sociale", 240},
+    {"nom_court", 140}, {"Personne morale", "est_personne_morale", 120, cellule::oui_non},
+    {"civilite", 90},   {"prenom", 130}};
 
 static const ListeDef LISTE_CLIENTS = {
     .modele = CLIENTS,
@@ -30,20 +30,14 @@ static const ListeDef LISTE_FOURNISSEURS = {
 static const FicheDef FICHE_CATEGORIE_TIERS = {
     .modele = CATEGORIES_TIERS,
     .nouveau = "Nouvelle Catégorie tiers",
-    .champs = {{"Code", "code", sur(12)},
-               {"Libellé", "libelle", sur(12)},
-               {"Type tiers", "type_tiers", sur(12)},
-               {"Actif", "est_actif"}},
+    .champs = {{"code", sur(12)}, {"libelle", sur(12)}, {"type_tiers", sur(12)}, {"est_actif"}},
 };
 
 static const ListeDef LISTE_CATEGORIES_TIERS = {
     .modele = CATEGORIES_TIERS,
     .titre = "Catégories de tiers",
     .fiche = ouvrir_fiche(FICHE_CATEGORIE_TIERS),
-    .colonnes = {{"Code", "code", 120},
-                 {"Libellé", "libelle", 240},
-                 {"Type tiers", "type_tiers", 180},
-                 {"Actif", "est_actif", 80, cellule::oui_non}},
+    .colonnes = {{"code", 120}, {"libelle", 240}, {"type_tiers", 180}, {"est_actif", 80, cellule::oui_non}},
 };
 
 static const ecrans::Ecran ECRANS[] = {

@@ -5,6 +5,7 @@
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "ui/outils/formulaire.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 using ui::C, ui::ECART;
@@ -188,7 +189,7 @@ void RemisesClient::rafraichir(Liste& liste) {
     std::vector<Row> lignes;
     for (const auto& [code, taux] : liste.taux) {
         const std::string& nom = liste.noms[code];
-        lignes.push_back({{"code", code}, {"nom", nom.empty() ? code : nom}, {"taux", nombre_en_texte(arrondi(taux, 4))}});
+        lignes.push_back({{"code", code}, {"nom", nom.empty() ? code : nom}, {"taux", affichage::quantite(taux, 4)}});
     }
     liste.vue->set_data(std::move(lignes));
 }

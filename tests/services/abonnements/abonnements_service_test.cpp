@@ -48,7 +48,7 @@ TEST_P(Abonnements, un_contrat_refuse_n_ecrit_rien) {
     EXPECT_EQ(motif({}, {}), "Un abonnement demande au moins une ligne à facturer.");
     EXPECT_EQ(motif({}, {{{"designation", "Accès"}, {"quantite", 0}}}), "La quantité de « Accès » doit être supérieure à zéro.");
     EXPECT_EQ(motif({}, {{{"article_code", "X"}, {"quantite", 1}}}), "Article X introuvable.");
-    EXPECT_THAT(motif({{"libelle", ""}}), HasSubstr("libelle"));
+    EXPECT_THAT(motif({{"libelle", ""}}), HasSubstr("Libellé"));
     EXPECT_THAT(motif({{"reconduction_tacite", 1}}), HasSubstr("date de fin"));
     EXPECT_EQ(
         motif({{"date_fin", "2024-06-30"}, {"engagement_nombre", 12}}),

@@ -42,7 +42,8 @@ TEST_P(Suivi, rappelee_avant_son_jour_relancee_apres) {
     EXPECT_THAT(a_rappeler(db, le("2024-02-11")), IsEmpty());
     EXPECT_THAT(
         message_rappel(db, numero).corps,
-        HasSubstr("(période du 31/01/2024 au 28/02/2024), arrive à échéance le 10/02/2024.\nReste à payer : 1 000 FCFA."));
+        HasSubstr(
+            "(période du 31/01/2024 au 28/02/2024), arrive à échéance le 10/02/2024.\nReste à payer : 1\u202F000\u00A0FCFA."));
     noter(db, {.abonnement = id, .nature = RAPPEL, .document = numero});
     EXPECT_THAT(a_rappeler(db, le("2024-02-10")), IsEmpty());
 

@@ -58,7 +58,7 @@ TEST_P(PrixAuComptoir, les_remises_ont_un_plafond) {
     EXPECT_EQ(PrixTicket(db).ligne({"RIZ"}).taux_remise, 0);
     EXPECT_EQ(ligne({.article_code = "RIZ", .quantite = 3, .remise = 10}), "2698.53 + 519.47 = 3218");
     EXPECT_EQ(refus([&] { ligne({.article_code = "RIZ", .remise = 10.01}); }),
-              "Remise de 10.01 % refusée sur « RIZ » : le maximum est de 10 %.");
+              "Remise de 10,01 % refusée sur « RIZ » : le maximum est de 10 %.");
     EXPECT_EQ(ligne({"PROMO"}), "800 + 154 = 954");
     EXPECT_THAT(refus([&] { ligne({.article_code = "PROMO", .remise = 1}); }), HasSubstr("le maximum est de 0 %"));
 }

@@ -106,7 +106,7 @@ TEST_P(Tickets, la_monnaie_ne_se_rend_que_sur_des_especes) {
     EXPECT_EQ(refus([&] {
                   vendre({{"RIZ"}}, {{"ESP", 3749.99}});
               }),
-              "Il manque 1 250.01 : un ticket est payé comptant, en totalité.");
+              "Il manque 1\u202F250 : un ticket est payé comptant, en totalité.");
     EXPECT_EQ(refus([&] { vendre({{"RIZ"}}, {{"CRED", 5000}}); }), "Mode de paiement « CRED » inconnu ou inactif.");
     verifier_la_caisse();
 }

@@ -130,15 +130,14 @@ TEST_P(VieDesDocuments, une_copie_refusee_ne_prend_pas_de_numero) {
     annuler(db, devis, "Trop cher");
     EXPECT_EQ(refus([&] { transformer(db, devis, "FACTURE_VENTE"); }),
               "PIECE_FIGEE 409 : La pièce " + devis + " est annulée : elle ne se transforme pas.");
-    EXPECT_EQ(entete(dupliquer(db, devis, "DEVIS_PROFORMA", {.liee = false})).reel("total_ttc"),
-              entete(devis).reel("total_ttc"));
+    EXPECT_EQ(entete(dupliquer(db, devis, "DEVIS_PROFORMA", {.liee = false})).reel("total_ttc"), entete(devis).reel("total_ttc"));
 }
 
 TEST_P(VieDesDocuments, valider) {
     article("RIZ", 1000, 10);
     const std::string facture = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 2}}});
     option("vente_credit_interdite", 1);
-    EXPECT_THAT(refus([&] { valider(db, facture); }), HasSubstr("Solde restant dû : 2 360"));
+    EXPECT_THAT(refus([&] { valider(db, facture); }), HasSubstr("Solde restant dû : 2\u202F360"));
     EXPECT_EQ(entete(facture).texte("statut"), "SAISI");
 
     option("generation_auto_paiement_vente", 1);

@@ -176,9 +176,9 @@ TEST_P(Paie, un_bulletin_suit_ses_rubriques) {
                                  {"impot_revenu", 19500},
                                  {"total_retenues", 24500},
                                  {"salaire_net", 205500}}));
-    EXPECT_EQ(expliquer(db, "E1", lignes[2], lignes), "2.5 % de l'assiette cotisable, 200 000.");
+    EXPECT_EQ(expliquer(db, "E1", lignes[2], lignes), "2,5 % de l'assiette cotisable, 200\u202F000.");
     EXPECT_EQ(expliquer(db, "E1", lignes[4], lignes),
-              "Formule : ARRONDI((ASSIETTE_COTISABLE - 5000) / 10, 0), avec ASSIETTE_COTISABLE = 200 000.");
+              "Formule : ARRONDI((ASSIETTE_COTISABLE - 5000) / 10, 0), avec ASSIETTE_COTISABLE = 200\u202F000.");
 
     // Stored and read back, its lines still know which contributions the company bears.
     db.insert("bulletins_paie",

@@ -174,7 +174,7 @@ TEST_P(Projets, un_bulletin_se_partage_sans_jamais_depasser) {
     EXPECT_EQ(part(autre, "P1"), 50);
     EXPECT_EQ(candidates(Categorie::BULLETINS).size(), 0u);
     EXPECT_EQ(refus([&] { modifier(db, "P1", b, {.valeur = 50}); }),
-              "Ce bulletin est déjà imputé à 70.0 % sur d'autres projets : la part de ce projet ne peut pas dépasser 30.0 %.");
+              "Ce bulletin est déjà imputé à 70 % sur d'autres projets : la part de ce projet ne peut pas dépasser 30 %.");
     EXPECT_EQ(refus([&] { modifier(db, "P1", b, {.valeur = 0}); }), "La part doit être supérieure à zéro.");
     EXPECT_EQ(parts_bulletins::detacher(db, "P1", {b, autre}), 2);
     EXPECT_EQ(refus([&] { modifier(db, "P1", b, {.valeur = 10}); }), "Ce bulletin n'est plus rattaché à ce projet.");

@@ -67,8 +67,8 @@ TEST_P(Envois, une_relance_compte_tout_ce_qui_est_echu) {
     EXPECT_EQ(m.sujet, "Rappel de factures impayées — Chez Awa");
     EXPECT_EQ(m.courriel + " " + m.telephone + " " + m.tiers_nom, "binta@exemple.ga 074 Binta");
     EXPECT_EQ(m.factures.size(), 13u);
-    EXPECT_THAT(m.corps, HasSubstr("\n- SANS-ECHEANCE du 01/03/2026, échue le 01/03/2026 : 500 FCFA\n- F10 du"));
-    EXPECT_THAT(m.corps, HasSubstr("\n- et 3 autres factures\n\nTotal dû : 12 500 FCFA\n"));
+    EXPECT_THAT(m.corps, HasSubstr("\n- SANS-ECHEANCE du 01/03/2026, échue le 01/03/2026 : 500\u00A0FCFA\n- F10 du"));
+    EXPECT_THAT(m.corps, HasSubstr("\n- et 3 autres factures\n\nTotal dû : 12\u202F500\u00A0FCFA\n"));
     EXPECT_THAT(m.corps, EndsWith("Cordialement,\nChez Awa"));
 
     const auto clients = clients_a_relancer(db, au_31, 5);
@@ -84,8 +84,8 @@ TEST_P(Envois, un_document_dit_ce_qui_reste_a_payer) {
     facture("FAV/1", "2026-04-01", 1500, "PARTIEL");
     const Message m = message_document(db, "FAV/1");
     EXPECT_THAT(m.sujet, EndsWith("n° FAV/1 — Chez Awa"));
-    EXPECT_THAT(m.corps, HasSubstr("n° FAV/1 du 01/03/2026, d'un montant de 2 000 FCFA.\n"
-                                   "Reste à payer : 1 500 FCFA, à régler avant le 01/04/2026.\n\nCordialement"));
+    EXPECT_THAT(m.corps, HasSubstr("n° FAV/1 du 01/03/2026, d'un montant de 2\u202F000\u00A0FCFA.\n"
+                                   "Reste à payer : 1\u202F500\u00A0FCFA, à régler avant le 01/04/2026.\n\nCordialement"));
     EXPECT_EQ(motif([&] { message_document(db, "X"); }), "Document « X » introuvable.");
 }
 

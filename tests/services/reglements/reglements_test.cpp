@@ -106,7 +106,7 @@ TEST_P(Paiements, une_facture_nommee_ne_prend_que_ce_qu_elle_doit) {
     Demande trop = tout;
     trop.montant = 1234567;
     EXPECT_EQ(refus([&] { regler(db, ENCAISSEMENT, trop); }),
-              "SAISIE 400 : Il ne reste que 1192.5 à payer sur cette vente. [montant trop]");
+              "SAISIE 400 : Il ne reste que 1\u202F192 à payer sur cette vente. [montant trop]");
     EXPECT_EQ(etat(regler(db, ENCAISSEMENT, tout)), "AFFECTE 1192/0");
     EXPECT_EQ(etat(f), "REGLE 1192/0");
     EXPECT_EQ(refus([&] { regler(db, ENCAISSEMENT, tout); }), "REFUS_METIER 422 : La facture " + f + " ne doit plus rien.");
@@ -254,7 +254,7 @@ TEST_P(Portefeuilles, un_solde_est_ce_que_font_les_mouvements) {
     using namespace tresorerie_service;
     solde_de_depart(db, "ESP", 12500);
     EXPECT_THAT(refus([&] { solde_de_depart(db, "ESP", 1); }), HasSubstr("a déjà des mouvements"));
-    EXPECT_EQ(refus([&] { retrait(db, "ESP", 12500.006); }), "REFUS_METIER 422 : Il n'y a que 12 500 dans « Espèces ».");
+    EXPECT_EQ(refus([&] { retrait(db, "ESP", 12500.006); }), "REFUS_METIER 422 : Il n'y a que 12\u202F500 dans « Espèces ».");
     const std::string sortie = retrait(db, "ESP", 500, "Courses");
     EXPECT_EQ(db.table("reglements").where("numero", "=", sortie).first()->texte("notes"), "Retrait du propriétaire — Courses");
     apport(db, "MOOV", 300);

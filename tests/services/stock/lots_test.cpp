@@ -67,12 +67,12 @@ TEST_P(Lots, un_stock_ne_devient_negatif_que_s_il_le_peut) {
 
     EXPECT_EQ(controle_vente_negative(db, {{"RIZ", 5}, {"SEL", 3}, {"POSE", 9}, {"SABLE", 9}, {"BLE", 9}, {"LAIT", 0}}), "");
     EXPECT_EQ(controle_vente_negative(db, {{"RIZ", 2.5}, {"LAIT", 1}, {"RIZ", 2.6}}),
-              "Stock insuffisant pour l'article «\u00a0RIZ\u00a0».\n\n  Stock disponible  : 5\n  Quantité demandée : 5.1\n\n"
+              "Stock insuffisant pour l'article «\u00a0RIZ\u00a0».\n\n  Stock disponible  : 5\n  Quantité demandée : 5,1\n\n"
               "Le stock négatif n'est pas autorisé pour cet article.");
     EXPECT_THAT(controle_vente_negative(db, {{"LAIT", 1}}), HasSubstr("LAIT"));
     EXPECT_EQ(alerte_stock_insuffisant(db, {{"SEL", 1200}, {"POSE", 9}}),
               "Stock nul, négatif ou insuffisant pour :\n\n  «\u00a0Sel fin\u00a0» (SEL) : stock disponible 0, quantité demandée "
-              "1 200\n\nLe stock de ces articles deviendra négatif.");
+              "1\u202F200\n\nLe stock de ces articles deviendra négatif.");
 
     // An order that reserved the last pieces can be invoiced; another sale can't take them.
     piece("BC-1", "BON_COMMANDE_CLI");

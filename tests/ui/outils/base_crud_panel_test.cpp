@@ -106,9 +106,9 @@ TEST_F(EcranDeListe, se_parcourt_par_pages_se_trie_et_se_cherche_dans_la_base) {
     EXPECT_FALSE(actif("Page suivante"));
 
     trier(2);
-    EXPECT_EQ(cellule(0, 2), "1 000");
+    EXPECT_EQ(cellule(0, 2), "1\u202F000");
     trier(2);
-    EXPECT_EQ(cellule(0, 2), "120 000");
+    EXPECT_EQ(cellule(0, 2), "120\u202F000");
     EXPECT_TRUE(actif("Page suivante"));
 
     chercher("makokou v111");  // a word of its name, one of its code
@@ -187,7 +187,7 @@ TEST_F(EcranDeListe, exporte_et_imprime_toute_la_recherche) {
     EXPECT_EQ(ecran->feuille().ecrire(db, dossier / "villes.xlsx"), 60);
     const auto feuille =
         processus::executer({"unzip", "-p", fichiers::en_texte(dossier / "villes.xlsx"), "xl/worksheets/sheet1.xml"}).sortie;
-    EXPECT_THAT(feuille, HasSubstr("<t>Oyem 119</t>"));
+    EXPECT_THAT(feuille, HasSubstr(">Oyem 119</t>"));
     EXPECT_THAT(feuille, AllOf(Not(HasSubstr("Makokou")), Not(HasSubstr("code_acces"))));
 
     traduire("en", {{"Fondée le", "Founded"}, {"Filtre : {resume}", "Only: {resume}"}});

@@ -60,8 +60,8 @@ TEST(Saisie, un_nombre_se_tape_a_la_francaise_et_ne_devient_jamais_zero) {
         EXPECT_EQ(lu.valeur, valeur) << texte;
         EXPECT_EQ(!lu.erreur.empty(), refuse) << texte;
     }
-    EXPECT_EQ(afficher(champ("prix"), 2.50), "2.5");
-    EXPECT_EQ(afficher(champ("prix", montant), 5000000), "5 000 000");
+    EXPECT_EQ(afficher(champ("prix"), 2.50), "2,5");
+    EXPECT_EQ(afficher(champ("prix", montant), 5000000), "5\u202F000\u202F000");
     EXPECT_EQ(afficher(champ("prix", sans_zero), 0), "");
     EXPECT_EQ(afficher(champ("vu"), "2024-03-05 14:07:09"), "05/03/2024 14:07");
     EXPECT_TRUE(champ("vu").affiche);

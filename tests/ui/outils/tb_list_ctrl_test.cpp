@@ -43,8 +43,9 @@ protected:
 
 TEST(CleDeTri, range_vides_puis_nombres_et_dates_puis_textes) {
     const char* const dans_l_ordre[] = {
-        "",           "—",    "n/a",      "(1 500)", "-3",  "0",   "12 %", "1 500 FCFA", "31/01/2024", "25/12/2024 10:30",
-        "01/01/2025", "12,5", "25/12/24", "Abidjan", "été", "zinc"};
+        "",     "—",          "n/a",        "(1 500)",          "-3",         "0",        "12 %",
+        "12,5", "1 500 FCFA", "31/01/2024", "25/12/2024 10:30", "01/01/2025", "25/12/24", "Abidjan",
+        "été",  "zinc"};
     for (std::size_t i = 0; i < std::size(dans_l_ordre); ++i)
         for (std::size_t j = i + 1; j < std::size(dans_l_ordre); ++j)
             EXPECT_FALSE(CleDeTri(dans_l_ordre[j]) < CleDeTri(dans_l_ordre[i])) << dans_l_ordre[i] << " et " << dans_l_ordre[j];

@@ -96,7 +96,7 @@ TEST_F(FenetresDePaie, les_rubriques_propres_s_ecrivent_avec_la_fiche) {
         fiche.montrer_page("④ Banque & Paie");
         auto* rubriques = premier<RubriquesEmploye>(fiche);
         auto* liste = premier<VirtualListCtrl>(*rubriques);
-        EXPECT_THAT(en_utf8(liste->GetItemText(0, 2)), HasSubstr("1 234 567 (lecture seule)"));
+        EXPECT_THAT(en_utf8(liste->GetItemText(0, 2)), HasSubstr("1\u202F234\u202F567 (lecture seule)"));
         premier<ui::Choice>(*rubriques)->SetSelection(0);
         premier<ui::TextCtrl>(*rubriques)->mettre("12,5");
         presser(*rubriques, "+  Ajouter");

@@ -59,7 +59,7 @@ TEST_F(FichesDeProjet, un_nouveau_projet_reste_ouvert_pour_ses_pieces) {
         });
         presser(*nommes(fiche, "Nouvelle dépense...").at(0)->GetParent(), "Rattacher...");
         EXPECT_EQ(db.table("depenses").where_null("projet_code", false).count(), 1);
-        EXPECT_THAT(textes(fiche), HasSubstr("Perte HT : -5 000"));
+        EXPECT_THAT(textes(fiche), HasSubstr("Perte HT : -5\u202F000"));
         fiche.Close();
     });
     EXPECT_EQ(Fiche(nullptr, db).montrer(), IssueFiche::CREEE);

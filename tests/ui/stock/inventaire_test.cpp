@@ -2,7 +2,7 @@
 
 #include "aide/base_de_test.h"
 #include "aide_ui/interface.h"
-#include "impression/tableau_imprime.h"
+#include "base/tableau.h"
 #include "services/stock/mouvements_service.h"
 #include "ui/stock/inventaire_impression.h"
 #include "ui/stock/inventaire_lignes.h"
@@ -91,11 +91,11 @@ TEST_F(SaisieInventaire, une_ligne_cliquee_se_compte_aussitot) {
 
 TEST_F(SaisieInventaire, une_feuille_de_comptage_ne_dit_rien_du_stock) {
     const auto articles = inventaire_service::lister(db, D1);
-    EXPECT_THAT(tableau_inventaire(ModeInventaire::COMPTAGE, articles, false).lignes.front(),
-                ElementsAre("RIZ", "RIZ", "", "", "", ""));
-    EXPECT_EQ(tableau_inventaire(ModeInventaire::COMPTAGE, articles, true).lignes.front()[3], "10");
+    EXPECT_THAT(tableau_inventaire(ModeInventaire::COMPTAGE, articles, false).lignes.front().valeurs,
+                ElementsAre("RIZ", "RIZ", ""));
+    EXPECT_EQ(tableau_inventaire(ModeInventaire::COMPTAGE, articles, true).lignes.front().valeurs[3], 10.0);
     const auto valorise =
-        tableau_inventaire(ModeInventaire::VALORISE, {{.article_code = "A", .stock = 3, .cout = 411522.63}}, false);
-    EXPECT_THAT(valorise.lignes.front(), ElementsAre("A", "", "—", "3", "411 522,63", "1 234 567,89"));
-    EXPECT_THAT(valorise.totaux, ElementsAre("TOTAL", "1 article(s)", "", "3", "", "1 234 567,89"));
+        tableau_inventaire(ModeInventaire::VALORISE, {{.article_code = "A", .stock = 3, .cout = 411522.5}}, false);
+    EXPECT_THAT(valorise.lignes.front().valeurs, ElementsAre("A", "", "—", 3.0, 411522.5, 1234567.5));
+    EXPECT_THAT(valorise.totaux, ElementsAre("TOTAL", "1 article(s)", "", 3.0, "", 1234567.5));
 }

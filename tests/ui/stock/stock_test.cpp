@@ -94,7 +94,7 @@ TEST_F(FenetresDeStock, un_mouvement_se_saisit_au_clavier) {
     dans_la_modale([&](wxDialog& f) {
         ecrire("riz");
         taper(WXK_RETURN);
-        attendre([&] { return tous_les_textes(f).find("12.5") != std::string::npos; });
+        attendre([&] { return tous_les_textes(f).find("12,5") != std::string::npos; });
         ecrire("20");
         lire_boite(refus);
         taper(WXK_RETURN);
@@ -137,7 +137,8 @@ TEST_F(FenetresDeStock, chacun_voit_les_mouvements_de_ses_depots) {
     db.insert("droits_depots_utilisateurs",
               {{"utilisateur_id", rbac().user_id()}, {"depot_code", D1}, {"droit", "CONSULTATION"}});
     auto& limitee = ouvrir("mouvements");
-    EXPECT_THAT(tous_les_textes(limitee), testing::AllOf(HasSubstr("2 mouvements"), HasSubstr("Transferts : 3"), HasSubstr("13")));
+    EXPECT_THAT(tous_les_textes(limitee),
+                testing::AllOf(HasSubstr("2 mouvements"), HasSubstr("Transferts : 3"), HasSubstr("13")));
     EXPECT_TRUE(nommes(limitee, "Transfert").empty());
 }
 
@@ -213,7 +214,7 @@ TEST_F(FenetresDeStock, un_stock_valorise_a_zero_retrouve_son_prix_d_achat) {
     std::string bilan;
     dans_la_modale([&](wxDialog& fenetre) {
         presser(fenetre, "Analyser");
-        EXPECT_THAT(tous_les_textes(fenetre), testing::AllOf(HasSubstr("Stock valorisé à 0 : 1"), HasSubstr("0 → 1 000")));
+        EXPECT_THAT(tous_les_textes(fenetre), testing::AllOf(HasSubstr("Stock valorisé à 0 : 1"), HasSubstr("0 → 1\u202F000")));
         dans_la_modale([&](wxDialog& boite) {
             lire_boite(bilan);
             boite.EndModal(wxYES);
@@ -233,5 +234,7 @@ TEST_F(FenetresDeStock, le_journal_s_ouvre_sur_la_periode_sans_transferts) {
     mouvements_service::creer_sortie(db, {"RIZ", D1, 4});
     auto& journal = ouvrir("journal_stock");
     EXPECT_THAT(tous_les_textes(journal), HasSubstr("2 mouvements"));
-    attendre([&] { return tous_les_textes(journal).find("Entrées : 10  /  1 000      Sorties : 4  /  400") != std::string::npos; });
+    attendre([&] {
+        return tous_les_textes(journal).find("Entrées : 10  /  1\u202F000      Sorties : 4  /  400") != std::string::npos;
+    });
 }

@@ -121,9 +121,9 @@ TEST_F(FichesTiers, la_correction_d_un_telephone_ne_touche_rien_d_autre) {
 TEST_F(FichesTiers, dit_d_abord_ce_que_le_client_doit_et_depuis_quand) {
     factures(45, "2026-01-05");
     ouvrir([](Client& fiche) {
-        EXPECT_EQ(textes(*premier<BandeauDu>(fiche)).front(), "Doit 45 000 FCFA depuis le 05/01/2026");
+        EXPECT_EQ(textes(*premier<BandeauDu>(fiche)).front(), "Doit 45\u202F000\u00A0FCFA depuis le 05/01/2026");
         fiche.montrer_page("④ Compte");
-        EXPECT_EQ(premier<ui::KpiCard>(fiche)->indicateur().valeur, "45 000 FCFA");
+        EXPECT_EQ(premier<ui::KpiCard>(fiche)->indicateur().valeur, "45\u202F000\u00A0FCFA");
         EXPECT_THAT(textes_coupes(fiche), IsEmpty());
 
         fiche.montrer_page("⑥ Documents");
@@ -147,11 +147,11 @@ TEST_F(FichesTiers, le_client_suivant_montre_ses_propres_chiffres) {
             taper(WXK_RIGHT, wxMOD_ALT);
             laisser_faire();
             EXPECT_EQ(textes(*bandeau).front(), "Ne doit rien");
-            EXPECT_EQ(premier<ui::KpiCard>(fiche)->indicateur().valeur, "0 FCFA");
+            EXPECT_EQ(premier<ui::KpiCard>(fiche)->indicateur().valeur, "0\u00A0FCFA");
             EXPECT_FALSE(nommes(fiche, "Voir les documents").front()->IsShown());
             taper(WXK_LEFT, wxMOD_ALT);
             laisser_faire();
-            EXPECT_EQ(premier<ui::KpiCard>(fiche)->indicateur().valeur, "2 000 FCFA");
+            EXPECT_EQ(premier<ui::KpiCard>(fiche)->indicateur().valeur, "2\u202F000\u00A0FCFA");
             dans_la_modale([](wxDialog& documents) {
                 EXPECT_EQ(premier<VirtualListCtrl>(documents)->GetItemCount(), 2);
                 documents.EndModal(wxID_CANCEL);

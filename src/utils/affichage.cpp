@@ -1,0 +1,88 @@
+#include "utils/affichage.h"
+
+#include "base/dates.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "utils/langues.h"
+
+#include <atomic>
+#include <cmath>
+#include <memory>
+
+namespace affichage {
+
+namespace {
+
+std::atomic<int> decimales_montant = 0;  // as for the franc CFA
+std::atomic<std::shared_ptr<const std::string>> devise_montant = std::make_shared<const std::string>("FCFA");
+
+std::string ecrire(const std::string& nombre) {
+    std::string texte = milliers(nombre, FINE);
+    if (const auto point = texte.find('.'); point != texte.npos) texte[point] = tr("1,5")[1];  // as the language writes it
+    return texte;
+}
+
+}  // namespace
+
+void regler(int decimales, std::string devise) {
+    decimales_montant = std::clamp(decimales, 0, 4);
+    devise_montant = std::make_shared<const std::string>(std::move(devise));
+}
+
+int decimales() {
+    return decimales_montant;
+}
+
+std::string montant(double x) {
+    return montant(x, decimales());
+}
+
+std::string montant(double x, int decimales) {
+    return ecrire(nombre_en_texte(arrondi(x, decimales), decimales));
+}
+
+std::string prix(double x) {
+    return montant(x, std::abs(x - arrondi(x, decimales())) < 0.005 ? decimales() : 2);
+}
+
+std::string argent(double x) {
+    const auto devise = devise_montant.load();
+    return devise->empty() ? montant(x) : montant(x) + INSECABLE + *devise;
+}
+
+std::string entier(double x) {
+    return ecrire(nombre_en_texte(x, 0));
+}
+
+std::string quantite(double x, int decimales) {
+    return ecrire(nombre_en_texte(arrondi(x, decimales)));
+}
+
+std::string taux(double x, int decimales) {
+    return quantite(x, decimales) + INSECABLE + "%";
+}
+
+std::string valeur(const Value& v, Donnee donnee, std::string_view vide) {
+    if (v.est_vide() || (!vide.empty() && v.est_nombre() && v.reel() == 0)) return std::string(vide);
+    switch (donnee) {
+        case Donnee::DATE: return fmt_date(v.texte());
+        case Donnee::INSTANT: return fmt_date(v.texte(), true);
+        case Donnee::OUI_NON: return v.est_texte() ? v.texte() : v.vrai() ? tr("Oui") : tr("Non");
+        default: break;
+    }
+    if (!v.est_nombre()) return v.texte();
+    switch (donnee) {
+        case Donnee::ENTIER: return entier(v.reel());
+        case Donnee::QUANTITE: return quantite(v.reel());
+        case Donnee::MONTANT: return montant(v.reel());
+        case Donnee::TAUX: return taux(v.reel());
+        default: return v.texte();
+    }
+}
+
+std::string figure(const FigureTableau& figure) {
+    return figure.donnee == Donnee::MONTANT && figure.valeur.est_nombre() ? argent(figure.valeur.reel())
+                                                                          : valeur(figure.valeur, figure.donnee);
+}
+
+}  // namespace affichage

@@ -1,0 +1,35 @@
+#pragma once
+// How people read values, in windows, on paper, in messages and in exports alike: amounts have the decimals of the company, a
+// narrow blank that no line breaks stands between thousands, and the decimal sign is that of the language.
+
+#include "base/tableau.h"
+
+namespace affichage {
+
+/// Between thousands, and between an amount and its currency.
+inline constexpr const char *FINE = "\u202F", *INSECABLE = "\u00A0";
+
+/// Of the company at work: set when its base opens, and when its settings are saved.
+void regler(int decimales, std::string devise);
+int decimales();
+
+/// "1 234 567,50", and "1 234 568" where the company has no decimals. Never "-0".
+std::string montant(double x);
+std::string montant(double x, int decimales);
+/// A unit price to be typed: it keeps its cents where amounts have none.
+std::string prix(double x);
+/// "1 500 FCFA"
+std::string argent(double x);
+/// "1 234"
+std::string entier(double x);
+/// "2,5": as short as it allows, with so many decimals at most.
+std::string quantite(double x, int decimales = 3);
+/// "37,5 %"
+std::string taux(double x, int decimales = 2);
+
+/// Any value of a table; `vide` stands for nothing and for 0 when it is given.
+std::string valeur(const Value& valeur, Donnee donnee, std::string_view vide = {});
+/// With its currency.
+std::string figure(const FigureTableau& figure);
+
+}  // namespace affichage
