@@ -1,0 +1,39 @@
+#pragma once
+// Fills the accounting journal from what was entered elsewhere. It runs over a period as often as one likes: what is new is
+// posted, what changed is posted again, what was cancelled loses its entry, and an entry that is validated or lies in a closed
+// year stays and is named.
+
+#include "services/compta/pieces_source.h"
+
+namespace comptabilisation {
+
+using pieces_source::Genre;
+
+struct Remarque {
+    Genre genre;
+    std::string numero, texte;
+};
+struct Bilan {
+    bool simulation = false;
+    std::int64_t creees = 0, mises_a_jour = 0, retirees = 0, a_jour = 0;
+    std::int64_t sans_objet = 0;  // no amount, or no money that moved
+    std::vector<Remarque> refusees, avertissements;
+
+    std::int64_t ecrites() const { return creees + mises_a_jour + retirees; }
+};
+
+struct Demande {
+    std::string debut, fin;  // both days included
+    std::set<Genre> genres = {Genre::DOCUMENT, Genre::REGLEMENT, Genre::DEPENSE, Genre::BULLETIN};
+    /// Told how far it is, now and then; false stops it, and what was posted stays.
+    std::function<bool(Genre, std::size_t faites, std::size_t toutes)> avancer = {};
+};
+/// Outside any block: each piece is written in one of its own.
+Bilan generer(DatabaseWorker& db, const Demande& demande);
+/// The same answer, with nothing written.
+Bilan analyser(DatabaseWorker& db, const Demande& demande);
+
+/// From the beginning of the current fiscal year until today.
+std::pair<std::string, std::string> periode_par_defaut(DatabaseWorker& db);
+
+}  // namespace comptabilisation
