@@ -34,8 +34,8 @@ Tableau dix_mille_clients() {
 DocumentImprime facture_de_24_lignes() {
     DocumentImprime facture{.titre = "FACTURE DE VENTE", .numero = "FAV-2026-000001", .tiers_nom = "Établissements Binta"};
     for (int i = 1; i <= 24; ++i) {
-        LigneDocument& ligne = facture.lignes.emplace_back();
-        ligne.article_code = "ART-" + std::to_string(i);
+        LigneImprimee& ligne = facture.lignes.emplace_back();
+        ligne.reference = "ART-" + std::to_string(i);
         ligne.designation = "Ramette de papier A4 80 g " + std::to_string(i);
         ligne.pu_ht = 3500;
     }

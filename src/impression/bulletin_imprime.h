@@ -21,7 +21,7 @@ struct BulletinImprime {
     struct Ligne {
         std::string libelle;
         double base = 0, taux = 0, montant = 0;
-        enum Sens { GAIN, RETENUE, SANS_MONTANT } sens = SANS_MONTANT;
+        enum Sens { GAIN, RETENUE, EMPLOYEUR, SANS_MONTANT } sens = SANS_MONTANT;
     };
     std::vector<Ligne> lignes = {};
 

@@ -18,7 +18,7 @@ constexpr double RANG = 5.5 * MM;
 constexpr double BAS_LIGNES = 127 * MM;  // under it, room for the totals, the words and the signatures
 
 // The right sides of the columns of figures, as parts of the width.
-constexpr double BASE = 0.56, TAUX = 0.66, GAIN = 0.83, RETENUE = 1;
+constexpr double BASE = 0.5, TAUX = 0.58, GAIN = 0.72, RETENUE = 0.86, EMPLOYEUR = 1;
 
 }  // namespace
 
@@ -87,7 +87,8 @@ double BulletinPaiePDFGenerator::dessiner_titres(double y) {
     for (const auto& [cote, titre] : {std::pair{BASE, a_traduire("Base")},
                                       {TAUX, a_traduire("Taux %")},
                                       {GAIN, a_traduire("Gain")},
-                                      {RETENUE, a_traduire("Retenue")}})
+                                      {RETENUE, a_traduire("Retenue")},
+                                      {EMPLOYEUR, a_traduire("Part employeur")}})
         toile_.texte(GAUCHE + cote * CORPS - BORD, y - 4.2 * MM, tr_impression(titre), {FB, 8}, Alignement::DROITE);
     return y - 6 * MM;
 }
@@ -107,11 +108,12 @@ double BulletinPaiePDFGenerator::dessiner_lignes(double y) {
         y -= RANG;
         if (grisee) toile_.boite(GAUCHE, y, CORPS, RANG, {.fond = FOND});
         grisee = !grisee;
-        toile_.texte(GAUCHE + BORD, y + 1.6 * MM, toile_.raccourcir(ligne.libelle, {F, 8.5}, 0.42 * CORPS - 2 * BORD), {F, 8.5});
+        toile_.texte(GAUCHE + BORD, y + 1.6 * MM, toile_.raccourcir(ligne.libelle, {F, 8.5}, 0.36 * CORPS - 2 * BORD), {F, 8.5});
         if (ligne.base != 0) chiffre(BASE, montant(ligne.base), ATTENUE);
         if (ligne.taux != 0) chiffre(TAUX, quantite(ligne.taux), ATTENUE);
         if (ligne.sens == BulletinImprime::Ligne::GAIN) chiffre(GAIN, montant(ligne.montant), VERT);
         if (ligne.sens == BulletinImprime::Ligne::RETENUE) chiffre(RETENUE, montant(ligne.montant), ROUGE);
+        if (ligne.sens == BulletinImprime::Ligne::EMPLOYEUR) chiffre(EMPLOYEUR, montant(ligne.montant), ATTENUE);
     }
     toile_.ligne(GAUCHE, y, DROITE, y, {0.4, BLEU});
     return y - 5 * MM;

@@ -5,8 +5,11 @@
 #include "base/textes.h"
 #include "db/database_worker.h"
 #include "impression/lettres.h"
+#include "impression/nombres_imprimes.h"
 #include "impression/pieces_pdf.h"
 #include "impression/societe_imprimee.h"
+#include "services/documents/sections_documents.h"
+#include "utils/langues.h"
 
 namespace {
 
@@ -56,7 +59,52 @@ LigneDocument lire_ligne(const Row& row, bool remise_de_pied) {
     return ligne;
 }
 
+/// With the subtotals of their sections.
+std::vector<LigneImprimee> imprimer(const std::vector<LigneDocument>& lignes) {
+    std::vector<LigneImprimee> imprimees;
+    for (const auto& entree : sections_documents::avec_sous_totaux(lignes)) {
+        if (entree.index < 0) {
+            imprimees.push_back({.genre = LigneImprimee::SOUS_TOTAL,
+                                 .niveau = entree.niveau_sous_total,
+                                 .designation = tr_impression("Sous-total HT : {titre}", {{"titre", entree.titre}}),
+                                 .total_ht = entree.montant});
+            continue;
+        }
+        const LigneDocument& l = lignes[static_cast<std::size_t>(entree.index)];
+        imprimees.push_back({.genre = l.niveau_section ? LigneImprimee::TITRE : LigneImprimee::ARTICLE,
+                             .niveau = l.niveau_section,
+                             .reference = l.article_code,
+                             .designation = l.designation,
+                             .quantite = l.quantite,
+                             .pu_ht = l.pu_ht,
+                             .remise_pct = l.remise_pct,
+                             .pu_net = l.pu_net(),
+                             .total_ht = l.montant_avant_pied()});
+    }
+    return imprimees;
+}
+
+/// A figure that goods alone have.
+template <auto ECRIRE>
+std::string d_un_article(const LigneImprimee& ligne) {
+    return ligne.genre == LigneImprimee::ARTICLE ? ECRIRE(ligne) : "";
+}
+
 }  // namespace
+
+constinit const std::array<ColonneImprimee, 7> COLONNES_DOCUMENT = {{
+    {a_traduire("Réf."), [](const LigneImprimee& l) { return l.reference; }, 0.12, 0.13, Alignement::GAUCHE},
+    {a_traduire("Désignation"), [](const LigneImprimee& l) { return l.designation; }, 0.35, 0.35, Alignement::GAUCHE, true},
+    {a_traduire("Qté"), d_un_article<[](const LigneImprimee& l) { return nombres_imprimes::quantite(l.quantite); }>, 0.08, 0.08},
+    {a_traduire("P.U. HT"), d_un_article<[](const LigneImprimee& l) { return affichage::montant(l.pu_ht); }>, 0.12, 0.16},
+    {a_traduire("Remise"), d_un_article<[](const LigneImprimee& l) -> std::string {
+         return l.remise_pct == 0 ? "-" : nombres_imprimes::quantite(l.remise_pct) + "%";
+     }>,
+     0.09, 0.10},
+    {a_traduire("P.U. net"), d_un_article<[](const LigneImprimee& l) { return affichage::montant(l.pu_net); }>, 0.12, 0},
+    {a_traduire("Total HT"),
+     [](const LigneImprimee& l) { return l.genre == LigneImprimee::TITRE ? "" : affichage::montant(l.total_ht); }, 0.12, 0.18},
+}};
 
 std::string titre_imprime(std::string_view type_document) {
     const Intitule* connu = intitule(type_document);
@@ -91,10 +139,16 @@ DocumentImprime charger_document(DatabaseWorker& db, const std::string& numero) 
     const std::string statut = entete->texte("statut");
     d.filigrane = statut == "BROUILLON" ? "BROUILLON" : statut == "ANNULE" ? "ANNULÉ" : "";
 
+    if (d.type_document == "FACTURE_VENTE" || d.type_document == "DEVIS_PROFORMA")
+        for (const char* mention : {"conditions_vente", "pied_facture_texte"})
+            if (!d.societe.est_vide(mention)) d.mentions.emplace_back(rogner(d.societe.texte(mention)));
+
+    std::vector<LigneDocument> lignes;
     for (const Row& ligne : db.fetch_all("SELECT * FROM lignes_documents WHERE document_numero = ?"
                                          " AND COALESCE(deleted, 0) = 0 ORDER BY numero_ligne, id",
                                          {numero}))
-        d.lignes.push_back(lire_ligne(ligne, d.totaux.remise_pied != 0));
+        lignes.push_back(lire_ligne(ligne, d.totaux.remise_pied != 0));
+    d.lignes = imprimer(lignes);
     for (const Row& taxe : db.fetch_all(
              "SELECT t.taxe_code, y.libelle, t.taux_applique, SUM(t.base_calcul) AS base_ht, SUM(t.montant_taxe) AS montant"
              " FROM taxes_lignes_documents t JOIN lignes_documents l ON l.id = t.ligne_document_id"

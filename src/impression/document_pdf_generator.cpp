@@ -4,8 +4,8 @@
 #include "impression/conditions_vente.h"
 #include "impression/nombres_imprimes.h"
 #include "impression/societe_imprimee.h"
-#include "services/documents/sections_documents.h"
 #include "utils/affichage.h"
+#include "utils/langues.h"
 
 using namespace charte_impression;
 using namespace marges;
@@ -21,23 +21,16 @@ constexpr double MOITIE = CORPS * 0.45, DROITE_TOTAUX = DROITE - MOITIE;
 constexpr double SOUS_TABLE = 1 * MM;  // between the table and the totals
 constexpr double RANG_TOTAL = 6 * MM, HAUTEUR_TTC = 8 * MM, RANG_TAXE = 4 * MM, TITRES_TAXES = 14 * MM;
 
-struct Colonne {
-    const char* titre;
-    double part;  // of the width of the page
-    Alignement alignement = Alignement::DROITE;
-};
-constexpr Colonne COLONNES[] = {{a_traduire("Réf."), 0.12, Alignement::GAUCHE},
-                                {a_traduire("Désignation"), 0.35, Alignement::GAUCHE},
-                                {a_traduire("Qté"), 0.08},
-                                {a_traduire("P.U. HT"), 0.12},
-                                {a_traduire("Remise"), 0.09},
-                                {a_traduire("P.U. net"), 0.12},
-                                {a_traduire("Total HT"), 0.12}};
-constexpr std::size_t DESIGNATION = 1, TOTAL = 6;
+constexpr double INTERLIGNE_MENTIONS = 3.6 * MM;
+const ToilePdf::Ecriture MENTION{F, 8, ATTENUE};
 
-constexpr double gauche(std::size_t colonne) {
+const std::size_t DESIGNATION =
+    static_cast<std::size_t>(std::ranges::find_if(COLONNES_DOCUMENT, &ColonneImprimee::longue) - COLONNES_DOCUMENT.begin());
+constexpr std::size_t TOTAL = COLONNES_DOCUMENT.size() - 1;
+
+double gauche(std::size_t colonne) {
     double x = GAUCHE;
-    for (std::size_t i = 0; i < colonne; ++i) x += CORPS * COLONNES[i].part;
+    for (std::size_t i = 0; i < colonne; ++i) x += CORPS * COLONNES_DOCUMENT[i].part;
     return x;
 }
 
@@ -53,21 +46,14 @@ DocumentPDFGenerator::DocumentPDFGenerator(std::filesystem::path output_path, co
       d_(document),
       conditions_(conditions),
       toile_(document.titre + " " + document.numero) {
-    for (const auto& entree : sections_documents::avec_sous_totaux(d_.lignes)) {
-        Rangee& r = rangees_.emplace_back();
-        if (entree.index >= 0) {
-            r.ligne = &d_.lignes[static_cast<std::size_t>(entree.index)];
-            r.niveau = r.ligne->niveau_section;
-            r.montant = r.ligne->montant_avant_pied();
-        } else {
-            r.niveau = entree.niveau_sous_total;
-            r.montant = entree.montant;
-        }
-        const std::string texte =
-            r.ligne ? r.ligne->designation : tr_impression("Sous-total HT : {titre}", {{"titre", entree.titre}});
-        const double place = r.est_sous_total() ? gauche(TOTAL) - GAUCHE : r.niveau ? CORPS : CORPS * COLONNES[DESIGNATION].part;
-        r.textes = toile_.replier(texte, {r.niveau ? FB : F, 10}, place - (r.niveau == 2 ? 5 * MM : RETRAIT) - RETRAIT);
-        r.hauteur = std::max<double>(1, static_cast<double>(r.textes.size())) * INTERLIGNE + MARGE_RANGEE;
+    for (const LigneImprimee& ligne : d_.lignes) {
+        const double place = ligne.genre == LigneImprimee::SOUS_TOTAL ? gauche(TOTAL) - GAUCHE
+                             : ligne.genre == LigneImprimee::TITRE    ? CORPS
+                                                                      : CORPS * COLONNES_DOCUMENT[DESIGNATION].part;
+        auto textes = toile_.replier(ligne.designation, {ligne.niveau ? FB : F, 10},
+                                     place - (ligne.niveau == 2 ? 5 * MM : RETRAIT) - RETRAIT);
+        const double hauteur = std::max<double>(1, static_cast<double>(textes.size())) * INTERLIGNE + MARGE_RANGEE;
+        rangees_.push_back({ligne, std::move(textes), hauteur});
     }
 
     const auto& t = d_.totaux;
@@ -92,9 +78,13 @@ DocumentPDFGenerator::DocumentPDFGenerator(std::filesystem::path output_path, co
     }
     if (!rogner(d_.notes).empty()) notes_ = toile_.replier(premiers_caracteres(rogner(d_.notes), 120), {F, 9}, CORPS);
 
+    for (const auto& mention : d_.mentions)
+        for (auto& ligne : toile_.replier(mention, MENTION, CORPS)) mentions_.push_back(std::move(ligne));
+
     const double taxes = d_.taxes.empty() ? 0 : 4 * MM + TITRES_TAXES + static_cast<double>(d_.taxes.size()) * RANG_TAXE;
     hauteur_totaux_ = std::max(taxes, static_cast<double>(sommes_.size()) * RANG_TOTAL + HAUTEUR_TTC);
-    const double textes = static_cast<double>(lettres_.size() + notes_.size()) * 5 * MM + SOUS_TABLE + 2 * MM;
+    const double textes = static_cast<double>(lettres_.size() + notes_.size()) * 5 * MM +
+                          static_cast<double>(mentions_.size()) * INTERLIGNE_MENTIONS + SOUS_TABLE + 2 * MM;
     plancher_ = std::max(PLANCHER, BAS + hauteur_totaux_ + textes);
 }
 
@@ -119,6 +109,7 @@ void DocumentPDFGenerator::generate() {
     y -= hauteur_totaux_ + SOUS_TABLE + 6 * MM;
     for (const auto& ligne : lettres_) toile_.texte(GAUCHE, y, ligne, {FS, 10}), y -= 5 * MM;
     for (const auto& ligne : notes_) toile_.texte(GAUCHE, y, ligne, {F, 9, ATTENUE}), y -= 5 * MM;
+    for (const auto& ligne : mentions_) toile_.texte(GAUCHE, y, ligne, MENTION), y -= INTERLIGNE_MENTIONS;
     if (conditions_ == AVEC_CONDITIONS) {
         dessiner_pied();
         dessiner_conditions();
@@ -188,9 +179,10 @@ std::vector<DocumentPDFGenerator::PageTable> DocumentPDFGenerator::paginer(doubl
         // Titles stay with the row that follows them, and subtotals with the one before.
         double besoin = 0;
         std::size_t j = i;
-        while (j < rangees_.size() && rangees_[j].est_titre()) besoin += rangees_[j++].hauteur;
+        const auto est = [&](LigneImprimee::Genre genre) { return j < rangees_.size() && rangees_[j].ligne.genre == genre; };
+        while (est(LigneImprimee::TITRE)) besoin += rangees_[j++].hauteur;
         if (j < rangees_.size()) besoin += rangees_[j++].hauteur;
-        while (j < rangees_.size() && rangees_[j].est_sous_total()) besoin += rangees_[j++].hauteur;
+        while (est(LigneImprimee::SOUS_TOTAL)) besoin += rangees_[j++].hauteur;
         if (y - besoin < plancher_ && i > pages.back().debut) {
             pages.back().bas = y;
             pages.push_back({i, i, 275 * MM, 0});
@@ -209,14 +201,14 @@ void DocumentPDFGenerator::dessiner_table(const PageTable& page) {
     double y = sous_titres;
     for (std::size_t i = page.debut; i < page.fin; ++i) {
         y -= rangees_[i].hauteur;
-        if (rangees_[i].niveau == 1) toile_.boite(GAUCHE, y, CORPS, rangees_[i].hauteur, {.fond = FOND});
+        if (rangees_[i].ligne.niveau == 1) toile_.boite(GAUCHE, y, CORPS, rangees_[i].hauteur, {.fond = FOND});
     }
     if (!d_.filigrane.empty())
         toile_.texte(CENTRE, (sous_titres + page.bas) / 2, d_.filigrane, {FN, 52, FILIGRANE}, Alignement::CENTRE, 35);
 
-    for (std::size_t i = 0; i < std::size(COLONNES); ++i) {
-        const std::string titre = tr_impression(COLONNES[i].titre);
-        const double largeur = CORPS * COLONNES[i].part;
+    for (std::size_t i = 0; i < COLONNES_DOCUMENT.size(); ++i) {
+        const std::string titre = tr_impression(COLONNES_DOCUMENT[i].titre);
+        const double largeur = CORPS * COLONNES_DOCUMENT[i].part;
         toile_.texte(gauche(i) + largeur / 2, sous_titres + 2.2 * MM, titre, toile_.ajuster(titre, {FB, 10}, largeur - RETRAIT),
                      Alignement::CENTRE);
         if (i > 0) toile_.ligne(gauche(i), sous_titres, gauche(i), page.haut, {0.3});
@@ -227,34 +219,28 @@ void DocumentPDFGenerator::dessiner_table(const PageTable& page) {
         y -= rangees_[i].hauteur;
     }
     if (y > page.bas)
-        for (std::size_t i = 1; i < std::size(COLONNES); ++i) toile_.ligne(gauche(i), page.bas, gauche(i), y, {0.3});
+        for (std::size_t i = 1; i < COLONNES_DOCUMENT.size(); ++i) toile_.ligne(gauche(i), page.bas, gauche(i), y, {0.3});
     toile_.boite(GAUCHE, page.bas, CORPS, page.haut - page.bas, {.contour = {{0.6, NAVY}}});
 }
 
 void DocumentPDFGenerator::dessiner_rangee(const Rangee& r, double y) {
-    const ToilePdf::Ecriture ecriture{r.niveau ? FB : F, 10};
-    const double bas = y - r.hauteur, ligne = y - INTERLIGNE;
-    const auto cellule = [&](std::size_t i, const std::string& texte) {
-        const double place = CORPS * COLONNES[i].part - 2 * RETRAIT;
-        const bool a_gauche = COLONNES[i].alignement == Alignement::GAUCHE;
-        toile_.texte(gauche(i) + RETRAIT + (a_gauche ? 0 : place), ligne, texte, toile_.ajuster(texte, ecriture, place),
-                     COLONNES[i].alignement);
-    };
-    const double x = r.niveau ? GAUCHE + (r.niveau == 2 ? 5 * MM : RETRAIT) : gauche(DESIGNATION) + RETRAIT;
+    const LigneImprimee& ligne = r.ligne;
+    const ToilePdf::Ecriture ecriture{ligne.niveau ? FB : F, 10};
+    const double bas = y - r.hauteur;
+    const double x = ligne.niveau ? GAUCHE + (ligne.niveau == 2 ? 5 * MM : RETRAIT) : gauche(DESIGNATION) + RETRAIT;
     for (std::size_t i = 0; i < r.textes.size(); ++i)
         toile_.texte(x, y - static_cast<double>(i + 1) * INTERLIGNE, r.textes[i], ecriture);
-    if (r.est_sous_total()) {
-        cellule(TOTAL, montant(r.montant));
-        toile_.ligne(gauche(TOTAL), bas, gauche(TOTAL), y, {0.3});
-    } else if (!r.niveau) {
-        const LigneDocument& l = *r.ligne;
-        cellule(0, l.article_code);
-        cellule(2, quantite(l.quantite));
-        cellule(3, montant(l.pu_ht));
-        cellule(4, l.remise_pct == 0 ? "-" : quantite(l.remise_pct) + "%");
-        cellule(5, montant(l.pu_net()));
-        cellule(TOTAL, montant(r.montant));
-        for (std::size_t i = 1; i < std::size(COLONNES); ++i) toile_.ligne(gauche(i), bas, gauche(i), y, {0.3});
+    for (std::size_t i = 0; i < COLONNES_DOCUMENT.size(); ++i) {
+        const ColonneImprimee& colonne = COLONNES_DOCUMENT[i];
+        const std::string texte = colonne.longue ? "" : colonne.texte(ligne);
+        const double place = CORPS * colonne.part - 2 * RETRAIT;
+        const bool a_gauche = colonne.alignement == Alignement::GAUCHE;
+        if (!texte.empty())
+            toile_.texte(gauche(i) + RETRAIT + (a_gauche ? 0 : place), y - INTERLIGNE, texte,
+                         toile_.ajuster(texte, ecriture, place), colonne.alignement);
+        // Titles and subtotals run over the columns that they leave empty.
+        if (i > 0 && (ligne.genre == LigneImprimee::ARTICLE || (ligne.genre == LigneImprimee::SOUS_TOTAL && i == TOTAL)))
+            toile_.ligne(gauche(i), bas, gauche(i), y, {0.3});
     }
     toile_.ligne(GAUCHE, bas, DROITE, bas, {0.3});
 }

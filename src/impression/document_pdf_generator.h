@@ -20,16 +20,11 @@ public:
     void generate();
 
 private:
-    /// A line, a title or a subtotal, wrapped to its place.
+    /// A row, its designation wrapped to its place.
     struct Rangee {
-        const LigneDocument* ligne = nullptr;  // none for a subtotal
-        int niveau = 0;                        // 1 and 2 for titles and subtotals
-        double montant = 0;
-        std::vector<std::string> textes = {};
-        double hauteur = 0;
-
-        bool est_sous_total() const { return !ligne; }
-        bool est_titre() const { return ligne && niveau; }
+        const LigneImprimee& ligne;
+        std::vector<std::string> textes;
+        double hauteur;
     };
     struct PageTable {
         std::size_t debut, fin;  // of its rows
@@ -54,6 +49,6 @@ private:
     ToilePdf toile_;
     std::vector<Rangee> rangees_;
     std::vector<std::pair<std::string, std::string>> sommes_;  // the totals before the last one
-    std::vector<std::string> lettres_, notes_;                 // in lines
+    std::vector<std::string> lettres_, notes_, mentions_;      // in lines
     double hauteur_totaux_, plancher_;                         // what stands under the table, and the lowest place of a row
 };

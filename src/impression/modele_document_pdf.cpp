@@ -6,8 +6,9 @@
 #include "impression/conditions_vente.h"
 #include "impression/flux_pdf.h"
 #include "impression/nombres_imprimes.h"
-#include "services/documents/sections_documents.h"
 #include "utils/affichage.h"
+#include "utils/langues.h"
+#include "utils/journal.h"
 
 #include <array>
 
@@ -19,6 +20,8 @@ using modeles_documents::MiseEnPage;
 using nombres_imprimes::quantite;
 
 namespace {
+
+const Journal LOG("impression.modele_document_pdf");
 
 constexpr double BORD = 6;           // between the margin and the content
 constexpr double ETROIT = 100 * MM;  // narrower texts are small, and go without columns
@@ -110,7 +113,10 @@ private:
 std::optional<Image> Composition::logo(double largeur_bloc) {
     if (modele_.logo.empty()) return {};
     const auto image = toile_.charger_image(fichiers::en_chemin(modele_.logo));
-    if (!image) throw ErreurMetier(tr("Le logo « {chemin} » ne peut pas être lu.", {{"chemin", modele_.logo}}));
+    if (!image) {  // it was moved: the document is worth more than its logo
+        LOG.avertir("Logo illisible : %s", {modele_.logo});
+        return {};
+    }
     const double echelle = std::min((etroit_ ? 14 : 22) * MM / image->hauteur, 0.22 * largeur_bloc / image->largeur);
     return Image{*image, image->largeur * echelle, image->hauteur * echelle, static_cast<Alignement>(modele_.disposition)};
 }
@@ -153,16 +159,14 @@ Contenu Composition::bloc_document(const DocumentImprime& d) {
 
 Contenu Composition::lignes_etroites(const DocumentImprime& d) const {
     Contenu contenu;
-    for (const auto& entree : sections_documents::avec_sous_totaux(d.lignes)) {
-        if (entree.index < 0) {
-            const std::string libelle = tr_impression("Sous-total HT : {titre}", {{"titre", entree.titre}});
-            contenu.push_back(Paragraphe{libelle + " : " + montant(entree.montant), gras_});
+    for (const LigneImprimee& l : d.lignes) {
+        if (l.genre == LigneImprimee::SOUS_TOTAL) {
+            contenu.push_back(Paragraphe{l.designation + " : " + montant(l.total_ht), gras_});
             continue;
         }
-        const LigneDocument& l = d.lignes[static_cast<std::size_t>(entree.index)];
-        contenu.push_back(Paragraphe{l.designation, l.niveau_section ? titre_ : gras_});
-        if (l.niveau_section) continue;
-        std::string detail = quantite(l.quantite) + " × " + montant(l.pu_ht) + " · " + montant(l.montant_avant_pied());
+        contenu.push_back(Paragraphe{l.designation, l.niveau ? titre_ : gras_});
+        if (l.niveau) continue;
+        std::string detail = quantite(l.quantite) + " × " + montant(l.pu_ht) + " · " + montant(l.total_ht);
         if (l.remise_pct != 0) detail += " · " + tr_impression("Remise") + " " + quantite(l.remise_pct) + "%";
         contenu.push_back(Paragraphe{detail, texte_});
     }
@@ -171,45 +175,35 @@ Contenu Composition::lignes_etroites(const DocumentImprime& d) const {
 
 Contenu Composition::bloc_articles(const DocumentImprime& d) {
     if (etroit_) return lignes_etroites(d);
-    constexpr double PARTS[] = {0.13, 0.35, 0.08, 0.16, 0.10, 0.18};
     const std::string& style = modele_.modele;
     const ToilePdf::Couleur accent = modele_.accent();
     Quadrillage table{.titres = true, .haut = 3, .bas = style == "compact" ? 2.0 : 4.0};
-    for (const double part : PARTS) table.colonnes.push_back(part * largeur_);
-    const auto chiffres = [&](std::vector<Contenu> cellules, std::vector<std::string> textes, const Style& s) {
-        for (const auto& texte : textes) {
-            const double place = table.colonnes[cellules.size()] - 2 * table.cote;
-            cellules.push_back(texte.empty() ? Contenu{} : chiffre(texte, s, place));
+    std::vector<const ColonneImprimee*> colonnes;
+    for (const auto& colonne : COLONNES_DOCUMENT)
+        if (colonne.part_modele > 0) colonnes.push_back(&colonne), table.colonnes.push_back(colonne.part_modele * largeur_);
+    const auto cellules = [&](const auto& texte_de, const Style& s) {
+        std::vector<Contenu> rangee;
+        for (const ColonneImprimee* colonne : colonnes) {
+            const std::string texte = texte_de(*colonne);
+            const double place = table.colonnes[rangee.size()] - 2 * table.cote;
+            rangee.push_back(texte.empty()                               ? Contenu{}
+                             : colonne->alignement == Alignement::DROITE ? chiffre(texte, s, place)
+                             : colonne->longue                           ? Contenu{Paragraphe{texte, s}}
+                                                                         : Contenu{Paragraphe{texte, tenir(texte, s, place)}});
         }
-        return cellules;
+        return rangee;
     };
 
     table.rangees.push_back(
-        {.cellules = chiffres(
-             {{Paragraphe{tr_impression("Réf."), cellule_grasse_}}, {Paragraphe{tr_impression("Désignation"), cellule_grasse_}}},
-             {tr_impression("Qté"), tr_impression("P.U. HT"), tr_impression("Remise"), tr_impression("Total HT")},
-             cellule_grasse_),
+        {.cellules = cellules([](const ColonneImprimee& c) { return tr_impression(c.titre); }, cellule_grasse_),
          .dessous = {{1, accent}}});
     if (style == "elegant") table.rangees[0].dessus = {2, accent}, table.cadre = {0.5, accent};
     if (style == "classique") table.quadrillage = {0.3, accent};
-    for (const auto& entree : sections_documents::avec_sous_totaux(d.lignes)) {
+    for (const LigneImprimee& ligne : d.lignes) {
         Rangee& rangee = table.rangees.emplace_back();
         if (style == "moderne" && table.rangees.size() % 2 == 1) rangee.fond = FOND_PAIR;
-        if (entree.index < 0) {
-            const std::string libelle = tr_impression("Sous-total HT : {titre}", {{"titre", entree.titre}});
-            rangee.cellules =
-                chiffres({{}, {Paragraphe{libelle, cellule_grasse_}}}, {"", "", "", montant(entree.montant)}, cellule_grasse_);
-            continue;
-        }
-        const LigneDocument& l = d.lignes[static_cast<std::size_t>(entree.index)];
-        if (l.niveau_section)
-            rangee.cellules = {{}, {Paragraphe{l.designation, cellule_grasse_}}};
-        else
-            rangee.cellules =
-                chiffres({{Paragraphe{l.article_code, tenir(l.article_code, cellule_, table.colonnes[0] - 2 * table.cote)}},
-                          {Paragraphe{l.designation, cellule_}}},
-                         {quantite(l.quantite), montant(l.pu_ht), quantite(l.remise_pct) + "%", montant(l.montant_avant_pied())},
-                         cellule_);
+        rangee.cellules =
+            cellules([&](const ColonneImprimee& c) { return c.texte(ligne); }, ligne.niveau ? cellule_grasse_ : cellule_);
     }
     return {std::move(table)};
 }
@@ -242,6 +236,7 @@ Contenu Composition::bloc_notes(const DocumentImprime& d) const {
         textes.push_back(
             joindre_presents({taxe.libelle, tr_impression("Base HT") + " " + montant(taxe.base_ht), montant(taxe.montant)}));
     textes.insert(textes.end(), {d.lettres, d.notes});
+    textes.insert(textes.end(), d.mentions.begin(), d.mentions.end());
     return paragraphes(textes, texte_);
 }
 

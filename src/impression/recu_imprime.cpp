@@ -8,6 +8,7 @@
 #include "impression/pieces_pdf.h"
 #include "impression/societe_imprimee.h"
 #include "modules/reglements_model.h"
+#include "utils/langues.h"
 
 namespace {
 

@@ -70,7 +70,7 @@ TEST_P(Documents, ce_que_dit_la_base) {
     EXPECT_EQ(d.lettres, "DEUX MILLE DEUX CENT FRANCS CFA");
     ASSERT_THAT(d.lignes, SizeIs(2));
     EXPECT_EQ(d.lignes[0].quantite, 5);
-    EXPECT_EQ(d.lignes[0].montant_avant_pied(), 450);  // the footer discount shows in the totals
+    EXPECT_EQ(d.lignes[0].total_ht, 450);  // the footer discount shows in the totals
     EXPECT_EQ(d.lignes[1].quantite, 2);
     ASSERT_THAT(d.taxes, SizeIs(1));
     EXPECT_EQ(d.taxes[0].libelle, "Taxe une");
@@ -100,6 +100,18 @@ TEST_P(MiseEnPageFixe, les_lignes_passent_a_la_page_suivante_avec_leurs_titres_e
     EXPECT_THAT(pages[0], Not(HasSubstr("Bureau")));
     EXPECT_THAT(pages[1], testing::ContainsRegex("Bureau(.|\n)*Papier(.|\n)*Sous-total HT : Papier +2 000"
                                                  "(.|\n)*Sous-total HT : Bureau +2 000"));
+}
+
+TEST_P(MiseEnPageFixe, les_conditions_et_le_pied_de_la_societe_sont_au_bas_des_factures) {
+    db.execute("DELETE FROM parametres_societe");
+    db.insert("parametres_societe", {{"raison_sociale", "Chez Awa"},
+                                     {"conditions_vente", "Payable à trente jours."},
+                                     {"pied_facture_texte", "Merci de votre confiance."}});
+    entete();
+    lignes(3);
+    EXPECT_THAT(imprimer().at(0), testing::ContainsRegex("Payable à trente jours.\n+ *Merci de votre confiance."));
+    db.update("entetes_documents", {{"type_document", "BON_LIVRAISON_CLI"}}, "1 = 1");
+    EXPECT_THAT(imprimer().at(0), Not(HasSubstr("Payable")));
 }
 
 TEST_P(MiseEnPageFixe, un_document_illisible_ne_s_imprime_pas) {

@@ -35,12 +35,11 @@ DocumentImprime facture(int lignes) {
                       .titre = "FACTURE DE VENTE",
                       .numero = "FAV-1",
                       .totaux = {.ht = 24'000, .ttc = 24'000},
+                      .mentions = {"Payable à trente jours.", "Merci de votre confiance."},
                       .filigrane = "BROUILLON"};
     for (int i = 1; i <= lignes; ++i) {
-        LigneDocument ligne;
-        ligne.designation = "Riz " + std::to_string(i) + ".";
-        ligne.pu_ht = 1000;
-        d.lignes.push_back(ligne);
+        const std::string nom = "Riz " + std::to_string(i) + ".";
+        d.lignes.push_back({.designation = nom, .quantite = 1, .pu_ht = 1000, .pu_net = 1000, .total_ht = 1000});
     }
     return d;
 }
@@ -119,7 +118,9 @@ TEST(ModelesDocuments, une_facture_passe_d_une_page_a_l_autre_dans_chaque_mise_e
             tout += page;
         }
         for (int i = 1; i <= 60; ++i) EXPECT_THAT(tout, HasSubstr("Riz " + std::to_string(i) + ".")) << mise.cle;
-        EXPECT_THAT(tout, AllOf(HasSubstr("BROUILLON"), HasSubstr("24 000 FCFA"), HasSubstr("Comptoir du Littoral"))) << mise.cle;
+        EXPECT_THAT(tout, AllOf(HasSubstr("BROUILLON"), HasSubstr("24 000 FCFA"), HasSubstr("Comptoir du Littoral"),
+                                HasSubstr("Merci de votre confiance.")))
+            << mise.cle;
     }
 }
 
@@ -135,5 +136,10 @@ TEST(ModelesDocuments, un_rouleau_est_une_page_aussi_haute_que_son_contenu) {
     modele_document_pdf::generer_ticket(pdf, {}, rouleau, {{LigneRouleau::PAIRE, "Total", "500"}});
     ASSERT_THAT(page(), SizeIs(1));
     EXPECT_NEAR(page()[0].hauteur, 40 * MM, 0.1);
-    EXPECT_THROW(modele_document_pdf::generer_ticket(pdf, {}, {.logo = "/absent.png"}, {}), ErreurMetier);
+}
+
+TEST(ModelesDocuments, un_logo_deplace_n_arrete_pas_les_factures) {
+    const DossierDeTest dossier;
+    modele_document_pdf::generer(dossier / "f.pdf", facture(1), {.logo = "/absent.png"});
+    EXPECT_THAT(pages_pdf(dossier / "f.pdf").at(0), HasSubstr("Riz 1."));
 }

@@ -106,6 +106,11 @@ TEST_P(Paiements, un_bulletin_deduit_une_avance_une_seule_fois) {
     };
     for (int i = 1; i <= 8; ++i) ligne("R", i == 8 ? "COTISATION" : "GAIN", i);
     BulletinImprime b = charger_bulletin(db, "BUL-1");
+    EXPECT_EQ(b.lignes.back().sens, BulletinImprime::Ligne::RETENUE);
+    db.insert(
+        "rubriques_paie",
+        {{"code", "R"}, {"libelle", "R"}, {"type_rubrique", "COTISATION"}, {"mode_calcul", "FIXE"}, {"part_patronale", 1}});
+    EXPECT_EQ(charger_bulletin(db, "BUL-1").lignes.back().sens, BulletinImprime::Ligne::EMPLOYEUR);  // among no deduction
     EXPECT_EQ(b.employe.nom, "Mme Awa NZE");
     EXPECT_EQ(b.employe.situation_familiale, "Marié(e)");
     EXPECT_EQ(b.employe.anciennete, "2 ans 3 mois");

@@ -49,11 +49,12 @@ std::string plier_nom(const std::string& nom) {
 
 /// What the preview shows of any type.
 DocumentImprime demonstration(const char* type) {
-    LigneDocument ligne;
-    ligne.article_code = "ART-001";
-    ligne.designation = tr("Article de démonstration");
-    ligne.quantite = 2;
-    ligne.pu_ht = 5000;
+    const LigneImprimee ligne{.reference = "ART-001",
+                              .designation = tr("Article de démonstration"),
+                              .quantite = 2,
+                              .pu_ht = 5000,
+                              .pu_net = 5000,
+                              .total_ht = 10'000};
     return {.societe = {{"raison_sociale", tr("Ma Société")}, {"devise_symbole", "FCFA"}, {"nb_decimales_montant", 0}},
             .titre = tr(type),
             .numero = "DEMO-001",
@@ -69,10 +70,7 @@ Rouleau ticket_de_demonstration(const DocumentImprime& d) {
     ligne.prix_unitaire_ttc = d.lignes[0].pu_ht;
     ligne.total_ligne_ttc = d.totaux.ttc;
     return rouleaux_caisse::composer(
-        {.entete = {{"numero", d.numero},
-                    {"date_ticket", maintenant()},
-                    {"total_ht", d.totaux.ht},
-                    {"total_ttc", d.totaux.ttc}},
+        {.entete = {{"numero", d.numero}, {"date_ticket", maintenant()}, {"total_ht", d.totaux.ht}, {"total_ttc", d.totaux.ttc}},
          .lignes = {ligne},
          .paiements = {{.mode_code = "ESP", .montant = d.totaux.ttc, .libelle = tr("Espèces")}}},
         d.societe);

@@ -45,28 +45,21 @@ Value langue(const Value& stockee) {
 const auto decimales = parmi({0, 1, 2, 3, 4});
 const auto sans = aucun("(aucun)"), sans_taxe = aucun("(aucune)");
 
+/// A setting that needs no word of its own is a column of its table, and stands in no list here.
+std::vector<Reglage> avec_les_autres(std::vector<Reglage> reglages) {
+    for (const auto& [fiche, modele] : {std::pair{Reglage::SOCIETE, &PARAMETRES_SOCIETE}, {Reglage::OPTIONS, &OPTIONS_LOGICIEL}})
+        for (const ColonneDef& colonne : modele->colonnes)
+            if (std::ranges::none_of(reglages, [&](const Reglage& r) { return colonne.nom == r.champ.colonne; }))
+                reglages.push_back({fiche, ChampDef(colonne.nom.c_str())});
+    return reglages;
+}
+
 const std::vector<Reglage>& tous() {
     using enum Reglage::Fiche;
-    static const std::vector<Reglage> REGLAGES = {
+    static const std::vector<Reglage> REGLAGES = avec_les_autres({
         // The company
-        {SOCIETE, {"raison_sociale"}},
-        {SOCIETE, {"nom_court"}},
         {SOCIETE, {"forme_juridique", indice("SARL, SA, EI…")}},
         {SOCIETE, {"capital_social", montant}},
-        {SOCIETE, {"numero_rccm"}},
-        {SOCIETE, {"numero_contribuable"}},
-        {SOCIETE, {"numero_cnss"}},
-        {SOCIETE, {"adresse_ligne1"}},
-        {SOCIETE, {"adresse_ligne2"}},
-        {SOCIETE, {"pays"}},
-        {SOCIETE, {"ville"}},
-        {SOCIETE, {"code_postal"}},
-        {SOCIETE, {"telephone1"}},
-        {SOCIETE, {"telephone2"}},
-        {SOCIETE, {"fax"}},
-        {SOCIETE, {"email"}},
-        {SOCIETE, {"site_web"}},
-        {SOCIETE, {"logo_chemin"}},
         {SOCIETE, {"repertoire_fichiers", indice("ex : data/fichiers  (relatif) ou  D:\\Vernalis\\fichiers  (absolu)")}},
         {SOCIETE, {"devise_code", indice("XAF")}},
         {SOCIETE, {"devise_libelle", indice("Franc CFA")}},
@@ -102,12 +95,6 @@ const std::vector<Reglage>& tous() {
                            {"advanced", "Avancé"},
                            {"full", "Complet"},
                            {"custom", "Personnalisé"}})}},
-        {OPTIONS, {"module_stock_actif"}},
-        {OPTIONS, {"module_facturation_actif"}},
-        {OPTIONS, {"module_paie_rh_actif"}},
-        {OPTIONS, {"module_comptable_actif"}},
-        {OPTIONS, {"module_caisse_actif"}},
-        {OPTIONS, {"module_projets_actif"}},
         {OPTIONS, {"module_pos_actif", aide("Les réglages du point de vente se font dans l'onglet Point de vente.")}},
         {OPTIONS,
          {"module_abonnements_actif",
@@ -120,11 +107,9 @@ const std::vector<Reglage>& tous() {
          {"abo_ventes_classiques", parmi({{"ENSEMBLE", "Avec les abonnements"}, {"SEPAREES", "Gérées à part"}}),
           aide("Avec les abonnements : listes et états de ventes ouvrent sur toutes les ventes. Gérées à part : ils "
                "ouvrent sur les abonnements.")}},
-        {OPTIONS, {"paie_simplifiee"}},
         {OPTIONS, {"langue_impression", parmi({})}, nullptr, langue},
 
         // Sales and payments
-        {OPTIONS, {"vente_credit_interdite"}},
         {OPTIONS,
          {"facturer_si_stock_negatif",
           aide("Autorisation générale. Un article dont l'option « Autoriser la vente en stock négatif » est "
@@ -135,11 +120,6 @@ const std::vector<Reglage>& tous() {
           aide("Réglage par défaut. Décoché, les lignes de composant sont masquées dans la liste des lignes "
                "de la pièce (elles restent créées et déstockées). Chaque article composé peut imposer son "
                "propre choix.")}},
-        {OPTIONS, {"nb_jours_echeance_factures"}},
-        {OPTIONS, {"generation_auto_paiement_vente"}},
-        {OPTIONS, {"generation_auto_paiement_achat"}},
-        {OPTIONS, {"generation_auto_paiement_depense"}},
-        {OPTIONS, {"generation_auto_paiement_salaire"}},
         {OPTIONS, {"mode_paiement_defaut_app", sans}},
         {OPTIONS, {"mode_paiement_defaut_clients", sans}},
         {OPTIONS, {"mode_paiement_defaut_fournisseurs", sans}},
@@ -189,22 +169,17 @@ const std::vector<Reglage>& tous() {
          taux_stocke},
 
         // Codes
-        {OPTIONS, {"generation_auto_ref_article"}},
-        {OPTIONS, {"generation_auto_code_barres"}},
         {OPTIONS,
          {"racine_code_barre", indice("Préfixe utilisé pour toutes les familles sans racine propre"),
           aide("Préfixe utilisé pour toutes les familles sans racine propre")}},
         {OPTIONS, {"type_code_barres"}, nullptr, en_capitales},
-        {OPTIONS, {"generation_auto_code_client"}},
         {OPTIONS, {"racine_code_client", indice("ex : CLI-"), si_vide("CLI-")}},
         {OPTIONS, {"longueur_code_client", indice("chiffres")}, longueur<6>},
-        {OPTIONS, {"generation_auto_code_fournisseur"}},
         {OPTIONS, {"racine_code_fournisseur", indice("ex : FOU-"), si_vide("FOU-")}},
         {OPTIONS, {"longueur_code_fournisseur", indice("chiffres")}, longueur<6>},
-        {OPTIONS, {"generation_auto_code_employe"}},
         {OPTIONS, {"racine_code_employe", indice("ex : EMP-"), si_vide("EMP-")}},
         {OPTIONS, {"longueur_code_employe", indice("chiffres")}, longueur<3>},
-    };
+    });
     return REGLAGES;
 }
 
