@@ -178,7 +178,7 @@ TEST_P(FinDocument, une_dette_est_la_meme_partout) {
     EXPECT_EQ(somme(envoi_service::factures_echues(db, binta())), 8'000);
     EXPECT_EQ(envoi_service::clients_a_relancer(db).front().reel("du"), du) << "less his credit";
     EXPECT_THAT(envoi_service::message_relance(db, binta()).corps,
-                HasSubstr("Avances et avoirs à déduire : 1 000 FCFA\nTotal dû : 7 000 FCFA"));
+                HasSubstr("Avances et avoirs à déduire : 1\u202F000\u00A0FCFA\nTotal dû : 7\u202F000\u00A0FCFA"));
     EXPECT_EQ(factures_dues(db, ENCAISSEMENT, binta()).size(), 2u);
     const auto non_reglees = filtres_documents::onglets(db, "FACTURE_VENTE").at(1).condition;
     EXPECT_EQ(db.fetch_scalar("SELECT SUM(montant_restant) FROM entetes_documents WHERE type_document = 'FACTURE_VENTE' AND " +
