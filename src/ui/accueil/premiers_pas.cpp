@@ -5,7 +5,6 @@
 #include "services/droits/navigation.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/assistant_config.h"
-#include "ui/accueil/ecrans.h"
 #include "ui/accueil/offre.h"
 #include "ui/outils/application.h"
 #include "ui/outils/capacites.h"
@@ -126,5 +125,3 @@ void PremiersPas::recharger() {
     GetSizer()->Add(zone, 1, wxEXPAND | wxALL, FromDIP(ui::ECART));
     Layout();
 }
-
-static const ecrans::Ecran ECRAN("dashboard", fabrique<PremiersPas>);

@@ -1,5 +1,6 @@
 #pragma once
-// The first page: where to begin, and the shortcuts of every day, among what the user at work may do.
+// Where to begin, and the shortcuts of every day, among what the user at work may do: the first page until there are figures to
+// show (`ui/rapports/tableau_de_bord.cpp`).
 
 #include "ui/outils/capacites.h"
 #include "ui/outils/widgets.h"

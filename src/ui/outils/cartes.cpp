@@ -143,18 +143,19 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     const double x = FromDIP(OMBRE_COTE) + marge;
     double y = FromDIP(OMBRE_HAUT + 12);
 
-    const std::string libelle = tr_libelle(indicateur_.libelle);
+    // Words are shortened on a narrow card, never a number.
+    double decalage = indicateur_.puce ? FromDIP(14) : 0;
+    const std::string libelle = vn_theme::abreger(gc, tr_libelle(indicateur_.libelle), font(9), place - decalage);
     const Taille l = mesurer(gc, libelle, font(9), C::TEXT2);
-    double decalage = 0;
     if (indicateur_.puce) {
         const double d = FromDIP(8);
         vn_theme::rounded(gc, p.x(x, d), y + (l.h - d) / 2, d, d, d / 2, *indicateur_.puce);
-        decalage = d + FromDIP(6);
     }
     gc.DrawText(en_wx(libelle), p.x(x + decalage, l.l), y);
     y += l.h + FromDIP(6);
 
-    const auto [nombre, unite] = separer_unite(indicateur_.valeur);
+    auto [nombre, unite] = separer_unite(indicateur_.valeur);
+    if (mesurer(gc, nombre + "  " + unite, black(10), C::TEXT).l > place) unite.clear();
     const Taille u = unite.empty() ? Taille{} : mesurer(gc, unite, bold(8), C::TEXT2);
     const double ecart = unite.empty() ? 0 : FromDIP(5);
     const Taille n = choisir_taille(gc, nombre, {16, 14, 12, 11, 10}, place - ecart - u.l, C::TEXT);
@@ -173,7 +174,9 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     y += n.h + FromDIP(6);
 
     if (indicateur_.detail.empty()) return;
-    const std::string detail = tr_libelle(indicateur_.detail);
+    std::string detail = tr_libelle(indicateur_.detail);
+    const double bords = indicateur_.etat ? vn_theme::pill_size(gc, "0", bold(8)).x - mesurer(gc, "0", bold(8), C::TEXT).l : 0;
+    detail = vn_theme::abreger(gc, detail, indicateur_.etat ? bold(8) : font(8), place - bords);
     if (indicateur_.etat) {
         vn_theme::pill(gc, p.x(x, vn_theme::pill_size(gc, detail, bold(8)).x), y, detail, *indicateur_.etat, bold(8));
     } else {
@@ -187,7 +190,7 @@ SectionPanel::SectionPanel(wxWindow* parent, std::string_view titre, std::string
     SetBackgroundColour(C::SURFACE);  // what drawn widgets on it stand on
     const int cote = FromDIP(OMBRE_COTE + MARGE);
     auto* entete = new wxBoxSizer(wxHORIZONTAL);
-    entete->Add(new StaticText(this, titre, bold(11)), 1, wxALIGN_CENTER_VERTICAL | wxLEFT, cote);
+    entete->Add(new StaticText(this, titre, bold(11), C::TEXT, wxST_ELLIPSIZE_END), 1, wxALIGN_CENTER_VERTICAL | wxLEFT, cote);
     // The text of the link ends where the content does, its margins beyond.
     if (!lien.empty() && action)
         entete->Add(new Button(this, lien, {.action = std::move(action), .habit = Habit::DISCRET}), 0,

@@ -29,7 +29,7 @@ TbGrid::TbGrid(wxWindow* parent) : Grid(parent, 0, {}) {
     SetCellHighlightPenWidth(0);
     SetCellHighlightROPenWidth(0);
     Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
-        CallAfter([this] { etirer_derniere(); });
+        CallAfter([this] { etirer(); });
         e.Skip();
     });
 }
@@ -38,12 +38,13 @@ wxPen TbGrid::GetColGridLinePen(int) {
     return wxPen(C::SURFACE);
 }
 
-void TbGrid::etirer_derniere() {
-    const int derniere = GetNumberCols() - 1;
-    if (derniere < 0) return;
+void TbGrid::etirer() {
+    const int colonne = extensible_ >= 0 ? extensible_ : GetNumberCols() - 1;
+    if (colonne < 0 || colonne >= GetNumberCols()) return;
     int libre = GetClientSize().x;
-    for (int i = 0; i < derniere; ++i) libre -= GetColSize(i);
-    if (libre > FromDIP(LARGEUR_MIN)) SetColSize(derniere, libre);
+    for (int i = 0; i < GetNumberCols(); ++i)
+        if (i != colonne) libre -= GetColSize(i);
+    if (libre > FromDIP(LARGEUR_MIN)) SetColSize(colonne, libre);
 }
 
 void TbGrid::populate(const std::vector<ListeColonnes::Colonne>& colonnes, const std::vector<std::vector<Value>>& lignes) {
@@ -62,7 +63,7 @@ void TbGrid::populate(const std::vector<ListeColonnes::Colonne>& colonnes, const
     for (int i = 0; i < std::ssize(lignes); ++i)
         for (int j = 0; j < std::ssize(lignes[i]) && j < GetNumberCols(); ++j) SetItem(i, j, lignes[i][j].texte());
     EndBatch();
-    CallAfter([this] { etirer_derniere(); });
+    CallAfter([this] { etirer(); });
 }
 
 int TbGrid::InsertItem(int, std::string_view texte) {

@@ -8,6 +8,8 @@ class TbGrid : public ui::Grid {
 public:
     explicit TbGrid(wxWindow* parent);
 
+    /// This column takes the free width; the last one, until it is told.
+    void set_stretch_column(int colonne) { extensible_ = colonne; }
     void populate(const std::vector<ListeColonnes::Colonne>& colonnes, const std::vector<std::vector<Value>>& lignes);
 
     /// Adds a row at the end, whatever the position, and gives its own.
@@ -19,5 +21,7 @@ protected:
     wxPen GetColGridLinePen(int colonne) override;
 
 private:
-    void etirer_derniere();
+    void etirer();
+
+    int extensible_ = -1;
 };

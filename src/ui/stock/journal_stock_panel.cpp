@@ -8,6 +8,7 @@
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "modules/stock_model.h"
+#include "services/rapports/rapports.h"
 #include "services/stock/flux_stock.h"
 #include "ui/accueil/ecrans.h"
 #include "ui/articles/champ_article.h"
@@ -70,12 +71,6 @@ const ListeDef LISTE = {
     .perimetre = flux_stock::journal(),
 };
 
-/// Half a year at least: this one from July on, else the six months up to now.
-std::string debut_de_periode() {
-    const Date jour = Date::aujourdhui();
-    return jour.mois > 6 ? Date{jour.annee, 1, 1}.texte() : Date{jour.annee, jour.mois, 1}.plus_mois(-5).texte();
-}
-
 class JournalStockPanel : public BaseCrudPanel {
 public:
     JournalStockPanel(wxWindow* parent, DatabaseWorker& db) : BaseCrudPanel(parent, db, LISTE) { construire(); }
@@ -91,7 +86,7 @@ private:
         ui::Entrees familles = {"Toutes familles"};
         for (const auto& f : familles_) familles.push_back(f.libelle);
         famille_ = barre.add_choice(familles, chercher, 150);
-        du_ = ajouter_date(barre, "Du", debut_de_periode());
+        du_ = ajouter_date(barre, "Du", rapports::periode_par_defaut().debut);
         au_ = ajouter_date(barre, "Au", aujourdhui());
     }
     ui::DatePicker* ajouter_date(PageToolBar& barre, const char* libelle, const std::string& initiale) {
@@ -178,10 +173,10 @@ private:
     }
     void montrer_mois(const std::vector<flux_stock::Mois>& mois) {
         Flux total;
-        ui::Barres barres = {.titre = tr("Entrées et sorties par mois"),
+        ui::Graphe barres = {.titre = tr("Entrées et sorties par mois"),
                              .sous_titre = periode(),
                              .groupes = {},
-                             .series = {{tr("Entrées"), ui::C::SUCCESS, {}}, {tr("Sorties"), ui::C::DANGER, {}}}};
+                             .series = {{tr("Entrées"), {}, ui::C::SUCCESS}, {tr("Sorties"), {}, ui::C::DANGER}}};
         for (const auto& m : mois) {
             total += m.flux;
             barres.groupes.push_back(libelle_mois_court(m.mois));

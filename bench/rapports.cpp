@@ -1,0 +1,53 @@
+// What the dashboard and the reports take among a million documents: the first time, and again after one more sale.
+
+#include "services/rapports/rapports.h"
+#include "base/dates.h"
+#include "donnees/grande_base.h"
+#include "mesure.h"
+#include "migrations/schema.h"
+#include "services/droits/rbac.h"
+#include "services/rapports/indicateurs_echeances.h"
+#include "services/rapports/indicateurs_gestion.h"
+#include "services/rapports/indicateurs_periodes.h"
+#include "services/rapports/indicateurs_ventes.h"
+#include "services/reglements/envoi_service.h"
+
+using namespace indicateurs;
+
+int main() {
+    DatabaseWorker db(Moteur::SQLITE, {{"database", grande_base::chemin().string()}});
+    appliquer_schema(db);
+    rbac().login(db, db.fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'").value());
+    const Date jour = Date::lire(db.fetch_scalar("SELECT MAX(date_document) FROM entetes_documents").texte()).value();
+    const Periode mois{Date{jour.annee, jour.mois}.texte(), jour.texte()}, annee{jour.plus_mois(-12).texte(), jour.texte()};
+    const std::string present = jour.texte();
+
+    // Each part of the dashboard is read by itself: the page is there when the slowest has come.
+    double total = 0;
+    const auto partie = [&](const char* nom, auto lire) {
+        const double t = duree([&] { garder(lire()); }, 1) * 1000;
+        total += t;
+        figure((std::string("tableau_de_bord.") + nom).c_str(), t, "ms");
+    };
+    partie("totaux", [&] { return totaux_periode(db, mois); });
+    partie("creances", [&] { return resume_echeances(db, CLIENT, {.jour = present}); });
+    partie("dettes", [&] { return resume_echeances(db, FOURNISSEUR, {.jour = present}); });
+    partie("activite", [&] { return resultat_par_mois(db, annee); });
+    partie("tresorerie", [&] { return recettes_par_mois(db, annee); });
+    partie("meilleurs_clients", [&] { return ventes_par_client(db, {.periode = annee, .tri = Tri::TTC, .limite = 5}); });
+    partie("relances", [&] { return envoi_service::clients_a_relancer(db, {.aujourdhui = present}, 8); });
+    partie("fournisseurs", [&] { return echeances_par_tiers(db, FOURNISSEUR, {.jour = present, .limite = 8}); });
+    partie("stock", [&] { return alertes_stock(db, 8); });
+    figure("tableau_de_bord", total, "ms");
+
+    std::set<std::string> vus;
+    for (const char* ecran :
+         {"rapports_ventes", "rapports_achats", "rapports_finances", "rapports_clients", "rapports_fournisseurs"})
+        for (const auto* rapport : rapports::pages(db, ecran)) {
+            if (!vus.insert(rapport->id).second) continue;
+            rapports::Demande demande{.periode = annee};
+            for (const auto& filtre : rapport->filtres)
+                if (filtre.genre == rapports::Filtre::CHOIX) demande.choix[filtre.nom] = filtre.entrees.front().valeur;
+            figure(rapport->id.c_str(), duree([&] { garder(rapport->lire(db, demande)); }, 1) * 1000, "ms");
+        }
+}

@@ -1,0 +1,81 @@
+#include "services/rapports/mise_en_tableau.h"
+
+#include "base/nombres.h"
+#include "services/droits/rbac.h"
+#include "services/parametres/modules_optionnels.h"
+
+#include <algorithm>
+
+namespace rapports {
+
+std::string Demande::choisi(std::string_view nom) const {
+    const auto trouve = choix.find(nom);
+    return trouve == choix.end() ? "" : trouve->second;
+}
+
+Reponse mettre_en_tableau(std::string titre, std::vector<ColonneTableau> colonnes, const std::vector<Row>& rows) {
+    Reponse r{.tableau = {.titre = std::move(titre), .colonnes = std::move(colonnes)}};
+    for (const Row& row : rows) {
+        std::vector<Value> valeurs;
+        for (const auto& colonne : r.tableau.colonnes) valeurs.push_back(row[colonne.nom]);
+        r.tableau.lignes.emplace_back(std::move(valeurs));
+    }
+    return r;
+}
+
+void totaliser(Tableau& tableau, const std::vector<std::string_view>& colonnes) {
+    if (tableau.lignes.empty()) return;
+    tableau.totaux.assign(tableau.colonnes.size(), {});
+    tableau.totaux.front() = tr("TOTAL");
+    for (std::size_t i = 0; i < tableau.colonnes.size(); ++i) {
+        if (std::ranges::find(colonnes, tableau.colonnes[i].nom) == colonnes.end()) continue;
+        double total = 0;
+        for (const auto& ligne : tableau.lignes) total += ligne.valeurs[i].reel();
+        tableau.totaux[i] = arrondi(total, 6);
+    }
+}
+
+double somme(const std::vector<Row>& rows, std::string_view colonne) {
+    double total = 0;
+    for (const Row& r : rows) total += r.reel(colonne);
+    return total;
+}
+
+void ouvrir(Reponse& reponse, const std::vector<Row>& rows, const char* ecran, std::string_view cle) {
+    for (const Row& r : rows) reponse.cibles.push_back({ecran, r[cle]});
+}
+
+void hors_tickets(DatabaseWorker& db, Tableau& tableau) {
+    if (modules_optionnels::module_ouvert(db, Module::POS)) tableau.remarque = tr("Hors tickets non facturés.");
+}
+
+Value en_taux(const Value& taux) {
+    return taux.est_null() ? Value("—") : Value(arrondi(taux.reel(), 1));
+}
+
+std::vector<const Rapport*> pages(DatabaseWorker& db, std::string_view ecran) {
+    static const std::map<std::string_view, std::vector<const Rapport*>> PAGES = {
+        {"rapports_ventes",
+         {&CHIFFRE_D_AFFAIRES, &TVA, &BALANCE_CLIENTS, &ARTICLES, &ARTICLES_PAR_MOIS, &FAMILLES, &MEILLEURES_VENTES, &INVENDUS}},
+        {"rapports_achats", {&ACHATS, &STOCK, &BALANCE_FOURNISSEURS, &FOURNISSEURS_PAR_MOIS}},
+        {"rapports_finances", {&RECETTES, &TVA, &DEPENSES_DETAILLEES, &RESULTAT, &LIVRE_DE_PAIE}},
+        {"rapports_clients", {&BALANCE_CLIENTS, &CHIFFRE_D_AFFAIRES, &CLIENTS_PAR_MOIS}},
+        {"rapports_fournisseurs", {&BALANCE_FOURNISSEURS, &ACHATS, &STOCK}},
+    };
+    auto toutes = PAGES.at(ecran);
+    // What each employee earns is for those who see payslips.
+    if (!rbac().can("bulletins_paie", "LIST")) std::erase(toutes, &LIVRE_DE_PAIE);
+    if (ecran != "rapports_finances" || modules_optionnels::facturation_ouverte(db)) return toutes;
+    // What is left of money where nothing is invoiced.
+    std::vector<const Rapport*> gardees;
+    if (!db.fetch_all("SELECT id FROM depenses", {}, {1, {}}).empty()) gardees.push_back(&DEPENSES_DETAILLEES);
+    if (modules_optionnels::module_ouvert(db, Module::PAIE_RH) && rbac().can("bulletins_paie", "LIST"))
+        gardees.push_back(&LIVRE_DE_PAIE);
+    return gardees;
+}
+
+Periode periode_par_defaut(const Date& jour) {
+    return {(jour.mois > 6 ? Date{jour.annee, 1, 1} : Date{jour.annee, jour.mois, 1}.plus_mois(-5)).texte(), jour.texte()};
+}
+
+}  // namespace rapports

@@ -1,0 +1,29 @@
+#pragma once
+// What all reports write alike: rows of indicators under their columns, totals and captions.
+
+#include "services/rapports/rapports.h"
+
+namespace rapports {
+
+/// Each column takes the value of its name.
+Reponse mettre_en_tableau(std::string titre, std::vector<ColonneTableau> colonnes, const std::vector<Row>& rows);
+/// Sums of these columns under the others; "TOTAL" stands first. Nothing without rows.
+void totaliser(Tableau& tableau, const std::vector<std::string_view>& colonnes);
+double somme(const std::vector<Row>& rows, std::string_view colonne);
+/// What opens each row, by the value that it has there.
+void ouvrir(Reponse& reponse, const std::vector<Row>& rows, const char* ecran, std::string_view cle);
+/// Says that tickets without invoice are not in it, where there may be some.
+void hors_tickets(DatabaseWorker& db, Tableau& tableau);
+/// A rate with one decimal, or "—".
+Value en_taux(const Value& taux);
+
+inline const Filtre PERIODE{Filtre::PERIODE};
+inline const Filtre PERIMETRE{Filtre::PERIMETRE};
+
+// The reports themselves, by what they are about: `pages` puts them into their screens.
+
+extern const Rapport CHIFFRE_D_AFFAIRES, ACHATS, ARTICLES, ARTICLES_PAR_MOIS, FAMILLES, MEILLEURES_VENTES, INVENDUS;  // sales
+extern const Rapport BALANCE_CLIENTS, BALANCE_FOURNISSEURS, CLIENTS_PAR_MOIS, FOURNISSEURS_PAR_MOIS, STOCK;           // parties
+extern const Rapport RECETTES, TVA, DEPENSES_DETAILLEES, RESULTAT, LIVRE_DE_PAIE;                                     // money
+
+}  // namespace rapports

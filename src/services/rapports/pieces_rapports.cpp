@@ -1,0 +1,185 @@
+#include "services/rapports/pieces_rapports.h"
+
+#include "modules/reglements_model.h"
+#include "services/caisse/tickets_service.h"
+#include "services/documents/types_documents.h"
+#include "services/parametres/modules_optionnels.h"
+#include "services/rapports/indicateurs_echeances.h"
+#include "services/rapports/indicateurs_gestion.h"
+#include "services/rapports/mise_en_tableau.h"
+
+#include <algorithm>
+
+namespace rapports {
+
+using namespace documents_comptes;
+
+namespace {
+
+const std::vector<ColonneTableau> DOCUMENTS = {
+    {"date_document", a_traduire("Date"), Donnee::DATE, 90}, {"numero", a_traduire("N°"), Donnee::TEXTE, 140},
+    {"tiers_nom", a_traduire("Tiers"), Donnee::TEXTE, 200},  {"ht", a_traduire("Montant HT"), Donnee::MONTANT, 110},
+    {"taxes", a_traduire("Taxes"), Donnee::MONTANT, 100},    {"ttc", a_traduire("Montant TTC"), Donnee::MONTANT, 110}};
+const std::vector<ColonneTableau> FLUX = {{"jour", a_traduire("Date"), Donnee::DATE, 90},
+                                          {"genre", a_traduire("Type"), Donnee::TEXTE, 130},
+                                          {"numero", a_traduire("N°"), Donnee::TEXTE, 140},
+                                          {"tiers", a_traduire("Tiers"), Donnee::TEXTE, 200},
+                                          {"montant", a_traduire("Montant"), Donnee::MONTANT, 120}};
+
+std::string somme_de(const char* colonne, const char* nom) {
+    return montant(colonne) + " AS " + nom;
+}
+
+/// Rows of FLUX of several sources, the latest first; what leaves counts negative.
+struct Flux {
+    std::vector<std::pair<Row, Cible>> lignes;
+
+    void ajouter(const Value& jour, std::string genre, const Row& piece, const Value& tiers, double montant, Cible cible) {
+        lignes.push_back({{{"jour", jour.texte().substr(0, 10)},
+                           {"genre", std::move(genre)},
+                           {"numero", piece["numero"]},
+                           {"tiers", tiers},
+                           {"montant", montant}},
+                          std::move(cible)});
+    }
+    Reponse tableau(std::string titre) {
+        std::ranges::stable_sort(lignes,
+                                 [](const auto& a, const auto& b) { return a.first["jour"].vue() > b.first["jour"].vue(); });
+        std::vector<Row> rows;
+        std::vector<Cible> cibles;
+        for (auto& [row, cible] : lignes) rows.push_back(std::move(row)), cibles.push_back(std::move(cible));
+        Reponse r = mettre_en_tableau(std::move(titre), FLUX, rows);
+        r.cibles = std::move(cibles);
+        totaliser(r.tableau, {"montant"});
+        return r;
+    }
+};
+
+void ajouter_tickets(DatabaseWorker& db, Flux& flux, const Periode& periode, const std::string& client) {
+    if (!modules_optionnels::module_ouvert(db, Module::POS)) return;
+    Condition c{"t.statut = 'VALIDE' AND t.facture_numero IS NULL"};
+    c.dans("t.date_ticket", periode).cherche(db, client, {"t.client_nom"});
+    for (const Row& t : db.fetch_all(
+             "SELECT t.id, t.numero, t.date_ticket, t.client_nom, t.total_ttc FROM tickets_pos t WHERE " + c.sql, c.valeurs))
+        flux.ajouter(t["date_ticket"], tr("Ticket de caisse"), t, t["client_nom"], t.reel("total_ttc"), {"tickets_pos", t["id"]});
+}
+
+}  // namespace
+
+Periode du_mois(const Periode& periode, const std::string& mois) {
+    const auto premier = Date::lire(mois + "-01");
+    if (!premier) return periode;
+    Periode p{premier->texte(), premier->fin_de_mois().texte()};
+    p.debut = std::max(p.debut, periode.debut.substr(0, 10));
+    if (!periode.fin.empty()) p.fin = std::min(p.fin, periode.fin.substr(0, 10));
+    return p;
+}
+
+Reponse documents(DatabaseWorker& db, const FiltrePieces& filtre) {
+    Condition c = documents_comptes::documents(filtre.sens, filtre.periode, filtre.perimetre);
+    c.cherche(db, filtre.tiers, {"e.tiers_nom"});
+    if (filtre.tiers_id) c.et("e.tiers_id = ?", {filtre.tiers_id});
+    const auto rows =
+        db.fetch_all("SELECT e.type_document, e.numero, e.date_document, e.tiers_nom, " + somme_de("e.total_net_ht", "ht") +
+                         ", " + somme_de("e.total_taxes", "taxes") + ", " + somme_de("e.total_ttc", "ttc") +
+                         " FROM entetes_documents e WHERE " + c.sql + " ORDER BY e.date_document DESC, e.id DESC",
+                     c.valeurs);
+    Reponse r =
+        mettre_en_tableau(filtre.sens == Sens::VENTE ? tr("Documents de vente") : tr("Documents d'achat"), DOCUMENTS, rows);
+    for (const Row& d : rows) r.cibles.push_back({d.texte("type_document"), d["numero"]});
+    totaliser(r.tableau, {"ht", "taxes", "ttc"});
+    return r;
+}
+
+Reponse lignes(DatabaseWorker& db, const FiltrePieces& filtre, const char* colonne, const std::string& code) {
+    Condition c = documents_comptes::documents(filtre.sens, filtre.periode, filtre.perimetre);
+    c.et(LIGNE_COMPTE);
+    code.empty() ? c.et(std::string(colonne) + " IS NULL") : c.et(std::string(colonne) + " = ?", {code});
+    c.et(perimetre_ventes::clause_articles(filtre.perimetre, "a"));
+    const auto rows = db.fetch_all("SELECT e.type_document, e.numero, e.date_document, e.tiers_nom, l.designation, " + QUANTITE +
+                                       " AS qte, " + somme_de("l.total_ligne_ht", "ht") + " FROM " + LIGNES +
+                                       " LEFT JOIN articles a ON a.code = l.article_code WHERE " + c.sql +
+                                       " ORDER BY e.date_document DESC, e.id DESC",
+                                   c.valeurs);
+    Reponse r = mettre_en_tableau(tr("Lignes vendues"),
+                                  {{"date_document", a_traduire("Date"), Donnee::DATE, 90},
+                                   {"numero", a_traduire("N°"), Donnee::TEXTE, 140},
+                                   {"tiers_nom", a_traduire("Tiers"), Donnee::TEXTE, 170},
+                                   {"designation", a_traduire("Désignation"), Donnee::TEXTE, 200},
+                                   {"qte", a_traduire("Quantité"), Donnee::QUANTITE, 90},
+                                   {"ht", a_traduire("Montant HT"), Donnee::MONTANT, 110}},
+                                  rows);
+    for (const Row& d : rows) r.cibles.push_back({d.texte("type_document"), d["numero"]});
+    totaliser(r.tableau, {"qte", "ht"});
+    return r;
+}
+
+/// What leaves the company counts negative.
+static void ajouter_documents(DatabaseWorker& db, Flux& flux, const Periode& periode, std::initializer_list<Sens> cotes) {
+    std::map<std::string, std::string> libelles;
+    for (const auto& type : types_documents::charger_types_documents(db, false)) libelles[type.code] = type.titre;
+    for (const Sens sens : cotes) {
+        const Condition c = documents_comptes::documents(sens, periode);
+        for (const Row& d : db.fetch_all("SELECT e.type_document, e.numero, e.date_document, e.tiers_nom, " +
+                                             somme_de("e.total_ttc", "ttc") + " FROM entetes_documents e WHERE " + c.sql,
+                                         c.valeurs)) {
+            const std::string type = d.texte("type_document");
+            flux.ajouter(d["date_document"], tr(libelles[type]), d, d["tiers_nom"],
+                         sens == Sens::VENTE ? d.reel("ttc") : -d.reel("ttc"), {type, d["numero"]});
+        }
+    }
+}
+
+Reponse ventes(DatabaseWorker& db, const Periode& periode) {
+    Flux flux;
+    ajouter_documents(db, flux, periode, {Sens::VENTE});
+    ajouter_tickets(db, flux, periode, {});
+    return flux.tableau(tr("Ventes de la période"));
+}
+
+Reponse resultat(DatabaseWorker& db, const Periode& periode) {
+    Flux flux;
+    ajouter_documents(db, flux, periode, {Sens::VENTE, Sens::ACHAT});
+    for (const Row& d : indicateurs::depenses(db, {.periode = periode}))
+        flux.ajouter(d["date_depense"], tr("Dépense"), d, d["beneficiaire"], -d.reel("montant_ttc"), {"depenses", d["id"]});
+    ajouter_tickets(db, flux, periode, {});
+    return flux.tableau(tr("Pièces du résultat"));
+}
+
+Reponse recettes(DatabaseWorker& db, const Periode& periode, const std::string& tiers) {
+    Flux flux;
+    Condition c{
+        "(r.statut IS NULL OR r.statut NOT IN ('ANNULE', 'REFUSE'))"
+        " AND r.numero NOT IN (SELECT o.reglement_numero FROM operations_tresorerie o)"};
+    c.dans("r.date_reglement", periode).cherche(db, tiers, {"r.tiers_nom"});
+    for (const Row& p : db.fetch_all("SELECT r.id, r.numero, r.date_reglement, r.type_reglement, r.notes, r.tiers_nom, r.sens,"
+                                     " r.montant FROM reglements r WHERE " +
+                                         c.sql,
+                                     c.valeurs)) {
+        const bool entre = p["sens"].vue() == reglements_model::SENS_ENTREE;
+        flux.ajouter(p["date_reglement"], tr(reglements_model::libelle(p)), p, p["tiers_nom"],
+                     entre ? p.reel("montant") : -p.reel("montant"), {"encaissements", p["id"]});
+    }
+    ajouter_tickets(db, flux, periode, tiers);
+    return flux.tableau(tr("Encaissements et décaissements"));
+}
+
+Reponse dues(DatabaseWorker& db, bool clients, std::int64_t tiers_id, PerimetreVentes perimetre) {
+    const auto type = clients ? indicateurs::CLIENT : indicateurs::FOURNISSEUR;
+    const auto rows = indicateurs::factures_ouvertes(db, type, {.perimetre = perimetre, .tiers_id = tiers_id});
+    Reponse r = mettre_en_tableau(tr("Factures à régler"),
+                                  {{"date_document", a_traduire("Date"), Donnee::DATE, 90},
+                                   {"numero", a_traduire("N°"), Donnee::TEXTE, 140},
+                                   {"tiers_nom", a_traduire("Tiers"), Donnee::TEXTE, 160},
+                                   {"echeance", a_traduire("Échéance"), Donnee::DATE, 90},
+                                   {"total_ttc", a_traduire("Montant TTC"), Donnee::MONTANT, 110},
+                                   {"montant_regle", a_traduire("Réglé"), Donnee::MONTANT, 110},
+                                   {"du", a_traduire("Reste dû"), Donnee::MONTANT, 110}},
+                                  rows);
+    ouvrir(r, rows, clients ? "FACTURE_VENTE" : "FACTURE_ACHAT", "numero");
+    totaliser(r.tableau, {"du"});
+    r.tableau.remarque = tr("Ce que le tiers a payé d'avance, et ses avoirs, règlent d'abord ses factures les plus anciennes.");
+    return r;
+}
+
+}  // namespace rapports

@@ -1,0 +1,216 @@
+// Money over a period: receipts, taxes, expenses, result and payroll.
+
+#include "services/rapports/indicateurs_gestion.h"
+#include "services/rapports/indicateurs_periodes.h"
+#include "services/rapports/mise_en_tableau.h"
+#include "services/rapports/pieces_rapports.h"
+
+#include <cmath>
+
+namespace rapports {
+
+namespace {
+
+using namespace vn_theme;
+
+const std::vector<Entree> STATUTS = {{a_traduire("Tous statuts"), ""},
+                                     {a_traduire("Brouillon"), "BROUILLON"},
+                                     {a_traduire("Validé"), "VALIDE"},
+                                     {a_traduire("Payé"), "PAYE"},
+                                     {a_traduire("Annulé"), "ANNULE"}};
+const Filtre STATUT{.genre = Filtre::CHOIX, .libelle = a_traduire("Statut"), .nom = "statut", .entrees = STATUTS, .largeur = 120};
+
+void nommer_statuts(std::vector<Row>& rows) {
+    for (Row& r : rows)
+        for (const Entree& statut : STATUTS)
+            if (!statut.valeur.empty() && r["statut"].vue() == statut.valeur) {
+                r.mettre("statut", tr(statut.libelle));
+                break;
+            }
+}
+
+Reponse recettes_mensuelles(DatabaseWorker& db, const Demande& d) {
+    const auto rows = indicateurs::recettes_par_mois(db, d.periode, d.recherche);
+    Reponse r = mettre_en_tableau(tr("RAPPORT DES RECETTES — ENCAISSEMENTS ET DÉCAISSEMENTS"),
+                                  {{"mois", a_traduire("Mois"), Donnee::TEXTE, 80},
+                                   {"encaisse", a_traduire("Encaissements"), Donnee::MONTANT, 150},
+                                   {"nb_enc", a_traduire("Nb enc."), Donnee::ENTIER, 70},
+                                   {"decaisse", a_traduire("Décaissements"), Donnee::MONTANT, 150},
+                                   {"nb_dec", a_traduire("Nb déc."), Donnee::ENTIER, 70},
+                                   {"solde", a_traduire("Solde"), Donnee::MONTANT, 150}},
+                                  rows);
+    totaliser(r.tableau, {"encaisse", "nb_enc", "decaisse", "nb_dec", "solde"});
+    ouvrir(r, rows, "", "mois");
+    r.tableau.figures = {{tr("Encaissements"), somme(rows, "encaisse"), Donnee::MONTANT},
+                         {tr("Décaissements"), somme(rows, "decaisse"), Donnee::MONTANT},
+                         {tr("Solde de la période"), somme(rows, "solde"), Donnee::MONTANT},
+                         {tr("Règlements"), somme(rows, "nb_enc") + somme(rows, "nb_dec"), Donnee::ENTIER}};
+    return r;
+}
+Reponse recettes_du_mois(DatabaseWorker& db, const Demande& d, const Value& mois) {
+    return recettes(db, du_mois(d.periode, mois.texte()), d.recherche);
+}
+
+Reponse tva(DatabaseWorker& db, const Demande& d) {
+    auto rows = indicateurs::tva_par_mois(db, d.periode);
+    const double collectee = somme(rows, "tva_coll"), deductible = somme(rows, "tva_ded"), nette = collectee - deductible;
+    for (Row& r : rows) {
+        const double net = r.reel("net");
+        r.mettre("sens", net > 0 ? tr("À PAYER") : net < 0 ? tr("CRÉDIT") : tr("NUL")).mettre("net", std::abs(net));
+    }
+    Reponse r = mettre_en_tableau(tr("RÉCAPITULATIF TVA"),
+                                  {{"mois", a_traduire("Mois"), Donnee::TEXTE, 90},
+                                   {"tva_coll", a_traduire("TVA collectée"), Donnee::MONTANT, 140},
+                                   {"tva_ded", a_traduire("TVA déductible"), Donnee::MONTANT, 140},
+                                   {"net", a_traduire("Solde net"), Donnee::MONTANT, 130},
+                                   {"sens", a_traduire("Sens"), Donnee::TEXTE, 80}},
+                                  rows);
+    totaliser(r.tableau, {"tva_coll", "tva_ded"});
+    ouvrir(r, rows, "", "mois");
+    r.tableau.figures = {{tr("TVA collectée"), collectee, Donnee::MONTANT},
+                         {tr("TVA déductible"), deductible, Donnee::MONTANT},
+                         {tr("TVA nette due"), std::abs(nette), Donnee::MONTANT},
+                         {tr("Solde créditeur"), nette < 0 ? Value(-nette) : Value("—"), Donnee::MONTANT}};
+    hors_tickets(db, r.tableau);
+    return r;
+}
+/// Both sides in one table: taxes of purchases are deducted.
+Reponse taxes_du_mois(DatabaseWorker& db, const Demande& d, const Value& mois) {
+    const Periode periode = du_mois(d.periode, mois.texte());
+    Reponse r = documents(db, {.sens = Sens::VENTE, .periode = periode});
+    Reponse achats = documents(db, {.sens = Sens::ACHAT, .periode = periode});
+    for (auto& ligne : achats.tableau.lignes) {
+        for (std::size_t i = 3; i < ligne.valeurs.size(); ++i) ligne.valeurs[i] = -ligne.valeurs[i].reel();
+        r.tableau.lignes.push_back(std::move(ligne));
+    }
+    r.cibles.insert(r.cibles.end(), achats.cibles.begin(), achats.cibles.end());
+    r.tableau.titre = tr("Taxes des ventes et des achats");
+    totaliser(r.tableau, {"taxes"});
+    return r;
+}
+
+std::vector<Entree> categories(DatabaseWorker& db) {
+    std::vector<Entree> entrees;
+    for (auto& c : indicateurs::categories_depenses_utilisees(db)) entrees.push_back({c, c});
+    return entrees;
+}
+Reponse depenses(DatabaseWorker& db, const Demande& d) {
+    auto rows = indicateurs::depenses(
+        db, {.periode = d.periode, .statut = d.choisi("statut"), .categorie = d.choisi("categorie"), .recherche = d.recherche});
+    std::int64_t remboursees = 0;
+    for (const Row& r : rows) remboursees += r.vrai("est_rembourse");
+    nommer_statuts(rows);
+    Reponse r = mettre_en_tableau(tr("RAPPORT DES DÉPENSES"),
+                                  {{"numero", a_traduire("N°"), Donnee::TEXTE, 105},
+                                   {"date_depense", a_traduire("Date"), Donnee::DATE, 90},
+                                   {"libelle", a_traduire("Libellé"), Donnee::TEXTE, 200},
+                                   {"beneficiaire", a_traduire("Bénéficiaire"), Donnee::TEXTE, 120, "—"},
+                                   {"montant_ht", a_traduire("Montant HT"), Donnee::MONTANT, 110},
+                                   {"montant_ttc", a_traduire("Montant TTC"), Donnee::MONTANT, 110},
+                                   {"statut", a_traduire("Statut"), Donnee::TEXTE, 80, "—"}},
+                                  rows);
+    totaliser(r.tableau, {"montant_ht", "montant_ttc"});
+    ouvrir(r, rows, "depenses", "id");
+    r.tableau.figures = {{tr("Total HT"), somme(rows, "montant_ht"), Donnee::MONTANT},
+                         {tr("Total TTC"), somme(rows, "montant_ttc"), Donnee::MONTANT},
+                         {tr("Nb dépenses"), std::ssize(rows), Donnee::ENTIER},
+                         {tr("Remboursées"), remboursees, Donnee::ENTIER}};
+    return r;
+}
+
+Reponse resultat_mensuel(DatabaseWorker& db, const Demande& d) {
+    const auto rows = indicateurs::resultat_par_mois(db, d.periode);
+    Reponse r = mettre_en_tableau(tr("RAPPORT RÉSULTAT — VENTES / ACHATS / DÉPENSES"),
+                                  {{"mois", a_traduire("Mois"), Donnee::TEXTE, 80},
+                                   {"ventes", a_traduire("Ventes TTC"), Donnee::MONTANT, 130},
+                                   {"achats", a_traduire("Achats TTC"), Donnee::MONTANT, 130},
+                                   {"depenses", a_traduire("Dépenses"), Donnee::MONTANT, 130},
+                                   {"resultat", a_traduire("Résultat net"), Donnee::MONTANT, 130}},
+                                  rows);
+    totaliser(r.tableau, {"ventes", "achats", "depenses", "resultat"});
+    ouvrir(r, rows, "", "mois");
+    r.tableau.figures = {{tr("Ventes"), somme(rows, "ventes"), Donnee::MONTANT},
+                         {tr("Achats"), somme(rows, "achats"), Donnee::MONTANT},
+                         {tr("Dépenses"), somme(rows, "depenses"), Donnee::MONTANT},
+                         {tr("Résultat net"), somme(rows, "resultat"), Donnee::MONTANT}};
+    return r;
+}
+Reponse resultat_du_mois(DatabaseWorker& db, const Demande& d, const Value& mois) {
+    return resultat(db, du_mois(d.periode, mois.texte()));
+}
+
+Reponse paie(DatabaseWorker& db, const Demande& d) {
+    auto rows = indicateurs::bulletins_paie(db, {.periode = d.periode, .statut = d.choisi("statut"), .employe = d.recherche});
+    nommer_statuts(rows);
+    Reponse r = mettre_en_tableau(tr("LIVRE DE PAIE"),
+                                  {{"numero", a_traduire("N° Bulletin"), Donnee::TEXTE, 105},
+                                   {"employe", a_traduire("Employé"), Donnee::TEXTE, 180},
+                                   {"periode_debut", a_traduire("Période début"), Donnee::DATE, 95, "—"},
+                                   {"salaire_brut", a_traduire("Salaire brut"), Donnee::MONTANT, 95},
+                                   {"cotisations_salariales", a_traduire("Retenues sal."), Donnee::MONTANT, 95},
+                                   {"impot_revenu", a_traduire("IR"), Donnee::MONTANT, 75},
+                                   {"salaire_net", a_traduire("Net à payer"), Donnee::MONTANT, 95},
+                                   {"statut", a_traduire("Statut"), Donnee::TEXTE, 80, "—"}},
+                                  rows);
+    totaliser(r.tableau, {"salaire_brut", "cotisations_salariales", "impot_revenu", "salaire_net"});
+    ouvrir(r, rows, "paie", "id");
+    r.tableau.figures = {{tr("Masse salariale brute"), somme(rows, "salaire_brut"), Donnee::MONTANT},
+                         {tr("Salaires nets"), somme(rows, "salaire_net"), Donnee::MONTANT},
+                         {tr("Charges patronales"), somme(rows, "cotisations_patronales"), Donnee::MONTANT},
+                         {tr("Nb bulletins"), std::ssize(rows), Donnee::ENTIER}};
+    return r;
+}
+
+}  // namespace
+
+const Rapport RECETTES = {
+    .id = "rapport_recettes",
+    .onglet = a_traduire("Recettes"),
+    .filtres = {PERIODE, {.genre = Filtre::RECHERCHE, .libelle = a_traduire("Tiers…")}},
+    .lire = recettes_mensuelles,
+    .puces = {SUCCESS, WARNING, BLUE, BLUE_LIGHT},
+    .graphique = Graphique{a_traduire("Encaissements et décaissements par mois"), "mois", {"encaisse", "decaisse"}},
+    .pieces = recettes_du_mois,
+    .droit_pieces = "reglements"};
+
+const Rapport TVA = {.id = "rapport_tva",
+                     .onglet = a_traduire("Récap. TVA"),
+                     .filtres = {PERIODE},
+                     .lire = tva,
+                     .puces = {DANGER, SUCCESS, WARNING, BLUE},
+                     .pieces = taxes_du_mois};
+
+const Rapport DEPENSES_DETAILLEES = {
+    .id = "rapport_depenses",
+    .onglet = a_traduire("Dépenses"),
+    .filtres = {STATUT,
+                {.genre = Filtre::CHOIX,
+                 .libelle = a_traduire("Catégorie"),
+                 .nom = "categorie",
+                 .entrees = {{a_traduire("Toutes catégories"), ""}},
+                 .lire = categories,
+                 .largeur = 165},
+                PERIODE,
+                {.genre = Filtre::RECHERCHE, .libelle = a_traduire("Bénéficiaire/libellé…"), .largeur = 170}},
+    .lire = depenses,
+    .puces = {BLUE, DANGER, BLUE_LIGHT, SUCCESS},
+    .etat = "statut"};
+
+const Rapport RESULTAT = {
+    .id = "rapport_resultat",
+    .onglet = a_traduire("Résultat"),
+    .filtres = {{.genre = Filtre::PERIODE, .nom = "au_choix"}},
+    .lire = resultat_mensuel,
+    .puces = {SUCCESS, WARNING, DANGER, BLUE},
+    .graphique = Graphique{a_traduire("Ventes, achats et dépenses par mois (TTC)"), "mois", {"ventes", "achats", "depenses"}},
+    .pieces = resultat_du_mois};
+
+const Rapport LIVRE_DE_PAIE = {
+    .id = "livre_de_paie",
+    .onglet = a_traduire("Livre de paie"),
+    .filtres = {STATUT, {.genre = Filtre::RECHERCHE, .libelle = a_traduire("Employé…"), .largeur = 160}, PERIODE},
+    .lire = paie,
+    .puces = {BLUE, SUCCESS, DANGER, BLUE_LIGHT},
+    .etat = "statut"};
+
+}  // namespace rapports

@@ -1,0 +1,360 @@
+// What was sold and bought, month by month, by article and by family.
+
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "services/rapports/indicateurs_periodes.h"
+#include "services/rapports/indicateurs_ventes.h"
+#include "services/rapports/mise_en_tableau.h"
+#include "services/rapports/pieces_rapports.h"
+#include "utils/affichage.h"
+#include "utils/mois.h"
+
+#include <algorithm>
+
+namespace rapports {
+
+namespace {
+
+using namespace vn_theme;
+using indicateurs::FiltreVentes;
+using indicateurs::Mensuel;
+using indicateurs::Tri;
+
+std::vector<Entree> familles(DatabaseWorker& db) {
+    std::vector<Entree> entrees;
+    for (auto& f : indicateurs::familles_articles(db)) entrees.push_back({f, f});
+    return entrees;
+}
+std::vector<Entree> familles_sans_abonnement(DatabaseWorker& db) {
+    std::vector<Entree> entrees;
+    for (auto& f : indicateurs::familles_articles(db, true)) entrees.push_back({f, f});
+    return entrees;
+}
+const Filtre FAMILLE{.genre = Filtre::CHOIX,
+                     .libelle = a_traduire("Famille"),
+                     .nom = "famille",
+                     .entrees = {{a_traduire("Toutes familles"), ""}},
+                     .lire = familles,
+                     .largeur = 170};
+const Filtre ARTICLE{.genre = Filtre::RECHERCHE, .libelle = a_traduire("Article…")};
+const Filtre TIERS{.genre = Filtre::RECHERCHE, .libelle = a_traduire("Tiers…")};
+
+FiltreVentes filtre(const Demande& d) {
+    return {.periode = d.periode, .perimetre = d.perimetre, .recherche = d.recherche, .famille = d.choisi("famille")};
+}
+
+// Month by month ---------------------------------------------------------------------------------------------------------
+
+Sens sens(const Demande& d) {
+    return d.choisi("sens") == "ACHAT" ? Sens::ACHAT : Sens::VENTE;
+}
+
+Reponse ca(DatabaseWorker& db, const Demande& d) {
+    const bool ventes = sens(d) == Sens::VENTE;
+    auto rows = indicateurs::ca_par_mois(db, sens(d), d.periode, d.recherche);
+    for (Row& r : rows) r.mettre("taux", en_taux(indicateurs::taux(r.reel("encaisse"), r.reel("ca_ttc"))));
+    Reponse r =
+        mettre_en_tableau(ventes ? tr("RAPPORT CHIFFRE D'AFFAIRES — VENTES") : tr("RAPPORT DES ACHATS"),
+                          {{"mois", a_traduire("Mois"), Donnee::TEXTE, 90},
+                           {"ca_ht", ventes ? a_traduire("CA HT") : a_traduire("Achats HT"), Donnee::MONTANT, 140},
+                           {"ca_ttc", ventes ? a_traduire("CA TTC") : a_traduire("Achats TTC"), Donnee::MONTANT, 140},
+                           {"nb", a_traduire("Nb factures"), Donnee::ENTIER, 80},
+                           {"encaisse", ventes ? a_traduire("Encaissé TTC") : a_traduire("Payé TTC"), Donnee::MONTANT, 140},
+                           {"restant", a_traduire("Restant TTC"), Donnee::MONTANT, 130},
+                           {"taux", a_traduire("Taux"), Donnee::TAUX, 70}},
+                          rows);
+    totaliser(r.tableau, {"ca_ht", "ca_ttc", "nb", "encaisse", "restant"});
+    ouvrir(r, rows, "", "mois");
+    const double ttc = somme(rows, "ca_ttc");
+    r.tableau.figures = {{ventes ? tr("CA HT total") : tr("Achats HT total"), somme(rows, "ca_ht"), Donnee::MONTANT},
+                         {ventes ? tr("CA TTC total") : tr("Achats TTC total"), ttc, Donnee::MONTANT},
+                         {ventes ? tr("Factures émises") : tr("Factures reçues"), somme(rows, "nb"), Donnee::ENTIER},
+                         {ventes ? tr("Taux encaissement") : tr("Taux de paiement"),
+                          en_taux(indicateurs::taux(somme(rows, "encaisse"), ttc)), Donnee::TAUX}};
+    if (ventes) hors_tickets(db, r.tableau);
+    return r;
+}
+
+Reponse pieces_du_mois(DatabaseWorker& db, const Demande& d, const Value& mois) {
+    return documents(db, {.sens = sens(d), .periode = du_mois(d.periode, mois.texte()), .tiers = d.recherche});
+}
+
+Rapport rapport_ca(bool ventes) {
+    const Entree v{a_traduire("Ventes"), "VENTE"}, a{a_traduire("Achats"), "ACHAT"};
+    return {.id = ventes ? "rapport_ca" : "rapport_achats",
+            .onglet = ventes ? a_traduire("Chiffre d'affaires") : a_traduire("Achats"),
+            .filtres = {{.genre = Filtre::CHOIX,
+                         .libelle = a_traduire("Type"),
+                         .nom = "sens",
+                         .entrees = ventes ? std::vector{v, a} : std::vector{a, v},
+                         .largeur = 100},
+                        PERIODE,
+                        TIERS},
+            .lire = ca,
+            .puces = {BLUE, BLUE_LIGHT, SUCCESS, WARNING},
+            .pieces = pieces_du_mois};
+}
+
+// By article ---------------------------------------------------------------------------------------------------------------
+
+Reponse pieces_de_l_article(DatabaseWorker& db, const Demande& d, const Value& code) {
+    return lignes(db, {.periode = d.periode, .perimetre = d.perimetre}, "l.article_code", code.texte());
+}
+
+Reponse articles(DatabaseWorker& db, const Demande& d) {
+    auto rows = indicateurs::ventes_par_article(db, filtre(d));
+    for (Row& r : rows) r.mettre("taux_marge", en_taux(r["taux_marge"]));
+    Reponse r = mettre_en_tableau(tr("RAPPORT VENTES PAR ARTICLE"),
+                                  {{"code", a_traduire("Code"), Donnee::TEXTE, 80},
+                                   {"designation", a_traduire("Désignation"), Donnee::TEXTE, 220},
+                                   {"famille", a_traduire("Famille"), Donnee::TEXTE, 120},
+                                   {"qte", a_traduire("Qté vendue"), Donnee::QUANTITE, 90},
+                                   {"prix_vente_moy", a_traduire("Prix vente moy."), Donnee::MONTANT, 110},
+                                   {"ca_ht", a_traduire("CA HT"), Donnee::MONTANT, 120},
+                                   {"marge_ht", a_traduire("Marge HT"), Donnee::MONTANT, 110},
+                                   {"taux_marge", a_traduire("Taux marge"), Donnee::TAUX, 95}},
+                                  rows);
+    totaliser(r.tableau, {"qte", "ca_ht", "marge_ht"});
+    ouvrir(r, rows, "", "code");
+    r.tableau.figures = {{tr("Articles vendus"), std::ssize(rows), Donnee::ENTIER},
+                         {tr("Qté totale"), somme(rows, "qte"), Donnee::QUANTITE},
+                         {tr("CA HT total"), somme(rows, "ca_ht"), Donnee::MONTANT},
+                         {tr("Marge HT totale"), somme(rows, "marge_ht"), Donnee::MONTANT}};
+    hors_tickets(db, r.tableau);
+    return r;
+}
+
+/// A column that tells the place of each row, from 1 on.
+void numeroter(std::vector<Row>& rows) {
+    std::int64_t rang = 0;
+    for (Row& r : rows) r.mettre("rang", ++rang);
+}
+
+Reponse meilleures(DatabaseWorker& db, const Demande& d) {
+    const std::string tri = d.choisi("tri"), nombre = d.choisi("top");
+    FiltreVentes f = filtre(d);
+    f.tri = tri == "QTE" ? Tri::QTE : tri == "MARGE" ? Tri::MARGE : Tri::CA;
+    f.limite = lire_entier(nombre).value_or(10);
+    auto rows = indicateurs::ventes_par_article(db, f, true);
+    for (Row& r : rows) r.mettre("taux_marge", en_taux(r["taux_marge"]));
+    numeroter(rows);
+    const std::string critere = tri == "QTE" ? tr("Quantité") : tri == "MARGE" ? tr("Marge") : tr("CA");
+    Reponse r =
+        mettre_en_tableau(tr("TOP {n} ARTICLES PLUS VENDUS (PAR {critere})", {{"n", f.limite}, {"critere", majuscules(critere)}}),
+                          {{"rang", a_traduire("Rang"), Donnee::ENTIER, 50},
+                           {"code", a_traduire("Code"), Donnee::TEXTE, 80},
+                           {"designation", a_traduire("Désignation"), Donnee::TEXTE, 220},
+                           {"qte", a_traduire("Qté vendue"), Donnee::QUANTITE, 90},
+                           {"ca_ht", a_traduire("CA HT"), Donnee::MONTANT, 120},
+                           {"marge_ht", a_traduire("Marge HT"), Donnee::MONTANT, 120},
+                           {"taux_marge", a_traduire("Taux marge"), Donnee::TAUX, 95}},
+                          rows);
+    ouvrir(r, rows, "", "code");
+    r.tableau.figures = {{tr("Top {top_n} — plus vendus", {{"top_n", f.limite}}), std::ssize(rows), Donnee::ENTIER},
+                         {tr("Qté cumulée"), somme(rows, "qte"), Donnee::QUANTITE},
+                         {tr("CA HT cumulé"), somme(rows, "ca_ht"), Donnee::MONTANT},
+                         {tr("Critère de tri"), critere}};
+    hors_tickets(db, r.tableau);
+    return r;
+}
+
+Reponse invendus(DatabaseWorker& db, const Demande& d) {
+    auto rows = indicateurs::articles_invendus(db, {.famille = d.choisi("famille"), .recherche = d.recherche});
+    numeroter(rows);
+    std::int64_t jamais = 0;
+    double total = 0, maximum = 0;
+    for (Row& r : rows) {
+        total += r.reel("jours_sans_vente");
+        maximum = std::max(maximum, r.reel("jours_sans_vente"));
+        if (!r.est_null("derniere_vente")) continue;
+        ++jamais;
+        r.mettre("derniere_vente", tr("Jamais vendu"));
+    }
+    Reponse r = mettre_en_tableau(tr("TOP {n} ARTICLES INVENDUS", {{"n", 100}}),
+                                  {{"rang", a_traduire("Rang"), Donnee::ENTIER, 50},
+                                   {"code", a_traduire("Référence"), Donnee::TEXTE, 100},
+                                   {"designation", a_traduire("Désignation"), Donnee::TEXTE, 220},
+                                   {"famille", a_traduire("Famille"), Donnee::TEXTE, 130},
+                                   {"derniere_vente", a_traduire("Dernière vente"), Donnee::DATE, 100},
+                                   {"jours_sans_vente", a_traduire("Jours sans vente"), Donnee::ENTIER, 110}},
+                                  rows);
+    ouvrir(r, rows, "", "code");
+    const auto jours = [](double n) { return tr("{n} j", {{"n", affichage::entier(n)}}); };
+    r.tableau.figures = {{tr("Top {n} — invendus", {{"n", 100}}), std::ssize(rows), Donnee::ENTIER},
+                         {tr("Jamais vendus"), jamais, Donnee::ENTIER},
+                         {tr("Jours sans vente moy."), jours(rows.empty() ? 0 : total / double(rows.size()))},
+                         {tr("Jours sans vente max."), jours(maximum)}};
+    hors_tickets(db, r.tableau);
+    return r;
+}
+Reponse toutes_les_ventes(DatabaseWorker& db, const Demande&, const Value& code) {
+    return lignes(db, {}, "l.article_code", code.texte());
+}
+
+// By family ------------------------------------------------------------------------------------------------------------------
+
+Reponse par_famille(DatabaseWorker& db, const Demande& d) {
+    const auto un_an_avant = [](const std::string& jour) {
+        const auto date = Date::lire(jour);
+        return date ? date->plus_mois(-12).texte() : "";
+    };
+    auto rows = indicateurs::ventes_par_famille(db, filtre(d), !d.choisi("inactives").empty());
+    std::map<std::string, double> avant;
+    FiltreVentes f = filtre(d);
+    f.periode = {un_an_avant(d.periode.debut), un_an_avant(d.periode.fin)};
+    for (const Row& r : indicateurs::ventes_par_famille(db, f)) avant[r.texte("famille_code")] = r.reel("ca_ht");
+
+    const std::string tri = d.choisi("tri");
+    std::ranges::stable_sort(rows, [&](const Row& a, const Row& b) {
+        const double x = a.reel(tri), y = b.reel(tri);
+        return x != y ? x > y : comparer(a.texte("famille"), b.texte("famille")) < 0;
+    });
+    const double ca = somme(rows, "ca_ht"), marge = somme(rows, "marge_ht");
+    double total_avant = 0;
+    for (const auto& [_, montant] : avant) total_avant += montant;
+    const auto signe = [](double x, double reference) {
+        const auto e = indicateurs::evolution(x, reference);
+        return e ? (*e >= 0 ? "+" : "") + affichage::taux(*e, 1) : "—";
+    };
+    std::int64_t vendues = 0;
+    const Row* premiere = nullptr;
+    for (Row& r : rows) {
+        r.mettre("part_ca", en_taux(indicateurs::taux(r.reel("ca_ht"), ca))).mettre("taux_marge", en_taux(r["taux_marge"]));
+        const double n1 = avant.contains(r.texte("famille_code")) ? avant.at(r.texte("famille_code")) : 0;
+        r.mettre("ca_n1", n1).mettre("evol_n1", signe(r.reel("ca_ht"), n1));
+        if (r.reel("qte") == 0 && r.reel("ca_ht") == 0) continue;
+        ++vendues;
+        if (!premiere || r.reel("ca_ht") > premiere->reel("ca_ht")) premiere = &r;
+    }
+    Reponse r = mettre_en_tableau(tr("RAPPORT VENTES PAR FAMILLE"),
+                                  {{"famille", a_traduire("Famille"), Donnee::TEXTE, 200},
+                                   {"nb_articles", a_traduire("Articles"), Donnee::ENTIER, 70},
+                                   {"qte", a_traduire("Qté vendue"), Donnee::QUANTITE, 90},
+                                   {"ca_ht", a_traduire("CA HT"), Donnee::MONTANT, 120},
+                                   {"part_ca", a_traduire("Part du CA"), Donnee::TAUX, 90},
+                                   {"marge_ht", a_traduire("Marge HT"), Donnee::MONTANT, 120},
+                                   {"taux_marge", a_traduire("Taux marge"), Donnee::TAUX, 90},
+                                   {"nb_clients", a_traduire("Clients"), Donnee::ENTIER, 70},
+                                   {"nb_documents", a_traduire("Documents"), Donnee::ENTIER, 80},
+                                   {"derniere_vente", a_traduire("Dernière vente"), Donnee::DATE, 95, "—"},
+                                   {"ca_n1", a_traduire("CA N-1"), Donnee::MONTANT, 120},
+                                   {"evol_n1", a_traduire("Évol. N-1"), Donnee::TAUX, 90}},
+                                  rows);
+    totaliser(r.tableau, {"qte", "ca_ht", "marge_ht"});
+    ouvrir(r, rows, "", "famille_code");
+    r.tableau.figures = {{tr("Familles vendues"), vendues, Donnee::ENTIER},
+                         {tr("CA HT total"), ca, Donnee::MONTANT},
+                         {tr("Marge HT totale"), marge, Donnee::MONTANT},
+                         {tr("Taux de marge"), en_taux(indicateurs::taux(marge, ca)), Donnee::TAUX},
+                         {tr("1re famille"), premiere ? premiere->texte("famille") : "—"},
+                         {tr("Évolution N-1"), signe(ca, total_avant)}};
+    hors_tickets(db, r.tableau);
+    return r;
+}
+Reponse pieces_de_la_famille(DatabaseWorker& db, const Demande& d, const Value& code) {
+    return lignes(db, {.periode = d.periode, .perimetre = d.perimetre}, "a.famille_code", code.texte());
+}
+
+// One column a month -----------------------------------------------------------------------------------------------------------
+
+Reponse articles_par_mois(DatabaseWorker& db, const Demande& d) {
+    const auto mois = indicateurs::mois_entre(d.periode.debut, d.periode.fin);
+    const auto entrees = mois.empty() ? std::vector<Mensuel>() : indicateurs::ventes_articles_par_mois(db, filtre(d));
+    Reponse r{.tableau = {.titre = tr("RAPPORT ARTICLES PAR MOIS"),
+                          .colonnes = {{"code", a_traduire("Référence"), Donnee::TEXTE, 120},
+                                       {"designation", a_traduire("Désignation"), Donnee::TEXTE, 160}}}};
+    for (const auto& m : mois) r.tableau.colonnes.emplace_back(libelle_mois_court(m), 115, Alignement::DROITE);
+    r.tableau.colonnes.emplace_back("qte", a_traduire("Total Qté"), Donnee::QUANTITE, 95);
+    r.tableau.colonnes.emplace_back("ca", a_traduire("Total CA HT"), Donnee::MONTANT, 125);
+    double quantite = 0, montant = 0;
+    for (const Mensuel& e : entrees) {
+        std::vector<Value> valeurs{e.code, e.libelle};
+        for (const auto& m : mois) {
+            const auto c = e.mois.find(m);
+            const bool vide = c == e.mois.end() || (c->second.nombre == 0 && c->second.montant == 0);
+            valeurs.emplace_back(vide ? "—"
+                                      : affichage::quantite(c->second.nombre) + " / " + affichage::montant(c->second.montant));
+        }
+        valeurs.emplace_back(e.total.nombre);
+        valeurs.emplace_back(e.total.montant);
+        r.tableau.lignes.emplace_back(std::move(valeurs));
+        r.cibles.push_back({"", e.code});
+        quantite += e.total.nombre;
+        montant += e.total.montant;
+    }
+    totaliser(r.tableau, {"qte", "ca"});
+    r.tableau.figures = {{tr("Articles vendus"), std::ssize(entrees), Donnee::ENTIER},
+                         {tr("Mois couverts"), std::ssize(mois), Donnee::ENTIER},
+                         {tr("Qté totale"), quantite, Donnee::QUANTITE},
+                         {tr("CA HT total"), montant, Donnee::MONTANT}};
+    hors_tickets(db, r.tableau);
+    return r;
+}
+
+}  // namespace
+
+const Rapport CHIFFRE_D_AFFAIRES = rapport_ca(true), ACHATS = rapport_ca(false);
+
+const Rapport ARTICLES = {.id = "rapport_articles_ventes",
+                          .onglet = a_traduire("Articles"),
+                          .filtres = {PERIODE, FAMILLE, ARTICLE, PERIMETRE},
+                          .lire = articles,
+                          .puces = {BLUE, BLUE_LIGHT, SUCCESS, WARNING},
+                          .pieces = pieces_de_l_article};
+
+const Rapport ARTICLES_PAR_MOIS = {.id = "rapport_articles_mois",
+                                   .onglet = a_traduire("Articles/mois"),
+                                   .filtres = {PERIODE, ARTICLE, PERIMETRE},
+                                   .lire = articles_par_mois,
+                                   .puces = {BLUE, BLUE_LIGHT, SUCCESS, WARNING},
+                                   .pieces = pieces_de_l_article};
+
+const Rapport FAMILLES = {
+    .id = "rapport_ventes_familles",
+    .onglet = a_traduire("Familles"),
+    .filtres = {PERIODE,
+                {.genre = Filtre::CHOIX,
+                 .libelle = a_traduire("Trier par"),
+                 .nom = "tri",
+                 .entrees = {{a_traduire("CA"), "ca_ht"}, {a_traduire("Marge"), "marge_ht"}, {a_traduire("Quantité"), "qte"}},
+                 .largeur = 110},
+                {.genre = Filtre::CASE, .libelle = a_traduire("Familles sans vente"), .nom = "inactives"},
+                PERIMETRE},
+    .lire = par_famille,
+    .puces = {BLUE, SUCCESS, WARNING, BLUE_LIGHT, BLUE, BLUE_LIGHT},
+    .graphique = Graphique{a_traduire("CA et marge HT par famille (10 premières)"), "famille", {"ca_ht", "marge_ht"}, 10},
+    .pieces = pieces_de_la_famille};
+
+const Rapport MEILLEURES_VENTES = {
+    .id = "top_articles_plus_vendus",
+    .onglet = a_traduire("Meilleures ventes"),
+    .filtres = {{.genre = Filtre::CHOIX,
+                 .libelle = a_traduire("Top"),
+                 .nom = "top",
+                 .entrees = {{"10", "10"}, {"50", "50"}, {"100", "100"}, {"200", "200"}, {"500", "500"}},
+                 .largeur = 80},
+                PERIODE,
+                {.genre = Filtre::CHOIX,
+                 .libelle = a_traduire("Trier par"),
+                 .nom = "tri",
+                 .entrees = {{a_traduire("CA"), "CA"}, {a_traduire("Quantité"), "QTE"}, {a_traduire("Marge"), "MARGE"}},
+                 .largeur = 110},
+                PERIMETRE},
+    .lire = meilleures,
+    .puces = {BLUE, BLUE_LIGHT, SUCCESS, WARNING},
+    .pieces = pieces_de_l_article};
+
+const Rapport INVENDUS = {.id = "top_100_articles_invendus",
+                          .onglet = a_traduire("Top 100 invendus"),
+                          .filtres = {{.genre = Filtre::CHOIX,
+                                       .libelle = a_traduire("Famille"),
+                                       .nom = "famille",
+                                       .entrees = {{a_traduire("Toutes familles"), ""}},
+                                       .lire = familles_sans_abonnement,
+                                       .largeur = 170},
+                                      ARTICLE},
+                          .lire = invendus,
+                          .puces = {BLUE, DANGER, WARNING, BLUE_LIGHT},
+                          .pieces = toutes_les_ventes};
+
+}  // namespace rapports

@@ -1,0 +1,106 @@
+// The five screens of reports: a row of tabs, a report each. One is read when its tab is first shown.
+
+#include "ui/accueil/ecrans.h"
+#include "ui/outils/onglets.h"
+#include "ui/outils/tb_list_ctrl.h"
+#include "ui/rapports/rapport_panel.h"
+#include "utils/langues.h"
+
+namespace {
+
+class ClasseurRapports : public ui::Panel,
+                         public Rechargeable,
+                         public Imprimable,
+                         public ExportPdf,
+                         public ExportTableur,
+                         public AvecColonnes,
+                         public AvecAide {
+public:
+    ClasseurRapports(wxWindow* parent, DatabaseWorker& db, const char* ecran, const char* aide)
+        : Panel(parent),
+          db_(db),
+          aide_(aide),
+          pages_(rapports::pages(db, ecran)),
+          ouvertes_(pages_.size()) {
+        SetBackgroundColour(ui::C::BG);
+        auto* pile = new wxBoxSizer(wxVERTICAL);
+        if (pages_.empty()) {
+            auto* texte = new ui::StaticText(
+                this,
+                tr("Aucune dépense enregistrée.") + "\n\n" +
+                    tr("Le module Facturation n'étant pas ouvert, le rapport Finances ne porte que sur les dépenses — et sur la "
+                       "paie, quand le module Paie / RH est ouvert."),
+                ui::font(11), ui::C::TEXT2);
+            texte->Wrap(FromDIP(600));
+            pile->Add(texte, 1, wxEXPAND | wxALL, FromDIP(24));
+        } else {
+            std::vector<std::string> titres;
+            for (const auto* rapport : pages_) titres.emplace_back(rapport->onglet);
+            barre_ = new ui::TabBar(this, titres);
+            barre_->on_change([this](int i) { tourner(i); });
+            livre_ = new ui::Simplebook(this);
+            for (std::size_t i = 0; i < pages_.size(); ++i) {
+                auto* page = new ui::Panel(livre_);
+                page->SetSizer(new wxBoxSizer(wxVERTICAL));
+                livre_->AddPage(page, wxString());
+            }
+            pile->Add(barre_, 0, wxEXPAND);
+            pile->Add(livre_, 1, wxEXPAND);
+            tourner(0);
+        }
+        SetSizer(pile);
+    }
+
+    void recharger() override {
+        if (auto* rapport = actif()) rapport->recharger();
+    }
+    bool peut_imprimer() const override { return actif(); }
+    void on_print() override { on_export_pdf(); }
+    void on_export_pdf() override {
+        if (auto* rapport = actif()) return rapport->on_export_pdf();
+        ui::messageBox("Aucun export PDF disponible pour cet onglet.", "Export PDF", wxOK | wxICON_INFORMATION, this);
+    }
+    void on_export() override {
+        if (auto* rapport = actif()) return rapport->on_export();
+        ui::messageBox("Aucun export Excel disponible pour cet onglet.", "Export Excel", wxOK | wxICON_INFORMATION, this);
+    }
+    ListeColonnes* get_customizable_list() override { return actif() ? actif()->get_customizable_list() : nullptr; }
+    const char* help_id() const override { return aide_; }
+
+private:
+    RapportPanel* actif() const { return livre_ ? ouvertes_[static_cast<std::size_t>(livre_->GetSelection())] : nullptr; }
+    void tourner(int i) {
+        livre_->ChangeSelection(static_cast<std::size_t>(i));
+        auto*& rapport = ouvertes_[static_cast<std::size_t>(i)];
+        if (rapport) return rapport->recharger();  // others may have written meanwhile
+        wxWindow* page = livre_->GetPage(static_cast<std::size_t>(i));
+        rapport = new RapportPanel(page, db_, *pages_[static_cast<std::size_t>(i)]);
+        page->GetSizer()->Add(rapport, 1, wxEXPAND);
+        page->Layout();
+    }
+
+    DatabaseWorker& db_;
+    const char* const aide_;
+    const std::vector<const rapports::Rapport*> pages_;
+    std::vector<RapportPanel*> ouvertes_;
+    ui::TabBar* barre_ = nullptr;
+    ui::Simplebook* livre_ = nullptr;
+};
+
+template <const auto& ECRAN, const auto& AIDE>
+wxWindow* creer(wxWindow* parent, DatabaseWorker& db) {
+    return new ClasseurRapports(parent, db, ECRAN, AIDE);
+}
+
+constexpr char VENTES[] = "rapports_ventes", ACHATS[] = "rapports_achats", FINANCES[] = "rapports_finances",
+               CLIENTS[] = "rapports_clients", FOURNISSEURS[] = "rapports_fournisseurs";
+constexpr char AIDE_VENTES[] = "rapports-ventes", AIDE_ACHATS[] = "rapports-achats", AIDE_FINANCES[] = "rapports-finances",
+               AIDE_CLIENTS[] = "rapports-clients", AIDE_FOURNISSEURS[] = "rapports-fournisseurs";
+
+const ecrans::Ecran ECRANS[] = {{VENTES, creer<VENTES, AIDE_VENTES>},
+                                {ACHATS, creer<ACHATS, AIDE_ACHATS>},
+                                {FINANCES, creer<FINANCES, AIDE_FINANCES>},
+                                {CLIENTS, creer<CLIENTS, AIDE_CLIENTS>},
+                                {FOURNISSEURS, creer<FOURNISSEURS, AIDE_FOURNISSEURS>}};
+
+}  // namespace

@@ -1,0 +1,417 @@
+#include "ui/rapports/rapport_panel.h"
+
+#include "base/dates.h"
+#include "base/textes.h"
+#include "services/abonnements/perimetre_ventes.h"
+#include "services/documents/types_documents.h"
+#include "services/droits/rbac.h"
+#include "ui/accueil/ecrans.h"
+#include "ui/documents/piece_dialog.h"
+#include "ui/outils/apercu_tableau.h"
+#include "ui/outils/cartes.h"
+#include "ui/outils/export_tableur.h"
+#include "ui/outils/graphique.h"
+#include "ui/outils/print_columns_dialog.h"
+#include "ui/outils/tb_list_ctrl.h"
+#include "utils/affichage.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+#include "utils/mois.h"
+
+#include <wx/dateevt.h>
+#include <algorithm>
+#include <numeric>
+
+using namespace rapports;
+
+namespace {
+
+constexpr const char* NOM = "ui.rapports.rapport_panel";
+constexpr int HAUTEUR_CARTE = 94, HAUTEUR_AVEC_CARTES = 430;
+
+void avertir(wxWindow* parent, const char* message, const char* titre) {
+    ui::messageBox(message, titre, wxOK | wxICON_INFORMATION, parent);
+}
+
+/// Sorting a list leaves each row its place among those that were read.
+const Cible* cible_choisie(const TbListCtrl& liste, const Reponse& reponse) {
+    const int i = liste.get_selected_row();
+    return i >= 0 && i < std::ssize(reponse.cibles) ? &reponse.cibles[static_cast<std::size_t>(i)] : nullptr;
+}
+
+/// Names take the free width; months share it with their figures.
+std::vector<int> colonnes_larges(const Tableau& t) {
+    int nom = -1;
+    for (int i = 0; i < std::ssize(t.colonnes); ++i) {
+        const auto& c = t.colonnes[static_cast<std::size_t>(i)];
+        if (c.donnee == Donnee::TEXTE && c.largeur > 130 &&
+            (nom < 0 || c.largeur > t.colonnes[static_cast<std::size_t>(nom)].largeur))
+            nom = i;
+    }
+    if (nom >= 0) return {nom};
+    std::vector<int> toutes(t.colonnes.size());
+    std::iota(toutes.begin(), toutes.end(), 0);
+    return toutes;
+}
+
+/// What is as it should be keeps the colour of texts.
+wxColour couleur_d_etat(const std::string& etat) {
+    if (etat == tr("Rupture")) return ui::C::DANGER_TEXT;
+    if (etat == tr("Critique")) return ui::C::WARNING_TEXT;
+    if (etat == tr("Surstocké")) return ui::C::INFO_TEXT;
+    if (etat == tr("Brouillon") || etat == tr("Annulé")) return ui::C::TEXT2;
+    return {};
+}
+
+}  // namespace
+
+RapportPanel::RapportPanel(wxWindow* parent, DatabaseWorker& db, const Rapport& rapport)
+    : Panel(parent),
+      db_(db),
+      rapport_(rapport) {
+    SetBackgroundColour(ui::C::BG);
+    auto* barre = new PageToolBar(this);
+    garnir_barre(*barre);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(barre, 0, wxEXPAND);
+    pile->Add(new ui::Divider(this), 0, wxEXPAND);
+    pile->Add(creer_bandeau(), 0, wxEXPAND | wxLEFT | wxRIGHT | wxTOP, FromDIP(ui::ECART / 2));
+    pile->Add(liste_ = new TbListCtrl(this), 1, wxEXPAND | wxLEFT | wxRIGHT | wxTOP, FromDIP(ui::ECART));
+    pile->Add(remarque_ = new ui::StaticText(this, "", ui::font(9), ui::C::TEXT2), 0, wxEXPAND | wxALL, FromDIP(ui::ECART));
+    SetSizer(pile);
+    liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { ouvrir(); });
+    charger();
+}
+
+// What is asked -----------------------------------------------------------------------------------------------------------
+
+void RapportPanel::garnir_barre(PageToolBar& barre) {
+    const auto relire = [this] { charger(); };
+    for (const Filtre& filtre : rapport_.filtres) {
+        Champ champ{.filtre = &filtre, .entrees = filtre.entrees};
+        switch (filtre.genre) {
+            case Filtre::PERIODE: ajouter_periode(barre, *filtre.nom); continue;
+            case Filtre::PERIMETRE: {
+                ui::Entrees libelles;
+                for (auto& choix :
+                     sans_echec(NOM, std::vector<perimetre_ventes::Choix>(), [&] { return perimetre_ventes::choix(db_); })) {
+                    libelles.push_back(choix.libelle);
+                    perimetres_.emplace_back(choix.perimetre, choix.libelle);
+                }
+                if (perimetres_.empty()) continue;
+                perimetre_ = barre.add_choice(libelles, relire, 190);
+                perimetre_->SetToolTip(
+                    "Abonnements : les factures nées d'un abonnement. Les autres ventes se voient à part, ou toutes ensemble.");
+                continue;
+            }
+            case Filtre::RECHERCHE: champ.texte = barre.add_search(relire, filtre.libelle, filtre.largeur); break;
+            case Filtre::CASE: champ.coche = barre.add_checkbox(filtre.libelle, false, relire); break;
+            case Filtre::CHOIX:
+                // "Toutes familles" says by itself what it is about.
+                if (!filtre.entrees.front().valeur.empty()) barre.add_label(filtre.libelle);
+                champ.choix = barre.add_choice({}, relire, filtre.largeur);
+                lire_entrees(champ);
+                break;
+        }
+        champs_.push_back(std::move(champ));
+    }
+    barre.add_stretch();
+    barre.add_button(
+        "Aperçu PDF", [this] { imprimer(); }, ui::Habit::PRIMAIRE);
+    barre.add_button("Exporter Excel", [this] { on_export(); });
+    barre.done();
+}
+
+void RapportPanel::ajouter_periode(PageToolBar& barre, bool avec_choix) {
+    const auto relire = [this] { charger(); };
+    if (avec_choix)
+        // The dates of a month or a year are whole, and come back to the user with "Période personnalisée".
+        barre
+            .add_choice(
+                {"Période personnalisée", "Ce mois-ci", "Cette année"}, [] {}, 170)
+            ->Bind(wxEVT_CHOICE, [this](wxCommandEvent& e) {
+                const Date jour = Date::aujourdhui();
+                const Date debut{jour.annee, e.GetSelection() == 1 ? jour.mois : 1};
+                if (e.GetSelection() > 0) {
+                    du_->mettre(debut.texte());
+                    au_->mettre((e.GetSelection() == 1 ? debut : Date{jour.annee, 12}).fin_de_mois().texte());
+                }
+                for (ui::DatePicker* date : {du_, au_}) date->Enable(e.GetSelection() == 0);
+                charger();
+            });
+    const Periode periode = periode_par_defaut();
+    barre.add_label("Du");
+    du_ = barre.add_date_picker(relire);
+    du_->mettre(periode.debut);
+    barre.add_label("Au");
+    au_ = barre.add_date_picker(relire);
+    au_->mettre(periode.fin);
+}
+
+/// The base may have other families or depots by now; the choice stays where it still exists.
+void RapportPanel::lire_entrees(Champ& champ) {
+    const int i = champ.choix->GetSelection();
+    const std::string choisie = i > 0 ? champ.entrees[static_cast<std::size_t>(i)].valeur : "";
+    champ.entrees = champ.filtre->entrees;
+    if (champ.filtre->lire)
+        sans_echec(NOM, [&] {
+            for (auto& entree : champ.filtre->lire(db_)) champ.entrees.push_back(std::move(entree));
+        });
+    ui::Entrees libelles;
+    for (const Entree& entree : champ.entrees) libelles.push_back(entree.libelle);
+    champ.choix->remplir(libelles);
+    const auto ici = std::ranges::find(champ.entrees, choisie, &Entree::valeur);
+    champ.choix->SetSelection(i <= 0 || ici == champ.entrees.end() ? std::max(0, i < std::ssize(champ.entrees) ? i : 0)
+                                                                   : static_cast<int>(ici - champ.entrees.begin()));
+}
+
+Demande RapportPanel::demande() const {
+    Demande d;
+    if (du_) d.periode = {du_->valeur(), au_->valeur()};
+    if (perimetre_)
+        if (const int i = perimetre_->GetSelection(); i >= 0) d.perimetre = perimetres_[static_cast<std::size_t>(i)].first;
+    for (const Champ& champ : champs_) {
+        if (champ.texte) d.recherche = rogner(champ.texte->valeur());
+        if (champ.coche && champ.coche->GetValue()) d.choix[champ.filtre->nom] = "1";
+        if (champ.choix && champ.choix->GetSelection() >= 0)
+            d.choix[champ.filtre->nom] = champ.entrees[static_cast<std::size_t>(champ.choix->GetSelection())].valeur;
+    }
+    return d;
+}
+
+std::string RapportPanel::periode_en_clair() const {
+    const std::string debut = du_ ? fmt_date(du_->valeur()) : "", fin = au_ ? fmt_date(au_->valeur()) : "";
+    return !debut.empty() && !fin.empty() ? tr("Du {debut} au {fin}", {{"debut", debut}, {"fin", fin}})
+           : !debut.empty()               ? tr("Du {debut}", {{"debut", debut}})
+           : !fin.empty()                 ? tr("Au {fin}", {{"fin", fin}})
+                                          : "";
+}
+
+std::string RapportPanel::filtres() const {
+    std::vector<std::string> parties;
+    if (auto periode = periode_en_clair(); !periode.empty()) parties.push_back(std::move(periode));
+    for (const Champ& champ : champs_) {
+        if (champ.choix && champ.choix->GetSelection() >= 0)
+            if (const Entree& choisie = champ.entrees[static_cast<std::size_t>(champ.choix->GetSelection())];
+                !choisie.valeur.empty())
+                parties.push_back(tr(champ.filtre->libelle) + " : " + tr(choisie.libelle));
+        if (champ.texte)
+            if (const auto texte = rogner(champ.texte->valeur()); !texte.empty())
+                parties.push_back(tr("Recherche : {texte}", {{"texte", texte}}));
+    }
+    if (perimetre_ && demande().perimetre != PerimetreVentes::TOUT) parties.push_back(perimetre_->valeur());
+    return joindre(parties, " | ");
+}
+
+// What comes ----------------------------------------------------------------------------------------------------------------
+
+wxWindow* RapportPanel::creer_bandeau() {
+    auto* bandeau = new ui::Panel(this);
+    bandeau->SetBackgroundColour(ui::C::BG);
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    const int n = static_cast<int>(rapport_.puces.size());
+    wxSizer* cartes =
+        rapport_.graphique ? static_cast<wxSizer*>(new wxGridSizer(2, (n + 1) / 2, 0, 0)) : new wxGridSizer(1, n, 0, 0);
+    for (const auto& puce : rapport_.puces) {
+        auto* carte = new ui::KpiCard(bandeau, {.valeur = "—", .puce = vn_theme::colour(puce)});
+        carte->SetMinSize(FromDIP(wxSize(rapport_.graphique ? 190 : 120, HAUTEUR_CARTE)));
+        cartes->Add(carte, 1, wxEXPAND);
+        cartes_.push_back(carte);
+    }
+    rangee->Add(cartes, rapport_.graphique ? 0 : 1, wxEXPAND);
+    if (rapport_.graphique) rangee->Add(graphique_ = new ui::Graphique(bandeau), 1, wxEXPAND);
+    bandeau->SetSizer(rangee);
+    // A low screen belongs to the rows.
+    bandeau->Hide();
+    Bind(wxEVT_SIZE, [this, bandeau](wxSizeEvent& e) {
+        e.Skip();
+        if (bandeau->Show(e.GetSize().y >= FromDIP(HAUTEUR_AVEC_CARTES + (graphique_ ? HAUTEUR_CARTE : 0))))
+            CallAfter([this] { Layout(); });
+    });
+    return bandeau;
+}
+
+void RapportPanel::recharger() {
+    for (Champ& champ : champs_)
+        if (champ.choix && champ.filtre->lire) lire_entrees(champ);
+    charger();
+}
+
+void RapportPanel::charger() {
+    if (!liste_) return;  // still being built
+    if (reponse_.tableau.colonnes.empty()) liste_->set_texte_vide(tr("Lecture…"));
+    lecture_.demander(
+        db_, [&rapport = rapport_, d = demande()](DatabaseWorker& db) { return rapport.lire(db, d); },
+        [this](Reponse reponse) { montrer(std::move(reponse)); },
+        [this](const std::string& message) {
+            remarque_->SetForegroundColour(ui::C::DANGER_TEXT);
+            remarque_->SetLabelText(message);
+            Layout();
+        });
+}
+
+void RapportPanel::montrer(Reponse reponse) {
+    reponse_ = std::move(reponse);
+    const Tableau& t = reponse_.tableau;
+    for (std::size_t i = 0; i < cartes_.size() && i < t.figures.size(); ++i)
+        cartes_[i]->mettre({.libelle = t.figures[i].libelle,
+                            .valeur = affichage::figure(t.figures[i]),
+                            .puce = vn_theme::colour(rapport_.puces[i])});
+    liste_->montrer(t, {.list_id = rapport_.id, .titre = rapport_.onglet});
+    liste_->set_stretch_columns(colonnes_larges(t));
+    liste_->set_texte_vide(tr("Rien à montrer avec ces critères."));
+    const auto etat = std::ranges::find(t.colonnes, rapport_.etat, &ColonneTableau::nom);
+    if (*rapport_.etat && etat != t.colonnes.end())
+        liste_->color_column(static_cast<int>(etat - t.colonnes.begin()), couleur_d_etat);
+    remarque_->SetForegroundColour(ui::C::TEXT2);
+    remarque_->SetLabelText(t.remarque);
+    remarque_->Show(!t.remarque.empty());
+    if (graphique_) tracer();
+    Layout();
+}
+
+/// The chart shows columns of the table: months from the oldest on, or the largest rows.
+void RapportPanel::tracer() {
+    const auto& g = *rapport_.graphique;
+    const Tableau& t = reponse_.tableau;
+    const auto place = [&](std::string_view nom) {
+        return static_cast<std::size_t>(std::ranges::find(t.colonnes, nom, &ColonneTableau::nom) - t.colonnes.begin());
+    };
+    std::vector<std::size_t> lignes(t.lignes.size());
+    std::iota(lignes.begin(), lignes.end(), 0);
+    if (g.premiers) {
+        const auto premiere = place(g.series.front());
+        const auto valeur = [&](std::size_t i) { return t.lignes[i].valeurs[premiere].reel(); };
+        std::ranges::stable_sort(lignes, std::greater(), valeur);
+        std::erase_if(lignes, [&](std::size_t i) { return valeur(i) <= 0; });
+        if (std::ssize(lignes) > g.premiers) lignes.resize(static_cast<std::size_t>(g.premiers));
+    } else {
+        std::ranges::reverse(lignes);
+    }
+    ui::Graphe graphe{.titre = tr(g.titre), .sous_titre = periode_en_clair()};
+    for (const auto i : lignes) {
+        const std::string libelle = t.lignes[i].valeurs[place(g.libelles)].texte();
+        graphe.groupes.push_back(g.premiers ? libelle : libelle_mois_court(libelle));
+    }
+    for (const char* nom : g.series) {
+        const auto colonne = place(nom);
+        ui::Graphe::Serie serie{.nom = tr(t.colonnes[colonne].titre), .valeurs = {}};
+        for (const auto i : lignes) serie.valeurs.push_back(t.lignes[i].valeurs[colonne].reel());
+        graphe.series.push_back(std::move(serie));
+    }
+    graphique_->mettre(std::move(graphe));
+}
+
+// What is done with it ---------------------------------------------------------------------------------------------------------
+
+ListeColonnes* RapportPanel::get_customizable_list() {
+    return liste_;
+}
+
+std::optional<Tableau> RapportPanel::choisir_colonnes(const char* titre, const char* bouton) {
+    ui::Entrees titres;
+    for (const auto& colonne : reponse_.tableau.colonnes) titres.push_back(colonne.titre);
+    PrintColumnsDialog choix(this, titres, titre, bouton);
+    if (choix.ShowModal() != wxID_OK) return {};
+    const auto colonnes = choix.get_selected_indices();
+    if (colonnes.empty()) {
+        avertir(this, "Aucune colonne sélectionnée.", "Export");
+        return {};
+    }
+    Tableau garde = reponse_.tableau.garder(colonnes);
+    garde.filtres = filtres();
+    return garde;
+}
+
+void RapportPanel::imprimer() {
+    if (reponse_.tableau.lignes.empty()) return avertir(this, "Aucune donnée à imprimer.", "Rapport vide");
+    if (const auto tableau = choisir_colonnes("Impression — Colonnes à imprimer", "Générer le PDF")) {
+        try {
+            apercu_tableau(this, db_, *tableau);
+        } catch (const std::exception& e) {
+            ui::messageBox(e.what(), "Erreur PDF", wxOK | wxICON_ERROR, this);
+        }
+    }
+}
+
+void RapportPanel::on_export() {
+    if (reponse_.tableau.lignes.empty()) return avertir(this, "Aucune donnée à exporter.", "Export");
+    if (const auto tableau = choisir_colonnes("Export Excel — Colonnes à exporter", "Générer Excel"))
+        exporter_tableur(this, rapport_.id, *tableau);
+}
+
+void RapportPanel::ouvrir() {
+    const Cible* cible = cible_choisie(*liste_, reponse_);
+    if (!cible) return;
+    if (!cible->ecran.empty()) {
+        if (ouvrir_cible(this, db_, *cible)) charger();
+        return;
+    }
+    if (!rapport_.pieces || !rbac().can(rapport_.droit_pieces, "LIST")) return;
+    const int i = liste_->get_selected_row();
+    const auto& valeurs = reponse_.tableau.lignes[static_cast<std::size_t>(i)].valeurs;
+    // What names the row: its code and its name, or its month.
+    std::string nom = valeurs.front().texte();
+    if (valeurs.size() > 1 && reponse_.tableau.colonnes[1].donnee == Donnee::TEXTE) nom += " — " + valeurs[1].texte();
+    PiecesDialog(this, db_, nom, [&rapport = rapport_, d = demande(), cle = cible->cle](DatabaseWorker& db) {
+        return rapport.pieces(db, d, cle);
+    }).ShowModal();
+    charger();
+}
+
+bool ouvrir_cible(wxWindow* parent, DatabaseWorker& db, const Cible& cible) {
+    if (types_documents::est_commercial(cible.ecran))
+        ouvrir_piece(parent, db, cible.ecran, cible.cle.texte());
+    else if (const OuvrirFiche* fiche = ecrans::fiche(cible.ecran))
+        (*fiche)(parent, db, cible.cle, {});
+    else
+        return false;
+    return true;
+}
+
+// The pieces behind a figure
+// -----------------------------------------------------------------------------------------------------
+
+PiecesDialog::PiecesDialog(wxWindow* parent, DatabaseWorker& db, const std::string& titre,
+                           std::function<Reponse(DatabaseWorker&)> lire)
+    : ui::Dialog(parent, titre),
+      db_(db),
+      lire_(std::move(lire)) {
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(liste_ = new TbListCtrl(this), 1, wxEXPAND | wxALL, FromDIP(ui::MARGE));
+    remarque_ = new ui::StaticText(this, "", ui::font(9), ui::C::TEXT2);
+    pile->Add(remarque_, 0, wxEXPAND | wxLEFT | wxRIGHT | wxBOTTOM, FromDIP(ui::MARGE));
+    auto* boutons = new wxBoxSizer(wxHORIZONTAL);
+    boutons->Add(new ui::Button(this, "Imprimer",
+                                [this] {
+                                    if (!reponse_.tableau.lignes.empty()) apercu_tableau(this, db_, reponse_.tableau);
+                                }),
+                 0, wxRIGHT, FromDIP(ui::ECART));
+    boutons->Add(new ui::Button(this, "Exporter Excel", [this] {
+        if (!reponse_.tableau.lignes.empty()) exporter_tableur(this, "pieces", reponse_.tableau);
+    }));
+    boutons->AddStretchSpacer();
+    boutons->Add(new ui::Button(this, "Fermer", {.id = wxID_CANCEL}));
+    pile->Add(boutons, 0, wxEXPAND | wxLEFT | wxRIGHT | wxBOTTOM, FromDIP(ui::MARGE));
+    SetSizer(pile);
+    SetSize(FromDIP(wxSize(900, 520)));
+    liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) {
+        if (const Cible* cible = cible_choisie(*liste_, reponse_))
+            if (ouvrir_cible(this, db_, *cible)) recharger();
+    });
+    recharger();
+}
+
+void PiecesDialog::recharger() {
+    liste_->set_texte_vide(tr("Lecture…"));
+    lecture_.demander(
+        db_, [lire = lire_](DatabaseWorker& db) { return lire(db); },
+        [this](Reponse reponse) {
+            reponse_ = std::move(reponse);
+            liste_->set_texte_vide(tr("Aucune pièce."));
+            liste_->montrer(reponse_.tableau, {.list_id = "pieces_rapport", .titre = "Pièces"});
+            remarque_->SetLabelText(reponse_.tableau.remarque);
+            Layout();
+        },
+        [this](const std::string& message) { remarque_->SetLabelText(message); });
+}

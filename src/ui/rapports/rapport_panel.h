@@ -1,0 +1,92 @@
+#pragma once
+// Shows any report (`services/rapports/rapports.h`): its filters, its figures on cards, a chart, its table; prints and exports
+// what is on the screen. Everything is read beside the window. A double click on a row opens what stands behind it.
+
+#include "services/rapports/rapports.h"
+#include "ui/outils/capacites.h"
+#include "ui/outils/lecture.h"
+#include "ui/outils/widgets.h"
+
+class PageToolBar;
+class TbListCtrl;
+
+namespace ui {
+class Graphique;
+class KpiCard;
+}  // namespace ui
+
+class RapportPanel : public ui::Panel,
+                     public Rechargeable,
+                     public Imprimable,
+                     public ExportPdf,
+                     public ExportTableur,
+                     public AvecColonnes {
+public:
+    RapportPanel(wxWindow* parent, DatabaseWorker& db, const rapports::Rapport& rapport);
+
+    void recharger() override;
+    void on_print() override { imprimer(); }
+    void on_export_pdf() override { imprimer(); }
+    void on_export() override;
+    ListeColonnes* get_customizable_list() override;
+
+private:
+    /// A filter of the report, and the widget that asks it.
+    struct Champ {
+        const rapports::Filtre* filtre;
+        std::vector<rapports::Entree> entrees = {};
+        ui::Choice* choix = nullptr;
+        ui::SearchCtrl* texte = nullptr;
+        ui::CheckBox* coche = nullptr;
+    };
+
+    void garnir_barre(PageToolBar& barre);
+    void ajouter_periode(PageToolBar& barre, bool avec_choix);
+    wxWindow* creer_bandeau();
+    void lire_entrees(Champ& champ);
+    void charger();
+    void montrer(rapports::Reponse reponse);
+    void tracer();
+    void imprimer();
+    void ouvrir();
+
+    rapports::Demande demande() const;
+    /// The criteria in force, on one line.
+    std::string filtres() const;
+    std::string periode_en_clair() const;
+    /// What the user keeps of the table, or nothing when he gives up.
+    std::optional<Tableau> choisir_colonnes(const char* titre, const char* bouton);
+
+    DatabaseWorker& db_;
+    const rapports::Rapport& rapport_;
+    std::vector<Champ> champs_;
+    std::vector<std::pair<PerimetreVentes, std::string>> perimetres_;
+    ui::DatePicker *du_ = nullptr, *au_ = nullptr;
+    ui::Choice* perimetre_ = nullptr;
+    std::vector<ui::KpiCard*> cartes_;
+    ui::Graphique* graphique_ = nullptr;
+    TbListCtrl* liste_;
+    ui::StaticText* remarque_;
+    rapports::Reponse reponse_;
+    ui::Lecture lecture_;
+};
+
+/// Opens a record or a document that a row names. False for a row that names none.
+bool ouvrir_cible(wxWindow* parent, DatabaseWorker& db, const rapports::Cible& cible);
+
+/// The pieces behind a figure, to be opened, printed and exported.
+class PiecesDialog : public ui::Dialog {
+public:
+    PiecesDialog(wxWindow* parent, DatabaseWorker& db, const std::string& titre,
+                 std::function<rapports::Reponse(DatabaseWorker&)> lire);
+
+private:
+    void recharger();
+
+    DatabaseWorker& db_;
+    const std::function<rapports::Reponse(DatabaseWorker&)> lire_;
+    TbListCtrl* liste_;
+    ui::StaticText* remarque_;
+    rapports::Reponse reponse_;
+    ui::Lecture lecture_;
+};

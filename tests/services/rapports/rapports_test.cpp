@@ -1,0 +1,96 @@
+// What reports show, and the pieces behind each of their rows.
+
+#include "services/rapports/rapports.h"
+#include "services/rapports/activite_de_test.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace rapports;
+using testing::ElementsAre;
+
+namespace {
+
+class Rapports : public ActiviteDeTest {
+protected:
+    static std::size_t place(const Tableau& t, std::string_view nom) {
+        const auto colonne = std::ranges::find(t.colonnes, nom, &ColonneTableau::nom);
+        EXPECT_NE(colonne, t.colonnes.end()) << nom;
+        return static_cast<std::size_t>(colonne - t.colonnes.begin());
+    }
+    static std::vector<std::string> onglets(const std::vector<const Rapport*>& pages) {
+        std::vector<std::string> titres;
+        for (const auto* page : pages) titres.emplace_back(page->onglet);
+        return titres;
+    }
+};
+SUR_CHAQUE_MOTEUR(Rapports);
+
+}  // namespace
+
+TEST_P(Rapports, les_pieces_derriere_une_ligne_font_son_montant) {
+    vendre_de_tout();
+    piece("FACTURE_ACHAT", "GROS", "2026-03-02", {{{"article_code", "RIZ"}, {"quantite", 2}, {"prix_unitaire_ht", 500}}});
+    piece("RETOUR_ACHAT", "GROS", "2026-03-03", {{{"article_code", "RIZ"}, {"quantite", 1}, {"prix_unitaire_ht", 500}}});
+    creer(DEPENSES, {{"numero", "D1"}, {"libelle", "Loyer"}, {"date_depense", "2026-03-04"}, {"montant_ttc", 90}});
+    ouvrir(0);
+    vendre({{"LAIT", 2}});
+    db.execute("UPDATE tickets_pos SET date_ticket = '2026-02-28 23:59:59'");
+
+    // A column of the report, and the one of its pieces that adds up to it.
+    const std::map<std::string, std::pair<const char*, const char*>> COLONNES = {
+        {"rapport_ca", {"ca_ttc", "ttc"}},
+        {"rapport_achats", {"ca_ht", "ht"}},
+        {"rapport_articles_ventes", {"ca_ht", "ht"}},
+        {"rapport_articles_mois", {"qte", "qte"}},
+        {"rapport_ventes_familles", {"ca_ht", "ht"}},
+        {"top_articles_plus_vendus", {"qte", "qte"}},
+        {"balance_clients", {"du", "du"}},
+        {"balance_fournisseurs", {"du", "du"}},
+        {"rapport_ca_clients_mois", {"total", "ht"}},
+        {"rapport_achats_fournisseurs_mois", {"total", "ht"}},
+        {"rapport_recettes", {"solde", "montant"}},
+        {"rapport_tva", {"net", "taxes"}},
+        {"rapport_resultat", {"resultat", "montant"}},
+    };
+    std::set<std::string> verifies;
+    for (const char* ecran :
+         {"rapports_ventes", "rapports_achats", "rapports_finances", "rapports_clients", "rapports_fournisseurs"})
+        for (const Rapport* rapport : pages(db, ecran)) {
+            Demande demande{.periode = annee};
+            for (const Filtre& filtre : rapport->filtres)
+                if (filtre.genre == Filtre::CHOIX) demande.choix[filtre.nom] = filtre.entrees.front().valeur;
+            const Reponse lue = rapport->lire(db, demande);
+            const auto colonnes = COLONNES.find(rapport->id);
+            if (colonnes == COLONNES.end()) continue;
+            ASSERT_EQ(lue.cibles.size(), lue.tableau.lignes.size()) << rapport->id;
+            for (std::size_t i = 0; i < lue.cibles.size(); ++i) {
+                const Tableau pieces = rapport->pieces(db, demande, lue.cibles[i].cle).tableau;
+                const double attendu = lue.tableau.lignes[i].valeurs[place(lue.tableau, colonnes->second.first)].reel();
+                const double fait = pieces.totaux.empty() ? 0 : pieces.totaux[place(pieces, colonnes->second.second)].reel();
+                EXPECT_NEAR(std::abs(fait), std::abs(attendu), 0.001) << rapport->id << ", " << lue.cibles[i].cle.texte();
+                if (attendu != 0) verifies.insert(rapport->id);
+            }
+        }
+    EXPECT_EQ(verifies.size(), COLONNES.size() - 1);  // nobody pays taxes here
+}
+
+TEST_P(Rapports, chacun_voit_les_pages_de_ses_modules_et_de_ses_droits) {
+    EXPECT_THAT(onglets(pages(db, "rapports_finances")),
+                ElementsAre("Recettes", "Récap. TVA", "Dépenses", "Résultat", "Livre de paie"));
+    option("module_facturation_actif", 0);
+    option("module_paie_rh_actif", 1);
+    EXPECT_THAT(onglets(pages(db, "rapports_finances")), ElementsAre("Livre de paie"));
+    creer(DEPENSES, {{"numero", "D1"}, {"libelle", "Loyer"}, {"montant_ttc", 90}});
+    role("COMPTABLE", {{"rapports_finances", {"LIST"}}});
+    connecter("ali", {"COMPTABLE"});  // who earns what is not for him
+    EXPECT_THAT(onglets(pages(db, "rapports_finances")), ElementsAre("Dépenses"));
+}
+
+TEST(Rapport, la_periode_par_defaut_commence_un_premier_du_mois) {
+    for (const auto& [jour, debut] : std::vector<std::pair<const char*, const char*>>{{"2026-03-15", "2025-10-01"},
+                                                                                      {"2026-05-31", "2025-12-01"},
+                                                                                      {"2026-06-30", "2026-01-01"},
+                                                                                      {"2026-07-01", "2026-01-01"}})
+        EXPECT_EQ(periode_par_defaut(*Date::lire(jour)), (Periode{debut, jour}));
+}
