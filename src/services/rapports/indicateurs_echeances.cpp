@@ -5,7 +5,9 @@
 #include "modules/reste_a_payer.h"
 
 #include <algorithm>
-#include <set>
+#include <tuple>
+#include <unordered_map>
+#include <unordered_set>
 
 namespace indicateurs {
 
@@ -27,58 +29,53 @@ Condition ouvertes(tiers_model::Type type, PerimetreVentes perimetre = Perimetre
     return c;
 }
 
-/// What the credits of parties pay of these invoices, by the key of each.
-std::map<std::int64_t, double> couvertes(DatabaseWorker& db, tiers_model::Type type) {
-    const auto credits = dettes::credits(db, type);
-    std::map<std::int64_t, double> couvertes;
-    if (credits.empty()) return couvertes;
-    Condition c = ouvertes(type);
-    if (credits.size() <= 500) {
-        std::string marques;
-        Params cles;
-        for (const auto& [id, _] : credits) {
-            marques += marques.empty() ? "?" : ", ?";
-            cles.emplace_back(id);
-        }
-        c.et("e.tiers_id IN (" + marques + ")", cles);
-    }
-    std::int64_t tiers = 0;
-    double credit = 0;
-    db.parcourir("SELECT e.id, e.tiers_id, e.montant_restant FROM entetes_documents e WHERE " + c.sql +
-                     " ORDER BY e.tiers_id, e.date_document, e.id",
-                 c.valeurs, [&](const Row& facture) {
-                     if (const auto id = facture.entier("tiers_id"); id != tiers) {
-                         tiers = id;
-                         const auto trouve = credits.find(id);
-                         credit = trouve == credits.end() ? 0 : trouve->second;
-                     }
-                     if (credit <= DEMI_CENTIME) return true;
-                     const double pris = std::min(credit, facture.reel("montant_restant"));
-                     couvertes[facture.entier("id")] = pris;
-                     credit -= pris;
-                     return true;
-                 });
-    return couvertes;
-}
-
 struct Ouverte {
-    std::int64_t tiers_id;
-    std::string echeance;
+    std::int64_t id, tiers_id;
+    std::string document, echeance;  // days
     double du;
 };
-/// All that is still due; the index of open invoices has everything it asks for.
+/// The oldest invoices of each party are paid by its credit first. The index of open invoices has all that this asks for.
+std::vector<Ouverte> lire_ouvertes(DatabaseWorker& db, tiers_model::Type type) {
+    std::vector<Ouverte> lues;
+    const Condition c = ouvertes(type);
+    db.parcourir("SELECT e.id, e.tiers_id, e.date_document, " + ECHEANCE +
+                     " AS echeance, e.montant_restant FROM entetes_documents e WHERE " + c.sql,
+                 c.valeurs, [&](const Row& r) {
+                     lues.push_back({r.valeur(0).entier(), r.valeur(1).entier(), r.valeur(2).texte().substr(0, 10),
+                                     r.valeur(3).texte().substr(0, 10), r.valeur(4).reel()});
+                     return true;
+                 });
+    const auto credits = dettes::credits(db, type);
+    std::vector<Ouverte*> payees;
+    if (!credits.empty())
+        for (Ouverte& o : lues)
+            if (credits.contains(o.tiers_id)) payees.push_back(&o);
+    std::ranges::sort(payees, [](const Ouverte* a, const Ouverte* b) {
+        return std::tie(a->tiers_id, a->document, a->id) < std::tie(b->tiers_id, b->document, b->id);
+    });
+    std::int64_t tiers = 0;
+    double credit = 0;
+    for (Ouverte* o : payees) {
+        if (o->tiers_id != tiers) credit = credits.at(tiers = o->tiers_id);
+        const double pris = std::min(credit, o->du);
+        o->du -= pris;
+        credit -= pris;
+    }
+    return lues;
+}
+
+/// All that is still due.
 void parcourir(DatabaseWorker& db, tiers_model::Type type, PerimetreVentes perimetre,
                const std::function<void(const Ouverte&)>& fonction) {
-    const auto deja = couvertes(db, type);
-    const Condition c = ouvertes(type, perimetre);
-    db.parcourir(
-        "SELECT e.id, e.tiers_id, " + ECHEANCE + " AS echeance, e.montant_restant FROM entetes_documents e WHERE " + c.sql,
-        c.valeurs, [&](const Row& r) {
-            const auto couverte = deja.find(r.entier("id"));
-            const double du = r.reel("montant_restant") - (couverte == deja.end() ? 0 : couverte->second);
-            if (du > DEMI_CENTIME) fonction({r.entier("tiers_id"), r.texte("echeance").substr(0, 10), du});
-            return true;
-        });
+    std::unordered_set<std::int64_t> gardees;
+    const bool toutes = type == FOURNISSEUR || perimetre == PerimetreVentes::TOUT;
+    if (!toutes) {
+        const Condition c = ouvertes(type, perimetre);
+        db.parcourir("SELECT e.id FROM entetes_documents e WHERE " + c.sql, c.valeurs,
+                     [&](const Row& r) { return gardees.insert(r.valeur(0).entier()), true; });
+    }
+    for (const Ouverte& o : lire_ouvertes(db, type))
+        if (o.du > DEMI_CENTIME && (toutes || gardees.contains(o.id))) fonction(o);
 }
 
 /// Whether a due date is asked for.
@@ -114,7 +111,7 @@ ResumeEcheances resume_echeances(DatabaseWorker& db, tiers_model::Type type, con
     std::array<std::string, 4> limites;
     for (std::size_t i = 0; i < limites.size(); ++i) limites[i] = bornes.date.plus_jours(-30 * static_cast<int>(i)).texte();
     ResumeEcheances r;
-    std::set<std::int64_t> tiers, en_retard;
+    std::unordered_set<std::int64_t> tiers, en_retard;
     parcourir(db, type, filtre.perimetre, [&](const Ouverte& o) {
         if (filtre.tiers_id && o.tiers_id != filtre.tiers_id) return;
         const auto t = std::ranges::find_if(limites, [&](const auto& limite) { return o.echeance >= limite; }) - limites.begin();
@@ -161,7 +158,9 @@ std::vector<Row> echeances_par_tiers(DatabaseWorker& db, tiers_model::Type type,
 
 std::vector<Row> factures_ouvertes(DatabaseWorker& db, tiers_model::Type type, const FiltreEcheances& filtre) {
     const Bornes bornes(db, filtre);
-    const auto deja = couvertes(db, type);
+    std::unordered_map<std::int64_t, double> dus;
+    for (const Ouverte& o : lire_ouvertes(db, type))
+        if (o.du > DEMI_CENTIME) dus[o.id] = o.du;
     Condition c = ouvertes(type, filtre.perimetre);
     if (filtre.tiers_id) c.et("e.tiers_id = ?", {filtre.tiers_id});
     if (filtre.etat == FiltreEcheances::ECHU) c.et(ECHEANCE + " < ?", {bornes.jour});
@@ -174,12 +173,11 @@ std::vector<Row> factures_ouvertes(DatabaseWorker& db, tiers_model::Type type, c
             c.sql + " ORDER BY " + ECHEANCE + ", e.numero",
         c.valeurs, [&](const Row& lue) {
             Row r = lue;
-            const auto couverte = deja.find(r.entier("id"));
-            const double du = r.reel("montant_restant") - (couverte == deja.end() ? 0 : couverte->second);
-            if (du <= DEMI_CENTIME) return true;
+            const auto due = dus.find(r.entier("id"));
+            if (due == dus.end()) return true;
             const std::string echeance = r.texte("echeance");
             const auto jour = Date::lire(echeance);
-            r.mettre("du", du)
+            r.mettre("du", due->second)
                 .mettre("jours_retard", jour ? bornes.date - *jour : 0)
                 .mettre("tranche", TRANCHES[tranche(echeance, bornes.date)]);
             rows.push_back(std::move(r));

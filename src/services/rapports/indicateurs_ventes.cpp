@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <set>
+#include <unordered_map>
 
 namespace indicateurs {
 
@@ -111,17 +112,37 @@ std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filt
     Condition c = lignes_vendues(filtre);
     c.et(perimetre_ventes::clause_articles(filtre.perimetre, "a"));
     garder_famille(c, filtre.famille);
-    auto rows =
-        db.fetch_all("SELECT COALESCE(a.famille_code, '') AS famille_code, MAX(f.libelle) AS famille, SUM(" + QUANTITE +
-                         ") AS qte, " + somme("l.total_ligne_ht", "ca_ht") + ", " + somme("l.total_ligne_ttc", "ca_ttc") +
-                         ", SUM(" + montant("l.total_ligne_ht") + ") - SUM((" + QUANTITE_COUTEE + ") * " + COUT +
-                         ") AS marge_ht, 0 AS taux_marge, COUNT(DISTINCT l.article_code) AS nb_articles,"
-                         " COUNT(DISTINCT e.tiers_id) AS nb_clients, COUNT(DISTINCT CASE WHEN " +
-                         FACTUREE + " THEN e.id END) AS nb_documents, " + jour("MAX", "derniere_vente") + " FROM " + LIGNES +
-                         " LEFT JOIN articles a ON a.code = l.article_code"
-                         " LEFT JOIN familles_articles f ON f.code = a.famille_code" +
-                         COUTS + " WHERE " + c.sql + " GROUP BY a.famille_code",
-                     c.valeurs);
+    // Lines are added up by article before anybody asks for its family and its cost.
+    const Condition l = lignes_vendues(filtre);
+    Condition f{perimetre_ventes::clause_articles(filtre.perimetre, "a"), l.valeurs};
+    garder_famille(f, filtre.famille);
+    auto rows = db.fetch_all(
+        "SELECT COALESCE(a.famille_code, '') AS famille_code, MAX(f.libelle) AS famille, SUM(v.qte) AS qte,"
+        " SUM(v.ca_ht) AS ca_ht, SUM(v.ca_ttc) AS ca_ttc, SUM(v.ca_ht) - SUM(v.coutee * " +
+            COUT +
+            ") AS marge_ht, 0 AS taux_marge, COUNT(v.article_code) AS nb_articles, 0 AS nb_clients,"
+            " 0 AS nb_documents, MAX(v.derniere_vente) AS derniere_vente FROM (SELECT l.article_code, SUM(" +
+            QUANTITE + ") AS qte, SUM(" + QUANTITE_COUTEE + ") AS coutee, " + somme("l.total_ligne_ht", "ca_ht") + ", " +
+            somme("l.total_ligne_ttc", "ca_ttc") + ", " + jour("MAX", "derniere_vente") + " FROM " + LIGNES + " WHERE " + l.sql +
+            " GROUP BY l.article_code) v LEFT JOIN articles a ON a.code = v.article_code"
+            " LEFT JOIN familles_articles f ON f.code = a.famille_code" +
+            COUTS + " WHERE " + f.sql + " GROUP BY a.famille_code",
+        f.valeurs);
+    if (!filtre.montants_seuls) {
+        std::map<std::string, Row> comptes;
+        for (Row& r :
+             db.fetch_all("SELECT COALESCE(a.famille_code, '') AS famille_code, COUNT(DISTINCT e.tiers_id) AS nb_clients,"
+                          " COUNT(DISTINCT CASE WHEN " +
+                              FACTUREE + " THEN e.id END) AS nb_documents FROM " + LIGNES +
+                              " LEFT JOIN articles a ON a.code = l.article_code"
+                              " LEFT JOIN familles_articles f ON f.code = a.famille_code WHERE " +
+                              c.sql + " GROUP BY a.famille_code",
+                          c.valeurs))
+            comptes[r.texte("famille_code")] = std::move(r);
+        for (Row& r : rows)
+            for (const char* colonne : {"nb_clients", "nb_documents"})
+                r.mettre(colonne, comptes[r.texte("famille_code")].entier(colonne));
+    }
     ajouter_taux(rows);
     std::set<std::string> vues;
     for (Row& r : rows) {
@@ -237,38 +258,53 @@ std::vector<Mensuel> ca_clients_par_mois(DatabaseWorker& db, const FiltreVentes&
 
 std::vector<Row> articles_invendus(DatabaseWorker& db, const FiltreInvendus& filtre) {
     const Date jour = date_reference(db, filtre.jour);
-    const std::string vente = FACTUREE + " AND " + reste_a_payer::comptes("e") + " AND " + LIGNE_COMPTE;
     Condition c{"a.est_actif = 1 AND a.est_vendu = 1 AND " + articles_model::hors_abonnement("a")};
     garder_famille(c, filtre.famille);
     c.cherche(db, filtre.recherche, {"a.code", "a.designation"});
     if (filtre.en_stock) c.et(STOCK + " > 0");
-    std::string anciens;
-    if (filtre.depuis_jours > 0) {
-        const std::string apres = jour.plus_jours(1 - filtre.depuis_jours).texte();
-        // What sold lately is found at once, and leaves few whose last sale has to be looked for.
-        c.et("a.code NOT IN (SELECT l.article_code FROM " + LIGNES + " WHERE " + vente +
-                 " AND l.article_code IS NOT NULL AND e.date_document >= ?)",
-             {apres});
-        anciens = " WHERE COALESCE(v.derniere_vente, v.date_creation) < ?";
-        c.valeurs.emplace_back(apres);
-    }
     auto rows = db.fetch_all(
-        "SELECT v.* FROM (SELECT a.code, a.designation, a.famille_code, f.libelle AS famille, (SELECT"
-        " MAX(e.date_document) FROM " +
-            LIGNES + " WHERE l.article_code = a.code AND " + vente +
-            ") AS derniere_vente, a.date_creation, 0 AS jours_sans_vente, " + STOCK +
+        "SELECT a.code, a.designation, a.famille_code, f.libelle AS famille, a.date_creation AS derniere_vente,"
+        " 0 AS jours_sans_vente, " +
+            STOCK +
             " AS stock_reel, COALESCE(s.valeur, 0) AS valeur_stock FROM articles a"
             " LEFT JOIN familles_articles f ON f.code = a.famille_code" +
-            COUTS + " WHERE " + c.sql + ") v" + anciens +
-            " ORDER BY CASE WHEN COALESCE(v.derniere_vente, v.date_creation) IS NULL THEN 1 ELSE 0 END,"
-            " COALESCE(v.derniere_vente, v.date_creation), v.code",
-        c.valeurs, premiers(filtre.limite));
-    for (Row& r : rows) {
-        if (r.est_null("famille")) r.mettre("famille", SANS_FAMILLE);
-        const auto depuis = Date::lire(r.texte(r.est_null("derniere_vente") ? "date_creation" : "derniere_vente"));
-        r.mettre("jours_sans_vente", depuis ? Value(jour - *depuis) : Value());
+            COUTS + " WHERE " + c.sql,
+        c.valeurs);
+    // What sold lately is found from the last sales backwards, until few are left whose own sales have to be looked for.
+    const std::string vente = FACTUREE + " AND " + reste_a_payer::comptes("e") + " AND " + LIGNE_COMPTE;
+    std::unordered_map<std::string, std::string> vendus;
+    Date fin = jour;
+    for (int jours = 30; jours <= 240 && std::ssize(rows) - std::ssize(vendus) > 100; jours *= 2) {
+        const Date debut = fin.plus_jours(-jours);
+        Condition recentes{vente + " AND l.article_code IS NOT NULL"};
+        recentes.dans("e.date_document", {debut.texte(), fin.texte()});
+        for (const Row& r : db.fetch_all("SELECT l.article_code, MAX(e.date_document) AS jour FROM " + LIGNES + " WHERE " +
+                                             recentes.sql + " GROUP BY l.article_code",
+                                         recentes.valeurs))
+            vendus.try_emplace(r.texte("article_code"), r.texte("jour"));
+        fin = debut.plus_jours(-1);
     }
-    return rows;
+    std::vector<std::pair<std::string, std::size_t>> ordre;  // by the day since which each waits
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        Row& r = rows[i];
+        const std::string code = r.texte("code"), creation = r.texte("derniere_vente");
+        const auto connu = vendus.find(code);
+        r.mettre("derniere_vente", connu != vendus.end() ? Value(connu->second)
+                                                         : db.fetch_scalar("SELECT MAX(e.date_document) FROM " + LIGNES +
+                                                                               " WHERE l.article_code = ? AND " + vente,
+                                                                           {code}));
+        const auto depuis = Date::lire(r.est_null("derniere_vente") ? creation : r.texte("derniere_vente"));
+        r.mettre("jours_sans_vente", depuis ? Value(jour - *depuis) : Value());
+        if (r.est_null("famille")) r.mettre("famille", SANS_FAMILLE);
+        if (r.entier("jours_sans_vente") >= filtre.depuis_jours) ordre.emplace_back(depuis ? depuis->texte() : "~", i);
+    }
+    std::ranges::sort(ordre, [&](const auto& a, const auto& b) {
+        return a.first != b.first ? a.first < b.first : rows[a.second]["code"].vue() < rows[b.second]["code"].vue();
+    });
+    if (filtre.limite > 0 && std::ssize(ordre) > filtre.limite) ordre.resize(static_cast<std::size_t>(filtre.limite));
+    std::vector<Row> choisis;
+    for (const auto& [_, i] : ordre) choisis.push_back(std::move(rows[i]));
+    return choisis;
 }
 
 namespace {

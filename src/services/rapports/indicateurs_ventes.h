@@ -16,7 +16,8 @@ struct FiltreVentes {
     std::int64_t client_id = 0;
     Tri tri = Tri::CA;
     bool croissant = false;
-    std::int64_t limite = 0;  // 0: all of them
+    std::int64_t limite = 0;      // 0: all of them
+    bool montants_seuls = false;  // of families: leaves out the numbers of clients and documents, for who only compares
 };
 
 /// A row an article: `code`, `designation`, `famille_code`, `famille`, `qte` (in base units), `ca_ht`, `ca_ttc`, `cout_unit`

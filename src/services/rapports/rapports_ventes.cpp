@@ -202,6 +202,7 @@ Reponse par_famille(DatabaseWorker& db, const Demande& d) {
     std::map<std::string, double> avant;
     FiltreVentes f = filtre(d);
     f.periode = {un_an_avant(d.periode.debut), un_an_avant(d.periode.fin)};
+    f.montants_seuls = true;
     for (const Row& r : indicateurs::ventes_par_famille(db, f)) avant[r.texte("famille_code")] = r.reel("ca_ht");
 
     const std::string tri = d.choisi("tri");

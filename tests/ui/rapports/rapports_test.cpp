@@ -1,0 +1,100 @@
+// The screens of reports and the dashboard, as people use them.
+
+#include "aide/base_de_test.h"
+#include "aide_ui/interface.h"
+#include "base/dates.h"
+#include "db/query_builder.h"
+#include "services/documents/documents_recus.h"
+#include "ui/accueil/ecrans.h"
+#include "ui/outils/capacites.h"
+#include "ui/outils/onglets.h"
+#include "ui/outils/tb_grid.h"
+#include "ui/outils/tb_list_ctrl.h"
+#include "ui/rapports/rapport_panel.h"
+
+using testing::AllOf;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+class EcransDeRapports : public TestInterface {
+protected:
+    EcransDeRapports() {
+        db.execute("UPDATE types_taxes SET est_actif = 0");
+        db.insert("clients", {{"code", "BINTA"}, {"raison_sociale", "Binta"}});
+        fenetre->SetSize(1200, 760);
+        montrer(*fenetre);
+        db.insert("articles", {{"code", "SEL"}, {"designation", "Sel fin"}, {"stock_mini", 5}});
+    }
+    void facturer(double montant, const Date& jour) {
+        documents_recus::enregistrer(
+            db, {.type_document = "FACTURE_VENTE",
+                 .entete = {{"tiers_code", "BINTA"}, {"date_document", jour.texte()}, {"date_echeance", jour.texte()}},
+                 .lignes = {{{{"designation", "Divers"}, {"prix_unitaire_ht", montant}}}}});
+    }
+    wxWindow& ouvrir(const char* ecran) {
+        wxWindow* page = ecrans::creer(ecran, ecran, fenetre, db);
+        page->SetSize(fenetre->GetClientSize());
+        laisser_faire();
+        return *page;
+    }
+
+    BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    DatabaseWorker& db = *base;
+    ui::Frame* fenetre = new ui::Frame(nullptr, "Rapports");
+};
+
+}  // namespace
+
+TEST_F(EcransDeRapports, un_double_clic_ouvre_les_pieces_derriere_une_ligne) {
+    facturer(1000, Date::aujourdhui());
+    facturer(500, Date::aujourdhui());
+    wxWindow& ventes = ouvrir("rapports_ventes");
+    EXPECT_EQ(premier<TbListCtrl>(ventes)->GetItemCount(), 2);  // a month and its total
+    for (ui::TabBar* barre = premier<ui::TabBar>(ventes); barre->GetSelection() < 7;) {
+        const int avant = barre->GetSelection();
+        barre->SetFocus();
+        taper(WXK_RIGHT);
+        attendre([&] { return barre->GetSelection() == avant + 1; });
+    }
+
+    wxWindow& clients = ouvrir("rapports_clients");
+    auto* balance = premier<TbListCtrl>(clients);
+    ASSERT_EQ(balance->get_selected_text(), std::nullopt);
+    balance->selectionner(0);
+    EXPECT_EQ(balance->get_selected_text(), "BINTA");
+    std::string titre;
+    int lignes = 0;
+    dans_la_modale([&](wxDialog& pieces) {
+        titre = en_utf8(pieces.GetTitle());
+        lignes = premier<TbListCtrl>(pieces)->GetItemCount();
+        pieces.EndModal(wxID_CANCEL);
+    });
+    wxListEvent activer(wxEVT_LIST_ITEM_ACTIVATED, balance->GetId());
+    balance->ProcessWindowEvent(activer);
+    EXPECT_EQ(titre, "BINTA — Binta");
+    EXPECT_EQ(lignes, 3);
+}
+
+TEST_F(EcransDeRapports, le_tableau_de_bord_suit_la_societe_et_les_droits) {
+    wxWindow& accueil = ouvrir("dashboard");
+    EXPECT_THAT(textes(accueil), HasSubstr("Pour commencer"));
+    facturer(1000, Date::aujourdhui().plus_jours(-40));
+    dynamic_cast<Rechargeable&>(accueil).recharger();
+    laisser_faire();
+    EXPECT_THAT(textes(accueil),
+                AllOf(HasSubstr("Clients à relancer"), HasSubstr("Aujourd'hui : 0"), Not(HasSubstr("Pour commencer"))));
+    auto* relances = premier<TbGrid>(accueil);
+    ASSERT_EQ(relances->GetNumberRows(), 1);
+    EXPECT_EQ(en_utf8(relances->GetCellValue(0, 0)) + " " + en_utf8(relances->GetCellValue(0, 3)), "Binta +40 j");
+
+    connecter("magasinier", {{"articles", {"LIST"}}});
+    db.execute("UPDATE options_logiciel SET module_stock_actif = 1");
+    wxWindow& du_magasin = ouvrir("dashboard");
+    EXPECT_THAT(textes(du_magasin),
+                AllOf(HasSubstr("Alertes stock"), Not(HasSubstr("Clients à relancer")), Not(HasSubstr("Période"))));
+    EXPECT_EQ(en_utf8(premier<TbGrid>(du_magasin)->GetCellValue(0, 3)), "RUPTURE");
+    connecter("nouveau", {{"clients", {"LIST"}}});
+    EXPECT_THAT(textes(ouvrir("dashboard")), HasSubstr("Pour commencer"));
+}
