@@ -193,9 +193,10 @@ void RapportPDFGenerator::dessiner_table(double y) {
     }
     y += HAUTEUR_LIGNE;
     toile_.ligne(GAUCHE, y, droite_, y, {0.5, BLEU});
-    const std::string imprimees = std::to_string(tableau_.lignes.size());
+    const auto details = std::ranges::count(tableau_.lignes, LigneTableau::DETAIL, &LigneTableau::rang);
+    const std::string imprimees = std::to_string(details);
     toile_.texte(GAUCHE, y - 4 * MM,
-                 tableau_.total > std::ssize(tableau_.lignes)
+                 tableau_.total > details
                      ? "Liste incomplète : " + imprimees + " lignes imprimées sur " + std::to_string(tableau_.total)
                      : "Total : " + imprimees + " ligne(s)",
                  {FS, 8, ATTENUE});
