@@ -433,7 +433,7 @@ Enregistre enregistrer(DatabaseWorker& db, const Recu& recu) {
         return Enregistrement(db, recu, {}).faire([] { return true; });
     }
     const Row lue = lire_piece(db, recu.numero);
-    exiger_droit("UPDATE", tr("Vous n'avez pas le droit de modifier cette pièce."), lue);
+    exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), lue);
     exiger_non_figee(db, lue);
     const auto verrou = verrouiller(db, lue, recu.session_id);
     return Enregistrement(db, recu, lire_entete(db, recu.numero)).faire([&] { return verrou.tient(); });

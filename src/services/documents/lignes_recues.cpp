@@ -41,6 +41,11 @@ public:
         choisir_conditionnement();
         fixer_prix();
         fixer_remise();
+        const bool tel_quel = meme_article_ && std::abs(ligne_.pu_ht - stockee_.reel("prix_unitaire_ht")) < 0.01;
+        if (!tel_quel && prix_.relever_prix(ligne_))
+            avertissements_.push_back(
+                tr("Le prix de « {designation} » est relevé à {prix} : une baisse de prix compte comme une remise.",
+                   {{"designation", ligne_.designation}, {"prix", arrondi(ligne_.pu_ht, 2)}}));
         prix_.taxer(ligne_);
         return std::move(ligne_);
     }

@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr double TOLERANCE_PRIX = 0.01;  // that a price loses on its way through a field with taxes
+
 /// A stored line with its own prices; what it was priced with is not asked again.
 LigneDocument lire(const Row& row) {
     LigneDocument ligne;
@@ -124,6 +126,26 @@ double PrixDocument::plafond_remise(const std::string& article_code) {
 
 double PrixDocument::plafond_pied() {
     return sens_ == Sens::ACHAT ? 0 : remises_.plafond_pied();
+}
+
+bool PrixDocument::relever_prix(LigneDocument& ligne) {
+    if (sens_ == Sens::ACHAT || ligne.article_code.empty() || ligne.est_titre() || ligne.est_composant()) return false;
+    const double plafond = remises_.plafond_pour_article(ligne.article_code);
+    const auto article = plafond < 100 ? recherche_articles::lire(db_, ligne.article_code) : std::nullopt;
+    if (!article) return false;
+    const auto conditionnement =
+        ligne.conditionnement_id.entier() > 0
+            ? conditionnements_service::lire(db_, ligne.article_code, ligne.conditionnement_id.entier(), sens_)
+            : std::nullopt;
+    double trouve = conditionnement ? conditionnement->prix_impose() : 0;
+    if (trouve <= 0) trouve = prix_catalogue(*article, ligne.coefficient_stock).pu_ht;
+    const double minimal = trouve * (1 - plafond / 100), garde = 1 - ligne.remise_pct / 100;
+    if (garde <= 0 || ligne.pu_ht * garde >= minimal - TOLERANCE_PRIX) return false;
+    if (ligne.id && std::abs(db_.fetch_scalar("SELECT prix_unitaire_ht FROM lignes_documents WHERE id = ?", {ligne.id}).reel() -
+                             ligne.pu_ht) < TOLERANCE_PRIX)
+        return false;
+    ligne.pu_ht = arrondi(minimal / garde, 6);
+    return true;
 }
 
 void PrixDocument::appliquer_pied(std::vector<LigneDocument>& lignes, double taux) {

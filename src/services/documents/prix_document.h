@@ -57,6 +57,9 @@ public:
     double remise_proposee(const std::string& article_code);
     double plafond_remise(const std::string& article_code);
     double plafond_pied();
+    /// A price below the one found counts as a discount: brings it up to what the user may grant, and says whether it did. The
+    /// price that a stored line has already stays.
+    bool relever_prix(LigneDocument& ligne);
 
     const Client& client() const { return client_; }
     double pied() const { return pied_; }

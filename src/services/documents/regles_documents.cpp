@@ -41,7 +41,7 @@ bool est_a_lui(const Row& entete) {
 }
 
 void exiger_ecriture(const std::string& refus, const Row& entete) {
-    if (!est_a_lui(entete)) exiger_droit("UPDATE", refus, entete);
+    if (!est_a_lui(entete) || reste_a_payer::est_final(entete.texte("statut"))) exiger_droit("UPDATE", refus, entete);
 }
 
 bool a_un_reglement(DatabaseWorker& db, const Row& entete) {

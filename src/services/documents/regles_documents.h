@@ -19,7 +19,7 @@ void exiger_visible(DatabaseWorker& db, std::string_view type_document);
 void exiger_droit(Permission permission, const std::string& refus, const Row& entete = {});
 /// He made this document, and may create others: he goes on with it.
 bool est_a_lui(const Row& entete);
-/// The same for changes: whoever may create documents goes on with his own.
+/// The same for changes: whoever may create documents goes on with his own until it is final.
 void exiger_ecriture(const std::string& refus, const Row& entete);
 
 /// Anything paid on it, even in part.

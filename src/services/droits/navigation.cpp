@@ -1,12 +1,14 @@
 #include "services/droits/navigation.h"
 
 #include "config/catalogue_navigation.h"
-#include "services/droits/rbac.h"
+#include "services/droits/fiches.h"
 
 #include <algorithm>
 
 bool peut_ouvrir(const std::optional<catalogue_navigation::Droit>& droit) {
-    return droit ? rbac().can(droit->ressource, droit->permission) : rbac().is_admin();
+    if (!droit) return rbac().is_admin();
+    return droit->permission == Permission("LIST") ? fiches::peut_lister(droit->ressource)
+                                                   : rbac().can(droit->ressource, droit->permission);
 }
 
 bool peut_ouvrir_parametres() {
@@ -16,9 +18,8 @@ bool peut_ouvrir_parametres() {
 
 bool peut_naviguer(std::string_view panel_id, const std::set<std::string>& doc_type_panel_ids) {
     if (panel_id == "parametres") return peut_ouvrir_parametres();
-    if (panel_id == "projets") return peut_lister_projets();
     if (const auto* entree = catalogue_navigation::trouver(panel_id)) return peut_ouvrir(entree->droit);
     if (panel_id.starts_with("doc_") || doc_type_panel_ids.contains(std::string(panel_id)))
-        return rbac().can("entetes_documents", "LIST");
+        return fiches::peut_lister("entetes_documents");
     return rbac().is_admin();
 }

@@ -186,6 +186,9 @@ std::string owner_login_of(std::string_view table, const Row& fiche) {
 }
 
 modeles::Recherche limiter_aux_permis(Ressource table, modeles::Recherche recherche) {
+    // What an employee is paid stands on payslips, for who may read those.
+    if (table == "reglements" && !rbac().can("bulletins_paie", "LIST"))
+        recherche.et("(tiers_type IS NULL OR tiers_type <> 'EMPLOYE')");
     if (rbac().can(table, "LIST")) return recherche;
     const bool aux_siens = a_un_proprietaire(table) && rbac().a_variante_own(table, "LIST");
     return aux_siens ? recherche.et("createur_login = ?", {rbac().current_login()}) : recherche.et("1 = 0");

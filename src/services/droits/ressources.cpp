@@ -5,6 +5,7 @@
 #include "config/catalogue_navigation.h"
 #include "config/chemins.h"
 #include "db/query_builder.h"
+#include "modules/droits_model.h"
 #include "modules/modeles.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -206,9 +207,29 @@ static bool ajouter_manquantes(DatabaseWorker& db) {
     return true;
 }
 
+/// The supplied role of the cashiers sells, as long as nobody has said what it may do.
+static void garnir_caissier(DatabaseWorker& db) {
+    const auto role = db.fetch_one(
+        "SELECT id FROM roles WHERE code = 'CAISSIER' AND NOT EXISTS (SELECT 1 FROM permissions p"
+        " JOIN ressources s ON s.id = p.ressource_id WHERE p.role_id = roles.id AND s.table_name <> ?)",
+        {OUVERTE_A_TOUS});
+    const Value vente = db.fetch_scalar("SELECT id FROM ressources WHERE table_name = 'tickets_pos'");
+    if (role && !vente.est_null()) droits_model::definir_permissions(db, role->entier("id"), vente.entier(), {"LIST", "CREATE"});
+}
+
 void synchroniser(DatabaseWorker& db) {
     for (int essai = 0; essai < 5 && !ajouter_manquantes(db); ++essai)
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    sans_echec("droits.ressources", [&] { garnir_caissier(db); });  // another station may do it too
+}
+
+bool est_acte(std::string_view ressource) {
+    static constexpr Ressource ACTES[] = {
+        "remise_libre",        "saisie_inventaire", "impression_inventaire", "projets_affectation", "abonnements_rupture",
+        "creation_base",       "ouverture_base",    "sauvegarde_base",       "restauration_base",   "import_donnees",
+        "export_donnees",      "verification_base", "conversion_base",       "donnees_demo",        "purge_donnees",
+        "mobile_reseau_local", "mobile_distant"};
+    return std::ranges::find(ACTES, ressource, &Ressource::nom) != std::end(ACTES);
 }
 
 std::vector<Groupe> a_accorder(DatabaseWorker& db) {

@@ -21,6 +21,9 @@ std::vector<Groupe> a_accorder(DatabaseWorker& db);
 /// made from a name are put in plain words.
 std::vector<Groupe> grouper(const std::vector<Row>& ressources);
 
+/// An act, which is allowed or not: its right is stored as "LIST", and no other permission means anything there.
+bool est_acte(std::string_view ressource);
+
 /// All that the program knows, created or not.
 std::vector<Row> connues();
 

@@ -3,8 +3,8 @@
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/projets_model.h"
+#include "services/documents/numerotation.h"
 #include "services/documents/regles_documents.h"
-#include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
 #include "services/projets/parts_bulletins.h"
 #include "services/stock/mouvements_service.h"
@@ -98,6 +98,19 @@ std::vector<std::string> sortir_du_stock(DatabaseWorker& db, const std::string& 
          .prix_unitaire = sortie.prix_unitaire},
         {.motif = sortie.motif.empty() ? tr("Sortie pour le projet {code}", {{"code", projet}}) : sortie.motif,
          .operateur_code = rbac().user().texte("employe_code")});
+}
+
+bool enregistrer(BaseModel& projet, const std::vector<std::string>& colonnes, const fiches::Parts& parts) {
+    DatabaseWorker& db = projet.db();
+    if (!projet.est_nouveau())
+        return db.bloc([&] {
+            projets_model::tenir_ouvert(db, projet.texte("code"));  // another station may have closed it
+            return fiches::enregistrer_colonnes(projet, colonnes, parts);
+        });
+    fiches::exiger(PROJETS.table, "CREATE");
+    if (!projet.mettre("code", "0").validate()) return false;  // before a number is spent
+    projet.mettre("code", numerotation::suivant(db, "PROJET"));
+    return fiches::enregistrer(projet, parts);
 }
 
 void cloturer(DatabaseWorker& db, const std::string& projet) {

@@ -4,6 +4,7 @@
 //
 // A closed project is frozen: nothing joins it, leaves it or changes in it until it is opened again.
 
+#include "services/droits/fiches.h"
 #include "services/projets/pieces_projet.h"
 
 #include "db/base_model.h"
@@ -33,6 +34,10 @@ struct Sortie {
 };
 /// Takes goods out of the stock for a project; gives the numbers of the movements, one a lot.
 std::vector<std::string> sortir_du_stock(DatabaseWorker& db, const std::string& projet, const Sortie& sortie);
+
+/// A new project, which takes a number: outside any block; or these columns of one that is open. False when `errors` says why
+/// not.
+[[nodiscard]] bool enregistrer(BaseModel& projet, const std::vector<std::string>& colonnes, const fiches::Parts& parts = {});
 
 void cloturer(DatabaseWorker& db, const std::string& projet);
 void rouvrir(DatabaseWorker& db, const std::string& projet);

@@ -5,8 +5,8 @@
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
 #include "services/documents/types_documents.h"
+#include "services/droits/fiches.h"
 #include "services/droits/navigation.h"
-#include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
 #include "utils/langues.h"
 
@@ -92,7 +92,7 @@ bool est_ouverte(DatabaseWorker& db, const Fiche& fiche) {
 /// Payments have their own kind.
 std::vector<Categorie> types_ouverts(DatabaseWorker& db) {
     std::vector<Categorie> types;
-    if (!rbac().can(ENTETES_DOCUMENTS.table, "LIST")) return types;
+    if (!fiches::peut_lister(ENTETES_DOCUMENTS.table)) return types;
     for (const auto& type : types_documents::charger_types_documents(db))
         if (type.panel_id != "paiements" && type.panel_id != "encaissements")
             types.push_back({DOCUMENT + type.code, type.libelle});
@@ -136,7 +136,7 @@ void chercher_documents(DatabaseWorker& db, const std::vector<Categorie>& types,
     for (const auto& type : types) codes.emplace_back(type.code.substr(DOCUMENT.size()));
     std::string marques = "?";
     for (std::size_t i = 1; i < codes.size(); ++i) marques += ", ?";
-    modeles::Recherche recherche{.mots = mots};
+    modeles::Recherche recherche = limiter_aux_permis(ENTETES_DOCUMENTS.table, {.mots = mots});
     // "+": the latest are read in the order of their date, not type by type.
     recherche.et("+deleted = 0").et("+type_document IN (" + marques + ")", codes);
     for (const Row& row : chercher(db, DOCUMENTS, recherche, limite)) {
@@ -199,8 +199,7 @@ std::vector<Resultat> rechercher(DatabaseWorker& db, std::string_view texte, con
     chercher_documents(db, types, cherches, limite, resultats);
     for (const Fiche& f : FICHES) {
         if (!voulue(f.code) || !est_ouverte(db, f)) continue;
-        modeles::Recherche recherche{.mots = cherches};
-        if (f.table == &PROJETS) recherche = limiter_aux_permis(PROJETS.table, recherche);
+        modeles::Recherche recherche = limiter_aux_permis(f.table->table, {.mots = cherches});
         if (f.table == &ARTICLES) recherche.et(articles_model::hors_abonnement());
         for (const Row& row : chercher(db, f, recherche, limite)) resultats.push_back(resultat(f, row));
     }

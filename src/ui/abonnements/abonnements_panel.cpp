@@ -122,12 +122,6 @@ protected:
         suivre_->Enable(rbac().can("entetes_documents", "LIST"));
     }
 
-    /// Who may only see contracts opens them to read.
-    bool peut(Permission permission, const Row* abonnement = nullptr) const override {
-        return BaseCrudPanel::peut(permission, abonnement) ||
-               (permission == Permission("UPDATE") && abonnement && BaseCrudPanel::peut("VIEW", abonnement));
-    }
-
     void montrer_figures() override {
         figures_.demander(
             db_,

@@ -66,7 +66,7 @@ bool CaldorApp::ouvrir_espace(BaseRejointe base) {
     else if (rbac().is_admin() || !gestion_magasin::ecrans_permis(*base_).empty())
         ouvert = ouvrir_gestion();
     else if (!rbac().can("tickets_pos", "CREATE"))
-        refuser(tr("{login} n'a pas le droit de vendre au point de vente (Autorisations ▸ tickets_pos).",
+        refuser(tr("{login} n'a pas le droit de vendre au point de vente. Un administrateur peut le lui donner.",
                    {{"login", rbac().current_login()}}));
     else
         ouvert = ouvrir_caisse();

@@ -373,6 +373,10 @@ void PieceBande::confirmer() {
     }
     actions_.dire("", false);
     plafonner_remise();
+    if (prix_.relever_prix(ligne_))
+        actions_.dire(tr("Le prix de « {designation} » est relevé à {prix} : une baisse de prix compte comme une remise.",
+                         {{"designation", ligne_.designation}, {"prix", affichage::montant(ligne_.pu_ht)}}),
+                      true);
     if (actions_.confirmer(ligne_)) {
         vider();
         demander();

@@ -205,11 +205,9 @@ std::string PiecesPanel::filters_summary() const {
     return joindre(criteres, " · ");
 }
 
-/// Whoever may see a document opens it; its window says what he may change.
-bool PiecesPanel::peut(Permission permission, const Row* piece) const {
-    if (BaseCrudPanel::peut(permission, piece)) return true;
-    return permission == Permission("UPDATE") && piece &&
-           (BaseCrudPanel::peut("VIEW", piece) || regles_documents::est_a_lui(*piece));
+/// His own documents open to their author, whatever he may do with the others.
+bool PiecesPanel::peut_ouvrir(const Row& piece) const {
+    return BaseCrudPanel::peut_ouvrir(piece) || regles_documents::est_a_lui(piece);
 }
 
 void PiecesPanel::set_sel(const Row* piece) {

@@ -22,7 +22,7 @@ protected:
     void garnir_filtres(PageToolBar& barre) override;
     void filtrer(modeles::Recherche& recherche) override;
     std::string filters_summary() const override;
-    bool peut(Permission permission, const Row* piece = nullptr) const override;
+    bool peut_ouvrir(const Row& piece) const override;
     void set_sel(const Row* piece) override;
 
 private:

@@ -3,6 +3,7 @@
 #include "base/textes.h"
 #include "modules/modeles.h"
 #include "services/droits/acces.h"
+#include "services/droits/ressources.h"
 
 #include <wx/renderer.h>
 #include <numeric>
@@ -25,7 +26,7 @@ public:
         dc.SetPen(*wxTRANSPARENT_PEN);
         dc.SetBrush(wxBrush(tout || !etat->libre ? C::BG : C::SURFACE));
         dc.DrawRectangle(place);
-        if (!etat || (tout && !etat->libre)) return;
+        if (!etat || !etat->existe || (tout && !etat->libre)) return;
         auto& dessin = wxRendererNative::Get();
         int allure = wxCONTROL_NONE;
         if (etat->cochee) allure |= wxCONTROL_CHECKED;
@@ -185,16 +186,35 @@ static std::vector<std::string> libelles(const std::vector<Row>& ressources) {
 }
 
 PermGrid::PermGrid(wxWindow* parent)
-    : GrilleCoches(parent, une_par(Permission::tous()), {.largeur_colonne = 76, .largeur_libelles = 220}) {}
+    : GrilleCoches(parent,
+                   [] {
+                       auto colonnes = une_par(Permission::tous());
+                       colonnes.insert(colonnes.begin(), {tr("Autoriser")});
+                       return colonnes;
+                   }(),
+                   {.largeur_colonne = 76, .largeur_libelles = 220}) {}
+
+/// An act has a box of its own, the first: who ticks "Lister" for everything lets nobody purge nor restore.
+std::optional<Permission> PermGrid::permission(int ligne, int colonne) const {
+    if (actes_[ligne]) return colonne ? std::nullopt : std::optional(Permission("LIST"));
+    return colonne ? std::optional(Permission::tous()[colonne - 1]) : std::nullopt;
+}
 
 void PermGrid::load(DatabaseWorker& db, const Row& role, const std::vector<Row>& ressources) {
     role_id_ = role.entier("id");
     ressources_.clear();
-    for (const Row& r : ressources) ressources_.push_back(r.entier("id"));
+    actes_.clear();
+    for (const Row& r : ressources) {
+        ressources_.push_back(r.entier("id"));
+        actes_.push_back(ressources::est_acte(r.texte("table_name")));
+    }
     auto permises = droits_model::permissions_du_role(db, role_id_);
     const bool tout = role.vrai("est_administrateur");
     remplir(libelles(ressources), [&](int ligne, int colonne) {
-        return Case{tout || permises[ressources_[ligne]].contains(Permission::tous()[colonne]), !tout};
+        const auto offerte = permission(ligne, colonne);
+        return Case{.cochee = offerte && (tout || permises[ressources_[ligne]].contains(*offerte)),
+                    .libre = offerte && !tout,
+                    .existe = offerte.has_value()};
     });
 }
 
@@ -203,8 +223,8 @@ void PermGrid::save(DatabaseWorker& db) {
     for (int i = 0; i < std::ssize(ressources_); ++i) {
         if (!ligne_modifiee(i)) continue;
         auto& permises = changees[ressources_[i]];
-        for (int j = 0; const auto permission : Permission::tous())
-            if (en(i, j++).cochee) permises.insert(permission);
+        for (int j = 0; j <= std::ssize(Permission::tous()); ++j)
+            if (const auto offerte = permission(i, j); offerte && en(i, j).cochee) permises.insert(*offerte);
     }
     acces::definir_permissions(db, role_id_, changees);
     enregistree();

@@ -15,7 +15,8 @@ public:
 protected:
     struct Case {
         bool cochee = false;
-        bool libre = true;  // greyed otherwise: nothing to decide there
+        bool libre = true;   // greyed otherwise: nothing to decide there
+        bool existe = true;  // no box otherwise
         friend bool operator==(const Case&, const Case&) = default;
     };
     struct Colonne {
@@ -70,8 +71,11 @@ public:
     void save(DatabaseWorker& db);
 
 private:
+    std::optional<Permission> permission(int ligne, int colonne) const;
+
     std::int64_t role_id_ = 0;
     std::vector<std::int64_t> ressources_;
+    std::vector<bool> actes_;  // for each of them
 };
 
 /// What a user may do in each depot. Nothing ticked leaves him free everywhere.

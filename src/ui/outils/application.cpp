@@ -85,7 +85,7 @@ bool Application::OnExceptionInMainLoop() {
         message = e.what();
 #ifndef NDEBUG
     } catch (const std::logic_error& e) {
-        message = std::string("Programming error: ") + e.what();
+        message = std::string("std::logic_error : ") + e.what();
 #endif
     } catch (const ErreurBase& e) {
         constexpr ErreurBase::Genre IMPREVUES[] = {ErreurBase::AUTRE, ErreurBase::REFERENCE, ErreurBase::DOUBLON};

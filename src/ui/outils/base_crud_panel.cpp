@@ -113,7 +113,7 @@ modeles::Recherche BaseCrudPanel::recherche() {
         recherche.decroissant = liste_->decroissant();
     }
     filtrer(recherche);
-    return recherche;
+    return limiter_aux_permis(def_.modele.table, std::move(recherche));
 }
 
 /// The columns that show a stored text: where it is the code of a record, people read its name.
@@ -261,6 +261,11 @@ bool BaseCrudPanel::peut(Permission permission, const Row* fiche) const {
     return !fige_ && rbac().can(fiches().table, permission, fiche ? owner_login_of(fiches().table, *fiche) : "");
 }
 
+/// A record opens to whoever may see it; its sheet says what he may change.
+bool BaseCrudPanel::peut_ouvrir(const Row& fiche) const {
+    return peut("UPDATE", &fiche) || peut("VIEW", &fiche);
+}
+
 void BaseCrudPanel::reserver_aux_grands_ecrans(wxWindow* bande) {
     bande->Hide();
     Bind(wxEVT_SIZE, [this, bande](wxSizeEvent& e) {
@@ -282,7 +287,8 @@ void BaseCrudPanel::figer(bool fige, const std::string& motif) {
 void BaseCrudPanel::set_sel(const Row* fiche) {
     if (!btn_new_) return;
     btn_new_->Enable(peut("CREATE"));
-    btn_edit_->Enable(fiche && peut("UPDATE", fiche));
+    btn_edit_->Enable(fiche && peut_ouvrir(*fiche));
+    btn_edit_->SetLabel(!fiche || peut("UPDATE", fiche) ? a_traduire("Modifier") : a_traduire("Voir"));
     btn_del_->Enable(fiche && peut("DELETE", fiche));
 }
 
@@ -321,7 +327,7 @@ void BaseCrudPanel::on_new() {
 
 void BaseCrudPanel::on_edit() {
     const Row* fiche = choisie();
-    if (!def_.fiche || !fiche || !peut("UPDATE", fiche)) return;
+    if (!def_.fiche || !fiche || !peut_ouvrir(*fiche)) return;
     ouvrir((*fiche)[fiches().pk], {{lecture(recherche()), total_}, pages_->debut() + liste_->selection()});
 }
 

@@ -104,6 +104,8 @@ protected:
     /// May the user at work do this, to this record or at all? A record that opens to be read needs no more.
     virtual bool peut(Permission permission, const Row* fiche = nullptr) const;
 
+    virtual bool peut_ouvrir(const Row& fiche) const;
+
     virtual bool confirmer_suppression(const BaseModel& fiche);
 
     /// A band above or below the list that leaves its place to the rows where the screen is low.

@@ -2,6 +2,7 @@
 
 #include "base/erreurs.h"
 #include "impression/tableur.h"
+#include "services/droits/rbac.h"
 #include "ui/outils/enregistrer_sous.h"
 #include "ui/outils/messages.h"
 #include "ui/outils/patienter.h"
@@ -39,6 +40,9 @@ std::int64_t Feuille::ecrire(DatabaseWorker& db, const std::filesystem::path& ch
 /// Asks where; `ecrire` gives the number of rows, and nothing when the user gave up.
 static void exporter(wxWindow* parent, const std::string& nom, std::int64_t total,
                      const std::function<std::optional<std::int64_t>(const std::filesystem::path&)>& ecrire) {
+    if (!rbac().can("export_donnees", "LIST"))
+        return void(
+            ui::messageBox("Vous n'avez pas le droit d'exporter des données.", "Accès refusé", wxOK | wxICON_WARNING, parent));
     const auto chemin = enregistrer_sous(parent, "Exporter", nom + ".xlsx", "Excel|*.xlsx");
     if (!chemin) return;
     try {

@@ -113,14 +113,10 @@ void ProjetDialog::initialiser(Row& valeurs) {
 }
 
 bool ProjetDialog::ecrire(BaseModel& projet, const std::vector<std::string>& colonnes) {
-    if (!projet.est_nouveau())
-        return db().bloc([&] {
-            projets_model::tenir_ouvert(db(), projet.texte("code"));  // another station may have closed it
-            return FicheDialog::ecrire(projet, colonnes);
-        });
-    if (!projet.mettre("code", "0").validate()) return false;  // before a number is spent
-    projet.mettre("code", numerotation::suivant(db(), "PROJET"));
-    return cree_ = FicheDialog::ecrire(projet, colonnes);
+    const bool nouveau = projet.est_nouveau();
+    const bool ecrit = projets_service::enregistrer(projet, colonnes, [this](BaseModel& ecrite) { ecrire_parts(ecrite); });
+    cree_ |= nouveau && ecrit;
+    return ecrit;
 }
 
 // The window -------------------------------------------------------------------------------------------------------------

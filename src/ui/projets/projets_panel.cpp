@@ -92,7 +92,6 @@ protected:
     void filtrer(modeles::Recherche& recherche) override {
         if (const int i = statut_->GetSelection(); i > 0)
             recherche.criteres.mettre("statut", (*PROJETS.colonne("statut")->entrees())[static_cast<std::size_t>(i - 1)].valeur);
-        recherche = limiter_aux_permis(PROJETS.table, std::move(recherche));
     }
 
     void completer_lignes(std::vector<Row>& projets) override {
@@ -147,12 +146,6 @@ protected:
              .detail =
                  produits.ht ? tr("{taux} % des produits", {{"taux", affichage::quantite(marge.ht / produits.ht * 100, 1)}}) : "",
              .puce = marge.ht < 0 ? ui::C::DANGER : ui::C::SUCCESS});
-    }
-
-    /// The sheet serves to read as well.
-    bool peut(Permission permission, const Row* projet = nullptr) const override {
-        return BaseCrudPanel::peut(permission, projet) ||
-               (permission == Permission("UPDATE") && projet && BaseCrudPanel::peut("VIEW", projet));
     }
 
 private:

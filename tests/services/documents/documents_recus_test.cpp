@@ -191,6 +191,22 @@ TEST_P(DocumentsRecus, refus) {
     EXPECT_THAT(lignes(commande), ElementsAre("RIZ × 5"));
 }
 
+TEST_P(DocumentsRecus, qui_peut_seulement_creer_ne_touche_plus_a_ce_qui_est_valide_ni_aux_prix) {
+    article("RIZ", 1000, 10);
+    role("VENTE", {{"entetes_documents", {"CREATE"}}});
+    connecter("rose", {"VENTE"});
+    const std::string facture = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"prix_unitaire_ht", 1}}});
+    EXPECT_EQ(entete(facture).texte("statut"), "SAISI");
+    EXPECT_EQ(entete(facture).reel("total_net_ht"), 1000);  // a price of 1 would be a discount that she may not grant
+    EXPECT_EQ(refus([&] {
+                  documents_recus::enregistrer(db, {.numero = facture, .entete = {{"objet", "Riz"}}, .valider = true});
+              }),
+              "");
+    EXPECT_THAT(refus([&] { documents_recus::enregistrer(db, {.numero = facture, .lignes = std::vector<Row>()}); }),
+                HasSubstr("DROIT_REFUSE 403"));
+    EXPECT_EQ(lignes(facture).size(), 1);
+}
+
 TEST_P(DocumentsRecus, la_piece_d_un_autre_poste_ne_se_modifie_pas) {
     article("RIZ", 1000, 10);
     const std::string facture = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}}});

@@ -22,6 +22,10 @@ TEST_P(Navigation, un_ecran_s_ouvre_a_qui_peut_en_lister_les_donnees) {
         EXPECT_FALSE(peut_naviguer(ferme, des_documents)) << ferme;
     EXPECT_FALSE(peut_naviguer("factures_vente"));
 
+    role("AUTEUR", {{"entetes_documents", {"CREATE", "LIST_OWN"}}});
+    connecter("binta", {"AUTEUR"});
+    EXPECT_TRUE(peut_naviguer("factures_vente", des_documents));
+
     connecter("chef", {"ADMIN"});
     for (const char* panel : {"paie", "postes_connectes", "ecran_inconnu"}) EXPECT_TRUE(peut_naviguer(panel)) << panel;
 }

@@ -242,6 +242,12 @@ protected:
              }},
             {"paie rubriques", {{"rubriques_paie", {"CREATE", "UPDATE"}}}, [&] { paie_pays_service::appliquer(db, {}, {"SB"}); }},
             // Projects
+            {"projets créer",
+             {{"projets", {"CREATE"}}},
+             [&] {
+                 BaseModel projet(db, PROJETS, {{"libelle", "Route"}});
+                 EXPECT_TRUE(projets_service::enregistrer(projet, {}));
+             }},
             {"projets clôturer", {{"projets", {"UPDATE"}}}, [&] { projets_service::cloturer(db, "P1"); }},
             {"projets rouvrir", {{"projets", {"UPDATE"}}}, [&] { projets_service::rouvrir(db, "P1"); }},
             {"projets rattacher",

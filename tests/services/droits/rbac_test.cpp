@@ -53,6 +53,23 @@ TEST_P(Rbac, un_vendeur_ne_travaille_que_sur_ses_pieces) {
     session.exiger("entetes_documents", "CREATE", "Non.");
 }
 
+TEST_P(Rbac, les_salaires_ne_se_lisent_pas_parmi_les_paiements) {
+    role("COMPTABLE", {{"reglements", {"LIST"}}});
+    role("PAIE", {{"reglements", {"LIST"}}, {"bulletins_paie", {"LIST"}}});
+    for (const auto& [numero, tiers] : {std::pair{"R1", "EMPLOYE"}, {"R2", "CLIENT"}})
+        db.insert("reglements", {{"numero", numero},
+                                 {"type_reglement", "AUTRE"},
+                                 {"sens", "ENCAISSEMENT"},
+                                 {"tiers_type", tiers},
+                                 {"mode_paiement_code", "ESP"},
+                                 {"date_reglement", aujourdhui()},
+                                 {"montant", 1}});
+    connecter("awa", {"COMPTABLE"});
+    EXPECT_THAT(trouver(REGLEMENTS, limiter_aux_permis("reglements"), "numero"), ElementsAre("R2"));
+    connecter("binta", {"PAIE"});
+    EXPECT_EQ(trouver(REGLEMENTS, limiter_aux_permis("reglements"), "numero").size(), 2);
+}
+
 TEST_P(Rbac, la_session_suit_un_identifiant_change) {
     role("VENDEUR", {{"entetes_documents", {"UPDATE_OWN"}}});
     connecter("awa", {"VENDEUR"});

@@ -31,10 +31,17 @@ TEST_P(Ressources, ce_qui_manque_est_cree_une_fois_et_l_assistant_ouvert_a_tous)
     EXPECT_EQ(droits_model::permissions_du_role(db, vendeur),
               (std::map<std::int64_t, Permissions>{{ressource("assistant"), {"LIST"}}}));
 
+    // The supplied cashier may sell, until an administrator says otherwise.
+    const auto caissier = db.fetch_scalar("SELECT id FROM roles WHERE code = 'CAISSIER'").entier(),
+               vente = ressource("tickets_pos");
+    EXPECT_EQ(droits_model::permissions_du_role(db, caissier)[vente], (Permissions{"LIST", "CREATE"}));
+    droits_model::definir_permissions(db, caissier, vente, {"LIST"});
+
     db.update("ressources", {{"libelle", "Nos clients"}, {"est_actif", 0}}, "table_name = 'clients'");
     db.delete_from("ressources", "table_name = 'depots'");
     ressources::synchroniser(db);
     EXPECT_EQ(compter(), creees);
+    EXPECT_EQ(droits_model::permissions_du_role(db, caissier)[vente], Permissions{"LIST"});
     EXPECT_EQ(db.fetch_scalar("SELECT libelle FROM ressources WHERE table_name = 'clients'"), Value("Nos clients"));
 }
 

@@ -153,6 +153,20 @@ TEST_F(Acces, ce_qui_est_coche_reste_d_un_groupe_et_d_un_role_a_l_autre) {
     EXPECT_EQ(permissions("CAISSIER", "depenses"), Permissions());
 }
 
+TEST_F(Acces, qui_lit_tout_ne_purge_rien) {
+    AuthDialog& fenetre = ouvrir();
+    onglet(fenetre, 2);
+    auto* grille = premier<PermGrid>(fenetre);
+    wxWindow& page = *grille->GetParent();
+    choisir_role(page, "Caissier");
+    groupe(page, 11);
+    cocher(*grille, "Tout", "Lister");
+    cocher(*grille, "Exporter des données", "Autoriser");
+    onglet(fenetre, 0);
+    EXPECT_EQ(permissions("CAISSIER", "purge_donnees"), Permissions());
+    EXPECT_EQ(permissions("CAISSIER", "export_donnees"), Permissions{"LIST"});
+}
+
 TEST_F(Acces, ce_qui_ne_peut_pas_etre_enregistre_reste_a_l_ecran) {
     base->execute("CREATE TRIGGER non BEFORE INSERT ON permissions BEGIN SELECT RAISE(ABORT, 'refus du test'); END");
     AuthDialog& fenetre = ouvrir();

@@ -143,6 +143,26 @@ TEST_F(EcranDeListe, ouvre_la_fiche_a_sa_place_dans_toute_la_recherche) {
     EXPECT_EQ(ouvertures.size(), 1u);
 }
 
+TEST_F(EcranDeListe, qui_peut_voir_ouvre_et_n_exporte_pas) {
+    connecter("lecteur", {{"villes", {"LIST", "VIEW"}}});
+    ouvrir();
+    ecran->get_customizable_list()->selectionner(0);
+    EXPECT_TRUE(actif("Voir"));
+    EXPECT_FALSE(actif("Supprimer"));
+    presser(*ecran, "Voir");
+    EXPECT_EQ(ouvertures.size(), 1);
+    std::string refus;
+    dans_la_modale([&](wxDialog& boite) {
+        refus = textes(boite);
+        boite.EndModal(wxID_OK);
+    });
+    ecran->on_export();
+    EXPECT_THAT(refus, HasSubstr("exporter des données"));
+    connecter("personne", {});
+    ouvrir();
+    EXPECT_EQ(liste().GetItemCount(), 0);
+}
+
 TEST_F(EcranDeListe, d_une_vue_ouvre_les_fiches_de_sa_table) {
     static const ModelDef vue = {
         .table = "grandes_villes", .pk = "code", .libelle = "nom", .colonnes{{"code", code(20)}, {"nom", texte(50)}}};
@@ -188,7 +208,7 @@ TEST_F(EcranDeListe, exporte_et_imprime_toute_la_recherche) {
     const auto feuille =
         processus::executer({"unzip", "-p", fichiers::en_texte(dossier / "villes.xlsx"), "xl/worksheets/sheet1.xml"}).sortie;
     EXPECT_THAT(feuille, HasSubstr(">Oyem 119</t>"));
-    EXPECT_THAT(feuille, AllOf(Not(HasSubstr("Makokou")), Not(HasSubstr("code_acces"))));
+    EXPECT_THAT(feuille, AllOf(Not(HasSubstr("Makokou")), Not(HasSubstr("code_acces")), Not(HasSubstr("Fondée le"))));
 
     traduire("en", {{"Fondée le", "Founded"}, {"Filtre : {resume}", "Only: {resume}"}});
     langues::definir("fr");
