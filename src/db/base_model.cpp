@@ -576,8 +576,8 @@ std::vector<Row> search(DatabaseWorker& db, const ModelDef& def, const Recherche
     const auto tri = ordre(db, def, recherche);
     // The keys of the page first: sorting and skipping a million rows then carries none of them.
     const auto cles = db.avec_page("SELECT " + def.pk + " AS cle_page FROM " + def.table + choisies.sql + tri, page);
-    // LEFT: Firebird would else compute the whole view, and look for the keys in it.
-    return db.fetch_all("SELECT t.* FROM (" + cles + ") p LEFT JOIN " + source(def) + " t ON t." + def.pk + " = p.cle_page" + tri,
+    // Firebird would else compute the whole view, and look for the keys in it; SQLite does so with LEFT.
+    return db.fetch_all("SELECT t.* FROM (" + cles + ") p " + (db.est_firebird() ? "LEFT " : "") + "JOIN " + source(def) + " t ON t." + def.pk + " = p.cle_page" + tri,
                         choisies.params);
 }
 

@@ -135,16 +135,18 @@ std::vector<Kit> parents(DatabaseWorker& db, std::string_view composant_code) {
 }
 
 std::string motif_verrou_composition(DatabaseWorker& db, std::string_view article_code) {
-    const auto lignes = db.fetch_scalar(
-        "SELECT COUNT(*) FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
+    // An article may have been sold a hundred thousand times.
+    constexpr std::int64_t COMPTEES = 100;
+    const auto lignes = std::ssize(db.fetch_all(
+        "SELECT l.id FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
         " WHERE l.article_code = ? AND e.statut <> 'ANNULE'"
         " AND (e.impact_stock = 1 OR e.impact_stock_reserve_ou_commande = 1)",
-        {article_code});
-    if (lignes.vrai())
+        {article_code}, {COMPTEES + 1, {}}));
+    if (lignes)
         return tr(
             "L'article figure sur {n} ligne(s) de pièces qui agissent sur le stock : il ne peut plus changer de nature "
             "(article simple ↔ composé), et sa composition éventuelle est figée.",
-            {{"n", lignes}});
+            {{"n", lignes > COMPTEES ? tr("plus de {n}", {{"n", COMPTEES}}) : std::to_string(lignes)}});
     const auto mouvements = db.table("mouvements_stock").where("article_code", "=", article_code).count();
     if (mouvements)
         return tr("L'article a {m} mouvement(s) de stock : il a un stock propre et ne peut plus devenir un article composé.",

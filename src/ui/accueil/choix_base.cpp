@@ -300,7 +300,7 @@ std::unique_ptr<DatabaseWorker> ouvrir_fichier(wxWindow* parent, const fs::path&
 
 std::unique_ptr<DatabaseWorker> ouvrir_connexion(wxWindow* parent, const Connexion& connexion) {
     return connecter(parent, connexion,
-                     [](const Connexion& c) { return acces_base::ouvrir_societe(c, std::chrono::milliseconds(300)); });
+                     [](const Connexion& c) { return acces_base::ouvrir_societe(c, std::chrono::milliseconds(100)); });
 }
 
 void retenir(wxWindow* parent, const DatabaseWorker& db) {

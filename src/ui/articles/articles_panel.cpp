@@ -91,8 +91,8 @@ private:
         famille_ = choisir("Famille :", "(Toutes familles)", familles_, 190);
         if (!stock_) return;
         for (const Row& f :
-             db_.fetch_all("SELECT code, raison_sociale FROM fournisseurs WHERE code IN (SELECT fournisseur_principal_code"
-                           " FROM articles a WHERE a.suivi_stock = 1 AND " +
+             db_.fetch_all("SELECT code, raison_sociale FROM fournisseurs WHERE EXISTS (SELECT 1"
+                           " FROM articles a WHERE a.fournisseur_principal_code = fournisseurs.code AND a.suivi_stock = 1 AND " +
                            articles_model::hors_abonnement("a") + ") ORDER BY raison_sociale"))
             fournisseurs_.push_back({f["code"], f.texte("code") + " — " + f.texte("raison_sociale")});
         fournisseur_ = choisir("Fournisseur :", "(Tous fournisseurs)", fournisseurs_, 190);

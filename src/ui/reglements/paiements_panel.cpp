@@ -104,15 +104,27 @@ void PaiementsPanel::garnir_filtres(PageToolBar& barre) {
 
 /// A new payment may bring a new party.
 void PaiementsPanel::lire_tiers() {
-    const Value dernier = db_.fetch_scalar("SELECT MAX(id) FROM reglements");
-    if (!tiers_.empty() && dernier == dernier_) return;
-    dernier_ = dernier;
-    const std::string choisi = tiers_choisi_->valeur();
-    tiers_ = tiers_utilises(db_, sens_);
-    ui::Entrees noms = {tr("(Sans tiers)")};
-    for (const Row& tiers : tiers_) noms.push_back(tiers.texte("tiers_nom"));
-    tiers_choisi_->set_items(std::move(noms));
-    if (!choisi.empty()) tiers_choisi_->mettre(choisi);
+    struct Lus {
+        Value dernier;
+        std::optional<std::vector<Row>> tiers = {};  // nothing when no payment came
+    };
+    lecture_tiers_.demander(
+        db_,
+        [connu = dernier_, sens = sens_](DatabaseWorker& db) {
+            Lus lus{db.fetch_scalar("SELECT MAX(id) FROM reglements")};
+            if (connu.est_null() || lus.dernier != connu) lus.tiers = tiers_utilises(db, sens);
+            return lus;
+        },
+        [this](Lus lus) {
+            dernier_ = lus.dernier;
+            if (!lus.tiers) return;
+            const std::string choisi = tiers_choisi_->valeur();
+            tiers_ = std::move(*lus.tiers);
+            ui::Entrees noms = {tr("(Sans tiers)")};
+            for (const Row& tiers : tiers_) noms.push_back(tiers.texte("tiers_nom"));
+            tiers_choisi_->set_items(std::move(noms));
+            if (!choisi.empty()) tiers_choisi_->mettre(choisi);
+        });
 }
 
 void PaiementsPanel::recharger() {

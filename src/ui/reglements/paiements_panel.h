@@ -31,7 +31,8 @@ private:
     std::vector<modeles::Choix> modes_;
     std::vector<Row> tiers_;  // those of the filter, after "(Sans tiers)"
     double montant_ = 0;      // of all that match
-    Value dernier_;           // the latest payment when they were read
+    ui::Lecture lecture_tiers_;
+    Value dernier_;  // the latest payment when they were read
     ui::Choice *type_ = nullptr, *mode_ = nullptr, *statut_ = nullptr;
     SearchableComboBox* tiers_choisi_ = nullptr;
     ui::DatePicker *du_ = nullptr, *au_ = nullptr;

@@ -8,6 +8,8 @@
 #include "utils/journal.h"
 #include "utils/langues.h"
 
+static const Journal LOG("ui.tiers.compte_tiers");
+
 using tiers_model::CLIENT, tiers_model::Periode;
 using ui::C;
 
@@ -100,10 +102,13 @@ void CompteTiers::set_tiers(const Value& tiers, const std::string& nom) {
 void CompteTiers::afficher() {
     if (!a_lire_) return;
     a_lire_ = false;
-    const auto lu = sans_echec("ui.tiers.compte_tiers", std::optional<tiers_model::Compte>(),
-                               [this] { return std::optional(tiers_model::compte(db_, type_, tiers_)); });
-    if (!lu) return;
-    const tiers_model::Compte& compte = *lu;
+    compte_.demander(
+        db_, [type = type_, tiers = tiers_](DatabaseWorker& db) { return tiers_model::compte(db, type, tiers); },
+        [this](const tiers_model::Compte& compte) { montrer(compte); },
+        [](const std::string& echec) { LOG.avertir("%s", {echec}); });
+}
+
+void CompteTiers::montrer(const tiers_model::Compte& compte) {
     const auto solde = compte.solde();
     for (std::size_t i = 0; i < chiffres_.size(); ++i) {
         const auto& montants = i % 3 == 0 ? compte.pieces : i % 3 == 1 ? compte.reglements : solde;

@@ -4,6 +4,7 @@
 
 #include "modules/dettes.h"
 #include "ui/outils/cartes.h"
+#include "ui/outils/lecture.h"
 
 class CompteTiers : public ui::Panel {
 public:
@@ -23,6 +24,7 @@ private:
         ui::Button* documents;  // null for a balance
     };
     void ajouter_bloc(wxSizer* pile, const std::string& titre, int periode);
+    void montrer(const tiers_model::Compte& compte);
     void ouvrir(int periode, bool paiements);
 
     DatabaseWorker& db_;
@@ -33,6 +35,7 @@ private:
     Value tiers_;
     std::string nom_;
     bool a_lire_ = false;
+    ui::Lecture compte_;
 };
 
 /// "Doit 1 250 000 FCFA depuis le 12/03/2026".

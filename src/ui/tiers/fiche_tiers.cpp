@@ -15,6 +15,8 @@
 #include "utils/journal.h"
 
 using namespace fiche;
+
+static const Journal LOG("ui.tiers.fiche_tiers");
 using generateur_codes::Entite;
 using Champs = std::vector<ChampDef>;
 
@@ -197,7 +199,7 @@ wxWindow* FicheTiers::creer_page(std::string_view cle, wxWindow* parent) {
 void FicheTiers::page_garnie(std::string_view titre) {
     if (titre != COMMERCIAL) return;
     commercial_ = true;
-    lire_encours();
+    lire_dette();
 }
 
 void FicheTiers::fiche_changee() {
@@ -208,17 +210,21 @@ void FicheTiers::fiche_changee() {
 /// What can't be read leaves the figures as they were: the record itself can still be used.
 void FicheTiers::lire_compte() {
     if (fiche().est_nouveau()) return;
-    if (bandeau_) sans_echec("ui.tiers.fiche_tiers", [this] { bandeau_->montrer(dettes::de(db(), type_, fiche().cle())); });
-    lire_encours();
+    lire_dette();
     const std::string nom = fiche().texte("raison_sociale");
     if (compte_) compte_->set_tiers(fiche().cle(), nom.empty() ? fiche().display_label() : nom);
 }
 
-/// Shown, never typed.
-void FicheTiers::lire_encours() {
-    if (fiche().est_nouveau() || !commercial_) return;
-    sans_echec("ui.tiers.fiche_tiers",
-               [this] { champ("encours_actuel").remplir(dettes::de(db(), type_, fiche().cle()).montant); });
+/// For the banner, and the field that shows it and is never typed. The counter's own client has thousands of invoices.
+void FicheTiers::lire_dette() {
+    if (fiche().est_nouveau() || (!bandeau_ && !commercial_)) return;
+    dette_.demander(
+        db(), [type = type_, cle = fiche().cle()](DatabaseWorker& db) { return dettes::de(db, type, cle); },
+        [this](const auto& dette) {
+            if (bandeau_) bandeau_->montrer(dette);
+            if (commercial_) champ("encours_actuel").remplir(dette.montant);
+        },
+        [](const std::string& echec) { LOG.avertir("%s", {echec}); });
 }
 
 FicheClient::FicheClient(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours)

@@ -3,6 +3,7 @@
 
 #include "modules/tiers_model.h"
 #include "ui/outils/fiche_dialog.h"
+#include "ui/outils/lecture.h"
 
 class BandeauDu;
 class CompteTiers;
@@ -25,9 +26,10 @@ protected:
 
 private:
     void lire_compte();
-    void lire_encours();
+    void lire_dette();
 
     const tiers_model::Type type_;
+    ui::Lecture dette_;
     bool commercial_ = false;  // the fields of this page exist
     BandeauDu* bandeau_ = nullptr;
     CompteTiers* compte_ = nullptr;

@@ -1,0 +1,209 @@
+// A day's gestures in the real main window, after five busy years: opening, searching, sorting, filtering, turning pages, opening
+// records. A gesture froze when the window answered nothing for more than 50 ms.
+
+#include "base/fichiers.h"
+#include "base/textes.h"
+#include "config/catalogue_navigation.h"
+#include "donnees/grande_base.h"
+#include "mesure.h"
+#include "migrations/schema.h"
+#include "modules/modeles.h"
+#include "services/documents/types_documents.h"
+#include "services/donnees/acces_base.h"
+#include "services/postes/statistiques.h"
+#include "services/stock/liste_mouvements.h"
+#include "ui/accueil/content_notebook.h"
+#include "ui/accueil/main_frame.h"
+#include "ui/outils/base_crud_panel.h"
+#include "ui/outils/ecran.h"
+
+#include <gtk/gtk.h>
+#include <wx/evtloop.h>
+#include <atomic>
+#include <thread>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr double GEL = 0.050;  // seconds
+
+/// Asks the interface for a sign of life every few milliseconds, and keeps the longest silence.
+class Veille {
+public:
+    Veille() : fil_([this](const std::stop_token& arret) { veiller(arret); }) {}
+
+    /// The longest since the last call.
+    double pire() { return pire_.exchange(0); }
+
+private:
+    void veiller(const std::stop_token& arret) {
+        while (!arret.stop_requested()) {
+            attendue_ = true;
+            const auto demande = Horloge::now();
+            g_idle_add_full(
+                G_PRIORITY_HIGH, [](void* moi) -> gboolean { return static_cast<Veille*>(moi)->attendue_ = false; }, this,
+                nullptr);
+            while (attendue_ && !arret.stop_requested()) {
+                std::this_thread::sleep_for(1ms);
+                noter(demande);
+            }
+            std::this_thread::sleep_for(4ms);
+        }
+    }
+    void noter(Horloge::time_point demande) {
+        const double duree = std::chrono::duration<double>(Horloge::now() - demande).count();
+        for (double connue = pire_; duree > connue && !pire_.compare_exchange_weak(connue, duree);) {
+        }
+    }
+
+    std::atomic<bool> attendue_ = false;
+    std::atomic<double> pire_ = 0;
+    std::jthread fil_;
+};
+
+template <class Widget>
+Widget* premier(wxWindow* fenetre) {
+    for (wxWindow* enfant : fenetre->GetChildren()) {
+        if (auto* trouve = dynamic_cast<Widget*>(enfant)) return trouve;
+        if (auto* dedans = premier<Widget>(enfant)) return dedans;
+    }
+    return nullptr;
+}
+
+class Robot {
+public:
+    explicit Robot(MainFrame& fenetre) : fenetre_(fenetre) {
+        // Whatever opens closes once it has been drawn and has read what it shows.
+        ecran::a_chaque_modale([](wxDialog* dialogue) {
+            auto* minuterie = new wxTimer;
+            minuterie->Bind(wxEVT_TIMER, [=](wxTimerEvent&) {
+                if (dialogue->IsModal()) dialogue->EndModal(wxID_CANCEL);
+                delete minuterie;
+            });
+            minuterie->StartOnce(250);
+        });
+    }
+
+    void travailler() {
+        const auto listes = types_documents::listes();
+        std::vector<std::string> ecrans(listes.begin(), listes.end());
+        for (const auto& entree : catalogue_navigation::entrees())
+            if (entree.nature == catalogue_navigation::Nature::ECRAN) ecrans.emplace_back(entree.id);
+        for (const std::string& id : ecrans) {
+            geste(id + " : ouvrir", [&] { fenetre_.navigate(id); });
+            if (fenetre_.notebook().get_current_id() != id) continue;
+            if (auto* liste = dynamic_cast<BaseCrudPanel*>(fenetre_.notebook().get_current_panel())) parcourir(id, *liste);
+            geste(id + " : fermer", [&] { fenetre_.notebook().close_current(); });
+        }
+    }
+
+    void conclure() const {
+        figure("gestes", static_cast<double>(gestes_), "");
+        figure("gels_50ms", static_cast<double>(gels_.size()), "");
+        auto pires = gels_;
+        std::ranges::sort(pires, std::greater());
+        for (std::size_t i = 0; i < std::min<std::size_t>(pires.size(), 60); ++i)
+            std::fprintf(stderr, "%5.0f ms  %s\n", pires[i].first * 1000, pires[i].second.c_str());
+    }
+
+private:
+    void geste(const std::string& nom, const std::function<void()>& agir) {
+        vivre(20ms);
+        veille_.pire();
+        fenetre_.CallAfter(agir);
+        vivre(250ms);
+        const double gel = veille_.pire();
+        ++gestes_;
+        if (gel > GEL) gels_.emplace_back(gel, nom);
+    }
+    /// Lets the window live until it has been quiet for a while.
+    static void vivre(std::chrono::milliseconds calme) {
+        auto* boucle = wxEventLoopBase::GetActive();
+        for (const auto fin = Horloge::now() + calme; Horloge::now() < fin;) {
+            while (boucle->Pending()) boucle->Dispatch();
+            wxTheApp->ProcessPendingEvents();
+            wxTheApp->ProcessIdle();
+            std::this_thread::sleep_for(1ms);
+        }
+    }
+
+    void parcourir(const std::string& id, BaseCrudPanel& ecran) {
+        auto* liste = premier<VirtualListCtrl>(&ecran);
+        const auto bouton = [&](std::string_view nom) {
+            std::function<void(wxWindow*)> presser = [&](wxWindow* dans) {
+                for (wxWindow* enfant : dans->GetChildren())
+                    if (auto* b = dynamic_cast<ui::Button*>(enfant); b && ui::source(b) == nom && b->IsEnabled()) {
+                        wxCommandEvent clic(wxEVT_BUTTON, b->GetId());
+                        clic.SetEventObject(b);
+                        b->ProcessWindowEvent(clic);
+                        return;
+                    } else {
+                        presser(enfant);
+                    }
+            };
+            presser(&ecran);
+        };
+        const auto trier = [&](int colonne) {
+            wxListEvent clic(wxEVT_LIST_COL_CLICK, liste->GetId());
+            clic.m_col = colonne;
+            liste->ProcessWindowEvent(clic);
+        };
+        for (int colonne = 0; colonne < liste->GetColumnCount(); ++colonne)
+            for (const char* sens : {"croissant", "décroissant"})
+                geste(id + " : trier par " + std::to_string(colonne) + " " + sens, [&] { trier(colonne); });
+        geste(id + " : page suivante", [&] { bouton("Page suivante"); });
+        geste(id + " : ouvrir une fiche", [&] {
+            liste->choisir(0);
+            ecran.on_edit();
+        });
+        auto* recherche = premier<ui::SearchCtrl>(&ecran);
+        for (const char* texte : {"a", "an", "moussavou", "0012", "zzqx", ""})
+            geste(id + " : chercher « " + texte + " »", [&] {
+                recherche->mettre(texte);
+                wxCommandEvent entree(wxEVT_SEARCH, recherche->GetId());
+                recherche->ProcessWindowEvent(entree);
+            });
+        geste(id + " : actualiser", [&] { ecran.recharger(); });
+    }
+
+    MainFrame& fenetre_;
+    Veille veille_;
+    int gestes_ = 0;
+    std::vector<std::pair<double, std::string>> gels_;
+};
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    const std::string base = fichiers::en_texte(grande_base::chemin());
+    const Connexion connexion{Moteur::SQLITE, {{"database", base}}};
+    {
+        // What a station does beside its first day on such a base.
+        DatabaseWorker db(connexion.moteur, connexion.params);
+        appliquer_schema(db);
+        statistiques::tenir(db);
+        liste_mouvements::preparer(db);
+    }
+    wxApp::SetInstance(new ui::Application);
+    if (!wxEntryStart(argc, argv) || !wxTheApp->CallOnInit()) return 1;
+    wxGUIEventLoop boucle;
+    const wxEventLoopActivator active(&boucle);
+
+    UserPrefs prefs;
+    MainFrame* fenetre = nullptr;
+    figure("demarrage_1000000", une_duree([&] {
+                                    auto db = acces_base::ouvrir_societe(connexion, 100ms);
+                                    ouverture::mettre_a_niveau(*db);
+                                    const Row admin = modeles::par_code(*db, UTILISATEURS, "admin")->valeurs();
+                                    fenetre = new MainFrame(ouverture::rejoindre(std::move(db), admin), prefs);
+                                    fenetre->SetSize(1366, 768);
+                                    fenetre->Show();
+                                    wxTheApp->Yield();
+                                }) * 1000,
+           "ms");
+    Robot robot(*fenetre);
+    robot.travailler();
+    robot.conclure();
+    std::_Exit(0);  // the base stays as it is
+}
