@@ -40,7 +40,7 @@ using ui::Etat;
 using ui::Indicateur;
 
 constexpr const char* NOM = "ui.rapports.tableau_de_bord";
-constexpr int NB_LIGNES = 8, NB_MOIS = 12, H_GRAPHIQUE = 250, H_LISTE = 330, H_CARTE = 112, LARGEUR_TROIS_LISTES = 1000;
+constexpr int NB_LIGNES = 8, NB_MOIS = 12, H_GRAPHIQUE = 250, H_LISTE = 342, H_CARTE = 112, LARGEUR_TROIS_LISTES = 1000;
 
 // Periods ----------------------------------------------------------------------------------------------------------------------
 
@@ -144,9 +144,9 @@ private:
     // The page -----------------------------------------------------------------------------------------------------------------
 
     void construire() {
-        const bool facturation = modules_optionnels::facturation_ouverte(db_), stock = modules_optionnels::stock_ouvert(db_),
-                   pos = modules_optionnels::module_ouvert(db_, Module::POS);
-        if (!facturation && !stock && !pos) {
+        const bool facturation = modules_optionnels::facturation_ouverte(db_), stock = modules_optionnels::stock_ouvert(db_);
+        pos_ = modules_optionnels::module_ouvert(db_, Module::POS);
+        if (!facturation && !stock && !pos_) {
             auto* texte = new ui::StaticText(
                 page_,
                 "Les modules Facturation et Gestion de stock ne sont pas ouverts : le logiciel tient vos fichiers — clients, "
@@ -156,7 +156,7 @@ private:
             pile_->Add(texte, 0, wxALL, FromDIP(24));
             return;
         }
-        const bool chiffres = (facturation || pos) && rbac().can("dashboard_kpis", "LIST");
+        const bool chiffres = (facturation || pos_) && rbac().can("dashboard_kpis", "LIST");
         if (chiffres) {
             pile_->AddSpacer(FromDIP(10));
             pile_->Add(creer_entete(), 0, wxEXPAND | wxLEFT | wxRIGHT, FromDIP(15));
@@ -274,7 +274,10 @@ private:
         pile_->Add(listes_ = new wxBoxSizer(wxVERTICAL), periode_ ? 0 : 1, wxEXPAND | wxLEFT | wxRIGHT, FromDIP(6));
         disposer(false);
         Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
-            if (const bool etroite = e.GetSize().x < FromDIP(LARGEUR_TROIS_LISTES); etroite != etroite_) disposer(etroite);
+            if (const bool etroite = e.GetSize().x < FromDIP(LARGEUR_TROIS_LISTES); etroite != etroite_) {
+                disposer(etroite);
+                if (stock_) lire_stock();
+            }
             e.Skip();
         });
     }
@@ -489,8 +492,9 @@ private:
                 return indicateurs::ventes_par_client(db, {.periode = annee, .tri = indicateurs::Tri::TTC, .limite = 5});
             },
             [this](const std::vector<Row>& clients) {
-                ui::Graphe g{
-                    .titre = tr("Meilleurs clients"), .sous_titre = tr("12 derniers mois"), .series = {{tr("CA TTC"), {}}}};
+                ui::Graphe g{.titre = tr("Meilleurs clients"),
+                             .sous_titre = tr("12 derniers mois") + (pos_ ? ", " + tr(indicateurs::HORS_TICKETS) : ""),
+                             .series = {{tr("CA TTC"), {}}}};
                 for (const Row& c : clients) {
                     g.groupes.push_back(c.texte("nom", "—"));
                     g.series[0].valeurs.push_back(c.reel("ca_ttc"));
@@ -540,15 +544,17 @@ private:
             },
             echec());
     }
+    /// Where there is little room, people know an article by its name.
     void lire_stock() {
         stock_lu_.demander(
             db_, [](DatabaseWorker& db) { return indicateurs::alertes_stock(db, NB_LIGNES); },
             [this](const std::vector<Row>& alertes) {
                 std::vector<std::vector<Value>> lignes;
                 for (const Row& a : alertes)
-                    lignes.push_back({a.texte("code") + " - " + std::string(premiers_caracteres(a.texte("designation"), 30)),
-                                      affichage::quantite(a.reel("stock")), affichage::quantite(a.reel("stock_mini")),
-                                      a.vrai("rupture") ? tr("RUPTURE") : tr("CRITIQUE")});
+                    lignes.push_back(
+                        {(etroite_ ? "" : a.texte("code") + " - ") + std::string(premiers_caracteres(a.texte("designation"), 30)),
+                         affichage::quantite(a.reel("stock")), affichage::quantite(a.reel("stock_mini")),
+                         a.vrai("rupture") ? tr("RUPTURE") : tr("CRITIQUE")});
                 stock_->populate(
                     {{"Article", 90}, {"Stock", 72, Alignement::DROITE}, {"Mini", 72, Alignement::DROITE}, {"Statut", 80}},
                     lignes);
@@ -568,7 +574,7 @@ private:
     wxSizer* rangee_abo_ = nullptr;  // null where nobody sees subscriptions
     wxSizer* listes_ = nullptr;
     std::vector<wxWindow*> sections_;  // clients, suppliers, stock
-    bool etroite_ = false;
+    bool etroite_ = false, pos_ = false;
     ui::StaticText* situation_ = nullptr;
     ui::Choice *periode_ = nullptr, *perimetre_ = nullptr;  // without the first, the user sees no figures
     std::vector<ui::KpiCard*> cartes_, abonnements_;
