@@ -34,7 +34,7 @@ struct Ouverte {
     std::string document, echeance;  // days
     double du;
 };
-/// The oldest invoices of each party are paid by its credit first. The index of open invoices has all that this asks for.
+/// The credit of a party pays what is due first. The index of open invoices has all that this asks for.
 std::vector<Ouverte> lire_ouvertes(DatabaseWorker& db, tiers_model::Type type) {
     std::vector<Ouverte> lues;
     const Condition c = ouvertes(type);
@@ -51,7 +51,7 @@ std::vector<Ouverte> lire_ouvertes(DatabaseWorker& db, tiers_model::Type type) {
         for (Ouverte& o : lues)
             if (credits.contains(o.tiers_id)) payees.push_back(&o);
     std::ranges::sort(payees, [](const Ouverte* a, const Ouverte* b) {
-        return std::tie(a->tiers_id, a->document, a->id) < std::tie(b->tiers_id, b->document, b->id);
+        return std::tie(a->tiers_id, a->echeance, a->document, a->id) < std::tie(b->tiers_id, b->echeance, b->document, b->id);
     });
     std::int64_t tiers = 0;
     double credit = 0;

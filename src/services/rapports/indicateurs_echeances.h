@@ -1,6 +1,7 @@
 #pragma once
 // Who owes what, and since when: clients to the company, and the company to its suppliers. Credits of a party (payments in
-// advance, credit notes that name no invoice) pay its oldest invoices first, so that all of it adds up to `modules/dettes.h`.
+// advance, credit notes that name no invoice) pay what is due first, as in reminders, so that all of it adds up to
+// `modules/dettes.h`.
 
 #include "modules/tiers_model.h"
 #include "services/rapports/indicateurs.h"

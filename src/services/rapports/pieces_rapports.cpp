@@ -178,7 +178,7 @@ Reponse dues(DatabaseWorker& db, bool clients, std::int64_t tiers_id, PerimetreV
                                   rows);
     ouvrir(r, rows, clients ? "FACTURE_VENTE" : "FACTURE_ACHAT", "numero");
     totaliser(r.tableau, {"du"});
-    r.tableau.remarque = tr("Ce que le tiers a payé d'avance, et ses avoirs, règlent d'abord ses factures les plus anciennes.");
+    r.tableau.remarque = tr("Ce que le tiers a payé d'avance, et ses avoirs, règlent d'abord ce qui est échu depuis le plus longtemps.");
     return r;
 }
 

@@ -8,6 +8,7 @@
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/indicateurs_ventes.h"
+#include "services/reglements/envoi_service.h"
 
 using namespace indicateurs;
 using testing::ElementsAre;
@@ -93,15 +94,16 @@ TEST_P(Indicateurs, ce_qui_est_du_est_partout_le_meme) {
     const std::string retard = devoir("BINTA", "2026-02-01", "2026-03-01", 2000);
     devoir("BINTA", "2026-03-20", "2026-04-07", 4000);
     devoir("MOUSSA", "2026-03-01", "2026-05-30", 8000);
+    devoir("BINTA", "2025-12-01", "2026-06-30", 100);  // the oldest, and due last
     // Binta has 1500 to her credit: they pay the first invoice, and a part of the second.
     piece("AVOIR_FINANCIER", "BINTA", "2026-03-02", {{{"designation", "Geste"}, {"prix_unitaire_ht", 1500}}});
     const std::string jour = "2026-03-31";
 
     const auto resume = resume_echeances(db, CLIENT, {.jour = jour});
-    EXPECT_THAT(resume.tranches, ElementsAre(12000, 1500, 0, 0, 0));
-    EXPECT_EQ(resume.total, 13500);
+    EXPECT_THAT(resume.tranches, ElementsAre(12100, 1500, 0, 0, 0));
+    EXPECT_EQ(resume.total, 13600);
     EXPECT_EQ(resume.a_venir_7, 4000);
-    EXPECT_EQ(resume.nb_factures, 3);
+    EXPECT_EQ(resume.nb_factures, 4);
     EXPECT_EQ(resume.nb_tiers_en_retard, 1);
     double du = 0;
     for (const auto& [_, montant] : dettes::de_tous(db, CLIENT)) du += montant;
@@ -114,13 +116,15 @@ TEST_P(Indicateurs, ce_qui_est_du_est_partout_le_meme) {
         lus(factures_ouvertes(db, CLIENT, {.jour = "2026-04-07", .etat = FiltreEcheances::A_VENIR, .horizon_jours = 0}), {"du"}),
         ElementsAre("4000"));
     EXPECT_THAT(lus(echeances_par_tiers(db, CLIENT, {.jour = jour}), {"nom", "nb", "du", "echeance"}),
-                ElementsAre("Moussa | 1 | 8000 | 2026-05-30", "Binta | 2 | 5500 | 2026-03-01"));
+                ElementsAre("Moussa | 1 | 8000 | 2026-05-30", "Binta | 3 | 5600 | 2026-03-01"));
 
+    EXPECT_THAT(lus(envoi_service::clients_a_relancer(db, {.aujourdhui = jour}), {"tiers_nom", "du"}),
+                ElementsAre("Binta | 1500"));
     const FiltreBalance en_retard{.periode = {"2026-03-01", jour}, .parmi = FiltreBalance::EN_RETARD, .jour = jour};
     EXPECT_THAT(lus(balance(db, CLIENT, en_retard), {"raison_sociale", "nb_fac", "total", "du", "du_echu"}),
-                ElementsAre("Binta | 1 | 2500 | 5500 | 1500"));
+                ElementsAre("Binta | 1 | 2500 | 5600 | 1500"));
     EXPECT_THAT(lus(balance(db, CLIENT, {.jour = jour}), {"code", "du"}),
-                ElementsAre("MOUSSA | 8000", "BINTA | 5500", "CLI-CASH | 0", "COMPTOIR | 0"));
+                ElementsAre("MOUSSA | 8000", "BINTA | 5600", "CLI-CASH | 0", "COMPTOIR | 0"));
     EXPECT_THAT(lus(balance(db, FOURNISSEUR, {.parmi = FiltreBalance::DOIVENT}), {"code"}), IsEmpty());
 }
 
