@@ -171,6 +171,10 @@ Modele analyser(std::string_view sql) {
     return m;
 }
 
+std::string nom_de(const Value& cle) {
+    return (cle.est_texte() ? "t" : "n") + cle.texte();
+}
+
 std::string cle_de(std::string_view sql, const Params& params) {
     std::string cle(sql);
     for (const Value& v : params) cle.append(1, '\0').append(v.est_null() ? "n" : v.est_texte() ? "t" : "x").append(v.texte());
@@ -184,7 +188,7 @@ public:
     explicit Memoire(const DatabaseWorker& db) : db(&db) {}
 
     const DatabaseWorker* const db;
-    std::set<std::string> cles;
+    std::map<std::string, Value> cles;  // by their text, numbers apart
     std::unordered_map<std::string, Modele> modeles;
     std::unordered_map<std::string, std::vector<Row>> reglages, passagers;
     bool lit = false;
@@ -201,7 +205,7 @@ LecturesGroupees::Memoire* LecturesGroupees::de(const DatabaseWorker& db) {
 LecturesGroupees::LecturesGroupees(DatabaseWorker& db, const Params& cles)
     : propre_(de(db) ? nullptr : memoires.emplace_back(std::make_unique<Memoire>(db)).get()) {
     for (const Value& cle : cles)
-        if (!cle.est_vide()) de(db)->cles.insert(cle.texte());
+        if (!cle.est_vide()) de(db)->cles.emplace(nom_de(cle), cle);
 }
 
 LecturesGroupees::~LecturesGroupees() {
@@ -226,7 +230,7 @@ const std::vector<Row>* LecturesGroupees::lire(Memoire& m, std::string_view sql,
     std::size_t place = params.size();
     if (q.simple && q.colonnes.size() == params.size())
         for (std::size_t i = 0; i < params.size(); ++i)
-            if (params[i].est_texte() && m.cles.contains(params[i].texte())) {
+            if (m.cles.contains(nom_de(params[i]))) {
                 if (place != params.size() || q.colonnes[i].first.empty()) {
                     place = params.size();
                     break;
@@ -266,9 +270,11 @@ const std::vector<Row>* LecturesGroupees::lire(Memoire& m, std::string_view sql,
     if (!groupe) return &(connues[cle] = lire(std::string(sql), params));
 
     // So many keys at a time, among them the one that is asked for; one text for each power of two.
-    std::vector<std::string> cles(m.cles.begin(), m.cles.end());
+    std::vector<Value> cles;
+    for (const auto& [nom, cle_voisine] : m.cles)  // of the same kind
+        if (cle_voisine.est_texte() == params[place].est_texte()) cles.push_back(cle_voisine);
     if (cles.size() > ENSEMBLE) {
-        const auto ici = std::ranges::find(cles, params[place].texte()) - cles.begin();
+        const auto ici = std::ranges::find(cles, params[place]) - cles.begin();
         const auto debut = static_cast<std::ptrdiff_t>(ici / std::ptrdiff_t(ENSEMBLE) * std::ptrdiff_t(ENSEMBLE));
         cles = std::vector(cles.begin() + debut, cles.begin() + std::min<std::ptrdiff_t>(debut + ENSEMBLE, std::ssize(cles)));
     }
@@ -293,14 +299,14 @@ const std::vector<Row>* LecturesGroupees::lire(Memoire& m, std::string_view sql,
         return nullptr;
     }
     Params une = params;
-    for (const std::string& une_cle : cles) {
+    for (const Value& une_cle : cles) {
         une[place] = une_cle;
         connues[cle_de(sql, une)].clear();
     }
     const std::string nom = q.etoile ? colonne.substr(colonne.rfind('.') + 1) : "cle_groupe";
     std::shared_ptr<Colonnes> voulues;
     for (const Row& ligne : lues) {
-        une[place] = ligne.texte(nom);
+        une[place] = ligne[nom];
         auto& siennes = connues[cle_de(sql, une)];
         if (q.limite && siennes.size() >= q.limite) continue;
         if (q.etoile) {

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/lectures_groupees.h"
 #include "db/query_builder.h"
 #include "services/abonnements/abonnements_periodes.h"
 #include "services/abonnements/abonnements_service.h"
@@ -165,6 +166,10 @@ std::vector<Echeance> echeances_a_facturer(DatabaseWorker& db, const Filtre& fil
     const auto abonnements = contrats(db, filtre);
     auto traitees =
         filtre.abonnement ? abonnements_periodes::traitees(db, Params{filtre.abonnement}) : abonnements_periodes::traitees(db);
+    Params cles;
+    for (const Row& a : abonnements) cles.insert(cles.end(), {a["id"], a["tiers_id"]});
+    for (const Row& l : db.fetch_all("SELECT DISTINCT article_code FROM lignes_abonnements")) cles.push_back(l["article_code"]);
+    const LecturesGroupees lectures(db, cles);
     Taxes taxes(db);
     std::vector<Echeance> dues;
     for (const Row& a : abonnements) {

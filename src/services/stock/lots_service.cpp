@@ -127,12 +127,17 @@ std::string alerte_stock_insuffisant(DatabaseWorker& db, const Besoins& besoins,
 }
 
 void retenir(DatabaseWorker& db, const std::set<std::string>& articles) {
-    if (db.est_sqlite()) return;  // a block holds the whole file
-    if (articles.empty()) return;
-    std::string marques = "?";
-    for (std::size_t i = 1; i < articles.size(); ++i) marques += ", ?";
-    db.execute("UPDATE stocks SET valeur_stock = valeur_stock WHERE article_code IN (" + marques + ")",
-               Params(articles.begin(), articles.end()));
+    if (db.est_sqlite()) return;              // a block holds the whole file
+    constexpr std::size_t EN_UNE_FOIS = 500;  // Firebird takes no longer list than 1500
+    for (auto debut = articles.begin(); debut != articles.end();) {
+        Params codes;
+        std::string marques;
+        for (; debut != articles.end() && codes.size() < EN_UNE_FOIS; ++debut) {
+            codes.emplace_back(*debut);
+            marques += marques.empty() ? "?" : ", ?";
+        }
+        db.execute("UPDATE stocks SET valeur_stock = valeur_stock WHERE article_code IN (" + marques + ")", codes);
+    }
 }
 
 std::string question_quantite(double quantite) {

@@ -9,6 +9,7 @@
 #include "ui/articles/recherche_article_dialog.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/patienter.h"
 #include "ui/stock/inventaire_lignes.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
@@ -492,8 +493,12 @@ void SaisieInventaireDialog::enregistrer() {
                                  "\n" + tr("Les valeurs actuelles du stock seront écrasées par celles saisies.") + "\n" + details;
     if (messageBox(question, "Confirmer la saisie d'inventaire", wxYES_NO | wxICON_QUESTION, this) != wxYES) return;
     try {
-        const wxBusyCursor sablier;
-        numero_ = inventaire_service::enregistrer(db_, depot_code_, comptages, rbac().user().texte("employe_code"));
+        patienter(
+            this, TITRE, db_,
+            [&](DatabaseWorker& db, const Avancement&) {
+                numero_ = inventaire_service::enregistrer(db, depot_code_, comptages, rbac().user().texte("employe_code"));
+            },
+            Attente::JUSQU_AU_BOUT);
     } catch (const std::exception& e) {
         messageBox(e.what(), "Erreur", wxOK | wxICON_ERROR, this);
         return;
