@@ -48,13 +48,21 @@ void compter_echec(DatabaseWorker& db, const Row& utilisateur, const OptionsActi
 
 }  // namespace
 
+Refus::Refus(Genre genre, const std::string& message, bool a_retaper)
+    : ErreurMetier(message,
+                   genre == IDENTIFIANTS     ? "IDENTIFIANTS"
+                   : genre == COMPTE_INACTIF ? "COMPTE_INACTIF"
+                                             : "COMPTE_BLOQUE",
+                   genre == IDENTIFIANTS ? 401 : 403),
+      a_retaper(a_retaper) {}
+
 Entree identifier(DatabaseWorker& db, std::string_view login, std::string_view mot_de_passe) {
     login = rogner(login);
-    if (login.empty()) throw Refus(tr("Veuillez saisir votre login."));
-    if (mot_de_passe.empty()) throw Refus(tr("Veuillez saisir votre mot de passe."));
+    if (login.empty()) throw Refus(Refus::IDENTIFIANTS, tr("Veuillez saisir votre login."));
+    if (mot_de_passe.empty()) throw Refus(Refus::IDENTIFIANTS, tr("Veuillez saisir votre mot de passe."));
 
     const OptionsAction refusee{.utilisateur = std::string(login), .echec = true};
-    const Refus incorrect(tr("Login ou mot de passe incorrect."), true);
+    const Refus incorrect(Refus::IDENTIFIANTS, tr("Login ou mot de passe incorrect."), true);
     auto trouve = db.fetch_one("SELECT * FROM utilisateurs WHERE login = ?", {login});
     if (!trouve || trouve->texte("login") != login) {  // one engine finds them whatever the case
         action("Connexion refusée : login inconnu", {}, refusee);
@@ -66,7 +74,7 @@ Entree identifier(DatabaseWorker& db, std::string_view login, std::string_view m
         entree.secours = est_dernier_administrateur(db, utilisateur["id"]);
         if (!entree.secours) {
             action("Connexion refusée : compte désactivé", {}, refusee);
-            throw Refus(tr("Ce compte est désactivé."));
+            throw Refus(Refus::COMPTE_INACTIF, tr("Ce compte est désactivé."));
         }
     }
     if (utilisateur.vrai("est_bloque")) {
@@ -75,7 +83,7 @@ Entree identifier(DatabaseWorker& db, std::string_view login, std::string_view m
                                       : tr("Ce compte est bloqué. Contactez un administrateur.");
         if (!motif.empty()) {
             action("Connexion refusée : compte bloqué", {}, refusee);
-            throw Refus(motif);
+            throw Refus(Refus::COMPTE_BLOQUE, motif);
         }
     }
     if (!verify_password(mot_de_passe, utilisateur.texte("mot_de_passe_hash"))) {
@@ -100,10 +108,10 @@ std::optional<Row> administrateur_sans_mot_de_passe(DatabaseWorker& db) {
 }
 
 void choisir_premier_mot_de_passe(DatabaseWorker& db, const Row& administrateur, std::string_view mot_de_passe) {
-    if (mot_de_passe.empty()) throw Refus(tr("Le mot de passe est obligatoire."));
+    if (mot_de_passe.empty()) throw Refus(Refus::IDENTIFIANTS, tr("Le mot de passe est obligatoire."));
     if (!db.update("utilisateurs", {{"mot_de_passe_hash", hash_password(mot_de_passe)}},
                    "id = ? AND (mot_de_passe_hash IS NULL OR mot_de_passe_hash = '')", {administrateur["id"]}))
-        throw Refus(tr("Un autre poste vient de choisir ce mot de passe."));
+        throw Refus(Refus::IDENTIFIANTS, tr("Un autre poste vient de choisir ce mot de passe."));
     action("Premier mot de passe de l'administrateur choisi", {}, {.utilisateur = administrateur.texte("login")});
 }
 

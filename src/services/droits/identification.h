@@ -10,9 +10,8 @@ namespace identification {
 /// Nobody comes in: the message is ready to show.
 class Refus : public ErreurMetier {
 public:
-    explicit Refus(const std::string& message, bool a_retaper = false)
-        : ErreurMetier(message, "IDENTIFICATION", 401),
-          a_retaper(a_retaper) {}
+    enum Genre { IDENTIFIANTS, COMPTE_INACTIF, COMPTE_BLOQUE };
+    Refus(Genre genre, const std::string& message, bool a_retaper = false);
     const bool a_retaper;  // the password may be wrong
 };
 

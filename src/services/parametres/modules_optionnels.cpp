@@ -68,6 +68,10 @@ thread_local std::map<DatabaseWorker*, std::optional<Row>> lectures;
 
 }  // namespace
 
+const char* code(Module module) {
+    return decrire(module).code;
+}
+
 LectureGroupee::LectureGroupee(DatabaseWorker& db) : db_(lectures.emplace(&db, std::nullopt).second ? &db : nullptr) {}
 
 LectureGroupee::~LectureGroupee() {

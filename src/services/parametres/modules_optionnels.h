@@ -28,6 +28,9 @@ private:
     DatabaseWorker* db_;  // null inside another one on the same base
 };
 
+/// "STOCK", "PAIE_RH": as phones and settings call it.
+const char* code(Module module);
+
 /// Switched on, as are the modules it needs; the running product opens some by itself.
 bool module_ouvert(DatabaseWorker& db, Module module);
 std::set<Module> modules_ouverts(DatabaseWorker& db);

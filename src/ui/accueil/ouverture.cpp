@@ -1,9 +1,11 @@
 #include "ui/accueil/ouverture.h"
 
 #include "base/textes.h"
+#include "config/produit.h"
 #include "db/lecteurs.h"
 #include "migrations/schema.h"
 #include "modules/droits_model.h"
+#include "passerelle/passerelle.h"
 #include "services/caisse/caisse_defaut.h"
 #include "services/documents/fin_document.h"
 #include "services/droits/identification.h"
@@ -21,6 +23,7 @@
 static const Journal LOG("ui.accueil.ouverture");
 
 void QuitterBase::operator()(DatabaseWorker* db) const {
+    passerelle::arreter();
     veilleur().arreter();
     lecteurs::quitter();
     poste::quitter(*db);
@@ -70,6 +73,7 @@ BaseRejointe rejoindre(std::unique_ptr<DatabaseWorker> db, const Row& utilisateu
     poste::rejoindre(*base);
     veilleur().commencer(*base);
     Montants::appliquer(*base);
+    if (!produit::est_caldor()) passerelle::demarrer_si_prevu(*base);
     if (langues_service::appliquer_langues(base.get(), rbac().current_login())) ui::retraduire();
     return base;
 }

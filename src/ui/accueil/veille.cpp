@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/textes.h"
 #include "db/garde.h"
+#include "passerelle/passerelle.h"
 #include "services/donnees/planificateur.h"
 #include "services/droits/rbac.h"
 #include "services/postes/poste.h"
@@ -164,6 +165,7 @@ void Veille::obeir(const Row& ordre) {
         // A normal close would wait for open dialogs. Their user was warned, and had the time to save.
         LOG.info("Arrêt sur ordre d'un administrateur (redémarrage : %s)", {relancer});
         if (DatabaseWorker* ouverte = base()) {
+            passerelle::arreter();
             veilleur().arreter();
             poste::quitter(*ouverte);
             ouverte->close();

@@ -1,0 +1,165 @@
+#include "passerelle/appareils.h"
+
+#include "base/textes.h"
+#include "passerelle/sessions.h"
+#include "services/droits/rbac.h"
+#include "utils/crypto.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+namespace appareils {
+namespace {
+
+constexpr std::string_view ALPHABET = "ABCDEFGHJKMNPQRSTUVWXYZ23456789";  // nothing that is taken for something else
+constexpr std::size_t LONGUEUR_CODE = 8;
+
+void exiger_admin() {
+    if (!rbac().is_admin()) throw ErreurMetier::droit(tr("Réservé aux administrateurs."));
+}
+
+std::string nouveau_code() {
+    constexpr std::size_t ENTIERS = 256 / ALPHABET.size() * ALPHABET.size();  // above them, some letters would come more often
+    std::string code;
+    while (code.size() < LONGUEUR_CODE)
+        for (const unsigned char octet : crypto::octets_aleatoires(2 * LONGUEUR_CODE))
+            if (octet < ENTIERS && code.size() < LONGUEUR_CODE) code += ALPHABET[octet % ALPHABET.size()];
+    return code;
+}
+
+Value ou_rien(std::int64_t id) {
+    return id ? Value(id) : Value();
+}
+
+}  // namespace
+
+std::string normaliser_code(std::string_view code) {
+    std::string net;
+    while (!code.empty()) {
+        const std::size_t blanc = longueur_blanc(code);
+        if (!blanc && code.front() != '-') net += code.front();
+        code.remove_prefix(std::max<std::size_t>(blanc, 1));
+    }
+    return majuscules(net);
+}
+
+std::string afficher_code(std::string_view code) {
+    const std::string net = normaliser_code(code);
+    return net.size() == LONGUEUR_CODE ? net.substr(0, 4) + "-" + net.substr(4) : net;
+}
+
+std::string nom_societe(DatabaseWorker& db) {
+    return sans_echec("passerelle.appareils", std::string(), [&] {
+        const Row societe = db.fetch_one("SELECT raison_sociale, nom_court FROM parametres_societe ORDER BY id").value_or(Row());
+        return societe.est_vide("raison_sociale") ? societe.texte("nom_court") : societe.texte("raison_sociale");
+    });
+}
+
+Appairage preparer(DatabaseWorker& db, std::string_view mode, std::int64_t caisse_id) {
+    exiger_admin();
+    if (mode != LAN && mode != DISTANT)
+        throw ErreurMetier(tr("Mode inconnu : {mode}.", {{"mode", std::string(mode)}}), "SAISIE", 400);
+    purger(db);
+    const std::string code = nouveau_code(), maintenant = db.maintenant_serveur();
+    const std::string expire_le = sessions::decaler(maintenant, DUREE_CODE);
+    const std::int64_t id = db.insert("api_appareils", {{"statut", EN_ATTENTE},
+                                                        {"mode_acces", mode},
+                                                        {"code_hash", sessions::condense(code)},
+                                                        {"code_expire_le", expire_le},
+                                                        {"caisse_id", ou_rien(caisse_id)},
+                                                        {"cree_par", rbac().current_login()},
+                                                        {"cree_le", maintenant}})
+                                .entier();
+    action("Passerelle : appairage préparé (appareil %s, %s)", {id, mode});
+    return {id, afficher_code(code), expire_le, std::string(mode)};
+}
+
+Appaire appairer(DatabaseWorker& db, std::string_view code, std::string_view nom, std::string_view plateforme,
+                 std::string_view ip) {
+    const std::string net = normaliser_code(code), maintenant = db.maintenant_serveur(), jeton = sessions::nouveau_jeton();
+    Row appareil;
+    const bool admis = !net.empty() && db.bloc([&] {
+        const Params cherche = {sessions::condense(net), EN_ATTENTE};
+        db.tenir("api_appareils", "statut", "code_hash = ? AND statut = ?", cherche);
+        appareil = db.fetch_one("SELECT * FROM api_appareils WHERE code_hash = ? AND statut = ?", cherche).value_or(Row());
+        if (appareil.empty() || appareil.est_vide("code_expire_le") || appareil.texte("code_expire_le") < maintenant)
+            return false;
+        db.update("api_appareils",
+                  {{"statut", ACTIF},
+                   {"nom", rogner(nom).empty() ? "Téléphone" : premiers_caracteres(rogner(nom), 100)},
+                   {"plateforme", premiers_caracteres(plateforme, 30)},
+                   {"jeton_hash", sessions::condense(jeton)},
+                   {"code_hash", nullptr},
+                   {"code_expire_le", nullptr},
+                   {"appaire_le", maintenant},
+                   {"vu_le", maintenant},
+                   {"adresse_ip", ip.substr(0, 45)}},
+                  "id = ?", {appareil["id"]});
+        return true;
+    });
+    if (!admis) {
+        action("Passerelle : code d'appairage refusé (%s)", {ip.empty() ? "?" : ip}, {.echec = true});
+        throw ErreurMetier(tr("Code d'appairage inconnu ou expiré : affichez-en un nouveau au bureau."), "CODE_INVALIDE", 401);
+    }
+    action("Passerelle : appareil %s appairé (%s)", {appareil["id"], nom.empty() ? "?" : nom});
+    return {appareil.entier("id"), jeton, appareil.texte("mode_acces"), nom_societe(db)};
+}
+
+Row par_jeton(DatabaseWorker& db, std::string_view jeton) {
+    const auto appareil = jeton.empty()
+                              ? std::nullopt
+                              : db.fetch_one("SELECT * FROM api_appareils WHERE jeton_hash = ?", {sessions::condense(jeton)});
+    if (!appareil) throw ErreurMetier(tr("Appareil non appairé."), "APPAREIL_INCONNU", 401);
+    if (appareil->texte("statut") != ACTIF)
+        throw ErreurMetier(tr("Cet appareil a été déconnecté par le bureau."), "APPAREIL_REVOQUE", 403);
+    return *appareil;
+}
+
+std::vector<Row> tous(DatabaseWorker& db) {
+    const std::string maintenant = db.maintenant_serveur();
+    auto liste = db.fetch_all(
+        "SELECT a.id, a.nom, a.plateforme, a.mode_acces, a.statut, a.caisse_id, a.cree_par, a.cree_le, a.appaire_le, a.vu_le,"
+        " a.adresse_ip, a.revoque_le, a.revoque_par, a.code_expire_le, u.login AS utilisateur, s.est_active, s.expire_le"
+        " FROM api_appareils a"
+        " LEFT JOIN api_sessions s ON s.id = (SELECT MAX(d.id) FROM api_sessions d WHERE d.appareil_id = a.id)"
+        " LEFT JOIN utilisateurs u ON u.id = s.utilisateur_id ORDER BY a.id DESC");
+    for (Row& a : liste) {
+        a.mettre("en_ligne", a.vrai("est_active") && a.texte("expire_le") > maintenant && a.texte("statut") == ACTIF);
+        a.retirer("est_active");
+        a.retirer("expire_le");
+    }
+    return liste;
+}
+
+void revoquer(DatabaseWorker& db, std::int64_t id) {
+    exiger_admin();
+    for (const Row& session : db.fetch_all("SELECT * FROM api_sessions WHERE appareil_id = ? AND est_active = 1", {id}))
+        sessions::fermer(db, session);
+    db.update("api_appareils",
+              {{"statut", REVOQUE},
+               {"revoque_le", db.maintenant_serveur()},
+               {"revoque_par", rbac().current_login()},
+               {"code_hash", nullptr}},
+              "id = ?", {id});
+    action("Passerelle : appareil %s révoqué", {id});
+}
+
+void supprimer(DatabaseWorker& db, std::int64_t id) {
+    exiger_admin();
+    if (!db.delete_from("api_appareils", "id = ? AND statut <> ?", {id, ACTIF}) &&
+        db.fetch_one("SELECT id FROM api_appareils WHERE id = ?", {id}))
+        throw ErreurMetier(tr("Révoquez l'appareil avant de le supprimer."), "APPAREIL_ACTIF", 409);
+}
+
+void fixer_caisse(DatabaseWorker& db, std::int64_t id, std::int64_t caisse_id) {
+    exiger_admin();
+    db.update("api_appareils", {{"caisse_id", ou_rien(caisse_id)}}, "id = ?", {id});
+}
+
+void purger(DatabaseWorker& db) {
+    const std::string maintenant = db.maintenant_serveur();
+    db.delete_from("api_appareils", "statut = ? AND code_expire_le < ?", {EN_ATTENTE, maintenant});
+    db.delete_from("api_requetes", "recu_le < ?", {sessions::decaler(maintenant, -sessions::CONSERVATION_REQUETES)});
+    db.delete_from("api_sessions", "rafraich_expire_le < ?", {maintenant});
+}
+
+}  // namespace appareils

@@ -1,0 +1,58 @@
+#include "passerelle/documents.h"
+
+#include "passerelle/arguments.h"
+#include "services/documents/lignes_recues.h"
+#include "utils/langues.h"
+
+namespace documents {
+
+template <typename Champs>
+static Row presents(const Json& objet, const Champs& champs) {
+    Row recus;
+    for (const char* champ : champs)
+        if (const auto trouve = objet.find(champ); trouve != objet.end()) recus.mettre(champ, arguments::valeur(*trouve, champ));
+    return recus;
+}
+
+documents_recus::Recu lire(const Json& corps) {
+    documents_recus::Recu recu{.type_document = arguments::texte(corps, "type_document"),
+                               .entete = presents(corps, documents_recus::CHAMPS),
+                               .valider = arguments::booleen(corps, "valider"),
+                               .confirmer_stock = arguments::booleen(corps, "confirmer_stock")};
+    const Json lignes = corps.value("lignes", Json());
+    if (lignes.is_null()) return recu;
+    if (!lignes.is_array()) throw ErreurMetier::saisie(tr("Lignes illisibles."), "lignes", "liste");
+    recu.lignes.emplace();
+    for (const Json& ligne : lignes) {
+        if (!ligne.is_object()) throw ErreurMetier::saisie(tr("Ligne illisible."));
+        recu.lignes->push_back(presents(ligne, lignes_recues::CHAMPS));
+    }
+    return recu;
+}
+
+static Json liste(const std::vector<Row>& lignes) {
+    Json sortie = Json::array();
+    for (const Row& ligne : lignes) sortie.push_back(json::ligne(ligne));
+    return sortie;
+}
+
+Json en_json(const documents_service::Document& document) {
+    Json sortie = json::ligne(document.entete);
+    sortie["tiers_code"] = document.tiers_code.empty() ? Json() : Json(document.tiers_code);
+    sortie["lignes"] = liste(document.lignes);
+    sortie["modifiable"] = document.modifiable();
+    sortie["motif"] = document.motif;
+    return sortie;
+}
+
+Json en_json(const documents_recus::Enregistre& enregistre) {
+    Json sortie = en_json(enregistre.document);
+    sortie["avertissements"] = enregistre.avertissements;
+    return sortie;
+}
+
+Json en_json(const documents_service::PageDocuments& page) {
+    return {{"page", page.page}, {"suivant", page.suivant}, {"pieces", liste(page.pieces)}};
+}
+
+}  // namespace documents

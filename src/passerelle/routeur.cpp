@@ -1,0 +1,220 @@
+#include "passerelle/routeur.h"
+
+#include "base/textes.h"
+#include "passerelle/appareils.h"
+#include "passerelle/arguments.h"
+#include "passerelle/comptages.h"
+#include "passerelle/copie.h"
+#include "passerelle/documents.h"
+#include "passerelle/fiches_mobiles.h"
+#include "passerelle/operations.h"
+#include "passerelle/ventes.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+namespace {
+
+const Journal LOG("passerelle.routeur");
+
+constexpr std::string_view PREFIXE = "/api/v1/";
+
+/// A request on its way: what its address held, and who sends it once he is known.
+struct Appel {
+    DatabaseWorker& db;
+    const Requete& requete;
+    std::vector<std::string> pieces = {};  // of the address, as received
+    Row appareil = {};
+    Contexte contexte = {};
+
+    const Json& corps() const { return requete.corps; }
+    std::string decodee(std::size_t i) const { return decoder_url(pieces[i]); }
+    /// A write, done once.
+    Reponse ecrire(const std::string& route, const std::function<Json()>& travail) const {
+        return {201, sessions::une_fois(db, contexte, corps().value("id_requete", Json()), route, travail)};
+    }
+};
+
+enum Niveau { LIBRE, ESSAI, APPAREIL, ESSAI_APPAREIL, SESSION };  // ESSAI: somebody may be guessing
+
+struct Route {
+    const char* methode;
+    const char* chemin;  // "{}" is any piece, "{fiche}" a record that phones may write, "{op}" an operation
+    Niveau niveau;
+    Reponse (*repondre)(const Appel&);
+};
+
+Reponse appairer(const Appel& a) {
+    const auto texte = [&](const char* nom) { return arguments::texte(a.corps(), nom); };
+    const auto fait = appareils::appairer(a.db, texte("code"), texte("nom"), texte("plateforme"), a.requete.ip);
+    return {201,
+            {{"appareil_id", fait.appareil_id}, {"jeton_appareil", fait.jeton}, {"mode", fait.mode}, {"societe", fait.societe}}};
+}
+
+Reponse ouvrir_session(const Appel& a) {
+    const Json mot_de_passe = a.corps().value("mot_de_passe", Json());  // blanks count in it
+    return {201,
+            sessions::ouvrir(a.db, a.appareil, arguments::texte(a.corps(), "login"),
+                             mot_de_passe.is_string() ? mot_de_passe.get<std::string>() : "", a.requete.ip, a.requete.distant)};
+}
+
+Reponse copier(const Appel& a) {
+    return copie::page(a.db, {.table = a.pieces[0],
+                              .modifie_depuis = a.requete.param("modifie_depuis"),
+                              .page = a.requete.entier("page", 1),
+                              .taille = a.requete.entier("taille", copie::TAILLE_MAX)});
+}
+
+Reponse enregistrer_fiche(const Appel& a) {
+    const std::string &table = a.pieces[0], code = a.pieces.size() > 1 ? a.decodee(1) : "";
+    return a.ecrire("fiches/" + joindre(a.pieces, "/"), [&]() -> Json {
+        return {{"table", table}, {"ligne", copie::ligne(table, fiches_mobiles::enregistrer(a.db, table, a.corps(), code))}};
+    });
+}
+
+Reponse enregistrer_document(const Appel& a) {
+    return a.ecrire(a.pieces.empty() ? "documents" : "documents/" + a.pieces[0], [&] {
+        documents_recus::Recu recu = documents::lire(a.corps());
+        if (!a.pieces.empty()) recu.numero = a.decodee(0);
+        recu.session_id = a.contexte.presence_id();
+        return documents::en_json(documents_recus::enregistrer(a.db, recu));
+    });
+}
+
+Reponse operer(const Appel& a) {
+    const Operation& operation = operations::trouver(a.db, a.pieces[0]);
+    const Json args = a.corps().value("args", Json());
+    if (!args.is_null() && !args.is_object()) throw ErreurMetier::saisie(tr("args : objet attendu."), "args", "objet");
+    const auto faire = [&]() -> Json {
+        return {{"resultat", operation.fonction(a.db, a.contexte, args.is_null() ? Json::object() : args)}};
+    };
+    return operation.genre == Operation::ECRIT ? a.ecrire("op/" + a.pieces[0], faire) : Reponse(faire());
+}
+
+const Route ROUTES[] = {
+    {"GET", "sante", LIBRE, [](const Appel& a) -> Reponse { return copie::sante(a.db); }},
+    {"POST", "appairage", ESSAI, appairer},
+    {"POST", "session", ESSAI_APPAREIL, ouvrir_session},
+    {"POST", "session/rafraichir", APPAREIL,
+     [](const Appel& a) -> Reponse {
+         return sessions::rafraichir(a.db, a.appareil, arguments::texte(a.corps(), "jeton_rafraichissement"), a.requete.ip,
+                                     a.requete.distant);
+     }},
+    {"DELETE", "session", SESSION,
+     [](const Appel& a) -> Reponse {
+         sessions::fermer(a.db, a.contexte.session);
+         return Json{{"ferme", true}};
+     }},
+    {"GET", "capacites", SESSION, [](const Appel& a) -> Reponse { return copie::capacites(a.db, a.contexte); }},
+    {"GET", "copie/{}", SESSION, copier},
+    {"GET", "stock", SESSION,
+     [](const Appel& a) -> Reponse {
+         return copie::stock(a.db, a.requete.param("depot"), decouper(a.requete.param("articles"), ","));
+     }},
+    {"POST", "ventes/tarifer", SESSION, [](const Appel& a) -> Reponse { return ventes::tarifer(a.db, a.corps()); }},
+    {"POST", "ventes", SESSION,
+     [](const Appel& a) { return a.ecrire("ventes", [&] { return ventes::vendre(a.db, a.contexte, a.corps()); }); }},
+    {"GET", "ventes/{}", SESSION, [](const Appel& a) -> Reponse { return ventes::lire(a.db, a.decodee(0)); }},
+    {"POST", "inventaires/comptages", SESSION,
+     [](const Appel& a) {
+         return a.ecrire("inventaires/comptages", [&] { return comptages::recevoir(a.db, a.contexte, a.corps()); });
+     }},
+    {"POST", "fiches/{fiche}", SESSION, enregistrer_fiche},
+    {"PUT", "fiches/{fiche}/{}", SESSION, enregistrer_fiche},
+    {"GET", "documents", SESSION,
+     [](const Appel& a) -> Reponse {
+         return documents::en_json(documents_service::lister(a.db, {.type_document = a.requete.param("type"),
+                                                                    .texte = a.requete.param("recherche"),
+                                                                    .page = a.requete.entier("page", 1),
+                                                                    .taille = a.requete.entier("taille", 50)}));
+     }},
+    {"POST", "documents", SESSION, enregistrer_document},
+    {"GET", "documents/{}", SESSION,
+     [](const Appel& a) -> Reponse { return documents::en_json(documents_service::lire(a.db, a.decodee(0))); }},
+    {"PUT", "documents/{}", SESSION, enregistrer_document},
+    {"POST", "op/{op}", SESSION, operer},
+};
+
+bool est_operation(std::string_view nom) {
+    const std::size_t point = nom.find('.');
+    return point != std::string_view::npos && point > 0 && point + 1 < nom.size() &&
+           std::ranges::all_of(nom, [&](const char& c) { return (c >= 'a' && c <= 'z') || c == '_' || &c == &nom[point]; });
+}
+
+/// The pieces that the address holds where the route leaves them open; nothing when it is another route.
+std::optional<std::vector<std::string>> reconnaitre(const Route& route, const std::vector<std::string>& adresse) {
+    const auto modele = decouper(route.chemin, "/");
+    if (modele.size() != adresse.size()) return {};
+    std::vector<std::string> pieces;
+    for (std::size_t i = 0; i < modele.size(); ++i) {
+        const std::string &voulu = modele[i], &lu = adresse[i];
+        const bool admis = voulu == "{}"        ? !lu.empty()
+                           : voulu == "{fiche}" ? fiches_mobiles::genre(lu) != nullptr
+                           : voulu == "{op}"    ? est_operation(lu)
+                                                : voulu == lu;
+        if (!admis) return {};
+        if (voulu.front() == '{') pieces.push_back(lu);
+    }
+    return pieces;
+}
+
+}  // namespace
+
+Reponse Routeur::traiter(const Requete& requete) {
+    RbacSession personne;
+    const SousSession sans_droits(personne);  // until somebody has said who he is
+    try {
+        return router(requete);
+    } catch (const ErreurMetier& e) {
+        return {e.statut(), corps_refus(e.code(), e.what(), Json(e.champs))};
+    } catch (...) {
+        LOG.exception(Journal::ERREUR, "Passerelle : erreur sur %s %s", {requete.methode, requete.chemin});
+        return {500, corps_refus("ERREUR_INTERNE", tr("Erreur interne du serveur."))};
+    }
+}
+
+Reponse Routeur::router(const Requete& requete) {
+    const ErreurMetier inconnue(tr("Route inconnue."), "ROUTE_INCONNUE", 404);
+    if (!requete.chemin.starts_with(PREFIXE)) throw inconnue;
+    std::string_view reste = std::string_view(requete.chemin).substr(PREFIXE.size());
+    while (reste.starts_with('/')) reste.remove_prefix(1);
+    while (reste.ends_with('/')) reste.remove_suffix(1);
+    const auto adresse = decouper(reste, "/");
+
+    bool autre_methode = false;
+    for (const Route& route : ROUTES) {
+        auto pieces = reconnaitre(route, adresse);
+        if (!pieces) continue;
+        if (requete.methode != route.methode) {
+            autre_methode = true;
+            continue;
+        }
+        Appel appel{db_, requete, std::move(*pieces)};
+        if (route.niveau >= APPAREIL) appel.appareil = appareils::par_jeton(db_, requete.entete("x-vnl-appareil"));
+        if (route.niveau == ESSAI || route.niveau == ESSAI_APPAREIL)
+            return limiter(requete.ip, [&] { return route.repondre(appel); });
+        if (route.niveau != SESSION) return route.repondre(appel);
+
+        RbacSession droits;
+        appel.contexte =
+            sessions::authentifier(db_, appel.appareil, requete.jeton_session(), requete.ip, requete.distant, droits);
+        const SousSession la_sienne(droits);
+        return route.repondre(appel);
+    }
+    throw autre_methode ? ErreurMetier(tr("Méthode non admise."), "METHODE", 405) : inconnue;
+}
+
+template <typename Fonction>
+Reponse Routeur::limiter(const std::string& ip, Fonction&& essai) {
+    const auto maintenant = std::chrono::steady_clock::now();
+    for (auto& [adresse, instants] : echecs_)
+        std::erase_if(instants, [&](auto instant) { return instant < maintenant - FENETRE_ESSAIS; });
+    std::erase_if(echecs_, [](const auto& de) { return de.second.empty(); });
+    if (const auto les_siens = echecs_.find(ip); les_siens != echecs_.end() && les_siens->second.size() >= ESSAIS_MAX)
+        throw ErreurMetier(tr("Trop de tentatives : patientez quelques minutes."), "TROP_DE_TENTATIVES", 429);
+    try {
+        return essai();
+    } catch (const ErreurMetier&) {
+        echecs_[ip].push_back(maintenant);
+        throw;
+    }
+}

@@ -1,0 +1,29 @@
+#pragma once
+// The table of routes under /api/v1/: who may ask, and what answers. It knows nothing of HTTP, and is given one request at a
+// time.
+
+#include "db/database_worker.h"
+#include "passerelle/requete.h"
+
+#include <chrono>
+
+class Routeur {
+public:
+    /// `db` is the gateway's own.
+    explicit Routeur(DatabaseWorker& db) : db_(db) {}
+
+    /// Never fails: whatever goes wrong is an answer too.
+    Reponse traiter(const Requete& requete);
+
+    /// Failed pairings and logins that an address may have in ten minutes.
+    static constexpr std::size_t ESSAIS_MAX = 10;
+    static constexpr std::chrono::minutes FENETRE_ESSAIS{10};
+
+private:
+    Reponse router(const Requete& requete);
+    template <typename Fonction>
+    Reponse limiter(const std::string& ip, Fonction&& essai);
+
+    DatabaseWorker& db_;
+    std::map<std::string, std::vector<std::chrono::steady_clock::time_point>> echecs_;  // by address
+};

@@ -1,0 +1,252 @@
+#include "passerelle/serveur.h"
+
+#include "base/fichiers.h"
+#include "base/textes.h"
+#include "services/droits/canaux.h"
+#include "utils/fils.h"
+#include "utils/journal.h"
+
+#include <boost/asio/as_tuple.hpp>
+#include <boost/asio/awaitable.hpp>
+#include <boost/asio/co_spawn.hpp>
+#include <boost/asio/detached.hpp>
+#include <boost/asio/io_context.hpp>
+#include <boost/asio/ssl/context.hpp>
+#include <boost/asio/steady_timer.hpp>
+#include <boost/asio/thread_pool.hpp>
+#include <boost/asio/use_awaitable.hpp>
+#include <boost/beast/core/flat_buffer.hpp>
+#include <boost/beast/core/tcp_stream.hpp>
+#include <boost/beast/http.hpp>
+#include <boost/beast/ssl/ssl_stream.hpp>
+
+namespace asio = boost::asio;
+namespace beast = boost::beast;
+namespace http = beast::http;
+using asio::use_awaitable;
+using asio::ip::tcp;
+using namespace std::chrono_literals;
+
+namespace {
+
+const Journal LOG("passerelle.serveur");
+
+constexpr auto POUR_COMMENCER = 15s;  // the handshake, then the headers of a request
+constexpr auto EN_SILENCE = 60s;      // between two requests, and between two pieces of a body
+constexpr auto POUR_UN_CORPS = 10min;
+constexpr std::uint32_t ENTETES_MAX = 16 << 10;
+
+using Reponse_ = http::response<http::string_body>;
+using Analyse = http::request_parser<http::string_body>;
+
+std::string texte_de(beast::string_view texte) {
+    return {texte.data(), texte.size()};
+}
+
+void lire_adresse(std::string_view cible, Requete& requete) {
+    const std::size_t ou = cible.find('?');
+    requete.chemin = cible.substr(0, ou);
+    if (ou == std::string_view::npos) return;
+    for (const std::string& piece : decouper(cible.substr(ou + 1), "&")) {
+        const std::size_t egal = piece.find('=');
+        if (egal != std::string::npos && egal + 1 < piece.size())
+            requete.params[decoder_url(piece.substr(0, egal), true)] = decoder_url(piece.substr(egal + 1), true);
+    }
+}
+
+}  // namespace
+
+/// Counts an answer until it is written.
+struct EnCours {
+    explicit EnCours(std::atomic<int>& compte) : compte(compte) { ++compte; }
+    ~EnCours() { --compte; }
+    std::atomic<int>& compte;
+};
+
+struct Serveur::Interne {
+    Interne(Options o, std::function<Reponse(const Requete&)> t) : options(std::move(o)), traiter(std::move(t)) {
+        if (!options.certificat.empty()) {
+            tls.emplace(asio::ssl::context::tls_server);
+            tls->set_options(asio::ssl::context::no_tlsv1 | asio::ssl::context::no_tlsv1_1 | asio::ssl::context::no_sslv3);
+            tls->use_certificate_chain_file(options.certificat.string());
+            tls->use_private_key_file(options.cle.string(), asio::ssl::context::pem);
+        }
+        const tcp::endpoint ici(asio::ip::make_address(options.hote == "localhost" ? "127.0.0.1" : options.hote), options.port);
+        accueil.open(ici.protocol());
+#ifdef _WIN32
+        accueil.set_option(asio::detail::socket_option::boolean<SOL_SOCKET, SO_EXCLUSIVEADDRUSE>(true));
+#else
+        accueil.set_option(asio::socket_base::reuse_address(true));  // the port is free again as soon as a program ends
+#endif
+        accueil.bind(ici);
+        accueil.listen();
+        port = accueil.local_endpoint().port();
+        asio::co_spawn(contexte, accueillir(), asio::detached);
+        fil = lancer_fil("passerelle", [this](std::stop_token) { contexte.run(); });
+    }
+
+    ~Interne() {
+        asio::post(contexte, [this] {
+            arret = true;
+            boost::system::error_code ignoree;
+            accueil.close(ignoree);
+        });
+        travail.join();  // what was asked is done to its end
+        for (int i = 0; i < 100 && reponses > 0; ++i) std::this_thread::sleep_for(10ms);
+        contexte.stop();
+    }
+
+    asio::awaitable<void> accueillir() {
+        while (!arret) {
+            auto [erreur, prise] = co_await accueil.async_accept(asio::as_tuple(use_awaitable));
+            if (arret) co_return;
+            if (erreur) {  // no descriptor left, or the peer gone already
+                asio::steady_timer pause(contexte, 100ms);
+                co_await pause.async_wait(use_awaitable);
+                continue;
+            }
+            if (connexions >= CONNEXIONS_MAX) continue;  // closed as it goes out of scope
+            ++connexions;
+            asio::co_spawn(contexte, recevoir(std::move(prise)), [this](std::exception_ptr) { --connexions; });
+        }
+    }
+
+    asio::awaitable<void> recevoir(tcp::socket prise) {
+        boost::system::error_code ignoree;
+        const std::string ip = prise.remote_endpoint(ignoree).address().to_string();
+        try {
+            if (tls) {
+                beast::ssl_stream<beast::tcp_stream> flux(beast::tcp_stream(std::move(prise)), *tls);
+                beast::get_lowest_layer(flux).expires_after(POUR_COMMENCER);
+                co_await flux.async_handshake(asio::ssl::stream_base::server, use_awaitable);
+                co_await servir(flux, ip);
+                beast::get_lowest_layer(flux).expires_after(POUR_COMMENCER);
+                co_await flux.async_shutdown(use_awaitable);
+            } else {
+                beast::tcp_stream flux(std::move(prise));
+                co_await servir(flux, ip);
+            }
+        } catch (const std::exception& e) {
+            LOG.debogue("Passerelle : connexion %s interrompue (%s)", {ip, e.what()});
+        }
+    }
+
+    template <typename Flux>
+    asio::awaitable<void> servir(Flux& flux, const std::string& ip) {
+        auto& delai = beast::get_lowest_layer(flux);
+        beast::flat_buffer tampon;
+        bool rester = true, premiere = true;
+        while (rester && !arret) {
+            if (!tampon.size() && !premiere) {  // waits for the next request to begin
+                delai.expires_after(EN_SILENCE);
+                tampon.commit(co_await flux.async_read_some(tampon.prepare(4096), use_awaitable));
+            }
+            premiere = false;
+            Analyse analyse;
+            analyse.header_limit(ENTETES_MAX);
+            analyse.body_limit(boost::none);  // its own answer is given below
+            delai.expires_after(POUR_COMMENCER);
+            co_await http::async_read_header(flux, tampon, analyse, use_awaitable);
+            const auto& tete = analyse.get();
+            rester = tete.keep_alive();
+
+            const EnCours en_cours(reponses);
+            Reponse_ reponse;
+            const auto refuser = [&](int statut, const char* code, const char* message) {
+                remplir(reponse, {statut, corps_refus(code, message)});
+            };
+            if (tete.count(http::field::transfer_encoding)) {
+                rester = false;
+                refuser(411, "LONGUEUR_REQUISE", "Longueur du corps attendue.");
+            } else if (analyse.content_length().value_or(0) > CORPS_MAX) {
+                rester = false;
+                refuser(413, "TROP_GROS", "Requête trop volumineuse.");
+            } else {
+                if (beast::iequals(tete[http::field::expect], "100-continue")) {
+                    http::response<http::empty_body> continuer(http::status::continue_, 11);
+                    co_await http::async_write(flux, continuer, use_awaitable);
+                }
+                const auto fin = std::chrono::steady_clock::now() + POUR_UN_CORPS;
+                while (!analyse.is_done()) {
+                    delai.expires_at(std::min(std::chrono::steady_clock::now() + EN_SILENCE, fin));
+                    co_await http::async_read_some(flux, tampon, analyse, use_awaitable);
+                }
+                co_await repondre(analyse.get(), ip, reponse);
+            }
+            ouvrir_aux_origines(tete, reponse);
+            reponse.version(tete.version());
+            reponse.set(http::field::server, "VernalisPasserelle");
+            reponse.set(http::field::cache_control, "no-store");
+            reponse.keep_alive(rester);
+            reponse.content_length(reponse.body().size());
+            delai.expires_after(EN_SILENCE);
+            co_await http::async_write(flux, reponse, use_awaitable);
+            tampon.max_size(std::numeric_limits<std::size_t>::max());
+            if (!tampon.size()) tampon.shrink_to_fit();  // a photo doesn't keep its memory until the phone leaves
+        }
+    }
+
+    static void remplir(Reponse_& reponse, const Reponse& r) {
+        reponse.result(static_cast<unsigned>(r.statut));
+        reponse.set(http::field::content_type, "application/json; charset=utf-8");
+        reponse.body() = json::texte(r.corps);
+    }
+
+    void ouvrir_aux_origines(const Analyse::value_type& requete, Reponse_& reponse) const {
+        const std::string origine = texte_de(requete[http::field::origin]);
+        if (origine.empty() || std::ranges::find(options.origines, origine) == options.origines.end()) return;
+        reponse.set(http::field::access_control_allow_origin, origine);
+        reponse.set(http::field::vary, "Origin");
+        reponse.set(http::field::access_control_allow_headers, "Authorization, Content-Type, X-Vnl-Appareil");
+        reponse.set(http::field::access_control_allow_methods, "GET, POST, PUT, DELETE, OPTIONS");
+    }
+
+    asio::awaitable<void> repondre(const Analyse::value_type& recue, const std::string& ip, Reponse_& reponse) {
+        switch (recue.method()) {
+            case http::verb::options: reponse.result(http::status::no_content); co_return;
+            case http::verb::get:
+            case http::verb::post:
+            case http::verb::put:
+            case http::verb::delete_: break;
+            default: reponse.result(http::status::not_implemented); co_return;
+        }
+        Requete requete;
+        requete.methode = texte_de(recue.method_string());
+        lire_adresse(texte_de(recue.target()), requete);
+        for (const auto& champ : recue) requete.entetes[minuscules(texte_de(champ.name_string()))] = texte_de(champ.value());
+        requete.ip = ip;
+        requete.distant = canaux::est_distant(ip);
+        LOG.debogue("%s %s %s", {ip, requete.methode, requete.chemin});
+        if (!recue.body().empty()) {
+            Json corps = Json::parse(recue.body(), nullptr, false);
+            if (corps.is_discarded()) {
+                remplir(reponse, {400, corps_refus("JSON_INVALIDE", "Corps JSON illisible.")});
+                co_return;
+            }
+            if (corps.is_object()) requete.corps = std::move(corps);
+        }
+        remplir(reponse, co_await asio::co_spawn(
+                             travail, [&]() -> asio::awaitable<Reponse> { co_return traiter(requete); }, use_awaitable));
+    }
+
+    const Options options;
+    const std::function<Reponse(const Requete&)> traiter;
+    std::optional<asio::ssl::context> tls;
+    asio::io_context contexte{1};
+    tcp::acceptor accueil{contexte};
+    asio::thread_pool travail{1};
+    std::uint16_t port = 0;
+    int connexions = 0;  // these two on the thread of the connections alone
+    bool arret = false;
+    std::atomic<int> reponses = 0;  // being worked on, or not written yet
+    std::jthread fil;
+};
+
+Serveur::Serveur(Options options, std::function<Reponse(const Requete&)> traiter)
+    : interne_(std::make_unique<Interne>(std::move(options), std::move(traiter))) {}
+
+Serveur::~Serveur() = default;
+
+std::uint16_t Serveur::port() const {
+    return interne_->port;
+}

@@ -1,0 +1,209 @@
+#include "passerelle/sessions.h"
+
+#include "base/dates.h"
+#include "base/textes.h"
+#include "modules/droits_model.h"
+#include "services/droits/identification.h"
+#include "services/postes/presence.h"
+#include "services/postes/verrous.h"
+#include "utils/crypto.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+namespace sessions {
+namespace {
+
+constexpr const char* NOM = "passerelle.sessions";
+
+Row utilisateur_de(DatabaseWorker& db, const Row& session) {
+    return db.fetch_one("SELECT * FROM utilisateurs WHERE id = ?", {session["utilisateur_id"]}).value_or(Row());
+}
+
+/// Reads his rights for this way in, and refuses who may not come by it.
+void exiger_compte(DatabaseWorker& db, const Row& utilisateur, bool distant, RbacSession& droits) {
+    if (utilisateur.empty()) throw ErreurMetier(tr("Session inconnue."), "SESSION_INCONNUE", 401);
+    if (!utilisateur.vrai("est_actif")) throw ErreurMetier(tr("Ce compte est désactivé."), "COMPTE_INACTIF", 403);
+    if (utilisateur.vrai("est_bloque"))
+        throw ErreurMetier(tr("Ce compte est bloqué. Contactez un administrateur."), "COMPTE_BLOQUE", 403);
+    droits.login(db, utilisateur, distant ? Canal::DISTANT : Canal::LAN);
+    if (!droits.can(distant ? Ressource("mobile_distant") : Ressource("mobile_reseau_local"), "LIST"))
+        throw ErreurMetier::droit(
+            distant ? tr("Votre compte n'a pas le droit de se connecter depuis un mobile à distance.")
+                    : tr("Votre compte n'a pas le droit de se connecter depuis un mobile sur le réseau local."));
+}
+
+/// Shows the phone among the stations at work. A session opens even where that can't be written.
+void inscrire_presence(DatabaseWorker& db, const std::string& presence_id, const Row& appareil, const Row& utilisateur,
+                       std::string_view ip) {
+    sans_echec(NOM, [&] {
+        Presence presence(presence_id);
+        presence.connecter(db, {.login = utilisateur.texte("login"),
+                                .nom = droits_model::nom_complet(utilisateur),
+                                .version = std::string(rogner("mobile " + appareil.texte("plateforme"))),
+                                .poste = appareil.texte("nom", "Téléphone"),
+                                .adresse = std::string(ip)});
+        presence.noter_ecran("Vernalis Mobile");
+        presence.battre(db);
+    });
+}
+
+void noter_contact(DatabaseWorker& db, const Contexte& c, std::string_view ip, const std::string& maintenant) {
+    const Row contact = {{"vu_le", maintenant}, {"adresse_ip", ip.substr(0, 45)}};
+    db.update("api_sessions", contact, "id = ?", {c.session["id"]});
+    db.update("api_appareils", contact, "id = ?", {c.appareil["id"]});
+    if (c.presence_id().empty()) return;
+    sans_echec(NOM, [&] {
+        const Row la = {{"derniere_presence", maintenant}, {"adresse_ip", ip.substr(0, 45)}};
+        if (!db.update("postes_connectes", la, "session_id = ?", {c.presence_id()}) &&
+            !db.fetch_one("SELECT id FROM postes_connectes WHERE session_id = ?", {c.presence_id()}))
+            inscrire_presence(db, c.presence_id(), c.appareil, c.utilisateur, ip);  // taken away after a long silence
+    });
+}
+
+/// The tokens that a phone is given, and the columns that keep them.
+struct Jetons {
+    explicit Jetons(const std::string& maintenant)
+        : session(nouveau_jeton()),
+          rafraichissement(nouveau_jeton()),
+          expire_le(decaler(maintenant, DUREE)),
+          colonnes({{"jeton_hash", condense(session)},
+                    {"rafraich_hash", condense(rafraichissement)},
+                    {"expire_le", expire_le},
+                    {"rafraich_expire_le", decaler(maintenant, DUREE_RAFRAICHISSEMENT)},
+                    {"vu_le", maintenant}}) {}
+
+    Json reponse() const {
+        return {{"jeton_session", session}, {"jeton_rafraichissement", rafraichissement}, {"expire_le", expire_le}};
+    }
+
+    const std::string session, rafraichissement, expire_le;
+    Row colonnes;
+};
+
+}  // namespace
+
+std::string nouveau_jeton() {
+    const Octets octets = crypto::octets_aleatoires(32);
+    std::string jeton = crypto::en_base64(std::string(octets.begin(), octets.end()));
+    std::erase(jeton, '=');
+    std::ranges::replace(jeton, '+', '-');
+    std::ranges::replace(jeton, '/', '_');
+    return jeton;
+}
+
+std::string condense(std::string_view texte) {
+    return crypto::en_hexa(crypto::sha256(texte));
+}
+
+std::string decaler(std::string_view instant, std::chrono::seconds duree) {
+    const auto lu = lire_instant(instant);
+    return lu ? horodatage(*lu + duree) : std::string();
+}
+
+Json ouvrir(DatabaseWorker& db, const Row& appareil, std::string_view login, std::string_view mot_de_passe, std::string_view ip,
+            bool distant) {
+    const Row utilisateur = identification::identifier(db, login, mot_de_passe).utilisateur;
+    RbacSession droits;
+    exiger_compte(db, utilisateur, distant, droits);
+
+    for (const Row& ancienne :
+         db.fetch_all("SELECT * FROM api_sessions WHERE appareil_id = ? AND est_active = 1", {appareil["id"]}))
+        fermer(db, ancienne);
+    const std::string maintenant = db.maintenant_serveur(), presence_id = crypto::identifiant();
+    const Jetons jetons(maintenant);
+    db.insert("api_sessions", Row(jetons.colonnes)
+                                  .completer({{"appareil_id", appareil["id"]},
+                                              {"utilisateur_id", utilisateur["id"]},
+                                              {"presence_id", presence_id},
+                                              {"distant", distant},
+                                              {"ouverte_le", maintenant},
+                                              {"adresse_ip", ip.substr(0, 45)},
+                                              {"est_active", 1}}));
+    inscrire_presence(db, presence_id, appareil, utilisateur, ip);
+    action("Passerelle : connexion depuis l'appareil %s%s", {appareil["id"], distant ? " (à distance)" : ""},
+           {.utilisateur = utilisateur.texte("login")});
+    Json reponse = jetons.reponse();
+    reponse["utilisateur"] = {
+        {"id", utilisateur.entier("id")}, {"login", utilisateur.texte("login")}, {"nom", droits_model::nom_complet(utilisateur)}};
+    return reponse;
+}
+
+Json rafraichir(DatabaseWorker& db, const Row& appareil, std::string_view jeton, std::string_view ip, bool distant) {
+    const auto session = jeton.empty() ? std::nullopt
+                                       : db.fetch_one("SELECT * FROM api_sessions WHERE rafraich_hash = ? AND appareil_id = ?",
+                                                      {condense(jeton), appareil["id"]});
+    if (!session || !session->vrai("est_active")) throw ErreurMetier(tr("Connectez-vous."), "SESSION_INCONNUE", 401);
+    const std::string maintenant = db.maintenant_serveur();
+    if (session->texte("rafraich_expire_le") <= maintenant) {
+        fermer(db, *session);
+        throw ErreurMetier(tr("Connectez-vous à nouveau."), "SESSION_EXPIREE", 401);
+    }
+    RbacSession droits;
+    exiger_compte(db, utilisateur_de(db, *session), distant, droits);
+    const Jetons jetons(maintenant);
+    db.update("api_sessions", Row(jetons.colonnes).mettre("distant", distant).mettre("adresse_ip", ip.substr(0, 45)), "id = ?",
+              {(*session)["id"]});
+    return jetons.reponse();
+}
+
+void fermer(DatabaseWorker& db, const Row& session) {
+    db.update("api_sessions", {{"est_active", 0}}, "id = ?", {session["id"]});
+    const std::string presence_id = session.texte("presence_id");
+    if (presence_id.empty()) return;
+    sans_echec(NOM, [&] { verrous::liberer_session(db, presence_id); });
+    db.delete_from("postes_connectes", "session_id = ?", {presence_id});
+}
+
+Contexte authentifier(DatabaseWorker& db, const Row& appareil, std::string_view jeton, std::string_view ip, bool distant,
+                      RbacSession& droits) {
+    const auto session = jeton.empty() ? std::nullopt
+                                       : db.fetch_one("SELECT * FROM api_sessions WHERE jeton_hash = ? AND appareil_id = ?",
+                                                      {condense(jeton), appareil["id"]});
+    if (!session || !session->vrai("est_active")) throw ErreurMetier(tr("Connectez-vous."), "SESSION_INCONNUE", 401);
+    const std::string maintenant = db.maintenant_serveur();
+    if (session->texte("expire_le") <= maintenant) throw ErreurMetier(tr("Session expirée."), "SESSION_EXPIREE", 401);
+    Contexte contexte{appareil, *session, utilisateur_de(db, *session), distant};
+    exiger_compte(db, contexte.utilisateur, distant, droits);
+    noter_contact(db, contexte, ip, maintenant);
+    return contexte;
+}
+
+Json une_fois(DatabaseWorker& db, const Contexte& contexte, const Json& id_requete, std::string_view route,
+              const std::function<Json()>& travail) {
+    const std::string id(rogner(id_requete.is_string() ? id_requete.get<std::string>() : ""));
+    if (id.size() < 8 || id.size() > 36 ||
+        !std::ranges::all_of(id, [](char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '-'; }))
+        throw ErreurMetier::saisie(tr("id_requete manquant ou invalide."), "id_requete", "UUID attendu");
+
+    const char* CELLE_CI = "appareil_id = ? AND id_requete = ?";
+    const Params cle = {contexte.appareil["id"], id};
+    if (const auto connue = db.fetch_one("SELECT statut, reponse FROM api_requetes WHERE " + std::string(CELLE_CI), cle)) {
+        if (connue->texte("statut") == "FAIT") {
+            const Json reponse = Json::parse(connue->texte("reponse", "{}"), nullptr, false);
+            return reponse.is_discarded() ? Json::object() : reponse;
+        }
+        throw ErreurMetier(tr("Cette opération a déjà été reçue et n'a pas abouti : vérifiez au bureau avant de la refaire."),
+                           "REQUETE_EN_COURS", 409);
+    }
+    try {
+        db.insert("api_requetes", {{"appareil_id", contexte.appareil["id"]},
+                                   {"id_requete", id},
+                                   {"route", premiers_caracteres(route, 100)},
+                                   {"recu_le", db.maintenant_serveur()},
+                                   {"statut", "EN_COURS"}});
+    } catch (const ErreurBase& e) {
+        if (e.genre != ErreurBase::DOUBLON) throw;
+        throw ErreurMetier(tr("Cette opération est déjà en cours."), "REQUETE_EN_COURS", 409);
+    }
+    Json reponse;
+    try {
+        reponse = travail();
+    } catch (const ErreurMetier&) {
+        db.delete_from("api_requetes", CELLE_CI, cle);
+        throw;
+    }
+    db.update("api_requetes", {{"statut", "FAIT"}, {"code_http", 201}, {"reponse", json::texte(reponse)}}, CELLE_CI, cle);
+    return reponse;
+}
+
+}  // namespace sessions

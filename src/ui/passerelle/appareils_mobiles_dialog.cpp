@@ -1,0 +1,294 @@
+#include "ui/passerelle/appareils_mobiles_dialog.h"
+
+#include "base/dates.h"
+#include "config/user_prefs.h"
+#include "modules/modeles.h"
+#include "passerelle/comptages.h"
+#include "passerelle/imports.h"
+#include "passerelle/passerelle.h"
+#include "services/caisse/caissiers.h"
+#include "ui/accueil/commandes_fenetre.h"
+#include "ui/accueil/main_frame.h"
+#include "ui/outils/question_choix.h"
+#include "ui/outils/refus.h"
+#include "ui/passerelle/fenetres_mobiles.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+namespace {
+
+using ui::C;
+
+constexpr const char* TITRE = "Appareils mobiles";
+
+std::string ou_tiret(const std::string& texte) {
+    return texte.empty() ? "—" : texte;
+}
+
+std::string statut(const Row& telephone) {
+    const std::string texte = telephone.texte("statut") == appareils::ACTIF ? tr("Actif") : tr("Révoqué");
+    return telephone.vrai("en_ligne") ? tr("{statut} — connecté", {{"statut", texte}}) : texte;
+}
+
+std::string mode(const Row& telephone) {
+    return telephone.texte("mode_acces") == appareils::DISTANT ? tr("À distance") : tr("Réseau local");
+}
+
+}  // namespace
+
+AppareilsMobilesDialog::AppareilsMobilesDialog(wxWindow* parent, DatabaseWorker& db) : Dialog(parent, TITRE), db_(db) {
+    sans_echec("ui.passerelle", [&] {
+        for (const auto& caisse : caissiers::caisses(db)) caisses_[caisse.id] = caisse.libelle;
+    });
+    auto* corps = new ui::Panel(this);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    const auto titre = [&](const char* texte) {
+        pile->Add(new ui::StaticText(corps, texte, ui::bold(10.5)), 0, wxTOP | wxBOTTOM, FromDIP(ui::ECART));
+    };
+    const auto rangee = [&] {
+        auto* boutons = new wxBoxSizer(wxHORIZONTAL);
+        pile->Add(boutons, 0, wxEXPAND | wxTOP, FromDIP(ui::ECART));
+        return boutons;
+    };
+
+    auto* explication = new ui::StaticText(
+        corps,
+        "La passerelle laisse les téléphones Vernalis Mobile travailler sur cette base, sur le réseau local du magasin ou à "
+        "distance. "
+        "Chaque téléphone s'appaire une fois en scannant un QR code, puis chaque utilisateur s'y connecte avec son compte "
+        "Vernalis : ses "
+        "droits sont ceux du bureau, plus « Mobile — connexion sur le réseau local » ou « à distance » (Autorisations).",
+        ui::font(10), C::TEXT2);
+    explication->Wrap(FromDIP(920));
+    pile->Add(explication);
+    pile->Add(rangee_passerelle(corps), 0, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(ui::MARGE));
+
+    liste_telephones_ = liste(corps, {{"Téléphone", 170},
+                                      {"Statut", 150},
+                                      {"Utilisateur", 110},
+                                      {"Mode", 95},
+                                      {"Dernier contact", 125},
+                                      {"Adresse IP", 115},
+                                      {"Caisse", 110}});
+    pile->Add(liste_telephones_, 3, wxEXPAND);
+    auto* boutons = rangee();
+    ajouter_ = bouton(
+        corps, boutons, "Ajouter un téléphone...",
+        [this] {
+            if (const Passerelle* ici = passerelle::instance()) AppairageDialog(this, db_, *ici).ShowModal();
+            charger();
+        },
+        ui::Habit::PRIMAIRE);
+    caisse_ = bouton(corps, boutons, "Caisse de vente...", [this] { fixer_caisse(); });
+    revoquer_ = bouton(
+        corps, boutons, "Révoquer",
+        [this] {
+            const Row* t = choisi(liste_telephones_, telephones_);
+            if (t && ui::messageBox(tr("Révoquer « {nom} » ? Le téléphone sera déconnecté et effacera sa copie des fiches.",
+                                       {{"nom", ou_tiret(t->texte("nom"))}}),
+                                    "Révoquer", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES)
+                agir(TITRE, [&] { appareils::revoquer(db_, t->entier("id")); });
+        },
+        ui::Habit::DANGER);
+    supprimer_ = bouton(corps, boutons, "Supprimer", [this] {
+        if (const Row* t = choisi(liste_telephones_, telephones_))
+            agir(TITRE, [&] { appareils::supprimer(db_, t->entier("id")); });
+    });
+    boutons->AddStretchSpacer();
+    bouton(corps, boutons, "Actualiser", [this] { charger(); });
+
+    titre("Comptages d'inventaire reçus, à traiter");
+    liste_comptages_ = liste(
+        corps, {{"Dépôt", 110}, {"Reçu le", 125}, {"Utilisateur", 110}, {"Téléphone", 150}, {"Articles", 70, Alignement::DROITE}},
+        0);
+    liste_comptages_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { valider_comptages(); });
+    pile->Add(liste_comptages_, 2, wxEXPAND);
+    boutons = rangee();
+    valider_ = bouton(corps, boutons, "Valider...", [this] { valider_comptages(); });
+    rejeter_comptage_ = bouton(corps, boutons, "Rejeter...", [this] {
+        const Row* c = choisi(liste_comptages_, comptages_);
+        const std::string motif =
+            c ? demander_texte(this, "Rejeter le comptage", "Motif du rejet :", demande_d_annulation("Rejeter")) : "";
+        if (!motif.empty()) agir(TITRE, [&] { comptages::rejeter(db_, c->entier("id"), motif); });
+    });
+
+    titre("Fiches créées sur un téléphone, à importer");
+    const auto DROITE = Alignement::DROITE;
+    liste_lots_ = liste(corps, {{"Reçu le", 125},
+                                {"Utilisateur", 110},
+                                {"Téléphone", 150},
+                                {"Familles", 75, DROITE},
+                                {"Articles", 75, DROITE},
+                                {"Clients", 75, DROITE},
+                                {"Fournisseurs", 95, DROITE}});
+    liste_lots_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { importer(); });
+    pile->Add(liste_lots_, 2, wxEXPAND);
+    boutons = rangee();
+    importer_ = bouton(corps, boutons, "Voir et importer...", [this] { importer(); });
+    rejeter_lot_ = bouton(corps, boutons, "Rejeter...", [this] {
+        const Row* lot = choisi(liste_lots_, lots_);
+        const std::string motif =
+            lot ? demander_texte(this, "Rejeter les fiches", "Motif du rejet :", demande_d_annulation("Rejeter")) : "";
+        if (!motif.empty()) agir("Fiches du téléphone", [&] { imports::rejeter(db_, lot->entier("id"), motif); });
+    });
+    corps->SetSizer(pile);
+    composer(new ui::Entete(this, TITRE), corps, {new ui::Button(this, "Fermer", {.id = wxID_CANCEL})});
+    SetSize(FromDIP(wxSize(980, 820)));
+    charger();
+}
+
+wxSizer* AppareilsMobilesDialog::rangee_passerelle(wxWindow* corps) {
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    auto* textes = new wxBoxSizer(wxVERTICAL);
+    etat_ = new ui::StaticText(corps, "", ui::bold(10.5));
+    empreinte_ = new ui::StaticText(corps, "", ui::font(9), C::TEXT2, wxST_ELLIPSIZE_MIDDLE);
+    textes->Add(etat_);
+    textes->Add(empreinte_, 0, wxEXPAND);
+    auto* auto_ = new ui::CheckBox(corps, "Démarrer avec Vernalis sur ce poste", load_passerelle_prefs().demarrage_auto);
+    auto_->Bind(wxEVT_CHECKBOX, [](wxCommandEvent& e) { save_passerelle_demarrage_auto(e.IsChecked()); });
+    bascule_ = new ui::Button(corps, "Démarrer", [this] { basculer_passerelle(); });
+    rangee->Add(textes, 1, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(ui::MARGE));
+    rangee->Add(auto_, 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(ui::MARGE));
+    rangee->Add(bascule_, 0, wxALIGN_CENTER_VERTICAL);
+    return rangee;
+}
+
+TbListCtrl* AppareilsMobilesDialog::liste(wxWindow* corps, const std::vector<TbListCtrl::Colonne>& colonnes, long style) {
+    auto* liste = new TbListCtrl(corps, wxLC_HRULES | wxBORDER_NONE | style);
+    liste->populate(colonnes, {});
+    liste->SetMinSize(FromDIP(wxSize(-1, 110)));
+    for (const auto& evenement : {wxEVT_LIST_ITEM_SELECTED, wxEVT_LIST_ITEM_DESELECTED})
+        liste->Bind(evenement, [this](wxListEvent& e) {
+            e.Skip();
+            suivre();
+        });
+    return liste;
+}
+
+ui::Button* AppareilsMobilesDialog::bouton(wxWindow* corps, wxSizer* rangee, const char* libelle, ui::Action action,
+                                           ui::Habit habit) {
+    auto* bouton = new ui::Button(corps, libelle, {.action = std::move(action), .habit = habit});
+    rangee->Add(bouton, 0, wxRIGHT, FromDIP(ui::ECART));
+    return bouton;
+}
+
+void AppareilsMobilesDialog::charger() {
+    telephones_.clear();
+    comptages_.clear();
+    lots_.clear();
+    try {
+        telephones_ = appareils::tous(db_);
+        std::erase_if(telephones_, [](const Row& t) { return t.texte("statut") == appareils::EN_ATTENTE; });
+        comptages_ = comptages::en_attente(db_);
+        lots_ = imports::en_attente(db_);
+    } catch (const std::exception& e) {
+        ui::messageBox(tr("Lecture des appareils impossible :\n{e}", {{"e", refus::raison(e)}}), TITRE, wxOK | wxICON_ERROR,
+                       this);
+    }
+    std::vector<TbListCtrl::Ligne> lignes;
+    for (const Row& t : telephones_) {
+        const auto caisse = caisses_.find(t.entier("caisse_id"));
+        lignes.push_back({ou_tiret(t.texte("nom")), statut(t), ou_tiret(t.texte("utilisateur")), mode(t),
+                          ou_tiret(fmt_moment(t.texte("vu_le"))), ou_tiret(t.texte("adresse_ip")),
+                          caisse == caisses_.end() ? "—" : caisse->second});
+    }
+    liste_telephones_->repopulate_rows(std::move(lignes));
+    lignes.clear();
+    for (const Row& c : comptages_)
+        lignes.push_back({c["depot_code"], fmt_moment(c.texte("recu_le")), ou_tiret(c.texte("login")),
+                          ou_tiret(c.texte("appareil")), c["nb_lignes"]});
+    liste_comptages_->repopulate_rows(std::move(lignes));
+    lignes.clear();
+    for (const Row& l : lots_)
+        lignes.push_back({fmt_moment(l.texte("recu_le")), ou_tiret(l.texte("login")), ou_tiret(l.texte("appareil")),
+                          l["familles"], l["articles"], l["clients"], l["fournisseurs"]});
+    liste_lots_->repopulate_rows(std::move(lignes));
+    suivre();
+}
+
+void AppareilsMobilesDialog::suivre() {
+    const Passerelle* ici = passerelle::instance();
+    etat_->SetLabelText(ici ? tr("Passerelle en marche : {adresse}", {{"adresse", ici->adresse()}})
+                            : tr("Passerelle arrêtée sur ce poste"));
+    etat_->SetForegroundColour(ici ? C::TEXT : C::TEXT2);
+    empreinte_->SetLabelText(ici && !ici->empreinte().empty() ? tr("Empreinte du certificat : {e}", {{"e", ici->empreinte()}})
+                                                              : "");
+    bascule_->SetLabel(ici ? "Arrêter" : "Démarrer");
+
+    const Row* t = choisi(liste_telephones_, telephones_);
+    const bool actif = t && t->texte("statut") == appareils::ACTIF;
+    ajouter_->Enable(ici);
+    caisse_->Enable(actif);
+    revoquer_->Enable(actif);
+    supprimer_->Enable(t && !actif);
+    const std::size_t comptages = liste_comptages_->get_selected_rows().size();
+    valider_->Enable(comptages > 0);
+    rejeter_comptage_->Enable(comptages == 1);
+    importer_->Enable(choisi(liste_lots_, lots_));
+    rejeter_lot_->Enable(choisi(liste_lots_, lots_));
+    etat_->GetParent()->Layout();
+}
+
+const Row* AppareilsMobilesDialog::choisi(const TbListCtrl* liste, const std::vector<Row>& lignes) const {
+    const int ligne = liste->get_selected_row();
+    return ligne >= 0 && ligne < static_cast<int>(lignes.size()) ? &lignes[static_cast<std::size_t>(ligne)] : nullptr;
+}
+
+void AppareilsMobilesDialog::agir(const char* titre, const ui::Action& action) {
+    try {
+        action();
+    } catch (const std::exception& e) {
+        ui::messageBox(refus::raison(e), titre, wxOK | wxICON_WARNING, this);
+    }
+    charger();
+}
+
+void AppareilsMobilesDialog::basculer_passerelle() {
+    agir("Passerelle mobile", [this] {
+        const wxBusyCursor attente;
+        if (passerelle::instance())
+            passerelle::arreter();
+        else
+            passerelle::demarrer(db_);
+    });
+}
+
+void AppareilsMobilesDialog::fixer_caisse() {
+    const Row* telephone = choisi(liste_telephones_, telephones_);
+    if (!telephone) return;
+    std::vector<std::string> libelles = {tr("Aucune (caisse par défaut)")};
+    std::vector<std::int64_t> ids = {0};
+    std::size_t actuelle = 0;
+    for (const auto& [id, libelle] : caisses_) {
+        if (id == telephone->entier("caisse_id")) actuelle = ids.size();
+        libelles.push_back(libelle);
+        ids.push_back(id);
+    }
+    const int choisie =
+        demander_choix(this, "Caisse de vente", "Caisse où ce téléphone vend quand il n'en choisit pas :", libelles, actuelle);
+    if (choisie >= 0)
+        agir(TITRE, [&] { appareils::fixer_caisse(db_, telephone->entier("id"), ids[static_cast<std::size_t>(choisie)]); });
+}
+
+void AppareilsMobilesDialog::valider_comptages() {
+    std::set<std::int64_t> ids;
+    for (const int ligne : liste_comptages_->get_selected_rows())
+        ids.insert(comptages_[static_cast<std::size_t>(ligne)].entier("id"));
+    if (ids.empty()) return;
+    agir("Valider le comptage",
+         [&] { ValidationComptagesDialog(this, db_, ids, comptages_service::previsualiser_ecarts(db_, ids)).ShowModal(); });
+}
+
+void AppareilsMobilesDialog::importer() {
+    if (const Row* lot = choisi(liste_lots_, lots_))
+        agir("Fiches du téléphone", [&] { ImportFichesDialog(this, db_, lot->entier("id")).ShowModal(); });
+}
+
+static const commandes_fenetre::Lancement APPAREILS({
+    .id = "appareils_mobiles",
+    .lancer =
+        [](MainFrame& fenetre) {
+            AppareilsMobilesDialog(&fenetre, *fenetre.db()).ShowModal();
+            return false;
+        },
+});

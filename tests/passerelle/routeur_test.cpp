@@ -1,0 +1,219 @@
+#include "passerelle/telephone_de_test.h"
+
+#include "base/textes.h"
+#include "services/stock/comptages_service.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+class Telephone : public TelephoneDeTest {};
+SUR_CHAQUE_MOTEUR(Telephone);
+
+const std::map<std::string, Permissions> VENDEUR = {{"tickets_pos", {"CREATE"}}};
+
+Json panier(const char* article, double quantite, double paye) {
+    return {{"lignes", {{{"article_code", article}, {"quantite", quantite}}}},
+            {"paiements", {{{"mode", "ESP"}, {"montant", paye}}}}};
+}
+
+}  // namespace
+
+TEST_P(Telephone, un_code_appaire_un_telephone_une_fois) {
+    const auto code = appareils::preparer(db).code;
+    ASSERT_EQ(code.size(), 9u);
+    std::string tape = minuscules(code);
+    tape.replace(4, 1, "  ");
+    const Reponse fait = demander("POST", "appairage", {{"code", tape}});
+    EXPECT_EQ(fait.statut, 201);
+    EXPECT_EQ(fait.corps["societe"], "Chez Awa");
+    EXPECT_EQ(appareils::tous(db).front().texte("nom"), "Téléphone");
+    EXPECT_EQ(refus(demander("POST", "appairage", {{"code", code}})), "401 CODE_INVALIDE");
+
+    const auto perime = appareils::preparer(db);
+    db.update("api_appareils", {{"code_expire_le", "2020-01-01 00:00:00"}}, "id = ?", {perime.appareil_id});
+    EXPECT_EQ(refus(demander("POST", "appairage", {{"code", perime.code}})), "401 CODE_INVALIDE");
+    appareils::preparer(db);
+    EXPECT_FALSE(db.fetch_one("SELECT id FROM api_appareils WHERE id = ?", {perime.appareil_id}));
+}
+
+TEST_P(Telephone, chaque_route_sait_qui_demande) {
+    struct Cas {
+        const char *methode, *chemin;
+    };
+    const std::vector<Cas> routes = {{"DELETE", "session"},
+                                     {"GET", "capacites"},
+                                     {"GET", "copie/articles"},
+                                     {"GET", "stock"},
+                                     {"POST", "ventes"},
+                                     {"POST", "ventes/tarifer"},
+                                     {"GET", "ventes/T-1"},
+                                     {"POST", "inventaires/comptages"},
+                                     {"POST", "fiches/clients"},
+                                     {"PUT", "fiches/clients/A"},
+                                     {"GET", "documents"},
+                                     {"POST", "documents"},
+                                     {"GET", "documents/F-1"},
+                                     {"PUT", "documents/F-1"},
+                                     {"POST", "op/fiches.enregistrer"},
+                                     {"POST", "op/articles.photo"}};
+    for (const auto& [methode, chemin] : routes) EXPECT_EQ(refus(demander(methode, chemin)), "401 APPAREIL_INCONNU") << chemin;
+    appairer();
+    for (const auto& [methode, chemin] : routes) EXPECT_EQ(refus(demander(methode, chemin)), "401 SESSION_INCONNUE") << chemin;
+    connecter_mobile("sans", {});
+    for (const auto& [methode, chemin] : routes) {
+        if (std::string_view(chemin) == "session" || std::string_view(chemin) == "capacites") continue;
+        Json corps = panier("RIZ", 1, 100);
+        corps.update(
+            {{"id_requete", "requete-1"}, {"depot_code", DEPOT}, {"type_document", "FACTURE_VENTE"}, {"tiers_code", "BINTA"}});
+        const Reponse r = demander(methode, chemin, corps);
+        EXPECT_THAT(refus(r), testing::AnyOf(HasSubstr("DROIT_REFUSE"), HasSubstr("INTROUVABLE"))) << methode << " " << chemin;
+    }
+
+    EXPECT_EQ(refus(demander("GET", "inconnue")), "404 ROUTE_INCONNUE");
+    EXPECT_EQ(refus(demander("PUT", "ventes")), "405 METHODE");
+    EXPECT_EQ(refus(demander("POST", "op/sans_point")), "404 ROUTE_INCONNUE");
+    EXPECT_EQ(refus(demander("POST", "op/rien.du_tout")), "404 OPERATION_INCONNUE");
+    EXPECT_EQ(demander("GET", "sante/").corps["version_protocole"], 2);
+}
+
+TEST_P(Telephone, une_session_se_renouvelle_et_se_ferme) {
+    appairer();
+    connecter_mobile("koffi", VENDEUR);
+    const std::string premier = jeton_session;
+    EXPECT_EQ(refus(ouvrir_session("koffi", "faux")), "401 IDENTIFIANTS");
+    EXPECT_EQ(refus(ouvrir_session("koffi", "secret", "41.202.1.1")), "403 DROIT_REFUSE");
+    EXPECT_EQ(lire("capacites").statut, 200) << "a refused login leaves the session alone";
+
+    const Json suivante = ouvrir_session("koffi").corps;
+    std::swap(jeton_session, const_cast<std::string&>(premier));
+    EXPECT_EQ(refus(lire("capacites")), "401 SESSION_INCONNUE") << "one session a phone";
+    const Json rafraichir = {{"jeton_rafraichissement", suivante["jeton_rafraichissement"]}};
+    const Reponse neuve = demander("POST", "session/rafraichir", rafraichir);
+    EXPECT_EQ(neuve.statut, 200);
+    EXPECT_EQ(refus(demander("POST", "session/rafraichir", rafraichir)), "401 SESSION_INCONNUE") << "a refresh token serves once";
+    jeton_session = neuve.corps["jeton_session"];
+    EXPECT_EQ(lire("capacites").corps["canal"], "LAN");
+    db.update("api_sessions", {{"expire_le", "2020-01-01 00:00:00"}}, "est_active = 1");
+    EXPECT_EQ(refus(lire("capacites")), "401 SESSION_EXPIREE");
+
+    appareils::revoquer(db, appareils::tous(db).front().entier("id"));
+    EXPECT_EQ(refus(lire("capacites")), "403 APPAREIL_REVOQUE");
+    EXPECT_THAT(db.fetch_all("SELECT id FROM postes_connectes WHERE utilisateur_login = 'koffi'"), IsEmpty());
+}
+
+TEST_P(Telephone, qui_devine_est_arrete) {
+    for (std::size_t i = 0; i < Routeur::ESSAIS_MAX; ++i)
+        EXPECT_EQ(demander("POST", "appairage", {{"code", "AAAABBBB"}}).statut, 401);
+    const auto code = appareils::preparer(db).code;
+    EXPECT_EQ(refus(demander("POST", "appairage", {{"code", code}})), "429 TROP_DE_TENTATIVES");
+    EXPECT_EQ(demander("POST", "appairage", {{"code", code}}, {}, "192.168.1.8").statut, 201);
+}
+
+TEST_P(Telephone, une_vente_envoyee_deux_fois_est_faite_une_fois) {
+    article("RIZ", 1000, 10, {{"non_soumis_taxes", 1}});
+    appairer();
+    connecter_mobile("koffi", VENDEUR);
+    EXPECT_EQ(lire("ventes/tarifer").statut, 404);
+    EXPECT_EQ(demander("POST", "ventes/tarifer", panier("RIZ", 3, 0)).corps["totaux"]["total_ttc"], 3000);
+
+    EXPECT_EQ(poster("ventes", panier("RIZ", 3, 100), "vente-0001").statut, 422) << "too little money";
+    const Reponse vendue = poster("ventes", panier("RIZ", 3, 5000), "vente-0001");
+    ASSERT_EQ(vendue.statut, 201) << vendue.corps;
+    EXPECT_EQ(vendue.corps["montant_rendu"], 2000);
+    EXPECT_EQ(poster("ventes", panier("RIZ", 3, 5000), "vente-0001").corps, vendue.corps);
+    EXPECT_EQ(stock("RIZ"), 7);
+    EXPECT_EQ(lire("ventes/" + vendue.corps["numero"].get<std::string>()).corps["caissier"], "koffi");
+
+    db.update("api_requetes", {{"statut", "EN_COURS"}}, "id_requete = 'vente-0001'");
+    EXPECT_EQ(refus(poster("ventes", panier("RIZ", 3, 5000), "vente-0001")), "409 REQUETE_EN_COURS")
+        << "cut before its answer was kept";
+    for (const char* id : {"court", "avec_souligne", "beaucoup-trop-long-pour-etre-un-identifiant"})
+        EXPECT_EQ(refus(poster("ventes", panier("RIZ", 3, 5000), id)), "400 SAISIE") << id;
+    EXPECT_EQ(refus(poster("ventes", panier("RIZ", 1e30, 5000))), "400 SAISIE") << "it would ruin the stock for good";
+    EXPECT_EQ(stock("RIZ"), 7);
+    verifier_la_caisse();
+}
+
+TEST_P(Telephone, la_copie_donne_ce_que_chacun_peut_voir) {
+    for (const char* code : {"A", "B", "C"}) article(code, 1000, 0, {{"prix_achat_ht", 600}});
+    appairer();
+    connecter_mobile("koffi", VENDEUR);
+    const Json page = lire("copie/articles", {{"taille", "2"}}).corps;
+    EXPECT_EQ(page["lignes"].size(), 2u);
+    EXPECT_EQ(page["suivant"], true);
+    EXPECT_FALSE(page["lignes"][0].contains("prix_achat_ht"));
+    EXPECT_EQ(refus(lire("copie/fournisseurs")), "403 DROIT_REFUSE");
+    EXPECT_EQ(refus(lire("copie/utilisateurs")), "404 INTROUVABLE");
+
+    db.execute(
+        "UPDATE articles SET date_modification = '2020-01-01 00:00:00', date_creation = '2020-01-01 00:00:00' WHERE code <> 'B'");
+    const Json depuis = lire("copie/articles", {{"modifie_depuis", "2020-01-02 00:00:00"}}).corps;
+    EXPECT_EQ(depuis["complet"], false);
+    EXPECT_EQ(depuis["codes"], Json({"A", "B", "C"}));
+    ASSERT_EQ(depuis["lignes"].size(), 1u);
+    EXPECT_EQ(depuis["lignes"][0]["code"], "B");
+    EXPECT_EQ(refus(lire("copie/articles", {{"modifie_depuis", "2020-01-02T00:00:00"}})), "400 SAISIE");
+
+    const Json capacites = lire("capacites").corps;
+    EXPECT_EQ(capacites["droits"]["tickets_pos"], Json({"CREATE"}));
+    EXPECT_EQ(capacites["caisses"][0]["code"], "CAI-01");
+    EXPECT_EQ(capacites["operations"], Json({"articles.miniatures"}));
+    EXPECT_EQ(refus(lire("stock")), "403 DROIT_REFUSE") << "of no depot";
+    EXPECT_EQ(lire("stock", {{"depot", DEPOT}}).statut, 200);
+}
+
+TEST_P(Telephone, un_comptage_attend_le_bureau) {
+    article("RIZ", 1000, 10);
+    appairer();
+    connecter_mobile("moussa", {{"saisie_inventaire", {"LIST"}}});
+    const Json lignes = {{{"article_code", "RIZ"}, {"quantite", 8}}, {{"article_code", "PARTI"}, {"quantite", 1}}, 5};
+    const Reponse recu =
+        poster("inventaires/comptages", {{"depot_code", DEPOT}, {"lignes", lignes}, {"envoye_le", db.maintenant_serveur()}});
+    ASSERT_EQ(recu.statut, 201) << recu.corps;
+    EXPECT_EQ(recu.corps["lignes"], 1);
+    EXPECT_EQ(recu.corps["articles_ecartes"], Json({"PARTI"}));
+    EXPECT_EQ(stock("RIZ"), 10);
+    comptages_service::valider_comptages(db, {recu.corps["comptage_id"].get<std::int64_t>()});
+    EXPECT_EQ(stock("RIZ"), 8);
+    for (const Json& quantite : {Json("beaucoup"), Json(-1), Json(1e30)})
+        EXPECT_EQ(refus(poster("inventaires/comptages",
+                               {{"depot_code", DEPOT}, {"lignes", {{{"article_code", "RIZ"}, {"quantite", quantite}}}}})),
+                  "400 SAISIE");
+}
+
+TEST_P(Telephone, une_fiche_suit_les_regles_du_bureau) {
+    appairer();
+    connecter_mobile("ines", {{"articles", {"CREATE", "UPDATE", "LIST", "DELETE"}}, {"familles_articles", {"CREATE"}}});
+    option("generation_auto_ref_article", 0);
+    EXPECT_EQ(operer("fiches.enregistrer", {{"table", "articles"}, {"champs", {{"designation", "Sel"}}}}).corps["champs"],
+              Json({{"code", "requis"}}));
+    const Json sel = {{"code", "SEL"}, {"designation", "Sel"}, {"prix_vente_ht", "12,5"}, {"est_actif", true}};
+    const Reponse cree = operer("fiches.enregistrer", {{"table", "articles"}, {"champs", sel}, {"taxes", {{{"code", "TVA18"}}}}});
+    ASSERT_EQ(cree.statut, 201) << cree.corps;
+    const Json copie = cree.corps["resultat"]["copie"];
+    EXPECT_EQ(copie["articles"][0]["prix_vente_ht"], 12.5);
+    EXPECT_EQ(copie["taxes_articles"][0]["taxe_code"], "TVA18");
+
+    struct Cas {
+        Json champs;
+        const char* champ;
+    };
+    for (const auto& [champs, champ] : std::vector<Cas>{{{{"code", "AUTRE"}}, "code"},
+                                                        {{{"prix_vente_ht", "cher"}}, "prix_vente_ht"},
+                                                        {{{"prix_vente_ht", -5}}, "prix_vente_ht"},
+                                                        {{{"famille_code", "NULLE"}}, "famille_code"},
+                                                        {{{"type_article", "COMPOSE"}}, "type_article"},
+                                                        {{{"designation", ""}}, "designation"}}) {
+        const Reponse r = operer("fiches.enregistrer", {{"table", "articles"}, {"code", "SEL"}, {"champs", champs}});
+        EXPECT_EQ(r.statut, 400) << champs;
+        EXPECT_TRUE(r.corps["champs"].contains(champ)) << r.corps;
+    }
+    EXPECT_EQ(operer("fiches.enregistrer", {{"table", "clients"}, {"champs", {{"code", "X"}}}}).statut, 403);
+    EXPECT_EQ(operer("familles.creer", {{"libelle", "Thé"}}).corps["resultat"]["code"], "THX");
+    EXPECT_EQ(operer("familles.creer", {{"libelle", "thé"}}).corps["champs"], Json({{"libelle", "existe"}}));
+    EXPECT_EQ(operer("fiches.supprimer", {{"table", "articles"}, {"code", "SEL"}}).corps["resultat"]["supprimes"],
+              Json({{"articles", {"SEL"}}}));
+}
