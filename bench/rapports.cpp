@@ -1,4 +1,4 @@
-// What the dashboard and the reports take among a million documents: the first time, and again after one more sale.
+// What the dashboard and the reports take among a million documents: the first time on a connection, and again ("encore").
 
 #include "services/rapports/rapports.h"
 #include "base/dates.h"
@@ -23,11 +23,17 @@ int main() {
     const std::string present = jour.texte();
 
     // Each part of the dashboard is read by itself: the page is there when the slowest has come.
-    double total = 0;
+    double total = 0, encore = 0;
+    const auto mesurer = [](const std::string& nom, const auto& lire) {
+        const double premiere = une_duree(lire) * 1000, suivante = duree(lire, 1) * 1000;
+        figure(nom.c_str(), premiere, "ms");
+        figure((nom + ".encore").c_str(), suivante, "ms");
+        return std::pair(premiere, suivante);
+    };
     const auto partie = [&](const char* nom, auto lire) {
-        const double t = duree([&] { garder(lire()); }, 1) * 1000;
-        total += t;
-        figure((std::string("tableau_de_bord.") + nom).c_str(), t, "ms");
+        const auto [premiere, suivante] = mesurer(std::string("tableau_de_bord.") + nom, [&] { garder(lire()); });
+        total += premiere;
+        encore += suivante;
     };
     partie("totaux", [&] { return totaux_periode(db, mois); });
     partie("creances", [&] { return resume_echeances(db, CLIENT, {.jour = present}); });
@@ -39,6 +45,7 @@ int main() {
     partie("fournisseurs", [&] { return echeances_par_tiers(db, FOURNISSEUR, {.jour = present, .limite = 8}); });
     partie("stock", [&] { return alertes_stock(db, 8); });
     figure("tableau_de_bord", total, "ms");
+    figure("tableau_de_bord.encore", encore, "ms");
 
     std::set<std::string> vus;
     for (const char* ecran :
@@ -48,6 +55,6 @@ int main() {
             rapports::Demande demande{.periode = annee};
             for (const auto& filtre : rapport->filtres)
                 if (filtre.genre == rapports::Filtre::CHOIX) demande.choix[filtre.nom] = filtre.entrees.front().valeur;
-            figure(rapport->id.c_str(), duree([&] { garder(rapport->lire(db, demande)); }, 1) * 1000, "ms");
+            mesurer(rapport->id, [&] { garder(rapport->lire(db, demande)); });
         }
 }
