@@ -182,7 +182,9 @@ std::string mode_paiement(DatabaseWorker& db, const Paiement& paiement) {
                             {paiement.tiers_id ? Value(paiement.tiers_id) : Value(paiement.tiers_code)})
                 .texte();
 
-    const auto actifs = db.fetch_all("SELECT code FROM modes_paiement WHERE est_actif = 1 AND code <> 'AUCUN' ORDER BY id");
+    const auto actifs = db.fetch_all(std::string("SELECT code FROM modes_paiement WHERE est_actif = 1 AND code <> 'AUCUN'") +
+                                     (paiement.repli_premier_actif ? " AND COALESCE(type_paiement, '') <> 'CREDIT'" : "") +
+                                     " ORDER BY id");
     const auto est_actif = [&](const std::string& code) {
         return actifs.empty() || std::any_of(actifs.begin(), actifs.end(), [&](const Row& m) { return m.texte("code") == code; });
     };

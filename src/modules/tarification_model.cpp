@@ -72,6 +72,7 @@ const ModelDef TARIFS = {
     .table = "tarifs",
     .libelle = "libelle",
     .cherche{"code", "libelle", "description", "type_prix", "devise_code"},
+    .choix{.tri = "est_defaut DESC, libelle"},
     .colonnes{
         {"code", "Code", code(20), obligatoire, unique},
         {"libelle", "Libellé", texte(255), obligatoire},

@@ -162,6 +162,11 @@ TEST_P(Argent, le_mode_de_paiement_va_du_plus_precis_au_plus_general) {
     EXPECT_EQ(choisi({.type = "VENTE", .tiers_type = "CLIENT", .tiers_code = "CLI-CASH"}), "");
     EXPECT_EQ(choisi({.type = "VENTE", .repli_premier_actif = true}), "ESP");
 
+    // Who buys on credit pays with money.
+    db.update("clients", {{"mode_paiement_code", "CRED"}}, "code = ?", {"CLI-CASH"});
+    for (const auto& [verse, attendu] : {std::pair{false, "CRED"}, {true, "ESP"}})
+        EXPECT_EQ(choisi({.type = "VENTE", .tiers_type = "CLIENT", .tiers_code = "CLI-CASH", .repli_premier_actif = verse}), attendu);
+
     options.mettre(
         {{"mode_paiement_defaut_app", "VIR"}, {"mode_paiement_defaut_clients", "CB"}, {"mode_reglement_vente_defaut", "MOOV"}});
     ASSERT_TRUE(options.save()) << en_texte(options.errors());
