@@ -161,8 +161,7 @@ void RapportPanel::lire_entrees(Champ& champ) {
     for (const Entree& entree : champ.entrees) libelles.push_back(entree.libelle);
     champ.choix->remplir(libelles);
     const auto ici = std::ranges::find(champ.entrees, choisie, &Entree::valeur);
-    champ.choix->SetSelection(i <= 0 || ici == champ.entrees.end() ? std::max(0, i < std::ssize(champ.entrees) ? i : 0)
-                                                                   : static_cast<int>(ici - champ.entrees.begin()));
+    champ.choix->SetSelection(i > 0 && ici != champ.entrees.end() ? static_cast<int>(ici - champ.entrees.begin()) : 0);
 }
 
 Demande RapportPanel::demande() const {
@@ -246,6 +245,7 @@ void RapportPanel::charger() {
         [this](const std::string& message) {
             remarque_->SetForegroundColour(ui::C::DANGER_TEXT);
             remarque_->SetLabelText(message);
+            remarque_->Show();
             Layout();
         });
 }
