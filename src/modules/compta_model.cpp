@@ -57,6 +57,21 @@ void garder_exercice_clos(BaseModel& ligne) {
         throw ErreurMetier(tr("Impossible de supprimer : l'exercice « {code} » est clôturé.", {{"code", code}}));
 }
 
+/// A year that is no longer open keeps its period; its notes may change.
+void garder_periode(BaseModel& annee) {
+    const Row& stocke = annee.stocke();
+    if (stocke.empty() || est_ouvert(stocke)) return;
+    for (const char* colonne : {"code", "libelle", "date_debut", "date_fin"})
+        if (annee.texte(colonne) != stocke.texte(colonne))
+            annee.refuser(colonne, tr("L'exercice « {code} » est clôturé.", {{"code", stocke["code"]}}));
+}
+void garder_exercice_utilise(BaseModel& annee) {
+    if (!annee.db()
+             .fetch_all("SELECT id FROM ecritures_comptables WHERE exercice_code = ?", {annee.stocke()["code"]}, {1, {}})
+             .empty())
+        throw ErreurMetier(tr("Impossible de supprimer : des écritures existent sur cet exercice."));
+}
+
 }  // namespace
 
 const ModelDef PLAN_COMPTABLE = {
@@ -107,6 +122,8 @@ const ModelDef EXERCICES_COMPTABLES = {
         {"date_cloture", "Date de clôture", date},
         {"notes", "Notes", texte_long},
     },
+    .verifier = garder_periode,
+    .avant_suppression = garder_exercice_utilise,
 };
 
 // A line of an accounting piece: the piece is the lines that share a fiscal year and a piece number.

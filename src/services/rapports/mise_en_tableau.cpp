@@ -41,6 +41,29 @@ double somme(const std::vector<Row>& rows, std::string_view colonne) {
     return total;
 }
 
+void dire_les_premieres(Tableau& tableau) {
+    tableau.remarque = tr("Seules les {n} premières lignes sont montrées ; les totaux comptent toutes les autres.",
+                          {{"n", std::to_string(MONTREES)}});
+}
+
+void Premieres::lire(DatabaseWorker& db, const std::string& champs, const std::string& sommes_sql, const std::string& depuis,
+                     const Params& valeurs, const std::string& ordre) {
+    const Row total = db.fetch_one("SELECT COUNT(*) AS nombre, " + sommes_sql + " FROM " + depuis, valeurs).value();
+    nombre += total.entier("nombre");
+    for (const auto& [nom, valeur] : total) sommes[nom] += valeur.reel();
+    for (Row& row : db.fetch_all("SELECT " + champs + " FROM " + depuis + " ORDER BY " + ordre, valeurs, {MONTREES, {}}))
+        rows.push_back(std::move(row));
+}
+
+void Premieres::conclure(Tableau& tableau, const std::vector<std::string_view>& colonnes) const {
+    totaliser(tableau, colonnes);
+    if (std::ssize(rows) == nombre) return;
+    for (std::size_t i = 0; i < tableau.totaux.size(); ++i)
+        if (std::ranges::find(colonnes, tableau.colonnes[i].nom) != colonnes.end())
+            tableau.totaux[i] = sommes.find(tableau.colonnes[i].nom)->second;
+    dire_les_premieres(tableau);
+}
+
 void ouvrir(Reponse& reponse, const std::vector<Row>& rows, const char* ecran, std::string_view cle) {
     for (const Row& r : rows) reponse.cibles.push_back({ecran, r[cle]});
 }
@@ -60,11 +83,25 @@ std::vector<const Rapport*> pages(DatabaseWorker& db, std::string_view ecran) {
         {"rapports_achats", {&ACHATS, &STOCK, &BALANCE_FOURNISSEURS, &FOURNISSEURS_PAR_MOIS}},
         {"rapports_finances", {&RECETTES, &TVA, &DEPENSES_DETAILLEES, &RESULTAT, &LIVRE_DE_PAIE}},
         {"rapports_clients", {&BALANCE_CLIENTS, &CHIFFRE_D_AFFAIRES, &CLIENTS_PAR_MOIS}},
+        {"journaux",
+         {&JOURNAL_VENTES, &JOURNAL_ACHATS, &DEPENSES_DETAILLEES, &JOURNAL_CAISSE, &JOURNAL_RETOURS, &JOURNAL_ECRITURES}},
+        {"journal_ventes", {&JOURNAL_VENTES}},
+        {"journal_achats", {&JOURNAL_ACHATS}},
+        {"journal_depenses", {&DEPENSES_DETAILLEES}},
+        {"journal_caisse", {&JOURNAL_CAISSE}},
+        {"journal_retours", {&JOURNAL_RETOURS}},
+        {"journal_ecritures", {&JOURNAL_ECRITURES}},
+        {"grands_livres", {&GRAND_LIVRE_CLIENTS, &GRAND_LIVRE_FOURNISSEURS, &LIVRE_DE_PAIE, &GRAND_LIVRE_STOCKS}},
+        {"grand_livre_clients", {&GRAND_LIVRE_CLIENTS}},
+        {"grand_livre_fournisseurs", {&GRAND_LIVRE_FOURNISSEURS}},
+        {"grand_livre_stocks", {&GRAND_LIVRE_STOCKS}},
+        {"balances", {&BALANCE_GENERALE, &BALANCE_CLIENTS, &BALANCE_FOURNISSEURS}},
         {"rapports_fournisseurs", {&BALANCE_FOURNISSEURS, &ACHATS, &STOCK}},
     };
     auto toutes = PAGES.at(ecran);
     // What each employee earns is for those who see payslips.
     if (!rbac().can("bulletins_paie", "LIST")) std::erase(toutes, &LIVRE_DE_PAIE);
+    if (ecran == "grands_livres" && !modules_optionnels::stock_ouvert(db)) std::erase(toutes, &GRAND_LIVRE_STOCKS);
     if (ecran != "rapports_finances" || modules_optionnels::facturation_ouverte(db)) return toutes;
     // What is left of money where nothing is invoiced.
     std::vector<const Rapport*> gardees;

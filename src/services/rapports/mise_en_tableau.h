@@ -10,6 +10,22 @@ Reponse mettre_en_tableau(std::string titre, std::vector<ColonneTableau> colonne
 /// Sums of these columns under the others; "TOTAL" stands first. Nothing without rows.
 void totaliser(Tableau& tableau, const std::vector<std::string_view>& colonnes);
 double somme(const std::vector<Row>& rows, std::string_view colonne);
+
+/// How many rows of a long list are read; their sums are those of all of it.
+inline constexpr std::int64_t MONTREES = 50'000;
+void dire_les_premieres(Tableau& tableau);
+struct Premieres {
+    std::vector<Row> rows = {};
+    std::map<std::string, double, std::less<>> sommes = {};
+    std::int64_t nombre = 0;
+
+    /// `depuis` follows FROM, with its conditions. A second call adds to the first.
+    void lire(DatabaseWorker& db, const std::string& champs, const std::string& sommes_sql, const std::string& depuis,
+              const Params& valeurs, const std::string& ordre);
+    /// Sums under these columns, and whether rows are missing above them.
+    void conclure(Tableau& tableau, const std::vector<std::string_view>& colonnes) const;
+};
+
 /// What opens each row, by the value that it has there.
 void ouvrir(Reponse& reponse, const std::vector<Row>& rows, const char* ecran, std::string_view cle);
 /// Says that tickets without invoice are not in it, where there may be some.
@@ -24,6 +40,8 @@ inline const Filtre PERIMETRE{Filtre::PERIMETRE};
 
 extern const Rapport CHIFFRE_D_AFFAIRES, ACHATS, ARTICLES, ARTICLES_PAR_MOIS, FAMILLES, MEILLEURES_VENTES, INVENDUS;  // sales
 extern const Rapport BALANCE_CLIENTS, BALANCE_FOURNISSEURS, CLIENTS_PAR_MOIS, FOURNISSEURS_PAR_MOIS, STOCK;           // parties
+extern const Rapport JOURNAL_VENTES, JOURNAL_ACHATS, JOURNAL_RETOURS, JOURNAL_CAISSE, JOURNAL_ECRITURES, BALANCE_GENERALE;  // books
+extern const Rapport GRAND_LIVRE_CLIENTS, GRAND_LIVRE_FOURNISSEURS, GRAND_LIVRE_STOCKS;
 extern const Rapport RECETTES, TVA, DEPENSES_DETAILLEES, RESULTAT, LIVRE_DE_PAIE;                                     // money
 
 }  // namespace rapports

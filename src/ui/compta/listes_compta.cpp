@@ -31,3 +31,39 @@ static const ListeDef LISTE_CATEGORIES_COMPTABLES = {
 };
 
 static const ecrans::Onglet ONGLET("Catég. comptables", fabrique<LISTE_CATEGORIES_COMPTABLES>);
+
+// The chart of accounts ------------------------------------------------------------------------------------------------------
+
+static const FicheDef FICHE_COMPTE = {
+    .modele = PLAN_COMPTABLE,
+    .nouveau = "Nouveau compte",
+    .existant = "Modifier un compte",
+    .champs =
+        {
+            {"numero", fige, sur(4)},
+            {"libelle", sur(8)},
+            {"type_compte", sur(6), indice("ex : TIERS, CHARGE, PRODUIT")},
+            {"classe", sur(2)},
+            {"sens_normal", sur(4), parmi({{"DEBIT", a_traduire("Débit")}, {"CREDIT", a_traduire("Crédit")}})},
+            {"compte_parent", sur(4)},
+            {"est_saisissable", initial(1), sur(4), aide("Des écritures peuvent y être passées")},
+            {"est_actif", initial(1), sur(4)},
+            {"notes", note},
+        },
+};
+
+static const ListeDef LISTE_COMPTES = {
+    .modele = PLAN_COMPTABLE,
+    .titre = "Plan comptable",
+    .fiche = ouvrir_fiche(FICHE_COMPTE),
+    .colonnes = {{"numero", 110, cellule::code},
+                 {"libelle", 300},
+                 {"type_compte", 150},
+                 {"classe", 80, cellule::entier},
+                 {"compte_parent", 130},
+                 {"est_saisissable", 110, cellule::oui_non},
+                 {"sens_normal", 120}},
+    .help_id = "plan-comptable",
+};
+
+static const ecrans::Ecran ECRAN_COMPTES("plan_comptable", fabrique<LISTE_COMPTES>);

@@ -1,10 +1,13 @@
-// The five screens of reports: a row of tabs, a report each. One is read when its tab is first shown.
+// The screens of reports, journals and ledgers: a row of tabs, a report each. One is read when its tab is first shown.
 
 #include "ui/accueil/ecrans.h"
 #include "ui/outils/onglets.h"
 #include "ui/outils/tb_list_ctrl.h"
 #include "ui/rapports/rapport_panel.h"
 #include "utils/langues.h"
+
+#include <array>
+#include <utility>
 
 namespace {
 
@@ -44,6 +47,7 @@ public:
                 page->SetSizer(new wxBoxSizer(wxVERTICAL));
                 livre_->AddPage(page, wxString());
             }
+            barre_->Show(pages_.size() > 1);
             pile->Add(barre_, 0, wxEXPAND);
             pile->Add(livre_, 1, wxEXPAND);
             tourner(0);
@@ -87,20 +91,37 @@ private:
     ui::Simplebook* livre_ = nullptr;
 };
 
-template <const auto& ECRAN, const auto& AIDE>
+struct Classeur {
+    const char *ecran, *aide;
+};
+constexpr Classeur CLASSEURS[] = {
+    {"rapports_ventes", "rapports-ventes"},
+    {"rapports_achats", "rapports-achats"},
+    {"rapports_finances", "rapports-finances"},
+    {"rapports_clients", "rapports-clients"},
+    {"rapports_fournisseurs", "rapports-fournisseurs"},
+    {"journaux", "journaux"},
+    {"journal_ventes", "journaux"},
+    {"journal_achats", "journaux"},
+    {"journal_depenses", "journaux"},
+    {"journal_caisse", "journaux"},
+    {"journal_retours", "journaux"},
+    {"journal_ecritures", "journaux"},
+    {"grands_livres", "grands-livres"},
+    {"grand_livre_clients", "grands-livres"},
+    {"grand_livre_fournisseurs", "grands-livres"},
+    {"grand_livre_stocks", "grand-livre-stocks"},
+    {"balances", "balances"},
+};
+
+template <std::size_t I>
 wxWindow* creer(wxWindow* parent, DatabaseWorker& db) {
-    return new ClasseurRapports(parent, db, ECRAN, AIDE);
+    return new ClasseurRapports(parent, db, CLASSEURS[I].ecran, CLASSEURS[I].aide);
 }
-
-constexpr char VENTES[] = "rapports_ventes", ACHATS[] = "rapports_achats", FINANCES[] = "rapports_finances",
-               CLIENTS[] = "rapports_clients", FOURNISSEURS[] = "rapports_fournisseurs";
-constexpr char AIDE_VENTES[] = "rapports-ventes", AIDE_ACHATS[] = "rapports-achats", AIDE_FINANCES[] = "rapports-finances",
-               AIDE_CLIENTS[] = "rapports-clients", AIDE_FOURNISSEURS[] = "rapports-fournisseurs";
-
-const ecrans::Ecran ECRANS[] = {{VENTES, creer<VENTES, AIDE_VENTES>},
-                                {ACHATS, creer<ACHATS, AIDE_ACHATS>},
-                                {FINANCES, creer<FINANCES, AIDE_FINANCES>},
-                                {CLIENTS, creer<CLIENTS, AIDE_CLIENTS>},
-                                {FOURNISSEURS, creer<FOURNISSEURS, AIDE_FOURNISSEURS>}};
+template <std::size_t... I>
+std::array<ecrans::Ecran, sizeof...(I)> joindre_ecrans(std::index_sequence<I...>) {
+    return {ecrans::Ecran(CLASSEURS[I].ecran, creer<I>)...};
+}
+const auto ECRANS = joindre_ecrans(std::make_index_sequence<std::size(CLASSEURS)>());
 
 }  // namespace

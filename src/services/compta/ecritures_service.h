@@ -1,0 +1,28 @@
+#pragma once
+// Accounting pieces written and deleted by hand, whole. Everything refused is thrown as an ErreurMetier.
+
+#include "db/database_worker.h"
+
+namespace ecritures_service {
+
+struct Journal {
+    const char *code, *libelle;
+};
+/// Those that a piece may be typed in.
+extern const std::vector<Journal> JOURNAUX;
+
+/// What its lines share. An empty number is that of a new piece, which takes the next one.
+struct Piece {
+    std::string exercice_code, numero, journal, date, date_valeur;
+    bool validee = true;
+    std::vector<Row> lignes = {};  // rows of `ecritures_comptables`: what the windows don't show stays as it was read
+};
+/// Gives the number it was saved under. Outside any block.
+std::string enregistrer(DatabaseWorker& db, const Piece& piece);
+void supprimer(DatabaseWorker& db, const std::string& exercice_code, const std::string& numero);
+
+/// Open years, the current one first, then the latest: `code`, `libelle`, `date_debut`, `date_fin`.
+std::vector<Row> exercices_ouverts(DatabaseWorker& db);
+bool exercice_ouvert(DatabaseWorker& db, std::string_view exercice_code);
+
+}  // namespace ecritures_service

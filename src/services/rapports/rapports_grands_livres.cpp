@@ -1,0 +1,345 @@
+// The ledgers: what each client and each supplier was invoiced, gave back and paid, with the balance that it leaves, and the same
+// for what stands in the stock. Balances begin with what was owed before the period: the last one is what is owed.
+
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "modules/articles_model.h"
+#include "modules/devise.h"
+#include "modules/modeles.h"
+#include "modules/reglements_model.h"
+#include "modules/reste_a_payer.h"
+#include "modules/stock_model.h"
+#include "modules/tiers_model.h"
+#include "services/documents/types_documents.h"
+#include "services/rapports/mise_en_tableau.h"
+#include "services/stock/mouvements_service.h"
+#include "utils/affichage.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace rapports {
+
+namespace {
+
+using namespace vn_theme;
+using namespace documents_comptes;
+using tiers_model::CLIENT;
+using tiers_model::FOURNISSEUR;
+using tiers_model::Type;
+
+constexpr const char *SOLDES = "SOLDES", *DETAIL = "DETAIL";
+Filtre vue(std::vector<Entree> vues) {
+    return {.genre = Filtre::CHOIX, .libelle = a_traduire("Vue"), .nom = "vue", .entrees = std::move(vues), .largeur = 100};
+}
+
+const Filtre DETAIL_D_ABORD = vue({{a_traduire("Détail"), ""}, {a_traduire("Soldes"), SOLDES}});
+
+// Clients and suppliers -----------------------------------------------------------------------------------------------------
+
+/// Their documents on `e` and payments on `r`, each with its party on `t`.
+struct Compte {
+    const Type type;
+    const bool client = type == CLIENT;
+    const std::string table = client ? "clients" : "fournisseurs";
+    /// Refunds lower what was paid.
+    const std::string regle = std::string("CASE WHEN r.sens = '") +
+                              (client ? reglements_model::SENS_ENTREE : reglements_model::SENS_SORTIE) +
+                              "' THEN r.montant ELSE -r.montant END";
+
+    std::string documents(DatabaseWorker& db, const Periode& periode, const std::string& qui, Params& valeurs) const {
+        Condition c = documents_comptes::documents(client ? Sens::VENTE : Sens::ACHAT, periode);
+        c.et("e.tiers_type = ?", {tiers_model::nom(type)}).cherche(db, qui, {"t.code", "t.raison_sociale"});
+        valeurs.insert(valeurs.end(), c.valeurs.begin(), c.valeurs.end());
+        return "entetes_documents e LEFT JOIN " + table + " t ON t.id = e.tiers_id WHERE " + c.sql;
+    }
+    std::string reglements(DatabaseWorker& db, const Periode& periode, const std::string& qui, Params& valeurs) const {
+        Condition c{"r.statut NOT IN ('ANNULE', 'REFUSE')"};
+        c.et("r.tiers_type = ?", {tiers_model::nom(type)}).dans("r.date_reglement", periode);
+        c.cherche(db, qui, {"t.code", "t.raison_sociale"});
+        valeurs.insert(valeurs.end(), c.valeurs.begin(), c.valeurs.end());
+        return "reglements r LEFT JOIN " + table + " t ON t.id = r.tiers_id WHERE " + c.sql;
+    }
+};
+
+struct Mouvements {
+    std::string nom = {};
+    double report = 0, factures = 0, retours = 0, regles = 0;
+
+    double solde() const { return arrondi(report + factures - retours - regles, 2); }
+};
+/// The day before, or nothing where the period has no beginning.
+std::optional<Periode> avant(const Periode& periode) {
+    const auto debut = Date::lire(periode.debut);
+    return debut ? std::optional(Periode{"", debut->plus_jours(-1).texte()}) : std::nullopt;
+}
+
+std::map<std::int64_t, Mouvements> par_tiers(DatabaseWorker& db, const Compte& compte, const Demande& d) {
+    std::map<std::int64_t, Mouvements> tiers;
+    const auto sommer = [&](const Periode& periode, bool reporter) {
+        Params valeurs;
+        const std::string rend = "e.type_document IN (" + reste_a_payer::types_qui_rendent() + ")";
+        const std::string documents = compte.documents(db, periode, d.recherche, valeurs);
+        for (const Row& r : db.fetch_all("SELECT e.tiers_id, MAX(COALESCE(t.raison_sociale, e.tiers_nom)) AS nom, SUM(CASE WHEN " +
+                                             rend + " THEN 0 ELSE e.total_ttc END) AS factures, SUM(CASE WHEN " + rend +
+                                             " THEN e.total_ttc ELSE 0 END) AS retours FROM " + documents + " GROUP BY e.tiers_id",
+                                         valeurs)) {
+            Mouvements& m = tiers[r.entier("tiers_id")];
+            m.nom = r.texte("nom");
+            if (reporter)
+                m.report += r.reel("factures") - r.reel("retours");
+            else
+                m.factures = r.reel("factures"), m.retours = r.reel("retours");
+        }
+        valeurs.clear();
+        const std::string reglements = compte.reglements(db, periode, d.recherche, valeurs);
+        for (const Row& r : db.fetch_all("SELECT r.tiers_id, MAX(COALESCE(t.raison_sociale, r.tiers_nom)) AS nom, SUM(" +
+                                             compte.regle + ") AS regles FROM " + reglements + " GROUP BY r.tiers_id",
+                                         valeurs)) {
+            Mouvements& m = tiers[r.entier("tiers_id")];
+            if (m.nom.empty()) m.nom = r.texte("nom");
+            reporter ? m.report -= r.reel("regles") : m.regles = r.reel("regles");
+        }
+    };
+    if (const auto precedente = avant(d.periode)) sommer(*precedente, true);
+    sommer(d.periode, false);
+    std::erase_if(tiers, [](const auto& t) {
+        const Mouvements& m = t.second;
+        return std::abs(arrondi(m.report, 2)) < DEMI_CENTIME && m.factures == 0 && m.retours == 0 && m.regles == 0;
+    });
+    return tiers;
+}
+
+/// "SOLDE DÉBITEUR" for a client who owes, "SOLDE CRÉDITEUR" for a supplier who is owed.
+std::string libelle_solde(const Compte& compte, double solde) {
+    return (solde >= 0) == compte.client ? tr("SOLDE DÉBITEUR") : tr("SOLDE CRÉDITEUR");
+}
+
+Reponse soldes(DatabaseWorker& db, const Compte& compte, const Demande& d) {
+    const auto par_cle = par_tiers(db, compte, d);
+    std::vector<std::pair<std::int64_t, Mouvements>> tiers(par_cle.begin(), par_cle.end());
+    std::ranges::sort(tiers, {}, [](const auto& t) { return t.second.nom; });
+    std::vector<Row> rows;
+    double solde = 0;
+    for (const auto& [id, m] : tiers) {
+        rows.push_back({{"id", id},
+                        {"nom", m.nom},
+                        {"report", arrondi(m.report, 2)},
+                        {"factures", m.factures},
+                        {"retours", m.retours},
+                        {"regles", m.regles},
+                        {"solde", m.solde()}});
+        solde += m.solde();
+    }
+    Reponse r = mettre_en_tableau(
+        "", {{"nom", compte.client ? a_traduire("Client") : a_traduire("Fournisseur"), Donnee::TEXTE, 240, "—"},
+             {"report", a_traduire("Report"), Donnee::MONTANT, 120, "—"},
+             {"factures", compte.client ? a_traduire("Total facturé") : a_traduire("Total achats"), Donnee::MONTANT, 120, "—"},
+             {"retours", compte.client ? a_traduire("Retours/Avoirs") : a_traduire("Retours"), Donnee::MONTANT, 120, "—"},
+             {"regles", compte.client ? a_traduire("Total réglé") : a_traduire("Total payé"), Donnee::MONTANT, 120, "—"},
+             {"solde", a_traduire("Solde"), Donnee::MONTANT, 120}},
+        rows);
+    totaliser(r.tableau, {"report", "factures", "retours", "regles", "solde"});
+    if (!r.tableau.totaux.empty()) r.tableau.totaux.front() = libelle_solde(compte, solde);
+    ouvrir(r, rows, "", "id");
+    const double factures = somme(rows, "factures"), rendus = somme(rows, "retours") + somme(rows, "regles");
+    r.tableau.figures = {{compte.client ? tr("Total débit") : tr("Total dû"), factures, Donnee::MONTANT},
+                         {compte.client ? tr("Total crédit") : tr("Total payé"), rendus, Donnee::MONTANT},
+                         {tr("Solde net"), solde, Donnee::MONTANT},
+                         {compte.client ? tr("Nb clients") : tr("Nb fournisseurs"), std::ssize(rows), Donnee::ENTIER}};
+    return r;
+}
+
+/// Documents and payments day by day, each with the balance after it.
+Reponse detail(DatabaseWorker& db, const Compte& compte, const Demande& d) {
+    Mouvements tous;
+    std::int64_t nombre = 0;
+    for (const auto& [id, m] : par_tiers(db, compte, d)) {
+        tous.report += m.report, tous.factures += m.factures, tous.retours += m.retours, tous.regles += m.regles;
+        ++nombre;
+    }
+
+    std::map<std::string, std::string> types;
+    for (const auto& type : types_documents::charger_types_documents(db, false)) types[type.code] = tr(type.titre);
+    struct Ligne {
+        std::string jour, numero, type, nom;
+        double plus = 0, moins = 0;  // what the party owes more, and less; for a supplier what he is owed
+        Cible cible;
+    };
+    std::vector<Ligne> lignes;
+    Params valeurs;
+    const std::string documents = compte.documents(db, d.periode, d.recherche, valeurs);
+    for (const Row& r : db.fetch_all("SELECT e.date_document, e.numero, e.type_document, COALESCE(t.raison_sociale, e.tiers_nom) AS"
+                                     " nom, e.total_ttc FROM " + documents + " ORDER BY e.date_document, e.id",
+                                     valeurs, {MONTREES, {}})) {
+        const std::string type = r.texte("type_document");
+        const bool rend = reste_a_payer::rend_l_argent(type);
+        const double montant = r.reel("total_ttc");
+        lignes.push_back({r.texte("date_document").substr(0, 10), r.texte("numero"), types[type], r.texte("nom"),
+                          rend ? 0 : montant, rend ? montant : 0, {type, r["numero"]}});
+    }
+    valeurs.clear();
+    const std::string reglements = compte.reglements(db, d.periode, d.recherche, valeurs);
+    for (const Row& r : db.fetch_all("SELECT r.id, r.date_reglement, r.numero, r.type_reglement, r.notes, COALESCE(t.raison_sociale,"
+                                     " r.tiers_nom) AS nom, " + compte.regle + " AS regle FROM " + reglements +
+                                         " ORDER BY r.date_reglement, r.id",
+                                     valeurs, {MONTREES, {}})) {
+        const double regle = r.reel("regle");
+        lignes.push_back({r.texte("date_reglement").substr(0, 10), r.texte("numero"), tr(reglements_model::libelle(r)),
+                          r.texte("nom"), std::max(0.0, -regle), std::max(0.0, regle), {"encaissements", r["id"]}});
+    }
+    // What was sold before what was paid for it, on one day.
+    std::ranges::stable_sort(lignes, {}, &Ligne::jour);
+    const bool toutes = std::ssize(lignes) < MONTREES;
+    if (!toutes) lignes.resize(MONTREES);
+
+    // A client owes on the debit side, a supplier is owed on the credit side.
+    Reponse r{.tableau = {.titre = {},
+                          .colonnes = {{"jour", a_traduire("Date"), Donnee::DATE, 90},
+                                       {"numero", a_traduire("N° Pièce"), Donnee::TEXTE, 130},
+                                       {"type", a_traduire("Type"), Donnee::TEXTE, 150},
+                                       {"libelle", a_traduire("Libellé"), Donnee::TEXTE, 200, "—"},
+                                       {"debit", a_traduire("Débit"), Donnee::MONTANT, 110, "—"},
+                                       {"credit", a_traduire("Crédit"), Donnee::MONTANT, 110, "—"},
+                                       {"solde", a_traduire("Solde"), Donnee::MONTANT, 120}}}};
+    double solde = tous.report, plus = 0, moins = 0;
+    if (avant(d.periode)) {
+        r.tableau.lignes.push_back({{d.periode.debut, "", "", tr("Report"), {}, {}, arrondi(solde, 2)}, LigneTableau::TOTAL});
+        r.cibles.emplace_back();
+    }
+    for (Ligne& l : lignes) {
+        solde += l.plus - l.moins;
+        plus += l.plus, moins += l.moins;
+        r.tableau.lignes.push_back({l.jour, l.numero, l.type, l.nom, compte.client ? l.plus : l.moins,
+                                    compte.client ? l.moins : l.plus, arrondi(solde, 2)});
+        r.cibles.push_back(std::move(l.cible));
+    }
+    if (!toutes) {
+        dire_les_premieres(r.tableau);
+        solde = tous.solde(), plus = tous.factures, moins = tous.retours + tous.regles;
+    }
+    r.tableau.totaux = {"", "", "", libelle_solde(compte, solde), compte.client ? plus : moins, compte.client ? moins : plus,
+                        std::abs(arrondi(solde, 2))};
+    r.tableau.figures = {{compte.client ? tr("Total débit") : tr("Total dû"), plus, Donnee::MONTANT},
+                         {compte.client ? tr("Total crédit") : tr("Total payé"), moins, Donnee::MONTANT},
+                         {tr("Solde net"), arrondi(solde, 2), Donnee::MONTANT},
+                         {compte.client ? tr("Nb clients") : tr("Nb fournisseurs"), nombre, Donnee::ENTIER}};
+    return r;
+}
+
+template <Type TYPE>
+Reponse grand_livre(DatabaseWorker& db, const Demande& d) {
+    const Compte compte{TYPE};
+    Reponse r = d.choisi("vue") == SOLDES ? soldes(db, compte, d) : detail(db, compte, d);
+    r.tableau.titre = compte.client ? tr("GRAND LIVRE CLIENTS") : tr("GRAND LIVRE FOURNISSEURS");
+    return r;
+}
+/// The account of one party, behind his balance.
+template <Type TYPE>
+Reponse compte_du_tiers(DatabaseWorker& db, const Demande& d, const Value& id) {
+    Demande un = d;
+    if (const auto tiers = db.fetch_one(std::string("SELECT code FROM ") + (TYPE == CLIENT ? "clients" : "fournisseurs") +
+                                            " WHERE id = ?",
+                                        {id}))
+        un.recherche = tiers->texte("code");
+    return detail(db, Compte{TYPE}, un);
+}
+
+// Stock ---------------------------------------------------------------------------------------------------------------------------
+
+std::vector<Entree> familles(DatabaseWorker& db) {
+    std::vector<Entree> entrees;
+    for (const auto& f : modeles::choix_parmi(db, FAMILLES_ARTICLES, articles_model::familles_hors_abonnement()))
+        entrees.push_back({f.libelle, f.valeur.texte()});
+    return entrees;
+}
+
+Reponse stocks(DatabaseWorker& db, const Demande& d) {
+    const bool en_detail = d.choisi("vue") == DETAIL;
+    Reponse r{.tableau = {.titre = tr("GRAND LIVRE DES STOCKS"),
+                          .colonnes = {{"date", a_traduire("Date"), Donnee::DATE, 90},
+                                       {"numero", en_detail ? a_traduire("N° mouvement") : a_traduire("Code"), Donnee::TEXTE, 150},
+                                       {"libelle", a_traduire("Libellé"), Donnee::TEXTE, 240},
+                                       {"entree", a_traduire("Entrée"), Donnee::QUANTITE, 80, " "},
+                                       {"sortie", a_traduire("Sortie"), Donnee::QUANTITE, 80, " "},
+                                       {"solde", a_traduire("Solde"), Donnee::QUANTITE, 85},
+                                       {"valeur_entree", a_traduire("Valeur entrée"), Donnee::MONTANT, 110, " "},
+                                       {"valeur_sortie", a_traduire("Valeur sortie"), Donnee::MONTANT, 110, " "},
+                                       {"valeur_solde", a_traduire("Valeur solde"), Donnee::MONTANT, 115}}}};
+    if (!en_detail) r.tableau.colonnes.erase(r.tableau.colonnes.begin());
+    const std::string cherche = majuscules(rogner(d.recherche));
+    mouvements_service::Flux totaux;
+    double valeur = 0;
+    std::int64_t nombre = 0;
+    const auto ajouter = [&](std::vector<Value> valeurs, LigneTableau::Rang rang = LigneTableau::DETAIL) {
+        r.tableau.lignes.emplace_back(std::move(valeurs), rang);
+    };
+    for (const auto& c : mouvements_service::grand_livre_stocks(
+             db, {.debut = d.periode.debut, .fin = d.periode.fin, .famille_code = d.choisi("famille")})) {
+        if (majuscules(c.article_code + " " + c.designation).find(cherche) == std::string::npos) continue;
+        ++nombre;
+        totaux += c.totaux;
+        valeur += c.solde.valeur;
+        const auto& t = c.totaux;
+        if (!en_detail) {
+            ajouter({c.article_code, c.designation, t.entree, t.sortie, c.solde.quantite, t.valeur_entree, t.valeur_sortie,
+                     c.solde.valeur});
+            continue;
+        }
+        ajouter({"", c.article_code, c.designation}, LigneTableau::TITRE);
+        ajouter({"", "", tr("Report"), {}, {}, c.report.quantite, {}, {}, c.report.valeur});
+        for (const auto& l : c.lignes) {
+            std::string libelle = tr(stock_model::libelle_mouvement(l.type_mouvement));
+            const std::string& precision = l.document_numero.empty() ? l.motif : l.document_numero;
+            if (!precision.empty() && precision != libelle) libelle += " — " + precision;
+            ajouter({l.date, l.numero, libelle, l.entree, l.sortie, l.solde.quantite, l.valeur_entree, l.valeur_sortie,
+                     l.solde.valeur});
+        }
+        ajouter({"", "", tr("Solde"), t.entree, t.sortie, c.solde.quantite, t.valeur_entree, t.valeur_sortie, c.solde.valeur},
+                LigneTableau::TOTAL);
+    }
+    if (nombre) {
+        r.tableau.totaux = {"", tr("TOTAL"), {}, {}, {}, totaux.valeur_entree, totaux.valeur_sortie, valeur};
+        if (en_detail) r.tableau.totaux.insert(r.tableau.totaux.begin(), "");
+    }
+    r.tableau.figures = {{tr("Valeur des entrées"), totaux.valeur_entree, Donnee::MONTANT},
+                         {tr("Valeur des sorties"), totaux.valeur_sortie, Donnee::MONTANT},
+                         {tr("Valeur du stock (solde)"), valeur, Donnee::MONTANT},
+                         {tr("Nb articles"), nombre, Donnee::ENTIER}};
+    return r;
+}
+
+}  // namespace
+
+const Rapport GRAND_LIVRE_CLIENTS = {.id = "grand_livre_clients",
+                                     .onglet = a_traduire("Grand Livre Clients"),
+                                     .filtres = {{.genre = Filtre::RECHERCHE, .libelle = a_traduire("Client…")}, PERIODE, DETAIL_D_ABORD},
+                                     .lire = grand_livre<CLIENT>,
+                                     .puces = {DANGER, SUCCESS, BLUE, BLUE_LIGHT},
+                                     .pieces = compte_du_tiers<CLIENT>,
+                                     .droit_pieces = "clients"};
+
+const Rapport GRAND_LIVRE_FOURNISSEURS = {
+    .id = "grand_livre_fournisseurs",
+    .onglet = a_traduire("Grand Livre Fournisseurs"),
+    .filtres = {{.genre = Filtre::RECHERCHE, .libelle = a_traduire("Fournisseur…")}, PERIODE, DETAIL_D_ABORD},
+    .lire = grand_livre<FOURNISSEUR>,
+    .puces = {DANGER, SUCCESS, BLUE, BLUE_LIGHT},
+    .pieces = compte_du_tiers<FOURNISSEUR>,
+    .droit_pieces = "fournisseurs"};
+
+const Rapport GRAND_LIVRE_STOCKS = {.id = "grand_livre_stocks",
+                                    .onglet = a_traduire("Grand Livre Stocks"),
+                                    .filtres = {{.genre = Filtre::RECHERCHE, .libelle = a_traduire("Article…")},
+                                                {.genre = Filtre::CHOIX,
+                                                 .libelle = a_traduire("Famille"),
+                                                 .nom = "famille",
+                                                 .entrees = {{a_traduire("Toutes familles"), ""}},
+                                                 .lire = familles,
+                                                 .largeur = 160},
+                                                PERIODE,
+                                                vue({{a_traduire("Soldes"), ""}, {a_traduire("Détail"), DETAIL}})},
+                                    .lire = stocks,
+                                    .puces = {SUCCESS, DANGER, BLUE, BLUE_LIGHT}};
+
+}  // namespace rapports

@@ -1,0 +1,65 @@
+// The lines of all accounting pieces, typed and generated alike. What one does to a line is done to its piece.
+
+#include "modules/compta_model.h"
+#include "modules/modeles.h"
+#include "ui/accueil/ecrans.h"
+#include "ui/compta/ecriture_saisie_dialog.h"
+#include "ui/outils/messages.h"
+#include "ui/outils/refus.h"
+#include "utils/langues.h"
+
+namespace {
+
+const ListeDef LISTE = {
+    .modele = ECRITURES_COMPTABLES,
+    .titre = "Écritures comptables",
+    .colonnes = {{"Date", "date_ecriture", 110, cellule::date},
+                 {"N° Pièce", "numero_piece", 150, cellule::code},
+                 {"Journal", "journal_code", 90, cellule::code},
+                 {"Libellé", "libelle", 260},
+                 {"Compte", "compte_numero", 100, cellule::code},
+                 {"Débit", "debit", 120, cellule::montant},
+                 {"Crédit", "credit", 120, cellule::montant}},
+    .nouveau = "Nouvelle",
+    .help_id = "journaux",
+};
+
+class EcritureComptablePanel : public BaseCrudPanel {
+public:
+    EcritureComptablePanel(wxWindow* parent, DatabaseWorker& db) : BaseCrudPanel(parent, db, LISTE) { construire(); }
+
+    void on_new() override {
+        if (EcritureSaisieDialog(this, db_).ShowModal() != wxID_OK) return;
+        recharger();
+        flash("Créé.");
+    }
+    void on_edit() override {
+        const Row* ligne = choisie();
+        if (!ligne || !peut("UPDATE", ligne)) return;
+        if (EcritureSaisieDialog(this, db_, ligne->texte("exercice_code"), ligne->texte("numero_piece")).ShowModal() != wxID_OK)
+            return;
+        recharger();
+        flash("Mis à jour.");
+    }
+    void on_delete() override {
+        const Row* ligne = choisie();
+        if (!ligne || !refus::exiger_droit(this, ECRITURES_COMPTABLES.table, "DELETE")) return;
+        const std::string exercice = ligne->texte("exercice_code"), numero = ligne->texte("numero_piece");
+        if (piece_tenue_ailleurs(this, db_, Piece::ECRITURE, verrous::cle_ecriture(exercice, numero),
+                                 tr("L'écriture {numero}", {{"numero", numero}})))
+            return;
+        const auto lignes = compta_model::lignes_de_la_piece(db_, exercice, numero).size();
+        if (!ui::confirm_delete(this, tr("la pièce {numero} ({n} ligne(s))", {{"numero", numero}, {"n", lignes}}))) return;
+        try {
+            ecritures_service::supprimer(db_, exercice, numero);
+            flash("Supprimé.", false);
+        } catch (...) {
+            refus::montrer(this, refus::SUPPRESSION, numero);
+        }
+        recharger();
+    }
+};
+
+}  // namespace
+
+static const ecrans::Ecran ECRAN("journal", fabrique<EcritureComptablePanel>);

@@ -1,0 +1,193 @@
+// Fiscal years: their period, and their closing. A closing is written at once, whatever becomes of the sheet.
+
+#include "base/dates.h"
+#include "base/textes.h"
+#include "modules/compta_model.h"
+#include "modules/modeles.h"
+#include "ui/accueil/ecrans.h"
+#include "ui/outils/cartes.h"
+#include "ui/outils/fiche_champs.h"
+#include "ui/outils/fiche_dialog.h"
+#include "utils/affichage.h"
+#include "utils/langues.h"
+
+#include <array>
+#include <map>
+
+using namespace fiche;
+
+namespace {
+
+struct Statut {
+    const char* libelle;
+    vn_theme::Etat etat;
+};
+Statut etat_de(std::string_view code) {
+    using vn_theme::Etat;
+    if (code == "CLOTURE_PROVISOIRE") return {a_traduire("Clôture provisoire"), Etat::WARNING};
+    if (code == "CLOTURE") return {a_traduire("Clôturé"), Etat::DANGER};
+    if (code == "ARCHIVE") return {a_traduire("Archivé"), Etat::INFO};
+    return {a_traduire("Ouvert"), Etat::SUCCESS};
+}
+
+const FicheDef FICHE_EXERCICE = {
+    .modele = EXERCICES_COMPTABLES,
+    .nouveau = "Nouvel Exercice comptable",
+    .champs =
+        {
+            onglet("Période"),
+            {"code", fige, sur(4)},
+            {"libelle", sur(8)},
+            {"date_debut", sur(6)},
+            {"date_fin", sur(6)},
+            {"Exercice courant", "est_courant"},
+            {"notes", note},
+            onglet("Clôture", "cloture"),
+        },
+    .largeur = 640,
+    .hauteur = 420,
+};
+
+/// What closing, or opening again, does to a year.
+struct ActeCloture {
+    const char *bouton, *titre, *question, *niveau;  // no level: it opens again
+    ui::Habit habit;
+    std::vector<std::string_view> depuis;  // the states that it is offered in
+};
+const std::array<ActeCloture, 3> ACTES = {{
+    {"Clôture provisoire",
+     "Confirmer la clôture provisoire",
+     a_traduire("Clôturer provisoirement l'exercice « {libelle} » ?\n\nLes écritures ne seront plus modifiables tant que l'exercice "
+                "n'est pas rouvert."),
+     "CLOTURE_PROVISOIRE",
+     ui::Habit::SECONDAIRE,
+     {"OUVERT"}},
+    {"Clôture définitive",
+     "Confirmer la clôture définitive",
+     a_traduire("Clôturer DÉFINITIVEMENT l'exercice « {libelle} » ?\n\nCette opération verrouille durablement l'exercice. Une "
+                "réouverture reste possible mais doit rester exceptionnelle."),
+     "CLOTURE",
+     ui::Habit::DANGER,
+     {"OUVERT", "CLOTURE_PROVISOIRE"}},
+    {"Réouvrir",
+     "Confirmer la réouverture",
+     a_traduire("Rouvrir l'exercice « {libelle} » ?\n\nLes écritures redeviendront modifiables."),
+     nullptr,
+     ui::Habit::SECONDAIRE,
+     {"CLOTURE_PROVISOIRE", "CLOTURE"}},
+}};
+
+class ExerciceComptableDialog : public FicheDialog {
+public:
+    ExerciceComptableDialog(wxWindow* parent, DatabaseWorker& db, const Value& cle = {}, Parcours parcours = {})
+        : FicheDialog(parent, db, FICHE_EXERCICE, cle, std::move(parcours)) {}
+
+protected:
+    std::string details() const override { return fiche().cle().est_null() ? "" : tr(etat_de(fiche().texte("statut")).libelle); }
+
+    void fiche_changee() override {
+        const std::string present = etat();
+        for (const char* colonne : {"libelle", "date_debut", "date_fin", "est_courant"})
+            champ(colonne).lecture_seule(lecture_seule() || present != "OUVERT");
+        if (cartes_[0]) montrer_cloture();
+    }
+
+    wxWindow* creer_page(std::string_view, wxWindow* parent) override {
+        auto* page = new ui::Panel(parent);
+        auto* pile = new wxBoxSizer(wxVERTICAL);
+        const int ecart = FromDIP(ui::ECART);
+        etat_ = new ui::Pilule(page);
+        depuis_ = new ui::StaticText(page, "", ui::font(9), ui::C::TEXT2);
+        auto* tete = new wxBoxSizer(wxHORIZONTAL);
+        tete->Add(etat_, 0, wxALIGN_CENTRE_VERTICAL | wxRIGHT, ecart);
+        tete->Add(depuis_, 0, wxALIGN_CENTRE_VERTICAL);
+        pile->Add(tete, 0, wxBOTTOM, ecart);
+        auto* cartes = new wxBoxSizer(wxHORIZONTAL);
+        for (auto*& carte : cartes_) cartes->Add(carte = new ui::KpiCard(page, {}), 1, wxEXPAND);
+        pile->Add(cartes, 0, wxEXPAND | wxBOTTOM, ecart);
+        avis_ = new ui::StaticText(page, "", ui::font(9), ui::C::DANGER_TEXT);
+        avis_->Wrap(FromDIP(560));
+        pile->Add(avis_, 0, wxEXPAND | wxBOTTOM, ecart);
+        auto* boutons = new wxBoxSizer(wxHORIZONTAL);
+        for (std::size_t i = 0; i < ACTES.size(); ++i)
+            boutons->Add(boutons_[i] = new ui::Button(page, ACTES[i].bouton,
+                                                      {.action = [this, i] { agir(ACTES[i]); }, .habit = ACTES[i].habit}),
+                         0, wxRIGHT, ecart);
+        pile->Add(boutons);
+        page->SetSizer(pile);
+        montrer_cloture();
+        return page;
+    }
+
+private:
+    /// A new year is open.
+    std::string etat() const {
+        const std::string etat = fiche().texte("statut");
+        return etat.empty() ? "OUVERT" : etat;
+    }
+    void montrer_cloture() {
+        const bool nouveau = fiche().cle().est_null();
+        const std::string code = fiche().texte("code"), present = etat();
+        etat_->definir(tr(etat_de(present).libelle), etat_de(present).etat);
+        const std::string jour = fiche().texte("date_cloture");
+        depuis_->SetLabelText(jour.empty() ? "" : tr("Clôturé le {jour}", {{"jour", fmt_date(jour)}}));
+        const auto solde = nouveau ? compta_model::Solde{} : compta_model::solde_ecritures(db(), code);
+        const auto montant = [&](double x) { return nouveau ? std::string("—") : affichage::montant(x); };
+        cartes_[0]->mettre({.libelle = "Total débit", .valeur = montant(solde.debit), .puce = ui::C::DANGER});
+        cartes_[1]->mettre({.libelle = "Total crédit", .valeur = montant(solde.credit), .puce = ui::C::SUCCESS});
+        cartes_[2]->mettre({.libelle = "Écart", .valeur = montant(solde.ecart), .puce = ui::C::ACCENT});
+        avis_->SetLabelText(nouveau ? tr("Enregistrez l'exercice avant de pouvoir le clôturer.") : pieces_en_ecart(code));
+        for (std::size_t i = 0; i < ACTES.size(); ++i)
+            boutons_[i]->Enable(!nouveau && !lecture_seule() &&
+                                std::ranges::find(ACTES[i].depuis, std::string_view(present)) != ACTES[i].depuis.end());
+        etat_->GetParent()->Layout();
+    }
+    std::string pieces_en_ecart(const std::string& code) {
+        const auto pieces = compta_model::pieces_desequilibrees(db(), code);
+        if (pieces.empty()) return {};
+        constexpr std::size_t MONTREES = 8;
+        std::vector<std::string> numeros;
+        for (const Row& p : pieces)
+            if (numeros.size() < MONTREES) numeros.push_back(p.texte("numero_piece"));
+        return tr("⚠ {n} pièce(s) déséquilibrée(s), la clôture sera refusée : {numeros}",
+                  {{"n", pieces.size()}, {"numeros", joindre(numeros, ", ") + (pieces.size() > MONTREES ? "…" : "")}});
+    }
+
+    void agir(const ActeCloture& acte) {
+        const std::string code = fiche().texte("code");
+        if (ui::messageBox(tr(acte.question, {{"libelle", fiche().display_label()}}), acte.titre,
+                           wxYES_NO | wxNO_DEFAULT | (acte.habit == ui::Habit::DANGER ? wxICON_WARNING : wxICON_QUESTION),
+                           this) != wxYES)
+            return;
+        try {
+            acte.niveau ? compta_model::cloturer(db(), code, acte.niveau) : compta_model::reouvrir(db(), code);
+            relire();
+        } catch (const std::exception& e) {
+            ui::messageBox(e.what(), "Clôture refusée", wxOK | wxICON_ERROR, this);
+        }
+    }
+
+    std::array<ui::KpiCard*, 3> cartes_ = {};
+    std::array<ui::Button*, 3> boutons_ = {};
+    ui::Pilule* etat_ = nullptr;
+    ui::StaticText *depuis_ = nullptr, *avis_ = nullptr;
+};
+
+const Cellule STATUT = {[](const Row& e, std::string_view colonne) { return tr(etat_de(e.texte(colonne)).libelle); }};
+
+const ListeDef LISTE_EXERCICES = {
+    .modele = EXERCICES_COMPTABLES,
+    .titre = "Exercices",
+    .fiche = ouvrir_fiche<ExerciceComptableDialog>(),
+    .colonnes = {{"code", 110},
+                 {"libelle", 220},
+                 {"date_debut", 120, cellule::date},
+                 {"date_fin", 120, cellule::date},
+                 {"statut", 150, STATUT},
+                 {"est_courant", 90, cellule::oui_non}},
+    .help_id = "exercices",
+};
+
+}  // namespace
+
+static const ecrans::Ecran ECRAN("exercices", fabrique<LISTE_EXERCICES>);
