@@ -26,6 +26,7 @@ constexpr Cible CIBLES[] = {
     {"BULLETIN_PAIE", "bulletins_paie", "numero"},
     {"ABONNEMENT", "abonnements", "numero"},
     {"PROJET", "projets", "code"},
+    {"ECRITURE_COMPTABLE", "ecritures_comptables", "numero_piece"},
     {"MVT_ENTREE", "mouvements_stock", "numero"},
     {"MVT_SORTIE", "mouvements_stock", "numero"},
     {"MVT_TRANSFERT", "mouvements_stock", "numero"},
