@@ -1,0 +1,68 @@
+// An accounting piece typed in its window, and the year that closes over it.
+
+#include "aide/base_de_test.h"
+#include "aide_ui/interface.h"
+#include "base/dates.h"
+#include "db/query_builder.h"
+#include "ui/accueil/ecrans.h"
+#include "ui/compta/ecriture_saisie_dialog.h"
+#include "ui/outils/base_crud_panel.h"
+#include "ui/outils/searchable_combo_box.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+class EcrituresALEcran : public TestInterface {
+protected:
+    EcrituresALEcran() {
+        const Date jour = Date::aujourdhui();
+        db.execute("DELETE FROM exercices_comptables");
+        db.insert("exercices_comptables", {{"code", "EX"},
+                                           {"libelle", "Exercice"},
+                                           {"date_debut", Date{jour.annee, 1, 1}.texte()},
+                                           {"date_fin", Date{jour.annee, 12, 31}.texte()},
+                                           {"statut", "OUVERT"},
+                                           {"est_courant", 1}});
+        fenetre->SetSize(1200, 760);
+        montrer(*fenetre);
+    }
+    static void ajouter(wxWindow& piece, const char* compte, const char* debit) {
+        dans_la_modale([&](wxDialog& ligne) {
+            premier<SearchableComboBox>(ligne)->mettre(compte);
+            if (debit) premier<ui::TextCtrl>(*nommes(ligne, "Débit").at(0)->GetParent())->SetValue(en_wx(debit));
+            presser(ligne, "Valider");
+        });
+        presser(piece, "Ajouter");
+    }
+
+    BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    DatabaseWorker& db = *base;
+    ui::Frame* fenetre = new ui::Frame(nullptr, "Comptabilité");
+};
+
+}  // namespace
+
+TEST_F(EcrituresALEcran, une_piece_equilibree_s_enregistre_et_ne_change_plus_une_fois_l_annee_close) {
+    wxWindow* journal = ecrans::creer("journal", "Journal", fenetre, db);
+    journal->SetSize(fenetre->GetClientSize());
+    laisser_faire();
+    dans_la_modale([&](wxDialog& piece) {
+        premier<ui::TextCtrl>(*nommes(piece, "Libellé de la pièce *").at(0)->GetParent())->SetValue(en_wx("Apport"));
+        ajouter(piece, "571000", "1500");
+        EXPECT_FALSE(nommes(piece, "Enregistrer").at(0)->IsEnabled());
+        ajouter(piece, "101000", nullptr);  // the other side is proposed
+        presser(piece, "Enregistrer");
+    });
+    dynamic_cast<BaseCrudPanel&>(*journal).on_new();
+    EXPECT_EQ(db.table("ecritures_comptables").sum("credit"), 1500);
+
+    db.execute("UPDATE exercices_comptables SET statut = 'CLOTURE'");
+    const std::string numero = db.fetch_scalar("SELECT numero_piece FROM ecritures_comptables").texte();
+    dans_la_modale([&](wxDialog& piece) {
+        EXPECT_THAT(textes(piece), HasSubstr("Exercice clôturé"));
+        EXPECT_FALSE(nommes(piece, "Ajouter").at(0)->IsEnabled());
+        piece.EndModal(wxID_CANCEL);
+    });
+    EcritureSaisieDialog(fenetre, db, "EX", numero).ShowModal();
+}
