@@ -44,6 +44,15 @@ void supprimer(DatabaseWorker& db, const std::string& exercice_code, const std::
     });
 }
 
+void cloturer(DatabaseWorker& db, const std::string& exercice_code, bool definitivement) {
+    rbac().exiger("exercices_comptables", "UPDATE", tr("Vous n'avez pas le droit de clôturer un exercice."));
+    compta_model::cloturer(db, exercice_code, definitivement ? "CLOTURE" : "CLOTURE_PROVISOIRE");
+}
+void reouvrir(DatabaseWorker& db, const std::string& exercice_code) {
+    rbac().exiger("exercices_comptables", "UPDATE", tr("Vous n'avez pas le droit de rouvrir un exercice."));
+    compta_model::reouvrir(db, exercice_code);
+}
+
 std::vector<Row> exercices_ouverts(DatabaseWorker& db) {
     return db.fetch_all(
         "SELECT code, libelle, date_debut, date_fin FROM exercices_comptables WHERE statut = 'OUVERT'"

@@ -1,5 +1,5 @@
 #pragma once
-// Accounting pieces written and deleted by hand, whole. Everything refused is thrown as an ErreurMetier.
+// Accounting pieces written and deleted by hand, whole, and the years that close over them. Everything refused is thrown as an ErreurMetier.
 
 #include "db/database_worker.h"
 
@@ -21,6 +21,11 @@ struct Piece {
 std::string enregistrer(DatabaseWorker& db, const Piece& piece);
 void supprimer(DatabaseWorker& db, const std::string& exercice_code, const std::string& numero);
 
+// Years ---------------------------------------------------------------------------------------------------------------------
+
+/// Provisionally or for good; refused while a piece is not balanced.
+void cloturer(DatabaseWorker& db, const std::string& exercice_code, bool definitivement);
+void reouvrir(DatabaseWorker& db, const std::string& exercice_code);
 /// Open years, the current one first, then the latest: `code`, `libelle`, `date_debut`, `date_fin`.
 std::vector<Row> exercices_ouverts(DatabaseWorker& db);
 bool exercice_ouvert(DatabaseWorker& db, std::string_view exercice_code);

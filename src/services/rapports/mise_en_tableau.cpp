@@ -1,6 +1,7 @@
 #include "services/rapports/mise_en_tableau.h"
 
 #include "base/nombres.h"
+#include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
 
@@ -62,6 +63,12 @@ void Premieres::conclure(Tableau& tableau, const std::vector<std::string_view>& 
         if (std::ranges::find(colonnes, tableau.colonnes[i].nom) != colonnes.end())
             tableau.totaux[i] = sommes.find(tableau.colonnes[i].nom)->second;
     dire_les_premieres(tableau);
+}
+
+std::map<std::string, std::string> noms_des_types(DatabaseWorker& db) {
+    std::map<std::string, std::string> noms;
+    for (const auto& type : types_documents::charger_types_documents(db, false)) noms[type.code] = tr(type.libelle);
+    return noms;
 }
 
 void ouvrir(Reponse& reponse, const std::vector<Row>& rows, const char* ecran, std::string_view cle) {

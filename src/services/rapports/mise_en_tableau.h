@@ -26,6 +26,8 @@ struct Premieres {
     void conclure(Tableau& tableau, const std::vector<std::string_view>& colonnes) const;
 };
 
+/// "Facture de vente" by its code, translated.
+std::map<std::string, std::string> noms_des_types(DatabaseWorker& db);
 /// What opens each row, by the value that it has there.
 void ouvrir(Reponse& reponse, const std::vector<Row>& rows, const char* ecran, std::string_view cle);
 /// Says that tickets without invoice are not in it, where there may be some.

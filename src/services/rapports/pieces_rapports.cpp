@@ -2,7 +2,6 @@
 
 #include "modules/reglements_model.h"
 #include "services/caisse/tickets_service.h"
-#include "services/documents/types_documents.h"
 #include "services/parametres/modules_optionnels.h"
 #include "services/rapports/indicateurs_echeances.h"
 #include "services/rapports/indicateurs_gestion.h"
@@ -116,15 +115,14 @@ Reponse lignes(DatabaseWorker& db, const FiltrePieces& filtre, const char* colon
 
 /// What leaves the company counts negative.
 static void ajouter_documents(DatabaseWorker& db, Flux& flux, const Periode& periode, std::initializer_list<Sens> cotes) {
-    std::map<std::string, std::string> libelles;
-    for (const auto& type : types_documents::charger_types_documents(db, false)) libelles[type.code] = type.titre;
+    auto libelles = noms_des_types(db);
     for (const Sens sens : cotes) {
         const Condition c = documents_comptes::documents(sens, periode);
         for (const Row& d : db.fetch_all("SELECT e.type_document, e.numero, e.date_document, e.tiers_nom, " +
                                              somme_de("e.total_ttc", "ttc") + " FROM entetes_documents e WHERE " + c.sql,
                                          c.valeurs)) {
             const std::string type = d.texte("type_document");
-            flux.ajouter(d["date_document"], tr(libelles[type]), d, d["tiers_nom"],
+            flux.ajouter(d["date_document"], libelles[type], d, d["tiers_nom"],
                          sens == Sens::VENTE ? d.reel("ttc") : -d.reel("ttc"), {type, d["numero"]});
         }
     }

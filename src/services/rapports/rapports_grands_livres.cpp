@@ -10,7 +10,6 @@
 #include "modules/reste_a_payer.h"
 #include "modules/stock_model.h"
 #include "modules/tiers_model.h"
-#include "services/documents/types_documents.h"
 #include "services/rapports/mise_en_tableau.h"
 #include "services/stock/mouvements_service.h"
 #include "utils/affichage.h"
@@ -159,8 +158,7 @@ Reponse detail(DatabaseWorker& db, const Compte& compte, const Demande& d) {
         ++nombre;
     }
 
-    std::map<std::string, std::string> types;
-    for (const auto& type : types_documents::charger_types_documents(db, false)) types[type.code] = tr(type.titre);
+    auto types = noms_des_types(db);
     struct Ligne {
         std::string jour, numero, type, nom;
         double plus = 0, moins = 0;  // what the party owes more, and less; for a supplier what he is owed

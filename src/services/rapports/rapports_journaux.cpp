@@ -2,7 +2,6 @@
 // `rapports_finances.cpp`'s.
 
 #include "modules/reglements_model.h"
-#include "services/documents/types_documents.h"
 #include "services/rapports/mise_en_tableau.h"
 
 #include <algorithm>
@@ -39,12 +38,6 @@ const JournalDocuments DES_RETOURS = {a_traduire("JOURNAL DES RETOURS"),
                                       a_traduire("Tiers"),
                                       {Sens::VENTE, Sens::ACHAT},
                                       {"RETOUR_VENTE", "RETOUR_ACHAT", "AVOIR_FINANCIER"}};
-
-std::map<std::string, std::string> noms_des_types(DatabaseWorker& db) {
-    std::map<std::string, std::string> noms;
-    for (const auto& type : types_documents::charger_types_documents(db, false)) noms[type.code] = tr(type.titre);
-    return noms;
-}
 
 Reponse journal(DatabaseWorker& db, const Demande& d, const JournalDocuments& quoi) {
     const bool retours = !quoi.types.empty();

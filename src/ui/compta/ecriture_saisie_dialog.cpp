@@ -5,6 +5,7 @@
 #include "modules/compta_model.h"
 #include "services/compta/comptes.h"
 #include "services/documents/numerotation.h"
+#include "services/droits/rbac.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/refus.h"
 #include "ui/outils/searchable_combo_box.h"
@@ -120,6 +121,8 @@ EcritureSaisieDialog::EcritureSaisieDialog(wxWindow* parent, DatabaseWorker& db,
             motif_ = tr("Écriture {qui} — lecture seule", {{"qui", qui}});
         else if (!ecritures_service::exercice_ouvert(db, exercice_code))
             motif_ = tr("Exercice clôturé — écriture en lecture seule");
+        else if (!rbac().can("ecritures_comptables", "UPDATE"))
+            motif_ = tr("Vous pouvez consulter cette écriture, pas la modifier.");
         if (!piece_.lignes.empty()) {
             const Row& l = piece_.lignes.front();
             piece_.journal = l.texte("journal_code");

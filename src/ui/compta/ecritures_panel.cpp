@@ -10,9 +10,19 @@
 
 namespace {
 
+/// The piece that a line belongs to.
+IssueFiche ouvrir_piece_comptable(wxWindow* parent, DatabaseWorker& db, const Value& cle, const Parcours&) {
+    const auto ligne = db.fetch_one("SELECT exercice_code, numero_piece FROM ecritures_comptables WHERE id = ?", {cle});
+    if (!ligne) return EcritureSaisieDialog(parent, db).ShowModal() == wxID_OK ? IssueFiche::CREEE : IssueFiche::ANNULEE;
+    return EcritureSaisieDialog(parent, db, ligne->texte("exercice_code"), ligne->texte("numero_piece")).ShowModal() == wxID_OK
+               ? IssueFiche::MODIFIEE
+               : IssueFiche::ANNULEE;
+}
+
 const ListeDef LISTE = {
     .modele = ECRITURES_COMPTABLES,
     .titre = "Écritures comptables",
+    .fiche = ouvrir_piece_comptable,
     .colonnes = {{"Date", "date_ecriture", 110, cellule::date},
                  {"N° Pièce", "numero_piece", 150, cellule::code},
                  {"Journal", "journal_code", 90, cellule::code},
@@ -28,19 +38,6 @@ class EcritureComptablePanel : public BaseCrudPanel {
 public:
     EcritureComptablePanel(wxWindow* parent, DatabaseWorker& db) : BaseCrudPanel(parent, db, LISTE) { construire(); }
 
-    void on_new() override {
-        if (EcritureSaisieDialog(this, db_).ShowModal() != wxID_OK) return;
-        recharger();
-        flash("Créé.");
-    }
-    void on_edit() override {
-        const Row* ligne = choisie();
-        if (!ligne || !peut("UPDATE", ligne)) return;
-        if (EcritureSaisieDialog(this, db_, ligne->texte("exercice_code"), ligne->texte("numero_piece")).ShowModal() != wxID_OK)
-            return;
-        recharger();
-        flash("Mis à jour.");
-    }
     void on_delete() override {
         const Row* ligne = choisie();
         if (!ligne || !refus::exiger_droit(this, ECRITURES_COMPTABLES.table, "DELETE")) return;

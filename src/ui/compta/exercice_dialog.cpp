@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "modules/compta_model.h"
 #include "modules/modeles.h"
+#include "services/compta/ecritures_service.h"
 #include "ui/accueil/ecrans.h"
 #include "ui/outils/cartes.h"
 #include "ui/outils/fiche_champs.h"
@@ -50,29 +51,30 @@ const FicheDef FICHE_EXERCICE = {
 
 /// What closing, or opening again, does to a year.
 struct ActeCloture {
-    const char *bouton, *titre, *question, *niveau;  // no level: it opens again
+    enum Acte { PROVISOIRE, DEFINITIVE, REOUVRIR } acte;
+    const char *bouton, *titre, *question;
     ui::Habit habit;
     std::vector<std::string_view> depuis;  // the states that it is offered in
 };
 const std::array<ActeCloture, 3> ACTES = {{
-    {"Clôture provisoire",
+    {ActeCloture::PROVISOIRE,
+     "Clôture provisoire",
      "Confirmer la clôture provisoire",
      a_traduire("Clôturer provisoirement l'exercice « {libelle} » ?\n\nLes écritures ne seront plus modifiables tant que l'exercice "
                 "n'est pas rouvert."),
-     "CLOTURE_PROVISOIRE",
      ui::Habit::SECONDAIRE,
      {"OUVERT"}},
-    {"Clôture définitive",
+    {ActeCloture::DEFINITIVE,
+     "Clôture définitive",
      "Confirmer la clôture définitive",
      a_traduire("Clôturer DÉFINITIVEMENT l'exercice « {libelle} » ?\n\nCette opération verrouille durablement l'exercice. Une "
                 "réouverture reste possible mais doit rester exceptionnelle."),
-     "CLOTURE",
      ui::Habit::DANGER,
      {"OUVERT", "CLOTURE_PROVISOIRE"}},
-    {"Réouvrir",
+    {ActeCloture::REOUVRIR,
+     "Réouvrir",
      "Confirmer la réouverture",
      a_traduire("Rouvrir l'exercice « {libelle} » ?\n\nLes écritures redeviendront modifiables."),
-     nullptr,
      ui::Habit::SECONDAIRE,
      {"CLOTURE_PROVISOIRE", "CLOTURE"}},
 }};
@@ -160,7 +162,8 @@ private:
                            this) != wxYES)
             return;
         try {
-            acte.niveau ? compta_model::cloturer(db(), code, acte.niveau) : compta_model::reouvrir(db(), code);
+            acte.acte == ActeCloture::REOUVRIR ? ecritures_service::reouvrir(db(), code)
+                                  : ecritures_service::cloturer(db(), code, acte.acte == ActeCloture::DEFINITIVE);
             relire();
         } catch (const std::exception& e) {
             ui::messageBox(e.what(), "Clôture refusée", wxOK | wxICON_ERROR, this);

@@ -13,6 +13,8 @@
 #include "services/articles/fichiers_articles.h"
 #include "services/caisse/caisse_de_test.h"
 #include "services/caisse/caissiers.h"
+#include "services/compta/comptabilisation.h"
+#include "services/compta/ecritures_service.h"
 #include "services/documents/document_saisie_service.h"
 #include "services/documents/sections_documents.h"
 #include "services/documents/types_documents.h"
@@ -212,6 +214,14 @@ protected:
              }},
             {"dépenses annuler", {{"depenses", {"UPDATE"}}}, [&] { depenses_service::annuler(db, depense, "x"); }},
             {"dépenses catégorie", {{"categories_depenses", {"CREATE"}}}, [&] { depenses_service::creer_categorie(db, "Eau"); }},
+            {"exercice clôturer",
+             {{"exercices_comptables", {"UPDATE"}}},
+             [&] { ecritures_service::cloturer(db, "EX", false); }},
+            {"exercice rouvrir", {{"exercices_comptables", {"UPDATE"}}}, [&] { ecritures_service::reouvrir(db, "EX"); }},
+            {"écritures générer",
+             {{"ecritures_comptables", {"CREATE"}}},
+             [&] { comptabilisation::generer(db, {.debut = "2026-01-01", .fin = "2026-01-02"}); }},
+            {"écritures comptes", {{"ecritures_comptables", {"UPDATE"}}}, [&] { comptes_defaut::enregistrer(db, {}); }},
             {"trésorerie apport", payer, [&] { tresorerie_service::apport(db, "ESP", 1); }},
             {"trésorerie retrait", payer, [&] { tresorerie_service::retrait(db, "ESP", 1); }},
             {"trésorerie départ", payer, [&] { tresorerie_service::solde_de_depart(db, "AIRTEL", 1); }},
