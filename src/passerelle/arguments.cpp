@@ -94,6 +94,10 @@ Json liste(const Json& args, const char* nom, bool requise) {
     return valeur.is_null() ? Json::array() : valeur;
 }
 
+std::int64_t profondeur(const Json& args, std::int64_t defaut, std::int64_t max) {
+    return entier(args, "limite", defaut, 1, max) + entier(args, "decalage", 0, 0, 100'000);
+}
+
 Value valeur(const Json& valeur, const char* nom) {
     if (valeur.is_null()) return {};
     if (valeur.is_string()) return valeur.get<std::string>();

@@ -30,6 +30,8 @@ bool booleen(const Json& args, const char* nom, bool defaut = false);
 /// YYYY-MM-DD, from a moment too.
 std::string jour(const Json& args, const char* nom, const std::string& defaut = {});
 Json liste(const Json& args, const char* nom, bool requise = false);
+/// How many rows from the newest a list of the phone needs: "limite" of them after the first "decalage".
+std::int64_t profondeur(const Json& args, std::int64_t defaut = 100, std::int64_t max = 500);
 
 /// As a column or a service takes it: text, number, truth value or null. Refuses a list and an object.
 Value valeur(const Json& valeur, const char* nom);

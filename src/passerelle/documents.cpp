@@ -1,7 +1,10 @@
 #include "passerelle/documents.h"
 
+#include "modules/reglements_model.h"
 #include "passerelle/arguments.h"
+#include "passerelle/tranche.h"
 #include "services/documents/lignes_recues.h"
+#include "services/documents/pieces_composees.h"
 #include "utils/langues.h"
 
 namespace documents {
@@ -53,6 +56,34 @@ Json en_json(const documents_recus::Enregistre& enregistre) {
 
 Json en_json(const documents_service::PageDocuments& page) {
     return {{"page", page.page}, {"suivant", page.suivant}, {"pieces", liste(page.pieces)}};
+}
+
+Json tranche(DatabaseWorker& db, const std::string& numero, const Json& et) {
+    Tranche tranche(db);
+    if (tranche.pieces("numero = ?", {numero}).empty()) throw ErreurMetier::introuvable(tr("Pièce introuvable."));
+    return tranche.json(et);
+}
+
+std::vector<std::string> finir(DatabaseWorker& db, const std::string& numero, const reglements_service::Flux& flux,
+                               std::vector<reglements_service::Demande> paiements, const std::function<void()>& controler) {
+    std::vector<std::string> numeros;
+    try {
+        controler();
+        for (std::size_t i = 0; i < paiements.size(); ++i)
+            numeros.push_back(reglements_service::reserver(db, reglements_model::sens_naturel(flux.type)));
+        db.bloc([&] {
+            documents_service::valider_dans_le_bloc(db, numero);
+            for (std::size_t i = 0; i < paiements.size(); ++i) {
+                paiements[i].facture_numero = numero;
+                reglements_service::regler_dans_le_bloc(db, flux, numeros[i], paiements[i]);
+            }
+        });
+    } catch (const ErreurMetier&) {
+        documents_service::reprendre(db, numero);
+        throw;
+    }
+    for (const std::string& paye : numeros) reglements_service::conclure(db, paye);
+    return numeros;
 }
 
 }  // namespace documents

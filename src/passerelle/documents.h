@@ -3,6 +3,9 @@
 
 #include "passerelle/json.h"
 #include "services/documents/documents_recus.h"
+#include "services/reglements/reglements_service.h"
+
+#include <functional>
 
 namespace documents {
 
@@ -11,5 +14,13 @@ documents_recus::Recu lire(const Json& corps);
 Json en_json(const documents_service::Document& document);
 Json en_json(const documents_recus::Enregistre& enregistre);
 Json en_json(const documents_service::PageDocuments& page);
+
+/// The rows of a document and of all that accompanies it, with what is given beside them.
+Json tranche(DatabaseWorker& db, const std::string& numero, const Json& et = Json::object());
+
+/// Makes an invoice that was just saved final, with these payments, and gives their numbers. `controler` may refuse it first.
+/// What is refused leaves nothing of the invoice.
+std::vector<std::string> finir(DatabaseWorker& db, const std::string& numero, const reglements_service::Flux& flux,
+                               std::vector<reglements_service::Demande> paiements, const std::function<void()>& controler);
 
 }  // namespace documents

@@ -5,17 +5,13 @@
 
 #include <set>
 
-namespace {
+static constexpr std::size_t PAR_LOT = 500;
 
-constexpr std::size_t PAR_LOT = 500;
-
-Params colonne(const std::vector<Row>& lignes, std::string_view nom) {
+Params Tranche::colonne(const std::vector<Row>& lignes, std::string_view nom) {
     Params valeurs;
     for (const Row& ligne : lignes) valeurs.push_back(ligne[nom]);
     return valeurs;
 }
-
-}  // namespace
 
 Tranche::Tranche(DatabaseWorker& db) : db_(db), voit_couts_(copie::voit_couts()) {}
 

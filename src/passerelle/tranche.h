@@ -25,6 +25,9 @@ public:
     /// A row that stands for a whole history, such as the balance of a wallet; it has no `id`.
     void report(const std::string& table, Row ligne);
 
+    /// One column of these rows, for `dans`.
+    static Params colonne(const std::vector<Row>& lignes, std::string_view nom);
+
     // With what accompanies them: lines, taxes and payments; paid documents; lines and sessions.
     std::vector<Row> pieces(const std::string& condition, const Params& valeurs = {}, const std::string& ordre = {},
                             std::optional<std::int64_t> limite = {});

@@ -12,6 +12,7 @@
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/fin_document.h"
 #include "services/documents/numerotation.h"
+#include "services/documents/pieces_composees.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/sections_documents.h"
@@ -252,10 +253,10 @@ Row entete_copie(DatabaseWorker& db, const Row& source, const std::string& numer
                              {"date_modification", instant}});
 }
 
-/// Copies the document whose header was read and accepted. `ensuite` runs in the same block.
+/// Copies the document whose header was read and accepted. `ensuite` gets the number of the copy, in the same block.
 std::string copier(
     DatabaseWorker& db, const Row& lue, const std::string& type_cible, const Copie& copie,
-    const std::function<void()>& ensuite = [] {}) {
+    const std::function<void(const std::string&)>& ensuite = [](const std::string&) {}) {
     exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
     exiger_visible(db, type_cible);
     const std::string numero = lue.texte("numero");
@@ -290,7 +291,7 @@ std::string copier(
                 fin_document::finir(db, nouveau);
             else
                 fin_document::suivre(db, nouveau);
-            ensuite();
+            ensuite(nouveau);
             if (lots_service::document_sort_du_stock(db, type_cible)) ecriture_documents::exiger_depots(db, entete, besoins);
         });
     } catch (const RefusDocument&) {
@@ -339,17 +340,32 @@ std::string alerte_stock_transformation(DatabaseWorker& db, const std::string& n
     return lots_service::alerte_stock_insuffisant(db, besoins, numero);
 }
 
-std::string transformer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, bool garder_origine,
-                        const std::string& statut) {
-    const Row source = lire_piece(db, numero);
+/// The document, which can become one of that type.
+static Row exiger_transformable(DatabaseWorker& db, const std::string& numero, const std::string& type_cible) {
+    Row source = lire_piece(db, numero);
     if (!std::ranges::count(cibles_transformation(source.texte("type_document")), type_cible))
         throw RefusDocument(RefusDocument::SAISIE, tr("Cette pièce ne se transforme pas en ce type de document."),
                             {{"cible", "impossible"}});
     if (est_annulee(source))
         throw RefusDocument(RefusDocument::PIECE_FIGEE,
                             tr("La pièce {numero} est annulée : elle ne se transforme pas.", {{"numero", numero}}));
-    return copier(db, source, type_cible, {.statut = statut}, [&] {
+    return source;
+}
+
+std::string transformer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, bool garder_origine,
+                        const std::string& statut) {
+    const Row source = exiger_transformable(db, numero, type_cible);
+    return copier(db, source, type_cible, {.statut = statut}, [&](const std::string&) {
         if (!garder_origine) marquer_transformee(db, numero);
+    });
+}
+
+std::string transformer_et(DatabaseWorker& db, const std::string& numero, const std::string& type_cible,
+                           const std::function<void(const std::string&)>& ensuite) {
+    const Row source = exiger_transformable(db, numero, type_cible);
+    return copier(db, source, type_cible, {}, [&](const std::string& nouveau) {
+        marquer_transformee(db, numero);
+        ensuite(nouveau);
     });
 }
 
@@ -433,11 +449,7 @@ Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view moti
     return annulee;
 }
 
-void supprimer(DatabaseWorker& db, const std::string& numero) {
-    const Row lue = lire_piece(db, numero);
-    exiger_sans_tickets(db, numero);
-    exiger_droit("DELETE", tr("Vous n'avez pas les droits nécessaires pour supprimer ce document."), lue);
-    const auto verrou = verrouiller(db, lue);
+void reprendre(DatabaseWorker& db, const std::string& numero) {
     db.bloc([&] {
         const Row entete = tenir(db, numero);
         exiger_sans_avoir(db, numero);
@@ -453,6 +465,14 @@ void supprimer(DatabaseWorker& db, const std::string& numero) {
         fin_document::annoncer(db, numero);
     });
     action("Pièce %s supprimée", {numero});
+}
+
+void supprimer(DatabaseWorker& db, const std::string& numero) {
+    const Row lue = lire_piece(db, numero);
+    exiger_sans_tickets(db, numero);
+    exiger_droit("DELETE", tr("Vous n'avez pas les droits nécessaires pour supprimer ce document."), lue);
+    const auto verrou = verrouiller(db, lue);
+    reprendre(db, numero);
 }
 
 }  // namespace documents_service

@@ -9,6 +9,7 @@
 #include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
+#include "services/stock/mouvements_groupes.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -104,24 +105,40 @@ std::vector<PartDeLot> parts_fefo(DatabaseWorker& db, const std::string& article
     return parts;
 }
 
-std::vector<std::string> sortir(DatabaseWorker& db, const Row& sortie, double quantite) {
-    const std::string article = sortie.texte("article_code"), depot = sortie.texte("depot_source_code");
-    controle_dans_le_depot(db, article, depot, quantite);
-    std::vector<std::string> numeros;
-    std::vector<Row> lignes;
-    // Numbers are taken before the block; should another station have changed the lots meanwhile, more may be needed.
-    for (std::size_t voulus = parts_fefo(db, article, depot, quantite).size(); lignes.empty();) {
-        while (numeros.size() < voulus) numeros.push_back(numerotation::suivant(db, sortie["type_mouvement"].vue()));
-        db.bloc([&] {
-            controle_dans_le_depot(db, article, depot, quantite);
-            const auto parts = parts_fefo(db, article, depot, quantite);
-            voulus = parts.size();
-            if (voulus > numeros.size()) return;
-            lignes = lignes_sortie(db, sortie, parts, [&](std::size_t i) { return numeros[i]; });
-            inserer(db, lignes);
-        });
+/// All of them or none; each has its `quantite`.
+std::vector<std::string> sortir(DatabaseWorker& db, const std::vector<Row>& sorties) {
+    std::set<std::string> articles;
+    std::size_t voulus = 0;
+    for (const Row& sortie : sorties) {
+        const std::string article = sortie.texte("article_code"), depot = sortie.texte("depot_source_code");
+        controle_dans_le_depot(db, article, depot, sortie.reel("quantite"));
+        articles.insert(article);
+        voulus += parts_fefo(db, article, depot, sortie.reel("quantite")).size();
     }
-    return noter(lignes);
+    // Numbers are taken before the block; should another station have changed the lots meanwhile, more may be needed.
+    struct NumeroManquant {};
+    for (std::vector<std::string> numeros;; ++voulus) {
+        while (numeros.size() < voulus) numeros.push_back(numerotation::suivant(db, sorties.front()["type_mouvement"].vue()));
+        std::vector<Row> lignes;
+        try {
+            db.bloc([&] {
+                lots_service::retenir(db, articles);
+                for (const Row& sortie : sorties) {
+                    const std::string article = sortie.texte("article_code"), depot = sortie.texte("depot_source_code");
+                    const double quantite = sortie.reel("quantite");
+                    controle_dans_le_depot(db, article, depot, quantite);
+                    const auto parts = parts_fefo(db, article, depot, quantite);
+                    if (lignes.size() + parts.size() > numeros.size()) throw NumeroManquant();
+                    const auto siennes =
+                        lignes_sortie(db, sortie, parts, [&](std::size_t i) { return numeros[lignes.size() + i]; });
+                    inserer(db, siennes);
+                    lignes.insert(lignes.end(), siennes.begin(), siennes.end());
+                }
+            });
+            return noter(lignes);
+        } catch (const NumeroManquant&) {
+        }
+    }
 }
 
 double variation(const Row& mouvement) {
@@ -194,7 +211,12 @@ Etat etat_stock(DatabaseWorker& db, std::string_view article_code, std::string_v
     return {arrondi(stock->reel("quantite"), 6), stock->reel("prix_moyen")};
 }
 
-std::vector<std::string> creer_entree(DatabaseWorker& db, const Entree& e, const Precisions& precisions) {
+std::vector<std::string> creer_entree(DatabaseWorker& db, const Entree& entree, const Precisions& precisions) {
+    return creer_entrees(db, {entree}, precisions);
+}
+
+/// The row of an entry, as far as it can be told before its block.
+static Row preparer_entree(DatabaseWorker& db, const Entree& e, const Precisions& precisions) {
     const Row article = exiger(db, Genre::ENTREE, e.article_code, e.depot_code);
     Row ligne = commencer(Genre::ENTREE, e.article_code, e.quantite, precisions);
     const std::string lot = lots_service::numero_connu(db, e.article_code, e.lot_numero), peremption = e.date_peremption.substr(0, 10);
@@ -206,30 +228,46 @@ std::vector<std::string> creer_entree(DatabaseWorker& db, const Entree& e, const
         throw ErreurMetier::saisie(tr("Indiquez la date de péremption du lot."));
     if (!peremption.empty() && !Date::lire(peremption)) throw ErreurMetier::saisie(tr("Date de péremption invalide."));
     exiger_prix(e.prix_unitaire);
+    return ligne.completer({{"depot_destination_code", e.depot_code},
+                            {"sens", "ENTREE"},
+                            {"quantite", arrondi(e.quantite, 6)},
+                            {"unite_code", article["unite_vente_code"]},
+                            {"prix_unitaire_ht", article["prix_achat_ht"]},
+                            {"lot_numero", lot},
+                            {"date_expiration", peremption}});
+}
 
-    const std::string numero = numerotation::suivant(db, code(Genre::ENTREE));
+std::vector<std::string> creer_entrees(DatabaseWorker& db, const std::vector<Entree>& entrees, const Precisions& precisions,
+                                       bool prix_des_fiches) {
+    std::vector<Row> lignes;
+    std::set<std::string> articles;
+    for (const Entree& e : entrees) {
+        lignes.push_back(preparer_entree(db, e, precisions));
+        articles.insert(e.article_code);
+    }
+    for (Row& ligne : lignes) ligne.mettre("numero", numerotation::suivant(db, code(Genre::ENTREE)));
     db.bloc([&] {
-        lots_service::retenir(db, {e.article_code});
-        const auto [avant, moyen] = etat_stock(db, e.article_code, e.depot_code);
-        const double prix = e.prix_unitaire ? *e.prix_unitaire : moyen != 0 ? moyen : article.reel("prix_achat_ht");
-        const double present = std::max(avant, 0.0), quantite = arrondi(e.quantite, 6);
-        ligne.completer({{"numero", numero},
-                         {"depot_destination_code", e.depot_code},
-                         {"sens", "ENTREE"},
-                         {"quantite", quantite},
-                         {"unite_code", article["unite_vente_code"]},
-                         {"prix_unitaire_ht", prix},
-                         {"valeur_totale_ht", arrondi(quantite * prix, 2)},
-                         {"prix_moyen_avant", moyen},
-                         {"prix_moyen_apres",
-                          avant + quantite > 0 ? arrondi((present * moyen + quantite * prix) / (present + quantite), 4) : moyen},
-                         {"stock_avant", avant},
-                         {"stock_apres", arrondi(avant + quantite, 6)},
-                         {"lot_numero", lot},
-                         {"date_expiration", peremption}});
-        inserer(db, {ligne});
+        lots_service::retenir(db, articles);
+        for (std::size_t i = 0; i < entrees.size(); ++i) {
+            const Entree& e = entrees[i];
+            const auto [avant, moyen] = etat_stock(db, e.article_code, e.depot_code);
+            const double prix = e.prix_unitaire ? *e.prix_unitaire : moyen != 0 ? moyen : lignes[i].reel("prix_unitaire_ht");
+            const double present = std::max(avant, 0.0), quantite = lignes[i].reel("quantite");
+            lignes[i].completer(
+                {{"prix_unitaire_ht", prix},
+                 {"valeur_totale_ht", arrondi(quantite * prix, 2)},
+                 {"prix_moyen_avant", moyen},
+                 {"prix_moyen_apres",
+                  avant + quantite > 0 ? arrondi((present * moyen + quantite * prix) / (present + quantite), 4) : moyen},
+                 {"stock_avant", avant},
+                 {"stock_apres", arrondi(avant + quantite, 6)}});
+            inserer(db, {lignes[i]});
+            if (prix_des_fiches && e.prix_unitaire.value_or(0) > 0)
+                db.update("articles", {{"prix_achat_ht", *e.prix_unitaire}, {"date_modification", db.maintenant_serveur()}},
+                          "code = ?", {e.article_code});
+        }
     });
-    return noter({ligne});
+    return noter(lignes);
 }
 
 double prix_achat(DatabaseWorker& db, std::string_view article_code, double fiche) {
@@ -242,17 +280,25 @@ double prix_achat(DatabaseWorker& db, std::string_view article_code, double fich
     return quantite > 0 ? arrondi(achat.front().reel("valeur_totale_ht") / quantite, 4) : 0;
 }
 
-std::vector<std::string> creer_sortie(DatabaseWorker& db, const Sortie& s, const Precisions& precisions) {
-    if (s.prix_unitaire && s.projet_code.empty())
-        throw ErreurMetier(tr("Le prix d'une sortie de stock ne se saisit que pour le compte d'un projet."));
-    exiger(db, Genre::SORTIE, s.article_code, s.depot_code);
-    Row sortie = commencer(Genre::SORTIE, s.article_code, s.quantite, precisions);
-    exiger_prix(s.prix_unitaire);
-    if (!s.projet_code.empty() && !db.table("projets").where("code", "=", s.projet_code).exists())
-        throw ErreurMetier::introuvable(tr("Le projet « {code} » n'existe pas.", {{"code", s.projet_code}}));
-    sortie.completer({{"depot_source_code", s.depot_code}, {"projet_code", s.projet_code}});
-    if (s.prix_unitaire.value_or(0) != 0) sortie.mettre("prix_unitaire_ht", *s.prix_unitaire);
-    return sortir(db, sortie, s.quantite);
+std::vector<std::string> creer_sortie(DatabaseWorker& db, const Sortie& sortie, const Precisions& precisions) {
+    return creer_sorties(db, {sortie}, precisions);
+}
+
+std::vector<std::string> creer_sorties(DatabaseWorker& db, const std::vector<Sortie>& sorties, const Precisions& precisions) {
+    std::vector<Row> lignes;
+    for (const Sortie& s : sorties) {
+        if (s.prix_unitaire && s.projet_code.empty())
+            throw ErreurMetier(tr("Le prix d'une sortie de stock ne se saisit que pour le compte d'un projet."));
+        exiger(db, Genre::SORTIE, s.article_code, s.depot_code);
+        Row ligne = commencer(Genre::SORTIE, s.article_code, s.quantite, precisions);
+        exiger_prix(s.prix_unitaire);
+        if (!s.projet_code.empty() && !db.table("projets").where("code", "=", s.projet_code).exists())
+            throw ErreurMetier::introuvable(tr("Le projet « {code} » n'existe pas.", {{"code", s.projet_code}}));
+        ligne.completer({{"depot_source_code", s.depot_code}, {"projet_code", s.projet_code}, {"quantite", s.quantite}});
+        if (s.prix_unitaire.value_or(0) != 0) ligne.mettre("prix_unitaire_ht", *s.prix_unitaire);
+        lignes.push_back(std::move(ligne));
+    }
+    return lignes.empty() ? std::vector<std::string>() : sortir(db, lignes);
 }
 
 std::vector<std::string> creer_transfert(DatabaseWorker& db, const Transfert& t, const Precisions& precisions) {
@@ -260,8 +306,9 @@ std::vector<std::string> creer_transfert(DatabaseWorker& db, const Transfert& t,
         throw ErreurMetier(tr("Le dépôt de destination doit différer du dépôt source."));
     exiger(db, Genre::TRANSFERT, t.article_code, t.depot_source, t.depot_destination);
     Row sortie = commencer(Genre::TRANSFERT, t.article_code, t.quantite, precisions);
-    sortie.completer({{"depot_source_code", t.depot_source}, {"depot_destination_code", t.depot_destination}});
-    return sortir(db, sortie, t.quantite);
+    sortie.completer(
+        {{"depot_source_code", t.depot_source}, {"depot_destination_code", t.depot_destination}, {"quantite", t.quantite}});
+    return sortir(db, {sortie});
 }
 
 // Rows for the block of somebody else -------------------------------------------------------------------------

@@ -1,0 +1,18 @@
+#pragma once
+// Documents as part of a larger operation: written with what goes with them, or not at all.
+
+#include <functional>
+#include <string>
+
+class DatabaseWorker;
+
+namespace documents_service {
+
+/// The same as `transformer`; `ensuite` gets the number of the new document, a draft, in the same block.
+std::string transformer_et(DatabaseWorker& db, const std::string& numero, const std::string& type_cible,
+                           const std::function<void(const std::string& nouveau)>& ensuite);
+
+/// Takes back a document that the operation has just written and that can't stand, whatever the user's rights on others.
+void reprendre(DatabaseWorker& db, const std::string& numero);
+
+}  // namespace documents_service

@@ -1,0 +1,261 @@
+#include "base/dates.h"
+#include "passerelle/telephone_de_test.h"
+#include "services/postes/verrous.h"
+#include "utils/crypto.h"
+
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+namespace {
+
+class Operations : public TelephoneDeTest {
+protected:
+    Operations() {
+        for (const char* code : {"RIZ", "SEL"}) article(code, 1000, 10, {{"non_soumis_taxes", 1}});
+        appairer();
+    }
+
+    Json faire(const std::string& nom, const Json& args = Json::object()) {
+        const Reponse r = operer(nom, args);
+        EXPECT_THAT(r.statut, testing::AnyOf(200, 201)) << nom << " " << args << " " << r.corps;
+        return r.corps.value("resultat", Json());
+    }
+    struct Refus {
+        const char* operation;
+        Json args;
+        const char* attendu;
+    };
+    /// Each is refused so, and writes nothing.
+    void refuser(const std::vector<Refus>& cas) {
+        const auto tout = [&] {
+            std::vector<std::int64_t> n;
+            for (const char* table : {"entetes_documents", "reglements", "mouvements_stock", "depenses", "types_taxes"})
+                n.push_back(db.table(table).count());
+            return n;
+        };
+        const auto avant = tout();
+        for (const auto& [operation, args, attendu] : cas) {
+            const Reponse r = operer(operation, args);
+            EXPECT_EQ(refus(r), attendu) << operation << " " << args << " " << r.corps;
+            EXPECT_EQ(tout(), avant) << operation << " " << args;
+        }
+    }
+    double du(const std::string& numero) { return entete(numero).reel("montant_restant"); }
+    double solde() {
+        const Json soldes = faire("tresorerie.soldes");
+        for (const Json& p : soldes["portefeuilles"])
+            if (p["code"] == "ESP") return p["solde"];
+        return -1;
+    }
+};
+SUR_CHAQUE_MOTEUR(Operations);
+
+Json a_ce_prix(const char* champ_prix, double prix, double quantite = 1, const char* article = "RIZ") {
+    return {{{"article_code", article}, {"quantite", quantite}, {champ_prix, prix}}};
+}
+
+}  // namespace
+
+TEST_P(Operations, l_argent_va_ou_le_telephone_dit) {
+    connecter_mobile("ines",
+                     {{"reglements", {"LIST", "CREATE", "UPDATE"}}, {"depenses", {"CREATE", "UPDATE"}}, {"clients", {"LIST"}}});
+    const Json apport = {{"args", {{"mode_code", "ESP"}, {"montant", 50000}}}};
+    const Reponse premier = poster("op/tresorerie.apport", apport, "apport-0001");
+    EXPECT_EQ(poster("op/tresorerie.apport", apport, "apport-0001").corps, premier.corps);
+    EXPECT_EQ(solde(), 50000);
+
+    const Json loyer = faire("depenses.creer_categorie", {{"libelle", "Loyer du dépôt"}});
+    const Json depense =
+        faire("depenses.enregistrer", {{"categorie_code", loyer["code"]}, {"montant", 2000}, {"mode_code", "ESP"}});
+    EXPECT_EQ(solde(), 48000);
+    EXPECT_THAT(faire("depenses.lire")["tables"]["depenses"], SizeIs(1));
+    faire("depenses.annuler", {{"numero", depense["numero"]}, {"motif", "Erreur"}});
+    EXPECT_EQ(solde(), 50000);
+
+    const std::string facture = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 3}}}, true);
+    const Json paye = faire("credit.payer_vente", {{"numero", facture}, {"montant", 1000}, {"mode_code", "ESP"}});
+    EXPECT_EQ(du(facture), 2000);
+    EXPECT_EQ(paye["tables"]["entetes_documents"][0]["montant_restant"], 2000);
+    faire("credit.annuler_paiement", {{"numero", paye["numero"]}, {"motif", "Faux billet"}});
+    EXPECT_EQ(du(facture), 3000);
+    faire("credit.encaisser", {{"client_code", "BINTA"}, {"montant", 5000}, {"mode_code", "ESP"}});
+    EXPECT_EQ(du(facture), 0);
+    EXPECT_THAT(faire("tresorerie.mouvements", {{"mode_code", "ESP"}, {"limite", 2}})["tables"]["reglements"], SizeIs(2));
+
+    refuser({{"tresorerie.apport", {{"mode_code", "ESP"}}, "400 SAISIE"},
+             {"tresorerie.retrait", {{"mode_code", "ESP"}, {"montant", 1e9}}, "422 REFUS_METIER"},
+             {"tresorerie.portefeuille", {{"action", "vider"}}, "403 DROIT_REFUSE"},
+             {"credit.payer_vente", {{"numero", facture}, {"montant", 1}, {"mode_code", "ESP"}}, "422 REFUS_METIER"},
+             {"credit.lire", {{"client_code", "PERSONNE"}}, "404 INTROUVABLE"},
+             {"dettes.lire", Json::object(), "403 DROIT_REFUSE"}});
+}
+
+TEST_P(Operations, un_achat_paye_en_partie_est_une_dette) {
+    const Permissions achats = {"LIST", "CREATE"};
+    connecter_mobile("ines", {{"entetes_documents", achats}, {"mouvements_stock", achats}, {"fournisseurs", {"LIST"}}});
+    const Json paye = {{"fournisseur_code", "GROS"},
+                       {"lignes", a_ce_prix("prix_achat_ht", 500, 10)},
+                       {"montant_paye", 2000},
+                       {"mode_code", "ESP"}};
+    refuser({{"achats.enregistrer", paye, "403 DROIT_REFUSE"}});
+
+    connecter_mobile(
+        "moussa",
+        {{"entetes_documents", achats}, {"mouvements_stock", achats}, {"fournisseurs", {"LIST"}}, {"reglements", {"CREATE"}}});
+    const Json achat = faire("achats.enregistrer", paye);
+    EXPECT_EQ(du(achat["numero"]), achat["total"].get<double>() - 2000);
+    EXPECT_EQ(stock("RIZ"), 20);
+    EXPECT_EQ(faire("dettes.lire")["tables"]["entetes_documents"][0]["numero"], achat["numero"]);
+
+    Json trop = paye, anonyme = paye, gratuit = paye;
+    trop["montant_paye"] = 1e6;
+    anonyme.erase("fournisseur_code");
+    gratuit["lignes"][0]["prix_achat_ht"] = 0;
+    refuser({{"achats.enregistrer", trop, "422 REFUS_METIER"},
+             {"achats.enregistrer", anonyme, "422 REFUS_METIER"},
+             {"achats.enregistrer", gratuit, "422 REFUS_METIER"}});
+    EXPECT_EQ(stock("RIZ"), 20);
+
+    const Json entree = faire("achats.enregistrer", {{"depot_code", DEPOT}, {"lignes", a_ce_prix("prix_achat_ht", 600, 5)}});
+    EXPECT_TRUE(entree["numero"].is_null());
+    EXPECT_EQ(stock("RIZ"), 25);
+}
+
+TEST_P(Operations, le_stock_bouge_en_entier_ou_pas) {
+    article("POSE", 1000, 0, {{"type_article", "SERVICE"}});
+    connecter_mobile("ines", {{"mouvements_stock", {"LIST", "CREATE"}}});
+    const auto demande = [](Json lignes) -> Json { return {{"depot_code", DEPOT}, {"motif", "Casse"}, {"lignes", lignes}}; };
+    const Json riz = {{"article_code", "RIZ"}, {"quantite", 6}}, pose = {{"article_code", "POSE"}, {"quantite", 1}};
+    refuser({{"stock.entrer", demande({riz, pose}), "422 REFUS_METIER"},
+             {"stock.sortir", demande({riz, riz}), "422 REFUS_METIER"},
+             {"stock.sortir", demande(Json::array()), "400 SAISIE"},
+             {"stock.sortir", {{"depot_code", DEPOT}, {"lignes", {riz}}}, "400 SAISIE"}});
+    EXPECT_TRUE(operer("stock.sortir", demande({riz, riz})).corps["champs"].contains("lignes.1.quantite"));
+
+    EXPECT_THAT(faire("stock.sortir", demande({riz, {{"article_code", "SEL"}, {"quantite", 4}}}))["numeros"], SizeIs(2));
+    EXPECT_EQ(stock("RIZ"), 4);
+    faire("stock.entrer", demande(a_ce_prix("prix_achat_ht", 700)));
+    EXPECT_EQ(stock("RIZ"), 5);
+    EXPECT_EQ(db.fetch_scalar("SELECT prix_achat_ht FROM articles WHERE code = 'RIZ'").reel(), 700);
+    EXPECT_FALSE(faire("stock.mouvements", {{"limite", 1}})["tables"]["mouvements_stock"][0].contains("prix_unitaire_ht"));
+}
+
+TEST_P(Operations, une_piece_ouverte_sur_le_telephone_est_tenue) {
+    connecter_mobile("ines", {{"entetes_documents", {"LIST", "CREATE", "UPDATE"}}});
+    const Json devis =
+        faire("documents.enregistrer",
+              {{"type_document", "DEVIS_PROFORMA"}, {"tiers_code", "BINTA"}, {"lignes", a_ce_prix("prix_unitaire_ht", 1000, 2)}});
+    const std::string numero = devis["numero"];
+    const Json ouvert = faire("documents.ouvrir", {{"numero", numero}});
+    EXPECT_EQ(faire("documents.ouvrir", {{"numero", numero}})["version"], ouvert["version"]);
+    EXPECT_TRUE(verrous::detenteur(db, Piece::DOCUMENT, numero));
+
+    const Json change = {{"numero", numero}, {"version", ouvert["version"]}, {"objet", "Deux sacs"}};
+    faire("documents.enregistrer", change);
+    EXPECT_TRUE(verrous::detenteur(db, Piece::DOCUMENT, numero)) << "the phone still has it open";
+    refuser({{"documents.enregistrer", change, "409 PIECE_CHANGEE"}, {"documents.annuler", change, "409 PIECE_CHANGEE"}});
+    const std::string telephone = jeton_appareil, session = jeton_session;
+    appairer();
+    connecter_mobile("moussa", {{"entetes_documents", {"LIST", "UPDATE"}}});
+    refuser({{"documents.ouvrir", {{"numero", numero}}, "409 PIECE_VERROUILLEE"}});
+    jeton_appareil = telephone, jeton_session = session;
+    faire("documents.fermer", {{"numero", numero}});
+    EXPECT_FALSE(verrous::detenteur(db, Piece::DOCUMENT, numero));
+
+    const Json facture = faire("pieces.transformer_en_facture", {{"numero", numero}});
+    EXPECT_EQ(du(facture["numero"]), 2000);
+    EXPECT_EQ(stock("RIZ"), 8);
+    refuser({{"pieces.transformer_en_facture", {{"numero", numero}}, "409 PIECE_FIGEE"},
+             {"documents.transformer", {{"numero", numero}, {"cible", "FACTURE_VENTE"}}, "409 DEJA_TRANSFORMEE"},
+             {"documents.lire", {{"numero", "F-0"}}, "404 INTROUVABLE"}});
+    const Json page = faire("documents.lister", {{"limite", 1}, {"recherche", "binta"}});
+    EXPECT_EQ(page["suivant"], true);
+    faire("documents.annuler", {{"numero", facture["numero"]}, {"motif", "Erreur"}});
+    EXPECT_EQ(stock("RIZ"), 10);
+}
+
+TEST_P(Operations, une_vente_a_credit_respecte_le_plafond) {
+    db.update("clients", {{"plafond_credit", 5000}}, "code = 'BINTA'");
+    connecter_mobile("koffi", {{"tickets_pos", {"CREATE"}}, {"entetes_documents", {"CREATE"}}, {"reglements", {"CREATE"}}});
+    const auto vente = [](double quantite, double verse, const char* client = "BINTA") -> Json {
+        return {{"client_code", client},
+                {"lignes", {{{"article_code", "RIZ"}, {"quantite", quantite}}}},
+                {"paiements", {{{"mode", "ESP"}, {"montant", verse}}}}};
+    };
+    refuser({{"vente.vendre_credit", vente(7, 1000), "422 PLAFOND_DEPASSE"},
+             {"vente.vendre_credit", vente(2, 2000), "400 SAISIE"},
+             {"vente.vendre_credit", vente(2, 0, "PERSONNE"), "400 SAISIE"}});
+    EXPECT_EQ(stock("RIZ"), 10);
+    const Json faite = faire("vente.vendre_credit", vente(6, 1000));
+    EXPECT_EQ(du(faite["numero"]), 5000);
+    EXPECT_EQ(stock("RIZ"), 4);
+    EXPECT_EQ(faire("vente.resume"), Json({{"nombre", 1}, {"total_ttc", 6000}, {"annules", 0}}));
+    EXPECT_EQ(faire("vente.lire", {{"numero", faite["numero"]}})["tables"]["entetes_documents"][0]["numero"], faite["numero"]);
+    option("vente_credit_interdite", 1);
+    refuser({{"vente.vendre_credit", vente(1, 0), "422 CREDIT_INTERDIT"}});
+
+    const Json panier = {{"client_code", "BINTA"}, {"lignes", {{{"article_code", "SEL"}, {"quantite", 2}}}}};
+    const Json cote = faire("vente.mettre_de_cote", panier);
+    EXPECT_EQ(faire("vente.paniers")["paniers"][0]["client_nom"], "Binta");
+    EXPECT_EQ(faire("vente.reprendre", cote)["panier"][0]["quantite"], 2);
+    EXPECT_THAT(faire("vente.paniers")["paniers"], IsEmpty());
+}
+
+TEST_P(Operations, la_caisse_se_clot_et_se_rouvre) {
+    connecter_mobile(
+        "koffi", {{"tickets_pos", {"CREATE", "DELETE"}}, {"sessions_caisse", {"LIST", "UPDATE"}}, {"dashboard_kpis", {"LIST"}}});
+    const Reponse vendu = poster("ventes", {{"lignes", {{{"article_code", "RIZ"}, {"quantite", 3}}}},
+                                            {"paiements", {{{"mode", "ESP"}, {"montant", 3000}}}}});
+    ASSERT_EQ(vendu.statut, 201) << vendu.corps;
+    const std::string jour = db.maintenant_serveur().substr(0, 10);
+    EXPECT_EQ(
+        faire("indicateurs.periode", {{"debut", jour}, {"fin_exclue", Date::lire(jour)->plus_jours(1).texte()}})["ventes_ttc"],
+        3000);
+    EXPECT_EQ(faire("indicateurs.periode", {{"debut", "2020-01-01"}, {"fin_exclue", jour}})["ventes_ttc"], 0);
+    refuser({{"caisse.cloturer", {{"compte", -1}}, "400 SAISIE"}, {"caisse.cloturer", Json::object(), "400 SAISIE"}});
+    const Json close = faire("caisse.cloturer", {{"compte", 2900}});
+    EXPECT_EQ(close["ecart"], -100);
+    const Json sessions = close["tables"]["sessions_caisse"];
+    ASSERT_THAT(sessions, SizeIs(2));
+    EXPECT_EQ(sessions[0]["solde_ouverture"], 2900);
+    EXPECT_EQ(sessions[1]["numero"], close["numero"]);
+}
+
+TEST_P(Operations, les_reglages_reviennent_dans_la_copie) {
+    connecter_mobile("ines", {{"types_taxes", {"CREATE", "UPDATE"}}, {"parametres_societe", {"UPDATE"}}});
+    const Json taxe = {{"code", "css"}, {"libelle", "Solidarité"}, {"taux_defaut", 1}};
+    EXPECT_EQ(faire("taxes.type", taxe)["copie"]["taxes"][0]["code"], "CSS");
+    refuser({{"taxes.type", taxe, "400 SAISIE"},
+             {"taxes.type", {{"code", "CSS"}, {"existant", true}, {"base_assiette", 101}}, "400 SAISIE"},
+             {"taxes.type", {{"code", "CSS"}, {"existant", true}, {"type_calcul", "pourcentage"}}, "400 SAISIE"},
+             {"taxes.type", {{"code", "NEUVE"}}, "400 SAISIE"},
+             {"taxes.reglage", {{"regime", "EXONERE"}, {"defaut_vente", "NULLE"}}, "400 SAISIE"},
+             {"taxes.reglage", {{"regime", "AUTRE"}}, "422 REFUS_METIER"}});
+    EXPECT_EQ(
+        faire("taxes.reglage", {{"regime", "EXONERE"}, {"defaut_vente", "CSS"}})["copie"]["options"][0]["taxe_defaut_vente"],
+        "CSS");
+    EXPECT_EQ(faire("commerce.vendre_sans_stock", {{"actif", true}})["copie"]["societe"][0]["autoriser_vente_negative"], 1);
+}
+
+TEST_P(Operations, un_administrateur_emporte_la_base) {
+    connecter_mobile("koffi", {});
+    EXPECT_EQ(refus(operer("donnees.sauvegarde", Json::object())), "403 DROIT_REFUSE");
+    const Row chef = utilisateur("chef", {"ADMIN"});
+    db.update("utilisateurs", {{"mot_de_passe_hash", hash_password("secret")}}, "id = ?", {chef["id"]});
+    ASSERT_EQ(ouvrir_session("chef").statut, 201);
+    if (db.est_mysql()) {
+        EXPECT_EQ(refus(operer("donnees.sauvegarde", Json::object())), "422 SAUVEGARDE_IMPOSSIBLE");
+        return;
+    }
+    const Json copie = faire("donnees.sauvegarde");
+    std::string octets;
+    for (Json morceau = Json::object(); !morceau.value("fin", false);) {
+        morceau = faire("donnees.morceau", {{"jeton", copie["jeton"]}, {"debut", octets.size()}});
+        ASSERT_TRUE(morceau.is_object());
+        octets += crypto::lire_base64(morceau["octets"].get<std::string>()).value();
+    }
+    EXPECT_EQ(copie["taille"], octets.size());
+    EXPECT_EQ(copie["sha256"], crypto::en_hexa(crypto::sha256(octets)));
+    EXPECT_EQ(refus(operer("donnees.morceau", {{"jeton", copie["jeton"]}})), "410 SAUVEGARDE_EXPIREE");
+}
