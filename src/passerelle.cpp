@@ -4,6 +4,7 @@
 #include "config/version.h"
 #include "db/configuration.h"
 #include "utils/journal.h"
+#include "utils/langues.h"
 
 #include <atomic>
 #include <csignal>
@@ -66,7 +67,7 @@ Connexion lire_connexion(const std::filesystem::path& config) {
     if (connexion.moteur != Moteur::SQLITE) return connexion;
     const std::string nom = connexion.params.texte("database");
     const auto base = user_data_path(nom.empty() ? "data/vernalis.db" : nom);
-    if (!std::filesystem::exists(base)) throw ErreurMetier("Base introuvable : " + base.string());
+    if (!std::filesystem::exists(base)) throw ErreurMetier(tr("Base introuvable : {base}", {{"base", base.string()}}));
     connexion.params.mettre("database", base.string());
     return connexion;
 }

@@ -20,7 +20,7 @@ static bool est_autorisee(const Operation& operation) {
 const std::vector<const Operation*>& toutes() {
     static const std::vector<const Operation*> TOUTES = [] {
         std::vector<const Operation*> liste;
-        for (const auto* domaine : {&FICHES, &IMPORTS, &ARGENT, &PIECES, &STOCKS, &VENTES, &REGLAGES, &SAUVEGARDES})
+        for (const auto* domaine : {&FICHES, &IMPORTS, &ARGENT, &PIECES, &COMMANDES, &STOCKS, &VENTES, &REGLAGES, &SAUVEGARDES})
             for (const Operation& o : *domaine) liste.push_back(&o);
         const auto nom = [](const Operation* o) { return std::string_view(o->nom); };
         std::ranges::sort(liste, {}, nom);

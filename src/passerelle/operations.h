@@ -30,7 +30,7 @@ struct Operation {
 namespace operations {
 
 // One table a domain, in its own file.
-extern const std::vector<Operation> FICHES, IMPORTS, ARGENT, PIECES, STOCKS, VENTES, REGLAGES, SAUVEGARDES;
+extern const std::vector<Operation> FICHES, IMPORTS, ARGENT, PIECES, COMMANDES, STOCKS, VENTES, REGLAGES, SAUVEGARDES;
 
 /// All of them, by name. Throws std::logic_error when two have the same.
 const std::vector<const Operation*>& toutes();

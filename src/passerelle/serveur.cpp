@@ -5,6 +5,7 @@
 #include "services/droits/canaux.h"
 #include "utils/fils.h"
 #include "utils/journal.h"
+#include "utils/langues.h"
 
 #include <boost/asio/as_tuple.hpp>
 #include <boost/asio/awaitable.hpp>
@@ -152,15 +153,15 @@ struct Serveur::Interne {
 
             const EnCours en_cours(reponses);
             Reponse_ reponse;
-            const auto refuser = [&](int statut, const char* code, const char* message) {
+            const auto refuser = [&](int statut, const char* code, const std::string& message) {
                 remplir(reponse, {statut, corps_refus(code, message)});
             };
             if (tete.count(http::field::transfer_encoding)) {
                 rester = false;
-                refuser(411, "LONGUEUR_REQUISE", "Longueur du corps attendue.");
+                refuser(411, "LONGUEUR_REQUISE", tr("Longueur du corps attendue."));
             } else if (analyse.content_length().value_or(0) > CORPS_MAX) {
                 rester = false;
-                refuser(413, "TROP_GROS", "Requête trop volumineuse.");
+                refuser(413, "TROP_GROS", tr("Requête trop volumineuse."));
             } else {
                 if (beast::iequals(tete[http::field::expect], "100-continue")) {
                     http::response<http::empty_body> continuer(http::status::continue_, 11);

@@ -259,3 +259,72 @@ TEST_P(Operations, un_administrateur_emporte_la_base) {
     EXPECT_EQ(copie["sha256"], crypto::en_hexa(crypto::sha256(octets)));
     EXPECT_EQ(refus(operer("donnees.morceau", {{"jeton", copie["jeton"]}})), "410 SAUVEGARDE_EXPIREE");
 }
+
+TEST_P(Operations, une_commande_part_avec_ses_avances) {
+    connecter_mobile("ines", {{"entetes_documents", {"LIST", "CREATE", "UPDATE"}}, {"reglements", {"CREATE"}}});
+    const auto commander = [&](double quantite) -> std::string {
+        return faire("commandes.creer", {{"client_code", "BINTA"},
+                                         {"lignes", {{{"article_code", "RIZ"}, {"quantite", quantite}}}},
+                                         {"adresse", "Marché central"},
+                                         {"livreur", "Ali"}})["numero"];
+    };
+    const auto avancer = [&](const std::string& numero, double montant) {
+        faire("commandes.recevoir_avance", {{"numero", numero}, {"montant", montant}, {"mode_code", "ESP"}});
+    };
+    const std::string numero = commander(6);
+    avancer(numero, 2000);
+    avancer(numero, 3000);
+    const Json commande = {{"numero", numero}};
+    refuser({{"commandes.recevoir_avance", {{"numero", numero}, {"montant", 1001}, {"mode_code", "ESP"}}, "400 SAISIE"},
+             {"commandes.livrer", commande, "422 REFUS_METIER"},
+             {"commandes.retourner", commande, "422 REFUS_METIER"},
+             {"commandes.annuler", {{"numero", numero}, {"motif", "Absent"}}, "400 SAISIE"}});
+    const std::string facture = faire("commandes.expedier", commande)["facture"];
+    EXPECT_EQ(du(facture), 1000);
+    EXPECT_EQ(stock("RIZ"), 4);
+    EXPECT_EQ(disponible("RIZ"), 4) << "the order reserves nothing any more";
+    EXPECT_THAT(faire("commandes.a_encaisser")["tables"]["entetes_documents"], SizeIs(2));
+    refuser({{"commandes.expedier", commande, "422 REFUS_METIER"}});
+    faire("commandes.livrer", commande);
+    EXPECT_EQ(entete(numero).texte("statut"), "LIVRE");
+
+    // 2,000 come back: the invoice owed 1,000 of them.
+    Json retour = {{"numero", numero}, {"lignes", {{"RIZ", 2}}}};
+    refuser({{"commandes.retourner", retour, "400 SAISIE"}});
+    retour["avoir"] = "REMBOURSER";
+    const double avant = especes();
+    EXPECT_EQ(faire("commandes.retourner", retour)["retour"]["avoir"], 1000);
+    EXPECT_EQ(especes(), avant - 1000);
+    EXPECT_EQ(du(facture), 0);
+    EXPECT_EQ(stock("RIZ"), 6);
+    retour["lignes"]["RIZ"] = 5;
+    refuser({{"commandes.retourner", retour, "400 SAISIE"}});
+
+    const std::string autre = commander(3);
+    avancer(autre, 500);
+    EXPECT_EQ(disponible("RIZ"), 3);
+    const double caisse_pleine = especes();
+    faire("commandes.annuler", {{"numero", autre}, {"motif", "Absent"}, {"avance", "REMBOURSER"}});
+    EXPECT_EQ(especes(), caisse_pleine - 500);
+    EXPECT_EQ(disponible("RIZ"), 6);
+    refuser({{"commandes.annuler", {{"numero", autre}, {"motif", "Absent"}, {"avance", "REMBOURSER"}}, "422 REFUS_METIER"}});
+}
+
+TEST_P(Operations, ce_qui_revient_retrouve_son_lot_et_son_kit) {
+    article("LAIT", 1000, 0, {{"non_soumis_taxes", 1}, {"gere_lots", 1}});
+    lot("LAIT", "L1", 24, "2099-01-01");
+    kit("PANIER", 3000, {{.code = "SEL", .quantite = 2}});
+    connecter_mobile("ines", {{"entetes_documents", {"LIST", "CREATE", "UPDATE"}}});
+    const Json lignes = {{{"article_code", "LAIT"}, {"quantite", 12}}, {{"article_code", "PANIER"}, {"quantite", 2}}};
+    const Json commande = {{"numero", faire("commandes.creer", {{"client_code", "BINTA"}, {"lignes", lignes}})["numero"]}};
+    const std::string facture = faire("commandes.expedier", commande)["facture"];
+    EXPECT_EQ(stock("SEL"), 6);
+    faire("commandes.retourner", {{"numero", commande["numero"]}, {"lignes", {{"LAIT", 5}, {"PANIER", 1}}}});
+    EXPECT_EQ(stock("SEL"), 8);
+    EXPECT_EQ(lots_service::quantite_disponible(db, "LAIT", "L1"), 17);
+    faire("commandes.retourner", commande);
+    EXPECT_EQ(stock("SEL"), 10);
+    EXPECT_EQ(lots_service::quantite_disponible(db, "LAIT", "L1"), 24);
+    EXPECT_EQ(du(facture), 0);
+    refuser({{"commandes.retourner", commande, "422 REFUS_METIER"}});
+}

@@ -416,7 +416,8 @@ void exiger_annulable(DatabaseWorker& db, const Row& entete) {
 
 }  // namespace
 
-Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id) {
+static Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id,
+                   const std::function<void()>& ensuite) {
     const std::string raison(premiers_caracteres(rogner(motif), 200));
     if (raison.empty())
         throw RefusDocument(RefusDocument::SAISIE, tr("Indiquez le motif de l'annulation."), {{"motif", "requis"}});
@@ -443,10 +444,20 @@ Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view moti
                   "id = ?", {entete["id"]});
         fin_document::suivre(db, numero);
         fin_document::annoncer(db, numero);
+        ensuite();
         return lire_entete(db, numero);
     });
     action("Pièce %s annulée : %s", {numero, raison});
     return annulee;
+}
+
+Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id) {
+    return annuler(db, numero, motif, session_id, [] {});
+}
+
+void annuler_et(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id,
+                const std::function<void()>& ensuite) {
+    annuler(db, numero, motif, session_id, ensuite);
 }
 
 void reprendre(DatabaseWorker& db, const std::string& numero) {

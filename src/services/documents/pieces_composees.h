@@ -12,6 +12,10 @@ namespace documents_service {
 std::string transformer_et(DatabaseWorker& db, const std::string& numero, const std::string& type_cible,
                            const std::function<void(const std::string& nouveau)>& ensuite);
 
+/// The same as `annuler`, with `ensuite` in its block.
+void annuler_et(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id,
+                const std::function<void()>& ensuite);
+
 /// Takes back a document that the operation has just written and that can't stand, whatever the user's rights on others.
 void reprendre(DatabaseWorker& db, const std::string& numero);
 

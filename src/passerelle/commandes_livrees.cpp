@@ -1,0 +1,481 @@
+#include "passerelle/commandes_livrees.h"
+
+#include "base/dates.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/modeles.h"
+#include "modules/reglements_model.h"
+#include "modules/reste_a_payer.h"
+#include "services/documents/documents_recus.h"
+#include "services/documents/ecriture_documents.h"
+#include "services/documents/fin_document.h"
+#include "services/documents/numerotation.h"
+#include "services/documents/pieces_composees.h"
+#include "services/documents/regles_documents.h"
+#include "services/droits/rbac.h"
+#include "services/reglements/reglements_service.h"
+#include "utils/affichage.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+namespace commandes_livrees {
+
+namespace {
+
+constexpr double TOLERANCE = 0.005, INFIME = 1e-9;
+/// Gives an advance back, and settles nothing else.
+constexpr reglements_service::Flux REMBOURSEMENT_AVANCE{"REMBOURSEMENT_CLIENT", "CLIENT", false, false};
+
+void exiger(bool tenu, const char* message, const Commande& commande) {
+    if (!tenu) throw ErreurMetier(tr(message, {{"numero", commande.numero()}, {"facture", commande.facture["numero"]}}));
+}
+void exiger_modifiable(const Commande& c) {
+    exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est annulée : elle ne se modifie plus."), c);
+    exiger(c.etat == A_PREPARER, a_traduire("La commande {numero} n'est plus à préparer : elle ne se modifie plus."), c);
+}
+void exiger_droit(Permission permission) {
+    regles_documents::exiger_droit(permission, tr("Vous n'avez pas le droit de faire cela."));
+}
+
+std::string client(DatabaseWorker& db, const Commande& c) {
+    return db.fetch_scalar("SELECT code FROM clients WHERE id = ?", {c.entete["tiers_id"]}).texte();
+}
+
+std::vector<Row> avances(DatabaseWorker& db, const std::string& numero) {
+    return db.fetch_all(
+        "SELECT * FROM reglements WHERE tiers_type = 'CLIENT' AND type_reglement = 'AVANCE_CLIENT'"
+        " AND reference_paiement = ? AND statut NOT IN ('ANNULE', 'REFUSE') ORDER BY date_reglement, numero",
+        {numero});
+}
+double total(const std::vector<Row>& reglements, const char* colonne) {
+    double somme = 0;
+    for (const Row& r : reglements) somme += r.reel(colonne);
+    return somme;
+}
+
+void verifier(const Livraison& l, const std::string& jour_commande) {
+    struct Champ {
+        const std::string& texte;
+        std::size_t max;
+        const char* nom;
+    };
+    for (const auto& [texte, max, nom] :
+         {Champ{l.adresse, 255, "adresse"}, {l.notes, 255, "notes"}, {l.livreur, 100, "livreur"}, {l.telephone, 30, "telephone"}})
+        if (nb_caracteres(texte) > max) throw ErreurMetier::saisie(tr("Le texte est trop long."), nom, "long");
+    if (!l.jour.empty() && l.jour < jour_commande.substr(0, 10))
+        throw ErreurMetier::saisie(tr("La date prévue ne peut pas précéder la commande."), "date_prevue", "avant");
+}
+
+Value ou_rien(const std::string& texte) {
+    return texte.empty() ? Value() : Value(texte);
+}
+
+void ecrire_livraison(DatabaseWorker& db, const std::string& numero, const Livraison& l, const Row& et = {}) {
+    const Row livraison = {{"livreur", ou_rien(l.livreur)}, {"telephone_livreur", ou_rien(l.telephone)}, {"frais", l.frais}};
+    db.bloc([&] {
+        db.update("entetes_documents",
+                  Row{{"adresse_livraison", ou_rien(l.adresse)},
+                      {"date_livraison_prevue", ou_rien(l.jour)},
+                      {"date_modification", db.maintenant_serveur()}}
+                      .completer(et),
+                  "numero = ?", {numero});
+        if (db.fetch_one("SELECT id FROM livraisons WHERE document_numero = ?", {numero}))
+            db.update("livraisons", livraison, "document_numero = ?", {numero});
+        else
+            db.insert("livraisons", Row(livraison).mettre("document_numero", numero));
+    });
+}
+
+void creer_article_livraison(DatabaseWorker& db) {
+    if (modeles::par_code(db, ARTICLES, ARTICLE_LIVRAISON)) return;
+    const std::string instant = db.maintenant_serveur();
+    BaseModel article(db, ARTICLES,
+                      {{"code", ARTICLE_LIVRAISON},
+                       {"designation", "Livraison"},
+                       {"type_article", "SERVICE"},
+                       {"suivi_stock", 0},
+                       {"prix_vente_ht", 0},
+                       {"non_soumis_taxes", 1},
+                       {"est_actif", 1},
+                       {"disponible_pos", 0},
+                       {"date_creation", instant},
+                       {"date_modification", instant}});
+    if (!article.save()) throw article.erreur();
+}
+
+/// The choice that money to give back asks for.
+bool rembourse(const Rendu& rendu, const std::string& question, const char* champ) {
+    const std::string choix = majuscules(rendu.choix);
+    if (choix != "REMBOURSER" && choix != "GARDER") throw ErreurMetier::saisie(question, champ, "choix");
+    return choix == "REMBOURSER";
+}
+void exiger_portefeuille(DatabaseWorker& db, const std::string& code) {
+    if (code.empty() || code == "AUCUN")
+        throw ErreurMetier::saisie(tr("Choisissez le portefeuille du remboursement."), "mode_code", "requis");
+    reglements_service::mode(db, code);
+}
+
+}  // namespace
+
+Commande lire(DatabaseWorker& db, std::string_view numero) {
+    auto entete = db.table("entetes_documents").where("numero", "=", rogner(numero)).where("type_document", "=", TYPE).first();
+    if (!entete) throw ErreurMetier::introuvable(tr("Commande introuvable."));
+    Commande c{std::move(*entete)};
+    c.facture = db.fetch_one(
+                      "SELECT * FROM entetes_documents WHERE document_origine_numero = ? AND type_document ="
+                      " 'FACTURE_VENTE' AND COALESCE(deleted, 0) = 0 ORDER BY id DESC",
+                      {c.numero()})
+                    .value_or(Row());
+    const std::string statut = c.entete.texte("statut");
+    c.etat = statut == "ANNULE"                                                  ? ANNULEE
+             : c.facture.empty()                                                 ? A_PREPARER
+             : statut == "LIVRE" || !c.facture.est_vide("date_livraison_reelle") ? LIVREE
+                                                                                 : EN_LIVRAISON;
+    return c;
+}
+
+std::string enregistrer(DatabaseWorker& db, const Demande& demande, const std::string& numero) {
+    exiger_droit(numero.empty() ? Permission("CREATE") : Permission("UPDATE"));
+    documents_recus::Recu recu{.numero = numero,
+                               .entete = {{"notes_internes", demande.livraison.notes}},
+                               .lignes = std::vector<Row>(),
+                               .confirmer_stock = true,
+                               .session_id = demande.session_id};
+    std::string jour = db.maintenant_serveur();
+    if (numero.empty()) {
+        recu.type_document = TYPE;
+        recu.entete.completer({{"tiers_code", demande.client_code}, {"depot_code", demande.depot_code}});
+    } else {
+        const Commande c = lire(db, numero);
+        exiger_modifiable(c);
+        const std::string le_client = client(db, c);
+        if (!demande.client_code.empty() && demande.client_code != le_client)
+            throw ErreurMetier::saisie(tr("Le client d'une commande ne se change pas."), "client_code", "non modifiable");
+        if (const double recue = total(avances(db, numero), "montant"); recue > 0) {
+            const double nouveau = totaux(PrixTicket(db, le_client).lignes(demande.lignes)).total_ttc + demande.livraison.frais;
+            if (recue > nouveau + TOLERANCE)
+                throw ErreurMetier::saisie(tr("L'avance reçue ({recue}) dépasse le nouveau total de la commande ({total}).",
+                                              {{"recue", affichage::montant(recue)}, {"total", affichage::montant(nouveau)}}),
+                                           "avance", "trop");
+        }
+        jour = c.entete.texte("date_document");
+    }
+    verifier(demande.livraison, jour);
+    for (const LignePanier& l : demande.lignes) {
+        Row ligne = {{"article_code", l.article_code}, {"quantite", l.quantite}};
+        if (l.remise) ligne.mettre("remise", *l.remise);
+        if (l.prix_ttc) ligne.mettre("prix_unitaire_ttc", *l.prix_ttc);
+        recu.lignes->push_back(std::move(ligne));
+    }
+    if (demande.livraison.frais > 0) {
+        creer_article_livraison(db);
+        recu.lignes->push_back(
+            {{"article_code", ARTICLE_LIVRAISON}, {"quantite", 1}, {"prix_unitaire_ht", arrondi(demande.livraison.frais, 4)}});
+    }
+    const std::string ecrite = documents_recus::enregistrer(db, recu).document.entete.texte("numero");
+    ecrire_livraison(db, ecrite, demande.livraison);
+    return ecrite;
+}
+
+void modifier_livraison(DatabaseWorker& db, const std::string& numero, Livraison livraison) {
+    exiger_droit("UPDATE");
+    const Commande c = lire(db, numero);
+    exiger_modifiable(c);
+    verifier(livraison, c.entete.texte("date_document"));
+    livraison.frais = db.fetch_scalar("SELECT frais FROM livraisons WHERE document_numero = ?", {numero}).reel();
+    ecrire_livraison(db, numero, livraison, {{"notes_internes", ou_rien(livraison.notes)}});
+}
+
+std::string expedier(DatabaseWorker& db, const std::string& numero) {
+    const Commande c = lire(db, numero);
+    exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est annulée : elle ne s'expédie plus."), c);
+    exiger(c.etat == A_PREPARER, a_traduire("La commande {numero} est déjà expédiée."), c);
+    const std::string facture = documents_service::transformer_et(db, numero, "FACTURE_VENTE", [&](const std::string& nouvelle) {
+        for (const Row& avance : avances(db, numero)) {
+            const double part =
+                std::min(avance.reel("montant_disponible"), reste_a_payer::de(regles_documents::lire_entete(db, nouvelle)));
+            affectation_service::appliquer(db, avance["numero"].vue(), {{{.numero = nouvelle}, part}});
+        }
+        fin_document::finir(db, nouvelle);
+        if (auto livraison = db.fetch_one("SELECT * FROM livraisons WHERE document_numero = ?", {numero})) {
+            livraison->retirer("id");
+            db.insert("livraisons", livraison->mettre("document_numero", nouvelle));
+        }
+    });
+    action("Commande %s expédiée : facture %s", {numero, facture});
+    return facture;
+}
+
+void livrer(DatabaseWorker& db, const std::string& numero, const std::string& jour) {
+    exiger_droit("UPDATE");
+    db.bloc([&] {
+        regles_documents::tenir(db, numero);
+        const Commande c = lire(db, numero);
+        exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est annulée : elle ne se livre pas."), c);
+        exiger(c.etat != A_PREPARER, a_traduire("La commande {numero} n'est pas encore expédiée : expédiez-la d'abord."), c);
+        exiger(c.etat == EN_LIVRAISON, a_traduire("La commande {numero} est déjà livrée."), c);
+        const std::string instant = db.maintenant_serveur();
+        db.update("entetes_documents",
+                  {{"date_livraison_reelle", (jour.empty() ? instant : jour).substr(0, 10)}, {"date_modification", instant}},
+                  "id = ?", {c.facture["id"]});
+        db.update("entetes_documents", {{"statut", "LIVRE"}, {"date_modification", instant}}, "id = ?", {c.entete["id"]});
+    });
+}
+
+void annuler(DatabaseWorker& db, const std::string& numero, const std::string& motif, const Rendu& rendu,
+             const std::string& session_id) {
+    const Commande c = lire(db, numero);
+    exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est déjà annulée."), c);
+    exiger(c.etat == A_PREPARER, a_traduire("La commande {numero} est déjà expédiée : elle ne s'annule plus, faites un retour."),
+           c);
+    std::vector<Row> recues = avances(db, numero);
+    std::erase_if(recues, [](const Row& a) { return a.reel("montant_disponible") <= TOLERANCE; });
+    std::map<std::string, double> a_rendre;  // by wallet
+    if (!recues.empty() &&
+        rembourse(rendu,
+                  tr("La commande {numero} a reçu une avance de {total} : remboursez-la ou gardez-la en avoir.",
+                     {{"numero", numero}, {"total", affichage::montant(total(recues, "montant_disponible"))}}),
+                  "avance")) {
+        reglements_service::exiger_droit(reglements_service::RESSOURCE, "CREATE");
+        for (const Row& a : recues)
+            a_rendre[rendu.mode_code.empty() ? a.texte("mode_paiement_code") : rendu.mode_code] += a.reel("montant_disponible");
+        for (const auto& [mode, montant] : a_rendre) exiger_portefeuille(db, mode);
+    }
+    std::vector<std::string> numeros;
+    for (std::size_t i = 0; i < a_rendre.size(); ++i)
+        numeros.push_back(reglements_service::reserver(db, reglements_model::SENS_SORTIE));
+    documents_service::annuler_et(db, numero, motif, session_id, [&] {
+        auto suivant = numeros.begin();
+        for (const auto& [mode, montant] : a_rendre)
+            reglements_service::regler_dans_le_bloc(db, REMBOURSEMENT_AVANCE, *suivant++,
+                                                    {.tiers_code = client(db, c),
+                                                     .montant = montant,
+                                                     .mode_code = mode,
+                                                     .note = tr("Remboursement de la commande {numero}", {{"numero", numero}}),
+                                                     .reference_paiement = numero});
+        const std::string instant = db.maintenant_serveur();
+        for (const Row& lue : recues) {
+            const Row a = affectation_service::tenir(db, lue["numero"].vue());
+            if (a.reel("montant_disponible") != lue.reel("montant_disponible"))
+                throw ErreurMetier::conflit(
+                    tr("Ce paiement vient d'être affecté à une pièce sur un autre poste : il ne se modifie plus."));
+            const std::string note = a_rendre.empty()
+                                         ? tr("Gardée en avoir le {instant}", {{"instant", fmt_date(instant, true)}})
+                                         : tr("Remboursée le {instant} par {login}",
+                                              {{"instant", fmt_date(instant, true)}, {"login", rbac().current_login()}});
+            Row change = {{"notes", a.est_vide("notes") ? note : a.texte("notes") + "\n" + note}, {"date_modification", instant}};
+            if (!a_rendre.empty())
+                change.completer({{"montant_applique", a["montant"]}, {"montant_disponible", 0}, {"statut", "AFFECTE"}});
+            db.update("reglements", change, "id = ?", {a["id"]});
+        }
+    });
+    for (const std::string& rembourse : numeros) reglements_service::conclure(db, rembourse);
+}
+
+std::string recevoir_avance(DatabaseWorker& db, const std::string& numero, double montant, const std::string& mode_code,
+                            const std::string& note, const std::string& jour) {
+    const Commande c = lire(db, numero);
+    exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est annulée : elle ne reçoit plus d'avance."), c);
+    exiger(c.etat == A_PREPARER, a_traduire("La commande {numero} est déjà expédiée : encaissez la livraison."), c);
+    const double reste = c.entete.reel("total_ttc") - total(avances(db, numero), "montant");
+    if (montant > reste + TOLERANCE)
+        throw ErreurMetier::saisie(
+            tr("L'avance ({montant}) dépasse ce qui reste à payer sur la commande ({reste}).",
+               {{"montant", affichage::montant(montant)}, {"reste", affichage::montant(std::max(reste, 0.0))}}),
+            "montant", "trop");
+    return reglements_service::regler(db, reglements_service::AVANCE,
+                                      {.tiers_code = client(db, c),
+                                       .montant = montant,
+                                       .mode_code = mode_code,
+                                       .note = note.empty() ? tr("Avance sur la commande {numero}", {{"numero", numero}}) : note,
+                                       .jour = jour,
+                                       .reference_paiement = numero});
+}
+
+std::string encaisser(DatabaseWorker& db, const std::string& numero, double montant, const std::string& mode_code,
+                      const std::string& note) {
+    const Commande c = lire(db, numero);
+    exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est annulée : il n'y a rien à encaisser."), c);
+    exiger(c.etat != A_PREPARER, a_traduire("La commande {numero} n'est pas encore expédiée : il n'y a rien à encaisser."), c);
+    return reglements_service::regler(db, reglements_service::ENCAISSEMENT,
+                                      {.tiers_code = client(db, c),
+                                       .montant = montant,
+                                       .mode_code = mode_code,
+                                       .facture_numero = c.facture.texte("numero"),
+                                       .note = note});
+}
+
+// Returns --------------------------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct Portion {
+    Row ligne;
+    double quantite;
+};
+
+/// The lines of the invoice with what earlier returns have left of each. Components follow their kit.
+std::vector<Portion> tenues(DatabaseWorker& db, const std::string& facture) {
+    std::vector<Portion> portions;
+    for (Row& l : db.fetch_all("SELECT * FROM lignes_documents WHERE document_numero = ? AND article_code IS NOT NULL"
+                               " AND ligne_parent_id IS NULL ORDER BY numero_ligne, id",
+                               {facture})) {
+        const double quantite = l.reel("quantite_commandee");
+        portions.push_back({std::move(l), quantite});
+    }
+    for (const Row& rendue :
+         db.fetch_all("SELECT l.* FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
+                      " WHERE e.document_origine_numero = ? AND e.type_document = 'RETOUR_VENTE' AND e.statut <> 'ANNULE'"
+                      " AND l.ligne_parent_id IS NULL",
+                      {facture})) {
+        double reste = rendue.reel("quantite_commandee");
+        for (auto& [ligne, quantite] : portions) {
+            if (ligne["article_code"] != rendue["article_code"] || ligne["lot_numero"] != rendue["lot_numero"] ||
+                ligne["coefficient_stock"] != rendue["coefficient_stock"])
+                continue;
+            const double pris = std::min(reste, quantite);
+            quantite -= pris;
+            reste -= pris;
+        }
+    }
+    std::erase_if(portions, [](const Portion& p) { return p.quantite <= INFIME; });
+    return portions;
+}
+
+std::vector<Portion> choisir(DatabaseWorker& db, const std::string& facture,
+                             const std::vector<std::pair<std::string, double>>& articles) {
+    const std::vector<Portion> toutes = tenues(db, facture);
+    if (articles.empty()) return toutes;
+    std::vector<Portion> choisies;
+    for (const auto& [code, voulue] : articles) {
+        const auto ligne = db.fetch_one("SELECT designation FROM lignes_documents WHERE document_numero = ? AND article_code = ?",
+                                        {facture, code});
+        if (!ligne)
+            throw ErreurMetier::saisie(tr("L'article « {code} » n'est pas dans la commande.", {{"code", code}}),
+                                       {{"lignes", code}});
+        if (voulue <= 0) throw ErreurMetier::saisie(tr("Indiquez une quantité à retourner."), {{"quantite", code}});
+        double reste = voulue, tenu = 0;
+        for (const auto& [l, quantite] : toutes) {
+            if (l.texte("article_code") != code) continue;
+            tenu += quantite;
+            const double pris = std::min(reste, quantite);
+            if (pris > INFIME) choisies.push_back({l, pris});
+            reste -= pris;
+        }
+        if (reste > INFIME)
+            throw ErreurMetier::saisie(tr("Il ne reste que {reste} de « {designation} » à rendre.",
+                                          {{"reste", affichage::quantite(tenu)}, {"designation", ligne->texte("designation")}}),
+                                       {{"quantite", code}});
+    }
+    return choisies;
+}
+
+/// The same line, for so much of it: its lot, its package and its taxes come along.
+void copier(DatabaseWorker& db, const std::string& retour, const Row& ligne, double part, int& rang, const Value& parent = {}) {
+    Row copie = ligne;
+    copie.retirer("id");
+    const double quantite = ligne.reel("quantite_commandee") * part;
+    copie.completer({{"document_numero", retour},
+                     {"numero_ligne", ++rang},
+                     {"ligne_parent_id", parent},
+                     {"quantite_commandee", quantite},
+                     {"quantite_livree", quantite},
+                     {"quantite_facturee", quantite},
+                     {"quantite_restante", 0}});
+    for (const char* montant : {"montant_remise", "total_ligne_ht", "total_taxes_ligne", "total_ligne_ttc"})
+        copie.mettre(montant, arrondi(ligne.reel(montant) * part, 4));
+    const Value id = db.insert("lignes_documents", copie);
+    auto taxes = taxes_service::charger_taxes_ligne(db, ligne["id"]);
+    for (auto& taxe : taxes) {
+        taxe.base_calcul = arrondi(taxe.base_calcul * part, 4);
+        taxe.montant_taxe = arrondi(taxe.montant_taxe * part, 4);
+    }
+    if (!taxes.empty()) taxes_service::persister_taxes_ligne(db, id, taxes);
+    for (const Row& composant :
+         db.fetch_all("SELECT * FROM lignes_documents WHERE ligne_parent_id = ? ORDER BY numero_ligne, id", {ligne["id"]}))
+        copier(db, retour, composant, part, rang, id);
+}
+
+}  // namespace
+
+Retour retourner(DatabaseWorker& db, const std::string& numero, const std::vector<std::pair<std::string, double>>& articles,
+                 const std::string& motif, const Rendu& rendu) {
+    exiger_droit("CREATE");
+    const Commande c = lire(db, numero);
+    exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est annulée : il n'y a rien à retourner."), c);
+    exiger(c.etat != A_PREPARER, a_traduire("La commande {numero} n'est pas encore expédiée : il n'y a rien à retourner."), c);
+    exiger(c.facture.texte("statut") != "ANNULE", a_traduire("La facture {facture} est annulée : il n'y a rien à retourner."), c);
+    const std::string facture = c.facture.texte("numero");
+    if (choisir(db, facture, articles).empty()) throw ErreurMetier(tr("Aucune ligne à retourner."));
+
+    Retour retour{numerotation::suivant(db, "RETOUR_VENTE"), facture};
+    const std::string reglement =
+        majuscules(rendu.choix) == "REMBOURSER" ? reglements_service::reserver(db, reglements_model::SENS_SORTIE) : "";
+    db.bloc([&] {
+        regles_documents::tenir(db, facture);
+        const auto portions = choisir(db, facture, articles);
+        if (portions.empty()) throw ErreurMetier(tr("Aucune ligne à retourner."));
+        const std::string instant = db.maintenant_serveur();
+        const Row entete = ecriture_documents::creer_entete(
+            db, "RETOUR_VENTE",
+            {{"statut", "SAISI"},
+             {"date_document", instant.substr(0, 10)},
+             {"tiers_id", c.facture["tiers_id"]},
+             {"tiers_nom", c.facture["tiers_nom"]},
+             {"adresse_livraison", c.facture["adresse_livraison"]},
+             {"depot_code", c.facture["depot_code"]},
+             {"taux_remise_global", c.facture["taux_remise_global"]},
+             {"document_origine_numero", facture},
+             {"objet", tr("Retour {facture}", {{"facture", facture}})},
+             {"notes_internes",
+              motif.empty()
+                  ? Value()
+                  : Value(tr("Retourné le {instant} par {login} : {motif}",
+                             {{"instant", fmt_date(instant, true)}, {"login", rbac().current_login()}, {"motif", motif}}))}},
+            retour.numero);
+        std::set<std::string> a_retenir;
+        for (const Portion& p : portions) a_retenir.insert(p.ligne.texte("article_code"));
+        lots_service::retenir(db, a_retenir);
+        int rang = 0;
+        for (const Portion& p : portions)
+            copier(db, retour.numero, p.ligne, p.quantite / p.ligne.reel("quantite_commandee"), rang);
+        ecriture_documents::recalculer_totaux(db, entete);
+        fin_document::finir(db, retour.numero);
+
+        const Row ecrit = regles_documents::lire_entete(db, retour.numero);
+        retour.total_ttc = ecrit.reel("total_ttc");
+        retour.avoir = reste_a_payer::de(ecrit);
+        if (retour.avoir <= TOLERANCE ||
+            !rembourse(
+                rendu,
+                tr("La facture {facture} est déjà payée en partie : le retour laisse un avoir de {avoir} : remboursez-le ou "
+                   "gardez-le.",
+                   {{"facture", facture}, {"avoir", affichage::montant(retour.avoir)}}),
+                "avoir"))
+            return;
+        const std::string mode =
+            !rendu.mode_code.empty()
+                ? rendu.mode_code
+                : db.fetch_scalar(
+                        "SELECT r.mode_paiement_code FROM affectations_reglements a JOIN reglements r ON r.numero ="
+                        " a.reglement_numero WHERE a.document_numero = ? AND r.statut <> 'ANNULE'"
+                        " ORDER BY r.date_reglement DESC, r.id DESC",
+                        {facture})
+                      .texte();
+        exiger_portefeuille(db, mode);
+        reglements_service::regler_dans_le_bloc(
+            db, reglements_service::REMBOURSEMENT, reglement,
+            {.tiers_code = client(db, c),
+             .montant = retour.avoir,
+             .mode_code = mode,
+             .facture_numero = retour.numero,
+             .note = tr("Remboursement du retour de la commande {numero}", {{"numero", numero}}),
+             .reference_paiement = numero});
+    });
+    reglements_service::conclure(db, reglement);
+    action("Retour %s de la commande %s (%s)", {retour.numero, numero, nombre_en_texte(retour.total_ttc)});
+    return retour;
+}
+
+}  // namespace commandes_livrees
