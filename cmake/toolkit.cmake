@@ -1,5 +1,5 @@
 # wxWidgets as one target, so that its headers reach only the layers that open windows.
-set(parties core base)
+set(parties html core base)
 if(NOT UNIX OR APPLE)
   list(PREPEND parties webview)  # elsewhere the desktop's web engine is loaded at run time
 endif()
