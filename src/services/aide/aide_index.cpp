@@ -187,7 +187,9 @@ std::string page_html(std::string_view id, std::string_view cherche) {
     // What a plain view knows of the manual's style.
     for (const auto& [style, simple] :
          {std::pair{"<p class=\"resume\">", "<p><font color=\"#64748B\">"},
-          {"<div class=\"encadre\">", "<table width=\"100%\" cellpadding=\"10\" bgcolor=\"#DCE8F9\"><tr><td>"},
+          {"<h4>", "<p><font size=\"+1\"><b>"},
+          {"</h4>", "</b></font></p>"},
+          {"<div class=\"encadre\">", "<br><table width=\"100%\" cellpadding=\"10\" bgcolor=\"#DCE8F9\"><tr><td>"},
           {"</div>", "</td></tr></table>"},
           {"<table>", "<table width=\"100%\" border=\"1\" cellspacing=\"0\" cellpadding=\"6\">"}})
         corps = remplacer(corps, style, simple);

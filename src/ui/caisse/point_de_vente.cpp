@@ -11,6 +11,7 @@
 #include "ui/accueil/commandes_fenetre.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
+#include "ui/aide/aide_window.h"
 #include "ui/caisse/catalogue_tactile.h"
 #include "ui/caisse/cloture_caisse_dialog.h"
 #include "ui/caisse/dialogues_caisse.h"
@@ -181,6 +182,7 @@ void PointDeVenteFrame::sur_touche(wxKeyEvent& e) {
         }
     }
     switch (code) {
+        case WXK_F1: AideWindow::afficher(GetParent() ? GetParent() : this, "pos-vente"); return;
         case WXK_F12: encaisser(); return;
         case WXK_F11: basculer_plein_ecran(); return;
         case WXK_PAGEDOWN: catalogue_->tourner(1); return;
