@@ -6,6 +6,7 @@
 #include "passerelle/arguments.h"
 #include "passerelle/operations.h"
 #include "passerelle/tranche.h"
+#include "services/rapports/documents_comptes.h"
 #include "services/stock/mouvements_groupes.h"
 #include "utils/langues.h"
 
@@ -13,6 +14,7 @@ namespace {
 
 using arguments::refus_ligne;
 using arguments::texte;
+using documents_comptes::Condition;
 using mouvements_service::Genre;
 
 struct Demande {
@@ -26,7 +28,7 @@ struct Demande {
     std::vector<Ligne> lignes;
 };
 
-/// `tester` says what the service refuses of an article, before anything is written.
+/// What is refused of a line says which.
 template <typename Fonction>
 void de_la_ligne(std::size_t rang, const char* champ, Fonction&& tester) {
     try {
@@ -81,22 +83,38 @@ Json sortir(DatabaseWorker& db, const Contexte&, const Json& args) {
     return {{"numeros", mouvements_service::creer_sorties(db, sorties, d.precisions)}};
 }
 
+/// One of these columns names a depot that he may see.
+Condition dans_ses_depots(DatabaseWorker& db, std::initializer_list<const char*> colonnes) {
+    Condition c;
+    const auto siens = depots_autorises(db);
+    if (!siens) return c;
+    std::string marques, ou;
+    for (std::size_t i = 0; i < siens->size(); ++i) marques += i ? ", ?" : "?";
+    Params valeurs;
+    for (const char* colonne : colonnes) {
+        ou += (ou.empty() ? "" : " OR ") + std::string(colonne) + " IN (" + marques + ")";
+        valeurs.insert(valeurs.end(), siens->begin(), siens->end());
+    }
+    return siens->empty() ? c.et("1 = 0") : c.et("(" + ou + ")", valeurs);
+}
+
 Json etat(DatabaseWorker& db, const Contexte&, const Json& args) {
     Params articles;
     for (const Json& code : arguments::liste(args, "articles")) articles.push_back(arguments::valeur(code, "articles").texte());
+    const Condition visibles = dans_ses_depots(db, {"depot_code"});
     Tranche tranche(db);
     if (articles.empty())
-        tranche.lignes("stocks");
+        tranche.lignes("stocks", visibles.sql, visibles.valeurs);
     else
-        tranche.dans("stocks", "article_code", articles);
+        tranche.dans("stocks", "article_code", articles, visibles.sql, visibles.valeurs);
     return tranche.json();
 }
 
 Json mouvements(DatabaseWorker& db, const Contexte&, const Json& args) {
-    const std::string article = texte(args, "article_code");
+    Condition voulus = dans_ses_depots(db, {"depot_source_code", "depot_destination_code"});
+    if (const std::string article = texte(args, "article_code"); !article.empty()) voulus.et("article_code = ?", {article});
     Tranche tranche(db);
-    tranche.lignes("mouvements_stock", article.empty() ? "1 = 1" : "article_code = ?",
-                   article.empty() ? Params() : Params{article}, "date_mouvement DESC, id DESC", arguments::profondeur(args));
+    tranche.lignes("mouvements_stock", voulus.sql, voulus.valeurs, "date_mouvement DESC, id DESC", arguments::profondeur(args));
     return tranche.json();
 }
 

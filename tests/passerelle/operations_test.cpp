@@ -139,6 +139,14 @@ TEST_P(Operations, le_stock_bouge_en_entier_ou_pas) {
     EXPECT_EQ(stock("RIZ"), 5);
     EXPECT_EQ(db.fetch_scalar("SELECT prix_achat_ht FROM articles WHERE code = 'RIZ'").reel(), 700);
     EXPECT_FALSE(faire("stock.mouvements", {{"limite", 1}})["tables"]["mouvements_stock"][0].contains("prix_unitaire_ht"));
+
+    creer(DEPOTS, {{"code", "AILLEURS"}, {"libelle", "Ailleurs"}});
+    db.insert("droits_depots_utilisateurs",
+              {{"utilisateur_id", db.fetch_scalar("SELECT id FROM utilisateurs WHERE login = 'ines'")},
+               {"depot_code", "AILLEURS"},
+               {"droit", "CONSULTATION"}});
+    EXPECT_THAT(faire("stock.mouvements")["tables"]["mouvements_stock"], IsEmpty()) << "of a depot that is not his";
+    EXPECT_THAT(faire("stock.etat")["tables"]["stocks"], IsEmpty());
 }
 
 TEST_P(Operations, une_piece_ouverte_sur_le_telephone_est_tenue) {
