@@ -34,7 +34,7 @@ std::string premier_present(const Row& row, std::initializer_list<const char*> c
 }
 
 std::string filigrane(std::string_view statut) {
-    return statut == "ANNULE" ? "ANNULÉ" : statut == "REFUSE" ? "REFUSÉ" : statut == "EN_ATTENTE" ? "EN ATTENTE" : "";
+    return statut == "ANNULE" ? "ANNULÉ" : statut == "REFUSE" ? "REFUSÉ" : "";
 }
 
 std::vector<std::string> details_tiers(DatabaseWorker& db, const Row& reglement) {

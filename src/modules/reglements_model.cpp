@@ -11,12 +11,22 @@
 
 using namespace modele;
 
-/// What it settled would be due to nobody.
-static void garder_si_affecte(BaseModel& reglement) {
+/// What it settled would be due to nobody, and its money would be nowhere.
+static void garder_s_il_compte(BaseModel& reglement) {
     if (reglements_model::etat_affectation(reglement.stocke()) != reglements_model::Affectation::AUCUNE)
         throw ErreurMetier(
             tr("Ce paiement est déjà affecté à une ou plusieurs pièces.\n\nSupprimez d'abord ses affectations pour "
                "pouvoir le supprimer."));
+    if (reglements_model::compte(reglement.stocke()))
+        throw ErreurMetier(tr("Ce paiement compte : annulez-le, avec son motif. L'argent revient alors d'où il venait."));
+}
+
+/// Its payment would stand without it.
+static void garder_si_payee(BaseModel& depense) {
+    if (depense.db()
+            .fetch_one("SELECT numero FROM reglements WHERE type_reglement = 'AUTRE' AND notes = ? AND statut NOT IN ('ANNULE', 'REFUSE')",
+                       {"Dépense : " + depense.stocke().texte("numero")}))
+        throw ErreurMetier(tr("Cette dépense est payée : mettez-la d'abord à « Annulée », l'argent revient alors d'où il venait."));
 }
 
 const ModelDef REGLEMENTS = {
@@ -69,7 +79,7 @@ const ModelDef REGLEMENTS = {
         {"impact_tresorerie", "Effet sur la trésorerie", entier, defaut(1), a_part},
         {"projet_code", "Projet", reference(PROJETS), a_part},
     },
-    .avant_suppression = garder_si_affecte,
+    .avant_suppression = garder_s_il_compte,
 };
 
 // The part of a payment that settles one document.
@@ -145,6 +155,7 @@ const ModelDef DEPENSES = {
         {"date_modification", "Modifié le", instant},
         {"projet_code", "Projet", reference(PROJETS)},
     },
+    .avant_suppression = garder_si_payee,
 };
 
 namespace reglements_model {

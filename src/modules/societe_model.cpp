@@ -3,6 +3,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
+#include "modules/tiers_model.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -182,8 +183,8 @@ std::string mode_paiement(DatabaseWorker& db, const Paiement& paiement) {
                             {paiement.tiers_id ? Value(paiement.tiers_id) : Value(paiement.tiers_code)})
                 .texte();
 
-    const auto actifs = db.fetch_all(std::string("SELECT code FROM modes_paiement WHERE est_actif = 1 AND code <> 'AUCUN'") +
-                                     (paiement.repli_premier_actif ? " AND COALESCE(type_paiement, '') <> 'CREDIT'" : "") +
+    const auto actifs = db.fetch_all("SELECT code FROM modes_paiement WHERE est_actif = 1 AND " +
+                                     std::string(paiement.repli_premier_actif ? tiers_model::EST_ARGENT : "code <> 'AUCUN'") +
                                      " ORDER BY id");
     const auto est_actif = [&](const std::string& code) {
         return actifs.empty() || std::any_of(actifs.begin(), actifs.end(), [&](const Row& m) { return m.texte("code") == code; });

@@ -140,6 +140,9 @@ const ModelDef MODES_PAIEMENT = {
     .table = "modes_paiement",
     .libelle = "libelle",
     .cherche{"code", "libelle", "type_paiement", "compte_banque", "banque_nom"},
+    // Money first, and cash before the rest of it: the first one is what a new record gets.
+    .choix{.tri = "CASE WHEN code = 'AUCUN' THEN 4 WHEN type_paiement = 'ESPECES' THEN 0 WHEN type_paiement = 'MOBILE_MONEY' THEN 1"
+                  " WHEN type_paiement IN ('CREDIT', 'COMPENSATION', 'EFFET_COMMERCE') THEN 3 ELSE 2 END, libelle"},
     .indispensables{"ESP", "AUCUN"},
     .colonnes{
         {"code", "Code", code(20), obligatoire, unique},

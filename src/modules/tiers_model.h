@@ -40,6 +40,8 @@ Selection reglements(DatabaseWorker& db, Type type, const Value& id, Periode per
 /// name: they do it by kind and key, which no foreign key can hold.
 void garder_si_cite(BaseModel& tiers);
 
+/// In SQL, the payment modes that are money: a payment is made with no other.
+inline constexpr const char* EST_ARGENT = "code <> 'AUCUN' AND type_paiement NOT IN ('CREDIT', 'COMPENSATION', 'EFFET_COMMERCE')";
 /// The mode moves the cash drawer, whatever its code.
 bool est_especes(DatabaseWorker& db, std::string_view mode_paiement);
 

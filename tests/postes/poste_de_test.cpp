@@ -89,6 +89,7 @@ static std::string repondre(DatabaseWorker& db, const std::string& ordre, const 
     }
     if (ordre == "vendre") vendre_sans_arret(db, static_cast<unsigned>(std::stoi(objet)));
     if (ordre == "encaisser") encaisser_sans_arret(db, static_cast<unsigned>(std::stoi(objet)));
+    if (ordre == "payer") payer_sans_arret(db, static_cast<unsigned>(std::stoi(objet)));
     return "inconnu : " + ordre;
 }
 

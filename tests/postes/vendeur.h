@@ -12,3 +12,5 @@ class DatabaseWorker;
 [[noreturn]] void vendre_sans_arret(DatabaseWorker& db, unsigned graine);
 /// Opens the first register, sells there, parks, cancels, invoices, pauses and closes.
 [[noreturn]] void encaisser_sans_arret(DatabaseWorker& db, unsigned graine);
+/// Receives, pays, refunds, moves and cancels money, and closes the register.
+[[noreturn]] void payer_sans_arret(DatabaseWorker& db, unsigned graine);

@@ -205,17 +205,19 @@ void ecrire_lignes(DatabaseWorker& db, const std::string& facture) {
 void ecrire_reglements(DatabaseWorker& db, const Preparee& f) {
     for (std::size_t i = 0; i < f.parts.size(); ++i) {
         const Part& part = f.parts[i];
-        reglements_service::ecrire(db, {{"numero", f.reglements[i]},
-                                        {"type_reglement", "ENCAISSEMENT_CLIENT"},
-                                        {"tiers_type", "CLIENT"},
-                                        {"tiers_id", f.client["id"]},
-                                        {"tiers_nom", f.client["raison_sociale"]},
-                                        {"mode_paiement_code", part.mode_code},
-                                        {"reference_paiement", part.reference},
-                                        {"montant", part.montant},
-                                        {"montant_applique", part.montant},
-                                        {"statut", "AFFECTE"},
-                                        {"notes", premiers_caracteres(f.objet, 200)}});
+        reglements_service::ecrire(db,
+                                   {{"numero", f.reglements[i]},
+                                    {"type_reglement", "ENCAISSEMENT_CLIENT"},
+                                    {"tiers_type", "CLIENT"},
+                                    {"tiers_id", f.client["id"]},
+                                    {"tiers_nom", f.client["raison_sociale"]},
+                                    {"mode_paiement_code", part.mode_code},
+                                    {"reference_paiement", part.reference},
+                                    {"montant", part.montant},
+                                    {"montant_applique", part.montant},
+                                    {"statut", "AFFECTE"},
+                                    {"notes", premiers_caracteres(f.objet, 200)}},
+                                   {.deja = true});
         db.insert("affectations_reglements", {{"reglement_numero", f.reglements[i]},
                                               {"document_numero", f.numero},
                                               {"montant_affecte", part.montant},

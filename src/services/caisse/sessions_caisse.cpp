@@ -4,6 +4,7 @@
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/pos_model.h"
+#include "modules/reglements_model.h"
 #include "services/caisse/factures_tickets.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/rapport_caisse.h"
@@ -11,6 +12,8 @@
 #include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
+#include "services/reglements/reglements_service.h"
+#include "services/reglements/tresorerie_service.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -132,8 +135,18 @@ Row tenir(DatabaseWorker& db, std::int64_t session_id) {
 }
 
 std::optional<Row> tenir_active(DatabaseWorker& db, const Value& caisse_id) {
-    db.tenir("sessions_caisse", "statut", "caisse_id = ? AND statut <> 'CLOTUREE'", {caisse_id});
-    return pos_model::session_active(db, caisse_id);
+    // By its key, as who pauses or closes it does: two stations never wait for each other.
+    while (const auto active = pos_model::session_active(db, caisse_id))
+        if (Row session = tenir(db, active->entier("id")); session.texte("statut") != CLOTUREE) return session;
+    return {};
+}
+
+void tenir_caisse(DatabaseWorker& db, const Value& caisse_id) {
+    db.tenir("caisses", "libelle", "id = ?", {caisse_id});
+}
+
+std::string numero_automatique(DatabaseWorker& db) {
+    return "AUTO-" + std::to_string(db.fetch_scalar("SELECT MAX(id) FROM sessions_caisse").entier() + 1);
 }
 
 double solde(DatabaseWorker& db, std::int64_t session_id) {
@@ -150,6 +163,32 @@ double solde_reporte(DatabaseWorker& db, const Value& caisse_id) {
     return derniere ? arrondi(derniere->reel("solde_reporte"), 2) : 0;
 }
 
+namespace {
+
+/// Money came into a drawer that no payment brought: what the cash wallet lacks then is the owner's contribution. Its number is
+/// only reserved once it is needed, outside the block, which is then done again.
+template <typename Fonction>
+auto avec_apport(DatabaseWorker& db, const std::string& libelle, Fonction&& ecrire) {
+    struct SansNumero {};
+    std::string numero;
+    while (true) {
+        try {
+            return db.bloc([&] {
+                auto ecrit = ecrire();
+                if (const double apport = tresorerie_service::manque_aux_tiroirs(db); apport > 0) {
+                    if (numero.empty()) throw SansNumero();
+                    tresorerie_service::apport_au_tiroir(db, numero, apport, libelle);
+                }
+                return ecrit;
+            });
+        } catch (const SansNumero&) {
+            numero = reglements_service::reserver(db, reglements_model::SENS_ENTREE);
+        }
+    }
+}
+
+}  // namespace
+
 // Opening ------------------------------------------------------------------------------------------------------------------
 
 Row ouvrir(DatabaseWorker& db, std::int64_t caisse_id, const Ouverture& ouverture) {
@@ -164,7 +203,8 @@ Row ouvrir(DatabaseWorker& db, std::int64_t caisse_id, const Ouverture& ouvertur
         throw ErreurMetier(tr("Aucun caissier connecté : impossible d'ouvrir une session."));
     const std::string numero = numerotation::suivant(db, "SESSION_CAISSE");
     try {
-        return inscrire(db, caisse_id, numero, ouverture);
+        return avec_apport(db, tr("Fonds de caisse {numero}", {{"numero", numero}}),
+                           [&] { return inscrire(db, caisse_id, numero, ouverture); });
     } catch (const ErreurBase& e) {
         if (e.genre == ErreurBase::DOUBLON || e.genre == ErreurBase::REFUSEE)
             refuser_deja_active(*caisse);  // another station was quicker
@@ -173,15 +213,19 @@ Row ouvrir(DatabaseWorker& db, std::int64_t caisse_id, const Ouverture& ouvertur
 }
 
 Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& numero, const Ouverture& ouverture) {
-    return sauver({db,
-                   SESSIONS_CAISSE,
-                   {{"numero", numero},
-                    {"caisse_id", caisse_id},
-                    {"caissier_login", ouverture.caissier_login.empty() ? rbac().current_login() : ouverture.caissier_login},
-                    {"solde_ouverture", ouverture.fond ? arrondi(*ouverture.fond, 2) : solde_reporte(db, caisse_id)},
-                    {"notes_ouverture", ouverture.notes},
-                    {"ouverture_automatique", ouverture.automatique}}},
-                  a_traduire("Ouverture de session impossible : {erreurs}"));
+    return db.bloc([&] {
+        tenir_caisse(db, caisse_id);  // its float is what the very last session left
+        return sauver(
+            {db,
+             SESSIONS_CAISSE,
+             {{"numero", numero},
+              {"caisse_id", caisse_id},
+              {"caissier_login", ouverture.caissier_login.empty() ? rbac().current_login() : ouverture.caissier_login},
+              {"solde_ouverture", ouverture.fond ? arrondi(*ouverture.fond, 2) : solde_reporte(db, caisse_id)},
+              {"notes_ouverture", ouverture.notes},
+              {"ouverture_automatique", ouverture.automatique}}},
+            a_traduire("Ouverture de session impossible : {erreurs}"));
+    });
 }
 
 Row rouvrir(DatabaseWorker& db, std::int64_t session_id) {
@@ -197,7 +241,8 @@ Row reprendre(DatabaseWorker& db, std::int64_t session_id) {
 
 std::int64_t enregistrer(DatabaseWorker& db, std::int64_t session_id, const Mouvement& m) {
     exiger_gestion();
-    return noter(db, session_id, m);
+    if (m.type != std::string_view(ENTREE)) return noter(db, session_id, m);
+    return avec_apport(db, m.libelle, [&] { return noter(db, session_id, m); });
 }
 
 std::int64_t noter(DatabaseWorker& db, std::int64_t session_id, const Mouvement& m) {

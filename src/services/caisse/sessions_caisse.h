@@ -44,6 +44,8 @@ struct Mouvement {
     std::int64_t corrige_id = 0;         // the movement that this one corrects
 };
 /// Into an open session alone; gives the key of the movement. Nothing keeps an exit from taking more than the drawer should hold.
+/// The company never has less cash than its drawers hold: what an entry brings in beyond that is recorded as the owner's
+/// contribution, and so is the float of an opening.
 std::int64_t enregistrer(DatabaseWorker& db, std::int64_t session_id, const Mouvement& mouvement);
 /// A movement is never changed: the opposite one corrects it, wholly or in part. What is left out of `correction` comes from the
 /// corrected one; its type has no say.
@@ -69,6 +71,10 @@ Row cloturer(DatabaseWorker& db, std::int64_t session_id, const Comptage& compta
 Row tenir(DatabaseWorker& db, std::int64_t session_id);
 /// The same for the one that a register has, open or paused; nothing without any.
 std::optional<Row> tenir_active(DatabaseWorker& db, const Value& caisse_id);
+/// The register itself, held: nobody else opens a session there.
+void tenir_caisse(DatabaseWorker& db, const Value& caisse_id);
+/// The number of a session that no cashier opens, while its register is held.
+std::string numero_automatique(DatabaseWorker& db);
 /// A new session under this number, whoever may hold the register.
 Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& numero, const Ouverture& ouverture);
 /// Opens a paused session again and leaves it to whom it belongs; and pauses an open one.

@@ -14,7 +14,6 @@
 #include "services/documents/saisie.h"
 #include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
-#include "services/reglements/reglements_service.h"
 #include "services/stock/articles_composes_service.h"
 #include "services/stock/effet_stock.h"
 #include "services/stock/reprises.h"
@@ -79,7 +78,6 @@ public:
             if (recu_.valider) documents_service::valider_dans_le_bloc(db_, numero, reglement);
             return documents_service::lire(db_, numero, false);  // here: once it is saved, nothing may fail any more
         });
-        reglements_service::conclure(db_, reglement);
         action("Pièce %s %s%s", {numero, nouveau_ ? "créée" : "modifiée", recu_.valider ? " et validée" : ""});
         return {std::move(document), std::move(avertissements_)};
     }

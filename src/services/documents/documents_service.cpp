@@ -9,6 +9,7 @@
 #include "modules/reglements_model.h"
 #include "modules/reste_a_payer.h"
 #include "modules/societe_model.h"
+#include "modules/tiers_model.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/fin_document.h"
 #include "services/documents/numerotation.h"
@@ -126,9 +127,11 @@ PageDocuments lister(DatabaseWorker& db, const Filtre& filtre) {
 
 namespace {
 
+/// Empty for what was sold on credit: nothing is paid yet.
 std::string choisir_mode(DatabaseWorker& db, const Row& entete, const std::string& demande) {
     for (const std::string& mode : {demande, entete.texte("mode_paiement_code")})
-        if (!mode.empty() && mode != "AUCUN") return mode;
+        if (!mode.empty() && mode != "AUCUN")
+            return db.table("modes_paiement").where("code", "=", mode).where_raw(tiers_model::EST_ARGENT).exists() ? mode : "";
     const std::string mode = societe_model::mode_paiement(db, {.type = entete.texte("sens"),
                                                                .tiers_type = entete.texte("tiers_type"),
                                                                .tiers_id = entete.entier("tiers_id"),
@@ -144,12 +147,10 @@ Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mo
     exiger_ecriture(tr("Vous n'avez pas le droit de valider cette pièce."), entete);
     exiger_non_figee(db, entete);  // before a number is spent
     const std::string numero_reglement = reserver_reglement(db, entete.texte("type_document"));
-    Row validee = db.bloc([&] {
+    return db.bloc([&] {
         valider_dans_le_bloc(db, numero, numero_reglement, mode_paiement_code);
         return lire_entete(db, numero);  // here: once it is saved, nothing may fail any more
     });
-    sans_echec("services.documents", [&] { reglements_service::conclure(db, numero_reglement); });
-    return validee;
 }
 
 std::string reserver_reglement(DatabaseWorker& db, std::string_view type_document) {
@@ -165,7 +166,8 @@ void valider_dans_le_bloc(DatabaseWorker& db, std::string_view numero, const std
     const Row entete = tenir(db, numero);
     exiger_non_figee(db, entete);
     if (!numero_reglement.empty() && reste_a_payer::de(entete) > 0)
-        reglements_service::solder_dans_le_bloc(db, entete, numero_reglement, choisir_mode(db, entete, mode_paiement_code));
+        if (const std::string mode = choisir_mode(db, entete, mode_paiement_code); !mode.empty())
+            reglements_service::solder_dans_le_bloc(db, entete, numero_reglement, mode);
     fin_document::finir(db, numero);
 }
 
@@ -226,10 +228,11 @@ Row entete_copie(DatabaseWorker& db, const Row& source, const std::string& numer
     if (!types_documents::accepte_reglement(db, type))
         entete.completer({{"mode_paiement_code", "AUCUN"}, {"condition_reglement_code", "AUCUNE"}});
     else if (!types_documents::accepte_reglement(db, source.texte("type_document"))) {
-        const std::string mode = societe_model::mode_paiement(db, {.type = source.texte("sens"),
-                                                                   .tiers_type = source.texte("tiers_type"),
-                                                                   .tiers_id = source.entier("tiers_id"),
-                                                                   .repli_premier_actif = true});
+        societe_model::Paiement paiement{
+            .type = source.texte("sens"), .tiers_type = source.texte("tiers_type"), .tiers_id = source.entier("tiers_id")};
+        std::string mode = societe_model::mode_paiement(db, paiement);
+        paiement.repli_premier_actif = true;
+        if (mode.empty()) mode = societe_model::mode_paiement(db, paiement);
         entete.mettre("mode_paiement_code", mode.empty() ? Value() : Value(mode));
     }
     entete.completer(termes_document::coordonnees(db, type, source["tiers_id"]));

@@ -8,7 +8,6 @@
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
 #include "modules/societe_model.h"
-#include "services/caisse/mouvement_especes.h"
 #include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
 #include "services/reglements/reglements_service.h"
@@ -236,7 +235,6 @@ std::string payer(DatabaseWorker& db, const std::string& numero, double montant)
             continue;
         }
         action("Salaire payé : bulletin %s, règlement %s, %s", {numero, paiement, nombre_en_texte(montant)});
-        reglements_service::conclure(db, paiement);
         return paiement;
     }
 }
@@ -253,12 +251,25 @@ int solder_par_avances(DatabaseWorker& db, const std::string& numero) {
     });
 }
 
+void reouvrir(DatabaseWorker& db, const Row& reglement) {
+    if (reglement.texte("type_reglement") != "PAIEMENT_SALAIRE") return;
+    const std::string notes = reglement.texte("notes"), avance = versements_service::bulletin_imputation(notes);
+    for (const Row& paye : db.fetch_all("SELECT b.* FROM bulletins_paie b JOIN employes e ON e.code = b.employe_code"
+                                        " WHERE e.id = ? AND b.statut = 'PAYE'",
+                                        {reglement["tiers_id"]})) {
+        const std::string numero = paye.texte("numero");
+        if (avance != numero && !versements_service::regle_bulletin(notes, numero)) continue;
+        if (lire_du(db, paye).a_payer() > DEMI_CENTIME)
+            db.update("bulletins_paie", {{"statut", "VALIDE"}, {"est_paye", 0}, {"date_modification", db.maintenant_serveur()}},
+                      "id = ?", {paye["id"]});
+    }
+}
+
 // Deletion ---------------------------------------------------------------------------------------------------------------
 
 void supprimer(DatabaseWorker& db, const Row& bulletin, const std::vector<Versement>& connus) {
     exiger("DELETE");
     const std::string numero = bulletin.texte("numero");
-    std::vector<Row> supprimes;
     db.bloc([&] {
         BaseModel present = tenir(db, numero);
         const auto payes = versements_service::reglements_du_bulletin(db, present.texte("employe_code"), numero);
@@ -267,29 +278,18 @@ void supprimer(DatabaseWorker& db, const Row& bulletin, const std::vector<Versem
                 tr("Les paiements du bulletin {numero} viennent de changer sur un autre poste.", {{"numero", numero}}));
         db.delete_from("lignes_bulletin_paie", "bulletin_numero = ?", {numero});
         for (const Versement& paye : payes) {
-            // What it settled goes with it: nothing keeps the payment any more.
-            db.update("reglements", {{"montant_applique", 0}, {"montant_disponible", paye.montant}}, "numero = ?", {paye.numero});
-            BaseModel reglement = modeles::par_code(db, REGLEMENTS, paye.numero).value();
-            supprimes.push_back(reglement.valeurs());
-            std::ignore = reglement.delete_();
+            const bool sorti_de_caisse = db.table("mouvements_caisse")
+                                             .where("reglement_numero", "=", paye.numero)
+                                             .where("type_mouvement", "<>", "ENTREE")
+                                             .exists();
+            reglements_service::retirer(
+                db, affectation_service::tenir(db, paye.numero),
+                {.libelle = tr("Suppression du règlement {numero}", {{"numero", paye.numero}}), .deja = !sorti_de_caisse});
+            std::ignore = modeles::par_code(db, REGLEMENTS, paye.numero).value().delete_();
         }
         std::ignore = present.delete_();
     });
-    action("Bulletin de paie %s supprimé, avec %d paiement(s)", {numero, supprimes.size()});
-    for (const Row& paye : supprimes) {
-        const bool sorti_de_caisse = db.table("mouvements_caisse")
-                                         .where("reglement_numero", "=", paye["numero"])
-                                         .where("type_mouvement", "<>", "ENTREE")
-                                         .exists();
-        if (sorti_de_caisse)
-            caisse_service::mouvement_auto_especes(
-                db, {.entree = true,
-                     .montant = paye.reel("montant"),
-                     .libelle = tr("Suppression du règlement {numero}", {{"numero", paye["numero"]}}),
-                     .mode_paiement = paye.texte("mode_paiement_code"),
-                     .beneficiaire = paye.texte("tiers_nom"),
-                     .reglement_numero = paye.texte("numero")});
-    }
+    action("Bulletin de paie %s supprimé, avec %d paiement(s)", {numero, connus.size()});
 }
 
 }  // namespace bulletins_service

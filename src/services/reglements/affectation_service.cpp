@@ -79,6 +79,12 @@ Row colonnes(DatabaseWorker& db, double montant, double applique) {
 
 }  // namespace
 
+void tenir(DatabaseWorker& db, const Plan& plan) {
+    std::vector<std::string> numeros;
+    for (const Part& part : plan) numeros.push_back(part.facture.numero);
+    tenir_factures(db, std::move(numeros));
+}
+
 double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan plan, std::string_view jour) {
     std::erase_if(plan, [](const Part& part) { return !(part.montant > DEMI_CENTIME); });
     if (plan.empty()) return 0;

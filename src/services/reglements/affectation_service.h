@@ -28,6 +28,8 @@ using Plan = std::vector<Part>;
 /// Each invoice up to what remains due on it, in the order given. What is left belongs to nobody.
 Plan repartir_fifo(double montant, const std::vector<Facture>& factures);
 
+/// In the block that is about to pay them: nobody else changes or pays these invoices until its end.
+void tenir(DatabaseWorker& db, const Plan& plan);
 /// Writes the plan and gives what it shared out; joins the block of the caller. An invoice takes no more than it still owes: the
 /// rest stays available on the payment. Refuses more than what is available there. `jour` is today when empty.
 double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan plan, std::string_view jour = {});

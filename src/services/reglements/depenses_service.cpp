@@ -4,11 +4,11 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/devise.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
 #include "modules/societe_model.h"
 #include "services/articles/generateur_codes.h"
-#include "services/caisse/mouvement_especes.h"
 #include "services/documents/numerotation.h"
 #include "services/donnees/fichiers_societe.h"
 #include "services/droits/rbac.h"
@@ -79,6 +79,25 @@ std::filesystem::path place_justificatif(DatabaseWorker& db, const std::string& 
     return chemin;
 }
 
+/// The payments of an expense that count, held.
+std::vector<Row> tenir_paiements(DatabaseWorker& db, const std::string& numero) {
+    std::vector<Row> payes;
+    for (const std::string& reglement : reglements(db, numero))
+        if (Row paye = affectation_service::tenir(db, reglement); reglements_model::compte(paye)) payes.push_back(std::move(paye));
+    return payes;
+}
+
+void reprendre(DatabaseWorker& db, const Row& paye, const std::string& numero) {
+    reglements_service::retirer(
+        db, paye, {.libelle = tr("Annulation de la dépense {numero}", {{"numero", numero}}), .depense_numero = numero});
+}
+
+reglements_service::Tiroir tiroir(const Row& depense) {
+    return {.libelle = tr("Dépense {numero}", {{"numero", depense["numero"]}}),
+            .categorie = depense.texte("categorie_code"),
+            .depense_numero = depense.texte("numero")};
+}
+
 }  // namespace
 
 std::string note_reglement(std::string_view depense_numero) {
@@ -102,7 +121,7 @@ std::string enregistrer(DatabaseWorker& db, const Depense& depense) {
     verifier(db, depense);
     const Numeros numeros = reserver(db);
     db.bloc([&] { enregistrer_dans_le_bloc(db, numeros, depense); });
-    conclure(db, numeros);
+    action("Dépense %s : %s (%s)", {numeros.depense, nombre_en_texte(depense.montant), depense.categorie_code});
     return numeros.depense;
 }
 
@@ -112,7 +131,6 @@ void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif
     if (raison.empty()) throw ErreurMetier::saisie(tr("Indiquez le motif de l'annulation."), "motif", "requis");
     if (!db.table("depenses").where("numero", "=", cherche).exists()) throw ErreurMetier::introuvable(tr("Dépense introuvable."));
 
-    std::vector<Row> payes;  // the payments that this call cancels
     db.bloc([&] {
         db.tenir("depenses", "statut", "numero = ?", {cherche});
         const Row depense = db.table("depenses").where("numero", "=", cherche).first().value_or(Row());
@@ -122,20 +140,9 @@ void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif
         db.update("depenses",
                   {{"statut", "ANNULE"}, {"notes", notes.empty() ? ligne : notes + "\n" + ligne}, {"date_modification", instant}},
                   "id = ?", {depense["id"]});
-        for (const std::string& reglement : reglements(db, cherche)) {
-            const Row tenu = affectation_service::tenir(db, reglement);
-            if (db.update("reglements", {{"statut", "ANNULE"}, {"date_modification", instant}}, "id = ? AND statut <> 'ANNULE'",
-                          {tenu["id"]}))
-                payes.push_back(tenu);
-        }
+        for (const Row& paye : tenir_paiements(db, cherche)) reprendre(db, paye, cherche);
     });
     action("Dépense %s annulée : %s", {cherche, raison});
-    for (const Row& paye : payes)
-        caisse_service::mouvement_auto_especes(db, {.entree = true,
-                                                    .montant = paye.reel("montant"),
-                                                    .libelle = tr("Annulation de la dépense {numero}", {{"numero", cherche}}),
-                                                    .mode_paiement = paye.texte("mode_paiement_code"),
-                                                    .depense_numero = cherche});
 }
 
 std::optional<Categorie> categorie(DatabaseWorker& db, std::string_view code) {
@@ -178,35 +185,37 @@ void enregistrer_dans_le_bloc(DatabaseWorker& db, const Numeros& numeros, const 
     }
     BaseModel fiche(db, DEPENSES, v.valeurs.mettre("numero", numeros.depense));
     if (!fiche.save()) throw fiche.erreur();
-    reglements_service::ecrire(db, {{"numero", numeros.reglement},
-                                    {"type_reglement", "AUTRE"},
-                                    {"sens", reglements_model::SENS_SORTIE},
-                                    {"date_reglement", v.valeurs["date_depense"]},
-                                    {"mode_paiement_code", v.portefeuille.code},
-                                    {"montant", v.montant},
-                                    {"montant_applique", v.montant},
-                                    {"notes", note_reglement(numeros.depense)}});
+    reglements_service::ecrire(db,
+                               {{"numero", numeros.reglement},
+                                {"type_reglement", "AUTRE"},
+                                {"sens", reglements_model::SENS_SORTIE},
+                                {"date_reglement", v.valeurs["date_depense"]},
+                                {"mode_paiement_code", v.portefeuille.code},
+                                {"montant", v.montant},
+                                {"montant_applique", v.montant},
+                                {"notes", note_reglement(numeros.depense)}},
+                               tiroir(fiche.valeurs()));
 }
 
-bool conclure(DatabaseWorker& db, const Numeros& numeros) {
-    const auto depense = db.table("depenses").where("numero", "=", numeros.depense).first();
-    const auto paye = db.table("reglements").where("numero", "=", numeros.reglement).first();
-    if (!depense || !paye) return true;
-    action("Dépense %s : %s (%s)",
-           {numeros.depense, nombre_en_texte(depense->reel("montant_ttc")), (*depense)["categorie_code"]});
-    return caisse_service::mouvement_auto_especes(db, {.entree = false,
-                                                       .montant = depense->reel("montant_ttc"),
-                                                       .libelle = tr("Dépense {numero}", {{"numero", numeros.depense}}),
-                                                       .mode_paiement = paye->texte("mode_paiement_code"),
-                                                       .categorie = depense->texte("categorie_code"),
-                                                       .reglement_numero = numeros.reglement,
-                                                       .depense_numero = numeros.depense});
+void reouvrir(DatabaseWorker& db, const Row& reglement) {
+    const std::string debut = note_reglement(""), notes = reglement.texte("notes");
+    if (reglement.texte("type_reglement") != "AUTRE" || !notes.starts_with(debut)) return;
+    const std::string numero = notes.substr(debut.size());
+    db.tenir("depenses", "statut", "numero = ?", {numero});
+    db.update("depenses", {{"statut", "VALIDE"}, {"date_modification", db.maintenant_serveur()}}, "numero = ? AND statut = 'PAYE'",
+              {numero});
 }
 
 // For the sheet ----------------------------------------------------------------------------------------------------------
 
+/// Money is due for it: "Payée" counts as "Validée" here.
+static bool est_due(const Row& depense) {
+    const std::string statut = depense.texte("statut");
+    return statut == "VALIDE" || statut == "PAYE";
+}
+
 std::string reserver_paiement(DatabaseWorker& db, std::string_view avant, const Row& depense) {
-    if (depense.texte("statut") != "VALIDE" || avant == "VALIDE" || avant == "PAYE" || depense.reel("montant_ttc") <= 0 ||
+    if (!est_due(depense) || avant == "PAYE" || avant == depense.texte("statut") || depense.reel("montant_ttc") <= 0 ||
         !societe_model::options(db)["generation_auto_paiement_depense"].vrai())
         return {};
     for (const std::string& numero : reglements(db, depense.texte("numero")))
@@ -214,21 +223,39 @@ std::string reserver_paiement(DatabaseWorker& db, std::string_view avant, const 
     return reglements_service::reserver(db, reglements_model::SENS_SORTIE);
 }
 
-void payer_dans_le_bloc(DatabaseWorker& db, const Row& depense, const std::string& numero_reglement) {
-    if (numero_reglement.empty()) return;
+void suivre_fiche(DatabaseWorker& db, const Row& depense, const std::string& numero_reglement) {
+    const std::string numero = depense.texte("numero");
     std::string mode = depense.texte("mode_paiement_code");
-    if (mode.empty() || mode == "AUCUN")
-        mode = societe_model::mode_paiement(db, {.type = "DEPENSE", .repli_premier_actif = true});
-    reglements_service::ecrire(db, {{"numero", numero_reglement},
-                                    {"type_reglement", "AUTRE"},
-                                    {"sens", reglements_model::SENS_SORTIE},
-                                    {"date_reglement", depense["date_depense"]},
-                                    {"tiers_id", depense["tiers_id"]},
-                                    {"tiers_nom", depense["beneficiaire"]},
-                                    {"mode_paiement_code", mode.empty() ? "ESP" : mode},
-                                    {"montant", depense["montant_ttc"]},
-                                    {"montant_applique", depense["montant_ttc"]},
-                                    {"notes", note_reglement(depense.texte("numero"))}});
+    if (mode == "AUCUN") mode.clear();
+    const std::vector<Row> payes = tenir_paiements(db, numero);
+    for (const Row& paye : payes) {
+        const std::string reste = mode.empty() ? paye.texte("mode_paiement_code") : mode;
+        if (!est_due(depense))
+            reprendre(db, paye, numero);
+        else if (payes.size() == 1 && (std::abs(paye.reel("montant") - depense.reel("montant_ttc")) > DEMI_CENTIME ||
+                                       paye.texte("mode_paiement_code") != reste))
+            reglements_service::corriger(db, paye,
+                                         {{"montant", depense["montant_ttc"]},
+                                          {"montant_applique", depense["montant_ttc"]},
+                                          {"mode_paiement_code", reste}},
+                                         {.libelle = tr("Correction de la dépense {numero}", {{"numero", numero}}),
+                                          .categorie = depense.texte("categorie_code"),
+                                          .depense_numero = numero});
+    }
+    if (numero_reglement.empty() || !payes.empty()) return;
+    if (mode.empty()) mode = societe_model::mode_paiement(db, {.type = "DEPENSE", .repli_premier_actif = true});
+    reglements_service::ecrire(db,
+                               {{"numero", numero_reglement},
+                                {"type_reglement", "AUTRE"},
+                                {"sens", reglements_model::SENS_SORTIE},
+                                {"date_reglement", depense["date_depense"]},
+                                {"tiers_id", depense["tiers_id"]},
+                                {"tiers_nom", depense["beneficiaire"]},
+                                {"mode_paiement_code", mode.empty() ? "ESP" : mode},
+                                {"montant", depense["montant_ttc"]},
+                                {"montant_applique", depense["montant_ttc"]},
+                                {"notes", note_reglement(numero)}},
+                               tiroir(depense));
 }
 
 std::string ranger_justificatif(DatabaseWorker& db, const std::string& numero, const std::filesystem::path& fichier) {

@@ -39,7 +39,7 @@ Categorie creer_categorie(DatabaseWorker& db, std::string_view libelle);
 std::string note_reglement(std::string_view depense_numero);
 std::vector<std::string> reglements(DatabaseWorker& db, std::string_view depense_numero);
 
-// As part of a larger operation: numbers first, then the block, then the drawer. No right is asked ----------------------
+// As part of a larger operation: numbers first, then the block. No right is asked ---------------------------------------
 
 /// What can be refused before a number is spent. The block refuses it again.
 void verifier(DatabaseWorker& db, const Depense& depense);
@@ -48,15 +48,16 @@ struct Numeros {
 };
 Numeros reserver(DatabaseWorker& db);
 void enregistrer_dans_le_bloc(DatabaseWorker& db, const Numeros& numeros, const Depense& depense);
-/// False when cash moved no drawer: the expense stands, and the log says so.
-bool conclure(DatabaseWorker& db, const Numeros& numeros);
+/// In the block that cancels a payment, which is then the first thing it holds: the expense that it paid is due again.
+void reouvrir(DatabaseWorker& db, const Row& reglement);
 
-// For the sheet of an expense, which pays what becomes `VALIDE` where the options ask for it ------------------------------
+// For the sheet of an expense, which pays what becomes `VALIDE` or `PAYE` where the options ask for it --------------------
 
 /// The number of that payment; empty when none is due. `avant` is the status that the expense had.
 std::string reserver_paiement(DatabaseWorker& db, std::string_view avant, const Row& depense);
-/// In the block that saves it; nothing without a number.
-void payer_dans_le_bloc(DatabaseWorker& db, const Row& depense, const std::string& numero_reglement);
+/// In the block that saves it: its payment follows. It is written under that number, if there is one; an expense that was corrected
+/// corrects it, and one that is no longer due takes it back.
+void suivre_fiche(DatabaseWorker& db, const Row& depense, const std::string& numero_reglement);
 /// Copies a receipt among the company's files, under the number of the expense, and gives its path there.
 std::string ranger_justificatif(DatabaseWorker& db, const std::string& numero, const std::filesystem::path& fichier);
 

@@ -9,9 +9,14 @@
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
 #include "modules/societe_model.h"
+#include "modules/tiers_model.h"
 #include "services/caisse/mouvement_especes.h"
 #include "services/documents/numerotation.h"
+#include "services/documents/regles_documents.h"
 #include "services/droits/rbac.h"
+#include "services/paie/bulletins_service.h"
+#include "services/reglements/depenses_service.h"
+#include "services/reglements/tresorerie_service.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -121,7 +126,6 @@ std::string regler(DatabaseWorker& db, const Flux& flux, const Demande& demande)
     const std::string numero = reserver(db, reglements_model::sens_naturel(flux.type));
     db.bloc([&] { regler_dans_le_bloc(db, flux, numero, demande); });
     action("Règlement %s : %s %s (%s)", {numero, flux.type, nombre_en_texte(demande.montant), demande.tiers_code});
-    conclure(db, numero);
     return numero;
 }
 
@@ -130,12 +134,18 @@ std::string enregistrer(DatabaseWorker& db, Row reglement, const Plan& plan) {
     exiger_droit(RESSOURCE, "CREATE");
     const std::string type = reglement.texte("type_reglement"), sens = reglements_model::sens_naturel(type);
     const std::string numero = reserver(db, sens.empty() ? reglement.texte("sens") : sens);
+    double voulu = 0;
+    for (const affectation_service::Part& part : plan) voulu += part.montant;
     db.bloc([&] {
+        affectation_service::tenir(db, plan);
         ecrire(db, reglement.mettre("numero", numero));
-        affectation_service::appliquer(db, numero, plan, reglement.texte("date_reglement"));
+        const double regle = affectation_service::appliquer(db, numero, plan, reglement.texte("date_reglement"));
+        if (Devise(db).depasse(voulu, regle))
+            throw ErreurMetier::conflit(
+                tr("Ces pièces viennent d'être réglées sur un autre poste : il reste {reste} à payer. Rien n'a été enregistré.",
+                   {{"reste", milliers(nombre_en_texte(regle))}}));
     });
     action("Règlement %s : %s %s (%s)", {numero, type, nombre_en_texte(reglement.reel("montant")), reglement["tiers_nom"]});
-    conclure(db, numero);
     return numero;
 }
 
@@ -148,30 +158,25 @@ void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif
     if (!connu || (flux && connu->texte("type_reglement") != flux->type))
         throw ErreurMetier::introuvable(tr("Paiement introuvable."));
 
-    const Row annule = db.bloc([&] {
-        const Row reglement = affectation_service::tenir(db, cherche);
-        if (reglement.texte("statut") == "ANNULE")
-            throw ErreurMetier::conflit(tr("Le paiement {numero} est déjà annulé.", {{"numero", cherche}}));
-        affectation_service::retirer(db, cherche);
-        const std::string instant = db.maintenant_serveur(), notes(rogner(reglement.texte("notes")));
-        const std::string ligne = tr("Annulé le {instant} par {login} : {motif}",
-                                     {{"instant", instant}, {"login", rbac().current_login()}, {"motif", raison}});
-        db.update("reglements",
-                  {{"statut", "ANNULE"},
-                   {"montant_applique", 0},
-                   {"montant_disponible", 0},
-                   {"date_modification", instant},
-                   {"notes", notes.empty() ? ligne : notes + "\n" + ligne}},
-                  "id = ?", {reglement["id"]});
-        return reglement;
+    std::vector<std::string> numeros = {cherche};
+    if (const std::string moitie = tresorerie_service::autre_moitie(db, cherche); !moitie.empty()) numeros.push_back(moitie);
+    std::ranges::sort(numeros);
+    db.bloc([&] {
+        if (connu->texte("tiers_type") == "EMPLOYE") db.tenir("employes", "code", "id = ?", {(*connu)["tiers_id"]});
+        depenses_service::reouvrir(db, *connu);
+        for (const std::string& un : numeros) {
+            Row reglement = affectation_service::tenir(db, un);
+            if (reglement.texte("statut") == "ANNULE")
+                throw ErreurMetier::conflit(tr("Le paiement {numero} est déjà annulé.", {{"numero", un}}));
+            retirer(db, reglement, {.libelle = tr("Annulation du règlement {numero}", {{"numero", un}})});
+            const std::string notes(rogner(reglement.texte("notes"))),
+                ligne = tr("Annulé le {instant} par {login} : {motif}",
+                           {{"instant", db.maintenant_serveur()}, {"login", rbac().current_login()}, {"motif", raison}});
+            db.update("reglements", {{"notes", notes.empty() ? ligne : notes + "\n" + ligne}}, "id = ?", {reglement["id"]});
+        }
+        bulletins_service::reouvrir(db, *connu);
     });
     action("Règlement %s annulé : %s", {cherche, raison});
-    caisse_service::mouvement_auto_especes(db, {.entree = annule.texte("sens") != reglements_model::SENS_ENTREE,
-                                                .montant = annule.reel("montant"),
-                                                .libelle = tr("Annulation du règlement {numero}", {{"numero", cherche}}),
-                                                .mode_paiement = annule.texte("mode_paiement_code"),
-                                                .beneficiaire = annule.texte("tiers_nom"),
-                                                .reglement_numero = cherche});
 }
 
 // As part of a larger operation ---------------------------------------------------------------------------------------
@@ -181,7 +186,9 @@ std::string reserver(DatabaseWorker& db, std::string_view sens) {
 }
 
 void regler_dans_le_bloc(DatabaseWorker& db, const Flux& flux, const std::string& numero, const Demande& demande) {
+    if (!demande.facture_numero.empty()) regles_documents::tenir(db, demande.facture_numero);  // before what it owes is read
     Reglement reglement = preparer(db, flux, demande);
+    affectation_service::tenir(db, reglement.plan);
     ecrire(db, reglement.valeurs.mettre("numero", numero));
     affectation_service::appliquer(db, numero, std::move(reglement.plan), reglement.valeurs.texte("date_reglement"));
     if (!flux.garde_disponible)  // it settles nothing later
@@ -204,7 +211,36 @@ void solder_dans_le_bloc(DatabaseWorker& db, const Row& entete, const std::strin
     affectation_service::appliquer(db, numero, {{{.numero = entete.texte("numero")}, montant}});
 }
 
-void ecrire(DatabaseWorker& db, Row reglement) {
+namespace {
+
+/// What a payment puts into the drawer, or takes out of it when negative.
+double especes(DatabaseWorker& db, const Row& reglement) {
+    if (reglement.empty() || !reglements_model::compte(reglement)) return 0;
+    if (!tiers_model::est_especes(db, reglement.texte("mode_paiement_code"))) return 0;
+    const double montant = reglement.reel("montant");
+    return reglement.texte("sens") == reglements_model::SENS_ENTREE ? montant : -montant;
+}
+
+/// The drawer follows a payment that was so and is so now; either row may be empty.
+void suivre_tiroir(DatabaseWorker& db, const Row& avant, const Row& apres, const Tiroir& tiroir) {
+    const double avait = especes(db, avant), change = arrondi(especes(db, apres) - avait, 2);
+    if (tiroir.deja || !change) return;
+    const Row& en_especes = avait ? avant : apres;
+    const std::string numero = en_especes.texte("numero");
+    caisse_service::mouvement_auto_especes(
+        db, {.entree = change > 0,
+             .montant = std::abs(change),
+             .libelle = !tiroir.libelle.empty() ? tiroir.libelle : tr("Règlement {numero}", {{"numero", numero}}),
+             .mode_paiement = en_especes.texte("mode_paiement_code"),
+             .categorie = tiroir.categorie,
+             .beneficiaire = en_especes.texte("tiers_nom"),
+             .reglement_numero = numero,
+             .depense_numero = tiroir.depense_numero});
+}
+
+}  // namespace
+
+void ecrire(DatabaseWorker& db, Row reglement, const Tiroir& tiroir) {
     const std::string sens = reglements_model::sens_naturel(reglement.texte("type_reglement"));
     if (!sens.empty()) reglement.mettre("sens", sens);
     const double montant = reglement.reel("montant"), applique = reglement.reel("montant_applique");
@@ -216,26 +252,38 @@ void ecrire(DatabaseWorker& db, Row reglement) {
     reglement.mettre("impact_tresorerie", reglement.texte("sens") == reglements_model::SENS_ENTREE ? 1 : -1);
     BaseModel fiche(db, REGLEMENTS, std::move(reglement));
     if (!fiche.save()) throw fiche.erreur();
+    suivre_tiroir(db, {}, fiche.valeurs(), tiroir);
 }
 
-void suivre_fiche(DatabaseWorker& db, const Value& id) {
+void corriger(DatabaseWorker& db, const Row& reglement, Row changes, const Tiroir& tiroir) {
+    changes.mettre("date_modification", db.maintenant_serveur());
+    db.update("reglements", changes, "id = ?", {reglement["id"]});
+    suivre_tiroir(db, reglement, db.table("reglements").where("id", "=", reglement["id"]).first().value(), tiroir);
+}
+
+void retirer(DatabaseWorker& db, const Row& reglement, const Tiroir& tiroir) {
+    affectation_service::retirer(db, reglement.texte("numero"));
+    corriger(db, reglement, {{"statut", "ANNULE"}, {"montant_applique", 0}, {"montant_disponible", 0}}, tiroir);
+}
+
+void suivre_fiche(DatabaseWorker& db, const Value& id, const Row& avant) {
     const Row reglement = db.table("reglements").where("id", "=", id).first().value();  // held by the save
     if (reglements_model::etat_affectation(reglement) != reglements_model::Affectation::AUCUNE)
         throw ErreurMetier::conflit(
             tr("Ce paiement vient d'être affecté à une pièce sur un autre poste : il ne se modifie plus."));
     const double disponible = reglements_model::compte(reglement) ? reglements_model::solde_disponible(reglement) : 0;
     db.update("reglements", {{"montant_disponible", disponible}}, "id = ?", {id});
+    suivre_tiroir(db, avant, reglement,
+                  {.libelle = avant.empty() ? "" : tr("Correction du règlement {numero}", {{"numero", reglement["numero"]}})});
 }
 
-bool conclure(DatabaseWorker& db, std::string_view numero) {
-    const auto reglement = numero.empty() ? std::nullopt : db.table("reglements").where("numero", "=", numero).first();
-    return !reglement ||
-           caisse_service::mouvement_auto_especes(db, {.entree = reglement->texte("sens") == reglements_model::SENS_ENTREE,
-                                                       .montant = reglement->reel("montant"),
-                                                       .libelle = tr("Règlement {numero}", {{"numero", numero}}),
-                                                       .mode_paiement = reglement->texte("mode_paiement_code"),
-                                                       .beneficiaire = reglement->texte("tiers_nom"),
-                                                       .reglement_numero = std::string(numero)});
+std::string avis_tiroir(DatabaseWorker& db, std::string_view numero) {
+    const auto reglement = db.table("reglements").where("numero", "=", numero).first();
+    if (!reglement || !especes(db, *reglement) || db.table("mouvements_caisse").where("reglement_numero", "=", numero).exists())
+        return {};
+    return tr("Règlement {numero} en espèces : aucun mouvement de caisse enregistré (caisse par défaut non configurée, ou session de "
+              "caisse en pause par un caissier).",
+              {{"numero", numero}});
 }
 
 }  // namespace reglements_service

@@ -5,12 +5,12 @@
 //     const std::string numero = regler(db, ENCAISSEMENT, {.tiers_code = "BINTA", .montant = 5000, .mode_code = "ESP"});
 //     annuler(db, numero, "Chèque sans provision");
 //
-// A payment can be part of a larger operation, written with it or not at all. No block gives numbers, and the drawer only
-// hears of what stands, so there are three steps:
+// A payment can be part of a larger operation, written with it or not at all. No block gives numbers, so there are two steps:
 //
 //     const std::string numero = reserver(db, reglements_model::SENS_ENTREE);
 //     db.bloc([&] { …; regler_dans_le_bloc(db, ENCAISSEMENT, numero, demande); });
-//     conclure(db, numero);
+//
+// The drawer follows the cash of every payment, in the block that writes, corrects or cancels it.
 //
 // Refusals are ErreurMetier, and write nothing.
 
@@ -49,10 +49,11 @@ struct Demande {
 std::string regler(DatabaseWorker& db, const Flux& flux, const Demande& demande);
 
 /// The same for who chose with the user what the payment settles: the columns of `reglements` without a number, and the plan.
+/// Refuses when its invoices owe less than that by now; what is paid beyond the plan stays available.
 std::string enregistrer(DatabaseWorker& db, Row reglement, const affectation_service::Plan& plan);
 
-/// Cancels a payment, whatever its type: what it settled is due again, cash goes back where it came from. `flux` refuses
-/// those of another type.
+/// Cancels a payment, whatever its type: what it settled is due again, a salary and an expense too, and cash goes back where it
+/// came from. Both halves of a transfer go together. `flux` refuses those of another type.
 void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif, const Flux* flux = nullptr);
 
 /// `id`, `code` and `raison_sociale` of a party; `code`, `libelle` and `type_paiement` of a wallet in use. Both refuse
@@ -69,15 +70,24 @@ std::string reserver(DatabaseWorker& db, std::string_view sens);
 void regler_dans_le_bloc(DatabaseWorker& db, const Flux& flux, const std::string& numero, const Demande& demande);
 /// Pays all that remains due on a document, by its header as `tenir` gave it. No right is asked: the operation has its own.
 void solder_dans_le_bloc(DatabaseWorker& db, const Row& entete, const std::string& numero, const std::string& mode_code);
+/// What the drawer notes of a cash payment.
+struct Tiroir {
+    std::string libelle = {};  // "Règlement …" when empty
+    std::string categorie = {}, depense_numero = {};
+    bool deja = false;  // the money is there already: it was taken at the till
+};
 /// Any other payment, a salary, a tax: the columns of `reglements`, of which `numero`, `type_reglement`, `mode_paiement_code` and
 /// `montant` are required, and `sens` for `AUTRE`. Without `montant_applique` all of it is still to share
 /// out.
-void ecrire(DatabaseWorker& db, Row reglement);
-/// In the block that saved a payment from its sheet: what is available on it follows its amount. Refuses one that was shared
-/// out meanwhile.
-void suivre_fiche(DatabaseWorker& db, const Value& id);
-/// Once the payment is committed: cash moves the drawer. Nothing happens for an empty number, or one that wasn't written.
-/// False when a cash payment moved no drawer: it stands, and the log says so.
-bool conclure(DatabaseWorker& db, std::string_view numero);
+void ecrire(DatabaseWorker& db, Row reglement, const Tiroir& tiroir = {});
+/// In the block that saved a payment from its sheet: what is available on it follows its amount, and so does the drawer. `avant` is
+/// its row before, empty for a new one. Refuses one that was shared out meanwhile.
+void suivre_fiche(DatabaseWorker& db, const Value& id, const Row& avant);
+/// In the block that corrects a payment: writes these columns, and the drawer follows. `reglement` is its row, held.
+void corriger(DatabaseWorker& db, const Row& reglement, Row changes, const Tiroir& tiroir);
+/// The same for one that no longer counts; what it settled is due again.
+void retirer(DatabaseWorker& db, const Row& reglement, const Tiroir& tiroir);
+/// Why the cash of a payment that stands moved no drawer, ready to show; empty when there is nothing to say.
+std::string avis_tiroir(DatabaseWorker& db, std::string_view numero);
 
 }  // namespace reglements_service

@@ -5,9 +5,12 @@
 #include "db/query_builder.h"
 #include "modules/devise.h"
 #include "modules/modeles.h"
+#include "modules/pos_model.h"
 #include "modules/reglements_model.h"
+#include "modules/tiers_model.h"
 #include "services/articles/generateur_codes.h"
 #include "services/caisse/mouvement_especes.h"
+#include "services/caisse/sessions_caisse.h"
 #include "services/droits/rbac.h"
 #include "services/reglements/depenses_service.h"
 #include "services/reglements/reglements_service.h"
@@ -21,8 +24,6 @@
 namespace tresorerie_service {
 
 namespace {
-
-constexpr const char* EST_PORTEFEUILLE = "code <> 'AUCUN' AND type_paiement NOT IN ('CREDIT', 'COMPENSATION', 'EFFET_COMMERCE')";
 
 /// The cash wallet, on which fall the differences found when a drawer is counted.
 std::string code_especes(DatabaseWorker& db) {
@@ -57,7 +58,8 @@ std::map<std::string, double> soldes(DatabaseWorker& db, std::string_view code =
 }
 
 Portefeuille lire(const Row& mode, double solde) {
-    return {.code = mode.texte("code"),
+    return {.id = mode.entier("id"),
+            .code = mode.texte("code"),
             .libelle = mode.texte("libelle"),
             .type_paiement = mode.texte("type_paiement"),
             .est_actif = mode.entier("est_actif", 1) != 0,
@@ -69,7 +71,7 @@ Portefeuille lire(const Row& mode, double solde) {
 std::vector<Portefeuille> portefeuilles(DatabaseWorker& db, bool avec_inactifs) {
     auto totaux = soldes(db);
     std::vector<Portefeuille> tous;
-    for (const Row& mode : db.table("modes_paiement").where_raw(EST_PORTEFEUILLE).order_by("id").get())
+    for (const Row& mode : db.table("modes_paiement").where_raw(tiers_model::EST_ARGENT).order_by("id").get())
         if (avec_inactifs || mode.entier("est_actif", 1)) tous.push_back(lire(mode, totaux[mode.texte("code")]));
     std::ranges::stable_sort(tous, {}, [](const Portefeuille& p) {
         return std::pair(p.est_especes() ? 0 : p.type_paiement == "MOBILE_MONEY" ? 1 : 2, minuscules(p.libelle));
@@ -78,7 +80,7 @@ std::vector<Portefeuille> portefeuilles(DatabaseWorker& db, bool avec_inactifs) 
 }
 
 Portefeuille portefeuille(DatabaseWorker& db, std::string_view code) {
-    const auto mode = db.table("modes_paiement").where("code", "=", rogner(code)).where_raw(EST_PORTEFEUILLE).first();
+    const auto mode = db.table("modes_paiement").where("code", "=", rogner(code)).where_raw(tiers_model::EST_ARGENT).first();
     if (!mode) throw ErreurMetier::saisie(tr("Portefeuille introuvable."), "mode_code", "inconnu");
     return lire(*mode, solde(db, mode->texte("code")));
 }
@@ -129,28 +131,29 @@ std::string auteur() {
     return propre.empty() ? rbac().current_login() : propre;
 }
 
-void ecrire(DatabaseWorker& db, const Mouvement& m) {
-    reglements_service::ecrire(db, {{"numero", m.numero},
-                                    {"type_reglement", "AUTRE"},
-                                    {"sens", m.sens},
-                                    {"tiers_nom", m.auteur},
-                                    {"mode_paiement_code", m.portefeuille.code},
-                                    {"montant", m.montant},
-                                    {"montant_disponible", 0},
-                                    {"statut", "ENCAISSE"},
-                                    {"notes", m.note.empty() ? m.libelle : m.libelle + " — " + m.note}});
+void ecrire(DatabaseWorker& db, const Mouvement& m, bool au_tiroir = true) {
+    reglements_service::ecrire(
+        db,
+        {{"numero", m.numero},
+         {"type_reglement", "AUTRE"},
+         {"sens", m.sens},
+         {"tiers_nom", m.auteur},
+         {"mode_paiement_code", m.portefeuille.code},
+         {"montant", m.montant},
+         {"montant_disponible", 0},
+         {"statut", "ENCAISSE"},
+         {"notes", m.note.empty() ? m.libelle : m.libelle + " — " + m.note}},
+        {.libelle = m.libelle, .categorie = m.nature, .deja = !au_tiroir});
     db.insert("operations_tresorerie", {{"reglement_numero", m.numero}, {"nature", m.nature}});
 }
 
-void conclure(DatabaseWorker& db, const Mouvement& m) {
+void annoncer(const Mouvement& m) {
     action("Trésorerie %s : %s %s (%s)", {m.numero, m.nature, nombre_en_texte(m.montant), m.portefeuille.code});
-    caisse_service::mouvement_auto_especes(db, {.entree = m.entree(),
-                                                .montant = m.montant,
-                                                .libelle = m.libelle,
-                                                .mode_paiement = m.portefeuille.code,
-                                                .categorie = m.nature,
-                                                .beneficiaire = m.auteur,
-                                                .reglement_numero = m.numero});
+}
+
+/// Nobody else takes money out of a wallet until the end of the block. By its key: payments that only name it go on.
+void tenir(DatabaseWorker& db, const Portefeuille& portefeuille) {
+    db.tenir("modes_paiement", "libelle", "id = ?", {portefeuille.id});
 }
 
 std::string mouvoir(DatabaseWorker& db, const Nature& nature, std::string_view mode_code, double montant, std::string_view note) {
@@ -169,7 +172,7 @@ std::string mouvoir(DatabaseWorker& db, const Nature& nature, std::string_view m
         if (!m.entree()) retenir_solde(db, m.portefeuille, m.montant);
         ecrire(db, m);
     });
-    conclure(db, m);
+    annoncer(m);
     return m.numero;
 }
 
@@ -190,6 +193,41 @@ std::string solde_de_depart(DatabaseWorker& db, std::string_view mode_code, doub
     return mouvoir(db, OUVERTURE, mode_code, montant, {});
 }
 
+double manque_aux_tiroirs(DatabaseWorker& db) {
+    double tiroirs = 0, especes = 0;
+    for (const Row& caisse : db.fetch_all("SELECT id FROM caisses")) {
+        const auto session = pos_model::session_active(db, caisse["id"]);
+        tiroirs += !session                                              ? sessions_caisse::solde_reporte(db, caisse["id"])
+                   : session->texte("statut") == sessions_caisse::OUVERTE ? sessions_caisse::solde(db, session->entier("id"))
+                                                                          : session->reel("solde_reporte");
+    }
+    if (tiroirs <= 0) return 0;
+    for (const Row& mode : db.fetch_all("SELECT code FROM modes_paiement WHERE type_paiement = 'ESPECES'"))
+        especes += solde(db, mode.texte("code"));
+    return std::max(0.0, arrondi(tiroirs - especes, 2));
+}
+
+void apport_au_tiroir(DatabaseWorker& db, const std::string& numero, double montant, const std::string& libelle) {
+    const Mouvement m{.numero = numero,
+                      .nature = APPORT.code,
+                      .sens = APPORT.sens,
+                      .portefeuille = portefeuille(db, code_especes(db)),
+                      .montant = montant,
+                      .libelle = tr(APPORT.libelle),
+                      .note = libelle,
+                      .auteur = auteur()};
+    ecrire(db, m, false);
+    annoncer(m);
+}
+
+bool est_mouvement(DatabaseWorker& db, std::string_view reglement_numero) {
+    return db.table("operations_tresorerie").where("reglement_numero", "=", reglement_numero).exists();
+}
+
+std::string autre_moitie(DatabaseWorker& db, std::string_view reglement_numero) {
+    return db.fetch_scalar("SELECT lien FROM operations_tresorerie WHERE reglement_numero = ?", {reglement_numero}).texte();
+}
+
 void exiger_solde(const Portefeuille& portefeuille, double montant) {
     if (montant > portefeuille.solde + DEMI_CENTIME)
         throw ErreurMetier(tr("Il n'y a que {solde} dans « {libelle} ».",
@@ -197,8 +235,8 @@ void exiger_solde(const Portefeuille& portefeuille, double montant) {
 }
 
 void retenir_solde(DatabaseWorker& db, const Portefeuille& portefeuille, double montant) {
-    // A write takes the wallet before its balance is read. On SQLite a block holds the whole file.
-    db.tenir("modes_paiement", "libelle", "code = ?", {portefeuille.code});
+    if (portefeuille.est_especes()) caisse_service::tenir_tiroir(db);
+    tenir(db, portefeuille);  // before its balance is read
     Portefeuille actuel = portefeuille;
     actuel.solde = solde(db, portefeuille.code);
     exiger_solde(actuel, montant);
@@ -233,7 +271,10 @@ Transfert transfert(DatabaseWorker& db, std::string_view de, std::string_view ve
     entree.numero = reglements_service::reserver(db, entree.sens);
     const auto numeros = frais > 0 ? depenses_service::reserver(db) : depenses_service::Numeros();
     db.bloc([&] {
+        if (cible.est_especes()) caisse_service::tenir_tiroir(db);
+        if (cible.id < source.id) tenir(db, cible);  // in one order, or two transfers that cross would wait for each other
         retenir_solde(db, source, total);
+        tenir(db, cible);
         ecrire(db, sortie);
         ecrire(db, entree);
         // Each names the other, which has to exist first.
@@ -241,9 +282,8 @@ Transfert transfert(DatabaseWorker& db, std::string_view de, std::string_view ve
             db.update("operations_tresorerie", {{"lien", l_autre->numero}}, "reglement_numero = ?", {l_un->numero});
         if (frais > 0) depenses_service::enregistrer_dans_le_bloc(db, numeros, depense);
     });
-    conclure(db, sortie);
-    conclure(db, entree);
-    if (frais > 0) depenses_service::conclure(db, numeros);
+    annoncer(sortie);
+    annoncer(entree);
     return {.sortie = sortie.numero, .entree = entree.numero};
 }
 

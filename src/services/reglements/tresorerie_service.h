@@ -10,6 +10,7 @@
 namespace tresorerie_service {
 
 struct Portefeuille {
+    std::int64_t id = 0;
     std::string code, libelle;
     std::string type_paiement;  // "ESPECES", "MOBILE_MONEY", "VIREMENT", "AUTRE" …
     bool est_actif = true;
@@ -32,6 +33,11 @@ std::string retrait(DatabaseWorker& db, std::string_view mode_code, double monta
 /// Refused once anything has moved there.
 std::string solde_de_depart(DatabaseWorker& db, std::string_view mode_code, double montant);
 
+/// What the drawers hold beyond the cash wallet: money that no payment brought there. 0 when they hold less.
+double manque_aux_tiroirs(DatabaseWorker& db);
+/// In the block that put it into a drawer: the owner's contribution, under this number.
+void apport_au_tiroir(DatabaseWorker& db, const std::string& numero, double montant, const std::string& libelle);
+
 struct Transfert {
     std::string sortie, entree;  // the payment out of one wallet, and into the other
 };
@@ -43,6 +49,10 @@ Transfert transfert(DatabaseWorker& db, std::string_view de, std::string_view ve
 void exiger_solde(const Portefeuille& portefeuille, double montant);
 /// The same in the block of who takes the money out: by the balance of this moment, and nobody else takes any until its end.
 void retenir_solde(DatabaseWorker& db, const Portefeuille& portefeuille, double montant);
+
+/// Whether a payment is one of these moves: it is cancelled, never corrected. And the other half of a transfer; empty for others.
+bool est_mouvement(DatabaseWorker& db, std::string_view reglement_numero);
+std::string autre_moitie(DatabaseWorker& db, std::string_view reglement_numero);
 
 // Wallets: each gives the wallet as it has become. Cash is neither made nor undone here --------------------------------
 

@@ -102,7 +102,8 @@ public:
         };
         auto it = std::ranges::find_if(entrees_, meme);
         if (it == entrees_.end() && !valeur.est_vide()) {
-            it = entrees_.insert(it, {valeur, valeur.texte()});
+            const auto connue = std::ranges::find(def_.entrees, valeur, &EntreeDef::valeur);
+            it = entrees_.insert(it, {valeur, connue == def_.entrees.end() ? valeur.texte() : connue->libelle});
             choix_->ajouter(it->libelle);
         }
         choix_->SetSelection(it == entrees_.end() ? wxNOT_FOUND : static_cast<int>(it - entrees_.begin()));

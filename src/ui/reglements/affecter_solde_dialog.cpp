@@ -51,6 +51,7 @@ AffecterSoldeDialog::AffecterSoldeDialog(wxWindow* parent, DatabaseWorker& db, c
     factures_->mettre(
         factures_non_soldees(db, reglements_model::famille_tiers(reglement.texte("type_reglement"), reglement.texte("sens")),
                              reglement.entier("tiers_id")));
+    factures_->cocher(repartir_fifo(solde_, factures_->factures()).size());
     montrer_plan();
     factures_->SetFocus();
 }

@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/fichiers.h"
+#include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/projets_model.h"
 #include "modules/societe_model.h"
@@ -12,6 +13,7 @@
 #include "ui/accueil/main_frame.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/widgets.h"
+#include "ui/reglements/saisie_reglement.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -56,12 +58,7 @@ FicheDepense::FicheDepense(wxWindow* parent, DatabaseWorker& db, const Value& cl
 
 IssueFiche FicheDepense::montrer() {
     const IssueFiche issue = FicheDialog::montrer();
-    if (!reglement_.empty() && get_result() &&
-        !depenses_service::conclure(db(), {.depense = get_result()->texte("numero"), .reglement = reglement_}))
-        ui::messageBox(tr("Dépense {numero} en espèces : aucun mouvement de caisse enregistré (caisse par défaut non configurée, "
-                          "ou session de caisse en pause par un caissier).",
-                          {{"numero", (*get_result())["numero"]}}),
-                       "Dépense", wxOK | wxICON_WARNING, GetParent());
+    dire_sans_tiroir(GetParent(), db(), reglement_);
     return issue;
 }
 
@@ -112,7 +109,7 @@ bool FicheDepense::confirmer_enregistrement(const Row& saisies) {
 void FicheDepense::ecrire_parts(BaseModel& depense) {
     for (const std::string& projet : projets_)
         if (!projet.empty()) projets_model::tenir_ouvert(db(), projet);
-    depenses_service::payer_dans_le_bloc(db(), depense.valeurs(), reglement_);
+    depenses_service::suivre_fiche(db(), db().table("depenses").where("id", "=", depense.cle()).first().value(), reglement_);
 }
 
 // The receipt ----------------------------------------------------------------------------------------------------------

@@ -8,9 +8,11 @@
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
 #include "modules/societe_model.h"
+#include "modules/tiers_model.h"
 #include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
 #include "services/reglements/reglements_service.h"
+#include "services/reglements/tresorerie_service.h"
 #include "ui/impression/apercu_pieces.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/question_choix.h"
@@ -19,6 +21,7 @@
 #include "ui/paie/bulletin_saisie_dialog.h"
 #include "ui/reglements/affecter_solde_dialog.h"
 #include "ui/reglements/liste_factures.h"
+#include "ui/reglements/saisie_reglement.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -84,20 +87,49 @@ FichePaiement::FichePaiement(wxWindow* parent, DatabaseWorker& db, const Value& 
 
 IssueFiche FichePaiement::montrer() {
     const IssueFiche issue = FicheDialog::montrer();
-    if (issue == IssueFiche::CREEE) {
-        // Cash reaches the drawer once the payment stands.
-        reglements_service::conclure(db(), get_result()->texte("numero"));
-        reglements_service::conclure(db(), report_.texte("numero"));
-    }
     if (!message_.empty()) ui::messageBox(message_, "Report enregistré", wxOK | wxICON_INFORMATION, GetParent());
+    if (issue == IssueFiche::CREEE) {
+        const std::string numero = get_result()->texte("numero");
+        dire_sans_tiroir(GetParent(), db(), numero);
+        // Who gives money for what he owes says which invoices it settles, or nobody knows that they are paid.
+        const Row reglement = db().table("reglements").where("numero", "=", numero).first().value_or(Row());
+        if (peut_solder(reglement) && rbac().can(REGLEMENTS.table, "UPDATE") &&
+            !affectation_service::factures_non_soldees(db(), reglement.texte("tiers_type"), reglement.entier("tiers_id")).empty())
+            AffecterSoldeDialog(GetParent(), db(), reglement).ShowModal();
+    }
     return issue;
+}
+
+bool annuler_paiement(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
+    if (!refus::exiger_droit(parent, REGLEMENTS.table, "UPDATE")) return false;
+    const std::string moitie = tresorerie_service::autre_moitie(db, numero);
+    const std::string motif = demander_texte(
+        parent, "Annuler ce paiement", "Motif (chèque sans provision, erreur de saisie…)",
+        demande_d_annulation("Annuler ce paiement", moitie.empty() ? ""
+                                                                   : tr("C'est la moitié d'un transfert : l'autre, {numero}, sera "
+                                                                        "annulée avec elle.",
+                                                                        {{"numero", moitie}})));
+    if (motif.empty()) return false;
+    try {
+        reglements_service::annuler(db, numero, motif);
+        return true;
+    } catch (...) {
+        refus::montrer(parent, refus::ENREGISTREMENT);
+        return false;
+    }
 }
 
 // The payment ----------------------------------------------------------------------------------------------------------
 
+bool FichePaiement::est_mouvement() const {
+    const std::string numero = fiche().texte("numero");
+    if (mouvement_.first != numero) mouvement_ = {numero, tresorerie_service::est_mouvement(db(), numero)};
+    return mouvement_.second;
+}
+
 bool FichePaiement::figee() const {
     const Row& reglement = fiche().valeurs();
-    return !fiche().est_nouveau() && (etat_affectation(reglement) != Affectation::AUCUNE || !compte(reglement));
+    return !fiche().est_nouveau() && (etat_affectation(reglement) != Affectation::AUCUNE || !compte(reglement) || est_mouvement());
 }
 
 std::string FichePaiement::titre() const {
@@ -112,6 +144,7 @@ std::string FichePaiement::details() const {
     if (fiche().est_nouveau()) return {};
     const Row& reglement = fiche().valeurs();
     if (!compte(reglement)) return tr("Paiement annulé ou refusé — consultation seule");
+    if (est_mouvement()) return tr("Mouvement de trésorerie — il ne se corrige pas, il s'annule");
     switch (etat_affectation(reglement)) {
         case Affectation::PARTIELLE: return tr("Paiement partiellement affecté — seule l'affectation du solde est possible");
         case Affectation::TOTALE: return tr("Paiement totalement affecté — consultation seule");
@@ -128,6 +161,14 @@ std::string FichePaiement::details() const {
 std::vector<modeles::Choix> FichePaiement::choix(const ChampDef& def) const {
     const std::string_view colonne = def.colonne;
     std::vector<modeles::Choix> entrees;
+    if (colonne == "mode_paiement_code") return modeles::choix_parmi(db(), MODES_PAIEMENT, tiers_model::EST_ARGENT);
+    if (colonne == "statut") {  // the others follow from what becomes of the payment
+        entrees = FicheDialog::choix(def);
+        std::erase_if(entrees, [](const modeles::Choix& c) {
+            return c.valeur.vue() != "EN_ATTENTE" && c.valeur.vue() != "ENCAISSE";
+        });
+        return entrees;
+    }
     if (colonne != "type_reglement") return FicheDialog::choix(def);
     const std::string sens = fiche().est_nouveau() ? nouveau_.sens : fiche().texte("sens");
     for (const char* type : sens == SENS_SORTIE ? TYPES_SORTIE : TYPES_ENTREE)
@@ -173,7 +214,7 @@ void FichePaiement::fiche_changee() {
             tiers_choisi_->choisir(static_cast<int>(connu - tiers_.begin()));
         const auto etat = etat_affectation(reglement);
         affecter_->Show(etat == Affectation::PARTIELLE || (etat == Affectation::AUCUNE && peut_solder(reglement)));
-        annuler_->Show(etat != Affectation::AUCUNE && rbac().can(REGLEMENTS.table, "UPDATE"));
+        annuler_->Show(compte(reglement) && rbac().can(REGLEMENTS.table, "UPDATE"));
         actions_->Layout();
     }
     tiers_choisi_->Enable(!lecture_seule());
@@ -501,7 +542,7 @@ bool FichePaiement::confirmer_enregistrement(const Row& saisies) {
 
 void FichePaiement::ecrire_parts(BaseModel& reglement) {
     if (est_salaire() && fiche().est_nouveau()) versements_service::exiger_du(db(), employe(), reglement.valeurs());
-    reglements_service::suivre_fiche(db(), reglement.cle());
+    reglements_service::suivre_fiche(db(), reglement.cle(), fiche().est_nouveau() ? Row() : reglement.stocke());
     if (report_.empty()) return;
     for (const char* colonne : {"tiers_type", "tiers_id", "tiers_nom", "mode_paiement_code"})
         report_.mettre(colonne, reglement[colonne]);
@@ -533,13 +574,5 @@ void FichePaiement::affecter_solde() {
 }
 
 void FichePaiement::annuler_paiement() {
-    const std::string motif = demander_texte(this, "Annuler ce paiement", "Motif (chèque sans provision, erreur de saisie…)",
-                                             demande_d_annulation("Annuler ce paiement"));
-    if (motif.empty()) return;
-    try {
-        reglements_service::annuler(db(), fiche().texte("numero"), motif);
-        terminer(IssueFiche::MODIFIEE);
-    } catch (...) {
-        refus::montrer(this, refus::ENREGISTREMENT);
-    }
+    if (::annuler_paiement(this, db(), fiche().texte("numero"))) terminer(IssueFiche::MODIFIEE);
 }

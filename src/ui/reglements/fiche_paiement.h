@@ -22,6 +22,7 @@ public:
 
 protected:
     bool figee() const override;
+    bool supprimable() const override { return false; }  // one that counts is cancelled
     std::string titre() const override;
     std::string details() const override;
     std::vector<modeles::Choix> choix(const ChampDef& def) const override;
@@ -35,6 +36,8 @@ protected:
     void ecrire_parts(BaseModel& reglement) override;
 
 private:
+    /// Money went from one wallet to another, or to the owner and back.
+    bool est_mouvement() const;
     std::string type();
     bool est_salaire() { return type() == "PAIEMENT_SALAIRE"; }
     double montant();
@@ -65,6 +68,7 @@ private:
     SearchableComboBox* tiers_choisi_ = nullptr;
     FieldBox* boite_tiers_ = nullptr;
     bool tiers_change_ = false;
+    mutable std::pair<std::string, bool> mouvement_;  // the payment last looked at, and whether it is one
     std::string apercu_;       // the number proposed
     Value mode_propose_ = {};  // until the user takes another
 
@@ -78,3 +82,6 @@ private:
     ui::Panel* actions_ = nullptr;
     ui::Button *affecter_ = nullptr, *annuler_ = nullptr;
 };
+
+/// Asks for the reason and cancels a payment that counts; false when nothing was.
+bool annuler_paiement(wxWindow* parent, DatabaseWorker& db, const std::string& numero);

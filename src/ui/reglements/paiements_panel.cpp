@@ -222,16 +222,11 @@ void PaiementsPanel::on_new() {
     flash(recus() ? "Créé." : "Paiement enregistré.");
 }
 
+/// One that counts is never deleted: it is cancelled, and what it moved goes back.
 void PaiementsPanel::on_delete() {
     const Row* reglement = choisie();
-    if (reglement && etat_affectation(*reglement) != Affectation::AUCUNE) {
-        ui::messageBox(
-            "Ce paiement est déjà affecté à une ou plusieurs pièces.\n\nSupprimez d'abord ses affectations pour "
-            "pouvoir le supprimer.",
-            "Suppression impossible", wxOK | wxICON_WARNING, this);
-        return;
-    }
-    BaseCrudPanel::on_delete();
+    if (!reglement || !compte(*reglement)) return BaseCrudPanel::on_delete();
+    if (annuler_paiement(this, db_, reglement->texte("numero"))) recharger(), flash("Paiement annulé.");
 }
 
 static const ecrans::Ecran RECUS("encaissements", fabrique<PaiementsRecusPanel>, ouvrir_fiche<FichePaiement>());

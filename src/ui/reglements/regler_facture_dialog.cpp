@@ -14,6 +14,7 @@
 #include "ui/reglements/liste_factures.h"
 #include "ui/reglements/saisie_reglement.h"
 #include "utils/affichage.h"
+#include "utils/journal.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -109,11 +110,25 @@ void ReglerFactureDialog::valider() {
                          {"tiers_id", facture_["tiers_id"]},
                          {"tiers_nom", facture_["tiers_nom"]}});
     try {
-        numero_ = reglements_service::enregistrer(db_, reglement, {{{.numero = facture_.texte("numero")}, montant}});
+        // What he gives beyond that stays his, on the payment.
+        numero_ =
+            reglements_service::enregistrer(db_, reglement, {{{.numero = facture_.texte("numero")}, std::min(montant, restant_)}});
+        dire_sans_tiroir(this, db_, numero_);
         EndModal(wxID_OK);
     } catch (const std::exception& e) {
         etat_->SetLabelText(tr("✗ Erreur : {message}", {{"message", e.what()}}));
+        relire();
     }
+}
+
+/// Another station may have paid it: what is left is asked again.
+void ReglerFactureDialog::relire() {
+    const double restant =
+        sans_echec("ui.reglements", restant_, [&] { return reste_a_payer::de(regles_documents::lire_entete(db_, facture_.texte("numero"))); });
+    if (restant == restant_) return;
+    restant_ = restant;
+    saisie_->mettre_montant(restant_);
+    montrer_solde();
 }
 
 std::string regler_facture(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {

@@ -19,10 +19,11 @@ public:
 private:
     void montrer_solde();
     void valider();
+    void relire();
 
     DatabaseWorker& db_;
     const Row facture_;
-    const double restant_;
+    double restant_;
     SaisieReglement* saisie_;
     ui::TextCtrl* solde_ = nullptr;
     ui::StaticText* etat_;

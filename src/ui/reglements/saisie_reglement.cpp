@@ -2,15 +2,23 @@
 
 #include "base/nombres.h"
 #include "modules/modeles.h"
+#include "modules/tiers_model.h"
+#include "services/reglements/reglements_service.h"
 #include "ui/documents/montants_affiches.h"
+#include "ui/outils/fenetres.h"
 #include "utils/langues.h"
 
 #include <algorithm>
 
+void dire_sans_tiroir(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
+    const std::string avis = numero.empty() ? "" : reglements_service::avis_tiroir(db, numero);
+    if (!avis.empty()) ui::messageBox(avis, "Caisse", wxOK | wxICON_WARNING, parent);
+}
+
 SaisieReglement::SaisieReglement(wxWindow* parent, DatabaseWorker& db, ui::Action change, const Voisin& a_cote)
     : Panel(parent),
       db_(db),
-      modes_(modeles::choix_parmi(db, MODES_PAIEMENT, "est_actif = 1")) {
+      modes_(modeles::choix_parmi(db, MODES_PAIEMENT, std::string("est_actif = 1 AND ") + tiers_model::EST_ARGENT)) {
     auto* date = new FieldBox(this, "Date règlement", true);
     date->poser(date_ = new ui::DatePicker(date));
     ui::Entrees libelles;

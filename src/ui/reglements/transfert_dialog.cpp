@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "ui/reglements/liste_factures.h"
+#include "ui/reglements/saisie_reglement.h"
 #include "utils/affichage.h"
 #include "utils/langues.h"
 
@@ -45,8 +46,10 @@ void TransfertDialog::transferer() {
         return i >= 0 && i < std::ssize(portefeuilles_) ? portefeuilles_[static_cast<std::size_t>(i)].code : std::string();
     };
     try {
-        tresorerie_service::transfert(db_, code(de_), code(vers_), lire_saisie(montant_->valeur()).value_or(0), note_->valeur(),
-                                      lire_saisie(frais_->valeur()).value_or(0));
+        const auto ecrit = tresorerie_service::transfert(db_, code(de_), code(vers_), lire_saisie(montant_->valeur()).value_or(0),
+                                                         note_->valeur(), lire_saisie(frais_->valeur()).value_or(0));
+        dire_sans_tiroir(this, db_, ecrit.sortie);
+        dire_sans_tiroir(this, db_, ecrit.entree);
         EndModal(wxID_OK);
     } catch (const std::exception& e) {
         etat_->SetLabelText(e.what());

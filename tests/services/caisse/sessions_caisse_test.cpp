@@ -43,13 +43,15 @@ TEST_P(Sessions, un_manque_compte_une_seule_fois) {
 
     fermer(db, session, {.especes = 59800});
     EXPECT_EQ(reporte(), 59800);
-    EXPECT_EQ(especes(), -200);
+    EXPECT_EQ(especes(), 59800);  // the float and the change are the owner's contributions
     EXPECT_EQ(journal().solde_cloture, 59800);
     rouvrir(db, session);
     EXPECT_EQ(tiroir(), 60000);
     cloturer(db, session, {.especes = 59800});
     EXPECT_EQ(reporte(), 59800);
-    EXPECT_EQ(especes(), -200);
+    EXPECT_EQ(especes(), 59800);
+    EXPECT_EQ(db.table("reglements").order_by("id", "DESC").first()->texte("notes"), "Apport du propriétaire — Monnaie");
+    EXPECT_EQ(db.table("reglements").sum("montant"), 60000);
     EXPECT_THAT(lignes(journal()), ElementsAre("FONDS 50000", "ENTREE 10000", "SORTIE -3000", "ENTREE 3000", "ECART -200"));
     EXPECT_EQ(journal().solde_cloture, 59800);
     EXPECT_EQ(sessions_caisse::lire(db, poste_de_vente::ouvrir(db, caisse).entier("id")).reel("solde_ouverture"), 59800);
@@ -82,7 +84,7 @@ TEST_P(Sessions, le_dernier_comptage_l_emporte) {
         std::erase_if(ecarts, [](const std::string& l) { return !l.starts_with("ECART"); });
         EXPECT_EQ(ecarts, c.ecarts);
         EXPECT_EQ(journal().solde_cloture, c.reporte);
-        EXPECT_EQ(especes(), c.reporte - 1000);
+        EXPECT_EQ(especes(), c.reporte);
         // The next case starts from nothing.
         for (const char* table : {"ecarts_caisse", "z_caisse_pos"}) db.delete_from(table, "1 = 1");
         db.delete_from("sessions_caisse", "1 = 1");

@@ -54,7 +54,7 @@ TEST_P(Tickets, une_vente_et_son_annulation) {
     EXPECT_EQ(ticket.entete.reel("montant_rendu"), 3495);
     EXPECT_THAT(gardes(ticket), ElementsAre("CB 5000 X1", "ESP 6505"));
     EXPECT_EQ(tiroir(), 56505);
-    EXPECT_EQ(especes(), 6505);
+    EXPECT_EQ(especes(), 56505);
     EXPECT_THAT(mouvements("VENTE_POS"), ElementsAre("/1 LAMPE 7", "/2 SEL 3", "/3 LAIT 2 A", "/4 LAIT 1 B"));
     EXPECT_EQ(stock("LAMPE"), 3);
     verifier_la_caisse();
@@ -66,7 +66,7 @@ TEST_P(Tickets, une_vente_et_son_annulation) {
     EXPECT_THAT(mouvements("RETOUR_POS"), ElementsAre("/R1 LAMPE 7", "/R2 SEL 3", "/R3 LAIT 2 A", "/R4 LAIT 1 B"));
     EXPECT_EQ(stock("LAMPE"), 10);
     EXPECT_EQ(tiroir(), 50000);
-    EXPECT_EQ(especes(), 0);
+    EXPECT_EQ(especes(), 50000);
     EXPECT_EQ(refus([&] { annuler(db, ticket.id(), "Encore"); }), "Le ticket " + ticket.numero() + " est déjà annulé.");
     verifier_la_caisse();
 }

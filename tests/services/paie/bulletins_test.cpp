@@ -92,6 +92,10 @@ TEST_P(BulletinsPaie, un_salaire_se_paie_une_fois) {
     annule.numero = numero;
     annule.statut = "ANNULE";
     EXPECT_THAT(refus([&] { enregistrer(db, annule); }), HasSubstr(paiement));
+
+    reglements_service::annuler(db, paiement, "Virement rejeté");  // it is due again
+    EXPECT_EQ(relu(numero).texte("statut") + relu(numero).texte("est_paye"), "VALIDE0");
+    EXPECT_EQ(lire_du(db, relu(numero)).a_payer(), 150000);
 }
 
 TEST_P(BulletinsPaie, un_numero_qui_contient_un_blanc_se_paie_une_fois) {

@@ -6,6 +6,7 @@
 #include "modules/reglements_model.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/pieces_de_test.h"
+#include "services/documents/plusieurs_postes.h"
 #include "services/reglements/depenses_service.h"
 #include "services/reglements/reglements_service.h"
 #include "services/reglements/tresorerie_service.h"
@@ -218,6 +219,49 @@ TEST_P(Paiements, la_validation_paie_et_le_tiroir_recoit) {
     verifier_la_base();
 }
 
+TEST_P(Paiements, une_facture_payee_sur_deux_postes_ne_l_est_qu_une_fois) {
+    const auto autre = base.ouvrir();
+    for (const bool nommee : {true, false}) {
+        const std::string f = facture(1180);
+        const auto payer = [&](DatabaseWorker& poste) {
+            if (nommee)
+                return regler(poste, ENCAISSEMENT, {.tiers_code = "BINTA", .montant = 1180, .mode_code = "CHQ", .facture_numero = f});
+            const Row paiement{{"type_reglement", ENCAISSEMENT.type}, {"mode_paiement_code", "CHQ"}, {"montant", 1180}};
+            return reglements_service::enregistrer(poste, paiement, {{{.numero = f}, 1180}});
+        };
+        std::string refuse[2];
+        std::thread second([&, &awa = rbac()] {
+            const SousSession pour(awa);
+            refuse[1] = refus([&] { payer(*autre); });
+        });
+        refuse[0] = refus([&] { payer(db); });
+        second.join();
+        EXPECT_NE(refuse[0].empty(), refuse[1].empty()) << refuse[0] << refuse[1];
+        EXPECT_EQ(etat(f), "REGLE 1180/0");
+    }
+    EXPECT_EQ(db.table("reglements").sum("montant"), 2 * 1180);
+}
+
+TEST_P(Paiements, ce_qui_est_corrige_corrige_le_tiroir) {
+    const std::string numero = regler(db, AVANCE, {.tiers_code = "BINTA", .montant = 500, .mode_code = "ESP"});
+    tiroir();
+    const auto corriger = [&](const Row& valeurs) {
+        BaseModel fiche = modeles::par_code(db, REGLEMENTS, numero).value();
+        db.bloc([&] {
+            EXPECT_TRUE(fiche.mettre(valeurs).save());
+            suivre_fiche(db, fiche.cle(), fiche.stocke());
+        });
+    };
+    corriger({{"montant", 450}});
+    corriger({{"notes", "Au comptoir"}});
+    corriger({{"mode_paiement_code", "CHQ"}});
+    corriger({{"mode_paiement_code", "ESP"}, {"montant", 30}});
+    const std::string libelle = " Correction du règlement " + numero;
+    EXPECT_THAT(tiroir(), ElementsAre("-50" + libelle, "-450" + libelle, "+30" + libelle));
+    EXPECT_EQ(etat(numero), "EN_ATTENTE 0/30");
+    EXPECT_THAT(refus([&] { std::ignore = modeles::par_code(db, REGLEMENTS, numero).value().delete_(); }), HasSubstr("annulez-le"));
+}
+
 // The drawer of the default register --------------------------------------------------------------------------------------
 
 TEST_P(Paiements, le_tiroir_s_ouvre_pour_le_mouvement_et_jamais_derriere_un_caissier) {
@@ -235,7 +279,7 @@ TEST_P(Paiements, le_tiroir_s_ouvre_pour_le_mouvement_et_jamais_derriere_un_cais
     EXPECT_EQ(session().texte("statut"), "OUVERTE");
     db.execute("UPDATE sessions_caisse SET statut = 'FERMEE', ouverture_automatique = 0");  // his pause
     tiroir();
-    EXPECT_FALSE(conclure(db, payer()));
+    EXPECT_THAT(avis_tiroir(db, payer()), HasSubstr("aucun mouvement de caisse"));
     EXPECT_THAT(tiroir(), IsEmpty());
 
     db.execute("UPDATE sessions_caisse SET statut = 'CLOTUREE', date_cloture = '2026-03-01 18:00:00', solde_reporte = 250");
@@ -246,6 +290,33 @@ TEST_P(Paiements, le_tiroir_s_ouvre_pour_le_mouvement_et_jamais_derriere_un_cais
     tiroir();
     payer();
     EXPECT_THAT(tiroir(), IsEmpty());
+}
+
+TEST_P(Paiements, deux_postes_encaissent_au_meme_moment_caisse_fermee) {
+    const auto autre = base.ouvrir();
+    const auto encaisser = [](DatabaseWorker& poste) { regler(poste, ENCAISSEMENT, {"BINTA", 100, "ESP"}); };
+    for (int fois = 0; fois < 25; ++fois) {
+        std::thread second([&, &awa = rbac()] {
+            const SousSession pour(awa);
+            encaisser(*autre);
+        });
+        encaisser(db);
+        second.join();
+        db.execute("UPDATE sessions_caisse SET statut = 'CLOTUREE', date_cloture = date_ouverture WHERE statut <> 'CLOTUREE'");
+    }
+    EXPECT_EQ(db.table("mouvements_caisse").sum("montant"), 5000);
+    EXPECT_EQ(db.table("sessions_caisse").order_by("id", "DESC").first()->reel("solde_reporte"), 5000);
+}
+
+TEST_P(Paiements, tiroir_portefeuille_et_paiements_s_accordent_quoi_qu_il_arrive) {
+    travailler_ensemble(base, "payer");
+    EXPECT_THAT(db.fetch_all(R"(SELECT r.numero FROM reglements r WHERE r.mode_paiement_code = 'ESP' AND ABS(
+                      CASE WHEN r.statut = 'ANNULE' THEN 0 WHEN r.sens = 'ENCAISSEMENT' THEN r.montant ELSE -r.montant END
+                    - (SELECT COALESCE(SUM(CASE m.type_mouvement WHEN 'ENTREE' THEN m.montant ELSE -m.montant END), 0)
+                       FROM mouvements_caisse m WHERE m.reglement_numero = r.numero)) > 0.001)"),
+                IsEmpty());
+    EXPECT_EQ(db.table("sessions_caisse").order_by("id", "DESC").first()->reel("solde_reporte"), tresorerie_service::solde(db, "ESP"));
+    verifier_la_base();
 }
 
 // Wallets --------------------------------------------------------------------------------------------------------------
@@ -302,6 +373,13 @@ TEST_P(Portefeuilles, un_transfert_et_ses_frais_s_ecrivent_ensemble_ou_pas_du_to
     EXPECT_EQ(db.table("operations_tresorerie").where("reglement_numero", "=", fait.sortie).first()->texte("lien"), fait.entree);
     EXPECT_EQ(db.table("operations_tresorerie").where("reglement_numero", "=", fait.entree).first()->texte("lien"), fait.sortie);
     EXPECT_EQ(db.table("depenses").first()->texte("libelle"), "Frais du transfert");
+
+    // Both halves go together, whichever is named.
+    annuler(db, fait.entree, "Erreur");
+    EXPECT_EQ(solde(db, "MOOV"), 100);
+    EXPECT_EQ(solde(db, "ESP"), 0);
+    EXPECT_THAT(tiroir(), ElementsAre("-100 Annulation du règlement " + fait.entree));
+    EXPECT_THAT(refus([&] { annuler(db, fait.sortie, "Encore"); }), HasSubstr("est déjà annulé"));
 }
 
 TEST_P(Portefeuilles, ajouter_renommer_supprimer) {
@@ -362,7 +440,43 @@ TEST_P(Depenses, payee_puis_annulee_l_argent_revient_une_fois) {
     d::annuler(db, "D1", "Offert");
     EXPECT_THAT(tiroir(), IsEmpty());
 
+    // The payment cancelled alone, the expense is due again.
+    const std::string due = d::enregistrer(db, {"LOYER", 10, "ESP"});
+    annuler(db, d::reglements(db, due).front(), "Chèque perdu");
+    EXPECT_EQ(db.table("depenses").where("numero", "=", due).first()->texte("statut"), "VALIDE");
+
     EXPECT_EQ(d::creer_categorie(db, " loyer").code, "LOYER");
     EXPECT_EQ(d::creer_categorie(db, "Frais de mission").code, "FRAISDEMISSI");
     EXPECT_EQ(d::creer_categorie(db, "Frais de mission !").code, "FRAISDEMI2");
+}
+
+TEST_P(Depenses, le_paiement_suit_la_fiche) {
+    namespace d = depenses_service;
+    option("generation_auto_paiement_depense", 1);
+    creer(DEPENSES, {{"numero", "D1"}, {"libelle", "Taxi"}, {"montant_ttc", 50}, {"mode_paiement_code", "ESP"}});
+    const struct {
+        Row saisie;
+        std::vector<std::string> tiroir;
+    } cas[] = {
+        {{{"statut", "PAYE"}}, {"-50 Dépense D1"}},
+        {{{"notes", "Course"}}, {}},
+        {{{"montant_ttc", 70}}, {"-20 Correction de la dépense D1"}},
+        {{{"mode_paiement_code", "CHQ"}}, {"+70 Correction de la dépense D1"}},
+        {{{"mode_paiement_code", "ESP"}}, {"-70 Correction de la dépense D1"}},
+        {{{"statut", "VALIDE"}}, {}},
+        {{{"statut", "ANNULE"}}, {"+70 Annulation de la dépense D1"}},
+        {{{"statut", "VALIDE"}}, {"-70 Dépense D1"}},
+    };
+    for (const auto& [saisie, attendu] : cas) {
+        BaseModel fiche = modeles::par_code(db, DEPENSES, "D1").value();
+        const std::string avant = fiche.texte("statut");
+        fiche.mettre(saisie);
+        const std::string paiement = d::reserver_paiement(db, avant, fiche.valeurs());
+        db.bloc([&] {
+            EXPECT_TRUE(fiche.save());
+            d::suivre_fiche(db, fiche.valeurs(), paiement);
+        });
+        EXPECT_EQ(tiroir(), attendu) << en_texte(Erreurs{{"saisie", saisie.texte("statut")}});
+    }
+    EXPECT_THAT(refus([&] { std::ignore = modeles::par_code(db, DEPENSES, "D1").value().delete_(); }), HasSubstr("est payée"));
 }
