@@ -127,6 +127,7 @@ const ModelDef DEPENSES = {
     .code = "numero",
     .libelle = "numero",
     .cherche{"numero", "date_depense", "libelle", "description", "beneficiaire"},
+    .vue = "(SELECT d.*, c.libelle AS categorie_libelle FROM depenses d LEFT JOIN categories_depenses c ON c.code = d.categorie_code)",
     .audit = true,
     .colonnes{
         {"numero", "Numéro", code(50), obligatoire, unique},

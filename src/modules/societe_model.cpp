@@ -183,6 +183,7 @@ std::string mode_paiement(DatabaseWorker& db, const Paiement& paiement) {
                             {paiement.tiers_id ? Value(paiement.tiers_id) : Value(paiement.tiers_code)})
                 .texte();
 
+    // A payment itself is made with money.
     const auto actifs = db.fetch_all("SELECT code FROM modes_paiement WHERE est_actif = 1 AND " +
                                      std::string(paiement.repli_premier_actif ? tiers_model::EST_ARGENT : "code <> 'AUCUN'") +
                                      " ORDER BY id");

@@ -18,11 +18,16 @@ static std::optional<Row> tenir_session(DatabaseWorker& db, const Value& caisse_
 }
 
 /// False while a cashier has paused the register.
-static bool ecrire(DatabaseWorker& db, const Value& caisse_id, const MouvementEspeces& m) {
+static bool ecrire(DatabaseWorker& db, const Value& caisse_id, const MouvementEspeces& m, int essai = 0) {
     auto session = tenir_session(db, caisse_id);
     const bool au_travail = session && session->texte("statut") == sessions_caisse::OUVERTE;
     if (!session) {
-        session = sessions_caisse::inscrire(db, caisse_id, sessions_caisse::numero_automatique(db), {.automatique = true});
+        try {
+            session = sessions_caisse::inscrire(db, caisse_id, sessions_caisse::numero_automatique(db), {.automatique = true});
+        } catch (const ErreurBase& e) {  // a station that died as it opened one leaves traces for an instant
+            if (e.genre != ErreurBase::DOUBLON || essai == 3) throw;
+            return ecrire(db, caisse_id, m, essai + 1);
+        }
     } else if (!au_travail) {
         if (!session->vrai("ouverture_automatique")) return false;
         sessions_caisse::reprendre(db, session->entier("id"));

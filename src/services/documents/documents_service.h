@@ -49,8 +49,7 @@ Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mo
 
 // The two halves of it, for who validates in a block of his own.
 
-/// The number of the automatic payment of such a document; empty when there will be none. Once the block is committed,
-/// `reglements_service::conclure` gives the drawer its cash.
+/// The number of the automatic payment of such a document; empty when there will be none.
 std::string reserver_reglement(DatabaseWorker& db, std::string_view type_document);
 /// Without a number nothing is paid.
 void valider_dans_le_bloc(DatabaseWorker& db, std::string_view numero, const std::string& numero_reglement = {},

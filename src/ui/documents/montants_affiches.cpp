@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "modules/reglements_model.h"
+#include "modules/reste_a_payer.h"
 #include "ui/outils/widgets.h"
 #include "utils/langues.h"
 
@@ -22,8 +23,10 @@ constinit const Cellule quantite{
     [](const Row& ligne, std::string_view colonne) { return affichage::quantite(ligne.reel(colonne)); }, Alignement::DROITE,
     false, Donnee::QUANTITE};
 
-constinit const Cellule statut_piece{
-    [](const Row& piece, std::string_view colonne) { return tr(reglements_model::libelle_statut(piece.texte(colonne))); }};
+constinit const Cellule statut_piece{[](const Row& piece, std::string_view colonne) {
+    if (piece.texte(colonne) == "REGLE" && reste_a_payer::rend_l_argent(piece.texte("type_document"))) return tr("Remboursé");
+    return tr(reglements_model::libelle_statut(piece.texte(colonne)));
+}};
 constinit const Cellule periode{[](const Row& piece, std::string_view) {
                                     return fmt_date(piece.texte("periode_debut").substr(0, 10)) + " → " +
                                            fmt_date(piece.texte("periode_fin").substr(0, 10));

@@ -7,6 +7,7 @@
 
 #include <wx/timer.h>
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -57,12 +58,7 @@ public:
         recherche_->SetFocus();
     }
 
-    std::vector<std::int64_t> cochees() const {
-        std::vector<std::int64_t> ids;
-        for (int i = 0; i < std::ssize(pieces_); ++i)
-            if (liste_->est_cochee(i)) ids.push_back(pieces_[static_cast<std::size_t>(i)].entier("id"));
-        return ids;
-    }
+    std::vector<std::int64_t> cochees() const { return {cochees_.begin(), cochees_.end()}; }
 
 private:
     static constexpr std::int64_t LIMITE = 500;
@@ -71,13 +67,24 @@ private:
         attente_.Stop();
         pieces_ = pieces_projet::candidates(db_, categorie_, projet_, recherche_->valeur(), LIMITE);
         std::vector<ListeACocher::Ligne> lignes;
-        for (const Row& piece : pieces_) lignes.push_back(ligne_piece(categorie_, piece));
-        liste_->remplir(std::move(lignes), std::vector<bool>(pieces_.size()));
+        std::vector<bool> cochees;
+        for (const Row& piece : pieces_) {
+            lignes.push_back(ligne_piece(categorie_, piece));
+            cochees.push_back(cochees_.contains(piece.entier("id")));
+        }
+        liste_->remplir(std::move(lignes), std::move(cochees));
         compter();
     }
 
     void compter() {
-        const auto n = cochees().size();
+        for (int i = 0; i < std::ssize(pieces_); ++i) {
+            const std::int64_t id = pieces_[static_cast<std::size_t>(i)].entier("id");
+            if (liste_->est_cochee(i))
+                cochees_.insert(id);
+            else
+                cochees_.erase(id);
+        }
+        const auto n = cochees_.size();
         std::string texte = std::ssize(pieces_) == LIMITE
                                 ? tr("{n} pièces les plus récentes affichées — affinez la recherche", {{"n", LIMITE}})
                                 : tr("{n} pièce(s) libre(s)", {{"n", pieces_.size()}});
@@ -90,6 +97,7 @@ private:
     const pieces_projet::Categorie categorie_;
     const std::string projet_;
     std::vector<Row> pieces_;
+    std::set<std::int64_t> cochees_;  // those that another search hides stay ticked
     wxTimer attente_;
     ui::SearchCtrl* recherche_;
     ListeACocher* liste_;

@@ -51,7 +51,7 @@ AffecterSoldeDialog::AffecterSoldeDialog(wxWindow* parent, DatabaseWorker& db, c
     factures_->mettre(
         factures_non_soldees(db, reglements_model::famille_tiers(reglement.texte("type_reglement"), reglement.texte("sens")),
                              reglement.entier("tiers_id")));
-    factures_->cocher(repartir_fifo(solde_, factures_->factures()).size());
+    for (std::size_t i = 0; i < repartir_fifo(solde_, factures_->factures()).size(); ++i) factures_->CheckItem(static_cast<long>(i));
     montrer_plan();
     factures_->SetFocus();
 }

@@ -41,12 +41,6 @@ void ListeFactures::mettre(std::vector<affectation_service::Facture> factures) {
     remplit_ = false;
 }
 
-void ListeFactures::cocher(std::size_t premieres) {
-    remplit_ = true;
-    for (std::size_t i = 0; i < premieres; ++i) CheckItem(static_cast<long>(i));
-    remplit_ = false;
-}
-
 std::vector<affectation_service::Facture> ListeFactures::cochees() const {
     std::vector<affectation_service::Facture> choisies;
     for (long i = 0; i < std::ssize(factures_); ++i)

@@ -10,8 +10,6 @@ public:
     ListeFactures(wxWindow* parent, ui::Action change);
 
     void mettre(std::vector<affectation_service::Facture> factures);
-    /// Ticks the first ones.
-    void cocher(std::size_t premieres);
     const std::vector<affectation_service::Facture>& factures() const { return factures_; }
     std::vector<affectation_service::Facture> cochees() const;
     /// What remains due on all of them.

@@ -86,7 +86,7 @@ static const ListeDef LISTE_DEPENSES = {
                  {"Date", "date_depense", 100, cellule::date},
                  {"libelle", 200},
                  {"beneficiaire", 140},
-                 {"categorie_code", 110},
+                 {"Catégorie", "categorie_libelle", 150},
                  {"montant_ht", 110, cellule::entier},
                  {"statut", 90}},
     .nouveau = "Nouvelle",
