@@ -51,7 +51,8 @@ AffecterSoldeDialog::AffecterSoldeDialog(wxWindow* parent, DatabaseWorker& db, c
     factures_->mettre(
         factures_non_soldees(db, reglements_model::famille_tiers(reglement.texte("type_reglement"), reglement.texte("sens")),
                              reglement.entier("tiers_id")));
-    for (std::size_t i = 0; i < repartir_fifo(solde_, factures_->factures()).size(); ++i) factures_->CheckItem(static_cast<long>(i));
+    const auto plus_anciennes = std::ssize(repartir_fifo(solde_, factures_->factures()));
+    for (long i = 0; i < plus_anciennes; ++i) factures_->CheckItem(i, true);
     montrer_plan();
     factures_->SetFocus();
 }

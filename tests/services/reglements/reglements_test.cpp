@@ -476,7 +476,7 @@ TEST_P(Depenses, le_paiement_suit_la_fiche) {
             EXPECT_TRUE(fiche.save());
             d::suivre_fiche(db, fiche.valeurs(), paiement);
         });
-        EXPECT_EQ(tiroir(), attendu) << en_texte(Erreurs{{"saisie", saisie.texte("statut")}});
+        EXPECT_EQ(tiroir(), attendu) << saisie.texte("statut") << saisie.texte("montant_ttc");
     }
     EXPECT_THAT(refus([&] { std::ignore = modeles::par_code(db, DEPENSES, "D1").value().delete_(); }), HasSubstr("est payée"));
 }
