@@ -281,9 +281,10 @@ std::string avis_tiroir(DatabaseWorker& db, std::string_view numero) {
     const auto reglement = db.table("reglements").where("numero", "=", numero).first();
     if (!reglement || !especes(db, *reglement) || db.table("mouvements_caisse").where("reglement_numero", "=", numero).exists())
         return {};
-    return tr("Règlement {numero} en espèces : aucun mouvement de caisse enregistré (caisse par défaut non configurée, ou session de "
-              "caisse en pause par un caissier).",
-              {{"numero", numero}});
+    const auto caisse = modeles::par_defaut(db, CAISSES);
+    if (!caisse || !(*caisse)["est_actif"].vrai()) return {};  // no drawer is kept
+    return tr("Le paiement {numero} est enregistré, mais pas dans la caisse « {caisse} » : un caissier l'a mise en pause.",
+              {{"numero", numero}, {"caisse", caisse->display_label()}});
 }
 
 }  // namespace reglements_service

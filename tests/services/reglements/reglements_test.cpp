@@ -279,7 +279,7 @@ TEST_P(Paiements, le_tiroir_s_ouvre_pour_le_mouvement_et_jamais_derriere_un_cais
     EXPECT_EQ(session().texte("statut"), "OUVERTE");
     db.execute("UPDATE sessions_caisse SET statut = 'FERMEE', ouverture_automatique = 0");  // his pause
     tiroir();
-    EXPECT_THAT(avis_tiroir(db, payer()), HasSubstr("aucun mouvement de caisse"));
+    EXPECT_THAT(avis_tiroir(db, payer()), HasSubstr("un caissier l'a mise en pause"));
     EXPECT_THAT(tiroir(), IsEmpty());
 
     db.execute("UPDATE sessions_caisse SET statut = 'CLOTUREE', date_cloture = '2026-03-01 18:00:00', solde_reporte = 250");

@@ -185,7 +185,6 @@ TEST_F(FenetresDeReglement, une_depense_validee_est_payee_une_fois) {
             if (cle.est_null()) {
                 fiche.champ("libelle").mettre("Loyer de mars");
                 fiche.champ("montant_ttc").mettre(250);
-                dans_la_modale([](wxDialog& avis) { avis.EndModal(wxID_OK); });  // there is no drawer here
             }
             fiche.champ("statut").mettre(statut);
             taper('S', wxMOD_CONTROL);
@@ -193,7 +192,7 @@ TEST_F(FenetresDeReglement, une_depense_validee_est_payee_une_fois) {
         EXPECT_NE(fiche.montrer(), IssueFiche::ANNULEE);
         cle = fiche.get_result()->cle();
     }
-    EXPECT_EQ(db.table("reglements").count(), 1);
+    EXPECT_EQ(db.table("reglements").where("statut", "<>", "ANNULE").count(), 1);  // as a draft it took the first one back
     EXPECT_THAT(dernier().texte("notes"), HasSubstr("Dépense : DEP"));
 }
 
