@@ -82,7 +82,6 @@ std::vector<std::string> finir(DatabaseWorker& db, const std::string& numero, co
         documents_service::reprendre(db, numero);
         throw;
     }
-    for (const std::string& paye : numeros) reglements_service::conclure(db, paye);
     return numeros;
 }
 

@@ -121,7 +121,6 @@ Json facturer(DatabaseWorker& db, const Contexte&, const Json& args) {
     const std::string facture = documents_service::transformer_et(db, numero, *cible, [&](const std::string& nouvelle) {
         documents_service::valider_dans_le_bloc(db, nouvelle, reglement);
     });
-    reglements_service::conclure(db, reglement);
     return documents::tranche(db, facture, {{"numero", facture}});
 }
 
