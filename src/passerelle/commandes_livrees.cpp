@@ -270,7 +270,6 @@ void annuler(DatabaseWorker& db, const std::string& numero, const std::string& m
             db.update("reglements", change, "id = ?", {a["id"]});
         }
     });
-    for (const std::string& rembourse : numeros) reglements_service::conclure(db, rembourse);
 }
 
 std::string recevoir_avance(DatabaseWorker& db, const std::string& numero, double montant, const std::string& mode_code,
@@ -473,7 +472,6 @@ Retour retourner(DatabaseWorker& db, const std::string& numero, const std::vecto
              .note = tr("Remboursement du retour de la commande {numero}", {{"numero", numero}}),
              .reference_paiement = numero});
     });
-    reglements_service::conclure(db, reglement);
     action("Retour %s de la commande %s (%s)", {retour.numero, numero, nombre_en_texte(retour.total_ttc)});
     return retour;
 }
