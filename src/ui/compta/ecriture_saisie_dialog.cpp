@@ -28,6 +28,7 @@ public:
         : Dialog(parent, nouvelle ? "Ajouter une ligne" : "Modifier la ligne"),
           ligne_(ligne),
           comptes_(comptes_defaut::saisissables(db)) {
+        SetBackgroundColour(ui::C::SURFACE);
         auto* corps = new ui::Panel(this);
         compte_boite_ = new FieldBox(corps, "Compte", true);
         compte_ = new SearchableComboBox(compte_boite_, "Numéro ou libellé");
@@ -135,6 +136,7 @@ EcritureSaisieDialog::EcritureSaisieDialog(wxWindow* parent, DatabaseWorker& db,
         exercices_ = ecritures_service::exercices_ouverts(db);
     }
 
+    SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     auto* pile = new wxBoxSizer(wxVERTICAL);
     if (!motif_.empty())

@@ -116,7 +116,9 @@ protected:
                                                       {.action = [this, i] { agir(ACTES[i]); }, .habit = ACTES[i].habit}),
                          0, wxRIGHT, ecart);
         pile->Add(boutons);
-        page->SetSizer(pile);
+        auto* marge = new wxBoxSizer(wxVERTICAL);
+        marge->Add(pile, 1, wxEXPAND | wxALL, FromDIP(ui::MARGE));
+        page->SetSizer(marge);
         montrer_cloture();
         return page;
     }

@@ -67,6 +67,7 @@ public:
             numeros_.push_back(numero);
             entrees.push_back(numero + " — " + libelle);
         }
+        SetBackgroundColour(ui::C::SURFACE);
         auto* corps = new ui::ScrolledWindow(this);
         corps->SetScrollRate(0, FromDIP(20));
         auto* pile = new wxBoxSizer(wxVERTICAL);
@@ -125,6 +126,7 @@ class GenerationEcrituresDialog : public ui::Dialog {
 public:
     GenerationEcrituresDialog(wxWindow* parent, DatabaseWorker& db) : Dialog(parent, "Générer les écritures"), db_(db) {
         const int ecart = FromDIP(ui::ECART);
+        SetBackgroundColour(ui::C::SURFACE);
         auto* corps = new ui::Panel(this);
         auto* pile = new wxBoxSizer(wxVERTICAL);
         auto* texte = new ui::StaticText(
