@@ -22,6 +22,27 @@ namespace processus {
 
 namespace fs = std::filesystem;
 
+long numero() {
+#ifdef _WIN32
+    return static_cast<long>(GetCurrentProcessId());
+#else
+    return getpid();
+#endif
+}
+
+bool vit(long numero) {
+#ifdef _WIN32
+    HANDLE programme = OpenProcess(PROCESS_QUERY_LIMITED_INFORMATION, FALSE, static_cast<DWORD>(numero));
+    if (!programme) return GetLastError() == ERROR_ACCESS_DENIED;
+    DWORD code = 0;
+    const bool vivant = GetExitCodeProcess(programme, &code) && code == STILL_ACTIVE;
+    CloseHandle(programme);
+    return vivant;
+#else
+    return kill(static_cast<pid_t>(numero), 0) == 0 || errno == EPERM;
+#endif
+}
+
 std::string ligne_windows(const std::vector<std::string>& arguments) {
     if (arguments.size() > 3 && arguments[0] == "cmd.exe" && arguments[1] == "/s" && arguments[2] == "/c") {
         // With /s it takes the outer quotes off, and leaves alone what stands between the others: "&" included.

@@ -29,6 +29,10 @@ Resultat executer(const std::vector<std::string>& arguments, const Options& opti
 /// Starts a program that lives on without us. False when it could not start.
 bool lancer(const std::vector<std::string>& arguments);
 
+/// The number of this program, and whether the one that has a number still runs on this machine.
+long numero();
+bool vit(long numero);
+
 /// The command line from which Windows reads exactly these arguments. What follows {"cmd.exe", "/s", "/c"} is a command of
 /// cmd, which reads quotes in its own way.
 std::string ligne_windows(const std::vector<std::string>& arguments);

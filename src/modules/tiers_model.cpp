@@ -96,7 +96,7 @@ const ModelDef CLIENTS = {
     .table = "clients",
     .libelle = "raison_sociale",
     .etiquette{"code"},
-    .cherche{"code", "raison_sociale", "nom_court"},
+    .cherche{"code", "raison_sociale", "nom_court", "telephone1", "telephone2", "mobile"},
     .tri = "code",
     .colonnes = colonnes("CLIENT",
                          {
@@ -113,7 +113,7 @@ const ModelDef FOURNISSEURS = {
     .table = "fournisseurs",
     .libelle = "raison_sociale",
     .etiquette{"code"},
-    .cherche{"code", "raison_sociale", "nom_court"},
+    .cherche{"code", "raison_sociale", "nom_court", "telephone1", "telephone2", "mobile"},
     .tri = "code",
     .colonnes = colonnes("FOURNISSEUR"),
     .preparer = accorder_un_delai,

@@ -11,6 +11,8 @@
 #include "utils/langues.h"
 
 #include <wx/evtloop.h>
+#include <wx/radiobut.h>
+#include <wx/stattext.h>
 #include <wx/uiaction.h>
 #include <chrono>
 #include <nlohmann/json.hpp>
@@ -223,6 +225,48 @@ void TestInterface::cliquer(wxWindow& fenetre, wxPoint ou) {
 void TestInterface::taper(int touche, int modificateurs) {
     laisser_arriver([&] { wxUIActionSimulator().Char(touche, modificateurs); });
     laisser_faire();
+}
+
+/// What the keyboard can stop at, in the order in which it was laid out. Of a group of radio buttons, only the chosen one.
+static void lister_les_arrets(wxWindow& fenetre, std::vector<wxWindow*>& arrets) {
+    const std::size_t avant = arrets.size();
+    for (wxWindow* enfant : fenetre.GetChildren())
+        if (enfant->IsShown() && enfant->IsEnabled() && !enfant->IsTopLevel()) lister_les_arrets(*enfant, arrets);
+    const auto* radio = dynamic_cast<const wxRadioButton*>(&fenetre);
+    if (arrets.size() == avant && fenetre.AcceptsFocusFromKeyboard() && (!radio || radio->GetValue())) arrets.push_back(&fenetre);
+}
+
+/// As the screen has it: the toolkit knows nothing of the button inside a choice.
+static bool a_le_clavier(wxWindow& fenetre) {
+#ifdef __WXGTK__
+    GtkWidget* ici = gtk_window_get_focus(GTK_WINDOW(wxGetTopLevelParent(&fenetre)->m_widget));
+    GtkWidget* elle = fenetre.m_widget;
+    return ici && (ici == elle || gtk_widget_is_ancestor(ici, elle) || gtk_widget_is_ancestor(elle, ici));
+#else
+    const wxWindow* ici = wxWindow::FindFocus();
+    return ici && (ici->IsDescendant(&fenetre) || fenetre.IsDescendant(const_cast<wxWindow*>(ici)));
+#endif
+}
+
+void TestInterface::parcourir_au_clavier(wxWindow& page) {
+    std::vector<wxWindow*> arrets;
+    lister_les_arrets(page, arrets);
+    if (arrets.empty()) return;
+    const auto nommer = [](const wxWindow& w) {
+        for (const wxWindow* voisin : w.GetParent()->GetChildren())
+            if (dynamic_cast<const wxStaticText*>(voisin)) return en_utf8(voisin->GetLabel());
+        return en_utf8(w.GetLabel());
+    };
+    arrets.back()->SetFocus();  // a choice that has the keyboard already would hand it on
+    arrets.front()->SetFocus();
+    laisser_faire();
+    for (std::size_t i = 0; i < arrets.size(); ++i) {
+        if (!a_le_clavier(*arrets[i])) {
+            ADD_FAILURE() << "La touche Tab n'arrive pas au champ « " << nommer(*arrets[i]) << " »";
+            return;
+        }
+        if (i + 1 < arrets.size()) taper(WXK_TAB);
+    }
 }
 
 void TestInterface::traduire(const std::string& code, const std::vector<std::pair<std::string, std::string>>& textes) {

@@ -56,6 +56,9 @@ protected:
     static void cliquer(wxWindow& fenetre, wxPoint ou = wxDefaultPosition);
     static void taper(int touche, int modificateurs = 0);
 
+    /// Walks through `page` with the Tab key: every field that can be typed into is reached, in the order of its rows.
+    static void parcourir_au_clavier(wxWindow& page);
+
     /// Translations of the station for a language, switched to at once.
     void traduire(const std::string& code, const std::vector<std::pair<std::string, std::string>>& textes);
 

@@ -8,6 +8,8 @@
 #include "ui/accueil/ecrans.h"
 #include "ui/outils/formulaire.h"
 
+#include <wx/simplebook.h>
+
 using testing::IsEmpty;
 
 namespace {
@@ -36,7 +38,15 @@ protected:
         const Row colonnes = *db.fetch_one("SELECT v.* FROM (SELECT 1 AS un) u LEFT JOIN " + source + " v ON 1 = 1");
         for (const auto& colonne : def.colonnes) EXPECT_TRUE(colonnes.contient(colonne.colonne)) << colonne.colonne;
         if (!def.fiche) return;
-        ouvrir(def, {}, [](wxDialog& fiche) { fiche.EndModal(wxID_CANCEL); });
+        ouvrir(def, {}, [](wxDialog& fiche) {
+            auto* livre = premier<wxSimplebook>(fiche);
+            for (std::size_t i = 0; i < (livre ? livre->GetPageCount() : 1); ++i) {
+                SCOPED_TRACE(i);
+                parcourir_au_clavier(livre ? *livre->GetCurrentPage() : fiche);
+                taper(WXK_TAB, wxMOD_CONTROL);
+            }
+            fiche.EndModal(wxID_CANCEL);
+        });
         for (const auto& ligne : modeles::search(db, def.modele, {}, {1, 0})) {
             const Row avant = modeles::par_cle(db, def.modele, ligne["id"])->valeurs();
             ouvrir(def, ligne["id"], [](wxDialog& fiche) {

@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "config/chemins.h"
 #include "db/query_builder.h"
+#include "services/articles/fichiers_articles.h"
 #include "utils/journal.h"
 
 #include <algorithm>
@@ -46,6 +47,34 @@ std::filesystem::path creer(std::filesystem::path dossier) {
     return dossier;
 }
 
+/// The folder of all companies.
+std::filesystem::path commun(DatabaseWorker& db, std::optional<std::string> repertoire) {
+    if (!repertoire) repertoire = db.fetch_scalar("SELECT repertoire_fichiers FROM parametres_societe ORDER BY id").texte();
+    std::string choisi(rogner(*repertoire));
+#ifndef _WIN32
+    if (est_lecteur_windows(choisi)) choisi.clear();
+#endif
+    return user_data_path(choisi.empty() ? REPERTOIRE : choisi);
+}
+
+/// An article names a file that came before the company had a name.
+bool a_des_fichiers_sans_nom(DatabaseWorker& db) {
+    const auto dossier = commun(db, {}) / SANS_NOM;
+    std::error_code absent;
+    if (!std::filesystem::exists(dossier, absent)) return false;
+    std::string colonnes;
+    for (const auto* pieces : {&fichiers_articles::IMAGES, &fichiers_articles::DOCUMENTS})
+        for (const auto& piece : *pieces) colonnes += (colonnes.empty() ? "" : ", ") + std::string(piece.colonne);
+    bool trouve = false;
+    db.parcourir("SELECT " + colonnes + " FROM articles", {}, [&](const Row& article) {
+        for (const Value& nom : article.valeurs())
+            for (const char* genre : {"images", "documents"})
+                trouve = trouve || (!nom.est_vide() && std::filesystem::exists(dossier / genre / fichiers::en_chemin(nom.vue()), absent));
+        return !trouve;
+    });
+    return trouve;
+}
+
 }  // namespace
 
 std::string nom_dossier(DatabaseWorker& db) {
@@ -54,7 +83,9 @@ std::string nom_dossier(DatabaseWorker& db) {
     if (!societe) return SANS_NOM;
     if (!societe->est_vide("dossier_fichiers")) return std::string(rogner(societe->texte("dossier_fichiers")));
     const std::string nom =
-        en_nom_de_dossier(societe->texte(societe->est_vide("raison_sociale") ? "nom_court" : "raison_sociale"));
+        a_des_fichiers_sans_nom(db)
+            ? SANS_NOM
+            : en_nom_de_dossier(societe->texte(societe->est_vide("raison_sociale") ? "nom_court" : "raison_sociale"));
     try {
         db.update("parametres_societe", {{"dossier_fichiers", nom}}, "id = ?", {(*societe)["id"]});
     } catch (const ErreurBase& e) {
@@ -65,12 +96,7 @@ std::string nom_dossier(DatabaseWorker& db) {
 }
 
 std::filesystem::path racine(DatabaseWorker& db, std::optional<std::string> repertoire) {
-    if (!repertoire) repertoire = db.fetch_scalar("SELECT repertoire_fichiers FROM parametres_societe ORDER BY id").texte();
-    std::string choisi(rogner(*repertoire));
-#ifndef _WIN32
-    if (est_lecteur_windows(choisi)) choisi.clear();
-#endif
-    return user_data_path(choisi.empty() ? REPERTOIRE : choisi) / fichiers::en_chemin(nom_dossier(db));
+    return commun(db, std::move(repertoire)) / fichiers::en_chemin(nom_dossier(db));
 }
 
 std::filesystem::path images(DatabaseWorker& db) {

@@ -8,7 +8,8 @@
 
 namespace fichiers_societe {
 
-/// The name of the company's folder: made from hers the first time, then kept whatever she is called.
+/// The name of the company's folder: made from hers the first time, then kept whatever she is called. Photos that were taken before
+/// she had a name keep theirs.
 std::string nom_dossier(DatabaseWorker& db);
 /// Her folder, below the root of the settings, or below `repertoire`, a setting not saved yet. Nothing is created.
 std::filesystem::path racine(DatabaseWorker& db, std::optional<std::string> repertoire = {});

@@ -1,11 +1,13 @@
 #include "services/postes/presence.h"
 
 #include "base/dates.h"
+#include "base/processus.h"
 #include "base/textes.h"
 #include "utils/crypto.h"
 #include "utils/journal.h"
 #include "utils/reseau.h"
 
+#include <cstdio>
 #include <utility>
 
 using namespace std::chrono_literals;
@@ -29,10 +31,27 @@ Params depuis(std::chrono::local_seconds maintenant, std::chrono::seconds age) {
     return {horodatage(maintenant - age), horodatage(maintenant + DELAI_PURGE)};
 }
 
+// An identifier ends with the number of its program.
+constexpr std::size_t FIN = 8;
+constexpr char SIGNE = 'p';
+
+std::string identifiant() {
+    char numero[FIN + 1];
+    std::snprintf(numero, sizeof numero, "%08lx", static_cast<unsigned long>(processus::numero()) & 0xffffffffUL);
+    const std::string hasard = crypto::identifiant();
+    return hasard.substr(0, hasard.size() - FIN - 1) + SIGNE + numero;
+}
+
+bool est_mort(const std::string& session_id) {
+    if (session_id.size() <= FIN || session_id[session_id.size() - FIN - 1] != SIGNE) return false;
+    const std::string numero = session_id.substr(session_id.size() - FIN);
+    return numero.find_first_not_of("0123456789abcdef") == numero.npos && !processus::vit(std::stol(numero, nullptr, 16));
+}
+
 }  // namespace
 
 Presence::Presence(std::string session_id, Horloge horloge)
-    : session_id_(session_id.empty() ? crypto::identifiant() : std::move(session_id)),
+    : session_id_(session_id.empty() ? identifiant() : std::move(session_id)),
       horloge_(std::move(horloge)) {}
 
 bool Presence::connecte() const {
@@ -46,6 +65,7 @@ Row Presence::vue() const {
 
 void Presence::connecter(DatabaseWorker& db, const Identite& identite) {
     const auto& [login, nom, version, poste, adresse] = identite;
+    Row ici;
     {
         const std::lock_guard verrou(verrou_);
         identite_ = {{"session_id", session_id_},
@@ -54,11 +74,16 @@ void Presence::connecter(DatabaseWorker& db, const Identite& identite) {
                      {"utilisateur_login", premiers_caracteres(login, 50)},
                      {"utilisateur_nom", premiers_caracteres(nom.empty() ? login : nom, 150)},
                      {"version_logiciel", premiers_caracteres(version, 20)}};
+        ici = identite_;
         ++changements_;  // if the base refuses it now, the next beat registers
         reprise_ = {};
     }
     db.delete_from("postes_connectes", "derniere_presence IS NULL OR NOT (" + std::string(RECENTE) + ")",
                    depuis(heure_serveur(db), DELAI_PURGE));
+    for (const Row& autre : db.fetch_all("SELECT session_id FROM postes_connectes WHERE poste = ? AND adresse_ip = ?",
+                                         {ici["poste"], ici["adresse_ip"]}))
+        if (const std::string session = autre.texte("session_id"); session != session_id_ && est_mort(session))
+            db.delete_from("postes_connectes", "session_id = ?", {session});
     inscrire(db);
 }
 

@@ -27,7 +27,8 @@ public:
         std::string poste = {};                   // this machine when empty
         std::optional<std::string> adresse = {};  // this machine's when not given
     };
-    /// Registers, after it removed the rows that have been silent for an hour.
+    /// Registers, after it removed the rows that have been silent for an hour, and those of programs that ended on this machine
+    /// without a word: who starts again after a crash finds his own work free.
     void connecter(DatabaseWorker& db, const Identite& identite);
     void changer_utilisateur(DatabaseWorker& db, const std::string& login, const std::string& nom = {});
     void quitter(DatabaseWorker& db);

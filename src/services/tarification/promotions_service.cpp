@@ -23,7 +23,9 @@ PrixPromotion PromotionResolver::resoudre(const std::string& article_code, doubl
     if (connue == connues_.end()) connue = connues_.emplace(article_code, chercher(article_code)).first;
     const auto& promotion = connue->second;
     if (!promotion) return {.prix = arrondi(prix_base, 4)};
-    return {promotion->code, prix_net_promotion(*promotion, prix_base), promotion->cumulable};
+    const double prix = prix_net_promotion(*promotion, prix_base);
+    if (prix >= arrondi(prix_base, 4)) return {.prix = arrondi(prix_base, 4)};  // a fixed price above it is no promotion
+    return {promotion->code, prix, promotion->cumulable};
 }
 
 void PromotionResolver::changer_jour(const std::string& jour) {

@@ -10,7 +10,9 @@
 #include "services/articles/familles_service.h"
 #include "services/articles/fichiers_articles.h"
 #include "services/articles/generateur_codes.h"
+#include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
+#include "services/stock/mouvements_service.h"
 #include "services/tarification/tarifs_service.h"
 #include "services/tarification/taxes_service.h"
 #include "ui/articles/grille_tarifs.h"
@@ -62,7 +64,7 @@ const FicheDef FICHE_ARTICLE = {
             section("Niveaux & réapprovisionnement"),
             {"stock_mini", sur(3), sans_zero, indice("Seuil d'alerte")},
             {"stock_maxi", sur(3), sans_zero, indice("Seuil sur-stock")},
-            {"stock_initial", sur(3), sans_zero, indice("À la création")},
+            {"stock_initial", fige, sur(3), sans_zero, indice("Entre en stock à la création")},
             {"delai_reappro", sur(3), sans_zero, indice("ex : 7")},
             section("Lots & péremption"),
             {"gere_lots", sur(7)},
@@ -535,7 +537,41 @@ bool ArticleDialog::parts_modifiees() const {
            (page_composition_ && page_composition_->afficher() != fiche()["afficher_composants"]);
 }
 
+std::string ArticleDialog::refus_stock_initial() {
+    if (!fiche().est_nouveau() || champ("stock_initial").valeur().reel() <= 0) return {};
+    if (champ("gere_lots").valeur().vrai())
+        return tr("Suivi par lots : créez l'article, puis faites une entrée de stock avec le numéro du lot.");
+    const std::string type = champ("type_article").valeur().texte(), depot = champ("depot_defaut_code").valeur().texte();
+    if (est_compose() || type == "SERVICE" || !champ("suivi_stock").valeur().vrai() || !modules_optionnels::stock_ouvert(db()))
+        return tr("Cet article n'a pas de stock.");
+    if (depot.empty()) return tr("Choisissez le dépôt par défaut : ce stock y entre.");
+    return peut_utiliser_depot(db(), depot, "ACHAT") ? "" : tr("Vous n'avez pas le droit d'entrer du stock dans ce dépôt.");
+}
+
+/// The first stock comes in at the purchase price, once the article is there to receive it.
+bool ArticleDialog::ecrire(BaseModel& article, const std::vector<std::string>& colonnes) {
+    const bool nouveau = article.est_nouveau();
+    if (!FicheDialog::ecrire(article, colonnes)) return false;
+    const double quantite = article["stock_initial"].reel();
+    if (nouveau && quantite > 0) try {
+            mouvements_service::creer_entree(
+                db(), {.article_code = article.texte("code"), .depot_code = article.texte("depot_defaut_code"), .quantite = quantite},
+                {.motif = tr("Stock initial"), .operateur_code = rbac().user().texte("employe_code")});
+        } catch (const std::exception& e) {
+            ui::messageBox(tr("L'article est créé, mais son stock initial n'est pas entré :") + "\n" + e.what() + "\n\n" +
+                               tr("Faites une entrée de stock."),
+                           "Stock initial", wxOK | wxICON_WARNING, this);
+        }
+    return true;
+}
+
 bool ArticleDialog::confirmer_enregistrement(const Row&) {
+    if (const std::string refus = refus_stock_initial(); !refus.empty()) {
+        montrer_page(STOCK);
+        champ("stock_initial").set_error(refus);
+        champ("stock_initial").controle()->SetFocus();
+        return false;
+    }
     const bool tarifs = tarifs_->valider(), taxes = taxes_->valider();
     if (tarifs && taxes) return true;
     montrer_page(tarifs ? TAXES : PRIX);

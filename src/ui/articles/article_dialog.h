@@ -29,6 +29,7 @@ protected:
     bool confirmer_enregistrement(const Row& saisies) override;
     Row corrections() const override;
     void ecrire_parts(BaseModel& article) override;
+    bool ecrire(BaseModel& article, const std::vector<std::string>& colonnes) override;
 
 private:
     std::string code() const { return fiche().texte("code"); }
@@ -41,6 +42,8 @@ private:
     void choisir_photo();
     void montrer_photo();
 
+    /// Why the first stock of a new article can't come in; empty when it can, or when there is none.
+    std::string refus_stock_initial();
     void suivre_famille();
     void prendre_taxes(const std::string& famille);
     void proposer_codes(const std::string& famille);

@@ -155,6 +155,10 @@ wxSizer* PageComposition::construire_ajout() {
     droite->Add(ajout, 0, wxEXPAND);
     rangee->Add(droite);
 
+    // Enter would save the whole sheet.
+    quantite_->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
+        e.GetKeyCode() == WXK_RETURN || e.GetKeyCode() == WXK_NUMPAD_ENTER ? ajouter() : e.Skip();
+    });
     cherche_->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { chercher(); });
     cherche_->Bind(wxEVT_SEARCH, [this](wxCommandEvent&) {
         if (resultats_->GetSelection() != wxNOT_FOUND) ajouter();
@@ -227,7 +231,8 @@ void PageComposition::chercher() {
     if (nb_caracteres(texte) >= 2) {
         auto articles = db_.table("articles");
         Params params;
-        const std::string contient = db_.contient_expr("articles", {"code", "designation"}, recherche_service::termes(texte), params);
+        const std::string contient =
+            db_.contient_expr("articles", {"code", "code_barre", "designation"}, recherche_service::termes(texte), params);
         articles.select("code, designation, unite_vente_code")
             .where("est_actif", "=", 1)
             .where("code", "<>", fiche_.code())
@@ -252,6 +257,10 @@ void PageComposition::ajouter() {
         return;
     }
     const Row article = trouves_[static_cast<std::size_t>(i)];
+    if (lots_service::quantite_etonnante(quantite_->GetValue()) &&
+        ui::messageBox(lots_service::question_quantite(quantite_->GetValue()), "Quantité inhabituelle",
+                       wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
+        return quantite_->SetFocus();
     try {
         valider_composant(db_, fiche_.code(), article.texte("code"), quantite_->GetValue());
     } catch (const CompositionInvalide& e) {

@@ -3,6 +3,7 @@
 #include "services/articles/fichiers_articles.h"
 #include "ui/articles/pages_article.h"
 #include "ui/outils/formulaire.h"
+#include "ui/outils/motifs_fichiers.h"
 #include "ui/outils/onglets.h"
 #include "ui/outils/refus.h"
 #include "utils/langues.h"
@@ -20,9 +21,9 @@ static bool est_image(const char* colonne) {
 bool choisir_fichier_article(wxWindow* parent, DatabaseWorker& db, const std::string& article, const char* colonne) {
     if (!refus::exiger_droit(parent, ARTICLES.table, "UPDATE")) return false;
     const bool image = est_image(colonne);
-    const std::string images = tr("Images (*.png;*.jpg;*.jpeg;*.gif;*.bmp;*.webp)") + "|*.png;*.jpg;*.jpeg;*.gif;*.bmp;*.webp",
+    const std::string images = tr("Images (*.png;*.jpg;*.jpeg;*.gif;*.bmp;*.webp)") + "|" + motifs_fichiers({"png", "jpg", "jpeg", "gif", "bmp", "webp"}),
                       documents = tr("Documents (*.pdf;*.doc;*.docx;*.xls;*.xlsx;*.csv;*.txt)") +
-                                  "|*.pdf;*.doc;*.docx;*.xls;*.xlsx;*.csv;*.txt|" + tr("Tous les fichiers (*.*)") + "|*.*";
+                                  "|" + motifs_fichiers({"pdf", "doc", "docx", "xls", "xlsx", "csv", "txt"}) + "|" + tr("Tous les fichiers (*.*)") + "|*.*";
     wxFileDialog choix(parent, en_wx(image ? tr("Choisir une image") : tr("Choisir un document")), wxString(), wxString(),
                        en_wx(image ? images : documents), wxFD_OPEN | wxFD_FILE_MUST_EXIST);
     if (choix.ShowModal() != wxID_OK) return false;

@@ -4,24 +4,7 @@
 
 #include <wx/textctrl.h>
 
-// Fingers take longer, even on a key held down.
-static constexpr Rafale::Rythme DOUCHETTE{.entre_touches = 45, .avant_entree = 90, .minimum = 4},
-    LENTE{.entre_touches = 400, .avant_entree = 1000, .minimum = 8};
-
-Rafale::Rafale() : Rafale(DOUCHETTE) {}
-
-bool Rafale::frapper(wxChar caractere, long instant) {
-    const bool autre = texte_.empty() || instant - dernier_ > rythme_.entre_touches;
-    if (autre) texte_.clear();
-    texte_ += caractere;
-    dernier_ = instant;
-    return autre;
-}
-
-std::string Rafale::finir(long instant) {
-    const wxString texte = std::exchange(texte_, {});
-    return texte.length() >= rythme_.minimum && instant - dernier_ <= rythme_.avant_entree ? en_utf8(texte) : "";
-}
+static constexpr Rafale::Rythme LENTE{.entre_touches = 400, .avant_entree = 1000, .minimum = 8};
 
 Douchette::Douchette(std::function<bool(const std::string&)> est_article, ui::Action arrivee, Code inconnu)
     : est_article_(std::move(est_article)),

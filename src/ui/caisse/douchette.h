@@ -3,31 +3,11 @@
 // in that window: here it is recognised, kept, and sold as soon as the till is back. No scan is lost, and none becomes an amount.
 
 #include "ui/caisse/pave_numerique.h"
+#include "ui/outils/rafale.h"
 
 #include <wx/eventfilter.h>
 #include <wx/weakref.h>
 #include <deque>
-
-/// Keys that follow each other too fast for fingers.
-class Rafale {
-public:
-    struct Rythme {
-        long entre_touches, avant_entree;  // at most, in milliseconds
-        std::size_t minimum;               // signs of the shortest text
-    };
-    explicit Rafale(Rythme rythme) : rythme_(rythme) {}
-    Rafale();
-
-    /// Milliseconds, by the clock of the keyboard. True when this key begins another text.
-    bool frapper(wxChar caractere, long instant);
-    /// What was scanned, once Enter follows as fast; empty for what somebody typed.
-    std::string finir(long instant);
-
-private:
-    Rythme rythme_;
-    wxString texte_;
-    long dernier_ = 0;
-};
 
 class Douchette : public wxEventFilter {
 public:

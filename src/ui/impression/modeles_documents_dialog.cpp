@@ -10,6 +10,7 @@
 #include "ui/impression/miniatures_documents.h"
 #include "ui/outils/apercu_pdf.h"
 #include "ui/outils/ecran.h"
+#include "ui/outils/motifs_fichiers.h"
 
 #include <wx/clrpicker.h>
 #include <wx/filedlg.h>
@@ -181,7 +182,7 @@ wxWindow* ModelesDocumentsDialog::creer_reglages(wxWindow* parent) {
 
 void ModelesDocumentsDialog::choisir_logo() {
     wxFileDialog choix(this, en_wx(tr("Logo (PNG, JPEG)")), wxString(), wxString(),
-                       en_wx(tr("Images") + " (*.png;*.jpg;*.jpeg)|*.png;*.jpg;*.jpeg;*.PNG;*.JPG;*.JPEG"),
+                       en_wx(tr("Images") + " (*.png;*.jpg;*.jpeg)|" + motifs_fichiers({"png", "jpg", "jpeg"})),
                        wxFD_OPEN | wxFD_FILE_MUST_EXIST);
     if (choix.ShowModal() == wxID_OK) logo_->mettre(en_utf8(choix.GetPath()));
 }

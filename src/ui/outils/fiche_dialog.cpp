@@ -28,6 +28,10 @@ struct FicheDialog::Champ {
     bool a_une_valeur() const { return def.genre != ChampDef::SECTION && def.genre != ChampDef::PROPRE; }
 };
 
+static bool se_scanne(const ChampDef& def) {
+    return std::string_view(def.colonne) == "code_barre";
+}
+
 FicheDialog::FicheDialog(wxWindow* parent, DatabaseWorker& db, const FicheDef& def, const Value& cle, Parcours parcours)
     : Dialog(parent, ""),
       db_(db),
@@ -81,7 +85,10 @@ bool FicheDialog::preparer() {
         const bool propose = fiche_.est_nouveau() && def_.modele.code == c.def.colonne && !depart_.est_vide(c.def.colonne);
         return c.saisie && !verrouille(c.def) && !propose;
     };
-    const auto texte = [&](const auto& c) { return ouvert(c) && dynamic_cast<const wxTextEntry*>(c.saisie->controle()); };
+    // A barcode is read into its field on purpose.
+    const auto texte = [&](const auto& c) {
+        return ouvert(c) && dynamic_cast<const wxTextEntry*>(c.saisie->controle()) && !se_scanne(c.def);
+    };
     auto libre = std::ranges::find_if(champs_, [&](const auto& c) {
         return fiche_.est_nouveau() && c.page == 0 && c.def.obligatoire && texte(c) && c.saisie->valeur().texte().empty();
     });
@@ -546,9 +553,19 @@ void FicheDialog::sur_touche(wxKeyEvent& e) {
     } else if (e.GetModifiers() == wxMOD_ALT && (touche == WXK_LEFT || touche == WXK_RIGHT)) {
         const int pas = (touche == WXK_RIGHT) == (GetLayoutDirection() != wxLayout_RightToLeft) ? 1 : -1;
         aller(parcours_.position + pas, pas);
+    } else if (touche == WXK_RETURN || touche == WXK_NUMPAD_ENTER) {
+        wxWindow* ici = FindFocus();
+        const bool dans_un_code = std::ranges::any_of(
+            champs_, [&](const Champ& c) { return c.saisie && se_scanne(c.def) && c.saisie->controle() == ici; });
+        const bool scan = !rafale_.finir(e.GetTimestamp()).empty();
+        if (dans_un_code || (scan && dynamic_cast<const wxTextEntry*>(ici)))
+            ici->Navigate();
+        else
+            e.Skip();
     } else if (e.ControlDown() && touche == WXK_TAB) {
         choisir_page((livre_->GetSelection() + (e.ShiftDown() ? pages - 1 : 1)) % pages);
     } else {
+        if (const wxChar c = e.GetUnicodeKey(); c >= WXK_SPACE) rafale_.frapper(c, e.GetTimestamp());
         e.Skip();
     }
 }

@@ -14,13 +14,14 @@
 //     FicheFamille(this, db, cle).montrer();
 //
 // A save writes the columns that the user changed, on a copy of the record, and the copy replaces it once written.
-// Enter and Ctrl+S save, Alt+Left and Right walk through the records, Ctrl+Tab through the pages, and Escape leaves,
+// Enter and Ctrl+S save, but the Enter of a scanner goes on to the next field. Alt+Left and Right walk through the records, Ctrl+Tab through the pages, and Escape leaves,
 // after a question when something was typed.
 
 #include "db/base_model.h"
 #include "ui/outils/fenetres.h"
 #include "ui/outils/fiche.h"
 #include "ui/outils/fiche_grille.h"
+#include "ui/outils/rafale.h"
 
 #include <memory>
 
@@ -148,6 +149,7 @@ private:
     wxWindow *enregistrer_ = nullptr, *supprimer_ = nullptr;
     ui::Button* annuler_ = nullptr;
     std::vector<wxWindow*> pas_;  // « ‹ › »
+    Rafale rafale_;
 };
 
 /// A sheet of its own class, for the description of a list.

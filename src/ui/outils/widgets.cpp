@@ -409,6 +409,12 @@ void Grid::retraduire() {
         [this](int i, const wxString& texte) { wxGrid::SetColLabelValue(i, texte); });
 }
 
+void Simplebook::DoShowPage(wxWindow* page, bool show) {
+    Traduit::DoShowPage(page, show);
+    // GTK keeps the order of each parent, without the children that had nothing to stop at: moved, they are looked at again.
+    for (wxWindow* w = page; show && w && !w->IsTopLevel(); w = w->GetParent()) w->MoveAfterInTabOrder(w);
+}
+
 Notebook::Notebook(wxWindow* parent) : Traduit(parent, wxID_ANY) {}
 
 void Notebook::AddPage(wxWindow* page, std::string_view titre, bool choisie) {

@@ -291,8 +291,14 @@ private:
     Registre titres_;
 };
 
-/// Pages without tabs, for a tab bar of ours.
-using Simplebook = Traduit<wxSimplebook>;
+/// Pages without tabs, for a tab bar of ours. The Tab key goes through the one that is shown, whenever its fields were made.
+class Simplebook : public Traduit<wxSimplebook> {
+public:
+    using Traduit::Traduit;
+
+protected:
+    void DoShowPage(wxWindow* page, bool show) override;
+};
 
 // Small pieces of screens --------------------------------------------------------------------------------------
 

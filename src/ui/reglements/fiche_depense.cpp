@@ -12,6 +12,7 @@
 #include "ui/accueil/commandes_fenetre.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/outils/fiche_champs.h"
+#include "ui/outils/motifs_fichiers.h"
 #include "ui/outils/widgets.h"
 #include "ui/reglements/saisie_reglement.h"
 #include "utils/journal.h"
@@ -128,7 +129,7 @@ wxWindow* FicheDepense::creer_bouton() {
 /// It is copied among the company's files once the expense is saved.
 void FicheDepense::joindre_justificatif() {
     wxFileDialog choix(this, en_wx(tr("Joindre un justificatif")), wxString(), wxString(),
-                       en_wx(tr("Photos et PDF") + "|*.jpg;*.jpeg;*.png;*.pdf|" + tr("Tous les fichiers") + "|*"),
+                       en_wx(tr("Photos et PDF") + "|" + motifs_fichiers({"jpg", "jpeg", "png", "pdf"}) + "|" + tr("Tous les fichiers") + "|*"),
                        wxFD_OPEN | wxFD_FILE_MUST_EXIST);
     if (choix.ShowModal() != wxID_OK) return;
     montrer_page("Paiement & Suivi");

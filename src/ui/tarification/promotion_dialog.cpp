@@ -6,6 +6,7 @@
 #include "modules/modeles.h"
 #include "services/articles/recherche_articles.h"
 #include "ui/articles/choix_article.h"
+#include "ui/documents/montants_affiches.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/formulaire.h"
 #include "utils/langues.h"
@@ -221,7 +222,7 @@ bool PromotionDialog::parts_modifiees() const {
     return portee_->modifiee();
 }
 
-bool PromotionDialog::confirmer_enregistrement(const Row&) {
+bool PromotionDialog::confirmer_enregistrement(const Row& saisies) {
     if (const char* manque = portee_->manque(); *manque) {
         montrer_page(PORTEE);
         ui::messageBox(manque, "Portée incomplète", wxOK | wxICON_WARNING, this);
@@ -235,7 +236,21 @@ bool PromotionDialog::confirmer_enregistrement(const Row&) {
         champ("valeur").controle()->SetFocus();
         return false;
     }
-    return true;
+    return confirmer_prix_unique(saisies);
+}
+
+/// One price for all that the company sells is rarely meant: the scope stands on another page.
+bool PromotionDialog::confirmer_prix_unique(const Row& saisies) {
+    const bool touche = saisies.contient("type_remise") || saisies.contient("portee") || saisies.contient("valeur");
+    if (!touche || champ("type_remise").valeur().texte() != "PRIX_FIXE" || champ("portee").valeur().texte() != "GLOBALE") return true;
+    if (ui::messageBox(tr("Tout le catalogue se vendra {prix}, sauf ce qui coûte déjà moins. Est-ce bien voulu ?\n\nSinon, choisissez "
+                          "les articles concernés dans l'onglet « Portée ».",
+                          {{"prix", montant_affiche(champ("valeur").valeur().reel())}}),
+                       "Promotion sur tout le catalogue", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES)
+        return true;
+    montrer_page(PORTEE);
+    champ("portee").controle()->SetFocus();
+    return false;
 }
 
 void PromotionDialog::ecrire_parts(BaseModel& promotion) {

@@ -19,6 +19,7 @@ protected:
     void ecrire_parts(BaseModel& promotion) override;
 
 private:
+    bool confirmer_prix_unique(const Row& saisies);
     void suivre_portee();
 
     PorteePromotion* portee_ = nullptr;

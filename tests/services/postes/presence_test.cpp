@@ -51,6 +51,17 @@ TEST_P(PresenceDuPoste, bat_toutes_les_trente_secondes_et_des_que_l_ecran_change
     EXPECT_TRUE(ligne().empty());
 }
 
+TEST_P(PresenceDuPoste, ne_retient_pas_ce_que_tenait_un_programme_arrete_net) {
+    // Two programs of this machine: one that no longer runs, and this one.
+    const std::string mort = "aaaaaaaaaaaaaaaaaaaaaaap7ffffff0", autre = Presence().session_id();
+    for (const auto& session : {autre, mort}) Presence(session).connecter(db, {.login = "awa"});
+    EXPECT_THAT(postes::sessions_vivantes(db), testing::UnorderedElementsAre(mort, autre));
+    moi.connecter(db, {.login = "awa", .poste = "AILLEURS"});
+    EXPECT_THAT(postes::sessions_vivantes(db), testing::Contains(mort));
+    moi.connecter(db, {.login = "awa"});
+    EXPECT_THAT(postes::sessions_vivantes(db), testing::UnorderedElementsAre("moi", autre));
+}
+
 TEST_P(PresenceDuPoste, revient_des_que_la_base_repond) {
     moi.connecter(db, {.login = "awa"});
     db.execute("ALTER TABLE postes_connectes RENAME TO ailleurs");

@@ -27,8 +27,8 @@ protected:
         db.insert("articles", {{"code", "RIZ"}, {"designation", "Riz"}, {"famille_code", "VIV"}});
         db.insert("articles", {{"code", "CLOU"}, {"designation", "Clou"}});
     }
-    double prix(const char* article) {
-        return promotions_service::PromotionResolver(db, db.maintenant_serveur().substr(0, 10)).resoudre(article, 1000).prix;
+    double prix(const char* article, double catalogue = 1000) {
+        return promotions_service::PromotionResolver(db, db.maintenant_serveur().substr(0, 10)).resoudre(article, catalogue).prix;
     }
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
     DatabaseWorker& db = *base;
@@ -69,8 +69,14 @@ TEST_F(Promotions, a_prix_fixe_disent_leur_prix) {
             fiche.champ(colonne).mettre(valeur);
         taper('S', wxMOD_CONTROL);
         fiche.champ("valeur").mettre(750);
+        // One price for the whole catalogue is rarely meant.
+        dans_la_modale([](wxDialog& question) { presser(question, "Non"); });
+        taper('S', wxMOD_CONTROL);
+        activer(fiche);
+        dans_la_modale([](wxDialog& question) { presser(question, "Oui"); });
         taper('S', wxMOD_CONTROL);
     });
     EXPECT_EQ(fiche.montrer(), IssueFiche::CREEE);
     EXPECT_EQ(prix("CLOU"), 750);
+    EXPECT_EQ(prix("CLOU", 600), 600);  // it never raises one
 }
