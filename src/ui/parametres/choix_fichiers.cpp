@@ -48,7 +48,7 @@ void poser_logo(MiseEnPage& page, Saisies& saisies) {
     };
     auto* parcourir = new ui::Button(zone, "Parcourir…", [=, &champ] {
         wxFileDialog dialogue(zone, en_wx(tr("Choisir le logo de la société")), wxString(), wxString(),
-                              en_wx("Images (*.png;*.jpg;*.jpeg;*.bmp)|" + motifs_fichiers({"png", "jpg", "jpeg", "bmp"})), wxFD_OPEN | wxFD_FILE_MUST_EXIST);
+                              en_wx(tr("Images") + " (*.png;*.jpg;*.jpeg;*.bmp)|" + motifs_fichiers({"png", "jpg", "jpeg", "bmp"})), wxFD_OPEN | wxFD_FILE_MUST_EXIST);
         if (dialogue.ShowModal() != wxID_OK) return;
         champ.mettre(en_utf8(dialogue.GetPath()));
         montrer();

@@ -6,9 +6,9 @@
 #include "modules/modeles.h"
 #include "services/articles/recherche_articles.h"
 #include "ui/articles/choix_article.h"
-#include "ui/documents/montants_affiches.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/formulaire.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <map>
@@ -245,7 +245,7 @@ bool PromotionDialog::confirmer_prix_unique(const Row& saisies) {
     if (!touche || champ("type_remise").valeur().texte() != "PRIX_FIXE" || champ("portee").valeur().texte() != "GLOBALE") return true;
     if (ui::messageBox(tr("Tout le catalogue se vendra {prix}, sauf ce qui coûte déjà moins. Est-ce bien voulu ?\n\nSinon, choisissez "
                           "les articles concernés dans l'onglet « Portée ».",
-                          {{"prix", montant_affiche(champ("valeur").valeur().reel())}}),
+                          {{"prix", affichage::argent(champ("valeur").valeur().reel())}}),
                        "Promotion sur tout le catalogue", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES)
         return true;
     montrer_page(PORTEE);

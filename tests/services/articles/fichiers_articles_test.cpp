@@ -55,6 +55,13 @@ TEST_P(FichiersArticles, se_remplacent_sans_laisser_de_trace) {
     EXPECT_EQ(nom("document1"), "");
 }
 
+TEST_P(FichiersArticles, d_avant_le_nom_de_la_societe_restent_trouvables) {
+    db.execute("DELETE FROM parametres_societe");
+    joindre(db, "RIZ/25", "image1", dossier / "photo.bmp");
+    db.insert("parametres_societe", {{"raison_sociale", "Épicerie du Port"}});
+    EXPECT_TRUE(fs::exists(place("image1"))) << place("image1");
+}
+
 TEST_P(FichiersArticles, refuses_laissent_tout_en_place) {
     joindre(db, "RIZ/25", "image1", dossier / "photo.bmp");
     const fs::path ancienne = place("image1");

@@ -82,6 +82,34 @@ TEST_F(Articles, naissent_de_leur_famille) {
     EXPECT_TRUE(taxe->vrai("s_applique_vente") && !taxe->vrai("s_applique_achat"));
 }
 
+TEST_F(Articles, se_scannent_avant_d_etre_complets_et_entrent_en_stock) {
+    ouvrir({}, [&](Article& fiche) {
+        auto* code_barre = fiche.champ("code_barre").controle();
+        code_barre->SetFocus();
+        for (const char touche : std::string("6181100")) taper(touche);
+        taper(WXK_RETURN);
+        EXPECT_NE(wxWindow::FindFocus(), code_barre);
+        fiche.champ("code").mettre("riz");
+        fiche.champ("designation").mettre("Mil");
+        fiche.champ("prix_achat_ht").mettre(250);
+        fiche.champ("stock_initial").mettre(40);
+        dans_la_modale([](wxDialog& erreurs) { erreurs.EndModal(wxID_OK); });  // RIZ is taken
+        enregistrer();
+        activer(fiche);
+        fiche.champ("code").mettre("MIL");
+        enregistrer();
+    });
+    EXPECT_TRUE(lire("code_barre", "MIL").ends_with("6181100"));
+    const auto stock = db.fetch_one("SELECT * FROM stocks WHERE article_code = 'MIL'").value_or(Row());
+    EXPECT_EQ(stock.reel("quantite_reelle"), 40);
+    EXPECT_EQ(stock.reel("prix_moyen_pondere"), 250);
+    ouvrir(cle("MIL"), [&](Article& fiche) {
+        EXPECT_NE(wxWindow::FindFocus(), fiche.champ("code_barre").controle());
+        EXPECT_FALSE(dynamic_cast<wxTextCtrl&>(*fiche.champ("stock_initial").controle()).IsEditable());
+        taper(WXK_ESCAPE);
+    });
+}
+
 TEST_F(Articles, qui_changent_de_famille_gardent_ce_qu_ils_ont) {
     ouvrir(cle("SEL"), [&](Article& fiche) {
         fiche.saisir("famille_code", "VIV");
@@ -122,7 +150,7 @@ TEST_F(Articles, composes_ont_leurs_composants_jusqu_a_la_premiere_vente) {
         quantite->SetFocus();
         quantite->SetSelection(-1, -1);
         for (const char touche : {'2', ',', '5'}) taper(touche);
-        presser(page, "Ajouter");
+        taper(WXK_RETURN);  // adds it, and saves nothing yet
         enregistrer();
     });
     EXPECT_EQ(db.fetch_scalar("SELECT quantite FROM articles_composes WHERE article_compose_code = 'SEL' AND composant_code = 'RIZ'"),
