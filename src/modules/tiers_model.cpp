@@ -8,7 +8,6 @@
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
 #include "modules/reste_a_payer.h"
-#include "modules/societe_model.h"
 #include "utils/langues.h"
 
 using namespace modele;
@@ -52,7 +51,7 @@ std::vector<ColonneDef> colonnes(const char* type, const std::vector<ColonneDef>
         {"contact_telephone", "Téléphone direct", texte(255)},
         {"contact_email", "Email du contact", texte(255)},
         {"mode_paiement_code", "Mode de paiement habituel", reference(MODES_PAIEMENT)},
-        {"delai_paiement", "Délai paiement (jours)", entier, min_valeur(0), nul},  // at first that of the company
+        {"delai_paiement", "Délai paiement (jours)", entier, min_valeur(0), defaut(30)},
         {"plafond_credit", "Plafond de crédit (FCFA)", nombre},
         {"encours_actuel", "Encours actuel (FCFA)", nombre},
         {"compte_tiers", "Compte comptable tiers", texte(20)},
@@ -86,12 +85,6 @@ void tiers_model::garder_si_cite(BaseModel& tiers) {
     if (est_client || est_fournisseur) refuser_si("abonnements", "sens", est_client ? "VENTE" : "ACHAT");
 }
 
-/// Without a delay of his own, he has that of the company.
-static void accorder_un_delai(BaseModel& tiers) {
-    if (tiers["delai_paiement"].est_vide())
-        tiers.mettre("delai_paiement", societe_model::options(tiers.db())["nb_jours_echeance_factures"]);
-}
-
 const ModelDef CLIENTS = {
     .table = "clients",
     .libelle = "raison_sociale",
@@ -105,7 +98,6 @@ const ModelDef CLIENTS = {
                              {"taux_remise_global", "Remise globale (%)", nombre, min_valeur(0, REMISE), max_valeur(100, REMISE)},
                              {"est_exonere", "Client exonéré de taxes (facturation toujours hors taxes)", drapeau},
                          }),
-    .preparer = accorder_un_delai,
     .avant_suppression = tiers_model::garder_si_cite,
 };
 
@@ -116,7 +108,6 @@ const ModelDef FOURNISSEURS = {
     .cherche{"code", "raison_sociale", "nom_court", "telephone1", "telephone2", "mobile"},
     .tri = "code",
     .colonnes = colonnes("FOURNISSEUR"),
-    .preparer = accorder_un_delai,
     .avant_suppression = tiers_model::garder_si_cite,
 };
 

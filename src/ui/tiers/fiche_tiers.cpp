@@ -1,6 +1,7 @@
 #include "ui/tiers/fiche_tiers.h"
 
 #include "modules/modeles.h"
+#include "modules/societe_model.h"
 #include "modules/tiers_model.h"
 #include "services/articles/generateur_codes.h"
 #include "services/parametres/modules_optionnels.h"
@@ -90,7 +91,7 @@ Champs champs(const Textes& t, const Champs& statut, const Champs& conditions, c
         {
             section("Modalités de paiement"),
             {"mode_paiement_code", premiere},
-            {"delai_paiement", sur(3), indice("celui de la société")},
+            {"delai_paiement", sur(3), indice("0 : comptant")},
             {"encours_actuel", sur(3), montant, affiche, indice("Calculé auto")},
             section("Comptabilité & Coordonnées bancaires"),
             {"compte_tiers", sur(4), indice(t.ex_compte)},
@@ -162,6 +163,7 @@ FicheTiers::FicheTiers(wxWindow* parent, DatabaseWorker& db, const FicheDef& def
       type_(type) {}
 
 void FicheTiers::initialiser(Row& valeurs) {
+    valeurs.mettre("delai_paiement", societe_model::options(db())["nb_jours_echeance_factures"]);
     const auto entite = type_ == tiers_model::CLIENT ? Entite::CLIENT : Entite::FOURNISSEUR;
     if (generateur_codes::generation_auto_active(db(), entite))
         valeurs.mettre("code", generateur_codes::generer_code_tiers(db(), entite));
