@@ -183,9 +183,9 @@ std::string mode_paiement(DatabaseWorker& db, const Paiement& paiement) {
                             {paiement.tiers_id ? Value(paiement.tiers_id) : Value(paiement.tiers_code)})
                 .texte();
 
-    // A payment itself is made with money.
+    // A payment itself is made with money; a document may wait for it.
     const auto actifs = db.fetch_all("SELECT code FROM modes_paiement WHERE est_actif = 1 AND " +
-                                     std::string(paiement.repli_premier_actif ? tiers_model::EST_ARGENT : "code <> 'AUCUN'") +
+                                     std::string(paiement.a_credit ? "code <> 'AUCUN'" : tiers_model::EST_ARGENT) +
                                      " ORDER BY id");
     const auto est_actif = [&](const std::string& code) {
         return actifs.empty() || std::any_of(actifs.begin(), actifs.end(), [&](const Row& m) { return m.texte("code") == code; });

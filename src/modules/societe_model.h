@@ -18,7 +18,8 @@ struct Paiement {
     std::string mode_tiers = {};  // the party's own, when known; else it is read by the id or the code
     std::int64_t tiers_id = 0;
     std::string tiers_code = {};
-    bool repli_premier_actif = false;  // for money that changes hands: never "on credit", and the first mode rather than none
+    bool repli_premier_actif = false;  // the first mode rather than none
+    bool a_credit = true;              // false where money changes hands: "on credit" is no answer
 };
 /// The mode of a new payment: the party's own, then the options from the most precise to the most general. Modes no
 /// longer in use are passed over. Empty when none is left.

@@ -164,8 +164,13 @@ TEST_P(Argent, le_mode_de_paiement_va_du_plus_precis_au_plus_general) {
 
     // Who buys on credit pays with money.
     db.update("clients", {{"mode_paiement_code", "CRED"}}, "code = ?", {"CLI-CASH"});
-    for (const auto& [verse, attendu] : {std::pair{false, "CRED"}, {true, "ESP"}})
-        EXPECT_EQ(choisi({.type = "VENTE", .tiers_type = "CLIENT", .tiers_code = "CLI-CASH", .repli_premier_actif = verse}), attendu);
+    for (const auto& [a_credit, attendu] : {std::pair{true, "CRED"}, {false, "ESP"}})
+        EXPECT_EQ(choisi({.type = "VENTE",
+                          .tiers_type = "CLIENT",
+                          .tiers_code = "CLI-CASH",
+                          .repli_premier_actif = true,
+                          .a_credit = a_credit}),
+                  attendu);
 
     options.mettre(
         {{"mode_paiement_defaut_app", "VIR"}, {"mode_paiement_defaut_clients", "CB"}, {"mode_reglement_vente_defaut", "MOOV"}});

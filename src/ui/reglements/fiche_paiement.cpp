@@ -181,7 +181,8 @@ void FichePaiement::initialiser(Row& valeurs) {
     apercu_ = sans_echec("ui.reglements.fiche_paiement", std::string(),
                          [&] { return numerotation::apercu(db(), sortie ? "RGF" : "RGL"); });
     const std::string genre = !nouveau_.type.empty() ? nouveau_.type : sortie ? "PAIEMENT_FOURNISSEUR" : "ENCAISSEMENT_CLIENT";
-    mode_propose_ = societe_model::mode_paiement(db(), {.type = type_paiement(genre), .repli_premier_actif = true});
+    mode_propose_ =
+        societe_model::mode_paiement(db(), {.type = type_paiement(genre), .repli_premier_actif = true, .a_credit = false});
     valeurs.completer({{"sens", nouveau_.sens},
                        {"type_reglement", genre},
                        {"numero", apercu_},
@@ -286,7 +287,8 @@ void FichePaiement::proposer_mode() {
     const std::string propose = societe_model::mode_paiement(db(), {.type = type_paiement(type()),
                                                                     .tiers_type = payeur.texte("tiers_type"),
                                                                     .tiers_id = payeur.entier("tiers_id"),
-                                                                    .repli_premier_actif = true});
+                                                                    .repli_premier_actif = true,
+                                                                    .a_credit = false});
     if (propose.empty()) return;
     mode.mettre(propose);
     mode_propose_ = mode.valeur();

@@ -55,6 +55,7 @@ void SaisieReglement::mettre_montant(double montant) {
 
 void SaisieReglement::proposer_mode(societe_model::Paiement paiement) {
     paiement.repli_premier_actif = true;
+    paiement.a_credit = false;
     const auto propose = std::ranges::find(modes_, Value(societe_model::mode_paiement(db_, paiement)), &modeles::Choix::valeur);
     if (!modes_.empty()) mode_->SetSelection(propose == modes_.end() ? 0 : static_cast<int>(propose - modes_.begin()));
 }
