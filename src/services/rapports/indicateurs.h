@@ -22,6 +22,8 @@ namespace indicateurs {
 using documents_comptes::Periode;
 
 inline constexpr const char* HORS_TICKETS = a_traduire("hors tickets non facturés");
+/// Which expenses `d` are spent: neither a draft nor cancelled.
+inline constexpr const char* DEPENSE_COMPTE = "d.statut NOT IN ('BROUILLON', 'ANNULE')";
 /// What an article without family stands under.
 inline constexpr const char* SANS_FAMILLE = "—";
 

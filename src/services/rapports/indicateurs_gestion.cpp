@@ -35,7 +35,7 @@ std::vector<Row> depenses(DatabaseWorker& db, const FiltreDepenses& filtre) {
 }
 
 std::vector<Row> depenses_par_categorie(DatabaseWorker& db, const Periode& periode) {
-    const Condition c = Condition{"d.statut <> 'ANNULE'"}.dans("d.date_depense", periode);
+    const Condition c = Condition{DEPENSE_COMPTE}.dans("d.date_depense", periode);
     auto rows = db.fetch_all(
         "SELECT v.categorie_code, k.libelle AS categorie_libelle, v.nb, v.total_ht, v.total_ttc FROM (SELECT"
         " COALESCE(d.categorie_code, '') AS categorie_code, COUNT(*) AS nb, SUM(d.montant_ht) AS total_ht,"

@@ -30,7 +30,7 @@ std::map<std::string, Row> factures(DatabaseWorker& db, Sens sens, const Periode
 
 std::map<std::string, Row> depensees(DatabaseWorker& db, const Periode& periode, bool par_mois) {
     return lire(db, "depenses d", par_mois ? "d.date_depense" : "", "SUM(d.montant_ttc) AS total",
-                Condition{"d.statut <> 'ANNULE'"}.dans("d.date_depense", periode));
+                Condition{indicateurs::DEPENSE_COMPTE}.dans("d.date_depense", periode));
 }
 
 std::map<std::string, Row> flux(DatabaseWorker& db, const Periode& periode, std::string_view tiers, bool par_mois) {

@@ -139,7 +139,9 @@ Reponse resultat(DatabaseWorker& db, const Periode& periode) {
     Flux flux;
     ajouter_documents(db, flux, periode, {Sens::VENTE, Sens::ACHAT});
     for (const Row& d : indicateurs::depenses(db, {.periode = periode}))
-        flux.ajouter(d["date_depense"], tr("Dépense"), d, d["beneficiaire"], -d.reel("montant_ttc"), {"depenses", d["id"]});
+        if (d["statut"].vue() != "BROUILLON")
+            flux.ajouter(d["date_depense"], tr("Dépense"), d, d["beneficiaire"], -d.reel("montant_ttc"),
+                         {"depenses", d["id"]});
     ajouter_tickets(db, flux, periode, {});
     return flux.tableau(tr("Pièces du résultat"));
 }

@@ -36,9 +36,15 @@ std::string montant(double x) {
     return affichage::argent(x);
 }
 
-/// Credit notes and returns count negative, as in the account.
-std::string somme(const char* colonne, const char* nom) {
-    return "sum(" + reste_a_payer::signe(colonne) + ") AS " + nom;
+/// Credit notes and returns count negative, as in the account. A quote and the invoice made of it are one sale: together, only
+/// what is paid counts.
+std::string somme(const char* colonne, const char* nom, bool payables = false) {
+    const std::string montant = reste_a_payer::signe(colonne);
+    return "sum(" +
+           (payables ? "CASE WHEN type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1) THEN " + montant +
+                           " ELSE 0 END"
+                     : montant) +
+           ") AS " + nom;
 }
 
 class PiecesTiers : public BaseCrudPanel {
@@ -123,11 +129,12 @@ protected:
     }
 
     std::function<Bilan(DatabaseWorker&)> bilan(const modeles::Recherche& recherche) override {
+        const bool melanges = type_->GetSelection() <= 0;
         return [=, this, &modele = def_.modele](DatabaseWorker& db) {
-            const Row totaux =
-                modeles::calculer(db, modele, recherche,
-                                  somme("total_ht", "ht") + ", " + somme("total_ttc", "ttc") + ", count(*) AS nombre")
-                    .front();
+            const Row totaux = modeles::calculer(db, modele, recherche,
+                                                 somme("total_ht", "ht", melanges) + ", " +
+                                                     somme("total_ttc", "ttc", melanges) + ", count(*) AS nombre")
+                                   .front();
             return Bilan{totaux.entier("nombre"), [=, this] {
                              totaux_ = totaux;
                              if (sur_totaux) sur_totaux(totaux_.reel("ht"), totaux_.reel("ttc"));

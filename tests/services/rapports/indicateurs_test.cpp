@@ -59,10 +59,14 @@ TEST_P(Indicateurs, les_mois_et_les_periodes_comptent_les_tickets_sans_facture) 
     db.execute("UPDATE tickets_pos SET date_ticket = '2026-02-28 23:59:59'");
     piece("FACTURE_ACHAT", "GROS", "2026-03-02", {{{"article_code", "RIZ"}, {"quantite", 2}, {"prix_unitaire_ht", 500}}});
     piece("RETOUR_ACHAT", "GROS", "2026-03-03", {{{"article_code", "RIZ"}, {"quantite", 1}, {"prix_unitaire_ht", 500}}});
-    creer(DEPENSES,
-          {{"numero", "D1"}, {"libelle", "Loyer"}, {"date_depense", "2026-03-04"}, {"montant_ht", 90}, {"montant_ttc", 90}});
-    creer(DEPENSES,
-          {{"numero", "D2"}, {"libelle", "Rien"}, {"date_depense", "2026-03-04"}, {"montant_ttc", 7}, {"statut", "ANNULE"}});
+    for (const auto& [numero, montant, statut] :
+         {std::tuple{"D1", 90, "VALIDE"}, {"D2", 7, "ANNULE"}, {"D3", 5, "BROUILLON"}})
+        creer(DEPENSES, {{"numero", numero},
+                         {"libelle", "Loyer"},
+                         {"date_depense", "2026-03-04"},
+                         {"montant_ht", montant},
+                         {"montant_ttc", montant},
+                         {"statut", statut}});
     tresorerie_service::apport(db, "ESP", 1'000'000);  // the owner's money is no receipt
     db.execute("UPDATE reglements SET date_reglement = '2026-02-20'");
 

@@ -32,7 +32,7 @@ TEST_P(Rapports, les_pieces_derriere_une_ligne_font_son_montant) {
     vendre_de_tout();
     piece("FACTURE_ACHAT", "GROS", "2026-03-02", {{{"article_code", "RIZ"}, {"quantite", 2}, {"prix_unitaire_ht", 500}}});
     piece("RETOUR_ACHAT", "GROS", "2026-03-03", {{{"article_code", "RIZ"}, {"quantite", 1}, {"prix_unitaire_ht", 500}}});
-    creer(DEPENSES, {{"numero", "D1"}, {"libelle", "Loyer"}, {"date_depense", "2026-03-04"}, {"montant_ttc", 90}});
+    creer(DEPENSES, {{"numero", "D1"}, {"libelle", "Loyer"}, {"date_depense", "2026-03-04"}, {"montant_ttc", 90}, {"statut", "VALIDE"}});
     ouvrir(0);
     vendre({{"LAIT", 2}});
     db.execute("UPDATE tickets_pos SET date_ticket = '2026-02-28 23:59:59'");
