@@ -162,7 +162,8 @@ const std::vector<Entree>& entrees() {
 
         // Accounting
         {.id = "journaux", .titre = a_traduire("Journaux"), .droit = Droit{"ecritures_comptables"}, .laterale = {"COMPTABILITE"}},
-        {.id = "journal", .titre = a_traduire("Journal"), .droit = Droit{"ecritures_comptables"}, .modules = {M::COMPTABILITE}},
+        {.id = "journal", .titre = a_traduire("Écritures"), .droit = Droit{"ecritures_comptables"}, .modules = {M::COMPTABILITE},
+            .laterale = {"COMPTABILITE"}, .menu = {"COMPTABILITE", 12, a_traduire("Saisie des écritures")}},
         {.id = "journal_ventes", .titre = a_traduire("Journal Ventes"), .droit = Droit{"ecritures_comptables"},
             .menu = {"JOURNAUX", 10, a_traduire("Ventes")}},
         {.id = "journal_achats", .titre = a_traduire("Journal Achats"), .droit = Droit{"ecritures_comptables"},
@@ -189,7 +190,8 @@ const std::vector<Entree>& entrees() {
             .laterale = {"COMPTABILITE"}, .menu = {"COMPTABILITE", 20}},
         {.id = "taxes", .titre = a_traduire("Taxes & Impôts"), .droit = Droit{"types_taxes"}, .laterale = {"COMPTABILITE"},
             .menu = {"COMPTABILITE", 20}},
-        {.id = "exercices", .titre = a_traduire("Exercices"), .droit = Droit{"exercices_comptables"}, .modules = {M::COMPTABILITE}},
+        {.id = "exercices", .titre = a_traduire("Exercices"), .droit = Droit{"exercices_comptables"}, .modules = {M::COMPTABILITE},
+            .laterale = {"COMPTABILITE"}, .menu = {"COMPTABILITE", 20}},
         {.id = "generer_ecritures", .titre = a_traduire("Générer les écritures"), .droit = Droit{"ecritures_comptables"},
             .menu = {"COMPTABILITE", 30, a_traduire("Générer les écritures...")}, .nature = COMMANDE},
 

@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "modules/tiers_model.h"
 #include "services/donnees/vocabulaire_test.h"
 #include "utils/langues.h"
 
@@ -87,7 +88,7 @@ public:
         : db_(db),
           t_(taille),
           progression_(progression),
-          modes_(codes("modes_paiement")),
+          modes_(codes("modes_paiement", (std::string("est_actif = 1 AND ") + tiers_model::EST_ARGENT).c_str())),
           tarifs_(codes("tarifs", "1 = 1")),
           unites_(codes("unites_mesure")) {
         for (const Row& c : db.fetch_all("SELECT code, delai_jours FROM conditions_reglement WHERE est_actif = 1 ORDER BY id"))

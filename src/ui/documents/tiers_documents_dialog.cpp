@@ -39,12 +39,10 @@ std::string montant(double x) {
 /// Credit notes and returns count negative, as in the account. A quote and the invoice made of it are one sale: together, only
 /// what is paid counts.
 std::string somme(const char* colonne, const char* nom, bool payables = false) {
-    const std::string montant = reste_a_payer::signe(colonne);
-    return "sum(" +
-           (payables ? "CASE WHEN type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1) THEN " + montant +
-                           " ELSE 0 END"
-                     : montant) +
-           ") AS " + nom;
+    std::string montant = reste_a_payer::signe(colonne);
+    if (payables)
+        montant = "coalesce((select t.accept_payment from types_documents t where t.code = type_document), 0) * " + montant;
+    return "sum(" + montant + ") AS " + nom;
 }
 
 class PiecesTiers : public BaseCrudPanel {
