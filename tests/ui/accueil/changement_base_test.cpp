@@ -17,6 +17,8 @@
 #include "ui/outils/toast.h"
 #include "ui/postes/arret_distance.h"
 
+#include <wx/weakref.h>
+
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -87,7 +89,7 @@ protected:
 TEST_F(Poste, le_caissier_ne_voit_rien_de_l_administrateur) {
     MainFrame& fenetre = ouvrir("admin");
     fenetre.navigate("paie");
-    wxWindow* accueil = fenetre.notebook().get_panel("dashboard");
+    const wxWeakRef<wxWindow> accueil = fenetre.notebook().get_panel("dashboard");
     renoncer();
     changement_base::changer_session(fenetre);
     EXPECT_EQ(fenetre.notebook().get_current_id(), "paie");
@@ -98,7 +100,7 @@ TEST_F(Poste, le_caissier_ne_voit_rien_de_l_administrateur) {
     attendre([] { return avis().empty(); });
     EXPECT_EQ(fenetre.notebook().get_panel("paie"), nullptr);
     EXPECT_EQ(fenetre.notebook().get_current_id(), "dashboard");
-    EXPECT_NE(fenetre.notebook().get_panel("dashboard"), accueil);
+    EXPECT_FALSE(accueil) << "the administrator's dashboard is gone";
     EXPECT_EQ(en_utf8(fenetre.GetStatusBar()->GetStatusText(2)), "  Awa Diop");
     EXPECT_FALSE(rbac().is_admin());
     EXPECT_THAT(presents(*base), ElementsAre("awa"));
