@@ -1,0 +1,39 @@
+#pragma once
+// The tools: each answers one kind of question with the figures that the screens show. They only read, and ask for the rights and
+// the modules at every call.
+//
+// tool                what it may be given besides `cumul`
+// top_articles        periode, n, mesure, colonnes; noms: CLIENT, FAMILLE
+// top_clients         periode, n, mesure, colonnes
+// ca_par_famille      periode, mesure, colonnes; noms: FAMILLE, for it alone
+// articles_invendus   depuis_jours, en_stock, colonnes
+// clients_inactifs    depuis_jours
+// creances_echues, creances_a_venir, dettes_echues, dettes_a_venir
+//                     periode, horizon_jours
+// ca_periode          periode
+// resultat            periode; champ: "" for the result itself, "achats", "encaisse", "decaisse"
+// depenses            periode
+// alertes_stock
+// lots_peremption     horizon_jours
+// solde_caisse
+// fiche_tiers         noms: CLIENT or FOURNISSEUR; champ: "contact", "telephone", "email", "adresse", "solde", "derniere_piece",
+//                     "activite" and "articles", these two with periode and mesure
+// fiche_article       noms: ARTICLE; champ: "stock", with DEPOT; "ventes", with periode and CLIENT
+// piece               numero
+//
+// Nothing else reaches them: a question that names what its tool does not take is asked back, and never answered without it.
+
+#include "services/assistant/reponse.h"
+
+namespace assistant::outils {
+
+/// Why the user may not have this tool now, ready to show; empty when he may.
+std::string refus(DatabaseWorker& db, std::string_view intention);
+
+/// `jour`: today, by the base.
+Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour);
+
+/// Whose document it is: a client or a supplier, or nothing.
+std::optional<Entite> tiers_du_document(DatabaseWorker& db, std::string_view numero);
+
+}  // namespace assistant::outils

@@ -1,0 +1,95 @@
+#pragma once
+// What passes between the assistant, its tools and its panel: a question once understood, and the answer to it.
+
+#include "services/rapports/indicateurs_ventes.h"
+#include "services/rapports/rapports.h"
+
+#include <chrono>
+
+namespace assistant {
+
+/// Whom or what a question names, as the base knows it.
+struct Entite {
+    enum Type { CLIENT, FOURNISSEUR, ARTICLE, FAMILLE, DEPOT } type = CLIENT;
+    std::int64_t id = 0;
+    std::string code, libelle;
+
+    friend bool operator==(const Entite&, const Entite&) = default;
+};
+
+/// A question once understood whole: which tool answers it, and what it named. What is left out was not said.
+struct Demande {
+    std::string intention = {};  // a tool of `outils.h`, or "aide"
+    std::string champ = {};      // what is asked of it, for the tools that know several things
+    std::optional<indicateurs::Periode> periode = {};
+    std::optional<int> n = {}, depuis_jours = {}, horizon_jours = {};
+    indicateurs::Tri mesure = indicateurs::Tri::CA;
+    bool cumul = false;     // the total alone
+    bool en_stock = false;  // of articles: those in stock
+    std::vector<std::string> colonnes = {};
+    std::vector<Entite> noms = {};  // one a type
+    std::string numero = {};        // of a document
+
+    const Entite* nom(Entite::Type type) const {
+        const auto trouve = std::ranges::find(noms, type, &Entite::type);
+        return trouve == noms.end() ? nullptr : &*trouve;
+    }
+};
+
+/// What the user has before him when he asks.
+struct Ecran {
+    std::string rubrique = {};  // the help topic of the screen
+    enum Fiche { AUCUNE, CLIENT, FOURNISSEUR, DOCUMENT } fiche = AUCUNE;
+    std::string cle = {};  // the code of that party, or the number of that document
+};
+
+/// What a conversation remembers from one answer to the next question.
+struct Contexte {
+    Ecran ecran = {};                      // set by the panel before each question
+    bool chiffres = false;                 // he wants figures, not the manual: set by an action
+    std::vector<Demande> choix = {};       // what the numbers stand for
+    std::optional<Demande> derniere = {};  // the last figures shown
+    std::string qui = {};                  // who asks, and in which base
+    std::chrono::steady_clock::time_point instant = {};
+};
+
+/// A button under an answer.
+struct Action {
+    enum Type {
+        OUVRIR_RUBRIQUE,    // of the manual: `cible` is its identifier
+        DEMANDER,           // asks `cible`
+        DEMANDER_CHIFFRES,  // the same, with `Contexte::chiffres`
+    };
+    std::string libelle;
+    Type type;
+    std::string cible;
+};
+
+enum class Statut {
+    OK,
+    CLARIFICATION,  // it asks back
+    REFUS,          // a right is missing, or a module is closed
+    ERREUR,
+    ABSENT,        // nothing bears that name
+    INDISPONIBLE,  // understood, and it can't be answered here
+};
+
+struct Reponse {
+    std::string texte;
+    Statut statut = Statut::OK;
+    std::optional<Tableau> tableau = {};
+    std::optional<rapports::Graphique> graphique = {};      // of the table
+    std::string source = {}, periode = {}, perimetre = {};  // where its figures come from, of when, and of what
+    std::vector<std::string> choix = {};                    // he answers with their number, from 1
+    std::vector<Action> actions = {};
+    double score = 0;  // how well the manual answers
+
+    // The assistant adds these to what its tools answer.
+    Contexte contexte = {};  // for the next question
+    std::string intention = {};
+    std::optional<double> confiance = {};
+    bool semantique = false;  // the encoder confirmed it
+    std::optional<std::int64_t> historique_id = {};
+};
+
+}  // namespace assistant
