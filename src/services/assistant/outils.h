@@ -8,8 +8,10 @@
 // ca_par_famille      periode, mesure, colonnes; noms: FAMILLE, for it alone
 // articles_invendus   depuis_jours, en_stock, colonnes
 // clients_inactifs    depuis_jours
-// creances_echues, creances_a_venir, dettes_echues, dettes_a_venir
-//                     periode, horizon_jours
+// creances, creances_echues, creances_a_venir
+//                     periode, horizon_jours; noms: CLIENT. The first one is all that is owed, due or not
+// dettes, dettes_echues, dettes_a_venir
+//                     the same; noms: FOURNISSEUR
 // ca_periode          periode
 // resultat            periode; champ: "" for the result itself, "achats", "encaisse", "decaisse"
 // depenses            periode
