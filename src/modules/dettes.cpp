@@ -7,6 +7,8 @@
 #include "modules/documents_model.h"
 #include "modules/reglements_model.h"
 #include "modules/reste_a_payer.h"
+#include "utils/affichage.h"
+#include "utils/langues.h"
 
 #include <cmath>
 
@@ -111,6 +113,31 @@ std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type typ
     for (const Row& row : avances(db, type, "", {})) credits[row.entier("tiers_id")] += row.reel("avance");
     std::erase_if(credits, [](const auto& credit) { return credit.second <= DEMI_CENTIME; });
     return credits;
+}
+
+Phrase en_clair(tiers_model::Type type, const Du& du) {
+    const bool client = type == tiers_model::CLIENT;
+    const ChampsTr champs = {{"montant", affichage::argent(std::abs(du.montant))}, {"date", fmt_date(du.depuis)}};
+    Phrase p;
+    if (!du.depuis.empty()) {
+        p.phrase =
+            tr(client ? a_traduire("Doit {montant} depuis le {date}") : a_traduire("À lui payer : {montant} depuis le {date}"),
+               champs);
+        if (du.factures == 1)
+            p.detail = du.echues ? tr("1 facture échue") : tr("1 facture");
+        else
+            p.detail =
+                tr("{n} factures", {{"n", du.factures}}) + (du.echues == 0   ? ""
+                                                            : du.echues == 1 ? ", " + tr("dont 1 échue")
+                                                                             : ", " + tr("dont {n} échues", {{"n", du.echues}}));
+    } else if (du.montant < 0) {
+        p.phrase = tr(client ? a_traduire("Ne doit rien : il lui reste un crédit de {montant}")
+                             : a_traduire("Rien à lui payer : il nous reste un crédit de {montant}"),
+                      champs);
+    } else {
+        p.phrase = client ? tr("Ne doit rien") : tr("Rien à lui payer");
+    }
+    return p;
 }
 
 }  // namespace dettes

@@ -19,6 +19,12 @@ struct Du {
 /// no invoice have to give back.
 Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id);
 
+/// What people read of it: "Doit 150 000 FCFA depuis le 03/05/2026", and "3 factures, dont 1 échue".
+struct Phrase {
+    std::string phrase, detail;
+};
+Phrase en_clair(tiers_model::Type type, const Du& du);
+
 /// The amount alone, for the rows of a list, by their key; of everybody without `tiers`. Who owes nothing and is owed nothing is
 /// not in it.
 std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type type, const std::vector<std::int64_t>& tiers = {});

@@ -150,27 +150,7 @@ BandeauDu::BandeauDu(wxWindow* parent, tiers_model::Type type) : ui::Panel(paren
 }
 
 void BandeauDu::montrer(const dettes::Du& du) {
-    const bool client = type_ == CLIENT;
-    const ChampsTr champs = {{"montant", francs(std::abs(du.montant))}, {"date", fmt_date(du.depuis)}};
-    std::string phrase, detail;
-    if (!du.depuis.empty()) {
-        phrase =
-            tr(client ? a_traduire("Doit {montant} depuis le {date}") : a_traduire("À lui payer : {montant} depuis le {date}"),
-               champs);
-        if (du.factures == 1)
-            detail = du.echues ? tr("1 facture échue") : tr("1 facture");
-        else
-            detail =
-                tr("{n} factures", {{"n", du.factures}}) + (du.echues == 0   ? ""
-                                                            : du.echues == 1 ? ", " + tr("dont 1 échue")
-                                                                             : ", " + tr("dont {n} échues", {{"n", du.echues}}));
-    } else if (du.montant < 0) {
-        phrase = tr(client ? a_traduire("Ne doit rien : il lui reste un crédit de {montant}")
-                           : a_traduire("Rien à lui payer : il nous reste un crédit de {montant}"),
-                    champs);
-    } else {
-        phrase = client ? tr("Ne doit rien") : tr("Rien à lui payer");
-    }
+    const auto [phrase, detail] = dettes::en_clair(type_, du);
     const bool en_attente = !du.depuis.empty();
     SetBackgroundColour(en_attente ? C::WARNING_LIGHT : C::SUCCESS_LIGHT);
     phrase_->SetForegroundColour(en_attente ? C::WARNING_TEXT : C::SUCCESS_TEXT);

@@ -1,0 +1,198 @@
+#include "services/assistant/outils_communs.h"
+
+#include "services/droits/rbac.h"
+#include "services/parametres/modules_optionnels.h"
+#include "services/rapports/mise_en_tableau.h"
+#include "utils/affichage.h"
+
+namespace assistant::outils {
+
+namespace {
+
+struct Outil {
+    std::string_view id;
+    std::vector<Ressource> droits;  // to list all of these
+    std::optional<Module> module;   // without one, the tool asks for more itself
+    Reponse (*repondre)(const Appel&);
+};
+
+const Outil* trouver(std::string_view id) {
+    using M = Module;
+    static const Outil OUTILS[] = {
+        {"top_articles", {"rapports_ventes", "articles"}, M::FACTURATION, top_articles},
+        {"articles_invendus", {"rapports_ventes", "articles"}, M::FACTURATION, articles_invendus},
+        {"ca_par_famille", {"rapports_ventes", "familles_articles"}, M::FACTURATION, ca_par_famille},
+        {"top_clients", {"rapports_clients", "clients"}, M::FACTURATION, top_clients},
+        {"clients_inactifs", {"rapports_clients", "clients"}, M::FACTURATION, clients_inactifs},
+        {"creances", {"rapports_clients", "clients", "entetes_documents"}, M::FACTURATION, echeances},
+        {"creances_echues", {"rapports_clients", "clients", "entetes_documents"}, M::FACTURATION, echeances},
+        {"creances_a_venir", {"rapports_clients", "clients", "entetes_documents"}, M::FACTURATION, echeances},
+        {"dettes", {"rapports_fournisseurs", "fournisseurs", "entetes_documents"}, M::FACTURATION, echeances},
+        {"dettes_echues", {"rapports_fournisseurs", "fournisseurs", "entetes_documents"}, M::FACTURATION, echeances},
+        {"dettes_a_venir", {"rapports_fournisseurs", "fournisseurs", "entetes_documents"}, M::FACTURATION, echeances},
+        {"ca_periode", {"rapports_finances"}, M::FACTURATION, ca_periode},
+        {"resultat", {"rapports_finances", "depenses"}, M::FACTURATION, resultat},
+        {"depenses", {"depenses"}, {}, depenses},
+        {"alertes_stock", {"articles"}, M::STOCK, alertes_stock},
+        {"lots_peremption", {"lots_articles", "articles"}, M::STOCK, lots_peremption},
+        {"solde_caisse", {"sessions_caisse"}, M::CAISSE, solde_caisse},
+        {"fiche_tiers", {}, {}, fiche_tiers},
+        {"fiche_article", {"articles"}, {}, fiche_article},
+        {"piece", {"entetes_documents"}, M::FACTURATION, piece},
+    };
+    const auto trouve = std::ranges::find(OUTILS, id, &Outil::id);
+    return trouve == std::end(OUTILS) ? nullptr : trouve;
+}
+
+// Columns ------------------------------------------------------------------------------------------------------------------
+
+/// All that tables may show, by the names that indicators give them.
+const std::vector<ColonneTableau>& connues() {
+    static const std::vector<ColonneTableau> COLONNES = {
+        // What a question may ask for, in the order in which it is added
+        {"famille", a_traduire("Famille"), Donnee::TEXTE, 150, "—"},
+        {"qte", a_traduire("Quantité"), Donnee::QUANTITE, 90},
+        {"marge_ht", a_traduire("Marge HT"), Donnee::MONTANT, 120},
+        {"taux_marge", a_traduire("Taux de marge"), Donnee::TAUX, 110},
+        {"prix_vente_moy", a_traduire("Prix moyen HT"), Donnee::MONTANT, 120},
+        {"ca_ttc", a_traduire("CA TTC"), Donnee::MONTANT, 120},
+        {"nb_articles", a_traduire("Articles"), Donnee::ENTIER, 80},
+        {"nb_clients", a_traduire("Clients"), Donnee::ENTIER, 80},
+        {"nb_documents", a_traduire("Factures"), Donnee::ENTIER, 80},
+        {"montant_restant", a_traduire("Reste à payer"), Donnee::MONTANT, 120},
+        {"stock_reel", a_traduire("Stock"), Donnee::QUANTITE, 90},
+        {"valeur_stock", a_traduire("Valeur du stock"), Donnee::MONTANT, 120},
+        {"jours_sans_vente", a_traduire("Jours sans vente"), Donnee::ENTIER, 120},
+        // The others
+        {"code", a_traduire("Code"), Donnee::TEXTE, 100},
+        {"designation", a_traduire("Article"), Donnee::TEXTE, 240},
+        {"nom", a_traduire("Client"), Donnee::TEXTE, 240},
+        {"ca_ht", a_traduire("CA HT"), Donnee::MONTANT, 120},
+        {"derniere_vente", a_traduire("Dernière vente"), Donnee::DATE, 110, "—"},
+        {"mois", a_traduire("Mois"), Donnee::TEXTE, 90},
+        {"ventes", a_traduire("Ventes TTC"), Donnee::MONTANT, 130},
+        {"achats", a_traduire("Achats TTC"), Donnee::MONTANT, 130},
+        {"depenses", a_traduire("Dépenses TTC"), Donnee::MONTANT, 130},
+        {"resultat", a_traduire("Résultat TTC"), Donnee::MONTANT, 130},
+        {"encaisse", a_traduire("Encaissements"), Donnee::MONTANT, 130},
+        {"decaisse", a_traduire("Décaissements"), Donnee::MONTANT, 130},
+        {"categorie_libelle", a_traduire("Catégorie"), Donnee::TEXTE, 240},
+        {"total_ht", a_traduire("Total HT"), Donnee::MONTANT, 130},
+        {"total_ttc", a_traduire("Total TTC"), Donnee::MONTANT, 130},
+        {"numero", a_traduire("Facture"), Donnee::TEXTE, 150},
+        {"tiers_nom", a_traduire("Tiers"), Donnee::TEXTE, 220},
+        {"echeance", a_traduire("Échéance"), Donnee::DATE, 100},
+        {"du", a_traduire("Reste à payer"), Donnee::MONTANT, 130},
+        {"stock", a_traduire("Stock"), Donnee::QUANTITE, 90},
+        {"stock_mini", a_traduire("Stock minimum"), Donnee::QUANTITE, 120},
+        {"article_code", a_traduire("Code"), Donnee::TEXTE, 100},
+        {"article_designation", a_traduire("Article"), Donnee::TEXTE, 220},
+        {"numero_lot", a_traduire("Lot"), Donnee::TEXTE, 110},
+        {"date_peremption", a_traduire("Péremption"), Donnee::DATE, 100},
+        {"jours_restants", a_traduire("Jours restants"), Donnee::ENTIER, 110},
+        {"quantite_en_stock", a_traduire("Stock"), Donnee::QUANTITE, 90},
+        {"caisse", a_traduire("Caisse"), Donnee::TEXTE, 200},
+        {"session", a_traduire("Session"), Donnee::TEXTE, 130},
+        {"solde", a_traduire("Solde théorique"), Donnee::MONTANT, 130},
+        {"depot", a_traduire("Dépôt"), Donnee::TEXTE, 200},
+        {"stock_disponible", a_traduire("Disponible"), Donnee::QUANTITE, 100},
+    };
+    return COLONNES;
+}
+constexpr std::size_t DEMANDABLES = 13, MONTREES = 100;
+
+const std::vector<std::string_view> ADDITIVES = {
+    "qte",      "ca_ht",    "ca_ttc",   "marge_ht",  "ventes", "achats",          "depenses", "resultat",
+    "encaisse", "decaisse", "total_ht", "total_ttc", "du",     "montant_restant", "solde",    "valeur_stock"};
+
+}  // namespace
+
+Reponse en_tableau(const Appel& a, const char* titre, std::vector<std::string_view> noms, const std::vector<Row>& rows) {
+    Reponse r{.periode = a.bornes(), .perimetre = tr("Société courante")};
+    if (rows.empty()) return r;
+    for (std::size_t i = 0; i < DEMANDABLES; ++i)
+        if (const std::string& nom = connues()[i].nom; std::ranges::find(a.demande.colonnes, nom) != a.demande.colonnes.end() &&
+                                                       rows.front().contient(nom) && std::ranges::find(noms, nom) == noms.end())
+            noms.push_back(nom);
+    std::vector<ColonneTableau> colonnes;
+    for (const auto nom : noms) colonnes.push_back(*std::ranges::find(connues(), nom, &ColonneTableau::nom));
+    Tableau t = rapports::mettre_en_tableau(tr(titre), std::move(colonnes), rows).tableau;
+    if (std::ranges::any_of(noms, [](auto nom) { return std::ranges::find(ADDITIVES, nom) != ADDITIVES.end(); }))
+        rapports::totaliser(t, ADDITIVES);
+    t.total = std::ssize(rows);
+    if (t.lignes.size() > MONTREES) {
+        t.lignes.resize(MONTREES);
+        t.remarque = tr("Résultat limité aux 100 premières lignes.");
+    }
+    r.tableau = std::move(t);
+    return r;
+}
+
+void dire_hors_tickets(const Appel& a, Reponse& r) {
+    if (modules_optionnels::module_ouvert(a.db, Module::POS)) r.texte += "\n" + tr("Hors tickets non facturés.");
+}
+
+// Periods ------------------------------------------------------------------------------------------------------------------
+
+std::string Appel::de_periode() const {
+    static constexpr const char* DE_MOIS[] = {a_traduire("de janvier"), a_traduire("de février"),  a_traduire("de mars"),
+                                              a_traduire("d'avril"),    a_traduire("de mai"),      a_traduire("de juin"),
+                                              a_traduire("de juillet"), a_traduire("d'août"),      a_traduire("de septembre"),
+                                              a_traduire("d'octobre"),  a_traduire("de novembre"), a_traduire("de décembre")};
+    const auto debut = Date::lire(periode.debut), fin = Date::lire(periode.fin);
+    if (!debut || !fin) return tr("depuis le début");
+    if (*debut == *fin) {
+        if (*debut == jour) return tr("d'aujourd'hui");
+        if (*debut == jour.plus_jours(-1)) return tr("d'hier");
+        return tr("du {date}", {{"date", fmt_date(periode.debut)}});
+    }
+    // The present month and year run to this day.
+    if (*debut == Date{fin->annee, fin->mois} && (*fin == fin->fin_de_mois() || *fin == jour)) {
+        const std::string mois = tr(DE_MOIS[fin->mois - 1]);
+        return fin->annee == jour.annee ? mois : mois + " " + std::to_string(fin->annee);
+    }
+    if (*debut == Date{fin->annee} && (*fin == Date{fin->annee, 12, 31} || *fin == jour))
+        return tr("de l'année {annee}", {{"annee", std::to_string(fin->annee)}});
+    return tr("du {debut} au {fin}", {{"debut", fmt_date(periode.debut)}, {"fin", fmt_date(periode.fin)}});
+}
+
+std::string Appel::bornes() const {
+    if (periode.debut.empty() || periode.fin.empty()) return {};
+    return tr("Du {debut} au {fin}", {{"debut", fmt_date(periode.debut)}, {"fin", fmt_date(periode.fin)}});
+}
+
+std::string Appel::situation() const {
+    return tr("Situation au {date}", {{"date", fmt_date(jour.texte())}});
+}
+
+// What the assistant calls -------------------------------------------------------------------------------------------------
+
+std::string refus(DatabaseWorker& db, std::string_view intention) {
+    const Outil* outil = trouver(intention);
+    if (!outil) return {};
+    for (const Ressource droit : outil->droits)
+        if (!rbac().can(droit, "LIST")) return tr(SANS_DROIT);
+    if (intention == "fiche_tiers" && !rbac().can("clients", "LIST") && !rbac().can("fournisseurs", "LIST"))
+        return tr(SANS_DROIT);
+    if (intention == "depenses" && !modules_optionnels::depenses_ouvertes(db))
+        return tr("Le module permettant de consulter les dépenses est fermé.");
+    if (outil->module && !modules_optionnels::module_ouvert(db, *outil->module))
+        return modules_optionnels::motif_module_ferme(db, *outil->module);
+    return {};
+}
+
+Reponse executer(DatabaseWorker& db, const Demande& demande, const Date& jour) {
+    const modules_optionnels::LectureGroupee options(db);
+    const Outil* outil = trouver(demande.intention);
+    if (!outil) return repondre(tr("Cette demande n'est pas encore disponible."), Statut::INDISPONIBLE);
+    if (const std::string motif = refus(db, demande.intention); !motif.empty()) return refuser(motif);
+    Reponse r = outil->repondre(
+        {db, demande, jour, demande.periode.value_or(indicateurs::Periode{Date{jour.annee, jour.mois}.texte(), jour.texte()})});
+    if (demande.cumul) {
+        r.tableau.reset();
+        r.graphique.reset();
+    }
+    return r;
+}
+
+}  // namespace assistant::outils

@@ -1,0 +1,217 @@
+// Money: what came in and went out, what is owed, and what the drawers hold.
+
+#include "services/assistant/outils_communs.h"
+
+#include "services/caisse/caissiers.h"
+#include "services/caisse/sessions_caisse.h"
+#include "services/parametres/modules_optionnels.h"
+#include "services/rapports/indicateurs_echeances.h"
+#include "services/rapports/indicateurs_gestion.h"
+#include "services/rapports/indicateurs_periodes.h"
+#include "utils/affichage.h"
+
+namespace assistant::outils {
+
+using affichage::argent;
+
+namespace {
+
+/// Months beside a figure that holds several of them, the latest first. One in which nothing happened counts 0; those to come are
+/// not there.
+void ajouter_mois(const Appel& a, Reponse& r, const char* titre, std::vector<std::string_view> chiffres,
+                  std::vector<Row> (*lire)(DatabaseWorker&, const indicateurs::Periode&)) {
+    if (a.demande.cumul) return;
+    auto mois = indicateurs::mois_entre(a.periode.debut, std::min(a.periode.fin, a.jour.texte()));
+    if (mois.size() < 2) return;
+    const auto lus = lire(a.db, a.periode);
+    std::ranges::reverse(mois);
+    std::vector<Row> rows;
+    for (const std::string& m : mois) {
+        const auto lu = std::ranges::find(lus, m, [](const Row& row) { return row.texte("mois"); });
+        Row& row = rows.emplace_back(Row{{"mois", m}});
+        for (const auto chiffre : chiffres) row.mettre(chiffre, lu == lus.end() ? 0.0 : lu->reel(chiffre));
+    }
+    std::vector<const char*> series;
+    for (const auto chiffre : chiffres) series.push_back(chiffre.data());
+    chiffres.insert(chiffres.begin(), "mois");
+    r.tableau = en_tableau(a, titre, chiffres, rows).tableau;
+    r.graphique = rapports::Graphique{titre, "mois", std::move(series)};
+}
+std::vector<Row> resultats(DatabaseWorker& db, const indicateurs::Periode& periode) {
+    return indicateurs::resultat_par_mois(db, periode);
+}
+std::vector<Row> recettes(DatabaseWorker& db, const indicateurs::Periode& periode) {
+    return indicateurs::recettes_par_mois(db, periode);
+}
+
+Reponse chiffre(const Appel& a, std::string texte, const char* source) {
+    return {.texte = std::move(texte), .source = tr(source), .periode = a.bornes(), .perimetre = tr("Société courante")};
+}
+
+}  // namespace
+
+Reponse ca_periode(const Appel& a) {
+    const double ventes = indicateurs::totaux_periode(a.db, a.periode).ventes;
+    Reponse r = chiffre(a, tr("Ventes {periode} : {montant} TTC.", {{"periode", a.de_periode()}, {"montant", argent(ventes)}}),
+                        a_traduire("Tableau de bord — Chiffre d'affaires TTC"));
+    r.texte += "\n" + (modules_optionnels::module_ouvert(a.db, Module::POS)
+                           ? tr("Factures et tickets de caisse, moins les retours et les avoirs.")
+                           : tr("Factures, moins les retours et les avoirs."));
+    ajouter_mois(a, r, a_traduire("Ventes TTC par mois"), {"ventes"}, resultats);
+    return r;
+}
+
+Reponse resultat(const Appel& a) {
+    const auto t = indicateurs::totaux_periode(a.db, a.periode);
+    const std::string& champ = a.demande.champ;
+    const auto dire = [&](const char* phrase, double montant) {
+        return tr(phrase, {{"periode", a.de_periode()}, {"montant", argent(montant)}});
+    };
+    if (champ == "achats") {
+        Reponse r = chiffre(a, dire(a_traduire("Achats {periode} : {montant} TTC."), t.achats), a_traduire("Rapports — Achats"));
+        r.texte += "\n" + tr("Factures des fournisseurs, moins les retours ; les dépenses sont à part.");
+        ajouter_mois(a, r, a_traduire("Achats TTC par mois"), {"achats"}, resultats);
+        return r;
+    }
+    if (champ == "encaisse" || champ == "decaisse") {
+        const bool entre = champ == "encaisse";
+        Reponse r = chiffre(a,
+                            entre ? dire(a_traduire("Argent encaissé {periode} : {montant}."), t.encaisse)
+                                  : dire(a_traduire("Argent décaissé {periode} : {montant}."), t.decaisse),
+                            a_traduire("Rapports — Recettes"));
+        r.texte += "\n" + tr("Sans les apports et retraits du propriétaire, ni les virements entre vos comptes.");
+        ajouter_mois(a, r, entre ? a_traduire("Encaissements par mois") : a_traduire("Décaissements par mois"),
+                     {entre ? "encaisse" : "decaisse"}, recettes);
+        return r;
+    }
+    Reponse r = chiffre(a,
+                        t.resultat() < 0 ? dire(a_traduire("Résultat {periode} : une perte de {montant} TTC."), -t.resultat())
+                                         : dire(a_traduire("Résultat {periode} : {montant} TTC."), t.resultat()),
+                        a_traduire("Rapports — Résultat"));
+    r.texte += "\n" + tr("Ventes {ventes}, moins achats {achats} et dépenses {depenses}.",
+                         {{"ventes", argent(t.ventes)}, {"achats", argent(t.achats)}, {"depenses", argent(t.depenses)}});
+    r.texte += "\n" + tr("Les salaires n'y sont pas, et la marchandise achetée compte même si elle n'est pas encore vendue.");
+    ajouter_mois(a, r, a_traduire("Ventes et résultat par mois"), {"ventes", "achats", "depenses", "resultat"}, resultats);
+    if (r.graphique) r.graphique->series = {"ventes", "resultat"};
+    return r;
+}
+
+Reponse depenses(const Appel& a) {
+    const auto rows = indicateurs::depenses_par_categorie(a.db, a.periode);
+    double total = 0;
+    for (const Row& row : rows) total += row.reel("total_ttc");
+    Reponse r = en_tableau(a, a_traduire("Dépenses par catégorie"), {"categorie_libelle", "total_ht", "total_ttc"}, rows);
+    r.source = tr("Rapports — Dépenses");
+    r.texte = tr("Dépenses {periode} : {montant} TTC.", {{"periode", a.de_periode()}, {"montant", argent(total)}});
+    if (rows.size() > 1) {
+        r.texte += "\n" + tr("La plus lourde : {categorie}, {montant}.", {{"categorie", rows.front()["categorie_libelle"]},
+                                                                          {"montant", argent(rows.front().reel("total_ttc"))}});
+        r.graphique = rapports::Graphique{a_traduire("Dépenses par catégorie"), "categorie_libelle", {"total_ttc"}, 12};
+    } else {
+        r.tableau.reset();  // the sentence says it all
+    }
+    r.texte += "\n" + tr("Les achats de marchandises et les salaires n'y sont pas.");
+    return r;
+}
+
+// What is owed -------------------------------------------------------------------------------------------------------------
+
+Reponse echeances(const Appel& a) {
+    const Demande& d = a.demande;
+    const bool clients = d.intention.starts_with("creances"), echues = d.intention.ends_with("_echues"),
+               a_venir = d.intention.ends_with("_a_venir");
+    const Entite* tiers = d.nom(clients ? Entite::CLIENT : Entite::FOURNISSEUR);
+    const std::string jour = a.jour.texte();
+    // From one due date to another; nothing where there is no bound. What is late already is due in any period that has begun.
+    std::string depuis, jusqu_au;
+    if (d.periode) {
+        if (d.periode->fin < jour)
+            return repondre(
+                tr("L'échéancier montre la situation actuelle : une période passée n'est pas disponible. Demandez par "
+                   "exemple « mes dettes échues » ou « à payer cette semaine »."),
+                Statut::CLARIFICATION);
+        jusqu_au = d.periode->fin;
+        if (d.periode->debut > jour) depuis = d.periode->debut;
+    } else if (d.horizon_jours || a_venir) {
+        jusqu_au = a.jour.plus_jours(d.horizon_jours.value_or(30)).texte();
+    } else if (echues) {
+        jusqu_au = a.jour.plus_jours(-1).texte();
+    }
+    if (a_venir) depuis = std::max(depuis, jour);
+
+    auto rows = indicateurs::factures_ouvertes(a.db, clients ? indicateurs::CLIENT : indicateurs::FOURNISSEUR,
+                                               {.jour = jour, .tiers_id = tiers ? tiers->id : 0});
+    const auto somme = [&](const std::string& apres, const std::string& avant) {
+        double total = 0;
+        for (const Row& f : rows)
+            if (const std::string echeance = f.texte("echeance").substr(0, 10);
+                echeance >= apres && (avant.empty() || echeance <= avant))
+                total += f.reel("du");
+        return total;
+    };
+    const std::string hier = a.jour.plus_jours(-1).texte();
+    const double total = somme({}, {}), retard = depuis.empty() ? somme({}, hier) : 0;
+    std::erase_if(rows, [&](const Row& f) {
+        const std::string echeance = f.texte("echeance").substr(0, 10);
+        return echeance < depuis || (!jusqu_au.empty() && echeance > jusqu_au);
+    });
+    const double montant = somme({}, {});
+
+    Reponse r = en_tableau(a, clients ? a_traduire("Factures de vente à encaisser") : a_traduire("Factures d'achat à payer"),
+                           {"numero", "tiers_nom", "echeance", "du"}, rows);
+    r.source = tr("Échéancier — factures");
+    r.periode = a.situation();
+    const bool en_retard = jusqu_au == hier;
+    const std::string nombre =
+        rows.size() == 1 ? tr("1 facture") : tr("{n} factures", {{"n", affichage::entier(double(rows.size()))}});
+    const ChampsTr champs = {{"quoi", clients ? tr("À encaisser") : tr("À payer")},
+                             {"montant", argent(montant)},
+                             {"factures", nombre},
+                             {"date", fmt_date(jusqu_au)}};
+    r.texte = en_retard          ? tr("{quoi}, déjà en retard : {montant}, sur {factures}.", champs)
+              : jusqu_au.empty() ? tr("{quoi} : {montant}, sur {factures}.", champs)
+                                 : tr("{quoi} d'ici le {date} : {montant}, sur {factures}.", champs);
+    if (rows.empty())
+        r.texte = en_retard ? clients ? tr("Aucune créance client en retard.") : tr("Aucune dette fournisseur en retard.")
+                  : jusqu_au.empty()
+                      ? clients ? tr("Aucune facture de vente à encaisser.") : tr("Aucune facture d'achat à payer.")
+                  : clients ? tr("Aucune créance client à échoir dans ce délai.")
+                            : tr("Aucune dette fournisseur à échoir dans ce délai.");
+    if (tiers) {
+        r.perimetre = tiers->libelle;
+        r.texte = tiers->libelle + " — " + r.texte;
+    }
+    if (en_retard && total > montant)
+        r.texte += "\n" + tr("Avec ce qui n'est pas encore échu : {montant}.", {{"montant", argent(total)}});
+    else if (!en_retard && retard > 0)
+        r.texte += "\n" + tr("Dont {montant} en retard.", {{"montant", argent(retard)}});
+    return r;
+}
+
+Reponse solde_caisse(const Appel& a) {
+    std::vector<std::int64_t> miennes;
+    for (const auto& caisse : caissiers::caisses_utilisables(a.db)) miennes.push_back(caisse.id);
+    auto rows = indicateurs::soldes_caisses(a.db, miennes);
+    if (rows.empty()) return repondre(tr("Aucune caisse active accessible."));
+    double total = 0;
+    std::string lignes;
+    for (Row& row : rows) {
+        const std::string session = row.texte("session");
+        row.mettre("session", session == sessions_caisse::OUVERTE    ? tr("Ouverte")
+                              : session == sessions_caisse::FERMEE   ? tr("Fermée")
+                              : session == sessions_caisse::CLOTUREE ? tr("Clôturée")
+                              : session.empty()                      ? tr("Aucune session")
+                                                                     : session);
+        total += row.reel("solde");
+        lignes += (lignes.empty() ? "" : "\n") +
+                  tr("Solde de la caisse {caisse} : {solde}", {{"caisse", row["caisse"]}, {"solde", argent(row.reel("solde"))}});
+    }
+    Reponse r = en_tableau(a, a_traduire("Solde des caisses"), {"caisse", "session", "solde"}, rows);
+    r.source = tr("Caisse — sessions");
+    r.periode = a.situation();
+    r.texte = a.demande.cumul ? tr("Solde de vos caisses : {solde}", {{"solde", argent(total)}}) : lignes;
+    if (rows.size() == 1) r.tableau.reset();
+    return r;
+}
+
+}  // namespace assistant::outils

@@ -1,0 +1,65 @@
+#pragma once
+// What the tools share: what each is told, its table, and how people say a period.
+
+#include "services/assistant/outils.h"
+#include "utils/langues.h"
+
+namespace assistant::outils {
+
+inline constexpr const char* SANS_DROIT = a_traduire("Vous n'avez pas les droits nécessaires pour consulter ces données.");
+
+struct Appel {
+    DatabaseWorker& db;
+    const Demande& demande;
+    Date jour;
+    indicateurs::Periode periode;  // the one that was asked, else the month so far
+
+    /// After "Ventes": "de mai", "d'aujourd'hui", "du 03/05/2026 au 12/05/2026".
+    std::string de_periode() const;
+    /// "Du 01/05/2026 au 12/05/2026", for under the answer.
+    std::string bornes() const;
+    /// "Situation au 12/05/2026".
+    std::string situation() const;
+};
+
+inline Reponse repondre(std::string texte, Statut statut = Statut::OK) {
+    return {.texte = std::move(texte), .statut = statut};
+}
+inline Reponse refuser(std::string texte = tr(SANS_DROIT)) {
+    return repondre(std::move(texte), Statut::REFUS);
+}
+
+/// Rows under these columns, which tools call by the same names, and those that the question asked for. Sums are those of all
+/// rows, the first hundred of which are shown. Without a row there is no table.
+Reponse en_tableau(const Appel& a, const char* titre, std::vector<std::string_view> colonnes, const std::vector<Row>& rows);
+
+/// What figures of documents leave out, where the company has a till.
+void dire_hors_tickets(const Appel& a, Reponse& r);
+
+/// The sentence for one, or for several.
+constexpr const char* selon(std::int64_t n, const char* un, const char* plusieurs) {
+    return n == 1 ? un : plusieurs;
+}
+
+// The tools, by what they are about ----------------------------------------------------------------------------------------
+
+Reponse top_articles(const Appel& a);
+Reponse top_clients(const Appel& a);
+Reponse ca_par_famille(const Appel& a);
+Reponse articles_invendus(const Appel& a);
+Reponse clients_inactifs(const Appel& a);
+
+Reponse ca_periode(const Appel& a);
+Reponse resultat(const Appel& a);
+Reponse depenses(const Appel& a);
+Reponse echeances(const Appel& a);
+Reponse solde_caisse(const Appel& a);
+
+Reponse alertes_stock(const Appel& a);
+Reponse lots_peremption(const Appel& a);
+
+Reponse fiche_tiers(const Appel& a);
+Reponse fiche_article(const Appel& a);
+Reponse piece(const Appel& a);
+
+}  // namespace assistant::outils

@@ -1,0 +1,250 @@
+// One client, one supplier, one article, one document.
+
+#include "services/assistant/outils_communs.h"
+
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/dettes.h"
+#include "modules/modeles.h"
+#include "modules/reste_a_payer.h"
+#include "services/documents/pieces_liees.h"
+#include "services/documents/types_documents.h"
+#include "services/droits/rbac.h"
+#include "services/parametres/modules_optionnels.h"
+#include "services/rapports/indicateurs_echeances.h"
+#include "services/rapports/indicateurs_gestion.h"
+#include "utils/affichage.h"
+
+namespace assistant::outils {
+
+using affichage::argent;
+
+// A client or a supplier ---------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr const char* SOLDE_REFUSE = a_traduire("Le solde nécessite la Facturation et le droit de consulter les documents.");
+
+/// The filled ones of these columns, a line each, under the name that the record's sheet gives them.
+std::string coordonnees(const BaseModel& fiche, const std::string& champ) {
+    static const std::map<std::string, std::vector<const char*>> GROUPES = {
+        {"telephone", {"telephone1", "telephone2", "mobile"}},
+        {"email", {"email"}},
+        {"adresse", {"adresse_ligne1", "adresse_ligne2", "ville"}},
+        {"contact", {"telephone1", "mobile", "email", "adresse_ligne1", "ville"}}};
+    const auto groupe = GROUPES.find(champ);
+    std::vector<std::string> lignes;
+    for (const char* colonne : (groupe == GROUPES.end() ? GROUPES.at("contact") : groupe->second))
+        if (!fiche[colonne].est_vide()) lignes.push_back(fiche.def().titre(colonne) + " : " + fiche.texte(colonne));
+    return joindre(lignes, "\n");
+}
+
+Reponse activite(const Appel& a, const Entite& tiers) {
+    const bool client = tiers.type == Entite::CLIENT;
+    if (!rbac().can(client ? Ressource("rapports_clients") : Ressource("rapports_fournisseurs"), "LIST") ||
+        !modules_optionnels::facturation_ouverte(a.db))
+        return refuser();
+    const auto rows = client ? indicateurs::ventes_par_client(a.db, {.periode = a.periode, .client_id = tiers.id})
+                             : indicateurs::achats_par_fournisseur(a.db, {.periode = a.periode, .fournisseur_id = tiers.id});
+    const Row une = rows.empty() ? Row() : rows.front();
+    const auto n = une.entier("nb_documents");
+    const ChampsTr champs = {{"nom", tiers.libelle},
+                             {"periode", a.de_periode()},
+                             {"ttc", argent(une.reel(client ? "ca_ttc" : "achats_ttc"))},
+                             {"ht", argent(une.reel(client ? "ca_ht" : "achats_ht"))},
+                             {"factures", n == 1 ? tr("1 facture") : tr("{n} factures", {{"n", affichage::entier(double(n))}})}};
+    Reponse r = repondre(client ? tr("{nom} — ventes {periode} : {ttc} TTC ({ht} HT), {factures}.", champs)
+                                : tr("{nom} — achats {periode} : {ttc} TTC ({ht} HT), {factures}.", champs));
+    if (const double reste = une.reel("montant_restant"); reste > 0)
+        r.texte += "\n" + tr("Dont {montant} restant à payer.", {{"montant", argent(reste)}});
+    r.source = tr("Rapports — factures du tiers");
+    r.periode = a.bornes();
+    return r;
+}
+
+Reponse articles_achetes(const Appel& a, const Entite& tiers) {
+    if (tiers.type == Entite::FOURNISSEUR)
+        return repondre(
+            tr("Le classement des articles achetés à un fournisseur n'est pas encore disponible. Demandez « ses achats du "
+               "mois » pour le total."),
+            Statut::INDISPONIBLE);
+    if (const std::string motif = refus(a.db, "top_articles"); !motif.empty()) return refuser(motif);
+    return top_articles(a);
+}
+
+Reponse derniere_piece(const Appel& a, const Entite& tiers) {
+    const auto dernieres = pieces_liees::lire(
+        a.db, {.genre = tiers.type == Entite::CLIENT ? pieces_liees::CLIENT : pieces_liees::FOURNISSEUR}, tiers.id, {1, 0});
+    if (dernieres.empty()) return repondre(tr("Aucun document pour cette fiche."), Statut::ABSENT);
+    const Row& d = dernieres.front();
+    Reponse r = repondre(tr("Dernier document : {numero} ({type}) du {date}, {montant} TTC.",
+                            {{"numero", d["numero"]},
+                             {"type", d["type_libelle"]},
+                             {"date", fmt_date(d.texte("date_document").substr(0, 10))},
+                             {"montant", argent(std::abs(d.reel("total_ttc")))}}));
+    r.source = tr("Documents du tiers");
+    return r;
+}
+
+Reponse solde(const Appel& a, const Entite& tiers) {
+    const auto type = tiers.type == Entite::CLIENT ? tiers_model::CLIENT : tiers_model::FOURNISSEUR;
+    const auto [phrase, detail] = dettes::en_clair(type, dettes::de(a.db, type, tiers.id));
+    Reponse r = repondre(tiers.libelle + " — " + phrase + (detail.empty() ? "." : " (" + detail + ")."));
+    r.source = type == tiers_model::CLIENT ? tr("Fiche client") : tr("Fiche fournisseur");
+    r.periode = a.situation();
+    return r;
+}
+
+}  // namespace
+
+Reponse fiche_tiers(const Appel& a) {
+    const Entite* client = a.demande.nom(Entite::CLIENT);
+    const Entite* tiers = client ? client : a.demande.nom(Entite::FOURNISSEUR);
+    if (!tiers)
+        return repondre(tr("Je ne trouve aucune fiche accessible avec ce nom. Précisez le code ou le nom."), Statut::ABSENT);
+    if (!rbac().can(client ? Ressource("clients") : Ressource("fournisseurs"), "LIST")) return refuser();
+    const auto fiche = modeles::par_cle(a.db, client ? CLIENTS : FOURNISSEURS, tiers->id);
+    if (!fiche) return repondre(tr("Cette fiche n'est plus disponible."), Statut::ABSENT);
+
+    const std::string& champ = a.demande.champ;
+    Reponse r;
+    if (champ == "solde" || champ == "derniere_piece") {
+        if (!pieces_liees::lisible(a.db, {.genre = pieces_liees::CLIENT})) return refuser(tr(SOLDE_REFUSE));
+        r = champ == "solde" ? solde(a, *tiers) : derniere_piece(a, *tiers);
+    } else if (champ == "activite") {
+        r = activite(a, *tiers);
+    } else if (champ == "articles") {
+        r = articles_achetes(a, *tiers);
+    } else {
+        r.texte = coordonnees(*fiche, champ);
+        if (r.texte.empty()) r.texte = tr("Aucune coordonnée renseignée.");
+        r.texte = tiers->libelle + "\n" + r.texte;
+        r.source = tr("Fiche tiers");
+    }
+    r.perimetre = tiers->libelle;
+    return r;
+}
+
+// An article ---------------------------------------------------------------------------------------------------------------
+
+namespace {
+
+Reponse stock(const Appel& a, const Entite& article) {
+    if (!modules_optionnels::stock_ouvert(a.db)) return refuser(modules_optionnels::motif_module_ferme(a.db, Module::STOCK));
+    const Entite* depot = a.demande.nom(Entite::DEPOT);
+    const auto permis = depots_autorises(a.db);
+    if (depot && permis && !permis->contains(depot->code)) return refuser();
+    const auto fiche = a.db.fetch_one(
+        "SELECT a.suivi_stock, a.type_article, u.libelle AS unite FROM articles a"
+        " LEFT JOIN unites_mesure u ON u.code = a.unite_vente_code WHERE a.code = ?",
+        {article.code});
+    if (!fiche) return repondre(tr("Cette fiche n'est plus disponible."), Statut::ABSENT);
+    const std::string type = fiche->texte("type_article");
+    if (!fiche->vrai("suivi_stock") || type == "SERVICE" || type == "COMPOSE")
+        return repondre(tr("{article} — son stock n'est pas suivi.", {{"article", article.libelle}}));
+
+    auto rows = a.db.table("view_stock_par_depot").where("code_article", "=", article.code).order_by("depot_libelle").get();
+    std::erase_if(rows, [&](const Row& d) {
+        const std::string code = d.texte("code_depot");
+        return (depot && code != depot->code) || (permis && !permis->contains(code));
+    });
+    double reel = 0, disponible = 0;
+    for (Row& d : rows) {
+        d.mettre("depot", d[d.est_vide("depot_libelle") ? "code_depot" : "depot_libelle"]);
+        reel += d.reel("stock_reel");
+        disponible += d.reel("stock_disponible");
+    }
+    const std::string unite = fiche->est_vide("unite") ? "" : " " + minuscules(fiche->texte("unite"));
+    Reponse r = en_tableau(a, a_traduire("Stock par dépôt"), {"depot", "stock_reel", "stock_disponible"}, rows);
+    if (rows.size() < 2) r.tableau.reset();
+    const ChampsTr champs = {{"article", article.libelle},
+                             {"quantite", affichage::quantite(reel) + unite},
+                             {"depot", depot ? depot->libelle : ""},
+                             {"disponible", affichage::quantite(disponible)}};
+    r.texte = depot    ? tr("{article} — {quantite} en stock au dépôt {depot}.", champs)
+              : permis ? tr("{article} — {quantite} en stock dans vos dépôts.", champs)
+                       : tr("{article} — {quantite} en stock.", champs);
+    if (disponible != reel)
+        r.texte += "\n" + tr("Dont {disponible} disponibles, le reste étant réservé par des commandes.", champs);
+    r.source = tr("Fiche article — Stock");
+    r.periode = a.situation();
+    return r;
+}
+
+Reponse ventes(const Appel& a, const Entite& article) {
+    if (const std::string motif = refus(a.db, "top_articles"); !motif.empty()) return refuser(motif);
+    const Entite* client = a.demande.nom(Entite::CLIENT);
+    if (client && !rbac().can("clients", "LIST")) return refuser();
+    const auto rows = indicateurs::ventes_par_article(
+        a.db, {.periode = a.periode, .recherche = article.code, .client_id = client ? client->id : 0});
+    const auto lui = std::ranges::find(rows, article.code, [](const Row& r) { return r.texte("code"); });
+    const Row vendu = lui == rows.end() ? Row() : *lui;
+    const ChampsTr champs = {{"article", article.libelle},
+                             {"client", client ? client->libelle : ""},
+                             {"periode", a.de_periode()},
+                             {"quantite", affichage::quantite(vendu.reel("qte"))},
+                             {"ht", argent(vendu.reel("ca_ht"))}};
+    Reponse r = repondre(client ? tr("{article} — ventes {periode} à {client} : {quantite}, pour {ht} HT.", champs)
+                                : tr("{article} — ventes {periode} : {quantite}, pour {ht} HT.", champs));
+    dire_hors_tickets(a, r);
+    r.source = tr("Rapports — Top articles");
+    r.periode = a.bornes();
+    return r;
+}
+
+}  // namespace
+
+Reponse fiche_article(const Appel& a) {
+    const Entite* article = a.demande.nom(Entite::ARTICLE);
+    if (!article)
+        return repondre(tr("Je ne trouve aucun article de ce nom. Précisez son code ou sa désignation."), Statut::ABSENT);
+    Reponse r = a.demande.champ == "ventes" ? ventes(a, *article) : stock(a, *article);
+    r.perimetre = article->libelle;
+    return r;
+}
+
+// A document ---------------------------------------------------------------------------------------------------------------
+
+Reponse piece(const Appel& a) {
+    const auto d = indicateurs::situation_document(a.db, a.demande.numero);
+    if (!d) return repondre(tr("Ce document n'est plus disponible."), Statut::ABSENT);
+    const std::string tiers = d->texte("tiers_type"), type = d->texte("type_document");
+    if ((tiers == "CLIENT" && !rbac().can("clients", "LIST")) || (tiers == "FOURNISSEUR" && !rbac().can("fournisseurs", "LIST")))
+        return refuser();
+    const Value libelle = a.db.fetch_scalar("SELECT libelle FROM types_documents WHERE code = ?", {type});
+    const double reste = reste_a_payer::de(*d);
+    const ChampsTr champs = {{"type", libelle.est_vide() ? type : tr(libelle.texte())},
+                             {"numero", a.demande.numero},
+                             {"total", argent(d->reel("total_ttc"))},
+                             {"reste", argent(reste)},
+                             {"regle", argent(d->reel("montant_regle"))},
+                             {"date", fmt_date(d->texte("echeance").substr(0, 10))}};
+    Reponse r =
+        repondre(d->texte("statut") == "ANNULE"      ? tr("{type} {numero} : document annulé.", champs)
+                 : d->texte("statut") == "BROUILLON" ? tr("{type} {numero} : encore en brouillon, total {total} TTC.", champs)
+                 : !types_documents::accepte_reglement(a.db, type)
+                     ? tr("{type} {numero} : total {total} TTC. Ce type de document ne se règle pas.", champs)
+                 : reste <= 0 ? tr("{type} {numero} : entièrement réglé ({total} TTC).", champs)
+                 : reste_a_payer::rend_l_argent(type)
+                     ? tr("{type} {numero} : reste à rendre {reste} sur {total} TTC.", champs)
+                     : tr("{type} {numero} : reste à payer {reste} sur {total} TTC (déjà réglé : {regle}).", champs) +
+                           (d->est_vide("echeance") ? "" : "\n" + tr("Échéance : {date}", champs)));
+    r.source = tr("Document affiché");
+    r.perimetre = d->texte("tiers_nom");
+    return r;
+}
+
+std::optional<Entite> tiers_du_document(DatabaseWorker& db, std::string_view numero) {
+    const auto d = indicateurs::situation_document(db, numero);
+    if (!d) return {};
+    const std::string type = d->texte("tiers_type");
+    if (type != "CLIENT" && type != "FOURNISSEUR") return {};
+    const auto fiche = modeles::par_cle(db, type == "CLIENT" ? CLIENTS : FOURNISSEURS, (*d)["tiers_id"]);
+    if (!fiche || fiche->texte("code").empty()) return {};
+    return Entite{.type = type == "CLIENT" ? Entite::CLIENT : Entite::FOURNISSEUR,
+                  .id = fiche->cle().entier(),
+                  .code = fiche->texte("code"),
+                  .libelle = fiche->texte("raison_sociale")};
+}
+
+}  // namespace assistant::outils

@@ -1,0 +1,59 @@
+// What has to be bought, and what will have to be thrown away.
+
+#include "services/assistant/outils_communs.h"
+
+#include "services/droits/rbac.h"
+#include "services/rapports/indicateurs_gestion.h"
+#include "utils/affichage.h"
+
+namespace assistant::outils {
+
+/// Their figures are those of all depots.
+static bool depots_restreints(const Appel& a, Reponse& refus) {
+    if (!depots_autorises(a.db)) return false;
+    refus = refuser(tr("Cette consultation du stock global n'est pas disponible avec des dépôts restreints."));
+    return true;
+}
+
+Reponse alertes_stock(const Appel& a) {
+    Reponse r;
+    if (depots_restreints(a, r)) return r;
+    const auto rows = indicateurs::alertes_stock(a.db);
+    const auto ruptures = std::ranges::count_if(rows, [](const Row& row) { return row.vrai("rupture"); });
+    r = en_tableau(a, a_traduire("Alertes stock"), {"code", "designation", "stock", "stock_mini"}, rows);
+    r.source = tr("Tableau de bord — Alertes stock");
+    r.periode = a.situation();
+    const ChampsTr champs = {{"n", affichage::entier(double(rows.size()))}, {"ruptures", affichage::entier(double(ruptures))}};
+    r.texte = rows.empty()
+                  ? tr("Aucun article en rupture ni sous son stock minimum. Seuls les articles suivis en stock avec un stock "
+                       "minimum sont contrôlés.")
+                  : tr(selon(std::ssize(rows), a_traduire("1 article est à son stock minimum ou en dessous."),
+                             a_traduire("{n} articles sont à leur stock minimum ou en dessous, dont {ruptures} en rupture.")),
+                       champs) +
+                        "\n" + tr("Seuls les articles qui ont un stock minimum sont contrôlés.");
+    return r;
+}
+
+Reponse lots_peremption(const Appel& a) {
+    Reponse r;
+    if (depots_restreints(a, r)) return r;
+    const int horizon = a.demande.horizon_jours.value_or(30);
+    const auto rows = indicateurs::lots_a_perimer(a.db, horizon, 0, a.jour.texte());
+    const auto perimes = std::ranges::count_if(rows, [](const Row& row) { return row.entier("jours_restants") < 0; });
+    r = en_tableau(
+        a, a_traduire("Lots qui périment"),
+        {"article_code", "article_designation", "numero_lot", "date_peremption", "jours_restants", "quantite_en_stock"}, rows);
+    r.source = tr("Suivi des lots — péremption");
+    const ChampsTr champs = {{"n", affichage::entier(double(rows.size()))},
+                             {"perimes", affichage::entier(double(perimes))},
+                             {"date", fmt_date(a.jour.plus_jours(horizon).texte())},
+                             {"jours", horizon}};
+    r.periode = tr("Péremption au plus tard le {date} ({jours} jours), périmés compris", champs);
+    r.texte = rows.empty() ? tr("Aucun lot en stock ne périme dans ce délai.")
+                           : tr(selon(std::ssize(rows), a_traduire("1 lot en stock périme d'ici le {date}."),
+                                      a_traduire("{n} lots en stock périment d'ici le {date}, dont {perimes} déjà périmés.")),
+                                champs);
+    return r;
+}
+
+}  // namespace assistant::outils

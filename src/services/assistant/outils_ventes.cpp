@@ -1,0 +1,189 @@
+// What sells, to whom, and what no longer does.
+
+#include "services/assistant/outils_communs.h"
+
+#include "services/droits/rbac.h"
+#include "utils/affichage.h"
+
+namespace assistant::outils {
+
+using indicateurs::Tri;
+
+namespace {
+
+struct Mesure {
+    std::string_view colonne;
+    const char *valeur, *critere;
+};
+const Mesure& mesure(Tri tri) {
+    static constexpr Mesure CA{"ca_ht", a_traduire("{valeur} HT"), a_traduire("Classement par chiffre d'affaires HT.")},
+        QTE{"qte", a_traduire("{valeur} en quantité"), a_traduire("Classement par quantité.")},
+        MARGE{"marge_ht", a_traduire("{valeur} de marge HT"), a_traduire("Classement par marge HT.")};
+    return tri == Tri::QTE ? QTE : tri == Tri::MARGE ? MARGE : CA;
+}
+std::string mesurer(Tri tri, double valeur) {
+    return tr(mesure(tri).valeur, {{"valeur", tri == Tri::QTE ? affichage::quantite(valeur) : affichage::argent(valeur)}});
+}
+
+/// The measure comes first among the figures.
+std::vector<std::string_view> mesure_d_abord(Tri tri, std::vector<std::string_view> noms,
+                                             std::vector<std::string_view> chiffres) {
+    const auto place = std::ranges::find(chiffres, mesure(tri).colonne);
+    if (place == chiffres.end())
+        chiffres.insert(chiffres.begin(), mesure(tri).colonne);
+    else
+        std::rotate(chiffres.begin(), place, place + 1);
+    noms.insert(noms.end(), chiffres.begin(), chiffres.end());
+    return noms;
+}
+
+/// The first ones are in the answer itself; who wants the total alone gets it.
+void classer(const Appel& a, Reponse& r, const std::string& titre, std::string_view nom, const std::vector<Row>& rows) {
+    constexpr std::size_t DITS = 5;
+    const Tri tri = a.demande.mesure;
+    const std::string_view colonne = mesure(tri).colonne;
+    if (a.demande.cumul) {
+        double total = 0;
+        for (const Row& row : rows) total += row.reel(colonne);
+        r.texte = tr("{titre}, au total : {valeur}.", {{"titre", titre}, {"valeur", mesurer(tri, total)}});
+    } else {
+        r.texte = tr("{titre} :", {{"titre", titre}});
+        for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i) {
+            const std::string qui = rows[i].texte(nom);
+            r.texte += "\n" + std::to_string(i + 1) + ". " + (qui == indicateurs::SANS_FAMILLE ? tr("Sans famille") : qui) +
+                       " — " + mesurer(tri, rows[i].reel(colonne));
+        }
+        r.texte += "\n" + tr(mesure(tri).critere);
+    }
+    dire_hors_tickets(a, r);
+}
+
+/// How many rows a ranking reads: a total without a number is that of all.
+std::int64_t limite(const Appel& a) {
+    return a.demande.cumul && !a.demande.n ? 0 : a.demande.n.value_or(10);
+}
+
+}  // namespace
+
+Reponse top_articles(const Appel& a) {
+    const Entite *client = a.demande.nom(Entite::CLIENT), *famille = a.demande.nom(Entite::FAMILLE);
+    if (client && !rbac().can("clients", "LIST")) return refuser();
+    auto rows = indicateurs::ventes_par_article(a.db,
+                                                {.periode = a.periode,
+                                                 .famille = famille ? famille->libelle : "",
+                                                 .client_id = client ? client->id : 0,
+                                                 .tri = a.demande.mesure,
+                                                 .limite = limite(a)},
+                                                true);
+    // That column counts all depots.
+    if (depots_autorises(a.db))
+        for (Row& row : rows) row.retirer("stock_reel");
+    Reponse r = en_tableau(a, a_traduire("Articles les plus vendus"),
+                           mesure_d_abord(a.demande.mesure, {"code", "designation"}, {"qte", "ca_ht", "marge_ht"}), rows);
+    r.source = tr(client ? a_traduire("Rapports — articles achetés par le client") : a_traduire("Rapports — Top articles"));
+    if (client) r.perimetre = client->libelle;
+    if (famille) r.perimetre = (client ? r.perimetre + " — " : "") + famille->libelle;
+    const std::string quand = a.de_periode();
+    if (rows.empty()) {
+        r.texte =
+            client ? tr("Aucun article vendu à ce client sur cette période.") : tr("Aucun article vendu sur cette période.");
+        dire_hors_tickets(a, r);
+        return r;
+    }
+    r.graphique = rapports::Graphique{a_traduire("Top articles"), "designation", {mesure(a.demande.mesure).colonne.data()}, 12};
+    classer(a, r,
+            client ? tr("{nom} — meilleurs achats {periode}", {{"periode", quand}, {"nom", client->libelle}})
+                   : tr("Meilleures ventes {periode}", {{"periode", quand}}),
+            "designation", rows);
+    return r;
+}
+
+Reponse top_clients(const Appel& a) {
+    const Tri tri = a.demande.mesure;
+    const bool marge =
+        std::ranges::any_of(a.demande.colonnes, [](const auto& c) { return c == "qte" || c == "marge_ht" || c == "taux_marge"; });
+    const auto rows = indicateurs::ventes_par_client(a.db, {.periode = a.periode, .tri = tri, .limite = limite(a)}, marge);
+    Reponse r = en_tableau(a, a_traduire("Meilleurs clients"), mesure_d_abord(tri, {"code", "nom"}, {"ca_ht"}), rows);
+    r.source = tr("Rapports — Meilleurs clients");
+    if (rows.empty()) {
+        r.texte = tr("Aucun client n'a acheté sur cette période.");
+        dire_hors_tickets(a, r);
+        return r;
+    }
+    r.graphique = rapports::Graphique{a_traduire("Meilleurs clients"), "nom", {mesure(tri).colonne.data()}, 12};
+    classer(a, r, tr("Meilleurs clients {periode}", {{"periode", a.de_periode()}}), "nom", rows);
+    return r;
+}
+
+Reponse ca_par_famille(const Appel& a) {
+    const Tri tri = a.demande.mesure;
+    const Entite* famille = a.demande.nom(Entite::FAMILLE);
+    auto rows = indicateurs::ventes_par_famille(a.db, {.periode = a.periode, .famille = famille ? famille->libelle : ""});
+    if (famille) {  // one figure, and 0 is one
+        const Row une = rows.empty() ? Row() : rows.front();
+        Reponse r =
+            repondre(tr("{famille} — ventes {periode} : {ht} HT, {ttc} TTC.", {{"famille", famille->libelle},
+                                                                               {"periode", a.de_periode()},
+                                                                               {"ht", affichage::argent(une.reel("ca_ht"))},
+                                                                               {"ttc", affichage::argent(une.reel("ca_ttc"))}}));
+        r.source = tr("Rapports — Ventes par famille");
+        r.periode = a.bornes();
+        r.perimetre = famille->libelle;
+        dire_hors_tickets(a, r);
+        return r;
+    }
+    std::ranges::stable_sort(rows, std::greater(), [&](const Row& r) { return r.reel(mesure(tri).colonne); });
+    Reponse r =
+        en_tableau(a, a_traduire("Ventes par famille"), mesure_d_abord(tri, {"famille"}, {"qte", "ca_ht", "marge_ht"}), rows);
+    r.source = tr("Rapports — Ventes par famille");
+    if (rows.empty()) {
+        r.texte = tr("Aucun article vendu sur cette période.");
+        dire_hors_tickets(a, r);
+        return r;
+    }
+    r.graphique = rapports::Graphique{a_traduire("Ventes par famille"), "famille", {mesure(tri).colonne.data()}, 12};
+    classer(a, r, tr("Ventes par famille {periode}", {{"periode", a.de_periode()}}), "famille", rows);
+    return r;
+}
+
+Reponse articles_invendus(const Appel& a) {
+    if (depots_autorises(a.db))
+        return refuser(tr("Cette consultation du stock global n'est pas disponible avec des dépôts restreints."));
+    const int jours = a.demande.depuis_jours.value_or(90);
+    const auto rows = indicateurs::articles_invendus(
+        a.db, {.depuis_jours = jours, .en_stock = a.demande.en_stock, .limite = 0, .jour = a.jour.texte()});
+    std::vector<std::string_view> colonnes{"code", "designation", "derniere_vente"};
+    if (a.demande.en_stock) colonnes.push_back("stock_reel");
+    Reponse r = en_tableau(a, a_traduire("Articles invendus"), colonnes, rows);
+    r.source = tr("Rapports — Invendus");
+    r.periode = a.situation();
+    const ChampsTr champs = {{"n", affichage::entier(double(rows.size()))}, {"jours", jours}};
+    r.texte = rows.empty() ? tr("Tous les articles ont été vendus ces {jours} derniers jours.", champs)
+              : a.demande.en_stock
+                  ? tr(selon(std::ssize(rows), a_traduire("1 article en stock n'a pas été vendu depuis {jours} jours ou plus."),
+                             a_traduire("{n} articles en stock n'ont pas été vendus depuis {jours} jours ou plus.")),
+                       champs)
+                  : tr(selon(std::ssize(rows), a_traduire("1 article n'a pas été vendu depuis {jours} jours ou plus."),
+                             a_traduire("{n} articles n'ont pas été vendus depuis {jours} jours ou plus.")),
+                       champs);
+    dire_hors_tickets(a, r);
+    return r;
+}
+
+Reponse clients_inactifs(const Appel& a) {
+    const int jours = a.demande.depuis_jours.value_or(90);
+    const auto rows = indicateurs::clients_inactifs(a.db, {.depuis_jours = jours, .jour = a.jour.texte()});
+    Reponse r = en_tableau(a, a_traduire("Clients inactifs"), {"code", "nom", "derniere_vente"}, rows);
+    r.source = tr("Rapports — Clients inactifs");
+    r.periode = tr("Sans achat depuis {jours} jours, au {date}", {{"jours", jours}, {"date", fmt_date(a.jour.texte())}});
+    r.texte = rows.empty()
+                  ? tr("Aucun client inactif sur cette durée.")
+                  : tr(selon(std::ssize(rows), a_traduire("1 client n'a rien acheté depuis {jours} jours ou plus : {nom}."),
+                             a_traduire("{n} clients n'ont rien acheté depuis {jours} jours ou plus. Le meilleur d'entre "
+                                        "eux : {nom}.")),
+                       {{"n", affichage::entier(double(rows.size()))}, {"jours", jours}, {"nom", rows.front()["nom"]}});
+    dire_hors_tickets(a, r);
+    return r;
+}
+
+}  // namespace assistant::outils

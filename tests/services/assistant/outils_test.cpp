@@ -1,0 +1,160 @@
+// What the assistant's tools say of a small company: the figures of its screens, in whole sentences.
+
+#include "services/assistant/outils_communs.h"
+
+#include "services/rapports/activite_de_test.h"
+#include "services/rapports/indicateurs_periodes.h"
+#include "utils/affichage.h"
+
+using namespace assistant;
+using testing::HasSubstr, testing::StartsWith;
+
+namespace {
+
+class OutilsAssistant : public ActiviteDeTest {
+protected:
+    Reponse demander(const Demande& demande) { return outils::executer(db, demande, jour); }
+    /// Its text, with ordinary blanks.
+    std::string dit(const Demande& demande) {
+        return remplacer(remplacer(demander(demande).texte, affichage::FINE, " "), affichage::INSECABLE, " ");
+    }
+    Entite nomme(Entite::Type type, const char* table, const std::string& code, const std::string& libelle) {
+        return {type, db.fetch_scalar(std::string("SELECT id FROM ") + table + " WHERE code = ?", {code}).entier(), code,
+                libelle};
+    }
+
+    const Date jour{2026, 3, 15};
+    const indicateurs::Periode fevrier{"2026-02-01", "2026-02-28"};
+    const Entite binta = nomme(Entite::CLIENT, "clients", "BINTA", "Binta"),
+                 riz = nomme(Entite::ARTICLE, "articles", "RIZ", "Riz"),
+                 vivres = nomme(Entite::FAMILLE, "familles_articles", "VIVRES", "Vivres");
+};
+SUR_CHAQUE_MOTEUR(OutilsAssistant);
+
+}  // namespace
+
+TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
+    vendre_de_tout();
+    ouvrir(0);
+    vendre({{"LAIT", 2}});
+    db.execute("UPDATE tickets_pos SET date_ticket = '2026-02-28 23:59:59'");
+    db.execute("UPDATE articles SET stock_mini = 95 WHERE code = 'RIZ'");
+    piece("FACTURE_ACHAT", "GROS", "2026-02-02", {{{"article_code", "RIZ"}, {"prix_unitaire_ht", 500}}},
+          {{"date_echeance", "2026-03-20"}});
+    const std::string facture =
+        db.fetch_scalar("SELECT numero FROM entetes_documents WHERE date_document LIKE '2026-01-10%'").texte();
+
+    using indicateurs::Tri;
+    const std::pair<Demande, const char*> CAS[] = {
+        {{"ca_periode", "", fevrier}, "Ventes de février : 4 050 FCFA TTC.\nFactures et tickets de caisse"},
+        {{"ca_periode"}, "Ventes de mars : 0 FCFA TTC."},
+        {{"resultat", "", fevrier}, "Résultat de février : 3 550 FCFA TTC.\nVentes 4 050 FCFA, moins achats 500 FCFA"},
+        {{"resultat", "achats", fevrier}, "Achats de février : 500 FCFA TTC."},
+        {{"resultat", "encaisse", fevrier}, "Argent encaissé de février : 400 FCFA."},
+        {{"depenses"}, "Dépenses de mars : 0 FCFA TTC."},
+        {{.intention = "top_articles", .periode = annee, .mesure = Tri::QTE},
+         "Meilleures ventes de l'année 2026 :\n1. LAIT — 12 en quantité\n2. RIZ — 6 en quantité"},
+        {{.intention = "top_articles", .periode = annee, .noms = {binta, vivres}},
+         "Binta — meilleurs achats de l'année 2026 :\n1. RIZ — 3 600 FCFA HT\n2. LAIT — 2 400 FCFA HT\nClassement"},
+        {{.intention = "top_articles", .periode = annee, .n = 1}, "1. RIZ — 3 600 FCFA HT\nClassement"},
+        {{.intention = "top_clients", .periode = annee, .cumul = true},
+         "Meilleurs clients de l'année 2026, au total : 11 050 FCFA HT."},
+        {{.intention = "ca_par_famille", .periode = annee}, "1. Vivres — 6 000 FCFA HT\n2. Sans famille — 5 050 FCFA HT"},
+        {{.intention = "ca_par_famille", .noms = {vivres}}, "Vivres — ventes de mars : 0 FCFA HT, 0 FCFA TTC."},
+        {{.intention = "clients_inactifs", .depuis_jours = 40}, "1 client n'a rien acheté depuis 40 jours ou plus : Binta."},
+        {{.intention = "articles_invendus", .depuis_jours = 40}, "1 article n'a pas été vendu depuis 40 jours ou plus."},
+        {{"creances"}, "À encaisser : 11 050 FCFA, sur 3 factures.\nDont 11 050 FCFA en retard."},
+        {{.intention = "creances_echues", .noms = {binta}}, "Binta — À encaisser, déjà en retard : 6 000 FCFA, sur 2 factures."},
+        {{"dettes_echues"}, "Aucune dette fournisseur en retard.\nAvec ce qui n'est pas encore échu : 500 FCFA."},
+        {{.intention = "dettes_a_venir", .horizon_jours = 7}, "À payer d'ici le 22/03/2026 : 500 FCFA, sur 1 facture."},
+        {{.intention = "dettes_a_venir", .horizon_jours = 4}, "Aucune dette fournisseur à échoir dans ce délai."},
+        {{"dettes", "", fevrier}, "L'échéancier montre la situation actuelle"},
+        {{"alertes_stock"}, "1 article est à son stock minimum ou en dessous."},
+        {{"solde_caisse"}, "Solde de la caisse Comptoir : 400 FCFA"},
+        {{.intention = "fiche_tiers", .champ = "solde", .noms = {binta}},
+         "Binta — Doit 6 000 FCFA depuis le 10/01/2026 (2 factures"},
+        {{.intention = "fiche_tiers", .champ = "activite", .periode = annee, .noms = {binta}},
+         "Binta — ventes de l'année 2026 : 6 000 FCFA TTC (6 000 FCFA HT), 2 factures."},
+        {{.intention = "fiche_tiers", .champ = "derniere_piece", .noms = {binta}},
+         "(Avoir financier) du 06/02/2026, 400 FCFA TTC."},
+        {{.intention = "fiche_article", .champ = "stock", .noms = {riz}}, "Riz — 95 en stock."},
+        {{.intention = "fiche_article", .champ = "ventes", .periode = fevrier, .noms = {riz}},
+         "Riz — ventes de février : 1, pour -1 400 FCFA HT."},
+        {{.intention = "piece", .numero = facture}, "reste à payer"},
+        {{"inconnu"}, "Cette demande n'est pas encore disponible."},
+    };
+    for (const auto& [demande, attendu] : CAS)
+        EXPECT_THAT(dit(demande), HasSubstr(attendu)) << demande.intention << demande.champ;
+
+    EXPECT_EQ(indicateurs::totaux_periode(db, fevrier).ventes, 4050);
+    const auto tiers = outils::tiers_du_document(db, facture);
+    ASSERT_TRUE(tiers);
+    EXPECT_EQ(tiers->code, "BINTA");
+}
+
+TEST_P(OutilsAssistant, une_longue_periode_vient_mois_par_mois) {
+    vendre_de_tout();
+    const Reponse r = demander({.intention = "ca_periode", .periode = annee});
+    ASSERT_TRUE(r.tableau && r.graphique);
+    // March sold nothing, and April is still to come.
+    EXPECT_EQ(r.tableau->lignes.size(), 3u);
+    EXPECT_EQ(r.tableau->lignes.front().valeurs, (std::vector<Value>{"2026-03", 0.0}));
+    EXPECT_EQ(r.tableau->totaux.back().reel(), 11050);
+    EXPECT_FALSE(demander({.intention = "ca_periode", .periode = annee, .cumul = true}).tableau);
+}
+
+TEST_P(OutilsAssistant, une_periode_se_dit_comme_on_la_dit) {
+    const std::tuple<const char*, const char*, const char*> CAS[] = {
+        {"2026-03-15", "2026-03-15", "d'aujourd'hui"},
+        {"2026-03-14", "2026-03-14", "d'hier"},
+        {"2026-03-02", "2026-03-02", "du 02/03/2026"},
+        {"2026-03-01", "2026-03-15", "de mars"},
+        {"2026-03-01", "2026-03-14", "du 01/03/2026 au 14/03/2026"},
+        {"2025-08-01", "2025-08-31", "d'août 2025"},
+        {"2025-01-01", "2025-12-31", "de l'année 2025"},
+        {"2026-01-01", "2026-03-15", "de l'année 2026"},
+        {"", "", "depuis le début"},
+    };
+    for (const auto& [debut, fin, dite] : CAS) EXPECT_EQ(outils::Appel(db, {}, jour, {debut, fin}).de_periode(), dite);
+}
+
+TEST_P(OutilsAssistant, un_long_tableau_est_coupe_et_compte_tout) {
+    std::vector<Row> rows(150, Row{{"code", "A"}, {"ca_ht", 10.0}, {"stock_reel", 3}});
+    const Demande demande{.colonnes = {"stock_reel", "inconnue", "famille"}};
+    const auto t = outils::en_tableau({db, demande, jour, annee}, "Essai", {"code", "ca_ht"}, rows).tableau;
+    ASSERT_TRUE(t);
+    EXPECT_EQ(t->colonnes.size(), 3u);
+    EXPECT_EQ(t->lignes.size(), 100u);
+    EXPECT_EQ(t->total, 150);
+    EXPECT_EQ(t->totaux[1].reel(), 1500);
+    EXPECT_TRUE(t->totaux[2].est_null());
+}
+
+TEST_P(OutilsAssistant, qui_n_a_pas_le_droit_est_refuse) {
+    role("VENDEUR", {{"rapports_ventes", {"LIST"}}, {"articles", {"LIST"}}, {"entetes_documents", {"LIST"}}});
+    const Row vendeur = connecter("moussa", {"VENDEUR"});
+    const Demande REFUSEES[] = {{"ca_periode"},
+                                {"resultat"},
+                                {"top_clients"},
+                                {"creances"},
+                                {"solde_caisse"},
+                                {.intention = "top_articles", .noms = {binta}},
+                                {.intention = "fiche_tiers", .champ = "solde", .noms = {binta}}};
+    for (const Demande& d : REFUSEES) {
+        const Reponse r = demander(d);
+        EXPECT_EQ(r.statut, Statut::REFUS) << d.intention;
+        EXPECT_EQ(r.texte, "Vous n'avez pas les droits nécessaires pour consulter ces données.") << d.intention;
+    }
+    EXPECT_EQ(demander({"top_articles"}).statut, Statut::OK);
+    EXPECT_EQ(demander({"alertes_stock"}).statut, Statut::OK);
+
+    // One depot alone: figures of all of them are not his.
+    creer(DEPOTS, {{"code", "D2"}, {"libelle", "Dépôt 2"}});
+    droits_model::definir_droits_depots(db, vendeur.entier("id"), {{"D2", {"CONSULTATION"}}});
+    EXPECT_EQ(demander({"alertes_stock"}).statut, Statut::REFUS);
+    EXPECT_EQ(dit({.intention = "fiche_article", .champ = "stock", .noms = {riz}}), "Riz — 0 en stock dans vos dépôts.");
+
+    option("module_facturation_actif", 0);
+    EXPECT_THAT(outils::refus(db, "top_articles"), HasSubstr("Facturation"));
+    EXPECT_EQ(outils::refus(db, "alertes_stock"), "");
+}
