@@ -6,6 +6,10 @@
 
 namespace assistant::historique {
 
+/// "N1" for what the encoder confirmed, and "ok", "refus" …, as the table and the log have them.
+const char* niveau(const Reponse& reponse);
+const char* nom(Statut statut);
+
 /// Nothing when it could not be written at once.
 std::optional<std::int64_t> enregistrer(DatabaseWorker& db, std::string_view question, const Reponse& reponse,
                                         std::chrono::milliseconds duree);

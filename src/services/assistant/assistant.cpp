@@ -1,0 +1,181 @@
+#include "services/assistant/assistant.h"
+
+#include "base/textes.h"
+#include "services/assistant/aide_reponses.h"
+#include "services/assistant/catalogue.h"
+#include "services/assistant/comprehension.h"
+#include "services/assistant/historique.h"
+#include "services/assistant/lexique.h"
+#include "services/assistant/outils.h"
+#include "services/droits/rbac.h"
+#include "utils/journal.h"
+
+namespace assistant {
+namespace {
+
+using std::chrono::steady_clock;
+
+constexpr std::size_t QUESTION_MAX = 4000;
+constexpr std::chrono::minutes PAUSE_MAX{10};  // a longer one ends the conversation
+
+const Journal LOG("services.assistant");
+
+std::string demandeur(const DatabaseWorker& db) {
+    return rbac().current_login() + "@" + db.conn_params().texte("host") + "/" + db.conn_params().texte("database");
+}
+
+/// What he may ask, with examples of how.
+std::string capacites(DatabaseWorker& db) {
+    static constexpr std::pair<const char*, const char*> EXEMPLES[] = {
+        {"top_articles", a_traduire("les meilleures ventes : « top 5 articles ce mois »")},
+        {"top_clients", a_traduire("vos meilleurs clients : « mes meilleurs clients cette année »")},
+        {"ca_periode", a_traduire("le chiffre d'affaires : « CA ce mois »")},
+        {"resultat", a_traduire("le résultat : « résultat du mois dernier »")},
+        {"depenses", a_traduire("les dépenses : « mes dépenses ce mois »")},
+        {"creances_echues", a_traduire("les impayés : « mes créances échues »")},
+        {"dettes_echues", a_traduire("ce que vous devez : « mes dettes échues »")},
+        {"alertes_stock", a_traduire("les alertes de stock : « quels articles sont en rupture ? »")},
+        {"clients_inactifs", a_traduire("les clients inactifs : « clients sans achat depuis 90 jours »")},
+        {"articles_invendus", a_traduire("les articles invendus : « articles invendus »")},
+        {"ca_par_famille", a_traduire("le CA par famille : « CA par famille ce mois »")},
+        {"lots_peremption", a_traduire("les lots qui périment : « produits bientôt périmés »")},
+        {"solde_caisse", a_traduire("le solde des caisses : « solde caisse actuel »")},
+    };
+    std::vector<std::string> lignes = {tr("Je peux :"), "• " + tr("chercher une fiche tiers : « téléphone du client Kombelo »"),
+                                       "• " + tr("expliquer une procédure : « comment faire un avoir ? »")};
+    const std::size_t sans_chiffres = lignes.size();
+    for (const auto& [intention, exemple] : EXEMPLES)
+        if (outils::refus(db, intention).empty()) lignes.push_back("• " + tr(exemple));
+    if (lignes.size() == sans_chiffres) lignes.push_back(tr("Aucun outil de chiffres n'est ouvert avec vos droits actuels."));
+    return joindre(lignes, "\n");
+}
+
+std::optional<Reponse> bavarder(DatabaseWorker& db, const std::string& phrase, Contexte& contexte) {
+    const auto est = [&](std::initializer_list<std::string_view> textes) {
+        return std::ranges::find(textes, phrase) != textes.end();
+    };
+    if (phrase.empty()) return Reponse{.texte = tr("Posez-moi une question."), .statut = Statut::CLARIFICATION};
+    if (est({"bonjour", "salut", "bonsoir", "coucou"}))
+        return Reponse{tr(
+            "Bonjour ! Posez-moi une question : « CA ce mois », « mes meilleurs clients » ou « téléphone du client Kombelo ».")};
+    if (est({"merci", "merci beaucoup"})) return Reponse{tr("Avec plaisir !")};
+    if (est({"aide", "que sais tu faire"})) return Reponse{capacites(db)};
+    if (!est({"nouvelle question"})) return {};
+    contexte = {};
+    return Reponse{tr("Posez votre nouvelle question.")};
+}
+
+/// « 2 », « le 2 », « le deuxième » after numbered choices.
+std::optional<int> numero_choisi(std::string_view question) {
+    static constexpr std::string_view RANGS[] = {"premier", "deuxieme", "troisieme", "quatrieme", "cinquieme"};
+    francais::Mots mots = francais::mots(question);
+    std::erase_if(mots, [](const std::string& m) { return francais::est_vide(m) || m == "numero" || m == "choix"; });
+    if (mots.size() != 1) return {};
+    const auto rang = std::ranges::find(RANGS, francais::singulier(mots[0]));
+    return rang != std::end(RANGS) ? static_cast<int>(rang - RANGS) + 1 : francais::nombre_en_lettres(mots[0]);
+}
+
+Reponse montrer(DatabaseWorker& db, const Demande& demande, const Date& jour, std::optional<double> confiance = {}) {
+    Reponse reponse = outils::executer(db, demande, jour);
+    reponse.intention = demande.intention;
+    reponse.confiance = confiance;
+    reponse.contexte.derniere = demande;
+    return reponse;
+}
+
+/// Nothing but « comment ça marche ? » or « à quoi sert cet écran ? ».
+bool sur_l_ecran(std::string_view question) {
+    return std::ranges::all_of(Lexique::actuel().lire(francais::mots(question)), [](const Lexique::Terme& t) {
+        return t.concept_ == Lexique::NEUTRE || t.concept_ == "AIDE" || t.concept_ == "ECRAN" || t.concept_ == "CA";  // "ça"
+    });
+}
+
+Reponse aider(DatabaseWorker& db, const std::string& question, const Contexte& contexte, const Date& jour) {
+    if (sur_l_ecran(question)) {
+        if (auto presentation = aide_reponses::presenter_rubrique(contexte.ecran.rubrique)) return *presentation;
+        return {.texte = tr("Je ne sais pas quel écran est affiché. Posez votre question sur le sujet, par exemple « comment "
+                            "créer un client ? »."),
+                .statut = Statut::CLARIFICATION};
+    }
+    Reponse reponse = aide_reponses::repondre(question, contexte.ecran.rubrique)
+                          .value_or(Reponse{.texte = tr("Je n'ai pas trouvé de rubrique d'aide. Précisez le sujet."),
+                                            .statut = Statut::CLARIFICATION});
+    Contexte chiffres = contexte;
+    chiffres.chiffres = true;
+    if (comprendre(db, question, chiffres, jour).genre == Comprise::CHIFFRES)
+        reponse.actions.push_back({tr("Voir les chiffres"), Action::DEMANDER_CHIFFRES, question});
+    return reponse;
+}
+
+Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& contexte) {
+    if (!rbac().can("assistant", "LIST"))
+        return {.texte = tr("Vous n'avez pas accès à l'assistant virtuel. Demandez ce droit à votre administrateur."),
+                .statut = Statut::REFUS};
+    if (auto mot = bavarder(db, francais::phrase(question), contexte)) return *mot;
+
+    const Date jour = indicateurs::date_reference(db);
+    if (const auto n = numero_choisi(question); n && !contexte.choix.empty()) {
+        if (*n >= 1 && *n <= static_cast<int>(contexte.choix.size()))
+            return montrer(db, contexte.choix[static_cast<std::size_t>(*n - 1)], jour);
+        return {.texte = tr("Choisissez un numéro parmi les propositions."), .statut = Statut::CLARIFICATION};
+    }
+
+    Comprise comprise = comprendre(db, question, contexte, jour);
+    if (comprise.genre == Comprise::CHIFFRES) return montrer(db, comprise.demande, jour, comprise.confiance);
+    Reponse reponse;
+    if (comprise.genre == Comprise::AIDE) {
+        reponse = aider(db, question, contexte, jour);
+    } else if (comprise.genre == Comprise::ORDRE) {
+        const auto ou = aide_reponses::repondre(question, contexte.ecran.rubrique);
+        if (ou) reponse = *ou;
+        reponse.statut = Statut::INDISPONIBLE;
+        reponse.texte = tr("Je n'ai rien changé : je réponds aux questions, et ne fais rien à votre place.") + "\n" +
+                        (ou ? tr("Voici où cela se fait :") + "\n" + ou->texte
+                            : tr("Demandez-moi par exemple « comment supprimer un client ? »."));
+    } else if (const auto manuel =
+                   comprise.hors_sujet ? aide_reponses::repondre(question, contexte.ecran.rubrique) : std::nullopt) {
+        reponse = *manuel;
+    } else {
+        return comprise.retour;
+    }
+    reponse.intention = "aide";
+    return reponse;
+}
+
+}  // namespace
+
+Reponse demander(DatabaseWorker& db, std::string_view question, Contexte contexte) {
+    const auto debut = steady_clock::now();
+    const std::string qui = demandeur(db), texte(premiers_caracteres(rogner(question), QUESTION_MAX));
+    if (contexte.qui != qui || debut - contexte.instant > PAUSE_MAX)
+        contexte = {.ecran = contexte.ecran, .chiffres = contexte.chiffres};
+
+    Reponse reponse;
+    try {
+        reponse = traiter(db, texte, contexte);
+    } catch (const std::exception& e) {
+        LOG.avertir("Nilo : échec de traitement (%s)", {typeid(e).name()});  // never the question
+        reponse = {.texte = tr("Je n'ai pas pu traiter cette demande. Réessayez ou précisez votre question."),
+                   .statut = Statut::ERREUR};
+    }
+    const auto duree = std::chrono::duration_cast<std::chrono::milliseconds>(steady_clock::now() - debut);
+    action("Assistant : intention=%s niveau=%s statut=%s durée_ms=%d",
+           {reponse.intention.empty() ? "-" : reponse.intention, historique::niveau(reponse), historique::nom(reponse.statut),
+            duree.count()});
+    reponse.historique_id = historique::enregistrer(db, texte, reponse, duree);
+
+    // Choices answer the next question alone; what was shown last outlives help and errors.
+    if (!reponse.contexte.derniere) reponse.contexte.derniere = contexte.derniere;
+    reponse.contexte.qui = qui;
+    reponse.contexte.instant = steady_clock::now();
+    return reponse;
+}
+
+void prechauffer() {
+    sans_echec("services.assistant", [] {
+        Catalogue::actuel();
+        aide_reponses::repondre("facture");
+    });
+}
+
+}  // namespace assistant

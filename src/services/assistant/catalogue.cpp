@@ -1,0 +1,162 @@
+#include "services/assistant/catalogue.h"
+
+#include "base/fichiers.h"
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "config/chemins.h"
+#include "services/assistant/lexique.h"
+
+#include <stdexcept>
+
+namespace assistant {
+namespace {
+
+using Concepts = std::set<std::string>;
+
+bool contient(const Concepts& tous, const Concepts& quelques) {
+    return std::ranges::includes(tous, quelques);
+}
+
+/// "solde de @client" is SOLDE and @CLIENT.
+Concepts lire_exemple(const std::string& texte) {
+    Concepts concepts;
+    std::vector<std::string> mots = decouper(texte, " ");
+    for (const auto& terme : Lexique::actuel().lire(mots)) {
+        if (terme.concept_ == Lexique::NEUTRE) continue;
+        if (terme.concept_.empty() && !terme.mots[0].starts_with('@'))
+            throw std::runtime_error("Mot inconnu du lexique : " + texte);
+        concepts.insert(terme.concept_.empty() ? majuscules(terme.mots[0]) : terme.concept_);
+    }
+    return concepts;
+}
+
+using indicateurs::Tri;
+constexpr std::pair<const char*, Tri> MESURES[] = {
+    {"QUANTITE", Tri::QTE}, {"MARGE", Tri::MARGE}, {"CA", Tri::CA}, {"VENTE", Tri::CA}};
+
+/// What is said of the answer rather than of its subject: taken out of the concepts.
+void lire_facons(const Intention& intention, const Lu& lu, Concepts& concepts, Demande& demande) {
+    const auto avec = std::ranges::find(lu.termes, "AVEC");
+    for (const auto& [colonne, nom] : intention.colonnes)
+        if (std::find(avec, lu.termes.end(), nom) != lu.termes.end()) {
+            demande.colonnes.push_back(colonne);
+            if (std::find(lu.termes.begin(), avec, nom) == avec) concepts.erase(nom);
+        }
+    demande.cumul = intention.cumul || (concepts.contains("TOTAL") && intention.prend("cumul"));
+    for (const char* facon : {"AVEC", "TOTAL", "DETAIL"}) concepts.erase(facon);
+    if (intention.prend("en_stock")) demande.en_stock = concepts.contains("STOCK");
+    if (!intention.prend("mesure")) return;
+    for (const auto& [nom, mesure] : MESURES)
+        if (concepts.contains(nom)) {
+            demande.mesure = mesure;
+            return;
+        }
+}
+
+/// False when it says of when, or of how many, what this subject can't tell.
+bool lire_bornes(const Intention& intention, const Lu& lu, const Date& jour, Demande& demande) {
+    if (lu.n) {
+        if (!intention.prend("n") || *lu.n < intention.parametres["n"].value("min", 1) ||
+            *lu.n > intention.parametres["n"].value("max", 1000))
+            return false;
+        demande.n = lu.n;
+    }
+    const auto& jours = intention.complete ? lu.echeances : lu.passe;
+    if (!jours) return !intention.prend("debut") || !intention.parametres["debut"].value("obligatoire", false);
+    if (intention.prend("debut")) {
+        const bool pas_commencee = jours->debut > jour || (jours->debut == jour && jours->fin > jour);
+        if (pas_commencee && !intention.complete) return false;
+        demande.periode = {jours->debut.texte(), jours->fin.texte()};
+        return true;
+    }
+    if (intention.prend("depuis_jours")) {
+        demande.depuis_jours = jour - jours->debut + 1;
+        return jours->fin == jour && jours->debut < jour;
+    }
+    if (intention.prend("horizon_jours")) {
+        demande.horizon_jours = jours->fin - jour;
+        return jours->debut <= jour && jours->fin >= jour;
+    }
+    return jours->debut == jour && jours->fin == jour;  // it tells how things stand now
+}
+
+}  // namespace
+
+Catalogue::Catalogue(const nlohmann::json& fichier)
+    : marge_semantique(fichier.value("marge_semantique", 0.0)),
+      seuil_(fichier.value("seuil", 0.0)) {
+    if (fichier.value("version", 0) != 1 || fichier.value("langue", "") != "fr")
+        throw std::runtime_error("Version ou langue du catalogue non prise en charge");
+    for (const auto& objet : fichier.at("intentions")) {
+        Intention i{.id = objet.at("id"), .parametres = objet.at("parametres")};
+        if (intention(i.id)) throw std::runtime_error("Identifiants d'intentions dupliqués");
+        i.outil = objet.value("outil", i.id);
+        i.champ = objet.value("champ", "");
+        i.complete = objet.value("periode", "") == "complete";
+        i.cumul = objet.value("cumul", false);
+        for (const auto& exemple : objet.at("exemples")) {
+            i.exemples.push_back(lire_exemple(exemple));
+            i.connus.insert(i.exemples.back().begin(), i.exemples.back().end());
+        }
+        i.sujet = objet.contains("sujet") ? lire_exemple(objet["sujet"]) : i.exemples.at(0);
+        std::erase_if(i.sujet, [](const std::string& c) { return c.starts_with('@'); });
+        if (i.prend("mesure"))
+            for (const auto& [nom, mesure] : MESURES) i.connus.insert(nom);
+        const auto colonnes = objet.value("colonnes", nlohmann::json::object());
+        for (const auto& [colonne, concept_] : colonnes.items()) i.colonnes.emplace_back(colonne, concept_.get<std::string>());
+        intentions_.push_back(std::move(i));
+    }
+}
+
+const Catalogue& Catalogue::actuel() {
+    static const Catalogue catalogue(
+        nlohmann::json::parse(fichiers::lire(resource_path("assistant/intentions.json")).value_or("")));
+    return catalogue;
+}
+
+const Intention* Catalogue::intention(std::string_view id) const {
+    const auto trouvee = std::ranges::find(intentions_, id, &Intention::id);
+    return trouvee == intentions_.end() ? nullptr : &*trouvee;
+}
+
+std::vector<Candidat> Catalogue::repondent(const Lu& lu, const Date& jour) const {
+    std::vector<Candidat> candidats;
+    for (const Intention& intention : intentions_) {
+        Candidat candidat{&intention,
+                          {.intention = intention.outil, .champ = intention.champ, .noms = lu.noms, .numero = lu.numero}};
+        Concepts concepts = lu.sujet();
+        lire_facons(intention, lu, concepts, candidat.demande);
+        if (!contient(intention.connus, concepts) || !lire_bornes(intention, lu, jour, candidat.demande)) continue;
+        for (const Concepts& exemple : intention.exemples)
+            if (contient(concepts, exemple)) candidat.accord = std::max(candidat.accord, exemple.size());
+        if (!candidat.accord) continue;
+        candidat.confiance =
+            arrondi(2.0 * static_cast<double>(candidat.accord) / static_cast<double>(candidat.accord + concepts.size()), 4);
+        candidats.push_back(std::move(candidat));
+    }
+    std::ranges::stable_sort(candidats, std::greater(), &Candidat::accord);
+    std::erase_if(candidats, [&](const Candidat& c) { return c.accord < candidats[0].accord; });
+    return candidats;
+}
+
+std::vector<Candidat> Catalogue::proches(const Lu& lu, const Date& jour) const {
+    std::vector<Candidat> candidats;
+    const Concepts concepts = lu.sujet();
+    for (const Intention& intention : intentions_) {
+        Candidat candidat{&intention, {.intention = intention.outil, .champ = intention.champ}};
+        if (!lire_bornes(intention, lu, jour, candidat.demande)) continue;
+        for (const Concepts& exemple : intention.exemples) {
+            // What names somebody can't be proposed without him.
+            if (std::ranges::any_of(exemple, [](const std::string& c) { return c.starts_with('@'); })) continue;
+            Concepts communs;
+            std::ranges::set_intersection(concepts, exemple, std::inserter(communs, communs.end()));
+            const double part = 2.0 * static_cast<double>(communs.size()) / static_cast<double>(concepts.size() + exemple.size());
+            candidat.confiance = std::max(candidat.confiance, arrondi(part, 4));
+        }
+        if (candidat.confiance >= seuil_) candidats.push_back(std::move(candidat));
+    }
+    std::ranges::stable_sort(candidats, std::greater(), &Candidat::confiance);
+    return candidats;
+}
+
+}  // namespace assistant

@@ -1,0 +1,64 @@
+#pragma once
+// What the assistant can answer, from `assistant/intentions.json`: each subject with questions that ask for it. A question is
+// answered when it says all that one of these examples says, and nothing that its subject doesn't know: « ventes de savon » is no
+// example of « ventes », because that one knows no article.
+
+#include "services/assistant/periodes.h"
+#include "services/assistant/reponse.h"
+
+#include <nlohmann/json.hpp>
+
+namespace assistant {
+
+/// What was read in a question: concepts in their order, "@CLIENT" for the name of a client; and what is no word.
+struct Lu {
+    std::vector<std::string> termes = {};
+    std::optional<periodes::Jours> passe = {}, echeances = {};  // the same period, looking back or ahead
+    std::optional<int> n = {};
+    std::vector<Entite> noms = {};
+    std::string numero = {};  // of a document
+
+    std::set<std::string> sujet() const { return {termes.begin(), termes.end()}; }
+};
+
+struct Intention {
+    std::string id, outil, champ;
+    std::vector<std::set<std::string>> exemples;
+    std::set<std::string> connus;  // all that its examples say
+    std::set<std::string> sujet;   // what a follow-up takes over from it
+    nlohmann::json parametres;
+    std::vector<std::pair<std::string, std::string>> colonnes;  // of its table, and the concept that asks for it
+    bool complete = false;                                      // it looks ahead
+    bool cumul = false;
+
+    bool prend(const char* parametre) const { return parametres.contains(parametre); }
+};
+
+struct Candidat {
+    const Intention* intention;
+    Demande demande;
+    std::size_t accord = 0;  // concepts that the question shares with an example
+    double confiance = 0;    // 1 when it says just what the example says
+};
+
+class Catalogue {
+public:
+    explicit Catalogue(const nlohmann::json& fichier);
+    /// The one of the program, read once.
+    static const Catalogue& actuel();
+
+    /// What answers all of it, the closest first; several when it can be read in several ways.
+    std::vector<Candidat> repondent(const Lu& lu, const Date& jour) const;
+    /// What is near it, to ask whether it was meant.
+    std::vector<Candidat> proches(const Lu& lu, const Date& jour) const;
+    const Intention* intention(std::string_view id) const;
+    const std::vector<Intention>& intentions() const { return intentions_; }
+
+    double marge_semantique = 0;
+
+private:
+    std::vector<Intention> intentions_;
+    double seuil_ = 0;
+};
+
+}  // namespace assistant

@@ -1,0 +1,31 @@
+#pragma once
+// From a question to what it asks for. Each of its words has to be explained: by the lexicon, by the name of somebody or
+// something of the base, as a period or a number, or as a slip of the fingers that can mean one thing only. Otherwise no figure
+// is shown: it asks back.
+
+#include "services/assistant/reponse.h"
+
+namespace assistant {
+
+struct Comprise {
+    enum Genre {
+        CHIFFRES,  // `demande` says which
+        AIDE,      // how something is done, or what it is
+        ORDRE,     // to do something, which the assistant doesn't
+        RETOUR,    // `retour` asks back
+    } genre = RETOUR;
+    Demande demande = {};
+    double confiance = 0;
+    Reponse retour = {};
+    bool hors_sujet = false;  // nothing in it is about figures: the manual may know
+};
+
+/// `jour`: today, by the base.
+Comprise comprendre(DatabaseWorker& db, std::string_view question, const Contexte& contexte, const Date& jour);
+
+/// What a numbered choice says; empty for what is never proposed.
+std::string libelle(std::string_view intention);
+/// "client : Boutique Soleil (C2)".
+std::string libelle(const Entite& entite);
+
+}  // namespace assistant

@@ -1,0 +1,202 @@
+#include "services/assistant/francais.h"
+
+#include "base/textes.h"
+
+#include <algorithm>
+#include <map>
+
+namespace francais {
+namespace {
+
+bool est_lettre(char c) {
+    return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9');
+}
+
+const std::map<std::string, int, std::less<>> NOMBRES = {
+    {"zero", 0},    {"un", 1},        {"deux", 2},       {"trois", 3},    {"quatre", 4}, {"cinq", 5},
+    {"six", 6},     {"sept", 7},      {"huit", 8},       {"neuf", 9},     {"dix", 10},   {"onze", 11},
+    {"douze", 12},  {"treize", 13},   {"quatorze", 14},  {"quinze", 15},  {"seize", 16}, {"vingt", 20},
+    {"trente", 30}, {"quarante", 40}, {"cinquante", 50}, {"soixante", 60}};
+const std::map<std::string, int, std::less<>> ENVIRON = {{"dizaine", 10},   {"douzaine", 12},  {"quinzaine", 15},
+                                                         {"vingtaine", 20}, {"trentaine", 30}, {"centaine", 100}};
+
+std::optional<int> lire(const std::map<std::string, int, std::less<>>& table, const std::string& mot) {
+    const auto trouve = table.find(mot);
+    return trouve == table.end() ? std::nullopt : std::optional(trouve->second);
+}
+
+/// What follows a ten: a unit, or from ten to nineteen.
+std::optional<int> unite(const Mots& reste) {
+    if (reste.size() == 1) return lire(NOMBRES, reste[0]);
+    if (reste.size() != 2 || reste[0] != "dix") return {};
+    const auto n = lire(NOMBRES, reste[1]);
+    return n && *n >= 7 && *n <= 9 ? std::optional(10 + *n) : std::nullopt;
+}
+
+/// The longest block of two texts; among equals the first.
+struct Bloc {
+    std::size_t a = 0, b = 0, n = 0;
+};
+Bloc plus_long(std::string_view a, std::string_view b) {
+    Bloc meilleur;
+    std::vector<std::size_t> avant(b.size() + 1), ici(b.size() + 1);
+    for (std::size_t i = 0; i < a.size(); ++i, std::swap(avant, ici))
+        for (std::size_t j = 0; j < b.size(); ++j) {
+            ici[j + 1] = a[i] == b[j] ? avant[j] + 1 : 0;
+            if (ici[j + 1] > meilleur.n) meilleur = {i + 1 - ici[j + 1], j + 1 - ici[j + 1], ici[j + 1]};
+        }
+    return meilleur;
+}
+std::size_t communs(std::string_view a, std::string_view b) {
+    const Bloc bloc = plus_long(a, b);
+    if (!bloc.n) return 0;
+    return bloc.n + communs(a.substr(0, bloc.a), b.substr(0, bloc.b)) +
+           communs(a.substr(bloc.a + bloc.n), b.substr(bloc.b + bloc.n));
+}
+
+/// The sounds between the vowels, a doubled one once: "combein" and "combien" have the same.
+std::string consonnes(std::string_view mot) {
+    std::string s;
+    for (char c : mot) {
+        if (std::string_view("aeiouyh").find(c) != std::string_view::npos) continue;
+        if (std::string_view("kqsxz").find(c) != std::string_view::npos) c = 'c';
+        if (s.empty() || s.back() != c) s += c;
+    }
+    return s;
+}
+
+/// One letter more or less, or two that changed places.
+bool presque(std::string_view a, std::string_view b) {
+    if (a.size() > b.size()) std::swap(a, b);
+    const auto [x, y] = std::ranges::mismatch(a, b);
+    const std::string_view ra(x, a.end()), rb(y, b.end());
+    if (b.size() == a.size() + 1) return rb.substr(1) == ra;
+    return a.size() == b.size() &&
+           (ra.empty() || (ra.size() > 1 && ra[0] == rb[1] && ra[1] == rb[0] && ra.substr(2) == rb.substr(2)));
+}
+
+/// One letter more, less, changed, or two that changed places.
+bool une_faute(std::string_view a, std::string_view b) {
+    if (a.size() > b.size()) std::swap(a, b);
+    if (b.size() - a.size() > 1) return false;
+    const auto [x, y] = std::ranges::mismatch(a, b);
+    const std::string_view ra(x, a.end()), rb(y, b.end());
+    if (ra.size() != rb.size()) return rb.substr(1) == ra;
+    return ra.empty() || ra.substr(1) == rb.substr(1) ||
+           (ra.size() > 1 && ra[0] == rb[1] && ra[1] == rb[0] && ra.substr(2) == rb.substr(2));
+}
+
+}  // namespace
+
+const std::string MOTIF_NOMBRE = [] {
+    std::vector<std::string> mots = {"cent", "vingts"}, environ;
+    for (const auto& [mot, valeur] : NOMBRES) mots.push_back(mot);
+    for (const auto& [mot, valeur] : ENVIRON) environ.push_back(mot);
+    const std::string un = "(?:" + joindre(mots, "|") + ")";
+    return R"(\d{1,6}|une? (?:)" + joindre(environ, "|") + ")|" + un + "(?: (?:et )?" + un + ")*|une";
+}();
+
+std::string normaliser(std::string_view texte) {
+    return plier(texte);
+}
+
+Mots mots(std::string_view texte) {
+    const std::string propre = normaliser(texte);
+    const auto du_mot = [&](std::size_t i) {
+        return est_lettre(propre[i]) || (propre[i] == '/' && i > 0 && est_lettre(propre[i - 1]) && i + 1 < propre.size() &&
+                                         propre[i + 1] >= '0' && propre[i + 1] <= '9');
+    };
+    Mots liste;
+    for (std::size_t i = 0; i < propre.size();) {
+        std::size_t fin = i;
+        while (fin < propre.size() && du_mot(fin)) ++fin;
+        if (fin > i) liste.push_back(propre.substr(i, fin - i));
+        i = fin + 1;
+    }
+    return liste;
+}
+
+std::string singulier(std::string mot) {
+    if (mot.size() > 4 && mot.ends_with('s')) mot.pop_back();
+    return mot;
+}
+
+std::string phrase(std::string_view texte) {
+    return joindre(mots(texte), " ");
+}
+
+bool est_vide(const std::string& mot) {
+    static const std::set<std::string> VIDES = {
+        "le",    "la",   "les",  "un",    "une", "des",   "du",  "de",    "d",   "l",   "au",   "aux", "ce",   "ces",
+        "cette", "cet",  "mon",  "ma",    "mes", "notre", "nos", "votre", "vos", "je",  "tu",   "il",  "elle", "on",
+        "nous",  "vous", "ils",  "elles", "me",  "te",    "se",  "moi",   "toi", "est", "sont", "et",  "ou",   "en",
+        "pour",  "par",  "avec", "plait", "c",   "j",     "m",   "n",     "qu",  "s",   "t"};  // elided
+    return VIDES.contains(mot);
+}
+
+std::optional<int> nombre_en_lettres(std::string_view texte) {
+    Mots m = mots(texte);
+    if (m.size() == 2 && (m[0] == "un" || m[0] == "une")) return lire(ENVIRON, m[1]);
+    std::erase(m, "et");
+    if (m.empty()) return {};
+    if (m.size() == 1) {
+        if (std::ranges::all_of(m[0], [](char c) { return c >= '0' && c <= '9'; }))
+            return m[0].size() <= 9 ? std::optional(std::stoi(m[0])) : std::nullopt;
+        return m[0] == "une" ? std::optional(1) : m[0] == "cent" ? std::optional(100) : lire(NOMBRES, m[0]);
+    }
+    int base = 0;
+    std::size_t debut = 0;
+    if (m[0] == "quatre" && (m[1] == "vingt" || m[1] == "vingts")) {
+        base = 80;
+        debut = 2;
+    } else if (const auto dizaine = lire(NOMBRES, m[0]); dizaine && *dizaine >= 20) {
+        base = *dizaine;
+        debut = 1;
+    }
+    const Mots reste(m.begin() + static_cast<std::ptrdiff_t>(debut), m.end());
+    if (reste.empty()) return base == 80 ? std::optional(80) : std::nullopt;
+    const auto u = unite(reste);
+    if (!u) return {};
+    if (base == 0) return m.size() == 2 && m[0] == "dix" ? u : std::nullopt;
+    return *u >= 1 && *u <= (base == 60 || base == 80 ? 19 : 9) ? std::optional(base + *u) : std::nullopt;
+}
+
+std::string racine(std::string_view mot) {
+    static const std::set<std::string, std::less<>> VENDRE = {"vente",   "ventes",  "vendu",   "vendue",   "vendus",
+                                                              "vendues", "vendre",  "vends",   "vend",     "vendons",
+                                                              "vendez",  "vendent", "vendait", "vendaient"};
+    std::string r = normaliser(mot);
+    if (VENDRE.contains(r)) return "vent";
+    if (r == "avoir" || r == "avoirs") return "avoir";
+    if (r == "facture" || r == "factures") return "facture";
+    if (r.ends_with("eaux") || (r.size() > 4 && r.ends_with('s') && !r.ends_with("ss"))) r.pop_back();
+    for (const std::string_view fin : {"ations", "ation", "ements", "ement"})
+        if (r.ends_with(fin) && r.size() >= fin.size() + 4) return r.substr(0, r.size() - fin.size());
+    if (r.size() > 5 && r.ends_with('e')) r.pop_back();
+    return r;
+}
+
+double similarite(std::string_view a, std::string_view b) {
+    if (a.empty() && b.empty()) return 1;
+    return 2.0 * static_cast<double>(communs(a, b)) / static_cast<double>(a.size() + b.size());
+}
+
+std::string corriger(const std::string& mot, const std::set<std::string>& vocabulaire, double seuil) {
+    if (mot.size() < 3 || vocabulaire.contains(mot) || std::ranges::any_of(mot, [](char c) { return c >= '0' && c <= '9'; }))
+        return mot;
+    const std::string sons = consonnes(mot);
+    const std::string* seul = nullptr;
+    for (const std::string& connu : vocabulaire) {
+        // Most words are too long or too short to be close.
+        const auto petit = static_cast<double>(std::min(connu.size(), mot.size())),
+                   somme = static_cast<double>(connu.size() + mot.size());
+        const bool proche = mot.size() < 5 ? connu.size() >= 4 && connu[0] == mot[0] && une_faute(connu, mot)
+                                           : 2 * petit / somme >= seuil && similarite(connu, mot) >= seuil;
+        if (!proche || !presque(consonnes(connu), sons)) continue;
+        if (seul && racine(*seul) != racine(connu)) return mot;
+        if (!seul) seul = &connu;
+    }
+    return seul ? *seul : mot;
+}
+
+}  // namespace francais

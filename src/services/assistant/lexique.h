@@ -1,0 +1,46 @@
+#pragma once
+// The words of the shop: each concept ("turnover", "margin", "cash desk") is named by a list of expressions, and a question is
+// read as the concepts that it holds. The file, `assistant/lexique_fr.json`, also says what people write in short, how they name
+// periods, and how the help is searched.
+
+#include "services/assistant/francais.h"
+
+#include <map>
+#include <nlohmann/json.hpp>
+
+class Lexique {
+public:
+    /// Says nothing of what is asked: "bonjour", "je voudrais savoir".
+    static constexpr const char* NEUTRE = "NEUTRE";
+
+    /// Throws std::runtime_error for a file that makes no sense.
+    explicit Lexique(nlohmann::json fichier);
+    /// The one of the program, read once.
+    static const Lexique& actuel();
+
+    /// One expression of a text. The concept is empty for a word that is in none.
+    struct Terme {
+        std::string concept_;
+        francais::Mots mots;
+        std::size_t position = 0;
+    };
+    /// All of the text, in its order: long expressions come before the short ones inside them.
+    std::vector<Terme> lire(const francais::Mots& mots) const;
+    /// In the order of the text, each once.
+    std::vector<std::string> concepts(std::string_view texte) const;
+
+    /// Its expressions, as their words; none for an unknown concept.
+    const std::vector<std::string>& variantes(const std::string& concept_) const;
+    /// All words of all expressions.
+    const std::set<std::string>& vocabulaire() const { return vocabulaire_; }
+
+    /// "abreviations", "periodes" and "aide" of the file.
+    const nlohmann::json& section(const char* nom) const;
+
+private:
+    nlohmann::json fichier_;
+    std::map<francais::Mots, std::string> expressions_;  // in the singular
+    std::map<std::string, std::vector<std::string>> variantes_;
+    std::set<std::string> vocabulaire_;
+    std::size_t plus_longue_ = 0;
+};

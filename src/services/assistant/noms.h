@@ -1,0 +1,39 @@
+#pragma once
+// The names that a question may hold: clients, suppliers, articles, families and depots that the user may list, as the base has
+// them now.
+
+#include "services/assistant/francais.h"
+#include "services/assistant/reponse.h"
+
+namespace assistant {
+
+class Noms {
+public:
+    explicit Noms(DatabaseWorker& db);
+
+    /// Words of a question, and whom they may mean: the best of each kind, and more than one where several are as good.
+    struct Mention {
+        std::size_t debut = 0, fin = 0;  // words, the last one excluded
+        enum Accord { CODE, ENTIER, PARTIE, PROCHE } accord = CODE;
+        std::vector<Entite> candidats = {};
+    };
+    /// The longest name around this word: it takes in neighbours that belong to it, "boutique" of "Boutique Soleil". Nothing when
+    /// no name holds the word as it is written.
+    std::optional<Mention> autour(const francais::Mots& mots, std::size_t i) const;
+    /// Names that look like it, to be confirmed.
+    std::optional<Mention> proche(const francais::Mots& mots, std::size_t i) const;
+
+private:
+    struct Nom {
+        std::size_t fiche;
+        std::string mots;  // " boutique soleil "
+        bool code;         // counts whole, or not at all
+    };
+    std::vector<Entite> fiches_;
+    std::vector<Nom> noms_;
+};
+
+/// The record of a screen; nothing when it is gone, or not for this user.
+std::optional<Entite> entite(DatabaseWorker& db, Entite::Type type, std::string_view code);
+
+}  // namespace assistant

@@ -1,0 +1,249 @@
+#include "services/assistant/periodes.h"
+
+#include "base/textes.h"
+#include "services/assistant/lexique.h"
+#include "services/assistant/motif.h"
+#include "utils/langues.h"
+
+#include <functional>
+
+namespace periodes {
+namespace {
+
+using Trouve = Motif::Trouve;
+using Json = nlohmann::json;
+
+/// What has no sense as a date, whoever said it.
+struct Invalide {};
+
+int nombre(const std::string& texte, int min, int max) {
+    const auto n = francais::nombre_en_lettres(texte);
+    if (!n || *n < min || *n > max) throw Invalide();
+    return *n;
+}
+/// "1er", "deuxieme", "3".
+int rang(const std::string& texte, int max) {
+    static constexpr std::string_view RANGS[] = {"premier", "deuxieme", "troisieme", "quatrieme"};
+    const auto nomme = std::ranges::find(RANGS, texte);
+    const int n = nomme != std::end(RANGS) ? static_cast<int>(nomme - RANGS) + 1
+                  : texte == "second"      ? 2
+                                           : std::atoi(texte.c_str());
+    if (n < 1 || n > max) throw Invalide();
+    return n;
+}
+Date jour(int annee, int mois, int jour) {
+    if (mois < 1 || mois > 12 || jour < 1 || jour > jours_du_mois(annee, mois)) throw Invalide();
+    return {annee, mois, jour};
+}
+Jours seul(const Date& jour) {
+    return {jour, jour};
+}
+/// So many whole months from this one.
+Jours mois_entiers(int annee, int mois, int nombre = 1) {
+    const Date premier{annee, mois, 1};
+    return {premier, premier.plus_mois(nombre - 1).fin_de_mois()};
+}
+
+/// "20/03", "1er/03/2024", "3 mars", or a day alone.
+struct DateDite {
+    int jour = 0, mois = 0, annee = 0;
+};
+
+struct Contexte {
+    const Trouve& t;
+    const Date r;  // today
+    const Sens sens;
+    const std::vector<std::string>& mois;
+    const Json& regle;
+
+    Date fin(const Date& derniere) const { return sens == ECHEANCES ? derniere : r; }
+    int rang_du_mois(const std::string& nom) const { return static_cast<int>(std::ranges::find(mois, nom) - mois.begin()) + 1; }
+    int annee_dite() const { return t["annee"].empty() ? 0 : std::stoi(t["annee"]); }
+    /// Of a month without a year.
+    int annee(int m) const { return annee_dite() ? annee_dite() : r.annee - (sens == PASSE && m > r.mois); }
+
+    DateDite lire(const std::string& texte) const {
+        const auto mots = decouper(remplacer(texte, "/", " "), " ");
+        DateDite d{std::atoi(mots[0].c_str())};
+        if (mots.size() > 1)
+            d.mois = std::isdigit(static_cast<unsigned char>(mots[1][0])) ? std::stoi(mots[1]) : rang_du_mois(mots[1]);
+        if (mots.size() > 2) d.annee = std::stoi(mots[2]) + (mots[2].size() == 2 ? 2000 : 0);
+        return d;
+    }
+    /// Without a year, the last time that day came.
+    Date date(const DateDite& d) const {
+        if (d.annee) return jour(d.annee, d.mois, d.jour);
+        const Date cette_annee = jour(r.annee, d.mois, d.jour);
+        return sens == PASSE && cette_annee > r ? jour(r.annee - 1, d.mois, d.jour) : cette_annee;
+    }
+    Date lundi() const { return r.plus_jours(1 - r.jour_semaine()); }
+    Jours de_ce_mois(int decalage) const {
+        const Date d = Date{r.annee, r.mois, 1}.plus_mois(decalage);
+        return mois_entiers(d.annee, d.mois);
+    }
+    /// The part of the year in which today lies, of so many months, or one before.
+    Jours partie(int mois_par_partie, int decalage) const {
+        const Date d =
+            Date{r.annee, (r.mois - 1) / mois_par_partie * mois_par_partie + 1, 1}.plus_mois(decalage * mois_par_partie);
+        return mois_entiers(d.annee, d.mois, mois_par_partie);
+    }
+    Jours en_cours(Jours jours) const { return {jours.debut, fin(jours.fin)}; }
+    /// From today, so many days, weeks, months or years away.
+    Date ecart(int signe) const {
+        const std::string unite = t["unite"];
+        if (unite == "mois") return r.plus_mois(signe * nombre(t["n"], 1, 1200));
+        if (unite.starts_with("an")) return r.plus_mois(signe * 12 * nombre(t["n"], 1, 100));
+        const int jours = unite == "semaine" ? 7 * nombre(t["n"], 1, 5000) : nombre(t["n"], 1, 36600);
+        return r.plus_jours(signe < 0 ? 1 - jours : jours);
+    }
+};
+
+const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> TYPES = {
+    {"intervalle",
+     [](const Contexte& c) {
+         DateDite a = c.lire(c.t["a"]), b = c.lire(c.t["b"]);
+         if (!a.mois) a.mois = b.mois;
+         if (!b.annee) b.annee = a.annee ? a.annee : c.date(b).annee;
+         if (!a.annee) a.annee = b.annee - (a.mois > b.mois);  // "du 20/12 au 05/01"
+         return Jours{c.date(a), c.date(b)};
+     }},
+    {"mois_a_mois",
+     [](const Contexte& c) {
+         const int a = c.rang_du_mois(c.t["a"]), b = c.rang_du_mois(c.t["b"]), annee = c.annee(b);
+         return Jours{{annee - (a > b), a, 1}, mois_entiers(annee, b).fin};
+     }},
+    {"jours_mois",
+     [](const Contexte& c) {
+         return Jours{jour(c.r.annee, c.r.mois, std::stoi(c.t["a"])), jour(c.r.annee, c.r.mois, std::stoi(c.t["b"]))};
+     }},
+    {"date", [](const Contexte& c) { return seul(c.date(c.lire(c.t["date"]))); }},
+    {"depuis_date",
+     [](const Contexte& c) {
+         return Jours{c.date(c.lire(c.t["date"])), c.r};
+     }},
+    {"depuis_mois",
+     [](const Contexte& c) {
+         const int m = c.rang_du_mois(c.t["mois"]);
+         return Jours{{c.annee(m), m, 1}, c.r};
+     }},
+    {"depuis_annee",
+     [](const Contexte& c) {
+         return Jours{{c.annee_dite(), 1, 1}, c.r};
+     }},
+    {"derniers_jours",
+     [](const Contexte& c) {
+         return Jours{c.ecart(-1), c.r};
+     }},
+    {"prochains_jours",
+     [](const Contexte& c) {
+         return Jours{c.r, c.ecart(1)};
+     }},
+    {"mois",
+     [](const Contexte& c) {
+         const int m = c.rang_du_mois(c.t["mois"]);
+         const Jours entier = mois_entiers(c.annee(m) - (m == c.r.mois && !c.t["passe"].empty()), m);
+         return entier.debut <= c.r && c.r <= entier.fin ? c.en_cours(entier) : entier;
+     }},
+    {"fin_mois",
+     [](const Contexte& c) {
+         const int m = c.rang_du_mois(c.t["mois"]);
+         return Jours{{c.annee(m), 1, 1}, mois_entiers(c.annee(m), m).fin};
+     }},
+    {"trimestre",
+     [](const Contexte& c) { return mois_entiers(c.annee_dite() ? c.annee_dite() : c.r.annee, 3 * rang(c.t["t"], 4) - 2, 3); }},
+    {"semestre",
+     [](const Contexte& c) { return mois_entiers(c.annee_dite() ? c.annee_dite() : c.r.annee, 6 * rang(c.t["s"], 2) - 5, 6); }},
+    {"trimestre_courant", [](const Contexte& c) { return c.en_cours(c.partie(3, 0)); }},
+    {"trimestre_precedent", [](const Contexte& c) { return c.partie(3, -1); }},
+    {"semestre_courant", [](const Contexte& c) { return c.en_cours(c.partie(6, 0)); }},
+    {"semestre_precedent", [](const Contexte& c) { return c.partie(6, -1); }},
+    {"semaine",
+     [](const Contexte& c) {
+         return c.en_cours({c.lundi(), c.lundi().plus_jours(6)});
+     }},
+    {"semaine_precedente",
+     [](const Contexte& c) {
+         return Jours{c.lundi().plus_jours(-7), c.lundi().plus_jours(-1)};
+     }},
+    {"semaine_prochaine",
+     [](const Contexte& c) {
+         return Jours{c.lundi().plus_jours(7), c.lundi().plus_jours(13)};
+     }},
+    {"mois_courant", [](const Contexte& c) { return c.en_cours(c.de_ce_mois(0)); }},
+    {"mois_precedent", [](const Contexte& c) { return c.de_ce_mois(-1); }},
+    {"mois_prochain", [](const Contexte& c) { return c.de_ce_mois(1); }},
+    {"fin_du_mois",
+     [](const Contexte& c) {
+         return Jours{c.r, c.r.fin_de_mois()};
+     }},
+    {"annee", [](const Contexte& c) { return c.en_cours(c.partie(12, 0)); }},
+    {"annee_precedente", [](const Contexte& c) { return c.partie(12, -1); }},
+    {"annee_nommee",
+     [](const Contexte& c) {
+         const Jours entiere = mois_entiers(c.annee_dite(), 1, 12);
+         return c.annee_dite() == c.r.annee ? c.en_cours(entiere) : entiere;
+     }},
+    {"aujourdhui", [](const Contexte& c) { return seul(c.r); }},
+    {"hier", [](const Contexte& c) { return seul(c.r.plus_jours(-1)); }},
+    {"avant_hier", [](const Contexte& c) { return seul(c.r.plus_jours(-2)); }},
+    {"demain", [](const Contexte& c) { return seul(c.r.plus_jours(c.t["apres"].empty() ? 1 : 2)); }},
+    {"jour_semaine",  // the last one, today included
+     [](const Contexte& c) {
+         static constexpr std::string_view JOURS[] = {"lundi", "mardi", "mercredi", "jeudi", "vendredi", "samedi", "dimanche"};
+         const int voulu = static_cast<int>(std::ranges::find(JOURS, c.t["jour"]) - JOURS) + 1;
+         const int recul = (c.r.jour_semaine() - voulu + 7) % 7;
+         return seul(c.r.plus_jours(-(recul == 0 && !c.t["dernier"].empty() ? 7 : recul)));
+     }},
+    {"jour_fixe", [](const Contexte& c) { return seul(c.date(c.lire(c.regle.at("jour").get<std::string>()))); }},
+};
+
+struct Regle {
+    std::function<Jours(const Contexte&)> calcul;
+    Motif motif;
+    const Json& json;
+};
+struct Regles {
+    std::vector<std::string> mois;
+    std::vector<Regle> liste;
+};
+const Regles& regles() {
+    static const Regles REGLES = [] {
+        const auto& periodes = Lexique::actuel().section("periodes");
+        Regles r{periodes.at("mois").get<std::vector<std::string>>(), {}};
+        for (const auto& regle : periodes.at("regles")) {
+            std::string motif = remplacer(regle.at("motif").get<std::string>(), "{date}",
+                                          R"((?:\d{1,2}(?:er)?/\d{1,2}(?:/\d{4}|/\d{2})?|\d{1,2}(?:er)? {mois}(?: \d{4})?))");
+            motif = remplacer(motif, "{mois}", "(?:" + joindre(r.mois, "|") + ")");
+            motif = remplacer(motif, "{rang}", "(?:1er|premier|2e|2eme|deuxieme|second|3e|3eme|troisieme|4e|4eme|quatrieme)");
+            motif = remplacer(motif, "{n}", "(?:" + francais::MOTIF_NOMBRE + ")");
+            r.liste.push_back({TYPES.at(regle.at("type").get<std::string>()), Motif(motif), regle});
+        }
+        return r;
+    }();
+    return REGLES;
+}
+
+}  // namespace
+
+Lue lire(const francais::Mots& mots, const Date& aujourdhui, Sens sens) {
+    std::string source = joindre(mots, " ");
+    std::optional<Jours> lus;
+    for (const Regle& regle : regles().liste)
+        for (const Trouve& t : regle.motif.tous(source)) {
+            Jours jours;
+            try {
+                jours = regle.calcul({t, aujourdhui, sens, regles().mois, regle.json});
+                if (jours.fin < jours.debut) throw Invalide();
+            } catch (const Invalide&) {
+                throw ErreurMetier(tr("Période invalide : précisez les dates."));
+            }
+            if (lus && *lus != jours) throw ErreurMetier(tr("Plusieurs périodes : précisez la période souhaitée."));
+            lus = jours;
+            source.replace(t.debut, t.fin - t.debut, t.fin - t.debut, ' ').replace(t.debut, 1, COUPURE);
+        }
+    Lue lue{lus, decouper(source, " ")};
+    std::erase(lue.reste, "");
+    return lue;
+}
+
+}  // namespace periodes

@@ -1,0 +1,27 @@
+#pragma once
+// The one period that a question names, as people say it: "ce mois", "depuis 3 semaines", "avant-hier", "noël", "depuis mars".
+// How each is recognised is data of the lexicon; the day from which it is counted is that of the base.
+
+#include "base/dates.h"
+#include "base/erreurs.h"
+#include "services/assistant/francais.h"
+
+namespace periodes {
+
+struct Jours {
+    Date debut, fin;  // both included
+    friend bool operator==(const Jours&, const Jours&) = default;
+};
+struct Lue {
+    std::optional<Jours> jours = {};
+    francais::Mots reste = {};  // the other words; COUPURE stands where the period was
+};
+inline constexpr const char* COUPURE = "|";
+
+/// Whether a period looks back, to what was done, or ahead, to what falls due: "ce mois" then ends today or on its last day, and
+/// "mars" is the last one or that of this year.
+enum Sens { PASSE, ECHEANCES };
+/// Throws an ErreurMetier, ready to show, for a day that doesn't exist, or two periods at once.
+Lue lire(const francais::Mots& mots, const Date& aujourdhui, Sens sens = PASSE);
+
+}  // namespace periodes

@@ -1,0 +1,1 @@
+#include "services/assistant/comprehension.h"
