@@ -31,8 +31,9 @@ Concepts lire_exemple(const std::string& texte) {
 }
 
 using indicateurs::Tri;
-constexpr std::pair<const char*, Tri> MESURES[] = {
-    {"QUANTITE", Tri::QTE}, {"MARGE", Tri::MARGE}, {"CA", Tri::CA}, {"VENTE", Tri::CA}};
+constexpr std::pair<const char*, Tri> MESURES[] = {{"TRI_QUANTITE", Tri::QTE}, {"TRI_MARGE", Tri::MARGE}, {"TRI_CA", Tri::CA},
+                                                   {"QUANTITE", Tri::QTE},     {"MARGE", Tri::MARGE},     {"CA", Tri::CA},
+                                                   {"VENTE", Tri::CA}};
 
 /// What is said of the answer rather than of its subject: taken out of the concepts.
 void lire_facons(const Intention& intention, const Lu& lu, Concepts& concepts, Demande& demande) {
@@ -44,13 +45,9 @@ void lire_facons(const Intention& intention, const Lu& lu, Concepts& concepts, D
         }
     demande.cumul = intention.cumul || (concepts.contains("TOTAL") && intention.prend("cumul"));
     for (const char* facon : {"AVEC", "TOTAL", "DETAIL"}) concepts.erase(facon);
+    if (!intention.connus.contains("QUOI")) concepts.erase("QUOI");
     if (intention.prend("en_stock")) demande.en_stock = concepts.contains("STOCK");
-    if (!intention.prend("mesure")) return;
-    for (const auto& [nom, mesure] : MESURES)
-        if (concepts.contains(nom)) {
-            demande.mesure = mesure;
-            return;
-        }
+    if (intention.prend("mesure")) demande.mesure = mesure_dite(lu).value_or(Tri::CA);
 }
 
 /// False when it says of when, or of how many, what this subject can't tell.
@@ -65,7 +62,8 @@ bool lire_bornes(const Intention& intention, const Lu& lu, const Date& jour, Dem
     if (!jours) return !intention.prend("debut") || !intention.parametres["debut"].value("obligatoire", false);
     if (intention.prend("debut")) {
         const bool pas_commencee = jours->debut > jour || (jours->debut == jour && jours->fin > jour);
-        if (pas_commencee && !intention.complete) return false;
+        const bool jusqu_ici = jours->fin == jour && jours->debut < jour;
+        if (intention.complete ? jusqu_ici : pas_commencee) return false;
         demande.periode = {jours->debut.texte(), jours->fin.texte()};
         return true;
     }
@@ -75,12 +73,18 @@ bool lire_bornes(const Intention& intention, const Lu& lu, const Date& jour, Dem
     }
     if (intention.prend("horizon_jours")) {
         demande.horizon_jours = jours->fin - jour;
-        return jours->debut <= jour && jours->fin >= jour;
+        return jours->debut == jour || (jours->debut < jour && jours->fin > jour);
     }
     return jours->debut == jour && jours->fin == jour;  // it tells how things stand now
 }
 
 }  // namespace
+
+std::optional<Tri> mesure_dite(const Lu& lu) {
+    for (const auto& [nom, mesure] : MESURES)
+        if (std::ranges::find(lu.termes, nom) != lu.termes.end()) return mesure;
+    return {};
+}
 
 Catalogue::Catalogue(const nlohmann::json& fichier)
     : marge_semantique(fichier.value("marge_semantique", 0.0)),

@@ -21,6 +21,9 @@ struct Lu {
     std::set<std::string> sujet() const { return {termes.begin(), termes.end()}; }
 };
 
+/// By what a ranking goes; nothing when it wasn't said.
+std::optional<indicateurs::Tri> mesure_dite(const Lu& lu);
+
 struct Intention {
     std::string id, outil, champ;
     std::vector<std::set<std::string>> exemples;

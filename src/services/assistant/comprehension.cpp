@@ -134,7 +134,7 @@ private:
     std::size_t remplacer_par(const Noms::Mention& mention) {
         const auto debut = mots_.begin() + static_cast<std::ptrdiff_t>(mention.debut);
         const auto place = mots_.erase(debut, mots_.begin() + static_cast<std::ptrdiff_t>(mention.fin));
-        mots_.insert(place, "@" + std::to_string(mentions_.size()));
+        mots_.insert(place, std::string(mentions_.size() + 1, '@'));
         mentions_.push_back(mention);
         return mention.debut;
     }
@@ -161,7 +161,7 @@ private:
         if (ici->concept_ == Lexique::NEUTRE ? i > 0 && AVANT_UN_NOM.contains(mots_[i - 1])
                                              : std::ranges::count(termes, ici->concept_, &Terme::concept_) > 1)
             return false;
-        if (mots_[i].size() < 5 && ici->concept_ == "TEMPS") return false;
+        if (mots_[i].size() < 5 && (ici->concept_ == "TEMPS" || ici->concept_ == Lexique::NEUTRE)) return false;
         mots_ = std::move(essai);
         return true;
     }
@@ -184,7 +184,7 @@ private:
             } else if (mot == DOCUMENT) {
                 lu.termes.push_back(mot);
             } else if (mot.starts_with('@')) {
-                const Type& type = TYPES[choisis[std::stoul(mot.substr(1))].type];
+                const Type& type = TYPES[choisis[mot.size() - 1].type];
                 if (introduit == type.concept_) lu.termes.pop_back();
                 lu.termes.push_back(type.marque);
                 introduit.clear();
@@ -323,8 +323,7 @@ private:
                 reprendre(c.demande.horizon_jours, avant.horizon_jours, "horizon_jours");
             }
             reprendre(c.demande.n, avant.n, "n");
-            if (c.intention->prend("mesure") && !dit("MARGE") && !dit("QUANTITE") && !dit("CA") && !dit("VENTE"))
-                c.demande.mesure = avant.mesure;
+            if (c.intention->prend("mesure")) c.demande.mesure = mesure_dite(lu).value_or(avant.mesure);
             if (c.intention->prend("cumul") && !dit("TOTAL") && !dit("DETAIL")) c.demande.cumul = avant.cumul;
             if (c.intention->prend("en_stock")) c.demande.en_stock |= avant.en_stock;
             if (c.intention->outil == avant.intention) {
@@ -377,10 +376,10 @@ private:
 
     Reponse dire_pourquoi() const {
         if (!inconnus_.empty())
-            return demander_retour(tr("Je ne trouve pas « {mot} » parmi vos clients, fournisseurs, articles, familles et dépôts. "
-                                      "Précisez le nom ou le code.",
-                                      {{"mot", joindre(inconnus_, " ")}}),
-                                   Statut::ABSENT);
+            return demander_retour(
+                tr("Je ne comprends pas « {mot} » : aucun client, fournisseur, article, famille ou dépôt ne porte ce nom.",
+                   {{"mot", joindre(inconnus_, " ")}}),
+                Statut::ABSENT);
         Lu lu = lire(lectures()[0]);
         const auto lus = Lexique::actuel().lire(periodes::lire(mots_, jour_).reste);
         const auto mots_de = [&](const char* concept_) {
@@ -433,7 +432,7 @@ private:
     DatabaseWorker& db_;
     const Contexte& contexte_;
     const Date jour_;
-    Mots mots_;           // "@0" stands for the first name
+    Mots mots_;           // "@" stands for the first name, "@@" for the second
     std::string numero_;  // of a document
     std::vector<Noms::Mention> mentions_;
     Mots inconnus_;

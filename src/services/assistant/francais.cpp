@@ -101,6 +101,7 @@ std::string normaliser(std::string_view texte) {
 }
 
 Mots mots(std::string_view texte) {
+    static const std::set<std::string> UNITES = {"kg", "g", "mg", "l", "ml", "cl", "m", "cm", "mm"};
     const std::string propre = normaliser(texte);
     const auto du_mot = [&](std::size_t i) {
         return est_lettre(propre[i]) || (propre[i] == '/' && i > 0 && est_lettre(propre[i - 1]) && i + 1 < propre.size() &&
@@ -110,7 +111,15 @@ Mots mots(std::string_view texte) {
     for (std::size_t i = 0; i < propre.size();) {
         std::size_t fin = i;
         while (fin < propre.size() && du_mot(fin)) ++fin;
-        if (fin > i) liste.push_back(propre.substr(i, fin - i));
+        if (fin > i) {
+            std::string mot = propre.substr(i, fin - i);
+            const std::size_t unite = mot.find_first_not_of("0123456789");
+            if (unite > 0 && unite != std::string::npos && UNITES.contains(mot.substr(unite))) {  // "25kg"
+                liste.push_back(mot.substr(0, unite));
+                mot.erase(0, unite);
+            }
+            liste.push_back(std::move(mot));
+        }
         i = fin + 1;
     }
     return liste;

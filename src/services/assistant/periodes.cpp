@@ -116,20 +116,13 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
      [](const Contexte& c) {
          return Jours{jour(c.r.annee, c.r.mois, std::stoi(c.t["a"])), jour(c.r.annee, c.r.mois, std::stoi(c.t["b"]))};
      }},
+    {"jour_du_mois",  // the last one that came
+     [](const Contexte& c) {
+         const int n = std::stoi(c.t["a"]);
+         const Date mois = c.sens == PASSE && n > c.r.jour ? Date{c.r.annee, c.r.mois, 1}.plus_mois(-1) : c.r;
+         return seul(jour(mois.annee, mois.mois, n));
+     }},
     {"date", [](const Contexte& c) { return seul(c.date(c.lire(c.t["date"]))); }},
-    {"depuis_date",
-     [](const Contexte& c) {
-         return Jours{c.date(c.lire(c.t["date"])), c.r};
-     }},
-    {"depuis_mois",
-     [](const Contexte& c) {
-         const int m = c.rang_du_mois(c.t["mois"]);
-         return Jours{{c.annee(m), m, 1}, c.r};
-     }},
-    {"depuis_annee",
-     [](const Contexte& c) {
-         return Jours{{c.annee_dite(), 1, 1}, c.r};
-     }},
     {"derniers_jours",
      [](const Contexte& c) {
          return Jours{c.ecart(-1), c.r};
@@ -186,6 +179,7 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
     {"aujourdhui", [](const Contexte& c) { return seul(c.r); }},
     {"hier", [](const Contexte& c) { return seul(c.r.plus_jours(-1)); }},
     {"avant_hier", [](const Contexte& c) { return seul(c.r.plus_jours(-2)); }},
+    {"il_y_a", [](const Contexte& c) { return seul(c.r.plus_jours(-nombre(c.t["n"], 1, 36600))); }},
     {"demain", [](const Contexte& c) { return seul(c.r.plus_jours(c.t["apres"].empty() ? 1 : 2)); }},
     {"jour_semaine",  // the last one, today included
      [](const Contexte& c) {
@@ -206,6 +200,9 @@ struct Regles {
     std::vector<std::string> mois;
     std::vector<Regle> liste;
 };
+/// Before any period: it then runs until today.
+const std::string DEPUIS = R"((?<depuis>\bdepuis (?:le debut d[eu] |debut (?:d[eu] )?|le |la )?)?)";
+
 const Regles& regles() {
     static const Regles REGLES = [] {
         const auto& periodes = Lexique::actuel().section("periodes");
@@ -216,7 +213,7 @@ const Regles& regles() {
             motif = remplacer(motif, "{mois}", "(?:" + joindre(r.mois, "|") + ")");
             motif = remplacer(motif, "{rang}", "(?:1er|premier|2e|2eme|deuxieme|second|3e|3eme|troisieme|4e|4eme|quatrieme)");
             motif = remplacer(motif, "{n}", "(?:" + francais::MOTIF_NOMBRE + ")");
-            r.liste.push_back({TYPES.at(regle.at("type").get<std::string>()), Motif(motif), regle});
+            r.liste.push_back({TYPES.at(regle.at("type").get<std::string>()), Motif(DEPUIS + motif), regle});
         }
         return r;
     }();
@@ -233,6 +230,7 @@ Lue lire(const francais::Mots& mots, const Date& aujourdhui, Sens sens) {
             Jours jours;
             try {
                 jours = regle.calcul({t, aujourdhui, sens, regles().mois, regle.json});
+                if (!t["depuis"].empty()) jours.fin = aujourdhui;
                 if (jours.fin < jours.debut) throw Invalide();
             } catch (const Invalide&) {
                 throw ErreurMetier(tr("Période invalide : précisez les dates."));

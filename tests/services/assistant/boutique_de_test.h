@@ -1,6 +1,7 @@
 #pragma once
 // A shop with the names that the questions of `questions.txt` hold. Its owner is at work.
 
+#include "services/assistant/reponse.h"
 #include "services/droits/droits_de_test.h"
 
 class BoutiqueDeTest : public DroitsDeTest {
@@ -34,3 +35,21 @@ protected:
         connecter("patron", {"PATRON"});
     }
 };
+
+/// As the questions are answered in `questions.txt`.
+inline std::string dire(const assistant::Demande& d) {
+    std::string dit = d.intention + (d.champ.empty() ? "" : ":" + d.champ);
+    const auto ajouter = [&](bool si, const std::string& texte) { dit += si ? " " + texte : ""; };
+    if (d.periode) ajouter(true, d.periode->debut + "/" + d.periode->fin);
+    for (const auto& nom : d.noms) ajouter(true, "@" + nom.code);
+    ajouter(!d.numero.empty(), "#" + d.numero);
+    ajouter(d.n.has_value(), "n=" + std::to_string(d.n.value_or(0)));
+    ajouter(d.depuis_jours.has_value(), std::to_string(d.depuis_jours.value_or(0)) + "j");
+    ajouter(d.horizon_jours.has_value(), std::to_string(d.horizon_jours.value_or(0)) + "h");
+    ajouter(d.mesure == indicateurs::Tri::MARGE, "MARGE");
+    ajouter(d.mesure == indicateurs::Tri::QTE, "QTE");
+    ajouter(d.en_stock, "en_stock");
+    ajouter(d.cumul, "cumul");
+    for (const auto& colonne : d.colonnes) ajouter(true, "+" + colonne);
+    return dit;
+}

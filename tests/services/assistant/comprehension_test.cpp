@@ -14,23 +14,6 @@ class Comprehension : public BoutiqueDeTest {
 protected:
     const Date mercredi{2024, 5, 15};
 
-    /// As the questions are answered in `questions.txt`.
-    static std::string dire(const Demande& d) {
-        std::string dit = d.intention + (d.champ.empty() ? "" : ":" + d.champ);
-        const auto ajouter = [&](bool si, const std::string& texte) { dit += si ? " " + texte : ""; };
-        if (d.periode) ajouter(true, d.periode->debut + "/" + d.periode->fin);
-        for (const auto& nom : d.noms) ajouter(true, "@" + nom.code);
-        ajouter(!d.numero.empty(), "#" + d.numero);
-        ajouter(d.n.has_value(), "n=" + std::to_string(d.n.value_or(0)));
-        ajouter(d.depuis_jours.has_value(), std::to_string(d.depuis_jours.value_or(0)) + "j");
-        ajouter(d.horizon_jours.has_value(), std::to_string(d.horizon_jours.value_or(0)) + "h");
-        ajouter(d.mesure == indicateurs::Tri::MARGE, "MARGE");
-        ajouter(d.mesure == indicateurs::Tri::QTE, "QTE");
-        ajouter(d.en_stock, "en_stock");
-        ajouter(d.cumul, "cumul");
-        for (const auto& colonne : d.colonnes) ajouter(true, "+" + colonne);
-        return dit;
-    }
     std::string comprendre(std::string_view question, const Contexte& contexte = {}) {
         const Comprise c = assistant::comprendre(db, question, contexte, mercredi);
         switch (c.genre) {
@@ -51,4 +34,69 @@ TEST_P(Comprehension, ce_que_les_gens_tapent) {
         if (ligne.starts_with('#') || egal == std::string::npos) continue;
         EXPECT_EQ(comprendre(ligne.substr(0, egal)), ligne.substr(egal + 3)) << ligne.substr(0, egal);
     }
+}
+
+TEST_P(Comprehension, la_suite_d_une_conversation) {
+    using Tour = std::pair<const char*, const char*>;
+    const std::vector<Tour> conversations[] = {
+        {{"CA ce mois", "ca_periode 2024-05-01/2024-05-15"},
+         {"et le mois dernier", "ca_periode 2024-04-01/2024-04-30"},
+         {"et les dépenses ?", "depenses 2024-04-01/2024-04-30"},
+         {"et la semaine des quatre jeudis", "?"}},
+        {{"top 5 articles", "top_articles n=5"},
+         {"et par marge", "top_articles n=5 MARGE"},
+         {"les 10 premiers", "top_articles n=10 MARGE"},
+         {"avec leur stock", "top_articles n=10 MARGE +stock_reel"},
+         {"et le total", "top_articles n=10 MARGE cumul +stock_reel"},
+         {"en détail", "top_articles n=10 MARGE +stock_reel"},
+         {"les 5000 premiers", "?"}},
+        {{"ventes par famille", "ca_par_famille"},
+         {"par marge", "ca_par_famille MARGE"},
+         {"et hier", "ca_par_famille 2024-05-14/2024-05-14 MARGE"}},
+        {{"mes créances à venir", "creances_a_venir"}, {"et en retard ?", "creances_echues"}, {"et ce que je dois", "dettes"}},
+        {{"solde de Kombelo", "fiche_tiers:solde @KOMBELO"},
+         {"son téléphone", "fiche_tiers:telephone @KOMBELO"},
+         {"et Soleil ?", "fiche_tiers:telephone @C2"},
+         {"ses achats de l'année", "fiche_tiers:activite 2024-01-01/2024-05-15 @C2"}},
+        {{"ventes de savon", "fiche_article:ventes @A1"},
+         {"et de riz ?", "fiche_article:ventes @A2"},
+         {"et en avril", "fiche_article:ventes 2024-04-01/2024-04-30 @A2"}},
+    };
+    for (const auto& conversation : conversations) {
+        Contexte contexte;
+        for (const auto& [question, attendu] : conversation) {
+            const Comprise c = assistant::comprendre(db, question, contexte, mercredi);
+            EXPECT_EQ(comprendre(question, contexte), attendu) << question;
+            if (c.genre == Comprise::CHIFFRES) contexte.derniere = c.demande;
+        }
+    }
+}
+
+TEST_P(Comprehension, ce_que_l_ecran_montre) {
+    db.execute("UPDATE entetes_documents SET tiers_id = (SELECT id FROM clients WHERE code = 'KOMBELO')");
+    using assistant::Ecran;
+    const Contexte soleil{.ecran = {.fiche = Ecran::CLIENT, .cle = "C2"}},
+        facture{.ecran = {.fiche = Ecran::DOCUMENT, .cle = "FAC-2024-0012"}};
+    Contexte apres_kombelo = soleil;
+    apres_kombelo.derniere = assistant::comprendre(db, "solde de Kombelo", {}, mercredi).demande;
+    const struct {
+        const char* question;
+        const Contexte& contexte;
+        const char* attendu;
+    } cas[] = {
+        {"combien il me doit", soleil, "fiche_tiers:solde @C2"},
+        {"quel est le solde s'il vous plaît", soleil, "fiche_tiers:solde @C2"},
+        {"ses articles préférés", soleil, "?"},
+        {"ce client a acheté quoi en avril", soleil, "fiche_tiers:activite 2024-04-01/2024-04-30 @C2"},
+        {"CA ce mois", soleil, "ca_periode 2024-05-01/2024-05-15"},
+        {"il reste combien de savon", soleil, "fiche_article:stock @A1"},
+        {"y a-t-il des impayés", soleil, "creances_echues"},
+        {"combien il me doit", apres_kombelo, "fiche_tiers:solde @KOMBELO"},
+        {"reste à payer sur cette facture", facture, "piece #FAC-2024-0012"},
+        {"quel est le solde", facture, "piece #FAC-2024-0012"},
+        {"combien il me doit", facture, "fiche_tiers:solde @KOMBELO"},
+        {"reste à payer sur cette facture", soleil, "?"},
+        {"son téléphone", {}, "?"},
+    };
+    for (const auto& c : cas) EXPECT_EQ(comprendre(c.question, c.contexte), c.attendu) << c.question;
 }

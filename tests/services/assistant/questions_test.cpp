@@ -1,1 +1,0 @@
-#include "services/assistant/comprehension.h"
