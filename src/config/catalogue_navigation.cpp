@@ -204,6 +204,10 @@ const std::vector<Entree>& entrees() {
             .ouvre = "paie"},
         {.id = "rubriques", .titre = a_traduire("Rubriques paie"), .droit = Droit{"rubriques_paie"}, .laterale = {"RH"},
             .menu = {"RH", 10, a_traduire("Rubriques de paie")}},
+        {.id = "departements", .titre = a_traduire("Départements"), .droit = Droit{"departements"}, .laterale = {"RH"},
+            .menu = {"RH", 20}},
+        {.id = "postes", .titre = a_traduire("Postes de travail"), .droit = Droit{"postes"}, .laterale = {"RH"},
+            .menu = {"RH", 20}},
 
         // Reports
         {.id = "articles", .titre = a_traduire("Articles"), .droit = Droit{"articles"},

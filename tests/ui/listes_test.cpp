@@ -5,7 +5,9 @@
 #include "db/base_model.h"
 #include "modules/modeles.h"
 #include "services/documents/numerotation.h"
+#include "services/donnees/jeu_test.h"
 #include "ui/accueil/ecrans.h"
+#include "ui/archives/archives.h"
 #include "ui/outils/formulaire.h"
 
 #include <wx/simplebook.h>
@@ -75,6 +77,26 @@ TEST_F(Listes, s_ouvrent_avec_leur_fiche_et_n_y_changent_rien_toutes_seules) {
             EXPECT_THAT(textes_coupes(*ecran), IsEmpty());
             verifier(liste->def());
         }
+        ecran->Destroy();
+    }
+}
+
+template <class... Panneaux>
+static std::vector<Fabrique> fabriques() {
+    return {fabrique<Panneaux>...};
+}
+
+TEST_F(Listes, des_archives_montrent_ce_que_leurs_tables_tiennent) {
+    using namespace archives;
+    jeu_test::inserer(db, jeu_test::REDUIT);
+    for (const Fabrique creer :
+         fabriques<AffectationReglementPanel, ArticleComposePanel, EmplacementDepotPanel, EnteteDocumentPanel,
+                   LigneBulletinPaiePanel, MouvementStockPanel, StockPanel, TarifPanel, TarifArticlePanel, TarifClientPanel,
+                   TaxeArticlePanel, TaxeFamillePanel, TaxeLigneDocumentPanel>()) {
+        auto* ecran = creer(fenetre, db);
+        const ListeDef& def = dynamic_cast<ListePanel&>(*ecran).def();
+        SCOPED_TRACE(def.modele.table);
+        verifier(def);
         ecran->Destroy();
     }
 }

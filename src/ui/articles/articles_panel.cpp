@@ -10,23 +10,17 @@
 #include "services/stock/articles_composes_service.h"
 #include "ui/accueil/ecrans.h"
 #include "ui/articles/article_dialog.h"
+#include "ui/articles/cellules_articles.h"
 #include "ui/outils/base_crud_panel.h"
 #include "ui/stock/suivi_lots_dialog.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
+using namespace cellules_articles;
+
 namespace {
 
-const Cellule FAMILLE = {[](const Row& article, std::string_view) -> std::string {
-    const std::string code = article.texte("famille_code"), libelle = article.texte("famille_libelle");
-    if (code.empty() && libelle.empty()) return cellule::VIDE;
-    return code + (code.empty() || libelle.empty() ? "" : " — ") + libelle;
-}};
-const Cellule QUANTITE = {[](const Row& article, std::string_view colonne) -> std::string {
-                              return article.vrai("suivi_stock") ? cellule::entier.texte(article, colonne) : "N/A";
-                          },
-                          Alignement::DROITE};
 const Cellule CONSTITUABLES = {[](const Row& article, std::string_view colonne) -> std::string {
                                    if (article.est_null(colonne)) return cellule::VIDE;
                                    return affichage::entier(article.reel(colonne));

@@ -156,7 +156,7 @@ private:
 };
 
 /// A list screen without behaviour of its own.
-class ListePanel final : public BaseCrudPanel {
+class ListePanel : public BaseCrudPanel {
 public:
     ListePanel(wxWindow* parent, DatabaseWorker& db, const ListeDef& def) : BaseCrudPanel(parent, db, def) { construire(); }
 };

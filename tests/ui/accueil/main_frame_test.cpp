@@ -122,7 +122,8 @@ TEST_F(FenetrePrincipale, suit_les_modules_de_la_societe) {
     fenetre.refresh_modules();
     EXPECT_EQ(fenetre.notebook().get_panel("mouvements"), nullptr);
     EXPECT_EQ(fenetre.notebook().get_current_id(), "clients");
-    EXPECT_THAT(menus(fenetre), AllOf(Contains("Stock: Articles, Familles"), Contains("RH & Paie: Employés, Bulletins de paie"),
+    EXPECT_THAT(menus(fenetre), AllOf(Contains("Stock: Articles, Familles"),
+                                      Contains("RH & Paie: Employés, Bulletins de paie | Départements, Postes de travail"),
                                       Contains("Point de vente: Ouvrir le point de vente..., Tickets de caisse"),
                                       Not(Contains(HasSubstr("Comptabilité: ")))));
     EXPECT_THAT(boutons(fenetre), AllOf(Contains("Point de vente"), Not(Contains("+ Facture")), Not(Contains("Rapports"))));

@@ -1,0 +1,128 @@
+#include "ui/archives/entete_document_dialog.h"
+
+#include "base/textes.h"
+#include "modules/modeles.h"
+#include "services/stock/cout_moyen.h"
+#include "ui/archives/lignes_document.h"
+#include "utils/langues.h"
+
+using namespace fiche;
+
+namespace archives {
+
+static constexpr const char* LIGNES = "LigneDocument";
+
+const FicheDef FICHE_ENTETE_DOCUMENT = {
+    .modele = ENTETES_DOCUMENTS,
+    .nouveau = "Nouveau EnteteDocument",
+    .champs =
+        {
+            {"Numero", "numero"},
+            {"Type document", "type_document"},
+            {"Sens", "sens"},
+            {"Statut", "statut"},
+            {"Date document", "date_document"},
+            {"Date echeance", "date_echeance"},
+            {"Date validite", "date_validite"},
+            {"Date livraison prevue", "date_livraison_prevue"},
+            {"Date livraison reelle", "date_livraison_reelle"},
+            {"Tiers type", "tiers_type"},
+            {"Tiers id", "tiers_id"},
+            {"Tiers nom", "tiers_nom"},
+            {"Tiers adresse", "tiers_adresse"},
+            {"Tiers nif", "tiers_nif"},
+            {"Adresse livraison", "adresse_livraison"},
+            {"Tarif id (tarifs)", "tarif_code"},
+            {"Categorie comptable id (categories_comptables)", "categorie_comptable_code"},
+            {"Depot id (depots)", "depot_code"},
+            {"Mode paiement id (modes_paiement)", "mode_paiement_code"},
+            {"Condition reglement id (conditions_reglement)", "condition_reglement_code"},
+            {"Total ht", "total_ht"},
+            {"Total remise", "total_remise"},
+            {"Total net ht", "total_net_ht"},
+            {"Total taxes", "total_taxes"},
+            {"Total ttc", "total_ttc"},
+            {"Montant regle", "montant_regle"},
+            {"Montant restant", "montant_restant"},
+            {"Taux remise global", "taux_remise_global"},
+            {"Montant remise global", "montant_remise_global"},
+            {"Document origine id (entetes_documents)", "document_origine_numero", propre},
+            {"Document origine numero", "document_origine_numero"},
+            {"Commercial id (employes)", "commercial_code"},
+            {"Reference externe", "reference_externe"},
+            {"Objet", "objet"},
+            {"Mentions legales", "mentions_legales"},
+            {"Notes internes", "notes_internes"},
+            {"Notes impression", "notes_impression"},
+            {"Est imprime", "est_imprime"},
+            {"Nb impressions", "nb_impressions"},
+            {"Createur id", "createur_login", affiche},
+            {"Date creation", "date_creation"},
+            {"Date validation", "date_validation"},
+            {"Validateur id", "validateur_code"},
+            {"Date modification", "date_modification"},
+            onglet(LIGNES, "lignes"),
+        },
+    .largeur = 780,
+    .hauteur = 660,
+};
+
+wxWindow* EnteteDocumentDialog::creer_page(std::string_view, wxWindow* parent) {
+    lignes_ = new LigneDocumentInlineGrid(parent, db());
+    fiche_changee();
+    return lignes_;
+}
+
+void EnteteDocumentDialog::fiche_changee() {
+    Fiche::fiche_changee();
+    if (!lignes_) return;
+    lignes_->lecture_seule(lecture_seule());
+    lignes_->load(fiche()["numero"]);
+}
+
+bool EnteteDocumentDialog::parts_modifiees() const {
+    return lignes_ && lignes_->modifiees();
+}
+
+namespace {
+
+/// The first of the lines that stop a save.
+struct LigneRefusee : ErreurMetier {
+    LigneRefusee(const std::string& message, int ligne) : ErreurMetier(message), ligne(ligne) {}
+    int ligne;
+};
+
+}  // namespace
+
+bool EnteteDocumentDialog::ecrire(BaseModel& entete, const std::vector<std::string>& colonnes) {
+    try {
+        return Fiche::ecrire(entete, colonnes);
+    } catch (const LigneRefusee& refus) {
+        montrer_page(LIGNES);
+        lignes_->choisir(refus.ligne);
+        throw;
+    }
+}
+
+void EnteteDocumentDialog::ecrire_parts(BaseModel& entete) {
+    const std::string ancien = fiche().texte("numero"), numero = entete.texte("numero");
+    if (!ancien.empty() && ancien != numero) renumeroter_mouvements(ancien, numero);
+    if (lignes_)
+        if (const auto refus = lignes_->save_all(numero); !refus.empty()) {
+            std::vector<std::string> messages;
+            for (const auto& [ligne, raison] : refus)
+                messages.push_back(tr("Ligne {n} : {raison}", {{"n", ligne + 1}, {"raison", raison}}));
+            throw LigneRefusee(joindre(messages, "\n"), refus.front().ligne);
+        }
+    cout_moyen::remettre_a_jour(db());
+}
+
+/// Its lines follow a new number by themselves; their stock movements are found again by a name that begins with it.
+void EnteteDocumentDialog::renumeroter_mouvements(const std::string& ancien, const std::string& nouveau) {
+    for (const Row& mouvement : db().find_in("mouvements_stock", "document_numero", {ancien}))
+        db().update("mouvements_stock",
+                    {{"numero", nouveau + mouvement.texte("numero").substr(ancien.size())}, {"document_numero", nouveau}},
+                    "id = ?", {mouvement["id"]});
+}
+
+}  // namespace archives
