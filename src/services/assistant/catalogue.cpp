@@ -6,6 +6,8 @@
 #include "config/chemins.h"
 #include "services/assistant/lexique.h"
 
+#include <mutex>
+#include <numeric>
 #include <stdexcept>
 
 namespace assistant {
@@ -45,7 +47,8 @@ void lire_facons(const Intention& intention, const Lu& lu, Concepts& concepts, D
         }
     demande.cumul = intention.cumul || (concepts.contains("TOTAL") && intention.prend("cumul"));
     for (const char* facon : {"AVEC", "TOTAL", "DETAIL"}) concepts.erase(facon);
-    if (!intention.connus.contains("QUOI")) concepts.erase("QUOI");
+    for (const char* question : {"COMBIEN", "QUOI"})
+        if (!intention.connus.contains(question) && !intention.exclus.contains(question)) concepts.erase(question);
     if (intention.prend("en_stock")) demande.en_stock = concepts.contains("STOCK");
     if (intention.prend("mesure")) demande.mesure = mesure_dite(lu).value_or(Tri::CA);
 }
@@ -87,8 +90,8 @@ std::optional<Tri> mesure_dite(const Lu& lu) {
 }
 
 Catalogue::Catalogue(const nlohmann::json& fichier)
-    : marge_semantique(fichier.value("marge_semantique", 0.0)),
-      seuil_(fichier.value("seuil", 0.0)) {
+    : seuil_(fichier.value("seuil", 0.0)),
+      marge_semantique_(fichier.value("marge_semantique", 0.0)) {
     if (fichier.value("version", 0) != 1 || fichier.value("langue", "") != "fr")
         throw std::runtime_error("Version ou langue du catalogue non prise en charge");
     for (const auto& objet : fichier.at("intentions")) {
@@ -98,8 +101,10 @@ Catalogue::Catalogue(const nlohmann::json& fichier)
         i.champ = objet.value("champ", "");
         i.complete = objet.value("periode", "") == "complete";
         i.cumul = objet.value("cumul", false);
+        i.exclus = objet.value("exclut", Concepts());
         for (const auto& exemple : objet.at("exemples")) {
             i.exemples.push_back(lire_exemple(exemple));
+            if (const std::string texte = exemple; texte.find('@') == std::string::npos) i.questions.push_back(texte);
             i.connus.insert(i.exemples.back().begin(), i.exemples.back().end());
         }
         i.sujet = objet.contains("sujet") ? lire_exemple(objet["sujet"]) : i.exemples.at(0);
@@ -143,15 +148,39 @@ std::vector<Candidat> Catalogue::repondent(const Lu& lu, const Date& jour) const
     return candidats;
 }
 
-std::vector<Candidat> Catalogue::proches(const Lu& lu, const Date& jour) const {
-    std::vector<Candidat> candidats;
+std::vector<double> Catalogue::par_le_sens(const std::shared_ptr<const Encodeur>& encodeur, const std::string& question) const {
+    static std::mutex verrou;
+    static std::shared_ptr<const Encodeur> auteur;
+    static std::vector<std::vector<std::vector<float>>> exemples;  // of each subject, read once
+    const std::lock_guard tenu(verrou);
+    if (auteur != encodeur) {
+        exemples.clear();
+        for (const Intention& intention : intentions_) exemples.push_back(encodeur->vecteurs(intention.questions));
+        auteur = encodeur;
+    }
+    const auto sens = encodeur->vecteurs({question}).at(0);
+    std::vector<double> notes;
+    for (const auto& siens : exemples) {
+        double meilleure = -1;
+        for (const auto& exemple : siens)
+            meilleure = std::max(meilleure, std::inner_product(sens.begin(), sens.end(), exemple.begin(), 0.0));
+        notes.push_back(meilleure);
+    }
+    return notes;
+}
+
+std::vector<Candidat> Catalogue::proches(const Lu& lu, const Date& jour, const std::string& question) const {
+    const auto encodeur = Encodeur::actuel();
+    const auto sens = encodeur ? par_le_sens(encodeur, question) : std::vector<double>();
     const Concepts concepts = lu.sujet();
-    for (const Intention& intention : intentions_) {
+    std::vector<Candidat> candidats;
+    for (std::size_t i = 0; i < intentions_.size(); ++i) {
+        const Intention& intention = intentions_[i];
         Candidat candidat{&intention, {.intention = intention.outil, .champ = intention.champ}};
-        if (!lire_bornes(intention, lu, jour, candidat.demande)) continue;
+        if (intention.questions.empty() || !lire_bornes(intention, lu, jour, candidat.demande)) continue;
+        if (encodeur) candidat.confiance = arrondi(sens[i], 4);
         for (const Concepts& exemple : intention.exemples) {
-            // What names somebody can't be proposed without him.
-            if (std::ranges::any_of(exemple, [](const std::string& c) { return c.starts_with('@'); })) continue;
+            if (encodeur || std::ranges::any_of(exemple, [](const std::string& c) { return c.starts_with('@'); })) continue;
             Concepts communs;
             std::ranges::set_intersection(concepts, exemple, std::inserter(communs, communs.end()));
             const double part = 2.0 * static_cast<double>(communs.size()) / static_cast<double>(concepts.size() + exemple.size());
@@ -160,6 +189,8 @@ std::vector<Candidat> Catalogue::proches(const Lu& lu, const Date& jour) const {
         if (candidat.confiance >= seuil_) candidats.push_back(std::move(candidat));
     }
     std::ranges::stable_sort(candidats, std::greater(), &Candidat::confiance);
+    if (encodeur)
+        std::erase_if(candidats, [&](const Candidat& c) { return c.confiance < candidats[0].confiance - marge_semantique_; });
     return candidats;
 }
 

@@ -3,6 +3,7 @@
 // answered when it says all that one of these examples says, and nothing that its subject doesn't know: « ventes de savon » is no
 // example of « ventes », because that one knows no article.
 
+#include "services/assistant/encodeur.h"
 #include "services/assistant/periodes.h"
 #include "services/assistant/reponse.h"
 
@@ -26,8 +27,10 @@ std::optional<indicateurs::Tri> mesure_dite(const Lu& lu);
 
 struct Intention {
     std::string id, outil, champ;
+    std::vector<std::string> questions;  // that ask for it, by no name
     std::vector<std::set<std::string>> exemples;
     std::set<std::string> connus;  // all that its examples say
+    std::set<std::string> exclus;  // a way of asking that it doesn't answer
     std::set<std::string> sujet;   // what a follow-up takes over from it
     nlohmann::json parametres;
     std::vector<std::pair<std::string, std::string>> colonnes;  // of its table, and the concept that asks for it
@@ -52,16 +55,18 @@ public:
 
     /// What answers all of it, the closest first; several when it can be read in several ways.
     std::vector<Candidat> repondent(const Lu& lu, const Date& jour) const;
-    /// What is near it, to ask whether it was meant.
-    std::vector<Candidat> proches(const Lu& lu, const Date& jour) const;
+    /// What is near it, to ask whether it was meant: by the concepts that it shares, or by its sense where the station has an
+    /// encoder.
+    std::vector<Candidat> proches(const Lu& lu, const Date& jour, const std::string& question) const;
     const Intention* intention(std::string_view id) const;
     const std::vector<Intention>& intentions() const { return intentions_; }
 
-    double marge_semantique = 0;
-
 private:
+    /// From -1 to 1, one for each subject.
+    std::vector<double> par_le_sens(const std::shared_ptr<const Encodeur>& encodeur, const std::string& question) const;
+
     std::vector<Intention> intentions_;
-    double seuil_ = 0;
+    double seuil_ = 0, marge_semantique_ = 0;
 };
 
 }  // namespace assistant

@@ -59,6 +59,15 @@ public:
     }
 
     Comprise comprendre() {
+        try {
+            return chercher();
+        } catch (const ErreurMetier& e) {  // a period that makes no sense
+            return {.retour = demander_retour(e.what())};
+        }
+    }
+
+private:
+    Comprise chercher() {
         const auto termes = Lexique::actuel().lire(mots_);
         const auto dit = std::ranges::find_if(termes, [](const Terme& t) { return t.concept_ != Lexique::NEUTRE; });
         const auto contient = [&](const char* nom) { return std::ranges::find(termes, nom, &Terme::concept_) != termes.end(); };
@@ -68,7 +77,7 @@ public:
         nommer(false);
         if (inconnus_.empty())
             if (auto comprise = essayer()) return *comprise;
-        // A word of the lexicon may be the name of an article: "caisse", "avoir".
+        // A shop may sell what the lexicon knows as something else: telephones, scales, cases.
         const auto avant = std::pair(mots_, mentions_);
         const Mots inconnus = inconnus_;
         nommer(true);
@@ -79,7 +88,6 @@ public:
         return {.retour = dire_pourquoi(), .hors_sujet = hors_sujet()};
     }
 
-private:
     // Names ------------------------------------------------------------------------------------------------
 
     /// Numbers of documents, as they are written: "FAC-2024-0012".
@@ -110,14 +118,14 @@ private:
         return *noms_;
     }
 
-    /// Looks up each word that the lexicon doesn't know; with `aussi_connus`, those that it knows too.
+    /// Looks up each word that the lexicon doesn't know; with `aussi_connus`, also those that may be an article.
     void nommer(bool aussi_connus) {
         inconnus_.clear();
         for (std::size_t i = 0; i < mots_.size(); ++i) {
             const std::string& mot = mots_[i];
             if (mot.starts_with('@') || est_nombre(mot) || francais::est_vide(mot)) continue;
             const bool connu = est_connu(mot);
-            if (connu && (!aussi_connus || introduit_un_nom(mot))) continue;
+            if (connu && !(aussi_connus && peut_etre_un_article(mot))) continue;
             if (const auto mention = noms().autour(mots_, i)) {
                 i = remplacer_par(*mention);
                 continue;
@@ -143,8 +151,18 @@ private:
         return !termes[0].concept_.empty() || Lexique::actuel().vocabulaire().contains(mot);
     }
 
-    static bool introduit_un_nom(const std::string& mot) {
-        return std::ranges::any_of(TYPES, [&](const Type& t) { return Lexique::actuel().lire({mot})[0].concept_ == t.concept_; });
+    static bool peut_etre_un_article(const std::string& mot) {
+        static const std::set<std::string> CONCEPTS = {"AUTRE",   "CAISSE",  "FACTURE", "TELEPHONE",
+                                                       "ADRESSE", "CONTACT", "BALANCE", "LOT"};
+        return CONCEPTS.contains(Lexique::actuel().lire({mot})[0].concept_);
+    }
+
+    static bool une_autre_lettre(std::string a, std::string b) {
+        a = francais::singulier(a);
+        b = francais::singulier(b);
+        std::ranges::sort(a);
+        std::ranges::sort(b);
+        return a.size() == b.size() && a != b;
     }
 
     /// A slip is mended only where the sentence needs the word: « ventes de vestes » sells jackets, not sales.
@@ -158,9 +176,11 @@ private:
         const auto termes = Lexique::actuel().lire(essai);
         const auto ici =
             std::ranges::find_if(termes, [&](const Terme& t) { return t.position <= i && i < t.position + t.mots.size(); });
-        if (ici->concept_ == Lexique::NEUTRE ? i > 0 && AVANT_UN_NOM.contains(mots_[i - 1])
-                                             : std::ranges::count(termes, ici->concept_, &Terme::concept_) > 1)
+        // What is named there may be anything: « cuisses » is no slip for « caisses ».
+        if (i > 0 && AVANT_UN_NOM.contains(mots_[i - 1]) &&
+            (ici->concept_ == Lexique::NEUTRE || une_autre_lettre(mots_[i], corrige)))
             return false;
+        if (ici->concept_ != Lexique::NEUTRE && std::ranges::count(termes, ici->concept_, &Terme::concept_) > 1) return false;
         if (mots_[i].size() < 5 && (ici->concept_ == "TEMPS" || ici->concept_ == Lexique::NEUTRE)) return false;
         mots_ = std::move(essai);
         return true;
@@ -185,7 +205,7 @@ private:
                 lu.termes.push_back(mot);
             } else if (mot.starts_with('@')) {
                 const Type& type = TYPES[choisis[mot.size() - 1].type];
-                if (introduit == type.concept_) lu.termes.pop_back();
+                if (introduit == type.concept_ || introduit == "LUI") lu.termes.pop_back();
                 lu.termes.push_back(type.marque);
                 introduit.clear();
             } else if (est_nombre(mot) && !lu.n) {
@@ -225,12 +245,7 @@ private:
             std::set<Entite::Type> types;
             for (const Entite& e : choisis) types.insert(e.type);
             if (types.size() < choisis.size()) continue;
-            Lu lu;
-            try {
-                lu = lire(choisis);
-            } catch (const ErreurMetier& e) {
-                return Comprise{.retour = demander_retour(e.what())};
-            }
+            const Lu lu = lire(choisis);
             auto accord = Noms::Mention::CODE;
             for (const auto& mention : mentions_) accord = std::max(accord, mention.accord);
             for (Candidat& c : candidats(lu)) lecons.push_back({std::move(c), accord});
@@ -244,7 +259,8 @@ private:
     /// By itself, then with who is spoken of, then as the end of the question before.
     std::vector<Candidat> candidats(const Lu& lu) const {
         const auto& catalogue = Catalogue::actuel();
-        const bool fragment = std::ranges::all_of(lu.termes, [](const std::string& t) { return t.starts_with('@'); });
+        const bool fragment =
+            std::ranges::all_of(lu.termes, [](const std::string& t) { return t.starts_with('@') || t == "COMBIEN"; });
         const bool suite = !mots_.empty() && (mots_[0] == "et" || mots_[0] == "sinon" || mots_[0] == "pour");
         if (fragment && suite)
             if (auto suivants = a_la_suite(lu); !suivants.empty()) return suivants;
@@ -369,7 +385,7 @@ private:
 
     /// « inventaire », « imprimante » …: no figure is near, and no period either.
     bool hors_sujet() const {
-        static const std::set<std::string> AUTRES = {"", Lexique::NEUTRE, "AUTRE", "LUI"};
+        static const std::set<std::string> AUTRES = {"", Lexique::NEUTRE, "AUTRE", "LUI", "COMBIEN", "QUOI"};
         return mentions_.empty() &&
                std::ranges::all_of(Lexique::actuel().lire(mots_), [](const Terme& t) { return AUTRES.contains(t.concept_); });
     }
@@ -380,14 +396,7 @@ private:
                 tr("Je ne comprends pas « {mot} » : aucun client, fournisseur, article, famille ou dépôt ne porte ce nom.",
                    {{"mot", joindre(inconnus_, " ")}}),
                 Statut::ABSENT);
-        Lu lu = lire(lectures()[0]);
-        const auto lus = Lexique::actuel().lire(periodes::lire(mots_, jour_).reste);
-        const auto mots_de = [&](const char* concept_) {
-            std::vector<std::string> mots;
-            for (const Terme& t : lus)
-                if (t.concept_ == concept_) mots.push_back(joindre(t.mots, " "));
-            return joindre(mots, " ");
-        };
+        const Lu lu = lire(lectures()[0]);
         if (const std::string temps = mots_de("TEMPS"); !temps.empty())
             return demander_retour(
                 tr("Je ne comprends pas la période « {mot} ». Dites par exemple « ce mois », « la semaine dernière » ou « du 1er "
@@ -400,32 +409,56 @@ private:
             return demander_retour(
                 tr("De quel client ou fournisseur parlez-vous ? Affichez sa fiche ou citez son nom, par exemple « solde du "
                    "client Kombelo »."));
-        if (lu.passe || lu.n) {
-            Lu sans = lu;
-            sans.passe = sans.echeances = {};
-            if (lu.passe && !Catalogue::actuel().repondent(sans, jour_).empty())
-                return demander_retour(lu.passe->debut > jour_
-                                           ? tr("Cette période n'a pas encore commencé : il n'y a pas de chiffres.")
-                                           : tr("Cette demande ne prend pas encore en charge une période calendaire. Pour les "
-                                                "échéances, précisez « dans 30 jours » ; "
-                                                "pour les inactifs ou invendus, « depuis 90 jours »."));
-        }
-        std::vector<Lecon> proches;
-        for (Candidat& c : Catalogue::actuel().proches(lu, jour_))
-            if (proches.size() < 3 && !libelle(c.intention->id).empty() && outils::refus(db_, c.demande.intention).empty())
-                proches.push_back({std::move(c), Noms::Mention::CODE});
-        Reponse retour;
-        if (mentions_.empty() && !proches.empty()) {
-            retour = proposer(proches).retour;
-            retour.intention = proches[0].candidat.intention->id;
-            retour.confiance = proches[0].candidat.confiance;
-        } else {
-            retour =
-                demander_retour(tr("Je ne suis pas sûr de comprendre. Précisez le sujet et la période, par exemple « CA ce mois "
-                                   "» ou « top 5 articles ce mois »."));
-        }
+        Lu sans_periode = lu;
+        sans_periode.passe = sans_periode.echeances = {};
+        if (lu.passe && !Catalogue::actuel().repondent(sans_periode, jour_).empty())
+            return demander_retour(lu.passe->debut > jour_
+                                       ? tr("Cette période n'a pas encore commencé : il n'y a pas de chiffres.")
+                                       : tr("Cette demande ne prend pas encore en charge une période calendaire. Pour les "
+                                            "échéances, précisez « dans 30 jours » ; "
+                                            "pour les inactifs ou invendus, « depuis 90 jours »."));
+        Reponse retour = mentions_.empty() ? proposer_proches(lu) : proposer_sur_lui();
+        if (const std::string restriction = mots_de("RESTRICTION"); !restriction.empty())
+            retour.texte = tr("Je ne sais pas tenir compte de « {mot} ».", {{"mot", restriction}}) + "\n" + retour.texte;
         if (const std::string autre = mots_de("AUTRE"); !autre.empty())
             retour.texte = tr("Je n'ai pas de chiffres qui répondent à « {mot} ».", {{"mot", autre}}) + "\n" + retour.texte;
+        return retour;
+    }
+    /// Those of the question that say this, its period aside.
+    std::string mots_de(const char* concept_) const {
+        std::vector<std::string> mots;
+        for (const Terme& t : Lexique::actuel().lire(periodes::lire(mots_, jour_).reste))
+            if (t.concept_ == concept_) mots.push_back(joindre(t.mots, " "));
+        return joindre(mots, " ");
+    }
+
+    Reponse proposer_proches(const Lu& lu) const {
+        std::vector<Lecon> proches;
+        for (Candidat& c : Catalogue::actuel().proches(lu, jour_, joindre(mots_, " ")))
+            if (proches.size() < 3 && !libelle(c.intention->id).empty() && outils::refus(db_, c.demande.intention).empty())
+                proches.push_back({std::move(c), Noms::Mention::CODE});
+        if (proches.empty())
+            return demander_retour(
+                tr("Je ne suis pas sûr de comprendre. Précisez le sujet et la période, par exemple « CA ce mois » ou « top 5 "
+                   "articles ce mois »."));
+        Reponse retour = proposer(proches).retour;
+        retour.intention = proches[0].candidat.intention->id;
+        retour.confiance = proches[0].candidat.confiance;
+        retour.semantique = Encodeur::actuel() != nullptr;
+        return retour;
+    }
+    /// What can be asked about whom it names.
+    Reponse proposer_sur_lui() const {
+        static constexpr std::array<std::array<const char*, 3>, 5> QUESTIONS = {{
+            {"solde de ", "téléphone de ", "achats de "},  // by type
+            {"solde de ", "téléphone de ", "achats chez "},
+            {"stock de ", "ventes de "},
+            {"ventes de ", "top 5 articles de "},
+        }};
+        const Entite& lui = mentions_[0].candidats[0];
+        Reponse retour = demander_retour(tr("Je ne sais pas répondre à cela sur « {nom} ».", {{"nom", lui.libelle}}));
+        for (const char* question : QUESTIONS[lui.type])
+            if (question) retour.actions.push_back({question + lui.libelle, Action::DEMANDER, question + lui.libelle});
         return retour;
     }
 

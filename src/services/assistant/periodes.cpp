@@ -123,6 +123,11 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
          return seul(jour(mois.annee, mois.mois, n));
      }},
     {"date", [](const Contexte& c) { return seul(c.date(c.lire(c.t["date"]))); }},
+    {"jusqu_au",
+     [](const Contexte& c) {
+         const Date fin = c.date(c.lire(c.t["date"]));
+         return Jours{c.sens == ECHEANCES ? std::min(c.r, fin) : Date{fin.annee, 1, 1}, fin};
+     }},
     {"derniers_jours",
      [](const Contexte& c) {
          return Jours{c.ecart(-1), c.r};

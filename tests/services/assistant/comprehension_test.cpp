@@ -3,6 +3,7 @@
 #include "base/textes.h"
 #include "config/chemins.h"
 #include "services/assistant/boutique_de_test.h"
+#include "services/assistant/encodeur.h"
 
 using assistant::Comprise;
 using assistant::Contexte;
@@ -25,6 +26,18 @@ protected:
     }
 };
 SUR_SQLITE(Comprehension);
+
+/// Two directions: what is about money earned, and the rest.
+struct EncodeurDeTest : assistant::Encodeur {
+    std::vector<std::vector<float>> vecteurs(const std::vector<std::string>& textes) const override {
+        std::vector<std::vector<float>> vecteurs;
+        for (const std::string& texte : textes)
+            vecteurs.push_back(texte.find("resultat") != std::string::npos || texte == "argent ventes rupture"
+                                   ? std::vector<float>{1, 0}
+                                   : std::vector<float>{0, 1});
+        return vecteurs;
+    }
+};
 
 }  // namespace
 
@@ -99,4 +112,37 @@ TEST_P(Comprehension, ce_que_l_ecran_montre) {
         {"son téléphone", {}, "?"},
     };
     for (const auto& c : cas) EXPECT_EQ(comprendre(c.question, c.contexte), c.attendu) << c.question;
+}
+
+TEST_P(Comprehension, ce_que_la_boutique_vend) {
+    // Words of the lexicon, and a word of time: only the first may be goods.
+    creer(ARTICLES, {{"code", "T1"}, {"designation", "Téléphone portable"}});
+    creer(ARTICLES, {{"code", "T2"}, {"designation", "Crème du soir"}});
+    EXPECT_EQ(comprendre("stock de téléphones"), "fiche_article:stock @T1");
+    EXPECT_EQ(comprendre("téléphone de Kombelo"), "fiche_tiers:telephone @KOMBELO");
+    EXPECT_EQ(comprendre("ventes hier soir"), "?");
+
+    // A client and an article of one name: the question tells them apart.
+    creer(ARTICLES, {{"code", "H9"}, {"designation", "Huile Soleil 5 L"}});
+    EXPECT_EQ(comprendre("stock de soleil"), "fiche_article:stock @H9");
+    EXPECT_EQ(comprendre("téléphone de soleil"), "fiche_tiers:telephone @C2");
+    EXPECT_EQ(comprendre("ventes soleil"), "?");
+}
+
+TEST_P(Comprehension, chacun_ne_trouve_que_ce_qu_il_peut_lister) {
+    role("MAGASINIER", {{"articles", {"LIST"}}});
+    connecter("binta", {"MAGASINIER"});
+    EXPECT_EQ(comprendre("stock de savon"), "fiche_article:stock @A1");
+    EXPECT_EQ(comprendre("téléphone de Kombelo"), "?");
+}
+
+TEST_P(Comprehension, un_encodeur_propose_et_ne_repond_pas) {
+    const auto demander = [&] { return assistant::comprendre(db, "argent ventes rupture", {}, mercredi); };
+    EXPECT_FALSE(demander().retour.semantique);
+    assistant::Encodeur::installer(std::make_shared<EncodeurDeTest>());
+    const Comprise c = demander();
+    assistant::Encodeur::installer(nullptr);
+    EXPECT_EQ(c.genre, Comprise::RETOUR);
+    EXPECT_TRUE(c.retour.semantique);
+    EXPECT_THAT(c.retour.choix, testing::ElementsAre("Le résultat (bénéfice ou perte)"));
 }
