@@ -78,14 +78,15 @@ bool lire_bornes(const Intention& intention, const Lu& lu, const Date& jour, Dem
         demande.horizon_jours = jours->fin - jour;
         return jours->debut == jour || (jours->debut < jour && jours->fin > jour);
     }
-    return jours->debut == jour && jours->fin == jour;  // it tells how things stand now
+    return *jours == periodes::Jours{jour, jour} && lu.passe == lu.echeances;  // it tells how things stand today
 }
 
 }  // namespace
 
 std::optional<Tri> mesure_dite(const Lu& lu) {
+    const auto avec = std::ranges::find(lu.termes, "AVEC");  // what follows is a column
     for (const auto& [nom, mesure] : MESURES)
-        if (std::ranges::find(lu.termes, nom) != lu.termes.end()) return mesure;
+        if (std::find(lu.termes.begin(), avec, nom) != avec) return mesure;
     return {};
 }
 

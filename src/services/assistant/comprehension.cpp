@@ -1,259 +1,88 @@
 #include "services/assistant/comprehension.h"
 
 #include "base/textes.h"
-#include "services/assistant/catalogue.h"
 #include "services/assistant/lexique.h"
-#include "services/assistant/noms.h"
 #include "services/assistant/outils.h"
-
-using francais::Mots;
+#include "services/assistant/question.h"
 
 namespace assistant {
 namespace {
 
-using Terme = Lexique::Terme;
-
-constexpr std::size_t CHOIX_MAX = 8;
-
-struct Type {
-    const char* marque;    // in what was read
-    const char* concept_;  // that introduces one: "client Kombelo"
-    const char* libelle;
-};
-constexpr Type TYPES[] = {{"@CLIENT", "CLIENT", a_traduire("client")},
-                          {"@FOURNISSEUR", "FOURNISSEUR", a_traduire("fournisseur")},
-                          {"@ARTICLE", "ARTICLE", a_traduire("article")},
-                          {"@FAMILLE", "FAMILLE", a_traduire("famille")},
-                          {"@DEPOT", "DEPOT", a_traduire("dépôt")}};
-constexpr const char* DOCUMENT = "@DOCUMENT";
+constexpr std::size_t CHOIX_MAX = 8, LECTURES_MAX = 2000;
 
 bool est_tiers(const Entite& e) {
     return e.type == Entite::CLIENT || e.type == Entite::FOURNISSEUR;
 }
-bool est_nombre(const std::string& mot) {
-    return francais::nombre_en_lettres(mot) && mot != "un" && mot != "une";
-}
-
 Reponse demander_retour(std::string texte, Statut statut = Statut::CLARIFICATION) {
     return {.texte = std::move(texte), .statut = statut};
 }
 
-/// « ça » is no turnover, and what people write in short is written out.
-Mots lire_mots(std::string_view texte) {
-    std::string propre = remplacer(remplacer(remplacer(texte, "ça", "cela"), "Ça", "cela"), "ÇA", "cela");
-    std::string phrase = " " + francais::phrase(propre) + " ";
-    for (const auto& [court, entier] : Lexique::actuel().section("abreviations").items())
-        phrase = remplacer(phrase, " " + court + " ", " " + entier.get<std::string>() + " ");
-    Mots mots = decouper(phrase, " ");
-    std::erase(mots, "");
-    return mots;
-}
-
-class Lecture {
+class Comprehension {
 public:
-    Lecture(DatabaseWorker& db, std::string_view question, const Contexte& contexte, const Date& jour)
+    Comprehension(DatabaseWorker& db, std::string_view question, const Contexte& contexte, const Date& jour)
         : db_(db),
           contexte_(contexte),
-          jour_(jour) {
-        lire_documents(question);
-    }
+          jour_(jour),
+          question_(db, question) {}
 
     Comprise comprendre() {
+        if (question_.dit("AIDE") && !contexte_.chiffres) return {Comprise::AIDE};
+        if (question_.commence_par("ORDRE")) return {Comprise::ORDRE};
         try {
-            return chercher();
+            question_.nommer();
+            if (auto comprise = essayer()) return *comprise;
+            const Question telle_quelle = question_;
+            question_.nommer(true);
+            if (question_.mentions().size() > telle_quelle.mentions().size())
+                if (auto comprise = essayer()) return *comprise;
+            question_ = telle_quelle;
+            return {.retour = dire_pourquoi(), .hors_sujet = hors_sujet()};
         } catch (const ErreurMetier& e) {  // a period that makes no sense
             return {.retour = demander_retour(e.what())};
         }
     }
 
 private:
-    Comprise chercher() {
-        const auto termes = Lexique::actuel().lire(mots_);
-        const auto dit = std::ranges::find_if(termes, [](const Terme& t) { return t.concept_ != Lexique::NEUTRE; });
-        const auto contient = [&](const char* nom) { return std::ranges::find(termes, nom, &Terme::concept_) != termes.end(); };
-        if (contient("AIDE") && !contexte_.chiffres) return {Comprise::AIDE};
-        if (dit != termes.end() && dit->concept_ == "ORDRE") return {Comprise::ORDRE};
-
-        nommer(false);
-        if (inconnus_.empty())
-            if (auto comprise = essayer()) return *comprise;
-        // A shop may sell what the lexicon knows as something else: telephones, scales, cases.
-        const auto avant = std::pair(mots_, mentions_);
-        const Mots inconnus = inconnus_;
-        nommer(true);
-        if (inconnus_.empty() && mentions_.size() > avant.second.size())
-            if (auto comprise = essayer()) return *comprise;
-        std::tie(mots_, mentions_) = avant;
-        inconnus_ = inconnus;
-        return {.retour = dire_pourquoi(), .hors_sujet = hors_sujet()};
-    }
-
-    // Names ------------------------------------------------------------------------------------------------
-
-    /// Numbers of documents, as they are written: "FAC-2024-0012".
-    void lire_documents(std::string_view question) {
-        std::string reste;
-        for (const std::string& morceau : decouper(remplacer(question, "\n", " "), " ")) {
-            std::string_view numero = morceau;
-            while (!numero.empty() && std::string_view("?!.,;:()\"").find(numero.back()) != std::string_view::npos)
-                numero.remove_suffix(1);
-            const bool possible = numero.size() >= 4 &&
-                                  std::ranges::any_of(numero, [](unsigned char c) { return std::isdigit(c); }) &&
-                                  std::ranges::any_of(numero, [](unsigned char c) { return std::isalpha(c); });
-            if (possible && numero_.empty())
-                numero_ = db_.fetch_scalar("SELECT numero FROM entetes_documents WHERE numero = ?", {majuscules(numero)}).texte();
-            if (possible && !numero_.empty() && egal_sans_casse(numero, numero_)) {
-                for (std::string& mot : lire_mots(reste)) mots_.push_back(std::move(mot));
-                mots_.push_back(DOCUMENT);
-                reste.clear();
-            } else {
-                reste += morceau + " ";
-            }
-        }
-        for (std::string& mot : lire_mots(reste)) mots_.push_back(std::move(mot));
-    }
-
-    const Noms& noms() {
-        if (!noms_) noms_.emplace(db_);
-        return *noms_;
-    }
-
-    /// Looks up each word that the lexicon doesn't know; with `aussi_connus`, also those that may be an article.
-    void nommer(bool aussi_connus) {
-        inconnus_.clear();
-        for (std::size_t i = 0; i < mots_.size(); ++i) {
-            const std::string& mot = mots_[i];
-            if (mot.starts_with('@') || est_nombre(mot) || francais::est_vide(mot)) continue;
-            const bool connu = est_connu(mot);
-            if (connu && !(aussi_connus && peut_etre_un_article(mot))) continue;
-            if (const auto mention = noms().autour(mots_, i)) {
-                i = remplacer_par(*mention);
-                continue;
-            }
-            // With digits, it is left to the periods: "1er", "20/03", "t1".
-            if (connu || std::ranges::any_of(mot, [](unsigned char c) { return std::isdigit(c); }) || corriger(i)) continue;
-            if (const auto mention = noms().proche(mots_, i))
-                i = remplacer_par(*mention);
-            else
-                inconnus_.push_back(mot);
-        }
-    }
-    /// Gives the place of the mark that stands for the name.
-    std::size_t remplacer_par(const Noms::Mention& mention) {
-        const auto debut = mots_.begin() + static_cast<std::ptrdiff_t>(mention.debut);
-        const auto place = mots_.erase(debut, mots_.begin() + static_cast<std::ptrdiff_t>(mention.fin));
-        mots_.insert(place, std::string(mentions_.size() + 1, '@'));
-        mentions_.push_back(mention);
-        return mention.debut;
-    }
-    static bool est_connu(const std::string& mot) {
-        const auto termes = Lexique::actuel().lire({mot});
-        return !termes[0].concept_.empty() || Lexique::actuel().vocabulaire().contains(mot);
-    }
-
-    static bool peut_etre_un_article(const std::string& mot) {
-        static const std::set<std::string> CONCEPTS = {"AUTRE",   "CAISSE",  "FACTURE", "TELEPHONE",
-                                                       "ADRESSE", "CONTACT", "BALANCE", "LOT"};
-        return CONCEPTS.contains(Lexique::actuel().lire({mot})[0].concept_);
-    }
-
-    static bool une_autre_lettre(std::string a, std::string b) {
-        a = francais::singulier(a);
-        b = francais::singulier(b);
-        std::ranges::sort(a);
-        std::ranges::sort(b);
-        return a.size() == b.size() && a != b;
-    }
-
-    /// A slip is mended only where the sentence needs the word: « ventes de vestes » sells jackets, not sales.
-    bool corriger(std::size_t i) {
-        static const std::set<std::string> AVANT_UN_NOM = {"de", "du", "des", "d",  "le",  "la",  "les",
-                                                           "l",  "un", "une", "au", "aux", "chez"};
-        const std::string corrige = francais::corriger(mots_[i], Lexique::actuel().vocabulaire());
-        if (corrige == mots_[i]) return false;
-        Mots essai = mots_;
-        essai[i] = corrige;
-        const auto termes = Lexique::actuel().lire(essai);
-        const auto ici =
-            std::ranges::find_if(termes, [&](const Terme& t) { return t.position <= i && i < t.position + t.mots.size(); });
-        // What is named there may be anything: « cuisses » is no slip for « caisses ».
-        if (i > 0 && AVANT_UN_NOM.contains(mots_[i - 1]) &&
-            (ici->concept_ == Lexique::NEUTRE || une_autre_lettre(mots_[i], corrige)))
-            return false;
-        if (ici->concept_ != Lexique::NEUTRE && std::ranges::count(termes, ici->concept_, &Terme::concept_) > 1) return false;
-        if (mots_[i].size() < 5 && (ici->concept_ == "TEMPS" || ici->concept_ == Lexique::NEUTRE)) return false;
-        mots_ = std::move(essai);
-        return true;
-    }
-
-    // Subjects ---------------------------------------------------------------------------------------------
-
-    /// What the words say once these names are chosen; nothing when a period makes no sense.
-    Lu lire(const std::vector<Entite>& choisis) const {
-        Lu lu{.noms = choisis, .numero = numero_};
-        const auto passe = periodes::lire(mots_, jour_);
-        lu.passe = passe.jours;
-        lu.echeances = periodes::lire(mots_, jour_, periodes::ECHEANCES).jours;
-        std::string introduit;  // the concept before a name: "client Kombelo" says no more than his name
-        for (const Terme& terme : Lexique::actuel().lire(passe.reste)) {
-            const std::string& mot = terme.mots[0];
-            if (terme.concept_ == Lexique::NEUTRE || mot == periodes::COUPURE || (terme.concept_ == "AIDE" && contexte_.chiffres))
-                continue;
-            if (!terme.concept_.empty()) {
-                lu.termes.push_back(introduit = terme.concept_);
-            } else if (mot == DOCUMENT) {
-                lu.termes.push_back(mot);
-            } else if (mot.starts_with('@')) {
-                const Type& type = TYPES[choisis[mot.size() - 1].type];
-                if (introduit == type.concept_ || introduit == "LUI") lu.termes.pop_back();
-                lu.termes.push_back(type.marque);
-                introduit.clear();
-            } else if (est_nombre(mot) && !lu.n) {
-                lu.n = francais::nombre_en_lettres(mot);
-            } else {
-                lu.termes.push_back("?" + mot);
-            }
-        }
-        return lu;
-    }
+    Lu lire(const std::vector<Entite>& choisis) const { return question_.lire(choisis, jour_, contexte_.chiffres); }
 
     /// Every way to take the names: « soleil » may be a client or an oil.
     std::vector<std::vector<Entite>> lectures() const {
         std::vector<std::vector<Entite>> toutes = {{}};
-        for (const auto& mention : mentions_) {
+        for (const auto& mention : question_.mentions()) {
             std::vector<std::vector<Entite>> suite;
             for (const auto& debut : toutes)
-                for (const Entite& candidat : mention.candidats) {
-                    suite.push_back(debut);
-                    suite.back().push_back(candidat);
-                    if (suite.size() > 200) return suite;
-                }
+                for (const Entite& candidat : mention.candidats)
+                    if (suite.size() < LECTURES_MAX) {
+                        suite.push_back(debut);
+                        suite.back().push_back(candidat);
+                    }
             toutes = std::move(suite);
         }
         return toutes;
     }
 
-    struct Lecon {
-        Candidat candidat;
-        Noms::Mention::Accord accord;
-    };
-
     std::optional<Comprise> essayer() {
-        std::vector<Lecon> lecons;
+        if (!question_.inconnus().empty()) return {};
+        std::vector<Candidat> sens;
+        std::map<std::vector<Entite::Type>, std::vector<Candidat>>
+            par_types;  // what a question asks depends on what it names, not on whom
         for (const auto& choisis : lectures()) {
-            // Two of a kind: no tool compares them.
-            std::set<Entite::Type> types;
-            for (const Entite& e : choisis) types.insert(e.type);
-            if (types.size() < choisis.size()) continue;
-            const Lu lu = lire(choisis);
-            auto accord = Noms::Mention::CODE;
-            for (const auto& mention : mentions_) accord = std::max(accord, mention.accord);
-            for (Candidat& c : candidats(lu)) lecons.push_back({std::move(c), accord});
+            std::vector<Entite::Type> types;
+            for (const Entite& e : choisis) types.push_back(e.type);
+            if (std::set(types.begin(), types.end()).size() < types.size()) continue;  // two of a kind: no tool compares them
+            const auto [place, nouveau] = par_types.try_emplace(types);
+            if (nouveau) place->second = candidats(lire(choisis));
+            for (Candidat candidat : place->second) {
+                for (Entite& nom : candidat.demande.noms)
+                    if (const auto lui = std::ranges::find(choisis, nom.type, &Entite::type); lui != choisis.end()) nom = *lui;
+                sens.push_back(std::move(candidat));
+            }
         }
-        if (lecons.empty()) return {};
-        if (lecons.size() == 1 && lecons[0].accord != Noms::Mention::PROCHE)
-            return Comprise{Comprise::CHIFFRES, lecons[0].candidat.demande, lecons[0].candidat.confiance};
-        return proposer(lecons);
+        if (sens.empty()) return {};
+        const bool sur =
+            std::ranges::none_of(question_.mentions(), [](const auto& m) { return m.accord == Noms::Mention::PROCHE; });
+        if (sens.size() == 1 && sur) return Comprise{Comprise::CHIFFRES, sens[0].demande, sens[0].confiance};
+        return proposer(sens);
     }
 
     /// By itself, then with who is spoken of, then as the end of the question before.
@@ -261,7 +90,8 @@ private:
         const auto& catalogue = Catalogue::actuel();
         const bool fragment =
             std::ranges::all_of(lu.termes, [](const std::string& t) { return t.starts_with('@') || t == "COMBIEN"; });
-        const bool suite = !mots_.empty() && (mots_[0] == "et" || mots_[0] == "sinon" || mots_[0] == "pour");
+        const std::string debut = question_.mots().empty() ? "" : question_.mots().front();
+        const bool suite = debut == "et" || debut == "sinon" || debut == "pour";
         if (fragment && suite)
             if (auto suivants = a_la_suite(lu); !suivants.empty()) return suivants;
         if (auto seuls = catalogue.repondent(lu, jour_); !seuls.empty()) {
@@ -354,49 +184,50 @@ private:
 
     // Asking back ------------------------------------------------------------------------------------------
 
-    Comprise proposer(const std::vector<Lecon>& lecons) const {
-        Comprise comprise{.retour = demander_retour(tr("Je ne suis pas sûr de comprendre. Vouliez-vous dire :"))};
-        for (const Lecon& lecon : lecons) {
-            const Demande& demande = lecon.candidat.demande;
-            std::string texte;
-            if (demande.noms.empty()) {
-                texte = libelle(lecon.candidat.intention->id);
-            } else {
-                std::vector<std::string> noms;
-                for (const Entite& e : demande.noms) noms.push_back(libelle(e));
-                texte = joindre(noms, ", ");
-            }
-            if (texte.empty() || !outils::refus(db_, demande.intention).empty()) continue;
+    Comprise proposer(const std::vector<Candidat>& sens) const {
+        Comprise comprise{.confiance = sens[0].confiance};
+        for (const Candidat& candidat : sens) {
+            std::vector<std::string> noms;
+            for (const Entite& e : candidat.demande.noms) noms.push_back(libelle(e));
+            const std::string texte = noms.empty() ? libelle(candidat.intention->id) : joindre(noms, ", ");
+            if (texte.empty() || comprise.retour.choix.size() == CHOIX_MAX ||
+                !outils::refus(db_, candidat.demande.intention).empty())
+                continue;
             comprise.retour.choix.push_back(texte);
-            comprise.retour.contexte.choix.push_back(demande);
-            if (comprise.retour.choix.size() == CHOIX_MAX) break;
+            comprise.retour.contexte.choix.push_back(candidat.demande);
         }
-        const std::size_t autres = lecons.size() - comprise.retour.choix.size();
-        if (!mentions_.empty())
-            comprise.retour.texte =
-                autres && comprise.retour.choix.size() == CHOIX_MAX
-                    ? tr("Quelle fiche souhaitez-vous consulter ? Choisissez une proposition ou précisez le code. Il y en a {n} "
-                         "autres.",
-                         {{"n", autres}})
-                    : tr("Quelle fiche souhaitez-vous consulter ? Choisissez une proposition ou précisez le code.");
-        comprise.confiance = lecons[0].candidat.confiance;
+        // The tool says why he may not.
+        if (comprise.retour.choix.empty()) return {Comprise::CHIFFRES, sens[0].demande, sens[0].confiance};
+        comprise.retour.statut = Statut::CLARIFICATION;
+        comprise.retour.texte =
+            question_.mentions().empty()
+                ? tr("Je ne suis pas sûr de comprendre. Vouliez-vous dire :")
+                : tr("Quelle fiche souhaitez-vous consulter ? Choisissez une proposition ou précisez le code.");
+        if (comprise.retour.choix.size() == CHOIX_MAX && sens.size() > CHOIX_MAX)
+            comprise.retour.texte += " " + tr("Il y en a {n} autres.", {{"n", sens.size() - CHOIX_MAX}});
         return comprise;
     }
 
     /// « inventaire », « imprimante » …: no figure is near, and no period either.
     bool hors_sujet() const {
         static const std::set<std::string> AUTRES = {"", Lexique::NEUTRE, "AUTRE", "LUI", "COMBIEN", "QUOI"};
-        return mentions_.empty() &&
-               std::ranges::all_of(Lexique::actuel().lire(mots_), [](const Terme& t) { return AUTRES.contains(t.concept_); });
+        return question_.mentions().empty() &&
+               std::ranges::all_of(Lexique::actuel().lire(question_.mots()),
+                                   [](const auto& terme) { return AUTRES.contains(terme.concept_); });
+    }
+
+    static Reponse dire_inconnu(const std::string& mot) {
+        return demander_retour(
+            tr("Je ne comprends pas « {mot} » : aucun client, fournisseur, article, famille ou dépôt ne porte ce nom.",
+               {{"mot", mot}}),
+            Statut::ABSENT);
     }
 
     Reponse dire_pourquoi() const {
-        if (!inconnus_.empty())
-            return demander_retour(
-                tr("Je ne comprends pas « {mot} » : aucun client, fournisseur, article, famille ou dépôt ne porte ce nom.",
-                   {{"mot", joindre(inconnus_, " ")}}),
-                Statut::ABSENT);
+        if (!question_.inconnus().empty()) return dire_inconnu(joindre(question_.inconnus(), " "));
         const Lu lu = lire(lectures()[0]);
+        for (const std::string& terme : lu.termes)
+            if (terme.starts_with('?')) return dire_inconnu(terme.substr(1));
         if (const std::string temps = mots_de("TEMPS"); !temps.empty())
             return demander_retour(
                 tr("Je ne comprends pas la période « {mot} ». Dites par exemple « ce mois », « la semaine dernière » ou « du 1er "
@@ -417,33 +248,27 @@ private:
                                        : tr("Cette demande ne prend pas encore en charge une période calendaire. Pour les "
                                             "échéances, précisez « dans 30 jours » ; "
                                             "pour les inactifs ou invendus, « depuis 90 jours »."));
-        Reponse retour = mentions_.empty() ? proposer_proches(lu) : proposer_sur_lui();
+        Reponse retour = question_.mentions().empty() ? proposer_proches(lu) : proposer_sur_lui();
         if (const std::string restriction = mots_de("RESTRICTION"); !restriction.empty())
             retour.texte = tr("Je ne sais pas tenir compte de « {mot} ».", {{"mot", restriction}}) + "\n" + retour.texte;
         if (const std::string autre = mots_de("AUTRE"); !autre.empty())
             retour.texte = tr("Je n'ai pas de chiffres qui répondent à « {mot} ».", {{"mot", autre}}) + "\n" + retour.texte;
         return retour;
     }
-    /// Those of the question that say this, its period aside.
-    std::string mots_de(const char* concept_) const {
-        std::vector<std::string> mots;
-        for (const Terme& t : Lexique::actuel().lire(periodes::lire(mots_, jour_).reste))
-            if (t.concept_ == concept_) mots.push_back(joindre(t.mots, " "));
-        return joindre(mots, " ");
-    }
+    std::string mots_de(const char* concept_) const { return question_.mots_de(concept_, jour_); }
 
     Reponse proposer_proches(const Lu& lu) const {
-        std::vector<Lecon> proches;
-        for (Candidat& c : Catalogue::actuel().proches(lu, jour_, joindre(mots_, " ")))
+        std::vector<Candidat> proches;
+        for (Candidat& c : Catalogue::actuel().proches(lu, jour_, joindre(question_.mots(), " ")))
             if (proches.size() < 3 && !libelle(c.intention->id).empty() && outils::refus(db_, c.demande.intention).empty())
-                proches.push_back({std::move(c), Noms::Mention::CODE});
+                proches.push_back(std::move(c));
         if (proches.empty())
             return demander_retour(
                 tr("Je ne suis pas sûr de comprendre. Précisez le sujet et la période, par exemple « CA ce mois » ou « top 5 "
                    "articles ce mois »."));
         Reponse retour = proposer(proches).retour;
-        retour.intention = proches[0].candidat.intention->id;
-        retour.confiance = proches[0].candidat.confiance;
+        retour.intention = proches[0].intention->id;
+        retour.confiance = proches[0].confiance;
         retour.semantique = Encodeur::actuel() != nullptr;
         return retour;
     }
@@ -455,27 +280,25 @@ private:
             {"stock de ", "ventes de "},
             {"ventes de ", "top 5 articles de "},
         }};
-        const Entite& lui = mentions_[0].candidats[0];
-        Reponse retour = demander_retour(tr("Je ne sais pas répondre à cela sur « {nom} ».", {{"nom", lui.libelle}}));
+        const auto& mention = question_.mentions()[0];
+        const Entite& lui = mention.candidats[0];
+        const std::string nom = mention.candidats.size() == 1 ? lui.libelle : mention.mots;
+        Reponse retour = demander_retour(tr("Je ne sais pas répondre à cela sur « {nom} ».", {{"nom", nom}}));
         for (const char* question : QUESTIONS[lui.type])
-            if (question) retour.actions.push_back({question + lui.libelle, Action::DEMANDER, question + lui.libelle});
+            if (question) retour.actions.push_back({question + nom, Action::DEMANDER, question + nom});
         return retour;
     }
 
     DatabaseWorker& db_;
     const Contexte& contexte_;
     const Date jour_;
-    Mots mots_;           // "@" stands for the first name, "@@" for the second
-    std::string numero_;  // of a document
-    std::vector<Noms::Mention> mentions_;
-    Mots inconnus_;
-    std::optional<Noms> noms_;
+    Question question_;
 };
 
 }  // namespace
 
 Comprise comprendre(DatabaseWorker& db, std::string_view question, const Contexte& contexte, const Date& jour) {
-    return Lecture(db, question, contexte, jour).comprendre();
+    return Comprehension(db, question, contexte, jour).comprendre();
 }
 
 std::string libelle(std::string_view intention) {

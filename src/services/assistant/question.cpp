@@ -1,0 +1,180 @@
+#include "services/assistant/question.h"
+
+#include "base/textes.h"
+#include "services/assistant/lexique.h"
+
+using francais::Mots;
+
+namespace assistant {
+
+using Terme = Lexique::Terme;
+
+const std::array<Type, 5> TYPES = {{{"@CLIENT", "CLIENT", a_traduire("client")},
+                                    {"@FOURNISSEUR", "FOURNISSEUR", a_traduire("fournisseur")},
+                                    {"@ARTICLE", "ARTICLE", a_traduire("article")},
+                                    {"@FAMILLE", "FAMILLE", a_traduire("famille")},
+                                    {"@DEPOT", "DEPOT", a_traduire("dépôt")}}};
+
+namespace {
+
+bool est_chiffre(unsigned char c) {
+    return std::isdigit(c);
+}
+bool est_nombre(const std::string& mot) {
+    return francais::nombre_en_lettres(mot) && mot != "un" && mot != "une";
+}
+
+/// « ça » is no turnover, and what people write in short is written out.
+Mots lire_mots(std::string_view texte) {
+    const std::string propre = remplacer(remplacer(remplacer(texte, "ça", "cela"), "Ça", "cela"), "ÇA", "cela");
+    std::string phrase = " " + francais::phrase(propre) + " ";
+    for (const auto& [court, entier] : Lexique::actuel().section("abreviations").items())
+        phrase = remplacer(phrase, " " + court + " ", " " + entier.get<std::string>() + " ");
+    Mots mots = decouper(phrase, " ");
+    std::erase(mots, "");
+    return mots;
+}
+
+bool est_connu(const std::string& mot) {
+    return !Lexique::actuel().lire({mot})[0].concept_.empty() || Lexique::actuel().vocabulaire().contains(mot);
+}
+bool peut_etre_un_article(const std::string& mot) {
+    static const std::set<std::string> CONCEPTS = {"AUTRE",   "CAISSE",  "FACTURE", "TELEPHONE",
+                                                   "ADRESSE", "CONTACT", "BALANCE", "LOT"};
+    return CONCEPTS.contains(Lexique::actuel().lire({mot})[0].concept_);
+}
+
+/// A letter stands for another one, and none is missing or misplaced.
+bool une_autre_lettre(std::string a, std::string b) {
+    a = francais::singulier(a);
+    b = francais::singulier(b);
+    std::ranges::sort(a);
+    std::ranges::sort(b);
+    return a.size() == b.size() && a != b;
+}
+
+}  // namespace
+
+Question::Question(DatabaseWorker& db, std::string_view texte) : db_(&db) {
+    lire_documents(texte);
+}
+
+/// Their numbers stand as they are written: "FAC-2024-0012".
+void Question::lire_documents(std::string_view texte) {
+    std::string reste;
+    const auto ajouter_reste = [&] {
+        std::ranges::move(lire_mots(reste), std::back_inserter(mots_));
+        reste.clear();
+    };
+    for (const std::string& morceau : decouper(remplacer(texte, "\n", " "), " ")) {
+        const std::string_view numero = std::string_view(morceau).substr(0, morceau.find_last_not_of("?!.,;:()\"") + 1);
+        const bool possible = numero_.empty() && numero.size() >= 4 && std::ranges::any_of(numero, est_chiffre) &&
+                              std::ranges::any_of(numero, [](unsigned char c) { return std::isalpha(c); });
+        if (possible)
+            numero_ = db_->fetch_scalar("SELECT numero FROM entetes_documents WHERE numero = ?", {majuscules(numero)}).texte();
+        if (possible && !numero_.empty()) {
+            ajouter_reste();
+            mots_.push_back(DOCUMENT);
+        } else {
+            reste += morceau + " ";
+        }
+    }
+    ajouter_reste();
+}
+
+void Question::nommer(bool aussi_connus) {
+    inconnus_.clear();
+    for (std::size_t i = 0; i < mots_.size(); ++i) {
+        const std::string mot = mots_[i];
+        const bool connu = est_connu(mot);
+        if (mot.starts_with('@') || est_nombre(mot) || francais::est_vide(mot) ||
+            (connu && !(aussi_connus && peut_etre_un_article(mot))))
+            continue;
+        if (!noms_) noms_ = std::make_shared<Noms>(*db_);
+        if (auto mention = noms_->autour(mots_, i)) {
+            i = remplacer_par(std::move(*mention));
+            continue;
+        }
+        // With digits, it is left to the periods: "1er", "20/03", "t1".
+        if (connu || std::ranges::any_of(mot, est_chiffre) || corriger(i)) continue;
+        if (auto mention = noms_->proche(mots_, i))
+            i = remplacer_par(std::move(*mention));
+        else
+            inconnus_.push_back(mot);
+    }
+}
+
+/// Gives the place of the mark that stands for the name.
+std::size_t Question::remplacer_par(Noms::Mention mention) {
+    const auto debut = mots_.begin() + static_cast<std::ptrdiff_t>(mention.debut),
+               fin = mots_.begin() + static_cast<std::ptrdiff_t>(mention.fin);
+    mention.mots = joindre(Mots(debut, fin), " ");
+    mots_.insert(mots_.erase(debut, fin), std::string(mentions_.size() + 1, '@'));
+    mentions_.push_back(std::move(mention));
+    return mentions_.back().debut;
+}
+
+/// A slip is mended only where the sentence needs the word: « ventes de vestes » sells jackets, not sales.
+bool Question::corriger(std::size_t i) {
+    static const std::set<std::string> AVANT_UN_NOM = {"de", "du", "des", "d",  "le",  "la",  "les",
+                                                       "l",  "un", "une", "au", "aux", "chez"};
+    const std::string corrige = francais::corriger(mots_[i], Lexique::actuel().vocabulaire());
+    if (corrige == mots_[i]) return false;
+    Mots essai = mots_;
+    essai[i] = corrige;
+    const auto termes = Lexique::actuel().lire(essai);
+    const auto ici = std::ranges::find_if(termes, [&](const Terme& t) { return i < t.position + t.mots.size(); });
+    const bool neutre = ici->concept_ == Lexique::NEUTRE;
+    // What is named there may be anything: « cuisses » is no slip for « caisses ».
+    if (i > 0 && AVANT_UN_NOM.contains(mots_[i - 1]) && (neutre || une_autre_lettre(mots_[i], corrige))) return false;
+    if (!neutre && std::ranges::count(termes, ici->concept_, &Terme::concept_) > 1) return false;
+    if (mots_[i].size() < 5 && (neutre || ici->concept_ == "TEMPS")) return false;
+    mots_ = std::move(essai);
+    return true;
+}
+
+Lu Question::lire(const std::vector<Entite>& choisis, const Date& jour, bool sans_aide) const {
+    const auto [passe, reste] = periodes::lire(mots_, jour);
+    Lu lu{
+        .passe = passe, .echeances = periodes::lire(mots_, jour, periodes::ECHEANCES).jours, .noms = choisis, .numero = numero_};
+    std::string introduit;  // the concept before a name: "client Kombelo" says no more than his name
+    for (const Terme& terme : Lexique::actuel().lire(reste)) {
+        const std::string& mot = terme.mots[0];
+        if (terme.concept_ == Lexique::NEUTRE || mot == periodes::COUPURE || (sans_aide && terme.concept_ == "AIDE")) continue;
+        if (!terme.concept_.empty()) {
+            lu.termes.push_back(introduit = terme.concept_);
+        } else if (mot == DOCUMENT) {
+            lu.termes.push_back(mot);
+        } else if (mot.starts_with('@')) {
+            const Type& type = TYPES[choisis[mot.size() - 1].type];
+            if (introduit == type.concept_ || introduit == "LUI") lu.termes.pop_back();
+            lu.termes.push_back(type.marque);
+            introduit.clear();
+        } else if (est_nombre(mot) && !lu.n) {
+            lu.n = francais::nombre_en_lettres(mot);
+        } else {
+            lu.termes.push_back("?" + mot);
+        }
+    }
+    return lu;
+}
+
+bool Question::dit(const char* concept_) const {
+    const auto termes = Lexique::actuel().lire(mots_);
+    return std::ranges::find(termes, concept_, &Terme::concept_) != termes.end();
+}
+
+bool Question::commence_par(const char* concept_) const {
+    const auto termes = Lexique::actuel().lire(mots_);
+    const auto premier = std::ranges::find_if(termes, [](const Terme& t) { return t.concept_ != Lexique::NEUTRE; });
+    return premier != termes.end() && premier->concept_ == concept_;
+}
+
+std::string Question::mots_de(const char* concept_, const Date& jour) const {
+    std::vector<std::string> mots;
+    for (const Terme& t : Lexique::actuel().lire(periodes::lire(mots_, jour).reste))
+        if (t.concept_ == concept_) mots.push_back(joindre(t.mots, " "));
+    return joindre(mots, " ");
+}
+
+}  // namespace assistant

@@ -1,0 +1,52 @@
+#pragma once
+// The words of a question, each explained: by the lexicon, as the name of somebody or something, as a slip that can mean one
+// thing only.
+
+#include "services/assistant/catalogue.h"
+#include "services/assistant/noms.h"
+
+namespace assistant {
+
+/// How names are marked among concepts, which concept introduces them ("client Kombelo"), and what people call them.
+struct Type {
+    const char *marque, *concept_, *libelle;
+};
+extern const std::array<Type, 5> TYPES;  // by `Entite::Type`
+inline constexpr const char* DOCUMENT = "@DOCUMENT";
+
+class Question {
+public:
+    Question(DatabaseWorker& db, std::string_view texte);
+
+    /// Looks up each word that the lexicon doesn't know. With `aussi_connus`, also those that may be goods: a shop sells
+    /// telephones, scales and cases too.
+    void nommer(bool aussi_connus = false);
+    const std::vector<Noms::Mention>& mentions() const { return mentions_; }
+    /// What nothing explains.
+    const francais::Mots& inconnus() const { return inconnus_; }
+
+    /// What it says once these are whom it names, one for each mention. Throws an ErreurMetier, ready to show, for a period that
+    /// makes no sense. `sans_aide`: it asks for figures, whatever words of the manual it holds.
+    Lu lire(const std::vector<Entite>& choisis, const Date& jour, bool sans_aide = false) const;
+
+    const francais::Mots& mots() const { return mots_; }
+    bool dit(const char* concept_) const;
+    /// It begins with it, but for words that say nothing.
+    bool commence_par(const char* concept_) const;
+    /// The words that say this, its period aside.
+    std::string mots_de(const char* concept_, const Date& jour) const;
+
+private:
+    void lire_documents(std::string_view texte);
+    std::size_t remplacer_par(Noms::Mention mention);
+    bool corriger(std::size_t i);
+
+    DatabaseWorker* db_;
+    francais::Mots mots_;  // "@" stands for the first name, "@@" for the second
+    std::string numero_;   // of a document
+    std::vector<Noms::Mention> mentions_;
+    francais::Mots inconnus_;
+    std::shared_ptr<const Noms> noms_;
+};
+
+}  // namespace assistant
