@@ -18,7 +18,9 @@ Lexique::Lexique(nlohmann::json fichier) : fichier_(std::move(fichier)) {
         throw std::runtime_error("Version ou langue du lexique non prise en charge");
     const auto& concepts = section("concepts");
     if (!concepts.is_object() || concepts.empty()) throw std::runtime_error("Concepts du lexique absents");
-    for (const auto& [nom, liste] : concepts.items())
+    auto toutes = concepts;
+    toutes.update(section("tournures"));
+    for (const auto& [nom, liste] : toutes.items())
         for (const auto& expression : liste) {
             const Mots mots = francais::mots(expression.get<std::string>());
             if (mots.empty()) throw std::runtime_error("Expression vide ou invalide");
@@ -69,7 +71,7 @@ std::vector<Lexique::Terme> Lexique::lire(const Mots& mots) const {
 std::vector<std::string> Lexique::concepts(std::string_view texte) const {
     std::vector<std::string> concepts;
     for (const Terme& terme : lire(francais::mots(texte)))
-        if (!terme.concept_.empty() && terme.concept_ != NEUTRE && std::ranges::find(concepts, terme.concept_) == concepts.end())
+        if (section("concepts").contains(terme.concept_) && std::ranges::find(concepts, terme.concept_) == concepts.end())
             concepts.push_back(terme.concept_);
     return concepts;
 }

@@ -26,7 +26,7 @@ public:
     };
     /// All of the text, in its order: long expressions come before the short ones inside them.
     std::vector<Terme> lire(const francais::Mots& mots) const;
-    /// In the order of the text, each once.
+    /// In the order of the text, each once; turns of phrase are none.
     std::vector<std::string> concepts(std::string_view texte) const;
 
     /// Its expressions, as their words; none for an unknown concept.
