@@ -108,7 +108,7 @@ const std::vector<std::string_view> ADDITIVES = {
 }  // namespace
 
 Reponse en_tableau(const Appel& a, const char* titre, std::vector<std::string_view> noms, const std::vector<Row>& rows) {
-    Reponse r{.periode = a.bornes(), .perimetre = tr("Société courante")};
+    Reponse r{.periode = a.bornes()};
     if (rows.empty()) return r;
     for (std::size_t i = 0; i < DEMANDABLES; ++i)
         if (const std::string& nom = connues()[i].nom; std::ranges::find(a.demande.colonnes, nom) != a.demande.colonnes.end() &&
@@ -158,6 +158,7 @@ std::string Appel::de_periode() const {
 
 std::string Appel::bornes() const {
     if (periode.debut.empty() || periode.fin.empty()) return {};
+    if (periode.debut == periode.fin) return tr("Le {date}", {{"date", fmt_date(periode.debut)}});
     return tr("Du {debut} au {fin}", {{"debut", fmt_date(periode.debut)}, {"fin", fmt_date(periode.fin)}});
 }
 

@@ -45,7 +45,7 @@ std::vector<Row> recettes(DatabaseWorker& db, const indicateurs::Periode& period
 }
 
 Reponse chiffre(const Appel& a, std::string texte, const char* source) {
-    return {.texte = std::move(texte), .source = tr(source), .periode = a.bornes(), .perimetre = tr("Société courante")};
+    return {.texte = std::move(texte), .source = tr(source), .periode = a.bornes()};
 }
 
 }  // namespace

@@ -13,16 +13,16 @@ namespace {
 
 struct Mesure {
     std::string_view colonne;
-    const char *valeur, *critere;
+    const char *titre, *critere;
 };
 const Mesure& mesure(Tri tri) {
-    static constexpr Mesure CA{"ca_ht", a_traduire("{valeur} HT"), a_traduire("Classement par chiffre d'affaires HT.")},
-        QTE{"qte", a_traduire("{valeur} en quantité"), a_traduire("Classement par quantité.")},
-        MARGE{"marge_ht", a_traduire("{valeur} de marge HT"), a_traduire("Classement par marge HT.")};
+    static constexpr Mesure CA{"ca_ht", a_traduire("CA HT"), a_traduire("Classement par chiffre d'affaires HT.")},
+        QTE{"qte", a_traduire("Quantité"), a_traduire("Classement par quantité.")},
+        MARGE{"marge_ht", a_traduire("Marge HT"), a_traduire("Classement par marge HT.")};
     return tri == Tri::QTE ? QTE : tri == Tri::MARGE ? MARGE : CA;
 }
 std::string mesurer(Tri tri, double valeur) {
-    return tr(mesure(tri).valeur, {{"valeur", tri == Tri::QTE ? affichage::quantite(valeur) : affichage::argent(valeur)}});
+    return tri == Tri::QTE ? affichage::quantite(valeur) : affichage::argent(valeur);
 }
 
 /// The measure comes first among the figures.
@@ -45,7 +45,8 @@ void classer(const Appel& a, Reponse& r, const std::string& titre, std::string_v
     if (a.demande.cumul) {
         double total = 0;
         for (const Row& row : rows) total += row.reel(colonne);
-        r.texte = tr("{titre}, au total : {valeur}.", {{"titre", titre}, {"valeur", mesurer(tri, total)}});
+        r.texte = tr("{titre}, au total : {valeur} ({mesure}).",
+                     {{"titre", titre}, {"valeur", mesurer(tri, total)}, {"mesure", tr(mesure(tri).titre)}});
     } else {
         r.texte = tr("{titre} :", {{"titre", titre}});
         for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i) {

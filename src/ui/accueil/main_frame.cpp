@@ -12,6 +12,7 @@
 #include "ui/accueil/page_sans_base.h"
 #include "ui/accueil/recherche_maj.h"
 #include "ui/accueil/veille.h"
+#include "ui/assistant/hote_assistant.h"
 #include "ui/caisse/point_de_vente.h"
 #include "ui/outils/application.h"
 #include "ui/outils/capacites.h"
@@ -66,6 +67,7 @@ struct MainFrame::Parties {
     int largeur_nav = 0;
     std::unique_ptr<Veille> veille = {};
     std::unique_ptr<RechercheMaj> recherche_maj = {};
+    std::unique_ptr<HoteAssistant> assistant = {};
 };
 
 MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
@@ -97,6 +99,8 @@ MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
     pile->Add(corps, 1, wxEXPAND);
     SetSizer(pile);
 
+    p.assistant = std::make_unique<HoteAssistant>(*this, corps, [this] { renommer_bascules(); });
+
     SetStatusBar(new BarreEtat(this));
     SetStatusText(en_wx("  ● " + tr("Prêt")));
 
@@ -106,6 +110,7 @@ MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
             return;
         }
         action("Fermeture du logiciel");
+        parties_->assistant->retenir();
         quitter_base();
         Destroy();
     });
@@ -138,6 +143,9 @@ DatabaseWorker* MainFrame::db() const {
 }
 ContentNotebook& MainFrame::notebook() const {
     return *parties_->notebook;
+}
+HoteAssistant& MainFrame::assistant() const {
+    return *parties_->assistant;
 }
 UserPrefs& MainFrame::prefs() const {
     return parties_->prefs;
@@ -206,10 +214,11 @@ void MainFrame::refresh_modules() {
     ui::remesurer(this);
     p.nav->montrer(p.offre);
     p.barre->montrer(p.offre, p.prefs);
-    renommer_bascule();
+    renommer_bascules();
     SetStatusText(en_wx("  " + droits_model::nom_complet(rbac().user())), 2);
     p.nav->Enable(db());
     p.barre->Enable(db());
+    p.assistant->servir(p.db.get());
     p.notebook->refresh_panel("dashboard");
     montrer_ecran();
 }
@@ -223,7 +232,7 @@ void MainFrame::basculer_barre_laterale() {
         p.nav->Show();
         p.separation->SplitVertically(p.nav, p.notebook, p.largeur_nav);
     }
-    renommer_bascule();
+    renommer_bascules();
     p.prefs.window_sidebar = p.separation->IsSplit();
     p.prefs.retenir();
 }
@@ -232,13 +241,20 @@ void MainFrame::rechercher_maj(bool silencieuse) {
     parties_->recherche_maj->lancer(silencieuse);
 }
 
-void MainFrame::renommer_bascule() {
-    parties_->barre->renommer("toggle_sidebar", parties_->separation->IsSplit() ? "◀ Nav" : "▶ Nav");
+void MainFrame::renommer_bascules() {
+    const Parties& p = *parties_;
+    const bool visible = p.assistant->visible(), flottant = p.assistant->flottant();
+    p.barre->renommer("toggle_sidebar", p.separation->IsSplit() ? "◀ Nav" : "▶ Nav");
+    p.barre->renommer("toggle_assistant", visible && !flottant ? "Assistant ▶" : "◀ Assistant");
+    if (!p.menus) return;
+    p.menus->cocher("assistant_visible", visible);
+    p.menus->cocher("assistant_flottant", flottant);
 }
 
 /// The screens go before the base that they read, and the notices with them.
 void MainFrame::quitter_base() {
     ui::close_all();
+    parties_->assistant->servir(nullptr);
     parties_->notebook->changer_base(nullptr);
     parties_->db.reset();
 }

@@ -10,6 +10,7 @@
 #include "ui/outils/fenetres.h"
 
 class ContentNotebook;
+class HoteAssistant;
 class Offre;
 
 class MainFrame : public ui::Frame, public Navigable {
@@ -21,6 +22,7 @@ public:
     /// Null while no base is open.
     DatabaseWorker* db() const;
     ContentNotebook& notebook() const;
+    HoteAssistant& assistant() const;
     UserPrefs& prefs() const;
     /// What the user at work finds in this window.
     const Offre& offre() const;
@@ -48,7 +50,7 @@ public:
 private:
     void DoGiveHelp(const wxString& aide, bool montrer) override;
     void montrer_ecran();
-    void renommer_bascule();
+    void renommer_bascules();
     void quitter_base();
 
     struct Parties;

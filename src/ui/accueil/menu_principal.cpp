@@ -97,6 +97,10 @@ void MenuPrincipal::activer(std::string_view id, bool actif) {
     if (const auto it = entrees_.find(id); it != entrees_.end()) it->second->Enable(actif);
 }
 
+void MenuPrincipal::cocher(std::string_view id, bool coche) {
+    if (const auto it = entrees_.find(id); it != entrees_.end()) it->second->Check(coche);
+}
+
 // The language of the interface: chosen here, in force from the next start ----------------------------------------
 
 static std::string langue_choisie(DatabaseWorker* db) {

@@ -17,6 +17,7 @@ public:
 
     /// By the identifier of what an entry opens; nothing for one that is not there.
     void activer(std::string_view id, bool actif);
+    void cocher(std::string_view id, bool coche);
 
 private:
     bool contient(std::string_view id) const;

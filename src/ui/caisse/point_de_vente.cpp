@@ -11,6 +11,7 @@
 #include "ui/accueil/commandes_fenetre.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
+#include "ui/assistant/hote_assistant.h"
 #include "ui/aide/aide_window.h"
 #include "ui/caisse/catalogue_tactile.h"
 #include "ui/caisse/cloture_caisse_dialog.h"
@@ -601,9 +602,11 @@ static const commandes_fenetre::Lancement LANCEMENT({
     .id = "pos",
     .lancer =
         [](MainFrame& f) {
-            point_de_vente::ouvrir(&f, *f.db(), [&f] {
+            auto* caisse = point_de_vente::ouvrir(&f, *f.db(), [&f] {
+                f.assistant().liberer();
                 for (const char* ecran : point_de_vente::ECRANS) f.notebook().refresh_panel(ecran);
             });
+            if (caisse) f.assistant().suivre(caisse);
             return false;
         },
     .refus = a_traduire("Vous n'avez pas le droit de vendre au point de vente."),

@@ -8,6 +8,7 @@
 #include "services/documents/types_documents.h"
 #include "ui/documents/actions_pieces.h"
 #include "ui/documents/piece_stock.h"
+#include "ui/outils/capacites.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/entete_repliable.h"
 #include "ui/outils/fiche.h"
@@ -23,7 +24,7 @@ class PieceEntete;
 class PieceLignes;
 class PieceTotaux;
 
-class PieceDialog : public ui::Dialog, public ecran::SansDefilementAuto {
+class PieceDialog : public ui::Dialog, public ecran::SansDefilementAuto, public AvecFiche {
 public:
     /// Throws an ErreurMetier when there is no such document, or when the user may not see it.
     PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, const std::string& numero = {});
@@ -35,6 +36,7 @@ public:
     int ShowModal() override;
     /// Empty until the head is saved.
     const std::string& numero() const { return numero_; }
+    EnVue fiche_en_vue() const override { return {"entetes_documents", numero_}; }
     /// What it was turned into, for the caller to open.
     const std::optional<PieceCreee>& creee() const { return creee_; }
 

@@ -51,7 +51,8 @@ class BaseCrudPanel : public ui::Panel,
                       public ExportPdf,
                       public ExportTableur,
                       public AvecColonnes,
-                      public AvecAide {
+                      public AvecAide,
+                      public AvecFiche {
 public:
     /// Reads the present page again, beside the window. The record that was selected still is, if it is still there.
     void recharger() override;
@@ -60,6 +61,9 @@ public:
     void on_export() override;
     ListeColonnes* get_customizable_list() override { return liste_; }
     const char* help_id() const override { return def_.help_id; }
+    EnVue fiche_en_vue() const override {
+        return {fiches().table, choisie() ? choisie()->texte(fiches().code) : ""};
+    }
 
     /// Whoever opens the screen may type at once what he looks for.
     void SetFocus() override { search_->SetFocus(); }

@@ -3,6 +3,7 @@
 // dynamic_cast, and greys the commands that it lacks.
 
 #include <wx/gdicmn.h>
+#include <string>
 #include <string_view>
 
 class ListeColonnes;
@@ -69,6 +70,17 @@ public:
     virtual ~AvecAide() = default;
     /// The topic that F1 opens.
     virtual const char* help_id() const = 0;
+};
+
+/// A window that shows a record, or a list with a chosen row: who is asked about it finds it there.
+class AvecFiche {
+public:
+    struct EnVue {
+        std::string_view table;
+        std::string code;  // what people call it by; empty for a new record, and while no row is chosen
+    };
+    virtual ~AvecFiche() = default;
+    virtual EnVue fiche_en_vue() const = 0;
 };
 
 class AvecFiltre {

@@ -18,6 +18,7 @@
 // after a question when something was typed.
 
 #include "db/base_model.h"
+#include "ui/outils/capacites.h"
 #include "ui/outils/fenetres.h"
 #include "ui/outils/fiche.h"
 #include "ui/outils/fiche_grille.h"
@@ -33,7 +34,7 @@ class Button;
 class StaticText;
 }  // namespace ui
 
-class FicheDialog : public ui::Dialog {
+class FicheDialog : public ui::Dialog, public AvecFiche {
 public:
     /// A null `cle` stands for a new record.
     FicheDialog(wxWindow* parent, DatabaseWorker& db, const FicheDef& def, const Value& cle = {}, Parcours parcours = {});
@@ -43,6 +44,9 @@ public:
     IssueFiche montrer();
     /// The record last saved; null when none was, or when it was deleted.
     const BaseModel* get_result() const;
+    EnVue fiche_en_vue() const override {
+        return {def_.modele.table, fiche_.est_nouveau() ? "" : fiche_.texte(def_.modele.code)};
+    }
 
 protected:
     DatabaseWorker& db() const { return db_; }

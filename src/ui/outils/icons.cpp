@@ -44,6 +44,14 @@ const std::map<std::string_view, std::string_view> DESSINS = {
         <path d="M12 11.2V16.8" stroke="$" stroke-width="2.4" stroke-linecap="round"/>)"},
     {"lock", R"(<rect x="5" y="10.5" width="14" height="10.5" rx="2"/>
         <path d="M8 11V7.5A4 4 0 0 1 16 7.5V11" fill="none" stroke="$" stroke-width="2.2"/>)"},
+    {"detacher", R"(<g fill="none" stroke="$" stroke-width="1.9"><rect x="3.5" y="8.5" width="12" height="12" rx="2"/>
+        <path d="M8.5 5.7Q8.5 3.5 10.7 3.5H18.3Q20.5 3.5 20.5 5.7V13.3Q20.5 15.5 18.3 15.5"/></g>)"},
+    {"ancrer", R"(<rect x="3.5" y="4.5" width="17" height="15" rx="2" fill="none" stroke="$" stroke-width="1.9"/>
+        <rect x="13" y="6.8" width="5.2" height="10.4" rx=".6"/>)"},
+    {"pouce", R"(<path d="M8.4 10.2 11.6 3.4Q14.3 3.4 14.3 6.2V9H18.5Q20.7 9 20.3 11.1L19 18Q18.7 19.8 16.8 19.8H8.4Z"/>
+        <rect x="3.4" y="10.2" width="3.2" height="9.6" rx="1"/>)"},
+    {"pouce_bas", R"svg(<g transform="rotate(180 12 12)"><path d="M8.4 10.2 11.6 3.4Q14.3 3.4 14.3 6.2V9H18.5Q20.7 9 20.3 11.1L19 18
+        Q18.7 19.8 16.8 19.8H8.4Z"/><rect x="3.4" y="10.2" width="3.2" height="9.6" rx="1"/></g>)svg"},
     {"previous", R"(<path d="M15 6V18L8 12Z" stroke="$" stroke-width="1.6" stroke-linejoin="round"/>)"},
     {"next", R"(<path d="M9 6V18L16 12Z" stroke="$" stroke-width="1.6" stroke-linejoin="round"/>)"},
     {"up", R"(<path d="M6 15H18L12 8Z" stroke="$" stroke-width="1.6" stroke-linejoin="round"/>)"},

@@ -39,7 +39,17 @@ const Cible* cible_choisie(const TbListCtrl& liste, const Reponse& reponse) {
     return i >= 0 && i < std::ssize(reponse.cibles) ? &reponse.cibles[static_cast<std::size_t>(i)] : nullptr;
 }
 
-/// Names take the free width; months share it with their figures.
+/// What is as it should be keeps the colour of texts.
+wxColour couleur_d_etat(const std::string& etat) {
+    if (etat == tr("Rupture")) return ui::C::DANGER_TEXT;
+    if (etat == tr("Critique")) return ui::C::WARNING_TEXT;
+    if (etat == tr("Surstocké")) return ui::C::INFO_TEXT;
+    if (etat == tr("Brouillon") || etat == tr("Annulé")) return ui::C::TEXT2;
+    return {};
+}
+
+}  // namespace
+
 std::vector<int> colonnes_larges(const Tableau& t) {
     int nom = -1;
     for (int i = 0; i < std::ssize(t.colonnes); ++i) {
@@ -54,16 +64,34 @@ std::vector<int> colonnes_larges(const Tableau& t) {
     return toutes;
 }
 
-/// What is as it should be keeps the colour of texts.
-wxColour couleur_d_etat(const std::string& etat) {
-    if (etat == tr("Rupture")) return ui::C::DANGER_TEXT;
-    if (etat == tr("Critique")) return ui::C::WARNING_TEXT;
-    if (etat == tr("Surstocké")) return ui::C::INFO_TEXT;
-    if (etat == tr("Brouillon") || etat == tr("Annulé")) return ui::C::TEXT2;
-    return {};
+ui::Graphe tracer(const Tableau& t, const rapports::Graphique& g, const std::string& sous_titre) {
+    const auto place = [&](std::string_view nom) {
+        return static_cast<std::size_t>(std::ranges::find(t.colonnes, nom, &ColonneTableau::nom) - t.colonnes.begin());
+    };
+    std::vector<std::size_t> lignes(t.lignes.size());
+    std::iota(lignes.begin(), lignes.end(), 0);
+    if (g.premiers) {
+        const auto premiere = place(g.series.front());
+        const auto valeur = [&](std::size_t i) { return t.lignes[i].valeurs[premiere].reel(); };
+        std::ranges::stable_sort(lignes, std::greater(), valeur);
+        std::erase_if(lignes, [&](std::size_t i) { return valeur(i) <= 0; });
+        if (std::ssize(lignes) > g.premiers) lignes.resize(static_cast<std::size_t>(g.premiers));
+    } else {
+        std::ranges::reverse(lignes);
+    }
+    ui::Graphe graphe{.titre = tr(g.titre), .sous_titre = sous_titre};
+    for (const auto i : lignes) {
+        const std::string libelle = t.lignes[i].valeurs[place(g.libelles)].texte();
+        graphe.groupes.push_back(g.premiers ? libelle : libelle_mois_court(libelle));
+    }
+    for (const char* nom : g.series) {
+        const auto colonne = place(nom);
+        ui::Graphe::Serie serie{.nom = tr(t.colonnes[colonne].titre), .valeurs = {}};
+        for (const auto i : lignes) serie.valeurs.push_back(t.lignes[i].valeurs[colonne].reel());
+        graphe.series.push_back(std::move(serie));
+    }
+    return graphe;
 }
-
-}  // namespace
 
 RapportPanel::RapportPanel(wxWindow* parent, DatabaseWorker& db, const Rapport& rapport)
     : Panel(parent),
@@ -266,40 +294,8 @@ void RapportPanel::montrer(Reponse reponse) {
     remarque_->SetForegroundColour(ui::C::TEXT2);
     remarque_->SetLabelText(t.remarque);
     remarque_->Show(!t.remarque.empty());
-    if (graphique_) tracer();
+    if (graphique_) graphique_->mettre(tracer(t, *rapport_.graphique, periode_en_clair()));
     Layout();
-}
-
-/// The chart shows columns of the table: months from the oldest on, or the largest rows.
-void RapportPanel::tracer() {
-    const auto& g = *rapport_.graphique;
-    const Tableau& t = reponse_.tableau;
-    const auto place = [&](std::string_view nom) {
-        return static_cast<std::size_t>(std::ranges::find(t.colonnes, nom, &ColonneTableau::nom) - t.colonnes.begin());
-    };
-    std::vector<std::size_t> lignes(t.lignes.size());
-    std::iota(lignes.begin(), lignes.end(), 0);
-    if (g.premiers) {
-        const auto premiere = place(g.series.front());
-        const auto valeur = [&](std::size_t i) { return t.lignes[i].valeurs[premiere].reel(); };
-        std::ranges::stable_sort(lignes, std::greater(), valeur);
-        std::erase_if(lignes, [&](std::size_t i) { return valeur(i) <= 0; });
-        if (std::ssize(lignes) > g.premiers) lignes.resize(static_cast<std::size_t>(g.premiers));
-    } else {
-        std::ranges::reverse(lignes);
-    }
-    ui::Graphe graphe{.titre = tr(g.titre), .sous_titre = periode_en_clair()};
-    for (const auto i : lignes) {
-        const std::string libelle = t.lignes[i].valeurs[place(g.libelles)].texte();
-        graphe.groupes.push_back(g.premiers ? libelle : libelle_mois_court(libelle));
-    }
-    for (const char* nom : g.series) {
-        const auto colonne = place(nom);
-        ui::Graphe::Serie serie{.nom = tr(t.colonnes[colonne].titre), .valeurs = {}};
-        for (const auto i : lignes) serie.valeurs.push_back(t.lignes[i].valeurs[colonne].reel());
-        graphe.series.push_back(std::move(serie));
-    }
-    graphique_->mettre(std::move(graphe));
 }
 
 // What is done with it ---------------------------------------------------------------------------------------------------------

@@ -12,6 +12,7 @@ class TbListCtrl;
 
 namespace ui {
 class Graphique;
+struct Graphe;
 class KpiCard;
 }  // namespace ui
 
@@ -46,7 +47,6 @@ private:
     void lire_entrees(Champ& champ);
     void charger();
     void montrer(rapports::Reponse reponse);
-    void tracer();
     void imprimer();
     void ouvrir();
 
@@ -70,6 +70,11 @@ private:
     rapports::Reponse reponse_;
     ui::Lecture lecture_;
 };
+
+/// The columns of a table that share the free width: that of names; months share it with their figures.
+std::vector<int> colonnes_larges(const Tableau& tableau);
+/// The chart of a table: its months from the oldest on, or its largest rows.
+ui::Graphe tracer(const Tableau& tableau, const rapports::Graphique& graphique, const std::string& sous_titre);
 
 /// Opens a record or a document that a row names. False for a row that names none.
 bool ouvrir_cible(wxWindow* parent, DatabaseWorker& db, const rapports::Cible& cible);

@@ -1,0 +1,35 @@
+#pragma once
+// What was asked and answered, one under the other: questions in a bubble at the right, answers across the page. Its texts can be
+// selected and copied.
+
+#include <wx/html/htmlwin.h>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+inline constexpr const char* NOM_ASSISTANT = "Nilo";
+
+class Conversation : public wxHtmlWindow {
+public:
+    /// `essayer` receives an example that was clicked.
+    Conversation(wxWindow* parent, std::function<void(const std::string&)> essayer);
+
+    /// Begins anew with what the assistant says first. A line that begins with "•" is an example.
+    void commencer(const std::string& accueil);
+    void ajouter_question(const std::string& question);
+    /// The first line of an answer that has a source is what was asked for, and stands out; `details` are small print.
+    void ajouter_reponse(const std::string& texte, const std::vector<std::string>& details, bool en_avant);
+
+    /// The last question comes to the top, and its answer under it, as far as there is something to scroll.
+    void descendre();
+
+private:
+    void OnLinkClicked(const wxHtmlLinkInfo& lien) override;
+    void montrer();
+
+    const std::function<void(const std::string&)> essayer_;
+    std::string page_;
+    std::vector<std::string> exemples_;
+    int questions_ = 0;
+};

@@ -1,0 +1,186 @@
+#include "ui/assistant/hote_assistant.h"
+
+#include "config/user_prefs.h"
+#include "ui/accueil/commandes_fenetre.h"
+#include "ui/accueil/content_notebook.h"
+#include "ui/accueil/main_frame.h"
+#include "ui/assistant/assistant_panel.h"
+#include "ui/assistant/contexte_ecran.h"
+#include "ui/outils/ecran.h"
+#include "utils/journal.h"
+
+#include <cmath>
+
+static constexpr const char* NOM = "ui.assistant.hote_assistant";
+static constexpr int LARGEUR = 340, HAUTEUR = 460;
+
+HoteAssistant::HoteAssistant(MainFrame& fenetre, wxSizer* corps, ui::Action change)
+    : principale_(fenetre),
+      corps_(corps),
+      change_(std::move(change)),
+      prefs_(std::make_unique<PrefsAssistant>(load_assistant_prefs())),
+      visible_(*prefs_->visible),
+      flottant_(*prefs_->mode == ASSISTANT_FLOTTANT),
+      trait_(new ui::Divider(&fenetre)) {
+    trait_->SetMinSize({1, -1});
+    trait_->Hide();
+    corps_->Add(trait_, 0, wxEXPAND);
+    // A dialog would stand in front of it, and on some desktops disable it.
+    ecran::a_chaque_modale([hote = std::weak_ptr(vivant_)](wxDialog*) {
+        const auto vivant = hote.lock();
+        ui::Frame* flottante = vivant ? (*vivant)->fenetre_.get() : nullptr;
+        if (!flottante || !flottante->IsShown()) return;
+        flottante->Enable();
+        flottante->wxWindow::Raise();  // without taking the keyboard
+    });
+    if (visible_) placer();
+}
+
+HoteAssistant::~HoteAssistant() = default;
+
+void HoteAssistant::demander() {
+    if (!visible_)
+        afficher(true);
+    else if (fenetre_)
+        fenetre_->Raise();
+    principale_.CallAfter([panneau = panneau_] {
+        if (panneau) panneau->prendre_le_clavier();
+    });
+}
+
+void HoteAssistant::afficher(bool visible) {
+    visible_ = visible;
+    if (visible) {
+        placer();
+    } else {
+        fermer_fenetre();
+        if (panneau_) panneau_->Hide();
+        trait_->Hide();
+        principale_.Layout();
+    }
+    sans_echec(NOM, [&] { save_assistant_prefs({.visible = visible}); });
+    change_();
+}
+
+void HoteAssistant::changer_de_place() {
+    fermer_fenetre();
+    flottant_ = !flottant_;
+    sans_echec(NOM, [&] { save_assistant_prefs({.mode = flottant_ ? ASSISTANT_FLOTTANT : ASSISTANT_ANCRE}); });
+    afficher(true);
+}
+
+void HoteAssistant::servir(DatabaseWorker* db) {
+    if (panneau_) panneau_->servir(db);
+}
+
+void HoteAssistant::suivre(wxWindow* fenetre) {
+    if (fenetre == suivie_) return;
+    fermer_fenetre();
+    suivie_ = fenetre;
+    if (visible_ && flottant_) placer();
+}
+
+// Placing ------------------------------------------------------------------------------------------------------------------
+
+void HoteAssistant::creer() {
+    panneau_ =
+        new AssistantPanel(&principale_, {.masquer = [this] { afficher(false); },
+                                          .changer_de_place = [this] { changer_de_place(); },
+                                          .opacite = [this](int p, bool retenue) { regler_opacite(p, retenue); },
+                                          .ecran =
+                                              [this] {
+                                                  std::vector<wxWindow*> fenetres{principale_.notebook().get_current_panel()};
+                                                  if (suivie_) fenetres.insert(fenetres.begin(), suivie_);
+                                                  return contexte_ecran::lire(std::move(fenetres));
+                                              }});
+    panneau_->servir(principale_.db());
+}
+
+void HoteAssistant::deplacer(wxWindow* parent, wxSizer* dans, int part) {
+    if (panneau_->GetContainingSizer() == dans) return;
+    if (wxSizer* avant = panneau_->GetContainingSizer()) avant->Detach(panneau_);
+    panneau_->Reparent(parent);
+    dans->Add(panneau_, part, wxEXPAND);
+}
+
+void HoteAssistant::placer() {
+    if (!panneau_) creer();
+    trait_->Show(!flottant_);
+    if (flottant_) {
+        if (!fenetre_) {
+            fenetre_ = new ui::Frame(
+                suivie_ ? suivie_ : &principale_, NOM_ASSISTANT,
+                wxCAPTION | wxCLOSE_BOX | wxRESIZE_BORDER | wxFRAME_TOOL_WINDOW | wxFRAME_FLOAT_ON_PARENT | wxFRAME_NO_TASKBAR);
+            fenetre_->SetSizer(new wxBoxSizer(wxVERTICAL));
+            fenetre_->SetMinSize(fenetre_->FromDIP(wxSize(260, 300)));
+            ui::repondre_toujours(fenetre_);
+            fenetre_->Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent& e) {
+                e.Veto();
+                principale_.CallAfter([this] { afficher(false); });
+            });
+        }
+        deplacer(fenetre_, fenetre_->GetSizer(), 1);
+    } else {
+        deplacer(&principale_, corps_, 0);
+    }
+    panneau_->montrer_place(flottant_, *prefs_->opacite);
+    panneau_->Show();
+    principale_.Layout();
+    if (!flottant_) return;
+    situer();
+    regler_opacite(*prefs_->opacite, false);
+    fenetre_->Layout();
+    fenetre_->Show();
+}
+
+/// The panel goes back to the main window, hidden, and its own window goes.
+void HoteAssistant::fermer_fenetre() {
+    if (!fenetre_) return;
+    retenir();
+    panneau_->Hide();
+    fenetre_->GetSizer()->Detach(panneau_);
+    panneau_->Reparent(&principale_);
+    ui::detruire(fenetre_);
+    fenetre_ = nullptr;
+}
+
+/// Where it was left, if that is still on a screen; else in the bottom right corner of the main window.
+void HoteAssistant::situer() {
+    const wxRect zone = ecran::zone_pour(&principale_);
+    const wxSize taille(std::min(prefs_->largeur.value_or(principale_.FromDIP(LARGEUR)), zone.width),
+                        std::min(prefs_->hauteur.value_or(principale_.FromDIP(HAUTEUR)), zone.height));
+    wxPoint place(prefs_->x.value_or(0), prefs_->y.value_or(0));
+    if (!prefs_->x || !prefs_->y || !zone.Contains(place + wxPoint(40, 20)))
+        place = principale_.GetRect().GetBottomRight() - taille - principale_.FromDIP(wxSize(24, 48));
+    place.x = std::clamp(place.x, zone.x, zone.GetRight() + 1 - taille.x);
+    place.y = std::clamp(place.y, zone.y, zone.GetBottom() + 1 - taille.y);
+    fenetre_->SetSize({place, taille});
+}
+
+void HoteAssistant::retenir() {
+    if (!fenetre_) return;
+    const wxRect r = fenetre_->GetRect();
+    prefs_->x = r.x, prefs_->y = r.y, prefs_->largeur = r.width, prefs_->hauteur = r.height;
+    sans_echec(NOM, [&] { save_assistant_prefs({.x = r.x, .y = r.y, .largeur = r.width, .hauteur = r.height}); });
+}
+
+void HoteAssistant::regler_opacite(int pourcent, bool retenue) {
+    prefs_->opacite = std::clamp(pourcent, ASSISTANT_OPACITE_MIN, ASSISTANT_OPACITE_MAX);
+    if (fenetre_ && fenetre_->CanSetTransparent())
+        fenetre_->SetTransparent(static_cast<wxByte>(std::nearbyint(*prefs_->opacite * 255 / 100.0)));
+    if (retenue) sans_echec(NOM, [&] { save_assistant_prefs({.opacite = prefs_->opacite}); });
+}
+
+// From the menus of the main window ----------------------------------------------------------------------------------------
+
+static bool basculer(MainFrame& f) {
+    f.assistant().afficher(!f.assistant().visible());
+    return false;
+}
+
+static const commandes_fenetre::Lancement LANCEMENTS[] = {
+    {{.id = "toggle_assistant", .lancer = basculer}},
+    {{.id = "assistant_visible", .lancer = basculer}},
+    {{.id = "assistant_flottant", .lancer = [](MainFrame& f) { return f.assistant().changer_de_place(), false; }}},
+    {{.id = "demander_assistant", .lancer = [](MainFrame& f) { return f.assistant().demander(), false; }}},
+};
