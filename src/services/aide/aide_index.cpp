@@ -5,19 +5,18 @@
 #include "config/chemins.h"
 #include "utils/journal.h"
 
-#include <nlohmann/json.hpp>
 #include <algorithm>
+#include <nlohmann/json.hpp>
+#include <regex>
 
 namespace aide_index {
 namespace {
 
-
-
 constexpr std::string_view FIN = "</section>";
 
 const std::string& manuel() {
-    static const std::string TEXTE = sans_echec("services.aide", std::string(),
-                                                [] { return fichiers::lire(fichier("aide.html")).value_or(""); });
+    static const std::string TEXTE =
+        sans_echec("services.aide", std::string(), [] { return fichiers::lire(fichier("aide.html")).value_or(""); });
     return TEXTE;
 }
 
@@ -49,13 +48,18 @@ std::string texte_brut(std::string_view html) {
     std::string texte;
     for (std::size_t i = 0; i < html.size(); ++i) {
         if (html[i] == '<') {
+            // Bold words and links stand inside their sentence.
+            const std::string_view balise = html.substr(i + 1, 3);
+            const bool dans_la_phrase =
+                balise.starts_with("b>") || balise == "/b>" || balise.starts_with("a ") || balise == "/a>";
             i = std::min(html.find('>', i), html.size());
-            texte += ' ';
+            if (!dans_la_phrase) texte += ' ';
         } else {
             texte += std::isspace(static_cast<unsigned char>(html[i])) ? ' ' : html[i];
         }
     }
-    for (const auto& [entite, lettre] : {std::pair{"&nbsp;", " "}, {"&lt;", "<"}, {"&gt;", ">"}, {"&quot;", "\""}, {"&#39;", "'"}, {"&amp;", "&"}})
+    for (const auto& [entite, lettre] :
+         {std::pair{"&nbsp;", " "}, {"&lt;", "<"}, {"&gt;", ">"}, {"&quot;", "\""}, {"&#39;", "'"}, {"&amp;", "&"}})
         texte = remplacer(texte, entite, lettre);
     std::vector<std::string> mots = decouper(texte, " ");
     std::erase(mots, "");
@@ -69,6 +73,34 @@ std::string_view contenu(std::string_view id) {
     if (debut == std::string::npos) return {};
     const std::string_view suite = std::string_view(manuel()).substr(debut + marque.size());
     return suite.substr(0, suite.find(FIN));
+}
+
+/// What lies between the tags of that name, one after the other.
+std::vector<std::string> elements(std::string_view html, const std::string& balise) {
+    std::vector<std::string> trouves;
+    const std::string debut = "<" + balise, fin = "</" + balise + ">";
+    for (std::size_t i = html.find(debut); i != html.npos; i = html.find(debut, i + 1)) {
+        const std::size_t apres = html.find('>', i), jusqu_a = std::min(html.find(fin, i), html.size());
+        if (apres < jusqu_a) trouves.push_back(texte_brut(html.substr(apres + 1, jusqu_a - apres - 1)));
+    }
+    std::erase(trouves, "");
+    return trouves;
+}
+
+std::string en_lignes(std::string_view balise, std::string_view bloc) {
+    if (balise == "ul" || balise == "ol") {
+        auto items = elements(bloc, "li");
+        for (std::size_t i = 0; i < items.size(); ++i)
+            items[i] = (balise == "ol" ? std::to_string(i + 1) + ". " : "• ") + items[i];
+        return joindre(items, "\n");
+    }
+    if (balise != "table") return texte_brut(bloc);
+    std::vector<std::string> lignes;
+    for (const std::string& rangee : decouper(bloc, "</tr>"))
+        if (std::string ligne = joindre(elements(remplacer(remplacer(rangee, "<th", "<td"), "</th>", "</td>"), "td"), " — ");
+            !ligne.empty())
+            lignes.push_back(std::move(ligne));
+    return joindre(lignes, "\n");
 }
 
 /// A topic in the form in which it is searched.
@@ -102,7 +134,8 @@ int note(const Entree& entree, const std::string& cherche) {
         }
     if (entree.resume.find(cherche) != std::string::npos) note += 25;
     int fois = 0;
-    for (std::size_t ou = entree.texte.find(cherche); ou != std::string::npos && fois < 5; ou = entree.texte.find(cherche, ou + cherche.size()))
+    for (std::size_t ou = entree.texte.find(cherche); ou != std::string::npos && fois < 5;
+         ou = entree.texte.find(cherche, ou + cherche.size()))
         ++fois;
     return note + (fois ? 10 + fois : 0);
 }
@@ -134,6 +167,38 @@ std::string titre(std::string_view id) {
     for (const Chapitre& chapitre : sommaire().chapitres)
         if (chapitre.id == id || chapitre.page() == id) return chapitre.nom();
     return {};
+}
+
+const std::vector<Passage>& passages() {
+    static const std::vector<Passage> PASSAGES = [] {
+        static const std::regex BLOC("<(h4|p|ul|ol|table|div)(?: [^>]*)?>");
+        std::vector<Passage> liste;
+        for (const Chapitre& chapitre : sommaire().chapitres)
+            for (const Rubrique& r : chapitre.rubriques) {
+                const std::string html(contenu(r.id));
+                Passage passage{&r, "", ""};
+                const auto finir = [&] {
+                    if (!passage.texte.empty()) liste.push_back(passage);
+                    passage.texte.clear();
+                };
+                std::smatch bloc;
+                for (auto ici = html.cbegin(); std::regex_search(ici, html.cend(), bloc, BLOC);) {
+                    const std::string balise = bloc[1], ferme = "</" + balise + ">";
+                    const auto debut = bloc[0].second, fin = std::search(debut, html.cend(), ferme.begin(), ferme.end());
+                    const std::string texte = en_lignes(balise, {debut, fin});
+                    ici = fin;
+                    if (balise == "h4") {
+                        finir();
+                        passage.sous_titre = texte;
+                    } else {
+                        passage.texte += (passage.texte.empty() ? "" : "\n") + texte;
+                    }
+                }
+                finir();
+            }
+        return liste;
+    }();
+    return PASSAGES;
 }
 
 std::vector<std::string> rechercher(std::string_view texte) {

@@ -1,6 +1,7 @@
 #pragma once
-// The manual as the program reads it: `help/toc.json` lists its chapters and topics, `help/aide.html` holds a section for each. Here are
-// its contents and its search. A manual that is missing gives nothing, and no error.
+// The manual as the program reads it: `help/toc.json` lists its chapters and topics, `help/aide.html` holds a section for each.
+// Here are its contents, its search, and the passages from which the assistant answers. A manual that is missing gives nothing,
+// and no error.
 
 #include <filesystem>
 #include <optional>
@@ -41,6 +42,14 @@ std::string titre(std::string_view id);
 
 /// The topics that hold a text, whatever its case and accents, the best first; none for less than two letters.
 std::vector<std::string> rechercher(std::string_view texte);
+
+/// What a topic says under one of its sub-titles, or before the first, as plain text: a line for each paragraph, item or row.
+struct Passage {
+    const Rubrique* rubrique;
+    std::string sous_titre, texte;
+};
+/// In the order of the manual.
+const std::vector<Passage>& passages();
 
 /// One topic or page by itself. Words that hold one of `cherche` stand out, whatever their case and accents.
 std::string page_html(std::string_view id, std::string_view cherche = {});

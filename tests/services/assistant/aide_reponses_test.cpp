@@ -1,0 +1,61 @@
+// The manual answers questions asked as people ask them, and keeps silent where it knows nothing.
+
+#include "services/assistant/aide_reponses.h"
+
+#include "services/aide/aide_index.h"
+
+#include <gmock/gmock.h>
+
+using namespace assistant;
+using testing::HasSubstr, testing::Not, testing::StartsWith;
+
+TEST(AideReponses, chaque_question_trouve_sa_rubrique) {
+    const std::pair<const char*, const char*> CAS[] = {
+        {"comment faire une facture ?", "facture-vente"},
+        {"c'est quoi un avoir", "avoir"},
+        {"comment faire un remboursement", "avoir"},
+        {"comment je cloture ma caisse ?", "caisse-session"},
+        {"l'imprimante marche pas", "imprimante-tickets"},
+        {"ou est le bouton pour imprimer le ticket", "pos-tickets"},
+        {"qu'est-ce qu'un bon de livraison", "livraison"},
+        {"pourquoi ma facture est en brouillon", "cycle-documents"},
+        {"mot de passe oublié", "mot-de-passe"},
+        {"crée un client", "clients"},
+        {"comment supprimer un article", "articles"},
+        {"comment ajouter un utilisateur", "utilisateurs-droits"},
+        {"comment changer la langue", "ecran-principal"},
+        {"comment poser une question", "assistant"},
+        {"comment faire ?", ""},
+        {"quel temps fait-il", ""},  // "de temps en temps"
+        {"blabla", ""},
+    };
+    for (const auto& [question, rubrique] : CAS) {
+        const auto r = aide_reponses::repondre(question);
+        EXPECT_EQ(r ? r->actions.at(0).cible : "", rubrique) << question;
+    }
+}
+
+TEST(AideReponses, une_reponse_se_lit_du_debut_a_la_fin) {
+    const auto r = aide_reponses::repondre("comment faire une facture");
+    ASSERT_TRUE(r);
+    EXPECT_THAT(r->texte, StartsWith("Faire une facture :\n"));
+    EXPECT_THAT(r->texte, HasSubstr("\n1. Bouton + Facture.\n2. "));
+    EXPECT_THAT(r->source, HasSubstr("2.5 Faire une facture"));
+    EXPECT_THAT(aide_reponses::repondre("vendre un service")->texte, StartsWith("Vendre un service :\nCréez un article"));
+}
+
+TEST(AideReponses, l_ecran_affiche_vient_d_abord) {
+    EXPECT_EQ(aide_reponses::repondre("une facture est refusée")->actions.at(0).cible, "facture-vente");
+    EXPECT_EQ(aide_reponses::repondre("une facture est refusée", "facture-achat")->actions.at(0).cible, "facture-achat");
+    EXPECT_THAT(aide_reponses::presenter_rubrique("clients")->texte, HasSubstr("dans la rubrique 2.8 Les clients."));
+    EXPECT_FALSE(aide_reponses::presenter_rubrique("inconnue"));
+}
+
+TEST(AideReponses, un_passage_tient_en_lignes) {
+    std::string tableau;
+    for (const auto& p : aide_index::passages()) {
+        EXPECT_THAT(p.texte, Not(HasSubstr("<"))) << p.rubrique->id;
+        if (p.rubrique->id == "raccourcis") tableau = p.texte;
+    }
+    EXPECT_THAT(tableau, HasSubstr("Touche — Ce qu'elle fait\nF1 — L'aide de l'écran affiché\n"));
+}
