@@ -115,27 +115,32 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
 }
 
 std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i) const {
+    constexpr std::size_t MOTS_MAX = 4, LETTRES_MIN = 5;
     constexpr double SEUIL = 0.82;
-    const std::string cherche = francais::singulier(mots[i]);
-    if (cherche.size() < 5) return {};
-    Mention mention{i, i + 1, Mention::PROCHE};
-    for (const Nom& nom : noms_) {
-        if (nom.code) continue;
-        const auto ressemble = [&](std::string_view mot) {
-            const auto petit = static_cast<double>(std::min(mot.size(), cherche.size()));
-            return 2 * petit >= SEUIL * static_cast<double>(mot.size() + cherche.size()) &&
-                   francais::similarite(cherche, mot) >= SEUIL;
-        };
-        bool trouve = false;
-        for (std::size_t debut = 1; debut < nom.mots.size() && !trouve;) {
-            const std::size_t fin = nom.mots.find(' ', debut);
-            trouve = ressemble(std::string_view(nom.mots).substr(debut, fin - debut));
-            debut = fin + 1;
+    const auto ressemble = [](std::string_view nom, std::string_view cherche) {
+        const auto petit = static_cast<double>(std::min(nom.size(), cherche.size())),
+                   somme = static_cast<double>(nom.size() + cherche.size());
+        return 2 * petit >= SEUIL * somme && francais::similarite(cherche, nom) >= SEUIL;
+    };
+    // A whole name of several words, or any word of one.
+    for (std::size_t fin = std::min(mots.size(), i + MOTS_MAX); fin > i; --fin) {
+        const std::string cherche = en_mots(
+            joindre(Mots(mots.begin() + static_cast<std::ptrdiff_t>(i), mots.begin() + static_cast<std::ptrdiff_t>(fin)), " "));
+        if (cherche.size() < LETTRES_MIN + 2) continue;
+        Mention mention{i, fin, Mention::PROCHE};
+        for (const Nom& nom : noms_) {
+            bool trouve = !nom.code && ressemble(nom.mots, cherche);
+            for (std::size_t debut = 0; fin == i + 1 && !nom.code && !trouve && debut + 1 < nom.mots.size();) {
+                const std::size_t apres = nom.mots.find(' ', debut + 1);
+                trouve = ressemble(std::string_view(nom.mots).substr(debut, apres + 1 - debut), cherche);
+                debut = apres;
+            }
+            if (trouve && std::ranges::find(mention.candidats, fiches_[nom.fiche]) == mention.candidats.end())
+                mention.candidats.push_back(fiches_[nom.fiche]);
         }
-        if (trouve && std::ranges::find(mention.candidats, fiches_[nom.fiche]) == mention.candidats.end())
-            mention.candidats.push_back(fiches_[nom.fiche]);
+        if (!mention.candidats.empty()) return mention;
     }
-    return mention.candidats.empty() ? std::nullopt : std::optional(std::move(mention));
+    return {};
 }
 
 std::optional<Entite> entite(DatabaseWorker& db, Entite::Type type, std::string_view code) {

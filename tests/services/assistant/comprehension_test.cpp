@@ -26,6 +26,8 @@ protected:
     }
 };
 SUR_SQLITE(Comprehension);
+class ComprehensionPartout : public Comprehension {};
+SUR_CHAQUE_MOTEUR(ComprehensionPartout);
 
 /// Two directions: what is about money earned, and the rest.
 struct EncodeurDeTest : assistant::Encodeur {
@@ -129,7 +131,18 @@ TEST_P(Comprehension, ce_que_la_boutique_vend) {
     EXPECT_EQ(comprendre("ventes soleil"), "?");
 }
 
-TEST_P(Comprehension, chacun_ne_trouve_que_ce_qu_il_peut_lister) {
+TEST_P(Comprehension, un_nom_mal_ecrit_est_a_confirmer) {
+    for (const auto& [question, nom] : {std::pair{"solde de Kombello", "client : Kombelo SARL (KOMBELO)"},
+                                        {"solde boutik soleil", "client : Boutique Soleil (C2)"}}) {
+        const Comprise c = assistant::comprendre(db, question, {}, mercredi);
+        EXPECT_THAT(c.retour.choix, testing::ElementsAre(nom)) << question;
+        EXPECT_EQ(c.retour.contexte.choix.at(0).champ, "solde");
+    }
+}
+
+TEST_P(ComprehensionPartout, chacun_ne_trouve_que_ce_qu_il_peut_lister) {
+    EXPECT_EQ(comprendre("solde de Kombelo"), "fiche_tiers:solde @KOMBELO");
+    EXPECT_EQ(comprendre("facture fac-2024-0012"), "piece #FAC-2024-0012");
     role("MAGASINIER", {{"articles", {"LIST"}}});
     connecter("binta", {"MAGASINIER"});
     EXPECT_EQ(comprendre("stock de savon"), "fiche_article:stock @A1");
