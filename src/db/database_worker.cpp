@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/textes.h"
 #include "db/configuration.h"
+#include "db/ensemble.h"
 #include "db/garde.h"
 #include "db/interruption.h"
 #include "db/lectures_groupees.h"
@@ -175,7 +176,7 @@ void DatabaseWorker::lire(std::string_view sql, const Params& params, Fonction&&
     const std::lock_guard verrou(verrou_);
     if (auto* memoire = LecturesGroupees::de(*this)) {
         const auto* connues =
-            LecturesGroupees::lire(*memoire, sql, params, profondeur_ > 0,
+            LecturesGroupees::lire(*memoire, sql, params, in_transaction(),
                                    [this](const std::string& texte, const Params& valeurs) { return fetch_all(texte, valeurs); });
         if (connues) {
             for (const Row& ligne : *connues)
@@ -407,19 +408,53 @@ std::int64_t DatabaseWorker::delete_from(std::string_view table, std::string_vie
 // Transactions -------------------------------------------------------------------------------------------------
 
 static thread_local int blocs_du_fil = 0;
+static thread_local Ensemble* ensemble_du_fil = nullptr;
+
+Ensemble::Ensemble(DatabaseWorker& db, std::vector<std::function<void()>>& suites)
+    : db_(db),
+      suites_(suites),
+      avant_(std::exchange(ensemble_du_fil, this)) {}
+
+Ensemble::~Ensemble() {
+    ensemble_du_fil = avant_;
+}
+
+bool Ensemble::de(const DatabaseWorker& db) {
+    return ensemble_du_fil && &ensemble_du_fil->db_ == &db;
+}
+
+void Ensemble::ensuite(DatabaseWorker& db, std::function<void()> acte) {
+    if (de(db))
+        ensemble_du_fil->suites_.push_back(std::move(acte));
+    else
+        acte();
+}
 
 DatabaseWorker::Bloc::Bloc(DatabaseWorker& db) : db_(db), verrou_(db.verrou_) {
-    if (db.profondeur_ == 0)
+    if (db.profondeur_ == 0) {
         db.commencer();
-    else
+    } else if (!db.in_transaction()) {  // a part of a whole; the next one's mark takes the place of its own
+        if (auto* memoire = LecturesGroupees::de(db)) LecturesGroupees::oublier(*memoire, {});
+        db.execute("SAVEPOINT partie");
+    } else {
         db.pilote();
+    }
     ++db.profondeur_;
     ++blocs_du_fil;
 }
 
 DatabaseWorker::Bloc::~Bloc() {
     --blocs_du_fil;
-    if (ouvert_ && --db_.profondeur_ == 0 && db_.pilote_) db_.pilote_->annuler();
+    if (!ouvert_) return;
+    --db_.profondeur_;
+    if (!db_.pilote_ || db_.in_transaction()) return;
+    if (db_.profondeur_ > 0) try {
+            db_.execute("ROLLBACK TO SAVEPOINT partie");
+            return;
+        } catch (const std::exception&) {
+            // Then nothing of the whole may stay.
+        }
+    db_.pilote_->annuler();
 }
 
 void DatabaseWorker::Bloc::reussir() {
@@ -505,7 +540,7 @@ void DatabaseWorker::tenir(std::string_view table, std::string_view colonne, std
 
 bool DatabaseWorker::in_transaction() const {
     const std::lock_guard verrou(verrou_);
-    return profondeur_ > 0;
+    return profondeur_ > (Ensemble::de(*this) ? 1 : 0);
 }
 
 bool DatabaseWorker::dans_un_bloc() {

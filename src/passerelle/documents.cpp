@@ -4,7 +4,6 @@
 #include "passerelle/arguments.h"
 #include "passerelle/tranche.h"
 #include "services/documents/lignes_recues.h"
-#include "services/documents/pieces_composees.h"
 #include "utils/langues.h"
 
 namespace documents {
@@ -65,23 +64,17 @@ Json tranche(DatabaseWorker& db, const std::string& numero, const Json& et) {
 }
 
 std::vector<std::string> finir(DatabaseWorker& db, const std::string& numero, const reglements_service::Flux& flux,
-                               std::vector<reglements_service::Demande> paiements, const std::function<void()>& controler) {
+                               std::vector<reglements_service::Demande> paiements) {
     std::vector<std::string> numeros;
-    try {
-        controler();
-        for (std::size_t i = 0; i < paiements.size(); ++i)
-            numeros.push_back(reglements_service::reserver(db, reglements_model::sens_naturel(flux.type)));
-        db.bloc([&] {
-            documents_service::valider_dans_le_bloc(db, numero);
-            for (std::size_t i = 0; i < paiements.size(); ++i) {
-                paiements[i].facture_numero = numero;
-                reglements_service::regler_dans_le_bloc(db, flux, numeros[i], paiements[i]);
-            }
-        });
-    } catch (const ErreurMetier&) {
-        documents_service::reprendre(db, numero);
-        throw;
-    }
+    for (std::size_t i = 0; i < paiements.size(); ++i)
+        numeros.push_back(reglements_service::reserver(db, reglements_model::sens_naturel(flux.type)));
+    db.bloc([&] {
+        documents_service::valider_dans_le_bloc(db, numero);
+        for (std::size_t i = 0; i < paiements.size(); ++i) {
+            paiements[i].facture_numero = numero;
+            reglements_service::regler_dans_le_bloc(db, flux, numeros[i], paiements[i]);
+        }
+    });
     return numeros;
 }
 

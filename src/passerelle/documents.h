@@ -5,8 +5,6 @@
 #include "services/documents/documents_recus.h"
 #include "services/reglements/reglements_service.h"
 
-#include <functional>
-
 namespace documents {
 
 /// What "lignes" and the fields of the header say; what else the body holds is dropped.
@@ -18,9 +16,8 @@ Json en_json(const documents_service::PageDocuments& page);
 /// The rows of a document and of all that accompanies it, with what is given beside them.
 Json tranche(DatabaseWorker& db, const std::string& numero, const Json& et = Json::object());
 
-/// Makes an invoice that was just saved final, with these payments, and gives their numbers. `controler` may refuse it first.
-/// What is refused leaves nothing of the invoice.
+/// Makes an invoice that was just saved final, with these payments, and gives their numbers.
 std::vector<std::string> finir(DatabaseWorker& db, const std::string& numero, const reglements_service::Flux& flux,
-                               std::vector<reglements_service::Demande> paiements, const std::function<void()>& controler);
+                               std::vector<reglements_service::Demande> paiements);
 
 }  // namespace documents

@@ -3,6 +3,7 @@
 
 #include "base/fichiers.h"
 #include "base/textes.h"
+#include "db/ensemble.h"
 #include "modules/modeles.h"
 #include "passerelle/arguments.h"
 #include "passerelle/copie.h"
@@ -166,11 +167,12 @@ Json supprimer(DatabaseWorker& db, const Contexte&, const Json& args) {
         throw ErreurMetier(tr("« {nom} » est cité ailleurs : il ne se supprime pas, désactivez-le.", {{"nom", nom}}));
     }
     if (table == "articles")
-        if (const auto photo = fichiers_articles::chemin(db, PHOTO, fiche->texte(PHOTO))) {
-            std::error_code ignoree;
-            std::filesystem::remove(*photo, ignoree);
-            fichiers_articles::oublier_miniature(*photo);
-        }
+        if (const auto photo = fichiers_articles::chemin(db, PHOTO, fiche->texte(PHOTO)))
+            Ensemble::ensuite(db, [photo = *photo] {
+                std::error_code ignoree;
+                std::filesystem::remove(photo, ignoree);
+                fichiers_articles::oublier_miniature(photo);
+            });
     action("Fiche %s %s supprimée", {table, code});
     return {{"code", code}, {"supprimes", {{dans_la_copie(table), Json::array({code})}}}};
 }

@@ -84,12 +84,11 @@ Json acheter(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     const Row entete = documents_recus::enregistrer(db, recu).document.entete;
     const std::string numero = entete.texte("numero");
     const double total = entete.reel("total_ttc");
-    const auto reglements = documents::finir(db, numero, reglements_service::DECAISSEMENT, paiements, [&] {
-        if (paye.value_or(0) > total + TOLERANCE)
-            throw ErreurMetier(tr("Le paiement dépasse le total de l'achat ({total}).", {{"total", affichage::montant(total)}}));
-        if (fournisseur.empty() && *paye < total - TOLERANCE)
-            throw ErreurMetier(tr("Choisissez le fournisseur pour payer en partie."));
-    });
+    if (paye.value_or(0) > total + TOLERANCE)
+        throw ErreurMetier(tr("Le paiement dépasse le total de l'achat ({total}).", {{"total", affichage::montant(total)}}));
+    if (fournisseur.empty() && *paye < total - TOLERANCE)
+        throw ErreurMetier(tr("Choisissez le fournisseur pour payer en partie."));
+    const auto reglements = documents::finir(db, numero, reglements_service::DECAISSEMENT, paiements);
     return documents::tranche(
         db, numero,
         {{"numero", numero}, {"total", total}, {"reglement", reglements.empty() ? Json() : Json(reglements.front())}});

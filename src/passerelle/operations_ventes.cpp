@@ -170,11 +170,10 @@ Json vendre_a_credit(DatabaseWorker& db, const Contexte& contexte, const Json& a
     const std::string numero = facture.texte("numero");
     for (auto& acompte : acomptes)
         acompte.note = tr("Acompte sur {numero}", {{"numero", numero}}) + (acompte.note.empty() ? "" : " — " + acompte.note);
-    documents::finir(db, numero, reglements_service::ENCAISSEMENT, acomptes, [&] {
-        if (verse >= facture.reel("total_ttc") - TOLERANCE)
-            throw ErreurMetier::saisie(tr("La vente est payée en entier : encaissez-la au comptoir."), "paiements", "complet");
-        exiger_plafond(db, client, verse, arguments::booleen(args, "depasser_plafond"));
-    });
+    if (verse >= facture.reel("total_ttc") - TOLERANCE)
+        throw ErreurMetier::saisie(tr("La vente est payée en entier : encaissez-la au comptoir."), "paiements", "complet");
+    exiger_plafond(db, client, verse, arguments::booleen(args, "depasser_plafond"));
+    documents::finir(db, numero, reglements_service::ENCAISSEMENT, acomptes);
     return documents::tranche(db, numero, {{"numero", numero}});
 }
 

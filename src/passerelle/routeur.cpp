@@ -157,6 +157,19 @@ std::optional<std::vector<std::string>> reconnaitre(const Route& route, const st
     return pieces;
 }
 
+/// What an error that is no refusal is answered with. A phone sends again what has met a busy base or a silent server.
+Reponse echec(const Requete& requete, ErreurBase::Genre genre = ErreurBase::AUTRE) {
+    LOG.exception(Journal::ERREUR, "Passerelle : erreur sur %s %s", {requete.methode, requete.chemin});
+    const auto plus_tard = [](const std::string& message) { return Reponse(503, corps_refus("BASE_INDISPONIBLE", message)); };
+    switch (genre) {
+        case ErreurBase::OCCUPEE: return plus_tard(tr("Un autre poste travaille sur ces données. Réessayez dans un instant."));
+        case ErreurBase::CONNEXION:
+        case ErreurBase::INCERTAINE:
+            return plus_tard(tr("La base de données ne répond plus. Vérifiez la connexion, puis réessayez."));
+        default: return {500, corps_refus("ERREUR_INTERNE", tr("Erreur interne du serveur."))};
+    }
+}
+
 }  // namespace
 
 Reponse Routeur::traiter(const Requete& requete) {
@@ -166,9 +179,10 @@ Reponse Routeur::traiter(const Requete& requete) {
         return router(requete);
     } catch (const ErreurMetier& e) {
         return {e.statut(), corps_refus(e.code(), e.what(), Json(e.champs))};
+    } catch (const ErreurBase& e) {
+        return echec(requete, e.genre);
     } catch (...) {
-        LOG.exception(Journal::ERREUR, "Passerelle : erreur sur %s %s", {requete.methode, requete.chemin});
-        return {500, corps_refus("ERREUR_INTERNE", tr("Erreur interne du serveur."))};
+        return echec(requete);
     }
 }
 

@@ -20,6 +20,7 @@
 #include <boost/beast/core/tcp_stream.hpp>
 #include <boost/beast/http.hpp>
 #include <boost/beast/ssl/ssl_stream.hpp>
+#include <list>
 
 namespace asio = boost::asio;
 namespace beast = boost::beast;
@@ -64,6 +65,23 @@ struct EnCours {
     std::atomic<int>& compte;
 };
 
+/// A connection that has asked nothing yet, among the others, from the oldest on.
+class Debutant {
+public:
+    using Liste = std::list<beast::tcp_stream*>;
+    Debutant(Liste& liste, beast::tcp_stream& flux) : liste_(liste), flux_(&flux) { liste.push_back(flux_); }
+    ~Debutant() { finir(); }
+    Debutant(const Debutant&) = delete;
+    Debutant& operator=(const Debutant&) = delete;
+    void finir() {
+        if (flux_) liste_.remove(std::exchange(flux_, nullptr));
+    }
+
+private:
+    Liste& liste_;
+    beast::tcp_stream* flux_;
+};
+
 struct Serveur::Interne {
     Interne(Options o, std::function<Reponse(const Requete&)> t) : options(std::move(o)), traiter(std::move(t)) {
         if (!options.certificat.empty()) {
@@ -106,7 +124,11 @@ struct Serveur::Interne {
                 co_await pause.async_wait(use_awaitable);
                 continue;
             }
-            if (connexions >= CONNEXIONS_MAX) continue;  // closed as it goes out of scope
+            if (connexions >= CONNEXIONS_MAX) {
+                if (debutants.empty()) continue;  // closed as it goes out of scope
+                debutants.front()->close();       // silent for the longest time: the new one may have something to say
+                debutants.pop_front();
+            }
             ++connexions;
             asio::co_spawn(contexte, recevoir(std::move(prise)), [this](std::exception_ptr) { --connexions; });
         }
@@ -118,14 +140,16 @@ struct Serveur::Interne {
         try {
             if (tls) {
                 beast::ssl_stream<beast::tcp_stream> flux(beast::tcp_stream(std::move(prise)), *tls);
+                Debutant debutant(debutants, beast::get_lowest_layer(flux));
                 beast::get_lowest_layer(flux).expires_after(POUR_COMMENCER);
                 co_await flux.async_handshake(asio::ssl::stream_base::server, use_awaitable);
-                co_await servir(flux, ip);
+                co_await servir(flux, ip, debutant);
                 beast::get_lowest_layer(flux).expires_after(POUR_COMMENCER);
                 co_await flux.async_shutdown(use_awaitable);
             } else {
                 beast::tcp_stream flux(std::move(prise));
-                co_await servir(flux, ip);
+                Debutant debutant(debutants, flux);
+                co_await servir(flux, ip, debutant);
             }
         } catch (const std::exception& e) {
             LOG.debogue("Passerelle : connexion %s interrompue (%s)", {ip, e.what()});
@@ -133,7 +157,7 @@ struct Serveur::Interne {
     }
 
     template <typename Flux>
-    asio::awaitable<void> servir(Flux& flux, const std::string& ip) {
+    asio::awaitable<void> servir(Flux& flux, const std::string& ip, Debutant& debutant) {
         auto& delai = beast::get_lowest_layer(flux);
         beast::flat_buffer tampon;
         bool rester = true, premiere = true;
@@ -148,6 +172,7 @@ struct Serveur::Interne {
             analyse.body_limit(boost::none);  // its own answer is given below
             delai.expires_after(POUR_COMMENCER);
             co_await http::async_read_header(flux, tampon, analyse, use_awaitable);
+            debutant.finir();
             const auto& tete = analyse.get();
             rester = tete.keep_alive();
 
@@ -233,6 +258,7 @@ struct Serveur::Interne {
     const Options options;
     const std::function<Reponse(const Requete&)> traiter;
     std::optional<asio::ssl::context> tls;
+    Debutant::Liste debutants;  // on the thread of the connections alone; before `contexte`, which ends them
     asio::io_context contexte{1};
     tcp::acceptor accueil{contexte};
     asio::thread_pool travail{1};

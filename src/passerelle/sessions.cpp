@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/textes.h"
+#include "db/ensemble.h"
 #include "modules/droits_model.h"
 #include "services/droits/identification.h"
 #include "services/postes/presence.h"
@@ -14,6 +15,7 @@ namespace sessions {
 namespace {
 
 constexpr const char* NOM = "passerelle.sessions";
+constexpr const char* FAIT = "FAIT";
 
 Row utilisateur_de(DatabaseWorker& db, const Row& session) {
     return db.fetch_one("SELECT * FROM utilisateurs WHERE id = ?", {session["utilisateur_id"]}).value_or(Row());
@@ -47,12 +49,36 @@ void inscrire_presence(DatabaseWorker& db, const std::string& presence_id, const
     });
 }
 
+/// While one lives, an SQLite file that another station writes to is not waited for.
+class SansAttendre {
+public:
+    explicit SansAttendre(DatabaseWorker& db) : db_(db) {
+        if (!db.est_sqlite()) return;
+        attente_ = db.fetch_scalar("PRAGMA busy_timeout").texte();
+        db.execute("PRAGMA busy_timeout = 0");
+    }
+    ~SansAttendre() {
+        if (!attente_.empty()) sans_echec(NOM, [&] { db_.execute("PRAGMA busy_timeout = " + attente_); });
+    }
+    SansAttendre(const SansAttendre&) = delete;
+    SansAttendre& operator=(const SansAttendre&) = delete;
+
+private:
+    DatabaseWorker& db_;
+    std::string attente_;
+};
+
+/// As often as a station says that it is there. The next request tries again what can't be written now.
 void noter_contact(DatabaseWorker& db, const Contexte& c, std::string_view ip, const std::string& maintenant) {
-    const Row contact = {{"vu_le", maintenant}, {"adresse_ip", ip.substr(0, 45)}};
-    db.update("api_sessions", contact, "id = ?", {c.session["id"]});
-    db.update("api_appareils", contact, "id = ?", {c.appareil["id"]});
-    if (c.presence_id().empty()) return;
+    if (c.session.texte("vu_le") > decaler(maintenant, -RYTHME_CONTACTS)) return;
     sans_echec(NOM, [&] {
+        const SansAttendre sans_attendre(db);
+        db.bloc([&] {
+            const Row contact = {{"vu_le", maintenant}, {"adresse_ip", ip.substr(0, 45)}};
+            db.update("api_sessions", contact, "id = ?", {c.session["id"]});
+            db.update("api_appareils", contact, "id = ?", {c.appareil["id"]});
+        });
+        if (c.presence_id().empty()) return;
         const Row la = {{"derniere_presence", maintenant}, {"adresse_ip", ip.substr(0, 45)}};
         if (!db.update("postes_connectes", la, "session_id = ?", {c.presence_id()}) &&
             !db.fetch_one("SELECT id FROM postes_connectes WHERE session_id = ?", {c.presence_id()}))
@@ -175,35 +201,36 @@ Json une_fois(DatabaseWorker& db, const Contexte& contexte, const Json& id_reque
         !std::ranges::all_of(id, [](char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '-'; }))
         throw ErreurMetier::saisie(tr("id_requete manquant ou invalide."), "id_requete", "uuid");
 
-    const char* CELLE_CI = "appareil_id = ? AND id_requete = ?";
-    const Params cle = {contexte.appareil["id"], id};
-    if (const auto connue = db.fetch_one("SELECT statut, reponse FROM api_requetes WHERE " + std::string(CELLE_CI), cle)) {
-        if (connue->texte("statut") == "FAIT") {
-            const Json reponse = Json::parse(connue->texte("reponse", "{}"), nullptr, false);
-            return reponse.is_discarded() ? Json::object() : reponse;
-        }
-        throw ErreurMetier(tr("Cette opération a déjà été reçue et n'a pas abouti : vérifiez au bureau avant de la refaire."),
-                           "REQUETE_EN_COURS", 409);
-    }
+    const auto faite = [&]() -> std::optional<Json> {
+        const auto connue = db.fetch_one("SELECT statut, reponse FROM api_requetes WHERE appareil_id = ? AND id_requete = ?",
+                                         {contexte.appareil["id"], id});
+        if (!connue) return {};
+        if (connue->texte("statut") != FAIT)  // left by a version that wrote the answer after the work
+            throw ErreurMetier(
+                tr("Cette opération a déjà été reçue et n'a pas abouti : vérifiez au bureau avant de la refaire."),
+                "REQUETE_EN_COURS", 409);
+        Json reponse = Json::parse(connue->texte("reponse", "{}"), nullptr, false);
+        return reponse.is_discarded() ? Json::object() : reponse;
+    };
+    if (auto reponse = faite()) return *reponse;
     try {
-        db.insert("api_requetes", {{"appareil_id", contexte.appareil["id"]},
-                                   {"id_requete", id},
-                                   {"route", premiers_caracteres(route, 100)},
-                                   {"recu_le", db.maintenant_serveur()},
-                                   {"statut", "EN_COURS"}});
+        return Ensemble::ecrire(db, [&] {
+            // Written first: the same request at another gateway waits for what becomes of this one.
+            const Value requete = db.insert("api_requetes", {{"appareil_id", contexte.appareil["id"]},
+                                                             {"id_requete", id},
+                                                             {"route", premiers_caracteres(route, 100)},
+                                                             {"recu_le", db.maintenant_serveur()},
+                                                             {"statut", FAIT},
+                                                             {"code_http", 201}});
+            Json reponse = travail();
+            db.update("api_requetes", {{"reponse", json::texte(reponse)}}, "id = ?", {requete});
+            return reponse;
+        });
     } catch (const ErreurBase& e) {
         if (e.genre != ErreurBase::DOUBLON) throw;
-        throw ErreurMetier(tr("Cette opération est déjà en cours."), "REQUETE_EN_COURS", 409);
-    }
-    Json reponse;
-    try {
-        reponse = travail();
-    } catch (const ErreurMetier&) {
-        db.delete_from("api_requetes", CELLE_CI, cle);
+        if (auto reponse = faite()) return *reponse;
         throw;
     }
-    db.update("api_requetes", {{"statut", "FAIT"}, {"code_http", 201}, {"reponse", json::texte(reponse)}}, CELLE_CI, cle);
-    return reponse;
 }
 
 }  // namespace sessions

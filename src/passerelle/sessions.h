@@ -25,6 +25,7 @@ namespace sessions {
 inline constexpr std::chrono::hours DUREE{1};  // of a session token
 inline constexpr std::chrono::days DUREE_RAFRAICHISSEMENT{30};
 inline constexpr std::chrono::days CONSERVATION_REQUETES{30};
+inline constexpr std::chrono::seconds RYTHME_CONTACTS{30};
 
 // Tokens are random and kept as digests.
 std::string nouveau_jeton();
@@ -44,8 +45,8 @@ void fermer(DatabaseWorker& db, const Row& session);
 Contexte authentifier(DatabaseWorker& db, const Row& appareil, std::string_view jeton, std::string_view ip, bool distant,
                       RbacSession& droits);
 
-/// Does a write once for each identifier that a phone gives, and answers what it answered then. Refused, it can be sent again;
-/// cut in the middle, the phone is told to look at the desk.
+/// Does a write once for each identifier that a phone gives, and answers what it answered then. The answer is written with the
+/// work: what was refused, failed or was cut in the middle has left nothing, and can be sent again.
 Json une_fois(DatabaseWorker& db, const Contexte& contexte, const Json& id_requete, std::string_view route,
               const std::function<Json()>& travail);
 

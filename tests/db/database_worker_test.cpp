@@ -3,6 +3,7 @@
 #include "aide/base_de_test.h"
 #include "aide/relais_de_test.h"
 #include "base/dates.h"
+#include "db/ensemble.h"
 #include "db/garde.h"
 #include "db/query_builder.h"
 
@@ -162,6 +163,31 @@ TEST_P(Magasin, un_bloc_ecrit_tout_ou_rien) {
     EXPECT_THAT(codes(*autre), ElementsAre("C", "D"));
     article("E");
     EXPECT_THAT(codes(*autre), ElementsAre("C", "D", "E"));
+}
+
+TEST_P(Magasin, un_ensemble_de_blocs_s_ecrit_en_entier_ou_pas) {
+    int suites = 0;
+    const auto travailler = [&](bool couper) {
+        return Ensemble::ecrire(db, [&] {
+            article("A");
+            db.bloc([&] { article("B"); });
+            EXPECT_FALSE(db.in_transaction());
+            const auto echouer = [&] {
+                article("X");
+                db.bloc([&] { article("B"); });
+            };
+            EXPECT_THROW(db.bloc(echouer), ErreurBase) << "it undoes itself alone";
+            Ensemble::ensuite(db, [&] { ++suites; });
+            if (couper) throw std::runtime_error("cut");
+            return codes(db);
+        });
+    };
+    EXPECT_THROW(travailler(true), std::runtime_error);
+    EXPECT_THAT(codes(db), ElementsAre());
+    EXPECT_EQ(suites, 0);
+    EXPECT_THAT(travailler(false), ElementsAre("A", "B"));
+    EXPECT_THAT(codes(*base.ouvrir()), ElementsAre("A", "B"));
+    EXPECT_EQ(suites, 1);
 }
 
 TEST_P(Magasin, deux_postes_ajoutent_au_meme_stock) {

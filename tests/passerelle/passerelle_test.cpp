@@ -60,8 +60,10 @@ TEST_P(EnReseau, qui_parle_mal_ou_ne_dit_rien_ne_gene_personne) {
     EXPECT_THAT(tel.demander(R"(BRUT POST /api/v1/ventes HTTP/1.1\r\nTransfer-Encoding: chunked\r\n\r\n)"), HasSubstr("411"));
     EXPECT_EQ(tel.demander(R"(BRUT POST /api/v1/ventes HTTP/1.1\r\nContent-Length: -5\r\n\r\n)"), "(fermée)");
     EXPECT_EQ(tel.demander(R"(BRUT \x16\x03\x01 rien de connu\r\n\r\n)"), "(fermée)");
-    EXPECT_EQ(tel.demander("MUETTES 30"), "200 {}");
+    EXPECT_EQ(tel.demander("MUETTES 100"), "200 {}");
     EXPECT_THAT(tel.demander("GET /api/v1/sante"), StartsWith("200"));
+    ProcessusDeTest nouveau = telephone(*passerelle);
+    EXPECT_THAT(nouveau.demander("GET /api/v1/sante"), StartsWith("200")) << "it takes the place of one that says nothing";
 }
 
 TEST(Certificat, ce_que_quelqu_un_a_pose_reste) {

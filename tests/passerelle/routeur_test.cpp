@@ -1,6 +1,7 @@
 #include "passerelle/telephone_de_test.h"
 
 #include "base/textes.h"
+#include "passerelle/ventes.h"
 #include "services/stock/comptages_service.h"
 
 using testing::ElementsAre;
@@ -127,14 +128,49 @@ TEST_P(Telephone, une_vente_envoyee_deux_fois_est_faite_une_fois) {
     EXPECT_EQ(stock("RIZ"), 7);
     EXPECT_EQ(lire("ventes/" + vendue.corps["numero"].get<std::string>()).corps["caissier"], "koffi");
 
-    db.update("api_requetes", {{"statut", "EN_COURS"}}, "id_requete = 'vente-0001'");
-    EXPECT_EQ(refus(poster("ventes", panier("RIZ", 3, 5000), "vente-0001")), "409 REQUETE_EN_COURS")
-        << "cut before its answer was kept";
     for (const char* id : {"court", "avec_souligne", "beaucoup-trop-long-pour-etre-un-identifiant"})
         EXPECT_EQ(refus(poster("ventes", panier("RIZ", 3, 5000), id)), "400 SAISIE") << id;
     EXPECT_EQ(refus(poster("ventes", panier("RIZ", 1e30, 5000))), "400 SAISIE") << "it would ruin the stock for good";
     EXPECT_EQ(stock("RIZ"), 7);
     verifier_la_caisse();
+}
+
+TEST_P(Telephone, une_vente_coupee_se_renvoie) {
+    article("RIZ", 1000, 10, {{"non_soumis_taxes", 1}});
+    appairer();
+    connecter_mobile("koffi", VENDEUR);
+    const Contexte contexte{.appareil = *db.fetch_one("SELECT * FROM api_appareils")};
+    const auto vendre = [&](bool couper) {
+        return sessions::une_fois(db, contexte, "vente-0001", "ventes", [&] {
+            Json vendue = ventes::vendre(db, contexte, panier("RIZ", 3, 5000));
+            if (couper) throw std::runtime_error("killed between the sale and its answer");
+            return vendue;
+        });
+    };
+    EXPECT_THROW(vendre(true), std::runtime_error);
+    EXPECT_EQ(stock("RIZ"), 10);
+    const Json vendue = vendre(false);
+    EXPECT_EQ(vendre(true), vendue);
+    EXPECT_EQ(poster("ventes", panier("RIZ", 3, 5000), "vente-0001").corps, vendue);
+    EXPECT_EQ(stock("RIZ"), 7);
+    verifier_la_caisse();
+}
+
+TEST_P(Telephone, une_base_occupee_se_dit_et_ne_gene_pas_la_lecture) {
+    if (!db.est_sqlite()) GTEST_SKIP() << "no station holds the whole base of a server";
+    article("RIZ", 1000, 10, {{"non_soumis_taxes", 1}});
+    appairer();
+    connecter_mobile("koffi", VENDEUR);
+    db.update("api_sessions", {{"vu_le", "2026-06-01 08:00:00"}}, "id > 0");
+    db.execute("PRAGMA busy_timeout = 20");
+    const auto bureau = base.ouvrir();
+    bureau->bloc([&] {
+        EXPECT_EQ(lire("capacites").statut, 200);
+        EXPECT_EQ(refus(poster("ventes", panier("RIZ", 3, 3000), "vente-0001")), "503 BASE_INDISPONIBLE");
+    });
+    EXPECT_EQ(poster("ventes", panier("RIZ", 3, 3000), "vente-0001").statut, 201);
+    EXPECT_EQ(db.fetch_scalar("PRAGMA busy_timeout"), Value(20));
+    EXPECT_GT(db.fetch_scalar("SELECT vu_le FROM api_sessions").texte(), "2026-06-02");
 }
 
 TEST_P(Telephone, la_copie_donne_ce_que_chacun_peut_voir) {

@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/fichiers.h"
 #include "base/textes.h"
+#include "db/ensemble.h"
 #include "images/photos.h"
 #include "modules/modeles.h"
 #include "services/donnees/fichiers_societe.h"
@@ -73,7 +74,8 @@ void exiger_droit() {
 
 /// The old file goes once nothing names it.
 void oublier(DatabaseWorker& db, std::string_view colonne, const std::string& ancien) {
-    if (const auto fichier = chemin(db, colonne, ancien)) effacer(*fichier, est_image(colonne));
+    if (const auto fichier = chemin(db, colonne, ancien))
+        Ensemble::ensuite(db, [fichier = *fichier, image = est_image(colonne)] { effacer(fichier, image); });
 }
 
 }  // namespace

@@ -463,7 +463,11 @@ void annuler_et(DatabaseWorker& db, const std::string& numero, std::string_view 
     annuler(db, numero, motif, session_id, ensuite);
 }
 
-void reprendre(DatabaseWorker& db, const std::string& numero) {
+void supprimer(DatabaseWorker& db, const std::string& numero) {
+    const Row lue = lire_piece(db, numero);
+    exiger_sans_tickets(db, numero);
+    exiger_droit("DELETE", tr("Vous n'avez pas les droits nécessaires pour supprimer ce document."), lue);
+    const auto verrou = verrouiller(db, lue);
     db.bloc([&] {
         const Row entete = tenir(db, numero);
         exiger_sans_avoir(db, numero);
@@ -479,14 +483,6 @@ void reprendre(DatabaseWorker& db, const std::string& numero) {
         fin_document::annoncer(db, numero);
     });
     action("Pièce %s supprimée", {numero});
-}
-
-void supprimer(DatabaseWorker& db, const std::string& numero) {
-    const Row lue = lire_piece(db, numero);
-    exiger_sans_tickets(db, numero);
-    exiger_droit("DELETE", tr("Vous n'avez pas les droits nécessaires pour supprimer ce document."), lue);
-    const auto verrou = verrouiller(db, lue);
-    reprendre(db, numero);
 }
 
 }  // namespace documents_service

@@ -16,7 +16,4 @@ std::string transformer_et(DatabaseWorker& db, const std::string& numero, const 
 void annuler_et(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id,
                 const std::function<void()>& ensuite);
 
-/// Takes back a document that the operation has just written and that can't stand, whatever the user's rights on others.
-void reprendre(DatabaseWorker& db, const std::string& numero);
-
 }  // namespace documents_service
