@@ -178,8 +178,9 @@ std::string enregistrer(DatabaseWorker& db, const Demande& demande, const std::s
     return ecrite;
 }
 
-void modifier_livraison(DatabaseWorker& db, const std::string& numero, Livraison livraison) {
+void modifier_livraison(DatabaseWorker& db, const std::string& numero, Livraison livraison, const std::string& session_id) {
     exiger_droit("UPDATE");
+    const auto verrou = regles_documents::verrouiller(db, lire(db, numero).entete, session_id);
     const Commande c = lire(db, numero);
     exiger_modifiable(c);
     verifier(livraison, c.entete.texte("date_document"));
@@ -187,22 +188,23 @@ void modifier_livraison(DatabaseWorker& db, const std::string& numero, Livraison
     ecrire_livraison(db, numero, livraison, {{"notes_internes", ou_rien(livraison.notes)}});
 }
 
-std::string expedier(DatabaseWorker& db, const std::string& numero) {
+std::string expedier(DatabaseWorker& db, const std::string& numero, const std::string& session_id) {
     const Commande c = lire(db, numero);
     exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est annulée : elle ne s'expédie plus."), c);
     exiger(c.etat == A_PREPARER, a_traduire("La commande {numero} est déjà expédiée."), c);
-    const std::string facture = documents_service::transformer_et(db, numero, "FACTURE_VENTE", [&](const std::string& nouvelle) {
-        for (const Row& avance : avances(db, numero)) {
-            const double part =
-                std::min(avance.reel("montant_disponible"), reste_a_payer::de(regles_documents::lire_entete(db, nouvelle)));
-            affectation_service::appliquer(db, avance["numero"].vue(), {{{.numero = nouvelle}, part}});
-        }
-        fin_document::finir(db, nouvelle);
-        if (auto livraison = db.fetch_one("SELECT * FROM livraisons WHERE document_numero = ?", {numero})) {
-            livraison->retirer("id");
-            db.insert("livraisons", livraison->mettre("document_numero", nouvelle));
-        }
-    });
+    const std::string facture =
+        documents_service::transformer_et(db, numero, "FACTURE_VENTE", session_id, [&](const std::string& nouvelle) {
+            for (const Row& avance : avances(db, numero)) {
+                const double part =
+                    std::min(avance.reel("montant_disponible"), reste_a_payer::de(regles_documents::lire_entete(db, nouvelle)));
+                affectation_service::appliquer(db, avance["numero"].vue(), {{{.numero = nouvelle}, part}});
+            }
+            fin_document::finir(db, nouvelle);
+            if (auto livraison = db.fetch_one("SELECT * FROM livraisons WHERE document_numero = ?", {numero})) {
+                livraison->retirer("id");
+                db.insert("livraisons", livraison->mettre("document_numero", nouvelle));
+            }
+        });
     action("Commande %s expédiée : facture %s", {numero, facture});
     return facture;
 }
@@ -274,22 +276,29 @@ void annuler(DatabaseWorker& db, const std::string& numero, const std::string& m
 
 std::string recevoir_avance(DatabaseWorker& db, const std::string& numero, double montant, const std::string& mode_code,
                             const std::string& note, const std::string& jour) {
-    const Commande c = lire(db, numero);
-    exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est annulée : elle ne reçoit plus d'avance."), c);
-    exiger(c.etat == A_PREPARER, a_traduire("La commande {numero} est déjà expédiée : encaissez la livraison."), c);
-    const double reste = c.entete.reel("total_ttc") - total(avances(db, numero), "montant");
-    if (montant > reste + TOLERANCE)
-        throw ErreurMetier::saisie(
-            tr("L'avance ({montant}) dépasse ce qui reste à payer sur la commande ({reste}).",
-               {{"montant", affichage::montant(montant)}, {"reste", affichage::montant(std::max(reste, 0.0))}}),
-            "montant", "trop");
-    return reglements_service::regler(db, reglements_service::AVANCE,
-                                      {.tiers_code = client(db, c),
-                                       .montant = montant,
-                                       .mode_code = mode_code,
-                                       .note = note.empty() ? tr("Avance sur la commande {numero}", {{"numero", numero}}) : note,
-                                       .jour = jour,
-                                       .reference_paiement = numero});
+    lire(db, numero);
+    const std::string reglement = reglements_service::reserver(db, reglements_model::SENS_ENTREE);
+    db.bloc([&] {
+        regles_documents::tenir(db, numero);  // two advances that come at once may be more than the order
+        const Commande c = lire(db, numero);
+        exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est annulée : elle ne reçoit plus d'avance."), c);
+        exiger(c.etat == A_PREPARER, a_traduire("La commande {numero} est déjà expédiée : encaissez la livraison."), c);
+        const double reste = c.entete.reel("total_ttc") - total(avances(db, numero), "montant");
+        if (montant > reste + TOLERANCE)
+            throw ErreurMetier::saisie(
+                tr("L'avance ({montant}) dépasse ce qui reste à payer sur la commande ({reste}).",
+                   {{"montant", affichage::montant(montant)}, {"reste", affichage::montant(std::max(reste, 0.0))}}),
+                "montant", "trop");
+        reglements_service::regler_dans_le_bloc(
+            db, reglements_service::AVANCE, reglement,
+            {.tiers_code = client(db, c),
+             .montant = montant,
+             .mode_code = mode_code,
+             .note = note.empty() ? tr("Avance sur la commande {numero}", {{"numero", numero}}) : note,
+             .jour = jour,
+             .reference_paiement = numero});
+    });
+    return reglement;
 }
 
 std::string encaisser(DatabaseWorker& db, const std::string& numero, double montant, const std::string& mode_code,

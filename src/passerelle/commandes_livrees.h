@@ -33,10 +33,10 @@ struct Demande {
 /// A new order, or the one of this number while it waits. Gives its number.
 std::string enregistrer(DatabaseWorker& db, const Demande& demande, const std::string& numero = {});
 /// Without its lines and its fee.
-void modifier_livraison(DatabaseWorker& db, const std::string& numero, Livraison livraison);
+void modifier_livraison(DatabaseWorker& db, const std::string& numero, Livraison livraison, const std::string& session_id);
 
 /// Its goods leave with an invoice, which its advances pay. Gives the number of the invoice.
-std::string expedier(DatabaseWorker& db, const std::string& numero);
+std::string expedier(DatabaseWorker& db, const std::string& numero, const std::string& session_id);
 void livrer(DatabaseWorker& db, const std::string& numero, const std::string& jour = {});
 
 struct Rendu {

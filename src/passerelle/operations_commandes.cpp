@@ -110,14 +110,14 @@ Json modifier(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
                                                       numero));
 }
 
-Json modifier_livraison(DatabaseWorker& db, const Contexte&, const Json& args) {
+Json modifier_livraison(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     const std::string numero = numero_voulu(args);
-    commandes_livrees::modifier_livraison(db, numero, livraison(args));
+    commandes_livrees::modifier_livraison(db, numero, livraison(args), contexte.presence_id());
     return reponse(db, numero);
 }
 
-Json expedier(DatabaseWorker& db, const Contexte&, const Json& args) {
-    const std::string numero = numero_voulu(args), facture = commandes_livrees::expedier(db, numero);
+Json expedier(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
+    const std::string numero = numero_voulu(args), facture = commandes_livrees::expedier(db, numero, contexte.presence_id());
     return reponse(db, numero, {{"facture", facture}});
 }
 

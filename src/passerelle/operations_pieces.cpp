@@ -108,7 +108,7 @@ Json lire_pieces(DatabaseWorker& db, const Contexte&, const Json& args) {
     return tranche.json();
 }
 
-Json facturer(DatabaseWorker& db, const Contexte&, const Json& args) {
+Json facturer(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     const std::string numero = numero_voulu(args);
     const auto source = documents_service::lire(db, numero);
     const auto cibles = documents_service::cibles_transformation(source.entete.texte("type_document"));
@@ -117,9 +117,9 @@ Json facturer(DatabaseWorker& db, const Contexte&, const Json& args) {
     if (documents_service::deja_transformee(db, source.entete)) throw deja_transformee(numero, "PIECE_FIGEE");
     if (!source.modifiable()) throw RefusDocument(RefusDocument::PIECE_FIGEE, source.motif);
     const std::string reglement = documents_service::reserver_reglement(db, *cible);
-    const std::string facture = documents_service::transformer_et(db, numero, *cible, [&](const std::string& nouvelle) {
-        documents_service::valider_dans_le_bloc(db, nouvelle, reglement);
-    });
+    const std::string facture = documents_service::transformer_et(
+        db, numero, *cible, contexte.presence_id(),
+        [&](const std::string& nouvelle) { documents_service::valider_dans_le_bloc(db, nouvelle, reglement); });
     return documents::tranche(db, facture, {{"numero", facture}});
 }
 
@@ -276,12 +276,13 @@ Json annuler(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     return piece(db, numero, false);
 }
 
-Json transformer(DatabaseWorker& db, const Contexte&, const Json& args) {
+Json transformer(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     const std::string numero = numero_voulu(args), cible = texte(args, "cible", {.requis = true});
     const auto source = documents_service::lire(db, numero);
     if (!arguments::booleen(args, "forcer") && documents_service::deja_transformee(db, source.entete))
         throw deja_transformee(numero, "DEJA_TRANSFORMEE");
-    const std::string nouvelle = documents_service::transformer(db, numero, cible, arguments::booleen(args, "garder_origine"));
+    const std::string nouvelle = documents_service::transformer(db, numero, cible, arguments::booleen(args, "garder_origine"),
+                                                                "BROUILLON", contexte.presence_id());
     return piece(db, nouvelle, false, {{"origine", numero}});
 }
 

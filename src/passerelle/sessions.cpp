@@ -206,9 +206,8 @@ Json une_fois(DatabaseWorker& db, const Contexte& contexte, const Json& id_reque
                                          {contexte.appareil["id"], id});
         if (!connue) return {};
         if (connue->texte("statut") != FAIT)  // left by a version that wrote the answer after the work
-            throw ErreurMetier(
-                tr("Cette opération a déjà été reçue et n'a pas abouti : vérifiez au bureau avant de la refaire."),
-                "REQUETE_EN_COURS", 409);
+            throw ErreurMetier(tr("Cette opération a déjà été reçue et n'a pas abouti : vérifiez au bureau avant de la refaire."),
+                               "REQUETE_EN_COURS", 409);
         Json reponse = Json::parse(connue->texte("reponse", "{}"), nullptr, false);
         return reponse.is_discarded() ? Json::object() : reponse;
     };

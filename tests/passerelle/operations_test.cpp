@@ -1,7 +1,11 @@
 #include "base/dates.h"
+#include "passerelle/commandes_livrees.h"
 #include "passerelle/telephone_de_test.h"
 #include "services/postes/verrous.h"
 #include "utils/crypto.h"
+
+#include <barrier>
+#include <future>
 
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -165,8 +169,9 @@ TEST_P(Operations, une_piece_ouverte_sur_le_telephone_est_tenue) {
     refuser({{"documents.enregistrer", change, "409 PIECE_CHANGEE"}, {"documents.annuler", change, "409 PIECE_CHANGEE"}});
     const std::string telephone = jeton_appareil, session = jeton_session;
     appairer();
-    connecter_mobile("moussa", {{"entetes_documents", {"LIST", "UPDATE"}}});
-    refuser({{"documents.ouvrir", {{"numero", numero}}, "409 PIECE_VERROUILLEE"}});
+    connecter_mobile("moussa", {{"entetes_documents", {"LIST", "CREATE", "UPDATE"}}});
+    refuser({{"documents.ouvrir", {{"numero", numero}}, "409 PIECE_VERROUILLEE"},
+             {"pieces.transformer_en_facture", {{"numero", numero}}, "409 PIECE_VERROUILLEE"}});
     jeton_appareil = telephone, jeton_session = session;
     faire("documents.fermer", {{"numero", numero}});
     EXPECT_FALSE(verrous::detenteur(db, Piece::DOCUMENT, numero));
@@ -316,6 +321,28 @@ TEST_P(Operations, une_commande_part_avec_ses_avances) {
     EXPECT_EQ(especes(), caisse_pleine - 500);
     EXPECT_EQ(disponible("RIZ"), 6);
     refuser({{"commandes.annuler", {{"numero", autre}, {"motif", "Absent"}, {"avance", "REMBOURSER"}}, "422 REFUS_METIER"}});
+}
+
+TEST_P(Operations, deux_avances_a_la_fois_ne_depassent_pas_la_commande) {
+    const auto autre = base.ouvrir();
+    for (int fois = 0; fois < 5; ++fois) {
+        const std::string numero = commandes_livrees::enregistrer(db, {.client_code = "BINTA", .lignes = {{"RIZ"}}});
+        std::barrier depart(2);
+        const auto avancer = [&](DatabaseWorker& poste) {
+            depart.arrive_and_wait();
+            try {
+                commandes_livrees::recevoir_avance(poste, numero, 700, "ESP");
+                return 700;
+            } catch (const ErreurMetier&) {
+                return 0;
+            }
+        };
+        auto second = std::async(std::launch::async, [&, &caissier = rbac()] {
+            const SousSession pour(caissier);
+            return avancer(*autre);
+        });
+        EXPECT_EQ(avancer(db) + second.get(), 700) << "of an order of 1000";
+    }
 }
 
 TEST_P(Operations, ce_qui_revient_retrouve_son_lot_et_son_kit) {

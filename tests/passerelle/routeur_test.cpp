@@ -196,9 +196,8 @@ TEST_P(Telephone, la_copie_donne_ce_que_chacun_peut_voir) {
     const Json capacites = lire("capacites").corps;
     EXPECT_EQ(capacites["droits"]["tickets_pos"], Json({"CREATE"}));
     EXPECT_EQ(capacites["caisses"][0]["code"], "CAI-01");
-    EXPECT_EQ(capacites["operations"],
-              Json({"articles.miniatures", "vente.abandonner", "vente.lire", "vente.lister", "vente.mettre_de_cote",
-                    "vente.paniers", "vente.reprendre", "vente.resume"}));
+    EXPECT_EQ(capacites["operations"], Json({"articles.miniatures", "vente.abandonner", "vente.lire", "vente.lister",
+                                             "vente.mettre_de_cote", "vente.paniers", "vente.reprendre", "vente.resume"}));
     EXPECT_EQ(refus(lire("stock")), "403 DROIT_REFUSE") << "of no depot";
     EXPECT_EQ(lire("stock", {{"depot", DEPOT}}).statut, 200);
 }

@@ -356,25 +356,26 @@ static Row exiger_transformable(DatabaseWorker& db, const std::string& numero, c
 }
 
 std::string transformer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, bool garder_origine,
-                        const std::string& statut) {
+                        const std::string& statut, const std::string& session_id) {
     const Row source = exiger_transformable(db, numero, type_cible);
     return copier(db, source, type_cible, {.statut = statut}, [&](const std::string&) {
-        if (!garder_origine) marquer_transformee(db, numero);
+        if (!garder_origine) marquer_transformee(db, numero, session_id);
     });
 }
 
 std::string transformer_et(DatabaseWorker& db, const std::string& numero, const std::string& type_cible,
-                           const std::function<void(const std::string&)>& ensuite) {
+                           const std::string& session_id, const std::function<void(const std::string&)>& ensuite) {
     const Row source = exiger_transformable(db, numero, type_cible);
     return copier(db, source, type_cible, {}, [&](const std::string& nouveau) {
-        marquer_transformee(db, numero);
+        marquer_transformee(db, numero, session_id);
         ensuite(nouveau);
     });
 }
 
-void marquer_transformee(DatabaseWorker& db, std::string_view numero) {
+void marquer_transformee(DatabaseWorker& db, std::string_view numero, const std::string& session_id) {
     db.bloc([&] {
         const Row entete = tenir(db, numero);
+        exiger_libre(db, numero, session_id);
         const Transformation* t = transformation(entete.texte("type_document"));
         if (!t) return;
         if (reste_a_payer::est_final(t->statut_origine)) return fin_document::finir(db, numero);

@@ -73,19 +73,20 @@ std::vector<std::string> cibles_offertes(DatabaseWorker& db, std::string_view ty
 bool deja_transformee(DatabaseWorker& db, const Row& entete);
 /// What the user has to confirm first: articles that will go below zero. Empty without any.
 std::string alerte_stock_transformation(DatabaseWorker& db, const std::string& numero, const std::string& type_cible);
-/// The same copy, which also closes its origin unless `garder_origine`.
+/// The same copy, which also closes its origin unless `garder_origine`. One that another session than `session_id` has open is
+/// not closed: this program's own when empty.
 std::string transformer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, bool garder_origine = false,
-                        const std::string& statut = "BROUILLON");
+                        const std::string& statut = "BROUILLON", const std::string& session_id = {});
 /// The status of a transformed origin; an order awaits nothing more.
-void marquer_transformee(DatabaseWorker& db, std::string_view numero);
+void marquer_transformee(DatabaseWorker& db, std::string_view numero, const std::string& session_id = {});
 
 // Cancellation and deletion --------------------------------------------------------------------------------------
 
 // Both refuse goods that the document brought in and that are sold, where the stock may not go below zero. For the others the
 // user confirms `reprises::alerte` first.
 
-/// Gives back what it took or reserved, and gives its header; its lines stay, to be read. Refuses a document that was paid, even in part. `session_id` is
-/// the presence that asks, this program's own when empty.
+/// Gives back what it took or reserved, and gives its header; its lines stay, to be read. Refuses a document that was paid, even
+/// in part. `session_id` is the presence that asks, this program's own when empty.
 Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id = {});
 /// Takes it away for good: its goods come back, and what was paid on it is available again on its payments.
 void supprimer(DatabaseWorker& db, const std::string& numero);

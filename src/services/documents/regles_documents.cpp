@@ -89,12 +89,16 @@ Row tenir(DatabaseWorker& db, std::string_view numero) {
     return lire_entete(db, numero);
 }
 
+void exiger_libre(DatabaseWorker& db, std::string_view numero, const std::string& session_id) {
+    if (verrous::detenteur(db, Piece::DOCUMENT, numero, session_id))
+        throw RefusDocument(RefusDocument::PIECE_VERROUILLEE, tr("Cette pièce est en cours de modification sur un autre poste."));
+}
+
 Row tenir_pour_modifier(DatabaseWorker& db, std::string_view numero) {
     Row entete = tenir(db, numero);
     exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), entete);
     exiger_non_figee(db, entete);
-    if (verrous::detenteur(db, Piece::DOCUMENT, numero))
-        throw RefusDocument(RefusDocument::PIECE_VERROUILLEE, tr("Cette pièce est en cours de modification sur un autre poste."));
+    exiger_libre(db, numero);
     return entete;
 }
 

@@ -37,6 +37,8 @@ Row tenir(DatabaseWorker& db, std::string_view numero);
 /// The same for who writes its lines one by one: refuses without the right, once it is frozen, and while another station
 /// works on it.
 Row tenir_pour_modifier(DatabaseWorker& db, std::string_view numero);
+/// No other session has it open to change it: it would write over what the caller does.
+void exiger_libre(DatabaseWorker& db, std::string_view numero, const std::string& session_id = {});
 
 /// The lock of the document, in the name of this presence, or of this program; refuses while another station holds it.
 verrous::Verrou verrouiller(DatabaseWorker& db, const Row& entete, const std::string& session_id = {});
