@@ -175,6 +175,7 @@ void remplacer_lignes(DatabaseWorker& db, const std::string& exercice_code, cons
         throw ErreurMetier(tr("L'écriture n'est pas équilibrée (débit {total_debit:.2f}, crédit {total_credit:.2f}).",
                               {{"total_debit", debit}, {"total_credit", credit}}));
     db.bloc([&] {
+        db.tenir("exercices_comptables", "statut", "code = ?", {exercice_code});  // nobody closes it meanwhile
         const auto annee = exercice(db, exercice_code);
         if (!annee)
             throw ErreurMetier::introuvable(tr("Exercice « {exercice_code} » introuvable.", {{"exercice_code", exercice_code}}));

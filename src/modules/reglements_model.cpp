@@ -255,6 +255,10 @@ bool compte(const Row& reglement) {
     return statut != "ANNULE" && statut != "REFUSE";
 }
 
+const std::string ARGENT =
+    "r.statut NOT IN ('ANNULE', 'REFUSE') AND r.mode_paiement_code NOT IN (SELECT code FROM modes_paiement WHERE type_paiement ="
+    " 'CREDIT')";
+
 Affectation etat_affectation(const Row& reglement) {
     const double applique = reglement.reel("montant_applique");
     if (applique <= DEMI_CENTIME) return Affectation::AUCUNE;

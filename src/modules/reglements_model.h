@@ -29,8 +29,10 @@ std::string famille_tiers(std::string_view type_reglement, std::string_view sens
 
 /// What a payment is, in French: "Paiement client". One that an expense made says so.
 std::string libelle(const Row& reglement);
-/// Money moved, and was neither refused nor cancelled.
+/// Neither refused nor cancelled.
 bool compte(const Row& reglement);
+/// In SQL, payments `r` that moved money: they count, and are not those "on credit" that older versions let one write.
+extern const std::string ARGENT;
 
 /// How much of a payment is shared out over documents, and what is left of it.
 enum class Affectation { AUCUNE, PARTIELLE, TOTALE };

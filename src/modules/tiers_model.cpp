@@ -206,11 +206,6 @@ Periodes lire(const std::optional<Row>& row) {
     return {row->reel("total"), row->reel("annee"), row->reel("mois")};
 }
 
-/// Which way its money usually goes.
-const char* sens_paiement(Type type) {
-    return type == CLIENT ? reglements_model::SENS_ENTREE : reglements_model::SENS_SORTIE;
-}
-
 /// Keeps the rows whose day lies in the period, by the same clock as the sums.
 void limiter(DatabaseWorker& db, Selection& selection, const std::string& date, Periode periode) {
     if (periode == Periode::TOUJOURS) return;
@@ -233,25 +228,23 @@ Selection pieces(DatabaseWorker& db, Type type, const Value& id, Periode periode
 }
 
 Selection reglements(DatabaseWorker& db, Type type, const Value& id, Periode periode) {
-    Selection s{"r.tiers_type = ? AND r.tiers_id = ? AND r.sens = ? AND r.statut NOT IN ('ANNULE', 'REFUSE')",
-                {nom(type), id, sens_paiement(type)}};
+    Selection s{"r.tiers_type = ? AND r.tiers_id = ? AND " + reglements_model::ARGENT, {nom(type), id}};
     limiter(db, s, "r.date_reglement", periode);
     return s;
 }
 
+std::string regle(Type type) {
+    return std::string("CASE WHEN r.sens = '") +
+           (type == CLIENT ? reglements_model::SENS_ENTREE : reglements_model::SENS_SORTIE) + "' THEN r.montant ELSE -r.montant END";
+}
+
 Compte compte(DatabaseWorker& db, Type type, const Value& id) {
     const Selection p = pieces(db, type, id), r = reglements(db, type, id);
-    Selection rendus = r;
-    rendus.valeurs.back() = sens_paiement(type == CLIENT ? FOURNISSEUR : CLIENT);
-    const auto payes = [&](const Selection& s) {
-        return lire(
-            db.fetch_one(sommes(db, "r.montant", "r.date_reglement") + " FROM reglements r WHERE " + s.condition, s.valeurs));
-    };
     return {.pieces = lire(db.fetch_one(sommes(db, reste_a_payer::signe("d.total_ttc", "d.type_document"), "d.date_document") +
                                             " FROM entetes_documents d WHERE " + p.condition,
                                         p.valeurs)),
-            .reglements = payes(r),
-            .rendus = payes(rendus),
+            .reglements = lire(db.fetch_one(
+                sommes(db, regle(type), "r.date_reglement") + " FROM reglements r WHERE " + r.condition, r.valeurs)),
             .du = dettes::de(db, type, id).montant};
 }
 

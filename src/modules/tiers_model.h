@@ -16,12 +16,11 @@ struct Periodes {
 };
 struct Compte {
     Periodes pieces;      // invoiced, less returns and credit notes; drafts and cancelled documents count nowhere
-    Periodes reglements;  // received from the client, paid to the supplier
-    Periodes rendus;      // the other way: refunds
+    Periodes reglements;  // received from the client, paid to the supplier, less refunds
     double du = 0;        // `dettes::de`
     /// What is due in all; of a year or a month, how much more was due at its end than before it.
     Periodes solde() const {
-        return {du, pieces.annee - reglements.annee + rendus.annee, pieces.mois - reglements.mois + rendus.mois};
+        return {du, pieces.annee - reglements.annee, pieces.mois - reglements.mois};
     }
 };
 Compte compte(DatabaseWorker& db, Type type, const Value& id);
@@ -35,6 +34,8 @@ struct Selection {
 };
 Selection pieces(DatabaseWorker& db, Type type, const Value& id, Periode periode = Periode::TOUJOURS);
 Selection reglements(DatabaseWorker& db, Type type, const Value& id, Periode periode = Periode::TOUJOURS);
+/// In SQL, the amount of a payment `r` as it counts there: refunds are negative.
+std::string regle(Type type);
 
 /// Refuses to delete a client, a supplier or an employee whom documents, payments, accounting entries or subscriptions
 /// name: they do it by kind and key, which no foreign key can hold.

@@ -66,7 +66,7 @@ TEST_P(Argent, un_avoir_efface_la_facture) {
     const auto compte = tiers_model::compte(db, tiers_model::CLIENT, client);
     EXPECT_EQ(compte.pieces.total, 500);
     EXPECT_EQ(compte.pieces.annee, 0);
-    EXPECT_EQ(compte.reglements.mois, 300);
+    EXPECT_EQ(compte.reglements.mois, 291) << "less what was given back";
     EXPECT_EQ(compte.solde().total, 209) << "what was given back is due again";
     EXPECT_EQ(tiers_model::compte(db, tiers_model::FOURNISSEUR, client).solde().total, 0);
 }

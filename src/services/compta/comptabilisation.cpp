@@ -107,15 +107,20 @@ private:
             ++bilan.a_jour;
             return true;
         }
+        // False when another station has posted it since the run began.
         const auto ecrire = [&] {
-            // Another station may have validated, closed or typed something since the run began.
+            if (!bilan.simulation) db_.tenir("exercices_comptables", "statut", "code = ?", {exercice});
+            if (db_.fetch_scalar("SELECT id FROM ecritures_generees WHERE source_type = ? AND source_numero = ?",
+                                 {pieces_source::code(genre), source.numero}) != (suivi ? (*suivi)["id"] : Value()))
+                return false;
+            // It may have validated, closed or typed something, too.
             if (suivi)
                 if (const EnPlace avant = en_place(db_, suivi->texte("exercice_code"), suivi->texte("numero_piece"));
                     avant.lignes && !avant.fige.empty())
                     throw RefusPiece(tr("la pièce a changé, mais {raison}", {{"raison", avant.fige}}));
             if (!meme_place && (en_place(db_, exercice, piece->numero).lignes || ecrites_.contains({exercice, piece->numero})))
                 throw RefusPiece(tr("une écriture saisie à la main porte déjà ce numéro de pièce"));
-            if (bilan.simulation) return;
+            if (bilan.simulation) return true;
             if (suivi) retirer(db_, *suivi);
             compta_model::remplacer_lignes(db_, exercice, piece->numero, piece->lignes);
             db_.insert("ecritures_generees", {{"source_type", pieces_source::code(genre)},
@@ -125,17 +130,11 @@ private:
                                               {"date_piece", piece->date},
                                               {"empreinte", nouvelle},
                                               {"date_generation", db_.maintenant_serveur()}});
+            return true;
         };
-        if (bilan.simulation) {
-            ecrire();
-        } else {
-            try {
-                db_.bloc(ecrire);
-            } catch (const ErreurBase& e) {
-                if (e.genre != ErreurBase::DOUBLON) throw;
-                ++bilan.a_jour;  // another station has just posted it
-                return true;
-            }
+        if (!(bilan.simulation ? ecrire() : db_.bloc(ecrire))) {
+            ++bilan.a_jour;
+            return true;
         }
         ecrites_.insert({exercice, piece->numero});
         for (const std::string& texte : piece->avertissements) bilan.avertissements.push_back({genre, source.numero, texte});

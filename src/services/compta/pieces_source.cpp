@@ -213,8 +213,9 @@ std::optional<Piece> composer_depense(const Lecture& l, const Row& d, bool regle
 
 std::optional<Piece> composer_bulletin(const Lecture& l, const Row& b) {
     const auto& [db, comptes] = l;
-    Ecriture ecriture(b.texte("numero"), b.texte("periode_fin"), "OD", nommer("Bulletin de paie", b, b.texte("employe_code")),
-                      "BULLETIN_PAIE");
+    const std::string employe = joindre({b.texte("employe_code"), b.texte("nom"), b.texte("prenom")}, " ");
+    Ecriture ecriture(b.texte("numero"), b.texte("periode_fin"), "OD",
+                      nommer("Bulletin de paie", b, std::string(rogner(employe))), "BULLETIN_PAIE");
     const auto lignes = db.fetch_all(
         "SELECT rubrique_code, montant, type_rubrique FROM lignes_bulletin_paie WHERE bulletin_numero = ?", {b["numero"]});
     const double net = b.reel("salaire_net");
@@ -279,7 +280,8 @@ std::vector<Source> lire(DatabaseWorker& db, const Comptes& comptes, Genre genre
             ? Selection{"numero, categorie_code, date_depense, libelle, montant_ht, montant_taxe, montant_ttc, mode_paiement_code, statut",
                         "depenses WHERE statut IN ('VALIDE', 'PAYE')", "date_depense"}
             : Selection{"numero, employe_code, periode_fin, salaire_brut, cotisations_patronales, cotisations_salariales, impot_revenu,"
-                        " salaire_net",
+                        " salaire_net, (SELECT nom FROM employes WHERE code = employe_code) AS nom,"
+                        " (SELECT prenom FROM employes WHERE code = employe_code) AS prenom",
                         "bulletins_paie WHERE statut IN ('VALIDE', 'PAYE')", "periode_fin"};
     const auto reglees = genre == Genre::DEPENSE ? depenses_reglees(db) : std::set<std::string>();
     std::vector<Source> sources;

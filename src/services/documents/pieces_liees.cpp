@@ -29,8 +29,8 @@ Requete du_tiers(DatabaseWorker& db, const Vue& vue, const Value& cible) {
                 .valeurs = std::move(valeurs),
                 .compte = "COUNT(*)",
                 .colonnes =
-                    "r.numero, r.type_reglement, r.date_reglement, r.mode_paiement_code, r.reference_paiement, r.statut,"
-                    " r.montant",
+                    "r.numero, r.type_reglement, r.date_reglement, r.mode_paiement_code, r.reference_paiement, r.statut, " +
+                    tiers_model::regle(type) + " AS montant",
                 .suite = " ORDER BY r.date_reglement DESC, r.id DESC"};
     }
     const auto selection =

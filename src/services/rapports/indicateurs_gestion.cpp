@@ -23,13 +23,15 @@ static Page premiers(std::int64_t limite) {
 
 std::vector<Row> depenses(DatabaseWorker& db, const FiltreDepenses& filtre) {
     Condition c;
+    if (filtre.comptees) c.et(DEPENSE_COMPTE);
     filtre.statut.empty() ? c.et("d.statut <> 'ANNULE'") : c.et("d.statut = ?", {filtre.statut});
     if (!filtre.categorie.empty()) c.et("d.categorie_code = ?", {filtre.categorie});
     c.dans("d.date_depense", filtre.periode).cherche(db, filtre.recherche, {"d.libelle", "d.beneficiaire"});
     return db.fetch_all(
         "SELECT d.id, d.numero, d.date_depense, d.libelle, d.beneficiaire, d.categorie_code,"
-        " k.libelle AS categorie_libelle, d.montant_ht, d.montant_ttc, d.statut, d.est_rembourse FROM depenses d"
-        " LEFT JOIN categories_depenses k ON k.code = d.categorie_code WHERE " +
+        " k.libelle AS categorie_libelle, COALESCE(m.libelle, d.mode_paiement_code) AS mode, d.montant_ht, d.montant_ttc,"
+        " d.statut, d.est_rembourse FROM depenses d LEFT JOIN categories_depenses k ON k.code = d.categorie_code"
+        " LEFT JOIN modes_paiement m ON m.code = d.mode_paiement_code WHERE " +
             c.sql + " ORDER BY d.date_depense DESC, d.numero",
         c.valeurs);
 }
@@ -179,12 +181,12 @@ std::vector<Row> soldes_caisses(DatabaseWorker& db, const std::optional<std::vec
 
 std::vector<Row> bulletins_paie(DatabaseWorker& db, const FiltrePaie& filtre) {
     Condition c;
-    if (!filtre.statut.empty()) c.et("b.statut = ?", {filtre.statut});
+    filtre.statut.empty() ? c.et("b.statut <> 'ANNULE'") : c.et("b.statut = ?", {filtre.statut});
     c.dans("b.periode_debut", filtre.periode).cherche(db, filtre.employe, {"b.employe_code", "e.nom_complet"});
     return db.fetch_all(
         "SELECT b.id, b.numero, b.employe_code, COALESCE(e.nom_complet, b.employe_code) AS employe, b.periode_debut,"
-        " b.salaire_brut, b.cotisations_salariales, b.cotisations_patronales, b.impot_revenu, b.salaire_net,"
-        " b.statut FROM bulletins_paie b LEFT JOIN view_employes e ON e.code = b.employe_code WHERE " +
+        " b.periode_fin, b.salaire_brut, b.cotisations_salariales, b.cotisations_patronales, b.impot_revenu, b.total_retenues,"
+        " b.salaire_net, b.statut FROM bulletins_paie b LEFT JOIN view_employes e ON e.code = b.employe_code WHERE " +
             c.sql + " ORDER BY b.periode_debut DESC, b.date_creation DESC, b.id DESC",
         c.valeurs);
 }

@@ -7,11 +7,12 @@ namespace indicateurs {
 
 struct FiltreDepenses {
     Periode periode = {};
+    bool comptees = false;       // what was spent: no drafts
     std::string statut = {};     // empty: all but the cancelled ones
     std::string categorie = {};  // its code
     std::string recherche = {};  // in the label and the payee
 };
-/// The latest first: `id`, `numero`, `date_depense`, `libelle`, `beneficiaire`, `categorie_code`, `categorie_libelle`,
+/// The latest first: `id`, `numero`, `date_depense`, `libelle`, `beneficiaire`, `categorie_code`, `categorie_libelle`, `mode`,
 /// `montant_ht`, `montant_ttc`, `statut`, `est_rembourse`.
 std::vector<Row> depenses(DatabaseWorker& db, const FiltreDepenses& filtre);
 /// The heaviest first: `categorie_code`, `categorie_libelle` ("—" without any), `nb`, `total_ht`, `total_ttc`.
@@ -57,11 +58,11 @@ std::vector<Row> soldes_caisses(DatabaseWorker& db, const std::optional<std::vec
 
 struct FiltrePaie {
     Periode periode = {};      // in which the period of the payslip begins
-    std::string statut = {};   // empty: all
+    std::string statut = {};   // empty: all but the cancelled ones
     std::string employe = {};  // in the name and the code
 };
-/// The latest first: `id`, `numero`, `employe_code`, `employe`, `periode_debut`, `salaire_brut`, `cotisations_salariales`,
-/// `cotisations_patronales`, `impot_revenu`, `salaire_net`, `statut`.
+/// The latest first: `id`, `numero`, `employe_code`, `employe`, `periode_debut`, `periode_fin`, `salaire_brut`,
+/// `cotisations_salariales`, `cotisations_patronales`, `impot_revenu`, `total_retenues`, `salaire_net`, `statut`.
 std::vector<Row> bulletins_paie(DatabaseWorker& db, const FiltrePaie& filtre);
 /// `mois`, `nb`, `brut`, `net`, `cotisations_salariales`, `cotisations_patronales`, `impot_revenu`, `cout_total`, the latest
 /// first.

@@ -38,14 +38,10 @@ std::map<std::string, Row> flux(DatabaseWorker& db, const Periode& periode, std:
         return "SUM(CASE WHEN r.sens = '" + std::string(sens) + "' THEN " + quoi + " ELSE 0 END) AS ";
     };
     using namespace reglements_model;
-    Condition c{
-        "(r.statut IS NULL OR r.statut NOT IN ('ANNULE', 'REFUSE'))"
-        " AND r.numero NOT IN (SELECT o.reglement_numero FROM operations_tresorerie o)"};
-    c.dans("r.date_reglement", periode).cherche(db, tiers, {"r.tiers_nom"});
     return lire(db, "reglements r", par_mois ? "r.date_reglement" : "",
                 du_sens(SENS_ENTREE, "r.montant") + "encaisse, " + du_sens(SENS_ENTREE, "1") + "nb_enc, " +
                     du_sens(SENS_SORTIE, "r.montant") + "decaisse, " + du_sens(SENS_SORTIE, "1") + "nb_dec",
-                c);
+                reglements(db, periode, tiers));
 }
 
 tickets_service::Periode des_tickets(const Periode& periode, std::string_view client = {}) {
@@ -60,6 +56,11 @@ std::vector<Row> derniers_d_abord(std::map<std::string, Row> mois) {
 }
 
 }  // namespace
+
+Condition reglements(DatabaseWorker& db, const Periode& periode, std::string_view tiers) {
+    Condition c{reglements_model::ARGENT + " AND r.numero NOT IN (SELECT o.reglement_numero FROM operations_tresorerie o)"};
+    return c.dans("r.date_reglement", periode).cherche(db, tiers, {"r.tiers_nom"});
+}
 
 TotauxPeriode totaux_periode(DatabaseWorker& db, const Periode& periode) {
     const double tickets = tickets_service::non_facturees(db, des_tickets(periode)).total_ttc;

@@ -19,6 +19,8 @@ std::vector<Row> resultat_par_mois(DatabaseWorker& db, const Periode& periode);
 /// `encaisse`, `nb_enc`, `decaisse`, `nb_dec`, `solde`: money received and paid, tickets without invoice included. What the owner
 /// puts in or takes out, and what goes from one wallet to another, is neither. `tiers` is looked for in names.
 std::vector<Row> recettes_par_mois(DatabaseWorker& db, const Periode& periode, std::string_view tiers = {});
+/// The payments `r` behind both.
+documents_comptes::Condition reglements(DatabaseWorker& db, const Periode& periode, std::string_view tiers = {});
 
 // Documents alone: "hors tickets non facturés" --------------------------------------------------------------------------------
 

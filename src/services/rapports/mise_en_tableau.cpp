@@ -91,14 +91,14 @@ std::vector<const Rapport*> pages(DatabaseWorker& db, std::string_view ecran) {
         {"rapports_finances", {&RECETTES, &TVA, &DEPENSES_DETAILLEES, &RESULTAT, &LIVRE_DE_PAIE}},
         {"rapports_clients", {&BALANCE_CLIENTS, &CHIFFRE_D_AFFAIRES, &CLIENTS_PAR_MOIS}},
         {"journaux",
-         {&JOURNAL_VENTES, &JOURNAL_ACHATS, &DEPENSES_DETAILLEES, &JOURNAL_CAISSE, &JOURNAL_RETOURS, &JOURNAL_ECRITURES}},
+         {&JOURNAL_VENTES, &JOURNAL_ACHATS, &JOURNAL_DEPENSES, &JOURNAL_CAISSE, &JOURNAL_RETOURS, &JOURNAL_ECRITURES}},
         {"journal_ventes", {&JOURNAL_VENTES}},
         {"journal_achats", {&JOURNAL_ACHATS}},
-        {"journal_depenses", {&DEPENSES_DETAILLEES}},
+        {"journal_depenses", {&JOURNAL_DEPENSES}},
         {"journal_caisse", {&JOURNAL_CAISSE}},
         {"journal_retours", {&JOURNAL_RETOURS}},
         {"journal_ecritures", {&JOURNAL_ECRITURES}},
-        {"grands_livres", {&GRAND_LIVRE_CLIENTS, &GRAND_LIVRE_FOURNISSEURS, &LIVRE_DE_PAIE, &GRAND_LIVRE_STOCKS}},
+        {"grands_livres", {&GRAND_LIVRE_CLIENTS, &GRAND_LIVRE_FOURNISSEURS, &GRAND_LIVRE_EMPLOYES, &GRAND_LIVRE_STOCKS}},
         {"grand_livre_clients", {&GRAND_LIVRE_CLIENTS}},
         {"grand_livre_fournisseurs", {&GRAND_LIVRE_FOURNISSEURS}},
         {"grand_livre_stocks", {&GRAND_LIVRE_STOCKS}},
@@ -107,7 +107,8 @@ std::vector<const Rapport*> pages(DatabaseWorker& db, std::string_view ecran) {
     };
     auto toutes = PAGES.at(ecran);
     // What each employee earns is for those who see payslips.
-    if (!rbac().can("bulletins_paie", "LIST")) std::erase(toutes, &LIVRE_DE_PAIE);
+    if (!rbac().can("bulletins_paie", "LIST"))
+        std::erase_if(toutes, [](const Rapport* r) { return r == &LIVRE_DE_PAIE || r == &GRAND_LIVRE_EMPLOYES; });
     if (ecran == "grands_livres" && !modules_optionnels::stock_ouvert(db)) std::erase(toutes, &GRAND_LIVRE_STOCKS);
     if (ecran != "rapports_finances" || modules_optionnels::facturation_ouverte(db)) return toutes;
     // What is left of money where nothing is invoiced.

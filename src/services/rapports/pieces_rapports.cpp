@@ -5,6 +5,7 @@
 #include "services/parametres/modules_optionnels.h"
 #include "services/rapports/indicateurs_echeances.h"
 #include "services/rapports/indicateurs_gestion.h"
+#include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/mise_en_tableau.h"
 
 #include <algorithm>
@@ -138,20 +139,15 @@ Reponse ventes(DatabaseWorker& db, const Periode& periode) {
 Reponse resultat(DatabaseWorker& db, const Periode& periode) {
     Flux flux;
     ajouter_documents(db, flux, periode, {Sens::VENTE, Sens::ACHAT});
-    for (const Row& d : indicateurs::depenses(db, {.periode = periode}))
-        if (d["statut"].vue() != "BROUILLON")
-            flux.ajouter(d["date_depense"], tr("Dépense"), d, d["beneficiaire"], -d.reel("montant_ttc"),
-                         {"depenses", d["id"]});
+    for (const Row& d : indicateurs::depenses(db, {.periode = periode, .comptees = true}))
+        flux.ajouter(d["date_depense"], tr("Dépense"), d, d["beneficiaire"], -d.reel("montant_ttc"), {"depenses", d["id"]});
     ajouter_tickets(db, flux, periode, {});
     return flux.tableau(tr("Pièces du résultat"));
 }
 
 Reponse recettes(DatabaseWorker& db, const Periode& periode, const std::string& tiers) {
     Flux flux;
-    Condition c{
-        "(r.statut IS NULL OR r.statut NOT IN ('ANNULE', 'REFUSE'))"
-        " AND r.numero NOT IN (SELECT o.reglement_numero FROM operations_tresorerie o)"};
-    c.dans("r.date_reglement", periode).cherche(db, tiers, {"r.tiers_nom"});
+    const Condition c = indicateurs::reglements(db, periode, tiers);
     for (const Row& p : db.fetch_all("SELECT r.id, r.numero, r.date_reglement, r.type_reglement, r.notes, r.tiers_nom, r.sens,"
                                      " r.montant FROM reglements r WHERE " +
                                          c.sql,

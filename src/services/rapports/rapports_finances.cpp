@@ -94,27 +94,32 @@ std::vector<Entree> categories(DatabaseWorker& db) {
     for (auto& c : indicateurs::categories_depenses_utilisees(db)) entrees.push_back({c, c});
     return entrees;
 }
+/// For the journal, with what was spent on and how it was paid.
+template <bool JOURNAL>
 Reponse depenses(DatabaseWorker& db, const Demande& d) {
     auto rows = indicateurs::depenses(
         db, {.periode = d.periode, .statut = d.choisi("statut"), .categorie = d.choisi("categorie"), .recherche = d.recherche});
-    std::int64_t remboursees = 0;
-    for (const Row& r : rows) remboursees += r.vrai("est_rembourse");
+    const auto comptees = std::ranges::count_if(
+        rows, [](const Row& r) { return JOURNAL ? r["statut"].vue() == "PAYE" : r.vrai("est_rembourse"); });
     nommer_statuts(rows);
-    Reponse r = mettre_en_tableau(tr("RAPPORT DES DÉPENSES"),
-                                  {{"numero", a_traduire("N°"), Donnee::TEXTE, 105},
-                                   {"date_depense", a_traduire("Date"), Donnee::DATE, 90},
-                                   {"libelle", a_traduire("Libellé"), Donnee::TEXTE, 200},
-                                   {"beneficiaire", a_traduire("Bénéficiaire"), Donnee::TEXTE, 120, "—"},
-                                   {"montant_ht", a_traduire("Montant HT"), Donnee::MONTANT, 110},
-                                   {"montant_ttc", a_traduire("Montant TTC"), Donnee::MONTANT, 110},
-                                   {"statut", a_traduire("Statut"), Donnee::TEXTE, 80, "—"}},
-                                  rows);
+    std::vector<ColonneTableau> colonnes = {{"numero", a_traduire("N°"), Donnee::TEXTE, 105},
+                                            {"date_depense", a_traduire("Date"), Donnee::DATE, 90},
+                                            {"libelle", a_traduire("Libellé"), Donnee::TEXTE, 200},
+                                            {"beneficiaire", a_traduire("Bénéficiaire"), Donnee::TEXTE, 120, "—"},
+                                            {"montant_ht", a_traduire("Montant HT"), Donnee::MONTANT, 110},
+                                            {"montant_ttc", a_traduire("Montant TTC"), Donnee::MONTANT, 110},
+                                            {"statut", a_traduire("Statut"), Donnee::TEXTE, 80, "—"}};
+    if (JOURNAL) {
+        colonnes.insert(colonnes.begin() + 4, {"mode", a_traduire("Mode paiement"), Donnee::TEXTE, 110, "—"});
+        colonnes.insert(colonnes.begin() + 3, {"categorie_libelle", a_traduire("Catégorie"), Donnee::TEXTE, 120, "—"});
+    }
+    Reponse r = mettre_en_tableau(JOURNAL ? tr("JOURNAL DES DÉPENSES") : tr("RAPPORT DES DÉPENSES"), std::move(colonnes), rows);
     totaliser(r.tableau, {"montant_ht", "montant_ttc"});
     ouvrir(r, rows, "depenses", "id");
     r.tableau.figures = {{tr("Total HT"), somme(rows, "montant_ht"), Donnee::MONTANT},
                          {tr("Total TTC"), somme(rows, "montant_ttc"), Donnee::MONTANT},
                          {tr("Nb dépenses"), std::ssize(rows), Donnee::ENTIER},
-                         {tr("Remboursées"), remboursees, Donnee::ENTIER}};
+                         {JOURNAL ? tr("Payées") : tr("Remboursées"), comptees, Donnee::ENTIER}};
     return r;
 }
 
@@ -161,6 +166,39 @@ Reponse paie(DatabaseWorker& db, const Demande& d) {
     return r;
 }
 
+std::vector<Entree> employes(DatabaseWorker& db) {
+    std::vector<Entree> entrees;
+    for (const Row& e : db.fetch_all("SELECT code, nom_complet FROM view_employes WHERE est_actif = 1 ORDER BY nom_complet"))
+        entrees.push_back({e.texte("code") + " — " + e.texte("nom_complet"), e.texte("code")});
+    return entrees;
+}
+/// The payslips whose whole period lies in that one.
+Reponse grand_livre_employes(DatabaseWorker& db, const Demande& d) {
+    auto rows = indicateurs::bulletins_paie(db, {.periode = d.periode, .statut = d.choisi("statut")});
+    const std::string employe = d.choisi("employe"), fin = d.periode.fin.substr(0, 10);
+    std::erase_if(rows, [&](const Row& r) {
+        return (!employe.empty() && r["employe_code"].vue() != employe) ||
+               (!fin.empty() && r.texte("periode_fin").substr(0, 10) > fin);
+    });
+    nommer_statuts(rows);
+    Reponse r = mettre_en_tableau(tr("GRAND LIVRE EMPLOYÉS"),
+                                  {{"periode_fin", a_traduire("Date"), Donnee::DATE, 90},
+                                   {"numero", a_traduire("N° Bulletin"), Donnee::TEXTE, 130},
+                                   {"employe", a_traduire("Employé"), Donnee::TEXTE, 180},
+                                   {"salaire_brut", a_traduire("Brut"), Donnee::MONTANT, 110},
+                                   {"total_retenues", a_traduire("Retenues"), Donnee::MONTANT, 110},
+                                   {"salaire_net", a_traduire("Net"), Donnee::MONTANT, 110},
+                                   {"statut", a_traduire("Statut"), Donnee::TEXTE, 80, "—"}},
+                                  rows);
+    totaliser(r.tableau, {"salaire_brut", "total_retenues", "salaire_net"});
+    ouvrir(r, rows, "paie", "id");
+    r.tableau.figures = {{tr("Total brut"), somme(rows, "salaire_brut"), Donnee::MONTANT},
+                         {tr("Total retenues"), somme(rows, "total_retenues"), Donnee::MONTANT},
+                         {tr("Total net"), somme(rows, "salaire_net"), Donnee::MONTANT},
+                         {tr("Nb bulletins"), std::ssize(rows), Donnee::ENTIER}};
+    return r;
+}
+
 }  // namespace
 
 const Rapport RECETTES = {
@@ -192,9 +230,17 @@ const Rapport DEPENSES_DETAILLEES = {
                  .largeur = 165},
                 PERIODE,
                 {.genre = Filtre::RECHERCHE, .libelle = a_traduire("Bénéficiaire/libellé…"), .largeur = 170}},
-    .lire = depenses,
+    .lire = depenses<false>,
     .puces = {BLUE, DANGER, BLUE_LIGHT, SUCCESS},
     .etat = "statut"};
+
+const Rapport JOURNAL_DEPENSES = [] {
+    Rapport journal = DEPENSES_DETAILLEES;
+    journal.id = "journal_depenses";
+    journal.filtres.back().libelle = a_traduire("Libellé / bénéficiaire…");
+    journal.lire = depenses<true>;
+    return journal;
+}();
 
 const Rapport RESULTAT = {
     .id = "rapport_resultat",
@@ -212,5 +258,19 @@ const Rapport LIVRE_DE_PAIE = {
     .lire = paie,
     .puces = {BLUE, SUCCESS, DANGER, BLUE_LIGHT},
     .etat = "statut"};
+
+const Rapport GRAND_LIVRE_EMPLOYES = {.id = "grand_livre_employes",
+                                      .onglet = a_traduire("Grand Livre Employés"),
+                                      .filtres = {{.genre = Filtre::CHOIX,
+                                                   .libelle = a_traduire("Employé"),
+                                                   .nom = "employe",
+                                                   .entrees = {{a_traduire("Tous les employés"), ""}},
+                                                   .lire = employes,
+                                                   .largeur = 200},
+                                                  PERIODE,
+                                                  STATUT},
+                                      .lire = grand_livre_employes,
+                                      .puces = {BLUE, DANGER, SUCCESS, BLUE_LIGHT},
+                                      .etat = "statut"};
 
 }  // namespace rapports

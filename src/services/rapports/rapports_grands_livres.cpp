@@ -41,10 +41,7 @@ struct Compte {
     const Type type;
     const bool client = type == CLIENT;
     const std::string table = client ? "clients" : "fournisseurs";
-    /// Refunds lower what was paid.
-    const std::string regle = std::string("CASE WHEN r.sens = '") +
-                              (client ? reglements_model::SENS_ENTREE : reglements_model::SENS_SORTIE) +
-                              "' THEN r.montant ELSE -r.montant END";
+    const std::string regle = tiers_model::regle(type);
 
     std::string documents(DatabaseWorker& db, const Periode& periode, const std::string& qui, Params& valeurs) const {
         Condition c = documents_comptes::documents(client ? Sens::VENTE : Sens::ACHAT, periode);
@@ -133,9 +130,9 @@ Reponse soldes(DatabaseWorker& db, const Compte& compte, const Demande& d) {
     Reponse r = mettre_en_tableau(
         "", {{"nom", compte.client ? a_traduire("Client") : a_traduire("Fournisseur"), Donnee::TEXTE, 240, "—"},
              {"report", a_traduire("Report"), Donnee::MONTANT, 120, "—"},
-             {"factures", compte.client ? a_traduire("Total facturé") : a_traduire("Total achats"), Donnee::MONTANT, 120, "—"},
+             {"factures", compte.client ? a_traduire("Total Facturé") : a_traduire("Total Achats"), Donnee::MONTANT, 120, "—"},
              {"retours", compte.client ? a_traduire("Retours/Avoirs") : a_traduire("Retours"), Donnee::MONTANT, 120, "—"},
-             {"regles", compte.client ? a_traduire("Total réglé") : a_traduire("Total payé"), Donnee::MONTANT, 120, "—"},
+             {"regles", compte.client ? a_traduire("Total Réglé") : a_traduire("Total Payé"), Donnee::MONTANT, 120, "—"},
              {"solde", a_traduire("Solde"), Donnee::MONTANT, 120}},
         rows);
     totaliser(r.tableau, {"report", "factures", "retours", "regles", "solde"});

@@ -1,6 +1,7 @@
 // The journals: what was sold, bought and given back line by line, payments, and the entries of the books. That of expenses is
 // `rapports_finances.cpp`'s.
 
+#include "base/textes.h"
 #include "modules/reglements_model.h"
 #include "services/rapports/mise_en_tableau.h"
 
@@ -119,9 +120,9 @@ std::vector<Entree> modes_de_paiement(DatabaseWorker& db) {
     return entrees;
 }
 
-/// Payments that count, over the period.
+/// The money that moved over the period.
 Condition reglements(const Demande& d) {
-    return Condition{"r.statut NOT IN ('ANNULE', 'REFUSE')"}.dans("r.date_reglement", d.periode);
+    return Condition{reglements_model::ARGENT}.dans("r.date_reglement", d.periode);
 }
 constexpr const char* RECU = "CASE WHEN r.sens = 'ENCAISSEMENT' THEN r.montant ELSE 0 END";
 constexpr const char* VERSE = "CASE WHEN r.sens = 'DECAISSEMENT' THEN r.montant ELSE 0 END";
@@ -161,7 +162,7 @@ Reponse caisse(DatabaseWorker& db, const Demande& d) {
 
 Reponse balance_generale(DatabaseWorker& db, const Demande& d) {
     Condition c = reglements(d);
-    c.cherche(db, d.recherche, {"r.tiers_nom"});
+    c.cherche(db, d.recherche, {"r.tiers_nom", "r.type_reglement"});
     auto rows = db.fetch_all(std::string("SELECT r.type_reglement AS nature, SUM(") + RECU + ") AS encaisse, SUM(" + VERSE +
                                  ") AS decaisse FROM reglements r WHERE " + c.sql +
                                  " GROUP BY r.type_reglement ORDER BY r.type_reglement",
@@ -191,11 +192,13 @@ Reponse balance_generale(DatabaseWorker& db, const Demande& d) {
                          {tr("Solde général"), encaisse - decaisse, Donnee::MONTANT},
                          {tr("Natures mouvementées"), std::ssize(rows), Donnee::ENTIER}};
     hors_tickets(db, r.tableau);
+    r.tableau.remarque = std::string(rogner(tr("Argent reçu et versé, par nature de règlement.") + " " + r.tableau.remarque));
     return r;
 }
 Reponse reglements_de_la_nature(DatabaseWorker& db, const Demande& d, const Value& type) {
     Demande une = d;
     une.choix["type"] = type.texte();
+    if (type.vue().find(majuscules(rogner(d.recherche))) != std::string_view::npos) une.recherche.clear();  // it found the kind
     return caisse(db, une);
 }
 
@@ -318,7 +321,7 @@ const Rapport JOURNAL_ECRITURES = {
 
 const Rapport BALANCE_GENERALE = {.id = "balance_generale",
                                   .onglet = a_traduire("Balance générale"),
-                                  .filtres = {{.genre = Filtre::RECHERCHE, .libelle = a_traduire("Tiers…")}, PERIODE},
+                                  .filtres = {{.genre = Filtre::RECHERCHE, .libelle = a_traduire("Nature / Tiers…")}, PERIODE},
                                   .lire = balance_generale,
                                   .puces = {SUCCESS, DANGER, BLUE, BLUE_LIGHT},
                                   .pieces = reglements_de_la_nature,

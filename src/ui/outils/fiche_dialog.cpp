@@ -332,10 +332,19 @@ void FicheDialog::montrer(const Champ& champ) const {
     champ.saisie->lecture_seule(verrouille(champ.def));
 }
 
+/// "Modifier le client" is "Consulter le client" for who only reads him.
+static std::string consulter(const std::string& titre) {
+    for (const auto& [ecrire, lire] : {std::pair{a_traduire("Modifier"), a_traduire("Consulter")},
+                                       {a_traduire("Modification"), a_traduire("Consultation")}})
+        if (const std::string debut = tr(ecrire); titre.starts_with(debut)) return tr(lire) + titre.substr(debut.size());
+    return titre;
+}
+
 /// Names the record, once it stands in the fields.
 void FicheDialog::presenter() {
-    SetLabelText(titre());
-    titre_->SetLabelText(titre());
+    const std::string nom = lecture_seule() ? consulter(titre()) : titre();
+    SetLabelText(nom);
+    titre_->SetLabelText(nom);
     details_->SetLabelText(details());
     if (position_) {
         const auto i = parcours_.position, n = parcours_.fiches.size();

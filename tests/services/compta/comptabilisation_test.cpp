@@ -7,6 +7,8 @@
 #include "services/documents/pieces_de_test.h"
 #include "services/reglements/reglements_service.h"
 
+#include <thread>
+
 using comptabilisation::Bilan;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -114,6 +116,32 @@ TEST_P(Comptabilisation, l_ecriture_suit_sa_piece_tant_qu_elle_n_est_pas_figee) 
     EXPECT_THAT(bilan.refusees.front().texte, HasSubstr("validée"));
     EXPECT_THAT(ecriture(facture), IsEmpty());
     EXPECT_THAT(ecriture(autre), SizeIs(3));
+}
+
+TEST_P(Comptabilisation, deux_postes_passent_le_meme_mois_une_seule_fois) {
+    article("RIZ", 1000, 100);
+    for (int i = 0; i < 12; ++i) piece("FACTURE_VENTE", 1000 + i);
+    std::vector<std::unique_ptr<DatabaseWorker>> postes;
+    std::vector<Bilan> bilans(3);
+    {
+        std::vector<std::jthread> fils;
+        for (Bilan& bilan : bilans) {
+            postes.push_back(base.ouvrir());
+            fils.emplace_back([&, poste = postes.back().get(), &session = rbac()] {
+                const SousSession pour(session);
+                bilan = comptabilisation::generer(*poste, {.debut = "2026-05-01", .fin = "2026-05-31"});
+            });
+        }
+    }
+    std::int64_t creees = 0;
+    for (const Bilan& bilan : bilans) {
+        creees += bilan.creees;
+        for (const auto& refusee : bilan.refusees) ADD_FAILURE() << refusee.numero << " : " << refusee.texte;
+        EXPECT_EQ(bilan.creees + bilan.a_jour, 12);
+    }
+    EXPECT_EQ(creees, 12);
+    EXPECT_EQ(db.table("ecritures_comptables").count(), 36);
+    EXPECT_EQ(db.table("ecritures_generees").count(), 12);
 }
 
 TEST_P(Comptabilisation, ce_qui_ne_peut_s_ecrire_est_nomme_et_n_arrete_rien) {

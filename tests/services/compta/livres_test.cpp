@@ -89,6 +89,17 @@ TEST_P(Livres, les_journaux_deduisent_ce_qui_est_rendu) {
         }
 }
 
+TEST_P(Livres, un_paiement_a_credit_n_est_de_l_argent_nulle_part) {
+    payer("R1", "2026-02-07", "ENCAISSEMENT", 3000);
+    payer("R2", "2026-02-07", "ENCAISSEMENT", 9000);
+    db.execute("UPDATE reglements SET mode_paiement_code = (SELECT code FROM modes_paiement WHERE type_paiement = 'CREDIT') WHERE"
+               " numero = 'R2'");
+    for (const auto& [ecran, id, colonne] : {std::tuple{"journaux", "journal_caisse", "entree"},
+                                             {"balances", "balance_generale", "encaisse"},
+                                             {"rapports_finances", "rapport_recettes", "encaisse"}})
+        EXPECT_EQ(total(rapport(ecran, id).lire(db, {.periode = annee}).tableau, colonne), 3000) << id;
+}
+
 TEST_P(Livres, une_piece_saisie_prend_un_numero_libre_et_garde_ce_que_la_fenetre_ne_montre_pas) {
     const std::string premiere = ecritures_service::enregistrer(db, a_la_main(100));
     db.execute("UPDATE parametres_numerotation SET derniere_valeur = 0 WHERE code_type = 'ECRITURE_COMPTABLE'");

@@ -167,7 +167,7 @@ TEST_P(FinDocument, une_dette_est_la_meme_partout) {
     EXPECT_EQ(dettes::de_tous(db, tiers_model::CLIENT, {binta() + 1}), (std::map<std::int64_t, double>()));
     const auto compte = tiers_model::compte(db, tiers_model::CLIENT, binta());
     EXPECT_EQ(compte.solde().total, du);
-    EXPECT_EQ(compte.pieces.total - compte.reglements.total + compte.rendus.total, du);
+    EXPECT_EQ(compte.pieces.total - compte.reglements.total, du);
 
     // Reminders, payments and lists begin with the invoices.
     const auto somme = [](const std::vector<Row>& factures) {

@@ -60,6 +60,25 @@ TEST_P(PiecesLiees, la_liste_derriere_un_chiffre_lui_est_egale) {
     EXPECT_EQ(tiers_model::compte(db, tiers_model::CLIENT, binta).pieces.annee, somme);
     EXPECT_EQ(compter(db, annee, binta), 2);
 
+    const Vue payes{.genre = CLIENT, .portee = PAIEMENTS, .periode = tiers_model::Periode::ANNEE};
+    const auto payer = [&](const char* numero, const char* sens, double montant, const Value& mode) {
+        db.insert("reglements", {{"numero", numero},
+                                 {"type_reglement", "ENCAISSEMENT_CLIENT"},
+                                 {"sens", sens},
+                                 {"montant", montant},
+                                 {"mode_paiement_code", mode},
+                                 {"date_reglement", jour},
+                                 {"tiers_type", "CLIENT"},
+                                 {"tiers_id", binta}});
+    };
+    payer("R1", "ENCAISSEMENT", 300, "ESP");
+    payer("R2", "DECAISSEMENT", 90, "ESP");
+    payer("R3", "ENCAISSEMENT", 7, db.fetch_scalar("SELECT code FROM modes_paiement WHERE type_paiement = 'CREDIT'"));
+    somme = 0;
+    for (const Row& r : lire(db, payes, binta, {100, 0})) somme += r.reel("montant");
+    EXPECT_EQ(somme, 210) << "what was given back is deducted, and credit is no money";
+    EXPECT_EQ(tiers_model::compte(db, tiers_model::CLIENT, binta).reglements.annee, somme);
+
     EXPECT_THAT(numeros({.genre = CLIENT, .portee = FACTURES}, binta), ElementsAre("A1", "F1", "VIEILLE"));
     EXPECT_THAT(numeros({.genre = CLIENT}, binta, {2, 4}), ElementsAre("F1", "VIEILLE"));
     EXPECT_EQ(compter(db, {.genre = CLIENT}, binta), 6);
