@@ -1,5 +1,6 @@
 // What the books take: invoices that are posted, and the lists of a company that has a million entries.
 
+#include "base/fichiers.h"
 #include "donnees/grande_base.h"
 #include "mesure.h"
 #include "migrations/bases.h"
@@ -13,19 +14,18 @@
 
 #include <stdexcept>
 
-namespace fs = std::filesystem;
-
 namespace {
 
 constexpr int FACTURES = 359, ECRITURES = 1'000'000;
 
 /// A company that has these invoices to post, and years for them.
 void preparer(DatabaseWorker& db) {
-    jeu_test::Taille taille = jeu_test::REDUIT;
+    jeu_test::Taille taille = jeu_test::GRAND;
     taille.ventes = FACTURES;
-    taille.devis = taille.achats = taille.employes = 0;
+    taille.articles = 500;
+    taille.devis = taille.achats = taille.mouvements = taille.depenses = 0;
     jeu_test::inserer(db, taille);
-    db.execute("UPDATE entetes_documents SET statut = 'VALIDE'");
+    db.execute("UPDATE entetes_documents SET statut = CASE type_document WHEN 'FACTURE_VENTE' THEN 'VALIDE' ELSE 'BROUILLON' END");
     for (int annee = Date::aujourdhui().annee - 4; annee <= Date::aujourdhui().annee; ++annee) {
         const std::string a = std::to_string(annee);
         db.execute("DELETE FROM exercices_comptables WHERE date_debut LIKE ?", {a + "%"});
@@ -48,20 +48,25 @@ void remplir(DatabaseWorker& db) {
     db.execute("ANALYZE");
 }
 
-const rapports::Rapport& rapport(DatabaseWorker& db, const char* ecran) {
-    return *rapports::pages(db, ecran).front();
+/// The rows that one sees first, as the screen asks for them, and all of it.
+void mesurer(DatabaseWorker& db, const std::string& ecran, rapports::Demande demande, const std::string& suffixe = "") {
+    const rapports::Rapport& rapport = *rapports::pages(db, ecran).front();
+    const auto lire = [&] { garder(rapport.lire(db, demande)); };
+    figure((ecran + suffixe + ".entier").c_str(), duree(lire) * 1000, "ms");
+    demande.premieres = 100;
+    figure((ecran + suffixe).c_str(), duree(lire) * 1000, "ms");
 }
 
 }  // namespace
 
 int main() {
-    const auto dossier = fs::temp_directory_path() / ("vernalis-compta-" + std::to_string(getpid()));
-    fs::create_directories(dossier);
     {
-        const auto db = creer_base({Moteur::SQLITE, {{"database", (dossier / "societe.db").string()}}});
+        const fichiers::DossierTemporaire dossier("vernalis-mesure-");
+        const auto db = creer_base({Moteur::SQLITE, {{"database", fichiers::en_texte(dossier / "societe.db")}}});
         rbac().login(*db, modeles::par_code(*db, UTILISATEURS, "admin")->valeurs());
         preparer(*db);
-        const comptabilisation::Demande tout{.debut = "2000-01-01", .fin = "2999-12-31"};
+        const comptabilisation::Demande tout{
+            .debut = "2000-01-01", .fin = "2999-12-31", .genres = {comptabilisation::Genre::DOCUMENT}};
         comptabilisation::Bilan bilan;
         figure("comptabiliser_359", une_duree([&] { bilan = comptabilisation::generer(*db, tout); }) * 1000, "ms");
         if (bilan.creees != FACTURES)
@@ -72,18 +77,14 @@ int main() {
         remplir(*db);
         figure("ecritures_1000000", duree([&] { garder(fiches::lister(*db, ECRITURES_COMPTABLES, {}, {50, 0})); }) * 1000, "ms");
         const rapports::Demande demande{.periode = rapports::periode_par_defaut()};
-        figure("journal_ecritures", duree([&] { garder(rapport(*db, "journal_ecritures").lire(*db, demande)); }) * 1000, "ms");
+        mesurer(*db, "journal_ecritures", demande);
     }
-    fs::remove_all(dossier);
 
     // The ledger of clients who were sold for 1,000,000 documents.
     DatabaseWorker db(Moteur::SQLITE, {{"database", grande_base::chemin().string()}});
     appliquer_schema(db);
     const Date jour = Date::lire(db.fetch_scalar("SELECT MAX(date_document) FROM entetes_documents").texte()).value();
-    for (const auto& [nom, client] : {std::pair{"grand_livre", ""}, {"grand_livre_un_client", "CLI-000007"}})
-        figure(nom, duree([&] {
-                        garder(rapport(db, "grand_livre_clients")
-                                   .lire(db, {.periode = rapports::periode_par_defaut(jour), .recherche = client}));
-                    }) * 1000,
-               "ms");
+    const rapports::Demande demande{.periode = rapports::periode_par_defaut(jour)};
+    for (const char* ecran : {"grand_livre_clients", "journal_ventes", "journal_caisse"}) mesurer(db, ecran, demande);
+    mesurer(db, "grand_livre_clients", {.periode = demande.periode, .recherche = "CLI-000007"}, ".un_client");
 }

@@ -47,16 +47,20 @@ void dire_les_premieres(Tableau& tableau) {
                           {{"n", std::to_string(MONTREES)}});
 }
 
-void Premieres::lire(DatabaseWorker& db, const std::string& champs, const std::string& sommes_sql, const std::string& depuis,
-                     const Params& valeurs, const std::string& ordre) {
-    const Row total = db.fetch_one("SELECT COUNT(*) AS nombre, " + sommes_sql + " FROM " + depuis, valeurs).value();
-    nombre += total.entier("nombre");
-    for (const auto& [nom, valeur] : total) sommes[nom] += valeur.reel();
-    for (Row& row : db.fetch_all("SELECT " + champs + " FROM " + depuis + " ORDER BY " + ordre, valeurs, {MONTREES, {}}))
+void Premieres::lire(DatabaseWorker& db, const Demande& d, const std::string& champs, const std::string& sommes_sql,
+                     const std::string& depuis, const Params& valeurs, const std::string& ordre) {
+    if (!d.premieres) {
+        const Row total = db.fetch_one("SELECT COUNT(*) AS nombre, " + sommes_sql + " FROM " + depuis, valeurs).value();
+        nombre += total.entier("nombre");
+        for (const auto& [nom, valeur] : total) sommes[nom] += valeur.reel();
+    }
+    const Page page{d.premieres ? d.premieres : MONTREES, {}};
+    for (Row& row : db.fetch_all("SELECT " + champs + " FROM " + depuis + " ORDER BY " + ordre, valeurs, page))
         rows.push_back(std::move(row));
 }
 
 void Premieres::conclure(Tableau& tableau, const std::vector<std::string_view>& colonnes) const {
+    if (!nombre) return;
     totaliser(tableau, colonnes);
     if (std::ssize(rows) == nombre) return;
     for (std::size_t i = 0; i < tableau.totaux.size(); ++i)

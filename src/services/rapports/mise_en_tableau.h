@@ -20,8 +20,8 @@ struct Premieres {
     std::int64_t nombre = 0;
 
     /// `depuis` follows FROM, with its conditions. A second call adds to the first.
-    void lire(DatabaseWorker& db, const std::string& champs, const std::string& sommes_sql, const std::string& depuis,
-              const Params& valeurs, const std::string& ordre);
+    void lire(DatabaseWorker& db, const Demande& d, const std::string& champs, const std::string& sommes_sql,
+              const std::string& depuis, const Params& valeurs, const std::string& ordre);
     /// Sums under these columns, and whether rows are missing above them.
     void conclure(Tableau& tableau, const std::vector<std::string_view>& colonnes) const;
 };

@@ -20,6 +20,7 @@ struct Demande {
     PerimetreVentes perimetre = PerimetreVentes::TOUT;
     std::string recherche = {};
     std::map<std::string, std::string, std::less<>> choix = {};  // by the name of the filter; empty for all
+    std::int64_t premieres = 0;  // only so many rows, without totals, of a report that has a first page
 
     std::string choisi(std::string_view nom) const;
 };
@@ -65,6 +66,7 @@ struct Rapport {
     Reponse (*lire)(DatabaseWorker& db, const Demande& demande);
     std::vector<vn_theme::Couleur> puces = {};  // of its figures
     const char* etat = "";                      // the column whose word colours the row
+    bool premiere_page = false;                 // it may be long: its first rows can be had at once
     std::optional<Graphique> graphique = {};
     /// The pieces behind a row: they add up to it.
     Reponse (*pieces)(DatabaseWorker& db, const Demande& demande, const Value& cle) = {};

@@ -36,7 +36,7 @@ const Filtre DETAIL_D_ABORD = vue({{a_traduire("Détail"), ""}, {a_traduire("Sol
 
 // Clients and suppliers -----------------------------------------------------------------------------------------------------
 
-/// Their documents on `e` and payments on `r`, each with its party on `t`.
+/// Their documents on `e` and payments on `r`.
 struct Compte {
     const Type type;
     const bool client = type == CLIENT;
@@ -45,21 +45,34 @@ struct Compte {
 
     std::string documents(DatabaseWorker& db, const Periode& periode, const std::string& qui, Params& valeurs) const {
         Condition c = documents_comptes::documents(client ? Sens::VENTE : Sens::ACHAT, periode);
-        c.et("e.tiers_type = ?", {tiers_model::nom(type)}).cherche(db, qui, {"t.code", "t.raison_sociale"});
-        valeurs.insert(valeurs.end(), c.valeurs.begin(), c.valeurs.end());
-        return "entetes_documents e LEFT JOIN " + table + " t ON t.id = e.tiers_id WHERE " + c.sql;
+        c.et("e.tiers_type = ?", {tiers_model::nom(type)});
+        return "entetes_documents e WHERE " + parmi(db, c, "e.tiers_id", qui, valeurs);
     }
     std::string reglements(DatabaseWorker& db, const Periode& periode, const std::string& qui, Params& valeurs) const {
         Condition c{"r.statut NOT IN ('ANNULE', 'REFUSE')"};
         c.et("r.tiers_type = ?", {tiers_model::nom(type)}).dans("r.date_reglement", periode);
-        c.cherche(db, qui, {"t.code", "t.raison_sociale"});
+        return "reglements r WHERE " + parmi(db, c, "r.tiers_id", qui, valeurs);
+    }
+    /// As his record names him now, else as this row does.
+    std::string nom(const std::string& alias) const {
+        return "COALESCE((SELECT t.raison_sociale FROM " + table + " t WHERE t.id = " + alias + ".tiers_id), " + alias +
+               ".tiers_nom) AS nom";
+    }
+
+private:
+    /// Those whom somebody looks for are found first: an index then gives their rows alone.
+    std::string parmi(DatabaseWorker& db, Condition& c, const char* tiers, const std::string& qui, Params& valeurs) const {
+        if (!rogner(qui).empty()) {
+            Condition cherches;
+            cherches.cherche(db, qui, {"t.code", "t.raison_sociale"});
+            c.et(std::string(tiers) + " IN (SELECT t.id FROM " + table + " t WHERE " + cherches.sql + ")", cherches.valeurs);
+        }
         valeurs.insert(valeurs.end(), c.valeurs.begin(), c.valeurs.end());
-        return "reglements r LEFT JOIN " + table + " t ON t.id = r.tiers_id WHERE " + c.sql;
+        return c.sql;
     }
 };
 
 struct Mouvements {
-    std::string nom = {};
     double report = 0, factures = 0, retours = 0, regles = 0;
 
     double solde() const { return arrondi(report + factures - retours - regles, 2); }
@@ -76,12 +89,11 @@ std::map<std::int64_t, Mouvements> par_tiers(DatabaseWorker& db, const Compte& c
         Params valeurs;
         const std::string rend = "e.type_document IN (" + reste_a_payer::types_qui_rendent() + ")";
         const std::string documents = compte.documents(db, periode, d.recherche, valeurs);
-        for (const Row& r : db.fetch_all("SELECT e.tiers_id, MAX(COALESCE(t.raison_sociale, e.tiers_nom)) AS nom, SUM(CASE WHEN " +
-                                             rend + " THEN 0 ELSE e.total_ttc END) AS factures, SUM(CASE WHEN " + rend +
+        for (const Row& r : db.fetch_all("SELECT e.tiers_id, SUM(CASE WHEN " + rend +
+                                             " THEN 0 ELSE e.total_ttc END) AS factures, SUM(CASE WHEN " + rend +
                                              " THEN e.total_ttc ELSE 0 END) AS retours FROM " + documents + " GROUP BY e.tiers_id",
                                          valeurs)) {
             Mouvements& m = tiers[r.entier("tiers_id")];
-            m.nom = r.texte("nom");
             if (reporter)
                 m.report += r.reel("factures") - r.reel("retours");
             else
@@ -89,11 +101,10 @@ std::map<std::int64_t, Mouvements> par_tiers(DatabaseWorker& db, const Compte& c
         }
         valeurs.clear();
         const std::string reglements = compte.reglements(db, periode, d.recherche, valeurs);
-        for (const Row& r : db.fetch_all("SELECT r.tiers_id, MAX(COALESCE(t.raison_sociale, r.tiers_nom)) AS nom, SUM(" +
-                                             compte.regle + ") AS regles FROM " + reglements + " GROUP BY r.tiers_id",
+        for (const Row& r : db.fetch_all("SELECT r.tiers_id, SUM(" + compte.regle + ") AS regles FROM " + reglements +
+                                             " GROUP BY r.tiers_id",
                                          valeurs)) {
             Mouvements& m = tiers[r.entier("tiers_id")];
-            if (m.nom.empty()) m.nom = r.texte("nom");
             reporter ? m.report -= r.reel("regles") : m.regles = r.reel("regles");
         }
     };
@@ -112,14 +123,17 @@ std::string libelle_solde(const Compte& compte, double solde) {
 }
 
 Reponse soldes(DatabaseWorker& db, const Compte& compte, const Demande& d) {
-    const auto par_cle = par_tiers(db, compte, d);
-    std::vector<std::pair<std::int64_t, Mouvements>> tiers(par_cle.begin(), par_cle.end());
-    std::ranges::sort(tiers, {}, [](const auto& t) { return t.second.nom; });
+    const auto tiers = par_tiers(db, compte, d);
+    std::map<std::int64_t, std::string> noms;
+    db.parcourir("SELECT id, raison_sociale FROM " + compte.table, {}, [&](const Row& t) {
+        noms[t.entier("id")] = t.texte("raison_sociale");
+        return true;
+    });
     std::vector<Row> rows;
     double solde = 0;
     for (const auto& [id, m] : tiers) {
         rows.push_back({{"id", id},
-                        {"nom", m.nom},
+                        {"nom", noms[id]},
                         {"report", arrondi(m.report, 2)},
                         {"factures", m.factures},
                         {"retours", m.retours},
@@ -127,6 +141,7 @@ Reponse soldes(DatabaseWorker& db, const Compte& compte, const Demande& d) {
                         {"solde", m.solde()}});
         solde += m.solde();
     }
+    std::ranges::stable_sort(rows, {}, [](const Row& r) { return r.texte("nom"); });
     Reponse r = mettre_en_tableau(
         "", {{"nom", compte.client ? a_traduire("Client") : a_traduire("Fournisseur"), Donnee::TEXTE, 240, "—"},
              {"report", a_traduire("Report"), Donnee::MONTANT, 120, "—"},
@@ -150,10 +165,12 @@ Reponse soldes(DatabaseWorker& db, const Compte& compte, const Demande& d) {
 Reponse detail(DatabaseWorker& db, const Compte& compte, const Demande& d) {
     Mouvements tous;
     std::int64_t nombre = 0;
-    for (const auto& [id, m] : par_tiers(db, compte, d)) {
-        tous.report += m.report, tous.factures += m.factures, tous.retours += m.retours, tous.regles += m.regles;
-        ++nombre;
-    }
+    const std::int64_t montrees = d.premieres ? d.premieres : MONTREES;
+    if (!d.premieres)
+        for (const auto& [id, m] : par_tiers(db, compte, d)) {
+            tous.report += m.report, tous.factures += m.factures, tous.retours += m.retours, tous.regles += m.regles;
+            ++nombre;
+        }
 
     auto types = noms_des_types(db);
     struct Ligne {
@@ -164,9 +181,9 @@ Reponse detail(DatabaseWorker& db, const Compte& compte, const Demande& d) {
     std::vector<Ligne> lignes;
     Params valeurs;
     const std::string documents = compte.documents(db, d.periode, d.recherche, valeurs);
-    for (const Row& r : db.fetch_all("SELECT e.date_document, e.numero, e.type_document, COALESCE(t.raison_sociale, e.tiers_nom) AS"
-                                     " nom, e.total_ttc FROM " + documents + " ORDER BY e.date_document, e.id",
-                                     valeurs, {MONTREES, {}})) {
+    for (const Row& r : db.fetch_all("SELECT e.date_document, e.numero, e.type_document, e.total_ttc, " + compte.nom("e") +
+                                         " FROM " + documents + " ORDER BY e.date_document, e.id",
+                                     valeurs, {montrees, {}})) {
         const std::string type = r.texte("type_document");
         const bool rend = reste_a_payer::rend_l_argent(type);
         const double montant = r.reel("total_ttc");
@@ -175,18 +192,18 @@ Reponse detail(DatabaseWorker& db, const Compte& compte, const Demande& d) {
     }
     valeurs.clear();
     const std::string reglements = compte.reglements(db, d.periode, d.recherche, valeurs);
-    for (const Row& r : db.fetch_all("SELECT r.id, r.date_reglement, r.numero, r.type_reglement, r.notes, COALESCE(t.raison_sociale,"
-                                     " r.tiers_nom) AS nom, " + compte.regle + " AS regle FROM " + reglements +
+    for (const Row& r : db.fetch_all("SELECT r.id, r.date_reglement, r.numero, r.type_reglement, r.notes, " + compte.nom("r") +
+                                         ", " + compte.regle + " AS regle FROM " + reglements +
                                          " ORDER BY r.date_reglement, r.id",
-                                     valeurs, {MONTREES, {}})) {
+                                     valeurs, {montrees, {}})) {
         const double regle = r.reel("regle");
         lignes.push_back({r.texte("date_reglement").substr(0, 10), r.texte("numero"), tr(reglements_model::libelle(r)),
                           r.texte("nom"), std::max(0.0, -regle), std::max(0.0, regle), {"encaissements", r["id"]}});
     }
     // What was sold before what was paid for it, on one day.
     std::ranges::stable_sort(lignes, {}, &Ligne::jour);
-    const bool toutes = std::ssize(lignes) < MONTREES;
-    if (!toutes) lignes.resize(MONTREES);
+    const bool toutes = std::ssize(lignes) < montrees;
+    if (!toutes) lignes.resize(static_cast<std::size_t>(montrees));
 
     // A client owes on the debit side, a supplier is owed on the credit side.
     Reponse r{.tableau = {.titre = {},
@@ -198,7 +215,7 @@ Reponse detail(DatabaseWorker& db, const Compte& compte, const Demande& d) {
                                        {"credit", a_traduire("Crédit"), Donnee::MONTANT, 110, "—"},
                                        {"solde", a_traduire("Solde"), Donnee::MONTANT, 120}}}};
     double solde = tous.report, plus = 0, moins = 0;
-    if (avant(d.periode)) {
+    if (avant(d.periode) && !d.premieres) {
         r.tableau.lignes.push_back({{d.periode.debut, "", "", tr("Report"), {}, {}, arrondi(solde, 2)}, LigneTableau::TOTAL});
         r.cibles.emplace_back();
     }
@@ -206,9 +223,10 @@ Reponse detail(DatabaseWorker& db, const Compte& compte, const Demande& d) {
         solde += l.plus - l.moins;
         plus += l.plus, moins += l.moins;
         r.tableau.lignes.push_back({l.jour, l.numero, l.type, l.nom, compte.client ? l.plus : l.moins,
-                                    compte.client ? l.moins : l.plus, arrondi(solde, 2)});
+                                    compte.client ? l.moins : l.plus, d.premieres ? Value() : Value(arrondi(solde, 2))});
         r.cibles.push_back(std::move(l.cible));
     }
+    if (d.premieres) return r;
     if (!toutes) {
         dire_les_premieres(r.tableau);
         solde = tous.solde(), plus = tous.factures, moins = tous.retours + tous.regles;
@@ -225,6 +243,7 @@ Reponse detail(DatabaseWorker& db, const Compte& compte, const Demande& d) {
 template <Type TYPE>
 Reponse grand_livre(DatabaseWorker& db, const Demande& d) {
     const Compte compte{TYPE};
+    if (d.premieres && d.choisi("vue") == SOLDES) return {};  // sums have no first page
     Reponse r = d.choisi("vue") == SOLDES ? soldes(db, compte, d) : detail(db, compte, d);
     r.tableau.titre = compte.client ? tr("GRAND LIVRE CLIENTS") : tr("GRAND LIVRE FOURNISSEURS");
     return r;
@@ -311,6 +330,7 @@ const Rapport GRAND_LIVRE_CLIENTS = {.id = "grand_livre_clients",
                                      .filtres = {{.genre = Filtre::RECHERCHE, .libelle = a_traduire("Client…")}, PERIODE, DETAIL_D_ABORD},
                                      .lire = grand_livre<CLIENT>,
                                      .puces = {DANGER, SUCCESS, BLUE, BLUE_LIGHT},
+                                     .premiere_page = true,
                                      .pieces = compte_du_tiers<CLIENT>,
                                      .droit_pieces = "clients"};
 
@@ -320,6 +340,7 @@ const Rapport GRAND_LIVRE_FOURNISSEURS = {
     .filtres = {{.genre = Filtre::RECHERCHE, .libelle = a_traduire("Fournisseur…")}, PERIODE, DETAIL_D_ABORD},
     .lire = grand_livre<FOURNISSEUR>,
     .puces = {DANGER, SUCCESS, BLUE, BLUE_LIGHT},
+    .premiere_page = true,
     .pieces = compte_du_tiers<FOURNISSEUR>,
     .droit_pieces = "fournisseurs"};
 

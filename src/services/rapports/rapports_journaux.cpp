@@ -53,7 +53,7 @@ Reponse journal(DatabaseWorker& db, const Demande& d, const JournalDocuments& qu
         c.et(LIGNE_COMPTE).cherche(db, d.recherche, {"e.tiers_nom"});
         if (!choisi.empty()) c.et("e.type_document = ?", {choisi});
         if (retours && choisi.empty()) c.et("e.type_document IN ('RETOUR_VENTE', 'RETOUR_ACHAT', 'AVOIR_FINANCIER')");
-        lues.lire(db,
+        lues.lire(db, d,
                   "e.date_document, e.numero, e.type_document, e.tiers_nom, COALESCE(l.designation, l.article_code) AS article, " +
                       montant("COALESCE(NULLIF(l.quantite_facturee, 0), NULLIF(l.quantite_livree, 0), l.quantite_commandee)") +
                       " AS quantite, l.unite_code, l.prix_unitaire_ht, " + montant("l.total_ligne_ht") + " AS ht, " +
@@ -133,7 +133,7 @@ Reponse caisse(DatabaseWorker& db, const Demande& d) {
     for (const auto& [nom, colonne] : {std::pair{"sens", "r.sens = ?"}, {"type", "r.type_reglement = ?"}, {"mode", "r.mode_paiement_code = ?"}})
         if (const auto valeur = d.choisi(nom); !valeur.empty()) c.et(colonne, {valeur});
     Premieres lues;
-    lues.lire(db,
+    lues.lire(db, d,
               std::string("r.id, r.date_reglement, r.numero, r.type_reglement, r.notes, r.tiers_nom, COALESCE(m.libelle,"
                           " r.mode_paiement_code) AS mode, ") +
                   RECU + " AS entree, " + VERSE + " AS sortie",
@@ -214,7 +214,7 @@ Reponse ecritures(DatabaseWorker& db, const Demande& d) {
     if (const auto validees = d.choisi("validees"); !validees.empty()) c.et("x.est_validee = ?", {validees == "1" ? 1 : 0});
     c.dans("x.date_ecriture", d.periode).cherche(db, d.recherche, {"x.compte_numero", "x.libelle"});
     Premieres lues;
-    lues.lire(db,
+    lues.lire(db, d,
               "x.date_ecriture, x.numero_piece, x.exercice_code, x.journal_code, x.compte_numero, x.libelle,"
               " COALESCE(c.raison_sociale, f.raison_sociale) AS tiers, x.debit, x.credit",
               "SUM(x.debit) AS debit, SUM(x.credit) AS credit",
@@ -251,7 +251,8 @@ const Rapport JOURNAL_VENTES = {
                 {.genre = Filtre::RECHERCHE, .libelle = a_traduire("Client…")},
                 PERIODE},
     .lire = ventes_par_ligne,
-    .puces = {BLUE, DANGER, BLUE_LIGHT, SUCCESS}};
+    .puces = {BLUE, DANGER, BLUE_LIGHT, SUCCESS},
+    .premiere_page = true};
 
 const Rapport JOURNAL_ACHATS = {
     .id = "journal_achats",
@@ -261,7 +262,8 @@ const Rapport JOURNAL_ACHATS = {
                 {.genre = Filtre::RECHERCHE, .libelle = a_traduire("Fournisseur…")},
                 PERIODE},
     .lire = achats_par_ligne,
-    .puces = {BLUE, DANGER, BLUE_LIGHT, SUCCESS}};
+    .puces = {BLUE, DANGER, BLUE_LIGHT, SUCCESS},
+    .premiere_page = true};
 
 const Rapport JOURNAL_RETOURS = {
     .id = "journal_retours",
@@ -272,7 +274,8 @@ const Rapport JOURNAL_RETOURS = {
                 {.genre = Filtre::RECHERCHE, .libelle = a_traduire("Tiers…")},
                 PERIODE},
     .lire = retours_par_ligne,
-    .puces = {DANGER, BLUE, BLUE_LIGHT, SUCCESS}};
+    .puces = {DANGER, BLUE, BLUE_LIGHT, SUCCESS},
+    .premiere_page = true};
 
 const Rapport JOURNAL_CAISSE = {.id = "journal_caisse",
                                 .onglet = a_traduire("Caisse"),
@@ -298,7 +301,8 @@ const Rapport JOURNAL_CAISSE = {.id = "journal_caisse",
                                             {.genre = Filtre::RECHERCHE, .libelle = a_traduire("Tiers…")},
                                             PERIODE},
                                 .lire = caisse,
-                                .puces = {SUCCESS, DANGER, BLUE, BLUE_LIGHT}};
+                                .puces = {SUCCESS, DANGER, BLUE, BLUE_LIGHT},
+                                .premiere_page = true};
 
 const Rapport JOURNAL_ECRITURES = {
     .id = "journal_ecritures",
@@ -317,7 +321,8 @@ const Rapport JOURNAL_ECRITURES = {
                 PERIODE,
                 {.genre = Filtre::RECHERCHE, .libelle = a_traduire("Compte / libellé…"), .largeur = 155}},
     .lire = ecritures,
-    .puces = {BLUE, DANGER, SUCCESS, BLUE_LIGHT}};
+    .puces = {BLUE, DANGER, SUCCESS, BLUE_LIGHT},
+    .premiere_page = true};
 
 const Rapport BALANCE_GENERALE = {.id = "balance_generale",
                                   .onglet = a_traduire("Balance générale"),

@@ -14,6 +14,7 @@
 #include "utils/journal.h"
 #include "utils/langues.h"
 
+#include <wx/dateevt.h>
 #include <algorithm>
 #include <cmath>
 
@@ -32,6 +33,7 @@ public:
         auto* corps = new ui::Panel(this);
         compte_boite_ = new FieldBox(corps, "Compte", true);
         compte_ = new SearchableComboBox(compte_boite_, "Numéro ou libellé");
+        compte_->garder_le_code();
         ui::Entrees entrees;
         for (const auto& [numero, libelle] : comptes_) entrees.push_back(numero + " — " + libelle);
         compte_->set_items(entrees);
@@ -111,7 +113,7 @@ ui::DatePicker* champ_date(wxWindow* parent, wxSizer* rangee, const char* libell
 
 EcritureSaisieDialog::EcritureSaisieDialog(wxWindow* parent, DatabaseWorker& db, const std::string& exercice_code,
                                            const std::string& numero)
-    : Dialog(parent, numero.empty() ? "Nouvelle écriture" : "Écriture comptable"),
+    : Dialog(parent, ""),
       db_(db),
       piece_{.exercice_code = exercice_code, .numero = numero, .journal = "OD", .date = aujourdhui(), .date_valeur = aujourdhui()} {
     if (!est_nouvelle()) {
@@ -153,7 +155,11 @@ EcritureSaisieDialog::EcritureSaisieDialog(wxWindow* parent, DatabaseWorker& db,
                                            if (enregistrer()) EndModal(wxID_OK);
                                        },
                                    .habit = ui::Habit::PRIMAIRE});
-    composer(new ui::Entete(this, est_nouvelle() ? "Nouvelle écriture" : "Écriture comptable", numero), corps,
+    const char* titre = est_nouvelle()   ? a_traduire("Nouvelle écriture comptable")
+                        : motif_.empty() ? a_traduire("Modifier une écriture")
+                                         : a_traduire("Écriture comptable");
+    SetLabelText(tr(titre));
+    composer(new ui::Entete(this, titre, numero), corps,
              {new ui::Button(this, "Fermer", {.action = [this] { fermer(); }}), enregistrer_});
     SetSize(FromDIP(wxSize(900, 640)));
     SetEscapeId(wxID_NONE);
@@ -161,6 +167,14 @@ EcritureSaisieDialog::EcritureSaisieDialog(wxWindow* parent, DatabaseWorker& db,
     Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) { e.GetKeyCode() == WXK_ESCAPE ? fermer() : e.Skip(); });
     remplir();
     repliable_->appliquer(est_nouvelle());
+    if (est_nouvelle()) {
+        suivre_la_date();
+        date_->Bind(wxEVT_DATE_CHANGED, [this](wxDateEvent& e) {
+            suivre_la_date();
+            e.Skip();
+        });
+        libelle_->ctrl()->SetFocus();
+    }
 }
 
 int EcritureSaisieDialog::ShowModal() {
@@ -239,13 +253,23 @@ void EcritureSaisieDialog::remplir() {
     rafraichir();
 }
 
+/// A piece belongs to the year that holds its day.
+void EcritureSaisieDialog::suivre_la_date() {
+    const std::string jour = date_->valeur();
+    const auto contient = [&](const Row& e) { return jour >= e.texte("date_debut") && jour <= e.texte("date_fin"); };
+    const int choisi = exercice_->GetSelection();
+    if (exercices_.empty() || (choisi >= 0 && contient(exercices_[static_cast<std::size_t>(choisi)]))) return;
+    const auto annee = std::ranges::find_if(exercices_, contient);
+    if (annee != exercices_.end()) exercice_->SetSelection(static_cast<int>(annee - exercices_.begin()));
+}
+
 void EcritureSaisieDialog::rafraichir(long choisie) {
     liste_->set_data(piece_.lignes);
     liste_->choisir(choisie);
     const double debit = total(piece_.lignes, "debit"), credit = total(piece_.lignes, "credit");
     const double ecart = arrondi(debit - credit, 2);
     const bool equilibree = ecart == 0 && piece_.lignes.size() > 1;
-    totaux_->SetLabelText(tr("Débit : {debit}    Crédit : {credit}",
+    totaux_->SetLabelText(tr("Total débit : {debit}    Total crédit : {credit}",
                              {{"debit", affichage::montant(debit)}, {"credit", affichage::montant(credit)}}));
     ecart_->SetLabelText(equilibree ? tr("Équilibrée") : tr("Écart : {ecart}", {{"ecart", affichage::montant(ecart)}}));
     ecart_->SetForegroundColour(equilibree ? ui::C::SUCCESS_TEXT : ui::C::DANGER_TEXT);

@@ -24,6 +24,7 @@ private:
     wxSizer* construire_entete(wxWindow* parent);
     wxSizer* construire_lignes(wxWindow* parent);
     void remplir();
+    void suivre_la_date();
     void rafraichir(long choisie = -1);
     std::string resume() const;
 

@@ -84,6 +84,7 @@ public:
         for (const auto& role : Comptes::ROLES) {
             grille->Add(new ui::StaticText(corps, role.libelle, ui::font(10), ui::C::TEXT2), 0, wxALIGN_CENTRE_VERTICAL);
             auto* choix = choix_.emplace_back(new SearchableComboBox(corps, "(aucun)"));
+            choix->garder_le_code();
             choix->set_items(entrees);
             const auto actuel = actuels.find(role.code);
             if (actuel != actuels.end())

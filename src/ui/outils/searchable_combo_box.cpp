@@ -11,12 +11,6 @@
 
 using ui::C;
 
-static std::string libelle(const std::string& entree) {
-    static constexpr std::string_view SEPARATEUR = " — ";
-    const auto separateur = entree.find(SEPARATEUR);
-    return separateur == std::string::npos ? entree : entree.substr(separateur + SEPARATEUR.size());
-}
-
 /// The entries under the field, which keeps the keyboard.
 class PopupPropositions : public wxPopupTransientWindow {
 public:
@@ -140,6 +134,14 @@ SearchableComboBox::SearchableComboBox(wxWindow* parent, std::string_view indice
     champ_->Bind(wxEVT_CHAR_HOOK, &SearchableComboBox::sur_touche, this);
 }
 
+/// What stays of an entry in the field.
+std::string SearchableComboBox::libelle(int i) const {
+    static constexpr std::string_view SEPARATEUR = " — ";
+    const std::string& entree = entrees_[static_cast<std::size_t>(i)];
+    const auto separateur = avec_code_ ? std::string::npos : entree.find(SEPARATEUR);
+    return separateur == std::string::npos ? entree : entree.substr(separateur + SEPARATEUR.size());
+}
+
 void SearchableComboBox::set_items(ui::Entrees entrees) {
     entrees_ = std::move(entrees);
     plies_.clear();
@@ -152,7 +154,7 @@ void SearchableComboBox::mettre(std::string_view texte) {
 }
 
 void SearchableComboBox::choisir(int i) {
-    mettre(i < 0 ? "" : libelle(entrees_[static_cast<std::size_t>(i)]));
+    mettre(i < 0 ? "" : libelle(i));
     choisie_ = i;
 }
 
@@ -162,7 +164,7 @@ int SearchableComboBox::choisie() const {
     const auto trouvees = trouver(texte);
     if (trouvees.size() == 1) return trouvees.front();
     for (const int i : trouvees)
-        if (plier(libelle(entrees_[static_cast<std::size_t>(i)])) == plier(texte)) return i;
+        if (plier(libelle(i)) == plier(texte)) return i;
     return -1;
 }
 

@@ -8,7 +8,8 @@
 
 class PopupPropositions;
 
-/// Of an entry "CODE — Libellé" the label alone stays in the field. Down or F4 open the list, Enter picks.
+/// Of an entry "CODE — Libellé" the label alone stays in the field, unless it is told to keep all. Down or F4 open the list, Enter
+/// picks.
 class SearchableComboBox : public ui::Traduit<wxPanel> {
 public:
     /// `action` runs when an entry is picked, and when the field is emptied.
@@ -16,6 +17,8 @@ public:
 
     /// Replaces the entries and empties the field.
     void set_items(ui::Entrees entrees);
+    /// For accounts, which people know by their number.
+    void garder_le_code() { avec_code_ = true; }
     /// The text of the field: an entry, or anything else that was typed.
     std::string valeur() const { return champ_->valeur(); }
     void mettre(std::string_view texte);
@@ -25,6 +28,7 @@ public:
     ui::TextCtrl* champ() const { return champ_; }
 
 private:
+    std::string libelle(int i) const;
     std::vector<int> trouver(std::string_view texte) const;
     void proposer(std::vector<int> trouvees);
     void retenir(int i);
@@ -37,4 +41,5 @@ private:
     ui::Entrees entrees_;
     mutable ui::Entrees plies_;  // for comparisons, made at the first one
     int choisie_ = -1;
+    bool avec_code_ = false;
 };

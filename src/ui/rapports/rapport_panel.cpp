@@ -28,6 +28,7 @@ namespace {
 
 constexpr const char* NOM = "ui.rapports.rapport_panel";
 constexpr int HAUTEUR_CARTE = 94, HAUTEUR_AVEC_CARTES = 430;
+constexpr std::int64_t PREMIERE_PAGE = 100;
 
 void avertir(wxWindow* parent, const char* message, const char* titre) {
     ui::messageBox(message, titre, wxOK | wxICON_INFORMATION, parent);
@@ -267,9 +268,21 @@ void RapportPanel::recharger() {
 void RapportPanel::charger() {
     if (!liste_) return;  // still being built
     if (reponse_.tableau.colonnes.empty()) liste_->set_texte_vide(tr("Lecture…"));
+    lire(demande(), rapport_.premiere_page && reponse_.tableau.lignes.empty());
+}
+
+/// What may be long opens on the rows that one sees first; all of it follows, with its totals.
+void RapportPanel::lire(const Demande& d, bool premiere_page) {
+    Demande premiere = d;
+    if (premiere_page) premiere.premieres = PREMIERE_PAGE;
     lecture_.demander(
-        db_, [&rapport = rapport_, d = demande()](DatabaseWorker& db) { return rapport.lire(db, d); },
-        [this](Reponse reponse) { montrer(std::move(reponse)); },
+        db_, [&rapport = rapport_, premiere](DatabaseWorker& db) { return rapport.lire(db, premiere); },
+        [this, d, premiere_page](Reponse reponse) {
+            if (!premiere_page) return montrer(std::move(reponse));
+            // It is not whole: `reponse_`, which is printed and exported, waits.
+            if (!reponse.tableau.colonnes.empty()) liste_->montrer(reponse.tableau, {.list_id = rapport_.id, .titre = rapport_.onglet});
+            lire(d, false);
+        },
         [this](const std::string& message) {
             remarque_->SetForegroundColour(ui::C::DANGER_TEXT);
             remarque_->SetLabelText(message);

@@ -46,6 +46,7 @@ private:
     wxWindow* creer_bandeau();
     void lire_entrees(Champ& champ);
     void charger();
+    void lire(const rapports::Demande& demande, bool premiere_page);
     void montrer(rapports::Reponse reponse);
     void imprimer();
     void ouvrir();
