@@ -7,6 +7,7 @@
 #include "services/assistant/historique.h"
 #include "services/assistant/lexique.h"
 #include "services/assistant/outils.h"
+#include "services/assistant/question.h"
 #include "services/droits/rbac.h"
 #include "utils/journal.h"
 
@@ -58,7 +59,8 @@ std::optional<Reponse> bavarder(DatabaseWorker& db, const std::string& phrase, C
     if (est({"bonjour", "salut", "bonsoir", "coucou"}))
         return Reponse{tr(
             "Bonjour ! Posez-moi une question : « CA ce mois », « mes meilleurs clients » ou « téléphone du client Kombelo ».")};
-    if (est({"merci", "merci beaucoup"})) return Reponse{tr("Avec plaisir !")};
+    if (est({"merci", "merci beaucoup", "ok merci", "merci pour tout", "ok", "d accord", "parfait", "super", "au revoir"}))
+        return Reponse{tr("Avec plaisir !")};
     if (est({"aide", "que sais tu faire"})) return Reponse{capacites(db)};
     if (!est({"nouvelle question"})) return {};
     contexte = {};
@@ -90,6 +92,10 @@ bool sur_l_ecran(std::string_view question) {
     });
 }
 
+std::optional<Reponse> chercher_dans_le_manuel(std::string_view question, const Contexte& contexte) {
+    return aide_reponses::repondre(joindre(en_clair(question), " "), contexte.ecran.rubrique);
+}
+
 Reponse aider(DatabaseWorker& db, const std::string& question, const Contexte& contexte, const Date& jour) {
     if (sur_l_ecran(question)) {
         if (auto presentation = aide_reponses::presenter_rubrique(contexte.ecran.rubrique)) return *presentation;
@@ -97,7 +103,7 @@ Reponse aider(DatabaseWorker& db, const std::string& question, const Contexte& c
                             "créer un client ? »."),
                 .statut = Statut::CLARIFICATION};
     }
-    Reponse reponse = aide_reponses::repondre(question, contexte.ecran.rubrique)
+    Reponse reponse = chercher_dans_le_manuel(question, contexte)
                           .value_or(Reponse{.texte = tr("Je n'ai pas trouvé de rubrique d'aide. Précisez le sujet."),
                                             .statut = Statut::CLARIFICATION});
     Contexte chiffres = contexte;
@@ -126,14 +132,13 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
     if (comprise.genre == Comprise::AIDE) {
         reponse = aider(db, question, contexte, jour);
     } else if (comprise.genre == Comprise::ORDRE) {
-        const auto ou = aide_reponses::repondre(question, contexte.ecran.rubrique);
+        const auto ou = chercher_dans_le_manuel(question, contexte);
         if (ou) reponse = *ou;
         reponse.statut = Statut::INDISPONIBLE;
         reponse.texte = tr("Je n'ai rien changé : je réponds aux questions, et ne fais rien à votre place.") + "\n" +
                         (ou ? tr("Voici où cela se fait :") + "\n" + ou->texte
                             : tr("Demandez-moi par exemple « comment supprimer un client ? »."));
-    } else if (const auto manuel =
-                   comprise.hors_sujet ? aide_reponses::repondre(question, contexte.ecran.rubrique) : std::nullopt) {
+    } else if (const auto manuel = comprise.hors_sujet ? chercher_dans_le_manuel(question, contexte) : std::nullopt) {
         reponse = *manuel;
     } else {
         return comprise.retour;

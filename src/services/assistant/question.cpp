@@ -24,17 +24,6 @@ bool est_nombre(const std::string& mot) {
     return francais::nombre_en_lettres(mot) && mot != "un" && mot != "une";
 }
 
-/// « ça » is no turnover, and what people write in short is written out.
-Mots lire_mots(std::string_view texte) {
-    const std::string propre = remplacer(remplacer(remplacer(texte, "ça", "cela"), "Ça", "cela"), "ÇA", "cela");
-    std::string phrase = " " + francais::phrase(propre) + " ";
-    for (const auto& [court, entier] : Lexique::actuel().section("abreviations").items())
-        phrase = remplacer(phrase, " " + court + " ", " " + entier.get<std::string>() + " ");
-    Mots mots = decouper(phrase, " ");
-    std::erase(mots, "");
-    return mots;
-}
-
 bool est_connu(const std::string& mot) {
     return !Lexique::actuel().lire({mot})[0].concept_.empty() || Lexique::actuel().vocabulaire().contains(mot);
 }
@@ -55,6 +44,16 @@ bool une_autre_lettre(std::string a, std::string b) {
 
 }  // namespace
 
+Mots en_clair(std::string_view texte) {
+    const std::string propre = remplacer(remplacer(remplacer(texte, "ça", "cela"), "Ça", "cela"), "ÇA", "cela");
+    std::string phrase = " " + francais::phrase(propre) + " ";
+    for (const auto& [court, entier] : Lexique::actuel().section("abreviations").items())
+        phrase = remplacer(phrase, " " + court + " ", " " + entier.get<std::string>() + " ");
+    Mots mots = decouper(phrase, " ");
+    std::erase(mots, "");
+    return mots;
+}
+
 Question::Question(DatabaseWorker& db, std::string_view texte) : db_(&db) {
     lire_documents(texte);
 }
@@ -63,7 +62,7 @@ Question::Question(DatabaseWorker& db, std::string_view texte) : db_(&db) {
 void Question::lire_documents(std::string_view texte) {
     std::string reste;
     const auto ajouter_reste = [&] {
-        std::ranges::move(lire_mots(reste), std::back_inserter(mots_));
+        std::ranges::move(en_clair(reste), std::back_inserter(mots_));
         reste.clear();
     };
     for (const std::string& morceau : decouper(remplacer(texte, "\n", " "), " ")) {

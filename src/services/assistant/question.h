@@ -14,6 +14,9 @@ struct Type {
 extern const std::array<Type, 5> TYPES;  // by `Entite::Type`
 inline constexpr const char* DOCUMENT = "@DOCUMENT";
 
+/// The words of a text. What people write in short is written out, and « ça » is no turnover.
+francais::Mots en_clair(std::string_view texte);
+
 class Question {
 public:
     Question(DatabaseWorker& db, std::string_view texte);

@@ -1,0 +1,128 @@
+#include "services/assistant/assistant.h"
+
+#include "services/assistant/boutique_de_test.h"
+#include "services/assistant/historique.h"
+
+using assistant::Contexte;
+using assistant::Reponse;
+using assistant::Statut;
+using testing::HasSubstr;
+using testing::SizeIs;
+
+namespace {
+
+class ConversationAssistant : public BoutiqueDeTest {
+protected:
+    /// As the panel does: each answer gives the context of the next question.
+    Reponse demander(std::string_view question) {
+        const Reponse reponse = assistant::demander(db, question, contexte);
+        contexte = reponse.contexte;
+        return reponse;
+    }
+    Row derniere_ligne() { return db.fetch_one("SELECT * FROM assistant_historique ORDER BY id DESC").value_or(Row()); }
+
+    Contexte contexte;
+};
+SUR_SQLITE(ConversationAssistant);
+
+class HistoriqueAssistant : public BoutiqueDeTest {};
+SUR_CHAQUE_MOTEUR(HistoriqueAssistant);
+
+}  // namespace
+
+TEST_P(ConversationAssistant, une_conversation) {
+    EXPECT_THAT(demander("Bonjour ?").texte, HasSubstr("Posez-moi une question"));
+    EXPECT_EQ(demander("CA ce mois").intention, "ca_periode");
+
+    // Choices answer the next question alone.
+    EXPECT_THAT(demander("solde de Traoré").choix, SizeIs(2));
+    EXPECT_EQ(demander("4").texte, "Choisissez un numéro parmi les propositions.");
+    demander("solde de Traoré");
+    const Reponse second = demander("le deuxième");
+    EXPECT_EQ(second.intention, "fiche_tiers");
+    EXPECT_EQ(second.contexte.derniere->noms.front().code, "C4");
+    EXPECT_EQ(demander("2").statut, Statut::CLARIFICATION);
+
+    // What was shown last outlives thanks, help and orders.
+    demander("merci");
+    demander("comment faire un avoir");
+    EXPECT_EQ(demander("son téléphone").contexte.derniere->noms.front().code, "C4");
+    demander("nouvelle question");
+    EXPECT_EQ(demander("son téléphone").statut, Statut::CLARIFICATION);
+}
+
+TEST_P(ConversationAssistant, elle_finit_avec_celui_qui_la_tient) {
+    demander("solde de Kombelo");
+    contexte.instant -= std::chrono::minutes(11);
+    EXPECT_EQ(demander("son téléphone").statut, Statut::CLARIFICATION);
+
+    demander("solde de Kombelo");
+    role("GUICHET", {{"assistant", {"LIST"}}, {"clients", {"LIST"}}});
+    connecter("binta", {"GUICHET"});
+    EXPECT_EQ(demander("son téléphone").statut, Statut::CLARIFICATION);
+    EXPECT_EQ(demander("CA ce mois").statut, Statut::REFUS);
+    EXPECT_THAT(demander("aide").texte, HasSubstr("Aucun outil de chiffres n'est ouvert"));
+
+    rbac().clear();
+    EXPECT_EQ(demander("CA ce mois").statut, Statut::REFUS);
+}
+
+TEST_P(ConversationAssistant, il_explique_et_ne_fait_rien) {
+    const Reponse aide = demander("comment créer un client ?");
+    EXPECT_EQ(aide.intention, "aide");
+    ASSERT_FALSE(aide.actions.empty());
+    EXPECT_EQ(aide.actions.front().type, assistant::Action::OUVRIR_RUBRIQUE);
+
+    const Reponse ordre = demander("supprime le client Kombelo");
+    EXPECT_THAT(ordre.texte, testing::StartsWith("Je n'ai rien changé"));
+    EXPECT_FALSE(ordre.actions.empty());
+    EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM clients WHERE code = 'KOMBELO'").entier(), 1);
+
+    // He may have wanted the figures all the same.
+    const Reponse deux_sens = demander("comment vont les ventes ce mois");
+    const auto chiffres = std::ranges::find(deux_sens.actions, assistant::Action::DEMANDER_CHIFFRES, &assistant::Action::type);
+    ASSERT_NE(chiffres, deux_sens.actions.end());
+    contexte.chiffres = true;
+    EXPECT_EQ(demander(chiffres->cible).intention, "ca_periode");
+}
+
+TEST_P(ConversationAssistant, chaque_question_laisse_une_ligne) {
+    const Reponse reponse = demander("ventes de savon ce mois");
+    const Row ligne = derniere_ligne();
+    EXPECT_EQ(ligne.entier("id"), reponse.historique_id);
+    EXPECT_EQ(ligne.texte("question"), "ventes de savon ce mois");
+    EXPECT_EQ(ligne.texte("intention"), "fiche_article");
+    EXPECT_EQ(ligne.texte("statut"), "ok");
+    EXPECT_THAT(ligne.texte("parametres_json"), HasSubstr(R"("noms":["A1"])"));
+
+    // What a screen is writing is not held up, and the answer comes without the row.
+    std::optional<std::int64_t> pendant;
+    db.bloc([&] { pendant = demander("CA ce mois").historique_id; });
+    EXPECT_EQ(pendant, std::nullopt);
+    const auto autre = base.ouvrir();
+    autre->bloc([&] {
+        autre->execute("UPDATE depots SET libelle = libelle");
+        const auto debut = std::chrono::steady_clock::now();
+        EXPECT_EQ(demander("CA ce mois").historique_id, std::nullopt);
+        EXPECT_LT(std::chrono::steady_clock::now() - debut, std::chrono::seconds(3));
+    });
+}
+
+TEST_P(HistoriqueAssistant, avis_et_oubli) {
+    using namespace assistant::historique;
+    const auto id = enregistrer(db, std::string(1200, 'x'), {.texte = "", .intention = "aide"}, {}).value();
+    EXPECT_EQ(db.fetch_scalar("SELECT question FROM assistant_historique WHERE id = ?", {id}).texte().size(), 1000u);
+    EXPECT_TRUE(noter(db, id, UTILE));
+    EXPECT_EQ(db.fetch_scalar("SELECT retour FROM assistant_historique WHERE id = ?", {id}).entier(), 1);
+    connecter("autre", {"PATRON"});
+    EXPECT_FALSE(noter(db, id, A_AMELIORER));
+
+    const auto vieillir = [&](int jours) {
+        db.update("assistant_historique",
+                  {{"pose_le", Date::lire(db.maintenant_serveur())->plus_jours(-jours).texte() + " 00:00:00"}}, "id = ?", {id});
+    };
+    vieillir(89);
+    EXPECT_EQ(purger(db), 0);
+    vieillir(91);
+    EXPECT_EQ(purger(db), 1);
+}
