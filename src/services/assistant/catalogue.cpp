@@ -138,7 +138,8 @@ std::vector<Candidat> Catalogue::repondent(const Lu& lu, const Date& jour) const
         lire_facons(intention, lu, concepts, candidat.demande);
         if (!contient(intention.connus, concepts) || !lire_bornes(intention, lu, jour, candidat.demande)) continue;
         for (const Concepts& exemple : intention.exemples)
-            if (contient(concepts, exemple)) candidat.accord = std::max(candidat.accord, exemple.size());
+            if (contient(concepts, exemple) && contient(exemple, lu.corriges))
+                candidat.accord = std::max(candidat.accord, exemple.size());
         if (!candidat.accord) continue;
         candidat.confiance =
             arrondi(2.0 * static_cast<double>(candidat.accord) / static_cast<double>(candidat.accord + concepts.size()), 4);

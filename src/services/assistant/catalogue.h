@@ -17,7 +17,8 @@ struct Lu {
     std::optional<periodes::Jours> passe = {}, echeances = {};  // the same period, looking back or ahead
     std::optional<int> n = {};
     std::vector<Entite> noms = {};
-    std::string numero = {};  // of a document
+    std::string numero = {};              // of a document
+    std::set<std::string> corriges = {};  // concepts that were misspelt: an answer needs them all
 
     std::set<std::string> sujet() const { return {termes.begin(), termes.end()}; }
 };

@@ -186,9 +186,16 @@ private:
 
     Comprise proposer(const std::vector<Candidat>& sens) const {
         Comprise comprise{.confiance = sens[0].confiance};
+        // He chooses among what differs: which soap, for the client that he named.
+        const auto commun = [&](const Entite& e) {
+            return sens.size() > 1 && std::ranges::all_of(sens, [&](const Candidat& c) {
+                       return std::ranges::find(c.demande.noms, e) != c.demande.noms.end();
+                   });
+        };
         for (const Candidat& candidat : sens) {
             std::vector<std::string> noms;
-            for (const Entite& e : candidat.demande.noms) noms.push_back(libelle(e));
+            for (const Entite& e : candidat.demande.noms)
+                if (!commun(e)) noms.push_back(libelle(e));
             const std::string texte = noms.empty() ? libelle(candidat.intention->id) : joindre(noms, ", ");
             if (texte.empty() || comprise.retour.choix.size() == CHOIX_MAX ||
                 !outils::refus(db_, candidat.demande.intention).empty())

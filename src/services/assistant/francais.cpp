@@ -54,15 +54,20 @@ std::size_t communs(std::string_view a, std::string_view b) {
            communs(a.substr(bloc.a + bloc.n), b.substr(bloc.b + bloc.n));
 }
 
-/// The sounds between the vowels, a doubled one once: "combein" and "combien" have the same.
+/// The sounds between the vowels, a doubled one once: "combein" and "combien" have the same, and "telefone" that of "telephone".
 std::string consonnes(std::string_view mot) {
     std::string s;
-    for (char c : mot) {
+    for (char c : remplacer(mot, "ph", "f")) {
         if (std::string_view("aeiouyh").find(c) != std::string_view::npos) continue;
         if (std::string_view("kqsxz").find(c) != std::string_view::npos) c = 'c';
+        if (c == 'm') c = 'n';
         if (s.empty() || s.back() != c) s += c;
     }
     return s;
+}
+
+char son(char c) {
+    return c == 'k' || c == 'q' ? 'c' : c;
 }
 
 /// One letter more or less, or two that changed places.
@@ -191,21 +196,29 @@ double similarite(std::string_view a, std::string_view b) {
 }
 
 std::string corriger(const std::string& mot, const std::set<std::string>& vocabulaire, double seuil) {
+    constexpr double ECART = 0.05;  // between what was meant and the next word
     if (mot.size() < 3 || vocabulaire.contains(mot) || std::ranges::any_of(mot, [](char c) { return c >= '0' && c <= '9'; }))
         return mot;
     const std::string sons = consonnes(mot);
-    const std::string* seul = nullptr;
+    const std::string* meilleur = nullptr;
+    double note = 0, suivante = 0;
     for (const std::string& connu : vocabulaire) {
-        // Most words are too long or too short to be close.
-        const auto petit = static_cast<double>(std::min(connu.size(), mot.size())),
-                   somme = static_cast<double>(connu.size() + mot.size());
-        const bool proche = mot.size() < 5 ? connu.size() >= 4 && connu[0] == mot[0] && une_faute(connu, mot)
-                                           : 2 * petit / somme >= seuil && similarite(connu, mot) >= seuil;
-        if (!proche || !presque(consonnes(connu), sons)) continue;
-        if (seul && racine(*seul) != racine(connu)) return mot;
-        if (!seul) seul = &connu;
+        const std::size_t a = singulier(connu).size(), b = singulier(mot).size();
+        if (son(connu[0]) != son(mot[0]) || std::max(a, b) - std::min(a, b) > 1 ||
+            (mot.size() < 5 && (connu.size() < 4 || !une_faute(connu, mot))))
+            continue;
+        const double proche = similarite(connu, mot);
+        if ((mot.size() >= 5 && proche < seuil) || !presque(consonnes(connu), sons)) continue;
+        const bool autre = !meilleur || racine(*meilleur) != racine(connu);
+        if (proche > note) {
+            if (autre) suivante = note;
+            note = proche;
+            meilleur = &connu;
+        } else if (autre) {
+            suivante = std::max(suivante, proche);
+        }
     }
-    return seul ? *seul : mot;
+    return meilleur && note - suivante >= ECART ? *meilleur : mot;
 }
 
 }  // namespace francais

@@ -44,7 +44,7 @@ Jours mois_entiers(int annee, int mois, int nombre = 1) {
     return {premier, premier.plus_mois(nombre - 1).fin_de_mois()};
 }
 
-/// "20/03", "1er/03/2024", "3 mars", or a day alone.
+/// "20/03", "1er/03/2024", "3 mars", "2024-03-20", or a day alone.
 struct DateDite {
     int jour = 0, mois = 0, annee = 0;
 };
@@ -63,7 +63,8 @@ struct Contexte {
     int annee(int m) const { return annee_dite() ? annee_dite() : r.annee - (sens == PASSE && m > r.mois); }
 
     DateDite lire(const std::string& texte) const {
-        const auto mots = decouper(remplacer(texte, "/", " "), " ");
+        auto mots = decouper(remplacer(texte, "/", " "), " ");
+        if (mots[0].size() == 4) std::ranges::reverse(mots);  // 2024-05-15
         DateDite d{std::atoi(mots[0].c_str())};
         if (mots.size() > 1)
             d.mois = std::isdigit(static_cast<unsigned char>(mots[1][0])) ? std::stoi(mots[1]) : rang_du_mois(mots[1]);
@@ -142,6 +143,11 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
          const Jours entier = mois_entiers(c.annee(m) - (m == c.r.mois && !c.t["passe"].empty()), m);
          return entier.debut <= c.r && c.r <= entier.fin ? c.en_cours(entier) : entier;
      }},
+    {"mois_chiffre",
+     [](const Contexte& c) {
+         const Jours entier = mois_entiers(c.annee_dite(), rang(c.t["m"], 12));
+         return entier.debut <= c.r && c.r <= entier.fin ? c.en_cours(entier) : entier;
+     }},
     {"fin_mois",
      [](const Contexte& c) {
          const int m = c.rang_du_mois(c.t["mois"]);
@@ -206,15 +212,16 @@ struct Regles {
     std::vector<Regle> liste;
 };
 /// Before any period: it then runs until today.
-const std::string DEPUIS = R"((?<depuis>\bdepuis (?:le debut d[eu] |debut (?:d[eu] )?|le |la )?)?)";
+const std::string DEPUIS = R"((?<depuis>\bdepuis (?:(?:le )?debut )?(?:d[eu] |le |la )?)?)";
 
 const Regles& regles() {
     static const Regles REGLES = [] {
         const auto& periodes = Lexique::actuel().section("periodes");
         Regles r{periodes.at("mois").get<std::vector<std::string>>(), {}};
         for (const auto& regle : periodes.at("regles")) {
-            std::string motif = remplacer(regle.at("motif").get<std::string>(), "{date}",
-                                          R"((?:\d{1,2}(?:er)?/\d{1,2}(?:/\d{4}|/\d{2})?|\d{1,2}(?:er)? {mois}(?: \d{4})?))");
+            std::string motif = remplacer(
+                regle.at("motif").get<std::string>(), "{date}",
+                R"((?:\d{1,2}(?:er)?/\d{1,2}(?:/\d{4}|/\d{2})?|\d{1,2}(?:er)? {mois}(?: \d{4})?|\d{1,2} \d{1,2} (?:19|20)\d\d|(?:19|20)\d\d \d\d \d\d))");
             motif = remplacer(motif, "{mois}", "(?:" + joindre(r.mois, "|") + ")");
             motif = remplacer(motif, "{rang}", "(?:1er|premier|2e|2eme|deuxieme|second|3e|3eme|troisieme|4e|4eme|quatrieme)");
             motif = remplacer(motif, "{n}", "(?:" + francais::MOTIF_NOMBRE + ")");

@@ -82,20 +82,21 @@ void Question::lire_documents(std::string_view texte) {
 }
 
 void Question::nommer(bool aussi_connus) {
+    // After these comes a name, even one that the lexicon knows: "chez Total", "client Noël".
+    static const std::set<std::string> ANNONCES = {"chez", "client", "cliente", "fournisseur", "mme", "madame", "mr", "monsieur"};
     inconnus_.clear();
     for (std::size_t i = 0; i < mots_.size(); ++i) {
         const std::string mot = mots_[i];
         const bool connu = est_connu(mot);
-        if (mot.starts_with('@') || est_nombre(mot) || francais::est_vide(mot) ||
-            (connu && !(aussi_connus && peut_etre_un_article(mot))))
-            continue;
+        if (mot.starts_with('@') || est_nombre(mot) || francais::est_vide(mot)) continue;
+        if (connu && !(aussi_connus && peut_etre_un_article(mot)) && !(i > 0 && ANNONCES.contains(mots_[i - 1]))) continue;
         if (!noms_) noms_ = std::make_shared<Noms>(*db_);
         if (auto mention = noms_->autour(mots_, i)) {
             i = remplacer_par(std::move(*mention));
             continue;
         }
         // With digits, it is left to the periods: "1er", "20/03", "t1".
-        if (connu || std::ranges::any_of(mot, est_chiffre) || corriger(i)) continue;
+        if (connu || couper_le_nombre(i) || std::ranges::any_of(mot, est_chiffre) || corriger(i)) continue;
         if (auto mention = noms_->proche(mots_, i))
             i = remplacer_par(std::move(*mention));
         else
@@ -113,29 +114,49 @@ std::size_t Question::remplacer_par(Noms::Mention mention) {
     return mentions_.back().debut;
 }
 
-/// A slip is mended only where the sentence needs the word: « ventes de vestes » sells jackets, not sales.
+/// "top10" and "10clients" lack a blank.
+bool Question::couper_le_nombre(std::size_t i) {
+    const std::string mot = mots_[i];
+    const std::size_t coupure =
+        est_chiffre(static_cast<unsigned char>(mot[0])) ? mot.find_first_not_of("0123456789") : mot.find_first_of("0123456789");
+    if (coupure == std::string::npos) return false;
+    const std::string avant = mot.substr(0, coupure), apres = mot.substr(coupure);
+    const std::string& lettres = est_nombre(avant) ? apres : avant;
+    if (est_nombre(avant) == est_nombre(apres) || lettres.size() < 3 || !est_connu(lettres)) return false;
+    mots_[i] = avant;
+    mots_.insert(mots_.begin() + static_cast<std::ptrdiff_t>(i) + 1, apres);
+    return true;
+}
+
+/// Of a word, and never of what could be a name: « cisse » is no slip for « caisse » in « solde de cisse », nor « cuisses »
+/// anywhere.
 bool Question::corriger(std::size_t i) {
-    static const std::set<std::string> AVANT_UN_NOM = {"de", "du", "des", "d",  "le",  "la",  "les",
-                                                       "l",  "un", "une", "au", "aux", "chez"};
-    const std::string corrige = francais::corriger(mots_[i], Lexique::actuel().vocabulaire());
-    if (corrige == mots_[i]) return false;
+    static const std::set<std::string> AVANT_UN_NOM = {"de", "d", "chez", "a", "pour"},
+                                       ARTICLES = {"du", "des", "le", "la", "les", "l", "un", "une", "au", "aux"};
+    const std::string mot = mots_[i], corrige = francais::corriger(mot, Lexique::actuel().vocabulaire());
+    if (corrige == mot) return false;
     Mots essai = mots_;
     essai[i] = corrige;
     const auto termes = Lexique::actuel().lire(essai);
     const auto ici = std::ranges::find_if(termes, [&](const Terme& t) { return i < t.position + t.mots.size(); });
-    const bool neutre = ici->concept_ == Lexique::NEUTRE;
-    // What is named there may be anything: « cuisses » is no slip for « caisses ».
-    if (i > 0 && AVANT_UN_NOM.contains(mots_[i - 1]) && (neutre || une_autre_lettre(mots_[i], corrige))) return false;
-    if (!neutre && std::ranges::count(termes, ici->concept_, &Terme::concept_) > 1) return false;
-    if (mots_[i].size() < 5 && (neutre || ici->concept_ == "TEMPS")) return false;
+    const std::string avant = i ? mots_[i - 1] : "";
+    const bool seul = std::ranges::all_of(
+        termes, [&](const Terme& t) { return &t == &*ici || t.concept_ == Lexique::NEUTRE || t.concept_ == "COMBIEN"; });
+    if (ici->concept_ == Lexique::NEUTRE || std::ranges::count(termes, ici->concept_, &Terme::concept_) > 1) return false;
+    if (ici->concept_ == "TEMPS" ? mot.size() < 5 : AVANT_UN_NOM.contains(avant) || (seul && mot.size() <= 5)) return false;
+    if ((seul || ARTICLES.contains(avant)) && une_autre_lettre(mot, corrige)) return false;
     mots_ = std::move(essai);
+    if (ici->concept_ != "TEMPS") corriges_.insert(ici->concept_);
     return true;
 }
 
 Lu Question::lire(const std::vector<Entite>& choisis, const Date& jour, bool sans_aide) const {
     const auto [passe, reste] = periodes::lire(mots_, jour);
-    Lu lu{
-        .passe = passe, .echeances = periodes::lire(mots_, jour, periodes::ECHEANCES).jours, .noms = choisis, .numero = numero_};
+    Lu lu{.passe = passe,
+          .echeances = periodes::lire(mots_, jour, periodes::ECHEANCES).jours,
+          .noms = choisis,
+          .numero = numero_,
+          .corriges = corriges_};
     std::string introduit;  // the concept before a name: "client Kombelo" says no more than his name
     for (const Terme& terme : Lexique::actuel().lire(reste)) {
         const std::string& mot = terme.mots[0];

@@ -42,11 +42,13 @@ public:
 private:
     void lire_documents(std::string_view texte);
     std::size_t remplacer_par(Noms::Mention mention);
+    bool couper_le_nombre(std::size_t i);
     bool corriger(std::size_t i);
 
     DatabaseWorker* db_;
-    francais::Mots mots_;  // "@" stands for the first name, "@@" for the second
-    std::string numero_;   // of a document
+    francais::Mots mots_;             // "@" stands for the first name, "@@" for the second
+    std::string numero_;              // of a document
+    std::set<std::string> corriges_;  // concepts that a mended word says
     std::vector<Noms::Mention> mentions_;
     francais::Mots inconnus_;
     std::shared_ptr<const Noms> noms_;

@@ -129,6 +129,10 @@ TEST_P(Comprehension, ce_que_la_boutique_vend) {
     EXPECT_EQ(comprendre("stock de soleil"), "fiche_article:stock @H9");
     EXPECT_EQ(comprendre("téléphone de soleil"), "fiche_tiers:telephone @C2");
     EXPECT_EQ(comprendre("ventes soleil"), "?");
+
+    creer(CLIENTS, {{"code", "N1"}, {"raison_sociale", "Noël Konan"}});
+    EXPECT_EQ(comprendre("solde du client Noël"), "fiche_tiers:solde @N1");
+    EXPECT_EQ(comprendre("ventes de noël"), "ca_periode 2023-12-25/2023-12-25");
 }
 
 TEST_P(Comprehension, un_nom_mal_ecrit_est_a_confirmer) {
