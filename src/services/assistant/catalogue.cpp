@@ -48,7 +48,9 @@ void lire_facons(const Intention& intention, const Lu& lu, Concepts& concepts, D
     demande.cumul = intention.cumul || (concepts.contains("TOTAL") && intention.prend("cumul"));
     for (const char* facon : {"AVEC", "TOTAL", "DETAIL"}) concepts.erase(facon);
     for (const char* question : {"COMBIEN", "QUOI"})
-        if (!intention.connus.contains(question) && !intention.exclus.contains(question)) concepts.erase(question);
+        if (!intention.exclus.contains(question) &&
+            std::ranges::none_of(intention.exemples, [&](const Concepts& e) { return e.contains(question); }))
+            concepts.erase(question);
     if (intention.prend("en_stock")) demande.en_stock = concepts.contains("STOCK");
     if (intention.prend("mesure")) demande.mesure = mesure_dite(lu).value_or(Tri::CA);
 }
@@ -102,16 +104,16 @@ Catalogue::Catalogue(const nlohmann::json& fichier)
         i.champ = objet.value("champ", "");
         i.complete = objet.value("periode", "") == "complete";
         i.cumul = objet.value("cumul", false);
+        i.facultatifs = objet.value("facultatifs", Concepts());
         i.exclus = objet.value("exclut", Concepts());
         for (const auto& exemple : objet.at("exemples")) {
             i.exemples.push_back(lire_exemple(exemple));
             if (const std::string texte = exemple; texte.find('@') == std::string::npos) i.questions.push_back(texte);
-            i.connus.insert(i.exemples.back().begin(), i.exemples.back().end());
         }
         i.sujet = objet.contains("sujet") ? lire_exemple(objet["sujet"]) : i.exemples.at(0);
         std::erase_if(i.sujet, [](const std::string& c) { return c.starts_with('@'); });
         if (i.prend("mesure"))
-            for (const auto& [nom, mesure] : MESURES) i.connus.insert(nom);
+            for (const auto& [nom, mesure] : MESURES) i.facultatifs.insert(nom);
         const auto colonnes = objet.value("colonnes", nlohmann::json::object());
         for (const auto& [colonne, concept_] : colonnes.items()) i.colonnes.emplace_back(colonne, concept_.get<std::string>());
         intentions_.push_back(std::move(i));
@@ -136,10 +138,13 @@ std::vector<Candidat> Catalogue::repondent(const Lu& lu, const Date& jour) const
                           {.intention = intention.outil, .champ = intention.champ, .noms = lu.noms, .numero = lu.numero}};
         Concepts concepts = lu.sujet();
         lire_facons(intention, lu, concepts, candidat.demande);
-        if (!contient(intention.connus, concepts) || !lire_bornes(intention, lu, jour, candidat.demande)) continue;
-        for (const Concepts& exemple : intention.exemples)
-            if (contient(concepts, exemple) && contient(exemple, lu.corriges))
-                candidat.accord = std::max(candidat.accord, exemple.size());
+        if (!lire_bornes(intention, lu, jour, candidat.demande)) continue;
+        for (const Concepts& exemple : intention.exemples) {
+            if (exemple.size() <= candidat.accord || !contient(concepts, exemple) || !contient(exemple, lu.corriges)) continue;
+            const bool tout = std::ranges::all_of(
+                concepts, [&](const std::string& c) { return exemple.contains(c) || intention.facultatifs.contains(c); });
+            if (tout) candidat.accord = exemple.size();
+        }
         if (!candidat.accord) continue;
         candidat.confiance =
             arrondi(2.0 * static_cast<double>(candidat.accord) / static_cast<double>(candidat.accord + concepts.size()), 4);

@@ -30,9 +30,9 @@ struct Intention {
     std::string id, outil, champ;
     std::vector<std::string> questions;  // that ask for it, by no name
     std::vector<std::set<std::string>> exemples;
-    std::set<std::string> connus;  // all that its examples say
-    std::set<std::string> exclus;  // a way of asking that it doesn't answer
-    std::set<std::string> sujet;   // what a follow-up takes over from it
+    std::set<std::string> facultatifs;  // what a question may say besides
+    std::set<std::string> exclus;       // a way of asking that it doesn't answer
+    std::set<std::string> sujet;        // what a follow-up takes over from it
     nlohmann::json parametres;
     std::vector<std::pair<std::string, std::string>> colonnes;  // of its table, and the concept that asks for it
     bool complete = false;                                      // it looks ahead
