@@ -36,6 +36,9 @@ Reponse en_tableau(const Appel& a, const char* titre, std::vector<std::string_vi
 /// What figures of documents leave out, where the company has a till.
 void dire_hors_tickets(const Appel& a, Reponse& r);
 
+/// What one article or family sold, by what was asked: its margin, or how many and for how much. `vendu` is its row, or empty.
+std::string dire_ventes(const Appel& a, const std::string& nom, const Row& vendu);
+
 /// The sentence for one, or for several.
 constexpr const char* selon(std::int64_t n, const char* un, const char* plusieurs) {
     return n == 1 ? un : plusieurs;

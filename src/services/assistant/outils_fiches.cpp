@@ -179,13 +179,9 @@ Reponse ventes(const Appel& a, const Entite& article) {
         a.db, {.periode = a.periode, .recherche = article.code, .client_id = client ? client->id : 0});
     const auto lui = std::ranges::find(rows, article.code, [](const Row& r) { return r.texte("code"); });
     const Row vendu = lui == rows.end() ? Row() : *lui;
-    const ChampsTr champs = {{"article", article.libelle},
-                             {"client", client ? client->libelle : ""},
-                             {"periode", a.de_periode()},
-                             {"quantite", affichage::quantite(vendu.reel("qte"))},
-                             {"ht", argent(vendu.reel("ca_ht"))}};
-    Reponse r = repondre(client ? tr("{article} — ventes {periode} à {client} : {quantite}, pour {ht} HT.", champs)
-                                : tr("{article} — ventes {periode} : {quantite}, pour {ht} HT.", champs));
+    Reponse r = repondre(dire_ventes(
+        a, client ? tr("{article}, à {client}", {{"article", article.libelle}, {"client", client->libelle}}) : article.libelle,
+        vendu));
     dire_hors_tickets(a, r);
     r.source = tr("Rapports — Top articles");
     r.periode = a.bornes();

@@ -116,17 +116,28 @@ Reponse top_clients(const Appel& a) {
     return r;
 }
 
+std::string dire_ventes(const Appel& a, const std::string& nom, const Row& vendu) {
+    const ChampsTr champs = {{"article", nom},
+                             {"periode", a.de_periode()},
+                             {"quantite", affichage::quantite(vendu.reel("qte"))},
+                             {"marge", affichage::argent(vendu.reel("marge_ht"))},
+                             {"ht", affichage::argent(vendu.reel("ca_ht"))}};
+    return a.demande.mesure == Tri::MARGE ? tr("{article} — marge {periode} : {marge} HT, sur {ht} de ventes.", champs)
+                                          : tr("{article} — ventes {periode} : {quantite}, pour {ht} HT.", champs);
+}
+
 Reponse ca_par_famille(const Appel& a) {
     const Tri tri = a.demande.mesure;
     const Entite* famille = a.demande.nom(Entite::FAMILLE);
     auto rows = indicateurs::ventes_par_famille(a.db, {.periode = a.periode, .famille = famille ? famille->libelle : ""});
     if (famille) {  // one figure, and 0 is one
         const Row une = rows.empty() ? Row() : rows.front();
-        Reponse r =
-            repondre(tr("{famille} — ventes {periode} : {ht} HT, {ttc} TTC.", {{"famille", famille->libelle},
-                                                                               {"periode", a.de_periode()},
-                                                                               {"ht", affichage::argent(une.reel("ca_ht"))},
-                                                                               {"ttc", affichage::argent(une.reel("ca_ttc"))}}));
+        Reponse r = repondre(tri == Tri::CA ? tr("{famille} — ventes {periode} : {ht} HT, {ttc} TTC.",
+                                                 {{"famille", famille->libelle},
+                                                  {"periode", a.de_periode()},
+                                                  {"ht", affichage::argent(une.reel("ca_ht"))},
+                                                  {"ttc", affichage::argent(une.reel("ca_ttc"))}})
+                                            : dire_ventes(a, famille->libelle, une));
         r.source = tr("Rapports — Ventes par famille");
         r.periode = a.bornes();
         r.perimetre = famille->libelle;
