@@ -29,6 +29,14 @@ wxImage capturer(wxWindow& fenetre) {
     cairo_surface_destroy(surface);
     return image;
 }
+
+void photographier_ecran(const std::filesystem::path& fichier) {
+    std::filesystem::create_directories(fichier.parent_path());
+    GdkWindow* ecran = gdk_get_default_root_window();
+    GdkPixbuf* image = gdk_pixbuf_get_from_window(ecran, 0, 0, gdk_window_get_width(ecran), gdk_window_get_height(ecran));
+    gdk_pixbuf_save(image, fichier.c_str(), "png", nullptr, "compression", "3", nullptr);
+    g_object_unref(image);
+}
 #endif
 
 void capturer(wxWindow& fenetre, const std::filesystem::path& fichier) {

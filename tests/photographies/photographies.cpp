@@ -1,0 +1,321 @@
+// Pictures of all that a large company opens: each screen, its sheets with their tabs, the windows behind its buttons, and its
+// papers. Screens are those of the navigation, so that new ones join by themselves. `outils/photographier` runs it.
+
+#include "aide/base_de_test.h"
+#include "aide_ui/capture.h"
+#include "aide_ui/interface.h"
+#include "base/dates.h"
+#include "base/textes.h"
+#include "config/catalogue_navigation.h"
+#include "impression/document_pdf.h"
+#include "services/abonnements/abonnements_service.h"
+#include "services/caisse/caisse_defaut.h"
+#include "services/caisse/poste_de_vente.h"
+#include "services/caisse/tickets_service.h"
+#include "services/donnees/donnees_test.h"
+#include "ui/accueil/content_notebook.h"
+#include "ui/accueil/main_frame.h"
+#include "ui/accueil/offre.h"
+#include "ui/outils/base_crud_panel.h"
+#include "ui/outils/ecran.h"
+#include "ui/outils/fenetre_pdf.h"
+#include "ui/outils/onglets.h"
+#include "ui/outils/print_columns_dialog.h"
+#include "ui/outils/toast.h"
+
+#include <gtk/gtk.h>
+#include <wx/gauge.h>
+#include <wx/modalhook.h>
+#include <wx/notebook.h>
+#include <thread>
+#include <typeinfo>
+
+namespace {
+
+/// What ends the work, changes the station, or has no window.
+const std::set<std::string_view> SANS_IMAGE = {"quitter",           "fermer_base",        "derniere_base",     "changer_session",
+                                               "nouvelle_base",     "ouvrir_base",        "raccourci_base",    "mises_a_jour",
+                                               "toggle_sidebar",    "toggle_assistant",   "imprimer",          "export_pdf",
+                                               "export_excel",      "actualiser",         "fermer_onglet",     "fermer_onglets",
+                                               "assistant_visible", "assistant_flottant", "demander_assistant"};
+
+/// The user gives up each choice of a file or a printer: they look as the system has them.
+class SansBoitesDuSysteme : public wxModalDialogHook {
+    int Enter(wxDialog* boite) override { return dynamic_cast<ui::Dialog*>(boite) ? wxID_NONE : wxID_CANCEL; }
+};
+
+class Photographies : public TestInterface {
+protected:
+    void SetUp() override {
+        dossier_ = std::getenv("PHOTOGRAPHIES");
+        choisis_ = std::getenv("ECRANS") ? std::getenv("ECRANS") : "";
+        auto db = donnees_test::creer_societe(dossier / "societe.db");
+        db->execute("PRAGMA synchronous = OFF");
+        jeu_test::inserer(*db, jeu_test::GRAND);
+        travailler(*db);
+        ecran::a_chaque_modale([this](wxDialog* fenetre) { visiter_modale(*fenetre); });
+        sans_boites_du_systeme_.Register();
+        fermer_les_menus();
+        accueil_ = new MainFrame(BaseRejointe(db.release()), prefs_);
+        montrer(*accueil_);
+    }
+    MainFrame* accueil_ = nullptr;
+
+    /// What the made-up data has nothing of: a day at the till, a project and a subscription.
+    static void travailler(DatabaseWorker& db) {
+        for (const char* module : {"caisse", "pos", "projets", "abonnements"})
+            db.execute("UPDATE options_logiciel SET module_" + std::string(module) + "_actif = 1");
+        const auto article = [&](int i) {
+            return db.fetch_all("SELECT code FROM articles ORDER BY id", {}, {1, 20 * i})[0].texte("code");
+        };
+        const auto session = poste_de_vente::ouvrir(db, assurer_caisse_defaut(db)->cle().entier(), {.fond = 50'000}).entier("id");
+        for (int i = 0; i < 12; ++i)
+            tickets_service::encaisser(
+                db,
+                {.session_id = session, .lignes = {{article(i), 1.0 + i % 3}, {article(i + 1), 2}}, .paiements = {{"ESP", 1e8}}});
+        const Value client = db.fetch_scalar("SELECT MAX(id) FROM clients");
+        db.insert("projets", {{"code", "PRJ-001"},
+                              {"libelle", "Agencement de la boutique du Plateau"},
+                              {"client_id", client},
+                              {"date_debut", aujourdhui()},
+                              {"budget_depenses", 12'500'000}});
+        abonnements_service::enregistrer(
+            db,
+            {{"libelle", "Entretien des climatiseurs"}, {"sens", "VENTE"}, {"tiers_id", client}, {"date_debut", aujourdhui()}},
+            {{{"designation", "Visite mensuelle"}, {"quantite", 1}, {"prix_unitaire_ht", 85'000}}});
+    }
+
+    void visiter(const std::string& id) {
+        if (!choisis_.empty() && (" " + choisis_ + " ").find(" " + id + " ") == std::string::npos) return;
+        SCOPED_TRACE(id);
+        place_ = {id};
+        const auto* entree = catalogue_navigation::trouver(id);
+        accueil_->navigate(id);
+        calmer();
+        if (entree && entree->nature != catalogue_navigation::Nature::ECRAN) return visiter_cadres();
+        if (accueil_->notebook().get_current_id() != id) return;  // of a closed module
+        parcourir(*accueil_->notebook().get_current_panel(), true);
+        accueil_->notebook().close_current();
+    }
+
+private:
+    /// A menu keeps the program until it is left: it is seen, then it goes.
+    void fermer_les_menus() {
+        g_type_class_ref(GTK_TYPE_MENU);
+        g_signal_add_emission_hook(
+            g_signal_lookup("map", GTK_TYPE_WIDGET), 0,
+            [](GSignalInvocationHint*, guint, const GValue* valeurs, void* moi) -> gboolean {
+                auto* menu = static_cast<GtkWidget*>(g_value_get_object(valeurs));
+                if (GTK_IS_MENU(menu))
+                    wxTheApp->CallAfter([=] {
+                        static_cast<Photographies*>(moi)->photographier();
+                        gtk_menu_popdown(GTK_MENU(menu));
+                    });
+                return TRUE;
+            },
+            this, nullptr);
+    }
+
+    static void calmer() {
+        for (int tour = 0; tour < 3; ++tour) {
+            laisser_faire();
+            std::this_thread::sleep_for(std::chrono::milliseconds(15));
+        }
+    }
+
+    /// Named after the way that leads there.
+    std::filesystem::path image(const std::filesystem::path& dossier) const {
+        return dossier / (fichiers::en_nom(joindre(place_, " › ")) + ".png");
+    }
+    void photographier() {
+        calmer();
+        const auto fichier = image(dossier_);
+        prises_.insert(fichier);
+        photographier_ecran(fichier);
+    }
+
+    /// A window or a screen, with what its buttons open, then its tabs. A button is pressed once, however many tabs show it.
+    void parcourir(wxWindow& fenetre, bool boutons) {
+        photographier();
+        std::set<const wxWindow*> presses;
+        if (boutons) presser_tout(fenetre, presses);
+        tourner_les_onglets(fenetre, boutons ? &presses : nullptr);
+    }
+
+    void tourner_les_onglets(wxWindow& dans, std::set<const wxWindow*>* presses) {
+        std::vector<wxWindow*> barres;
+        lister(dans, barres);
+        for (wxWindow* barre : barres) {
+            if (!tournees_.insert(barre).second) continue;
+            for (int n = 2; suivant(*barre); ++n) {
+                calmer();
+                place_.push_back(std::to_string(n));
+                photographier();
+                if (presses) presser_tout(dans, *presses);
+                tourner_les_onglets(dans, presses);
+                place_.pop_back();
+            }
+            tournees_.erase(barre);
+        }
+    }
+    static void lister(wxWindow& dans, std::vector<wxWindow*>& barres) {
+        for (wxWindow* enfant : dans.GetChildren()) {
+            if (!enfant->IsShown() || enfant->IsTopLevel()) continue;
+            if (dynamic_cast<ui::TabBar*>(enfant) || dynamic_cast<ui::VerticalTabBar*>(enfant) ||
+                dynamic_cast<wxNotebook*>(enfant))
+                barres.push_back(enfant);
+            lister(*enfant, barres);
+        }
+    }
+    static bool suivant(wxWindow& barre) {
+        const auto choisi = [&] {
+            if (const auto* b = dynamic_cast<ui::TabBar*>(&barre)) return b->GetSelection();
+            if (const auto* b = dynamic_cast<ui::VerticalTabBar*>(&barre)) return b->GetSelection();
+            return static_cast<wxNotebook&>(barre).GetSelection();
+        };
+        const int avant = choisi();
+        if (auto* classeur = dynamic_cast<wxNotebook*>(&barre)) {
+            classeur->AdvanceSelection();
+            return choisi() > avant;
+        }
+        wxKeyEvent touche(wxEVT_KEY_DOWN);
+        touche.m_keyCode = dynamic_cast<ui::TabBar*>(&barre) ? WXK_RIGHT : WXK_DOWN;
+        barre.ProcessWindowEvent(touche);
+        return choisi() != avant;
+    }
+
+    /// The two gestures of a list, and each button.
+    void presser_tout(wxWindow& dans, std::set<const wxWindow*>& presses) {
+        auto* liste = liste_visible(dans);
+        if (liste && presses.insert(liste).second) {
+            geste("Nouveau", [&] { liste->on_new(); });
+            choisir_une_ligne(*liste);
+            geste("Modifier", [&] { liste->on_edit(); });
+            geste("Imprimer", [&] { liste->on_print(); });
+        }
+        if (liste) choisir_une_ligne(*liste);
+        std::vector<wxWindow*> boutons;
+        noter_les_boutons(dans, boutons);
+        for (wxWindow* bouton : boutons)
+            if (presses.insert(bouton).second)
+                geste(nom(*bouton), [&] {
+                    wxCommandEvent clic(wxEVT_BUTTON, bouton->GetId());
+                    bouton->ProcessWindowEvent(clic);
+                });
+    }
+    static void choisir_une_ligne(wxWindow& liste) {
+        auto* lignes = premier<VirtualListCtrl>(liste);
+        if (lignes && lignes->GetItemCount()) lignes->selectionner(0), calmer();
+    }
+    static BaseCrudPanel* liste_visible(wxWindow& dans) {
+        if (auto* liste = dynamic_cast<BaseCrudPanel*>(&dans)) return liste;
+        for (wxWindow* enfant : dans.GetChildren())
+            if (enfant->IsShown() && !enfant->IsTopLevel())
+                if (auto* liste = liste_visible(*enfant)) return liste;
+        return nullptr;
+    }
+    static std::string nom(wxWindow& bouton) {
+        const std::string libelle = ui::source(&bouton);
+        return libelle.empty() ? ui::source(&bouton, ui::Cle::TIP) : libelle;
+    }
+    static void noter_les_boutons(wxWindow& dans, std::vector<wxWindow*>& boutons) {
+        static const std::set<std::string> SANS_FENETRE = {"Modifier",
+                                                           "Voir",
+                                                           "Nouveau",
+                                                           "Nouvelle",
+                                                           "Supprimer",
+                                                           "Annuler",
+                                                           "Fermer",
+                                                           "Brouillon",
+                                                           "Actualiser",
+                                                           "Réinitialiser",
+                                                           "OK",
+                                                           "Enregistrer",
+                                                           "✓  Enregistrer",
+                                                           "✓  Valider",
+                                                           "▾ En-tête",
+                                                           "▸ En-tête",
+                                                           "Calendrier",
+                                                           "Enregistrer l'en-tête",
+                                                           "Export Excel",
+                                                           "Imprimer",
+                                                           "Page suivante",
+                                                           "Page précédente",
+                                                           "Clôturer le projet"};
+        for (wxWindow* enfant : dans.GetChildren()) {
+            if (!enfant->IsShown() || enfant->IsTopLevel()) continue;
+            const bool pas = nom(*enfant).size() < 4;  // « ‹ › »
+            if (dynamic_cast<ui::Button*>(enfant) && enfant->IsEnabled() && !pas && !SANS_FENETRE.contains(nom(*enfant)))
+                boutons.push_back(enfant);
+            noter_les_boutons(*enfant, boutons);
+        }
+    }
+    void geste(const std::string& nom, const std::function<void()>& agir) {
+        place_.push_back(nom);
+        const auto place = place_;
+        agir();
+        calmer();
+        visiter_cadres();
+        place_ = place;
+        place_.pop_back();
+    }
+
+    /// A modal window is seen once, wherever it opens again; then it closes.
+    void visiter_modale(wxDialog& fenetre) {
+        if (premier<wxGauge>(fenetre)) return;  // ends by itself
+        const auto place = place_;
+        const std::string titre = en_utf8(fenetre.GetTitle());
+        // What its pages hold tells apart two boxes of one title.
+        if (vues_.insert(typeid(fenetre).name() + titre + (fenetre.GetSize().y < 300 ? textes(fenetre) : "")).second) {
+            for (int tour = 0; tour < 20 && !fenetre.IsActive(); ++tour) calmer();
+            if (prises_.contains(image(dossier_))) place_.push_back(titre.substr(0, titre.find(" — ")));
+            const auto* papier = dynamic_cast<FenetrePdf*>(&fenetre);
+            parcourir(fenetre, ++profondeur_ < 2 && !papier && !dynamic_cast<PrintColumnsDialog*>(&fenetre));
+            --profondeur_;
+            if (papier) photographier_papier(papier->pdf());
+        }
+        place_ = place;
+        if (fenetre.IsModal()) fenetre.EndModal(dynamic_cast<PrintColumnsDialog*>(&fenetre) ? wxID_OK : wxID_CANCEL);
+    }
+    void photographier_papier(const std::filesystem::path& pdf) {
+        const DocumentPdf document(fichiers::lire(pdf).value());
+        for (int page = 0; page < std::min(2, document.nb_pages()); ++page) {
+            auto rendue = document.rendre(page, 1.5);
+            place_.push_back("page " + std::to_string(page + 1));
+            const auto fichier = image(dossier_ / "papiers");
+            place_.pop_back();
+            std::filesystem::create_directories(fichier.parent_path());
+            wxImage(rendue.largeur, rendue.hauteur, rendue.pixels.data(), true)
+                .SaveFile(en_wx(fichiers::en_texte(fichier)), wxBITMAP_TYPE_PNG);
+        }
+    }
+
+    /// Windows that are not modal: the till, the help.
+    void visiter_cadres() {
+        for (wxWindow* fenetre : std::vector(wxTopLevelWindows.begin(), wxTopLevelWindows.end())) {
+            auto* cadre = dynamic_cast<wxFrame*>(fenetre);
+            if (!cadre || cadre == accueil_ || !cadre->IsShown() || dynamic_cast<ui::Toast*>(cadre)) continue;
+            parcourir(*cadre, false);
+            cadre->Destroy();
+            calmer();
+        }
+    }
+
+    std::filesystem::path dossier_;
+    std::string choisis_;
+    UserPrefs prefs_;
+    std::vector<std::string> place_;
+    std::set<std::filesystem::path> prises_;
+    std::set<std::string> vues_;
+    std::set<const wxWindow*> tournees_;
+    int profondeur_ = 0;
+    SansBoitesDuSysteme sans_boites_du_systeme_;
+};
+
+}  // namespace
+
+TEST_F(Photographies, de_tout_ce_qui_s_ouvre) {
+    for (const auto& type : accueil_->offre().types()) visiter(type.panel_id);
+    for (const auto& entree : catalogue_navigation::entrees())
+        if (entree.ouvre.empty() && !SANS_IMAGE.contains(entree.id)) visiter(std::string(entree.id));
+}
