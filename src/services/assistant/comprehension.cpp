@@ -36,6 +36,8 @@ public:
             if (question_.mentions().size() > telle_quelle.mentions().size())
                 if (auto comprise = essayer()) return *comprise;
             question_ = telle_quelle;
+            // « ajoute le stock » asks for a column of what is shown, « ajoute un client » for a deed.
+            if (!question_.mots().empty() && question_.mots().front() == "ajoute") return {Comprise::ORDRE};
             return {.retour = dire_pourquoi(), .hors_sujet = hors_sujet()};
         } catch (const ErreurMetier& e) {  // a period that makes no sense
             return {.retour = demander_retour(e.what())};

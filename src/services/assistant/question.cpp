@@ -28,8 +28,8 @@ bool est_connu(const std::string& mot) {
     return !Lexique::actuel().lire({mot})[0].concept_.empty() || Lexique::actuel().vocabulaire().contains(mot);
 }
 bool peut_etre_un_article(const std::string& mot) {
-    static const std::set<std::string> CONCEPTS = {"AUTRE",   "CAISSE",  "FACTURE", "TELEPHONE",
-                                                   "ADRESSE", "CONTACT", "BALANCE", "LOT"};
+    static const std::set<std::string> CONCEPTS = {"AUTRE",   "CAISSE",  "FACTURE", "TELEPHONE", "ADRESSE",
+                                                   "CONTACT", "BALANCE", "LOT",     "BOUTIQUE"};
     return CONCEPTS.contains(Lexique::actuel().lire({mot})[0].concept_);
 }
 
