@@ -11,22 +11,29 @@ namespace {
 
 struct Source {
     Entite::Type type;
-    const char* table;
-    const char* noms;  // two columns
+    const char *table, *nom, *autre;  // the column that people read, and another one
 };
 constexpr Source SOURCES[] = {
-    {Entite::CLIENT, "clients", "raison_sociale, nom_court"},
-    {Entite::FOURNISSEUR, "fournisseurs", "raison_sociale, nom_court"},
-    {Entite::ARTICLE, "articles", "designation, NULL AS autre"},
-    {Entite::FAMILLE, "familles_articles", "libelle, NULL AS autre"},
-    {Entite::DEPOT, "depots", "libelle, NULL AS autre"},
+    {Entite::CLIENT, "clients", "raison_sociale", "nom_court"},
+    {Entite::FOURNISSEUR, "fournisseurs", "raison_sociale", "nom_court"},
+    {Entite::ARTICLE, "articles", "designation", "designation"},
+    {Entite::FAMILLE, "familles_articles", "libelle", "libelle"},
+    {Entite::DEPOT, "depots", "libelle", "libelle"},
 };
 
-Entite lire(const Row& r, Entite::Type type) {
-    std::string nom = r.valeur(2).texte();
-    if (nom.empty()) nom = r.valeur(3).texte();
-    const std::string code = r.texte("code");
-    return {type, r.entier("id"), code, nom.empty() ? code : nom};
+std::string selection(const Source& source, std::string condition) {
+    if (source.type == Entite::ARTICLE) condition += " AND " + articles_model::hors_abonnement();
+    if (source.type == Entite::FAMILLE) condition += " AND " + articles_model::familles_hors_abonnement();
+    return "SELECT " + std::to_string(source.type) + " AS genre, id, code, " + source.nom + " AS nom, " + source.autre +
+           " AS autre FROM " + source.table + " WHERE " + condition;
+}
+
+Entite lire(const Row& r) {
+    const std::string code = r.texte("code"), nom = r.texte("nom"), autre = r.texte("autre");
+    return {static_cast<Entite::Type>(r.entier("genre")), r.entier("id"), code,
+            !nom.empty()     ? nom
+            : !autre.empty() ? autre
+                             : code};
 }
 
 /// " boutique soleil ": a word stands in it between blanks.
@@ -39,42 +46,55 @@ std::string entoure(const std::string& mot) {
     return " " + francais::singulier(mot) + " ";
 }
 
+void ajouter(std::vector<Entite>& fiches, const Entite& fiche) {
+    if (std::ranges::find(fiches, fiche) == fiches.end()) fiches.push_back(fiche);
+}
+
+/// Whoever mistypes a letter or two leaves one of its pieces whole.
+std::vector<std::string> en_morceaux(const std::string& mot) {
+    constexpr std::size_t TAILLE = 3;
+    std::vector<std::string> morceaux;
+    for (std::size_t i = 0; i + TAILLE <= mot.size(); i += TAILLE)
+        morceaux.push_back(mot.substr(i, i + 2 * TAILLE > mot.size() ? std::string::npos : TAILLE));
+    return morceaux;
+}
+
 }  // namespace
 
-Noms::Noms(DatabaseWorker& db) {
+std::vector<Noms::Nom> Noms::qui_ont(const std::vector<std::string>& morceaux) const {
+    std::vector<std::string> selections;
+    Params valeurs;
     for (const Source& source : SOURCES) {
         if (!rbac().can(std::string_view(source.table), "LIST")) continue;
-        std::string condition = "1 = 1";
-        if (source.type == Entite::ARTICLE) condition = articles_model::hors_abonnement();
-        if (source.type == Entite::FAMILLE) condition = articles_model::familles_hors_abonnement();
-        const auto permis = source.type == Entite::DEPOT ? depots_autorises(db) : std::nullopt;
-        db.parcourir(
-            "SELECT id, code, " + std::string(source.noms) + " FROM " + source.table + " WHERE " + condition + " ORDER BY code",
-            {}, [&](const Row& r) {
-                if (permis && !permis->contains(r.texte("code"))) return true;
-                fiches_.push_back(lire(r, source.type));
-                noms_.push_back({fiches_.size() - 1, en_mots(r.texte("code")), true});
-                for (const std::size_t colonne : {2, 3})
-                    if (!r.valeur(colonne).est_vide())
-                        noms_.push_back({fiches_.size() - 1, en_mots(r.valeur(colonne).texte()), false});
-                return true;
-            });
+        std::vector<std::string> conditions;
+        for (const std::string& morceau : morceaux)
+            conditions.push_back(db_.contient_expr(source.table, {"code", source.nom, source.autre}, {morceau}, valeurs));
+        selections.push_back(selection(source, "(" + joindre(conditions, " OR ") + ")"));
     }
+    std::vector<Nom> noms;
+    if (selections.empty()) return noms;
+    for (const Row& r : db_.fetch_all(joindre(selections, " UNION ALL ") + " ORDER BY 1, 3", valeurs)) {
+        const Entite fiche = lire(r);
+        if (fiche.type == Entite::DEPOT && !peut_utiliser_depot(db_, fiche.code)) continue;
+        noms.push_back({fiche, en_mots(fiche.code), true});
+        for (const char* colonne : {"nom", "autre"})
+            if (!r.est_vide(colonne)) noms.push_back({fiche, en_mots(r.texte(colonne)), false});
+    }
+    return noms;
 }
 
 std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const {
-    std::vector<const Nom*> possibles;
-    const std::string premier = entoure(mots[i]);
-    for (const Nom& nom : noms_)
-        if (nom.mots.find(premier) != std::string::npos) possibles.push_back(&nom);
+    std::vector<Nom> possibles = qui_ont({francais::singulier(mots[i])});
+    std::erase_if(possibles,
+                  [premier = entoure(mots[i])](const Nom& nom) { return nom.mots.find(premier) == std::string::npos; });
 
     Mention mention{i, i + 1, Mention::PARTIE};
     // A neighbour belongs to the name when a name has both, whatever small words stand between.
     const auto etendre = [&](std::size_t j) {
-        std::vector<const Nom*> restants;
+        std::vector<Nom> restants;
         const std::string mot = entoure(mots[j]);
         std::ranges::copy_if(possibles, std::back_inserter(restants),
-                             [&](const Nom* n) { return n->mots.find(mot) != std::string::npos; });
+                             [&](const Nom& nom) { return nom.mots.find(mot) != std::string::npos; });
         if (restants.empty()) return false;
         possibles = std::move(restants);
         return true;
@@ -94,24 +114,19 @@ std::optional<Noms::Mention> Noms::autour(const Mots& mots, std::size_t i) const
 
     std::string entier = " ";
     for (std::size_t j = mention.debut; j < mention.fin; ++j) entier += francais::singulier(mots[j]) + " ";
-    std::map<std::size_t, Mention::Accord> accords;  // by record
-    for (const Nom* nom : possibles) {
-        if (nom->code && nom->mots != entier) continue;
-        const auto accord = nom->code ? Mention::CODE : nom->mots == entier ? Mention::ENTIER : Mention::PARTIE;
-        const auto [place, nouveau] = accords.emplace(nom->fiche, accord);
-        if (!nouveau) place->second = std::min(place->second, accord);
-    }
-    if (accords.empty()) return {};
-
     std::map<Entite::Type, Mention::Accord> meilleurs;
-    for (const auto& [f, accord] : accords) {
-        const auto [place, nouveau] = meilleurs.emplace(fiches_[f].type, accord);
-        if (!nouveau) place->second = std::min(place->second, accord);
-        mention.accord = std::min(mention.accord, accord);
+    const auto accord = [&](const Nom& nom) {
+        return nom.mots != entier ? Mention::PARTIE : nom.code ? Mention::CODE : Mention::ENTIER;
+    };
+    std::erase_if(possibles, [&](const Nom& nom) { return nom.code && nom.mots != entier; });
+    for (const Nom& nom : possibles) {
+        const auto [place, nouveau] = meilleurs.emplace(nom.fiche.type, accord(nom));
+        if (!nouveau) place->second = std::min(place->second, accord(nom));
+        mention.accord = std::min(mention.accord, accord(nom));
     }
-    for (const auto& [f, accord] : accords)
-        if (accord == meilleurs.at(fiches_[f].type)) mention.candidats.push_back(fiches_[f]);
-    return mention;
+    for (const Nom& nom : possibles)
+        if (accord(nom) == meilleurs.at(nom.fiche.type)) ajouter(mention.candidats, nom.fiche);
+    return mention.candidats.empty() ? std::nullopt : std::optional(std::move(mention));
 }
 
 std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i) const {
@@ -122,21 +137,21 @@ std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i) const
                    somme = static_cast<double>(nom.size() + cherche.size());
         return 2 * petit >= SEUIL * somme && francais::similarite(cherche, nom) >= SEUIL;
     };
+    if (mots[i].size() < LETTRES_MIN) return {};
+    const std::vector<Nom> noms = qui_ont(en_morceaux(mots[i]));
     // A whole name of several words, or any word of one.
     for (std::size_t fin = std::min(mots.size(), i + MOTS_MAX); fin > i; --fin) {
         const std::string cherche = en_mots(
             joindre(Mots(mots.begin() + static_cast<std::ptrdiff_t>(i), mots.begin() + static_cast<std::ptrdiff_t>(fin)), " "));
-        if (cherche.size() < LETTRES_MIN + 2) continue;
         Mention mention{i, fin, Mention::PROCHE};
-        for (const Nom& nom : noms_) {
+        for (const Nom& nom : noms) {
             bool trouve = !nom.code && ressemble(nom.mots, cherche);
             for (std::size_t debut = 0; fin == i + 1 && !nom.code && !trouve && debut + 1 < nom.mots.size();) {
                 const std::size_t apres = nom.mots.find(' ', debut + 1);
                 trouve = ressemble(std::string_view(nom.mots).substr(debut, apres + 1 - debut), cherche);
                 debut = apres;
             }
-            if (trouve && std::ranges::find(mention.candidats, fiches_[nom.fiche]) == mention.candidats.end())
-                mention.candidats.push_back(fiches_[nom.fiche]);
+            if (trouve) ajouter(mention.candidats, nom.fiche);
         }
         if (!mention.candidats.empty()) return mention;
     }
@@ -146,9 +161,8 @@ std::optional<Noms::Mention> Noms::proche(const Mots& mots, std::size_t i) const
 std::optional<Entite> entite(DatabaseWorker& db, Entite::Type type, std::string_view code) {
     const Source& source = *std::ranges::find(SOURCES, type, &Source::type);
     if (!rbac().can(std::string_view(source.table), "LIST")) return {};
-    const auto r =
-        db.fetch_one("SELECT id, code, " + std::string(source.noms) + " FROM " + source.table + " WHERE code = ?", {code});
-    return r ? std::optional(lire(*r, type)) : std::nullopt;
+    const auto r = db.fetch_one(selection(source, "code = ?"), {code});
+    return r ? std::optional(lire(*r)) : std::nullopt;
 }
 
 }  // namespace assistant

@@ -9,7 +9,7 @@ namespace assistant {
 
 class Noms {
 public:
-    explicit Noms(DatabaseWorker& db);
+    explicit Noms(DatabaseWorker& db) : db_(db) {}
 
     /// Words of a question, and whom they may mean: the best of each kind, and more than one where several are as good.
     struct Mention {
@@ -26,12 +26,14 @@ public:
 
 private:
     struct Nom {
-        std::size_t fiche;
+        Entite fiche;
         std::string mots;  // " boutique soleil "
         bool code;         // counts whole, or not at all
     };
-    std::vector<Entite> fiches_;
-    std::vector<Nom> noms_;
+    /// Codes and names that hold one of these pieces.
+    std::vector<Nom> qui_ont(const std::vector<std::string>& morceaux) const;
+
+    DatabaseWorker& db_;
 };
 
 /// The record of a screen; nothing when it is gone, or not for this user.

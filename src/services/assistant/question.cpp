@@ -90,14 +90,13 @@ void Question::nommer(bool aussi_connus) {
         const bool connu = est_connu(mot);
         if (mot.starts_with('@') || est_nombre(mot) || francais::est_vide(mot)) continue;
         if (connu && !(aussi_connus && peut_etre_un_article(mot)) && !(i > 0 && ANNONCES.contains(mots_[i - 1]))) continue;
-        if (!noms_) noms_ = std::make_shared<Noms>(*db_);
-        if (auto mention = noms_->autour(mots_, i)) {
+        if (auto mention = Noms(*db_).autour(mots_, i)) {
             i = remplacer_par(std::move(*mention));
             continue;
         }
         // With digits, it is left to the periods: "1er", "20/03", "t1".
         if (connu || couper_le_nombre(i) || std::ranges::any_of(mot, est_chiffre) || corriger(i)) continue;
-        if (auto mention = noms_->proche(mots_, i))
+        if (auto mention = Noms(*db_).proche(mots_, i))
             i = remplacer_par(std::move(*mention));
         else
             inconnus_.push_back(mot);

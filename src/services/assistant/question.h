@@ -51,7 +51,6 @@ private:
     std::set<std::string> corriges_;  // concepts that a mended word says
     std::vector<Noms::Mention> mentions_;
     francais::Mots inconnus_;
-    std::shared_ptr<const Noms> noms_;
 };
 
 }  // namespace assistant

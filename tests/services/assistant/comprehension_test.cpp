@@ -146,6 +146,8 @@ TEST_P(Comprehension, un_nom_mal_ecrit_est_a_confirmer) {
 
 TEST_P(ComprehensionPartout, chacun_ne_trouve_que_ce_qu_il_peut_lister) {
     EXPECT_EQ(comprendre("solde de Kombelo"), "fiche_tiers:solde @KOMBELO");
+    EXPECT_EQ(comprendre("tel hotel du fleuve"), "fiche_tiers:telephone @C5");
+    EXPECT_EQ(comprendre("stock de savons au DEPOT central"), "fiche_article:stock @A1 @DC");
     EXPECT_EQ(comprendre("facture fac-2024-0012"), "piece #FAC-2024-0012");
     role("MAGASINIER", {{"articles", {"LIST"}}});
     connecter("binta", {"MAGASINIER"});
