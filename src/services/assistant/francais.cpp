@@ -8,8 +8,11 @@
 namespace francais {
 namespace {
 
-bool est_lettre(char c) {
-    return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9');
+/// The bytes of the letter or digit that stands there, in any script; 0 for anything else.
+std::size_t lettre(std::string_view texte, std::size_t i) {
+    const auto c = static_cast<unsigned char>(i < texte.size() ? texte[i] : ' ');
+    if (c < 0x80) return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') ? 1 : 0;
+    return c > 0xC2 && c < 0xE0 ? 2 : c >= 0xE0 && c <= 0xED && c != 0xE2 ? 3 : 0;  // these two hold signs
 }
 
 const std::map<std::string, int, std::less<>> NOMBRES = {
@@ -108,14 +111,13 @@ std::string normaliser(std::string_view texte) {
 Mots mots(std::string_view texte) {
     static const std::set<std::string> UNITES = {"kg", "g", "mg", "l", "ml", "cl", "m", "cm", "mm"};
     const std::string propre = normaliser(texte);
-    const auto du_mot = [&](std::size_t i) {
-        return est_lettre(propre[i]) || (propre[i] == '/' && i > 0 && est_lettre(propre[i - 1]) && i + 1 < propre.size() &&
-                                         propre[i + 1] >= '0' && propre[i + 1] <= '9');
-    };
     Mots liste;
     for (std::size_t i = 0; i < propre.size();) {
         std::size_t fin = i;
-        while (fin < propre.size() && du_mot(fin)) ++fin;
+        while (const std::size_t n = lettre(propre, fin)) {
+            fin += n;
+            if (fin + 1 < propre.size() && propre[fin] == '/' && propre[fin + 1] >= '0' && propre[fin + 1] <= '9') ++fin;
+        }
         if (fin > i) {
             std::string mot = propre.substr(i, fin - i);
             const std::size_t unite = mot.find_first_not_of("0123456789");

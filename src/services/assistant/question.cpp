@@ -89,7 +89,9 @@ void Question::nommer(bool aussi_connus) {
         const std::string mot = mots_[i];
         const bool connu = est_connu(mot);
         if (mot.starts_with('@') || est_nombre(mot) || francais::est_vide(mot)) continue;
-        if (connu && !(aussi_connus && peut_etre_un_article(mot)) && !(i > 0 && ANNONCES.contains(mots_[i - 1]))) continue;
+        if (connu && !(aussi_connus && peut_etre_un_article(mot)) &&
+            !(i > 0 && mot.size() > 2 && ANNONCES.contains(mots_[i - 1])))
+            continue;
         if (auto mention = Noms(*db_).autour(mots_, i)) {
             i = remplacer_par(std::move(*mention));
             continue;

@@ -6,7 +6,7 @@ TEST(Francais, mots) {
     using testing::ElementsAre;
     EXPECT_THAT(francais::mots("L’huile d'hier, 25kg du 1er/03 !"),
                 ElementsAre("l", "huile", "d", "hier", "25", "kg", "du", "1er/03"));
-    EXPECT_THAT(francais::mots("?!"), ElementsAre());
+    EXPECT_THAT(francais::mots("« سوق » 🙂 … n° 3"), ElementsAre("سوق", "n", "3"));
 }
 
 TEST(Francais, nombres) {
