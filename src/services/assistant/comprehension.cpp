@@ -66,8 +66,8 @@ private:
     std::optional<Comprise> essayer() {
         if (!question_.inconnus().empty()) return {};
         std::vector<Candidat> sens;
-        std::map<std::vector<Entite::Type>, std::vector<Candidat>>
-            par_types;  // what a question asks depends on what it names, not on whom
+        // What a question asks depends on the kind of what it names, not on which one.
+        std::map<std::vector<Entite::Type>, std::vector<Candidat>> par_types;
         for (const auto& choisis : lectures()) {
             std::vector<Entite::Type> types;
             for (const Entite& e : choisis) types.push_back(e.type);
@@ -198,7 +198,8 @@ private:
             std::vector<std::string> noms;
             for (const Entite& e : candidat.demande.noms)
                 if (!commun(e)) noms.push_back(libelle(e));
-            const std::string texte = noms.empty() ? libelle(candidat.intention->id) : joindre(noms, ", ");
+            std::string texte = noms.empty() ? libelle(candidat.intention->id) : joindre(noms, ", ");
+            if (texte.empty()) texte = libelle(candidat.intention->outil);
             if (texte.empty() || comprise.retour.choix.size() == CHOIX_MAX ||
                 !outils::refus(db_, candidat.demande.intention).empty())
                 continue;

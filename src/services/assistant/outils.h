@@ -20,7 +20,7 @@
 // solde_caisse
 // fiche_tiers         noms: CLIENT or FOURNISSEUR; champ: "contact", "telephone", "email", "adresse", "solde", "derniere_piece",
 //                     "activite" and "articles", these two with periode and mesure
-// fiche_article       noms: ARTICLE; champ: "stock", with DEPOT; "ventes", with periode and CLIENT
+// fiche_article       noms: ARTICLE; champ: "stock", with DEPOT; "ventes", with periode, mesure and CLIENT
 // piece               numero
 //
 // Nothing else reaches them: a question that names what its tool does not take is asked back, and never answered without it.
