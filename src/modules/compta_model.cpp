@@ -66,9 +66,7 @@ void garder_periode(BaseModel& annee) {
             annee.refuser(colonne, tr("L'exercice « {code} » est clôturé.", {{"code", stocke["code"]}}));
 }
 void garder_exercice_utilise(BaseModel& annee) {
-    if (!annee.db()
-             .fetch_all("SELECT id FROM ecritures_comptables WHERE exercice_code = ?", {annee.stocke()["code"]}, {1, {}})
-             .empty())
+    if (compta_model::est_utilise(annee.db(), annee.stocke().texte("code")))
         throw ErreurMetier(tr("Impossible de supprimer : des écritures existent sur cet exercice."));
 }
 
@@ -191,6 +189,10 @@ void remplacer_lignes(DatabaseWorker& db, const std::string& exercice_code, cons
                                               {{"libelle", ligne.texte("libelle")}, {"erreurs", en_texte(ecriture.errors())}}));
         }
     });
+}
+
+bool est_utilise(DatabaseWorker& db, std::string_view exercice_code) {
+    return !db.fetch_all("SELECT id FROM ecritures_comptables WHERE exercice_code = ?", {exercice_code}, {1, {}}).empty();
 }
 
 Solde solde_ecritures(DatabaseWorker& db, std::string_view exercice_code) {

@@ -19,6 +19,8 @@ Solde solde_ecritures(DatabaseWorker& db, std::string_view exercice_code);
 /// `numero_piece`, `debit` and `credit` of the pieces that a year may not be closed with.
 std::vector<Row> pieces_desequilibrees(DatabaseWorker& db, std::string_view exercice_code);
 
+/// Entries name this year.
+bool est_utilise(DatabaseWorker& db, std::string_view exercice_code);
 /// `niveau` is "CLOTURE_PROVISOIRE" or "CLOTURE".
 void cloturer(DatabaseWorker& db, std::string_view exercice_code, std::string_view niveau);
 void reouvrir(DatabaseWorker& db, std::string_view exercice_code);

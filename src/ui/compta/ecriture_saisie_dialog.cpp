@@ -7,6 +7,7 @@
 #include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
 #include "ui/outils/formulaire.h"
+#include "ui/outils/icons.h"
 #include "ui/outils/refus.h"
 #include "ui/outils/searchable_combo_box.h"
 #include "ui/outils/virtual_list_ctrl.h"
@@ -141,8 +142,12 @@ EcritureSaisieDialog::EcritureSaisieDialog(wxWindow* parent, DatabaseWorker& db,
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    if (!motif_.empty())
-        pile->Add(new ui::StaticText(corps, "🔒  " + motif_, ui::bold(10), ui::C::WARNING_TEXT), 0, wxBOTTOM, FromDIP(ui::ECART));
+    if (!motif_.empty()) {
+        auto* avis = new wxBoxSizer(wxHORIZONTAL);
+        avis->Add(new wxStaticBitmap(corps, wxID_ANY, ui::get_icon("lock", 16, ui::C::WARNING_TEXT)), 0, wxRIGHT, FromDIP(6));
+        avis->Add(new ui::StaticText(corps, motif_, ui::bold(10), ui::C::WARNING_TEXT));
+        pile->Add(avis, 0, wxBOTTOM, FromDIP(ui::ECART));
+    }
     auto* entete = construire_entete(corps);
     repliable_.emplace(corps, entete, ui::EnteteRepliable::Options{.cle = "ecriture_saisie", .resume = [this] { return resume(); }});
     pile->Add(repliable_->barre(), 0, wxEXPAND);
@@ -160,7 +165,7 @@ EcritureSaisieDialog::EcritureSaisieDialog(wxWindow* parent, DatabaseWorker& db,
                                          : a_traduire("Écriture comptable");
     SetLabelText(tr(titre));
     composer(new ui::Entete(this, titre, numero), corps,
-             {new ui::Button(this, "Fermer", {.action = [this] { fermer(); }}), enregistrer_});
+             {new ui::Button(this, "Fermer", {.action = [this] { fermer(); }}), enregistrer_}, construire_totaux());
     SetSize(FromDIP(wxSize(900, 640)));
     SetEscapeId(wxID_NONE);
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { fermer(); });
@@ -226,12 +231,17 @@ wxSizer* EcritureSaisieDialog::construire_lignes(wxWindow* parent) {
             e.Skip();
         });
     pile->Add(liste_, 1, wxEXPAND);
-    auto* bas = new wxBoxSizer(wxHORIZONTAL);
-    bas->AddStretchSpacer();
-    bas->Add(totaux_ = new ui::StaticText(parent, "", ui::font(10), ui::C::TEXT2), 0, wxRIGHT, 2 * ecart);
-    bas->Add(ecart_ = new ui::StaticText(parent, "", ui::bold(11)));
-    pile->Add(bas, 0, wxEXPAND | wxTOP, ecart);
     return pile;
+}
+
+/// Beside the buttons, where they stay in sight on a low screen.
+wxWindow* EcritureSaisieDialog::construire_totaux() {
+    auto* bas = new ui::Panel(this);
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    rangee->Add(ecart_ = new ui::StaticText(bas, "", ui::bold(11)), 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(ui::MARGE));
+    rangee->Add(totaux_ = new ui::StaticText(bas, "", ui::font(10), ui::C::TEXT2), 0, wxALIGN_CENTER_VERTICAL);
+    bas->SetSizer(rangee);
+    return bas;
 }
 
 void EcritureSaisieDialog::remplir() {

@@ -23,6 +23,7 @@ private:
     bool est_nouvelle() const { return piece_.numero.empty(); }
     wxSizer* construire_entete(wxWindow* parent);
     wxSizer* construire_lignes(wxWindow* parent);
+    wxWindow* construire_totaux();
     void remplir();
     void suivre_la_date();
     void rafraichir(long choisie = -1);

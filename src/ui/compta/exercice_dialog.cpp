@@ -85,7 +85,10 @@ public:
         : FicheDialog(parent, db, FICHE_EXERCICE, cle, std::move(parcours)) {}
 
 protected:
-    std::string details() const override { return fiche().cle().est_null() ? "" : tr(etat_de(fiche().texte("statut")).libelle); }
+    std::string details() const override {
+        return fiche().est_nouveau() ? "" : FicheDialog::details() + "  ·  " + tr(etat_de(fiche().texte("statut")).libelle);
+    }
+    bool supprimable() const override { return !compta_model::est_utilise(db(), fiche().texte("code")); }
 
     void fiche_changee() override {
         const std::string present = etat();

@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "ui/outils/theme.h"
 #include "utils/affichage.h"
+#include "utils/langues.h"
 
 #include <algorithm>
 #include <numeric>
@@ -11,7 +12,7 @@
 
 namespace {
 
-constexpr int HAUTEUR_MIN = 32, LARGEUR_MIN = 60, MARGES_CELLULE = 20;
+constexpr int HAUTEUR_MIN = 32, LARGEUR_MIN = 60, LARGEUR_PHRASE = 100, LARGEUR_LISIBLE = 160, MARGES_CELLULE = 20;
 
 bool est_marque_de_vide(std::string_view texte) {
     const std::string bas = minuscules(texte);
@@ -119,14 +120,20 @@ void TbListCtrl::repopulate_rows(std::vector<Ligne> lignes, int pin_last) {
 
 /// No amount, no date and no period is ever cut.
 void TbListCtrl::elargir_aux_valeurs() {
+    besoins_.clear();
     for (int i = 0; i < GetColumnCount(); ++i) {
         const int colonne = display_to_logical_col(i);
-        std::string longue;
+        std::string longue, toute = tr(colonnes().at(static_cast<std::size_t>(colonne)).titre);
         for (int j = 0; j < std::ssize(lignes_); ++j) {
             std::string texte = this->texte(j, colonne);
+            if (texte.size() > toute.size()) toute = texte;
             if (texte.size() > longue.size() && texte.find_first_of("0123456789(-") == 0) longue = std::move(texte);
         }
-        if (CleDeTri(longue).groupe == 1 || est_periode(longue))
+        const bool valeurs = CleDeTri(longue).groupe == 1 || est_periode(longue);
+        const int besoin = GetTextExtent(en_wx(toute)).x + FromDIP(MARGES_CELLULE);
+        // Words may be shortened, codes no more than numbers.
+        besoins_.push_back(valeurs || toute.find(' ') == std::string::npos ? besoin : std::min(besoin, FromDIP(LARGEUR_PHRASE)));
+        if (valeurs)
             SetColumnWidth(i, std::max(GetColumnWidth(i), GetTextExtent(en_wx(longue)).x + FromDIP(MARGES_CELLULE)));
     }
 }
@@ -240,7 +247,8 @@ void TbListCtrl::ajuster_largeurs() {
     for (const int colonne : extensibles_)
         if (const int affichee = logical_to_display_col(colonne); affichee >= 0) extensibles.push_back(affichee);
 
-    int min = FromDIP(LARGEUR_MIN);
+    const bool une_seule = extensibles.size() == 1;  // what names the row
+    int min = FromDIP(une_seule ? LARGEUR_PHRASE : LARGEUR_MIN);
     if (extensibles.empty()) {
         extensibles = {0};
         // Never narrower than the caller asked: the list then scrolls sideways.
@@ -249,6 +257,14 @@ void TbListCtrl::ajuster_largeurs() {
     int libre = largeur_utile();
     for (int i = 0; i < GetColumnCount(); ++i)
         if (std::find(extensibles.begin(), extensibles.end(), i) == extensibles.end()) libre -= GetColumnWidth(i);
+    // On a narrow screen the others give it what they can do without.
+    const int lisible = FromDIP(LARGEUR_LISIBLE);
+    for (int i = 0; une_seule && i < std::ssize(besoins_) && libre < lisible; ++i) {
+        if (i == extensibles.front()) continue;
+        const int rendu = std::clamp(GetColumnWidth(i) - besoins_[static_cast<std::size_t>(i)], 0, lisible - libre);
+        SetColumnWidth(i, GetColumnWidth(i) - rendu);
+        libre += rendu;
+    }
     libre = std::max(libre, 0);
     const int nombre = static_cast<int>(extensibles.size()), part = libre / nombre;
     for (int i = 0; i < nombre; ++i)

@@ -72,6 +72,7 @@ private:
     std::vector<int> ordre_;                 // the row shown at each place
     int pin_last_ = 0;
     std::vector<int> extensibles_;
+    std::vector<int> besoins_;  // the least that each column on screen can do with
     int colonne_couleur_ = -1;
     std::function<wxColour(const std::string&)> couleur_;
     std::function<void()> apres_tri_;

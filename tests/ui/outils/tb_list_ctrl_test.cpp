@@ -145,4 +145,12 @@ TEST_F(ListeDEtat, les_colonnes_remplissent_la_largeur) {
     liste->set_stretch_columns({});
     montrer(500);
     EXPECT_THAT(largeurs(), ElementsAre(281, 60, 60, 99));
+
+    // One that names the row takes what words and wide amounts can spare.
+    liste->populate({{"Nom", 200}, {"Type", 150}, {"Montant", 190}, {"E", 30}}, {{"Akanda Import", "Remboursement client", "12"}});
+    liste->set_stretch_columns({0});
+    montrer(380);
+    EXPECT_GE(largeurs()[0], 100);
+    EXPECT_EQ(largeurs()[1], 100);
+    EXPECT_LT(largeurs()[2], 190);
 }
