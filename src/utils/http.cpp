@@ -38,10 +38,22 @@ public:
     ~Transfert() {
         c_.curl_multi_remove_handle(file_, requete_);
         c_.curl_easy_cleanup(requete_);
+        c_.curl_slist_free_all(entetes_);
         c_.curl_multi_cleanup(file_);
     }
     Transfert(const Transfert&) = delete;
     Transfert& operator=(const Transfert&) = delete;
+
+    /// Sends this instead of asking for the content; an error status then comes with its answer.
+    void porter(const std::string& json) {
+        for (const char* entete : {"Content-Type: application/json; charset=utf-8", "Accept: application/json"})
+            entetes_ = c_.curl_slist_append(entetes_, entete);
+        regler(CURLOPT_HTTPHEADER, entetes_);
+        regler(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(json.size()));
+        regler(CURLOPT_POSTFIELDS, json.c_str());
+        regler(CURLOPT_FAILONERROR, 0L);
+        regler(CURLOPT_FOLLOWLOCATION, 0L);
+    }
 
     void mener() {
         const std::stop_callback reveil(options_.arret, [this] { c_.curl_multi_wakeup(file_); });
@@ -60,6 +72,12 @@ public:
         int restants = 0;
         const CURLMsg* fin = c_.curl_multi_info_read(file_, &restants);
         if (!fin || fin->data.result != CURLE_OK) throw Echec(raison(fin ? fin->data.result : CURLE_RECV_ERROR));
+    }
+
+    int statut() const {
+        long statut = 0;
+        c_.curl_easy_getinfo(requete_, CURLINFO_RESPONSE_CODE, &statut);
+        return static_cast<int>(statut);
     }
 
 private:
@@ -81,14 +99,11 @@ private:
     }
 
     std::string raison(CURLcode code) const {
-        long statut = 0;
         switch (code) {
             case CURLE_GOT_NOTHING:
             case CURLE_PARTIAL_FILE:
             case CURLE_RECV_ERROR: return tr("la connexion a été coupée");
-            case CURLE_HTTP_RETURNED_ERROR:
-                c_.curl_easy_getinfo(requete_, CURLINFO_RESPONSE_CODE, &statut);
-                return tr("le serveur a répondu {code}", {{"code", static_cast<std::int64_t>(statut)}});
+            case CURLE_HTTP_RETURNED_ERROR: return tr("le serveur a répondu {code}", {{"code", statut()}});
             default: return c_.raison(code);
         }
     }
@@ -96,6 +111,7 @@ private:
     const Curl& c_ = curl();
     CURLM* const file_ = c_.curl_multi_init();
     CURL* const requete_ = c_.curl_easy_init();
+    curl_slist* entetes_ = nullptr;
     const std::function<void(std::string_view)>& recevoir_;
     const Options& options_;
     Horloge::time_point dernier_bloc_ = Horloge::now();
@@ -106,6 +122,16 @@ private:
 
 void lire(const std::string& adresse, const std::function<void(std::string_view)>& recevoir, const Options& options) {
     Transfert(adresse, recevoir, options).mener();
+}
+
+Reponse poster(const std::string& adresse, const std::string& json, const Options& options) {
+    Reponse reponse;
+    const std::function<void(std::string_view)> recevoir = [&](std::string_view bloc) { reponse.corps += bloc; };
+    Transfert transfert(adresse, recevoir, options);
+    transfert.porter(json);
+    transfert.mener();
+    reponse.statut = transfert.statut();
+    return reponse;
 }
 
 }  // namespace http

@@ -1,8 +1,9 @@
 #pragma once
-// Reading from web servers, over the system's libcurl. A call keeps its thread until all has come:
+// Reading from web servers and writing to them, over the system's libcurl. A call keeps its thread until all has come:
 //
 //     std::string texte;
 //     http::lire("https://…/manifeste.json", [&](std::string_view bloc) { texte += bloc; });
+//     const auto [statut, corps] = http::poster("https://…/contributions", json);
 
 #include "base/erreurs.h"
 
@@ -34,5 +35,12 @@ struct Options {
 /// Gives the content of an address block by block, follows redirections, and takes an error status for a failure. What
 /// `recevoir` throws ends the transfer and reaches the caller.
 void lire(const std::string& adresse, const std::function<void(std::string_view bloc)>& recevoir, const Options& options = {});
+
+struct Reponse {
+    int statut = 0;
+    std::string corps;
+};
+/// Sends a JSON text and gives the answer, whatever its status.
+Reponse poster(const std::string& adresse, const std::string& json, const Options& options = {});
 
 }  // namespace http

@@ -200,6 +200,20 @@ void MainFrame::flash(std::string_view message, bool ok) {
     ui::flash_status(this, message, ok);
 }
 
+void MainFrame::refaire_menus() {
+    auto* anciens = std::exchange(parties_->menus, new MenuPrincipal(*this));
+    SetMenuBar(parties_->menus);
+    if (anciens) ui::detruire(anciens);  // one of its entries may be what called
+}
+
+void MainFrame::retraduire() {
+    Frame::retraduire();
+    if (!parties_->menus) return;
+    refaire_menus();
+    renommer_bascules();
+    montrer_ecran();
+}
+
 void MainFrame::refresh_modules() {
     Parties& p = *parties_;
     p.offre = Offre(p.db.get());
@@ -207,10 +221,7 @@ void MainFrame::refresh_modules() {
     if (!p.offre.module(Module::FACTURATION)) fermes.insert("rapports_finances");
     p.notebook->fermer_panels(fermes);
 
-    auto* anciens = p.menus;
-    p.menus = new MenuPrincipal(*this);
-    SetMenuBar(p.menus);
-    if (anciens) ui::detruire(anciens);  // one of its entries may be what called
+    refaire_menus();
     ui::remesurer(this);
     p.nav->montrer(p.offre);
     p.barre->montrer(p.offre, p.prefs);

@@ -49,6 +49,8 @@ public:
 
 private:
     void DoGiveHelp(const wxString& aide, bool montrer) override;
+    void retraduire() override;
+    void refaire_menus();
     void montrer_ecran();
     void renommer_bascules();
     void quitter_base();

@@ -54,7 +54,7 @@ LigneDocumentInlineGrid::LigneDocumentInlineGrid(wxWindow* parent, DatabaseWorke
     liste_ = new VirtualListCtrl(this, {std::move(colonnes)});
     liste_->SetMinSize(FromDIP(wxSize(-1, 180)));
     const auto selection = [this](wxListEvent& e) {
-        suivre(static_cast<int>(liste_->selection()));
+        if (!remplit_) changer(static_cast<int>(liste_->selection()));
         e.Skip();
     };
     liste_->Bind(wxEVT_LIST_ITEM_SELECTED, selection);
@@ -110,8 +110,17 @@ void LigneDocumentInlineGrid::lecture_seule(bool oui) {
 void LigneDocumentInlineGrid::montrer(int choisie) {
     std::vector<Row> lignes;
     for (const Ligne& ligne : lignes_) lignes.push_back(ligne.valeurs);
+    remplit_ = true;
     liste_->set_data(std::move(lignes));
     liste_->choisir(choisie);
+    remplit_ = false;
+    suivre(choisie);
+}
+
+/// The user chose another line: what he typed of the one before is kept, as far as it can be read.
+void LigneDocumentInlineGrid::changer(int choisie) {
+    if (choisie == choisie_) return;
+    if (retenir()) CallAfter([this] { montrer(choisie_); });
     suivre(choisie);
 }
 
@@ -130,29 +139,31 @@ void LigneDocumentInlineGrid::suivre(int choisie) {
 }
 
 void LigneDocumentInlineGrid::ajouter() {
+    if (!appliquer()) return;
     lignes_.push_back({BaseModel(db_, LIGNES_DOCUMENTS).valeurs(), {}});
     montrer(static_cast<int>(lignes_.size()) - 1);
     champs_.front()->controle()->SetFocus();
 }
 
 bool LigneDocumentInlineGrid::appliquer() {
+    if (retenir()) montrer(choisie_);
+    return std::ranges::none_of(champs_, &ChampFiche::modifie);
+}
+
+bool LigneDocumentInlineGrid::retenir() {
     Row saisies;
     bool lisible = true;
     for (const auto& champ : champs_) {
         champ->clear_error();
         if (!champ->modifie()) continue;
         auto [valeur, erreur] = champ->lire();
-        if (!erreur.empty()) {
-            champ->set_error(erreur);
-            lisible = false;
-        }
+        if (!erreur.empty()) lisible = champ->set_error(erreur) && false;
         saisies.mettre(champ->def().colonne, std::move(valeur));
     }
-    if (!lisible || saisies.empty()) return lisible;
+    if (!lisible || saisies.empty()) return false;
     Ligne& ligne = lignes_[static_cast<std::size_t>(choisie_)];
     ligne.valeurs.completer(saisies);
     ligne.saisies.completer(saisies);
-    montrer(choisie_);
     return true;
 }
 

@@ -25,7 +25,9 @@ public:
     /// Writes the new lines and the changed ones, for the block that the document is written in, and says which ones are
     /// refused. They stay as they are here until `load`: the block may still fail.
     std::vector<Refus> save_all(const Value& parent);
-    void choisir(int ligne) { montrer(ligne); }
+    void choisir(int ligne) {
+        if (ligne != choisie_) montrer(ligne);
+    }
     void lecture_seule(bool oui);
 
 private:
@@ -40,16 +42,20 @@ private:
     /// The lines as they stand, with one of them chosen, or none for -1.
     void montrer(int choisie);
     void suivre(int choisie);
+    void changer(int choisie);
     void ajouter();
     void retirer();
     /// Gives the chosen line what was typed of it; false when some of it can't be read.
     bool appliquer();
+    /// The same without showing it. True when there was something to give.
+    bool retenir();
 
     DatabaseWorker& db_;
     const std::string lien_;
     std::vector<Ligne> lignes_;
     int choisie_ = -1;
     bool lecture_seule_ = false;
+    bool remplit_ = false;  // the list is being filled: nobody chooses
 
     VirtualListCtrl* liste_;
     ui::Button *ajouter_, *retirer_, *appliquer_;

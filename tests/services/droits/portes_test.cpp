@@ -44,6 +44,7 @@
 #include "services/stock/regularisation_pmp.h"
 #include "services/tarification/tarifs_service.h"
 #include "services/tarification/taxes_service.h"
+#include "services/traduction/traduction_client.h"
 
 #include <thread>
 
@@ -81,7 +82,8 @@ protected:
         const Droits modifier_pieces = {{"entetes_documents", {"UPDATE"}}}, articles = {{"articles", {"UPDATE"}}},
                      caisses = {{"sessions_caisse", {"UPDATE"}}}, vendre = {{"tickets_pos", {"CREATE"}}},
                      payer = {{"reglements", {"CREATE"}}}, tarifs = {{"types_tarifs", {"UPDATE"}}},
-                     mouvements = {{"mouvements_stock", {"CREATE"}}}, abonnements = {{"abonnements", {"UPDATE"}}};
+                     mouvements = {{"mouvements_stock", {"CREATE"}}}, abonnements = {{"abonnements", {"UPDATE"}}},
+                     traduire = {{"param_traduction", {"LIST"}}};
         return {
             // Records
             {"fiches lister", {{"clients", {"LIST"}}}, [&] { fiches::lister(db, CLIENTS); }},
@@ -214,9 +216,7 @@ protected:
              }},
             {"dépenses annuler", {{"depenses", {"UPDATE"}}}, [&] { depenses_service::annuler(db, depense, "x"); }},
             {"dépenses catégorie", {{"categories_depenses", {"CREATE"}}}, [&] { depenses_service::creer_categorie(db, "Eau"); }},
-            {"exercice clôturer",
-             {{"exercices_comptables", {"UPDATE"}}},
-             [&] { ecritures_service::cloturer(db, "EX", false); }},
+            {"exercice clôturer", {{"exercices_comptables", {"UPDATE"}}}, [&] { ecritures_service::cloturer(db, "EX", false); }},
             {"exercice rouvrir", {{"exercices_comptables", {"UPDATE"}}}, [&] { ecritures_service::reouvrir(db, "EX"); }},
             {"écritures saisir", {{"ecritures_comptables", {"CREATE"}}}, [&] { ecritures_service::enregistrer(db, {}); }},
             {"écritures corriger",
@@ -321,6 +321,9 @@ protected:
             {"données journal", {{"purge_donnees", {"LIST"}}}, [&] { purge_service::purger_journal(db, ""); }},
             {"données de démonstration", {{"donnees_demo", {"LIST"}}}, [&] { donnees_test::retirer(db, {}); }},
             {"fichiers déplacer", {{"parametres_societe", {"UPDATE"}}}, [&] { deplacement_fichiers::changer(db, ""); }},
+            {"traductions enregistrer", traduire, [&] { traduction_service::enregistrer("wo", "Oui", "Waaw"); }},
+            {"traductions retirer", traduire, [&] { traduction_service::retirer("wo", "Oui"); }},
+            {"traductions envoyer", traduire, [&] { traduction_client::envoyer("wo", {}, {}, "http://127.0.0.1:1"); }},
         };
     }
 

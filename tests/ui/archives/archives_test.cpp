@@ -74,8 +74,8 @@ TEST_F(Archives, un_document_s_ecrit_avec_ses_lignes_ou_pas_du_tout) {
             presser(lignes, "+  Ajouter");
             saisir("Designation", designation);
             saisir("Quantite commandee", "2,5");
-            presser(lignes, "✓  Appliquer");
         }
+        presser(lignes, "✓  Appliquer");
         EXPECT_THAT(refus_de(fiche), AllOf(HasSubstr("Ligne 2"), HasSubstr("obligatoire")));
         EXPECT_THAT(lus("SELECT numero FROM entetes_documents"), ElementsAre());
         EXPECT_THAT(lus("SELECT id FROM lignes_documents"), ElementsAre());
