@@ -112,7 +112,7 @@ int main() {
 
     std::atomic<int> ventes = 0;
     const auto vendre = [&](Telephone& t) {
-        t.demander("ventes", {{"id_requete", "vente-" + std::to_string(++ventes)},
+        t.demander("ventes", {{"id_requete", "vente-n-" + std::to_string(++ventes)},
                               {"lignes", {{{"article_code", "A0"}, {"quantite", 1}}}},
                               {"paiements", {{{"mode", "ESP"}, {"montant", 5000}}}}});
     };

@@ -357,6 +357,7 @@ TEST_P(Operations, ce_qui_revient_retrouve_son_lot_et_son_kit) {
     faire("commandes.retourner", {{"numero", commande["numero"]}, {"lignes", {{"LAIT", 5}, {"PANIER", 1}}}});
     EXPECT_EQ(stock("SEL"), 8);
     EXPECT_EQ(lots_service::quantite_disponible(db, "LAIT", "L1"), 17);
+    refuser({{"documents.enregistrer", {{"numero", facture}, {"objet", "Repris"}}, "409 PIECE_FIGEE"}});
     faire("commandes.retourner", commande);
     EXPECT_EQ(stock("SEL"), 10);
     EXPECT_EQ(lots_service::quantite_disponible(db, "LAIT", "L1"), 24);

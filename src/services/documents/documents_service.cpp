@@ -399,14 +399,7 @@ void exiger_sans_tickets(DatabaseWorker& db, const std::string& numero) {
 
 /// What they gave back would be owed for nothing, and the goods would come back twice.
 void exiger_sans_avoir(DatabaseWorker& db, const std::string& numero) {
-    const Value avoir =
-        db.fetch_scalar("SELECT numero FROM entetes_documents WHERE document_origine_numero = ? AND type_document IN (" +
-                            reste_a_payer::types_qui_rendent() + ") AND " + reste_a_payer::comptes() + " ORDER BY id",
-                        {numero});
-    if (!avoir.est_null())
-        throw RefusDocument(
-            RefusDocument::PIECE_FIGEE,
-            tr("La pièce {numero} est corrigée par {avoir} : annulez d'abord celle-ci.", {{"numero", numero}, {"avoir", avoir}}));
+    if (const auto motif = motif_corrigee(db, numero); !motif.empty()) throw RefusDocument(RefusDocument::PIECE_FIGEE, motif);
 }
 
 void exiger_annulable(DatabaseWorker& db, const Row& entete) {

@@ -49,6 +49,15 @@ bool a_un_reglement(DatabaseWorker& db, const Row& entete) {
            db.table("affectations_reglements").where("document_numero", "=", entete["numero"]).exists();
 }
 
+std::string motif_corrigee(DatabaseWorker& db, std::string_view numero) {
+    const Value avoir =
+        db.fetch_scalar("SELECT numero FROM entetes_documents WHERE document_origine_numero = ? AND type_document IN (" +
+                            reste_a_payer::types_qui_rendent() + ") AND " + reste_a_payer::comptes() + " ORDER BY id",
+                        {numero});
+    if (avoir.est_null()) return {};
+    return tr("La pièce {numero} est corrigée par {avoir} : annulez d'abord celle-ci.", {{"numero", numero}, {"avoir", avoir}});
+}
+
 std::string motif_fige(DatabaseWorker& db, const Row& entete) {
     // Without its lines, its totals would be worked out to nothing.
     if (entete.vrai("archive")) return tr("Pièce archivée : il n'en reste que l'en-tête.");
@@ -57,7 +66,7 @@ std::string motif_fige(DatabaseWorker& db, const Row& entete) {
     // An order is delivered once it was transformed.
     if (statut == "TRANSFORME" || statut == "LIVRE") return tr("Pièce transformée : elle ne se modifie plus.");
     if (a_un_reglement(db, entete)) return tr("Pièce réglée (même en partie) : elle ne se modifie plus.");
-    return {};
+    return motif_corrigee(db, entete["numero"].vue());
 }
 
 void exiger_non_figee(DatabaseWorker& db, const Row& entete) {

@@ -24,6 +24,8 @@ void exiger_ecriture(const std::string& refus, const Row& entete);
 
 /// Anything paid on it, even in part.
 bool a_un_reglement(DatabaseWorker& db, const Row& entete);
+/// The credit note or the return that corrects it, ready to show; empty without any.
+std::string motif_corrigee(DatabaseWorker& db, std::string_view numero);
 /// Why the document no longer changes, ready to show; empty while it does.
 std::string motif_fige(DatabaseWorker& db, const Row& entete);
 void exiger_non_figee(DatabaseWorker& db, const Row& entete);
