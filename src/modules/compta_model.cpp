@@ -161,6 +161,10 @@ std::vector<Row> lignes_de_la_piece(DatabaseWorker& db, std::string_view exercic
                         {exercice_code, numero_piece});
 }
 
+void tenir_exercice(DatabaseWorker& db, std::string_view exercice_code) {
+    db.tenir("exercices_comptables", "statut", "code = ?", {exercice_code});
+}
+
 void remplacer_lignes(DatabaseWorker& db, const std::string& exercice_code, const std::string& numero_piece,
                       const std::vector<Row>& lignes) {
     if (lignes.size() < 2) throw ErreurMetier(tr("Une écriture doit comporter au moins deux lignes."));
@@ -173,7 +177,7 @@ void remplacer_lignes(DatabaseWorker& db, const std::string& exercice_code, cons
         throw ErreurMetier(tr("L'écriture n'est pas équilibrée (débit {total_debit:.2f}, crédit {total_credit:.2f}).",
                               {{"total_debit", debit}, {"total_credit", credit}}));
     db.bloc([&] {
-        db.tenir("exercices_comptables", "statut", "code = ?", {exercice_code});  // nobody closes it meanwhile
+        tenir_exercice(db, exercice_code);
         const auto annee = exercice(db, exercice_code);
         if (!annee)
             throw ErreurMetier::introuvable(tr("Exercice « {exercice_code} » introuvable.", {{"exercice_code", exercice_code}}));

@@ -19,6 +19,8 @@ Solde solde_ecritures(DatabaseWorker& db, std::string_view exercice_code);
 /// `numero_piece`, `debit` and `credit` of the pieces that a year may not be closed with.
 std::vector<Row> pieces_desequilibrees(DatabaseWorker& db, std::string_view exercice_code);
 
+/// In a block, before its state is read: nobody closes this year or writes in it until the end.
+void tenir_exercice(DatabaseWorker& db, std::string_view exercice_code);
 /// Entries name this year.
 bool est_utilise(DatabaseWorker& db, std::string_view exercice_code);
 /// `niveau` is "CLOTURE_PROVISOIRE" or "CLOTURE".

@@ -109,7 +109,7 @@ private:
         }
         // False when another station has posted it since the run began.
         const auto ecrire = [&] {
-            if (!bilan.simulation) db_.tenir("exercices_comptables", "statut", "code = ?", {exercice});
+            if (!bilan.simulation) compta_model::tenir_exercice(db_, exercice);
             if (db_.fetch_scalar("SELECT id FROM ecritures_generees WHERE source_type = ? AND source_numero = ?",
                                  {pieces_source::code(genre), source.numero}) != (suivi ? (*suivi)["id"] : Value()))
                 return false;
@@ -145,6 +145,7 @@ private:
     void abandonner(Genre genre, const std::string& numero, const Row& suivi) {
         std::string fige;
         db_.bloc([&] {
+            compta_model::tenir_exercice(db_, suivi.texte("exercice_code"));
             const EnPlace avant = en_place(db_, suivi.texte("exercice_code"), suivi.texte("numero_piece"));
             if (avant.lignes) fige = avant.fige;
             if (fige.empty() && !bilan.simulation) retirer(db_, suivi);

@@ -38,6 +38,7 @@ void supprimer(DatabaseWorker& db, const std::string& exercice_code, const std::
     rbac().exiger("ecritures_comptables", "DELETE",
                   tr("Vous n'avez pas les droits nécessaires pour supprimer cet enregistrement."));
     db.bloc([&] {
+        compta_model::tenir_exercice(db, exercice_code);
         if (!exercice_ouvert(db, exercice_code))
             throw ErreurMetier(tr("Impossible de supprimer : l'exercice « {code} » est clôturé.", {{"code", exercice_code}}));
         db.delete_from("ecritures_comptables", "exercice_code = ? AND numero_piece = ?", {exercice_code, numero});

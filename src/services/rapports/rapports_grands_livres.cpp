@@ -34,6 +34,19 @@ Filtre vue(std::vector<Entree> vues) {
 
 const Filtre DETAIL_D_ABORD = vue({{a_traduire("Détail"), ""}, {a_traduire("Soldes"), SOLDES}});
 
+std::vector<Entree> familles(DatabaseWorker& db) {
+    std::vector<Entree> entrees;
+    for (const auto& f : modeles::choix_parmi(db, FAMILLES_ARTICLES, articles_model::familles_hors_abonnement()))
+        entrees.push_back({f.libelle, f.valeur.texte()});
+    return entrees;
+}
+const Filtre FAMILLE{.genre = Filtre::CHOIX,
+                     .libelle = a_traduire("Famille"),
+                     .nom = "famille",
+                     .entrees = {{a_traduire("Toutes familles"), ""}},
+                     .lire = familles,
+                     .largeur = 160};
+
 // Clients and suppliers -----------------------------------------------------------------------------------------------------
 
 /// Their documents on `e` and payments on `r`.
@@ -43,15 +56,20 @@ struct Compte {
     const std::string table = client ? "clients" : "fournisseurs";
     const std::string regle = tiers_model::regle(type);
 
-    std::string documents(DatabaseWorker& db, const Periode& periode, const std::string& qui, Params& valeurs) const {
+    /// Those that hold an article of the family that was chosen; payments are of no family.
+    std::string documents(DatabaseWorker& db, const Periode& periode, const Demande& d, Params& valeurs) const {
         Condition c = documents_comptes::documents(client ? Sens::VENTE : Sens::ACHAT, periode);
         c.et("e.tiers_type = ?", {tiers_model::nom(type)});
-        return "entetes_documents e WHERE " + parmi(db, c, "e.tiers_id", qui, valeurs);
+        if (const auto famille = d.choisi("famille"); !famille.empty())
+            c.et("EXISTS (SELECT 1 FROM lignes_documents l JOIN articles a ON a.code = l.article_code WHERE l.document_numero ="
+                 " e.numero AND l.deleted = 0 AND a.famille_code = ?)",
+                 {famille});
+        return "entetes_documents e WHERE " + parmi(db, c, "e.tiers_id", d.recherche, valeurs);
     }
-    std::string reglements(DatabaseWorker& db, const Periode& periode, const std::string& qui, Params& valeurs) const {
+    std::string reglements(DatabaseWorker& db, const Periode& periode, const Demande& d, Params& valeurs) const {
         Condition c{"r.statut NOT IN ('ANNULE', 'REFUSE')"};
         c.et("r.tiers_type = ?", {tiers_model::nom(type)}).dans("r.date_reglement", periode);
-        return "reglements r WHERE " + parmi(db, c, "r.tiers_id", qui, valeurs);
+        return "reglements r WHERE " + parmi(db, c, "r.tiers_id", d.recherche, valeurs);
     }
     /// As his record names him now, else as this row does.
     std::string nom(const std::string& alias) const {
@@ -88,7 +106,7 @@ std::map<std::int64_t, Mouvements> par_tiers(DatabaseWorker& db, const Compte& c
     const auto sommer = [&](const Periode& periode, bool reporter) {
         Params valeurs;
         const std::string rend = "e.type_document IN (" + reste_a_payer::types_qui_rendent() + ")";
-        const std::string documents = compte.documents(db, periode, d.recherche, valeurs);
+        const std::string documents = compte.documents(db, periode, d, valeurs);
         for (const Row& r : db.fetch_all("SELECT e.tiers_id, SUM(CASE WHEN " + rend +
                                              " THEN 0 ELSE e.total_ttc END) AS factures, SUM(CASE WHEN " + rend +
                                              " THEN e.total_ttc ELSE 0 END) AS retours FROM " + documents + " GROUP BY e.tiers_id",
@@ -100,7 +118,7 @@ std::map<std::int64_t, Mouvements> par_tiers(DatabaseWorker& db, const Compte& c
                 m.factures = r.reel("factures"), m.retours = r.reel("retours");
         }
         valeurs.clear();
-        const std::string reglements = compte.reglements(db, periode, d.recherche, valeurs);
+        const std::string reglements = compte.reglements(db, periode, d, valeurs);
         for (const Row& r : db.fetch_all("SELECT r.tiers_id, SUM(" + compte.regle + ") AS regles FROM " + reglements +
                                              " GROUP BY r.tiers_id",
                                          valeurs)) {
@@ -180,7 +198,7 @@ Reponse detail(DatabaseWorker& db, const Compte& compte, const Demande& d) {
     };
     std::vector<Ligne> lignes;
     Params valeurs;
-    const std::string documents = compte.documents(db, d.periode, d.recherche, valeurs);
+    const std::string documents = compte.documents(db, d.periode, d, valeurs);
     for (const Row& r : db.fetch_all("SELECT e.date_document, e.numero, e.type_document, e.total_ttc, " + compte.nom("e") +
                                          " FROM " + documents + " ORDER BY e.date_document, e.id",
                                      valeurs, {montrees, {}})) {
@@ -191,7 +209,7 @@ Reponse detail(DatabaseWorker& db, const Compte& compte, const Demande& d) {
                           rend ? 0 : montant, rend ? montant : 0, {type, r["numero"]}});
     }
     valeurs.clear();
-    const std::string reglements = compte.reglements(db, d.periode, d.recherche, valeurs);
+    const std::string reglements = compte.reglements(db, d.periode, d, valeurs);
     for (const Row& r : db.fetch_all("SELECT r.id, r.date_reglement, r.numero, r.type_reglement, r.notes, " + compte.nom("r") +
                                          ", " + compte.regle + " AS regle FROM " + reglements +
                                          " ORDER BY r.date_reglement, r.id",
@@ -246,6 +264,8 @@ Reponse grand_livre(DatabaseWorker& db, const Demande& d) {
     if (d.premieres && d.choisi("vue") == SOLDES) return {};  // sums have no first page
     Reponse r = d.choisi("vue") == SOLDES ? soldes(db, compte, d) : detail(db, compte, d);
     r.tableau.titre = compte.client ? tr("GRAND LIVRE CLIENTS") : tr("GRAND LIVRE FOURNISSEURS");
+    if (!d.choisi("famille").empty() && r.tableau.remarque.empty())
+        r.tableau.remarque = tr("Les règlements comptent en entier : ils ne sont d'aucune famille.");
     return r;
 }
 /// The account of one party, behind his balance.
@@ -260,13 +280,6 @@ Reponse compte_du_tiers(DatabaseWorker& db, const Demande& d, const Value& id) {
 }
 
 // Stock ---------------------------------------------------------------------------------------------------------------------------
-
-std::vector<Entree> familles(DatabaseWorker& db) {
-    std::vector<Entree> entrees;
-    for (const auto& f : modeles::choix_parmi(db, FAMILLES_ARTICLES, articles_model::familles_hors_abonnement()))
-        entrees.push_back({f.libelle, f.valeur.texte()});
-    return entrees;
-}
 
 Reponse stocks(DatabaseWorker& db, const Demande& d) {
     const bool en_detail = d.choisi("vue") == DETAIL;
@@ -327,7 +340,7 @@ Reponse stocks(DatabaseWorker& db, const Demande& d) {
 
 const Rapport GRAND_LIVRE_CLIENTS = {.id = "grand_livre_clients",
                                      .onglet = a_traduire("Grand Livre Clients"),
-                                     .filtres = {{.genre = Filtre::RECHERCHE, .libelle = a_traduire("Client…")}, PERIODE, DETAIL_D_ABORD},
+                                     .filtres = {{.genre = Filtre::RECHERCHE, .libelle = a_traduire("Client…")}, PERIODE, FAMILLE, DETAIL_D_ABORD},
                                      .lire = grand_livre<CLIENT>,
                                      .puces = {DANGER, SUCCESS, BLUE, BLUE_LIGHT},
                                      .premiere_page = true,
@@ -337,7 +350,7 @@ const Rapport GRAND_LIVRE_CLIENTS = {.id = "grand_livre_clients",
 const Rapport GRAND_LIVRE_FOURNISSEURS = {
     .id = "grand_livre_fournisseurs",
     .onglet = a_traduire("Grand Livre Fournisseurs"),
-    .filtres = {{.genre = Filtre::RECHERCHE, .libelle = a_traduire("Fournisseur…")}, PERIODE, DETAIL_D_ABORD},
+    .filtres = {{.genre = Filtre::RECHERCHE, .libelle = a_traduire("Fournisseur…")}, PERIODE, FAMILLE, DETAIL_D_ABORD},
     .lire = grand_livre<FOURNISSEUR>,
     .puces = {DANGER, SUCCESS, BLUE, BLUE_LIGHT},
     .premiere_page = true,
@@ -347,12 +360,7 @@ const Rapport GRAND_LIVRE_FOURNISSEURS = {
 const Rapport GRAND_LIVRE_STOCKS = {.id = "grand_livre_stocks",
                                     .onglet = a_traduire("Grand Livre Stocks"),
                                     .filtres = {{.genre = Filtre::RECHERCHE, .libelle = a_traduire("Article…")},
-                                                {.genre = Filtre::CHOIX,
-                                                 .libelle = a_traduire("Famille"),
-                                                 .nom = "famille",
-                                                 .entrees = {{a_traduire("Toutes familles"), ""}},
-                                                 .lire = familles,
-                                                 .largeur = 160},
+                                                FAMILLE,
                                                 PERIODE,
                                                 vue({{a_traduire("Soldes"), ""}, {a_traduire("Détail"), DETAIL}})},
                                     .lire = stocks,

@@ -71,6 +71,9 @@ TEST_P(Livres, un_client_doit_la_meme_somme_au_livre_a_la_balance_et_sur_sa_fich
             EXPECT_NEAR(total(livre.tableau, "solde"), du, 0.001) << debut << vue;
             EXPECT_EQ(livre.tableau.figures.back().valeur.entier(), 1) << "one client, whatever names his invoices bear";
         }
+    const Reponse boissons = rapport("grands_livres", "grand_livre_clients")
+                                 .lire(db, {.periode = annee, .choix = {{"vue", "SOLDES"}, {"famille", "BOISSONS"}}});
+    EXPECT_EQ(total(boissons.tableau, "factures"), 0) << "none was sold";
     EXPECT_NEAR(total(rapport("balances", "balance_clients").lire(db, {.recherche = "BINTA"}).tableau, "du"), du, 0.001);
 }
 
