@@ -86,10 +86,21 @@ TEST_P(Comptabilisation, chaque_piece_a_ses_comptes_et_un_second_passage_n_ecrit
                            {"statut", "VALIDE"},
                            {"mode_paiement_code", "ESP"}});
 
+    creer(EMPLOYES, {{"code", "E1"}, {"nom", "Traoré"}, {"prenom", "Awa"}, {"date_embauche", "2020-01-01"}});
+    db.insert("bulletins_paie", {{"numero", "B1"},
+                                 {"employe_code", "E1"},
+                                 {"periode_debut", "2026-05-01"},
+                                 {"periode_fin", "2026-05-31"},
+                                 {"salaire_brut", 100},
+                                 {"cotisations_salariales", 10},
+                                 {"cotisations_patronales", 20},
+                                 {"salaire_net", 85},
+                                 {"statut", "VALIDE"}});
+
     const Bilan simulee = comptabilisation::analyser(db, {.debut = "2026-01-01", .fin = "2026-12-31"});
     EXPECT_THAT(db.fetch_all("SELECT id FROM ecritures_comptables"), IsEmpty());
     const Bilan bilan = generer();
-    EXPECT_EQ(bilan.creees, 5) << (bilan.refusees.empty() ? "" : bilan.refusees.front().texte);
+    EXPECT_EQ(bilan.creees, 6) << (bilan.refusees.empty() ? "" : bilan.refusees.front().texte);
     EXPECT_EQ(simulee.creees, bilan.creees);
     EXPECT_EQ(bilan.sans_objet, 1) << "credit moves no money";
     EXPECT_THAT(ecriture(facture), ElementsAre("411000 118000 0", "443100 0 18000", "701000 0 100000"));
@@ -99,8 +110,11 @@ TEST_P(Comptabilisation, chaque_piece_a_ses_comptes_et_un_second_passage_n_ecrit
     EXPECT_THAT(ecriture(credit), IsEmpty());
     EXPECT_THAT(ecriture("D1"), ElementsAre("445200 900 0", "638000 5000 0", "471200 0 5900"));
 
+    EXPECT_THAT(ecriture("B1"), ElementsAre("661100 100 0", "664100 20 0", "422000 0 85", "431000 0 30", "447200 0 5"));
+    EXPECT_EQ(compta_model::lignes_de_la_piece(db, "EX26", "B1").front().texte("libelle"), "Bulletin de paie B1 — E1 Traoré Awa");
+
     const Bilan seconde = generer();
-    EXPECT_EQ(seconde.a_jour, 5);
+    EXPECT_EQ(seconde.a_jour, 6);
     EXPECT_EQ(seconde.ecrites(), 0);
 }
 
