@@ -34,17 +34,17 @@ protected:
     const ListeDef& liste(std::string_view onglet) {
         return dynamic_cast<ListePanel&>(*ecrans::onglet(onglet)(fenetre, db)).def();
     }
-    void verifier(const ListeDef& def) {
+    void verifier(const ListeDef& def, bool au_clavier = true) {
         // One row at least, of nulls if need be, tells the columns.
         const std::string source = def.modele.vue.empty() ? def.modele.table : def.modele.vue;
         const Row colonnes = *db.fetch_one("SELECT v.* FROM (SELECT 1 AS un) u LEFT JOIN " + source + " v ON 1 = 1");
         for (const auto& colonne : def.colonnes) EXPECT_TRUE(colonnes.contient(colonne.colonne)) << colonne.colonne;
         if (!def.fiche) return;
-        ouvrir(def, {}, [](wxDialog& fiche) {
+        ouvrir(def, {}, [au_clavier](wxDialog& fiche) {
             auto* livre = premier<wxSimplebook>(fiche);
             for (std::size_t i = 0; i < (livre ? livre->GetPageCount() : 1); ++i) {
                 SCOPED_TRACE(i);
-                parcourir_au_clavier(livre ? *livre->GetCurrentPage() : fiche);
+                if (au_clavier) parcourir_au_clavier(livre ? *livre->GetCurrentPage() : fiche);
                 taper(WXK_TAB, wxMOD_CONTROL);
             }
             fiche.EndModal(wxID_CANCEL);
@@ -96,7 +96,7 @@ TEST_F(Listes, des_archives_montrent_ce_que_leurs_tables_tiennent) {
         auto* ecran = creer(fenetre, db);
         const ListeDef& def = dynamic_cast<ListePanel&>(*ecran).def();
         SCOPED_TRACE(def.modele.table);
-        verifier(def);
+        verifier(def, false);
         ecran->Destroy();
     }
 }

@@ -158,6 +158,13 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees) {
     });
 }
 
+void suivre_numero(DatabaseWorker& db, const std::string& ancien, const std::string& nouveau) {
+    for (const Row& mouvement : db.find_in("mouvements_stock", "document_numero", {ancien})) {
+        const std::string ligne = mouvement.texte("numero").substr(ancien.size());
+        db.update("mouvements_stock", {{"numero", nouveau + ligne}, {"document_numero", nouveau}}, "id = ?", {mouvement["id"]});
+    }
+}
+
 // Lines --------------------------------------------------------------------------------------------------------
 
 std::int64_t ecrire_ligne(DatabaseWorker& db, const Row& entete, const LigneDocument& ligne) {

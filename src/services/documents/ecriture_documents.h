@@ -22,6 +22,9 @@ Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row
 /// Refuses a frozen document. Its number, type, side and effect on stock never change, and it is neither validated nor
 /// cancelled so: `documents_service` does both, with all that goes with them.
 void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees);
+/// For who gives a document another number all the same, in his block: its lines follow by themselves, and their stock movements,
+/// which are known by a name that begins with it, do so here.
+void suivre_numero(DatabaseWorker& db, const std::string& ancien, const std::string& nouveau);
 
 // Lines. `entete` is the row of their document, which says what they do to the stock; the rights were checked ------
 

@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "modules/modeles.h"
+#include "services/documents/ecriture_documents.h"
 #include "services/stock/cout_moyen.h"
 #include "ui/archives/lignes_document.h"
 #include "utils/langues.h"
@@ -106,7 +107,7 @@ bool EnteteDocumentDialog::ecrire(BaseModel& entete, const std::vector<std::stri
 
 void EnteteDocumentDialog::ecrire_parts(BaseModel& entete) {
     const std::string ancien = fiche().texte("numero"), numero = entete.texte("numero");
-    if (!ancien.empty() && ancien != numero) renumeroter_mouvements(ancien, numero);
+    if (!ancien.empty() && ancien != numero) ecriture_documents::suivre_numero(db(), ancien, numero);
     if (lignes_)
         if (const auto refus = lignes_->save_all(numero); !refus.empty()) {
             std::vector<std::string> messages;
@@ -115,14 +116,6 @@ void EnteteDocumentDialog::ecrire_parts(BaseModel& entete) {
             throw LigneRefusee(joindre(messages, "\n"), refus.front().ligne);
         }
     cout_moyen::remettre_a_jour(db());
-}
-
-/// Its lines follow a new number by themselves; their stock movements are found again by a name that begins with it.
-void EnteteDocumentDialog::renumeroter_mouvements(const std::string& ancien, const std::string& nouveau) {
-    for (const Row& mouvement : db().find_in("mouvements_stock", "document_numero", {ancien}))
-        db().update("mouvements_stock",
-                    {{"numero", nouveau + mouvement.texte("numero").substr(ancien.size())}, {"document_numero", nouveau}},
-                    "id = ?", {mouvement["id"]});
 }
 
 }  // namespace archives

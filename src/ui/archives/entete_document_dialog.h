@@ -21,8 +21,6 @@ protected:
     void ecrire_parts(BaseModel& entete) override;
 
 private:
-    void renumeroter_mouvements(const std::string& ancien, const std::string& nouveau);
-
     LigneDocumentInlineGrid* lignes_ = nullptr;  // once their page was shown
 };
 

@@ -75,6 +75,20 @@ TEST_P(LectureDesDocuments, pages) {
     EXPECT_EQ(refus([&] { lister(db); }), "MODULE_FERME 403 : Le module « Facturation » est désactivé (Paramètres ▸ Options).");
 }
 
+TEST_P(VieDesDocuments, un_autre_numero_emmene_les_lignes_et_leur_stock) {
+    article("RIZ", 1000, 10);
+    const std::string facture = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 3}}});
+    db.bloc([&] {
+        db.update("entetes_documents", {{"numero", "F/1"}}, "numero = ?", {facture});
+        ecriture_documents::suivre_numero(db, facture, "F/1");
+    });
+    EXPECT_THAT(lignes("F/1"), ElementsAre("RIZ × 3"));
+    db.update("lignes_documents", {{"quantite_commandee", 1}, {"quantite_livree", 1}}, "document_numero = ?", {"F/1"});
+    EXPECT_EQ(stock("RIZ"), 9);
+    db.delete_from("lignes_documents", "document_numero = ?", {"F/1"});
+    EXPECT_EQ(stock("RIZ"), 10);
+}
+
 TEST_P(VieDesDocuments, une_commande_facturee_ne_reserve_plus) {
     article("RIZ", 1000, 5);
     const std::string commande = enregistrer("BON_COMMANDE_CLI", {{{"article_code", "RIZ"}, {"quantite", 5}}});
