@@ -152,17 +152,23 @@ std::vector<std::string> textes_source() {
     return textes;
 }
 
-std::vector<Entree> entrees(std::string_view code) {
-    exiger_langue(code);
+/// By French text, as it stands.
+static std::vector<Entree> lister(std::string_view code, const std::vector<std::string>& modele) {
     const Sources connues(code);
     std::set<std::string> sources = connues.toutes();
-    for (std::string& source : textes_source()) sources.insert(std::move(source));
+    sources.insert(modele.begin(), modele.end());
+    std::vector<Entree> entrees;
+    for (const std::string& source : sources) entrees.push_back(connues.entree(source));
+    return entrees;
+}
 
-    std::vector<std::pair<std::string, const std::string*>> ordre;  // without case, then as they stand
-    for (const std::string& source : sources) ordre.emplace_back(minuscules(source), &source);
+std::vector<Entree> entrees(std::string_view code) {
+    exiger_langue(code);
+    std::vector<std::pair<std::string, Entree>> ordre;  // without case, then as they stand
+    for (Entree& entree : lister(code, textes_source())) ordre.emplace_back(minuscules(entree.source), std::move(entree));
     std::ranges::stable_sort(ordre, {}, &decltype(ordre)::value_type::first);
     std::vector<Entree> entrees;
-    for (const auto& [_, source] : ordre) entrees.push_back(connues.entree(*source));
+    for (auto& [_, entree] : ordre) entrees.push_back(std::move(entree));
     return entrees;
 }
 
@@ -178,6 +184,13 @@ Comptes compter(const std::vector<Entree>& entrees) {
         comptes.a_envoyer += entree.a_envoyer();
         ++comptes.total;
     }
+    return comptes;
+}
+
+std::vector<std::pair<std::string, Comptes>> compter_langues() {
+    const std::vector<std::string> modele = textes_source();
+    std::vector<std::pair<std::string, Comptes>> comptes;
+    for (const std::string& code : langues()) comptes.emplace_back(code, compter(lister(code, modele)));
     return comptes;
 }
 

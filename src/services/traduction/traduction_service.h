@@ -56,6 +56,8 @@ std::vector<std::string> textes_source();
 std::vector<Entree> entrees(std::string_view code);
 Entree entree(std::string_view code, std::string_view source);
 Comptes compter(const std::vector<Entree>& entrees);
+/// Of each language.
+std::vector<std::pair<std::string, Comptes>> compter_langues();
 
 /// The translation without the blanks around it; throws a TraductionError that says which rule it breaks.
 std::string verifier(std::string_view code, std::string_view source, std::string_view traduction);

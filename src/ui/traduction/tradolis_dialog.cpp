@@ -3,6 +3,7 @@
 #include "base/textes.h"
 #include "services/droits/rbac.h"
 #include "services/traduction/traduction_client.h"
+#include "ui/outils/ecran.h"
 #include "ui/outils/virtual_list_ctrl.h"
 #include "utils/affichage.h"
 #include "utils/fils.h"
@@ -57,9 +58,7 @@ ChoixLangueDialog::ChoixLangueDialog(wxWindow* parent, std::string_view code) : 
     liste_->Bind(wxEVT_LIST_ITEM_DESELECTED, selection);
     liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { choisir(); });
     traduire->Disable();
-    const wxBusyCursor patience;
-    for (const std::string& langue : traduction_service::langues()) {
-        const Comptes comptes = compter(entrees(langue));
+    for (const auto& [langue, comptes] : compter_langues()) {
         const long rang = liste_->InsertItem(liste_->GetItemCount(), en_wx(langues::libelle(langue)));
         const int non_traduits = comptes.par_etat[NON_TRADUIT];
         int colonne = 0;
@@ -172,12 +171,13 @@ void TradolisDialog::construire(wxWindow* corps) {
                                                       {"Traduction", "traduction", 380, TEXTE},
                                                       {"État", "etat", 150, ETAT}},
                                          .couleur = couleur});
-    liste_->SetMinSize(FromDIP(wxSize(-1, 115)));  // with all that stands under it on a low screen
+    liste_->SetMinSize(FromDIP(wxSize(-1, 120)));
     liste_->set_texte_vide(tr("Aucun texte ne correspond."));
 
+    const bool ecran_bas = ecran::zone_utile(this).GetHeight() < FromDIP(640);
     const auto champ = [&](long style) {
         auto* texte = new ui::TextCtrl(corps, "", wxTE_MULTILINE | style);
-        texte->SetMinSize(FromDIP(wxSize(-1, 62)));
+        texte->SetMinSize(FromDIP(wxSize(-1, ecran_bas ? 44 : 62)));
         return texte;
     };
     auto* libelle_source = new ui::FieldLabel(corps, "Texte français");

@@ -111,6 +111,7 @@ TEST_P(Traductions, se_listent_avec_leur_etat) {
     EXPECT_EQ(comptes.par_etat[PERSONNELLE], 1);
     EXPECT_EQ(comptes.a_envoyer, 1);
     EXPECT_EQ(comptes.total, std::ssize(entrees));
+    EXPECT_EQ(compter_langues().front().second.total, comptes.total);
     const auto rang = [&](const char* source) { return std::ranges::find(entrees, source, &Entree::source) - entrees.begin(); };
     EXPECT_LT(rang("Ville"), rang("Échéance"));
     EXPECT_LT(rang("Annuler"), rang("Enregistrer"));
