@@ -88,6 +88,8 @@ TEST_F(Archives, un_document_s_ecrit_avec_ses_lignes_ou_pas_du_tout) {
     EXPECT_THAT(
         lus("SELECT designation FROM lignes_documents WHERE document_numero = 'A1' AND quantite_commandee = 2.5 ORDER BY id"),
         ElementsAre("Huile", "Joint", "Filtre"));
+    const Row entete = *db.fetch_one("SELECT * FROM entetes_documents");
+    for (const char* vide : {"tiers_id", "date_echeance", "depot_code"}) EXPECT_TRUE(entete.est_null(vide)) << vide;
 }
 
 TEST_F(Archives, les_lignes_et_le_stock_suivent_le_numero_du_document) {
@@ -191,4 +193,25 @@ TEST_F(Archives, rien_ne_sort_qui_n_est_pas_en_stock) {
         taper('S', wxMOD_CONTROL);
     });
     EXPECT_THAT(lus("SELECT quantite FROM mouvements_stock"), ElementsAre("2.5"));
+}
+
+TEST_F(Archives, les_articles_se_cherchent_par_depot) {
+    db.insert("articles", {{"code", "THE"}, {"designation", "Thé"}, {"depot_defaut_code", "D2"}});
+    auto* cadre = new ui::Frame(nullptr, "Articles");
+    auto* ecran = new archives::ArticlePanel(cadre, db);
+    montrer(*cadre);
+    const auto& liste = *ecran->get_customizable_list();
+    EXPECT_EQ(liste.GetItemCount(), 2);
+    EXPECT_FALSE(nommes(*ecran, "Interroger").at(0)->IsEnabled());
+    const auto choisir = [&](const char* entree) {
+        for (wxWindow* enfant : nommes(*ecran, "Dépôt :").at(0)->GetParent()->GetChildren())
+            if (auto* choix = dynamic_cast<ui::Choice*>(enfant); choix && choix->mettre(entree)) {
+                wxCommandEvent change(wxEVT_CHOICE, choix->GetId());
+                choix->ProcessWindowEvent(change);
+            }
+        laisser_faire();
+        return liste.GetItemCount();
+    };
+    EXPECT_EQ(choisir("D2 — Réserve"), 1);
+    EXPECT_EQ(choisir("(Tous les dépôts)"), 2);
 }
