@@ -141,8 +141,9 @@ std::string Appel::de_periode() const {
                                               a_traduire("d'octobre"),  a_traduire("de novembre"), a_traduire("de décembre")};
     const auto debut = Date::lire(periode.debut), fin = Date::lire(periode.fin);
     if (!debut || !fin) return tr("depuis le début");
-    if (*debut == *fin) {
-        if (*debut == jour) return tr("d'aujourd'hui");
+    // On the first day of a month, "ce mois" is that day too.
+    if (*debut == *fin && demande.periode) {
+        if (*debut == jour && jour.jour > 1) return tr("d'aujourd'hui");
         if (*debut == jour.plus_jours(-1)) return tr("d'hier");
         return tr("du {date}", {{"date", fmt_date(periode.debut)}});
     }

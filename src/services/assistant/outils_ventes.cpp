@@ -45,8 +45,9 @@ void classer(const Appel& a, Reponse& r, const std::string& titre, std::string_v
     if (a.demande.cumul) {
         double total = 0;
         for (const Row& row : rows) total += row.reel(colonne);
-        r.texte = tr("{titre}, au total : {valeur} ({mesure}).",
-                     {{"titre", titre}, {"valeur", mesurer(tri, total)}, {"mesure", tr(mesure(tri).titre)}});
+        r.texte = (r.perimetre.empty() ? "" : r.perimetre + " — ") +
+                  tr("{mesure} {periode} : {valeur}.",
+                     {{"mesure", tr(mesure(tri).titre)}, {"periode", a.de_periode()}, {"valeur", mesurer(tri, total)}});
     } else {
         r.texte = tr("{titre} :", {{"titre", titre}});
         for (std::size_t i = 0; i < std::min(rows.size(), DITS); ++i) {
@@ -79,7 +80,7 @@ Reponse top_articles(const Appel& a) {
     // That column counts all depots.
     if (depots_autorises(a.db))
         for (Row& row : rows) row.retirer("stock_reel");
-    Reponse r = en_tableau(a, a_traduire("Articles les plus vendus"),
+    Reponse r = en_tableau(a, client ? a_traduire("Articles achetés par le client") : a_traduire("Articles les plus vendus"),
                            mesure_d_abord(a.demande.mesure, {"code", "designation"}, {"qte", "ca_ht", "marge_ht"}), rows);
     r.source = tr(client ? a_traduire("Rapports — articles achetés par le client") : a_traduire("Rapports — Top articles"));
     if (client) r.perimetre = client->libelle;

@@ -61,6 +61,7 @@ AideWindow* AideWindow::afficher(wxWindow* parent, const std::string& rubrique) 
 }
 
 AideWindow::AideWindow(wxWindow* parent) : Frame(parent, "Aide de Vernalis") {
+    ui::repondre_toujours(this);  // it explains the dialog that is open
     SetMinSize(FromDIP(wxSize(820, 420)));
     SetSize(FromDIP(wxSize(1080, 720)));
     CreateStatusBar();

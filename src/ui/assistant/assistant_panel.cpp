@@ -69,6 +69,12 @@ AssistantPanel::AssistantPanel(wxWindow* parent, Hote hote) : Panel(parent), hot
     };
     curseur_->Bind(wxEVT_SLIDER, [regler](wxCommandEvent&) { regler(false); });
     curseur_->Bind(wxEVT_SCROLL_CHANGED, [regler](wxScrollEvent&) { regler(true); });
+    Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
+        if (e.GetKeyCode() == WXK_F1)
+            AideWindow::afficher(fenetre(), "assistant");
+        else
+            e.Skip();
+    });
     accueillir();
 }
 
@@ -132,7 +138,7 @@ void AssistantPanel::accueillir() {
     contexte_ = {};
     precedente_.clear();
     a_noter_.reset();
-    saisie_->mettre("");
+    if (!saisie_->valeur().empty()) saisie_->mettre("");  // an empty one keeps its hint
     dire("");
     vider_choix();
     const bool permis = qui_.ends_with('+');
@@ -141,10 +147,11 @@ void AssistantPanel::accueillir() {
     conversation_->commencer(
         !db_      ? tr("Aucune base n'est ouverte.")
         : !permis ? tr("Vous n'avez pas accès à l'assistant virtuel. Demandez ce droit à votre administrateur.")
-                  : joindre({tr("Bonjour, je suis {nom} ! Essayez :", {{"nom", NOM_ASSISTANT}}), "• " + tr("CA ce mois"),
-                             "• " + tr("mes meilleurs clients cette année"), "• " + tr("téléphone du client Kombelo"),
-                             "• " + tr("comment faire une facture ?"), "", tr("Entrée envoie ; Maj+Entrée ajoute une ligne.")},
-                            "\n"));
+                  // He is asked in French, whatever language he answers in.
+                  : tr("Bonjour, je suis {nom} ! Essayez :", {{"nom", NOM_ASSISTANT}}) +
+                        "\n• CA ce mois\n• mes meilleurs clients cette année\n• téléphone du client Kombelo\n• comment faire une "
+                        "facture ?\n\n" +
+                        tr("Entrée envoie ; Maj+Entrée ajoute une ligne."));
     Layout();
 }
 
@@ -162,6 +169,11 @@ void AssistantPanel::prendre_le_clavier() {
     if (!saisie_->IsEnabled()) return;
     saisie_->SetFocus();
     saisie_->SetInsertionPointEnd();
+}
+
+wxWindow* AssistantPanel::fenetre() const {
+    wxWindow* mienne = wxGetTopLevelParent(GetParent());
+    return mienne->GetParent() ? wxGetTopLevelParent(mienne->GetParent()) : mienne;
 }
 
 // A question ---------------------------------------------------------------------------------------------------------------
@@ -246,7 +258,7 @@ void AssistantPanel::proposer(const std::string& question, const Reponse& repons
     for (const assistant::Action& a : reponse.actions)
         bouton(a.libelle, [this, a] {
             if (a.type == assistant::Action::OUVRIR_RUBRIQUE)
-                AideWindow::afficher(wxGetTopLevelParent(this), a.cible);
+                AideWindow::afficher(fenetre(), a.cible);
             else
                 demander(a.cible, a.type == assistant::Action::DEMANDER_CHIFFRES);
         });
@@ -259,11 +271,7 @@ void AssistantPanel::proposer(const std::string& question, const Reponse& repons
 }
 
 void AssistantPanel::ouvrir_tableau(const std::string& question, const Reponse& reponse) {
-    if (!tableau_) {
-        // It stays when the panel goes from its own window to the main one.
-        wxWindow* fenetre = wxGetTopLevelParent(this);
-        tableau_ = new TableauReponse(fenetre->GetParent() ? wxGetTopLevelParent(fenetre->GetParent()) : fenetre, *db_);
-    }
+    if (!tableau_) tableau_ = new TableauReponse(fenetre(), *db_);
     tableau_->montrer(question, reponse);
     tableau_->apparaitre(*this);
 }

@@ -33,6 +33,8 @@ public:
     const Conversation& conversation() const { return *conversation_; }
 
 private:
+    /// The window under its own, if it has one: what it opens stays when it moves.
+    wxWindow* fenetre() const;
     wxSizer* creer_entete();
     wxSizer* creer_saisie();
     void accueillir();

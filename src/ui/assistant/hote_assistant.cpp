@@ -26,14 +26,31 @@ HoteAssistant::HoteAssistant(MainFrame& fenetre, wxSizer* corps, ui::Action chan
     trait_->Hide();
     corps_->Add(trait_, 0, wxEXPAND);
     // A dialog would stand in front of it, and on some desktops disable it.
-    ecran::a_chaque_modale([hote = std::weak_ptr(vivant_)](wxDialog*) {
-        const auto vivant = hote.lock();
-        ui::Frame* flottante = vivant ? (*vivant)->fenetre_.get() : nullptr;
-        if (!flottante || !flottante->IsShown()) return;
-        flottante->Enable();
-        flottante->wxWindow::Raise();  // without taking the keyboard
+    ecran::a_chaque_modale([hote = std::weak_ptr(vivant_)](wxDialog* dialogue) {
+        const auto relever = [hote] {
+            const auto vivant = hote.lock();
+            ui::Frame* flottante = vivant ? (*vivant)->fenetre_.get() : nullptr;
+            if (!flottante || !flottante->IsShown()) return;
+            flottante->Enable();
+            ui::passer_devant(flottante);
+        };
+        relever();
+        // The desktop brings a dialog forward each time it becomes active.
+        dialogue->Bind(wxEVT_ACTIVATE, [relever](wxActivateEvent& e) {
+            e.Skip();
+            if (e.GetActive()) wxTheApp->CallAfter(relever);
+        });
     });
-    if (visible_) placer();
+    if (visible_ && !flottant_) placer();
+    if (!visible_ || !flottant_) return;
+    // Its window stands over the main one only if it comes after it.
+    principale_.Bind(wxEVT_SHOW, [this](wxShowEvent& e) {
+        e.Skip();
+        if (e.IsShown() && !panneau_)
+            principale_.CallAfter([this] {
+                if (visible_) placer();
+            });
+    });
 }
 
 HoteAssistant::~HoteAssistant() = default;
@@ -54,6 +71,9 @@ void HoteAssistant::afficher(bool visible) {
         placer();
     } else {
         fermer_fenetre();
+        // The keyboard would stay with what is hidden.
+        wxWindow* ecran = principale_.notebook().get_current_panel();
+        if (ecran && panneau_ && panneau_->IsDescendant(wxWindow::FindFocus())) ecran->SetFocus();
         if (panneau_) panneau_->Hide();
         trait_->Hide();
         principale_.Layout();
@@ -108,9 +128,9 @@ void HoteAssistant::placer() {
     trait_->Show(!flottant_);
     if (flottant_) {
         if (!fenetre_) {
-            fenetre_ = new ui::Frame(
-                suivie_ ? suivie_ : &principale_, NOM_ASSISTANT,
-                wxCAPTION | wxCLOSE_BOX | wxRESIZE_BORDER | wxFRAME_TOOL_WINDOW | wxFRAME_FLOAT_ON_PARENT | wxFRAME_NO_TASKBAR);
+            // No tool window: the toolkit forgets where the first one of them was to appear.
+            fenetre_ = new ui::Frame(suivie_ ? suivie_ : &principale_, NOM_ASSISTANT,
+                                     wxCAPTION | wxCLOSE_BOX | wxRESIZE_BORDER | wxFRAME_FLOAT_ON_PARENT | wxFRAME_NO_TASKBAR);
             fenetre_->SetSizer(new wxBoxSizer(wxVERTICAL));
             fenetre_->SetMinSize(fenetre_->FromDIP(wxSize(260, 300)));
             ui::repondre_toujours(fenetre_);
@@ -151,7 +171,8 @@ void HoteAssistant::situer() {
                         std::min(prefs_->hauteur.value_or(principale_.FromDIP(HAUTEUR)), zone.height));
     wxPoint place(prefs_->x.value_or(0), prefs_->y.value_or(0));
     if (!prefs_->x || !prefs_->y || !zone.Contains(place + wxPoint(40, 20)))
-        place = principale_.GetRect().GetBottomRight() - taille - principale_.FromDIP(wxSize(24, 48));
+        place = (principale_.IsMaximized() ? zone : principale_.GetRect()).GetBottomRight() - taille -
+                principale_.FromDIP(wxSize(24, 48));
     place.x = std::clamp(place.x, zone.x, zone.GetRight() + 1 - taille.x);
     place.y = std::clamp(place.y, zone.y, zone.GetBottom() + 1 - taille.y);
     fenetre_->SetSize({place, taille});

@@ -142,6 +142,10 @@ void repondre_toujours(wxTopLevelWindow* fenetre) {
     g_object_unref(groupe);
 }
 
+void passer_devant(wxTopLevelWindow* fenetre) {
+    if (GdkWindow* native = gtk_widget_get_window(fenetre->GetHandle())) gdk_window_raise(native);
+}
+
 void remesurer(wxTopLevelWindow* fenetre) {
     fenetre->CallAfter([fenetre] { gtk_widget_queue_resize(static_cast<GtkWidget*>(fenetre->GetHandle())); });
 }
@@ -199,6 +203,9 @@ void orienter(wxWindow*) {}
 void garder_clavier(wxWindow*, wxWindow*) {}
 void ecouter_deja(wxTopLevelWindow*) {}
 void repondre_toujours(wxTopLevelWindow*) {}
+void passer_devant(wxTopLevelWindow* fenetre) {
+    fenetre->wxWindow::Raise();
+}
 void remesurer(wxTopLevelWindow*) {}
 void aerer(wxStaticText*) {}
 void aerer(wxCheckListBox*) {}

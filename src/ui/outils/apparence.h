@@ -45,6 +45,9 @@ void ecouter_deja(wxTopLevelWindow* fenetre);
 /// Lets a window answer the mouse and the keyboard while a modal dialog is open.
 void repondre_toujours(wxTopLevelWindow* fenetre);
 
+/// Brings a window forward, and leaves the keyboard where it is.
+void passer_devant(wxTopLevelWindow* fenetre);
+
 /// Lays a window out anew once it has another menu bar: children made afterwards would stay one pixel wide.
 void remesurer(wxTopLevelWindow* fenetre);
 
