@@ -114,7 +114,12 @@ TEST_P(OutilsAssistant, une_periode_se_dit_comme_on_la_dit) {
         {"2026-01-01", "2026-03-15", "de l'année 2026"},
         {"", "", "depuis le début"},
     };
-    for (const auto& [debut, fin, dite] : CAS) EXPECT_EQ(outils::Appel(db, {}, jour, {debut, fin}).de_periode(), dite);
+    for (const auto& [debut, fin, dite] : CAS) {
+        const Demande demande{.periode = indicateurs::Periode{debut, fin}};
+        EXPECT_EQ(outils::Appel(db, demande, jour, *demande.periode).de_periode(), dite);
+    }
+    const Demande le_premier{.periode = indicateurs::Periode{"2026-03-01", "2026-03-01"}};
+    EXPECT_EQ(outils::Appel(db, le_premier, {2026, 3, 1}, *le_premier.periode).de_periode(), "du 01/03/2026") << "ce mois";
 }
 
 TEST_P(OutilsAssistant, un_long_tableau_est_coupe_et_compte_tout) {
