@@ -175,8 +175,11 @@ std::optional<Piece> composer_reglement(const Lecture& l, const Row& r) {
     else
         contrepartie = comptes.compte(r.texte("notes").starts_with(NOTE) ? Comptes::DEPENSES_A_PAYER : Comptes::ATTENTE);
 
-    Ecriture ecriture(r.texte("numero"), r.texte("date_reglement"), tresorerie.journal,
-                      nommer("Règlement", r, r.est_vide("tiers_nom") ? type : r.texte("tiers_nom")), "REGLEMENT");
+    // Without a party, its note says what it is: a transfer, an expense.
+    std::string qui = r.texte("tiers_nom");
+    if (const std::string notes = r.texte("notes"); qui.empty())
+        qui = type + (notes.empty() ? "" : " — " + notes.substr(0, notes.find('\n')));
+    Ecriture ecriture(r.texte("numero"), r.texte("date_reglement"), tresorerie.journal, nommer("Règlement", r, qui), "REGLEMENT");
     const auto cote = r.texte("sens") == "ENCAISSEMENT" ? DEBIT : CREDIT;
     ecriture.porter(tresorerie.compte, r.reel("montant"), cote);
     ecriture.porter(contrepartie, r.reel("montant"), Ecriture::autre(cote), tiers_type, tiers_id);

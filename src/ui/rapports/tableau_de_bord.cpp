@@ -183,7 +183,7 @@ private:
         auto* ligne = new wxBoxSizer(wxHORIZONTAL);
         const auto poser = [&](wxWindow* w, int ecart) { ligne->Add(w, 0, wxALIGN_CENTRE_VERTICAL | wxRIGHT, FromDIP(ecart)); };
         poser(new ui::StaticText(page_, "Tableau de bord", ui::black(15)), 12);
-        situation_ = new ui::StaticText(page_, "", ui::font(9), C::TEXT2, wxST_ELLIPSIZE_END);
+        situation_ = new ui::StaticText(page_, "", ui::font(9), C::TEXT2, wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE);
         ligne->Add(situation_, 1, wxALIGN_CENTRE_VERTICAL | wxRIGHT, FromDIP(12));
         poser(new ui::StaticText(page_, "Période", ui::font(9), C::TEXT2), 6);
         ui::Entrees libelles;

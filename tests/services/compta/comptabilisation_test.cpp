@@ -70,6 +70,11 @@ TEST_P(Comptabilisation, chaque_piece_a_ses_comptes_et_un_second_passage_n_ecrit
                                       {"montant", 5000},
                                       {"tiers_type", "CLIENT"},
                                       {"tiers_id", binta}});
+    const std::string transfert = regler({{"type_reglement", "AUTRE"},
+                                          {"sens", "DECAISSEMENT"},
+                                          {"montant", 700},
+                                          {"tiers_nom", nullptr},
+                                          {"notes", "Transfert Espèces → Banque"}});
     const std::string credit =
         regler({{"type_reglement", "ENCAISSEMENT_CLIENT"},
                 {"sens", "ENCAISSEMENT"},
@@ -100,13 +105,15 @@ TEST_P(Comptabilisation, chaque_piece_a_ses_comptes_et_un_second_passage_n_ecrit
     const Bilan simulee = comptabilisation::analyser(db, {.debut = "2026-01-01", .fin = "2026-12-31"});
     EXPECT_THAT(db.fetch_all("SELECT id FROM ecritures_comptables"), IsEmpty());
     const Bilan bilan = generer();
-    EXPECT_EQ(bilan.creees, 6) << (bilan.refusees.empty() ? "" : bilan.refusees.front().texte);
+    EXPECT_EQ(bilan.creees, 7) << (bilan.refusees.empty() ? "" : bilan.refusees.front().texte);
     EXPECT_EQ(simulee.creees, bilan.creees);
     EXPECT_EQ(bilan.sans_objet, 1) << "credit moves no money";
     EXPECT_THAT(ecriture(facture), ElementsAre("411000 118000 0", "443100 0 18000", "701000 0 100000"));
     EXPECT_THAT(ecriture(achat), ElementsAre("445200 9000 0", "601000 50000 0", "401000 0 59000"));
     EXPECT_THAT(ecriture(recu), ElementsAre("571000 118000 0", "411000 0 118000"));
     EXPECT_THAT(ecriture(rendu), ElementsAre("411000 5000 0", "571000 0 5000"));
+    EXPECT_THAT(ecriture(transfert), ElementsAre("471100 700 0", "571000 0 700"));
+    EXPECT_THAT(compta_model::lignes_de_la_piece(db, "EX26", transfert).front().texte("libelle"), HasSubstr("Espèces → Banque"));
     EXPECT_THAT(ecriture(credit), IsEmpty());
     EXPECT_THAT(ecriture("D1"), ElementsAre("445200 900 0", "638000 5000 0", "471200 0 5900"));
 
@@ -114,7 +121,7 @@ TEST_P(Comptabilisation, chaque_piece_a_ses_comptes_et_un_second_passage_n_ecrit
     EXPECT_EQ(compta_model::lignes_de_la_piece(db, "EX26", "B1").front().texte("libelle"), "Bulletin de paie B1 — E1 Traoré Awa");
 
     const Bilan seconde = generer();
-    EXPECT_EQ(seconde.a_jour, 6);
+    EXPECT_EQ(seconde.a_jour, 7);
     EXPECT_EQ(seconde.ecrites(), 0);
 }
 
