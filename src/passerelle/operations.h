@@ -17,7 +17,8 @@ struct Operation {
     };
     using AuChoix = std::vector<Droit>;  // one of them is enough
 
-    enum Genre { LIT, ECRIT };  // ECRIT: done once for each request
+    /// ECRIT: done once for each request. LONGUE: reads for long, with a connection of its own beside the other requests.
+    enum Genre { LIT, ECRIT, LONGUE };
 
     const char* nom;
     Fonction fonction;

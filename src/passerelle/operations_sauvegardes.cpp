@@ -1,6 +1,7 @@
 // A backup of the whole base, for an administrator's phone, which fetches it piece by piece.
 
 #include "base/fichiers.h"
+#include "db/interruption.h"
 #include "passerelle/arguments.h"
 #include "passerelle/operations.h"
 #include "services/donnees/sauvegarde_service.h"
@@ -15,6 +16,7 @@ namespace {
 
 constexpr std::int64_t TAILLE_MORCEAU = 2'097'152;
 constexpr std::chrono::hours DUREE_VIE{1};
+constexpr const char* PREFIXE = "vnl_telephone_";
 
 struct Preparee {
     std::unique_ptr<fichiers::DossierTemporaire> dossier;  // gone with it
@@ -28,10 +30,22 @@ void purger() {
     std::erase_if(preparees, [](const auto& p) { return p.second.depuis + DUREE_VIE < std::chrono::steady_clock::now(); });
 }
 
+/// A gateway that was killed left its copies behind, and they hold everything.
+void oublier_les_abandonnees() {
+    namespace fs = std::filesystem;
+    std::error_code e;
+    for (const auto& trouve : fs::directory_iterator(fs::temp_directory_path(), e))
+        if (fichiers::en_texte(trouve.path().filename()).starts_with(PREFIXE))
+            if (const auto ecrite = trouve.last_write_time(e); !e && ecrite < fs::file_time_type::clock::now() - DUREE_VIE)
+                fs::remove_all(trouve.path(), e);
+}
+
 Json sauvegarde(DatabaseWorker& db, const Contexte&, const Json&) {
-    Preparee copie{.dossier = std::make_unique<fichiers::DossierTemporaire>("vnl_telephone_")};
+    oublier_les_abandonnees();
+    Preparee copie{.dossier = std::make_unique<fichiers::DossierTemporaire>(PREFIXE)};
     try {
-        copie.fichier = sauvegarde_service::sauvegarder(sauvegarde_service::cible(&db), *copie.dossier / "");
+        copie.fichier = sauvegarde_service::sauvegarder(sauvegarde_service::cible(&db), *copie.dossier / "",
+                                                        sauvegarde_service::maintenant(), Interruption::du_fil());
     } catch (const ErreurMetier& e) {
         throw ErreurMetier(e.what(), "SAUVEGARDE_IMPOSSIBLE", 422);
     }
@@ -72,6 +86,6 @@ Json morceau(DatabaseWorker&, const Contexte&, const Json& args) {
 }  // namespace
 
 const std::vector<Operation> operations::SAUVEGARDES = {
-    {.nom = "donnees.sauvegarde", .fonction = sauvegarde, .admin = true},
+    {.nom = "donnees.sauvegarde", .fonction = sauvegarde, .genre = Operation::LONGUE, .admin = true},
     {.nom = "donnees.morceau", .fonction = morceau, .admin = true},
 };

@@ -3,7 +3,9 @@
 
 #include "passerelle/json.h"
 
+#include <functional>
 #include <map>
+#include <stop_token>
 #include <string>
 #include <string_view>
 
@@ -30,6 +32,8 @@ struct Reponse {
     Reponse(int statut, Json corps) : statut(statut), corps(std::move(corps)) {}
     int statut = 200;
     Json corps;
+    /// What answers instead, on another thread, because it takes long: the requests that follow don't wait for it.
+    std::function<Reponse(const std::stop_token& arret)> suite = {};
 };
 
 /// The body of every refusal.

@@ -1,6 +1,7 @@
 #include "passerelle/routeur.h"
 
 #include "base/textes.h"
+#include "db/interruption.h"
 #include "passerelle/appareils.h"
 #include "passerelle/arguments.h"
 #include "passerelle/comptages.h"
@@ -84,10 +85,19 @@ Reponse operer(const Appel& a) {
     const Operation& operation = operations::trouver(a.db, a.pieces[0]);
     const Json args = a.corps().value("args", Json());
     if (!args.is_null() && !args.is_object()) throw ErreurMetier::saisie(tr("args : objet attendu."), "args", "objet");
-    const auto faire = [&]() -> Json {
-        return {{"resultat", operation.fonction(a.db, a.contexte, args.is_null() ? Json::object() : args)}};
+    const auto faire = [&operation, contexte = a.contexte,
+                        args = args.is_null() ? Json::object() : args](DatabaseWorker& db) -> Json {
+        return {{"resultat", operation.fonction(db, contexte, args)}};
     };
-    return operation.genre == Operation::ECRIT ? a.ecrire("op/" + a.pieces[0], faire) : Reponse(faire());
+    if (operation.genre == Operation::ECRIT) return a.ecrire("op/" + a.pieces[0], [&] { return faire(a.db); });
+    if (operation.genre == Operation::LIT) return faire(a.db);
+    Reponse plus_tard;
+    plus_tard.suite = [faire, &db = a.db](const std::stop_token& arret) -> Reponse {
+        const Interruption interruption(arret);
+        DatabaseWorker la_sienne(db.moteur(), db.conn_params());
+        return faire(la_sienne);
+    };
+    return plus_tard;
 }
 
 const Route ROUTES[] = {
@@ -170,13 +180,12 @@ Reponse echec(const Requete& requete, ErreurBase::Genre genre = ErreurBase::AUTR
     }
 }
 
-}  // namespace
-
-Reponse Routeur::traiter(const Requete& requete) {
+/// Whatever goes wrong is an answer too. Nobody has any right before he has said who he is.
+Reponse sans_lever(const Requete& requete, const std::function<Reponse()>& repondre) {
     RbacSession personne;
-    const SousSession sans_droits(personne);  // until somebody has said who he is
+    const SousSession sans_droits(personne);
     try {
-        return router(requete);
+        return repondre();
     } catch (const ErreurMetier& e) {
         return {e.statut(), corps_refus(e.code(), e.what(), Json(e.champs))};
     } catch (const ErreurBase& e) {
@@ -184,6 +193,17 @@ Reponse Routeur::traiter(const Requete& requete) {
     } catch (...) {
         return echec(requete);
     }
+}
+
+}  // namespace
+
+Reponse Routeur::traiter(const Requete& requete) {
+    Reponse reponse = sans_lever(requete, [&] { return router(requete); });
+    if (reponse.suite)
+        reponse.suite = [requete, suite = std::move(reponse.suite)](const std::stop_token& arret) {
+            return sans_lever(requete, [&] { return suite(arret); });
+        };
+    return reponse;
 }
 
 Reponse Routeur::router(const Requete& requete) {

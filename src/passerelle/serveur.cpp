@@ -111,6 +111,8 @@ struct Serveur::Interne {
             accueil.close(ignoree);
         });
         travail.join();  // what was asked is done to its end
+        fin.request_stop();
+        long_travail.join();
         for (int i = 0; i < 100 && reponses > 0; ++i) std::this_thread::sleep_for(10ms);
         contexte.stop();
     }
@@ -251,8 +253,13 @@ struct Serveur::Interne {
             }
             if (corps.is_object()) requete.corps = std::move(corps);
         }
-        remplir(reponse, co_await asio::co_spawn(
-                             travail, [&]() -> asio::awaitable<Reponse> { co_return traiter(requete); }, use_awaitable));
+        Reponse faite = co_await asio::co_spawn(
+            travail, [&]() -> asio::awaitable<Reponse> { co_return traiter(requete); }, use_awaitable);
+        if (faite.suite) {
+            const auto suite = [&]() -> asio::awaitable<Reponse> { co_return faite.suite(fin.get_token()); };
+            faite = co_await asio::co_spawn(long_travail, suite, use_awaitable);
+        }
+        remplir(reponse, faite);
     }
 
     const Options options;
@@ -261,7 +268,8 @@ struct Serveur::Interne {
     Debutant::Liste debutants;  // on the thread of the connections alone; before `contexte`, which ends them
     asio::io_context contexte{1};
     tcp::acceptor accueil{contexte};
-    asio::thread_pool travail{1};
+    asio::thread_pool travail{1}, long_travail{1};
+    std::stop_source fin;  // of what takes long
     std::uint16_t port = 0;
     int connexions = 0;  // these two on the thread of the connections alone
     bool arret = false;

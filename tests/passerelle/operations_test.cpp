@@ -1,4 +1,5 @@
 #include "base/dates.h"
+#include "base/fichiers.h"
 #include "passerelle/commandes_livrees.h"
 #include "passerelle/telephone_de_test.h"
 #include "services/postes/verrous.h"
@@ -261,7 +262,10 @@ TEST_P(Operations, un_administrateur_emporte_la_base) {
         EXPECT_EQ(refus(operer("donnees.sauvegarde", Json::object())), "422 SAUVEGARDE_IMPOSSIBLE");
         return;
     }
+    const fichiers::DossierTemporaire abandonnee("vnl_telephone_");
+    std::filesystem::last_write_time(abandonnee / "", std::filesystem::file_time_type::clock::now() - std::chrono::hours(2));
     const Json copie = faire("donnees.sauvegarde");
+    EXPECT_FALSE(std::filesystem::exists(abandonnee / "")) << "a gateway that was killed left the whole base there";
     std::string octets;
     for (Json morceau = Json::object(); !morceau.value("fin", false);) {
         morceau = faire("donnees.morceau", {{"jeton", copie["jeton"]}, {"debut", octets.size()}});

@@ -45,7 +45,8 @@ protected:
         r.ip = ip;
         r.distant = canaux::est_distant(ip);
         r.entetes = {{"x-vnl-appareil", jeton_appareil}, {"authorization", "Bearer " + jeton_session}};
-        return routeur.traiter(r);
+        const Reponse reponse = routeur.traiter(r);
+        return reponse.suite ? reponse.suite({}) : reponse;
     }
     Reponse lire(const std::string& chemin, std::map<std::string, std::string, std::less<>> params = {}) {
         return demander("GET", chemin, {}, std::move(params));
