@@ -76,8 +76,8 @@ Reponse resultat(const Appel& a) {
     if (champ == "encaisse" || champ == "decaisse") {
         const bool entre = champ == "encaisse";
         Reponse r = chiffre(a,
-                            entre ? dire(a_traduire("Argent encaissé {periode} : {montant}."), t.encaisse)
-                                  : dire(a_traduire("Argent décaissé {periode} : {montant}."), t.decaisse),
+                            entre ? dire(a_traduire("Encaissements {periode} : {montant}."), t.encaisse)
+                                  : dire(a_traduire("Décaissements {periode} : {montant}."), t.decaisse),
                             a_traduire("Rapports — Recettes"));
         r.texte += "\n" + tr("Sans les apports et retraits du propriétaire, ni les virements entre vos comptes.");
         ajouter_mois(a, r, entre ? a_traduire("Encaissements par mois") : a_traduire("Décaissements par mois"),
@@ -115,6 +115,22 @@ Reponse depenses(const Appel& a) {
 }
 
 // What is owed -------------------------------------------------------------------------------------------------------------
+
+/// Who asks how much also asks who.
+static void dire_les_plus_gros(Reponse& r, const std::vector<Row>& factures) {
+    constexpr std::size_t DITS = 3;
+    std::map<std::int64_t, std::pair<double, std::string>> par_tiers;
+    for (const Row& f : factures) {
+        auto& [montant, nom] = par_tiers[f.entier("tiers_id")];
+        montant += f.reel("du");
+        if (nom.empty()) nom = f.texte("tiers_nom");
+    }
+    std::vector<std::pair<double, std::string>> rang;
+    for (auto& [_, tiers] : par_tiers) rang.push_back(std::move(tiers));
+    std::ranges::sort(rang, std::greater());
+    for (std::size_t i = 0; i < std::min(rang.size(), DITS); ++i)
+        r.texte += "\n" + std::to_string(i + 1) + ". " + rang[i].second + " — " + argent(rang[i].first);
+}
 
 Reponse echeances(const Appel& a) {
     const Demande& d = a.demande;
@@ -177,14 +193,16 @@ Reponse echeances(const Appel& a) {
                       ? clients ? tr("Aucune facture de vente à encaisser.") : tr("Aucune facture d'achat à payer.")
                   : clients ? tr("Aucune créance client à échoir dans ce délai.")
                             : tr("Aucune dette fournisseur à échoir dans ce délai.");
-    if (tiers) {
-        r.perimetre = tiers->libelle;
-        r.texte = tiers->libelle + " — " + r.texte;
-    }
     if (en_retard && total > montant)
         r.texte += "\n" + tr("Avec ce qui n'est pas encore échu : {montant}.", {{"montant", argent(total)}});
     else if (!en_retard && retard > 0)
         r.texte += "\n" + tr("Dont {montant} en retard.", {{"montant", argent(retard)}});
+    if (tiers) {
+        r.perimetre = tiers->libelle;
+        r.texte = tiers->libelle + " — " + r.texte;
+    } else {
+        dire_les_plus_gros(r, rows);
+    }
     return r;
 }
 

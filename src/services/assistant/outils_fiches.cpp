@@ -134,13 +134,10 @@ Reponse stock(const Appel& a, const Entite& article) {
     const Entite* depot = a.demande.nom(Entite::DEPOT);
     const auto permis = depots_autorises(a.db);
     if (depot && permis && !permis->contains(depot->code)) return refuser();
-    const auto fiche = a.db.fetch_one(
-        "SELECT a.suivi_stock, a.type_article, u.libelle AS unite FROM articles a"
-        " LEFT JOIN unites_mesure u ON u.code = a.unite_vente_code WHERE a.code = ?",
-        {article.code});
+    const auto fiche = modeles::par_code(a.db, ARTICLES, article.code);
     if (!fiche) return repondre(tr("Cette fiche n'est plus disponible."), Statut::ABSENT);
     const std::string type = fiche->texte("type_article");
-    if (!fiche->vrai("suivi_stock") || type == "SERVICE" || type == "COMPOSE")
+    if (!(*fiche)["suivi_stock"].vrai() || type == "SERVICE" || type == "COMPOSE")
         return repondre(tr("{article} — son stock n'est pas suivi.", {{"article", article.libelle}}));
 
     auto rows = a.db.table("view_stock_par_depot").where("code_article", "=", article.code).order_by("depot_libelle").get();
@@ -154,11 +151,10 @@ Reponse stock(const Appel& a, const Entite& article) {
         reel += d.reel("stock_reel");
         disponible += d.reel("stock_disponible");
     }
-    const std::string unite = fiche->est_vide("unite") ? "" : " " + minuscules(fiche->texte("unite"));
     Reponse r = en_tableau(a, a_traduire("Stock par dépôt"), {"depot", "stock_reel", "stock_disponible"}, rows);
     if (rows.size() < 2) r.tableau.reset();
     const ChampsTr champs = {{"article", article.libelle},
-                             {"quantite", affichage::quantite(reel) + unite},
+                             {"quantite", affichage::quantite(reel)},
                              {"depot", depot ? depot->libelle : ""},
                              {"disponible", affichage::quantite(disponible)}};
     r.texte = depot    ? tr("{article} — {quantite} en stock au dépôt {depot}.", champs)

@@ -246,6 +246,7 @@ void AssistantPanel::proposer(const std::string& question, const Reponse& repons
         wxClientDC dc(b);
         dc.SetFont(ui::bold(10));
         b->SetLabelText(en_utf8(wxControl::Ellipsize(en_wx(libelle), dc, wxELLIPSIZE_END, GetClientSize().x - FromDIP(60))));
+        b->MoveBeforeInTabOrder(saisie_);
         choix_->Add(b, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART / 2));
         return b;
     };

@@ -9,7 +9,7 @@
 #include "ui/rapports/rapport_panel.h"
 #include "utils/langues.h"
 
-static constexpr int LARGEUR = 860, HAUTEUR = 640, LARGEUR_MIN = 420, HAUTEUR_GRAPHIQUE = 170;
+static constexpr int LARGEUR = 860, HAUTEUR = 720, LARGEUR_MIN = 420, HAUTEUR_GRAPHIQUE = 170;
 
 TableauReponse::TableauReponse(wxWindow* parent, DatabaseWorker& db)
     : Frame(parent, NOM_ASSISTANT, wxDEFAULT_FRAME_STYLE | wxFRAME_FLOAT_ON_PARENT | wxFRAME_NO_TASKBAR),
