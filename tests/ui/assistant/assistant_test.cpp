@@ -81,6 +81,8 @@ TEST_F(Nilo, repond_par_une_phrase_et_ouvre_les_listes_a_cote) {
     ASSERT_EQ(indicateurs::totaux_periode(*base, {jour.substr(0, 8) + "01", jour}).ventes, 251000);
     EXPECT_THAT(repond(fenetre, "CA ce mois"), HasSubstr("251 000"));
     EXPECT_EQ(tableau(), nullptr);
+    presser(*fenetre.assistant().panneau(), "Réponse utile");
+    EXPECT_EQ(base->fetch_scalar("SELECT retour FROM assistant_historique").entier(), 1);
     EXPECT_THAT(repond(fenetre, "et le mois dernier"), HasSubstr("0 FCFA TTC."));
 
     fenetre.assistant().demander();
