@@ -9,7 +9,7 @@
 #include "ui/rapports/rapport_panel.h"
 #include "utils/langues.h"
 
-static constexpr int LARGEUR = 860, HAUTEUR = 720, LARGEUR_MIN = 420, HAUTEUR_GRAPHIQUE = 170;
+static constexpr int LARGEUR = 860, HAUTEUR = 720, LARGEUR_MIN = 420, HAUTEUR_GRAPHIQUE = 170, HAUTEUR_AVEC_GRAPHIQUE = 560;
 
 TableauReponse::TableauReponse(wxWindow* parent, DatabaseWorker& db)
     : Frame(parent, NOM_ASSISTANT, wxDEFAULT_FRAME_STYLE | wxFRAME_FLOAT_ON_PARENT | wxFRAME_NO_TASKBAR),
@@ -39,6 +39,7 @@ TableauReponse::TableauReponse(wxWindow* parent, DatabaseWorker& db)
     SetSizer(pile);
 
     ui::repondre_toujours(this);
+    Bind(wxEVT_SIZE, [this](wxSizeEvent&) { disposer(); });
     Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
         if (e.GetKeyCode() == WXK_ESCAPE)
             Close();
@@ -65,20 +66,26 @@ void TableauReponse::montrer(const std::string& question, const assistant::Repon
     tableau_.sous_titre = details.front();
     tableau_.filtres = joindre({details.begin() + 1, details.end()}, "  ·  ");
 
-    graphique_->Show(reponse.graphique.has_value());
-    if (reponse.graphique) graphique_->mettre(tracer(tableau_, *reponse.graphique, reponse.periode));
+    trace_ = reponse.graphique.has_value();
+    if (trace_) graphique_->mettre(tracer(tableau_, *reponse.graphique, reponse.periode));
     liste_->montrer(tableau_, {.list_id = "assistant_" + reponse.intention, .titre = tableau_.titre});
     liste_->set_stretch_columns(colonnes_larges(tableau_));
     remarque_->SetLabelText(tableau_.remarque);
     remarque_->Show(!tableau_.remarque.empty());
+    disposer();
+}
+
+/// A low window belongs to the rows.
+void TableauReponse::disposer() {
+    graphique_->Show(trace_ && GetClientSize().y >= FromDIP(HAUTEUR_AVEC_GRAPHIQUE));
     Layout();
 }
 
 void TableauReponse::apparaitre(const wxWindow& a_cote_de) {
     if (IsShown()) return;
-    const wxRect zone = ecran::zone_pour(&a_cote_de), elle = a_cote_de.GetScreenRect();
+    const wxRect zone = ecran::zone_utile(this), elle = a_cote_de.GetScreenRect();
     const int ecart = FromDIP(ui::ECART), gauche = elle.x - zone.x, droite = zone.GetRight() - elle.GetRight();
-    const int largeur = std::clamp(std::max(gauche, droite) - 2 * ecart, FromDIP(LARGEUR_MIN), FromDIP(LARGEUR));
+    const int largeur = std::clamp(std::max(gauche, droite) - ecart, FromDIP(LARGEUR_MIN), FromDIP(LARGEUR));
     SetSize(gauche >= droite ? elle.x - ecart - largeur : elle.GetRight() + ecart, elle.y, largeur,
             std::min(FromDIP(HAUTEUR), zone.height));
     ShowWithoutActivating();

@@ -21,10 +21,12 @@ public:
     void apparaitre(const wxWindow& a_cote_de);
 
 private:
+    void disposer();
     void imprimer();
 
     DatabaseWorker& db_;
     Tableau tableau_;
+    bool trace_ = false;  // it has a chart
     ui::StaticText *titre_, *details_, *remarque_;
     ui::Graphique* graphique_;
     TbListCtrl* liste_;
