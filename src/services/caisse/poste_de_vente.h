@@ -16,7 +16,8 @@ inline constexpr const char* CATEGORIE = "VENTE_POS";    // of drawer movements 
 void exiger_module(DatabaseWorker& db);
 void exiger_vente(DatabaseWorker& db);
 
-/// The open session of the register: a new one, or the paused one taken up again, for which `ouverture` has no say.
+/// The open session of the register: a new one, or the paused one taken up again, for which `ouverture` has no say but on the
+/// cash in a drawer that no cashier had opened.
 Row ouvrir(DatabaseWorker& db, std::int64_t caisse_id, const sessions_caisse::Ouverture& ouverture = {});
 /// Where its sales take their goods: the depot of the register, else the default one; empty without any.
 std::string depot(DatabaseWorker& db, std::int64_t caisse_id);

@@ -83,13 +83,19 @@ void OuvertureCaisseDialog::choisir_caisse(std::size_t i) {
     for (std::size_t b = 0; b < boutons_caisses_.size(); ++b) boutons_caisses_[b]->choisir(b == i);
     const auto sessions = [&] { return db_.table("sessions_caisse").where("caisse_id", "=", caisse().id); };
     const auto session = sessions().where("statut", "<>", sessions_caisse::CLOTUREE).first();
-    reprise_ = session.has_value();
+    reprise_ = session && !session->vrai("ouverture_automatique");
     if (reprise_) {
         etat_->SetLabelText(tr("Session {numero} {etat}, tenue par {caissier} : elle sera reprise.",
                                {{"numero", (*session)["numero"]},
                                 {"etat", session->texte("statut") == sessions_caisse::FERMEE ? tr("en pause") : tr("ouverte")},
                                 {"caissier", (*session)["caissier_login"]}}));
         pave()->proposer({});
+    } else if (session) {
+        const double attendu = session->reel("solde_reporte");
+        etat_->SetLabelText(tr("Des espèces sont déjà entrées ou sorties. Le tiroir devrait contenir {montant}, plus la monnaie que "
+                               "vous y mettez.",
+                               {{"montant", montants_.avec_devise(attendu)}}));
+        pave()->proposer(attendu);
     } else {
         const double reporte = sessions_caisse::solde_reporte(db_, caisse().id);
         etat_->SetLabelText(sessions().count() > 0 ? tr("Solde reporté de la dernière clôture : {montant}.",
@@ -130,7 +136,7 @@ void OuvertureCaisseDialog::choisir_caissier(std::size_t i) {
 
 void OuvertureCaisseDialog::valider() {
     if (!reprise_ && !tactile::confirmer_si_enorme(this, "Fond de caisse", pave()->valeur().value_or(0)))
-        return pave()->proposer(sessions_caisse::solde_reporte(db_, caisse().id));
+        return choisir_caisse(caisse_);
     std::string mot_de_passe;
     if (caissiers::mot_de_passe_requis(db_, choisi_)) {
         const auto saisi = MotDePasseDialog(this, choisi_).demander();

@@ -13,7 +13,7 @@ public:
     // After wxID_OK.
     const caissiers::Caisse& caisse() const { return caisses_[caisse_]; }
     const std::string& caissier() const { return caissier_; }
-    /// Nothing when a session is taken up again.
+    /// What the drawer holds; nothing when a cashier's session is taken up again.
     std::optional<double> fond() const { return fond_; }
 
 private:
@@ -26,7 +26,7 @@ private:
     const std::vector<caissiers::Caisse> caisses_;
     const Montants& montants_;
     std::size_t caisse_ = 0;
-    bool reprise_ = false;
+    bool reprise_ = false;  // of a session whose float a cashier has told
     std::vector<caissiers::Utilisateur> possibles_;
     std::string choisi_, caissier_;
     std::optional<double> fond_;

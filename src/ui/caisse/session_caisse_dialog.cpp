@@ -86,7 +86,6 @@ private:
     FormField *montant_, *libelle_;
 };
 
-/// What was counted in the drawer at the end of a shift, if anybody counted.
 /// Someone scans into any field that has the keyboard: as at the till, a number that nobody means is asked about.
 bool est_voulu(wxWindow* parent, const char* titre, double montant, double plafond = tactile::MONTANT_ENORME) {
     return montant <= plafond ||
@@ -94,6 +93,7 @@ bool est_voulu(wxWindow* parent, const char* titre, double montant, double plafo
                           titre, wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, parent) == wxYES;
 }
 
+/// What was counted in the drawer at the end of a shift, if anybody counted.
 class ComptageDialog : public ui::Dialog {
 public:
     ComptageDialog(wxWindow* parent, const char* titre, double theorique, const Montants& montants, const char* avertissement)

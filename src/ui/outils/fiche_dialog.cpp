@@ -564,13 +564,22 @@ void FicheDialog::sur_touche(wxKeyEvent& e) {
         aller(parcours_.position + pas, pas);
     } else if (touche == WXK_RETURN || touche == WXK_NUMPAD_ENTER) {
         wxWindow* ici = FindFocus();
-        const bool dans_un_code = std::ranges::any_of(
-            champs_, [&](const Champ& c) { return c.saisie && se_scanne(c.def) && c.saisie->controle() == ici; });
-        const bool scan = !rafale_.finir(e.GetTimestamp()).empty();
-        if (dans_un_code || (scan && dynamic_cast<const wxTextEntry*>(ici)))
+        const auto champ = std::ranges::find_if(champs_, [&](const Champ& c) { return c.saisie && c.saisie->controle() == ici; });
+        const bool scan = !rafale_.finir(e.GetTimestamp()).empty() && dynamic_cast<const wxTextEntry*>(ici);
+        if (champ != champs_.end() && (scan || se_scanne(champ->def))) {
+            // Never a button between them: the first space that is typed would press it.
+            const auto suivant = std::find_if(champ + 1, champs_.end(), [&](const Champ& c) {
+                return c.saisie && c.page == champ->page && !verrouille(c.def);
+            });
+            if (suivant != champs_.end())
+                suivant->saisie->controle()->SetFocus();
+            else
+                ici->Navigate();
+        } else if (scan) {
             ici->Navigate();
-        else
+        } else {
             e.Skip();
+        }
     } else if (e.ControlDown() && touche == WXK_TAB) {
         choisir_page((livre_->GetSelection() + (e.ShiftDown() ? pages - 1 : 1)) % pages);
     } else {

@@ -190,9 +190,32 @@ template class Liste<wxComboBox>;
 template class Liste<wxListBox>;
 template class Liste<wxCheckListBox>;
 
+/// The first entry that begins with this folded text, else the first that has a word beginning so.
+static int chercher_entree(const wxChoice& choix, const std::string& debut) {
+    for (const std::string& cherche : {"\n" + debut, " " + debut})
+        for (unsigned i = 0; i < choix.GetCount(); ++i)
+            if (("\n" + plier(en_utf8(choix.wxChoice::GetString(i)))).find(cherche) != std::string::npos) return static_cast<int>(i);
+    return wxNOT_FOUND;
+}
+
 Choice::Choice(wxWindow* parent, const Entrees& entrees) : Liste(parent, wxID_ANY) {
     orienter(this);
     remplir(entrees);
+    // Typing chooses: "car" the carton. A digit begins nothing, or a scanner would change the choice.
+    Bind(wxEVT_CHAR_HOOK, [this, tape = std::string(), quand = 0L](wxKeyEvent& e) mutable {
+        const wxChar signe = e.GetUnicodeKey();
+        if (e.GetTimestamp() - quand > 1000) tape.clear();
+        if (e.HasModifiers() || signe < WXK_SPACE || signe == WXK_DELETE || (tape.empty() && !wxIsalpha(signe))) return e.Skip();
+        quand = e.GetTimestamp();
+        tape += plier(en_utf8(wxString(signe)));
+        const int trouvee = chercher_entree(*this, tape);
+        if (trouvee == wxNOT_FOUND || trouvee == GetSelection()) return;
+        SetSelection(trouvee);
+        wxCommandEvent choisie(wxEVT_CHOICE, GetId());
+        choisie.SetEventObject(this);
+        choisie.SetInt(trouvee);
+        ProcessWindowEvent(choisie);
+    });
 }
 
 ComboBox::ComboBox(wxWindow* parent, const Entrees& entrees, std::string_view texte, long style)

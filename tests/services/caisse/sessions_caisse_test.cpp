@@ -130,9 +130,10 @@ TEST_P(Sessions, un_tiroir_repris_par_quelqu_un_est_a_lui) {
         return s.texte("statut") + " " + s.texte("ouverture_automatique") + " " + s.texte("nb_reouvertures");
     };
     EXPECT_EQ(etat(), "FERMEE 1 1");
-    ouvrir();
+    ouvrir(21000);  // counted: nobody had told the float of 20 000
     EXPECT_EQ(etat(), "OUVERTE 0 2");
-    EXPECT_EQ(tiroir(), 1000);
+    EXPECT_EQ(tiroir(), 21000);
+    EXPECT_EQ(especes(), 21000);
     fermer(db, session, {.especes = 990});
     EXPECT_FALSE(caisse_service::mouvement_auto_especes(db, paiement));
     EXPECT_EQ(reporte(), 990);

@@ -88,9 +88,9 @@ TEST_F(Articles, se_scannent_avant_d_etre_complets_et_entrent_en_stock) {
         code_barre->SetFocus();
         for (const char touche : std::string("6181100")) taper(touche);
         taper(WXK_RETURN);
-        EXPECT_NE(wxWindow::FindFocus(), code_barre);
+        for (const char touche : std::string("le mil")) taper(touche);
+        EXPECT_EQ(fiche.champ("designation").valeur(), Value("le mil"));
         fiche.champ("code").mettre("riz");
-        fiche.champ("designation").mettre("Mil");
         fiche.champ("prix_achat_ht").mettre(250);
         fiche.champ("stock_initial").mettre(40);
         dans_la_modale([](wxDialog& erreurs) { erreurs.EndModal(wxID_OK); });  // RIZ is taken

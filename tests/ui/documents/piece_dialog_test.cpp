@@ -112,6 +112,17 @@ TEST_F(SaisieDePiece, une_facture_entiere_au_clavier_se_retrouve_et_se_rouvre) {
     presser(*recherche, "Ouvrir");
 }
 
+TEST_F(SaisieDePiece, un_conditionnement_se_choisit_en_le_tapant) {
+    db.insert("conditionnements", {{"code", "C6"}, {"libelle", "Carton de 6"}, {"quantite_contenu", 6}});
+    ouvrir();
+    taper('S', wxMOD_CONTROL);
+    saisir("SEL", "2");
+    taper(WXK_TAB);
+    ecrire("6car");  // the digits of a scanner choose nothing
+    taper(WXK_RETURN);
+    EXPECT_EQ(db.table("stocks").where("article_code", "=", "SEL").first()->reel("quantite_reelle"), 188);
+}
+
 TEST_F(SaisieDePiece, ce_qui_est_refuse_reste_dans_la_bande_et_se_corrige) {
     auto& facture = ouvrir();
     taper('S', wxMOD_CONTROL);
