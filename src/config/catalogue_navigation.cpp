@@ -74,7 +74,7 @@ const std::vector<Entree>& entrees() {
         {.id = "categories_tiers", .titre = a_traduire("Catégories de tiers"), .droit = Droit{"categories_tiers"},
             .menu = {"COMMERCIAL", 30}},
         {.id = "encaissements", .titre = a_traduire("Paiements reçus"), .droit = Droit{"reglements"}, .modules = {M::FACTURATION},
-            .laterale = {"COMMERCIAL", a_traduire("Paiements")}, .menu = {"COMMERCIAL", 10, a_traduire("Paiements")}},
+            .laterale = {"COMMERCIAL"}, .menu = {"COMMERCIAL", 10, a_traduire("Paiements")}},
         {.id = "promotions", .titre = a_traduire("Promotions"), .droit = Droit{"promotions"}, .modules = {M::FACTURATION},
             .laterale = {"COMMERCIAL"}},
         {.id = "caisse", .titre = a_traduire("Caisse"), .droit = Droit{"sessions_caisse"}, .modules = {M::CAISSE},

@@ -135,7 +135,7 @@ const ModelDef EMPLOYES = {
         {"banque_nom", "Banque", texte(255)},
         {"banque_agence", "Agence", texte(255)},
         {"rib", "RIB", texte(255)},
-        {"photo_chemin", "Chemin de la photo", texte(255)},
+        {"photo_chemin", "Photo", texte(255)},
         {"responsable_hierarchique_code", "Responsable hiérarchique", reference(EMPLOYES)},
         {"utilisateur_login", "ID utilisateur système", reference(UTILISATEURS)},
         {"est_actif", "Employé actif (en poste)", drapeau, defaut(1)},

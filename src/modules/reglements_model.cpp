@@ -23,10 +23,11 @@ static void garder_s_il_compte(BaseModel& reglement) {
 
 /// Its payment would stand without it.
 static void garder_si_payee(BaseModel& depense) {
-    if (depense.db()
-            .fetch_one("SELECT numero FROM reglements WHERE type_reglement = 'AUTRE' AND notes = ? AND statut NOT IN ('ANNULE', 'REFUSE')",
-                       {"Dépense : " + depense.stocke().texte("numero")}))
-        throw ErreurMetier(tr("Cette dépense est payée : mettez-la d'abord à « Annulée », l'argent revient alors d'où il venait."));
+    if (depense.db().fetch_one(
+            "SELECT numero FROM reglements WHERE type_reglement = 'AUTRE' AND notes = ? AND statut NOT IN ('ANNULE', 'REFUSE')",
+            {"Dépense : " + depense.stocke().texte("numero")}))
+        throw ErreurMetier(
+            tr("Cette dépense est payée : mettez-la d'abord à « Annulée », l'argent revient alors d'où il venait."));
 }
 
 const ModelDef REGLEMENTS = {
@@ -127,7 +128,9 @@ const ModelDef DEPENSES = {
     .code = "numero",
     .libelle = "numero",
     .cherche{"numero", "date_depense", "libelle", "description", "beneficiaire"},
-    .vue = "(SELECT d.*, c.libelle AS categorie_libelle FROM depenses d LEFT JOIN categories_depenses c ON c.code = d.categorie_code)",
+    .vue =
+        "(SELECT d.*, c.libelle AS categorie_libelle FROM depenses d LEFT JOIN categories_depenses c ON c.code = "
+        "d.categorie_code)",
     .audit = true,
     .colonnes{
         {"numero", "Numéro", code(50), obligatoire, unique},
@@ -136,7 +139,7 @@ const ModelDef DEPENSES = {
         {"libelle", "Libellé", texte(255), obligatoire},
         {"description", "Description", texte_long},
         {"beneficiaire", "Bénéficiaire", texte(255)},
-        {"tiers_id", "Tiers (ID)", entier, nul},
+        {"tiers_id", "Fournisseur", entier, nul},
         {"montant_ht", "Montant HT", nombre},
         {"taux_taxe", "Taux de taxe", nombre},
         {"montant_taxe", "Montant de la taxe", nombre},
@@ -145,7 +148,7 @@ const ModelDef DEPENSES = {
         {"reference_paiement", "Référence paiement", code(255)},
         {"employe_code", "Employé", reference(EMPLOYES)},
         {"est_rembourse", "Remboursé", drapeau},
-        {"justificatif_chemin", "Justificatif (chemin)", texte(500)},
+        {"justificatif_chemin", "Justificatif", texte(500)},
         {"statut", "Statut", texte(20), defaut("BROUILLON"),
          suggere({{"BROUILLON", a_traduire("Brouillon")},
                   {"VALIDE", a_traduire("Validée")},

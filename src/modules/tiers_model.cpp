@@ -59,7 +59,7 @@ std::vector<ColonneDef> colonnes(const char* type, const std::vector<ColonneDef>
         {"banque_agence", "Agence", texte(255)},
         {"rib", "RIB", texte(255)},
         {"iban", "IBAN", texte(255)},
-        {"logo_chemin", "Chemin du logo", texte(255)},
+        {"logo_chemin", "Logo", texte(255)},
         {"est_actif", "Compte actif", drapeau, defaut(1)},
         {"est_bloque", "Compte bloqué", drapeau},
         {"motif_blocage", "Motif de blocage", texte(255)},
@@ -132,8 +132,9 @@ const ModelDef MODES_PAIEMENT = {
     .libelle = "libelle",
     .cherche{"code", "libelle", "type_paiement", "compte_banque", "banque_nom"},
     // Money first, and cash before the rest of it: the first one is what a new record gets.
-    .choix{.tri = "CASE WHEN code = 'AUCUN' THEN 4 WHEN type_paiement = 'ESPECES' THEN 0 WHEN type_paiement = 'MOBILE_MONEY' THEN 1"
-                  " WHEN type_paiement IN ('CREDIT', 'COMPENSATION', 'EFFET_COMMERCE') THEN 3 ELSE 2 END, libelle"},
+    .choix{.tri =
+               "CASE WHEN code = 'AUCUN' THEN 4 WHEN type_paiement = 'ESPECES' THEN 0 WHEN type_paiement = 'MOBILE_MONEY' THEN 1"
+               " WHEN type_paiement IN ('CREDIT', 'COMPENSATION', 'EFFET_COMMERCE') THEN 3 ELSE 2 END, libelle"},
     .indispensables{"ESP", "AUCUN"},
     .colonnes{
         {"code", "Code", code(20), obligatoire, unique},
@@ -235,7 +236,8 @@ Selection reglements(DatabaseWorker& db, Type type, const Value& id, Periode per
 
 std::string regle(Type type) {
     return std::string("CASE WHEN r.sens = '") +
-           (type == CLIENT ? reglements_model::SENS_ENTREE : reglements_model::SENS_SORTIE) + "' THEN r.montant ELSE -r.montant END";
+           (type == CLIENT ? reglements_model::SENS_ENTREE : reglements_model::SENS_SORTIE) +
+           "' THEN r.montant ELSE -r.montant END";
 }
 
 Compte compte(DatabaseWorker& db, Type type, const Value& id) {
@@ -243,8 +245,8 @@ Compte compte(DatabaseWorker& db, Type type, const Value& id) {
     return {.pieces = lire(db.fetch_one(sommes(db, reste_a_payer::signe("d.total_ttc", "d.type_document"), "d.date_document") +
                                             " FROM entetes_documents d WHERE " + p.condition,
                                         p.valeurs)),
-            .reglements = lire(db.fetch_one(
-                sommes(db, regle(type), "r.date_reglement") + " FROM reglements r WHERE " + r.condition, r.valeurs)),
+            .reglements = lire(
+                db.fetch_one(sommes(db, regle(type), "r.date_reglement") + " FROM reglements r WHERE " + r.condition, r.valeurs)),
             .du = dettes::de(db, type, id).montant};
 }
 

@@ -147,6 +147,7 @@ private:
         lister(dans, barres);
         for (wxWindow* barre : barres) {
             if (!tournees_.insert(barre).second) continue;
+            if (auto* colonne = dynamic_cast<ui::VerticalTabBar*>(barre)) colonne->set_sections_repliees({});
             for (int n = 2; suivant(*barre); ++n) {
                 calmer();
                 place_.push_back(std::to_string(n));
@@ -236,6 +237,7 @@ private:
                                                            "▾ En-tête",
                                                            "▸ En-tête",
                                                            "Calendrier",
+                                                           "Choisir",
                                                            "Enregistrer l'en-tête",
                                                            "Export Excel",
                                                            "Imprimer",

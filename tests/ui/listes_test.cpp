@@ -37,7 +37,9 @@ protected:
     void verifier(const ListeDef& def, bool au_clavier = true) {
         // One row at least, of nulls if need be, tells the columns.
         const std::string source = def.modele.vue.empty() ? def.modele.table : def.modele.vue;
-        const Row colonnes = *db.fetch_one("SELECT v.* FROM (SELECT 1 AS un) u LEFT JOIN " + source + " v ON 1 = 1");
+        std::vector<Row> lignes = {*db.fetch_one("SELECT v.* FROM (SELECT 1 AS un) u LEFT JOIN " + source + " v ON 1 = 1")};
+        if (def.completer) def.completer(db, lignes);
+        const Row& colonnes = lignes.front();
         for (const auto& colonne : def.colonnes) EXPECT_TRUE(colonnes.contient(colonne.colonne)) << colonne.colonne;
         if (!def.fiche) return;
         ouvrir(def, {}, [au_clavier](wxDialog& fiche) {

@@ -11,9 +11,9 @@
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/droits/rbac.h"
-#include "services/stock/depots.h"
 #include "services/stock/articles_composes_service.h"
 #include "services/stock/conditionnements_service.h"
+#include "services/stock/depots.h"
 #include "services/stock/effet_stock.h"
 #include "services/stock/reprises.h"
 #include "utils/journal.h"
@@ -116,6 +116,13 @@ Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sen
     if (vente)
         charger("employes", [&] {
             choix.commerciaux = paie_model::choix_employes(db, {.actifs = true, .profil = paie_model::PROFIL_COMMERCIAL});
+            choix.commerciaux.insert(choix.commerciaux.begin(), {"", a_traduire("(aucun)")});
+            choix.commercial_defaut =
+                db.fetch_scalar(
+                      "SELECT e.code FROM employes e JOIN employes_profils p ON p.employe_code = e.code WHERE"
+                      " e.utilisateur_login = ? AND e.est_actif = 1 AND p.profil_code = ?",
+                      {rbac().current_login(), paie_model::PROFIL_COMMERCIAL})
+                    .texte();
         });
     charger("conditionnements", [&] { choix.conditionnements = actifs(CONDITIONNEMENTS); });
     return choix;

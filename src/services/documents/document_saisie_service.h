@@ -29,7 +29,8 @@ struct Choix {
     std::string mode_paiement_defaut = {};
     std::vector<modeles::Choix> depots = {}, depots_de_vente = {};  // all, and those where the user may sell
     std::string depot_defaut = {};                                  // the user's own, else that of the company
-    std::vector<modeles::Choix> commerciaux = {};                   // on a sale
+    std::vector<modeles::Choix> commerciaux = {};                   // on a sale, after nobody
+    std::string commercial_defaut = {};                             // the user himself, where he is one
     std::vector<modeles::Choix> conditionnements = {};
 };
 /// Never fails: a list that can't be read stays empty, and the log says why. A stored document keeps its party: it needs no

@@ -16,22 +16,25 @@ namespace types_documents {
 namespace {
 
 struct Connu {
-    const char *code, *groupe, *panel_id, *titre;
+    const char *code, *groupe, *panel_id, *titre, *liste;
     bool commercial = true;
     const char* libelle = "";  // instead of the one in the table
 };
 constexpr Connu CONNUS[] = {
-    {"DEVIS_PROFORMA", "COMMERCIAL", "devis", a_traduire("Nouveau devis / Proforma")},
-    {"BON_COMMANDE_CLI", "COMMERCIAL", "bc_client", a_traduire("Nouveau bon de commande client")},
-    {"BON_LIVRAISON_CLI", "COMMERCIAL", "bl_client", a_traduire("Nouveau bon de livraison")},
-    {"FACTURE_VENTE", "COMMERCIAL", "factures_vente", a_traduire("Nouvelle facture de vente")},
-    {"RETOUR_VENTE", "COMMERCIAL", "retours_vente", a_traduire("Retour client")},
-    {"AVOIR_FINANCIER", "COMMERCIAL", "avoirs", a_traduire("Avoir financier")},
-    {"BON_COMMANDE_FOU", "ACHATS", "bc_fournisseur", a_traduire("Nouveau bon de commande fournisseur")},
-    {"BON_RECEPTION", "ACHATS", "br_fournisseur", a_traduire("Nouveau bon de réception")},
-    {"FACTURE_ACHAT", "ACHATS", "factures_achat", a_traduire("Nouvelle facture d'achat")},
-    {"RETOUR_ACHAT", "ACHATS", "retours_achat", a_traduire("Retour fournisseur")},
-    {"RGF", "ACHATS", "paiements", a_traduire("Nouveau règlement fournisseur"), false, a_traduire("Paiements")},
+    {"DEVIS_PROFORMA", "COMMERCIAL", "devis", a_traduire("Nouveau devis / Proforma"), a_traduire("Devis / Proforma")},
+    {"BON_COMMANDE_CLI", "COMMERCIAL", "bc_client", a_traduire("Nouveau bon de commande client"),
+     a_traduire("Commandes clients")},
+    {"BON_LIVRAISON_CLI", "COMMERCIAL", "bl_client", a_traduire("Nouveau bon de livraison"), a_traduire("Bons de livraison")},
+    {"FACTURE_VENTE", "COMMERCIAL", "factures_vente", a_traduire("Nouvelle facture de vente"), a_traduire("Factures de vente")},
+    {"RETOUR_VENTE", "COMMERCIAL", "retours_vente", a_traduire("Retour client"), a_traduire("Retours clients")},
+    {"AVOIR_FINANCIER", "COMMERCIAL", "avoirs", a_traduire("Avoir financier"), a_traduire("Avoirs financiers")},
+    {"BON_COMMANDE_FOU", "ACHATS", "bc_fournisseur", a_traduire("Nouveau bon de commande fournisseur"),
+     a_traduire("Commandes fournisseurs")},
+    {"BON_RECEPTION", "ACHATS", "br_fournisseur", a_traduire("Nouveau bon de réception"), a_traduire("Bons de réception")},
+    {"FACTURE_ACHAT", "ACHATS", "factures_achat", a_traduire("Nouvelle facture d'achat"), a_traduire("Factures d'achat")},
+    {"RETOUR_ACHAT", "ACHATS", "retours_achat", a_traduire("Retour fournisseur"), a_traduire("Retours fournisseurs")},
+    {"RGF", "ACHATS", "paiements", a_traduire("Nouveau règlement fournisseur"), a_traduire("Paiements émis"), false,
+     a_traduire("Paiements")},
 };
 
 constexpr std::string_view HORS_FACTURATION[] = {"PROJET",        "DEPENSE",        "ABONNEMENT",        "INVENTAIRE",
@@ -78,14 +81,21 @@ std::vector<TypeDocument> charger_types_documents(DatabaseWorker& db, bool only_
             type.menu_groupe = c->groupe;
             type.panel_id = c->panel_id;
             type.titre = tr(c->titre);
+            type.liste = c->liste;
             if (*c->libelle) type.libelle = tr(c->libelle);
         } else {
             deduire(type);
         }
         if (type.libelle.empty()) type.libelle = type.code;
+        if (type.liste.empty()) type.liste = type.libelle;
         types.push_back(std::move(type));
     }
     return types;
+}
+
+const char* nom_liste(std::string_view code) {
+    const Connu* type = connu(code);
+    return type ? type->liste : "";
 }
 
 std::vector<std::string_view> listes() {

@@ -19,6 +19,7 @@ struct TypeDocument {
     std::string panel_id;     // the screen that lists its documents
     std::string menu_groupe;  // "COMMERCIAL", "ACHATS", "STOCK", "RH"
     std::string titre;        // of a new document
+    std::string liste = {};   // French: of the screen, where it lists them
     bool est_visible = true;
 };
 
@@ -26,6 +27,8 @@ struct TypeDocument {
 /// ones, for the settings.
 std::vector<TypeDocument> charger_types_documents(DatabaseWorker& db, bool only_visible = true);
 
+/// What people call the list of a known type, in French: "Factures de vente".
+const char* nom_liste(std::string_view code);
 /// The screens that list the documents of the known types.
 std::vector<std::string_view> listes();
 bool est_liste(std::string_view panel_id);

@@ -38,6 +38,7 @@ const ListeDef LISTE_ABONNEMENTS = {
                  {"Engagé jusqu'au", "fin_engagement", 115, JOUR},
                  {"statut", 90}},
     .indice = "Numéro, libellé, tiers…",
+    .premier = "Nouvel abonnement",
     .help_id = "abonnements",
     .couleur =
         [](const Row& a) {

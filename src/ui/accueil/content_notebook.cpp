@@ -86,8 +86,8 @@ ContentNotebook::Onglet ContentNotebook::creer(std::string_view panel_id) {
     for (const auto& type : types) {
         if (type.panel_id != panel_id) continue;
         if (types_documents::est_commercial(type.code))
-            return {type.panel_id, type.libelle, new PiecesPanel(this, *db_, type.code)};
-        return {type.panel_id, type.libelle, ecrans::creer(type.panel_id, type.libelle, this, *db_)};
+            return {type.panel_id, type.liste, new PiecesPanel(this, *db_, type.code)};
+        return {type.panel_id, type.liste, ecrans::creer(type.panel_id, type.liste, this, *db_)};
     }
     return {};
 }

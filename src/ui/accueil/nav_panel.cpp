@@ -38,7 +38,7 @@ std::vector<GroupeLateral> groupes_lateraux(const Offre& offre, const UserPrefs&
             if (contient(prefs.sidebar_group_order, cle) && !contient(prefs.sidebar_group_visible, cle)) continue;
             groupe = groupes.insert(groupes.end(), {cle, libelle_groupe(GROUPES_LATERAUX, cle), {}});
         }
-        groupe->entrees.push_back({type.panel_id, type.libelle, cle});
+        groupe->entrees.push_back({type.panel_id, type.liste, cle});
     }
     std::erase_if(groupes, [](const auto& groupe) { return groupe.entrees.empty(); });
     return groupes;

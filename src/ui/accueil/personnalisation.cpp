@@ -188,6 +188,6 @@ void personnaliser_laterale(MainFrame& fenetre) {
         choix.entrees.push_back({id, tr_libelle(libelle), groupe, offerte, true});
     };
     for (const auto& e : entrees_laterales()) ajouter(e.id, e.libelle, e.groupe);
-    for (const auto& type : offre.types()) ajouter(type.panel_id, type.libelle, type.menu_groupe);
+    for (const auto& type : offre.types()) ajouter(type.panel_id, type.liste, type.menu_groupe);
     personnaliser(fenetre, choix);
 }

@@ -110,9 +110,9 @@ void Veille::dire_le_silence(bool muet) {
         silence_ = ui::show_toast(devant(),
                                   tr("Le serveur ne répond pas depuis {heure}.", {{"heure", maintenant().substr(11, 5)}}) + "\n" +
                                       tr("Ce que vous avez saisi reste à l'écran. Le travail reprendra de lui-même."),
-                                  {.etat = vn_theme::Etat::WARNING, .duree_ms = std::numeric_limits<int>::max()});
+                                  {.etat = vn_theme::Etat::WARNING, .duree_ms = std::numeric_limits<int>::max(), .urgent = true});
     } else {
-        ui::show_toast(devant(), tr("Le serveur répond de nouveau."), {.etat = vn_theme::Etat::SUCCESS});
+        ui::show_toast(devant(), tr("Le serveur répond de nouveau."), {.etat = vn_theme::Etat::SUCCESS, .urgent = true});
         reprendre();
     }
 }
@@ -147,12 +147,14 @@ void Veille::annoncer(const std::vector<Row>& messages) {
                    {.etat = a_tous ? vn_theme::Etat::WARNING : vn_theme::Etat::INFO,
                     .duree_ms = a_tous ? 3'600'000 : 20'000,
                     .action = a_traduire("Lire"),
-                    .sur_action = [this, login] {
-                        if (point_de_vente::fenetre())
-                            ouvrir_messagerie(devant(), *base(), login);
-                        else
-                            ouvrir_messages(login);
-                    }});
+                    .sur_action =
+                        [this, login] {
+                            if (point_de_vente::fenetre())
+                                ouvrir_messagerie(devant(), *base(), login);
+                            else
+                                ouvrir_messages(login);
+                        },
+                    .urgent = a_tous});
 }
 
 void Veille::obeir(const Row& ordre) {

@@ -47,7 +47,7 @@ const FicheDef FICHE_ARTICLE = {
             {"famille_code", sur(6), aucun("(Aucune)")},
             {"type_article", sur(4), parmi({"BIEN", "SERVICE", "COMPOSE", "MATIERE", "CONSOMMABLE"}), initial("BIEN")},
             {"", "compose", propre, sur(8)},
-            {"fournisseur_principal_code", sur(6), indice("ID du fournisseur préférentiel")},
+            {"fournisseur_principal_code", parmi({}), sur(6), aucun("(Aucun)")},
             {"reference_fournisseur", sur(6), indice("Code chez le fournisseur")},
             {"description", note, indice("Description détaillée de l'article…")},
 
@@ -117,7 +117,7 @@ const FicheDef FICHE_ARTICLE = {
                   "point "
                   "de vente.")},
             section("Image"),
-            {"image_chemin", sur(12), indice("ex : assets/images/article.png")},
+            {"image_chemin", sur(12), fichier},
             {"notes", indice("Observations, conditions particulières…")},
 
             onglet(TAXES),
@@ -127,27 +127,17 @@ const FicheDef FICHE_ARTICLE = {
                   "par défaut.")},
             {"", "taxes", propre, sur(12)},
 
-            onglet(STOCK_ACTUEL, "stock"),
-            onglet("⑦ Fichiers", "fichiers"),
+            onglet_de_suivi(STOCK_ACTUEL, "stock"),
+            onglet_de_suivi("⑦ Fichiers", "fichiers"),
             onglet(COMPOSITION, "composition"),
-            onglet(COMPTE, "compte"),
-            onglet(DOCUMENTS, "documents"),
+            onglet_de_suivi(COMPTE, "compte"),
+            onglet_de_suivi(DOCUMENTS, "documents"),
         },
     .largeur = 1150,
     .hauteur = 660,
     .onglets_a_gauche = true,
     .resume_erreurs = true,
 };
-
-/// What stands on a page that needs a saved article.
-wxWindow* page_a_venir(wxWindow* parent, const char* texte) {
-    auto* page = new ui::Panel(parent);
-    page->SetBackgroundColour(ui::C::SURFACE);
-    auto* sizer = new wxBoxSizer(wxVERTICAL);
-    sizer->Add(new ui::StaticText(page, texte, ui::font(10), ui::C::TEXT2), 0, wxALL, page->FromDIP(24));
-    page->SetSizer(sizer);
-    return page;
-}
 
 }  // namespace
 
@@ -164,12 +154,7 @@ bool ArticleDialog::est_compose() {
 }
 
 std::string ArticleDialog::titre() const {
-    if (!fiche().est_nouveau()) return FicheDialog::details();
-    return abonnement_ ? tr("Nouvel article d'abonnement") : FicheDialog::titre();
-}
-
-std::string ArticleDialog::details() const {
-    return {};
+    return abonnement_ && fiche().est_nouveau() ? tr("Nouvel article d'abonnement") : FicheDialog::titre();
 }
 
 // A new article ------------------------------------------------------------------------------------------------
@@ -217,6 +202,7 @@ void ArticleDialog::initialiser(Row& valeurs) {
 std::vector<modeles::Choix> ArticleDialog::choix(const ChampDef& def) const {
     const std::string_view colonne = def.colonne;
     if (colonne == "code_type_tarif_defaut") return tarifs_service::choix_tarifs(db());
+    if (colonne == "fournisseur_principal_code") return modeles::choix_parmi(db(), FOURNISSEURS);
     if (colonne == "famille_code")
         return modeles::choix_parmi(db(), FAMILLES_ARTICLES,
                                     abonnement_ ? "est_abonnement = 1" : articles_model::familles_hors_abonnement());
@@ -280,7 +266,6 @@ void ArticleDialog::suivre_page(wxWindow* page, std::function<void()> lire) {
 }
 
 wxWindow* ArticleDialog::creer_page(std::string_view cle, wxWindow* parent) {
-    const bool nouveau = fiche().est_nouveau();
     if (cle == "composition") {
         page_composition_ = new PageComposition(parent, db(), composition_,
                                                 {.est_compose = [this] { return est_compose(); },
@@ -291,14 +276,11 @@ wxWindow* ArticleDialog::creer_page(std::string_view cle, wxWindow* parent) {
         page_composition_->montrer(fiche()["afficher_composants"]);
         return page_composition_;
     }
-    if (cle == "stock" && nouveau) return page_a_venir(parent, "Enregistrez l'article pour consulter son stock en temps réel.");
-    if (cle == "fichiers" && nouveau) return page_a_venir(parent, "Enregistrez l'article pour gérer ses images et documents.");
     if (cle == "documents") {
         documents_ = new OngletDocumentsArticle(parent, db());
         documents_->set_cible(code());
         return documents_;
     }
-    if (nouveau) return page_a_venir(parent, "Enregistrez d'abord l'article\npour voir ses cumuls.");
 
     const auto suivie = [this](auto* page) {
         suivre_page(page, [this, page] { page->montrer(code()); });
@@ -555,7 +537,8 @@ bool ArticleDialog::ecrire(BaseModel& article, const std::vector<std::string>& c
     const double quantite = article["stock_initial"].reel();
     if (nouveau && quantite > 0) try {
             mouvements_service::creer_entree(
-                db(), {.article_code = article.texte("code"), .depot_code = article.texte("depot_defaut_code"), .quantite = quantite},
+                db(),
+                {.article_code = article.texte("code"), .depot_code = article.texte("depot_defaut_code"), .quantite = quantite},
                 {.motif = tr("Stock initial"), .operateur_code = rbac().user().texte("employe_code")});
         } catch (const std::exception& e) {
             ui::messageBox(tr("L'article est créé, mais son stock initial n'est pas entré :") + "\n" + e.what() + "\n\n" +

@@ -17,7 +17,6 @@ public:
 
 protected:
     std::string titre() const override;
-    std::string details() const override;
     void initialiser(Row& valeurs) override;
     std::vector<modeles::Choix> choix(const ChampDef& def) const override;
     wxWindow* creer_widget(const ChampDef& def, wxWindow* parent) override;

@@ -43,6 +43,7 @@ ListeDef liste_articles(bool stock) {
                      {"stock_disponible", 170, QUANTITE},
                      {"Constituables", "constituables", 110, CONSTITUABLES}},
         .fiches = &ARTICLES,
+        .premier = "Nouvel article",
         .help_id = "articles",
         .titre_impression = "LISTE DES ARTICLES ET STOCKS",
         .fichier = "articles_stock",

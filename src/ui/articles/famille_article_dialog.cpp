@@ -61,14 +61,6 @@ static const FicheDef FICHE_FAMILLE = {
 FamilleArticleDialog::FamilleArticleDialog(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours)
     : FicheDialog(parent, db, FICHE_FAMILLE, cle, std::move(parcours)) {}
 
-std::string FamilleArticleDialog::titre() const {
-    return fiche().est_nouveau() ? FicheDialog::titre() : FicheDialog::details();
-}
-
-std::string FamilleArticleDialog::details() const {
-    return {};
-}
-
 void FamilleArticleDialog::initialiser(Row& valeurs) {
     const BaseModel societe = societe_model::parametres(db());
     valeurs.mettre("vendre_en_negatif", societe.est_nouveau() ? 1 : societe["autoriser_vente_negative"]);

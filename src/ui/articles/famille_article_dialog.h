@@ -11,8 +11,6 @@ public:
     FamilleArticleDialog(wxWindow* parent, DatabaseWorker& db, const Value& cle = {}, Parcours parcours = {});
 
 protected:
-    std::string titre() const override;
-    std::string details() const override;
     void initialiser(Row& valeurs) override;
     std::vector<modeles::Choix> choix(const ChampDef& def) const override;
     wxWindow* creer_widget(const ChampDef& def, wxWindow* parent) override;

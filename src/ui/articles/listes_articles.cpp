@@ -35,6 +35,7 @@ static const ListeDef LISTE_FAMILLES = {
                  {"Compte vente", "compte_vente", 120},
                  {"Compte achat", "compte_achat", 120}},
     .nouveau = "Nouvelle",
+    .premier = "Nouvelle famille",
     .help_id = "familles",
     .titre_impression = "LISTE DES FAMILLES D'ARTICLES",
 };

@@ -21,6 +21,7 @@
 #include "ui/documents/piece_lignes.h"
 #include "ui/documents/piece_totaux.h"
 #include "ui/impression/apercu_pieces.h"
+#include "ui/outils/icons.h"
 #include "ui/outils/refus.h"
 #include "ui/reglements/envoi_dialog.h"
 #include "ui/reglements/regler_facture_dialog.h"
@@ -184,9 +185,10 @@ wxSizer* PieceDialog::construire_titre(wxWindow* parent) {
                                            },
                                        .icone = icone}));
         poser(stockee_.back());
+        return static_cast<Button*>(stockee_.back());
     };
-    montrer("Voir la pièce, l'imprimer ou en garder un PDF", "print",
-            [this] { apercu_piece(this, db_, PiecePdf::DOCUMENT, numero_); });
+    imprimer_ = montrer("Voir la pièce, l'imprimer ou en garder un PDF", "print",
+                        [this] { apercu_piece(this, db_, PiecePdf::DOCUMENT, numero_); });
     if (!est_mouvement())
         montrer("Envoyer la pièce par e-mail ou par WhatsApp", "send", [this] { envoyer_document(this, db_, numero_); });
     for (wxWindow* bouton : stockee_) bouton->Disable();
@@ -249,10 +251,10 @@ wxSizer* PieceDialog::construire_pied(wxWindow* parent) {
     auto* enregistrer = new Button(parent, "Brouillon", [this] { brouillon(); });
     enregistrer->SetToolTip("Enregistrer et fermer, pour continuer plus tard");
     poser(enregistrer);
-    auto* valide = new Button(parent, "✓  Valider", {.action = [this] { valider(); }, .habit = Habit::PRIMAIRE});
-    valide->SetToolTip("Valider la pièce (Ctrl+Entrée)");
-    poser(valide);
-    modifient_.insert(modifient_.end(), {enregistrer, valide});
+    suite_ = valider_ = new Button(parent, "✓  Valider", {.action = [this] { valider(); }, .habit = Habit::PRIMAIRE});
+    valider_->SetToolTip("Valider la pièce (Ctrl+Entrée)");
+    poser(valider_);
+    modifient_.insert(modifient_.end(), {enregistrer, valider_});
     rangee->AddStretchSpacer();
     poser(totaux_ = new PieceTotaux(parent));
     rangee->SetMinSize(-1, FromDIP(60));
@@ -320,7 +322,10 @@ void PieceDialog::suivre_etat(const Row& entete) {
     numero_affiche_->SetLabelText(tr("N° : {numero}", {{"numero", numero_}}));
     for (wxWindow* bouton : stockee_) bouton->Enable();
     if (payer_) payer_->Enable(reste_a_payer::de(entete) > 0);
+    montrer_la_suite(entete);
     std::string motif = regles_documents::motif_fige(db_, entete);
+    if (const double reste = reste_a_payer::de(entete); !motif.empty() && reste > 0)
+        motif += " " + tr("Reste à payer : {reste}.", {{"reste", affichage::argent(reste)}});
     if (motif.empty()) try {
             regles_documents::exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), entete);
         } catch (const RefusDocument& e) {
@@ -333,6 +338,15 @@ void PieceDialog::suivre_etat(const Row& entete) {
     if (!motif.empty()) figer(motif);
     repliable_->maj_resume();
     Layout();
+}
+
+/// A document is validated, then paid, then printed: the next of these is in blue.
+void PieceDialog::montrer_la_suite(const Row& entete) {
+    suite_ = !reste_a_payer::est_final(entete.texte("statut")) ? valider_ : payer_ && payer_->IsEnabled() ? payer_ : imprimer_;
+    for (Button* bouton : {valider_, payer_, imprimer_})
+        if (bouton) habiller(bouton, bouton == suite_ ? Habit::PRIMAIRE : Habit::SECONDAIRE);
+    imprimer_->SetBitmap(get_icon("print", 18, suite_ == imprimer_ ? C::WHITE : C::TEXT));
+    suite_->SetDefault();
 }
 
 /// The head leaves its room to them on a small screen.
@@ -546,6 +560,7 @@ void PieceDialog::valider() {
         entete_enregistre_ = entete_->valeurs();
         suivre_etat(entete);
         dire(tr("✓ Document enregistré — {numero}", {{"numero", numero_}}), C::SUCCESS_TEXT);
+        suite_->SetFocus();
     } catch (const RefusDocument& e) {
         messageBox(e.what(),
                    e.genre == RefusDocument::CREDIT_INTERDIT ? "Vente à crédit interdite"

@@ -48,6 +48,7 @@ private:
     wxSizer* construire_pied(wxWindow* parent);
     void charger();
     void suivre_etat(const Row& entete);
+    void montrer_la_suite(const Row& entete);
     void degager_les_lignes();
     void figer(const std::string& motif);
     void dire(const std::string& texte, const wxColour& couleur);
@@ -116,7 +117,8 @@ private:
     PieceTotaux* totaux_ = nullptr;
     std::optional<ui::EnteteRepliable> repliable_;
     ui::StaticText *titre_ = nullptr, *numero_affiche_ = nullptr, *etat_ = nullptr, *stock_ = nullptr;
-    ui::Button *enregistrer_ = nullptr, *payer_ = nullptr;
+    ui::Button *enregistrer_ = nullptr, *payer_ = nullptr, *imprimer_ = nullptr, *valider_ = nullptr;
+    ui::Button* suite_ = nullptr;       // the one in blue
     std::vector<wxWindow*> modifient_;  // the buttons that a frozen document disables
     std::vector<wxWindow*> stockee_;    // those that want a stored one
     VerrouPiece verrou_{this};

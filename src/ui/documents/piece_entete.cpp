@@ -67,6 +67,8 @@ PieceEntete::PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string
     if (defaut != choix_.tiers.end()) tiers_->choisir(static_cast<int>(defaut - choix_.tiers.begin()));
     if (std::ranges::find(statut_.codes, choix_.statut_defaut) != statut_.codes.end()) statut_.mettre(choix_.statut_defaut);
     if (std::ranges::find(depot_.codes, choix_.depot_defaut) != depot_.codes.end()) depot_.mettre(choix_.depot_defaut);
+    if (std::ranges::find(commercial_.codes, choix_.commercial_defaut) != commercial_.codes.end())
+        commercial_.mettre(choix_.commercial_defaut);
     mode_du_tiers();
     echeance_appliquee_ = echeance_->valeur();
     termes_du_tiers();

@@ -25,21 +25,16 @@ namespace {
 /// Beyond it, each reading would count for long.
 constexpr std::int64_t COMPTES_AU_PLUS = 20'000;
 
-struct Titres {
+struct Textes {
     std::string_view type;
-    const char *titre, *tiers, *nouveau, *aide;
+    const char *nouveau, *aide;
 };
-constexpr Titres TITRES[] = {
-    {"FACTURE_VENTE", "Factures de vente", "Client", "Nouvelle facture", "facture-vente"},
-    {"FACTURE_ACHAT", "Factures d'achat", "Fournisseur", "Nouvelle facture", "facture-achat"},
-    {"DEVIS_PROFORMA", "Devis / Proforma", "Client", "Nouveau devis", "devis"},
-    {"BON_LIVRAISON_CLI", "Bons de livraison", "Client", "Nouveau bon", "livraison"},
-    {"BON_RECEPTION", "Bons de réception", "Fournisseur", "Nouveau bon", "reception"},
-    {"BON_COMMANDE_CLI", "Bons de commande client", "Client", "Nouveau bon", "commande-client"},
-    {"BON_COMMANDE_FOU", "Bons de commande fournisseur", "Fournisseur", "Nouveau bon", "commande-fou"},
-    {"RETOUR_VENTE", "Retours clients", "Client", "Nouveau retour", "retour-vente"},
-    {"RETOUR_ACHAT", "Retours fournisseurs", "Fournisseur", "Nouveau retour", "retour-achat"},
-    {"AVOIR_FINANCIER", "Avoirs financiers", "Client", "Nouvel avoir", "avoir"},
+constexpr Textes TEXTES[] = {
+    {"FACTURE_VENTE", "Nouvelle facture", "facture-vente"}, {"FACTURE_ACHAT", "Nouvelle facture", "facture-achat"},
+    {"DEVIS_PROFORMA", "Nouveau devis", "devis"},           {"BON_LIVRAISON_CLI", "Nouveau bon", "livraison"},
+    {"BON_RECEPTION", "Nouveau bon", "reception"},          {"BON_COMMANDE_CLI", "Nouveau bon", "commande-client"},
+    {"BON_COMMANDE_FOU", "Nouveau bon", "commande-fou"},    {"RETOUR_VENTE", "Nouveau retour", "retour-vente"},
+    {"RETOUR_ACHAT", "Nouveau retour", "retour-achat"},     {"AVOIR_FINANCIER", "Nouvel avoir", "avoir"},
 };
 
 wxColour couleur(const Row& piece) {
@@ -55,11 +50,12 @@ wxColour couleur_reglement(const Row& piece) {
 }
 
 ListeDef decrire(DatabaseWorker& db, const std::string& type) {
-    const auto* titres = std::ranges::find(TITRES, type, &Titres::type);
+    const auto* textes = std::ranges::find(TEXTES, type, &Textes::type);
+    const char* titre = types_documents::nom_liste(type);
     const bool reglee = types_documents::accepte_reglement(db, type);
     std::vector<ColonneListe> colonnes = {{"N°", "numero", 150},
                                           {"Date", "date_document", 100, cellule::date},
-                                          {titres->tiers, "tiers_nom", 240},
+                                          {types_documents::est_vente(type) ? "Client" : "Fournisseur", "tiers_nom", 240},
                                           {"Référence", "reference_externe", 120},
                                           {"Objet", "objet", 180},
                                           {"TTC", "total_ttc", 120, cellule::francs}};
@@ -69,7 +65,7 @@ ListeDef decrire(DatabaseWorker& db, const std::string& type) {
     colonnes.push_back({"Statut", "statut", 110, cellule::statut_piece});
     return {
         .modele = ENTETES_DOCUMENTS,
-        .titre = titres->titre,
+        .titre = titre,
         .fiche =
             [type](wxWindow* parent, DatabaseWorker& db, const Value& cle, const Parcours&) {
                 if (cle.est_null()) return ouvrir_piece(parent, db, type, "");
@@ -81,9 +77,9 @@ ListeDef decrire(DatabaseWorker& db, const std::string& type) {
             },
         .colonnes = std::move(colonnes),
         .indice = "N°, tiers, référence, montant…",
-        .nouveau = titres->nouveau,
-        .help_id = titres->aide,
-        .titre_impression = titres->titre,
+        .nouveau = textes->nouveau,
+        .help_id = textes->aide,
+        .titre_impression = titre,
         .fichier = minuscules(type),
         .list_id = "documents_" + type,
         .masquees_defaut = {"Référence", "Objet"},

@@ -125,12 +125,18 @@ static std::vector<std::string> references(const ListeDef& def) {
     return references;
 }
 
+/// What the rows show beside their own columns.
+static void completer(DatabaseWorker& db, const ListeDef& def, std::vector<Row>& lignes) {
+    modeles::nommer(db, def.modele, references(def), lignes);
+    if (def.completer && !lignes.empty()) def.completer(db, lignes);
+}
+
 /// Reads the rows of a search, from `debut` on.
 LazyNavList::FetchPage BaseCrudPanel::lecture(const modeles::Recherche& recherche, std::int64_t debut) {
     return [=, this](std::int64_t offset, std::int64_t limit) {
         auto lignes = fiches::lister(db_, def_.modele, recherche, {limit, debut + offset});
         completer_lignes(lignes);
-        modeles::nommer(db_, def_.modele, references(def_), lignes);
+        completer(db_, def_, lignes);
         return lignes;
     };
 }
@@ -152,9 +158,9 @@ void BaseCrudPanel::recharger() {
     const auto debut = pages_->debut(), fenetre = std::min<std::int64_t>(pages_->par_page(), FENETRE);
     page_.demander(
         db_,
-        [=, &modele = def_.modele, references = references(def_)](DatabaseWorker& db) {
-            auto lignes = modeles::search(db, modele, demande, {fenetre, debut});
-            modeles::nommer(db, modele, references, lignes);
+        [=, def = def_](DatabaseWorker& db) {
+            auto lignes = modeles::search(db, def.modele, demande, {fenetre, debut});
+            completer(db, def, lignes);
             return lignes;
         },
         [=, this, tournee = std::exchange(tourne_, false)](std::vector<Row> lignes) {
@@ -185,7 +191,7 @@ void BaseCrudPanel::montrer_page(const modeles::Recherche& demande, std::int64_t
                                     [&](const Row& r) { return !cle.empty() && r.texte(def_.modele.pk) == cle; });
     const long place = reste == premieres.end() ? -1 : reste - premieres.begin();
 
-    liste_->set_texte_vide(texte_vide(demande));
+    dire_le_vide(demande);
     const auto de_la_page = suite && compte_ ? std::clamp<std::int64_t>(total_ - debut, lues, pages_->par_page()) : lues;
     liste_->set_data({lecture(demande, debut), de_la_page, fenetre, std::move(premieres)});
     liste_->choisir(place);
@@ -246,13 +252,13 @@ void BaseCrudPanel::trier(int colonne) {
     tourner_page();
 }
 
-std::string BaseCrudPanel::texte_vide(const modeles::Recherche& recherche) const {
-    if (!query_.empty()) return tr("Rien ne correspond à « {texte} ».", {{"texte", query_}});
+/// A list without a single record says how it begins.
+void BaseCrudPanel::dire_le_vide(const modeles::Recherche& recherche) {
+    if (!query_.empty()) return liste_->set_texte_vide(tr("Rien ne correspond à « {texte} ».", {{"texte", query_}}));
     if (recherche.criteres.size() > def_.perimetre.criteres.size() || recherche.condition != def_.perimetre.condition)
-        return tr("Rien ne correspond à ces critères.");
-    if (!btn_new_ || !peut("CREATE")) return tr("Cette liste est vide.");
-    return tr("Cette liste est vide. Le bouton « {nouveau} » ajoute un premier enregistrement.",
-              {{"nouveau", tr_libelle(def_.nouveau)}});
+        return liste_->set_texte_vide(tr("Rien ne correspond à ces critères."));
+    if (!btn_new_ || !peut("CREATE")) return liste_->set_texte_vide(tr("Cette liste est vide."));
+    liste_->set_texte_vide(tr("Cette liste est vide."), *def_.premier ? def_.premier : def_.nouveau, [this] { on_new(); });
 }
 
 // Rights and keys ----------------------------------------------------------------------------------------------
@@ -364,7 +370,7 @@ Feuille BaseCrudPanel::feuille() {
             .completer =
                 [this](DatabaseWorker& db, std::vector<Row>& lignes) {
                     ui::sur_l_interface([&] { completer_lignes(lignes); });
-                    modeles::nommer(db, def_.modele, references(def_), lignes);
+                    completer(db, def_, lignes);
                 },
             .lignes_max = LIGNES_MAX};
 }
@@ -417,7 +423,7 @@ void BaseCrudPanel::imprimer_la_liste() {
             tableau.total =
                 std::ssize(lignes) < LIGNES_MAX ? std::ssize(lignes) : modeles::count_search(db, def_.modele, demande);
             ui::sur_l_interface([&] { completer_lignes(lignes); });
-            modeles::nommer(db, def_.modele, references(def_), lignes);
+            completer(db, def_, lignes);
             ui::sur_l_interface([&] {
                 const langues::PourImpression en_langue_d_impression;
                 for (const auto& ligne : lignes) tableau.lignes.emplace_back(liste_->valeurs(ligne, colonnes));

@@ -34,6 +34,7 @@ struct ListeDef {
     const char* indice = "Rechercher…";             // grey text of the search
     const ModelDef* fiches = nullptr;               // the table of its records, when `modele` is a view with their key
     const char* nouveau = "Nouveau";                // or "Nouvelle"
+    const char* premier = "";                       // on the button of an empty list: "Nouveau client"
     const char* help_id = "";                       // the topic of F1
     const char* titre_impression = "";              // by default from the name of the file
     std::string fichier = {};                       // of an export, without extension; the table's name by default
@@ -43,6 +44,7 @@ struct ListeDef {
     wxColour (*couleur)(const Row& ligne) = nullptr;
     bool plusieurs = false;             // several rows may be selected, for the acts of the screen
     modeles::Recherche perimetre = {};  // what all its rows have in common, when the table holds others too
+    void (*completer)(DatabaseWorker& db, std::vector<Row>& lignes) = nullptr;  // columns that are read beside the table
 };
 
 class BaseCrudPanel : public ui::Panel,
@@ -61,9 +63,7 @@ public:
     void on_export() override;
     ListeColonnes* get_customizable_list() override { return liste_; }
     const char* help_id() const override { return def_.help_id; }
-    EnVue fiche_en_vue() const override {
-        return {fiches().table, choisie() ? choisie()->texte(fiches().code) : ""};
-    }
+    EnVue fiche_en_vue() const override { return {fiches().table, choisie() ? choisie()->texte(fiches().code) : ""}; }
 
     /// Whoever opens the screen may type at once what he looks for.
     void SetFocus() override { search_->SetFocus(); }
@@ -144,7 +144,7 @@ private:
     void trier(int colonne);
     void ouvrir(Value cle, Parcours parcours);
     void on_key(wxKeyEvent& e);
-    std::string texte_vide(const modeles::Recherche& recherche) const;
+    void dire_le_vide(const modeles::Recherche& recherche);
     const std::string& fichier() const;
 
     std::string query_;

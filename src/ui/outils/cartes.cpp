@@ -39,7 +39,9 @@ std::pair<std::string, std::string> separer_unite(const std::string& valeur) {
         const std::string unite(reste.substr(blanc));
         const bool lettres =
             !unite.empty() && minuscules(unite) != majuscules(unite) && unite.find_first_of("0123456789%") == unite.npos;
-        if (i && valeur[i - 1] >= '0' && valeur[i - 1] <= '9' && lettres) return {valeur.substr(0, i), unite};
+        const std::string nombre = valeur.substr(0, i);  // "Akanda Solutions 108 Ets" is a name
+        if (i && nombre.back() >= '0' && nombre.back() <= '9' && lettres && minuscules(nombre) == majuscules(nombre))
+            return {nombre, unite};
         break;
     }
     return {valeur, {}};

@@ -29,7 +29,22 @@ class DatabaseWorker;
 class wxWindow;
 
 struct ChampDef {
-    enum Genre { SELON_MODELE, TEXTE, NOTE, ENTIER, NOMBRE, MONTANT, DATE, INSTANT, COCHE, CHOIX, PROPRE, SECTION, ONGLET };
+    enum Genre {
+        SELON_MODELE,
+        TEXTE,
+        NOTE,
+        ENTIER,
+        NOMBRE,
+        MONTANT,
+        DATE,
+        INSTANT,
+        COCHE,
+        CHOIX,
+        FICHIER,
+        PROPRE,
+        SECTION,
+        ONGLET
+    };
 
     /// {"Plafond de crédit", "plafond_credit", montant, sur(4), indice("ex : 5 000 000")}
     template <typename... Mots>
@@ -50,6 +65,7 @@ struct ChampDef {
     const char *indice = "", *bulle = "";
     bool obligatoire = false;  // as the model says
     bool fige = false, affiche = false, sans_zero = false, exact = false, premiere = false, a_cote = false;
+    bool de_suivi = false;  // a page
     Value initial = {}, si_vide = {};
     const char* aucun = nullptr;
     EntreesDef entrees = {};
@@ -58,7 +74,7 @@ struct ChampDef {
 struct FicheDef {
     const ModelDef& modele;
     const char* nouveau;                // title while the record is new
-    const char* existant = "Modifier";  // title of a stored one
+    const char* existant = "Modifier";  // beside the name of a stored one
     std::vector<ChampDef> champs;
     int largeur = 560;              // at 100 %
     int hauteur = 0;                // more than its fields need, for pages of its own
@@ -125,6 +141,11 @@ inline void premiere(ChampDef& c) {  // a new record starts on the first entry
     c.premiere = true;
 }
 
+/// The path of a picture or a document: it is chosen, and a picture is shown.
+inline void fichier(ChampDef& c) {
+    c.genre = ChampDef::FICHIER;
+}
+
 /// A widget that the dialog makes itself: FicheDialog::creer_widget.
 inline void propre(ChampDef& c) {
     c.genre = ChampDef::PROPRE;
@@ -140,6 +161,12 @@ inline ChampDef section(const char* titre) {
 /// Begins a page. With a key, the dialog fills it itself when it is first shown: FicheDialog::creer_page.
 inline ChampDef onglet(const char* titre, const char* cle = "") {
     return {titre, cle, [](ChampDef& c) { c.genre = ChampDef::ONGLET; }};
+}
+/// One that can hold nothing before the record exists: a new sheet has none.
+inline ChampDef onglet_de_suivi(const char* titre, const char* cle) {
+    ChampDef page = onglet(titre, cle);
+    page.de_suivi = true;
+    return page;
 }
 
 }  // namespace fiche

@@ -1,10 +1,16 @@
 #include "ui/outils/fiche_champs.h"
 
+#include "base/fichiers.h"
 #include "ui/outils/formulaire.h"
+#include "ui/outils/motifs_fichiers.h"
 #include "ui/outils/searchable_combo_box.h"
+#include "ui/outils/visionneuse_image.h"
 #include "utils/langues.h"
 
 #include <wx/dateevt.h>
+#include <wx/filedlg.h>
+#include <wx/statbmp.h>
+#include <wx/utils.h>
 
 namespace {
 
@@ -175,6 +181,73 @@ private:
     std::function<void()> change_ = [] {};
 };
 
+/// A file of this station. Its name opens it; a picture shows beside it.
+class SaisieFichier : public ChampFiche {
+public:
+    SaisieFichier(wxWindow* parent, const ChampDef& def) : ChampFiche(def) {
+        fenetre_ = boite_ = new FieldBox(parent, def.libelle, def.obligatoire);
+        auto* rangee = new ui::Panel(boite_);
+        image_ = new wxStaticBitmap(rangee, wxID_ANY, wxNullBitmap);
+        nom_ = new ui::Button(rangee, "", {.action = [this] { ouvrir(); }, .habit = ui::Habit::DISCRET});
+        retirer_ = new ui::Button(rangee, "Retirer", {.action = [this] { changer(""); }, .icone = "close"});
+        controle_ = choisir_ = new ui::Button(rangee, "Choisir…", [this] { choisir(); });
+        auto* sizer = new wxBoxSizer(wxHORIZONTAL);
+        sizer->Add(choisir_, 0, wxALIGN_CENTER_VERTICAL);
+        for (wxWindow* w : std::initializer_list<wxWindow*>{image_, nom_, retirer_})
+            sizer->Add(w, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, parent->FromDIP(ui::ECART));
+        rangee->SetSizer(sizer);
+        boite_->poser(rangee);
+        mettre({});
+    }
+    void mettre(const Value& valeur) override {
+        chemin_ = valeur.texte();
+        const auto fichier = fichiers::en_chemin(chemin_);
+        const wxImage image = chemin_.empty() ? wxImage() : lire_image(fichier, fenetre_->FromDIP(COTE));
+        image_->SetBitmap(image.IsOk() ? wxBitmap(image.Scale(fenetre_->FromDIP(COTE) * image.GetWidth() / image.GetHeight(),
+                                                              fenetre_->FromDIP(COTE), wxIMAGE_QUALITY_HIGH))
+                                       : wxNullBitmap);
+        image_->Show(image.IsOk());
+        nom_->SetLabelText(fichiers::en_texte(fichier.filename()));
+        nom_->Show(!chemin_.empty());
+        retirer_->Show(!chemin_.empty());
+        nom_->GetParent()->Layout();
+    }
+    fiche::Lecture lire() const override { return {chemin_.empty() ? Value() : Value(chemin_), {}}; }
+    void lecture_seule(bool oui) override {
+        for (wxWindow* bouton : {choisir_, retirer_}) bouton->Enable(!oui);
+    }
+    void sur_changement(std::function<void()> action) override { change_ = std::move(action); }
+
+protected:
+    std::string montre() const override { return chemin_; }
+
+private:
+    static constexpr int COTE = 30;
+
+    void changer(const std::string& chemin) {
+        mettre(chemin);
+        change_();
+    }
+    void choisir() {
+        const std::string photos = motifs_fichiers({"jpg", "jpeg", "png", "bmp", "webp"});
+        wxFileDialog choix(
+            fenetre_, en_wx(tr_libelle(def_.libelle)), wxString(), wxString(),
+            en_wx(tr("Photos et PDF") + "|" + photos + ";" + motifs_fichiers({"pdf"}) + "|" + tr("Tous les fichiers") + "|*"),
+            wxFD_OPEN | wxFD_FILE_MUST_EXIST);
+        if (choix.ShowModal() == wxID_OK) changer(en_utf8(choix.GetPath()));
+    }
+    void ouvrir() {
+        if (!std::filesystem::exists(fichiers::en_chemin(chemin_)) || !wxLaunchDefaultApplication(en_wx(chemin_)))
+            ui::messageBox(tr("Ce fichier ne peut pas être ouvert sur ce poste :\n{chemin}", {{"chemin", chemin_}}), def_.libelle,
+                           wxOK | wxICON_INFORMATION, fenetre_);
+    }
+
+    std::string chemin_;
+    wxStaticBitmap* image_;
+    ui::Button *nom_, *retirer_, *choisir_;
+    std::function<void()> change_ = [] {};
+};
+
 }  // namespace
 
 std::unique_ptr<ChampFiche> ChampFiche::creer(wxWindow* parent, const ChampDef& def, const std::vector<modeles::Choix>& choix) {
@@ -182,6 +255,7 @@ std::unique_ptr<ChampFiche> ChampFiche::creer(wxWindow* parent, const ChampDef& 
     switch (def.genre) {
         case ChampDef::DATE: champ = std::make_unique<SaisieDate>(parent, def); break;
         case ChampDef::COCHE: champ = std::make_unique<SaisieCoche>(parent, def); break;
+        case ChampDef::FICHIER: champ = std::make_unique<SaisieFichier>(parent, def); break;
         case ChampDef::CHOIX:
             if (choix.size() > 40)
                 champ = std::make_unique<SaisieCherchee>(parent, def, choix);

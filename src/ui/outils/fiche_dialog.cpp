@@ -113,11 +113,22 @@ std::string FicheDialog::titre() const {
     return tr_libelle(fiche_.est_nouveau() ? def_.nouveau : def_.existant);
 }
 
-std::string FicheDialog::details() const {
-    if (fiche_.est_nouveau()) return {};
+std::string FicheDialog::nom() const {
     const auto& def = def_.modele;
     const std::string code = fiche_.texte(def.code), nom = fiche_.texte(def.libelle);
     return code + (code.empty() || nom.empty() || nom == code ? "" : "  —  ") + (nom == code ? "" : nom);
+}
+
+/// "Modifier le client" is "Consulter le client" for who only reads him.
+static std::string consulter(const std::string& titre) {
+    for (const auto& [ecrire, lire] :
+         {std::pair{a_traduire("Modifier"), a_traduire("Consulter")}, {a_traduire("Modification"), a_traduire("Consultation")}})
+        if (const std::string debut = tr(ecrire); titre.starts_with(debut)) return tr(lire) + titre.substr(debut.size());
+    return titre;
+}
+
+std::string FicheDialog::details() const {
+    return fiche_.est_nouveau() ? "" : lecture_seule() ? consulter(titre()) : titre();
 }
 
 std::vector<modeles::Choix> FicheDialog::choix(const ChampDef& def) const {
@@ -156,6 +167,8 @@ void FicheDialog::construire() {
         poser(supprimer_ = new ui::Button(this, "Supprimer",
                                           {.action = [this] { supprimer(); }, .habit = ui::Habit::DANGER, .icone = "delete"}));
     poser(annuler_ = new ui::Button(this, "Annuler", {.id = wxID_CANCEL}));
+    annuler_->SetMinSize(annuler_->GetBestSize());  // its other name is shorter
+    annuler_->Bind(wxEVT_UPDATE_UI, [this](wxUpdateUIEvent&) { nommer_la_sortie(); });
     auto* enregistrer = new ui::Button(this, "✓  Enregistrer", {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE});
     enregistrer->SetToolTip("Ctrl+S");
     poser(enregistrer_ = enregistrer);
@@ -169,7 +182,7 @@ void FicheDialog::construire() {
 wxWindow* FicheDialog::construire_entete() {
     auto* entete = new ui::Panel(this);
     ui::entete_charte(entete);
-    titre_ = new ui::StaticText(entete, "", ui::black());
+    titre_ = new ui::StaticText(entete, "", ui::black(), C::TEXT, wxST_ELLIPSIZE_END);
     details_ = new ui::StaticText(entete, "", ui::font(10), C::TEXT2, wxST_ELLIPSIZE_END);
     details_->SetMinSize(FromDIP(wxSize(80, -1)));  // a long name gives way
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
@@ -199,11 +212,18 @@ wxWindow* FicheDialog::construire_entete() {
     return entete;
 }
 
+/// "⑧ Composition" is "⑥ Composition" on a sheet without the pages before it.
+static std::string numeroter(std::string titre, std::size_t place) {
+    constexpr std::string_view UN = "①";  // the others differ in their last byte
+    if (titre.starts_with(UN.substr(0, 2))) titre[2] = static_cast<char>(UN[2] + static_cast<char>(place));
+    return titre;
+}
+
 wxWindow* FicheDialog::construire_corps() {
     std::vector<std::string> onglets;
     for (const auto& def : def_.champs)
-        if (def.genre == ChampDef::ONGLET) {
-            onglets.emplace_back(def.libelle);
+        if (def.genre == ChampDef::ONGLET && !(def.de_suivi && fiche_.est_nouveau())) {
+            onglets.push_back(numeroter(def.libelle, onglets.size()));
             pages_.push_back({def.libelle, def.colonne});
         }
     if (onglets.empty()) pages_.emplace_back();
@@ -235,7 +255,7 @@ wxWindow* FicheDialog::construire_corps() {
     int page = onglets.empty() ? 0 : -1;
     for (const auto& def : def_.champs) {
         if (def.genre == ChampDef::ONGLET) {
-            ++page;
+            page += !(def.de_suivi && fiche_.est_nouveau());
             continue;
         }
         champs_.emplace_back(fiche::completer(def, def_.modele), page);
@@ -321,6 +341,7 @@ void FicheDialog::commencer() {
         if (def.premiere)
             if (const auto entrees = choix(def); !entrees.empty()) valeur = entrees.front().valeur;
         if (def.genre == ChampDef::DATE && def.obligatoire && valeur.est_null()) valeur = aujourdhui();
+        if (def.genre == ChampDef::COCHE && std::string_view(def.colonne) == "est_actif") valeur = 1;
         depart_.mettre(def.colonne, std::move(valeur));
     }
     initialiser(depart_);
@@ -332,19 +353,13 @@ void FicheDialog::montrer(const Champ& champ) const {
     champ.saisie->lecture_seule(verrouille(champ.def));
 }
 
-/// "Modifier le client" is "Consulter le client" for who only reads him.
-static std::string consulter(const std::string& titre) {
-    for (const auto& [ecrire, lire] : {std::pair{a_traduire("Modifier"), a_traduire("Consulter")},
-                                       {a_traduire("Modification"), a_traduire("Consultation")}})
-        if (const std::string debut = tr(ecrire); titre.starts_with(debut)) return tr(lire) + titre.substr(debut.size());
-    return titre;
-}
-
 /// Names the record, once it stands in the fields.
 void FicheDialog::presenter() {
-    const std::string nom = lecture_seule() ? consulter(titre()) : titre();
+    const std::string nom = fiche_.est_nouveau() ? titre() : this->nom();
     SetLabelText(nom);
     titre_->SetLabelText(nom);
+    // A long name leaves room for the rest.
+    titre_->SetMinSize({std::min(titre_->GetTextExtent(en_wx(nom)).x + FromDIP(4), GetClientSize().x * 6 / 10), -1});
     details_->SetLabelText(details());
     if (position_) {
         const auto i = parcours_.position, n = parcours_.fiches.size();
@@ -358,7 +373,7 @@ void FicheDialog::presenter() {
     enregistrer_->Enable(!lecture_seule());
     enregistrer_->Show(!figee());
     if (supprimer_) supprimer_->Show(!figee() && supprimable());
-    annuler_->SetLabel(std::string_view(lecture_seule() || reste_ouverte() ? "Fermer" : "Annuler"));
+    nommer_la_sortie();
     Layout();
     fiche_changee();
 }
@@ -526,6 +541,13 @@ void FicheDialog::fermer() {
     if (quitter_fiche()) EndModal(wxID_CANCEL);
 }
 
+/// Who has nothing to lose closes; who would lose what he typed cancels it.
+void FicheDialog::nommer_la_sortie() {
+    const bool rien = lecture_seule() || reste_ouverte() || !(fiche_.est_nouveau() || modifiee());
+    const char* nom = rien ? "Fermer" : "Annuler";
+    if (ui::source(annuler_) != nom) annuler_->SetLabel(std::string_view(nom));
+}
+
 // Pages and keys ------------------------------------------------------------------------------------------------
 
 void FicheDialog::choisir_page(int i) {
@@ -550,7 +572,8 @@ void FicheDialog::montrer_page(std::string_view titre) {
 }
 
 void FicheDialog::griser_page(std::string_view titre, bool grisee) {
-    griser_onglet_(page_nommee(titre), grisee);
+    const auto page = std::ranges::find(pages_, titre, &Page::titre);
+    if (page != pages_.end()) griser_onglet_(static_cast<int>(page - pages_.begin()), grisee);
 }
 
 void FicheDialog::sur_touche(wxKeyEvent& e) {

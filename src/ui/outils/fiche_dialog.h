@@ -14,8 +14,8 @@
 //     FicheFamille(this, db, cle).montrer();
 //
 // A save writes the columns that the user changed, on a copy of the record, and the copy replaces it once written.
-// Enter and Ctrl+S save, but the Enter of a scanner goes on to the next field. Alt+Left and Right walk through the records, Ctrl+Tab through the pages, and Escape leaves,
-// after a question when something was typed.
+// Enter and Ctrl+S save, but the Enter of a scanner goes on to the next field. Alt+Left and Right walk through the records,
+// Ctrl+Tab through the pages, and Escape leaves, after a question when something was typed.
 
 #include "db/base_model.h"
 #include "ui/outils/capacites.h"
@@ -59,8 +59,9 @@ protected:
 
     // What a sheet may have of its own ------------------------------------------------------------------------
 
-    /// The title of the window, and what names the record beside it.
+    /// A new sheet is called by its title, that of a stored record by its name; `details` stand beside it.
     virtual std::string titre() const;
+    virtual std::string nom() const;
     virtual std::string details() const;
     /// First values of a new record beside those of the table: a proposed code.
     virtual void initialiser(Row& /*valeurs*/) {}
@@ -130,6 +131,7 @@ private:
     void supprimer();
     void valider();
     void fermer();
+    void nommer_la_sortie();
 
     void choisir_page(int i);
     int page_nommee(std::string_view titre) const;

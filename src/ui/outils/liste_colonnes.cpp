@@ -130,6 +130,7 @@ void ListeColonnes::apply_column_prefs() {
 void ListeColonnes::afficher(long n) {
     SetItemCount(n);
     if (vide_) vide_->Show(n == 0);
+    if (commencer_) commencer_->Show(n == 0 && action_vide_);
     placer_texte_vide();
     Refresh();
 }
@@ -199,7 +200,7 @@ void ListeColonnes::ecrire_entetes() {
         const char* marque = visibles_[i] != tri_ ? "" : decroissant_ ? " ▼" : " ▲";
         wxListItem entete;
         entete.SetMask(wxLIST_MASK_TEXT);
-        entete.SetText(en_wx(tr_libelle(colonnes_[visibles_[i]].titre) + marque));
+        entete.SetText(marge(i) + en_wx(tr_libelle(colonnes_[visibles_[i]].titre) + marque));
         SetColumn(i, entete);
     }
 }
@@ -251,10 +252,18 @@ void ListeColonnes::repartir_largeurs() {
         suivre_bande();
 }
 
+/// A text that begins where a number ends keeps away from it.
+wxString ListeColonnes::marge(int affichee) const {
+    const auto alignement = [this](int i) { return colonnes_[visibles_[i]].alignement; };
+    const bool contre_un_nombre =
+        affichee > 0 && alignement(affichee) == Alignement::GAUCHE && alignement(affichee - 1) == Alignement::DROITE;
+    return contre_un_nombre ? wxString(wxS("\u2003")) : wxString();
+}
+
 wxString ListeColonnes::OnGetItemText(long ligne, long affichee) const {
     return sans_echec(JOURNAL, wxString(), [&] {
-        const int colonne = display_to_logical_col(static_cast<int>(affichee));
-        return colonne < 0 ? wxString() : MARGE_CELLULE + en_wx(col_text(ligne, colonne)) + MARGE_CELLULE;
+        const int place = static_cast<int>(affichee), colonne = display_to_logical_col(place);
+        return colonne < 0 ? wxString() : marge(place) + MARGE_CELLULE + en_wx(col_text(ligne, colonne)) + MARGE_CELLULE;
     });
 }
 
@@ -271,12 +280,16 @@ int ListeColonnes::largeur_utile() const {
     return zone_des_lignes()->GetClientSize().x;
 }
 
-void ListeColonnes::set_texte_vide(const std::string& texte) {
+void ListeColonnes::set_texte_vide(const std::string& texte, std::string_view bouton, ui::Action action) {
     if (!vide_) {
         vide_ = new ui::StaticText(this, "", ui::font(11), C::TEXT2, wxALIGN_CENTRE_HORIZONTAL | wxST_NO_AUTORESIZE);
         vide_->Show(GetItemCount() == 0);
     }
     vide_->SetLabelText(texte);
+    action_vide_ = std::move(action);
+    if (!bouton.empty() && !commencer_)
+        commencer_ = new ui::Button(this, bouton, {.action = [this] { action_vide_(); }, .habit = ui::Habit::PRIMAIRE});
+    if (commencer_) commencer_->Show(GetItemCount() == 0 && action_vide_);
     placer_texte_vide();
 }
 
@@ -286,4 +299,7 @@ void ListeColonnes::placer_texte_vide() {
     const wxRect zone = zone_des_lignes()->GetRect();
     const int marge = FromDIP(ui::MARGE);
     vide_->SetSize(zone.x + marge, zone.y + zone.height / 3, std::max(1, zone.width - 2 * marge), vide_->GetBestSize().y);
+    if (!commencer_) return;
+    const wxSize bouton = commencer_->GetBestSize();
+    commencer_->SetSize(zone.x + (zone.width - bouton.x) / 2, vide_->GetRect().GetBottom() + marge, bouton.x, bouton.y);
 }

@@ -54,8 +54,9 @@ public:
     /// Takes the keyboard from a search above the list, with a row selected: the next key acts on it.
     void prendre_clavier();
 
-    /// What an empty list says instead of nothing; translated by the caller.
-    void set_texte_vide(const std::string& texte);
+    /// What an empty list says instead of nothing, translated by the caller, and the button under it that begins it: in French,
+    /// none without a label.
+    void set_texte_vide(const std::string& texte, std::string_view bouton = {}, ui::Action action = {});
 
     void retraduire() override;
 
@@ -94,6 +95,7 @@ private:
     void retablir();
     std::vector<std::string> titres() const;
     void placer_texte_vide();
+    wxString marge(int affichee) const;
 
     std::vector<Colonne> colonnes_;
     ChoixColonnes choix_;
@@ -104,6 +106,8 @@ private:
     int marge_bande_ = 0;
     std::vector<std::function<void()>> rappels_;
     ui::StaticText* vide_ = nullptr;
+    ui::Button* commencer_ = nullptr;
+    ui::Action action_vide_;
     mutable wxItemAttr attribut_;
 };
 

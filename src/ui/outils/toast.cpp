@@ -55,15 +55,11 @@ int au_dessus_des_pieds(wxRect place) {
     return place.y;
 }
 
-bool doivent_attendre() {
-    return std::ranges::any_of(
-        wxTopLevelWindows, [](const wxWindow* fenetre) { return fenetre->IsShown() && dynamic_cast<const SansAvis*>(fenetre); });
-}
-
 }  // namespace
 
 Toast::Toast(wxWindow* parent, std::string_view message, OptionsToast options)
     : Frame(parent, "", wxFRAME_NO_TASKBAR | wxSTAY_ON_TOP | wxBORDER_NONE | (parent ? wxFRAME_FLOAT_ON_PARENT : 0)),
+      urgent_(options.urgent),
       reste_ms_(std::max(options.duree_ms, DUREE_MIN_MS)) {
     const vn_theme::Teinte teinte = vn_theme::tag(options.etat);
     const wxColour accent = vn_theme::colour(teinte.texte);
@@ -131,8 +127,15 @@ void Toast::empiler() {
     }
 }
 
+bool Toast::attend() const {
+    return std::ranges::any_of(wxTopLevelWindows, [this](const wxWindow* fenetre) {
+        const auto* dialogue = dynamic_cast<const wxDialog*>(fenetre);
+        return fenetre->IsShown() && (dynamic_cast<const SansAvis*>(fenetre) || (!urgent_ && dialogue && dialogue->IsModal()));
+    });
+}
+
 void Toast::compter() {
-    if (doivent_attendre()) return void(Hide());
+    if (attend()) return void(Hide());
     if (!IsShown()) ShowWithoutActivating();
     if (this == actifs.front()) empiler();  // a window may have opened under them
     if (GetScreenRect().Contains(wxGetMousePosition())) return;
@@ -167,7 +170,7 @@ Toast* show_toast(wxWindow* parent, std::string_view message, OptionsToast optio
     actifs.push_back(toast);
     Toast::empiler();
     toast->montrer_opacite();
-    if (!doivent_attendre()) toast->ShowWithoutActivating();
+    if (!toast->attend()) toast->ShowWithoutActivating();
     Toast::empiler();
     toast->compte_.Start(COMPTE_MS);
     toast->fondu_.Start(FONDU_MS);

@@ -1,6 +1,7 @@
 #pragma once
 // Short notices that float in the bottom right corner of a window, the newest lowest, above the buttons of every window.
-// They leave by themselves, wait while the mouse is over them, answer whatever dialog is open, and never take the keyboard.
+// They leave by themselves, wait while the mouse is over them, and never take the keyboard. While a dialog is open they wait
+// too: they would lie over what is typed there.
 
 #include "ui/outils/widgets.h"
 
@@ -16,6 +17,7 @@ struct OptionsToast {
     int duree_ms = 9000;      // at least 1500
     std::string action = {};  // in French: a link that closes the notice and runs `sur_action`
     Action sur_action = {};
+    bool urgent = false;  // shown over dialogs, and answers there
 };
 
 /// Without a parent it belongs to the main screen.
@@ -39,6 +41,9 @@ private:
     void fondre();
     void montrer_opacite();
 
+    bool attend() const;
+
+    const bool urgent_;
     int reste_ms_;
     int opacite_ = 0;
     bool ferme_ = false;

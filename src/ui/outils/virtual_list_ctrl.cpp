@@ -6,7 +6,7 @@
 #include "utils/langues.h"
 
 static const Journal LOG("ui.outils.virtual_list_ctrl");
-static constexpr int MARGES = 22;       // of a cell, on both sides
+static constexpr int MARGES = 30;       // of a cell, on both sides
 static constexpr int MESUREES = 30;     // rows that tell what their columns need
 static constexpr int LONGUE = 150;      // texts that may be cut: shorter ones are codes, dates and states
 static constexpr int RETRAIT_MAX = 40;  // %; beyond it the list scrolls sideways

@@ -25,6 +25,7 @@ static const ListeDef LISTE_BULLETINS = {
                  {"salaire_net", 130, cellule::francs},
                  {"statut", 100},
                  {"date_paiement", 100, cellule::date}},
+    .premier = "Nouveau bulletin",
     .help_id = "bulletins",
     .titre_impression = "LIVRE DE PAIE",
 };

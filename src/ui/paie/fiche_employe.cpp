@@ -87,7 +87,7 @@ static const FicheDef FICHE_EMPLOYE = {
 
             onglet("⑤ Divers"),
             section("Photo"),
-            {"photo_chemin", sur(12), indice("ex : assets/photos/employe.jpg")},
+            {"photo_chemin", sur(12), fichier},
             section("Statut"),
             {"est_actif", sur(12), initial(1)},
             section("Départ de l'entreprise"),
@@ -172,8 +172,7 @@ private:
 FicheEmploye::FicheEmploye(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours)
     : FicheDialog(parent, db, FICHE_EMPLOYE, cle, std::move(parcours)) {}
 
-std::string FicheEmploye::details() const {
-    if (fiche().est_nouveau()) return {};
+std::string FicheEmploye::nom() const {
     return fiche().texte("code") + "  —  " + std::string(rogner(fiche().texte("nom") + " " + fiche().texte("prenom")));
 }
 
@@ -274,6 +273,7 @@ static const ListeDef LISTE_EMPLOYES = {
                  {"prenom", 250},
                  {"quartier", 140},
                  {"Téléphone", "mobile", 140, TELEPHONE}},
+    .premier = "Nouvel employé",
     .help_id = "employes",
     .titre_impression = "EMPLOYES",
 };

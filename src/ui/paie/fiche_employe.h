@@ -11,7 +11,7 @@ public:
     FicheEmploye(wxWindow* parent, DatabaseWorker& db, const Value& cle = {}, Parcours parcours = {});
 
 protected:
-    std::string details() const override;
+    std::string nom() const override;
     void initialiser(Row& valeurs) override;
     wxWindow* creer_widget(const ChampDef& def, wxWindow* parent) override;
     wxWindow* creer_page(std::string_view cle, wxWindow* parent) override;

@@ -46,6 +46,7 @@ ListeDef decrire(bool rentabilite) {
                      {"date_fin_prevue", 90, cellule::date},
                      {"statut", 110, STATUT}},
         .indice = "Code, libellé, client…",
+        .premier = "Nouveau projet",
         .help_id = "projets-fiche",
         .titre_impression = "LISTE DES PROJETS",
     };

@@ -42,10 +42,10 @@ static const FicheDef FICHE_DEPENSE = {
             {"mode_paiement_code", sur(4)},
             {"reference_paiement", sur(4)},
             {"statut", sur(4)},
-            {"tiers_id", sur(4)},
+            {"tiers_id", parmi({}), aucun("(aucun)"), sur(4)},
             {"employe_code", aucun("(aucun)"), sur(4)},
             {"est_rembourse", sur(4)},
-            {"justificatif_chemin", sur(12)},
+            {"justificatif_chemin", sur(12), fichier},
             {"notes", note},
             {"date_creation", affiche, sur(6)},
             {"date_modification", affiche, sur(6)},
@@ -64,6 +64,7 @@ IssueFiche FicheDepense::montrer() {
 }
 
 std::vector<modeles::Choix> FicheDepense::choix(const ChampDef& def) const {
+    if (std::string_view(def.colonne) == "tiers_id") return modeles::choix_parmi(db(), FOURNISSEURS, {}, "id");
     if (std::string_view(def.colonne) != "projet_code") return FicheDialog::choix(def);
     if (!modules_optionnels::module_ouvert(db(), Module::PROJETS) || !peut_rattacher_projet()) return {};
     return FicheDialog::choix(def);
@@ -128,9 +129,10 @@ wxWindow* FicheDepense::creer_bouton() {
 
 /// It is copied among the company's files once the expense is saved.
 void FicheDepense::joindre_justificatif() {
-    wxFileDialog choix(this, en_wx(tr("Joindre un justificatif")), wxString(), wxString(),
-                       en_wx(tr("Photos et PDF") + "|" + motifs_fichiers({"jpg", "jpeg", "png", "pdf"}) + "|" + tr("Tous les fichiers") + "|*"),
-                       wxFD_OPEN | wxFD_FILE_MUST_EXIST);
+    wxFileDialog choix(
+        this, en_wx(tr("Joindre un justificatif")), wxString(), wxString(),
+        en_wx(tr("Photos et PDF") + "|" + motifs_fichiers({"jpg", "jpeg", "png", "pdf"}) + "|" + tr("Tous les fichiers") + "|*"),
+        wxFD_OPEN | wxFD_FILE_MUST_EXIST);
     if (choix.ShowModal() != wxID_OK) return;
     montrer_page("Paiement & Suivi");
     champ("justificatif_chemin").mettre(en_utf8(choix.GetPath()));

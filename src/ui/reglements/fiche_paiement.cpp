@@ -103,12 +103,13 @@ IssueFiche FichePaiement::montrer() {
 bool annuler_paiement(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
     if (!refus::exiger_droit(parent, REGLEMENTS.table, "UPDATE")) return false;
     const std::string moitie = tresorerie_service::autre_moitie(db, numero);
-    const std::string motif = demander_texte(
-        parent, "Annuler ce paiement", "Motif (chèque sans provision, erreur de saisie…)",
-        demande_d_annulation("Annuler ce paiement", moitie.empty() ? ""
-                                                                   : tr("C'est la moitié d'un transfert : l'autre, {numero}, sera "
-                                                                        "annulée avec elle.",
-                                                                        {{"numero", moitie}})));
+    const std::string motif =
+        demander_texte(parent, "Annuler ce paiement", "Motif (chèque sans provision, erreur de saisie…)",
+                       demande_d_annulation("Annuler ce paiement",
+                                            moitie.empty() ? ""
+                                                           : tr("C'est la moitié d'un transfert : l'autre, {numero}, sera "
+                                                                "annulée avec elle.",
+                                                                {{"numero", moitie}})));
     if (motif.empty()) return false;
     try {
         reglements_service::annuler(db, numero, motif);
@@ -129,7 +130,8 @@ bool FichePaiement::est_mouvement() const {
 
 bool FichePaiement::figee() const {
     const Row& reglement = fiche().valeurs();
-    return !fiche().est_nouveau() && (etat_affectation(reglement) != Affectation::AUCUNE || !compte(reglement) || est_mouvement());
+    return !fiche().est_nouveau() &&
+           (etat_affectation(reglement) != Affectation::AUCUNE || !compte(reglement) || est_mouvement());
 }
 
 std::string FichePaiement::titre() const {
@@ -164,9 +166,8 @@ std::vector<modeles::Choix> FichePaiement::choix(const ChampDef& def) const {
     if (colonne == "mode_paiement_code") return modeles::choix_parmi(db(), MODES_PAIEMENT, tiers_model::EST_ARGENT);
     if (colonne == "statut") {  // the others follow from what becomes of the payment
         entrees = FicheDialog::choix(def);
-        std::erase_if(entrees, [](const modeles::Choix& c) {
-            return c.valeur.vue() != "EN_ATTENTE" && c.valeur.vue() != "ENCAISSE";
-        });
+        std::erase_if(entrees,
+                      [](const modeles::Choix& c) { return c.valeur.vue() != "EN_ATTENTE" && c.valeur.vue() != "ENCAISSE"; });
         return entrees;
     }
     if (colonne != "type_reglement") return FicheDialog::choix(def);
@@ -242,10 +243,18 @@ wxWindow* FichePaiement::creer_widget(const ChampDef& def, wxWindow* parent) {
     return panneau;
 }
 
+wxWindow* FichePaiement::creer_bandeau() {
+    if (!fiche().est_nouveau()) return nullptr;
+    du_ = new BandeauDu(this);
+    du_->Hide();
+    return du_;
+}
+
 void FichePaiement::changer_type() {
     tiers_change_ = true;
     lire_tiers();
     proposer_mode();
+    lire_du();
     montrer_salaire();
 }
 
@@ -262,7 +271,32 @@ void FichePaiement::lire_tiers() {
 void FichePaiement::changer_tiers() {
     tiers_change_ = true;
     proposer_mode();
+    lire_du();
     montrer_salaire();
+}
+
+/// Who pays is told what he owes, and pays it unless another amount is typed.
+void FichePaiement::lire_du() {
+    if (!du_) return;
+    const std::string genre = type();
+    const bool client = genre == "ENCAISSEMENT_CLIENT";
+    const Value id = client || genre == "PAIEMENT_FOURNISSEUR" ? tiers()["tiers_id"] : Value();
+    const auto montrer = [this](bool connu, double montant) {
+        ChampFiche& champ = this->champ("montant");
+        if (champ.valeur().est_vide() || champ.valeur() == montant_propose_) {
+            champ.mettre(montant > 0 ? Value(montant) : Value());
+            montant_propose_ = champ.valeur();
+        }
+        if (du_->Show(connu)) Layout();
+    };
+    if (id.est_vide()) return lecture_du_.oublier(), montrer(false, 0);
+    const auto famille = client ? tiers_model::CLIENT : tiers_model::FOURNISSEUR;
+    lecture_du_.demander(
+        db(), [=](DatabaseWorker& db) { return dettes::de(db, famille, id); },
+        [=, this](const dettes::Du& du) {
+            du_->montrer(famille, du);
+            montrer(true, Devise(db()).arrondir(du.montant));
+        });
 }
 
 /// The columns that name the party; empty ones without any.

@@ -5,6 +5,7 @@
 #include "services/paie/controle_versement.h"
 #include "ui/outils/fiche_dialog.h"
 #include "ui/outils/formulaire.h"
+#include "ui/tiers/compte_tiers.h"
 
 class SearchableComboBox;
 
@@ -28,6 +29,7 @@ protected:
     std::vector<modeles::Choix> choix(const ChampDef& def) const override;
     void initialiser(Row& valeurs) override;
     wxWindow* creer_widget(const ChampDef& def, wxWindow* parent) override;
+    wxWindow* creer_bandeau() override;
     wxWindow* creer_bouton() override;
     void fiche_changee() override;
     bool parts_modifiees() const override { return tiers_change_; }
@@ -46,6 +48,7 @@ private:
     void changer_tiers();
     Row tiers();
     void proposer_mode();
+    void lire_du();
 
     // A salary settles a payslip, or is an advance on a month.
     std::string employe();
@@ -69,8 +72,10 @@ private:
     FieldBox* boite_tiers_ = nullptr;
     bool tiers_change_ = false;
     mutable std::pair<std::string, bool> mouvement_;  // the payment last looked at, and whether it is one
-    std::string apercu_;       // the number proposed
-    Value mode_propose_ = {};  // until the user takes another
+    std::string apercu_;                              // the number proposed
+    Value mode_propose_ = {}, montant_propose_ = {};  // until the user takes another
+    BandeauDu* du_ = nullptr;                         // what the party of a new payment owes
+    ui::Lecture lecture_du_;
 
     ChampChoix salaire_ = {};
     ui::StaticText* solde_ = nullptr;

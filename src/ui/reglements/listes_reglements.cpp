@@ -90,6 +90,7 @@ static const ListeDef LISTE_DEPENSES = {
                  {"montant_ht", 110, cellule::entier},
                  {"statut", 90}},
     .nouveau = "Nouvelle",
+    .premier = "Nouvelle dépense",
     .help_id = "depenses",
 };
 

@@ -36,6 +36,7 @@ ListeDef decrire(const char* sens, const char* titre, const char* help_id, const
                          {"Tiers", "tiers_nom", 180},
                          {"montant", 120, cellule::montant},
                          {"statut", 130}},
+            .premier = "Nouveau paiement",
             .help_id = help_id,
             .titre_impression = impression,
             .fichier = fichier,

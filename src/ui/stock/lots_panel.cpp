@@ -46,6 +46,7 @@ const ListeDef LISTE = {
                  {"statut", 90, cellule::statut_lot},
                  {"État", "statut_peremption", 120, cellule::etat_lot}},
     .indice = "N° de lot, article…",
+    .premier = "Nouveau lot",
     .help_id = "suivi-lots",
     .titre_impression = a_traduire("LOTS & DATES DE PÉREMPTION"),
     .fichier = "lots_articles",

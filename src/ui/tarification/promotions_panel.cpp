@@ -51,6 +51,7 @@ const ListeDef LISTE_PROMOTIONS = {
                  {"est_actif", 70, EN_COURS}},
     .indice = "Rechercher (code, libellé)…",
     .nouveau = "Nouvelle",
+    .premier = "Nouvelle promotion",
     .help_id = "promotions",
 };
 

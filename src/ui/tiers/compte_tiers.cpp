@@ -139,7 +139,7 @@ void CompteTiers::ouvrir(int periode, bool paiements) {
     retour_();
 }
 
-BandeauDu::BandeauDu(wxWindow* parent, tiers_model::Type type) : ui::Panel(parent), type_(type) {
+BandeauDu::BandeauDu(wxWindow* parent) : ui::Panel(parent) {
     phrase_ = new ui::StaticText(this, "", ui::black(13));
     detail_ = new ui::StaticText(this, "", ui::font(10), C::TEXT2);
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
@@ -149,8 +149,8 @@ BandeauDu::BandeauDu(wxWindow* parent, tiers_model::Type type) : ui::Panel(paren
     SetSizer(rangee);
 }
 
-void BandeauDu::montrer(const dettes::Du& du) {
-    const auto [phrase, detail] = dettes::en_clair(type_, du);
+void BandeauDu::montrer(tiers_model::Type type, const dettes::Du& du) {
+    const auto [phrase, detail] = dettes::en_clair(type, du);
     const bool en_attente = !du.depuis.empty();
     SetBackgroundColour(en_attente ? C::WARNING_LIGHT : C::SUCCESS_LIGHT);
     phrase_->SetForegroundColour(en_attente ? C::WARNING_TEXT : C::SUCCESS_TEXT);

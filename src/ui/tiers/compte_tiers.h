@@ -41,10 +41,9 @@ private:
 /// "Doit 1 250 000 FCFA depuis le 12/03/2026".
 class BandeauDu : public ui::Panel {
 public:
-    BandeauDu(wxWindow* parent, tiers_model::Type type);
-    void montrer(const dettes::Du& du);
+    explicit BandeauDu(wxWindow* parent);
+    void montrer(tiers_model::Type type, const dettes::Du& du);
 
 private:
-    const tiers_model::Type type_;
     ui::StaticText *phrase_, *detail_;
 };

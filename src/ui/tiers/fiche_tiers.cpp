@@ -27,7 +27,7 @@ constexpr const char* COMMERCIAL = "③ Commercial";
 
 /// What the two sheets say differently.
 struct Textes {
-    const char *code, *ex_code, *ex_logo, *ex_poste, *ex_compte, *notes;
+    const char *code, *ex_code, *ex_poste, *ex_compte, *notes;
 };
 
 Champs joindre(std::initializer_list<Champs> parties) {
@@ -48,7 +48,7 @@ Champs champs(const Textes& t, const Champs& statut, const Champs& conditions, c
             {"forme_juridique", sur(6), indice("SARL, SA, GIE…")},
             {"civilite", sur(4), indice("M., Mme, Dr.")},
             {"prenom", sur(8), indice("Pour les personnes physiques")},
-            {"logo_chemin", sur(12), indice(t.ex_logo)},
+            {"logo_chemin", sur(12), fichier},
             section("Identification légale"),
             {"numero_contribuable", sur(6), indice("Numéro fiscal")},
             {"numero_rccm", sur(6), indice("Registre du commerce")},
@@ -106,15 +106,6 @@ Champs champs(const Textes& t, const Champs& statut, const Champs& conditions, c
     });
 }
 
-/// A page that waits for its record.
-wxWindow* a_venir(wxWindow* parent, const char* texte) {
-    auto* page = new ui::Panel(parent);
-    auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->Add(new ui::StaticText(page, texte, ui::font(10), ui::C::TEXT2), 0, wxALL, page->FromDIP(24));
-    page->SetSizer(pile);
-    return page;
-}
-
 }  // namespace
 
 const FicheDef FICHE_CLIENT = {
@@ -123,7 +114,6 @@ const FicheDef FICHE_CLIENT = {
     .existant = "Modifier le client",
     .champs = champs({.code = "Code client",
                       .ex_code = "ex : CLI-001",
-                      .ex_logo = "ex : assets/logos/client.png",
                       .ex_poste = "ex : Directeur Financier",
                       .ex_compte = "ex : 411000",
                       .notes = "Informations complémentaires, observations…"},
@@ -133,7 +123,8 @@ const FicheDef FICHE_CLIENT = {
                       {"code_type_tarif", parmi({}), aucun("(Aucun / utiliser tarif par défaut)")},
                       {"taux_remise_global", sur(6), sans_zero, indice("ex : 5")},
                       {"plafond_credit", sur(6), montant, sans_zero, indice("ex : 5 000 000")}},
-                     {onglet("④ Compte", "compte"), onglet("⑤ Remises", "remises"), onglet("⑥ Documents", "documents")}),
+                     {onglet_de_suivi("④ Compte", "compte"), onglet_de_suivi("⑤ Remises", "remises"),
+                      onglet_de_suivi("⑥ Documents", "documents")}),
     .largeur = 930,
     .onglets_a_gauche = true,
 };
@@ -145,14 +136,13 @@ const FicheDef FICHE_FOURNISSEUR = {
     .champs =
         champs({.code = "Code fournisseur",
                 .ex_code = "ex : FOU-001",
-                .ex_logo = "ex : assets/logos/fournisseur.png",
                 .ex_poste = "ex : Directeur Commercial",
                 .ex_compte = "ex : 401000",
                 .notes = "Informations complémentaires, conditions négociées…"},
                {},
                {section("Conditions d'achat"),
                 {"Plafond de crédit accordé (FCFA)", "plafond_credit", sur(12), montant, sans_zero, indice("ex : 10 000 000")}},
-               {onglet("④ Compte", "compte"), onglet("⑤ Documents", "documents")}),
+               {onglet_de_suivi("④ Compte", "compte"), onglet_de_suivi("⑤ Documents", "documents")}),
     .largeur = 930,
     .onglets_a_gauche = true,
 };
@@ -171,7 +161,7 @@ void FicheTiers::initialiser(Row& valeurs) {
 
 wxWindow* FicheTiers::creer_bandeau() {
     if (fiche().est_nouveau() || !modules_optionnels::facturation_ouverte(db())) return nullptr;
-    return bandeau_ = new BandeauDu(this, type_);
+    return bandeau_ = new BandeauDu(this);
 }
 
 wxWindow* FicheTiers::creer_bouton() {
@@ -189,9 +179,6 @@ wxWindow* FicheTiers::creer_page(std::string_view cle, wxWindow* parent) {
         documents_->afficher();
         return documents_;
     }
-    if (fiche().est_nouveau())
-        return a_venir(parent, client ? "Enregistrez d'abord le client\npour accéder aux statistiques du compte."
-                                      : "Enregistrez d'abord le fournisseur\npour accéder aux statistiques du compte.");
     compte_ = new CompteTiers(parent, db(), type_, [this] { lire_compte(); });
     lire_compte();
     compte_->afficher();
@@ -223,7 +210,7 @@ void FicheTiers::lire_dette() {
     dette_.demander(
         db(), [type = type_, cle = fiche().cle()](DatabaseWorker& db) { return dettes::de(db, type, cle); },
         [this](const auto& dette) {
-            if (bandeau_) bandeau_->montrer(dette);
+            if (bandeau_) bandeau_->montrer(type_, dette);
             if (commercial_) champ("encours_actuel").remplir(dette.montant);
         },
         [](const std::string& echec) { LOG.avertir("%s", {echec}); });
@@ -239,8 +226,6 @@ std::vector<modeles::Choix> FicheClient::choix(const ChampDef& def) const {
 
 wxWindow* FicheClient::creer_page(std::string_view cle, wxWindow* parent) {
     if (cle != "remises") return FicheTiers::creer_page(cle, parent);
-    if (fiche().est_nouveau())
-        return a_venir(parent, "Enregistrez d'abord le client\npour configurer ses remises par article/famille.");
     remises_ = new RemisesClient(parent, db());
     remises_->montrer(fiche().texte("code"));
     return remises_;

@@ -1,30 +1,54 @@
+#include "modules/dettes.h"
 #include "modules/modeles.h"
 #include "ui/accueil/ecrans.h"
 #include "ui/tiers/fiche_tiers.h"
 
 using namespace fiche;
 
-static const std::vector<ColonneListe> COLONNES = {
-    {"code", 110},      {"raison_sociale", 240},
-    {"nom_court", 140}, {"Personne morale", "est_personne_morale", 120, cellule::oui_non},
-    {"civilite", 90},   {"prenom", 130}};
+/// Who is it, how is he reached, what is owed; then the rest.
+static std::vector<ColonneListe> colonnes(const char* du) {
+    return {{"code", 110},
+            {"raison_sociale", 220},
+            {"Téléphone", "telephone1", 130},
+            {"ville", 110},
+            {du, "du", 120, cellule::montant},
+            {"nom_court", 130},
+            {"Personne morale", "est_personne_morale", 120, cellule::oui_non},
+            {"civilite", 80},
+            {"prenom", 110}};
+}
+
+template <tiers_model::Type TYPE>
+static void lire_dus(DatabaseWorker& db, std::vector<Row>& tiers) {
+    std::vector<std::int64_t> cles;
+    for (const Row& t : tiers) cles.push_back(t.entier("id"));
+    const auto dus = dettes::de_tous(db, TYPE, cles);
+    for (Row& t : tiers) {
+        const auto du = dus.find(t.entier("id"));
+        t.mettre("du", du == dus.end() ? 0 : du->second);
+    }
+}
 
 static const ListeDef LISTE_CLIENTS = {
     .modele = CLIENTS,
     .titre = "Clients",
     .fiche = ouvrir_fiche<FicheClient>(),
-    .colonnes = COLONNES,
+    .colonnes = colonnes("Nous doit"),
+    .premier = "Nouveau client",
     .help_id = "clients",
     .titre_impression = "LISTE DES CLIENTS",
+    .completer = lire_dus<tiers_model::CLIENT>,
 };
 
 static const ListeDef LISTE_FOURNISSEURS = {
     .modele = FOURNISSEURS,
     .titre = "Fournisseurs",
     .fiche = ouvrir_fiche<FicheFournisseur>(),
-    .colonnes = COLONNES,
+    .colonnes = colonnes("À lui payer"),
+    .premier = "Nouveau fournisseur",
     .help_id = "fournisseurs",
     .titre_impression = "LISTE DES FOURNISSEURS",
+    .completer = lire_dus<tiers_model::FOURNISSEUR>,
 };
 
 static const FicheDef FICHE_CATEGORIE_TIERS = {

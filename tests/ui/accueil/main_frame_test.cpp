@@ -230,7 +230,7 @@ TEST_F(FenetrePrincipale, un_choix_du_poste_epargne_ce_que_son_auteur_ne_voit_pa
         // Two entries of a group are there; between them in the stored order lie others that he may not open.
         EXPECT_TRUE(nommes(dialogue, "Promotions").empty());
         presser(*nommes(dialogue, "Clients").front()->GetParent(), "Descendre");
-        static_cast<ui::CheckBox*>(nommes(dialogue, "Paiements").front())->SetValue(false);
+        static_cast<ui::CheckBox*>(nommes(dialogue, "Paiements reçus").front())->SetValue(false);
         presser(dialogue, "Appliquer");
     });
     personnaliser_laterale(fenetre);

@@ -46,15 +46,18 @@ TEST_F(Notifications, attendent_sous_la_souris_et_partent_seules) {
     EXPECT_TRUE(lue);
 }
 
-TEST_F(Notifications, repondent_au_dessus_d_une_modale_sans_couvrir_ses_boutons) {
+TEST_F(Notifications, urgentes_repondent_au_dessus_d_une_modale_sans_couvrir_ses_boutons) {
     ui::Dialog question(fenetre, "Question");
     auto* ok = new ui::Button(&question, "Valider", {.id = wxID_OK});
     question.composer(nullptr, new ui::Panel(&question), {ok});
     question.SetSize(fenetre->GetRect());
     bool agi = false;
     dans_la_modale([&](wxDialog&) {
-        ui::Toast* toast = ui::show_toast(fenetre, "3 lots", {.action = "Voir les lots", .sur_action = [&] { agi = true; }});
+        const ui::Toast* ordinaire = ui::show_toast(fenetre, "3 lots");
+        ui::Toast* toast = ui::show_toast(fenetre, "Serveur muet",
+                                          {.action = "Voir les lots", .sur_action = [&] { agi = true; }, .urgent = true});
         laisser_faire();
+        EXPECT_FALSE(ordinaire->IsShown());
         EXPECT_FALSE(toast->GetScreenRect().Intersects(ok->GetScreenRect()));
         cliquer(*nommes(*toast, "Voir les lots").at(0));
         attendre([&] { return agi; });
@@ -83,9 +86,10 @@ TEST_F(Notifications, leur_lien_agit_et_les_ferme) {
 }
 
 TEST_F(Notifications, montrent_leurs_derniers_mots_apres_un_long_chemin) {
-    ui::Toast* toast = ui::show_toast(fenetre,
-                                      "Le dossier « /media/gestion/CLE_SANDISK_64_GO_BLEUE/sauvegardes_librairie_nzamba/2027 » est "
-                                      "introuvable (disque ou clé non branché ?).");
+    ui::Toast* toast =
+        ui::show_toast(fenetre,
+                       "Le dossier « /media/gestion/CLE_SANDISK_64_GO_BLEUE/sauvegardes_librairie_nzamba/2027 » est "
+                       "introuvable (disque ou clé non branché ?).");
     laisser_faire();
     for (const std::string& ligne : decouper(textes(*toast), "\n"))
         EXPECT_LT(toast->GetTextExtent(en_wx(ligne)).x, toast->GetSize().x - toast->FromDIP(60)) << ligne;
