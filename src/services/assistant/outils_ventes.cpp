@@ -57,6 +57,7 @@ void classer(const Appel& a, Reponse& r, const std::string& titre, std::string_v
         }
         r.texte += "\n" + tr(mesure(tri).critere);
     }
+    if (tri == Tri::MARGE) r.texte += "\n" + tr("La marge compte les articles à leur coût actuel.");
     dire_hors_tickets(a, r);
 }
 

@@ -18,7 +18,7 @@ using ui::C;
 namespace {
 
 const Journal LOG("ui.assistant.assistant_panel");
-constexpr int LARGEUR = 340, HAUTEUR_SAISIE = 60, MASCOTTE = 26;
+constexpr int HAUTEUR_SAISIE = 60, MASCOTTE = 26;
 
 /// Null without its drawing.
 wxWindow* mascotte(wxWindow* parent) {

@@ -15,6 +15,8 @@ class TableauReponse;
 
 class AssistantPanel : public ui::Panel {
 public:
+    static constexpr int LARGEUR = 340;
+
     struct Hote {
         ui::Action masquer, changer_de_place;
         std::function<void(int pourcent, bool retenir)> opacite;

@@ -12,7 +12,7 @@
 #include <cmath>
 
 static constexpr const char* NOM = "ui.assistant.hote_assistant";
-static constexpr int LARGEUR = 340, HAUTEUR = 460;
+static constexpr int HAUTEUR = 460;
 
 HoteAssistant::HoteAssistant(MainFrame& fenetre, wxSizer* corps, ui::Action change)
     : principale_(fenetre),
@@ -135,6 +135,7 @@ void HoteAssistant::placer() {
             fenetre_->SetMinSize(fenetre_->FromDIP(wxSize(260, 300)));
             ui::repondre_toujours(fenetre_);
             fenetre_->Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent& e) {
+                if (!e.CanVeto()) return e.Skip();
                 e.Veto();
                 principale_.CallAfter([this] { afficher(false); });
             });
@@ -167,7 +168,7 @@ void HoteAssistant::fermer_fenetre() {
 /// Where it was left, if that is still on a screen; else in the bottom right corner of the main window.
 void HoteAssistant::situer() {
     const wxRect zone = ecran::zone_pour(&principale_);
-    const wxSize taille(std::min(prefs_->largeur.value_or(principale_.FromDIP(LARGEUR)), zone.width),
+    const wxSize taille(std::min(prefs_->largeur.value_or(principale_.FromDIP(AssistantPanel::LARGEUR)), zone.width),
                         std::min(prefs_->hauteur.value_or(principale_.FromDIP(HAUTEUR)), zone.height));
     wxPoint place(prefs_->x.value_or(0), prefs_->y.value_or(0));
     if (!prefs_->x || !prefs_->y || !zone.Contains(place + wxPoint(40, 20)))
