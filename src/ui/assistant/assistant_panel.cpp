@@ -47,7 +47,6 @@ AssistantPanel::AssistantPanel(wxWindow* parent, Hote hote) : Panel(parent), hot
     opacite_ = new wxBoxSizer(wxHORIZONTAL);
     opacite_->Add(new ui::StaticText(this, "Opacité", ui::font(9), C::TEXT2), 0, wxALIGN_CENTER_VERTICAL);
     curseur_ = new wxSlider(this, wxID_ANY, ASSISTANT_OPACITE_MAX, ASSISTANT_OPACITE_MIN, ASSISTANT_OPACITE_MAX);
-    curseur_->SetToolTip(en_wx(tr("Transparence de la fenêtre de l'assistant")));
     opacite_->Add(curseur_, 1, wxALIGN_CENTER_VERTICAL | wxLEFT | wxRIGHT, FromDIP(ui::ECART));
     opacite_->Add(pourcent_ = new ui::StaticText(this, "", ui::font(9), C::TEXT2), 0, wxALIGN_CENTER_VERTICAL);
     pile->Add(opacite_, 0, wxEXPAND | wxLEFT | wxRIGHT | wxBOTTOM, FromDIP(ui::ECART));
@@ -160,6 +159,12 @@ void AssistantPanel::montrer_place(bool flottant, int opacite) {
     curseur_->SetValue(opacite);
     pourcent_->SetLabelText(affichage::taux(opacite, 0));
     opacite_->ShowItems(flottant);
+    // Without a compositor, a desktop makes nothing transparent.
+    auto* fenetre = dynamic_cast<wxTopLevelWindow*>(wxGetTopLevelParent(this));
+    const bool possible = flottant && fenetre && fenetre->CanSetTransparent();
+    curseur_->Enable(possible);
+    curseur_->SetToolTip(en_wx(possible ? tr("Transparence de la fenêtre de l'assistant")
+                                        : tr("Ce bureau ne sait pas rendre une fenêtre transparente.")));
     place_->SetBitmap(ui::get_icon(flottant ? "ancrer" : "detacher", 18, C::TEXT2));
     place_->SetToolTip(flottant ? "Ancrer à droite de la fenêtre" : "Détacher dans une fenêtre flottante");
     CallAfter([this] { conversation_->descendre(); });  // its lines are broken anew

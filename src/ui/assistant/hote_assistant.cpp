@@ -87,6 +87,7 @@ void HoteAssistant::changer_de_place() {
     flottant_ = !flottant_;
     sans_echec(NOM, [&] { save_assistant_prefs({.mode = flottant_ ? ASSISTANT_FLOTTANT : ASSISTANT_ANCRE}); });
     afficher(true);
+    demander();
 }
 
 void HoteAssistant::servir(DatabaseWorker* db) {
