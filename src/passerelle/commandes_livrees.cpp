@@ -298,6 +298,7 @@ std::string recevoir_avance(DatabaseWorker& db, const std::string& numero, doubl
              .jour = jour,
              .reference_paiement = numero});
     });
+    action("Avance %s sur la commande %s : %s", {reglement, numero, nombre_en_texte(montant)});
     return reglement;
 }
 

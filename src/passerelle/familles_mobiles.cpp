@@ -12,8 +12,10 @@ namespace familles_mobiles {
 
 constexpr std::size_t NOM_MAX = 100, CODE_MAX = 20, POIDS_MAX = 8 << 20;
 
+/// Gives the row as the copy has it, with what the base added.
 static Row ecrire(BaseModel famille) {
     if (!famille.save()) throw famille.erreur();
+    famille.refresh();
     return famille.valeurs();
 }
 

@@ -249,7 +249,9 @@ TEST_P(Telephone, une_fiche_suit_les_regles_du_bureau) {
         EXPECT_TRUE(r.corps["champs"].contains(champ)) << r.corps;
     }
     EXPECT_EQ(operer("fiches.enregistrer", {{"table", "clients"}, {"champs", {{"code", "X"}}}}).statut, 403);
-    EXPECT_EQ(operer("familles.creer", {{"libelle", "Thé"}}).corps["resultat"]["code"], "THX");
+    const Json famille = operer("familles.creer", {{"libelle", "Thé"}}).corps["resultat"];
+    EXPECT_EQ(famille["code"], "THX");
+    EXPECT_EQ(famille["copie"]["familles"][0].size(), lire("copie/familles").corps["lignes"][0].size()) << "a column is missing";
     EXPECT_EQ(operer("familles.creer", {{"libelle", "thé"}}).corps["champs"], Json({{"libelle", "existe"}}));
     EXPECT_EQ(operer("fiches.supprimer", {{"table", "articles"}, {"code", "SEL"}}).corps["resultat"]["supprimes"],
               Json({{"articles", {"SEL"}}}));
