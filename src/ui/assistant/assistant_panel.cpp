@@ -71,6 +71,8 @@ AssistantPanel::AssistantPanel(wxWindow* parent, Hote hote) : Panel(parent), hot
     Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
         if (e.GetKeyCode() == WXK_F1)
             AideWindow::afficher(fenetre(), "assistant");
+        else if (e.GetKeyCode() == 'A' && e.GetModifiers() == (wxMOD_CONTROL | wxMOD_SHIFT))
+            CallAfter(hote_.masquer);  // as the main window does, whose menus a window of its own doesn't have
         else
             e.Skip();
     });

@@ -27,12 +27,14 @@ HoteAssistant::HoteAssistant(MainFrame& fenetre, wxSizer* corps, ui::Action chan
     corps_->Add(trait_, 0, wxEXPAND);
     // A dialog would stand in front of it, and on some desktops disable it.
     ecran::a_chaque_modale([hote = std::weak_ptr(vivant_)](wxDialog* dialogue) {
-        const auto relever = [hote] {
+        const auto relever = [hote, dialogue = wxWeakRef(dialogue)] {
             const auto vivant = hote.lock();
             ui::Frame* flottante = vivant ? (*vivant)->fenetre_.get() : nullptr;
-            if (!flottante || !flottante->IsShown()) return;
+            if (!dialogue || !flottante || !flottante->IsShown()) return;
             flottante->Enable();
-            ui::passer_devant(flottante);
+            // A sheet leaves it room; a short question would be hidden.
+            const wxSize question = dialogue->GetSize(), nilo = flottante->GetSize();
+            if (question.x * question.y > nilo.x * nilo.y) ui::passer_devant(flottante);
         };
         relever();
         // The desktop brings a dialog forward each time it becomes active.
