@@ -18,7 +18,7 @@ static const Journal LOG("services.donnees.sauvegarde");
 
 namespace {
 
-constexpr const char *SECTION = "sauvegarde", *MARQUE = "_auto_";
+constexpr const char *SECTION = "sauvegarde", *MARQUE = "_auto_", *MARQUE_AVANT = "_avant_restauration_";
 
 /// "20250314_093000" as a moment; nothing when it is none.
 std::optional<Instant> lire_tampon(std::string_view t) {
@@ -30,14 +30,29 @@ std::optional<Instant> lire_tampon(std::string_view t) {
                         s.substr(11, 2) + ":" + s.substr(13, 2));
 }
 
-/// The files of a folder whose name begins with that of a base and the mark; none when it can't be read.
-std::vector<fs::path> fichiers_de(const fs::path& dossier, const std::string& nom) {
+/// The files of a folder whose name begins so; none when it can't be read.
+std::vector<fs::path> fichiers_de(const fs::path& dossier, const std::string& debut) {
     std::vector<fs::path> trouves;
     std::error_code erreur, ignoree;
     for (fs::directory_iterator i(dossier, erreur), fin; !erreur && i != fin; i.increment(erreur))
-        if (fichiers::en_texte(i->path().filename()).starts_with(nom + MARQUE) && i->is_regular_file(ignoree))
+        if (fichiers::en_texte(i->path().filename()).starts_with(debut) && i->is_regular_file(ignoree))
             trouves.push_back(i->path());
     return trouves;
+}
+
+/// Those among them that bear a date after it, the oldest first.
+std::vector<Sauvegarde> datees(const fs::path& dossier, const std::string& debut) {
+    std::vector<Sauvegarde> trouvees;
+    for (const auto& chemin : fichiers_de(dossier, debut)) {
+        const std::string fichier = fichiers::en_texte(chemin.filename());
+        if (!fichier.ends_with(".db") && !fichier.ends_with(".fbk")) continue;
+        const std::size_t fin =
+            std::min(fichier.find_first_of("._", debut.size() + std::string_view("20250314_").size()), fichier.size());
+        if (const auto date = lire_tampon(std::string_view(fichier).substr(debut.size(), fin - debut.size())))
+            trouvees.push_back({*date, chemin});
+    }
+    std::ranges::sort(trouvees, {}, [](const Sauvegarde& s) { return std::pair(s.date, s.chemin); });
+    return trouvees;
 }
 
 void effacer(const Sauvegarde& ancienne) {
@@ -47,8 +62,8 @@ void effacer(const Sauvegarde& ancienne) {
 }
 
 /// The backups that may go: not one that somebody works in.
-std::vector<Sauvegarde> effacables(const fs::path& dossier, const std::string& nom) {
-    auto anciennes = sauvegardes(dossier, nom);
+std::vector<Sauvegarde> effacables(const fs::path& dossier, const std::string& debut) {
+    auto anciennes = datees(dossier, debut);
     std::erase_if(anciennes, [](const Sauvegarde& s) {
         return sans_echec("services.donnees.sauvegarde", true, [&] { return copie_base::est_au_travail(s.chemin); });
     });
@@ -64,7 +79,7 @@ void faire_place(const fs::path& dossier, const Cible& cible) {
     const fs::space_info disque = erreur ? fs::space_info() : fs::space(dossier, erreur);
     if (erreur || taille == 0) return;
     constexpr std::uintmax_t MARGE = 1'048'576;
-    const auto anciennes = effacables(dossier, cible.nom);
+    const auto anciennes = effacables(dossier, cible.nom + MARQUE);
     std::uintmax_t libre = disque.available;
     std::size_t a_effacer = 0;
     for (; libre < taille + MARGE && a_effacer + 1 < anciennes.size(); ++a_effacer) {
@@ -75,14 +90,18 @@ void faire_place(const fs::path& dossier, const Cible& cible) {
     for (std::size_t i = 0; i < a_effacer; ++i) effacer(anciennes[i]);
 }
 
-/// `ecrite` stays, whatever a wrong clock once wrote beside it.
-void purger(const fs::path& dossier, const std::string& nom, int conserver, const fs::path& ecrite) {
-    auto anciennes = effacables(dossier, nom);
-    std::erase_if(anciennes, [&](const Sauvegarde& s) { return s.chemin == ecrite; });
+/// `ecrite` stays, whatever a wrong clock once wrote beside it; so does `utile`.
+void purger(const fs::path& dossier, const std::string& debut, int conserver, const fs::path& ecrite,
+            const fs::path& utile = {}) {
+    auto anciennes = effacables(dossier, debut);
+    std::erase_if(anciennes, [&](const Sauvegarde& s) {
+        std::error_code absente;
+        return s.chemin == ecrite || fs::equivalent(s.chemin, utile, absente);
+    });
     const std::size_t gardees = static_cast<std::size_t>(std::max(conserver, 1) - 1);
     std::error_code erreur;
     for (std::size_t i = 0; i + gardees < anciennes.size(); ++i) effacer(anciennes[i]);
-    for (const auto& reste : fichiers_de(dossier, nom))
+    for (const auto& reste : fichiers_de(dossier, debut))
         if (reste.extension() == ".partiel") fs::remove(reste, erreur);
 }
 
@@ -160,10 +179,14 @@ static std::string nom_de_societe(const std::string& raison_sociale) {
     return en_nom_de_fichier(std::string(premiers_caracteres(raison_sociale, LONGUEUR_MAX)));
 }
 
+/// Of its company, or of its file while it has none.
+static std::string nom_des_copies(const std::string& raison_sociale, const Row& params) {
+    const std::string societe = nom_de_societe(raison_sociale);
+    return societe.empty() ? nom_de_base(params.texte("database")) : societe;
+}
+
 std::string nom_de_copie(DatabaseWorker& db, Instant quand) {
-    const std::string societe = nom_de_societe(identite_base::lire_nom(db));
-    return (societe.empty() ? nom_de_base(db.conn_params().texte("database")) : societe) + "_" +
-           instant_compact(horodatage(quand));
+    return nom_des_copies(identite_base::lire_nom(db), db.conn_params()) + "_" + instant_compact(horodatage(quand));
 }
 
 Cible cible(const DatabaseWorker* db) {
@@ -172,18 +195,7 @@ Cible cible(const DatabaseWorker* db) {
 }
 
 std::vector<Sauvegarde> sauvegardes(const fs::path& dossier, const std::string& nom) {
-    std::vector<Sauvegarde> trouvees;
-    const std::size_t debut = nom.size() + std::string_view(MARQUE).size();
-    for (const auto& chemin : fichiers_de(dossier, nom)) {
-        const std::string fichier = fichiers::en_texte(chemin.filename());
-        if (!fichier.ends_with(".db") && !fichier.ends_with(".fbk")) continue;
-        const std::size_t fin =
-            std::min(fichier.find_first_of("._", debut + std::string_view("20250314_").size()), fichier.size());
-        if (const auto date = lire_tampon(std::string_view(fichier).substr(debut, fin - debut)))
-            trouvees.push_back({*date, chemin});
-    }
-    std::ranges::sort(trouvees, {}, [](const Sauvegarde& s) { return std::pair(s.date, s.chemin); });
-    return trouvees;
+    return datees(dossier, nom + MARQUE);
 }
 
 std::optional<Instant> derniere(const fs::path& dossier, const std::string& nom, Instant quand) {
@@ -201,16 +213,20 @@ bool est_due(const Reglages& reglages, const std::string& nom, Instant quand) {
     return floor<days>(quand) - floor<days>(*date) >= days(reglages.periode == JOUR ? 1 : 7);
 }
 
+static const char* extension(const Connexion& base) {
+    return base.moteur == Moteur::FIREBIRD ? ".fbk" : ".db";
+}
+
 fs::path sauvegarder(const Cible& cible, const fs::path& dossier, Instant quand, const std::stop_token& arret) {
     std::error_code absent;
     if (!fs::is_directory(dossier, absent))
         throw ErreurMetier(tr("Le dossier des sauvegardes « {dossier} » est introuvable (disque ou clé non branché ?).",
                               {{"dossier", fichiers::en_texte(dossier)}}));
-    const char* extension = cible.base.moteur == Moteur::FIREBIRD ? ".fbk" : ".db";
     std::string societe = sans_echec("services.donnees.sauvegarde", std::string(),
                                      [&] { return nom_de_societe(identite_base::lire_nom(cible.base)); });
     if (!societe.empty()) societe.insert(0, "_");
-    fs::path vers = dossier / fichiers::en_chemin(cible.nom + MARQUE + instant_compact(horodatage(quand)) + societe + extension);
+    fs::path vers =
+        dossier / fichiers::en_chemin(cible.nom + MARQUE + instant_compact(horodatage(quand)) + societe + extension(cible.base));
     copie_base::copier(cible.base, vers, arret);
     return vers;
 }
@@ -226,8 +242,18 @@ fs::path executer(const Cible& cible, const Reglages& reglages, Instant quand, c
         throw;
     }
     action("Sauvegarde automatique de %s vers %s", {cible.nom, fichiers::en_texte(ecrite)});
-    purger(dossier, cible.nom, reglages.conserver, ecrite);
+    purger(dossier, cible.nom + MARQUE, reglages.conserver, ecrite);
     return ecrite;
+}
+
+fs::path garder_avant_restauration(const Connexion& base, const fs::path& choisie, const fs::path& dossier, Instant quand) {
+    constexpr int CONSERVEES = 5;
+    const std::string debut = nom_des_copies(identite_base::lire_nom(base), base.params) + MARQUE_AVANT;
+    fs::create_directories(dossier);
+    const fs::path vers = dossier / fichiers::en_chemin(debut + instant_compact(horodatage(quand)) + extension(base));
+    copie_base::copier(base, vers);
+    purger(dossier, debut, CONSERVEES, vers, choisie);
+    return vers;
 }
 
 }  // namespace sauvegarde_service

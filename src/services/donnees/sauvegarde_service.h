@@ -61,4 +61,9 @@ std::filesystem::path sauvegarder(const Cible& cible, const std::filesystem::pat
 std::filesystem::path executer(const Cible& cible, const Reglages& reglages, Instant quand = maintenant(),
                                const std::stop_token& arret = {});
 
+/// What a base holds before the backup `choisie` takes its place, as a file of `dossier`, which keeps the last five of each
+/// company, and that one.
+std::filesystem::path garder_avant_restauration(const Connexion& base, const std::filesystem::path& choisie,
+                                                const std::filesystem::path& dossier, Instant quand = maintenant());
+
 }  // namespace sauvegarde_service

@@ -162,17 +162,16 @@ static std::string question(DatabaseWorker& db, const identite_base::Identite& c
 }
 
 /// Keeps what the base holds now, and gives the file: empty when its user restores without. Nothing when he gives up.
-std::optional<std::filesystem::path> RestaurerPanel::garder_l_etat_actuel(DatabaseWorker& db) {
-    const std::filesystem::path dossier = user_data_path("sauvegardes");
+std::optional<std::filesystem::path> RestaurerPanel::garder_l_etat_actuel(DatabaseWorker& db,
+                                                                          const std::filesystem::path& choisie) {
     try {
-        std::filesystem::create_directories(dossier);
-        const auto vers = dossier / fichiers::en_chemin(sauvegarde_service::nom_de_copie(db) + "_avant_restauration" +
-                                                        (db.est_firebird() ? ".fbk" : ".db"));
+        std::filesystem::path copie;
         ui::patienter(this, "Restauration", [&](const ui::Avancement& avancer) {
             avancer(-1, tr("Copie de l'état actuel…"));
-            copie_base::copier({db.moteur(), db.conn_params()}, vers);
+            copie = sauvegarde_service::garder_avant_restauration({db.moteur(), db.conn_params()}, choisie,
+                                                                  user_data_path("sauvegardes"));
         });
-        return vers;
+        return copie;
     } catch (const std::exception& e) {  // a damaged base is what restores are for
         const bool continuer =
             boite(tr("L'état actuel n'a pas pu être copié :\n{e}\n\nRestaurer quand même ? Il sera perdu.", {{"e", e.what()}}),
@@ -205,7 +204,7 @@ void RestaurerPanel::restaurer_ailleurs(const std::filesystem::path& copie, cons
     if (remplacer_->GetValue()) {
         const auto presente = sans_echec("ui.donnees", std::unique_ptr<DatabaseWorker>(),
                                          [&] { return std::make_unique<DatabaseWorker>(base.moteur, base.params); });
-        if (presente && !garder_l_etat_actuel(*presente)) return;
+        if (presente && !garder_l_etat_actuel(*presente, copie)) return;
     }
     firebird_admin::Rapport rapport;
     ui::patienter(this, "Restauration", [&, remplacer = remplacer_->GetValue()](const ui::Avancement& avancer) {
@@ -227,7 +226,8 @@ void RestaurerPanel::restaurer() {
     if (cible_) {
         const std::string cible(rogner(cible_->valeur()));
         if (cible.empty())
-            return void(boite("Indiquez le chemin de la base de destination.", "Base cible manquante", wxOK | wxICON_INFORMATION));
+            return void(
+                boite("Indiquez le chemin de la base de destination.", "Base cible manquante", wxOK | wxICON_INFORMATION));
         if (!copie_base::est_la_base(db_, cible)) return restaurer_ailleurs(*copie, cible);
     }
     if (!contexte_.quitter || db_.est_mysql()) {
@@ -245,9 +245,9 @@ void RestaurerPanel::restaurer() {
         boite(tr("Erreur lors de la restauration :\n{e}", {{"e", e.what()}}), "Erreur", wxOK | wxICON_ERROR);
         return;
     }
-    if (boite(avertissement + "\n\n" + tr("L'état actuel est d'abord copié. Continuer ?"),
-              "Confirmer la restauration", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) != wxYES)
+    if (boite(avertissement + "\n\n" + tr("L'état actuel est d'abord copié. Continuer ?"), "Confirmer la restauration",
+              wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) != wxYES)
         return;
-    const auto avant = garder_l_etat_actuel(db_);
+    const auto avant = garder_l_etat_actuel(db_, *copie);
     if (avant) contexte_.quitter([base, copie, avant](MainFrame& fenetre) { remplacer(fenetre, base, *copie, *avant); });
 }

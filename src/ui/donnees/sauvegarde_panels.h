@@ -19,7 +19,7 @@ public:
 private:
     void choisir_cible();
     void restaurer();
-    std::optional<std::filesystem::path> garder_l_etat_actuel(DatabaseWorker& db);
+    std::optional<std::filesystem::path> garder_l_etat_actuel(DatabaseWorker& db, const std::filesystem::path& choisie);
     /// Into another Firebird base than the open one, which is left alone.
     void restaurer_ailleurs(const std::filesystem::path& copie, const std::string& cible);
 

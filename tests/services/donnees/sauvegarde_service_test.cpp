@@ -131,6 +131,24 @@ TEST_F(Sauvegardes, portent_leur_societe_et_laissent_celle_ou_l_on_travaille) {
     EXPECT_FALSE(est_due({true, dossier.string(), JOUR}, "base", le("2025-03-14 12:00:00")));
 }
 
+TEST_F(Sauvegardes, d_avant_une_restauration_gardent_les_cinq_dernieres_de_la_societe) {
+    base->execute("DELETE FROM parametres_societe");
+    base->insert("parametres_societe", {{"raison_sociale", "Chez Awa"}});
+    poser(dossier / "Chez_Awa_20250301_093000.db");  // made by hand
+    poser(dossier / "Chez_Issa_avant_restauration_20250301_093000.db");
+    fs::path premiere;
+    for (int jour = 2; jour <= 9; ++jour) {
+        const auto copie = garder_avant_restauration(cible_().base, premiere, dossier,
+                                                     le(("2025-03-0" + std::to_string(jour) + " 09:30:00").c_str()));
+        if (premiere.empty()) premiere = copie;
+    }
+    const auto restent = noms(dossier);
+    EXPECT_EQ(restent.size(), 8u);
+    EXPECT_TRUE(fs::exists(premiere)) << "it is being restored";
+    EXPECT_EQ(restent[2], "Chez_Awa_avant_restauration_20250305_093000.db");
+    EXPECT_EQ(restent[7], "Chez_Issa_avant_restauration_20250301_093000.db");
+}
+
 TEST(Sauvegarde, porte_le_nom_de_leur_base) {
     const std::pair<const char*, const char*> cas[] = {
         {"/srv/Ma Société.db", "Ma_Société"}, {"GESTION.FDB", "GESTION"}, {"données (copie).db", "données_copie"},
