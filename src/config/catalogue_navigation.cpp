@@ -241,7 +241,7 @@ const std::vector<Entree>& entrees() {
             .barre = {"EXPORT", a_traduire("Imprimer"), a_traduire("Imprimer le document (Ctrl+P)")}, .nature = COMMANDE},
         {.id = "export_pdf", .titre = a_traduire("Export PDF"), .droit = POUR_TOUS,
             .menu = {"FICHIER", 30, a_traduire("&Exporter en PDF\tCtrl+Shift+P")}, .nature = COMMANDE},
-        {.id = "export_excel", .titre = a_traduire("Export Excel"), .droit = POUR_TOUS,
+        {.id = "export_excel", .titre = a_traduire("Export Excel"), .droit = Droit{"export_donnees"},
             .menu = {"FICHIER", 30, a_traduire("Exporter en E&xcel\tCtrl+E")}, .nature = COMMANDE},
 
         // Data

@@ -43,7 +43,7 @@ void BaseCrudPanel::construire() {
     garnir_creation(*barre);
     barre->add_button(
         "Actualiser", [this] { recharger(); }, ui::Habit::SECONDAIRE, "refresh");
-    barre->add_button("Export Excel", [this] { on_export(); });
+    if (peut_exporter()) barre->add_button("Export Excel", [this] { on_export(); });
     barre->add_button("Imprimer", [this] { on_print(); });
     garnir_barre(*barre);
     barre->add_stretch();

@@ -37,10 +37,14 @@ std::int64_t Feuille::ecrire(DatabaseWorker& db, const std::filesystem::path& ch
     return nombre;
 }
 
+bool peut_exporter() {
+    return rbac().can("export_donnees", "LIST");
+}
+
 /// Asks where; `ecrire` gives the number of rows, and nothing when the user gave up.
 static void exporter(wxWindow* parent, const std::string& nom, std::int64_t total,
                      const std::function<std::optional<std::int64_t>(const std::filesystem::path&)>& ecrire) {
-    if (!rbac().can("export_donnees", "LIST"))
+    if (!peut_exporter())
         return void(
             ui::messageBox("Vous n'avez pas le droit d'exporter des données.", "Accès refusé", wxOK | wxICON_WARNING, parent));
     const auto chemin = enregistrer_sous(parent, "Exporter", nom + ".xlsx", "Excel|*.xlsx");

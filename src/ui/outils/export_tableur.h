@@ -27,6 +27,9 @@ struct Feuille {
                         const std::function<bool(std::int64_t lignes)>& avancer = {}) const;
 };
 
+/// What the user may not take home is not offered.
+bool peut_exporter();
+
 /// Asks where, and writes the file while the window lives on. The status bar tells the number of rows. `nom` is proposed,
 /// without extension. A `total` says that there were more. What the disk refuses is said in a box.
 void exporter_tableur(wxWindow* parent, DatabaseWorker& db, const std::string& nom, const Feuille& feuille,

@@ -147,7 +147,7 @@ void RapportPanel::garnir_barre(PageToolBar& barre) {
     barre.add_stretch();
     barre.add_button(
         "Aperçu PDF", [this] { imprimer(); }, ui::Habit::PRIMAIRE);
-    barre.add_button("Exporter Excel", [this] { on_export(); });
+    if (peut_exporter()) barre.add_button("Exporter Excel", [this] { on_export(); });
     barre.done();
 }
 
@@ -280,7 +280,8 @@ void RapportPanel::lire(const Demande& d, bool premiere_page) {
         [this, d, premiere_page](Reponse reponse) {
             if (!premiere_page) return montrer(std::move(reponse));
             // It is not whole: `reponse_`, which is printed and exported, waits.
-            if (!reponse.tableau.colonnes.empty()) liste_->montrer(reponse.tableau, {.list_id = rapport_.id, .titre = rapport_.onglet});
+            if (!reponse.tableau.colonnes.empty())
+                liste_->montrer(reponse.tableau, {.list_id = rapport_.id, .titre = rapport_.onglet});
             lire(d, false);
         },
         [this](const std::string& message) {
@@ -396,9 +397,10 @@ PiecesDialog::PiecesDialog(wxWindow* parent, DatabaseWorker& db, const std::stri
                                     if (!reponse_.tableau.lignes.empty()) apercu_tableau(this, db_, reponse_.tableau);
                                 }),
                  0, wxRIGHT, FromDIP(ui::ECART));
-    boutons->Add(new ui::Button(this, "Exporter Excel", [this] {
-        if (!reponse_.tableau.lignes.empty()) exporter_tableur(this, "pieces", reponse_.tableau);
-    }));
+    if (peut_exporter())
+        boutons->Add(new ui::Button(this, "Exporter Excel", [this] {
+            if (!reponse_.tableau.lignes.empty()) exporter_tableur(this, "pieces", reponse_.tableau);
+        }));
     boutons->AddStretchSpacer();
     boutons->Add(new ui::Button(this, "Fermer", {.id = wxID_CANCEL}));
     pile->Add(boutons, 0, wxEXPAND | wxLEFT | wxRIGHT | wxBOTTOM, FromDIP(ui::MARGE));

@@ -114,7 +114,7 @@ public:
         acte("Tout cocher", [this] { cocher_tout(true); });
         acte("Tout décocher", [this] { cocher_tout(false); });
         acte("Saisir le PMP...", [this] { saisir(); });
-        acte("Exporter (Excel)...", [this] { exporter(); });
+        if (peut_exporter()) acte("Exporter (Excel)...", [this] { exporter(); });
         pile->Add(actes);
         corps->SetSizer(pile);
 

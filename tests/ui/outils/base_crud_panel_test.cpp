@@ -151,6 +151,7 @@ TEST_F(EcranDeListe, qui_peut_voir_ouvre_et_n_exporte_pas) {
     EXPECT_FALSE(actif("Supprimer"));
     presser(*ecran, "Voir");
     EXPECT_EQ(ouvertures.size(), 1);
+    EXPECT_TRUE(nommes(*ecran, "Export Excel").empty());
     std::string refus;
     dans_la_modale([&](wxDialog& boite) {
         refus = textes(boite);
