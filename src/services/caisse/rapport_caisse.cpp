@@ -158,6 +158,13 @@ void lire_tiroir(DatabaseWorker& db, const Row& session, Rapport& r) {
 
 }  // namespace
 
+double Resume::autres_mouvements() const {
+    double autres = especes_attendues - fond_de_caisse;
+    for (const ParMode& mode : par_mode)
+        if (mode.especes) autres -= mode.montant;
+    return arrondi(autres, 2) + 0.0;
+}
+
 Resume resume(DatabaseWorker& db, std::int64_t session_id) {
     return resumer(db, sessions_caisse::lire(db, session_id));
 }

@@ -18,6 +18,9 @@ struct Resume {
     double total_ttc = 0;
     std::vector<ParMode> par_mode = {};  // by label
     double especes_attendues = 0;        // what the drawer should hold now
+
+    /// What else went into the drawer, or out of it: neither the float nor these sales.
+    double autres_mouvements() const;
 };
 /// For who is about to close it.
 Resume resume(DatabaseWorker& db, std::int64_t session_id);

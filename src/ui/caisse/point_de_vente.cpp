@@ -11,8 +11,8 @@
 #include "ui/accueil/commandes_fenetre.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
-#include "ui/assistant/hote_assistant.h"
 #include "ui/aide/aide_window.h"
+#include "ui/assistant/hote_assistant.h"
 #include "ui/caisse/catalogue_tactile.h"
 #include "ui/caisse/cloture_caisse_dialog.h"
 #include "ui/caisse/dialogues_caisse.h"
@@ -564,9 +564,11 @@ PointDeVenteFrame* ouvrir(wxWindow* parent, DatabaseWorker& db, ui::Action a_la_
     sans_echec("ui.caisse.point_de_vente", [&] { assurer_caisse_defaut(db); });
     auto caisses = caissiers::caisses_utilisables(db);
     if (caisses.empty())
-        throw ErreurMetier(
-            tr("Aucune caisse ne vous est ouverte : créez une caisse, ou faites-vous affecter à l'une d'elles "
-               "(Paramètres ▸ Caisses)."));
+        throw ErreurMetier(caissiers::peut_affecter()
+                               ? tr("Aucune caisse ne vous est ouverte : créez une caisse, ou faites-vous affecter à l'une "
+                                    "d'elles (Paramètres ▸ Caisses).")
+                               : tr("Aucune caisse ne vous est ouverte : demandez à un responsable de vous affecter à l'une "
+                                    "d'elles (Paramètres ▸ Caisses)."));
     const Montants montants(db);
     OuvertureCaisseDialog ouverture(parent, db, std::move(caisses), montants);
     {

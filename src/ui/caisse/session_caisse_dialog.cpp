@@ -283,6 +283,7 @@ void SessionCaisseDialog::agir(const char* refus, const ui::Action& acte) {
         ui::messageBox(::refus::raison(e), refus, wxOK | wxICON_ERROR, this);
     }
     montrer();
+    mouvements_->SetFocus();  // the button that was pressed may be hidden now, and would keep the keyboard
 }
 
 void SessionCaisseDialog::ajouter() {
@@ -326,6 +327,7 @@ bool SessionCaisseDialog::abandonner_les_attentes() {
 }
 
 void SessionCaisseDialog::compter(bool definitif) {
+    montrer();  // its till may have sold since this window was opened
     if (!abandonner_les_attentes()) return;
     const bool ouverte = session_.texte("statut") == sessions_caisse::OUVERTE;
     ComptageDialog comptage(

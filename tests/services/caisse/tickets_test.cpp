@@ -222,6 +222,9 @@ TEST_P(Tickets, une_journee_se_facture_a_la_cloture) {
     EXPECT_EQ(x.cumul_precedent, 10000);
     EXPECT_EQ(x.cumul_ttc, 15000);
     EXPECT_EQ(x.especes_attendues, 15100);
+    EXPECT_EQ(x.autres_mouvements(), 0);
+    sessions_caisse::enregistrer(db, session, {.type = sessions_caisse::SORTIE, .montant = 2000, .libelle = "Eau"});
+    EXPECT_EQ(rapport_caisse::resume(db, session).autres_mouvements(), -2000) << "or the drawer doesn't add up";
 }
 
 TEST_P(Tickets, les_z_suivent_l_ordre_des_clotures) {

@@ -10,7 +10,9 @@
 #include "services/caisse/tickets_service.h"
 #include "ui/caisse/session_caisse_dialog.h"
 #include "ui/caisse/tickets_panel.h"
+#include "utils/affichage.h"
 
+using testing::HasSubstr;
 using testing::IsEmpty;
 
 namespace {
@@ -65,7 +67,12 @@ TEST_F(GestionCaisse, une_session_se_suit_se_corrige_et_se_clot) {
     presser(fenetre, "↺  Corriger la ligne sélectionnée");
     EXPECT_EQ(sessions_caisse::solde(db, session), 1000);
 
+    dans_la_modale([](wxDialog& comptage) { presser(comptage, "✓  Confirmer"); });
+    presser(fenetre, "Fermer la session");
+    sessions_caisse::rouvrir(db, session);  // at the till, which goes on selling
+    sessions_caisse::enregistrer(db, session, {.type = sessions_caisse::ENTREE, .montant = 77, .libelle = "Vente"});
     dans_la_modale([](wxDialog& comptage) {
+        EXPECT_THAT(textes(comptage), HasSubstr(affichage::montant(1077)));
         premier<FormField>(comptage)->mettre("beaucoup");
         presser(comptage, "✓  Confirmer");
         premier<FormField>(comptage)->mettre("800");
