@@ -231,8 +231,13 @@ private:
                 ligne.depot_code = depot_;
             plan_.push_back({choix, std::move(ligne), stockee});
         }
-        for (const Row& ligne : stockees_)
-            if (est_ordinaire(ligne) && !vues.contains(ligne.entier("id"))) retirees_.push_back(ligne.entier("id"));
+        for (const Row& ligne : stockees_) {
+            const std::int64_t id = ligne.entier("id");
+            if (!est_ordinaire(ligne) || vues.contains(id)) continue;
+            retirees_.push_back(id);
+            if (const std::string comptee = reprises::annonce_ligne(db_, entete_.texte("numero"), id); !comptee.empty())
+                avertissements_.push_back(ligne.texte("designation") + " — " + comptee);
+        }
     }
 
     Row trouver(const Value& id, std::size_t rang) const {

@@ -51,12 +51,14 @@ Definition document(const std::vector<std::string>& types, const std::string& co
 }
 
 const Definition& definition(Categorie categorie) {
-    // What an exit cost: its own value, else its price, else the average cost of the day, else that of today.
+    // What an exit cost: its own value, else its price, else the average cost of the day, else that of today, else what its
+    // article is bought at.
     static const std::string VALEUR =
         "COALESCE(NULLIF(p.valeur_totale_ht, 0), NULLIF(p.quantite * p.prix_unitaire_ht, 0), NULLIF(p.quantite * "
         "p.prix_moyen_avant, 0),"
-        " p.quantite * (SELECT MAX(s.prix_moyen_pondere) FROM stocks s WHERE s.article_code = p.article_code"
-        " AND s.depot_code = p.depot_source_code), 0)";
+        " p.quantite * NULLIF((SELECT MAX(s.prix_moyen_pondere) FROM stocks s WHERE s.article_code = p.article_code"
+        " AND s.depot_code = p.depot_source_code), 0),"
+        " p.quantite * (SELECT x.prix_achat_ht FROM articles x WHERE x.code = p.article_code), 0)";
     static const std::string COUT = "(p.salaire_brut + p.cotisations_patronales)";
     // Neither what an expense paid, nor money that goes to another wallet or to its owner.
     static const std::string DEBOURSE =

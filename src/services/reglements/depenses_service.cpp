@@ -110,7 +110,7 @@ std::vector<std::string> reglements(DatabaseWorker& db, std::string_view depense
                               .select("numero")
                               .where("type_reglement", "=", "AUTRE")
                               .where("notes", "=", note_reglement(depense_numero))
-                              .order_by("id")
+                              .order_by("date_reglement, id")  // as the index of types gives them: no other payment is read
                               .get())
         numeros.push_back(row.texte("numero"));
     return numeros;

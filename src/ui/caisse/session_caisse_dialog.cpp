@@ -313,9 +313,10 @@ void SessionCaisseDialog::corriger() {
     if (!choisi) return;
     const std::int64_t id = choisi->entier("id");
     CorrectionDialog correction(this, *choisi, montants_);
-    if (correction.ShowModal() == wxID_OK)
-        agir("Correction impossible",
-             [&] { sessions_caisse::corriger(db_, id, correction.montant(), {.libelle = correction.libelle()}); });
+    if (correction.ShowModal() != wxID_OK) return;
+    agir("Correction impossible",
+         [&] { sessions_caisse::corriger(db_, id, correction.montant(), {.libelle = correction.libelle()}); });
+    montant_->ctrl()->SetFocus();  // its button is off by now
 }
 
 bool SessionCaisseDialog::abandonner_les_attentes() {

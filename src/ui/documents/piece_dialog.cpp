@@ -585,7 +585,9 @@ void PieceDialog::payer() {
     const double reste = reste_a_payer::de(entete);
     dire(reste > 0 ? tr("✓ Règlement {numero} enregistré — restant : {reste}",
                         {{"numero", reglement}, {"reste", affichage::montant(reste)}})
-                   : tr("✓ Facture entièrement réglée — règlement {numero}.", {{"numero", reglement}}),
+         : reste_a_payer::rend_l_argent(entete.texte("type_document"))
+             ? tr("✓ Pièce remboursée — règlement {numero}.", {{"numero", reglement}})
+             : tr("✓ Facture entièrement réglée — règlement {numero}.", {{"numero", reglement}}),
          C::SUCCESS_TEXT);
 }
 

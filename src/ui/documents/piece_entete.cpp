@@ -10,6 +10,7 @@
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
 #include "services/projets/projets_service.h"
+#include "ui/documents/montants_affiches.h"
 #include "ui/outils/searchable_combo_box.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
@@ -238,10 +239,8 @@ void PieceEntete::montrer_projet(const std::string& code) {
 }
 
 void PieceEntete::montrer_statut(const std::string& statut) {
-    statut_.mettre(majuscules(statut), [&] {
-        const auto fiche = modeles::par_code(db_, STATUTS_DOCUMENTS, majuscules(statut));
-        return fiche ? fiche->display_label() : statut;
-    });
+    const std::string code = majuscules(statut);
+    statut_.mettre(code, [&] { return cellule::statut_piece.texte({{"statut", code}, {"type_document", type_}}, "statut"); });
 }
 
 Row PieceEntete::valeurs() const {

@@ -194,7 +194,8 @@ template class Liste<wxCheckListBox>;
 static int chercher_entree(const wxChoice& choix, const std::string& debut) {
     for (const std::string& cherche : {"\n" + debut, " " + debut})
         for (unsigned i = 0; i < choix.GetCount(); ++i)
-            if (("\n" + plier(en_utf8(choix.wxChoice::GetString(i)))).find(cherche) != std::string::npos) return static_cast<int>(i);
+            if (("\n" + plier(en_utf8(choix.wxChoice::GetString(i)))).find(cherche) != std::string::npos)
+                return static_cast<int>(i);
     return wxNOT_FOUND;
 }
 

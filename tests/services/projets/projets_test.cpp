@@ -122,6 +122,10 @@ TEST_P(Projets, ce_qu_un_projet_rapporte) {
     EXPECT_EQ(std::ranges::count(comptees, 1), 3);
     EXPECT_THAT(comptees, SizeIs(4));
     EXPECT_EQ(pieces_projet::nombre(db, "P1"), 10);
+
+    article("CIMENT", 0, 0, {{"prix_achat_ht", 500}, {"vendre_en_negatif", 1}});  // used before its purchase is typed
+    sortir_du_stock(db, "P2", {.article_code = "CIMENT", .depot_code = DEPOT, .quantite = 4});
+    EXPECT_EQ(pieces_projet::recapitulatif(db, "P2").charges().ht, 2000);
 }
 
 TEST_P(Projets, une_piece_n_a_qu_un_projet) {

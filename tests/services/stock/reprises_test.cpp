@@ -129,6 +129,11 @@ TEST_P(Reprises, une_ligne_ecrite_de_nouveau_garde_sa_place_devant_l_inventaire)
     EXPECT_THAT(vacantes, IsEmpty());
     saisie::enregistrer_ligne(db, achat, achetees, {{lampes}}, &vacantes);  // these are new goods
     EXPECT_EQ(stock("LAMPE"), 202);
+
+    // A phone is told afterwards.
+    EXPECT_THAT(documents_recus::enregistrer(db, {.numero = vente, .lignes = std::vector<Row>()}).avertissements,
+                ElementsAre(HasSubstr("COFFRET — Ces marchandises ont été comptées depuis")));
+    EXPECT_EQ(stock("LAMPE"), 202);
     verifier_la_base();
 }
 
