@@ -73,7 +73,7 @@ BulletinImprime charger_bulletin(DatabaseWorker& db, const std::string& numero) 
     BulletinImprime bulletin{.societe = lire_societe(db),
                              .numero = numero,
                              .periode = periode(fmt_date(debut), fmt_date(fin)),
-                             .date_paiement = fmt_date(b->texte("date_paiement")),
+                             .date_paiement = b->texte("statut") == "PAYE" ? fmt_date(b->texte("date_paiement")) : "",
                              .employe = lire_employe(db, employe, fin),
                              .brut = b->reel("salaire_brut"),
                              .cotisations = b->reel("cotisations_salariales"),

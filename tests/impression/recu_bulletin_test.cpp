@@ -116,6 +116,9 @@ TEST_P(Paiements, un_bulletin_deduit_une_avance_une_seule_fois) {
     EXPECT_EQ(b.employe.anciennete, "2 ans 3 mois");
     EXPECT_EQ(b.avances, 50'000);
     EXPECT_EQ(b.net_a_verser, 150'000);
+    EXPECT_EQ(b.date_paiement, "") << "it is only planned";
+    db.execute("UPDATE bulletins_paie SET statut = 'PAYE'");
+    EXPECT_EQ(charger_bulletin(db, "BUL-1").date_paiement, "31/03/2026");
     EXPECT_THAT(imprimer(PiecePdf::BULLETIN, "BUL-1"), SizeIs(1));
 
     ligne("AVANCE", "RETENUE", 9);

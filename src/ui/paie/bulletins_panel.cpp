@@ -24,7 +24,10 @@ static const ListeDef LISTE_BULLETINS = {
                  {"total_retenues", 120, cellule::francs},
                  {"salaire_net", 130, cellule::francs},
                  {"statut", 100},
-                 {"date_paiement", 100, cellule::date}},
+                 // Until then it is the day that was planned.
+                 {"date_paiement", 100, {[](const Row& r, std::string_view c) {
+                      return r.texte("statut") == "PAYE" ? cellule::date.texte(r, c) : cellule::VIDE;
+                  }}}},
     .premier = "Nouveau bulletin",
     .help_id = "bulletins",
     .titre_impression = "LIVRE DE PAIE",

@@ -53,7 +53,7 @@ public:
 protected:
     wxWindow* creer_widget(const ChampDef&, wxWindow* parent) override {
         aide_ = new ui::StaticText(parent, "", ui::font(9), ui::C::TEXT2);
-        aide_->SetMinSize(FromDIP(wxSize(-1, 34)));
+        aide_->SetMinSize(FromDIP(wxSize(-1, 50)));  // three lines
         return aide_;
     }
     void page_garnie(std::string_view) override {
@@ -99,7 +99,7 @@ private:
                      {{"variables", joindre({formule_paie::VARIABLES.begin(), formule_paie::VARIABLES.end()}, ", ")},
                       {"fonctions", joindre({formule_paie::FONCTIONS.begin(), formule_paie::FONCTIONS.end()}, ", ")}})
                 : tr("Valeur = montant en francs, repris tel quel."));
-        aide_->Wrap(FromDIP(620));
+        aide_->Wrap(FromDIP(470));
         champ("formule").lecture_seule(lecture_seule() || mode != "FORMULE");
         ChampFiche& patronale = champ("part_patronale");
         const bool cotisation = champ("type_rubrique").valeur().texte() == "COTISATION";
