@@ -119,6 +119,8 @@ bool est_verrouille(DatabaseWorker& db, const Row& bulletin) {
 BaseModel enregistrer(DatabaseWorker& db, const Saisie& saisie) {
     const bool nouveau = saisie.numero.empty();
     exiger(nouveau ? Permission("CREATE") : Permission("UPDATE"));
+    if (saisie.statut == "PAYE" && saisie.date_paiement.substr(0, 10) > aujourdhui())
+        throw ErreurMetier::saisie(tr("Un bulletin payé ne l'est pas dans le futur : corrigez la date de paiement."));
     const Row suivi = {{"date_paiement", saisie.date_paiement},
                        {"statut", saisie.statut},
                        {"mode_paiement_code", saisie.mode_code.empty() ? Value() : Value(saisie.mode_code)},

@@ -189,7 +189,8 @@ wxSizer* BulletinSaisieDialog::construire_entete(wxWindow* parent) {
                          [&](const modeles::Choix& actif) { return actif.valeur == code; }) ==
             employes.begin() + static_cast<std::ptrdiff_t>(actifs))
             employes.push_back({code, tr("{nom} (inactif)", {{"nom", nom}})});
-    employe_ = choix("Employé", employes, obligatoire, aucun("(aucun employé actif)"));
+    employe_ = employes.empty() ? choix("Employé", employes, obligatoire, aucun("(aucun employé actif)"))
+                                : choix("Employé", employes, obligatoire);
 
     std::vector<modeles::Choix> statuts;
     for (const EntreeDef& statut : *BULLETINS_PAIE.colonne("statut")->entrees())

@@ -69,6 +69,9 @@ SUR_CHAQUE_MOTEUR(BulletinsPaie);
 }  // namespace
 
 TEST_P(BulletinsPaie, un_salaire_se_paie_une_fois) {
+    Saisie futur = saisie();
+    futur.statut = "PAYE", futur.date_paiement = "2999-01-01";
+    EXPECT_THAT(refus([&] { enregistrer(db, futur); }), HasSubstr("dans le futur"));
     const BaseModel b = enregistrer(db, saisie());
     const std::string numero = b.texte("numero");
     EXPECT_TRUE(paiement_automatique(db, b.valeurs()));
