@@ -319,11 +319,13 @@ std::vector<Row> tiers_utilises(DatabaseWorker& db, std::string_view sens) {
                                            {"EMPLOYE", "view_employes", "nom_complet"}}) {
         Params params{type};
         if (!sens.empty()) params.push_back(sens);
-        for (const auto& row :
-             db.fetch_all("SELECT t.id, t." + std::string(nom) + " AS nom FROM " + table +
-                              " t WHERE EXISTS (SELECT 1 FROM reglements r WHERE r.tiers_type = ? AND r.tiers_id = t.id" +
-                              (sens.empty() ? ")" : " AND r.sens = ?)"),
-                          params))
+        // The index of payments by party has all that this asks for.
+        for (const auto& row : db.fetch_all("SELECT t.id, t." + std::string(nom) +
+                                                " AS nom FROM (SELECT r.tiers_id FROM reglements r WHERE r.tiers_type = ?"
+                                                " GROUP BY r.tiers_id" +
+                                                (sens.empty() ? "" : " HAVING MAX(CASE WHEN r.sens = ? THEN 1 ELSE 0 END) = 1") +
+                                                ") u JOIN " + table + " t ON t.id = u.tiers_id",
+                                            params))
             utilises.push_back({{"tiers_type", type}, {"tiers_id", row["id"]}, {"tiers_nom", row["nom"]}});
     }
     std::sort(utilises.begin(), utilises.end(),

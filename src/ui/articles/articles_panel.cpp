@@ -90,7 +90,10 @@ private:
                            " FROM articles a WHERE a.fournisseur_principal_code = fournisseurs.code AND a.suivi_stock = 1 AND " +
                            articles_model::hors_abonnement("a") + ") ORDER BY raison_sociale"))
             fournisseurs_.push_back({f["code"], f.texte("code") + " — " + f.texte("raison_sociale")});
-        fournisseur_ = choisir("Fournisseur :", "(Tous fournisseurs)", fournisseurs_, 190);
+        ui::Entrees noms;
+        for (const auto& fournisseur : fournisseurs_) noms.push_back(fournisseur.libelle);
+        fournisseur_ = barre.add_searchable_combo(
+            noms, [this] { rechercher(); }, "Tous fournisseurs", 190);
         disponibilite_ = choisir("Disponibilité :", "Toutes disponibilités", disponibilites_, 170);
     }
 
@@ -99,9 +102,11 @@ private:
             const int i = choix ? choix->GetSelection() : 0;
             return i <= 0 ? std::string() : entrees[static_cast<std::size_t>(i - 1)].valeur.texte();
         };
-        const auto filtre = stock_model::recherche({.famille_code = choisie(famille_, familles_),
-                                                    .fournisseur_code = choisie(fournisseur_, fournisseurs_),
-                                                    .disponibilite = choisie(disponibilite_, disponibilites_)});
+        const int fournisseur = fournisseur_ ? fournisseur_->choisie() : -1;
+        const auto filtre = stock_model::recherche(
+            {.famille_code = choisie(famille_, familles_),
+             .fournisseur_code = fournisseur < 0 ? "" : fournisseurs_[static_cast<std::size_t>(fournisseur)].valeur.texte(),
+             .disponibilite = choisie(disponibilite_, disponibilites_)});
         recherche.criteres.completer(filtre.criteres);
         if (!filtre.condition.empty()) recherche.et(filtre.condition, filtre.valeurs);
     }
@@ -125,7 +130,8 @@ private:
                            {"CRITIQUE", "Critique (< mini)"},
                            {"RUPTURE", "Rupture (stock = 0)"},
                            {"SURSTOCKE", "Surstocké"}};
-    ui::Choice *famille_ = nullptr, *fournisseur_ = nullptr, *disponibilite_ = nullptr;
+    ui::Choice *famille_ = nullptr, *disponibilite_ = nullptr;
+    SearchableComboBox* fournisseur_ = nullptr;
 };
 
 }  // namespace

@@ -109,6 +109,7 @@ RapportPanel::RapportPanel(wxWindow* parent, DatabaseWorker& db, const Rapport& 
     pile->Add(remarque_ = new ui::StaticText(this, "", ui::font(9), ui::C::TEXT2), 0, wxEXPAND | wxALL, FromDIP(ui::ECART));
     SetSizer(pile);
     liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { ouvrir(); });
+    lire_entrees();
     charger();
 }
 
@@ -139,7 +140,7 @@ void RapportPanel::garnir_barre(PageToolBar& barre) {
                 // "Toutes familles" says by itself what it is about.
                 if (!filtre.entrees.front().valeur.empty()) barre.add_label(filtre.libelle);
                 champ.choix = barre.add_choice({}, relire, filtre.largeur);
-                lire_entrees(champ);
+                montrer_entrees(champ, {});
                 break;
         }
         champs_.push_back(std::move(champ));
@@ -177,15 +178,32 @@ void RapportPanel::ajouter_periode(PageToolBar& barre, bool avec_choix) {
     au_->mettre(periode.fin);
 }
 
+/// What the base holds comes beside the window, after the entries that are always there.
+void RapportPanel::lire_entrees() {
+    using Entrees = std::vector<std::vector<Entree>>;
+    std::vector<decltype(Filtre::lire)> lire;
+    for (const Champ& champ : champs_) lire.push_back(champ.choix ? champ.filtre->lire : nullptr);
+    lecture_entrees_.demander(
+        db_,
+        [lire = std::move(lire)](DatabaseWorker& db) {
+            Entrees lues;
+            for (const auto& entrees : lire)
+                lues.push_back(entrees ? sans_echec(NOM, std::vector<Entree>(), [&] { return entrees(db); })
+                                       : std::vector<Entree>());
+            return lues;
+        },
+        [this](Entrees lues) {
+            for (std::size_t i = 0; i < lues.size(); ++i)
+                if (champs_[i].choix && champs_[i].filtre->lire) montrer_entrees(champs_[i], std::move(lues[i]));
+        });
+}
+
 /// The base may have other families or depots by now; the choice stays where it still exists.
-void RapportPanel::lire_entrees(Champ& champ) {
+void RapportPanel::montrer_entrees(Champ& champ, std::vector<Entree> lues) {
     const int i = champ.choix->GetSelection();
     const std::string choisie = i > 0 ? champ.entrees[static_cast<std::size_t>(i)].valeur : "";
     champ.entrees = champ.filtre->entrees;
-    if (champ.filtre->lire)
-        sans_echec(NOM, [&] {
-            for (auto& entree : champ.filtre->lire(db_)) champ.entrees.push_back(std::move(entree));
-        });
+    std::ranges::move(lues, std::back_inserter(champ.entrees));
     ui::Entrees libelles;
     for (const Entree& entree : champ.entrees) libelles.push_back(entree.libelle);
     champ.choix->remplir(libelles);
@@ -260,8 +278,7 @@ wxWindow* RapportPanel::creer_bandeau() {
 }
 
 void RapportPanel::recharger() {
-    for (Champ& champ : champs_)
-        if (champ.choix && champ.filtre->lire) lire_entrees(champ);
+    lire_entrees();
     charger();
 }
 

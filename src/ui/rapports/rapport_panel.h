@@ -44,7 +44,8 @@ private:
     void garnir_barre(PageToolBar& barre);
     void ajouter_periode(PageToolBar& barre, bool avec_choix);
     wxWindow* creer_bandeau();
-    void lire_entrees(Champ& champ);
+    void lire_entrees();
+    void montrer_entrees(Champ& champ, std::vector<rapports::Entree> lues);
     void charger();
     void lire(const rapports::Demande& demande, bool premiere_page);
     void montrer(rapports::Reponse reponse);
@@ -69,7 +70,7 @@ private:
     TbListCtrl* liste_;
     ui::StaticText* remarque_;
     rapports::Reponse reponse_;
-    ui::Lecture lecture_;
+    ui::Lecture lecture_, lecture_entrees_;
 };
 
 /// The columns of a table that share the free width: that of names; months share it with their figures.

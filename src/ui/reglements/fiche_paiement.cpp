@@ -201,19 +201,12 @@ double FichePaiement::montant() {
 }
 
 void FichePaiement::fiche_changee() {
-    lire_tiers();
     tiers_change_ = false;
+    lire_tiers();
     if (fiche().est_nouveau()) {
         CallAfter([this] { tiers_choisi_->champ()->SetFocus(); });  // what is typed first
     } else {
         const Row& reglement = fiche().valeurs();
-        const auto connu = std::ranges::find(tiers_, reglement["tiers_id"], &modeles::Choix::valeur);
-        if (reglement.est_vide("tiers_nom") && connu == tiers_.end())
-            tiers_choisi_->mettre("");
-        else if (connu == tiers_.end())
-            tiers_choisi_->mettre(reglement.texte("tiers_nom") + " " + tr("(hors liste)"));
-        else
-            tiers_choisi_->choisir(static_cast<int>(connu - tiers_.begin()));
         const auto etat = etat_affectation(reglement);
         affecter_->Show(etat == Affectation::PARTIELLE || (etat == Affectation::AUCUNE && peut_solder(reglement)));
         annuler_->Show(compte(reglement) && rbac().can(REGLEMENTS.table, "UPDATE"));
@@ -262,10 +255,25 @@ void FichePaiement::lire_tiers() {
     const std::string famille = famille_tiers(type(), fiche().est_nouveau() ? nouveau_.sens : fiche().texte("sens"));
     const char* libelle = libelle_famille(famille);
     boite_tiers_->set_label(*libelle ? tr("Tiers — {famille}", {{"famille", tr(libelle)}}) : tr("Tiers"));
-    tiers_ = reglements_model::tiers(db(), famille);
-    ui::Entrees noms;
-    for (const auto& tiers : tiers_) noms.push_back(tiers.libelle);
-    tiers_choisi_->set_items(std::move(noms));
+    tiers_.clear();
+    tiers_choisi_->set_items({});
+    if (!tiers_change_) tiers_choisi_->mettre(fiche().texte("tiers_nom"));
+    lecture_tiers_.demander(
+        db(), [famille](DatabaseWorker& db) { return reglements_model::tiers(db, famille); },
+        [this](std::vector<modeles::Choix> tiers) {
+            const std::string tape = tiers_choisi_->valeur();
+            tiers_ = std::move(tiers);
+            ui::Entrees noms;
+            for (const auto& t : tiers_) noms.push_back(t.libelle);
+            tiers_choisi_->set_items(std::move(noms));
+            const auto connu = std::ranges::find(tiers_, fiche()["tiers_id"], &modeles::Choix::valeur);
+            if (tiers_change_ || fiche().est_nouveau() || tape.empty())
+                tiers_choisi_->mettre(tape);
+            else if (connu == tiers_.end())
+                tiers_choisi_->mettre(tape + " " + tr("(hors liste)"));
+            else
+                tiers_choisi_->choisir(static_cast<int>(connu - tiers_.begin()));
+        });
 }
 
 void FichePaiement::changer_tiers() {

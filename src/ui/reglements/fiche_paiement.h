@@ -5,6 +5,7 @@
 #include "services/paie/controle_versement.h"
 #include "ui/outils/fiche_dialog.h"
 #include "ui/outils/formulaire.h"
+#include "ui/outils/lecture.h"
 #include "ui/tiers/compte_tiers.h"
 
 class SearchableComboBox;
@@ -68,6 +69,7 @@ private:
     const Nouveau nouveau_;
     bool avance_;
     std::vector<modeles::Choix> tiers_;
+    ui::Lecture lecture_tiers_;
     SearchableComboBox* tiers_choisi_ = nullptr;
     FieldBox* boite_tiers_ = nullptr;
     bool tiers_change_ = false;
