@@ -113,6 +113,14 @@ fs::path installer_lanceur(const fs::path& executable, const fs::path& icone_emb
     return lanceur;
 }
 
+void nommer_les_bases() {
+#ifdef __linux__
+    const char* connus = std::getenv("XDG_DATA_DIRS");
+    const std::string autres = connus && *connus ? connus : "/usr/local/share:/usr/share";
+    setenv("XDG_DATA_DIRS", (resource_path("assets/bureau").string() + ":" + autres).c_str(), 1);
+#endif
+}
+
 void installer() {
     if (!chemins::est_empaquete()) return;
     sans_echec("utils.integration_bureau", [] {

@@ -13,6 +13,10 @@ namespace integration_bureau {
 /// the desktop's own tools.
 void installer();
 
+/// Before the toolkit starts. On Linux a file dialog opens each file whose type its name doesn't tell, to look inside; of a base
+/// that is open here, closing it would drop the locks of the whole program.
+void nommer_les_bases();
+
 // Linux: a launcher and the type of the data files ------------------------------------------------------------
 
 std::string contenu_lanceur(const std::filesystem::path& executable, const std::string& icone);

@@ -8,6 +8,7 @@
 #include "ui/outils/ecran.h"
 #include "ui/outils/lecture.h"
 #include "ui/outils/widgets.h"
+#include "utils/integration_bureau.h"
 #include "utils/langues.h"
 
 #include <wx/evtloop.h>
@@ -62,6 +63,7 @@ static const wxDialog* derniere_modale = nullptr;
 
 void TestInterface::SetUpTestSuite() {
     if (wxTheApp) return;
+    integration_bureau::nommer_les_bases();
     wxApp::SetInstance(new Essai);
     int argc = 0;
     wxEntryStart(argc, static_cast<char**>(nullptr));

@@ -8,6 +8,7 @@
 #include "services/postes/commandes.h"
 #include "ui/accueil/caldor_app.h"
 #include "ui/accueil/vernalis_app.h"
+#include "utils/integration_bureau.h"
 #include "utils/journal.h"
 
 #include <chrono>
@@ -33,6 +34,7 @@ int executer(const Produit& produit, int argc, char** argv) {
     journal::initialiser(APP_VERSION);
     relance = commandes::commande_relance(argc, argv);
     maj::nettoyer();
+    integration_bureau::nommer_les_bases();
     etape("programme chargé");
 
     std::string fichier;

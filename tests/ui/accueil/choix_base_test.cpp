@@ -8,6 +8,10 @@
 #include "services/donnees/fichier_vnl.h"
 #include "ui/outils/cartes.h"
 
+#ifdef __WXGTK__
+#include <gio/gio.h>
+#endif
+
 using testing::HasSubstr;
 
 class ChoixBase : public TestInterface {
@@ -90,3 +94,31 @@ TEST_F(ChoixBase, le_mot_de_passe_d_un_serveur_se_demande_jusqu_au_bon) {
     EXPECT_TRUE(choix_base::ouvrir_fichier(nullptr, raccourci)) << "it is known now";
     EXPECT_FALSE(std::filesystem::exists(chemin_db_config())) << "a file opened once is not the base of the station";
 }
+
+#ifdef __WXGTK__
+
+/// What a file dialog asks of each file of the folder that it lists.
+TEST_F(ChoixBase, lister_le_dossier_d_une_base_ouverte_lui_laisse_ses_verrous) {
+    const auto verrous = [] {
+        const std::string tous = fichiers::lire("/proc/locks").value(), moi = " " + std::to_string(getpid()) + " ";
+        std::size_t n = 0;
+        for (auto i = tous.find(moi); i != tous.npos; i = tous.find(moi, i + 1)) ++n;
+        return n;
+    };
+    DatabaseWorker db(Moteur::SQLITE, {{"database", (dossier / "societe.vnl").string()}});
+    db.execute("CREATE TABLE t (a)");
+    db.bloc([&] {
+        db.execute("INSERT INTO t VALUES (1)");
+        const auto tenus = verrous();
+        ASSERT_GT(tenus, 0u);
+        for (const auto& fichier : std::filesystem::directory_iterator(dossier / ".")) {
+            GFile* f = g_file_new_for_path(fichier.path().c_str());
+            GFileInfo* info = g_file_query_info(f, "standard::content-type", G_FILE_QUERY_INFO_NONE, nullptr, nullptr);
+            g_object_unref(info);
+            g_object_unref(f);
+        }
+        EXPECT_EQ(verrous(), tenus);
+    });
+}
+
+#endif
