@@ -67,16 +67,9 @@ double BulletinPaiePDFGenerator::dessiner_employe(double y) {
         for (int r = 0; r < 3; ++r) {
             const auto& [libelle, texte] = champs[c][r];
             if (texte->empty()) continue;
-            const std::string intitule = tr_impression(libelle) + " :";
-            double x = X + c * COLONNE, place = PLACE, ligne = y - (18 + 8 * r) * MM;
-            toile_.texte(x, ligne, intitule, titre);
-            if (r < 2) {
-                ligne -= 3.5 * MM;
-            } else {  // the last one stands beside its label
-                const double prise = toile_.largeur(intitule, titre) + 1.5 * MM;
-                x += prise, place -= prise;
-            }
-            toile_.texte(x, ligne, toile_.raccourcir(*texte, valeur, place), valeur);
+            const double x = X + c * COLONNE, ligne = y - (17.5 + 7.2 * r) * MM;
+            toile_.texte(x, ligne, tr_impression(libelle) + " :", titre);
+            toile_.texte(x, ligne - 3.3 * MM, toile_.raccourcir(*texte, valeur, PLACE), valeur);
         }
     return y - HAUTEUR - 6 * MM;
 }

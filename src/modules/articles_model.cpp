@@ -183,7 +183,7 @@ const ModelDef ARTICLES = {
         {"designation_courte", "Désignation courte", texte(255)},
         {"description", "Description", texte(255)},
         {"famille_code", "Famille d'articles", reference(FAMILLES_ARTICLES)},
-        {"type_article", "Type", texte(20), defaut("BIEN")},
+        {"type_article", "Type", texte(20), defaut("BIEN"), suggere(articles_model::TYPES)},
         {"est_vendu", "Article vendu", drapeau, defaut(1)},
         {"est_achete", "Article acheté", drapeau, defaut(1)},
         {"est_actif", "Article actif", drapeau, defaut(1)},

@@ -1,6 +1,9 @@
 #pragma once
 // Which articles a list shows, and what a subscription family asks of its articles: they have no stock.
 
+#include "db/model_def.h"
+#include "utils/langues.h"
+
 #include <optional>
 #include <string>
 #include <string_view>
@@ -9,6 +12,13 @@
 class DatabaseWorker;
 
 namespace articles_model {
+
+/// What an article can be, as people call it.
+inline const EntreesDef TYPES = {{"BIEN", a_traduire("Marchandise")},
+                                 {"SERVICE", a_traduire("Service")},
+                                 {"COMPOSE", a_traduire("Article composé")},
+                                 {"MATIERE", a_traduire("Matière première")},
+                                 {"CONSOMMABLE", a_traduire("Consommable")}};
 
 // SQL conditions on `articles` and `familles_articles`, called `alias` in the query. They follow the options of the
 // moment the query runs.

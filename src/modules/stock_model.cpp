@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "utils/langues.h"
 
@@ -159,7 +160,7 @@ const ModelDef STOCK_ARTICLES = {
         {"code_article", "Code", reference(ARTICLES)},
         {"designation", "Désignation", texte(255)},
         {"designation_courte", "Désignation courte", texte(255)},
-        {"type_article", "Type", texte(20)},
+        {"type_article", "Type", texte(20), suggere(articles_model::TYPES)},
         {"suivi_stock", "Suivi du stock activé", drapeau},
         {"famille_code", "Famille d'articles", reference(FAMILLES_ARTICLES)},
         {"famille_libelle", "Famille", texte(255)},
@@ -259,6 +260,11 @@ TotauxMouvements totaux(const std::vector<Row>& mouvements) {
             t->quantite += m.contient("stock_avant") ? quantite_de_base(m) : m.reel("quantite");
             t->valeur += m.contient("valeur") ? m.reel("valeur") : m.reel("valeur_totale_ht");
         }
+    }
+    if (tous.sens.size() > 1) {
+        tous.quantite = tous.sens["ENTREE"].quantite - tous.sens["SORTIE"].quantite;
+        tous.valeur = tous.sens["ENTREE"].valeur - tous.sens["SORTIE"].valeur;
+        std::erase_if(tous.sens, [](const auto& sens) { return !sens.second.nombre; });
     }
     return tous;
 }

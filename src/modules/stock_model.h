@@ -37,7 +37,7 @@ double quantite_de_base(const Row& mouvement);
 struct TotauxMouvements : Totaux {
     std::map<std::string, Totaux> sens;  // "ENTREE", "SORTIE", "TRANSFERT"
 };
-/// Of a whole selection, and of movements already read.
+/// Of a whole selection, and of movements already read. Where goods came in and went out, the total is what remains.
 TotauxMouvements totaux(DatabaseWorker& db, const modeles::Recherche& mouvements);
 TotauxMouvements totaux(const std::vector<Row>& mouvements);
 

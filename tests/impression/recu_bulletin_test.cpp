@@ -87,6 +87,7 @@ TEST_P(Paiements, un_bulletin_deduit_une_avance_une_seule_fois) {
                                  {"periode_debut", "2026-03-01"},
                                  {"periode_fin", "2026-03-31"},
                                  {"date_paiement", "2026-03-31"},
+                                 {"statut", "PAYE"},
                                  {"salaire_brut", 250'000},
                                  {"total_retenues", 50'000},
                                  {"salaire_net", 200'000}});
@@ -107,9 +108,8 @@ TEST_P(Paiements, un_bulletin_deduit_une_avance_une_seule_fois) {
     for (int i = 1; i <= 8; ++i) ligne("R", i == 8 ? "COTISATION" : "GAIN", i);
     BulletinImprime b = charger_bulletin(db, "BUL-1");
     EXPECT_EQ(b.lignes.back().sens, BulletinImprime::Ligne::RETENUE);
-    db.insert(
-        "rubriques_paie",
-        {{"code", "R"}, {"libelle", "R"}, {"type_rubrique", "COTISATION"}, {"mode_calcul", "FIXE"}, {"part_patronale", 1}});
+    db.insert("rubriques_paie",
+              {{"code", "R"}, {"libelle", "R"}, {"type_rubrique", "COTISATION"}, {"mode_calcul", "FIXE"}, {"part_patronale", 1}});
     EXPECT_EQ(charger_bulletin(db, "BUL-1").lignes.back().sens, BulletinImprime::Ligne::EMPLOYEUR);  // among no deduction
     EXPECT_EQ(b.employe.nom, "Mme Awa NZE");
     EXPECT_EQ(b.employe.situation_familiale, "Marié(e)");

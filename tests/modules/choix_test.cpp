@@ -79,7 +79,7 @@ TEST_P(Listes, les_mouvements_se_filtrent_et_s_additionnent) {
     const auto tous = stock_model::recherche(F{});
     for (const auto& t : {stock_model::totaux(db, tous), stock_model::totaux(modeles::search(db, MOUVEMENTS_STOCK, tous))}) {
         EXPECT_EQ(t.nombre, 3);
-        EXPECT_EQ(t.quantite, 10);
+        EXPECT_EQ(t.quantite, 3);  // what came in, less what went out
         EXPECT_EQ(t.sens.at("TRANSFERT").quantite, 3);
         EXPECT_EQ(t.sens.at("SORTIE").valeur, 20);
     }

@@ -533,8 +533,7 @@ private:
             const double prix = achat ? articles_[a].achat : arrondi(articles_[a].vente * h_.reel(0.9, 1));
             ht += ligne(numero, ++rang, articles_[a], quantite, prix, vente || achat);
         }
-        entete(type, numero, h_.parmi(achat ? fournisseurs_ : clients_), h_.entre(0, 365), arrondi(ht, 2),
-               tr("Document de test"));
+        entete(type, numero, h_.parmi(achat ? fournisseurs_ : clients_), h_.entre(0, 365), arrondi(ht, 2), "");
     }
 
     void receptions_de_lots() {

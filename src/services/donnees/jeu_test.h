@@ -48,6 +48,11 @@ inline constexpr Taille GRAND{.marque = "DONNEES_TEST_MAX",
                               .mois_paie = 2,
                               .depenses = 300};
 
+/// Notes that are the mark of made-up data: nobody prints them.
+inline bool est_marque(std::string_view notes) {
+    return notes == REDUIT.marque || notes == GRAND.marque;
+}
+
 /// How far a work is, from 0 to 1, and what it does.
 using Progression = std::function<void(double, const std::string&)>;
 

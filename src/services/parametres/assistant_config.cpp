@@ -77,6 +77,8 @@ bool doit_proposer(DatabaseWorker& db) {
     return sans_echec("assistant_config", false, [&] {
         if (est_configuree(db)) return false;
         if (db.fetch_scalar("SELECT assistant_config_masque FROM options_logiciel ORDER BY id").vrai()) return false;
+        // Who works already has settled what he needs.
+        if (!db.fetch_all("SELECT id FROM entetes_documents", {}, {.limit = 1}).empty()) return false;
         return rbac().is_admin() || db.fetch_scalar("SELECT COUNT(*) FROM utilisateurs WHERE est_actif = 1").entier() <= 1;
     });
 }

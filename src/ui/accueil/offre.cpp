@@ -23,6 +23,7 @@ Offre::Offre(DatabaseWorker* db) : db_(db) {
 bool Offre::contient(std::string_view id) const {
     const auto* entree = catalogue_navigation::trouver(id);
     if (!db_ && entree && entree->nature == catalogue_navigation::Nature::SANS_BASE) return true;
+    if (id == "gestionnaire_firebird" && db_ && !db_->est_firebird()) return false;
     // A type of document that the company hides takes its shortcuts along.
     const std::string liste(id == "nouvelle_facture" ? "factures_vente" : entree && !entree->ouvre.empty() ? entree->ouvre : id);
     if (types_documents::est_liste(liste) && !listes_.contains(liste)) return false;

@@ -45,7 +45,7 @@ const FicheDef FICHE_ARTICLE = {
             {"designation", sur(12), indice("Nom complet de l'article")},
             {"designation_courte", sur(6), indice("Abréviation (listes, tickets…)")},
             {"famille_code", sur(6), aucun("(Aucune)")},
-            {"type_article", sur(4), parmi({"BIEN", "SERVICE", "COMPOSE", "MATIERE", "CONSOMMABLE"}), initial("BIEN")},
+            {"type_article", sur(4), initial("BIEN")},
             {"", "compose", propre, sur(8)},
             {"fournisseur_principal_code", parmi({}), sur(6), aucun("(Aucun)")},
             {"reference_fournisseur", sur(6), indice("Code chez le fournisseur")},

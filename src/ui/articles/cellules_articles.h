@@ -5,11 +5,9 @@
 
 namespace cellules_articles {
 
-/// Its code and its name, or the one that is known.
+/// Its name, or its code while it has none.
 inline constexpr Cellule FAMILLE = {[](const Row& article, std::string_view) -> std::string {
-    const std::string code = article.texte("famille_code"), libelle = article.texte("famille_libelle");
-    if (code.empty() && libelle.empty()) return cellule::VIDE;
-    return code + (code.empty() || libelle.empty() ? "" : " — ") + libelle;
+    return article.texte("famille_libelle", article.texte("famille_code", cellule::VIDE));
 }};
 /// Only of an article whose stock is followed.
 inline constexpr Cellule QUANTITE = {[](const Row& article, std::string_view colonne) -> std::string {

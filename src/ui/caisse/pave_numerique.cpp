@@ -33,7 +33,7 @@ PaveNumerique::PaveNumerique(wxWindow* parent, Options options) : Panel(parent),
                                             .taille = options_.touche,
                                             .police = ui::black(16),
                                             .fond_blanc = true});
-        if (touche == ",") bouton->Enable(options_.decimales);
+        if (touche == ",") bouton->Show(options_.decimales);
         grille->Add(bouton, 1, wxEXPAND);
         touches_.push_back(bouton);
     }

@@ -1,6 +1,5 @@
 #include "ui/caisse/tuile_article.h"
 
-#include "impression/nombres_imprimes.h"
 #include "utils/affichage.h"
 #include "utils/langues.h"
 
@@ -81,7 +80,7 @@ void TuileArticle::dessiner(vn_theme::Contexte& p) {
     gc.DrawText(en_wx(contenu_.prix), p.x(marge, t.l), bas - t.h);
     if (contenu_.stock) {
         const bool rupture = *contenu_.stock <= 0;
-        const std::string quantite = nombres_imprimes::quantite(*contenu_.stock);
+        const std::string quantite = affichage::quantite(*contenu_.stock);
         const wxFont petit = ui::font(9);
         const wxColour& couleur = rupture ? C::WARNING_TEXT : C::TEXT2;
         std::string texte = rupture ? tr("Rupture") : tr("Stock {quantite}", {{"quantite", quantite}});

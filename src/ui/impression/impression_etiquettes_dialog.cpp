@@ -48,11 +48,10 @@ ImpressionEtiquettesDialog::ImpressionEtiquettesDialog(wxWindow* parent, Databas
 
     composer(new ui::Entete(this, "Impression étiquettes codes-barres"), corps_,
              {new ui::Button(this, "Fermer", {.id = wxID_CANCEL}),
-              detailler_ = new ui::Button(this, "Imprimer étiquette complète", [this] { detailler(); }),
-              complete_ = new ui::Button(this, "Lancer l'impression complète", [this] { imprimer(true); }),
-              new ui::Button(this, "Imprimer étiquette simple",
-                             {.action = [this] { imprimer(false); }, .habit = ui::Habit::PRIMAIRE})});
-    complete_->Hide();
+              detailler_ = new ui::Button(this, "Choisir les textes…", [this] { detailler(); }),
+              new ui::Button(this, "Imprimer étiquette simple", [this] { imprimer(false); }),
+              new ui::Button(this, "Imprimer étiquette complète",
+                             {.action = [this] { imprimer(true); }, .habit = ui::Habit::PRIMAIRE})});
     adapter();
     article_->ctrl()->SetFocus();
 }
@@ -206,7 +205,6 @@ OptionsEtiquettes ImpressionEtiquettesDialog::options(bool complete) const {
 void ImpressionEtiquettesDialog::detailler() {
     textes_->Show();
     detailler_->Hide();
-    complete_->Show();
     adapter();
 }
 

@@ -45,5 +45,5 @@ private:
     ui::SpinCtrlDouble *largeur_, *hauteur_;
     ui::CheckBox* afficher_code_;
     std::array<Ligne, 3> lignes_;
-    ui::Button *detailler_, *complete_;
+    ui::Button* detailler_;
 };

@@ -345,7 +345,9 @@ bool ajouter(wxTopLevelWindow* dialogue, wxSize taille) {
     dialogue->Layout();
     zone->FitInside();
     dialogue->SetMinSize(wxDefaultSize);
-    dialogue->SetMinSize(dialogue->GetBestSize());
+    wxSize minimum = dialogue->GetBestSize();
+    minimum.DecToIfSpecified(dialogue->GetMaxSize());  // it may have been bounded before
+    dialogue->SetMinSize(minimum);
     return true;
 }
 

@@ -81,9 +81,10 @@ bool FicheDialog::preparer() {
     presenter();
     // Where one has to type, or can, rather than in a list that has its value.
     const auto ouvert = [this](const auto& c) {
-        // A code that is proposed would be typed over.
-        const bool propose = fiche_.est_nouveau() && def_.modele.code == c.def.colonne && !depart_.est_vide(c.def.colonne);
-        return c.saisie && !verrouille(c.def) && !propose;
+        // A code that is there would be typed over.
+        const Row& valeurs = fiche_.est_nouveau() ? depart_ : fiche_.valeurs();
+        const bool connu = def_.modele.code == c.def.colonne && !valeurs.est_vide(c.def.colonne);
+        return c.saisie && !verrouille(c.def) && !connu;
     };
     // A barcode is read into its field on purpose.
     const auto texte = [&](const auto& c) {

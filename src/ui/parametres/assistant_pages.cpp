@@ -68,9 +68,9 @@ void AssistantDialog::bienvenue(MiseEnPage& page) {
     if (dernier.execute || !dernier.statut.empty()) {
         page.section("Dernière exécution");
         const bool abouti = dernier.execute || dernier.statut == assistant_config::TERMINE;
-        std::string ligne = tr("Statut : {statut}        Date : {date}",
-                               {{"statut", tr(assistant_config::libelle_statut(dernier.statut))},
-                                {"date", dernier.date.empty() ? "—" : fmt_date(dernier.date, true)}});
+        std::string ligne =
+            tr("Statut : {statut}        Date : {date}", {{"statut", tr(assistant_config::libelle_statut(dernier.statut))},
+                                                          {"date", dernier.date.empty() ? "—" : fmt_date(dernier.date, true)}});
         if (dernier.execute && dernier.statut != assistant_config::TERMINE)
             ligne += "\n" + tr("La configuration a déjà abouti lors d'une exécution précédente : elle reste en place.");
         auto* etat = new ui::StaticText(zone, "", ui::font(9), abouti ? C::SUCCESS_TEXT : C::TEXT2);
@@ -110,9 +110,10 @@ void AssistantDialog::coordonnees(MiseEnPage& page) {
     page.section("Logo");
     poser_logo(page, saisies_);
     page.section("Fichiers joints");
-    page.legende("Dossier racine des images et documents attachés aux articles ; un sous-dossier propre à la société y est créé "
-                 "automatiquement.",
-                 {}, PLI);
+    page.legende(
+        "Dossier racine des images et documents attachés aux articles ; un sous-dossier propre à la société y est créé "
+        "automatiquement.",
+        {}, PLI);
     poser_dossier_fichiers(page, saisies_);
     dossier_bases(page);
 }
@@ -122,17 +123,19 @@ void AssistantDialog::dossier_bases(MiseEnPage& page) {
     if (!db_.est_firebird() || firebird_client::est_embarque(db_.conn_params())) return;
     page.section("Bases de données du serveur Firebird");
     const auto etat = firebird_dossier_bases::base_sur_serveur_local(&db_) ? firebird_dossier_bases::etat_serveur_local()
-                                                                          : firebird_dossier_bases::EtatServeur();
+                                                                           : firebird_dossier_bases::EtatServeur();
     if (etat.conf.empty()) {
-        page.legende("Le dossier où le serveur crée les bases se règle sur le serveur lui-même : lancez cet assistant sur la "
-                     "machine où Firebird est installé.",
-                     {}, PLI);
+        page.legende(
+            "Le dossier où le serveur crée les bases se règle sur le serveur lui-même : lancez cet assistant sur la "
+            "machine où Firebird est installé.",
+            {}, PLI);
         return;
     }
-    page.legende("Dossier où le serveur de ce poste crée une base nommée sans chemin (ex. SOCIETE2027.fdb), retrouvée sous ce même "
-                 "nom depuis tous les postes. Le modifier redémarre le service Firebird à la fin de l'assistant : les autres postes "
-                 "seront déconnectés.",
-                 {}, PLI);
+    page.legende(
+        "Dossier où le serveur de ce poste crée une base nommée sans chemin (ex. SOCIETE2027.fdb), retrouvée sous ce même "
+        "nom depuis tous les postes. Le modifier redémarre le service Firebird à la fin de l'assistant : les autres postes "
+        "seront déconnectés.",
+        {}, PLI);
     dossier_bases_ = new FormField(page.page(), "Dossier des bases du serveur",
                                    {.indice = "ex : D:\\Bases  ou  /srv/firebird", .defaut = etat.dossier()});
     page.rangee({dossier_bases_});
@@ -156,14 +159,16 @@ void AssistantDialog::devise(MiseEnPage& page) {
     page.legende("Nombre de décimales retenues pour les montants et pour les quantités.", {}, PLI);
     page.rangee({{"nb_decimales_montant", "Décimales des montants"}, {"nb_decimales_quantite", "Décimales des quantités"}});
     page.section("Exercice");
-    page.legende("Mois d'ouverture de l'exercice comptable ; il sert de base aux dates proposées à l'étape « Exercice comptable ».",
-                 {}, PLI);
+    page.legende(
+        "Mois d'ouverture de l'exercice comptable ; il sert de base aux dates proposées à l'étape « Exercice comptable ».", {},
+        PLI);
     page.rangee({{"exercice_debut_mois", "Mois de début d'exercice"}});
 }
 
 void AssistantDialog::mentions(MiseEnPage& page) {
     page.section("Langue des documents imprimés");
-    page.legende("La même pour tous les postes ; chaque utilisateur choisit celle de son écran dans Affichage ▸ Langue.", {}, PLI);
+    page.legende("La même pour tous les postes ; chaque utilisateur choisit celle de son écran dans Affichage ▸ Langue.", {},
+                 PLI);
     page.rangee({{"langue_impression", "Langue d'impression"}});
     page.section("Mentions imprimées sur les documents");
     page.legende("Textes repris au bas des factures et des devis.", {}, PLI);
@@ -192,9 +197,11 @@ void AssistantDialog::modules(MiseEnPage& page) {
     pos_ = std::make_unique<BlocPos>(droite, saisies_);
     gauche.section("Paie");
     gauche.rangee({"paie_simplifiee"});
-    gauche.legende("Pour les très petites entreprises ou artisans : masque les rubriques de paie, ne fixe que le salaire de base par "
-                   "employé et simplifie la saisie des bulletins.");
-    for (const char* colonne : {"module_abonnements_actif", "abo_activite_principale", "module_pos_actif", "module_facturation_actif"})
+    gauche.legende(
+        "Pour les très petites entreprises ou artisans : masque les rubriques de paie, ne fixe que le salaire de base par "
+        "employé et simplifie la saisie des bulletins.");
+    for (const char* colonne :
+         {"module_abonnements_actif", "abo_activite_principale", "module_pos_actif", "module_facturation_actif"})
         saisies_.champ(colonne).sur_changement([this] { activer_modules(); });
 }
 
@@ -220,11 +227,12 @@ void AssistantDialog::commercial(MiseEnPage& page) {
     gauche.rangee({{"remise_libre_max", "Remise libre max. (%)"}});
 
     droite.section("Assujettissement aux taxes");
-    droite.legende("Dit si la société facture des taxes.",
-                   "« Totalement exonéré » : aucune taxe, toutes les options de taxe sont grisées dans le logiciel. « Exonéré sauf » : "
-                   "une seule taxe, appliquée à toutes les lignes du domaine choisi, à son taux par défaut. « Assujetti » : taxes et "
-                   "taux librement configurés.",
-                   340);
+    droite.legende(
+        "Dit si la société facture des taxes.",
+        "« Totalement exonéré » : aucune taxe, toutes les options de taxe sont grisées dans le logiciel. « Exonéré sauf » : "
+        "une seule taxe, appliquée à toutes les lignes du domaine choisi, à son taux par défaut. « Assujetti » : taxes et "
+        "taux librement configurés.",
+        340);
     const std::string actuel = saisies_.options().texte("regime_taxes");
     for (std::size_t i = 0; i < regimes_.size(); ++i) {
         regimes_[i] = new ui::RadioButton(page.page(), REGIMES[i].second, i == 0 ? wxRB_GROUP : 0);
@@ -235,10 +243,11 @@ void AssistantDialog::commercial(MiseEnPage& page) {
             droite.rangee({"taxe_exception_code", "taxe_exception_domaine"});
     }
     droite.section("Taxes par défaut");
-    droite.legende("Utilisée seulement si l'article et sa famille n'ont aucune taxe propre.",
-                   "Les taxes d'une ligne viennent d'abord de l'article, à défaut de sa famille ; « (aucune) » rend la ligne hors "
-                   "taxe.",
-                   340);
+    droite.legende(
+        "Utilisée seulement si l'article et sa famille n'ont aucune taxe propre.",
+        "Les taxes d'une ligne viennent d'abord de l'article, à défaut de sa famille ; « (aucune) » rend la ligne hors "
+        "taxe.",
+        340);
     droite.rangee({"taxe_defaut_vente", "taxe_defaut_achat"});
     if (!existe(db_, "types_taxes"))
         avertir(droite, "Aucun type de taxe actif n'est défini.\nCréez-les ensuite dans Paramètres > Taxes.");
@@ -259,10 +268,11 @@ void AssistantDialog::activer_taxes() {
 
 void AssistantDialog::paiements(MiseEnPage& page) {
     page.section("Modes de paiement par défaut");
-    page.legende("Priorité : mode du tiers, puis type de paiement, puis Clients/Fournisseurs, puis application.",
-                 "Sur tout nouveau paiement, le mode inscrit sur la fiche du tiers l'emporte ; à défaut le mode du type de paiement ; "
-                 "à défaut le mode commun clients/fournisseurs ; à défaut le mode par défaut de l'application.",
-                 PLI);
+    page.legende(
+        "Priorité : mode du tiers, puis type de paiement, puis Clients/Fournisseurs, puis application.",
+        "Sur tout nouveau paiement, le mode inscrit sur la fiche du tiers l'emporte ; à défaut le mode du type de paiement ; "
+        "à défaut le mode commun clients/fournisseurs ; à défaut le mode par défaut de l'application.",
+        PLI);
     page.rangee({"mode_paiement_defaut_app"});
     page.rangee({"mode_paiement_defaut_clients", "mode_paiement_defaut_fournisseurs"});
     page.section("Modes de règlement par type de paiement");
@@ -288,19 +298,25 @@ void AssistantDialog::articles(MiseEnPage& page) {
     page.rangee({"generation_auto_code_barres"});
     page.rangee({"racine_code_barre", "type_code_barres"});
     page.section("Codes clients, fournisseurs et employés");
-    page.legende("Le code est proposé à la création d'une fiche, jamais sur une fiche existante, et reste modifiable à la main.", {},
-                 PLI);
+    page.legende("Le code est proposé à la création d'une fiche, jamais sur une fiche existante, et reste modifiable à la main.",
+                 {}, PLI);
     page.rangee({{"generation_auto_code_client", nullptr, 2}, "racine_code_client", "longueur_code_client"});
     page.rangee({{"generation_auto_code_fournisseur", nullptr, 2}, "racine_code_fournisseur", "longueur_code_fournisseur"});
     page.rangee({{"generation_auto_code_employe", nullptr, 2}, "racine_code_employe", "longueur_code_employe"});
+    // Who begins has no codes of his own yet.
+    if (db_.fetch_all("SELECT id FROM articles", {}, {.limit = 1}).empty())
+        for (const char* colonne : {"generation_auto_ref_article", "generation_auto_code_client",
+                                    "generation_auto_code_fournisseur", "generation_auto_code_employe"})
+            saisies_.champ(colonne).mettre(1);
 }
 
 void AssistantDialog::numerotation(MiseEnPage& page) {
     page.section("Numérotation des documents");
-    page.legende("Préfixe et longueur de la séquence, par type de document (ex. FAV- + 6 chiffres donne FAV-2026-000001).",
-                 "Le compteur en cours n'est pas modifiable ici : le remettre à zéro se fait depuis Paramètres > Numérotation, en "
-                 "connaissance des numéros déjà émis.",
-                 760);
+    page.legende(
+        "Préfixe et longueur de la séquence, par type de document (ex. FAV- + 6 chiffres donne FAV-2026-000001).",
+        "Le compteur en cours n'est pas modifiable ici : le remettre à zéro se fait depuis Paramètres > Numérotation, en "
+        "connaissance des numéros déjà émis.",
+        760);
     auto colonnes = page.colonnes();
     std::size_t i = 0;
     for (const Row& ligne : db_.table("parametres_numerotation").order_by("libelle").get()) {
@@ -328,8 +344,8 @@ void AssistantDialog::activer(const Fiche& fiche) const {
 
 void AssistantDialog::depot(MiseEnPage& page) {
     const auto actuel = db_.fetch_one("SELECT * FROM depots ORDER BY CASE WHEN type_depot = 'PRINCIPAL' THEN 0 ELSE 1 END, id");
-    depot_.fiche = &saisies_.ajouter(
-        BaseModel(db_, DEPOTS, actuel ? *actuel : Row{{"code", "DEP01"}, {"libelle", tr("Dépôt principal")}, {"est_par_defaut", 1}}));
+    depot_.fiche = &saisies_.ajouter(BaseModel(
+        db_, DEPOTS, actuel ? *actuel : Row{{"code", "DEP01"}, {"libelle", tr("Dépôt principal")}, {"est_par_defaut", 1}}));
     page.section("Dépôt principal");
     page.legende("Au moins un dépôt est nécessaire pour que les mouvements de stock puissent être enregistrés.", {}, PLI);
     page.poser(depot_.voulue = new ui::CheckBox(page.page(), "Créer / mettre à jour le dépôt principal", true));
@@ -337,10 +353,11 @@ void AssistantDialog::depot(MiseEnPage& page) {
     page.rangee({champ({"Code", "code"}), champ({"Libellé", "libelle"})});
     page.rangee({champ({"Ville", "ville"}), champ({"Téléphone", "telephone"})});
     page.rangee({champ({"Type de dépôt", "type_depot"})});
-    page.legende(actuel ? "Un dépôt existe déjà : ses informations sont mises à jour. Son code n'est pas modifiable ici, les mouvements "
-                          "de stock déjà enregistrés le référencent."
-                        : "Aucun dépôt n'existe : celui-ci sera créé.",
-                 {}, PLI);
+    page.legende(
+        actuel ? "Un dépôt existe déjà : ses informations sont mises à jour. Son code n'est pas modifiable ici, les mouvements "
+                 "de stock déjà enregistrés le référencent."
+               : "Aucun dépôt n'existe : celui-ci sera créé.",
+        {}, PLI);
     depot_.voulue->Bind(wxEVT_CHECKBOX, [this](wxCommandEvent&) { activer(depot_); });
     activer(depot_);
 }
@@ -352,18 +369,20 @@ void AssistantDialog::exercice(MiseEnPage& page) {
     exercice_.fiche = &saisies_.ajouter(
         BaseModel(db_, EXERCICES_COMPTABLES, actuel ? *actuel : assistant_config::exercice_propose(mois, aujourdhui())));
     page.section("Exercice comptable courant");
-    page.legende("Période sur laquelle les écritures sont imputées. Les dates proposées découlent du mois de début d'exercice choisi à "
-                 "l'étape « Devise & formats ».",
-                 {}, PLI);
+    page.legende(
+        "Période sur laquelle les écritures sont imputées. Les dates proposées découlent du mois de début d'exercice choisi à "
+        "l'étape « Devise & formats ».",
+        {}, PLI);
     page.poser(exercice_.voulue = new ui::CheckBox(page.page(), "Créer / mettre à jour l'exercice courant", true));
     const auto champ = [&](const ChampDef& def) { return MiseEnPage::Cellule(ajouter(exercice_, page.page(), def).fenetre()); };
     page.rangee({champ({"Code", "code"}), champ({"Libellé", "libelle"})});
     page.rangee({champ({"Date de début", "date_debut"}), champ({"Date de fin", "date_fin"})});
     page.poser(new ui::Button(page.page(), "Proposer les dates", [this] { proposer_dates(); }));
-    page.legende(actuel ? "Un exercice ouvert existe déjà : ses dates sont mises à jour et il devient l'exercice courant. Son code n'est "
-                          "pas modifiable ici."
-                        : "Aucun exercice n'existe : celui-ci sera créé et marqué courant.",
-                 {}, PLI);
+    page.legende(
+        actuel ? "Un exercice ouvert existe déjà : ses dates sont mises à jour et il devient l'exercice courant. Son code n'est "
+                 "pas modifiable ici."
+               : "Aucun exercice n'existe : celui-ci sera créé et marqué courant.",
+        {}, PLI);
     exercice_.voulue->Bind(wxEVT_CHECKBOX, [this](wxCommandEvent&) { activer(exercice_); });
     activer(exercice_);
 }
@@ -411,20 +430,21 @@ void AssistantDialog::resumer() {
     ajouter("Module Comptable", oui_non("module_comptable_actif"));
     ajouter("Module Caisse", oui_non("module_caisse_actif"));
     ajouter("Gestion de projets", oui_non("module_projets_actif"));
-    ajouter("Abonnements", oui_non("module_abonnements_actif") +
-                               (!coche("module_abonnements_actif") || !coche("abo_activite_principale") ? ""
-                                : texte("abo_ventes_classiques") == "SEPAREES"
-                                    ? tr(" — activité principale, ventes accessoires gérées à part")
-                                    : tr(" — activité principale, ventes accessoires avec les abonnements")));
-    ajouter("Point de vente", oui_non("module_pos_actif") + (coche("module_pos_actif") && coche("module_facturation_actif")
-                                                                 ? " — " + entree("pos_mode_facturation")
-                                                                 : ""));
+    ajouter("Abonnements",
+            oui_non("module_abonnements_actif") + (!coche("module_abonnements_actif") || !coche("abo_activite_principale") ? ""
+                                                   : texte("abo_ventes_classiques") == "SEPAREES"
+                                                       ? tr(" — activité principale, ventes accessoires gérées à part")
+                                                       : tr(" — activité principale, ventes accessoires avec les abonnements")));
+    ajouter("Point de vente",
+            oui_non("module_pos_actif") +
+                (coche("module_pos_actif") && coche("module_facturation_actif") ? " — " + entree("pos_mode_facturation") : ""));
     ajouter("Échéance factures", tr("{n} jours", {{"n", texte("nb_jours_echeance_factures")}}));
     const std::string choisi = regime();
     ajouter("Taxes", choisi == taxes_service::EXONERE ? tr("totalement exonéré")
                      : choisi == taxes_service::EXONERE_SAUF
-                         ? tr("exonéré sauf {taxe} — {domaine}", {{"taxe", ou_tiret(texte("taxe_exception_code").empty() ? "" : entree("taxe_exception_code"))},
-                                                                  {"domaine", minuscules(entree("taxe_exception_domaine"))}})
+                         ? tr("exonéré sauf {taxe} — {domaine}",
+                              {{"taxe", ou_tiret(texte("taxe_exception_code").empty() ? "" : entree("taxe_exception_code"))},
+                               {"domaine", minuscules(entree("taxe_exception_domaine"))}})
                          : tr("assujetti — taxe par défaut des ventes : {taxe}", {{"taxe", entree("taxe_defaut_vente")}}));
     ajouter("Mode paiement app.", entree("mode_paiement_defaut_app"));
     const auto de = [](const Fiche& fiche, const char* colonne) { return fiche.champs.at(colonne)->valeur().texte(); };

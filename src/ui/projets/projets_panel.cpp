@@ -42,20 +42,20 @@ ListeDef decrire(bool rentabilite) {
         .colonnes = {{"code", 120},
                      {"libelle", 220},
                      {"Client", "client_nom", 160},
+                     {"statut", 110, STATUT},
                      {"Début", "date_debut", 90, cellule::date},
-                     {"date_fin_prevue", 90, cellule::date},
-                     {"statut", 110, STATUT}},
+                     {"date_fin_prevue", 90, cellule::date}},
         .indice = "Code, libellé, client…",
         .premier = "Nouveau projet",
         .help_id = "projets-fiche",
         .titre_impression = "LISTE DES PROJETS",
     };
-    if (rentabilite)
+    if (rentabilite) {  // what a low screen shows: the margin, before the dates
+        def.colonnes.insert(def.colonnes.end() - 2, {{"Marge HT", "marge", 110, cellule::francs}, {"Marge %", "taux", 70, TAUX}});
         def.colonnes.insert(def.colonnes.end(), {{"Budget", "budget_depenses", 110, BUDGET},
                                                  {"Produits HT", "produits", 120, cellule::francs},
-                                                 {"Charges HT", "charges", 120, cellule::francs},
-                                                 {"Marge HT", "marge", 120, cellule::francs},
-                                                 {"Marge %", "taux", 70, TAUX}});
+                                                 {"Charges HT", "charges", 120, cellule::francs}});
+    }
     if (rentabilite) def.couleur = [](const Row& p) { return p.reel("marge") < 0 ? ui::C::DANGER_TEXT : wxColour(); };
     return def;
 }

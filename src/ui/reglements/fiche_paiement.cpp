@@ -40,8 +40,8 @@ static const FicheDef FICHE_PAIEMENT = {
     .champs =
         {
             section("Règlement"),
-            {"type_reglement", parmi({}), sur(5)},
-            {"sens", affiche, sur(3)},
+            {"type_reglement", parmi({}), sur(4)},
+            {"sens", affiche, sur(4)},
             {"numero", sur(4)},
             {"Tiers", "tiers", propre, sur(12)},
             {"date_reglement", sur(4)},

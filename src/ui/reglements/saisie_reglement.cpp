@@ -1,5 +1,7 @@
 #include "ui/reglements/saisie_reglement.h"
 
+#include "modules/devise.h"
+
 #include "base/nombres.h"
 #include "modules/modeles.h"
 #include "modules/tiers_model.h"
@@ -50,7 +52,7 @@ double SaisieReglement::montant() const {
 }
 
 void SaisieReglement::mettre_montant(double montant) {
-    montant_->mettre(affichage::prix(montant));
+    montant_->mettre(affichage::prix(Devise(db_).arrondir(montant)));  // no coin pays the rest
 }
 
 void SaisieReglement::proposer_mode(societe_model::Paiement paiement) {

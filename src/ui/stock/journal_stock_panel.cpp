@@ -43,7 +43,7 @@ const Cellule ARTICLE = {[](const Row& m, std::string_view colonne) -> std::stri
 }};
 const Cellule TYPE = {[](const Row& m, std::string_view colonne) { return stock_model::libelle_mouvement(m.texte(colonne)); }};
 const Cellule DEPOT = {[](const Row& m, std::string_view) {
-    return cellule::texte.texte(m, signe(m) > 0 ? "depot_destination_code" : "depot_source_code");
+    return cellule::texte.texte(m, signe(m) > 0 ? "depot_destination_libelle" : "depot_source_libelle");
 }};
 
 /// A column of the view, not of the table: what stands in its place is made of several, and no order goes by it.
@@ -56,7 +56,7 @@ const ListeDef LISTE = {
                  {"N° mouvement", "numero", 150},
                  {"Article", "article_designation", 220, ARTICLE},
                  {"Type", "type_mouvement", 115, TYPE},
-                 {"Dépôt", "depot_source_code", 90, DEPOT},
+                 {"Dépôt", "depot_source_code", 110, DEPOT},
                  {"Entrée", CALCULEE, 80, QUANTITE<1>},
                  {"Sortie", CALCULEE, 80, QUANTITE<-1>},
                  {"Valeur entrée", CALCULEE, 110, VALEUR<1>},

@@ -13,6 +13,7 @@
 #include "ui/accueil/ecrans.h"
 #include "ui/articles/champ_article.h"
 #include "ui/documents/montants_affiches.h"
+#include "ui/documents/piece_dialog.h"
 #include "ui/stock/mouvement_saisie_dialog.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -85,8 +86,16 @@ public:
     void on_new() override {
         if (rbac().can(MOUVEMENTS_STOCK.table, "CREATE")) saisir(Genre::ENTREE);
     }
+    /// Opens what moved the goods; a movement without a document tells what is known of it.
     void on_edit() override {
-        if (const Row* m = choisie()) ui::messageBox(details(*m), "Détail du mouvement", wxOK | wxICON_INFORMATION, this);
+        const Row* m = choisie();
+        if (!m) return;
+        const std::string numero = m->texte("document_numero");
+        const Value type =
+            numero.empty() ? Value() : db_.fetch_scalar("SELECT type_document FROM entetes_documents WHERE numero = ?", {numero});
+        if (type.est_vide()) return void(ui::messageBox(details(*m), "Détail du mouvement", wxOK | wxICON_INFORMATION, this));
+        ouvrir_piece(this, db_, type.texte(), numero);
+        recharger();
     }
 
 private:
@@ -256,13 +265,12 @@ private:
     }
 
     static std::string details(const Row& m) {
-        std::vector<std::string> lignes = {
-            tr("Mouvement : {v}", {{"v", m.texte("numero", cellule::VIDE)}}),
-            tr("Article   : {v}", {{"v", ARTICLE.texte(m, "article_designation")}}),
-            tr("Type      : {type}  ({sens})", {{"type", TYPE.texte(m, "type_mouvement")}, {"sens", DIRECTION.texte(m, "sens")}}),
-            tr("Quantité  : {quantite}  →  stock après : {stock}",
-               {{"quantite", affichage::quantite(stock_model::quantite_de_base(m))},
-                {"stock", affichage::quantite(m.reel("stock_apres"))}})};
+        std::vector<std::string> lignes = {tr("Mouvement : {v}", {{"v", m.texte("numero", cellule::VIDE)}}),
+                                           tr("Article   : {v}", {{"v", ARTICLE.texte(m, "article_designation")}}),
+                                           tr("Type      : {type}", {{"type", TYPE.texte(m, "type_mouvement")}}),
+                                           tr("Quantité  : {quantite}  →  stock après : {stock}",
+                                              {{"quantite", affichage::quantite(stock_model::quantite_de_base(m))},
+                                               {"stock", affichage::quantite(m.reel("stock_apres"))}})};
         if (!m.est_vide("document_numero")) lignes.push_back(tr("Document  : {v}", {{"v", m["document_numero"]}}));
         if (!m.est_vide("motif")) lignes.push_back(tr("Motif     : {v}", {{"v", m["motif"]}}));
         const bool manuel = std::ranges::any_of(std::array{Genre::ENTREE, Genre::SORTIE, Genre::TRANSFERT}, [&](Genre genre) {

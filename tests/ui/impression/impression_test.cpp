@@ -117,7 +117,7 @@ TEST_F(Impression, etiquettes_des_articles_qui_ont_un_code) {
         EXPECT_THAT(message, HasSubstr("Aucun des articles sélectionnés n'a de code-barres."));
 
         base->execute("UPDATE articles SET code_barre = 'A1' WHERE code = 'A'");
-        presser(f, "Imprimer étiquette complète");
+        presser(f, "Choisir les textes…");
         laisser_faire();
         EXPECT_THAT(textes_coupes(f), IsEmpty());
         dans_la_modale([&](wxDialog& boite) {
@@ -125,7 +125,7 @@ TEST_F(Impression, etiquettes_des_articles_qui_ont_un_code) {
             lire_l_apercu();
             boite.EndModal(wxOK);
         });
-        presser(f, "Lancer l'impression complète");
+        presser(f, "Imprimer étiquette complète");
         EXPECT_EQ(message, "Aperçu — Étiquettes codes-barres");
         f.EndModal(wxID_CANCEL);
     });

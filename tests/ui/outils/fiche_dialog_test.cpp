@@ -108,7 +108,9 @@ TEST_F(Fiches, s_ouvrent_selon_les_droits) {
     connecter("binta", {{"clients", {"LIST", "VIEW"}}});
     Fiche fiche(nullptr, db, CLIENT, cle);
     ouvrir(fiche, [&] {
+        EXPECT_EQ(dynamic_cast<wxDialog&>(fiche).GetTitle().utf8_string(), "GP  —  Garage du Port");
         EXPECT_THAT(textes(fiche), testing::HasSubstr("Consulter"));
+        EXPECT_FALSE(nommes(fiche, "Fermer").empty());
         EXPECT_FALSE(nommes(fiche, "✓  Enregistrer").at(0)->IsEnabled());
         EXPECT_FALSE(dynamic_cast<wxTextCtrl&>(*fiche.champ("raison_sociale").controle()).IsEditable());
         dynamic_cast<wxDialog&>(fiche).EndModal(wxID_CANCEL);
