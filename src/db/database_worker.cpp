@@ -614,6 +614,11 @@ std::string DatabaseWorker::ordre_expr(std::string_view table, std::string_view 
 }
 
 std::string DatabaseWorker::mot_expr(std::string_view colonne, std::string_view mot, Params& params, Jokers jokers) const {
+    // Phones are stored in groups, "074 12 34 56", and looked for in one go.
+    const auto nom = colonne.substr(colonne.rfind('.') + 1);
+    const bool compose = mot.size() >= 6 && mot.find_first_not_of("0123456789") == mot.npos;
+    if (compose && (nom == "mobile" || nom.find("telephone") != nom.npos))
+        return pilote_ouvert().mot_expr("REPLACE(" + std::string(colonne) + ", ' ', '')", mot, params, jokers);
     return pilote_ouvert().mot_expr(colonne, mot, params, jokers);
 }
 

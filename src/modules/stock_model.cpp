@@ -155,7 +155,7 @@ const ModelDef STOCK_ARTICLES = {
     .pk = "code_article",
     .code = "code_article",
     .libelle = "designation",
-    .cherche{"code_article.code", "code_article.designation", "code_article.famille_code"},
+    .cherche{"code_article.code", "code_article.code_barre", "code_article.designation", "code_article.famille_code"},
     .colonnes{
         {"code_article", "Code", reference(ARTICLES)},
         {"designation", "Désignation", texte(255)},

@@ -88,7 +88,11 @@ TEST_P(Listes, les_mouvements_se_filtrent_et_s_additionnent) {
 
 TEST_P(Listes, le_stock_se_trie_et_dit_ses_alertes) {
     for (const auto& [code, quantite] : {std::pair{"A", 9}, {"B", 0}, {"C", 50}}) {
-        creer(ARTICLES, {{"code", code}, {"designation", code}, {"stock_mini", 10}, {"fournisseur_principal_code", "FOU-CASH"}});
+        creer(ARTICLES, {{"code", code},
+                         {"code_barre", std::string("61811") + code},
+                         {"designation", code},
+                         {"stock_mini", 10},
+                         {"fournisseur_principal_code", "FOU-CASH"}});
         db.insert("stocks", {{"article_code", code}, {"depot_code", "DEPOT-PRINCIPAL"}, {"quantite_reelle", quantite}});
     }
     using F = stock_model::FiltreArticles;
@@ -96,6 +100,7 @@ TEST_P(Listes, le_stock_se_trie_et_dit_ses_alertes) {
     EXPECT_THAT(codes({.disponibilite = "EN_STOCK"}), ElementsAre("A", "C"));
     EXPECT_THAT(codes({.disponibilite = "CRITIQUE"}), ElementsAre("A"));
     EXPECT_THAT(codes({.fournisseur_code = "FOU-CASH", .disponibilite = "RUPTURE"}), ElementsAre("B"));
+    EXPECT_THAT(codes({.texte = "61811c"}), ElementsAre("C"));
     EXPECT_THAT(trouver(STOCK_ARTICLES, {.tri = "stock_disponible", .decroissant = true}, "code_article"),
                 ElementsAre("C", "A", "B"));
 }

@@ -20,6 +20,7 @@ SUR_CHAQUE_MOTEUR(Fiches);
 TEST_P(Fiches, se_trouvent_par_un_morceau_de_leur_nom) {
     const std::tuple<const ModelDef&, Row, const char*> cas[] = {
         {CLIENTS, {{"code", "CLI-9"}, {"raison_sociale", "Garage Moderne"}}, "MODER"},
+        {CLIENTS, {{"code", "CLI-8"}, {"raison_sociale", "Binta"}, {"telephone1", "074 12 34 56"}}, "07412345"},
         {FOURNISSEURS, {{"code", "FOU-9"}, {"raison_sociale", "Brasserie du Port"}}, "port"},
         {ARTICLES, {{"code", "LAMPE"}, {"designation", "Lampe torche"}}, "torche"},
         {DEPOTS, {{"code", "D9"}, {"libelle", "Entrepôt nord"}}, "NORD"},
