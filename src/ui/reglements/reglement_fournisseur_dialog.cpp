@@ -51,8 +51,8 @@ ReglementFournisseurDialog::ReglementFournisseurDialog(wxWindow* parent, Databas
     pile->Add(cartes, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(information_, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(factures_, 1, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
+    pile->Add(etat_, 0, wxEXPAND);  // above the amount: a small screen hides what follows
     pile->Add(saisie_, 0, wxEXPAND);
-    pile->Add(etat_, 0, wxEXPAND);
     corps->SetSizer(pile);
     composer(new ui::Entete(this, "Nouveau règlement fournisseur", "Paiement fournisseur"), corps,
              {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}),

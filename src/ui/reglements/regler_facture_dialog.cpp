@@ -64,9 +64,9 @@ ReglerFactureDialog::ReglerFactureDialog(wxWindow* parent, DatabaseWorker& db, c
         });
     etat_ = new ui::StaticText(corps, "", ui::font(10), C::RED);
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->Add(bande_de_cartes(corps, figures(facture)), 0, wxEXPAND | wxBOTTOM, FromDIP(ui::MARGE));
+    pile->Add(bande_de_cartes(corps, figures(facture), &cartes_), 0, wxEXPAND);
+    pile->Add(etat_, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));  // above the amount: a small screen hides what follows
     pile->Add(saisie_, 1, wxEXPAND);
-    pile->Add(etat_, 0, wxEXPAND);
     corps->SetSizer(pile);
 
     composer(new ui::Entete(this, tr("Règlement — {numero}", {{"numero", facture["numero"]}}),
@@ -111,8 +111,8 @@ void ReglerFactureDialog::valider() {
                          {"tiers_nom", facture_["tiers_nom"]}});
     try {
         // What he gives beyond that stays his, on the payment.
-        numero_ =
-            reglements_service::enregistrer(db_, reglement, {{{.numero = facture_.texte("numero")}, std::min(montant, restant_)}});
+        numero_ = reglements_service::enregistrer(db_, reglement,
+                                                  {{{.numero = facture_.texte("numero")}, std::min(montant, restant_)}});
         dire_sans_tiroir(this, db_, numero_);
         EndModal(wxID_OK);
     } catch (const std::exception& e) {
@@ -123,10 +123,12 @@ void ReglerFactureDialog::valider() {
 
 /// Another station may have paid it: what is left is asked again.
 void ReglerFactureDialog::relire() {
-    const double restant =
-        sans_echec("ui.reglements", restant_, [&] { return reste_a_payer::de(regles_documents::lire_entete(db_, facture_.texte("numero"))); });
-    if (restant == restant_) return;
-    restant_ = restant;
+    const Row facture =
+        sans_echec("ui.reglements", facture_, [&] { return regles_documents::lire_entete(db_, facture_.texte("numero")); });
+    if (reste_a_payer::de(facture) == restant_) return;
+    restant_ = reste_a_payer::de(facture);
+    const auto a_jour = figures(facture);
+    for (std::size_t i = 0; i < cartes_.size(); ++i) cartes_[i]->mettre(a_jour[i]);
     saisie_->mettre_montant(restant_);
     montrer_solde();
 }

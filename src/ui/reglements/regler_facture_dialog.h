@@ -7,6 +7,10 @@
 class DatabaseWorker;
 class SaisieReglement;
 
+namespace ui {
+class KpiCard;
+}
+
 class ReglerFactureDialog : public ui::Dialog {
 public:
     /// `facture` is the header of the invoice: sold or bought, it says so itself.
@@ -24,6 +28,7 @@ private:
     DatabaseWorker& db_;
     const Row facture_;
     double restant_;
+    std::vector<ui::KpiCard*> cartes_;
     SaisieReglement* saisie_;
     ui::TextCtrl* solde_ = nullptr;
     ui::StaticText* etat_;

@@ -18,6 +18,7 @@
 #include "ui/reglements/liste_factures.h"
 #include "ui/reglements/reglement_fournisseur_dialog.h"
 #include "ui/reglements/regler_facture_dialog.h"
+#include "ui/reglements/saisie_reglement.h"
 
 using testing::HasSubstr;
 
@@ -87,6 +88,25 @@ TEST_F(FenetresDeReglement, une_facture_se_regle_en_une_touche) {
     });
     EXPECT_EQ(regler_facture(nullptr, db, "F2"), "");
     EXPECT_EQ(titre, "Accès refusé");
+}
+
+TEST_F(FenetresDeReglement, ce_qui_est_refuse_se_lit_sans_defiler) {
+    facture("F1", 500);
+    bool lu = false;
+    dans_la_modale([&](wxDialog& fenetre) {
+        const char* valider = "✓  Valider le règlement";
+        reglements_service::regler(db, reglements_service::ENCAISSEMENT,
+                                   {.tiers_code = "BINTA", .montant = 500, .mode_code = "ESP", .facture_numero = "F1"});
+        presser(fenetre, valider);  // paid at another desk meanwhile: nothing is left
+        presser(fenetre, valider);
+        for (wxWindow* texte : premier<SaisieReglement>(fenetre)->GetParent()->GetChildren())
+            if (texte->GetLabel().Contains(en_wx("⚠ Le montant doit être supérieur à 0.")))
+                lu = texte->GetScreenRect().GetBottom() < nommes(fenetre, valider).at(0)->GetScreenRect().GetTop();
+        fenetre.EndModal(wxID_CANCEL);
+    });
+    EXPECT_EQ(regler_facture(nullptr, db, "F1"), "");
+    EXPECT_TRUE(lu);
+    EXPECT_EQ(db.table("reglements").count(), 1);
 }
 
 TEST_F(FenetresDeReglement, un_paiement_recu_garde_son_solde_et_se_partage) {
