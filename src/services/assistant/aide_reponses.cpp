@@ -139,7 +139,7 @@ std::vector<Groupe> lire_question(std::string_view question) {
             for (const std::string& equivalent : e->second) groupe.try_emplace(equivalent, poids * EQUIVALENT);
     }
     for (const std::string& concept_ : Lexique::actuel().concepts(question)) {
-        if (concept_ == "AIDE" || concept_ == Lexique::NEUTRE) continue;
+        if (concept_ == "AIDE" || concept_ == "DEFINITION" || concept_ == Lexique::NEUTRE) continue;
         Groupe groupe;
         const auto& variantes = Lexique::actuel().variantes(concept_);
         for (std::size_t i = 0; i < std::min(variantes.size(), VARIANTES); ++i)

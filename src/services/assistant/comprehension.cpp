@@ -30,6 +30,9 @@ public:
         if (question_.commence_par("ORDRE")) return {Comprise::ORDRE};
         try {
             question_.nommer();
+            // « C'est quoi un avoir » asks the manual, « c'est quoi les ventes d'hier » a figure.
+            if (question_.dit("DEFINITION") && !contexte_.chiffres && question_.mentions().empty() && !lire({}).passe)
+                return {Comprise::AIDE};
             if (auto comprise = essayer()) return *comprise;
             const Question telle_quelle = question_;
             question_.nommer(true);
@@ -151,8 +154,12 @@ private:
             intentions, [&](const Intention& i) { return i.outil == avant.intention && i.champ == avant.champ; });
         if (precedente == intentions.end()) return {};
 
+        // « Total » after the late ones is still about the late ones; « à venir » is another side of the same subject.
+        const bool autrement = std::ranges::all_of(
+            lu.termes, [](const std::string& t) { return t == "TOTAL" || t == "DETAIL" || t == "COMBIEN"; });
+        const auto& sujet = autrement && avant.noms.empty() ? precedente->exemples[0] : precedente->sujet;
         Lu complet = lu;
-        complet.termes.insert(complet.termes.begin(), precedente->sujet.begin(), precedente->sujet.end());
+        complet.termes.insert(complet.termes.begin(), sujet.begin(), sujet.end());
         for (const Entite& e : avant.noms)
             if (std::ranges::none_of(lu.noms,
                                      [&](const Entite& n) { return n.type == e.type || (est_tiers(n) && est_tiers(e)); })) {
@@ -220,7 +227,7 @@ private:
 
     /// « inventaire », « imprimante » …: no figure is near, and no period either.
     bool hors_sujet() const {
-        static const std::set<std::string> AUTRES = {"", Lexique::NEUTRE, "AUTRE", "LUI", "COMBIEN", "QUOI"};
+        static const std::set<std::string> AUTRES = {"", Lexique::NEUTRE, "AUTRE", "PRIX", "LUI", "COMBIEN", "QUOI"};
         return question_.mentions().empty() &&
                std::ranges::all_of(Lexique::actuel().lire(question_.mots()),
                                    [](const auto& terme) { return AUTRES.contains(terme.concept_); });
@@ -284,11 +291,13 @@ private:
     }
     /// What can be asked about whom it names.
     Reponse proposer_sur_lui() const {
-        static constexpr std::array<std::array<const char*, 3>, 5> QUESTIONS = {{
+        static constexpr std::array<std::array<const char*, 3>, 6> QUESTIONS = {{
             {"solde de ", "téléphone de ", "achats de "},  // by type
             {"solde de ", "téléphone de ", "achats chez "},
             {"stock de ", "ventes de "},
             {"ventes de ", "top 5 articles de "},
+            {},
+            {"dépenses de "},
         }};
         const auto& mention = question_.mentions()[0];
         const Entite& lui = mention.candidats[0];

@@ -19,6 +19,7 @@ constexpr Source SOURCES[] = {
     {Entite::ARTICLE, "articles", "designation", "designation"},
     {Entite::FAMILLE, "familles_articles", "libelle", "libelle"},
     {Entite::DEPOT, "depots", "libelle", "libelle"},
+    {Entite::CATEGORIE, "categories_depenses", "libelle", "libelle"},
 };
 
 std::string selection(const Source& source, std::string condition) {

@@ -14,13 +14,14 @@
 //                     the same; noms: FOURNISSEUR
 // ca_periode          periode
 // resultat            periode; champ: "" for the result itself, "achats", "encaisse", "decaisse"
-// depenses            periode
+// depenses            periode; noms: CATEGORIE
 // alertes_stock
 // lots_peremption     horizon_jours
 // solde_caisse
 // fiche_tiers         noms: CLIENT or FOURNISSEUR; champ: "contact", "telephone", "email", "adresse", "solde", "derniere_piece",
 //                     "activite" and "articles", these two with periode and mesure
-// fiche_article       noms: ARTICLE; champ: "stock", with DEPOT; "ventes", with periode, mesure and CLIENT
+// fiche_article       noms: ARTICLE; champ: "stock", with DEPOT; "prix", with CLIENT; "" for both; "ventes", with periode,
+//                     mesure and CLIENT
 // piece               numero
 //
 // Nothing else reaches them: a question that names what its tool does not take is asked back, and never answered without it.

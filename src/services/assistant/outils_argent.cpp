@@ -97,7 +97,9 @@ Reponse resultat(const Appel& a) {
 }
 
 Reponse depenses(const Appel& a) {
-    const auto rows = indicateurs::depenses_par_categorie(a.db, a.periode);
+    auto rows = indicateurs::depenses_par_categorie(a.db, a.periode);
+    const Entite* categorie = a.demande.nom(Entite::CATEGORIE);
+    if (categorie) std::erase_if(rows, [&](const Row& row) { return row.texte("categorie_code") != categorie->code; });
     double total = 0;
     for (const Row& row : rows) total += row.reel("total_ttc");
     Reponse r = en_tableau(a, a_traduire("Dépenses par catégorie"), {"categorie_libelle", "total_ht", "total_ttc"}, rows);
@@ -109,6 +111,11 @@ Reponse depenses(const Appel& a) {
         r.graphique = rapports::Graphique{a_traduire("Dépenses par catégorie"), "categorie_libelle", {"total_ttc"}, 12};
     } else {
         r.tableau.reset();  // the sentence says it all
+    }
+    if (categorie) {
+        r.texte = categorie->libelle + " — " + r.texte;
+        r.perimetre = categorie->libelle;
+        return r;
     }
     r.texte += "\n" + tr("Les achats de marchandises et les salaires n'y sont pas.");
     return r;

@@ -7,7 +7,9 @@
 #include "modules/dettes.h"
 #include "modules/modeles.h"
 #include "modules/reste_a_payer.h"
+#include "services/articles/recherche_articles.h"
 #include "services/documents/pieces_liees.h"
+#include "services/documents/prix_document.h"
 #include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
@@ -167,6 +169,26 @@ Reponse stock(const Appel& a, const Entite& article) {
     return r;
 }
 
+/// As an invoice of today would ask it, of one unit of stock.
+Reponse prix(const Appel& a, const Entite& article) {
+    const Entite* client = a.demande.nom(Entite::CLIENT);
+    if (client && !rbac().can("clients", "LIST")) return refuser();
+    const auto fiche = recherche_articles::lire(a.db, article.code);
+    if (!fiche) return repondre(tr("Cette fiche n'est plus disponible."), Statut::ABSENT);
+    const auto acheteur = client ? modeles::par_cle(a.db, CLIENTS, client->id) : std::nullopt;
+    PrixDocument prix(a.db, Sens::VENTE, {client ? client->code : "", acheteur && (*acheteur)["est_exonere"].vrai()}, a.jour.texte());
+    const double ht = prix.prix_catalogue(*fiche, 1).pu_ht;
+    const ChampsTr champs = {{"client", client ? client->libelle : ""},
+                             {"ttc", argent(ht * prix.coefficient_ttc(article.code))},
+                             {"ht", argent(ht)}};
+    Reponse r = repondre(ht <= 0  ? tr("Aucun prix de vente.")
+                         : client ? tr("Prix pour {client} : {ttc} TTC ({ht} HT).", champs)
+                                  : tr("Prix de vente : {ttc} TTC ({ht} HT).", champs));
+    r.source = tr("Fiche article — Prix");
+    r.periode = a.situation();
+    return r;
+}
+
 Reponse ventes(const Appel& a, const Entite& article) {
     if (const std::string motif = refus(a.db, "top_articles"); !motif.empty()) return refuser(motif);
     const Entite* client = a.demande.nom(Entite::CLIENT);
@@ -190,7 +212,14 @@ Reponse fiche_article(const Appel& a) {
     const Entite* article = a.demande.nom(Entite::ARTICLE);
     if (!article)
         return repondre(tr("Je ne trouve aucun article de ce nom. Précisez son code ou sa désignation."), Statut::ABSENT);
-    Reponse r = a.demande.champ == "ventes" ? ventes(a, *article) : stock(a, *article);
+    const std::string& champ = a.demande.champ;
+    // Who says no more than its name, or « combien », may mean either.
+    const bool les_deux = champ.empty() && modules_optionnels::stock_ouvert(a.db);
+    Reponse r = champ == "ventes" ? ventes(a, *article) : champ == "stock" || les_deux ? stock(a, *article) : prix(a, *article);
+    if (les_deux)
+        r.texte += "\n" + prix(a, *article).texte;
+    else if (champ != "ventes" && champ != "stock" && r.statut == Statut::OK)
+        r.texte = article->libelle + " — " + r.texte;
     r.perimetre = article->libelle;
     return r;
 }

@@ -58,7 +58,7 @@ struct Contexte {
 
     Date fin(const Date& derniere) const { return sens == ECHEANCES ? derniere : r; }
     int rang_du_mois(const std::string& nom) const { return static_cast<int>(std::ranges::find(mois, nom) - mois.begin()) + 1; }
-    int annee_dite() const { return t["annee"].empty() ? 0 : std::stoi(t["annee"]); }
+    int annee_dite() const { return !t["annee"].empty() ? std::stoi(t["annee"]) : t["an_passe"].empty() ? 0 : r.annee - 1; }
     /// Of a month without a year.
     int annee(int m) const { return annee_dite() ? annee_dite() : r.annee - (sens == PASSE && m > r.mois); }
 
@@ -89,6 +89,13 @@ struct Contexte {
         return mois_entiers(d.annee, d.mois, mois_par_partie);
     }
     Jours en_cours(Jours jours) const { return {jours.debut, fin(jours.fin)}; }
+    /// Whole, or so far.
+    Jours jusqu_ici(Jours jours) const { return jours.debut <= r && r <= jours.fin ? en_cours(jours) : jours; }
+    /// The first or second half of a year, the third quarter.
+    Jours partie_nommee(const std::string& laquelle, int mois_par_partie) const {
+        const int m = (rang(laquelle, 12 / mois_par_partie) - 1) * mois_par_partie + 1;
+        return jusqu_ici(mois_entiers(annee(m), m, mois_par_partie));
+    }
     /// From today, so many days, weeks, months or years away.
     Date ecart(int signe) const {
         const std::string unite = t["unite"];
@@ -140,23 +147,16 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
     {"mois",
      [](const Contexte& c) {
          const int m = c.rang_du_mois(c.t["mois"]);
-         const Jours entier = mois_entiers(c.annee(m) - (m == c.r.mois && !c.t["passe"].empty()), m);
-         return entier.debut <= c.r && c.r <= entier.fin ? c.en_cours(entier) : entier;
+         return c.jusqu_ici(mois_entiers(c.annee(m) - (m == c.r.mois && !c.t["passe"].empty()), m));
      }},
-    {"mois_chiffre",
-     [](const Contexte& c) {
-         const Jours entier = mois_entiers(c.annee_dite(), rang(c.t["m"], 12));
-         return entier.debut <= c.r && c.r <= entier.fin ? c.en_cours(entier) : entier;
-     }},
+    {"mois_chiffre", [](const Contexte& c) { return c.jusqu_ici(mois_entiers(c.annee_dite(), rang(c.t["m"], 12))); }},
     {"fin_mois",
      [](const Contexte& c) {
          const int m = c.rang_du_mois(c.t["mois"]);
          return Jours{{c.annee(m), 1, 1}, mois_entiers(c.annee(m), m).fin};
      }},
-    {"trimestre",
-     [](const Contexte& c) { return mois_entiers(c.annee_dite() ? c.annee_dite() : c.r.annee, 3 * rang(c.t["t"], 4) - 2, 3); }},
-    {"semestre",
-     [](const Contexte& c) { return mois_entiers(c.annee_dite() ? c.annee_dite() : c.r.annee, 6 * rang(c.t["s"], 2) - 5, 6); }},
+    {"trimestre", [](const Contexte& c) { return c.partie_nommee(c.t["t"], 3); }},
+    {"semestre", [](const Contexte& c) { return c.partie_nommee(c.t["s"], 6); }},
     {"trimestre_courant", [](const Contexte& c) { return c.en_cours(c.partie(3, 0)); }},
     {"trimestre_precedent", [](const Contexte& c) { return c.partie(3, -1); }},
     {"semestre_courant", [](const Contexte& c) { return c.en_cours(c.partie(6, 0)); }},
@@ -182,11 +182,7 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
      }},
     {"annee", [](const Contexte& c) { return c.en_cours(c.partie(12, 0)); }},
     {"annee_precedente", [](const Contexte& c) { return c.partie(12, -1); }},
-    {"annee_nommee",
-     [](const Contexte& c) {
-         const Jours entiere = mois_entiers(c.annee_dite(), 1, 12);
-         return c.annee_dite() == c.r.annee ? c.en_cours(entiere) : entiere;
-     }},
+    {"annee_nommee", [](const Contexte& c) { return c.jusqu_ici(mois_entiers(c.annee_dite(), 1, 12)); }},
     {"aujourdhui", [](const Contexte& c) { return seul(c.r); }},
     {"hier", [](const Contexte& c) { return seul(c.r.plus_jours(-1)); }},
     {"avant_hier", [](const Contexte& c) { return seul(c.r.plus_jours(-2)); }},
@@ -198,6 +194,13 @@ const std::map<std::string, std::function<Jours(const Contexte&)>, std::less<>> 
          const int voulu = static_cast<int>(std::ranges::find(JOURS, c.t["jour"]) - JOURS) + 1;
          const int recul = (c.r.jour_semaine() - voulu + 7) % 7;
          return seul(c.r.plus_jours(-(recul == 0 && !c.t["dernier"].empty() ? 7 : recul)));
+     }},
+    {"week_end",  // the last one that began
+     [](const Contexte& c) {
+         const Date samedi = c.r.plus_jours(-((c.r.jour_semaine() + 1) % 7));
+         const bool en_cours = c.r <= samedi.plus_jours(1);
+         if (!en_cours || c.t["dernier"].empty()) return c.jusqu_ici({samedi, samedi.plus_jours(1)});
+         return Jours{samedi.plus_jours(-7), samedi.plus_jours(-6)};
      }},
     {"jour_fixe", [](const Contexte& c) { return seul(c.date(c.lire(c.regle.at("jour").get<std::string>()))); }},
 };
@@ -222,6 +225,9 @@ const Regles& regles() {
             std::string motif = remplacer(
                 regle.at("motif").get<std::string>(), "{date}",
                 R"((?:\d{1,2}(?:er)?/\d{1,2}(?:/\d{4}|/\d{2})?|\d{1,2}(?:er)? {mois}(?: \d{4})?|\d{1,2} \d{1,2} (?:19|20)\d\d|(?:19|20)\d\d \d\d \d\d))");
+            motif = remplacer(
+                motif, "{an}",
+                R"((?:(?: de| en| de l annee)? (?<annee>(?:19|20)\d\d)| (?:de )?l an(?:nee)? (?<an_passe>derniere?|passee?|precedente))?)");
             motif = remplacer(motif, "{mois}", "(?:" + joindre(r.mois, "|") + ")");
             motif = remplacer(motif, "{rang}", "(?:1er|premier|2e|2eme|deuxieme|second|3e|3eme|troisieme|4e|4eme|quatrieme)");
             motif = remplacer(motif, "{n}", "(?:" + francais::MOTIF_NOMBRE + ")");
@@ -241,8 +247,9 @@ Lue lire(const francais::Mots& mots, const Date& aujourdhui, Sens sens) {
         for (const Trouve& t : regle.motif.tous(source)) {
             Jours jours;
             try {
-                jours = regle.calcul({t, aujourdhui, sens, regles().mois, regle.json});
-                if (!t["depuis"].empty()) jours.fin = aujourdhui;
+                const bool depuis = !t["depuis"].empty();  // what began is past, whatever the question is about
+                jours = regle.calcul({t, aujourdhui, depuis ? PASSE : sens, regles().mois, regle.json});
+                if (depuis) jours.fin = aujourdhui;
                 if (jours.fin < jours.debut) throw Invalide();
             } catch (const Invalide&) {
                 throw ErreurMetier(tr("Période invalide : précisez les dates."));

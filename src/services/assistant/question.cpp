@@ -9,11 +9,12 @@ namespace assistant {
 
 using Terme = Lexique::Terme;
 
-const std::array<Type, 5> TYPES = {{{"@CLIENT", "CLIENT", a_traduire("client")},
+const std::array<Type, 6> TYPES = {{{"@CLIENT", "CLIENT", a_traduire("client")},
                                     {"@FOURNISSEUR", "FOURNISSEUR", a_traduire("fournisseur")},
                                     {"@ARTICLE", "ARTICLE", a_traduire("article")},
                                     {"@FAMILLE", "FAMILLE", a_traduire("famille")},
-                                    {"@DEPOT", "DEPOT", a_traduire("dépôt")}}};
+                                    {"@DEPOT", "DEPOT", a_traduire("dépôt")},
+                                    {"@CATEGORIE", "CATEGORIE", a_traduire("dépenses")}}};
 
 namespace {
 
@@ -28,7 +29,7 @@ bool est_connu(const std::string& mot) {
     return !Lexique::actuel().lire({mot})[0].concept_.empty() || Lexique::actuel().vocabulaire().contains(mot);
 }
 bool peut_etre_un_article(const std::string& mot) {
-    static const std::set<std::string> CONCEPTS = {"AUTRE",   "CAISSE",  "FACTURE", "TELEPHONE", "ADRESSE",
+    static const std::set<std::string> CONCEPTS = {"AUTRE",   "PRIX",    "CAISSE",  "FACTURE", "TELEPHONE", "ADRESSE",
                                                    "CONTACT", "BALANCE", "LOT",     "BOUTIQUE"};
     return CONCEPTS.contains(Lexique::actuel().lire({mot})[0].concept_);
 }
@@ -161,7 +162,9 @@ Lu Question::lire(const std::vector<Entite>& choisis, const Date& jour, bool san
     std::string introduit;  // the concept before a name: "client Kombelo" says no more than his name
     for (const Terme& terme : Lexique::actuel().lire(reste)) {
         const std::string& mot = terme.mots[0];
-        if (terme.concept_ == Lexique::NEUTRE || mot == periodes::COUPURE || (sans_aide && terme.concept_ == "AIDE")) continue;
+        if (terme.concept_ == Lexique::NEUTRE || terme.concept_ == "DEFINITION" || mot == periodes::COUPURE ||
+            (sans_aide && terme.concept_ == "AIDE"))
+            continue;
         if (!terme.concept_.empty()) {
             lu.termes.push_back(introduit = terme.concept_);
         } else if (mot == DOCUMENT) {

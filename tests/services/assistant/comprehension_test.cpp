@@ -68,7 +68,10 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
         {{"ventes par famille", "ca_par_famille"},
          {"par marge", "ca_par_famille MARGE"},
          {"et hier", "ca_par_famille 2024-05-14/2024-05-14 MARGE"}},
-        {{"mes créances à venir", "creances_a_venir"}, {"et en retard ?", "creances_echues"}, {"et ce que je dois", "dettes"}},
+        {{"mes créances à venir", "creances_a_venir"},
+         {"et en retard ?", "creances_echues"},
+         {"total", "creances_echues cumul"},
+         {"et ce que je dois", "dettes"}},
         {{"solde de Kombelo", "fiche_tiers:solde @KOMBELO"},
          {"son téléphone", "fiche_tiers:telephone @KOMBELO"},
          {"et Soleil ?", "fiche_tiers:telephone @C2"},
@@ -85,6 +88,20 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
             if (c.genre == Comprise::CHIFFRES) contexte.derniere = c.demande;
         }
     }
+}
+
+TEST_P(Comprehension, en_janvier_les_periodes_sans_annee_sont_de_l_an_passe) {
+    const std::pair<const char*, const char*> cas[] = {
+        {"ventes depuis novembre", "ca_periode 2026-11-01/2027-01-09"},
+        {"ventes du 3e trimestre", "ca_periode 2026-07-01/2026-09-30"},
+        {"ventes du 2e semestre", "ca_periode 2026-07-01/2026-12-31"},
+        {"ventes du 1er trimestre", "ca_periode 2027-01-01/2027-01-09"},
+        {"ventes du week-end", "ca_periode 2027-01-09/2027-01-09"},
+        {"ventes du week-end dernier", "ca_periode 2027-01-02/2027-01-03"},
+    };
+    const Date samedi{2027, 1, 9};
+    for (const auto& [question, attendu] : cas)
+        EXPECT_EQ(dire(assistant::comprendre(db, question, {}, samedi).demande), attendu) << question;
 }
 
 TEST_P(Comprehension, ce_que_l_ecran_montre) {

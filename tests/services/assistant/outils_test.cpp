@@ -79,6 +79,8 @@ TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
         {{.intention = "fiche_tiers", .champ = "derniere_piece", .noms = {binta}},
          "(Avoir financier) du 06/02/2026, 400 FCFA TTC."},
         {{.intention = "fiche_article", .champ = "stock", .noms = {riz}}, "Riz — 95 en stock."},
+        {{.intention = "fiche_article", .champ = "prix", .noms = {riz}}, "Riz — Prix de vente : 1 000 FCFA TTC (1 000 FCFA HT)."},
+        {{.intention = "fiche_article", .noms = {riz}}, "Riz — 95 en stock.\nPrix de vente : 1 000 FCFA TTC"},
         {{.intention = "fiche_article", .champ = "ventes", .periode = fevrier, .noms = {riz}},
          "Riz — ventes de février : 1, pour -1 400 FCFA HT."},
         {{.intention = "piece", .numero = facture}, "reste à payer"},
