@@ -25,6 +25,9 @@ TEST(AideReponses, chaque_question_trouve_sa_rubrique) {
         {"comment ajouter un utilisateur", "utilisateurs-droits"},
         {"comment changer la langue", "ecran-principal"},
         {"comment poser une question", "assistant"},
+        {"le client veut rendre un article comment on fait", "retour-vente"},
+        {"j'ai cassé 3 bouteilles je fais quoi", "mouvements"},
+        {"comment annuler une facture", "facture-vente"},
         {"comment faire ?", ""},
         {"quel temps fait-il", ""},  // "de temps en temps"
         {"blabla", ""},
