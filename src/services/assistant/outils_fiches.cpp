@@ -54,7 +54,9 @@ Reponse activite(const Appel& a, const Entite& tiers) {
                              {"periode", a.de_periode()},
                              {"ttc", argent(une.reel(client ? "ca_ttc" : "achats_ttc"))},
                              {"ht", argent(une.reel(client ? "ca_ht" : "achats_ht"))},
-                             {"factures", n == 1 ? tr("1 facture") : tr("{n} factures", {{"n", affichage::entier(double(n))}})}};
+                             {"factures", n == 0   ? tr("aucune facture")
+                                          : n == 1 ? tr("1 facture")
+                                                   : tr("{n} factures", {{"n", affichage::entier(double(n))}})}};
     Reponse r = repondre(client ? tr("{nom} — ventes {periode} : {ttc} TTC ({ht} HT), {factures}.", champs)
                                 : tr("{nom} — achats {periode} : {ttc} TTC ({ht} HT), {factures}.", champs));
     if (const double reste = une.reel("montant_restant"); reste > 0)

@@ -57,7 +57,9 @@ AssistantPanel::AssistantPanel(wxWindow* parent, Hote hote) : Panel(parent), hot
                                                    prendre_le_clavier();
                                                }),
               1, wxEXPAND);
-    pile->Add(choix_ = new wxBoxSizer(wxVERTICAL), 0, wxEXPAND | wxLEFT | wxRIGHT, FromDIP(ui::ECART));
+    pile->Add(choix_ = new ecran::ZoneDefilante(this), 0, wxEXPAND | wxLEFT | wxRIGHT, FromDIP(ui::ECART));
+    choix_->SetSizer(new wxBoxSizer(wxVERTICAL));
+    choix_->Hide();
     pile->Add(new ui::Divider(this), 0, wxEXPAND);
     pile->Add(creer_saisie(), 0, wxEXPAND | wxALL, FromDIP(ui::ECART));
     SetSizer(pile);
@@ -239,22 +241,22 @@ void AssistantPanel::recevoir(const std::string& question, const Reponse& repons
 
 void AssistantPanel::vider_choix() {
     // One of them may be what was pressed.
-    for (wxSizerItem* item : choix_->GetChildren())
+    for (wxSizerItem* item : choix_->GetSizer()->GetChildren())
         if (wxWindow* bouton = item->GetWindow()) ui::detruire(bouton);
-    choix_->Clear();
+    choix_->GetSizer()->Clear();
+    choix_->Hide();
     for (ui::Button* avis : {utile_, a_ameliorer_}) avis->Hide();
     Layout();
 }
 
 void AssistantPanel::proposer(const std::string& question, const Reponse& reponse) {
     const auto bouton = [&](const std::string& libelle, ui::Action action) {
-        auto* b = new ui::Button(this, "", std::move(action));
+        auto* b = new ui::Button(choix_, "", std::move(action));
         // A button would cut a long one at both ends.
         wxClientDC dc(b);
         dc.SetFont(ui::bold(10));
         b->SetLabelText(en_utf8(wxControl::Ellipsize(en_wx(libelle), dc, wxELLIPSIZE_END, GetClientSize().x - FromDIP(60))));
-        b->MoveBeforeInTabOrder(saisie_);
-        choix_->Add(b, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART / 2));
+        choix_->GetSizer()->Add(b, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART / 2));
         return b;
     };
     for (std::size_t i = 0; i < reponse.choix.size(); ++i) {
@@ -274,6 +276,11 @@ void AssistantPanel::proposer(const std::string& question, const Reponse& repons
         avis->Show(reponse.historique_id.has_value());
         avis->Enable();
     }
+    // On a low screen they scroll, and what was asked back stays in view.
+    const int hauteur = choix_->GetSizer()->GetMinSize().y;
+    choix_->SetMinSize({-1, std::min(hauteur, conversation_->GetSize().y / 2)});
+    choix_->Show(hauteur > 0);
+    choix_->FitInside();
     Layout();
     conversation_->descendre();
 }

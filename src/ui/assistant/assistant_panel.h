@@ -8,6 +8,7 @@
 #include "services/assistant/assistant.h"
 #include "services/assistant/historique.h"
 #include "ui/assistant/conversation.h"
+#include "ui/outils/ecran.h"
 #include "ui/outils/lecture.h"
 #include "ui/outils/widgets.h"
 
@@ -58,7 +59,8 @@ private:
     ui::Lecture prechauffage_, reponse_, avis_;
 
     Conversation* conversation_;
-    wxSizer *choix_, *opacite_;
+    ecran::ZoneDefilante* choix_;  // the buttons under an answer
+    wxSizer* opacite_;
     wxSlider* curseur_;
     ui::StaticText *pourcent_, *etat_;
     ui::TextCtrl* saisie_;

@@ -199,7 +199,11 @@ void HoteAssistant::regler_opacite(int pourcent, bool retenue) {
 // From the menus of the main window ----------------------------------------------------------------------------------------
 
 static bool basculer(MainFrame& f) {
-    f.assistant().afficher(!f.assistant().visible());
+    // Whoever calls him has something to ask.
+    if (f.assistant().visible())
+        f.assistant().afficher(false);
+    else
+        f.assistant().demander();
     return false;
 }
 
