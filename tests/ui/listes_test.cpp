@@ -92,9 +92,9 @@ TEST_F(Listes, des_archives_montrent_ce_que_leurs_tables_tiennent) {
     using namespace archives;
     jeu_test::inserer(db, jeu_test::REDUIT);
     for (const Fabrique creer :
-         fabriques<AffectationReglementPanel, ArticleComposePanel, EmplacementDepotPanel, EnteteDocumentPanel,
-                   LigneBulletinPaiePanel, MouvementStockPanel, StockPanel, TarifPanel, TarifArticlePanel, TarifClientPanel,
-                   TaxeArticlePanel, TaxeFamillePanel, TaxeLigneDocumentPanel>()) {
+         fabriques<AffectationReglementPanel, ArticleComposePanel, DepartementPanel, EmplacementDepotPanel, EnteteDocumentPanel,
+                   LigneBulletinPaiePanel, MouvementStockPanel, PostePanel, StockPanel, TarifPanel, TarifArticlePanel,
+                   TarifClientPanel, TaxeArticlePanel, TaxeFamillePanel, TaxeLigneDocumentPanel>()) {
         auto* ecran = creer(fenetre, db);
         const ListeDef& def = dynamic_cast<ListePanel&>(*ecran).def();
         SCOPED_TRACE(def.modele.table);

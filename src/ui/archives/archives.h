@@ -1,6 +1,6 @@
 #pragma once
-// The plain screens of the archive: for each of sixteen tables, its list and the sheet of its records. Departments and posts
-// have their place in the menus; whoever needs another one makes it with its parent and the open base.
+// The plain screens of the archive: for each of sixteen tables, its list and the sheet of its records, under the names
+// that its columns have in the base. No menu opens them: whoever needs one makes it with its parent and the open base.
 //
 //     new archives::TarifPanel(parent, db);
 //     archives::TarifDialog(parent, db, cle).montrer();

@@ -1,5 +1,4 @@
 #include "modules/modeles.h"
-#include "ui/accueil/ecrans.h"
 #include "ui/archives/archives.h"
 
 namespace archives {
@@ -184,8 +183,5 @@ const ListeDef LISTE_TAXES_LIGNES_DOCUMENTS = telle_quelle({
                  {"Base calcul", "base_calcul"},
                  {"Montant taxe", "montant_taxe"}},
 });
-
-static const ecrans::Ecran ECRAN_DEPARTEMENTS("departements", fabrique<DepartementPanel>);
-static const ecrans::Ecran ECRAN_POSTES("postes", fabrique<PostePanel>);
 
 }  // namespace archives
