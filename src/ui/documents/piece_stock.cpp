@@ -117,8 +117,9 @@ private:
                 {"autres", affichage::quantite(manque->autres)},
                 {"qte", affichage::quantite(ligne_.quantite_base())}});
         if (manque->refuse)
-            return dire(tr("Stock insuffisant pour l'article « {code} ».", {{"code", ligne_.article_code}}) + "\n\n" + detail +
-                            "\n\n" + tr("Le stock négatif n'est pas autorisé pour cet article."),
+            return dire(tr("Stock insuffisant pour l'article « {code} ».",
+                           {{"code", ligne_.designation.empty() ? ligne_.article_code : ligne_.designation}}) +
+                            "\n\n" + detail + "\n\n" + tr("Le stock négatif n'est pas autorisé pour cet article."),
                         "Stock insuffisant");
         return demander(tr("Le stock de l'article « {code} » {etat}.", {{"code", ligne_.article_code}, {"etat", manque->etat}}) +
                             "\n\n" + detail + "\n" +

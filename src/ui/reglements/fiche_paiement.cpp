@@ -14,6 +14,7 @@
 #include "services/reglements/reglements_service.h"
 #include "services/reglements/tresorerie_service.h"
 #include "ui/impression/apercu_pieces.h"
+#include "ui/outils/ecran.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/question_choix.h"
 #include "ui/outils/refus.h"
@@ -291,11 +292,12 @@ void FichePaiement::lire_du() {
     const Value id = client || genre == "PAIEMENT_FOURNISSEUR" ? tiers()["tiers_id"] : Value();
     const auto montrer = [this](bool connu, double montant) {
         ChampFiche& champ = this->champ("montant");
-        if (champ.valeur().est_vide() || champ.valeur() == montant_propose_) {
-            champ.mettre(montant > 0 ? Value(montant) : Value());
-            montant_propose_ = champ.valeur();
-        }
-        if (du_->Show(connu)) Layout();
+        if (const double saisi = champ.valeur().reel(); saisi == 0 || saisi == montant_propose_)
+            champ.mettre(montant_propose_ = std::max(0.0, montant));
+        if (!du_->Show(connu)) return;
+        const int hauteur = du_->GetBestSize().y;
+        SetSize(GetSize() + wxSize(0, connu ? hauteur : -hauteur));
+        ecran::borner_dialog(this);
     };
     if (id.est_vide()) return lecture_du_.oublier(), montrer(false, 0);
     const auto famille = client ? tiers_model::CLIENT : tiers_model::FOURNISSEUR;
@@ -567,6 +569,11 @@ void FichePaiement::reporter(double exces, const Periode& periode, const std::st
 bool FichePaiement::confirmer_enregistrement(const Row& saisies) {
     corrections_ = report_ = {};
     message_.clear();
+    if (montant() <= 0) {
+        champ("montant").set_error(tr("La valeur doit être positive (> 0)."));
+        champ("montant").controle()->SetFocus();
+        return false;
+    }
     if (est_salaire() && !controler_salaire()) return false;
     const bool nouveau = fiche().est_nouveau();
     if (nouveau || tiers_change_) corrections_ = tiers();

@@ -75,7 +75,8 @@ private:
     bool tiers_change_ = false;
     mutable std::pair<std::string, bool> mouvement_;  // the payment last looked at, and whether it is one
     std::string apercu_;                              // the number proposed
-    Value mode_propose_ = {}, montant_propose_ = {};  // until the user takes another
+    Value mode_propose_ = {};                         // until the user takes another
+    double montant_propose_ = 0;                      // the same
     BandeauDu* du_ = nullptr;                         // what the party of a new payment owes
     ui::Lecture lecture_du_;
 

@@ -41,8 +41,7 @@ ReglementFournisseurDialog::ReglementFournisseurDialog(wxWindow* parent, Databas
     wxWindow* cartes = bande_de_cartes(corps, figures, &cartes_);
     information_ = new ui::StaticText(corps, "", ui::font(10), C::TEXT2);
     factures_ = new ListeFactures(corps, [this] { suivre_coches(); });
-    factures_->SetMinSize(FromDIP(wxSize(-1, 120)));
-    factures_->Hide();
+    factures_->SetMinSize(FromDIP(wxSize(-1, 150)));
     saisie_ = new SaisieReglement(corps, db, [this] { montrer_figures(); });
     etat_ = new ui::StaticText(corps, "", ui::font(10), C::RED);
 
@@ -73,7 +72,6 @@ void ReglementFournisseurDialog::changer_fournisseur() {
     }
     const bool vide = factures.empty();
     factures_->mettre(std::move(factures));
-    factures_->Show(!vide);
     information_->Show(vide);
     information_->SetLabelText(
         choisi < 0 ? "Sélectionnez un fournisseur pour afficher ses factures non réglées."
