@@ -247,7 +247,9 @@ Message message_relance(DatabaseWorker& db, std::int64_t client_id, const Echues
     const double credit = dettes::de(db, tiers_model::CLIENT, client_id).credit;
     double echu = 0;
     for (const Row& facture : factures) echu += facture.reel("montant_restant");
-    if (echu - credit <= DEMI_CENTIME) throw EnvoiError(tr("Ce client n'a aucune facture échue."));
+    if (factures.empty()) throw EnvoiError(tr("Ce client n'a aucune facture échue."));
+    if (echu - credit <= DEMI_CENTIME)
+        throw EnvoiError(tr("Ce client a déjà versé de quoi payer ses factures échues : affectez-leur ce qu'il a versé."));
 
     std::vector<std::string> lignes = detailler(db, factures, credit);
     lignes.insert(lignes.begin(), {tr("Sauf erreur de notre part, les factures suivantes restent impayées à ce jour :"), ""});

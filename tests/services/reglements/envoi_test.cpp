@@ -7,6 +7,7 @@
 #include "config/user_prefs.h"
 #include "db/query_builder.h"
 #include "services/droits/droits_de_test.h"
+#include "services/reglements/reglements_service.h"
 
 using namespace envoi_service;
 using testing::ElementsAre;
@@ -76,6 +77,8 @@ TEST_P(Envois, une_relance_compte_tout_ce_qui_est_echu) {
     EXPECT_EQ(clients.front().reel("du"), 12500);
     EXPECT_EQ(clients.front().entier("nb"), 13);
     EXPECT_EQ(motif([&] { message_relance(db, binta, {.aujourdhui = "2026-03-01"}); }), "Ce client n'a aucune facture échue.");
+    reglements_service::regler(db, reglements_service::AVANCE, {.tiers_code = "BINTA", .montant = 12500, .mode_code = "ESP"});
+    EXPECT_THAT(motif([&] { message_relance(db, binta, au_31); }), StartsWith("Ce client a déjà versé de quoi payer"));
     connecter("issa");
     EXPECT_EQ(motif([&] { message_relance(db, binta, au_31); }), "Vous n'avez pas le droit de consulter les pièces.");
 }
