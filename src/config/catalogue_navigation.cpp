@@ -259,7 +259,7 @@ const std::vector<Entree>& entrees() {
             .menu = {"DONNEES", 10, a_traduire("Purger les stocks et factures...")}, .nature = COMMANDE},
         {.id = "regulariser_pmp", .titre = a_traduire("Régulariser le PMP"), .droit = Droit{"saisie_inventaire"},
             .modules = {M::STOCK}, .menu = {"DONNEES", 10, a_traduire("Régulariser le PMP...")}, .nature = COMMANDE},
-        {.id = "codes_barres", .titre = a_traduire("Générer codes-barres"), .droit = Droit{"articles"},
+        {.id = "codes_barres", .titre = a_traduire("Générer codes-barres"), .droit = Droit{"articles", "UPDATE"},
             .menu = {"DONNEES", 10, a_traduire("Générer codes-barres...")}, .nature = COMMANDE},
         {.id = "etiquettes", .titre = a_traduire("Impression étiquettes"), .droit = Droit{"articles"},
             .menu = {"DONNEES", 10, a_traduire("Impression étiquettes...")}, .nature = COMMANDE},

@@ -170,7 +170,7 @@ wxSizer* PieceDialog::construire_titre(wxWindow* parent) {
         stockee_.push_back(new Button(parent, "Transformer", [this] { transformer(); }));
         poser(stockee_.back(), 12);
     }
-    if (types_documents::accepte_reglement(db_, type_.code)) {
+    if (types_documents::accepte_reglement(db_, type_.code) && rbac().can("reglements", "CREATE")) {
         poser(payer_ = new Button(parent, "Payer", [this] { payer(); }), 12);
         payer_->SetToolTip("Enregistrer ce qui est payé sur cette pièce");
         payer_->Disable();

@@ -27,6 +27,7 @@ public:
         composer(new ui::Entete(this, titre), corps, {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}), choisir});
 
         recherche_->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { charger(); });
+        recherche_->Bind(wxEVT_SEARCH, [this](wxCommandEvent&) { choisir_ligne(); });  // Enter
         liste_->on_activate([this] { choisir_ligne(); });
         Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
             if (e.GetKeyCode() == WXK_DOWN && !liste_->HasFocus())

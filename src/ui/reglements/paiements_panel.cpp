@@ -77,11 +77,10 @@ void PaiementsPanel::garnir_barre(PageToolBar& barre) {
         if (const Row* reglement = choisie()) apercu_piece(this, db_, PiecePdf::RECU, reglement->texte("numero"));
     });
     recu_->SetToolTip("Reçu du paiement sélectionné");
-    if (!recus())
+    if (!recus() && peut("CREATE"))
         barre
             .add_button("Transfert",
                         [this] {
-                            if (!refus::exiger_droit(this, REGLEMENTS.table, "CREATE")) return;
                             if (TransfertDialog(this, db_).ShowModal() == wxID_OK) recharger(), flash("Transfert enregistré.");
                         })
             ->SetToolTip("D'un portefeuille à un autre : un dépôt en banque, un compte mobile rechargé");

@@ -110,6 +110,9 @@ TEST_F(SaisieDePiece, une_facture_entiere_au_clavier_se_retrouve_et_se_rouvre) {
         rouverte.Close();
     });
     presser(*recherche, "Ouvrir");
+
+    connecter("lecteur", {{"entetes_documents", {"LIST", "VIEW"}}});
+    EXPECT_TRUE(nommes(ouvrir(entete.texte("numero")), "Payer").empty());
 }
 
 TEST_F(SaisieDePiece, un_conditionnement_se_choisit_en_le_tapant) {
