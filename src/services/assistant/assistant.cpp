@@ -61,7 +61,8 @@ std::optional<Reponse> bavarder(DatabaseWorker& db, const std::string& phrase, C
             "Bonjour ! Posez-moi une question : « CA ce mois », « mes meilleurs clients » ou « téléphone du client Kombelo ».")};
     if (est({"merci", "merci beaucoup", "ok merci", "merci pour tout", "ok", "d accord", "parfait", "super", "au revoir"}))
         return Reponse{tr("Avec plaisir !")};
-    if (est({"aide", "que sais tu faire"})) return Reponse{capacites(db)};
+    if (est({"aide", "que sais tu faire", "que peux tu faire", "tu peux faire quoi", "tu sais faire quoi", "tu fais quoi", "qui es tu",
+             "tu es qui"})) return Reponse{capacites(db)};
     if (!est({"nouvelle question"})) return {};
     contexte = {};
     return Reponse{tr("Posez votre nouvelle question.")};
@@ -117,7 +118,7 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
     if (!rbac().can("assistant", "LIST"))
         return {.texte = tr("Vous n'avez pas accès à l'assistant virtuel. Demandez ce droit à votre administrateur."),
                 .statut = Statut::REFUS};
-    if (auto mot = bavarder(db, francais::phrase(question), contexte)) return *mot;
+    if (auto mot = bavarder(db, joindre(en_clair(question), " "), contexte)) return *mot;
 
     const Date jour = indicateurs::date_reference(db);
     if (const auto n = numero_choisi(question); n && !contexte.choix.empty()) {

@@ -89,6 +89,7 @@ std::optional<Tri> mesure_dite(const Lu& lu) {
     const auto avec = std::ranges::find(lu.termes, "AVEC");  // what follows is a column
     for (const auto& [nom, mesure] : MESURES)
         if (std::find(lu.termes.begin(), avec, nom) != avec) return mesure;
+    if (std::find(lu.termes.begin(), avec, "RESULTAT") != avec) return Tri::MARGE;  // what an article earns
     return {};
 }
 

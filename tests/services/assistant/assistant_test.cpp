@@ -32,6 +32,7 @@ SUR_CHAQUE_MOTEUR(HistoriqueAssistant);
 
 TEST_P(ConversationAssistant, une_conversation) {
     EXPECT_THAT(demander("Bonjour ?").texte, HasSubstr("Posez-moi une question"));
+    EXPECT_EQ(demander("merci bcp").texte, "Avec plaisir !");
     EXPECT_EQ(demander("CA ce mois").intention, "ca_periode");
 
     // Choices answer the next question alone.
