@@ -24,6 +24,7 @@ void ajouter_mois(const Appel& a, Reponse& r, const char* titre, std::vector<std
     auto mois = indicateurs::mois_entre(a.periode.debut, std::min(a.periode.fin, a.jour.texte()));
     if (mois.size() < 2) return;
     const auto lus = lire(a.db, a.periode);
+    if (lus.empty()) return;
     std::ranges::reverse(mois);
     std::vector<Row> rows;
     for (const std::string& m : mois) {

@@ -192,8 +192,8 @@ Reponse clients_inactifs(const Appel& a) {
     r.periode = tr("Sans achat depuis {jours} jours, au {date}", {{"jours", jours}, {"date", fmt_date(a.jour.texte())}});
     r.texte = rows.empty()
                   ? tr("Aucun client inactif sur cette durée.")
-                  : tr(selon(std::ssize(rows), a_traduire("1 client n'a rien acheté depuis {jours} jours ou plus : {nom}."),
-                             a_traduire("{n} clients n'ont rien acheté depuis {jours} jours ou plus. Le meilleur d'entre "
+                  : tr(selon(std::ssize(rows), a_traduire("1 client n'a rien acheté depuis plus de {jours} jours : {nom}."),
+                             a_traduire("{n} clients n'ont rien acheté depuis plus de {jours} jours. Le meilleur d'entre "
                                         "eux : {nom}.")),
                        {{"n", affichage::entier(double(rows.size()))}, {"jours", jours}, {"nom", rows.front()["nom"]}});
     dire_hors_tickets(a, r);

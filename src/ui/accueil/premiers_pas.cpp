@@ -111,11 +111,14 @@ void PremiersPas::recharger() {
     const bool ailleurs = std::ranges::any_of(catalogue_navigation::entrees_laterales(), [&](const auto& entree) {
         return entree.groupe != catalogue_navigation::GROUPE_PRINCIPAL && offre.contient(entree.id);
     });
-    if (grilles.empty() && !ailleurs)
-        ecrire(new ui::StaticText(zone,
-                                  "Votre compte n'ouvre encore aucun écran.\nUn administrateur lui donne ses droits dans "
-                                  "Fichier ▸ Autorisations, onglet « Permissions ».",
-                                  ui::font(11), C::TEXT2));
+    if (grilles.empty() && !ailleurs) {
+        auto* explication = new ui::StaticText(zone,
+                                               "Votre compte n'ouvre encore aucun écran.\nUn administrateur lui donne ses droits "
+                                               "dans Fichier ▸ Autorisations, onglet « Permissions ».",
+                                               ui::font(11), C::TEXT2);
+        explication->Wrap(FromDIP(400));  // as much as a low screen leaves beside Nilo
+        ecrire(explication);
+    }
     zone->SetSizer(pile);
     zone->Bind(wxEVT_SIZE, [grilles](wxSizeEvent& e) {
         for (wxGridSizer* cartes : grilles) disposer(*cartes, e.GetSize().x);
