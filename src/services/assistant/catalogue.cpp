@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "config/chemins.h"
 #include "services/assistant/lexique.h"
+#include "services/assistant/question.h"
 
 #include <mutex>
 #include <numeric>
@@ -130,6 +131,23 @@ const Catalogue& Catalogue::actuel() {
 const Intention* Catalogue::intention(std::string_view id) const {
     const auto trouvee = std::ranges::find(intentions_, id, &Intention::id);
     return trouvee == intentions_.end() ? nullptr : &*trouvee;
+}
+
+const Intention* Catalogue::de(const Demande& demande) const {
+    // A tool may have a subject for all, and one for whoever is named.
+    Concepts noms;
+    for (const Entite& e : demande.noms) noms.insert(TYPES[e.type].marque);
+    const Intention* une = nullptr;
+    for (const Intention& i : intentions_) {
+        if (i.outil != demande.intention || i.champ != demande.champ) continue;
+        if (!une) une = &i;
+        const auto nomme_autant = [&](const Concepts& exemple) {
+            return std::ranges::count_if(exemple, [](const std::string& c) { return c.starts_with('@'); }) == std::ssize(noms) &&
+                   contient(exemple, noms);
+        };
+        if (std::ranges::any_of(i.exemples, nomme_autant)) return &i;
+    }
+    return une;
 }
 
 std::vector<Candidat> Catalogue::repondent(const Lu& lu, const Date& jour) const {

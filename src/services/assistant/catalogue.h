@@ -60,7 +60,8 @@ public:
     /// encoder.
     std::vector<Candidat> proches(const Lu& lu, const Date& jour, const std::string& question) const;
     const Intention* intention(std::string_view id) const;
-    const std::vector<Intention>& intentions() const { return intentions_; }
+    /// The subject of what was answered; null without one.
+    const Intention* de(const Demande& demande) const;
 
 private:
     /// From -1 to 1, one for each subject.

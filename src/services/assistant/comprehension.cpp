@@ -96,10 +96,16 @@ private:
         const bool fragment =
             std::ranges::all_of(lu.termes, [](const std::string& t) { return t.starts_with('@') || t == "COMBIEN"; });
         const std::string debut = question_.mots().empty() ? "" : question_.mots().front();
-        const bool suite = debut == "et" || debut == "sinon" || debut == "pour";
+        static const std::set<std::string> SUITES = {"et", "sinon", "pour", "a", "chez", "de", "du"};
+        const bool suite = SUITES.contains(debut);
         if (fragment && suite)
             if (auto suivants = a_la_suite(lu); !suivants.empty()) return suivants;
+        if (!lu.termes.empty() && lu.termes.front() == "AVEC") return a_la_suite(lu);  // a column of what is shown
         if (auto seuls = catalogue.repondent(lu, jour_); !seuls.empty()) {
+            // « Combien vendu », after an article: of that one, or of all?
+            if (!suite && !lu.passe && lu.noms.empty() && contexte_.derniere &&
+                (contexte_.derniere->nom(Entite::ARTICLE) || contexte_.derniere->nom(Entite::FAMILLE)))
+                std::ranges::move(de_qui_on_parle(lu), std::back_inserter(seuls));
             if (suite && contexte_.derniere && !lu.passe)
                 for (Candidat& c : seuls)
                     if (c.intention->prend("debut") && !c.intention->complete) c.demande.periode = contexte_.derniere->periode;
@@ -149,10 +155,8 @@ private:
     std::vector<Candidat> a_la_suite(const Lu& lu) const {
         if (!contexte_.derniere || (lu.termes.empty() && !lu.passe && !lu.n)) return {};
         const Demande& avant = *contexte_.derniere;
-        const auto& intentions = Catalogue::actuel().intentions();
-        const auto precedente = std::ranges::find_if(
-            intentions, [&](const Intention& i) { return i.outil == avant.intention && i.champ == avant.champ; });
-        if (precedente == intentions.end()) return {};
+        const Intention* precedente = Catalogue::actuel().de(avant);
+        if (!precedente) return {};
 
         // « Total » after the late ones is still about the late ones; « à venir » is another side of the same subject.
         const bool autrement = std::ranges::all_of(

@@ -79,6 +79,14 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
         {{"ventes de savon", "fiche_article:ventes @A1"},
          {"et de riz ?", "fiche_article:ventes @A2"},
          {"et en avril", "fiche_article:ventes 2024-04-01/2024-04-30 @A2"}},
+        {{"stock de savon", "fiche_article:stock @A1"},
+         {"combien vendu", "?"},  // of soap, or of all?
+         {"combien on en a vendu", "fiche_article:ventes @A1"},
+         {"et du riz", "fiche_article:ventes @A2"}},
+        {{"ventes de la famille boissons", "ca_par_famille @BOIS"},
+         {"et l'hygiène", "ca_par_famille @HYG"},
+         {"le mois dernier", "ca_par_famille 2024-04-01/2024-04-30 @HYG"}},
+        {{"top 5 clients", "top_clients n=5"}, {"avec la marge", "top_clients n=5 +marge_ht"}},
     };
     for (const auto& conversation : conversations) {
         Contexte contexte;
