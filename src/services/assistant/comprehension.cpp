@@ -96,9 +96,9 @@ private:
         const bool fragment =
             std::ranges::all_of(lu.termes, [](const std::string& t) { return t.starts_with('@') || t == "COMBIEN"; });
         const std::string debut = question_.mots().empty() ? "" : question_.mots().front();
-        static const std::set<std::string> SUITES = {"et", "sinon", "pour", "a", "chez", "de", "du"};
-        const bool suite = SUITES.contains(debut);
-        if (fragment && suite)
+        const bool suite = debut == "et" || debut == "sinon" || debut == "pour";
+        const bool complement = debut == "a" || debut == "chez" || debut == "de" || debut == "du";
+        if (fragment && (suite || complement))
             if (auto suivants = a_la_suite(lu); !suivants.empty()) return suivants;
         if (!lu.termes.empty() && lu.termes.front() == "AVEC") return a_la_suite(lu);  // a column of what is shown
         if (auto seuls = catalogue.repondent(lu, jour_); !seuls.empty()) {
@@ -159,8 +159,8 @@ private:
         if (!precedente) return {};
 
         // « Total » after the late ones is still about the late ones; « à venir » is another side of the same subject.
-        const bool autrement = std::ranges::all_of(
-            lu.termes, [](const std::string& t) { return t == "TOTAL" || t == "DETAIL" || t == "COMBIEN"; });
+        const bool autrement =
+            std::ranges::all_of(lu.termes, [](const std::string& t) { return t == "TOTAL" || t == "DETAIL" || t == "COMBIEN"; });
         const auto& sujet = autrement && avant.noms.empty() ? precedente->exemples[0] : precedente->sujet;
         Lu complet = lu;
         complet.termes.insert(complet.termes.begin(), sujet.begin(), sujet.end());
