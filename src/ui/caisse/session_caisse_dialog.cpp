@@ -283,7 +283,6 @@ void SessionCaisseDialog::agir(const char* refus, const ui::Action& acte) {
         ui::messageBox(::refus::raison(e), refus, wxOK | wxICON_ERROR, this);
     }
     montrer();
-    mouvements_->SetFocus();  // the button that was pressed may be hidden now, and would keep the keyboard
 }
 
 void SessionCaisseDialog::ajouter() {

@@ -5,6 +5,8 @@
 #include "ui/outils/widgets.h"
 #include "utils/journal.h"
 
+#include <wx/weakref.h>
+
 namespace ui {
 
 static constexpr const char* NOM = "ui.outils.fenetres";
@@ -22,15 +24,6 @@ bool Frame::Show(bool montrer) {
     return Traduit::Show(montrer);
 }
 
-// It belongs to the whole window of its parent: it stands in the middle of that, and outlives a page that closes.
-Dialog::Dialog(wxWindow* parent, std::string_view titre, long style)
-    : Traduit(parent ? wxGetTopLevelParent(parent) : nullptr, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
-    appliquer_direction(this);
-    appliquer_icone(this);
-    SetBackgroundColour(C::BG);
-    SetLabel(titre);
-}
-
 static wxWindow* premier_au_clavier(const wxWindow* dans) {
     for (wxWindow* enfant : dans->GetChildren()) {
         if (enfant->IsTopLevel() || !enfant->IsShown() || !enfant->IsEnabled()) continue;
@@ -38,6 +31,30 @@ static wxWindow* premier_au_clavier(const wxWindow* dans) {
         if (enfant->AcceptsFocusFromKeyboard()) return enfant;
     }
     return nullptr;
+}
+
+/// A button that its own act turned off, or hid, takes the keyboard with it: not even Escape would close the window.
+static void garder_le_clavier(wxDialog* fenetre) {
+    fenetre->Bind(wxEVT_IDLE, [fenetre, tenu = wxWeakRef<wxWindow>()](wxIdleEvent& e) mutable {
+        e.Skip();
+        if (wxWindow* tient = wxWindow::FindFocus()) {
+            tenu = tient;
+        } else if (tenu && fenetre->IsActive() && fenetre->IsDescendant(tenu) &&
+                   !(tenu->IsEnabled() && tenu->IsShownOnScreen())) {
+            tenu = premier_au_clavier(fenetre);
+            if (tenu) tenu->SetFocus();
+        }
+    });
+}
+
+// It belongs to the whole window of its parent: it stands in the middle of that, and outlives a page that closes.
+Dialog::Dialog(wxWindow* parent, std::string_view titre, long style)
+    : Traduit(parent ? wxGetTopLevelParent(parent) : nullptr, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
+    appliquer_direction(this);
+    appliquer_icone(this);
+    SetBackgroundColour(C::BG);
+    SetLabel(titre);
+    garder_le_clavier(this);
 }
 
 bool Dialog::Show(bool montrer) {

@@ -54,6 +54,21 @@ TEST_F(Bornage, le_clavier_suit_l_oeil_du_premier_champ_aux_boutons) {
     }
 }
 
+TEST_F(Bornage, un_bouton_qui_s_eteint_rend_le_clavier) {
+    for (const bool cache : {false, true}) {
+        ui::Dialog dialogue(nullptr, "Importer");
+        auto* fichier = new ui::TextCtrl(&dialogue);
+        ui::Button* importer = nullptr;
+        importer = new ui::Button(&dialogue, "Importer", [&] { cache ? importer->Hide() : importer->Disable(); });
+        dialogue.composer(nullptr, fichier, {importer});
+        montrer(dialogue);
+        importer->SetFocus();
+        laisser_faire();
+        taper(WXK_SPACE);
+        attendre([&] { return fichier->HasFocus(); });
+    }
+}
+
 TEST_F(Bornage, ce_qui_est_tape_pendant_qu_il_s_ouvre_arrive_au_champ) {
     auto* fenetre = new ui::Frame(nullptr, "Travail");
     montrer(*fenetre);
