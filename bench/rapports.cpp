@@ -2,6 +2,7 @@
 
 #include "services/rapports/rapports.h"
 #include "base/dates.h"
+#include "db/lecteurs.h"
 #include "donnees/grande_base.h"
 #include "mesure.h"
 #include "migrations/schema.h"
@@ -11,6 +12,8 @@
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/indicateurs_ventes.h"
 #include "services/reglements/envoi_service.h"
+
+#include <latch>
 
 using namespace indicateurs;
 
@@ -22,30 +25,42 @@ int main() {
     const Periode mois{Date{jour.annee, jour.mois}.texte(), jour.texte()}, annee{jour.plus_mois(-12).texte(), jour.texte()};
     const std::string present = jour.texte();
 
-    // Each part of the dashboard is read by itself: the page is there when the slowest has come.
-    double total = 0, encore = 0;
     const auto mesurer = [](const std::string& nom, const auto& lire) {
         const double premiere = une_duree(lire) * 1000, suivante = duree(lire, 1) * 1000;
         figure(nom.c_str(), premiere, "ms");
         figure((nom + ".encore").c_str(), suivante, "ms");
-        return std::pair(premiere, suivante);
     };
+    std::vector<std::function<void(DatabaseWorker&)>> parties;
     const auto partie = [&](const char* nom, auto lire) {
-        const auto [premiere, suivante] = mesurer(std::string("tableau_de_bord.") + nom, [&] { garder(lire()); });
-        total += premiere;
-        encore += suivante;
+        mesurer(std::string("tableau_de_bord.") + nom, [&] { garder(lire(db)); });
+        parties.emplace_back([lire](DatabaseWorker& autre) { garder(lire(autre)); });
     };
-    partie("totaux", [&] { return totaux_periode(db, mois); });
-    partie("creances", [&] { return resume_echeances(db, CLIENT, {.jour = present}); });
-    partie("dettes", [&] { return resume_echeances(db, FOURNISSEUR, {.jour = present}); });
-    partie("activite", [&] { return resultat_par_mois(db, annee); });
-    partie("tresorerie", [&] { return recettes_par_mois(db, annee); });
-    partie("meilleurs_clients", [&] { return ventes_par_client(db, {.periode = annee, .tri = Tri::TTC, .limite = 5}); });
-    partie("relances", [&] { return envoi_service::clients_a_relancer(db, {.aujourdhui = present}, 8); });
-    partie("fournisseurs", [&] { return echeances_par_tiers(db, FOURNISSEUR, {.jour = present, .limite = 8}); });
-    partie("stock", [&] { return alertes_stock(db, 8); });
-    figure("tableau_de_bord", total, "ms");
-    figure("tableau_de_bord.encore", encore, "ms");
+    partie("totaux", [=](auto& db) { return totaux_periode(db, mois); });
+    partie("creances", [=](auto& db) { return resume_echeances(db, CLIENT, {.jour = present}); });
+    partie("dettes", [=](auto& db) { return resume_echeances(db, FOURNISSEUR, {.jour = present}); });
+    partie("activite", [=](auto& db) { return resultat_par_mois(db, annee); });
+    partie("tresorerie", [=](auto& db) { return recettes_par_mois(db, annee); });
+    partie("meilleurs_clients",
+           [=](auto& db) { return ventes_par_client(db, {.periode = annee, .tri = Tri::TTC, .limite = 5}); });
+    partie("relances", [=](auto& db) { return envoi_service::clients_a_relancer(db, {.aujourdhui = present}, 8); });
+    partie("fournisseurs", [=](auto& db) { return echeances_par_tiers(db, FOURNISSEUR, {.jour = present, .limite = 8}); });
+    partie("stock", [=](auto& db) { return alertes_stock(db, 8); });
+    // As the window does: all parts are asked at once, and the page is there when the last has come.
+    mesurer("tableau_de_bord", [&, &session = rbac()] {
+        std::latch venues(std::ssize(parties));
+        for (const auto& lire : parties)
+            lecteurs::demander(
+                db, {},
+                [&](DatabaseWorker& autre) {
+                    const SousSession pour(session);
+                    lire(autre);
+                },
+                [&](const std::exception_ptr& echec) {
+                    if (echec) std::rethrow_exception(echec);
+                    venues.count_down();
+                });
+        venues.wait();
+    });
 
     std::set<std::string> vus;
     for (const char* ecran :

@@ -13,6 +13,14 @@ CREATE INDEX idx_mvt_caisse_reglement ON mouvements_caisse (reglement_numero);
 CREATE INDEX idx_mvt_caisse_depense ON mouvements_caisse (depense_numero);
 CREATE INDEX idx_cond_articles_code_barre ON conditionnements_articles (code_barre);
 
+-- The dashboard and the reports add up a year, and the whole stock. What they read is in the index itself: no row is fetched.
+CREATE INDEX idx_entetes_liste ON entetes_documents (type_document, date_document, id, statut, deleted, tiers_id, numero, total_net_ht, total_taxes, total_ttc, montant_regle, montant_restant);
+CREATE INDEX idx_lignes_document ON lignes_documents (document_numero, numero_ligne, article_code, type_ligne, deleted, quantite_facturee, coefficient_stock, total_ligne_ht, total_ligne_ttc);
+CREATE INDEX idx_reglements_date ON reglements (date_reglement, numero, sens, statut, mode_paiement_code, montant);
+CREATE INDEX idx_affectations_reglement ON affectations_reglements (reglement_numero, montant_affecte);
+CREATE INDEX idx_articles_code_famille ON articles (code, famille_code);
+CREATE INDEX idx_stocks_article ON stocks (article_code, quantite_reelle, quantite_reservee, quantite_commandee, valeur_stock, prix_moyen_pondere);
+
 -- Names in the order of a dictionary, which lists ask for. An index follows the order of its column.
 ALTER TABLE entetes_documents MODIFY COLUMN tiers_nom VARCHAR(255) COLLATE utf8mb4_unicode_ci NOT NULL;
 ALTER TABLE familles_articles MODIFY COLUMN libelle VARCHAR(255) COLLATE utf8mb4_unicode_ci NOT NULL;

@@ -238,7 +238,6 @@ CREATE TABLE IF NOT EXISTS entetes_documents (
     CONSTRAINT fk_entetes_documents_projet_code FOREIGN KEY (projet_code) REFERENCES projets (code) ON UPDATE CASCADE
 );
 CREATE INDEX IF NOT EXISTS idx_entetes_type ON entetes_documents (type_document, id);
-CREATE INDEX IF NOT EXISTS idx_entetes_liste ON entetes_documents (type_document, date_document);
 CREATE INDEX IF NOT EXISTS idx_entetes_type_date ON entetes_documents (type_document, archive, date_document, statut);
 CREATE INDEX IF NOT EXISTS idx_entetes_tiers_date ON entetes_documents (tiers_type, tiers_id, date_document, sens, type_document, statut, deleted, total_ttc, montant_restant);
 CREATE INDEX IF NOT EXISTS idx_entetes_date_document ON entetes_documents (date_document);
@@ -297,7 +296,6 @@ CREATE TABLE IF NOT EXISTS lignes_documents (
     CONSTRAINT fk_lignes_documents_promotion_code FOREIGN KEY (promotion_code) REFERENCES promotions (code) ON UPDATE CASCADE,
     CONSTRAINT fk_lignes_documents_ligne_parent_id FOREIGN KEY (ligne_parent_id) REFERENCES lignes_documents (id) ON DELETE SET NULL
 );
-CREATE INDEX IF NOT EXISTS idx_lignes_document ON lignes_documents (document_numero, numero_ligne);
 CREATE INDEX IF NOT EXISTS idx_lignes_article_lot ON lignes_documents (article_code, lot_numero);
 CREATE INDEX IF NOT EXISTS idx_lignes_conditionnement ON lignes_documents (conditionnement_id);
 CREATE INDEX IF NOT EXISTS idx_lignes_depot ON lignes_documents (depot_code);
@@ -1103,7 +1101,6 @@ CREATE TABLE IF NOT EXISTS reglements (
     CONSTRAINT fk_reglements_createur_code FOREIGN KEY (createur_code) REFERENCES employes (code) ON DELETE SET NULL ON UPDATE CASCADE,
     CONSTRAINT fk_reglements_projet_code FOREIGN KEY (projet_code) REFERENCES projets (code) ON UPDATE CASCADE
 );
-CREATE INDEX IF NOT EXISTS idx_reglements_date ON reglements (date_reglement, numero);
 CREATE INDEX IF NOT EXISTS idx_reglements_type_date ON reglements (type_reglement, date_reglement);
 CREATE INDEX IF NOT EXISTS idx_reglements_tiers_date ON reglements (tiers_type, tiers_id, date_reglement, sens, statut, montant);
 CREATE INDEX IF NOT EXISTS idx_reglements_mode_montant ON reglements (mode_paiement_code, sens, statut, montant);

@@ -16,6 +16,16 @@ CREATE INDEX IF NOT EXISTS idx_articles_type_tarif ON articles (code_type_tarif_
 CREATE INDEX IF NOT EXISTS idx_familles_type_tarif ON familles_articles (code_type_tarif_defaut);
 CREATE INDEX IF NOT EXISTS idx_lignes_tickets_conditionnement ON lignes_tickets_pos (conditionnement_id);
 
+-- The dashboard and the reports add up a year, and the whole stock. What they read is in the index itself: no row is fetched.
+CREATE INDEX IF NOT EXISTS idx_entetes_liste ON entetes_documents (type_document, date_document, id, statut, deleted, tiers_id, numero, total_net_ht, total_taxes, total_ttc, montant_regle, montant_restant);
+CREATE INDEX IF NOT EXISTS idx_lignes_document ON lignes_documents (document_numero, numero_ligne, article_code, type_ligne, deleted, quantite_facturee, coefficient_stock, total_ligne_ht, total_ligne_ttc);
+CREATE INDEX IF NOT EXISTS idx_reglements_date ON reglements (date_reglement, numero, sens, statut, mode_paiement_code, montant);
+CREATE INDEX IF NOT EXISTS idx_affectations_reglement ON affectations_reglements (reglement_numero, montant_affecte);
+CREATE INDEX IF NOT EXISTS idx_articles_code_famille ON articles (code, famille_code);
+CREATE INDEX IF NOT EXISTS idx_stocks_article ON stocks (article_code, quantite_reelle, quantite_reservee, quantite_commandee, valeur_stock, prix_moyen_pondere);
+-- The few payments that `modules/dettes.cpp` looks at, under its own condition.
+CREATE INDEX IF NOT EXISTS idx_reglements_ouverts ON reglements (tiers_type, tiers_id, sens, statut, montant, montant_disponible, numero) WHERE statut <> 'AFFECTE' OR sens <> CASE tiers_type WHEN 'CLIENT' THEN 'ENCAISSEMENT' ELSE 'DECAISSEMENT' END;
+
 -- Each list of documents, and of payments, in the order of a column.
 CREATE INDEX IF NOT EXISTS idx_entetes_par_numero ON entetes_documents (type_document, archive, numero);
 CREATE INDEX IF NOT EXISTS idx_entetes_par_tiers ON entetes_documents (type_document, archive, tiers_nom COLLATE humain);

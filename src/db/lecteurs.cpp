@@ -107,6 +107,50 @@ void demander(const DatabaseWorker& db, std::stop_token arret, std::function<voi
         {db.moteur(), Row(db.conn_params()).mettre("connect_timeout", 5), std::move(arret), std::move(lire), std::move(finir)});
 }
 
+void repartir(DatabaseWorker& db, const std::vector<std::function<void(DatabaseWorker&)>>& parts) {
+    struct Partage {
+        std::mutex verrou;
+        std::condition_variable finie;
+        std::size_t restantes, en_cours = 0;
+        std::exception_ptr echec;
+    };
+    // A reader may come when all is over, and finds nothing left.
+    const auto partage = std::make_shared<Partage>();
+    partage->restantes = parts.size();
+    const auto lire = [partage, &parts](DatabaseWorker& autre) {
+        std::unique_lock tenu(partage->verrou);
+        while (partage->restantes) {
+            const auto& part = parts[--partage->restantes];
+            ++partage->en_cours;
+            tenu.unlock();
+            std::exception_ptr echec;
+            try {
+                part(autre);
+            } catch (...) {
+                echec = std::current_exception();
+            }
+            tenu.lock();
+            --partage->en_cours;
+            if (echec && !partage->echec) partage->echec = echec;
+            if (echec) partage->restantes = 0;
+            partage->finie.notify_all();
+        }
+    };
+    std::stop_source arret;
+    const std::stop_callback abandon(Interruption::du_fil(), [&] { arret.request_stop(); });
+    if (peuvent_lire(db) && !db.in_transaction()) try {
+            for (std::size_t i = 1; i < parts.size(); ++i)
+                demander(db, arret.get_token(), lire, [](const std::exception_ptr&) {});
+        } catch (const std::system_error&) {
+            // No thread can be had.
+        }
+    lire(db);
+    std::unique_lock tenu(partage->verrou);
+    if (partage->echec) arret.request_stop();
+    partage->finie.wait(tenu, [&] { return !partage->en_cours; });
+    if (partage->echec) std::rethrow_exception(partage->echec);
+}
+
 bool peuvent_lire(const DatabaseWorker& db) {
     return !db.est_sqlite() || db.conn_params().texte("database", ":memory:") != ":memory:";
 }

@@ -14,6 +14,10 @@ namespace lecteurs {
 void demander(const DatabaseWorker& db, std::stop_token arret, std::function<void(DatabaseWorker&)> lire,
               std::function<void(std::exception_ptr)> finir);
 
+/// Reads the parts of one answer side by side and returns when all have come, with the first error if there was one. Whoever asks
+/// reads too, and alone when nobody is free. Another station may write between two parts: each must be a figure of its own.
+void repartir(DatabaseWorker& db, const std::vector<std::function<void(DatabaseWorker&)>>& parts);
+
 /// A base that lives in memory has one connection and no other.
 bool peuvent_lire(const DatabaseWorker& db);
 

@@ -147,6 +147,9 @@ private:
 class PiloteSqlite : public Pilote {
 public:
     explicit PiloteSqlite(const Row& params) {
+        // Else every allocation of every connection waits for one lock, to be counted.
+        static const int sans_compte = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
+        static_cast<void>(sans_compte);
         const std::string fichier = params.texte("database", ":memory:");
         if (fichier != ":memory:") rendre_ecrivables(fichiers::en_chemin(chemin(fichier)));
         // The worker's lock serves instead of the engine's own.

@@ -423,9 +423,9 @@ private:
             const Creation creation = lire_creation(instruction);
             if (creation.genre == Creation::TEXTE)
                 creer_index_de_textes(creation, instruction);
-            else if (!catalogue.contient(creation))
-                tenter(instruction);
-            else if (db_.est_sqlite())
+            else if (!catalogue.contient(creation)) {
+                if (tenter(instruction) && db_.est_sqlite()) connaitre_index(creation.nom);
+            } else if (db_.est_sqlite())
                 refaire_index_change(creation.nom, instruction);
         }
     }
@@ -437,6 +437,15 @@ private:
             db_.execute("DROP INDEX " + nom);
             db_.execute(voulu);
         });
+        connaitre_index(nom);
+    }
+
+    /// An index that the engine knows nothing of, among others that it knows, misleads it: it may read a whole table instead.
+    void connaitre_index(const std::string& nom) {
+        if (!db_.fetch_one("SELECT 1 FROM sqlite_stat1 s JOIN sqlite_master m ON m.tbl_name = s.tbl WHERE m.name = ?", {nom}))
+            return;
+        db_.execute("PRAGMA analysis_limit = 0");
+        db_.execute("ANALYZE " + nom);
     }
 
     /// An index of the columns that it names in a table, kept by triggers.

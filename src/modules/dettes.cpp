@@ -16,9 +16,12 @@ namespace dettes {
 
 namespace {
 
+/// Parties of one type, on `d`.
+const std::string TOUS = "d.tiers_type = ?";
+
 /// Their documents that still owe something, as a condition on `d`.
 tiers_model::Selection dues(tiers_model::Type type, const std::string& qui, const Params& tiers) {
-    tiers_model::Selection s{"d.tiers_type = ?" + qui + " AND d.sens = ? AND " + reste_a_payer::condition("d") +
+    tiers_model::Selection s{qui + " AND d.sens = ? AND " + reste_a_payer::condition("d") +
                                  " AND d.type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1)",
                              {tiers_model::nom(type)}};
     s.valeurs.insert(s.valeurs.end(), tiers.begin(), tiers.end());
@@ -31,13 +34,14 @@ std::vector<Row> avances(DatabaseWorker& db, tiers_model::Type type, const std::
     const char* sens = type == tiers_model::CLIENT ? reglements_model::SENS_ENTREE : reglements_model::SENS_SORTIE;
     Params valeurs{sens, tiers_model::nom(type)};
     valeurs.insert(valeurs.end(), tiers.begin(), tiers.end());
-    valeurs.emplace_back(sens);
-    // Payments shared out whole, nearly all of them, have nothing left to give.
+    // Payments shared out whole, nearly all of them, have nothing left to give: `idx_reglements_ouverts` holds the others.
     return db.fetch_all(
         "SELECT d.tiers_id, SUM(CASE WHEN d.sens = ? THEN d.montant_disponible ELSE COALESCE((SELECT SUM(a.montant_affecte)"
         " FROM affectations_reglements a WHERE a.reglement_numero = d.numero), 0) - d.montant END) AS avance FROM reglements d"
-        " WHERE d.tiers_type = ?" +
-            qui + " AND d.statut NOT IN ('ANNULE', 'REFUSE') AND NOT (d.sens = ? AND d.statut = 'AFFECTE') GROUP BY d.tiers_id",
+        " WHERE " +
+            qui +
+            " AND d.statut NOT IN ('ANNULE', 'REFUSE') AND (d.statut <> 'AFFECTE' OR d.sens <> CASE d.tiers_type WHEN 'CLIENT'"
+            " THEN 'ENCAISSEMENT' ELSE 'DECAISSEMENT' END) GROUP BY d.tiers_id",
         valeurs);
 }
 
@@ -46,7 +50,7 @@ constexpr const char* ECHEANCE = "COALESCE(d.date_echeance, d.date_document)";
 }  // namespace
 
 Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id) {
-    const std::string qui = " AND d.tiers_id = ?", jour = aujourdhui();
+    const std::string qui = TOUS + " AND d.tiers_id = ?", jour = aujourdhui();
     const auto [condition, valeurs] = dues(type, qui, {id});
     const std::string rend = "d.type_document IN (" + reste_a_payer::types_qui_rendent() + ")";
     Params avec_jour{jour};
@@ -88,7 +92,7 @@ Du de(DatabaseWorker& db, tiers_model::Type type, const Value& id) {
 
 std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type type, const std::vector<std::int64_t>& tiers) {
     const std::string qui =
-        tiers.empty() ? "" : " AND d.tiers_id IN (" + joindre(std::vector<std::string>(tiers.size(), "?"), ", ") + ")";
+        TOUS + (tiers.empty() ? "" : " AND d.tiers_id IN (" + joindre(std::vector<std::string>(tiers.size(), "?"), ", ") + ")");
     const Params cles(tiers.begin(), tiers.end());
     const auto [condition, valeurs] = dues(type, qui, cles);
     std::map<std::int64_t, double> dus;
@@ -103,14 +107,15 @@ std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type typ
 }
 
 std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type type) {
-    const auto [condition, valeurs] = dues(type, "", {});
+    // COALESCE: by the index of what is unpaid, not by that of all their documents.
+    const auto [condition, valeurs] = dues(type, "COALESCE(d.tiers_type, '') = ?", {});
     std::map<std::int64_t, double> credits;
     for (const Row& row :
          db.fetch_all("SELECT d.tiers_id, SUM(d.montant_restant) AS credit FROM entetes_documents d WHERE " + condition +
                           " AND d.type_document IN (" + reste_a_payer::types_qui_rendent() + ") GROUP BY d.tiers_id",
                       valeurs))
         credits[row.entier("tiers_id")] += row.reel("credit");
-    for (const Row& row : avances(db, type, "", {})) credits[row.entier("tiers_id")] += row.reel("avance");
+    for (const Row& row : avances(db, type, TOUS, {})) credits[row.entier("tiers_id")] += row.reel("avance");
     std::erase_if(credits, [](const auto& credit) { return credit.second <= DEMI_CENTIME; });
     return credits;
 }

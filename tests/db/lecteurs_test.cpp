@@ -2,6 +2,7 @@
 
 #include "aide/base_de_test.h"
 
+#include <array>
 #include <future>
 
 using namespace std::chrono_literals;
@@ -30,7 +31,8 @@ TEST_P(Lecteurs, une_longue_lecture_abandonnee_libere_son_lecteur) {
     auto longue = lire(
         [&](DatabaseWorker& autre) {
             commencee.set_value();
-            autre.fetch_scalar("WITH RECURSIVE n AS (SELECT 1 AS i" + std::string(autre.est_firebird() ? " FROM RDB$DATABASE" : "") +
+            autre.fetch_scalar("WITH RECURSIVE n AS (SELECT 1 AS i" +
+                               std::string(autre.est_firebird() ? " FROM RDB$DATABASE" : "") +
                                " UNION ALL SELECT 1 - i FROM n) SELECT COUNT(*) FROM n a, n b");
         },
         arret.get_token());
@@ -46,4 +48,32 @@ TEST_P(Lecteurs, une_longue_lecture_abandonnee_libere_son_lecteur) {
     EXPECT_FALSE(lire([&](DatabaseWorker& autre) { lu = autre.fetch_scalar("SELECT COUNT(*) FROM familles").entier(); }).get())
         << "le lecteur suivant n'est pas interrompu";
     EXPECT_EQ(lu, 1);
+}
+
+TEST_P(Lecteurs, une_reponse_se_lit_en_parts_meme_quand_tous_les_lecteurs_en_demandent) {
+    db.execute("CREATE TABLE familles (code VARCHAR(20))");
+    const auto compter = [](DatabaseWorker& une) {
+        std::array<std::int64_t, 3> lus{};
+        std::vector<std::function<void(DatabaseWorker&)>> parts;
+        for (auto& lu : lus)
+            parts.emplace_back(
+                [&lu](DatabaseWorker& autre) { lu = autre.fetch_scalar("SELECT COUNT(*) FROM familles").entier(); });
+        lecteurs::repartir(une, parts);
+        return lus;
+    };
+    const std::array<std::int64_t, 3> partout{1, 1, 1};
+    db.bloc([&] {
+        db.insert("familles", {{"code", "F"}}, "code");
+        EXPECT_EQ(compter(db), partout) << "ce que le bloc vient d'écrire";
+    });
+    std::vector<std::future<std::exception_ptr>> demandes;
+    for (int i = 0; i < 6; ++i)
+        demandes.push_back(lire([&](DatabaseWorker& autre) {
+            if (compter(autre) != partout) throw std::logic_error("une part manque");
+        }));
+    for (auto& demande : demandes) EXPECT_FALSE(demande.get());
+
+    const auto rien = [](DatabaseWorker&) {};
+    const auto fausse = [](DatabaseWorker& autre) { autre.fetch_scalar("SELECT absente FROM familles"); };
+    EXPECT_THROW(lecteurs::repartir(db, {rien, fausse, rien}), ErreurBase);
 }

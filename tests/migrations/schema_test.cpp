@@ -97,6 +97,16 @@ TEST(SchemaSqlite, les_permissions_d_une_ancienne_base_repartent_de_zero) {
     EXPECT_EQ(base->fetch_scalar("SELECT owner_field FROM ressources"), Value("createur_login"));
 }
 
+TEST(SchemaSqlite, un_index_qui_change_est_refait_et_connu_du_moteur) {
+    const BaseDeTest base(Moteur::SQLITE, BaseDeTest::SOCIETE);
+    base->insert("articles", {{"code", "A"}, {"designation", "Riz"}});
+    base->executescript(
+        "DROP INDEX idx_articles_code_famille; CREATE INDEX idx_articles_code_famille ON articles (code); ANALYZE;"
+        "DELETE FROM sqlite_stat1 WHERE idx = 'idx_articles_code_famille'");
+    appliquer_schema(*base);
+    EXPECT_EQ(base->fetch_scalar("SELECT stat FROM sqlite_stat1 WHERE idx = 'idx_articles_code_famille'"), Value("1 1 1"));
+}
+
 TEST_P(Schema, chaque_demarrage_rend_ce_dont_le_programme_a_besoin) {
     appliquer_schema(db);
     EXPECT_TRUE(db.fetch_scalar("SELECT mot_de_passe_hash FROM utilisateurs WHERE login = 'admin'").est_null());

@@ -51,10 +51,11 @@ static std::string quantite(const std::string& sauf) {
 }
 
 const std::string QUANTITE = quantite("");
-// Few articles are kits: the others look for no components.
+// Few articles are kits: the others look for no components. These stand in the document of their kit, where few lines are read
+// whatever the engine believes of the index of parents, empty until the first kit is sold.
 const std::string QUANTITE_COUTEE = quantite(
     " OR (l.article_code IN (SELECT k.code FROM articles k WHERE k.type_article = 'COMPOSE') AND EXISTS (SELECT 1 FROM"
-    " lignes_documents c WHERE c.ligne_parent_id = l.id AND c.deleted = 0))");
+    " lignes_documents c WHERE c.document_numero = l.document_numero AND c.ligne_parent_id = l.id AND c.deleted = 0))");
 
 // As `view_stock_articles` does, for all articles at once.
 const std::string COUTS =

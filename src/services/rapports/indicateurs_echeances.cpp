@@ -41,8 +41,8 @@ std::vector<Ouverte> lire_ouvertes(DatabaseWorker& db, tiers_model::Type type) {
     db.parcourir("SELECT e.id, e.tiers_id, e.date_document, " + ECHEANCE +
                      " AS echeance, e.montant_restant FROM entetes_documents e WHERE " + c.sql,
                  c.valeurs, [&](const Row& r) {
-                     lues.push_back({r.valeur(0).entier(), r.valeur(1).entier(), r.valeur(2).texte().substr(0, 10),
-                                     r.valeur(3).texte().substr(0, 10), r.valeur(4).reel()});
+                     const auto jour = [&](std::size_t i) { return std::string(r.valeur(i).vue().substr(0, 10)); };
+                     lues.push_back({r.valeur(0).entier(), r.valeur(1).entier(), jour(2), jour(3), r.valeur(4).reel()});
                      return true;
                  });
     const auto credits = dettes::credits(db, type);

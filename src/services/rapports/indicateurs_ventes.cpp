@@ -1,6 +1,7 @@
 #include "services/rapports/indicateurs_ventes.h"
 
 #include "base/textes.h"
+#include "db/lecteurs.h"
 #include "modules/articles_model.h"
 #include "modules/reste_a_payer.h"
 #include "utils/langues.h"
@@ -53,17 +54,24 @@ void ajouter_taux(std::vector<Row>& rows, const char* base = "ca_ht") {
     for (Row& r : rows) r.mettre("taux_marge", taux(r.reel("marge_ht"), r.reel(base)));
 }
 
-/// Rows of `mois`, `nombre` and `montant` as one entry a `cle`.
+/// Rows of `mois`, `nombre` and `montant` as one entry a `cle`. There may be a quarter of a million of them: none is kept.
 template <typename Creer>
-std::vector<Mensuel> par_mois(const std::vector<Row>& rows, const char* cle, Creer creer) {
+std::vector<Mensuel> par_mois(DatabaseWorker& db, const std::string& sql, const Params& valeurs, const char* cle, Creer creer) {
     std::map<std::string, Mensuel> entrees;
-    for (const Row& r : rows) {
-        Mensuel& m = entrees.try_emplace(r.texte(cle), creer(r)).first->second;
+    auto entree = entrees.end();
+    db.parcourir(sql, valeurs, [&](const Row& r) {
+        // Those of one entry mostly follow each other.
+        if (const std::string voulue = r.texte(cle); entree == entrees.end() || entree->first != voulue) {
+            entree = entrees.find(voulue);
+            if (entree == entrees.end()) entree = entrees.emplace(voulue, creer(r)).first;
+        }
+        Mensuel& m = entree->second;
         const Mensuel::Cellule c{r.reel("nombre"), r.reel("montant")};
         m.mois[r.texte("mois")] = c;
         m.total.nombre += c.nombre;
         m.total.montant += c.montant;
-    }
+        return true;
+    });
     std::vector<Mensuel> liste;
     for (auto& [_, m] : entrees) liste.push_back(std::move(m));
     return liste;
@@ -73,12 +81,18 @@ std::vector<Mensuel> par_mois(const std::vector<Row>& rows, const char* cle, Cre
 
 std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filtre, bool seulement_vendus) {
     Condition c = lignes_vendues(filtre);
+    // Read where it is needed alone: the index has all else.
+    const std::string libre =
+        "CASE WHEN l.article_code IS NULL THEN (SELECT t.designation FROM lignes_documents t WHERE t.id = l.id) END";
     const std::string lignes =
-        "SELECT l.article_code, MAX(l.designation) AS texte, SUM(" + QUANTITE + ") AS qte, SUM(" + QUANTITE_COUTEE +
-        ") AS coutee, " + somme("l.total_ligne_ht", "ca_ht") + ", " + somme("l.total_ligne_ttc", "ca_ttc") +
-        ", COUNT(DISTINCT CASE WHEN " + FACTUREE + " THEN e.id END) AS nb_documents, COUNT(DISTINCT e.tiers_id) AS nb_clients, " +
-        jour("MIN", "premiere_vente") + ", " + jour("MAX", "derniere_vente") + " FROM " + LIGNES + " WHERE " + c.sql +
-        " GROUP BY l.article_code, CASE WHEN l.article_code IS NULL THEN l.designation END";
+        "SELECT l.article_code, MAX(" + (filtre.recherche.empty() ? libre : "l.designation") + ") AS texte, SUM(" + QUANTITE +
+        ") AS qte, SUM(" + QUANTITE_COUTEE + ") AS coutee, " + somme("l.total_ligne_ht", "ca_ht") + ", " +
+        somme("l.total_ligne_ttc", "ca_ttc") +
+        (filtre.montants_seuls ? ", 0 AS nb_documents, 0 AS nb_clients, NULL AS premiere_vente, NULL AS derniere_vente"
+                               : ", COUNT(DISTINCT CASE WHEN " + FACTUREE +
+                                     " THEN e.id END) AS nb_documents, COUNT(DISTINCT e.tiers_id) AS nb_clients, " +
+                                     jour("MIN", "premiere_vente") + ", " + jour("MAX", "derniere_vente")) +
+        " FROM " + LIGNES + " WHERE " + c.sql + " GROUP BY l.article_code, " + libre;
     Condition gardes{perimetre_ventes::clause_articles(filtre.perimetre, "a"), std::move(c.valeurs)};
     garder_famille(gardes, filtre.famille);
     gardes.cherche(db, filtre.recherche, {"a.code", "a.designation", "v.texte"});
@@ -116,33 +130,35 @@ std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filt
     const Condition l = lignes_vendues(filtre);
     Condition f{perimetre_ventes::clause_articles(filtre.perimetre, "a"), l.valeurs};
     garder_famille(f, filtre.famille);
-    auto rows = db.fetch_all(
+    const std::string sommes =
         "SELECT COALESCE(a.famille_code, '') AS famille_code, MAX(f.libelle) AS famille, SUM(v.qte) AS qte,"
         " SUM(v.ca_ht) AS ca_ht, SUM(v.ca_ttc) AS ca_ttc, SUM(v.ca_ht) - SUM(v.coutee * " +
-            COUT +
-            ") AS marge_ht, 0 AS taux_marge, COUNT(v.article_code) AS nb_articles, 0 AS nb_clients,"
-            " 0 AS nb_documents, MAX(v.derniere_vente) AS derniere_vente FROM (SELECT l.article_code, SUM(" +
-            QUANTITE + ") AS qte, SUM(" + QUANTITE_COUTEE + ") AS coutee, " + somme("l.total_ligne_ht", "ca_ht") + ", " +
-            somme("l.total_ligne_ttc", "ca_ttc") + ", " + jour("MAX", "derniere_vente") + " FROM " + LIGNES + " WHERE " + l.sql +
-            " GROUP BY l.article_code) v LEFT JOIN articles a ON a.code = v.article_code"
-            " LEFT JOIN familles_articles f ON f.code = a.famille_code" +
-            COUTS + " WHERE " + f.sql + " GROUP BY a.famille_code",
-        f.valeurs);
-    if (!filtre.montants_seuls) {
-        std::map<std::string, Row> comptes;
-        for (Row& r :
-             db.fetch_all("SELECT COALESCE(a.famille_code, '') AS famille_code, COUNT(DISTINCT e.tiers_id) AS nb_clients,"
-                          " COUNT(DISTINCT CASE WHEN " +
-                              FACTUREE + " THEN e.id END) AS nb_documents FROM " + LIGNES +
-                              " LEFT JOIN articles a ON a.code = l.article_code"
-                              " LEFT JOIN familles_articles f ON f.code = a.famille_code WHERE " +
-                              c.sql + " GROUP BY a.famille_code",
-                          c.valeurs))
-            comptes[r.texte("famille_code")] = std::move(r);
-        for (Row& r : rows)
-            for (const char* colonne : {"nb_clients", "nb_documents"})
-                r.mettre(colonne, comptes[r.texte("famille_code")].entier(colonne));
-    }
+        COUT +
+        ") AS marge_ht, 0 AS taux_marge, COUNT(v.article_code) AS nb_articles, 0 AS nb_clients,"
+        " 0 AS nb_documents, MAX(v.derniere_vente) AS derniere_vente FROM (SELECT l.article_code, SUM(" +
+        QUANTITE + ") AS qte, SUM(" + QUANTITE_COUTEE + ") AS coutee, " + somme("l.total_ligne_ht", "ca_ht") + ", " +
+        somme("l.total_ligne_ttc", "ca_ttc") + ", " + jour("MAX", "derniere_vente") + " FROM " + LIGNES + " WHERE " + l.sql +
+        " GROUP BY l.article_code) v LEFT JOIN articles a ON a.code = v.article_code"
+        " LEFT JOIN familles_articles f ON f.code = a.famille_code" +
+        COUTS + " WHERE " + f.sql + " GROUP BY a.famille_code";
+    const std::string nombres =
+        "SELECT COALESCE(a.famille_code, '') AS famille_code, COUNT(DISTINCT e.tiers_id) AS nb_clients,"
+        " COUNT(DISTINCT CASE WHEN " +
+        FACTUREE + " THEN e.id END) AS nb_documents FROM " + LIGNES +
+        " LEFT JOIN articles a ON a.code = l.article_code LEFT JOIN familles_articles f ON f.code = a.famille_code WHERE " +
+        c.sql + " GROUP BY a.famille_code";
+    std::vector<Row> rows;
+    std::map<std::string, Row> comptes;
+    std::vector<std::function<void(DatabaseWorker&)>> parts = {
+        [&](DatabaseWorker& autre) { rows = autre.fetch_all(sommes, f.valeurs); }};
+    if (!filtre.montants_seuls)
+        parts.emplace_back([&](DatabaseWorker& autre) {
+            for (Row& r : autre.fetch_all(nombres, c.valeurs)) comptes[r.texte("famille_code")] = std::move(r);
+        });
+    lecteurs::repartir(db, parts);
+    for (Row& r : rows)
+        for (const char* colonne : {"nb_clients", "nb_documents"})
+            r.mettre(colonne, comptes[r.texte("famille_code")].entier(colonne));
     ajouter_taux(rows);
     std::set<std::string> vues;
     for (Row& r : rows) {
@@ -220,19 +236,20 @@ std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVe
     if (f.periode.fin < f.periode.debut) std::swap(f.periode.debut, f.periode.fin);
     Condition c = lignes_vendues(f);
     const std::string mois = db.date_key_expr("e.date_document");
-    const std::string lignes = "SELECT l.article_code, MAX(l.designation) AS texte, " + mois + " AS mois, SUM(" + QUANTITE +
-                               ") AS nombre, " + somme("l.total_ligne_ht", "montant") + " FROM " + LIGNES + " WHERE " + c.sql +
+    const std::string texte = f.recherche.empty() ? "" : "MAX(l.designation) AS texte, ";
+    const std::string lignes = "SELECT l.article_code, " + texte + mois + " AS mois, SUM(" + QUANTITE + ") AS nombre, " +
+                               somme("l.total_ligne_ht", "montant") + " FROM " + LIGNES + " WHERE " + c.sql +
                                " GROUP BY l.article_code, " + mois;
     Condition gardes{perimetre_ventes::clause_articles(f.perimetre, "a"), std::move(c.valeurs)};
     gardes.cherche(db, f.recherche, {"a.code", "a.designation", "v.texte"});
-    return par_mois(
-        db.fetch_all("SELECT COALESCE(v.article_code, '') AS code, a.designation, v.mois, v.nombre, v.montant FROM (" + lignes +
-                         ") v LEFT JOIN articles a ON a.code = v.article_code WHERE " + gardes.sql,
-                     gardes.valeurs),
-        "code", [](const Row& r) {
-            const std::string code = r.texte("code");
-            return Mensuel{.code = code, .libelle = code.empty() ? tr("Lignes sans article") : r.texte("designation")};
-        });
+    return par_mois(db,
+                    "SELECT COALESCE(v.article_code, '') AS code, a.designation, v.mois, v.nombre, v.montant FROM (" + lignes +
+                        ") v LEFT JOIN articles a ON a.code = v.article_code WHERE " + gardes.sql,
+                    gardes.valeurs, "code", [](const Row& r) {
+                        const std::string code = r.texte("code");
+                        return Mensuel{.code = code,
+                                       .libelle = code.empty() ? tr("Lignes sans article") : r.texte("designation")};
+                    });
 }
 
 std::vector<Mensuel> ca_clients_par_mois(DatabaseWorker& db, const FiltreVentes& filtre) {
@@ -246,10 +263,10 @@ std::vector<Mensuel> ca_clients_par_mois(DatabaseWorker& db, const FiltreVentes&
     Condition gardes{.valeurs = std::move(c.valeurs)};
     gardes.cherche(db, f.recherche, {"c.code", "c.raison_sociale"});
     auto liste =
-        par_mois(db.fetch_all("SELECT v.tiers_id, c.code, c.raison_sociale, v.mois, v.nombre, v.montant FROM (" + entetes +
-                                  ") v JOIN clients c ON c.id = v.tiers_id WHERE " + gardes.sql,
-                              gardes.valeurs),
-                 "tiers_id", [](const Row& r) {
+        par_mois(db,
+                 "SELECT v.tiers_id, c.code, c.raison_sociale, v.mois, v.nombre, v.montant FROM (" + entetes +
+                     ") v JOIN clients c ON c.id = v.tiers_id WHERE " + gardes.sql,
+                 gardes.valeurs, "tiers_id", [](const Row& r) {
                      return Mensuel{.id = r.entier("tiers_id"), .code = r.texte("code"), .libelle = r.texte("raison_sociale")};
                  });
     std::ranges::stable_sort(liste, [](const Mensuel& a, const Mensuel& b) { return comparer(a.libelle, b.libelle) < 0; });

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/lecteurs.h"
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/indicateurs_ventes.h"
 #include "services/rapports/mise_en_tableau.h"
@@ -102,7 +103,9 @@ Reponse pieces_de_l_article(DatabaseWorker& db, const Demande& d, const Value& c
 }
 
 Reponse articles(DatabaseWorker& db, const Demande& d) {
-    auto rows = indicateurs::ventes_par_article(db, filtre(d));
+    FiltreVentes f = filtre(d);
+    f.montants_seuls = true;
+    auto rows = indicateurs::ventes_par_article(db, f);
     for (Row& r : rows) r.mettre("taux_marge", en_taux(r["taux_marge"]));
     Reponse r = mettre_en_tableau(tr("RAPPORT VENTES PAR ARTICLE"),
                                   {{"code", a_traduire("Code"), Donnee::TEXTE, 80},
@@ -135,6 +138,7 @@ Reponse meilleures(DatabaseWorker& db, const Demande& d) {
     FiltreVentes f = filtre(d);
     f.tri = tri == "QTE" ? Tri::QTE : tri == "MARGE" ? Tri::MARGE : Tri::CA;
     f.limite = lire_entier(nombre).value_or(10);
+    f.montants_seuls = true;
     auto rows = indicateurs::ventes_par_article(db, f, true);
     for (Row& r : rows) r.mettre("taux_marge", en_taux(r["taux_marge"]));
     numeroter(rows);
@@ -198,12 +202,18 @@ Reponse par_famille(DatabaseWorker& db, const Demande& d) {
         const auto date = Date::lire(jour);
         return date ? date->plus_mois(-12).texte() : "";
     };
-    auto rows = indicateurs::ventes_par_famille(db, filtre(d), !d.choisi("inactives").empty());
-    std::map<std::string, double> avant;
     FiltreVentes f = filtre(d);
     f.periode = {un_an_avant(d.periode.debut), un_an_avant(d.periode.fin)};
     f.montants_seuls = true;
-    for (const Row& r : indicateurs::ventes_par_famille(db, f)) avant[r.texte("famille_code")] = r.reel("ca_ht");
+    std::vector<Row> rows;
+    std::map<std::string, double> avant;
+    lecteurs::repartir(db, {[&](DatabaseWorker& autre) {
+                                for (const Row& r : indicateurs::ventes_par_famille(autre, f))
+                                    avant[r.texte("famille_code")] = r.reel("ca_ht");
+                            },
+                            [&](DatabaseWorker& autre) {
+                                rows = indicateurs::ventes_par_famille(autre, filtre(d), !d.choisi("inactives").empty());
+                            }});
 
     const std::string tri = d.choisi("tri");
     std::ranges::stable_sort(rows, [&](const Row& a, const Row& b) {
