@@ -5,6 +5,8 @@
 #include "ui/outils/application.h"
 #include "utils/langues.h"
 
+#include <algorithm>
+
 using tactile::Bouton;
 using tactile::Genre;
 using ui::C;
@@ -91,11 +93,9 @@ void OuvertureCaisseDialog::choisir_caisse(std::size_t i) {
                                 {"caissier", (*session)["caissier_login"]}}));
         pave()->proposer({});
     } else if (session) {
-        const double attendu = session->reel("solde_reporte");
-        etat_->SetLabelText(tr("Des espèces sont déjà entrées ou sorties. Le tiroir devrait contenir {montant}, plus la monnaie que "
-                               "vous y mettez.",
-                               {{"montant", montants_.avec_devise(attendu)}}));
-        pave()->proposer(attendu);
+        etat_->SetLabelText(
+            tr("Des espèces sont entrées ou sorties depuis la dernière clôture : comptez ce que contient le tiroir."));
+        pave()->proposer(std::max(0.0, session->reel("solde_reporte")));
     } else {
         const double reporte = sessions_caisse::solde_reporte(db_, caisse().id);
         etat_->SetLabelText(sessions().count() > 0 ? tr("Solde reporté de la dernière clôture : {montant}.",
