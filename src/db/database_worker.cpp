@@ -27,6 +27,7 @@ constexpr std::chrono::seconds DELAI_REPONSE{6};
 constexpr std::size_t MOT_MAX = 2000;   // bytes
 constexpr std::size_t EN_UNE_FOIS = 8;  // rows: Firebird takes 64 KB of parameters
 constexpr const char* TEMOINS = "temoins_ecriture";
+constexpr const char* REGLAGES = "reglages";  // the row that counts their changes
 
 /// One run of a statement. Left by an error, the statement is dropped with whatever it had open.
 class Execution {
@@ -175,8 +176,9 @@ template <typename Fonction>
 void DatabaseWorker::lire(std::string_view sql, const Params& params, Fonction&& fonction) {
     const std::lock_guard verrou(verrou_);
     if (auto* memoire = LecturesGroupees::de(*this)) {
+        const auto reglages = temoin_.empty() ? nullptr : pilote().reglages;
         const auto* connues =
-            LecturesGroupees::lire(*memoire, sql, params, in_transaction(),
+            LecturesGroupees::lire(*memoire, reglages, sql, params, in_transaction(),
                                    [this](const std::string& texte, const Params& valeurs) { return fetch_all(texte, valeurs); });
         if (connues) {
             for (const Row& ligne : *connues)
@@ -282,10 +284,18 @@ void DatabaseWorker::oublier_si_schema(std::string_view sql) {
     tables_.clear();
 }
 
+/// Whoever remembers what this statement changes forgets it; the end of its block tells the other stations.
+static void noter_ecriture(const DatabaseWorker& db, Pilote& pilote, std::string_view sql) {
+    if (auto* memoire = LecturesGroupees::de(db)) LecturesGroupees::oublier(*memoire, sql);
+    if (LecturesGroupees::change_les_reglages(sql)) *pilote.reglages = {.en_ecriture = true};
+}
+
 std::int64_t DatabaseWorker::execute(std::string_view sql, const Params& params) {
     const std::lock_guard verrou(verrou_);
     oublier_si_schema(sql);
-    if (auto* memoire = LecturesGroupees::de(*this)) LecturesGroupees::oublier(*memoire, sql);
+    if (!temoin_.empty() && profondeur_ == 0 && LecturesGroupees::change_les_reglages(sql) && !script_sql::change_le_schema(sql))
+        return bloc([&] { return execute(sql, params); });
+    noter_ecriture(*this, pilote(), sql);
     Execution execution(pilote(), sql);
     execution->executer(params);
     const auto n = execution->modifiees();
@@ -296,22 +306,20 @@ std::int64_t DatabaseWorker::execute(std::string_view sql, const Params& params)
 
 std::int64_t DatabaseWorker::execute_many(std::string_view sql, const std::vector<Params>& lignes) {
     return bloc([&] {
-        if (auto* memoire = LecturesGroupees::de(*this)) LecturesGroupees::oublier(*memoire, sql);
+        noter_ecriture(*this, pilote(), sql);
         std::int64_t n = 0;
         auto reste = std::span(lignes);
-        // Servers take several rows in one statement: a text for each power of two.
-        for (std::size_t nombre = est_sqlite() ? 0 : EN_UNE_FOIS; nombre > 1 && reste.size() > 1; nombre /= 2) {
-            if (reste.size() < nombre) continue;
+        while (!est_sqlite() && reste.size() > 1) {  // servers take several rows in one statement
+            const std::size_t nombre = std::min(reste.size(), est_firebird() ? EN_UNE_FOIS : 4 * EN_UNE_FOIS);
             const std::string plusieurs = inserer_plusieurs(sql, nombre, est_firebird());
             if (plusieurs.empty()) break;
-            for (; reste.size() >= nombre; reste = reste.subspan(nombre)) {
-                Params toutes;
-                for (const Params& une : reste.first(nombre)) toutes.insert(toutes.end(), une.begin(), une.end());
-                Execution execution(pilote(), plusieurs);
-                execution->executer(toutes);
-                execution.finir();
-                n += static_cast<std::int64_t>(nombre);
-            }
+            Params toutes;
+            for (const Params& une : reste.first(nombre)) toutes.insert(toutes.end(), une.begin(), une.end());
+            Execution execution(pilote(), plusieurs);
+            execution->executer(toutes);
+            execution.finir();
+            n += static_cast<std::int64_t>(nombre);
+            reste = reste.subspan(nombre);
         }
         a_ecrit_ = true;
         if (reste.empty()) return n;
@@ -332,6 +340,7 @@ void DatabaseWorker::executescript(std::string_view texte) {
     pilote().oublier();
     tables_.clear();
     a_ecrit_ = true;
+    *pilote().reglages = {.en_ecriture = true};
     pilote().executer_script(texte);
 }
 
@@ -372,13 +381,15 @@ Value DatabaseWorker::inserer(std::string_view table, const Row& data, std::stri
     const auto propre = nettoyer(table, data);
 
     const std::string sql = pilote().sql_insert(table, data, cle_generee || remplacer ? pk : "", remplacer);
-    if (auto* memoire = LecturesGroupees::de(*this)) LecturesGroupees::oublier(*memoire, sql);
+    noter_ecriture(*this, pilote(), sql);
     Execution execution(pilote(), sql);
     execution->executer((propre ? *propre : data).valeurs());
     Value cle = cle_donnee ? data[pk] : Value();
     if (std::vector<Value> rendues; cle_generee) cle = execution->lire(rendues) ? rendues.front() : pilote().derniere_cle();
     execution.finir();
     a_ecrit_ = true;
+    if (auto* memoire = LecturesGroupees::de(*this); memoire && !remplacer && data.contient("numero"))
+        LecturesGroupees::ajouter(*memoire, table, data["numero"]);
     return cle;
 }
 
@@ -446,7 +457,8 @@ DatabaseWorker::Bloc::Bloc(DatabaseWorker& db) : db_(db), verrou_(db.verrou_) {
 DatabaseWorker::Bloc::~Bloc() {
     --blocs_du_fil;
     if (!ouvert_) return;
-    --db_.profondeur_;
+    if (--db_.profondeur_ == 0 && db_.pilote_) db_.pilote_->reglages->en_ecriture = false;
+    if (auto* memoire = LecturesGroupees::de(db_)) LecturesGroupees::oublier(*memoire, "ROLLBACK");
     if (!db_.pilote_ || db_.in_transaction()) return;
     if (db_.profondeur_ > 0) try {
             db_.execute("ROLLBACK TO SAVEPOINT partie");
@@ -461,15 +473,16 @@ void DatabaseWorker::Bloc::reussir() {
     Pilote& pilote = db_.pilote();
     bool perdue = false;
     if (db_.profondeur_ == 1) {
-        db_.temoigner();
+        if (pilote.reglages->en_ecriture && db_.ecriture_ > 0)
+            db_.execute(std::string("UPDATE ") + TEMOINS + " SET ecriture = ecriture + 1 WHERE connexion = ?", {REGLAGES});
         try {
-            pilote.valider();
+            db_.temoigner();
         } catch (const ErreurBase&) {
             perdue = db_.a_ecrit_ && pilote.est_perdu();
             if (!perdue) throw;
         }
     }
-    --db_.profondeur_;
+    if (--db_.profondeur_ == 0) pilote.reglages->en_ecriture = false;
     ouvert_ = false;
     if (perdue) db_.exiger_ecriture();
 }
@@ -499,11 +512,13 @@ void DatabaseWorker::preparer_temoin() {
     ecriture_ = 1;
 }
 
+/// Commits, with the witness of what the block wrote.
 void DatabaseWorker::temoigner() {
-    if (!a_ecrit_ || ecriture_ == 0) return;
+    if (!a_ecrit_ || ecriture_ == 0) return pilote_->valider();
     const std::string sql =
         std::string("UPDATE ") + TEMOINS + " SET ecriture = ?, ecrit_le = " + now_expr() + " WHERE connexion = ?";
-    if (execute(sql, {++ecriture_, temoin_}) == 0) ecriture_ = 0;  // somebody emptied the table: the next block begins anew
+    if (pilote_->valider_avec(sql, {++ecriture_, temoin_}) == 0)
+        ecriture_ = 0;  // somebody emptied the table: the next block begins anew
 }
 
 /// Returns when the server has the block whose answer was lost.
@@ -533,9 +548,14 @@ void DatabaseWorker::exiger_ecriture() {
 void DatabaseWorker::tenir(std::string_view table, std::string_view colonne, std::string_view where, const Params& params) {
     affirmer(in_transaction(), "Rows are held inside a block alone");
     if (est_sqlite()) return;
+    auto* memoire = LecturesGroupees::de(*this);
+    if (memoire && LecturesGroupees::tient(*memoire, table, where, params)) return;
     std::string sql = "UPDATE ";
     sql.append(table).append(" SET ").append(colonne).append(" = ").append(colonne).append(" WHERE ").append(where);
-    execute(sql, params);
+    Execution execution(pilote(), sql);
+    execution->executer(params);
+    execution.finir();
+    if (memoire) LecturesGroupees::tenir(*memoire, table, where, params);
 }
 
 bool DatabaseWorker::in_transaction() const {

@@ -31,6 +31,7 @@ const std::set<std::string, std::less<>> REGLAGES = {
     "promotions_familles",
     "remises_clients_articles",
     "remises_clients_familles",
+    "schema_version",
     "statuts_documents",
     "tarifs",
     "tarifs_articles",
@@ -41,6 +42,15 @@ const std::set<std::string, std::less<>> REGLAGES = {
     "types_tarifs",
     "types_taxes",
     "unites_mesure",
+    "utilisateurs",
+};
+
+/// What no trigger writes: a row that is added to another table changes nothing here.
+const std::set<std::string, std::less<>> SANS_SUITE = {
+    "affectations_reglements",
+    "entetes_documents",
+    "reglements",
+    "sessions_caisse",
 };
 
 bool est_mot(char c) {
@@ -81,8 +91,10 @@ std::vector<Mot> mots(std::string_view sql) {
 
 /// A query that can be asked about several keys at once.
 struct Modele {
-    bool lit = false;                 // and hands out no number
-    bool reglages = false;            // reads nothing else
+    bool lit = false;       // and hands out no number
+    bool reglages = false;  // reads nothing else
+    bool durable = false;   // and means the same tomorrow
+    std::vector<std::string> tables = {};
     std::size_t limite = 0;           // of its rows, 0 for none; its text then ends at `fin`
     std::size_t fin = 0, depuis = 0;  // where " FROM" stands
     bool etoile = false, simple = false;
@@ -91,6 +103,8 @@ struct Modele {
     std::vector<std::string> voulues = {};  // none for all
     /// The column that each parameter is compared with, empty where it may not be a list; and the place of its "= ?".
     std::vector<std::pair<std::string, std::size_t>> colonnes;
+    /// What it was answered, by its text and values, until something is written that may change it.
+    std::unordered_map<std::string, std::vector<Row>> lectures = {};
 };
 
 /// Columns of one row of settings, by one of its columns.
@@ -113,6 +127,12 @@ void reconnaitre_une_fiche(Modele& m, const std::vector<Mot>& tous) {
     m.voulues = std::move(voulues);
 }
 
+bool lit_l_horloge(std::string_view sql) {
+    return std::ranges::any_of(
+        std::initializer_list<std::string_view>{"LOCALTIMESTAMP", "CURRENT_DATE", "CURDATE()", "NOW()", "('now'"},
+        [&](std::string_view mot) { return sql.find(mot) != sql.npos; });
+}
+
 Modele analyser(std::string_view sql) {
     Modele m;
     m.fin = sql.size();
@@ -130,11 +150,10 @@ Modele analyser(std::string_view sql) {
                 m.etoile = i == 2 && tous[1].texte == "*";
                 liste = false;
             }
-            if (i + 1 < tous.size() && tous[i + 1].texte != "(" && !REGLAGES.contains(minuscules(tous[i + 1].texte)))
-                m.reglages = false;
+            if (i + 1 < tous.size() && tous[i + 1].texte != "(") m.tables.push_back(minuscules(tous[i + 1].texte));
             for (std::size_t j = i + 2; j < tous.size() && j < i + 5; ++j)  // FROM a, b
                 if (tous[j].texte == "," && tous[j].profondeur == mot.profondeur && mot.est("FROM"))
-                    m.reglages = false;
+                    m.tables.emplace_back();  // not looked for
                 else if (!est_mot(tous[j].texte.front()))
                     break;
         } else if (dehors && (mot.est("LIMIT") || mot.est("ROWS"))) {
@@ -162,10 +181,11 @@ Modele analyser(std::string_view sql) {
         }
     }
     m.simple = m.simple && !liste;
+    m.reglages = m.reglages && std::ranges::all_of(m.tables, [](const auto& table) { return REGLAGES.contains(table); });
     // The moment is one for the whole operation; what counts or hands out numbers is asked each time.
-    if (liste || sql.find("RDB$DATABASE") != sql.npos)
-        m.reglages =
-            sql.find("LOCALTIMESTAMP") != sql.npos || sql.find("datetime('now'") != sql.npos || sql.find("NOW()") != sql.npos;
+    const bool horloge = lit_l_horloge(sql);
+    if (liste || sql.find("RDB$DATABASE") != sql.npos) m.reglages = horloge;
+    m.durable = m.reglages && !horloge;
     m.lit = !liste && !verrouille && sql.find("RDB$") == sql.npos && sql.find("information_schema") == sql.npos;
     if (m.reglages && m.simple && m.colonnes.size() == 1) reconnaitre_une_fiche(m, tous);
     return m;
@@ -190,8 +210,10 @@ public:
     const DatabaseWorker* const db;
     std::map<std::string, Value> cles;  // by their text, numbers apart
     std::unordered_map<std::string, Modele> modeles;
-    std::unordered_map<std::string, std::vector<Row>> reglages, passagers;
+    std::unordered_map<std::string, std::vector<Row>> reglages;
+    std::set<std::string> tenues;  // by the open block: tables, conditions and values
     bool lit = false;
+    std::shared_ptr<ReglagesConnus> verifies = {};
 };
 
 static thread_local std::vector<std::unique_ptr<LecturesGroupees::Memoire>> memoires;
@@ -212,15 +234,79 @@ LecturesGroupees::~LecturesGroupees() {
     if (propre_) std::erase_if(memoires, [&](const auto& memoire) { return memoire.get() == propre_; });
 }
 
-void LecturesGroupees::oublier(Memoire& memoire, std::string_view sql) {
-    memoire.passagers.clear();
-    const auto debut = mots(sql.substr(0, 200));
-    for (const Mot& mot : debut)
-        if (REGLAGES.contains(minuscules(mot.texte))) return memoire.reglages.clear();
+/// The table that a statement writes.
+static std::string table_ecrite(std::string_view sql) {
+    const auto debut = mots(sql.substr(0, 100));
+    for (std::size_t i = 0; i + 1 < debut.size(); ++i)
+        if (debut[i].est("INTO") || debut[i].est("FROM") || debut[i].est("TABLE") ||
+            (debut[i].est("UPDATE") && !debut[i + 1].est("OR")))
+            return minuscules(debut[i + 1].texte);
+    return {};
 }
 
-const std::vector<Row>* LecturesGroupees::lire(Memoire& m, std::string_view sql, const Params& params, bool en_bloc,
-                                               const Lire& lire) {
+void LecturesGroupees::oublier(Memoire& memoire, std::string_view sql) {
+    const std::string table = table_ecrite(sql);
+    const bool defait = sql.starts_with("ROLLBACK");
+    if (defait || REGLAGES.contains(table)) memoire.reglages.clear();
+    if (defait || sql.empty()) memoire.tenues.clear();
+    const bool ajoute = sql.starts_with("INSERT INTO ");
+    for (auto& [texte, modele] : memoire.modeles)
+        if (!ajoute || !std::ranges::all_of(modele.tables, [&](const auto& t) { return t != table && SANS_SUITE.contains(t); }))
+            modele.lectures.clear();
+}
+
+bool LecturesGroupees::change_les_reglages(std::string_view sql) {
+    return REGLAGES.contains(table_ecrite(sql));
+}
+
+/// "stocks article_code" with each of its values, for rows that one column names; else the whole condition.
+static std::vector<std::string> noms_tenus(std::string_view table, std::string_view where, const Params& params) {
+    const std::string debut = std::string(table) + " ";
+    if (where.find(" AND ") != where.npos || where.find(" OR ") != where.npos)
+        return {cle_de(debut + std::string(where), params)};
+    std::vector<std::string> noms;
+    for (const Value& valeur : params) noms.push_back(cle_de(debut + std::string(where.substr(0, where.find(' '))), {valeur}));
+    return noms;
+}
+
+bool LecturesGroupees::tient(const Memoire& memoire, std::string_view table, std::string_view where, const Params& params) {
+    return std::ranges::all_of(noms_tenus(table, where, params), [&](const auto& nom) { return memoire.tenues.contains(nom); });
+}
+
+void LecturesGroupees::tenir(Memoire& memoire, std::string_view table, std::string_view where, const Params& params) {
+    for (auto& [texte, modele] : memoire.modeles) modele.lectures.clear();
+    if (REGLAGES.contains(table)) {
+        memoire.reglages.clear();
+        memoire.verifies = nullptr;
+    }
+    for (std::string& nom : noms_tenus(table, where, params)) memoire.tenues.insert(std::move(nom));
+}
+
+void LecturesGroupees::ajouter(Memoire& memoire, std::string_view table, const Value& numero) {
+    memoire.tenues.insert(cle_de(std::string(table) + " numero", {numero}));
+}
+
+/// Once an operation: what is known of the settings still holds, or is forgotten.
+static void verifier(LecturesGroupees::Memoire& m, const std::shared_ptr<ReglagesConnus>& connus,
+                     const LecturesGroupees::Lire& lire) {
+    constexpr std::size_t LECTURES_MAX = 5000;
+    const std::string horloge = "SELECT " + m.db->now_expr(), de = m.db->est_firebird() ? " FROM RDB$DATABASE" : "";
+    m.verifies = connus;
+    Value version;
+    try {
+        const auto lues = lire(horloge + ", (SELECT ecriture FROM temoins_ecriture WHERE connexion = 'reglages')" + de, {});
+        version = lues.front().valeur(1);
+        m.reglages[cle_de(horloge + de, {})] = lues;
+    } catch (const ErreurBase& e) {
+        if (e.genre == ErreurBase::CONNEXION) throw;  // else a base that doesn't count them
+    }
+    if (connus->version == version && connus->lectures.size() < LECTURES_MAX) return;
+    connus->version = version;
+    connus->lectures.clear();
+}
+
+const std::vector<Row>* LecturesGroupees::lire(Memoire& m, const std::shared_ptr<ReglagesConnus>& connus, std::string_view sql,
+                                               const Params& params, bool en_bloc, const Lire& lire) {
     constexpr std::size_t ENSEMBLE = 256;
     auto modele = m.modeles.find(std::string(sql));
     if (modele == m.modeles.end()) modele = m.modeles.emplace(sql, analyser(sql)).first;
@@ -241,16 +327,26 @@ const std::vector<Row>* LecturesGroupees::lire(Memoire& m, std::string_view sql,
     if (!groupe && !q.reglages && !(en_bloc && q.lit)) return nullptr;
 
     if (!q.table.empty() && q.voulues.empty() && q.limite)
-        return LecturesGroupees::lire(m, "SELECT * FROM " + q.table + " WHERE " + q.critere + " = ?", params, en_bloc, lire);
+        return LecturesGroupees::lire(m, connus, "SELECT * FROM " + q.table + " WHERE " + q.critere + " = ?", params, en_bloc,
+                                      lire);
 
-    auto& connues = q.reglages ? m.reglages : m.passagers;
+    struct EnLecture {
+        bool& lit;
+        ~EnLecture() { lit = false; }
+    };
+    if (q.reglages && connus && m.verifies != connus) {
+        const EnLecture en_lecture{m.lit = true};
+        verifier(m, connus, lire);
+    }
+    const bool garde = q.durable && connus && !connus->en_ecriture && !connus->version.est_null();
+    auto& connues = garde ? connus->lectures : q.reglages ? m.reglages : q.lectures;
     const std::string cle = cle_de(sql, params);
     if (const auto connue = connues.find(cle); connue != connues.end()) return &connue->second;
 
     // On Firebird a long text is fetched by itself: articles have some.
     if (!q.table.empty() && !q.voulues.empty() && !(m.db->est_firebird() && q.table == "articles")) {
         const std::string entiere = "SELECT * FROM " + q.table + " WHERE " + q.critere + " = ?";
-        if (const auto* fiches = LecturesGroupees::lire(m, entiere, params, en_bloc, lire)) {
+        if (const auto* fiches = LecturesGroupees::lire(m, connus, entiere, params, en_bloc, lire)) {
             std::vector<Row> choisies;
             const auto colonnes = std::make_shared<Colonnes>(q.voulues);
             for (const Row& fiche : *fiches) {
@@ -263,10 +359,7 @@ const std::vector<Row>* LecturesGroupees::lire(Memoire& m, std::string_view sql,
         }
     }
 
-    struct EnLecture {
-        bool& lit;
-        ~EnLecture() { lit = false; }
-    } en_lecture{m.lit = true};
+    const EnLecture en_lecture{m.lit = true};
     if (!groupe) return &(connues[cle] = lire(std::string(sql), params));
 
     // So many keys at a time, among them the one that is asked for; one text for each power of two.

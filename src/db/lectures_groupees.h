@@ -8,8 +8,20 @@
 //
 // Whoever reads knows nothing of it. Settings and the catalogue are read once for the whole operation, unless this connection
 // writes them; everything else only until it writes anything, or begins a block: what is tested again there is read again.
+//
+// A server also counts the changes of settings and catalogue, in the transaction that makes them. Each operation asks for that
+// number, with the clock: while it stays the same, what the last operation read still holds.
 
 #include "db/database_worker.h"
+
+#include <unordered_map>
+
+/// Settings and catalogue as one connection to a server last read them.
+struct ReglagesConnus {
+    Value version;  // what the base counted then; null when they can't be kept
+    std::unordered_map<std::string, std::vector<Row>> lectures;
+    bool en_ecriture = false;  // by the open block
+};
 
 class LecturesGroupees {
 public:
@@ -28,11 +40,19 @@ public:
 
     using Lire = std::function<std::vector<Row>(const std::string& sql, const Params& params)>;
     /// The rows of a query, by `lire` or from what is known; null when it has to be read as it stands. In a block, nobody else
-    /// changes what the document is made of.
-    static const std::vector<Row>* lire(Memoire& memoire, std::string_view sql, const Params& params, bool en_bloc,
-                                        const Lire& lire);
-    /// This statement writes, or a block begins when it is empty.
+    /// changes what the document is made of. `connus` is null where reading costs nothing.
+    static const std::vector<Row>* lire(Memoire& memoire, const std::shared_ptr<ReglagesConnus>& connus, std::string_view sql,
+                                        const Params& params, bool en_bloc, const Lire& lire);
+    /// Whether the open block already holds these rows, by `DatabaseWorker::tenir` or because it made them.
+    static bool tient(const Memoire& memoire, std::string_view table, std::string_view where, const Params& params);
+    /// It holds them from now on: all that was read before may have changed while it waited.
+    static void tenir(Memoire& memoire, std::string_view table, std::string_view where, const Params& params);
+    /// It made the row of this number.
+    static void ajouter(Memoire& memoire, std::string_view table, const Value& numero);
+    /// This statement writes, or undoes what was written; a block begins when it is empty.
     static void oublier(Memoire& memoire, std::string_view sql);
+    /// This statement writes settings or the catalogue.
+    static bool change_les_reglages(std::string_view sql);
 
 private:
     Memoire* const propre_;

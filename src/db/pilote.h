@@ -3,6 +3,7 @@
 // it for each engine. The worker's lock is held during every call.
 
 #include "db/database_worker.h"
+#include "db/lectures_groupees.h"
 
 #include <unordered_map>
 
@@ -56,6 +57,8 @@ public:
     virtual void commencer() = 0;
     virtual void valider() = 0;
     virtual void annuler() noexcept = 0;
+    /// Writes a last time and commits, in one journey where the engine can. Gives the rows that this changed.
+    virtual std::int64_t valider_avec(std::string_view sql, const Params& params);
     /// False once the engine has itself undone the transaction, as some errors make it do.
     virtual bool en_transaction() const = 0;
     /// The server went away, or closed the connection: nothing will run on it any more.
@@ -67,6 +70,7 @@ public:
     virtual void interrompre() noexcept {}
 
     int en_cours = 0;  // statements being run or read
+    const std::shared_ptr<ReglagesConnus> reglages = std::make_shared<ReglagesConnus>();
 
     // Dialect: see the functions of the same names in DatabaseWorker.
     virtual std::string avec_page(std::string_view sql, const Page& page) const;
@@ -79,7 +83,9 @@ public:
     virtual std::string mot_expr(std::string_view colonne, std::string_view mot, Params& params, Jokers jokers) const;
     /// The words that sort a text as people do, after its column in ORDER BY.
     virtual const char* ordre_humain() const = 0;
-    /// INSERT of a row with `?` for its values; `remplacer` changes the row that has the same key instead.
+    /// INSERT of a row with `?` for its values.
+    static std::string insertion(std::string_view table, const Row& data);
+    /// The same that gives the key `cle` too; `remplacer` changes the row that has the same key instead.
     virtual std::string sql_insert(std::string_view table, const Row& data, std::string_view cle, bool remplacer) const;
 
     enum class Objet { TABLE, INDEX, SEQUENCE };

@@ -151,14 +151,28 @@ Value decimal(std::int64_t n, int echelle) {
     return static_cast<double>(n) / diviseur;
 }
 
+/// "UPDATE … WHERE id = ?" finds one row at most and says so by itself; to count what others changed is a question of its own.
+std::string dire_la_cle(const std::string& sql) {
+    if (!sql.starts_with("UPDATE ") && !sql.starts_with("DELETE FROM ")) return sql;
+    const std::string conditions = sql.substr(std::min(sql.find(" WHERE "), sql.size())) + " AND ";
+    for (const std::string cle : {"id", "connexion"})
+        if (conditions.starts_with(" WHERE " + cle + " = ? AND ") && conditions.find(" OR ") == conditions.npos)
+            return sql + " RETURNING " + cle;
+    return sql;
+}
+
 class InstructionFirebird : public Instruction {
 public:
     InstructionFirebird(Connexion& c, const std::string& sql)
         : c_(c),
           statut_(c.statut),
-          instruction_(c.base->prepare(&statut_, c.pour_lire(), 0, sql.c_str(), 3, fb::IStatement::PREPARE_PREFETCH_METADATA),
-                       {&statut_}),
-          curseur_(nullptr, {&statut_}) {
+          instruction_(
+              c.base->prepare(&statut_, c.pour_lire(), 0, dire_la_cle(sql).c_str(), 3, fb::IStatement::PREPARE_PREFETCH_METADATA),
+              {&statut_}),
+          curseur_(nullptr, {&statut_}),
+          par_cle_(dire_la_cle(sql) != sql),
+          regle_(sql.starts_with("SET SESSION ")),
+          insere_une_ligne_(sql.starts_with("INSERT INTO ") && sql.find(") VALUES (") != sql.npos) {
         a_curseur_ = instruction_->getFlags(&statut_) & fb::IStatement::FLAG_HAS_CURSOR;
         lit_ = a_curseur_ && script_sql::lit_seulement(sql);
         parametres_.reset(instruction_->getInputMetadata(&statut_));
@@ -173,7 +187,7 @@ public:
 
     void executer(const Params& params) override {
         if (params.size() != attendus_.size()) refuser_params(params.size(), attendus_.size());
-        if (!lit_ && !c_.bloc) transaction_ = c_.demarrer(true);
+        if (!lit_ && !regle_ && !c_.bloc) transaction_ = c_.demarrer(true);
         fb::ITransaction* transaction = transaction_ ? transaction_ : c_.pour_lire();
         donner(transaction, params);
         if (a_curseur_)
@@ -193,7 +207,11 @@ public:
         return presente;
     }
 
-    std::int64_t modifiees() override { return static_cast<std::int64_t>(instruction_->getAffectedRecords(&statut_)); }
+    std::int64_t modifiees() override {
+        if (insere_une_ligne_) return 1;
+        if (std::vector<Value> cle; par_cle_) return lire(cle) && !cle.front().est_null();
+        return static_cast<std::int64_t>(instruction_->getAffectedRecords(&statut_));
+    }
 
     void finir() override {
         curseur_.reset();
@@ -365,6 +383,7 @@ private:
     Ref<fb::IMessageMetadata> parametres_, entree_, sortie_;
     std::vector<Champ> attendus_, donnes_, rendus_;  // parameters as described, as given, and columns
     std::vector<unsigned char> message_entree_, message_sortie_;
+    const bool par_cle_, regle_, insere_une_ligne_;
     bool lit_ = false, a_curseur_ = false, rendue_ = false;
 };
 
@@ -599,9 +618,10 @@ private:
     /// For what may fail without harm.
     void lancer(const std::string& sql) noexcept {
         try {
-            const auto instruction = preparer(sql);
+            auto instruction = prendre(sql);
             instruction->executer({});
             instruction->finir();
+            rendre(sql, std::move(instruction));
         } catch (const std::exception&) {
         }
     }

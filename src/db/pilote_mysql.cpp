@@ -85,11 +85,12 @@ bool est_perte(unsigned code) {
 /// Triggers run with the rights of the account that made them: "… definer ('awa'@'%') does not exist".
 ErreurBase createur_disparu(std::string_view texte) {
     const auto debut = std::min(texte.find('('), texte.size()), fin = std::min(texte.find(')'), texte.size());
-    return {ErreurBase::REFUSEE,
-            tr("Le compte {compte}, qui a préparé la base, n'existe plus sur le serveur : rien ne peut être enregistré.\n\nDemandez "
-               "à l'administrateur du serveur de le recréer, avec tous les droits sur la base.",
-               {{"compte", debut < fin ? texte.substr(debut + 1, fin - debut - 1) : ""}}),
-            {1449}};
+    return {
+        ErreurBase::REFUSEE,
+        tr("Le compte {compte}, qui a préparé la base, n'existe plus sur le serveur : rien ne peut être enregistré.\n\nDemandez "
+           "à l'administrateur du serveur de le recréer, avec tous les droits sur la base.",
+           {{"compte", debut < fin ? texte.substr(debut + 1, fin - debut - 1) : ""}}),
+        {1449}};
 }
 
 struct Connexion {
@@ -364,6 +365,18 @@ public:
         c_.lancer(std::string("COMMIT; ") + SANS_HATE);
         c_.en_transaction = false;
     }
+    std::int64_t valider_avec(std::string_view sql, const Params& params) override {
+        std::string texte;
+        for (auto valeur = params.begin(); const char c : sql) {
+            if (c != '?')
+                texte += c;
+            else
+                texte.append(valeur->est_entier() ? valeur->texte() : citer(valeur->texte(), '\'')), ++valeur;
+        }
+        const std::int64_t n = c_.lancer(texte + "; COMMIT; " + SANS_HATE);
+        c_.en_transaction = false;
+        return n;
+    }
     void annuler() noexcept override {
         if (!std::exchange(c_.en_transaction, false)) return;
         try {
@@ -437,7 +450,11 @@ protected:
     }
 
 private:
-    static std::string citer(std::string_view nom) { return "\"" + remplacer(nom, "\"", "\"\"") + "\""; }
+    /// A name, or a text between other marks: NO_BACKSLASH_ESCAPES leaves nothing else to mind.
+    static std::string citer(std::string_view nom, char marque = '"') {
+        const std::string une(1, marque);
+        return une + remplacer(nom, une, une + une) + une;
+    }
 
     Connexion c_;
     unsigned long session_ = 0;  // its number on the server

@@ -54,3 +54,51 @@ TEST_P(Groupees, ce_qui_change_est_relu) {
     autre->execute("UPDATE stocks SET quantite = 2 WHERE article_code = 'SEL'");
     db.bloc([&] { EXPECT_EQ(quantite(), Value(2)) << "un bloc contrôle de nouveau"; });
 }
+
+TEST_P(Groupees, un_reglage_change_ailleurs_vaut_des_l_operation_suivante) {
+    db.execute(
+        "CREATE TABLE temoins_ecriture (connexion VARCHAR(40) NOT NULL PRIMARY KEY, ecriture BIGINT, ecrit_le VARCHAR(30))");
+    db.execute("INSERT INTO temoins_ecriture (connexion, ecriture) VALUES ('reglages', 0)");
+    const auto ici = base.ouvrir(), ailleurs = base.ouvrir();
+    const auto famille = [&] {
+        const LecturesGroupees operation(*ici);
+        return ici->fetch_scalar("SELECT famille FROM articles WHERE code = 'SEL'").texte();
+    };
+    const auto changer = [](DatabaseWorker& poste, const char* nom) {
+        poste.update("articles", {{"famille", nom}}, "code = 'SEL'");
+    };
+    EXPECT_EQ(famille(), "F2");
+    changer(*ailleurs, "F3");
+    EXPECT_EQ(famille(), "F3");
+    ailleurs->bloc([&] {
+        changer(*ailleurs, "F4");
+        if (!db.est_sqlite()) EXPECT_EQ(famille(), "F3") << "pas encore écrit";
+    });
+    EXPECT_EQ(famille(), "F4");
+    EXPECT_ANY_THROW(ici->bloc([&] {
+        changer(*ici, "F5");
+        EXPECT_EQ(famille(), "F5");
+        throw std::runtime_error("défait");
+    }));
+    EXPECT_EQ(famille(), "F4");
+    changer(*ici, "F6");
+    EXPECT_EQ(famille(), "F6");
+}
+
+TEST_P(Groupees, ce_qu_une_ligne_tenue_protege_est_relu_une_fois_tenue) {
+    if (db.est_sqlite()) return;  // a block holds the whole file
+    db.execute("CREATE TABLE reglements (numero VARCHAR(20) NOT NULL PRIMARY KEY, montant INTEGER)");
+    db.execute("INSERT INTO reglements (numero, montant) VALUES ('R', 1)");
+    const LecturesGroupees lectures(db);
+    const auto autre = base.ouvrir();
+    const auto montant = [&] { return db.fetch_scalar("SELECT montant FROM reglements WHERE numero = ?", {"R"}); };
+    for (int n = 2; n < 4; ++n)  // the next block holds nothing yet
+        db.bloc([&] {
+            montant();
+            autre->execute("UPDATE reglements SET montant = ? WHERE numero = 'R'", {n});
+            db.tenir("stocks", "quantite", "article_code = ?", {"SEL"});
+            EXPECT_EQ(montant(), Value(n));
+            db.tenir("stocks", "quantite", "article_code = ?", {"SEL"});
+            EXPECT_THROW(autre->execute("UPDATE stocks SET quantite = 9 WHERE article_code = 'SEL'"), ErreurBase) << n;
+        });
+}
