@@ -79,9 +79,11 @@ bool est_futur(const std::string& instant, const std::string& horloge) {
 struct Prochain {
     std::int64_t valeur;
     std::string instant, numero;
+    Row sequence;  // as it stood
 };
 
-Prochain chercher(DatabaseWorker& db, std::string_view code_type, const std::string& instant) {
+/// The number after the last one; the next that its table does not hold, when it has to be `libre`.
+Prochain chercher(DatabaseWorker& db, std::string_view code_type, const std::string& instant, bool libre) {
     const auto sequence = db.table("parametres_numerotation").where("code_type", "=", code_type).first();
     if (!sequence) {
         std::vector<std::string> codes;
@@ -97,7 +99,9 @@ Prochain chercher(DatabaseWorker& db, std::string_view code_type, const std::str
                       dernier = sequence->texte("date_modification");
     const bool date_connue = Date::lire(dernier).has_value(), futur = est_futur(dernier, horloge);
     Prochain p{.valeur = sequence->entier("derniere_valeur") + 1,
-               .instant = date_connue && !futur ? std::max(dernier, horloge) : horloge};
+               .instant = date_connue && !futur ? std::max(dernier, horloge) : horloge,
+               .numero = {},
+               .sequence = *sequence};
     const std::string segment = periode(*sequence, p.instant);
     if (date_connue && segment != periode(*sequence, dernier))
         p.valeur = futur ? plus_haute(db, code_type, sequence->texte("prefixe") + segment) + 1 : 1;
@@ -107,7 +111,7 @@ Prochain chercher(DatabaseWorker& db, std::string_view code_type, const std::str
     for (;; ++p.valeur) {
         p.numero =
             sequence->texte("prefixe") + segment + avec_zeros(std::to_string(p.valeur), chiffres) + sequence->texte("suffixe");
-        if (!est_pris(db, code_type, p.numero)) return p;
+        if (!libre || !est_pris(db, code_type, p.numero)) return p;
     }
 }
 
@@ -116,18 +120,23 @@ Prochain chercher(DatabaseWorker& db, std::string_view code_type, const std::str
 std::string suivant(DatabaseWorker& db, std::string_view code_type, const std::string& instant) {
     if (db.in_transaction())
         throw NumerotationError(tr("Numérotation appelée dans une transaction ouverte : le numéro doit être réservé avant."));
-    return db.bloc([&] {
-        // A write takes the row before it is read, so that other stations wait for the new value.
-        db.execute("UPDATE parametres_numerotation SET derniere_valeur = derniere_valeur WHERE code_type = ?", {code_type});
-        const Prochain p = chercher(db, code_type, instant);
-        db.update("parametres_numerotation", {{"derniere_valeur", p.valeur}, {"date_modification", p.instant}}, "code_type = ?",
-                  {code_type});
-        return p.numero;
-    });
+    // Taken if nobody has the number, nor another station one since the sequence was read; else it begins again.
+    for (bool libre = false;; libre = true) {
+        const Prochain p = chercher(db, code_type, instant, libre);
+        std::string condition = "id = ? AND derniere_valeur = ?";
+        Params valeurs = {p.sequence["id"], p.sequence["derniere_valeur"]};
+        if (const Cible* ou = cible(code_type)) {
+            condition += std::string(" AND NOT EXISTS (SELECT 1 FROM ") + ou->table + " WHERE " + ou->colonne + " = ?)";
+            valeurs.emplace_back(p.numero);
+        }
+        if (db.update("parametres_numerotation", {{"derniere_valeur", p.valeur}, {"date_modification", p.instant}}, condition,
+                      valeurs))
+            return p.numero;
+    }
 }
 
 std::string apercu(DatabaseWorker& db, std::string_view code_type, const std::string& instant) {
-    return chercher(db, code_type, instant).numero;
+    return chercher(db, code_type, instant, true).numero;
 }
 
 std::string prefixe_pris(DatabaseWorker& db, const Value& sequence, std::string_view prefixe) {
