@@ -3,11 +3,13 @@
 
 #include "aide/base_de_test.h"
 #include "aide/relais_de_test.h"
+#include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "mesure.h"
 #include "modules/modeles.h"
+#include "services/abonnements/abonnements_facturation.h"
 #include "services/caisse/caisse_defaut.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/tickets_service.h"
@@ -64,9 +66,31 @@ public:
                        .lignes = {{code(1 + suivant++ % 60), 1}, {code(1 + suivant++ % 60), 1}, {code(1 + suivant++ % 60), 1}},
                        .paiements = {{"ESP", 1e6}}});
         });
+        abonner(20);
+        operation("abonnements_dus", [&] { abonnements_facturation::echeances_a_facturer(*db_); });
     }
 
 private:
+    /// Contracts of two articles, each with periods to bill.
+    void abonner(int contrats) {
+        db_->execute("UPDATE options_logiciel SET module_abonnements_actif = 1");
+        const Row client = *db_->fetch_one("SELECT id, raison_sociale FROM clients WHERE code = 'C1'");
+        for (int i = 1; i <= contrats; ++i) {
+            const Value id = db_->insert("abonnements", {{"numero", "ABO-" + std::to_string(i)},
+                                                         {"libelle", "Entretien"},
+                                                         {"sens", "VENTE"},
+                                                         {"tiers_id", client["id"]},
+                                                         {"tiers_nom", client["raison_sociale"]},
+                                                         {"date_debut", Date::aujourdhui().plus_mois(-2).texte()}});
+            for (int l = 1; l <= 2; ++l)
+                db_->insert("lignes_abonnements", {{"abonnement_id", id},
+                                                   {"numero_ligne", l},
+                                                   {"article_code", code(i + l)},
+                                                   {"designation", "Entretien"},
+                                                   {"prix_unitaire_ht", 1000 * l}});
+        }
+    }
+
     /// Once to have its statements ready, then what it costs each time.
     template <typename Travail>
     void operation(const std::string& nom, Travail&& travail) {

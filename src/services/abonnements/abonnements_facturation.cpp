@@ -147,6 +147,7 @@ Bilan::Facture ecrire(DatabaseWorker& db, const Row& abonnement, const Periode& 
 }
 
 Bilan::Facture facturer_une(DatabaseWorker& db, const Row& abonnement, const Date& debut, Taxes& taxes, const Date& aujourdhui) {
+    const LecturesGroupees lectures(db);
     exiger_facturable(db, abonnement, debut);  // before a number is spent
     calculer(db, abonnement, taxes);
     const std::string numero =
@@ -161,6 +162,7 @@ Bilan::Facture facturer_une(DatabaseWorker& db, const Row& abonnement, const Dat
 }  // namespace
 
 std::vector<Echeance> echeances_a_facturer(DatabaseWorker& db, const Filtre& filtre) {
+    const LecturesGroupees reglages(db);
     exiger_consultation(db);
     const Date jusqu_au = filtre.jusqu_au.value_or(Date::aujourdhui());
     const auto abonnements = contrats(db, filtre);

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/insertion.h"
 #include "db/lectures_groupees.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
@@ -106,36 +107,46 @@ std::int64_t ecrire_ticket(DatabaseWorker& db, const Prete& vente, const std::st
                                                    {"caissier_login", ou_nul(vente.caissier)},
                                                    {"notes", ou_nul(vente.notes)},
                                                    {"date_creation", instant}});
-    int numero = 0;
-    for (const LigneCalculee& l : vente.lignes) {
-        const Value ligne = db.insert("lignes_tickets_pos", {{"ticket_id", ticket},
-                                                             {"numero_ligne", ++numero},
-                                                             {"article_code", l.article_code},
-                                                             {"designation", l.designation},
-                                                             {"quantite", l.quantite},
-                                                             {"unite_code", ou_nul(l.unite_code)},
-                                                             {"prix_unitaire_ht", l.prix_unitaire_ht},
-                                                             {"prix_unitaire_ttc", l.prix_unitaire_ttc},
-                                                             {"taux_remise", l.taux_remise},
-                                                             {"montant_remise", l.montant_remise},
-                                                             {"total_ligne_ht", l.total_ligne_ht},
-                                                             {"total_taxes_ligne", l.total_taxes_ligne},
-                                                             {"total_ligne_ttc", l.total_ligne_ttc},
-                                                             {"tarif_code", ou_nul(l.tarif_code)},
-                                                             {"promotion_code", ou_nul(l.promotion_code)}});
-        for (const auto& taxe : l.taxes)
-            db.insert("taxes_lignes_tickets_pos", {{"ligne_ticket_id", ligne},
-                                                   {"taxe_code", taxe.taxe_code},
-                                                   {"taux_applique", taxe.taux_applique},
-                                                   {"base_calcul", taxe.base_calcul},
-                                                   {"montant_taxe", taxe.montant_taxe}});
-    }
+    std::vector<Row> lignes, taxes, paiements;
+    for (const LigneCalculee& l : vente.lignes)
+        lignes.push_back({{"ticket_id", ticket},
+                          {"numero_ligne", std::ssize(lignes) + 1},
+                          {"article_code", l.article_code},
+                          {"designation", l.designation},
+                          {"quantite", l.quantite},
+                          {"unite_code", ou_nul(l.unite_code)},
+                          {"prix_unitaire_ht", l.prix_unitaire_ht},
+                          {"prix_unitaire_ttc", l.prix_unitaire_ttc},
+                          {"taux_remise", l.taux_remise},
+                          {"montant_remise", l.montant_remise},
+                          {"total_ligne_ht", l.total_ligne_ht},
+                          {"total_taxes_ligne", l.total_taxes_ligne},
+                          {"total_ligne_ttc", l.total_ligne_ttc},
+                          {"tarif_code", ou_nul(l.tarif_code)},
+                          {"promotion_code", ou_nul(l.promotion_code)}});
+    inserer_lignes(db, "lignes_tickets_pos", lignes);
+    const auto ids = db.fetch_all("SELECT id FROM lignes_tickets_pos WHERE ticket_id = ? ORDER BY numero_ligne", {ticket});
+    for (std::size_t i = 0; i < lignes.size(); ++i)
+        for (const auto& taxe : vente.lignes[i].taxes)
+            taxes.push_back({{"ligne_ticket_id", ids.at(i)["id"]},
+                             {"taxe_code", taxe.taxe_code},
+                             {"taux_applique", taxe.taux_applique},
+                             {"base_calcul", taxe.base_calcul},
+                             {"montant_taxe", taxe.montant_taxe}});
+    inserer_lignes(db, "taxes_lignes_tickets_pos", taxes);
     for (const monnaie::Gardee& p : vente.encaissement.paiements)
-        db.insert("paiements_tickets_pos", {{"ticket_id", ticket},
-                                            {"mode_paiement_code", p.mode_code},
-                                            {"montant", p.montant},
-                                            {"reference", ou_nul(p.reference)}});
+        paiements.push_back({{"ticket_id", ticket},
+                             {"mode_paiement_code", p.mode_code},
+                             {"montant", p.montant},
+                             {"reference", ou_nul(p.reference)}});
+    inserer_lignes(db, "paiements_tickets_pos", paiements);
     return ticket.entier();
+}
+
+Row lire_entete(DatabaseWorker& db, std::int64_t ticket_id) {
+    auto trouves = modeles::search(db, TICKETS_POS, {.criteres = {{"id", ticket_id}}}, {1, 0});
+    if (trouves.empty()) throw ErreurMetier::introuvable(tr("Ticket introuvable."));
+    return std::move(trouves.front());
 }
 
 Ticket ecrire(DatabaseWorker& db, const Prete& vente) {
@@ -149,14 +160,14 @@ Ticket ecrire(DatabaseWorker& db, const Prete& vente) {
 
         const std::string instant = db.maintenant_serveur(),
                           libelle = tr("Vente au comptoir {numero}", {{"numero", vente.numero}});
-        const std::int64_t ticket = ecrire_ticket(db, vente, instant);
         const mouvements_service::Ticket sortie{vente.numero, SORTIE_STOCK, instant.substr(0, 10), libelle};
-        std::size_t rang = 1;
-        for (const auto& [article, quantite] : vente.besoins) {
-            const auto lignes = mouvements_service::lignes_vente_comptoir(db, sortie, article, vente.depot, quantite, rang);
-            mouvements_service::inserer(db, lignes);
-            rang += lignes.size();
-        }
+        std::vector<Row> sorties;
+        for (const auto& [article, quantite] : vente.besoins)
+            std::ranges::move(
+                mouvements_service::lignes_vente_comptoir(db, sortie, article, vente.depot, quantite, sorties.size() + 1),
+                std::back_inserter(sorties));
+        const std::int64_t ticket = ecrire_ticket(db, vente, instant);
+        mouvements_service::inserer(db, sorties);
         for (const monnaie::Gardee& p : vente.encaissement.paiements)
             if (p.especes)
                 sessions_caisse::noter(db, session_id,
@@ -172,7 +183,17 @@ Ticket ecrire(DatabaseWorker& db, const Prete& vente) {
             facture.objet = tr("Ticket de caisse {numero}", {{"numero", vente.numero}});
             factures_tickets::ecrire(db, facture);
         }
-        return lire(db, ticket);  // before it is sold: a sale that stands is never told as a failure
+        // Before it is sold: a sale that stands is never told as a failure.
+        Ticket ecrit{.entete = lire_entete(db, ticket), .lignes = {vente.lignes.begin(), vente.lignes.end()}};
+        for (const monnaie::Gardee& p : vente.encaissement.paiements) {
+            const auto mode = modeles::par_code(db, MODES_PAIEMENT, p.mode_code);
+            ecrit.paiements.push_back({.mode_code = p.mode_code,
+                                       .montant = p.montant,
+                                       .reference = p.reference,
+                                       .libelle = mode ? mode->texte("libelle") : p.mode_code,
+                                       .type_paiement = mode ? mode->texte("type_paiement") : ""});
+        }
+        return ecrit;
     });
 }
 
@@ -182,12 +203,6 @@ std::vector<Row> sorties(DatabaseWorker& db, const std::string& numero) {
                                {numero + "/", numero + "/z", SORTIE_STOCK});
     std::erase_if(lignes, [&](const Row& m) { return !m.texte("numero").starts_with(numero + "/"); });
     return lignes;
-}
-
-Row lire_entete(DatabaseWorker& db, std::int64_t ticket_id) {
-    auto trouves = modeles::search(db, TICKETS_POS, {.criteres = {{"id", ticket_id}}}, {1, 0});
-    if (trouves.empty()) throw ErreurMetier::introuvable(tr("Ticket introuvable."));
-    return std::move(trouves.front());
 }
 
 void exiger_annulable(DatabaseWorker& db, const Row& ticket) {

@@ -338,8 +338,8 @@ private:
             } else {
                 e.ligne.id = 0;
                 // What takes from lots sees what the lines before it took.
-                if (se_deploie(e.ligne) || (sort_par_lots(e.ligne) && std::ranges::count(nouvelles, e.ligne.article_code,
-                                                                                        &LigneDocument::article_code))) {
+                if (se_deploie(e.ligne) || (sort_par_lots(e.ligne) &&
+                                            std::ranges::count(nouvelles, e.ligne.article_code, &LigneDocument::article_code))) {
                     ecriture_documents::ajouter_lignes(db_, entete_, nouvelles);
                     nouvelles.clear();
                 }
@@ -386,10 +386,7 @@ private:
 
     /// Components follow the line of their article.
     void renumeroter() {
-        const auto lignes = db_.fetch_all(
-            "SELECT id, numero_ligne, ligne_parent_id FROM lignes_documents WHERE document_numero = ?"
-            " ORDER BY numero_ligne, id",
-            {entete_["numero"]});
+        const auto lignes = ecriture_documents::lignes_stockees(db_, entete_["numero"]);
         std::vector<Row> ordre;
         for (const Row& ligne : lignes) {
             if (!ligne.est_vide("ligne_parent_id")) continue;

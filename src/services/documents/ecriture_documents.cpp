@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/insertion.h"
 #include "db/query_builder.h"
 #include "db/sanitize.h"
 #include "modules/modeles.h"
@@ -198,23 +199,16 @@ std::int64_t ecrire_ligne(DatabaseWorker& db, const Row& entete, const LigneDocu
 
 void ajouter_lignes(DatabaseWorker& db, const Row& entete, std::vector<LigneDocument>& lignes) {
     if (lignes.empty()) return;
-    std::vector<Params> rows;
-    std::string sql;
+    std::vector<Row> rows;
     for (LigneDocument& ligne : lignes) {
         ligne.document_numero = entete.texte("numero");
         Row colonnes = ligne.vers_base();
         if (!ligne.lot_numero.empty())
             colonnes.mettre("lot_numero", lots_service::numero_connu(db, ligne.article_code, ligne.lot_numero));
         if (est_commande(entete)) colonnes.mettre("quantite_livree", 0).mettre("quantite_facturee", 0);
-        if (sql.empty()) {
-            std::string marques;
-            for (const auto& [nom, valeur] : colonnes)
-                sql += (sql.empty() ? "" : ", ") + nom, marques += marques.empty() ? "?" : ", ?";
-            sql = "INSERT INTO lignes_documents (" + sql + ") VALUES (" + marques + ")";
-        }
-        rows.push_back(colonnes.valeurs());
+        rows.push_back(std::move(colonnes));
     }
-    db.execute_many(sql, rows);
+    inserer_lignes(db, "lignes_documents", rows);
     // The document is held: the last ones are these.
     const auto ids = db.fetch_all("SELECT id FROM lignes_documents WHERE document_numero = ? ORDER BY id DESC",
                                   {entete["numero"]}, {std::ssize(lignes), {}});
@@ -319,12 +313,16 @@ void exiger_depots(DatabaseWorker& db, const Row& entete, const Besoins& sorties
 
 // Totals -------------------------------------------------------------------------------------------------------
 
+std::vector<Row> lignes_stockees(DatabaseWorker& db, const Value& numero) {
+    return db.fetch_all(
+        "SELECT id, numero_ligne, ligne_parent_id, quantite_commandee, prix_unitaire_ht, prix_net_ht, total_ligne_ht,"
+        " total_taxes_ligne FROM lignes_documents WHERE document_numero = ? ORDER BY numero_ligne, id",
+        {numero});
+}
+
 void recalculer_totaux(DatabaseWorker& db, const Row& entete, std::optional<double> pied) {
     if (!pied && entete.texte("sens") == nom_sens(Sens::VENTE)) pied = entete.reel("taux_remise_global");
-    const TotauxDocument t =
-        totaux_stockes(db.fetch_all("SELECT quantite_commandee, prix_unitaire_ht, prix_net_ht, total_ligne_ht, total_taxes_ligne"
-                                    " FROM lignes_documents WHERE document_numero = ?",
-                                    {entete["numero"]}));
+    const TotauxDocument t = totaux_stockes(lignes_stockees(db, entete["numero"]));
     Row sommes = {{"total_ht", t.total_ht},
                   {"total_remise", t.total_remise},
                   {"total_net_ht", t.total_net_ht},

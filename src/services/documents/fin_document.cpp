@@ -70,10 +70,9 @@ const char* statut_final(const Row& entete, double restant) {
     return solde <= DEMI_CENTIME ? "VALIDE" : restant > 0 ? "PARTIEL" : "REGLE";
 }
 
-/// Writes what the document owes and the status that follows from it, where they change.
-void ecrire(DatabaseWorker& db, const Row& entete, double impaye, const Devise& devise) {
+/// Writes what the document owes and the status that follows from it, where they change, with `changes` that it already has.
+void ecrire(DatabaseWorker& db, const Row& entete, double impaye, const Devise& devise, Row changes = {}) {
     const double restant = devise.rien(impaye) ? 0 : arrondi(impaye, 4);
-    Row changes;
     if (restant != entete.reel("montant_restant")) changes.mettre("montant_restant", restant);
     if (const std::string statut = entete.texte("statut"); reste_a_payer::est_final(statut))
         if (const char* nouveau = statut_final(entete, restant); statut != nouveau) changes.mettre("statut", nouveau);
@@ -83,7 +82,7 @@ void ecrire(DatabaseWorker& db, const Row& entete, double impaye, const Devise& 
 
 /// Shares what is still to be paid on an invoice between its credit notes, in the order in which they were made; gives their
 /// numbers.
-std::vector<std::string> accorder(DatabaseWorker& db, const Row& facture, const Devise& devise) {
+std::vector<std::string> accorder(DatabaseWorker& db, const Row& facture, const Devise& devise, const Row& changes = {}) {
     double reste = reste_a_payer::compte(facture) ? impaye(facture) : 0;
     std::vector<std::string> avoirs;
     for (const Row& avoir :
@@ -96,7 +95,7 @@ std::vector<std::string> accorder(DatabaseWorker& db, const Row& facture, const 
         ecrire(db, avoir, impaye(avoir) - part, devise);
         avoirs.push_back(avoir.texte("numero"));
     }
-    ecrire(db, facture, reste_a_payer::compte(facture) ? reste : impaye(facture), devise);
+    ecrire(db, facture, reste_a_payer::compte(facture) ? reste : impaye(facture), devise, changes);
     return avoirs;
 }
 
@@ -135,11 +134,14 @@ void finir(DatabaseWorker& db, std::string_view numero) {
 
 void payer(DatabaseWorker& db, std::string_view numero, double montant) {
     const Row avant = lire_entete(db, numero);
-    db.update("entetes_documents",
-              {{"montant_regle", arrondi(std::max(0.0, avant.reel("montant_regle") + montant), 4)},
-               {"date_modification", db.maintenant_serveur()}},
-              "id = ?", {avant["id"]});
-    suivre(db, numero);
+    const Row regle = {{"montant_regle", arrondi(std::max(0.0, avant.reel("montant_regle") + montant), 4)}};
+    if (reste_a_payer::rend_l_argent(avant.texte("type_document"))) {
+        db.update("entetes_documents", regle, "id = ?", {avant["id"]});
+        suivre(db, numero);
+    } else {
+        accorder(db, Row(avant).completer(regle), Devise(db), regle);
+        if (reste_a_payer::est_final(avant.texte("statut"))) annoncer(db, numero);
+    }
     const std::string statut = avant.texte("statut");
     if (montant <= 0 || statut == "ANNULE" || reste_a_payer::est_final(statut)) return;
     if (!est_a_credit(db, lire_entete(db, numero)))

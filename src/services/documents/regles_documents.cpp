@@ -88,12 +88,9 @@ Row lire_piece(DatabaseWorker& db, std::string_view numero) {
 Row tenir(DatabaseWorker& db, std::string_view numero) {
     // A write takes the row before it is read. On SQLite a block holds the whole file.
     if (!db.est_sqlite())  // a credit note after the invoice that it lowers, as payments of the invoice do
-        if (const Value origine =
-                db.fetch_scalar("SELECT document_origine_numero FROM entetes_documents WHERE numero = ? AND type_document IN (" +
-                                    reste_a_payer::types_qui_rendent() + ")",
-                                {numero});
-            !origine.est_vide())
-            db.tenir("entetes_documents", "statut", "numero = ?", {origine});
+        if (const Row entete = lire_entete(db, numero);
+            reste_a_payer::rend_l_argent(entete.texte("type_document")) && !entete.est_vide("document_origine_numero"))
+            db.tenir("entetes_documents", "statut", "numero = ?", {entete["document_origine_numero"]});
     db.tenir("entetes_documents", "statut", "numero = ?", {numero});
     return lire_entete(db, numero);
 }

@@ -108,6 +108,7 @@ double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan pla
         double total = 0;
         for (const Part& voulue : plan) {
             Row& facture = factures[voulue.facture.numero];
+            if (facture.empty()) facture = regles_documents::lire_entete(db, voulue.facture.numero);
             const double part = std::min(voulue.montant, reste_a_payer::de(facture));
             if (part <= DEMI_CENTIME) continue;
             total += part;
@@ -122,7 +123,7 @@ double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan pla
                                                       {"montant_affecte", part},
                                                       {"date_affectation", date}});
             fin_document::payer(db, voulue.facture.numero, part);
-            facture = regles_documents::lire_entete(db, voulue.facture.numero);
+            facture = {};
         }
         Row changes = colonnes(db, montant, applique + total);
         changes.mettre("statut", statut_pour(montant, changes.reel("montant_applique")));

@@ -127,7 +127,6 @@ std::string alerte_stock_insuffisant(DatabaseWorker& db, const Besoins& besoins,
 }
 
 void retenir(DatabaseWorker& db, const std::set<std::string>& articles) {
-    if (db.est_sqlite()) return;              // a block holds the whole file
     constexpr std::size_t EN_UNE_FOIS = 500;  // Firebird takes no longer list than 1500
     for (auto debut = articles.begin(); debut != articles.end();) {
         Params codes;
@@ -136,7 +135,7 @@ void retenir(DatabaseWorker& db, const std::set<std::string>& articles) {
             codes.emplace_back(*debut);
             marques += marques.empty() ? "?" : ", ?";
         }
-        db.execute("UPDATE stocks SET valeur_stock = valeur_stock WHERE article_code IN (" + marques + ")", codes);
+        db.tenir("stocks", "valeur_stock", "article_code IN (" + marques + ")", codes);
     }
 }
 

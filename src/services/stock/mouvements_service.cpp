@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/insertion.h"
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
 #include "services/abonnements/articles_abonnement.h"
@@ -204,11 +205,14 @@ void controle_dans_le_depot(DatabaseWorker& db, std::string_view article_code, s
 }
 
 Etat etat_stock(DatabaseWorker& db, std::string_view article_code, std::string_view depot_code) {
-    const auto stock = db.fetch_one(
-        "SELECT SUM(quantite_reelle) AS quantite, MAX(prix_moyen_pondere) AS prix_moyen FROM stocks"
-        " WHERE article_code = ? AND depot_code = ?",
-        {article_code, depot_code});
-    return {arrondi(stock->reel("quantite"), 6), stock->reel("prix_moyen")};
+    Etat etat;
+    for (const Row& stock :
+         db.fetch_all("SELECT quantite_reelle, prix_moyen_pondere FROM stocks WHERE article_code = ? AND depot_code = ?",
+                      {article_code, depot_code})) {
+        etat.quantite = arrondi(etat.quantite + stock.reel("quantite_reelle"), 6);
+        etat.prix_moyen = std::max(etat.prix_moyen, stock.reel("prix_moyen_pondere"));
+    }
+    return etat;
 }
 
 std::vector<std::string> creer_entree(DatabaseWorker& db, const Entree& entree, const Precisions& precisions) {
@@ -219,7 +223,8 @@ std::vector<std::string> creer_entree(DatabaseWorker& db, const Entree& entree, 
 static Row preparer_entree(DatabaseWorker& db, const Entree& e, const Precisions& precisions) {
     const Row article = exiger(db, Genre::ENTREE, e.article_code, e.depot_code);
     Row ligne = commencer(Genre::ENTREE, e.article_code, e.quantite, precisions);
-    const std::string lot = lots_service::numero_connu(db, e.article_code, e.lot_numero), peremption = e.date_peremption.substr(0, 10);
+    const std::string lot = lots_service::numero_connu(db, e.article_code, e.lot_numero),
+                      peremption = e.date_peremption.substr(0, 10);
     exiger_court(lot, 50, a_traduire("Le numéro de lot est trop long : {n} caractères au plus."));
     const auto suivi = lots_service::infos_article(db, e.article_code);
     if (suivi.gere_lots && lot.empty()) throw ErreurMetier(tr("Cet article est suivi par lot : indiquez le numéro du lot."));
@@ -385,14 +390,13 @@ std::vector<Row> lignes_retour_comptoir(DatabaseWorker& db, const Ticket& ticket
 }
 
 void inserer(DatabaseWorker& db, const std::vector<Row>& lignes) {
-    db.bloc([&] {
-        for (const Row& ligne : lignes) {
-            Row remplie;  // what is left out takes the default of the table
-            for (const auto& [nom, valeur] : ligne)
-                if (!valeur.est_vide()) remplie.mettre(nom, valeur);
-            db.insert("mouvements_stock", remplie);
-        }
-    });
+    std::vector<Row> remplies;  // what is left out takes the default of the table
+    for (const Row& ligne : lignes) {
+        Row& remplie = remplies.emplace_back();
+        for (const auto& [nom, valeur] : ligne)
+            if (!valeur.est_vide()) remplie.mettre(nom, valeur);
+    }
+    inserer_lignes(db, "mouvements_stock", remplies);
 }
 
 // What a row says ---------------------------------------------------------------------------------------------

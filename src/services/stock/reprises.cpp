@@ -154,7 +154,7 @@ std::map<Apports::Cle, double> Apports::entrees(const std::vector<Row>& mouvemen
 }
 
 Places Apports::conclure(Places vacantes) const {
-    const auto mouvements = lire();
+    const auto mouvements = mouvements_.empty() && vacantes.empty() ? std::vector<Row>() : lire();  // a new one replaces nothing
     vacantes = reprendre_les_places(mouvements, std::move(vacantes));
     const auto apres = avant_.empty() ? std::map<Cle, double>() : entrees(mouvements);
     faire_suivre(apres);
@@ -180,8 +180,7 @@ Places Apports::reprendre_les_places(const std::vector<Row>& apres, Places vacan
         });
         if (place == vacantes.end()) continue;
         db_.delete_from("mouvements_stock", "id = ?", {m["id"]});
-        db_.insert("mouvements_stock",
-                   Row(m).completer({{"id", place->mouvement_id}, {"enregistre_le", place->enregistre_le}}));
+        db_.insert("mouvements_stock", Row(m).completer({{"id", place->mouvement_id}, {"enregistre_le", place->enregistre_le}}));
         for (const auto& depot : {place->depot_source, place->depot_destination})
             if (!depot.empty())
                 db_.insert("stocks_a_revoir",
