@@ -25,7 +25,7 @@ Row ouvrir(DatabaseWorker& db, std::int64_t caisse_id, const sessions_caisse::Ou
     const auto active = pos_model::session_active(db, caisse_id);
     if (active) {
         if (active->texte("statut") == sessions_caisse::OUVERTE) return *active;
-        return sessions_caisse::rouvrir(db, active->entier("id"), ouverture.fond);
+        return sessions_caisse::rouvrir(db, active->entier("id"), ouverture);
     }
     sessions_caisse::Ouverture nouvelle = ouverture;
     nouvelle.caissier_login = caissiers::de_la_vente(db, caisse_id, ouverture.caissier_login);

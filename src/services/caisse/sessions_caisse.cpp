@@ -106,7 +106,7 @@ Row finir(BaseModel& session, const std::string& notes, const char* refus) {
     return sauver(session, refus);
 }
 
-Row reprendre(DatabaseWorker& db, std::int64_t session_id, bool par_quelqu_un, const std::optional<double>& especes = {}) {
+Row reprendre(DatabaseWorker& db, std::int64_t session_id, bool par_quelqu_un, const Ouverture& reprise = {}) {
     return db.bloc([&] {
         BaseModel session(db, SESSIONS_CAISSE, tenir(db, session_id));
         if (session.texte("statut") != FERMEE)
@@ -117,11 +117,12 @@ Row reprendre(DatabaseWorker& db, std::int64_t session_id, bool par_quelqu_un, c
                         {"date_derniere_reouverture", db.maintenant_serveur()},
                         {"reouvert_par_login", rbac().current_login()}});
         if (par_quelqu_un) {
-            if (especes && session["ouverture_automatique"].vrai()) {
+            if (session["ouverture_automatique"].vrai()) {
                 const double mouvements = solde(db, session_id) - session["solde_ouverture"].reel();
-                session.mettre("solde_ouverture", std::max(0.0, arrondi(*especes - mouvements, 2)));
+                if (reprise.fond) session.mettre("solde_ouverture", std::max(0.0, arrondi(*reprise.fond - mouvements, 2)));
+                session.mettre({{"caissier_login", reprise.caissier_login.empty() ? rbac().current_login() : reprise.caissier_login},
+                                {"ouverture_automatique", 0}});
             }
-            session.mettre("ouverture_automatique", 0);
         }
         return sauver(session, a_traduire("Réouverture impossible : {erreurs}"));
     });
@@ -234,12 +235,12 @@ Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& nume
     });
 }
 
-Row rouvrir(DatabaseWorker& db, std::int64_t session_id, const std::optional<double>& especes) {
+Row rouvrir(DatabaseWorker& db, std::int64_t session_id, const Ouverture& reprise) {
     exiger_service();
     const Row session = lire(db, session_id);
-    if (!especes || !session.vrai("ouverture_automatique")) return reprendre(db, session_id, true);
+    if (!reprise.fond || !session.vrai("ouverture_automatique")) return reprendre(db, session_id, true, reprise);
     return avec_apport(db, tr("Fonds de caisse {numero}", {{"numero", session["numero"]}}),
-                       [&] { return reprendre(db, session_id, true, especes); });
+                       [&] { return reprendre(db, session_id, true, reprise); });
 }
 
 Row reprendre(DatabaseWorker& db, std::int64_t session_id) {

@@ -60,8 +60,8 @@ struct Comptage {
 /// Pauses an open session. Its parked tickets go.
 Row fermer(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage = {});
 /// Somebody takes a paused session up again: it is his from here on, whoever or whatever had opened it. Of one that opened by
-/// itself nobody had told the float: it is what he counts in the drawer, `especes`, less what moved since.
-Row rouvrir(DatabaseWorker& db, std::int64_t session_id, const std::optional<double>& especes = {});
+/// itself nobody had told the float: it is what he counts in the drawer, `reprise.fond`, less what moved since.
+Row rouvrir(DatabaseWorker& db, std::int64_t session_id, const Ouverture& reprise = {});
 /// Closes a session for good, open or paused: its tickets are invoiced first where the company does so by day, its parked
 /// tickets go, and it gets its Z. All or nothing, but for the Z, which reports catch up.
 Row cloturer(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage = {});

@@ -130,8 +130,11 @@ TEST_P(Sessions, un_tiroir_repris_par_quelqu_un_est_a_lui) {
         return s.texte("statut") + " " + s.texte("ouverture_automatique") + " " + s.texte("nb_reouvertures");
     };
     EXPECT_EQ(etat(), "FERMEE 1 1");
-    ouvrir(21000);  // counted: nobody had told the float of 20 000
+    db.insert("utilisateurs", {{"login", "patron"}});
+    db.execute("UPDATE sessions_caisse SET caissier_login = 'patron'");  // who paid
+    ouvrir(21000);                                                       // counted: nobody had told the float of 20 000
     EXPECT_EQ(etat(), "OUVERTE 0 2");
+    EXPECT_EQ(sessions_caisse::lire(db, session).texte("caissier_login"), rbac().current_login());
     EXPECT_EQ(tiroir(), 21000);
     EXPECT_EQ(especes(), 21000);
     fermer(db, session, {.especes = 990});
