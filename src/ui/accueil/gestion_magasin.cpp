@@ -105,7 +105,7 @@ wxWindow* GestionMagasin::creer_colonne() {
     barre_ = new ui::VerticalTabBar(colonne, onglets);
     barre_->on_change([this](int i) { navigate(ecrans_[static_cast<std::size_t>(i)].id); });
     pile->Add(barre_, 1, wxEXPAND);
-    poser(new ui::Button(colonne, "Paramètres...", [this] { parametrer(); }), 32, 10);
+    if (peut_ouvrir_parametres()) poser(new ui::Button(colonne, "Paramètres...", [this] { parametrer(); }), 32, 10);
     if (rbac().is_admin())
         poser(new ui::Button(colonne, "Utilisateurs et droits...", [this] { AuthDialog(this, db_).ShowModal(); }), 32, 10);
     poser(new ui::Button(colonne, "Quitter", [this] { Close(); }), 32, 10, wxALL);

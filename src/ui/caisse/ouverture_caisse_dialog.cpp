@@ -2,6 +2,7 @@
 
 #include "db/query_builder.h"
 #include "services/caisse/sessions_caisse.h"
+#include "services/droits/rbac.h"
 #include "ui/outils/application.h"
 #include "utils/langues.h"
 
@@ -77,7 +78,12 @@ OuvertureCaisseDialog::OuvertureCaisseDialog(wxWindow* parent, DatabaseWorker& d
     ouvrir_ = finir({{a_traduire("Annuler"), [this] { abandonner(); }},
                      {a_traduire("Ouvrir la caisse"), [this] { valider(); }, Genre::PRINCIPAL}})
                   .back();
-    choisir_caisse(0);
+    // Who comes back to his till finds it chosen.
+    const Value sienne = db_.fetch_scalar(
+        "SELECT MAX(caisse_id) FROM sessions_caisse WHERE statut <> ? AND ouverture_automatique = 0 AND caissier_login = ?",
+        {sessions_caisse::CLOTUREE, rbac().current_login()});
+    const auto place = std::ranges::find(caisses_, sienne.entier(), &caissiers::Caisse::id);
+    choisir_caisse(place == caisses_.end() ? 0 : static_cast<std::size_t>(place - caisses_.begin()));
 }
 
 void OuvertureCaisseDialog::choisir_caisse(std::size_t i) {

@@ -8,6 +8,7 @@
 #include "services/caisse/caisse_defaut.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/tickets_service.h"
+#include "ui/caisse/ouverture_caisse_dialog.h"
 #include "ui/caisse/session_caisse_dialog.h"
 #include "ui/caisse/tickets_panel.h"
 #include "utils/affichage.h"
@@ -83,6 +84,13 @@ TEST_F(GestionCaisse, une_session_se_suit_se_corrige_et_se_clot) {
     EXPECT_EQ(close.texte("statut"), "CLOTUREE");
     EXPECT_EQ(close.reel("solde_reporte"), 800);
     EXPECT_THAT(offerts(fenetre, {"Ajouter", "↻  Réouvrir la session", "Fermer la session", "Clôturer la session"}), IsEmpty());
+}
+
+TEST_F(GestionCaisse, qui_revient_trouve_sa_caisse_choisie) {
+    db.insert("caisses", {{"code", "C0"}, {"libelle", "Accueil"}});
+    const Montants montants(db);
+    const OuvertureCaisseDialog ouverture(nullptr, db, caissiers::caisses_utilisables(db), montants);
+    EXPECT_EQ(ouverture.caisse().id, sessions_caisse::lire(db, session).entier("caisse_id"));
 }
 
 TEST_F(GestionCaisse, qui_peut_seulement_voir_ne_change_rien) {
