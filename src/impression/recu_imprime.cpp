@@ -75,7 +75,8 @@ RecuImprime charger_recu(DatabaseWorker& db, const std::string& numero) {
                      .date = fmt_date(r->texte("date_reglement")),
                      .date_valeur = fmt_date(r->texte("date_valeur")),
                      .nature = tr_impression(reglements_model::libelle_type(r->texte("type_reglement"))),
-                     .statut = tr_impression(reglements_model::libelle_statut(statut)),
+                     // Who gave his money waits for nothing: it only settles nothing yet.
+                     .statut = statut == "EN_ATTENTE" ? "" : tr_impression(reglements_model::libelle_statut(statut)),
                      .mode = premier_present(*r, {"mode_libelle", "mode_paiement_code"}),
                      .reference = r->texte("reference_paiement"),
                      .banque = r->texte("banque_nom"),

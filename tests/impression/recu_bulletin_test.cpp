@@ -71,6 +71,8 @@ TEST_P(Paiements, un_recu_dit_ce_qui_est_affecte_et_ce_qui_reste) {
                           HasSubstr("CENT MILLE FRANCS CFA"), ContainsRegex("FAV-1 +FACTURE DE VENTE +05/03/2026 +60 000"),
                           HasSubstr("Total affecté : 60 000 FCFA"), HasSubstr("Solde non affecté : 40 000 FCFA"),
                           HasSubstr("LE PAYEUR"))));
+    const RecuImprime avance = charger_recu(db, reglement({{"montant", 500}, {"statut", "EN_ATTENTE"}}));
+    EXPECT_EQ(avance.filigrane + avance.statut, "");
 
     const std::string sortie = reglement({{"sens", "DECAISSEMENT"}, {"type_reglement", "AUTRE"}, {"notes", "Dépense DEP-1"}});
     const RecuImprime recu = charger_recu(db, sortie);
@@ -87,7 +89,7 @@ TEST_P(Paiements, un_bulletin_deduit_une_avance_une_seule_fois) {
                                  {"periode_debut", "2026-03-01"},
                                  {"periode_fin", "2026-03-31"},
                                  {"date_paiement", "2026-03-31"},
-                                 {"statut", "PAYE"},
+                                 {"statut", "VALIDE"},
                                  {"salaire_brut", 250'000},
                                  {"total_retenues", 50'000},
                                  {"salaire_net", 200'000}});
