@@ -38,9 +38,8 @@ static void garder_le_clavier(wxDialog* fenetre) {
     fenetre->Bind(wxEVT_IDLE, [fenetre, tenu = wxWeakRef<wxWindow>()](wxIdleEvent& e) mutable {
         e.Skip();
         if (wxWindow* tient = wxWindow::FindFocus()) {
-            tenu = tient;
-        } else if (tenu && fenetre->IsActive() && fenetre->IsDescendant(tenu) &&
-                   !(tenu->IsEnabled() && tenu->IsShownOnScreen())) {
+            if (fenetre->IsDescendant(tient)) tenu = tient;
+        } else if (tenu && fenetre->IsActive() && !(tenu->IsEnabled() && tenu->IsShownOnScreen())) {
             tenu = premier_au_clavier(fenetre);
             if (tenu) tenu->SetFocus();
         }

@@ -59,11 +59,18 @@ TEST_F(Bornage, un_bouton_qui_s_eteint_rend_le_clavier) {
         ui::Dialog dialogue(nullptr, "Importer");
         auto* fichier = new ui::TextCtrl(&dialogue);
         ui::Button* importer = nullptr;
-        importer = new ui::Button(&dialogue, "Importer", [&] { cache ? importer->Hide() : importer->Disable(); });
+        importer = new ui::Button(&dialogue, "Importer", [&] {
+            cache ? importer->Hide() : importer->Disable();
+            ui::messageBox("Importé.", "Rapport", wxOK, &dialogue);
+        });
         dialogue.composer(nullptr, fichier, {importer});
         montrer(dialogue);
         importer->SetFocus();
         laisser_faire();
+        dans_la_modale([](wxDialog& rapport) {
+            laisser_faire();
+            rapport.EndModal(wxID_OK);
+        });
         taper(WXK_SPACE);
         attendre([&] { return fichier->HasFocus(); });
     }
