@@ -343,8 +343,7 @@ const std::vector<Row>* LecturesGroupees::lire(Memoire& m, const std::shared_ptr
     const std::string cle = cle_de(sql, params);
     if (const auto connue = connues.find(cle); connue != connues.end()) return &connue->second;
 
-    // On Firebird a long text is fetched by itself: articles have some.
-    if (!q.table.empty() && !q.voulues.empty() && !(m.db->est_firebird() && q.table == "articles")) {
+    if (!q.table.empty() && !q.voulues.empty()) {
         const std::string entiere = "SELECT * FROM " + q.table + " WHERE " + q.critere + " = ?";
         if (const auto* fiches = LecturesGroupees::lire(m, connus, entiere, params, en_bloc, lire)) {
             std::vector<Row> choisies;

@@ -8,8 +8,10 @@
 #include "utils/journal.h"
 #include "utils/langues.h"
 
+#include <algorithm>
 #include <condition_variable>
 #include <cstring>
+#include <deque>
 #include <thread>
 #include <utility>
 
@@ -20,6 +22,8 @@ namespace {
 constexpr int DELAI_CONNEXION = 20;  // seconds
 constexpr unsigned char ATTENTE_VERROU = 5;
 constexpr unsigned TEXTE_MAX = 32765;          // bytes; a longer one travels as a blob
+constexpr unsigned TEXTE_COURT = 2000;         // bytes, of four a character
+constexpr std::size_t AVANCE_MAX = 500;        // rows
 constexpr std::size_t MOTIF_MAX = 8000;        // bytes of a searched pattern
 constexpr unsigned UTF8 = 4, UNICODE_FSS = 3;  // alphabets
 // Absent from the headers of the clients before 4.
@@ -177,7 +181,7 @@ public:
         lit_ = a_curseur_ && script_sql::lit_seulement(sql);
         parametres_.reset(instruction_->getInputMetadata(&statut_));
         attendus_ = decrire(statut_, parametres_.get());
-        decrire_sortie();
+        decrire_sortie(lit_);
     }
 
     ~InstructionFirebird() override {
@@ -191,8 +195,7 @@ public:
         fb::ITransaction* transaction = transaction_ ? transaction_ : c_.pour_lire();
         donner(transaction, params);
         if (a_curseur_)
-            curseur_.reset(
-                instruction_->openCursor(&statut_, transaction, entree_.get(), message_entree_.data(), sortie_.get(), 0));
+            ouvrir(transaction);
         else
             instruction_->execute(&statut_, transaction, entree_.get(), message_entree_.data(), sortie_.get(),
                                   message_sortie_.data());
@@ -200,11 +203,13 @@ public:
     }
 
     bool lire(std::vector<Value>& valeurs) override {
-        const bool presente = curseur_ ? curseur_->fetchNext(&statut_, message_sortie_.data()) == fb::IStatus::RESULT_OK
-                                       : std::exchange(rendue_, false);
-        if (presente)
-            for (const Champ& champ : rendus_) valeurs.push_back(valeur(champ));
-        return presente;
+        if (textes_courts_) {
+            if (avance_.empty()) return false;
+            valeurs = std::move(avance_.front());
+            avance_.pop_front();
+            return true;
+        }
+        return lire_une(valeurs);
     }
 
     std::int64_t modifiees() override {
@@ -219,7 +224,40 @@ public:
     }
 
 private:
-    void decrire_sortie() {
+    bool lire_une(std::vector<Value>& valeurs) {
+        const bool presente = curseur_ ? curseur_->fetchNext(&statut_, message_sortie_.data()) == fb::IStatus::RESULT_OK
+                                       : std::exchange(rendue_, false);
+        if (presente)
+            for (const Champ& champ : rendus_) valeurs.push_back(valeur(champ));
+        return presente;
+    }
+
+    void ouvrir(fb::ITransaction* transaction) {
+        const auto curseur = [&] {
+            curseur_.reset(
+                instruction_->openCursor(&statut_, transaction, entree_.get(), message_entree_.data(), sortie_.get(), 0));
+        };
+        curseur();
+        if (!textes_courts_) return;
+        // One text may be too long to come with its row, which is known once all are there; and who reads many keeps none.
+        avance_.clear();
+        try {
+            std::vector<Value> ligne;
+            while (avance_.size() < AVANCE_MAX && lire_une(ligne)) avance_.push_back(std::exchange(ligne, {}));
+            if (avance_.size() < AVANCE_MAX) return;
+        } catch (const ErreurBase& e) {
+            if (std::ranges::none_of(e.codes, [](long c) { return c == isc_string_truncation || c == isc_blob_truncation; }))
+                throw;
+        }
+        avance_.clear();
+        curseur_.reset();
+        decrire_sortie(false);
+        curseur();
+    }
+
+    /// A long text is fetched by itself, in three questions: `courts` asks for those of a few lines as part of their row.
+    void decrire_sortie(bool courts) {
+        textes_courts_ = false;
         const Ref<fb::IMessageMetadata> decrite(instruction_->getOutputMetadata(&statut_));
         rendus_ = decrire(statut_, decrite.get());
         if (rendus_.empty()) return;
@@ -235,8 +273,14 @@ private:
                 case SQL_INT64:
                 case SQL_FLOAT:
                 case SQL_DOUBLE:
-                case SQL_BOOLEAN:
-                case SQL_BLOB: break;
+                case SQL_BOOLEAN: break;
+                case SQL_BLOB:
+                    if (!courts || !rendus_[i].blob_texte) break;
+                    textes_courts_ = true;
+                    voulue->setType(&statut_, i, SQL_VARYING);
+                    voulue->setLength(&statut_, i, TEXTE_COURT);
+                    voulue->setCharSet(&statut_, i, UTF8);
+                    break;
                 default:  // dates and times: the engine writes them as text
                     rendus_[i].est_moment = true;
                     voulue->setType(&statut_, i, SQL_VARYING);
@@ -385,6 +429,8 @@ private:
     std::vector<unsigned char> message_entree_, message_sortie_;
     const bool par_cle_, regle_, insere_une_ligne_;
     bool lit_ = false, a_curseur_ = false, rendue_ = false;
+    bool textes_courts_ = false;  // come with their rows, which are read ahead
+    std::deque<std::vector<Value>> avance_;
 };
 
 Parametres parametres_base(const Row& params) {

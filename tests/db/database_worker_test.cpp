@@ -123,6 +123,27 @@ TEST_P(Magasin, textes_longs_et_octets_reviennent_entiers) {
     EXPECT_TRUE(notes[2]["texte"] == Value("") && notes[2].est_null("image"));
 }
 
+TEST_P(Magasin, les_textes_d_une_liste_viennent_entiers_quelle_que_soit_leur_longueur) {
+    db.execute(db.est_firebird() ? "CREATE TABLE notes (ordre INTEGER, texte BLOB SUB_TYPE TEXT)"
+                                 : "CREATE TABLE notes (ordre INTEGER, texte LONGTEXT)");
+    std::vector<Params> notes;
+    const auto ecrire = [&](std::size_t nombre, std::size_t longueur) {
+        while (notes.size() < nombre)
+            notes.push_back({std::ssize(notes), "é" + std::string(longueur, 'x') + std::to_string(notes.size())});
+        db.execute("DELETE FROM notes");
+        db.execute_many("INSERT INTO notes (ordre, texte) VALUES (?, ?)", notes);
+    };
+    for (const auto& [nombre, longueur] : {std::pair(3, 10), {5, 600}, {8, 40000}, {700, 10}}) {
+        ecrire(static_cast<std::size_t>(nombre), static_cast<std::size_t>(longueur));
+        for (const char* sql :
+             {"SELECT ordre, texte FROM notes ORDER BY ordre", "SELECT texte, ordre FROM notes ORDER BY ordre"}) {
+            const auto lues = db.fetch_all(sql);
+            ASSERT_EQ(lues.size(), notes.size());
+            for (std::size_t i = 0; i < lues.size(); ++i) ASSERT_EQ(lues[i]["texte"], notes[i][1]) << nombre << " " << i;
+        }
+    }
+}
+
 TEST_P(Magasin, les_calculs_donnent_des_nombres) {
     for (const double prix : {0.1, 0.2, 9'876'543.25}) article(std::to_string(prix), prix);
     const auto ligne = db.fetch_one(

@@ -135,7 +135,9 @@ void retenir(DatabaseWorker& db, const std::set<std::string>& articles) {
             codes.emplace_back(*debut);
             marques += marques.empty() ? "?" : ", ?";
         }
-        db.tenir("stocks", "valeur_stock", "article_code IN (" + marques + ")", codes);
+        // By one way for all: InnoDB locks the index by which it finds a row, then the row.
+        db.tenir(db.est_mysql() ? "stocks FORCE INDEX (uq_stocks_article_depot_emplacement)" : "stocks", "valeur_stock",
+                 "article_code IN (" + marques + ")", codes);
     }
 }
 
