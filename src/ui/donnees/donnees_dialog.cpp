@@ -24,6 +24,10 @@ PanneauDonnees* creer(wxWindow* parent, const PanneauDonnees::Contexte& contexte
     return new Panneau(parent, contexte);
 }
 
+PanneauDonnees* creer_serveur(wxWindow* parent, const PanneauDonnees::Contexte& contexte) {
+    return contexte.db.est_mysql() ? creer<MemoireServeurPanel>(parent, contexte) : creer<ServeurPanel>(parent, contexte);
+}
+
 struct Tache {
     Ressource droit;    // none: for everybody
     const char* titre;  // where a page has two
@@ -47,7 +51,7 @@ const Page PAGES[] = {
      {{"verification_base", a_traduire("Vérifier l'intégrité"), creer<VerifierPanel>},
       {"articles", a_traduire("Optimiser les photos des articles"), creer<PhotosPanel>, true},
       {"conversion_base", a_traduire("Convertir une ancienne base"), creer<ConvertirPanel>}}},
-    {a_traduire("⑦ Serveur"), {{"", "", creer<ServeurPanel>}}},
+    {a_traduire("⑦ Serveur"), {{"", "", creer_serveur}}},
 };
 
 bool permise(const Tache& tache) {
@@ -61,9 +65,9 @@ wxWindow* refus(wxWindow* parent) {
     return mot;
 }
 
-/// Only Firebird has services: the last page.
+/// A file has no server: the last page.
 std::span<const Page> pages_pour(const DatabaseWorker& db) {
-    return std::span(PAGES).first(std::size(PAGES) - !db.est_firebird());
+    return std::span(PAGES).first(std::size(PAGES) - db.est_sqlite());
 }
 
 std::vector<std::string> titres(std::span<const Page> pages) {
@@ -85,7 +89,8 @@ DonneesDialog::DonneesDialog(wxWindow* parent, DatabaseWorker& db, MainFrame* fe
     SetBackgroundColour(C::CARD);
     const auto pages = pages_pour(db);
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->Add(new ui::Entete(this, db.est_firebird() ? "Gestion des données — base Firebird" : "Gestion des données"), 0, wxEXPAND);
+    pile->Add(new ui::Entete(this, db.est_firebird() ? "Gestion des données — base Firebird" : "Gestion des données"), 0,
+              wxEXPAND);
     pile->Add(barre_ = new ui::TabBar(this, titres(pages)), 0, wxEXPAND);
     pile->Add(pages_ = new ui::Simplebook(this, wxID_ANY), 1, wxEXPAND);
     pages_->SetBackgroundColour(C::CARD);

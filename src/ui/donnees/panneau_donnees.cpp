@@ -79,6 +79,7 @@ void PanneauDonnees::dire(const std::string& etat) {
     etat_->Wrap(FromDIP(pli_etat_));
     Layout();
     GetParent()->Layout();
+    if (wxWindow* page = GetGrandParent()) page->FitInside();  // it scrolls
 }
 
 std::optional<std::filesystem::path> PanneauDonnees::fichier_choisi(const ui::TextCtrl* champ, std::string_view sinon) {

@@ -5,6 +5,7 @@
 #include "db/database_worker.h"
 #include "db/firebird_client.h"
 #include "services/donnees/firebird_admin.h"
+#include "services/donnees/memoire_serveur.h"
 #include "ui/outils/patienter.h"
 #include "utils/langues.h"
 
@@ -36,10 +37,10 @@ ServeurPanel::ServeurPanel(wxWindow* parent, Contexte contexte) : PanneauDonnees
     connexion->Wrap(largeur);
     ajouter(connexion);
     auto* droits = new ui::StaticText(this, "", ui::font(10), C::TEXT2);
-    droits->SetLabelText(tr("Firebird dans les {gestionnaire} de ce poste. Le démarrage et l'arrêt d'un service exigent des droits "
-                            "administrateur : {elevation} est demandé pour chaque opération.",
-                            {{"gestionnaire", firebird_service::libelle_gestionnaire()},
-                             {"elevation", firebird_service::libelle_elevation()}}));
+    droits->SetLabelText(
+        tr("Firebird dans les {gestionnaire} de ce poste. Le démarrage et l'arrêt d'un service exigent des droits "
+           "administrateur : {elevation} est demandé pour chaque opération.",
+           {{"gestionnaire", firebird_service::libelle_gestionnaire()}, {"elevation", firebird_service::libelle_elevation()}}));
     droits->Wrap(largeur);
     ajouter(droits);
 
@@ -57,7 +58,8 @@ ServeurPanel::ServeurPanel(wxWindow* parent, Contexte contexte) : PanneauDonnees
     };
     bouton("Actualiser", [this] { actualiser({}); });
     bouton("Démarrer", [this] { agir(DEMARRER); });
-    bouton("Arrêter", [this] { agir(ARRETER); }, ui::Habit::DANGER);
+    bouton(
+        "Arrêter", [this] { agir(ARRETER); }, ui::Habit::DANGER);
     bouton("Redémarrer", [this] { agir(REDEMARRER); });
     bouton("Tester la connexion", [this] { tester(); });
     pile_->Add(rangee, 0, wxBOTTOM, FromDIP(ui::ECART));
@@ -67,9 +69,10 @@ ServeurPanel::ServeurPanel(wxWindow* parent, Contexte contexte) : PanneauDonnees
 std::string ServeurPanel::mode() const {
     const Row params = db_.conn_params();
     if (!firebird_client::est_embarque(params))
-        return tr("Mode SERVEUR : Vernalis se connecte au serveur Firebird « {hote} ». S'il tourne sur ce poste, son service "
-                  "apparaît ci-dessous.",
-                  {{"hote", params.texte("host", "localhost")}});
+        return tr(
+            "Mode SERVEUR : Vernalis se connecte au serveur Firebird « {hote} ». S'il tourne sur ce poste, son service "
+            "apparaît ci-dessous.",
+            {{"hote", params.texte("host", "localhost")}});
     const auto racine = firebird_client::racine_distribution();
     return tr("Mode EMBARQUÉ : le moteur Firebird est chargé par Vernalis et ouvre directement le fichier .fdb.") + "\n" +
            tr("Aucun serveur n'est nécessaire pour cette base — les services ci-dessous ne la concernent pas.") + "\n" +
@@ -141,4 +144,14 @@ void ServeurPanel::tester() {
     std::vector<std::string> lignes = {tr("Connexion établie avec {base}", {{"base", base}}), ""};
     for (const auto& [nom, valeur] : infos.lignes) lignes.push_back(nom + " : " + valeur);
     boite(joindre(lignes, "\n"), TITRE, wxOK | wxICON_INFORMATION);
+}
+
+MemoireServeurPanel::MemoireServeurPanel(wxWindow* parent, Contexte contexte) : PanneauDonnees(parent, std::move(contexte)) {
+    ligne_etat(860);
+}
+
+void MemoireServeurPanel::a_l_affichage() {
+    memoire_.demander(
+        db_, memoire_serveur::lire, [this](const MemoireServeur& memoire) { dire(memoire.dire()); },
+        [this](const std::string& echec) { dire(echec); });
 }

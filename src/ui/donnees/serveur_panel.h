@@ -1,9 +1,11 @@
 #pragma once
-// How the program reaches a Firebird base, and the Firebird services of this station, which its user may start and stop.
+// How the program reaches a Firebird base, and the Firebird services of this station, which its user may start and stop. Of a MySQL
+// server, whether its memory suffices.
 
 #include "services/donnees/firebird_service.h"
 #include "ui/donnees/panneau_donnees.h"
 #include "ui/outils/application.h"
+#include "ui/outils/lecture.h"
 
 class ServeurPanel : public PanneauDonnees {
 public:
@@ -28,4 +30,13 @@ private:
     ui::ListCtrl* liste_;
     std::vector<ServiceSysteme> services_;  // as the list shows them
     ui::Retours retours_;
+};
+
+class MemoireServeurPanel : public PanneauDonnees {
+public:
+    MemoireServeurPanel(wxWindow* parent, Contexte contexte);
+    void a_l_affichage() override;
+
+private:
+    ui::Lecture memoire_;
 };

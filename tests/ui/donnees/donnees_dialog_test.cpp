@@ -44,6 +44,18 @@ TEST_F(Donnees, chaque_tache_a_sa_page_et_son_droit) {
     }
 }
 
+TEST_F(Donnees, la_page_du_serveur_mysql_dit_sa_memoire) {
+    for (const Moteur moteur : moteurs_presents()) {
+        if (moteur != Moteur::MYSQL) continue;
+        const BaseDeTest serveur(moteur, BaseDeTest::SOCIETE);
+        connecter("admin");
+        DonneesDialog dialogue(nullptr, *serveur, nullptr, "");
+        montrer(dialogue);
+        EXPECT_THAT(textes(*premier<ui::Simplebook>(dialogue)->GetCurrentPage()), testing::HasSubstr("Mo en mémoire"));
+        EXPECT_THAT(textes_coupes(dialogue), IsEmpty());
+    }
+}
+
 TEST_F(Donnees, une_sauvegarde_se_restaure_par_la_fenetre) {
     base->update("utilisateurs", {{"mot_de_passe_hash", hash_password("chef")}}, "login = 'admin'");
     const std::string copie = (dossier / "copie.db").string();
