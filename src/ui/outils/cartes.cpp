@@ -166,9 +166,18 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     // Names may be shortened, an amount never.
     const bool nom =
         n.l > place && std::any_of(nombre.begin(), nombre.end(), [](unsigned char c) { return c < 128 && std::isalpha(c); });
-    const std::string ecrit = nom ? vn_theme::abreger(gc, nombre, black(10), place) : nombre;
-    if (nom) gc.SetFont(black(10), C::TEXT);
-    gc.DrawText(en_wx(ecrit), debut, y);
+    if (nom) {
+        auto lignes = indicateur_.detail.empty() ? vn_theme::en_lignes(gc, nombre, black(10), place) : std::vector{nombre};
+        lignes.resize(std::min<std::size_t>(lignes.size(), 2));
+        for (double haut = y; const std::string& ligne : lignes) {
+            const std::string ecrite = vn_theme::abreger(gc, ligne, black(10), place);
+            const Taille t = mesurer(gc, ecrite, black(10), C::TEXT);
+            gc.DrawText(en_wx(ecrite), p.x(x, t.l), haut);
+            haut += t.h;
+        }
+    } else {
+        gc.DrawText(en_wx(nombre), debut, y);
+    }
     if (!unite.empty()) {
         gc.SetFont(bold(8), C::TEXT2);
         gc.DrawText(en_wx(unite), debut + n.l + ecart, y + n.h - u.h - FromDIP(2));

@@ -34,7 +34,7 @@ constinit const Cellule code{[](const Row& ligne, std::string_view colonne) { re
 constinit const Cellule nombre{exact, Alignement::DROITE, false, Donnee::QUANTITE};
 constinit const Cellule entier{selon<Donnee::ENTIER>, Alignement::DROITE, false, Donnee::ENTIER};
 constinit const Cellule montant{selon<Donnee::MONTANT>, Alignement::DROITE, false, Donnee::MONTANT};
-constinit const Cellule date{selon<Donnee::DATE>, Alignement::GAUCHE, false, Donnee::DATE};
+constinit const Cellule date{selon<Donnee::DATE>, Alignement::GAUCHE, true, Donnee::DATE};
 constinit const Cellule instant{selon<Donnee::INSTANT>, Alignement::GAUCHE, false, Donnee::INSTANT};
 constinit const Cellule oui_non{
     [](const Row& ligne, std::string_view colonne) { return ligne.vrai(colonne) ? tr("Oui") : tr("Non"); }, Alignement::GAUCHE,

@@ -104,7 +104,8 @@ void borner_dialog(wxDialog* dialogue) {
     if (nouveau || dialogue->GetMaxSize() != it->second.impose) it->second.propre = dialogue->GetMaxSize();
     wxSize maximum = zone.GetSize();
     maximum.DecToIfSpecified(it->second.propre);
-    dialogue->SetMinSize(au_plus(dialogue->GetMinSize(), maximum));
+    // The toolkit adds the frame to the minimum once it knows it.
+    dialogue->SetMinSize(au_plus(dialogue->GetMinSize(), maximum - wxSize(HAUTEUR_TITRE, HAUTEUR_TITRE)));
     dialogue->SetMaxSize(maximum);
     it->second.impose = maximum;
 

@@ -63,6 +63,9 @@ bool Dialog::Show(bool montrer) {
         wxWindow* choisi = IsDescendant(FindFocus()) ? FindFocus() : premier_au_clavier(this);
         if (choisi) choisi->SetFocus();
     }
+#ifdef __WXGTK__
+    m_deferShow = false;  // waiting for its decorations, the first dialog would lose its place and its size
+#endif
     const bool change = Traduit::Show(montrer);
     if (montrer) ecouter_deja(this);
     return change;

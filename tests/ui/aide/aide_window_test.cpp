@@ -24,6 +24,8 @@ TEST_F(Aide, chaque_ecran_et_chaque_lien_a_sa_rubrique) {
         const auto* ecran = dynamic_cast<AvecAide*>(creer(fenetre, *base));
         if (ecran && *ecran->help_id()) EXPECT_TRUE(aide_index::rubrique(ecran->help_id())) << nom << " : " << ecran->help_id();
     }
+    fenetre->Destroy();  // before its base, which late answers would ask
+    laisser_faire();
     const std::string manuel = fichiers::lire(aide_index::fichier("aide.html")).value();
     const std::regex lien("href=\"#([^\"]+)\"");
     for (std::sregex_iterator i(manuel.begin(), manuel.end(), lien), fin; i != fin; ++i)
