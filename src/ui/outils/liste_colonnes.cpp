@@ -219,21 +219,29 @@ void ListeColonnes::aligner_colonnes_sur_bande(const std::vector<wxWindow*>& anc
 }
 
 void ListeColonnes::sur_taille_bande(wxSizeEvent& e) {
-    CallAfter([this] { suivre_bande(); });
+    if (!std::exchange(bande_a_suivre_, true))
+        CallAfter([this] {
+            bande_a_suivre_ = false;
+            suivre_bande();
+        });
     e.Skip();
+}
+
+/// How far it stands from the side of its window where reading begins. The screen's server would have to be waited for.
+static int distance(const wxWindow* fenetre) {
+    int x = 0;
+    for (; !fenetre->IsTopLevel(); fenetre = fenetre->GetParent()) x += fenetre->GetPosition().x;
+    return x;
 }
 
 /// Does nothing while the band is not laid out yet.
 void ListeColonnes::suivre_bande() {
     if (!IsShownOnScreen()) return;
-    // Distances from the side where reading begins.
-    const wxRect zone = zone_des_lignes()->GetScreenRect();
-    const bool de_droite = GetLayoutDirection() == wxLayout_RightToLeft;
+    const int debut = distance(zone_des_lignes());
     std::vector<int> bords;
     for (const auto& ancre : bande_) {
         if (!ancre) return;
-        const wxRect place = ancre->GetScreenRect();
-        bords.push_back(de_droite ? zone.GetRight() - place.GetRight() : place.x - zone.x);
+        bords.push_back(distance(ancre) - debut);
     }
     bords.back() += bande_.back()->GetSize().x + marge_bande_;
     const bool disposee = std::adjacent_find(bords.begin(), bords.end(), std::greater_equal<>()) == bords.end();

@@ -104,6 +104,7 @@ private:
     bool decroissant_ = false;
     std::vector<wxWeakRef<wxWindow>> bande_;  // its anchors, then its end
     int marge_bande_ = 0;
+    bool bande_a_suivre_ = false;  // once it is laid out again
     std::vector<std::function<void()>> rappels_;
     ui::StaticText* vide_ = nullptr;
     ui::Button* commencer_ = nullptr;

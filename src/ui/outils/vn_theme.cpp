@@ -72,16 +72,28 @@ void anneau(wxGraphicsContext& gc, const wxRect2DDouble& autour, double rayon) {
 
 Taille mesurer(wxGraphicsContext& gc, std::string_view texte, const wxFont& police, const wxColour& couleur) {
     Taille t;
+#ifdef __WXGTK__
+    // The context would ask the screen's server for the density, which fonts do without here, and wait for it at each text.
+    gc.SetFont(gc.GetRenderer()->CreateFont(police, couleur));
+#else
     gc.SetFont(police, couleur);
+#endif
     gc.GetTextExtent(en_wx(texte), &t.l, &t.h);
     return t;
 }
 
 std::string abreger(wxGraphicsContext& gc, std::string_view texte, const wxFont& police, double place) {
-    std::string court(texte);
-    for (std::size_t n = nb_caracteres(texte); n > 1 && mesurer(gc, court, police, *wxBLACK).l > place;)
-        court = std::string(rogner(premiers_caracteres(texte, --n))) + "…";
-    return court;
+    const auto tient = [&](const std::string& court) { return mesurer(gc, court, police, *wxBLACK).l <= place; };
+    const std::size_t lettres = nb_caracteres(texte);
+    if (lettres < 2 || tient(std::string(texte))) return std::string(texte);
+    const auto coupe = [&](std::size_t n) { return std::string(rogner(premiers_caracteres(texte, n))) + "…"; };
+    // The longest beginning that fits, one letter at least.
+    std::size_t n = 1;
+    for (std::size_t trop = lettres; trop - n > 1;) {
+        const std::size_t milieu = (n + trop) / 2;
+        (tient(coupe(milieu)) ? n : trop) = milieu;
+    }
+    return coupe(n);
 }
 
 std::vector<std::string> en_lignes(wxGraphicsContext& gc, std::string_view texte, const wxFont& police, double place) {
