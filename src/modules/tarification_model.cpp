@@ -22,7 +22,9 @@ void verifier_promotion(BaseModel& promotion) {
 
 /// Clients whose own category it was have none any more.
 void rendre_clients(BaseModel& tarif) {
-    tarif.db().update("clients", {{"code_type_tarif", nullptr}}, "code_type_tarif = ?", {tarif["code"]});
+    DatabaseWorker& db = tarif.db();
+    db.update("clients", {{"code_type_tarif", nullptr}, {"date_modification", db.maintenant_serveur()}}, "code_type_tarif = ?",
+              {tarif["code"]});
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/devise.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
 #include "modules/reste_a_payer.h"
@@ -23,7 +24,7 @@ namespace commandes_livrees {
 
 namespace {
 
-constexpr double TOLERANCE = 0.005, INFIME = 1e-9;
+constexpr double INFIME = 1e-9;
 /// Gives an advance back, and settles nothing else.
 constexpr reglements_service::Flux REMBOURSEMENT_AVANCE{"REMBOURSEMENT_CLIENT", "CLIENT", false, false};
 
@@ -36,6 +37,10 @@ void exiger_modifiable(const Commande& c) {
 }
 void exiger_droit(Permission permission) {
     regles_documents::exiger_droit(permission, tr("Vous n'avez pas le droit de faire cela."));
+}
+
+void exiger_court(const std::string& motif) {
+    if (nb_caracteres(motif) > 200) throw ErreurMetier::saisie(tr("Le motif est trop long."), "motif", "long");
 }
 
 std::string client(DatabaseWorker& db, const Commande& c) {
@@ -154,7 +159,7 @@ std::string enregistrer(DatabaseWorker& db, const Demande& demande, const std::s
             throw ErreurMetier::saisie(tr("Le client d'une commande ne se change pas."), "client_code", "non modifiable");
         if (const double recue = total(avances(db, numero), "montant"); recue > 0) {
             const double nouveau = totaux(PrixTicket(db, le_client).lignes(demande.lignes)).total_ttc + demande.livraison.frais;
-            if (recue > nouveau + TOLERANCE)
+            if (Devise(db).depasse(recue, nouveau))
                 throw ErreurMetier::saisie(tr("L'avance reçue ({recue}) dépasse le nouveau total de la commande ({total}).",
                                               {{"recue", affichage::montant(recue)}, {"total", affichage::montant(nouveau)}}),
                                            "avance", "trop");
@@ -227,12 +232,14 @@ void livrer(DatabaseWorker& db, const std::string& numero, const std::string& jo
 
 void annuler(DatabaseWorker& db, const std::string& numero, const std::string& motif, const Rendu& rendu,
              const std::string& session_id) {
+    if (motif.empty()) throw ErreurMetier::saisie(tr("Indiquez le motif de l'annulation."), "motif", "requis");
+    exiger_court(motif);
     const Commande c = lire(db, numero);
     exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est déjà annulée."), c);
     exiger(c.etat == A_PREPARER, a_traduire("La commande {numero} est déjà expédiée : elle ne s'annule plus, faites un retour."),
            c);
     std::vector<Row> recues = avances(db, numero);
-    std::erase_if(recues, [](const Row& a) { return a.reel("montant_disponible") <= TOLERANCE; });
+    std::erase_if(recues, [devise = Devise(db)](const Row& a) { return devise.rien(a.reel("montant_disponible")); });
     std::map<std::string, double> a_rendre;  // by wallet
     if (!recues.empty() &&
         rembourse(rendu,
@@ -284,7 +291,7 @@ std::string recevoir_avance(DatabaseWorker& db, const std::string& numero, doubl
         exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est annulée : elle ne reçoit plus d'avance."), c);
         exiger(c.etat == A_PREPARER, a_traduire("La commande {numero} est déjà expédiée : encaissez la livraison."), c);
         const double reste = c.entete.reel("total_ttc") - total(avances(db, numero), "montant");
-        if (montant > reste + TOLERANCE)
+        if (Devise(db).depasse(montant, reste))
             throw ErreurMetier::saisie(
                 tr("L'avance ({montant}) dépasse ce qui reste à payer sur la commande ({reste}).",
                    {{"montant", affichage::montant(montant)}, {"reste", affichage::montant(std::max(reste, 0.0))}}),
@@ -411,6 +418,7 @@ void copier(DatabaseWorker& db, const std::string& retour, const Row& ligne, dou
 Retour retourner(DatabaseWorker& db, const std::string& numero, const std::vector<std::pair<std::string, double>>& articles,
                  const std::string& motif, const Rendu& rendu) {
     exiger_droit("CREATE");
+    exiger_court(motif);
     const Commande c = lire(db, numero);
     exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est annulée : il n'y a rien à retourner."), c);
     exiger(c.etat != A_PREPARER, a_traduire("La commande {numero} n'est pas encore expédiée : il n'y a rien à retourner."), c);
@@ -455,7 +463,7 @@ Retour retourner(DatabaseWorker& db, const std::string& numero, const std::vecto
         const Row ecrit = regles_documents::lire_entete(db, retour.numero);
         retour.total_ttc = ecrit.reel("total_ttc");
         retour.avoir = reste_a_payer::de(ecrit);
-        if (retour.avoir <= TOLERANCE ||
+        if (Devise(db).rien(retour.avoir) ||
             !rembourse(
                 rendu,
                 tr("La facture {facture} est déjà payée en partie : le retour laisse un avoir de {avoir} : remboursez-le ou "

@@ -90,7 +90,7 @@ void verifier_article(DatabaseWorker& db, Row& recus, const Row& stocke) {
         const std::string actuel = majuscules(stocke.texte("type_article"));
         if (voulu != actuel && voulu != BIEN && voulu != SERVICE)
             throw ErreurMetier::saisie(tr("Un article composé se crée au bureau (composition)."), "type_article",
-                                       "inconnu");
+                                       "BIEN ou SERVICE");
         if (voulu != actuel && actuel == COMPOSE)
             throw ErreurMetier::saisie(tr("Le type d'un article composé se change au bureau."), "type_article", "non modifiable");
         recus.mettre("type_article", voulu);

@@ -1,5 +1,6 @@
 // Customer orders with their delivery.
 
+#include "base/nombres.h"
 #include "modules/reste_a_payer.h"
 #include "passerelle/arguments.h"
 #include "passerelle/commandes_livrees.h"
@@ -94,7 +95,7 @@ commandes_livrees::Livraison livraison(const Json& args) {
 Json creer(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     const std::string client = texte(args, "client_code", REQUIS);
     return reponse(db, commandes_livrees::enregistrer(db, {.client_code = client,
-                                                           .lignes = ventes::panier(args),
+                                                           .lignes = ventes::articles(args),
                                                            .livraison = livraison(args),
                                                            .depot_code = texte(args, "depot_code"),
                                                            .session_id = contexte.presence_id()}));
@@ -104,7 +105,7 @@ Json modifier(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     const std::string numero = numero_voulu(args);
     return reponse(db, commandes_livrees::enregistrer(db,
                                                       {.client_code = texte(args, "client_code"),
-                                                       .lignes = ventes::panier(args),
+                                                       .lignes = ventes::articles(args),
                                                        .livraison = livraison(args),
                                                        .session_id = contexte.presence_id()},
                                                       numero));
@@ -129,7 +130,7 @@ Json livrer(DatabaseWorker& db, const Contexte&, const Json& args) {
 
 Json annuler(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     const std::string numero = numero_voulu(args);
-    commandes_livrees::annuler(db, numero, texte(args, "motif", {.max = 200}), {texte(args, "avance"), texte(args, "mode_code")},
+    commandes_livrees::annuler(db, numero, texte(args, "motif"), {texte(args, "avance"), texte(args, "mode_code")},
                                contexte.presence_id());
     return reponse(db, numero);
 }
@@ -155,10 +156,10 @@ Json retourner(DatabaseWorker& db, const Contexte&, const Json& args) {
     std::vector<std::pair<std::string, double>> articles;
     if (lignes.is_object())
         for (const auto& [article, quantite] : lignes.items())
-            articles.emplace_back(article, arguments::nombre(lignes, article.c_str()).value_or(0));
+            articles.emplace_back(article, lire_reel(arguments::texte(lignes, article.c_str())).value_or(0));
     else if (!lignes.is_null() && lignes != false && !(lignes.is_array() && lignes.empty()))
-        throw ErreurMetier::saisie(tr("lignes : une quantité par article attendue."), "lignes", "objet");
-    const auto retour = commandes_livrees::retourner(db, numero, articles, texte(args, "motif", {.max = 200}),
+        throw ErreurMetier::saisie(tr("lignes : objet {article: quantité} attendu."), "lignes", "objet");
+    const auto retour = commandes_livrees::retourner(db, numero, articles, texte(args, "motif"),
                                                      {texte(args, "avoir"), texte(args, "mode_code")});
     return reponse(db, numero,
                    {{"retour",

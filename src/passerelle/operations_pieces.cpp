@@ -1,6 +1,7 @@
 // Purchases and all other documents, with the rules of the desk. A phone that opens a document holds it, and never writes over
 // what another station has changed since.
 
+#include "modules/devise.h"
 #include "passerelle/arguments.h"
 #include "passerelle/documents.h"
 #include "passerelle/operations.h"
@@ -23,7 +24,6 @@ using documents_comptes::Condition;
 
 constexpr Ressource RESSOURCE = regles_documents::RESSOURCE;
 constexpr const char* FOURNISSEUR_DE_PASSAGE = "FOU-CASH";
-constexpr double TOLERANCE = 0.005;
 
 std::string numero_voulu(const Json& args) {
     return texte(args, "numero", {.requis = true});
@@ -84,9 +84,10 @@ Json acheter(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     const Row entete = documents_recus::enregistrer(db, recu).document.entete;
     const std::string numero = entete.texte("numero");
     const double total = entete.reel("total_ttc");
-    if (paye.value_or(0) > total + TOLERANCE)
+    const Devise devise(db);
+    if (devise.depasse(paye.value_or(0), total))
         throw ErreurMetier(tr("Le paiement dépasse le total de l'achat ({total}).", {{"total", affichage::montant(total)}}));
-    if (fournisseur.empty() && *paye < total - TOLERANCE)
+    if (fournisseur.empty() && devise.depasse(total, *paye))
         throw ErreurMetier(tr("Choisissez le fournisseur pour payer en partie."));
     const auto reglements = documents::finir(db, numero, reglements_service::DECAISSEMENT, paiements);
     return documents::tranche(

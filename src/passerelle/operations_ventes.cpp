@@ -1,6 +1,7 @@
 // Sales of a period, tickets and invoices together; sales on credit; and baskets set aside.
 
 #include "modules/dettes.h"
+#include "modules/devise.h"
 #include "modules/pos_model.h"
 #include "modules/reste_a_payer.h"
 #include "modules/societe_model.h"
@@ -24,7 +25,6 @@ namespace {
 using arguments::texte;
 using documents_comptes::Condition;
 
-constexpr double TOLERANCE = 0.005;
 constexpr std::int64_t PROFONDEUR_RECHERCHE = 2000;  // the phone filters by itself
 const std::string DATE_FACTURE = "COALESCE(date_creation, date_document)";
 
@@ -118,7 +118,7 @@ void exiger_plafond(DatabaseWorker& db, const Row& client, double recu, bool dep
     const double plafond = client.reel("plafond_credit");
     if (plafond <= 0 || (depasser && rbac().is_admin())) return;
     const double du = dettes::de(db, tiers_model::CLIENT, client["id"]).montant - recu;
-    if (du <= plafond + TOLERANCE) return;
+    if (!Devise(db).depasse(du, plafond)) return;
     throw ErreurMetier(
         tr("Avec cette vente, {client} devrait {du}, au-delà de son plafond de {plafond}.",
            {{"client", client["raison_sociale"]}, {"du", affichage::montant(du)}, {"plafond", affichage::montant(plafond)}}),
@@ -151,7 +151,7 @@ Json vendre_a_credit(DatabaseWorker& db, const Contexte& contexte, const Json& a
     if (const std::string jour = arguments::jour(args, "echeance"); !jour.empty()) recu.entete.mettre("date_echeance", jour);
     if (const double pied = arguments::nombre(args, "remise_globale_pct").value_or(0); pied != 0)
         recu.entete.mettre("taux_remise_global", pied);
-    for (const LignePanier& l : ventes::panier(args)) {
+    for (const LignePanier& l : ventes::articles(args)) {
         Row ligne = {{"article_code", l.article_code}, {"quantite", l.quantite}};
         if (l.remise) ligne.mettre("remise", *l.remise);
         if (l.prix_ttc) ligne.mettre("prix_unitaire_ttc", *l.prix_ttc);
@@ -170,7 +170,7 @@ Json vendre_a_credit(DatabaseWorker& db, const Contexte& contexte, const Json& a
     const std::string numero = facture.texte("numero");
     for (auto& acompte : acomptes)
         acompte.note = tr("Acompte sur {numero}", {{"numero", numero}}) + (acompte.note.empty() ? "" : " — " + acompte.note);
-    if (verse >= facture.reel("total_ttc") - TOLERANCE)
+    if (!Devise(db).depasse(facture.reel("total_ttc"), verse))
         throw ErreurMetier::saisie(tr("La vente est payée en entier : encaissez-la au comptoir."), "paiements", "complet");
     exiger_plafond(db, client, verse, arguments::booleen(args, "depasser_plafond"));
     documents::finir(db, numero, reglements_service::ENCAISSEMENT, acomptes);
@@ -188,7 +188,7 @@ Json nom_client(DatabaseWorker& db, const std::string& code) {
 }
 
 Json mettre_de_cote(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
-    const Panier panier = ventes::panier(args);
+    const Panier panier = ventes::articles(args);
     const std::string client = texte(args, "client_code"), libelle = texte(args, "libelle", {.max = 100});
     const Row session = poste_de_vente::ouvrir(db, registre(db, contexte, args));
     return {{"id", tickets_attente::mettre(

@@ -180,6 +180,14 @@ Reponse echec(const Requete& requete, ErreurBase::Genre genre = ErreurBase::AUTR
     }
 }
 
+/// Short reasons are texts; a yes or a no is a truth value, since any text would be a yes.
+Json champs(const ErreurMetier& e) {
+    Json champs = Json::object();
+    for (const auto& [champ, raison] : e.champs)
+        champs[champ] = raison == "true" || raison == "false" ? Json(raison == "true") : Json(raison);
+    return champs;
+}
+
 /// Whatever goes wrong is an answer too. Nobody has any right before he has said who he is.
 Reponse sans_lever(const Requete& requete, const std::function<Reponse()>& repondre) {
     RbacSession personne;
@@ -187,7 +195,7 @@ Reponse sans_lever(const Requete& requete, const std::function<Reponse()>& repon
     try {
         return repondre();
     } catch (const ErreurMetier& e) {
-        return {e.statut(), corps_refus(e.code(), e.what(), Json(e.champs))};
+        return {e.statut(), corps_refus(e.code(), e.what(), champs(e))};
     } catch (const ErreurBase& e) {
         return echec(requete, e.genre);
     } catch (...) {

@@ -199,7 +199,7 @@ Json une_fois(DatabaseWorker& db, const Contexte& contexte, const Json& id_reque
     const std::string id(rogner(id_requete.is_string() ? id_requete.get<std::string>() : ""));
     if (id.size() < 8 || id.size() > 36 ||
         !std::ranges::all_of(id, [](char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '-'; }))
-        throw ErreurMetier::saisie(tr("id_requete manquant ou invalide."), "id_requete", "uuid");
+        throw ErreurMetier::saisie(tr("id_requete manquant ou invalide."), "id_requete", "UUID attendu");
 
     const auto faite = [&]() -> std::optional<Json> {
         const auto connue = db.fetch_one("SELECT statut, reponse FROM api_requetes WHERE appareil_id = ? AND id_requete = ?",

@@ -25,6 +25,14 @@ Panier panier(const Json& corps) {
     return panier;
 }
 
+Panier articles(const Json& args) {
+    Json lues = {{"lignes", Json::array()}};
+    for (const Json& ligne : arguments::liste(args, "lignes"))
+        if (ligne.is_object()) lues["lignes"].push_back(ligne);
+    arguments::liste(lues, "lignes", true);
+    return panier(lues);
+}
+
 std::vector<tickets_service::Paiement> paiements(const Json& corps) {
     const Json recus = corps.value("paiements", Json());
     if (!recus.is_null() && !recus.is_array() && !recus.empty()) throw ErreurMetier::saisie(tr("Paiements illisibles."));

@@ -18,6 +18,8 @@ Json lire(DatabaseWorker& db, std::string_view numero);
 std::int64_t caisse(DatabaseWorker& db, const Contexte& contexte, std::int64_t voulue);
 /// The basket that "lignes" holds.
 Panier panier(const Json& corps);
+/// The same, as operations take it: what is no line is passed over.
+Panier articles(const Json& args);
 std::vector<tickets_service::Paiement> paiements(const Json& corps);
 Json resume(const Ticket& ticket);
 

@@ -252,6 +252,59 @@ TEST_P(Operations, les_reglages_reviennent_dans_la_copie) {
     EXPECT_EQ(faire("commerce.vendre_sans_stock", {{"actif", true}})["copie"]["societe"][0]["autoriser_vente_negative"], 1);
 }
 
+TEST_P(Operations, ce_qui_se_paie_se_compte_en_pieces) {
+    db.update("parametres_societe", {{"nb_decimales_montant", 0}}, "1 = 1");
+    connecter_mobile("ines", {{"entetes_documents", {"LIST", "CREATE", "UPDATE"}},
+                              {"mouvements_stock", {"CREATE"}},
+                              {"tickets_pos", {"CREATE"}},
+                              {"reglements", {"LIST", "CREATE"}}});
+    const auto acheter = [](double prix, double paye) -> Json {
+        return {{"lignes", a_ce_prix("prix_achat_ht", prix)}, {"montant_paye", paye}, {"mode_code", "ESP"}};
+    };
+    faire("tresorerie.apport", {{"mode_code", "ESP"}, {"montant", 50000}});
+    for (const double prix : {1179.99, 1180.41}) EXPECT_EQ(du(faire("achats.enregistrer", acheter(prix, 1180))["numero"]), 0);
+    refuser({{"achats.enregistrer", acheter(1179.99, 1181), "422 REFUS_METIER"},
+             {"achats.enregistrer", acheter(1180.41, 1179), "422 REFUS_METIER"}});
+
+    Json vente = {{"client_code", "BINTA"},
+                  {"lignes", a_ce_prix("prix_ttc", 999.6)},
+                  {"paiements", {{{"mode", "ESP"}, {"montant", 1000}}}}};
+    refuser({{"vente.vendre_credit", vente, "400 SAISIE"}});
+    vente.erase("paiements");
+    const Json commande = {{"numero", faire("commandes.creer", vente)["numero"]}};
+    Json avance = {{"numero", commande["numero"]}, {"montant", 1001}, {"mode_code", "ESP"}};
+    refuser({{"commandes.recevoir_avance", avance, "400 SAISIE"}});
+    avance["montant"] = 1000;
+    faire("commandes.recevoir_avance", avance);
+    EXPECT_EQ(du(faire("commandes.expedier", commande)["facture"]), 0);
+}
+
+TEST_P(Operations, un_refus_dit_quoi_au_telephone) {
+    connecter_mobile("ines", {{"entetes_documents", {"LIST", "CREATE", "UPDATE"}},
+                              {"articles", {"CREATE"}},
+                              {"tickets_pos", {"CREATE"}},
+                              {"reglements", {"CREATE"}}});
+    db.update("clients", {{"plafond_credit", 500}}, "code = ?", {"BINTA"});
+    const Json riz = {{{"article_code", "RIZ"}, {"quantite", 1}}};
+    const Json commande = {{"numero", faire("commandes.creer", {{"client_code", "BINTA"}, {"lignes", riz}})["numero"]}};
+    Json retour = commande;
+    retour["lignes"] = {{"RIZ", "deux"}};
+    const std::pair<const char*, std::pair<Json, Json>> cas[] = {
+        {"vente.vendre_credit", {{{"client_code", "BINTA"}, {"lignes", riz}}, {{"confirmable", false}}}},
+        {"vente.mettre_de_cote", {{{"lignes", Json::array({"RIZ"})}}, {{"lignes", "vide"}}}},
+        {"commandes.creer", {{{"client_code", "BINTA"}, {"lignes", Json::array()}}, {{"lignes", "vide"}}}},
+        {"commandes.annuler", {commande, {{"motif", "requis"}}}},
+        {"fiches.enregistrer",
+         {{{"table", "articles"}, {"champs", {{"code", "KIT"}, {"type_article", "COMPOSE"}}}},
+          {{"type_article", "BIEN ou SERVICE"}}}},
+        {"commandes.expedier", {commande, Json()}},
+        {"commandes.retourner", {retour, {{"quantite", "RIZ"}}}},
+    };
+    for (const auto& [operation, attendu] : cas)
+        EXPECT_EQ(operer(operation, attendu.first).corps.value("champs", Json()), attendu.second) << operation;
+    EXPECT_EQ(poster("ventes", Json::object(), "court").corps["champs"], Json({{"id_requete", "UUID attendu"}}));
+}
+
 TEST_P(Operations, un_administrateur_emporte_la_base) {
     connecter_mobile("koffi", {});
     EXPECT_EQ(refus(operer("donnees.sauvegarde", Json::object())), "403 DROIT_REFUSE");

@@ -2,7 +2,12 @@
 
 #include "base/textes.h"
 #include "passerelle/ventes.h"
+#include "services/abonnements/articles_abonnement.h"
+#include "services/articles/codes_barres.h"
+#include "services/articles/familles_service.h"
 #include "services/stock/comptages_service.h"
+#include "services/tarification/tarifs_service.h"
+#include "services/tarification/taxes_service.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -200,6 +205,31 @@ TEST_P(Telephone, la_copie_donne_ce_que_chacun_peut_voir) {
                                              "vente.mettre_de_cote", "vente.paniers", "vente.reprendre", "vente.resume"}));
     EXPECT_EQ(refus(lire("stock")), "403 DROIT_REFUSE") << "of no depot";
     EXPECT_EQ(lire("stock", {{"depot", DEPOT}}).statut, 200);
+}
+
+TEST_P(Telephone, ce_que_le_bureau_change_en_nombre_est_recopie) {
+    creer(FAMILLES_ARTICLES, {{"code", "VIVRES"}, {"libelle", "Vivres"}});
+    creer(TYPES_TARIFS, {{"code", "GROS"}, {"libelle", "Gros"}});
+    article("RIZ", 1000, 0, {{"famille_code", "VIVRES"}});
+    appairer();
+    connecter_mobile("koffi", VENDEUR);
+    const struct {
+        const char *copie, *table;
+        std::function<void()> changer;
+    } cas[] = {
+        {"articles", "articles", [&] { familles_service::repercuter_disponible_pos(db, "VIVRES", false); }},
+        {"articles", "articles", [&] { codes_barres::attribuer(db, codes_barres::cibles(db, codes_barres::Portee::TOUS)); }},
+        {"articles", "articles", [&] { articles_abonnement::definir(db, "VIVRES", true); }},
+        {"familles", "familles_articles", [&] { articles_abonnement::definir(db, "VIVRES", false); }},
+        {"clients", "clients", [&] { tarifs_service::affecter_client(db, "GROS", "BINTA"); }},
+        {"options", "options_logiciel", [&] { taxes_service::enregistrer_regime(db, {.regime = "EXONERE"}); }},
+    };
+    for (const auto& [copie, table, changer] : cas) {
+        db.update(table, {{"date_modification", "2020-01-01 00:00:00"}}, "1 = 1");
+        changer();
+        EXPECT_EQ(lire("copie/" + std::string(copie), {{"modifie_depuis", "2020-01-02 00:00:00"}}).corps["lignes"].size(), 1u)
+            << table;
+    }
 }
 
 TEST_P(Telephone, un_comptage_attend_le_bureau) {

@@ -20,12 +20,14 @@ void exiger_droit() {
 template <typename Codes>
 Nombres marquer(DatabaseWorker& db, const Codes& codes, bool abonnement) {
     Nombres nombres{.familles = codes.size()};
+    const Value instant = db.maintenant_serveur();
+    const Row sans_suivi = {{"suivi_stock", 0}, {"date_modification", instant}};
     for (const std::string& code : codes) {
-        db.update("familles_articles", {{"est_abonnement", abonnement}}, "code = ?", {code});
+        db.update("familles_articles", {{"est_abonnement", abonnement}, {"date_modification", instant}}, "code = ?", {code});
         nombres.articles += db.table("articles").where("famille_code", "=", code).count();
         if (!abonnement) continue;  // each record may then be followed in stock again
-        db.update("familles_articles", {{"suivi_stock", 0}}, "code = ?", {code});
-        db.update("articles", {{"suivi_stock", 0}}, "famille_code = ?", {code});
+        db.update("familles_articles", sans_suivi, "code = ?", {code});
+        db.update("articles", sans_suivi, "famille_code = ?", {code});
     }
     return nombres;
 }

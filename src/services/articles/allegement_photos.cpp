@@ -66,7 +66,8 @@ bool renommer(DatabaseWorker& db, const Citation& citation, const std::string& a
     return db.bloc([&] {
         std::int64_t n = 0;
         for (const auto& colonne : citation.colonnes)
-            n += db.update("articles", {{colonne, nouveau}}, "TRIM(" + colonne + ") = ?", {ancien});
+            n += db.update("articles", {{colonne, nouveau}, {"date_modification", db.maintenant_serveur()}},
+                           "TRIM(" + colonne + ") = ?", {ancien});
         return n > 0;
     });
 }

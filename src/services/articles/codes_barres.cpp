@@ -29,7 +29,9 @@ Bilan attribuer(DatabaseWorker& db, const std::vector<Row>& cibles,
         const std::string code = cibles[i].texte("code");
         if (avancer) avancer(i, code);
         try {
-            db.update("articles", {{"code_barre", generateur_codes::generer_code_barre(db, cibles[i].texte("famille_code"))}},
+            db.update("articles",
+                      {{"code_barre", generateur_codes::generer_code_barre(db, cibles[i].texte("famille_code"))},
+                       {"date_modification", db.maintenant_serveur()}},
                       "id = ?", {cibles[i]["id"]});
             ++bilan.attribues;
         } catch (const std::exception& e) {

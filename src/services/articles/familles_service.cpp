@@ -42,10 +42,10 @@ Nombres repercuter_disponible_pos(DatabaseWorker& db, const std::string& famille
     rbac().exiger("articles", "UPDATE", tr("Vous n'avez pas le droit de modifier les articles."));
     const Nombres nombres = db.bloc([&] {
         const Nombres avant = a_aligner_pos(db, famille_code, disponible);
+        const Row change = {{"disponible_pos", disponible}, {"date_modification", db.maintenant_serveur()}};
         for (const std::string& code : articles_model::branche(db, famille_code)) {
-            db.update("articles", {{"disponible_pos", disponible}}, "famille_code = ? AND disponible_pos <> ?",
-                      {code, disponible});
-            if (code != famille_code) db.update("familles_articles", {{"disponible_pos", disponible}}, "code = ?", {code});
+            db.update("articles", change, "famille_code = ? AND disponible_pos <> ?", {code, disponible});
+            if (code != famille_code) db.update("familles_articles", change, "code = ?", {code});
         }
         return avant;
     });

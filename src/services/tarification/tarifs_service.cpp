@@ -129,7 +129,7 @@ void definir_prix(DatabaseWorker& db, std::string_view tarif, std::string_view a
 void affecter_client(DatabaseWorker& db, std::string_view tarif, std::string_view client) {
     exiger_droit();
     db.bloc([&] {
-        db.update("clients", {{"code_type_tarif", tarif}}, "code = ?", {client});
+        db.update("clients", {{"code_type_tarif", tarif}, {"date_modification", db.maintenant_serveur()}}, "code = ?", {client});
         ranger_client(db, client);
     });
 }
@@ -137,7 +137,8 @@ void affecter_client(DatabaseWorker& db, std::string_view tarif, std::string_vie
 void retirer_client(DatabaseWorker& db, std::string_view tarif, std::string_view client) {
     exiger_droit();
     db.bloc([&] {
-        db.update("clients", {{"code_type_tarif", nullptr}}, "code = ? AND code_type_tarif = ?", {client, tarif});
+        db.update("clients", {{"code_type_tarif", nullptr}, {"date_modification", db.maintenant_serveur()}},
+                  "code = ? AND code_type_tarif = ?", {client, tarif});
         ranger_client(db, client);
     });
 }

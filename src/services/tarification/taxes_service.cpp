@@ -83,7 +83,7 @@ Row colonnes_regime(DatabaseWorker& db, const Regime& regime) {
 
 void enregistrer_regime(DatabaseWorker& db, const Regime& regime) {
     rbac().exiger("types_taxes", "UPDATE", tr("Vous n'avez pas le droit de modifier les taxes."));
-    const Row colonnes = colonnes_regime(db, regime);
+    const Row colonnes = colonnes_regime(db, regime).mettre("date_modification", db.maintenant_serveur());
     db.update("options_logiciel", colonnes, "id = ?", {societe_model::options(db).cle()});
 }
 

@@ -138,19 +138,19 @@ AppareilsMobilesDialog::AppareilsMobilesDialog(wxWindow* parent, DatabaseWorker&
 }
 
 wxSizer* AppareilsMobilesDialog::rangee_passerelle(wxWindow* corps) {
+    auto* pile = new wxBoxSizer(wxVERTICAL);
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
-    auto* textes = new wxBoxSizer(wxVERTICAL);
     etat_ = new ui::StaticText(corps, "", ui::bold(10.5));
     empreinte_ = new ui::StaticText(corps, "", ui::font(9), C::TEXT2, wxST_ELLIPSIZE_MIDDLE);
-    textes->Add(etat_);
-    textes->Add(empreinte_, 0, wxEXPAND);
     auto* auto_ = new ui::CheckBox(corps, "Démarrer avec Vernalis sur ce poste", load_passerelle_prefs().demarrage_auto);
     auto_->Bind(wxEVT_CHECKBOX, [](wxCommandEvent& e) { save_passerelle_demarrage_auto(e.IsChecked()); });
     bascule_ = new ui::Button(corps, "Démarrer", [this] { basculer_passerelle(); });
-    rangee->Add(textes, 1, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(ui::MARGE));
+    rangee->Add(etat_, 1, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(ui::MARGE));
     rangee->Add(auto_, 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(ui::MARGE));
     rangee->Add(bascule_, 0, wxALIGN_CENTER_VERTICAL);
-    return rangee;
+    pile->Add(rangee, 0, wxEXPAND);
+    pile->Add(empreinte_, 0, wxEXPAND);  // whole: it is compared with what the phone shows
+    return pile;
 }
 
 TbListCtrl* AppareilsMobilesDialog::liste(wxWindow* corps, const std::vector<TbListCtrl::Colonne>& colonnes, long style) {

@@ -248,7 +248,7 @@ ImportFichesDialog::ImportFichesDialog(wxWindow* parent, DatabaseWorker& db, std
         0, wxBOTTOM, FromDIP(ui::ECART));
     liste_ = new ListeACocher(corps, [this](int) { compter(); });
     liste_->SetMinSize(FromDIP(wxSize(700, 220)));
-    liste_->populate({{"Fiche", 110}, {"Nom", 330}, {"À l'import", 260}}, {});
+    liste_->populate({{"Fiche", 130}, {"Nom", 310}, {"À l'import", 260}}, {});
     liste_->set_stretch_columns({1});
     std::vector<TbListCtrl::Ligne> lignes;
     std::map<std::string, std::size_t> rangs;
