@@ -88,7 +88,7 @@ std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filt
         "SELECT l.article_code, MAX(" + (filtre.recherche.empty() ? libre : "l.designation") + ") AS texte, SUM(" + QUANTITE +
         ") AS qte, SUM(" + QUANTITE_COUTEE + ") AS coutee, " + somme("l.total_ligne_ht", "ca_ht") + ", " +
         somme("l.total_ligne_ttc", "ca_ttc") +
-        (filtre.montants_seuls ? ", 0 AS nb_documents, 0 AS nb_clients, NULL AS premiere_vente, NULL AS derniere_vente"
+        (filtre.montants_seuls ? ""
                                : ", COUNT(DISTINCT CASE WHEN " + FACTUREE +
                                      " THEN e.id END) AS nb_documents, COUNT(DISTINCT e.tiers_id) AS nb_clients, " +
                                      jour("MIN", "premiere_vente") + ", " + jour("MAX", "derniere_vente")) +
@@ -101,10 +101,9 @@ std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filt
     auto rows = db.fetch_all(
         "SELECT COALESCE(v.article_code, '') AS code, COALESCE(a.designation, v.texte) AS designation,"
         " a.famille_code, f.libelle AS famille, v.qte, v.ca_ht, v.ca_ttc, " +
-            COUT + " AS cout_unit, " + marge +
-            " AS marge_ht, 0 AS taux_marge, 0 AS prix_vente_moy, v.nb_documents, v.nb_clients,"
-            " v.premiere_vente, v.derniere_vente, " +
-            STOCK + " AS stock_reel FROM (" + lignes +
+            COUT + " AS cout_unit, " + marge + " AS marge_ht, 0 AS taux_marge, 0 AS prix_vente_moy, " +
+            (filtre.montants_seuls ? "" : "v.nb_documents, v.nb_clients, v.premiere_vente, v.derniere_vente, ") + STOCK +
+            " AS stock_reel FROM (" + lignes +
             ") v LEFT JOIN articles a ON a.code = v.article_code"
             " LEFT JOIN familles_articles f ON f.code = a.famille_code" +
             COUTS + " WHERE " + gardes.sql +
