@@ -445,7 +445,7 @@ private:
         if (!db_.fetch_one("SELECT 1 FROM sqlite_stat1 s JOIN sqlite_master m ON m.tbl_name = s.tbl WHERE m.name = ?", {nom}))
             return;
         db_.execute("PRAGMA analysis_limit = 0");
-        db_.execute("ANALYZE " + nom);
+        tenter("ANALYZE " + nom);
     }
 
     /// An index of the columns that it names in a table, kept by triggers.
