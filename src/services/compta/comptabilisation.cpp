@@ -100,19 +100,26 @@ private:
             if (!suivi) ++bilan.sans_objet;
             return !suivi;
         }
-        const std::string exercice = comptes_.exercice(piece->date), nouvelle = empreinte(piece->lignes);
+        const std::string nouvelle = empreinte(piece->lignes);
+        const bool identique = suivi && suivi->texte("empreinte") == nouvelle;
+        const EnPlace actuelle =
+            suivi ? en_place(db_, suivi->texte("exercice_code"), suivi->texte("numero_piece")) : EnPlace();
+        if (actuelle.lignes && !actuelle.fige.empty()) {
+            if (!identique) throw RefusPiece(tr("la pièce a changé, mais {raison}", {{"raison", actuelle.fige}}));
+            ++bilan.a_jour;
+            return true;
+        }
+        const std::string exercice = comptes_.exercice(piece->date);
         const bool meme_place =
             suivi && suivi->texte("exercice_code") == exercice && suivi->texte("numero_piece") == piece->numero;
-        if (meme_place && suivi->texte("empreinte") == nouvelle && en_place(db_, exercice, piece->numero).lignes) {
+        if (meme_place && identique && actuelle.lignes) {
             ++bilan.a_jour;
             return true;
         }
         // False when another station has posted it since the run began.
         const auto ecrire = [&] {
             if (!bilan.simulation) compta_model::tenir_exercice(db_, exercice);
-            if (db_.fetch_scalar("SELECT id FROM ecritures_generees WHERE source_type = ? AND source_numero = ?",
-                                 {pieces_source::code(genre), source.numero}) != (suivi ? (*suivi)["id"] : Value()))
-                return false;
+            if (suivie(genre, source.numero) != (suivi ? (*suivi)["id"] : Value())) return false;
             // It may have validated, closed or typed something, too.
             if (suivi)
                 if (const EnPlace avant = en_place(db_, suivi->texte("exercice_code"), suivi->texte("numero_piece"));
@@ -142,14 +149,23 @@ private:
         return true;
     }
 
+    /// The row that follows this source; null without any.
+    Value suivie(Genre genre, const std::string& numero) {
+        return db_.fetch_scalar("SELECT id FROM ecritures_generees WHERE source_type = ? AND source_numero = ?",
+                                {pieces_source::code(genre), numero});
+    }
+
     void abandonner(Genre genre, const std::string& numero, const Row& suivi) {
         std::string fige;
-        db_.bloc([&] {
+        const bool la_notre = db_.bloc([&] {
             compta_model::tenir_exercice(db_, suivi.texte("exercice_code"));
+            if (suivie(genre, numero) != suivi["id"]) return false;  // another station was quicker
             const EnPlace avant = en_place(db_, suivi.texte("exercice_code"), suivi.texte("numero_piece"));
             if (avant.lignes) fige = avant.fige;
             if (fige.empty() && !bilan.simulation) retirer(db_, suivi);
+            return true;
         });
+        if (!la_notre) return;
         if (fige.empty())
             ++bilan.retirees;
         else

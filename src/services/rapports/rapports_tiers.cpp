@@ -60,7 +60,7 @@ Reponse balance(DatabaseWorker& db, const Demande& d, tiers_model::Type type) {
                                              {tr("Fournisseurs dus"), doivent, Donnee::ENTIER},
                                              {tr("Total achats"), somme(rows, "total"), Donnee::MONTANT},
                                              {tr("Payé total"), somme(rows, "regle"), Donnee::MONTANT}};
-    r.tableau.remarque = tr("Factures et règlements de la période ; ce qui est dû l'est à ce jour, toutes dates confondues.");
+    r.tableau.remarque = tr("Factures de la période et ce qui les a réglées ; ce qui est dû l'est à ce jour, avances et avoirs déduits.");
     return r;
 }
 Reponse balance_clients(DatabaseWorker& db, const Demande& d) {

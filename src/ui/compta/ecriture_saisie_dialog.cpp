@@ -23,6 +23,12 @@ namespace {
 
 constexpr const char* NOM = "ui.compta.ecriture_saisie_dialog";
 
+/// With its cents, without which a piece that lacks some would look balanced.
+constexpr Cellule MONTANT{[](const Row& ligne, std::string_view cote) {
+                              return ligne.reel(cote) == 0 ? cellule::VIDE : affichage::prix(ligne.reel(cote));
+                          },
+                          Alignement::DROITE};
+
 /// An account, what the line is for, and an amount on one side.
 class LigneDialog : public ui::Dialog {
 public:
@@ -57,7 +63,7 @@ public:
         if (compte != comptes_.end()) compte_->choisir(static_cast<int>(compte - comptes_.begin()));
         libelle_->mettre(ligne.texte("libelle"));
         for (const auto& [champ, nom] : {std::pair{debit_, "debit"}, {credit_, "credit"}})
-            if (const double montant = ligne.reel(nom); montant != 0) champ->mettre(affichage::montant(montant, montant == std::floor(montant) ? 0 : 2));
+            if (const double montant = ligne.reel(nom); montant != 0) champ->mettre(affichage::prix(montant));
         compte_->champ()->SetFocus();
     }
 
@@ -221,8 +227,8 @@ wxSizer* EcritureSaisieDialog::construire_lignes(wxWindow* parent) {
     pile->Add(boutons, 0, wxBOTTOM, ecart);
     liste_ = new VirtualListCtrl(parent, {{{"Compte", "compte_numero", 100, cellule::code},
                                            {"Libellé", "libelle", 380},
-                                           {"Débit", "debit", 140, cellule::montant},
-                                           {"Crédit", "credit", 140, cellule::montant}}});
+                                           {"Débit", "debit", 140, MONTANT},
+                                           {"Crédit", "credit", 140, MONTANT}}});
     liste_->set_texte_vide(tr("Ajoutez au moins deux lignes : ce qui est au débit égale ce qui est au crédit."));
     liste_->on_activate([this] { saisir_ligne(false); });
     for (const auto& evenement : {wxEVT_LIST_ITEM_SELECTED, wxEVT_LIST_ITEM_DESELECTED})
@@ -280,8 +286,8 @@ void EcritureSaisieDialog::rafraichir(long choisie) {
     const double ecart = arrondi(debit - credit, 2);
     const bool equilibree = ecart == 0 && piece_.lignes.size() > 1;
     totaux_->SetLabelText(tr("Total débit : {debit}    Total crédit : {credit}",
-                             {{"debit", affichage::montant(debit)}, {"credit", affichage::montant(credit)}}));
-    ecart_->SetLabelText(equilibree ? tr("Équilibrée") : tr("Écart : {ecart}", {{"ecart", affichage::montant(ecart)}}));
+                             {{"debit", affichage::prix(debit)}, {"credit", affichage::prix(credit)}}));
+    ecart_->SetLabelText(equilibree ? tr("Équilibrée") : tr("Écart : {ecart}", {{"ecart", affichage::prix(ecart)}}));
     ecart_->SetForegroundColour(equilibree ? ui::C::SUCCESS_TEXT : ui::C::DANGER_TEXT);
     enregistrer_->Enable(equilibree && motif_.empty());
     for (auto* bouton : {modifier_, retirer_}) bouton->Enable(motif_.empty() && liste_->selection() >= 0);

@@ -128,6 +128,7 @@ TEST_P(Comptabilisation, chaque_piece_a_ses_comptes_et_un_second_passage_n_ecrit
 TEST_P(Comptabilisation, l_ecriture_suit_sa_piece_tant_qu_elle_n_est_pas_figee) {
     article("RIZ", 1000, 10);
     const std::string facture = piece("FACTURE_VENTE", 1000), autre = piece("FACTURE_VENTE", 2000);
+    piece("FACTURE_VENTE", 3000);
     generer();
     db.update("ecritures_comptables", {{"est_validee", 1}}, "numero_piece = ?", {autre});
     for (const std::string& numero : {facture, autre}) documents_service::annuler(db, numero, "Erreur");
@@ -137,25 +138,31 @@ TEST_P(Comptabilisation, l_ecriture_suit_sa_piece_tant_qu_elle_n_est_pas_figee) 
     EXPECT_THAT(bilan.refusees.front().texte, HasSubstr("validée"));
     EXPECT_THAT(ecriture(facture), IsEmpty());
     EXPECT_THAT(ecriture(autre), SizeIs(3));
+
+    compta_model::cloturer(db, "EX26", "CLOTURE");
+    const Bilan apres = generer();
+    EXPECT_EQ(apres.a_jour, 1) << "what was posted before the year closed is not missing";
+    EXPECT_THAT(apres.refusees, SizeIs(1));
 }
 
 TEST_P(Comptabilisation, deux_postes_passent_le_meme_mois_une_seule_fois) {
     article("RIZ", 1000, 100);
     for (int i = 0; i < 12; ++i) piece("FACTURE_VENTE", 1000 + i);
     std::vector<std::unique_ptr<DatabaseWorker>> postes;
-    std::vector<Bilan> bilans(3);
-    {
+    for (int i = 0; i < 3; ++i) postes.push_back(base.ouvrir());
+    const auto ensemble = [&] {
+        std::vector<Bilan> bilans(postes.size());
         std::vector<std::jthread> fils;
-        for (Bilan& bilan : bilans) {
-            postes.push_back(base.ouvrir());
-            fils.emplace_back([&, poste = postes.back().get(), &session = rbac()] {
+        for (std::size_t i = 0; i < postes.size(); ++i)
+            fils.emplace_back([&, i, &session = rbac()] {
                 const SousSession pour(session);
-                bilan = comptabilisation::generer(*poste, {.debut = "2026-05-01", .fin = "2026-05-31"});
+                bilans[i] = comptabilisation::generer(*postes[i], {.debut = "2026-05-01", .fin = "2026-05-31"});
             });
-        }
-    }
+        fils.clear();
+        return bilans;
+    };
     std::int64_t creees = 0;
-    for (const Bilan& bilan : bilans) {
+    for (const Bilan& bilan : ensemble()) {
         creees += bilan.creees;
         for (const auto& refusee : bilan.refusees) ADD_FAILURE() << refusee.numero << " : " << refusee.texte;
         EXPECT_EQ(bilan.creees + bilan.a_jour, 12);
@@ -163,6 +170,13 @@ TEST_P(Comptabilisation, deux_postes_passent_le_meme_mois_une_seule_fois) {
     EXPECT_EQ(creees, 12);
     EXPECT_EQ(db.table("ecritures_comptables").count(), 36);
     EXPECT_EQ(db.table("ecritures_generees").count(), 12);
+
+    for (const Row& facture : db.fetch_all("SELECT numero FROM entetes_documents"))
+        documents_service::annuler(db, facture.texte("numero"), "Erreur");
+    std::int64_t retirees = 0;
+    for (const Bilan& bilan : ensemble()) retirees += bilan.retirees;
+    EXPECT_EQ(retirees, 12);
+    EXPECT_EQ(db.table("ecritures_comptables").count(), 0);
 }
 
 TEST_P(Comptabilisation, ce_qui_ne_peut_s_ecrire_est_nomme_et_n_arrete_rien) {

@@ -49,13 +49,14 @@ TEST_F(EcrituresALEcran, une_piece_equilibree_s_enregistre_et_ne_change_plus_une
     laisser_faire();
     dans_la_modale([&](wxDialog& piece) {
         premier<ui::TextCtrl>(*nommes(piece, "Libellé de la pièce *").at(0)->GetParent())->SetValue(en_wx("Apport"));
-        ajouter(piece, "571000", "1500");
+        ajouter(piece, "571000", "1500,4");
+        EXPECT_THAT(textes(piece), HasSubstr("500,40")) << "cents are shown in francs too: they unbalance a piece";
         EXPECT_FALSE(nommes(piece, "Enregistrer").at(0)->IsEnabled());
         ajouter(piece, "101000", nullptr);  // the other side is proposed
         presser(piece, "Enregistrer");
     });
     dynamic_cast<BaseCrudPanel&>(*journal).on_new();
-    EXPECT_EQ(db.table("ecritures_comptables").sum("credit"), 1500);
+    EXPECT_EQ(db.table("ecritures_comptables").sum("credit"), 1500.4);
 
     db.execute("UPDATE exercices_comptables SET statut = 'CLOTURE'");
     const std::string numero = db.fetch_scalar("SELECT numero_piece FROM ecritures_comptables").texte();
