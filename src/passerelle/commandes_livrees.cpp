@@ -154,16 +154,8 @@ std::string enregistrer(DatabaseWorker& db, const Demande& demande, const std::s
     } else {
         const Commande c = lire(db, numero);
         exiger_modifiable(c);
-        const std::string le_client = client(db, c);
-        if (!demande.client_code.empty() && demande.client_code != le_client)
+        if (!demande.client_code.empty() && demande.client_code != client(db, c))
             throw ErreurMetier::saisie(tr("Le client d'une commande ne se change pas."), "client_code", "non modifiable");
-        if (const double recue = total(avances(db, numero), "montant"); recue > 0) {
-            const double nouveau = totaux(PrixTicket(db, le_client).lignes(demande.lignes)).total_ttc + demande.livraison.frais;
-            if (Devise(db).depasse(recue, nouveau))
-                throw ErreurMetier::saisie(tr("L'avance reçue ({recue}) dépasse le nouveau total de la commande ({total}).",
-                                              {{"recue", affichage::montant(recue)}, {"total", affichage::montant(nouveau)}}),
-                                           "avance", "trop");
-        }
         jour = c.entete.texte("date_document");
     }
     verifier(demande.livraison, jour);
@@ -178,7 +170,13 @@ std::string enregistrer(DatabaseWorker& db, const Demande& demande, const std::s
         recu.lignes->push_back(
             {{"article_code", ARTICLE_LIVRAISON}, {"quantite", 1}, {"prix_unitaire_ht", arrondi(demande.livraison.frais, 4)}});
     }
-    const std::string ecrite = documents_recus::enregistrer(db, recu).document.entete.texte("numero");
+    const Row entete = documents_recus::enregistrer(db, recu).document.entete;
+    const std::string ecrite = entete.texte("numero");
+    if (const double recue = total(avances(db, ecrite), "montant"), nouveau = entete.reel("total_ttc");
+        Devise(db).depasse(recue, nouveau))
+        throw ErreurMetier::saisie(tr("L'avance reçue ({recue}) dépasse le nouveau total de la commande ({total}).",
+                                      {{"recue", affichage::montant(recue)}, {"total", affichage::montant(nouveau)}}),
+                                   "avance", "trop");
     ecrire_livraison(db, ecrite, demande.livraison);
     return ecrite;
 }

@@ -277,6 +277,17 @@ TEST_P(Operations, ce_qui_se_paie_se_compte_en_pieces) {
     avance["montant"] = 1000;
     faire("commandes.recevoir_avance", avance);
     EXPECT_EQ(du(faire("commandes.expedier", commande)["facture"]), 0);
+
+    // At the till 20 of these are 6,660: the order isn't sold there.
+    article("MIL", 333.4, 30, {{"non_soumis_taxes", 1}});
+    Json autre = {{"client_code", "BINTA"}, {"lignes", {{{"article_code", "MIL"}, {"quantite", 20}}}}};
+    autre["numero"] = faire("commandes.creer", autre)["numero"];
+    faire("commandes.recevoir_avance", {{"numero", autre["numero"]}, {"montant", 6668}, {"mode_code", "ESP"}});
+    autre["adresse"] = "Marché central";
+    faire("commandes.modifier", autre);
+    autre["lignes"][0]["quantite"] = 19;
+    refuser({{"commandes.modifier", autre, "400 SAISIE"}});
+    EXPECT_EQ(entete(autre["numero"]).reel("total_ttc"), 6668);
 }
 
 TEST_P(Operations, un_refus_dit_quoi_au_telephone) {
