@@ -109,6 +109,11 @@ void creer_article_livraison(DatabaseWorker& db) {
     if (!article.save()) throw article.erreur();
 }
 
+/// What became of a payment, for who reads it later.
+Row noter(const Row& reglement, const std::string& note) {
+    return {{"notes", reglement.est_vide("notes") ? note : reglement.texte("notes") + "\n" + note}};
+}
+
 /// The choice that money to give back asks for.
 bool rembourse(const Rendu& rendu, const std::string& question, const char* champ) {
     const std::string choix = majuscules(rendu.choix);
@@ -271,7 +276,7 @@ void annuler(DatabaseWorker& db, const std::string& numero, const std::string& m
                                          ? tr("Gardée en avoir le {instant}", {{"instant", fmt_date(instant, true)}})
                                          : tr("Remboursée le {instant} par {login}",
                                               {{"instant", fmt_date(instant, true)}, {"login", rbac().current_login()}});
-            Row change = {{"notes", a.est_vide("notes") ? note : a.texte("notes") + "\n" + note}, {"date_modification", instant}};
+            Row change = noter(a, note).mettre("date_modification", instant);
             if (!a_rendre.empty())
                 change.completer({{"montant_applique", a["montant"]}, {"montant_disponible", 0}, {"statut", "AFFECTE"}});
             db.update("reglements", change, "id = ?", {a["id"]});
@@ -461,14 +466,23 @@ Retour retourner(DatabaseWorker& db, const std::string& numero, const std::vecto
         const Row ecrit = regles_documents::lire_entete(db, retour.numero);
         retour.total_ttc = ecrit.reel("total_ttc");
         retour.avoir = reste_a_payer::de(ecrit);
-        if (Devise(db).rien(retour.avoir) ||
-            !rembourse(
+        if (Devise(db).rien(retour.avoir)) return;
+        if (!rembourse(
                 rendu,
                 tr("La facture {facture} est déjà payée en partie : le retour laisse un avoir de {avoir} : remboursez-le ou "
                    "gardez-le.",
                    {{"facture", facture}, {"avoir", affichage::montant(retour.avoir)}}),
-                "avoir"))
+                "avoir")) {
+            for (const auto& [reglement, rendu] : affectation_service::rendre(db, facture, retour.avoir))
+                db.update("reglements",
+                          noter(affectation_service::tenir(db, reglement),
+                                tr("Avoir gardé du retour {retour} : {montant} rendu disponible le {instant}",
+                                   {{"retour", retour.numero},
+                                    {"montant", affichage::montant(rendu)},
+                                    {"instant", fmt_date(instant, true)}})),
+                          "numero = ?", {reglement});
             return;
+        }
         const std::string mode =
             !rendu.mode_code.empty()
                 ? rendu.mode_code

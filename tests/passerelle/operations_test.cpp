@@ -1,5 +1,6 @@
 #include "base/dates.h"
 #include "base/fichiers.h"
+#include "modules/dettes.h"
 #include "passerelle/commandes_livrees.h"
 #include "passerelle/telephone_de_test.h"
 #include "services/postes/verrous.h"
@@ -389,6 +390,30 @@ TEST_P(Operations, une_commande_part_avec_ses_avances) {
     EXPECT_EQ(especes(), caisse_pleine - 500);
     EXPECT_EQ(disponible("RIZ"), 6);
     refuser({{"commandes.annuler", {{"numero", autre}, {"motif", "Absent"}, {"avance", "REMBOURSER"}}, "422 REFUS_METIER"}});
+}
+
+TEST_P(Operations, un_avoir_garde_est_de_nouveau_a_lui) {
+    connecter_mobile("ines", {{"entetes_documents", {"LIST", "CREATE", "UPDATE"}}, {"reglements", {"CREATE"}}});
+    const Json commande = {
+        {"numero", faire("commandes.creer", {{"client_code", "BINTA"},
+                                             {"lignes", {{{"article_code", "RIZ"}, {"quantite", 5}}}}})["numero"]}};
+    std::vector<std::string> avances;
+    for (const int montant : {2000, 2500})
+        avances.push_back(faire("commandes.recevoir_avance",
+                                {{"numero", commande["numero"]}, {"montant", montant}, {"mode_code", "ESP"}})["reglement"]);
+    const std::string facture = faire("commandes.expedier", commande)["facture"];
+    // 4,000 come back of 5,000, of which 500 were not paid.
+    const Json rendu = faire("commandes.retourner",
+                             {{"numero", commande["numero"]}, {"lignes", {{"RIZ", 4}}}, {"avoir", "garder"}})["retour"];
+    EXPECT_EQ(rendu["avoir"], 3500);
+    const auto disponible = [&](const std::string& numero) {
+        return db.fetch_scalar("SELECT montant_disponible FROM reglements WHERE numero = ?", {numero}).reel();
+    };
+    EXPECT_EQ(disponible(avances[1]), 2500) << "the last first";
+    EXPECT_EQ(disponible(avances[0]), 1000);
+    EXPECT_EQ(du(facture), 0);
+    EXPECT_EQ(du(rendu["numero"]), 0) << "or a phone takes it for a debt";
+    EXPECT_EQ(dettes::de(db, tiers_model::CLIENT, entete(facture)["tiers_id"]).montant, -3500);
 }
 
 TEST_P(Operations, deux_avances_a_la_fois_ne_depassent_pas_la_commande) {

@@ -141,17 +141,43 @@ void retirer(DatabaseWorker& db, std::string_view reglement_numero) {
     db.delete_from("affectations_reglements", "reglement_numero = ?", {reglement_numero});
 }
 
+/// A payment has settled so much less.
+static void rendre_disponible(DatabaseWorker& db, std::string_view reglement_numero, double rendu) {
+    const Row reglement = tenir(db, reglement_numero);
+    const double montant = reglement.reel("montant");
+    Row changes = colonnes(db, montant, std::max(0.0, reglement.reel("montant_applique") - rendu));
+    if (reglement.texte("statut") != "ANNULE" && reglement.texte("statut") != "REFUSE")
+        changes.mettre("statut", statut_pour(montant, changes.reel("montant_applique")));
+    db.update("reglements", changes, "id = ?", {reglement["id"]});
+}
+
 void liberer(DatabaseWorker& db, std::string_view document_numero) {
     for (const Row& a :
-         db.table("affectations_reglements").where("document_numero", "=", document_numero).order_by("reglement_numero").get()) {
-        const Row reglement = tenir(db, a["reglement_numero"].vue());
-        const double montant = reglement.reel("montant");
-        Row changes = colonnes(db, montant, std::max(0.0, reglement.reel("montant_applique") - a.reel("montant_affecte")));
-        if (reglement.texte("statut") != "ANNULE" && reglement.texte("statut") != "REFUSE")
-            changes.mettre("statut", statut_pour(montant, changes.reel("montant_applique")));
-        db.update("reglements", changes, "id = ?", {reglement["id"]});
-    }
+         db.table("affectations_reglements").where("document_numero", "=", document_numero).order_by("reglement_numero").get())
+        rendre_disponible(db, a["reglement_numero"].vue(), a.reel("montant_affecte"));
     db.delete_from("affectations_reglements", "document_numero = ?", {document_numero});
+}
+
+std::vector<Rendu> rendre(DatabaseWorker& db, std::string_view facture_numero, double montant) {
+    std::vector<Rendu> rendus;
+    double reste = montant;
+    for (const Row& a :
+         db.fetch_all("SELECT a.id, a.reglement_numero, a.montant_affecte FROM affectations_reglements a JOIN reglements r"
+                      " ON r.numero = a.reglement_numero WHERE a.document_numero = ? AND r.statut NOT IN ('ANNULE', 'REFUSE')"
+                      " ORDER BY r.date_reglement DESC, r.numero DESC",
+                      {facture_numero})) {
+        const double affecte = a.reel("montant_affecte"), part = std::min(reste, affecte);
+        if (part <= DEMI_CENTIME) continue;
+        if (affecte - part <= DEMI_CENTIME)
+            db.delete_from("affectations_reglements", "id = ?", {a["id"]});
+        else
+            db.update("affectations_reglements", {{"montant_affecte", arrondi(affecte - part, 4)}}, "id = ?", {a["id"]});
+        rendre_disponible(db, a["reglement_numero"].vue(), part);
+        rendus.push_back({a.texte("reglement_numero"), part});
+        reste -= part;
+    }
+    fin_document::payer(db, facture_numero, reste - montant);
+    return rendus;
 }
 
 }  // namespace affectation_service

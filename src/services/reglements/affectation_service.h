@@ -39,6 +39,13 @@ void retirer(DatabaseWorker& db, std::string_view reglement_numero);
 /// A document goes away: what was paid on it is available again. In the block that deletes it.
 void liberer(DatabaseWorker& db, std::string_view document_numero);
 
+struct Rendu {
+    std::string reglement_numero;
+    double montant = 0;
+};
+/// So much of what was paid on an invoice, which stays, is available again, from the last payment back. In the caller's block.
+std::vector<Rendu> rendre(DatabaseWorker& db, std::string_view facture_numero, double montant);
+
 /// Where so much of a payment was shared out.
 const char* statut_pour(double montant, double applique);
 
