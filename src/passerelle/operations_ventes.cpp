@@ -149,9 +149,12 @@ Json vendre_a_credit(DatabaseWorker& db, const Contexte& contexte, const Json& a
                                .confirmer_stock = true,
                                .session_id = contexte.presence_id()};
     if (const std::string jour = arguments::jour(args, "echeance"); !jour.empty()) recu.entete.mettre("date_echeance", jour);
-    if (const double pied = arguments::nombre(args, "remise_globale_pct").value_or(0); pied != 0)
-        recu.entete.mettre("taux_remise_global", pied);
-    for (const LignePanier& l : ventes::articles(args)) {
+    const double pied = arguments::nombre(args, "remise_globale_pct").value_or(0);
+    if (pied != 0) recu.entete.mettre("taux_remise_global", pied);
+    const Panier panier = ventes::articles(args);
+    // A document brings down what goes too far; here the client was told the price already.
+    PrixTicket(db, client.texte("code")).lignes(panier);
+    for (const LignePanier& l : panier) {
         Row ligne = {{"article_code", l.article_code}, {"quantite", l.quantite}};
         if (l.remise) ligne.mettre("remise", *l.remise);
         if (l.prix_ttc) ligne.mettre("prix_unitaire_ttc", *l.prix_ttc);
@@ -168,6 +171,9 @@ Json vendre_a_credit(DatabaseWorker& db, const Contexte& contexte, const Json& a
     }
     const Row facture = documents_recus::enregistrer(db, recu).document.entete;
     const std::string numero = facture.texte("numero");
+    if (const double accordee = facture.reel("taux_remise_global"); pied > accordee)
+        throw ErreurMetier(tr("Remise de {taux:g} % refusée sur l'ensemble : le maximum est de {maximum:g} %.",
+                              {{"taux", pied}, {"maximum", accordee}}));
     for (auto& acompte : acomptes)
         acompte.note = tr("Acompte sur {numero}", {{"numero", numero}}) + (acompte.note.empty() ? "" : " — " + acompte.note);
     if (!Devise(db).depasse(facture.reel("total_ttc"), verse))

@@ -198,7 +198,14 @@ TEST_P(Operations, une_vente_a_credit_respecte_le_plafond) {
                 {"lignes", {{{"article_code", "RIZ"}, {"quantite", quantite}}}},
                 {"paiements", {{{"mode", "ESP"}, {"montant", verse}}}}};
     };
-    refuser({{"vente.vendre_credit", vente(7, 1000), "422 PLAFOND_DEPASSE"},
+    Json remise = vente(1, 0), prix = remise, pied = remise;
+    remise["lignes"][0]["remise"] = 10;
+    prix["lignes"][0]["prix_ttc"] = 900;
+    pied["remise_globale_pct"] = 10;
+    refuser({{"vente.vendre_credit", remise, "422 REFUS_METIER"},
+             {"vente.vendre_credit", prix, "422 REFUS_METIER"},
+             {"vente.vendre_credit", pied, "422 REFUS_METIER"},
+             {"vente.vendre_credit", vente(7, 1000), "422 PLAFOND_DEPASSE"},
              {"vente.vendre_credit", vente(2, 2000), "400 SAISIE"},
              {"vente.vendre_credit", vente(2, 0, "PERSONNE"), "400 SAISIE"}});
     EXPECT_EQ(stock("RIZ"), 10);
@@ -267,8 +274,9 @@ TEST_P(Operations, ce_qui_se_paie_se_compte_en_pieces) {
     refuser({{"achats.enregistrer", acheter(1179.99, 1181), "422 REFUS_METIER"},
              {"achats.enregistrer", acheter(1180.41, 1179), "422 REFUS_METIER"}});
 
+    article("MIL", 333.4, 30, {{"non_soumis_taxes", 1}});
     Json vente = {{"client_code", "BINTA"},
-                  {"lignes", a_ce_prix("prix_ttc", 999.6)},
+                  {"lignes", {{{"article_code", "MIL"}, {"quantite", 3}}}},
                   {"paiements", {{{"mode", "ESP"}, {"montant", 1000}}}}};
     refuser({{"vente.vendre_credit", vente, "400 SAISIE"}});
     vente.erase("paiements");
@@ -280,7 +288,6 @@ TEST_P(Operations, ce_qui_se_paie_se_compte_en_pieces) {
     EXPECT_EQ(du(faire("commandes.expedier", commande)["facture"]), 0);
 
     // At the till 20 of these are 6,660: the order isn't sold there.
-    article("MIL", 333.4, 30, {{"non_soumis_taxes", 1}});
     Json autre = {{"client_code", "BINTA"}, {"lignes", {{{"article_code", "MIL"}, {"quantite", 20}}}}};
     autre["numero"] = faire("commandes.creer", autre)["numero"];
     faire("commandes.recevoir_avance", {{"numero", autre["numero"]}, {"montant", 6668}, {"mode_code", "ESP"}});
