@@ -59,11 +59,7 @@ Passerelle::Passerelle(Moteur moteur, const Row& params, Options options)
         LOG.exception(Journal::AVERTISSEMENT, "Passerelle : purge initiale impossible");
     }
     societe_ = appareils::nom_societe(*db_);
-    try {
-        serveur_ = std::make_unique<Serveur>(s, [this](const Requete& requete) { return routeur_.traiter(requete); });
-    } catch (const std::exception& e) {
-        throw ErreurMetier(tr("Le port {port} n'est pas disponible : {erreur}", {{"port", options_.port}, {"erreur", e.what()}}));
-    }
+    serveur_ = std::make_unique<Serveur>(s, [this](const Requete& requete) { return routeur_.traiter(requete); });
     if (options_.annoncer && !est_locale(options_.hote)) annoncer();
     LOG.info("Passerelle démarrée sur %s", {adresse()});
 }

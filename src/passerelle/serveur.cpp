@@ -84,12 +84,31 @@ private:
 
 struct Serveur::Interne {
     Interne(Options o, std::function<Reponse(const Requete&)> t) : options(std::move(o)), traiter(std::move(t)) {
-        if (!options.certificat.empty()) {
-            tls.emplace(asio::ssl::context::tls_server);
-            tls->set_options(asio::ssl::context::no_tlsv1 | asio::ssl::context::no_tlsv1_1 | asio::ssl::context::no_sslv3);
+        if (!options.certificat.empty()) chiffrer();
+        try {
+            ecouter();
+        } catch (const boost::system::system_error& e) {
+            throw ErreurMetier(tr("Le port {port} n'est pas disponible : {erreur}",
+                                  {{"port", options.port}, {"erreur", e.code().message()}}));
+        }
+        asio::co_spawn(contexte, accueillir(), asio::detached);
+        fil = lancer_fil("passerelle", [this](std::stop_token) { contexte.run(); });
+    }
+
+    void chiffrer() {
+        tls.emplace(asio::ssl::context::tls_server);
+        tls->set_options(asio::ssl::context::no_tlsv1 | asio::ssl::context::no_tlsv1_1 | asio::ssl::context::no_sslv3);
+        try {
             tls->use_certificate_chain_file(options.certificat.string());
             tls->use_private_key_file(options.cle.string(), asio::ssl::context::pem);
+        } catch (const boost::system::system_error& e) {
+            throw ErreurMetier(tr("Le certificat de la passerelle et sa clé ne servent pas : {erreur}\n\n{dossier}",
+                                  {{"erreur", e.code().message()},
+                                   {"dossier", fichiers::en_texte(options.certificat.parent_path())}}));
         }
+    }
+
+    void ecouter() {
         const tcp::endpoint ici(asio::ip::make_address(options.hote == "localhost" ? "127.0.0.1" : options.hote), options.port);
         accueil.open(ici.protocol());
 #ifdef _WIN32
@@ -100,8 +119,6 @@ struct Serveur::Interne {
         accueil.bind(ici);
         accueil.listen();
         port = accueil.local_endpoint().port();
-        asio::co_spawn(contexte, accueillir(), asio::detached);
-        fil = lancer_fil("passerelle", [this](std::stop_token) { contexte.run(); });
     }
 
     ~Interne() {

@@ -44,13 +44,25 @@ TEST_P(EnReseau, un_telephone_s_appaire_et_reconnait_la_passerelle) {
         EXPECT_EQ(tel.demander("OPTIONS /api/v1/ventes"), "204 ");
         EXPECT_THAT(tel.demander("PATCH /api/v1/ventes"), StartsWith("501"));
     }
-    EXPECT_THROW(
-        Passerelle(db.moteur(), db.conn_params(),
-                   {.hote = "127.0.0.1", .port = static_cast<std::uint16_t>(std::stoi(passerelle->adresse().substr(18)))}),
-        ErreurMetier)
-        << "the port is taken";
+    const auto refus = [&](int port, const char* dossier) -> std::string {
+        try {
+            Passerelle(db.moteur(), db.conn_params(),
+                       {.hote = "127.0.0.1", .port = static_cast<std::uint16_t>(port), .dossier = base.dossier() / dossier});
+        } catch (const ErreurMetier& e) {
+            return e.what();
+        }
+        return {};
+    };
+    const std::string port = passerelle->adresse().substr(18), pris = refus(std::stoi(port), "certificat");
+    EXPECT_THAT(pris, StartsWith("Le port " + port + " n'est pas disponible : "));
+    EXPECT_THAT(pris, testing::Not(HasSubstr("boost"))) << "an administrator reads it";
     passerelle.reset();
     EXPECT_EQ(ouvrir_passerelle()->empreinte(), empreinte) << "phones would have to be paired again";
+
+    // A certificate that was bought, with the key of another.
+    const auto a = certificat::assurer(base.dossier() / "a", {}), b = certificat::assurer(base.dossier() / "b", {});
+    std::filesystem::copy_file(b.cle, a.cle, std::filesystem::copy_options::overwrite_existing);
+    EXPECT_THAT(refus(0, "a"), HasSubstr("certificat"));
 }
 
 TEST_P(EnReseau, qui_parle_mal_ou_ne_dit_rien_ne_gene_personne) {

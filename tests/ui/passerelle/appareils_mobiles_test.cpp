@@ -3,10 +3,13 @@
 #include "aide/base_de_test.h"
 #include "aide_ui/capture.h"
 #include "aide_ui/interface.h"
+#include "base/ini.h"
+#include "config/chemins.h"
 #include "passerelle/appareils.h"
 #include "passerelle/passerelle.h"
 #include "ui/passerelle/fenetres_mobiles.h"
 
+#include <random>
 #include <regex>
 
 using testing::HasSubstr;
@@ -15,7 +18,13 @@ namespace {
 
 class AppareilsMobiles : public TestInterface {
 protected:
-    AppareilsMobiles() { connecter("admin"); }
+    AppareilsMobiles() {
+        connecter("admin");
+        // One of its own: a gateway may be at work on this machine.
+        const int port = 20000 + std::random_device()() % 20000;
+        FichierIni::modifier(user_data_path("config/user.ini"),
+                             [&](FichierIni& ini) { ini.mettre("passerelle", "port", std::to_string(port)); });
+    }
     ~AppareilsMobiles() override { passerelle::arreter(); }
 
     /// A phone that took a code, as the gateway's own connection writes it.
