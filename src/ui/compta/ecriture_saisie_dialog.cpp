@@ -262,21 +262,32 @@ void EcritureSaisieDialog::remplir() {
     date_->mettre(piece_.date);
     date_valeur_->mettre(piece_.date_valeur);
     validee_->SetValue(piece_.validee);
-    if (!piece_.lignes.empty()) libelle_->mettre(piece_.lignes.front().texte("libelle"));
+    if (!piece_.lignes.empty()) libelle_->mettre(commun_ = piece_.lignes.front().texte("libelle"));
     exercice_->Enable(est_nouvelle() && !exercices_.empty());
     for (wxWindow* champ : std::initializer_list<wxWindow*>{journal_, date_, date_valeur_, validee_, libelle_, ajouter_})
         champ->Enable(motif_.empty());
     rafraichir();
 }
 
-/// A piece belongs to the year that holds its day.
+/// A piece belongs to the year that holds its day, and its value date is that day until another one is chosen.
 void EcritureSaisieDialog::suivre_la_date() {
     const std::string jour = date_->valeur();
+    if (date_valeur_->valeur() == piece_.date) date_valeur_->mettre(jour);
+    piece_.date = jour;
     const auto contient = [&](const Row& e) { return jour >= e.texte("date_debut") && jour <= e.texte("date_fin"); };
     const int choisi = exercice_->GetSelection();
     if (exercices_.empty() || (choisi >= 0 && contient(exercices_[static_cast<std::size_t>(choisi)]))) return;
     const auto annee = std::ranges::find_if(exercices_, contient);
     if (annee != exercices_.end()) exercice_->SetSelection(static_cast<int>(annee - exercices_.begin()));
+}
+
+/// Lines that bear the label of the piece change with it; those that have their own keep it.
+void EcritureSaisieDialog::suivre_le_libelle() {
+    const std::string libelle = libelle_->valeur();
+    if (libelle.empty()) return;
+    for (Row& ligne : piece_.lignes)
+        if (ligne.est_vide("libelle") || ligne.texte("libelle") == commun_) ligne.mettre("libelle", libelle);
+    commun_ = libelle;
 }
 
 void EcritureSaisieDialog::rafraichir(long choisie) {
@@ -304,6 +315,7 @@ std::string EcritureSaisieDialog::resume() const {
 void EcritureSaisieDialog::saisir_ligne(bool nouvelle) {
     const long i = liste_->selection();
     if (!motif_.empty() || (!nouvelle && i < 0)) return;
+    suivre_le_libelle();
     Row ligne = nouvelle ? Row{{"libelle", libelle_->valeur()}} : piece_.lignes[static_cast<std::size_t>(i)];
     if (nouvelle) {
         // What is missing on the other side is most often what comes next.
@@ -312,7 +324,7 @@ void EcritureSaisieDialog::saisir_ligne(bool nouvelle) {
     }
     if (LigneDialog(this, db_, ligne, nouvelle).ShowModal() != wxID_OK) return;
     touchee_ = true;
-    if (libelle_->valeur().empty()) libelle_->mettre(ligne.texte("libelle"));
+    if (libelle_->valeur().empty()) libelle_->mettre(commun_ = ligne.texte("libelle"));
     if (nouvelle)
         piece_.lignes.push_back(std::move(ligne));
     else
@@ -350,8 +362,7 @@ bool EcritureSaisieDialog::enregistrer() {
     piece_.date = date_->valeur();
     piece_.date_valeur = date_valeur_->valeur();
     piece_.validee = validee_->GetValue();
-    for (Row& ligne : piece_.lignes)
-        if (ligne.est_vide("libelle")) ligne.mettre("libelle", libelle_->valeur());
+    suivre_le_libelle();
     try {
         ecritures_service::enregistrer(db_, piece_);
         return true;

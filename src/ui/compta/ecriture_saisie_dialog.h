@@ -26,6 +26,7 @@ private:
     wxWindow* construire_totaux();
     void remplir();
     void suivre_la_date();
+    void suivre_le_libelle();
     void rafraichir(long choisie = -1);
     std::string resume() const;
 
@@ -38,7 +39,8 @@ private:
     ecritures_service::Piece piece_;
     std::vector<Row> exercices_;
     VerrouPiece verrou_{this};
-    std::string motif_;  // why it is only read here
+    std::string motif_;    // why it is only read here
+    std::string commun_;   // the label that lines have from the piece
     bool touchee_ = false;
 
     std::optional<ui::EnteteRepliable> repliable_;

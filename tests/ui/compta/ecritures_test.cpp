@@ -53,10 +53,12 @@ TEST_F(EcrituresALEcran, une_piece_equilibree_s_enregistre_et_ne_change_plus_une
         EXPECT_THAT(textes(piece), HasSubstr("500,40")) << "cents are shown in francs too: they unbalance a piece";
         EXPECT_FALSE(nommes(piece, "Enregistrer").at(0)->IsEnabled());
         ajouter(piece, "101000", nullptr);  // the other side is proposed
+        premier<ui::TextCtrl>(*nommes(piece, "Libellé de la pièce *").at(0)->GetParent())->SetValue(en_wx("Apport initial"));
         presser(piece, "Enregistrer");
     });
     dynamic_cast<BaseCrudPanel&>(*journal).on_new();
     EXPECT_EQ(db.table("ecritures_comptables").sum("credit"), 1500.4);
+    EXPECT_EQ(db.table("ecritures_comptables").where("libelle", "=", "Apport initial").count(), 2);
 
     db.execute("UPDATE exercices_comptables SET statut = 'CLOTURE'");
     const std::string numero = db.fetch_scalar("SELECT numero_piece FROM ecritures_comptables").texte();
