@@ -4,6 +4,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "modules/compta_model.h"
+#include "services/caisse/tickets_service.h"
 #include "services/droits/rbac.h"
 #include "utils/crypto.h"
 #include "utils/journal.h"
@@ -185,9 +186,11 @@ Bilan passer(DatabaseWorker& db, Demande demande, bool simulation) {
     if (demande.genres.empty()) throw ErreurMetier::saisie(tr("Choisissez au moins un genre de pièce."));
     if (db.in_transaction()) throw std::logic_error("Les écritures ne se génèrent pas dans une transaction ouverte.");
     Passage passage(db, simulation);
-    for (const Genre genre : demande.genres)
-        if (!passage.passer(genre, demande)) break;
-    return std::move(passage.bilan);
+    Bilan& bilan = passage.bilan;
+    bilan.interrompu = !std::ranges::all_of(demande.genres, [&](Genre genre) { return passage.passer(genre, demande); });
+    if (demande.genres.contains(Genre::DOCUMENT))
+        bilan.tickets = tickets_service::non_facturees(db, {.debut = demande.debut, .fin = demande.fin}).nombre;
+    return std::move(bilan);
 }
 
 }  // namespace

@@ -14,9 +14,10 @@ struct Remarque {
     std::string numero, texte;
 };
 struct Bilan {
-    bool simulation = false;
+    bool simulation = false, interrompu = false;
     std::int64_t creees = 0, mises_a_jour = 0, retirees = 0, a_jour = 0;
     std::int64_t sans_objet = 0;  // no amount, or no money that moved
+    std::int64_t tickets = 0;     // counter sales of the period that no invoice took up yet: nothing posts them
     std::vector<Remarque> refusees, avertissements;
 
     std::int64_t ecrites() const { return creees + mises_a_jour + retirees; }

@@ -52,6 +52,8 @@ std::string compte_rendu(const Bilan& b) {
             tr("Écritures retirées (pièce annulée ou supprimée) : {n}", {{"n", b.retirees}}) + "\n";
     r += tr("Déjà à jour : {n}", {{"n", b.a_jour}}) + "\n" +
          tr("Sans écriture (montant nul, paiement à crédit) : {n}", {{"n", b.sans_objet}}) + "\n";
+    if (b.interrompu) r += "\n" + tr("INTERROMPU : le reste de la période n'a pas été vu.") + "\n";
+    if (b.tickets) r += "\n" + tr("Tickets de caisse sans écriture, faute de facture : {n}", {{"n", b.tickets}}) + "\n";
     lister(r, tr("NON COMPTABILISÉES ({n}) :", {{"n", b.refusees.size()}}), b.refusees);
     lister(r, tr("À VÉRIFIER ({n}) :", {{"n", b.avertissements.size()}}), b.avertissements);
     return r;

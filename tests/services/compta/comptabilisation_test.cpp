@@ -3,8 +3,8 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "modules/compta_model.h"
+#include "services/caisse/caisse_de_test.h"
 #include "services/documents/documents_service.h"
-#include "services/documents/pieces_de_test.h"
 #include "services/reglements/reglements_service.h"
 
 #include <thread>
@@ -17,7 +17,7 @@ using testing::SizeIs;
 
 namespace {
 
-class Comptabilisation : public PiecesDeTest {
+class Comptabilisation : public CaisseDeTest {
 protected:
     Comptabilisation() {
         creer(EXERCICES_COMPTABLES,
@@ -199,6 +199,22 @@ TEST_P(Comptabilisation, ce_qui_ne_peut_s_ecrire_est_nomme_et_n_arrete_rien) {
     compta_model::cloturer(db, "EX26", "CLOTURE_PROVISOIRE");
     EXPECT_THAT(generer().refusees.back().texte, HasSubstr("clôturé"));
     EXPECT_THROW(comptabilisation::generer(db, {.debut = "2026-02-01", .fin = "2026-01-01"}), ErreurMetier);
+}
+
+TEST_P(Comptabilisation, ce_qui_manque_encore_au_journal_est_dit) {
+    article("RIZ", 1000, 100);
+    for (int i = 0; i < 26; ++i) piece("FACTURE_VENTE", 1000);
+    ouvrir();
+    vendre({{"RIZ", 1}});
+    comptabilisation::Demande demande{.debut = "2026-05-01", .fin = "2099-12-31", .avancer = [](auto...) { return false; }};
+    const Bilan arretee = comptabilisation::generer(db, demande);
+    EXPECT_TRUE(arretee.interrompu);
+    EXPECT_EQ(arretee.creees, 25);
+    demande.avancer = {};
+    const Bilan suite = comptabilisation::generer(db, demande);
+    EXPECT_FALSE(suite.interrompu);
+    EXPECT_EQ(suite.creees, 1);
+    EXPECT_EQ(suite.tickets, 1) << "sold at the till, on no invoice";
 }
 
 TEST_P(Comptabilisation, un_centime_d_arrondi_n_arrete_pas_une_piece) {
