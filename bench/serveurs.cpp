@@ -56,6 +56,9 @@ public:
                                        {.tiers_code = "C1", .montant = 10, .mode_code = "ESP", .facture_numero = dues.front()});
             std::ranges::rotate(dues, dues.begin() + 1);
         });
+        operation("entree_de_stock", [&] {
+            mouvements_service::creer_entree(*db_, {.article_code = code(1), .depot_code = "DEPOT-PRINCIPAL", .quantite = 1});
+        });
         db_->execute("UPDATE options_logiciel SET module_pos_actif = 1, module_caisse_actif = 1");
         assurer_caisse_defaut(*db_);
         const Value caisse = db_->fetch_scalar("SELECT MIN(id) FROM caisses");

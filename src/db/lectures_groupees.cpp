@@ -8,24 +8,29 @@
 
 namespace {
 
-/// What changes by the hand of somebody who sets the company up, not by sales.
+/// What changes by the hand of somebody who sets the company up, not by sales. With what their columns name: who renames a
+/// category changes its clients.
 const std::set<std::string, std::less<>> REGLAGES = {
     "articles",
     "articles_composes",
     "caisses",
     "categories_comptables",
+    "categories_tiers",
     "clients",
     "conditionnements",
     "conditionnements_articles",
     "conditions_reglement",
+    "departements",
     "depots",
     "droits_depots_utilisateurs",
+    "emplacements_depot",
     "employes",
     "familles_articles",
     "fournisseurs",
     "modes_paiement",
     "options_logiciel",
     "parametres_societe",
+    "postes",
     "promotions",
     "promotions_articles",
     "promotions_familles",

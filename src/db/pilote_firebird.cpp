@@ -200,6 +200,8 @@ public:
             instruction_->execute(&statut_, transaction, entree_.get(), message_entree_.data(), sortie_.get(),
                                   message_sortie_.data());
         rendue_ = !a_curseur_ && sortie_;
+        // Version 5 has a cursor here, and runs nothing before it is read.
+        if (std::vector<Value> cle; par_cle_) trouvee_ = lire(cle) && !cle.front().est_null();
     }
 
     bool lire(std::vector<Value>& valeurs) override {
@@ -214,7 +216,7 @@ public:
 
     std::int64_t modifiees() override {
         if (insere_une_ligne_) return 1;
-        if (std::vector<Value> cle; par_cle_) return lire(cle) && !cle.front().est_null();
+        if (par_cle_) return trouvee_;
         return static_cast<std::int64_t>(instruction_->getAffectedRecords(&statut_));
     }
 
@@ -428,7 +430,7 @@ private:
     std::vector<Champ> attendus_, donnes_, rendus_;  // parameters as described, as given, and columns
     std::vector<unsigned char> message_entree_, message_sortie_;
     const bool par_cle_, regle_, insere_une_ligne_;
-    bool lit_ = false, a_curseur_ = false, rendue_ = false;
+    bool lit_ = false, a_curseur_ = false, rendue_ = false, trouvee_ = false;
     bool textes_courts_ = false;  // come with their rows, which are read ahead
     std::deque<std::vector<Value>> avance_;
 };

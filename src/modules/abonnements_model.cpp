@@ -17,7 +17,7 @@ void verifier_abonnement(BaseModel& abonnement) {
 void garder_factures(BaseModel& abonnement) {
     DatabaseWorker& db = abonnement.db();
     // Held first: another station may be billing it.
-    db.execute("UPDATE abonnements SET statut = statut WHERE id = ?", {abonnement.cle()});
+    db.tenir("abonnements", "statut", "id = ?", {abonnement.cle()});
     if (db.table("echeances_abonnements").where("abonnement_id", "=", abonnement.cle()).where("statut", "=", "FACTUREE").exists())
         throw ErreurMetier(tr("Cet abonnement a des factures : résiliez-le plutôt que de le supprimer."));
 }

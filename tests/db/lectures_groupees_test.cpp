@@ -102,3 +102,18 @@ TEST_P(Groupees, ce_qu_une_ligne_tenue_protege_est_relu_une_fois_tenue) {
             EXPECT_THROW(autre->execute("UPDATE stocks SET quantite = 9 WHERE article_code = 'SEL'"), ErreurBase) << n;
         });
 }
+
+TEST(Reglages, ce_que_nomme_un_reglage_en_est_un) {
+    const BaseDeTest base(Moteur::SQLITE, BaseDeTest::SOCIETE);
+    const auto est_reglage = [](const std::string& table) {
+        return LecturesGroupees::change_les_reglages("UPDATE " + table + " SET");
+    };
+    int vues = 0;
+    for (const Row& t : base->fetch_all("SELECT name FROM sqlite_master WHERE type = 'table'"))
+        if (est_reglage(t.texte("name")))
+            for (const Row& nommee : base->fetch_all("SELECT \"table\" AS nom FROM pragma_foreign_key_list(?)", {t["name"]})) {
+                EXPECT_TRUE(est_reglage(nommee.texte("nom"))) << t["name"].texte() << " -> " << nommee.texte("nom");
+                ++vues;
+            }
+    EXPECT_GT(vues, 20);
+}

@@ -3,6 +3,7 @@
 #include "base/fichiers.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/lectures_groupees.h"
 #include "db/query_builder.h"
 #include "modules/devise.h"
 #include "modules/modeles.h"
@@ -117,6 +118,7 @@ std::vector<std::string> reglements(DatabaseWorker& db, std::string_view depense
 }
 
 std::string enregistrer(DatabaseWorker& db, const Depense& depense) {
+    const LecturesGroupees lectures(db);
     reglements_service::exiger_droit(RESSOURCE, "CREATE");
     verifier(db, depense);
     const Numeros numeros = reserver(db);

@@ -4,6 +4,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/insertion.h"
+#include "db/lectures_groupees.h"
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
 #include "services/abonnements/articles_abonnement.h"
@@ -244,6 +245,9 @@ static Row preparer_entree(DatabaseWorker& db, const Entree& e, const Precisions
 
 std::vector<std::string> creer_entrees(DatabaseWorker& db, const std::vector<Entree>& entrees, const Precisions& precisions,
                                        bool prix_des_fiches) {
+    Params codes;
+    for (const Entree& e : entrees) codes.emplace_back(e.article_code);
+    const LecturesGroupees lectures(db, codes);
     std::vector<Row> lignes;
     std::set<std::string> articles;
     for (const Entree& e : entrees) {
@@ -290,6 +294,9 @@ std::vector<std::string> creer_sortie(DatabaseWorker& db, const Sortie& sortie, 
 }
 
 std::vector<std::string> creer_sorties(DatabaseWorker& db, const std::vector<Sortie>& sorties, const Precisions& precisions) {
+    Params codes;
+    for (const Sortie& s : sorties) codes.emplace_back(s.article_code);
+    const LecturesGroupees lectures(db, codes);
     std::vector<Row> lignes;
     for (const Sortie& s : sorties) {
         if (s.prix_unitaire && s.projet_code.empty())
