@@ -150,10 +150,10 @@ Json enregistrer_taxe(DatabaseWorker& db, const Contexte&, const Json& args) {
 
 Json vendre_sans_stock(DatabaseWorker& db, const Contexte&, const Json& args) {
     const auto societe = [&] { return db.fetch_one("SELECT * FROM parametres_societe ORDER BY id").value_or(Row()); };
-    db.update("parametres_societe",
-              {{"autoriser_vente_negative", arguments::booleen(args, "actif") ? 1 : 0},
-               {"date_modification", db.maintenant_serveur()}},
-              "id = ?", {societe()["id"]});
+    db.update(
+        "parametres_societe",
+        {{"autoriser_vente_negative", arguments::booleen(args, "actif") ? 1 : 0}, {"date_modification", db.maintenant_serveur()}},
+        "id = ?", {societe()["id"]});
     return en_copie("societe", societe());
 }
 

@@ -88,8 +88,8 @@ struct Serveur::Interne {
         try {
             ecouter();
         } catch (const boost::system::system_error& e) {
-            throw ErreurMetier(tr("Le port {port} n'est pas disponible : {erreur}",
-                                  {{"port", options.port}, {"erreur", e.code().message()}}));
+            throw ErreurMetier(
+                tr("Le port {port} n'est pas disponible : {erreur}", {{"port", options.port}, {"erreur", e.code().message()}}));
         }
         asio::co_spawn(contexte, accueillir(), asio::detached);
         fil = lancer_fil("passerelle", [this](std::stop_token) { contexte.run(); });
@@ -102,9 +102,9 @@ struct Serveur::Interne {
             tls->use_certificate_chain_file(options.certificat.string());
             tls->use_private_key_file(options.cle.string(), asio::ssl::context::pem);
         } catch (const boost::system::system_error& e) {
-            throw ErreurMetier(tr("Le certificat de la passerelle et sa clé ne servent pas : {erreur}\n\n{dossier}",
-                                  {{"erreur", e.code().message()},
-                                   {"dossier", fichiers::en_texte(options.certificat.parent_path())}}));
+            throw ErreurMetier(
+                tr("Le certificat de la passerelle et sa clé ne servent pas : {erreur}\n\n{dossier}",
+                   {{"erreur", e.code().message()}, {"dossier", fichiers::en_texte(options.certificat.parent_path())}}));
         }
     }
 

@@ -7,6 +7,7 @@
 #include "utils/langues.h"
 
 #include <algorithm>
+#include <map>
 
 namespace ventes {
 
@@ -44,26 +45,45 @@ std::vector<tickets_service::Paiement> paiements(const Json& corps) {
     return paiements;
 }
 
+static Json en_json(const LigneCalculee& l, const std::string& type_article) {
+    const auto ou_rien = [](const std::string& code) { return code.empty() ? Json() : Json(code); };
+    Json taxes = Json::array();
+    for (const auto& taxe : l.taxes)
+        taxes.push_back({{"taxe_code", taxe.taxe_code},
+                         {"taux_applique", taxe.taux_applique},
+                         {"base_calcul", taxe.base_calcul},
+                         {"montant_taxe", taxe.montant_taxe}});
+    return {{"article_code", l.article_code},
+            {"designation", l.designation},
+            {"unite_code", l.unite_code},
+            {"quantite", l.quantite},
+            {"prix_unitaire_ht", l.prix_unitaire_ht},
+            {"prix_unitaire_ttc", l.prix_unitaire_ttc},
+            {"taux_remise", l.taux_remise},
+            {"montant_remise", l.montant_remise},
+            {"remise_max", l.remise_max},
+            {"prix_libre", l.prix_libre},
+            {"total_ligne_ht", l.total_ligne_ht},
+            {"total_taxes_ligne", l.total_taxes_ligne},
+            {"total_ligne_ttc", l.total_ligne_ttc},
+            {"tarif_code", ou_rien(l.tarif_code)},
+            {"promotion_code", ou_rien(l.promotion_code)},
+            {"type_article", type_article},
+            {"taxes", taxes}};
+}
+
 Json tarifer(DatabaseWorker& db, const Json& corps) {
     poste_de_vente::exiger_vente(db);
     PrixTicket prix(db, arguments::texte(corps, "client_code"));
     const auto lignes = prix.lignes(panier(corps));
     const TotauxTicket t = totaux(lignes);
+    Params codes;
+    for (const LigneCalculee& l : lignes) codes.push_back(l.article_code);
+    std::map<std::string, std::string> types;
+    for (const Row& article : db.find_in("articles", "code", codes))
+        types[article.texte("code")] = article.texte("type_article", "BIEN");
     Json sortie = Json::array();
-    for (const LigneCalculee& l : lignes)
-        sortie.push_back({{"article_code", l.article_code},
-                          {"designation", l.designation},
-                          {"unite_code", l.unite_code},
-                          {"quantite", l.quantite},
-                          {"prix_unitaire_ht", l.prix_unitaire_ht},
-                          {"prix_unitaire_ttc", l.prix_unitaire_ttc},
-                          {"taux_remise", l.taux_remise},
-                          {"montant_remise", l.montant_remise},
-                          {"remise_max", l.remise_max},
-                          {"prix_libre", l.prix_libre},
-                          {"total_ligne_ht", l.total_ligne_ht},
-                          {"total_taxes_ligne", l.total_taxes_ligne},
-                          {"total_ligne_ttc", l.total_ligne_ttc}});
+    for (const LigneCalculee& l : lignes) sortie.push_back(en_json(l, types[l.article_code]));
     return {{"lignes", sortie},
             {"totaux",
              {{"total_ht", t.total_ht},

@@ -402,16 +402,16 @@ TEST_P(Operations, une_commande_part_avec_ses_avances) {
 TEST_P(Operations, un_avoir_garde_est_de_nouveau_a_lui) {
     connecter_mobile("ines", {{"entetes_documents", {"LIST", "CREATE", "UPDATE"}}, {"reglements", {"CREATE"}}});
     const Json commande = {
-        {"numero", faire("commandes.creer", {{"client_code", "BINTA"},
-                                             {"lignes", {{{"article_code", "RIZ"}, {"quantite", 5}}}}})["numero"]}};
+        {"numero", faire("commandes.creer",
+                         {{"client_code", "BINTA"}, {"lignes", {{{"article_code", "RIZ"}, {"quantite", 5}}}}})["numero"]}};
     std::vector<std::string> avances;
     for (const int montant : {2000, 2500})
         avances.push_back(faire("commandes.recevoir_avance",
                                 {{"numero", commande["numero"]}, {"montant", montant}, {"mode_code", "ESP"}})["reglement"]);
     const std::string facture = faire("commandes.expedier", commande)["facture"];
     // 4,000 come back of 5,000, of which 500 were not paid.
-    const Json rendu = faire("commandes.retourner",
-                             {{"numero", commande["numero"]}, {"lignes", {{"RIZ", 4}}}, {"avoir", "garder"}})["retour"];
+    const Json rendu =
+        faire("commandes.retourner", {{"numero", commande["numero"]}, {"lignes", {{"RIZ", 4}}}, {"avoir", "garder"}})["retour"];
     EXPECT_EQ(rendu["avoir"], 3500);
     const auto disponible = [&](const std::string& numero) {
         return db.fetch_scalar("SELECT montant_disponible FROM reglements WHERE numero = ?", {numero}).reel();

@@ -123,7 +123,10 @@ TEST_P(Telephone, une_vente_envoyee_deux_fois_est_faite_une_fois) {
     appairer();
     connecter_mobile("koffi", VENDEUR);
     EXPECT_EQ(lire("ventes/tarifer").statut, 404);
-    EXPECT_EQ(demander("POST", "ventes/tarifer", panier("RIZ", 3, 0)).corps["totaux"]["total_ttc"], 3000);
+    const Json prix = demander("POST", "ventes/tarifer", panier("RIZ", 3, 0)).corps;
+    EXPECT_EQ(prix["totaux"]["total_ttc"], 3000);
+    for (const char* champ : {"type_article", "taxes", "tarif_code", "promotion_code", "remise_max", "prix_libre", "unite_code"})
+        EXPECT_TRUE(prix["lignes"][0].contains(champ)) << champ;
 
     EXPECT_EQ(poster("ventes", panier("RIZ", 3, 100), "vente-0001").statut, 422) << "too little money";
     const Reponse vendue = poster("ventes", panier("RIZ", 3, 5000), "vente-0001");
