@@ -5,6 +5,8 @@
 #include "services/droits/rbac.h"
 #include "utils/langues.h"
 
+#include <algorithm>
+
 namespace ecritures_service {
 
 const std::vector<Journal> JOURNAUX = {{"OD", a_traduire("Opérations diverses")},
@@ -27,8 +29,14 @@ std::string enregistrer(DatabaseWorker& db, const Piece& piece) {
     }
     const std::string numero = nouvelle ? numerotation::suivant(db, "ECRITURE_COMPTABLE") : piece.numero;
     db.bloc([&] {
-        if (nouvelle && !compta_model::lignes_de_la_piece(db, piece.exercice_code, numero).empty())
+        compta_model::tenir_exercice(db, piece.exercice_code);
+        const std::vector<Row> stockees = compta_model::lignes_de_la_piece(db, piece.exercice_code, numero);
+        if (nouvelle && !stockees.empty())
             throw ErreurMetier(tr("Le numéro {numero} est déjà pris. Enregistrez de nouveau.", {{"numero", numero}}));
+        // Posted again from its source while it was open here: its lines are others.
+        for (const Row& lue : piece.lignes)
+            if (!lue["id"].est_null() && std::ranges::find(stockees, lue["id"], [](const Row& l) { return l["id"]; }) == stockees.end())
+                throw ErreurMetier::conflit(tr("L'écriture {numero} a changé entre-temps. Rouvrez-la.", {{"numero", numero}}));
         compta_model::remplacer_lignes(db, piece.exercice_code, numero, lignes);
     });
     return numero;

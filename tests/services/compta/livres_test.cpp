@@ -115,6 +115,8 @@ TEST_P(Livres, une_piece_saisie_prend_un_numero_libre_et_garde_ce_que_la_fenetre
     rouverte.lignes = compta_model::lignes_de_la_piece(db, "EX26", premiere);
     ecritures_service::enregistrer(db, rouverte);
     EXPECT_EQ(compta_model::lignes_de_la_piece(db, "EX26", premiere).front().texte("tiers_type"), "CLIENT");
+    EXPECT_THAT(refus([&] { ecritures_service::enregistrer(db, rouverte); }), HasSubstr("entre-temps"))
+        << "its lines were written again since they were read";
 
     compta_model::cloturer(db, "EX26", "CLOTURE_PROVISOIRE");
     EXPECT_THAT(refus([&] { ecritures_service::enregistrer(db, a_la_main(1)); }), HasSubstr("clôturé"));
