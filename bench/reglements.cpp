@@ -1,4 +1,4 @@
-// What a payment costs that settles hundreds of invoices, and the balances of all wallets.
+// What a payment costs that settles hundreds of invoices, and what the lists of payments and of wallets read.
 
 #include "base/nombres.h"
 #include "db/query_builder.h"
@@ -6,6 +6,7 @@
 #include "mesure.h"
 #include "migrations/schema.h"
 #include "modules/modeles.h"
+#include "modules/reglements_model.h"
 #include "services/droits/rbac.h"
 #include "services/reglements/reglements_service.h"
 #include "services/reglements/tresorerie_service.h"
@@ -65,5 +66,9 @@ int main() {
     figure("annuler_500", mediane(annuler) * 1000, "ms");
 
     std::fprintf(stderr, "%lld règlements\n", static_cast<long long>(db.table("reglements").count()));
+    using namespace reglements_model;
+    figure("liste_tiers", duree([&] { garder(tiers_utilises(db, SENS_ENTREE)); }) * 1000, "ms");
+    const auto refuses = recherche({.sens = SENS_ENTREE, .statut = "REFUSE"});  // as good as none
+    figure("filtre_vide", duree([&] { garder(modeles::search(db, REGLEMENTS, refuses, {50, {}})); }) * 1000, "ms");
     figure("portefeuilles", duree([&] { garder(tresorerie_service::portefeuilles(db)); }) * 1000, "ms");
 }
