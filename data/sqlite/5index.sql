@@ -33,7 +33,7 @@ CREATE INDEX IF NOT EXISTS idx_entetes_par_total ON entetes_documents (type_docu
 CREATE INDEX IF NOT EXISTS idx_entetes_par_regle ON entetes_documents (type_document, archive, montant_regle);
 CREATE INDEX IF NOT EXISTS idx_entetes_par_restant ON entetes_documents (type_document, archive, montant_restant);
 CREATE INDEX IF NOT EXISTS idx_entetes_par_statut ON entetes_documents (type_document, archive, statut);
-CREATE INDEX IF NOT EXISTS idx_reglements_par_date ON reglements (sens, date_reglement);
+CREATE INDEX IF NOT EXISTS idx_reglements_par_date ON reglements (sens, date_reglement, numero, statut, type_reglement, mode_paiement_code);
 CREATE INDEX IF NOT EXISTS idx_reglements_par_statut ON reglements (sens, statut);
 CREATE INDEX IF NOT EXISTS idx_reglements_par_type ON reglements (sens, type_reglement);
 CREATE INDEX IF NOT EXISTS idx_reglements_par_montant ON reglements (sens, montant);

@@ -313,23 +313,24 @@ std::vector<modeles::Choix> tiers(DatabaseWorker& db, std::string_view famille) 
 }
 
 std::vector<Row> tiers_utilises(DatabaseWorker& db, std::string_view sens) {
+    const auto par_nom = [](const Row& a, const Row& b) { return comparer(a["tiers_nom"].vue(), b["tiers_nom"].vue()) < 0; };
     std::vector<Row> utilises;
     for (const auto& [type, table, nom] : {std::tuple{"CLIENT", "clients", "raison_sociale"},
                                            {"FOURNISSEUR", "fournisseurs", "raison_sociale"},
                                            {"EMPLOYE", "view_employes", "nom_complet"}}) {
+        const auto connus = std::ssize(utilises);
         Params params{type};
         if (!sens.empty()) params.push_back(sens);
-        // The index of payments by party has all that this asks for.
-        for (const auto& row : db.fetch_all("SELECT t.id, t." + std::string(nom) +
-                                                " AS nom FROM (SELECT r.tiers_id FROM reglements r WHERE r.tiers_type = ?"
-                                                " GROUP BY r.tiers_id" +
-                                                (sens.empty() ? "" : " HAVING MAX(CASE WHEN r.sens = ? THEN 1 ELSE 0 END) = 1") +
-                                                ") u JOIN " + table + " t ON t.id = u.tiers_id",
-                                            params))
+        // COALESCE keeps engines from looking among all payments of one direction, instead of those of the party.
+        for (const auto& row :
+             db.fetch_all("SELECT t.id, t." + std::string(nom) + " AS nom FROM " + table +
+                              " t WHERE EXISTS (SELECT 1 FROM reglements r WHERE r.tiers_type = ? AND r.tiers_id = t.id" +
+                              (sens.empty() ? "" : " AND COALESCE(r.sens, '') = ?") + ") ORDER BY " +
+                              db.ordre_expr(table, "t." + std::string(nom)),
+                          params))
             utilises.push_back({{"tiers_type", type}, {"tiers_id", row["id"]}, {"tiers_nom", row["nom"]}});
+        std::inplace_merge(utilises.begin(), utilises.begin() + connus, utilises.end(), par_nom);
     }
-    std::sort(utilises.begin(), utilises.end(),
-              [](const Row& a, const Row& b) { return comparer(a["tiers_nom"].vue(), b["tiers_nom"].vue()) < 0; });
     return utilises;
 }
 

@@ -58,6 +58,14 @@ std::vector<Row> index(DatabaseWorker& db, const std::string& table) {
                         {table});
 }
 
+/// Those that could not be counted when they were made: SQLite takes them for better than they are.
+std::vector<Row> index_inconnus(DatabaseWorker& db, const std::string& table) {
+    if (!db.est_sqlite()) return {};
+    return db.fetch_all("SELECT name AS nom FROM sqlite_master WHERE type = 'index' AND tbl_name = ? AND name NOT IN"
+                        " (SELECT idx FROM sqlite_stat1 WHERE idx IS NOT NULL)",
+                        {table});
+}
+
 }  // namespace
 
 void tenir(DatabaseWorker& db, const std::function<bool()>& continuer) {
@@ -68,9 +76,11 @@ void tenir(DatabaseWorker& db, const std::function<bool()>& continuer) {
         // Purges take the oldest rows away.
         const std::int64_t lignes = db.fetch_scalar("SELECT MAX(id) FROM " + table).entier() -
                                     db.fetch_scalar("SELECT MIN(id) FROM " + table).entier() + 1;
-        if (lignes < PETITE || (!partielles && lignes < 2 * crues(db, table))) continue;
+        if (lignes < PETITE) continue;
+        const auto a_compter = partielles || lignes >= 2 * crues(db, table) ? index(db, table) : index_inconnus(db, table);
+        if (a_compter.empty()) continue;
         if (db.est_sqlite()) db.execute("PRAGMA analysis_limit = 0");
-        for (const Row& un : index(db, table)) {
+        for (const Row& un : a_compter) {
             if (!continuer()) return;
             db.execute((db.est_sqlite() ? "ANALYZE \"" : "SET STATISTICS INDEX \"") + un.texte("nom") + '"');
         }
