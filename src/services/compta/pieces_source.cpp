@@ -175,10 +175,11 @@ std::optional<Piece> composer_reglement(const Lecture& l, const Row& r) {
     else
         contrepartie = comptes.compte(r.texte("notes").starts_with(NOTE) ? Comptes::DEPENSES_A_PAYER : Comptes::ATTENTE);
 
-    // Without a party, its note says what it is: a transfer, an expense.
+    // What is neither a sale nor a purchase is told by its note: a transfer, an expense, what the owner put in.
+    const std::string notes = r.texte("notes");
     std::string qui = r.texte("tiers_nom");
-    if (const std::string notes = r.texte("notes"); qui.empty())
-        qui = type + (notes.empty() ? "" : " — " + notes.substr(0, notes.find('\n')));
+    if (!notes.empty() && (qui.empty() || type == "AUTRE")) qui = notes.substr(0, notes.find('\n'));
+    if (qui.empty()) qui = type;
     Ecriture ecriture(r.texte("numero"), r.texte("date_reglement"), tresorerie.journal, nommer("Règlement", r, qui), "REGLEMENT");
     const auto cote = r.texte("sens") == "ENCAISSEMENT" ? DEBIT : CREDIT;
     ecriture.porter(tresorerie.compte, r.reel("montant"), cote);

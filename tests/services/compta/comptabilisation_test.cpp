@@ -113,7 +113,8 @@ TEST_P(Comptabilisation, chaque_piece_a_ses_comptes_et_un_second_passage_n_ecrit
     EXPECT_THAT(ecriture(recu), ElementsAre("571000 118000 0", "411000 0 118000"));
     EXPECT_THAT(ecriture(rendu), ElementsAre("411000 5000 0", "571000 0 5000"));
     EXPECT_THAT(ecriture(transfert), ElementsAre("471100 700 0", "571000 0 700"));
-    EXPECT_THAT(compta_model::lignes_de_la_piece(db, "EX26", transfert).front().texte("libelle"), HasSubstr("Espèces → Banque"));
+    EXPECT_EQ(compta_model::lignes_de_la_piece(db, "EX26", transfert).front().texte("libelle"),
+              "Règlement " + transfert + " — Transfert Espèces → Banque");
     EXPECT_THAT(ecriture(credit), IsEmpty());
     EXPECT_THAT(ecriture("D1"), ElementsAre("445200 900 0", "638000 5000 0", "471200 0 5900"));
 
