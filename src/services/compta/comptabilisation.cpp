@@ -85,9 +85,11 @@ public:
             if (garder && suivi != suivis.end()) suivis.erase(suivi);
             if (demande.avancer && (i + 1) % PAS == 0 && !demande.avancer(genre, i + 1, sources.size())) return false;
         }
-        for (const auto& [numero, suivi] : suivis)
-            if (const std::string date = suivi.texte("date_piece").substr(0, 10); date >= demande.debut && date <= demande.fin)
-                abandonner(genre, numero, suivi);
+        for (const auto& [numero, suivi] : suivis) {
+            const std::string date = suivi.texte("date_piece").substr(0, 10);
+            if (date < demande.debut || date > demande.fin) continue;
+            pieces_source::est_archivee(db_, genre, numero) ? void(++bilan.a_jour) : abandonner(genre, numero, suivi);
+        }
         return true;
     }
 

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/query_builder.h"
 #include "modules/reste_a_payer.h"
 #include "utils/langues.h"
 
@@ -262,6 +263,11 @@ std::optional<Piece> composer_bulletin(const Lecture& l, const Row& b) {
 const char* code(Genre genre) {
     static constexpr const char* CODES[] = {"DOCUMENT", "REGLEMENT", "DEPENSE", "BULLETIN"};
     return CODES[static_cast<int>(genre)];
+}
+
+bool est_archivee(DatabaseWorker& db, Genre genre, const std::string& numero) {
+    return genre == Genre::DOCUMENT &&
+           db.table("entetes_documents").where("numero", "=", numero).where("archive", "=", 1).where_raw(reste_a_payer::finaux()).exists();
 }
 
 std::vector<Source> lire(DatabaseWorker& db, const Comptes& comptes, Genre genre, const std::string& debut,

@@ -25,5 +25,7 @@ struct Source {
 /// Of these days, both included, by date and number. `comptes` and `db` outlive the answer.
 std::vector<Source> lire(DatabaseWorker& db, const Comptes& comptes, Genre genre, const std::string& debut,
                          const std::string& fin);
+/// A final document of which only the header remains: what it was posted as still holds, and can't be composed again.
+bool est_archivee(DatabaseWorker& db, Genre genre, const std::string& numero);
 
 }  // namespace pieces_source

@@ -5,6 +5,7 @@
 #include "modules/compta_model.h"
 #include "services/caisse/caisse_de_test.h"
 #include "services/documents/documents_service.h"
+#include "services/documents/types_documents.h"
 #include "services/reglements/reglements_service.h"
 
 #include <thread>
@@ -140,6 +141,8 @@ TEST_P(Comptabilisation, l_ecriture_suit_sa_piece_tant_qu_elle_n_est_pas_figee) 
     EXPECT_THAT(ecriture(facture), IsEmpty());
     EXPECT_THAT(ecriture(autre), SizeIs(3));
 
+    types_documents::archiver_documents_du_type(db, "FACTURE_VENTE");
+    EXPECT_EQ(generer().a_jour, 1) << "an invoice without its lines is still owed";
     compta_model::cloturer(db, "EX26", "CLOTURE");
     const Bilan apres = generer();
     EXPECT_EQ(apres.a_jour, 1) << "what was posted before the year closed is not missing";
