@@ -88,8 +88,11 @@ struct Serveur::Interne {
         try {
             ecouter();
         } catch (const boost::system::system_error& e) {
-            throw ErreurMetier(
-                tr("Le port {port} n'est pas disponible : {erreur}", {{"port", options.port}, {"erreur", e.code().message()}}));
+            const std::string raison = e.code() == asio::error::address_in_use
+                                           ? tr("un autre programme de ce poste s'en sert déjà, ou Vernalis ouvert une "
+                                                "deuxième fois. Fermez-le, puis réessayez.")
+                                           : e.code().message();
+            throw ErreurMetier(tr("Le port {port} n'est pas disponible : {erreur}", {{"port", options.port}, {"erreur", raison}}));
         }
         asio::co_spawn(contexte, accueillir(), asio::detached);
         fil = lancer_fil("passerelle", [this](std::stop_token) { contexte.run(); });

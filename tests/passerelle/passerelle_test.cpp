@@ -54,8 +54,7 @@ TEST_P(EnReseau, un_telephone_s_appaire_et_reconnait_la_passerelle) {
         return {};
     };
     const std::string port = passerelle->adresse().substr(18), pris = refus(std::stoi(port), "certificat");
-    EXPECT_THAT(pris, StartsWith("Le port " + port + " n'est pas disponible : "));
-    EXPECT_THAT(pris, testing::Not(HasSubstr("boost"))) << "an administrator reads it";
+    EXPECT_THAT(pris, StartsWith("Le port " + port + " n'est pas disponible : un autre programme"));
     passerelle.reset();
     EXPECT_EQ(ouvrir_passerelle()->empreinte(), empreinte) << "phones would have to be paired again";
 

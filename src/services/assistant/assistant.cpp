@@ -177,6 +177,16 @@ Reponse demander(DatabaseWorker& db, std::string_view question, Contexte context
     return reponse;
 }
 
+std::vector<std::string> premieres_questions(DatabaseWorker& db) {
+    std::vector<std::string> permises;
+    for (const auto& [question, outil] : {std::pair{"CA ce mois", "ca_periode"},
+                                          {"mes meilleurs clients cette année", "top_clients"},
+                                          {"téléphone du client Kombelo", "fiche_tiers"},
+                                          {"comment faire une facture ?", ""}})
+        if (outils::refus(db, outil).empty()) permises.emplace_back(question);
+    return permises;
+}
+
 void prechauffer() {
     sans_echec("services.assistant", [] {
         Catalogue::actuel();

@@ -13,6 +13,9 @@ namespace assistant {
 /// Never fails: what goes wrong is an answer too. `contexte` is that of the answer before, with the screen of now.
 Reponse demander(DatabaseWorker& db, std::string_view question, Contexte contexte = {});
 
+/// What the user may try first: only what his rights let him ask. In French, whatever language he is answered in.
+std::vector<std::string> premieres_questions(DatabaseWorker& db);
+
 /// Reads what the first question would wait for.
 void prechauffer();
 

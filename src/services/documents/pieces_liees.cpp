@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "modules/documents_model.h"
+#include "modules/modeles.h"
 #include "modules/reglements_model.h"
 #include "modules/reste_a_payer.h"
 #include "modules/stock_model.h"
@@ -79,9 +80,15 @@ Requete requete(DatabaseWorker& db, const Vue& vue, const Value& cible) {
     return vue.genre == ARTICLE ? de_l_article(vue, cible) : du_tiers(db, vue, cible);
 }
 
+/// What people call the record that this column refers to.
+std::string nom(const Row& ligne, std::string_view colonne) {
+    const Value& nom = ligne[modeles::nom_de(colonne)];
+    return nom.est_vide() ? ligne.texte(colonne) : nom.texte();
+}
+
 void situer(Row& mouvement) {
     const std::string type = mouvement.texte("type_mouvement"), sens = mouvement.texte("sens");
-    const std::string source = mouvement.texte("depot_source_code"), destination = mouvement.texte("depot_destination_code");
+    const std::string source = nom(mouvement, "depot_source_code"), destination = nom(mouvement, "depot_destination_code");
     const bool transfert = majuscules(type).find("TRANSFERT") != std::string::npos, entree = sens == "ENTREE";
     const auto ou_tiret = [](const std::string& depot) { return depot.empty() ? "—" : depot; };
     mouvement.mettre("type_libelle", stock_model::libelle_mouvement(type));
@@ -106,10 +113,13 @@ std::vector<Row> lire(DatabaseWorker& db, const Vue& vue, const Value& cible, co
     const Requete r = requete(db, vue, cible);
     auto lignes = db.fetch_all("SELECT " + r.colonnes + r.depuis + r.suite, r.valeurs, page);
     if (vue.portee == MOUVEMENTS) {
+        modeles::nommer(db, MOUVEMENTS_STOCK, {"depot_source_code", "depot_destination_code"}, lignes);
         for (Row& ligne : lignes) situer(ligne);
     } else if (vue.portee == PAIEMENTS) {
+        modeles::nommer(db, REGLEMENTS, {"mode_paiement_code"}, lignes);
         for (Row& ligne : lignes) {
             ligne.mettre("type_libelle", tr(reglements_model::libelle_type(ligne.texte("type_reglement"))));
+            ligne.mettre("mode_libelle", nom(ligne, "mode_paiement_code"));
             ligne.mettre("statut", tr(reglements_model::libelle_statut(ligne.texte("statut"))));
         }
     } else {

@@ -37,6 +37,11 @@ std::string documents(const std::vector<std::string>& types) {
     return "COALESCE(p.type_document, '') IN ('" + joindre(types, "', '") + "')";
 }
 
+/// What people call the record that a column of the piece refers to.
+std::string nom(const std::string& table, const std::string& colonne) {
+    return "COALESCE((SELECT n.libelle FROM " + table + " n WHERE n.code = p." + colonne + "), p." + colonne + ")";
+}
+
 Definition document(const std::vector<std::string>& types, const std::string& compte) {
     return {.table = "entetes_documents",
             .colonnes = "p.id, p.numero, p.type_document, p.statut, p.date_document, p.tiers_nom, p.objet",
@@ -72,7 +77,8 @@ const Definition& definition(Categorie categorie) {
         {Categorie::AUTRES_DOCUMENTS, document(AUTRES, "1 = 0")},
         {Categorie::DEPENSES,
          {"depenses",
-          "p.id, p.numero, p.date_depense, p.libelle, p.beneficiaire, p.categorie_code, p.statut",
+          "p.id, p.numero, p.date_depense, p.libelle, p.beneficiaire, p.statut, " + nom("categories_depenses", "categorie_code") +
+              " AS categorie",
           "",
           "1 = 1",
           "p.statut <> 'ANNULE'",
@@ -83,7 +89,8 @@ const Definition& definition(Categorie categorie) {
           "p.date_depense DESC, p.numero DESC"}},
         {Categorie::DECAISSEMENTS,
          {"reglements",
-          "p.id, p.numero, p.type_reglement, p.sens, p.date_reglement, p.tiers_nom, p.mode_paiement_code, p.statut, p.notes",
+          "p.id, p.numero, p.type_reglement, p.sens, p.date_reglement, p.tiers_nom, p.statut, p.notes, " +
+              nom("modes_paiement", "mode_paiement_code") + " AS mode_paiement",
           "",
           "1 = 1",
           DEBOURSE,
@@ -94,8 +101,9 @@ const Definition& definition(Categorie categorie) {
           "p.date_reglement DESC, p.numero DESC"}},
         {Categorie::SORTIES_STOCK,
          {"mouvements_stock",
-          "p.id, p.numero, p.type_mouvement, p.date_mouvement, p.article_code, a.designation, p.depot_source_code, p.quantite,"
-          " p.lot_numero, p.motif",
+          "p.id, p.numero, p.type_mouvement, p.date_mouvement, p.article_code, a.designation, p.quantite, p.lot_numero,"
+          " p.motif, " +
+              nom("depots", "depot_source_code") + " AS depot",
           " LEFT JOIN articles a ON a.code = p.article_code",
           "1 = 1",
           CONSOMMATION,

@@ -2,6 +2,7 @@
 // `rapports_finances.cpp`'s.
 
 #include "base/textes.h"
+#include "modules/modeles.h"
 #include "modules/reglements_model.h"
 #include "services/rapports/mise_en_tableau.h"
 
@@ -72,6 +73,7 @@ Reponse journal(DatabaseWorker& db, const Demande& d, const JournalDocuments& qu
         cibles.push_back({type, r["numero"]});
         if (const auto nom = noms.find(type); nom != noms.end()) r.mettre("type_document", nom->second);
     }
+    modeles::nommer(db, LIGNES_DOCUMENTS, {"unite_code"}, lues.rows);
     Reponse r = mettre_en_tableau(tr(quoi.titre),
                                   {{"date_document", a_traduire("Date"), Donnee::DATE, 90},
                                    {"numero", a_traduire("N° Document"), Donnee::TEXTE, 130},
@@ -79,7 +81,7 @@ Reponse journal(DatabaseWorker& db, const Demande& d, const JournalDocuments& qu
                                    {"tiers_nom", quoi.tiers, Donnee::TEXTE, 150, "—"},
                                    {"article", a_traduire("Article"), Donnee::TEXTE, 190, "—"},
                                    {"quantite", a_traduire("Qté"), Donnee::QUANTITE, 65},
-                                   {"unite_code", a_traduire("Unité"), Donnee::TEXTE, 60, "—"},
+                                   {modeles::nom_de("unite_code"), a_traduire("Unité"), Donnee::TEXTE, 75, "—"},
                                    {"prix_unitaire_ht", a_traduire("P.U. HT"), Donnee::MONTANT, 100},
                                    {"ht", a_traduire("Total HT"), Donnee::MONTANT, 110},
                                    {"ttc", a_traduire("Total TTC"), Donnee::MONTANT, 110}},

@@ -7,6 +7,7 @@
 #include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
 #include "services/recherche/recherche_service.h"
+#include "services/stock/depots.h"
 #include "services/stock/lots_service.h"
 #include "services/stock/mouvements_service.h"
 #include "utils/journal.h"
@@ -23,10 +24,6 @@ std::string inventoriable(std::string_view alias) {
            ".gere_lots, 0) = 0 AND " + articles_model::hors_abonnement(alias);
 }
 
-std::vector<modeles::Choix> lister_depots(DatabaseWorker& db, DroitDepot droit) {
-    return filtrer_depots(db, modeles::choix_parmi(db, DEPOTS, "est_actif = 1"), droit);
-}
-
 bool peut_compter(DatabaseWorker& db, std::string_view depot_code) {
     for (const DroitDepot droit : {DroitDepot("ACHAT"), DroitDepot("VENTE"), DroitDepot("TRANSFERT")})
         if (peut_utiliser_depot(db, depot_code, droit)) return true;
@@ -34,7 +31,7 @@ bool peut_compter(DatabaseWorker& db, std::string_view depot_code) {
 }
 
 std::vector<modeles::Choix> lister_depots_a_compter(DatabaseWorker& db) {
-    auto depots = lister_depots(db);
+    auto depots = depots::proposes(db, "CONSULTATION");
     std::erase_if(depots, [&](const modeles::Choix& depot) { return !peut_compter(db, depot.valeur.vue()); });
     return depots;
 }
@@ -69,12 +66,13 @@ std::vector<Article> chercher(DatabaseWorker& db, std::string_view depot_code, c
     params.insert(params.end(), valeurs.begin(), valeurs.end());
     for (const Row& a :
          db.fetch_all("SELECT a.code, a.designation, a.famille_code, f.libelle AS famille_libelle,"
-                      " a.unite_vente_code AS unite, " +
+                      " COALESCE(u.libelle, a.unite_vente_code) AS unite, " +
                           du_depot("SUM(s.quantite_reelle)") + " AS stock, " +
                           du_depot("SUM(s.quantite_reelle * s.prix_moyen_pondere)") + " AS valeur, " +
                           du_depot("MIN(s.prix_moyen_pondere)") + " AS cout_mini, " + du_depot("MAX(s.prix_moyen_pondere)") +
                           " AS cout_maxi FROM articles a JOIN depots d ON d.code = ?"
-                          " LEFT JOIN familles_articles f ON f.code = a.famille_code WHERE " +
+                          " LEFT JOIN familles_articles f ON f.code = a.famille_code"
+                          " LEFT JOIN unites_mesure u ON u.code = a.unite_vente_code WHERE " +
                           inventoriable() + condition + " ORDER BY " + db.ordre_expr("articles", "a.designation") + ", a.code",
                       params, page))
         articles.push_back(lire(a));

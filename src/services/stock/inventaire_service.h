@@ -17,8 +17,6 @@ inline constexpr Ressource RESSOURCE = "saisie_inventaire";
 /// SQL: can the article `alias` be counted? Not one followed by lot, whose stock is held lot by lot.
 std::string inventoriable(std::string_view alias = "a");
 
-/// Those in use that the user may use.
-std::vector<modeles::Choix> lister_depots(DatabaseWorker& db, DroitDepot droit = "CONSULTATION");
 /// Counting moves goods: it takes more than the right to consult the depot.
 bool peut_compter(DatabaseWorker& db, std::string_view depot_code);
 std::vector<modeles::Choix> lister_depots_a_compter(DatabaseWorker& db);

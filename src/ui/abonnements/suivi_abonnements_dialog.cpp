@@ -163,10 +163,11 @@ wxWindow* SuiviAbonnementsDialog::construire(int i) {
     auto* note = new ui::StaticText(page, def.explication, ui::font(9), ui::C::TEXT2);
     note->Wrap(FromDIP(900));
     auto* barre = new PageToolBar(page);
-    for (std::size_t b = 0; b < def.boutons.size(); ++b)
-        barre->add_button(
-            def.boutons[b].libelle, [this, action = def.boutons[b].action] { action(*this); },
-            b ? ui::Habit::SECONDAIRE : ui::Habit::PRIMAIRE, "");
+    auto& boutons = boutons_.emplace_back();
+    for (const Page::Bouton& b : def.boutons)
+        boutons.push_back(barre->add_button(
+            b.libelle, [this, action = b.action] { action(*this); },
+            boutons.empty() ? ui::Habit::PRIMAIRE : ui::Habit::SECONDAIRE, ""));
     barre->done();
     auto* liste = new VirtualListCtrl(page, {.colonnes = def.colonnes, .couleur = def.couleur, .modele = &ABONNEMENTS});
     liste->set_texte_vide(tr("Rien ne vous attend ici."));
@@ -194,6 +195,7 @@ void SuiviAbonnementsDialog::charger() {
         } catch (const ErreurMetier&) {  // what he may not see leaves its list empty
         }
         onglets_->set_libelle(static_cast<int>(i), tr("{titre} ({n})", {{"titre", tr(page.titre)}, {"n", lignes.size()}}));
+        for (ui::Button* bouton : boutons_[i]) bouton->Enable(!lignes.empty());
         listes_[i]->set_data(std::move(lignes));
     }
     listes_[static_cast<std::size_t>(livre_->GetSelection())]->prendre_clavier();

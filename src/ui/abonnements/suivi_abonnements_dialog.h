@@ -1,9 +1,9 @@
 #pragma once
 // What subscriptions ask of their users, on four pages: invoices to remind, to dun, to pay, and contracts near their end.
 
+#include "db/database_worker.h"
 #include "services/reglements/envoi_service.h"
 #include "ui/outils/onglets.h"
-#include "db/database_worker.h"
 #include "ui/outils/virtual_list_ctrl.h"
 
 class SuiviAbonnementsDialog : public ui::Dialog {
@@ -29,4 +29,5 @@ private:
     ui::TabBar* onglets_;
     ui::Simplebook* livre_;
     std::vector<VirtualListCtrl*> listes_;
+    std::vector<std::vector<ui::Button*>> boutons_;  // of each list: they act on its rows
 };

@@ -3,6 +3,7 @@
 #include "db/query_builder.h"
 #include "services/droits/rbac.h"
 #include "ui/articles/pages_article.h"
+#include "ui/documents/montants_affiches.h"
 #include "ui/outils/apercu_tableau.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/page_toolbar.h"
@@ -20,7 +21,7 @@ const std::vector<ColonneListe> COLONNES = {
     {"Type de document", "libelle_type", 170},
     {"N° document", "numero", 130},
     {"Date", "date_document", 90, cellule::date},
-    {"Statut", "statut", 90},
+    {"Statut", "statut", 90, cellule::statut_piece},
     {"Tiers", "tiers_nom", 190},
     {"Qté cmd.", "quantite_commandee", 75, cellule::nombre},
     {"Qté livrée", "quantite_livree", 80, cellule::nombre},

@@ -147,14 +147,12 @@ void AssistantPanel::accueillir() {
     const bool permis = qui_.ends_with('+');
     saisie_->Enable(permis);
     envoyer_->Enable(permis);
-    conversation_->commencer(
-        !db_      ? tr("Aucune base n'est ouverte.")
-        : !permis ? tr("Vous n'avez pas accès à l'assistant virtuel. Demandez ce droit à votre administrateur.")
-                  // He is asked in French, whatever language he answers in.
-                  : tr("Bonjour, je suis {nom} ! Essayez :", {{"nom", NOM_ASSISTANT}}) +
-                        "\n• CA ce mois\n• mes meilleurs clients cette année\n• téléphone du client Kombelo\n• comment faire une "
-                        "facture ?\n\n" +
-                        tr("Entrée envoie ; Maj+Entrée ajoute une ligne."));
+    conversation_->commencer(!db_ ? tr("Aucune base n'est ouverte.")
+                             : !permis
+                                 ? tr("Vous n'avez pas accès à l'assistant virtuel. Demandez ce droit à votre administrateur.")
+                                 : tr("Bonjour, je suis {nom} ! Essayez :", {{"nom", NOM_ASSISTANT}}) + "\n• " +
+                                       joindre(assistant::premieres_questions(*db_), "\n• ") + "\n\n" +
+                                       tr("Entrée envoie ; Maj+Entrée ajoute une ligne."));
     Layout();
 }
 

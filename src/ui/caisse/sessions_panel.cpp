@@ -1,6 +1,7 @@
 // The cash sessions of all registers: each with its state and what its drawer holds, and the way to a new one.
 
 #include "modules/modeles.h"
+#include "modules/pos_model.h"
 #include "services/caisse/caissiers.h"
 #include "services/caisse/sessions_caisse.h"
 #include "services/droits/rbac.h"
@@ -31,6 +32,13 @@ const ListeDef SESSIONS = {
     .masquees_defaut = {"Solde ouverture"},
 };
 
+/// A register has one session at a time, be it paused.
+std::vector<caissiers::Caisse> a_ouvrir(DatabaseWorker& db) {
+    auto caisses = caissiers::caisses_utilisables(db);
+    std::erase_if(caisses, [&](const caissiers::Caisse& c) { return pos_model::session_active(db, c.id).has_value(); });
+    return caisses;
+}
+
 /// Opens a register with what its last session left there.
 class NouvelleSessionDialog : public ui::Dialog {
 public:
@@ -38,14 +46,18 @@ public:
         : Dialog(parent, "Ouvrir une caisse"),
           db_(db),
           montants_(db),
-          caisses_(caissiers::caisses_utilisables(db)) {
+          caisses_(a_ouvrir(db)) {
         SetBackgroundColour(ui::C::SURFACE);
         auto* corps = new ui::Panel(this);
         corps->SetMinSize(FromDIP(wxSize(440, -1)));
         auto* pile = new wxBoxSizer(wxVERTICAL);
         if (caisses_.empty()) {
-            auto* avis = new ui::StaticText(corps, "Aucune caisse active. Créez d'abord une caisse via « Gérer les caisses ».",
-                                            ui::font(10), ui::C::TEXT2);
+            auto* avis =
+                new ui::StaticText(corps,
+                                   caissiers::caisses_utilisables(db).empty()
+                                       ? "Aucune caisse active. Créez d'abord une caisse via « Gérer les caisses »."
+                                       : "Toutes les caisses sont déjà ouvertes : choisissez leur session dans la liste.",
+                                   ui::font(10), ui::C::TEXT2);
             avis->Wrap(FromDIP(420));
             pile->Add(avis, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
         }
@@ -61,9 +73,10 @@ public:
         pile->Add(solde_, 0, wxEXPAND);
         pile->Add(notes_, 0, wxEXPAND);
         corps->SetSizer(pile);
+        auto* valider = new ui::Button(this, "✓  Ouvrir", {.action = [this] { ouvrir(); }, .habit = ui::Habit::PRIMAIRE});
+        valider->Enable(!caisses_.empty());
         composer(new ui::Entete(this, "Ouvrir une caisse"), corps,
-                 {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}),
-                  new ui::Button(this, "✓  Ouvrir", {.action = [this] { ouvrir(); }, .habit = ui::Habit::PRIMAIRE})});
+                 {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}), valider});
         CentreOnParent();
         caisse_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { montrer_solde(); });
         caisse_->SetSelection(0);

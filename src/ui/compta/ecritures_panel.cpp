@@ -31,6 +31,7 @@ const ListeDef LISTE = {
                  {"Débit", "debit", 120, cellule::montant},
                  {"Crédit", "credit", 120, cellule::montant}},
     .nouveau = "Nouvelle",
+    .premier = "Nouvelle écriture",
     .help_id = "journaux",
 };
 

@@ -193,6 +193,7 @@ const ListeDef LISTE_EXERCICES = {
                  {"date_fin", 120, cellule::date},
                  {"statut", 150, STATUT},
                  {"est_courant", 90, cellule::oui_non}},
+    .premier = "Nouvel exercice",
     .help_id = "exercices",
 };
 

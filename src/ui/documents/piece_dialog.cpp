@@ -111,8 +111,7 @@ void PieceDialog::construire() {
                         .dire = [this](const std::string& texte, bool grave) { dire(texte, grave ? C::WARNING_TEXT : C::TEXT2); },
                         .article_change = [this](const std::string& code) { article_change(code); }});
     liste_ = new PieceLignes(this, bande_->colonnes());
-    liste_->set_texte_vide(
-        tr("Tapez la référence d'un article, puis Entrée : la quantité, Entrée encore, et la ligne est écrite."));
+    liste_->set_texte_vide(tr("Remplissez l'en-tête, puis Entrée : les articles viennent ensuite."));
     etat_ = new StaticText(this, "", font(10), C::TEXT2, wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE);
 
     const int marge = FromDIP(MARGE), ecart = FromDIP(ECART);
@@ -161,14 +160,14 @@ wxSizer* PieceDialog::construire_titre(wxWindow* parent) {
     const auto poser = [&](wxWindow* widget, int ecart = ECART) {
         rangee->Add(widget, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ecart));
     };
-    titre_ = new StaticText(parent, "", black(14));
+    titre_ = new StaticText(parent, "", black(14), C::TEXT, wxST_ELLIPSIZE_END);
     titre_->SetLabelText(numero_.empty() ? type_.titre : type_.libelle);
     poser(titre_, 0);
-    rangee->Add(repliable_->barre(), 1, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(12));
+    rangee->Add(repliable_->barre(), 1, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ECART));
     poser(numero_affiche_ = new StaticText(parent, "", font(11), C::TEXT2));
     if (!documents_service::cibles_offertes(db_, type_.code).empty()) {
         stockee_.push_back(new Button(parent, "Transformer", [this] { transformer(); }));
-        poser(stockee_.back(), 12);
+        poser(stockee_.back());
     }
     if (types_documents::accepte_reglement(db_, type_.code) && rbac().can("reglements", "CREATE")) {
         poser(payer_ = new Button(parent, "Payer", [this] { payer(); }), 12);
@@ -316,6 +315,8 @@ void PieceDialog::charger() {
 void PieceDialog::suivre_etat(const Row& entete) {
     id_ = entete.entier("id");
     numero_ = entete.texte("numero");
+    liste_->set_texte_vide(
+        tr("Tapez la référence d'un article, puis Entrée : la quantité, Entrée encore, et la ligne est écrite."));
     suit_le_stock_ = effet_stock::piece_suit_le_stock(db_, numero_);
     SetTitle(en_wx(tr("Modification {libelle} — {numero}", {{"libelle", type_.libelle}, {"numero", numero_}})));
     titre_->SetLabelText(type_.libelle);

@@ -235,7 +235,12 @@ void plier_sizer(wxSizer* sizer, int largeur) {
         else if (item->GetSpacer().x > place)
             item->AssignSpacer(place, item->GetSpacer().y);
     }
-    if (sizer->CalcMin().x <= largeur) return;
+    const int trop = sizer->CalcMin().x - largeur;
+    if (trop <= 0) return;
+    for (wxSizerItem* item : sizer->GetChildren())  // a text that may be cut gives way before the row becomes a pile
+        if (auto* texte = dynamic_cast<wxStaticText*>(item->GetWindow());
+            texte && texte->HasFlag(wxST_ELLIPSIZE_END) && texte->GetBestSize().x > 3 * trop)
+            return texte->SetMinSize({texte->GetBestSize().x - trop, -1});
     empiler(sizer);
     for (wxSizerItem* item : sizer->GetChildren())
         if (item->IsSizer()) plier_sizer(item->GetSizer(), largeur);

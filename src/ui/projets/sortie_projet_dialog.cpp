@@ -2,8 +2,8 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
-#include "services/droits/rbac.h"
 #include "services/projets/projets_service.h"
+#include "services/stock/depots.h"
 #include "services/stock/mouvements_service.h"
 #include "ui/articles/choix_article.h"
 #include "ui/documents/montants_affiches.h"
@@ -15,7 +15,7 @@ SortieProjetDialog::SortieProjetDialog(wxWindow* parent, DatabaseWorker& db, con
     : Dialog(parent, tr("Sortie de stock — projet {code}", {{"code", projet}})),
       db_(db),
       projet_(projet),
-      depots_(filtrer_depots(db, modeles::choix_parmi(db, DEPOTS, "est_actif = 1"), "VENTE")) {
+      depots_(depots::proposes(db, "VENTE")) {
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     nom_ = new FormField(corps, "Article", {.obligatoire = true});

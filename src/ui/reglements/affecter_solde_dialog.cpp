@@ -54,7 +54,10 @@ AffecterSoldeDialog::AffecterSoldeDialog(wxWindow* parent, DatabaseWorker& db, c
     const auto plus_anciennes = std::ssize(repartir_fifo(solde_, factures_->factures()));
     for (long i = 0; i < plus_anciennes; ++i) factures_->CheckItem(i, true);
     montrer_plan();
-    factures_->SetFocus();
+    if (affecter_->IsEnabled())
+        affecter_->SetFocus();
+    else
+        factures_->SetFocus();
 }
 
 void AffecterSoldeDialog::montrer_plan() {

@@ -179,7 +179,7 @@ std::function<BaseCrudPanel::Bilan(DatabaseWorker&)> PaiementsPanel::bilan(const
 }
 
 std::string PaiementsPanel::libelle_total(std::int64_t total) {
-    return tr("{n} résultat(s) — {libelle} : {montant}", {{"n", total},
+    return tr("{n} résultat(s) — {libelle} : {montant}", {{"n", affichage::entier(total)},
                                                           {"libelle", recus() ? tr("Total encaissé") : tr("Total décaissé")},
                                                           {"montant", affichage::argent(montant_)}});
 }

@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "base/tableau.h"
 #include "base/textes.h"
+#include "services/stock/depots.h"
 #include "ui/accueil/commandes_fenetre.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/documents/montants_affiches.h"
@@ -65,7 +66,7 @@ InventaireImpressionDialog::InventaireImpressionDialog(wxWindow* parent, Databas
     : Dialog(parent, titre(mode)),
       db_(db),
       mode_(mode),
-      depots_(inventaire_service::lister_depots(db)),
+      depots_(depots::proposes(db, "CONSULTATION")),
       familles_(inventaire_service::lister_familles(db)) {
     auto* corps = new Panel(this);
     auto* pile = new wxBoxSizer(wxVERTICAL);

@@ -6,6 +6,7 @@
 #include "impression/tableur.h"
 #include "modules/modeles.h"
 #include "modules/stock_model.h"
+#include "services/stock/depots.h"
 #include "ui/accueil/ecrans.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/base_crud_panel.h"
@@ -59,7 +60,7 @@ class InventairePanel : public BaseCrudPanel {
 public:
     InventairePanel(wxWindow* parent, DatabaseWorker& db)
         : BaseCrudPanel(parent, db, LISTE),
-          depots_(inventaire_service::lister_depots(db)) {
+          depots_(depots::proposes(db, "CONSULTATION")) {
         construire();
     }
 

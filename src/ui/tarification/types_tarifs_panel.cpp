@@ -22,6 +22,7 @@ static const ListeDef LISTE_TYPES_TARIFS = {
          {"Articles", "nb_articles", 80, {[](const Row& t, std::string_view c) { return t.texte(c); }, Alignement::DROITE}},
          {"Clients", "nb_clients", 80, {[](const Row& t, std::string_view c) { return t.texte(c); }, Alignement::DROITE}}},
     .indice = "Rechercher un tarif…",
+    .premier = "Nouveau tarif",
 };
 
 TypesTarifsPanel::TypesTarifsPanel(wxWindow* parent, DatabaseWorker& db) : BaseCrudPanel(parent, db, LISTE_TYPES_TARIFS) {

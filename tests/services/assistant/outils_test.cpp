@@ -1,5 +1,6 @@
 // What the assistant's tools say of a small company: the figures of its screens, in whole sentences.
 
+#include "services/assistant/assistant.h"
 #include "services/assistant/outils_communs.h"
 
 #include "services/rapports/activite_de_test.h"
@@ -153,6 +154,7 @@ TEST_P(OutilsAssistant, qui_n_a_pas_le_droit_est_refuse) {
         EXPECT_EQ(r.statut, Statut::REFUS) << d.intention;
         EXPECT_EQ(r.texte, "Vous n'avez pas les droits nécessaires pour consulter ces données.") << d.intention;
     }
+    EXPECT_EQ(premieres_questions(db), std::vector<std::string>{"comment faire une facture ?"});
     EXPECT_EQ(demander({"top_articles"}).statut, Statut::OK);
     EXPECT_EQ(demander({"alertes_stock"}).statut, Statut::OK);
 

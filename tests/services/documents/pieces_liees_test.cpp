@@ -124,7 +124,7 @@ TEST_P(PiecesLiees, un_mouvement_dit_d_ou_et_vers_ou) {
     }
     ASSERT_EQ(std::ssize(dits), compter(db, stock, "RIZ"));
     EXPECT_THAT(
-        dits, testing::IsSupersetOf({"Entrée DEPOT-PRINCIPAL", "Sortie DEPOT-PRINCIPAL", "Transfert DEPOT-PRINCIPAL → RESERVE"}));
+        dits, testing::IsSupersetOf({"Entrée Dépôt principal", "Sortie Dépôt principal", "Transfert Dépôt principal → Réserve"}));
 }
 
 TEST_P(PiecesLiees, ne_se_lisent_qu_avec_le_droit_et_le_module) {

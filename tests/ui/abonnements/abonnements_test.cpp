@@ -150,6 +150,7 @@ TEST_F(FenetresDAbonnement, une_relance_notee_compte) {
     dans_la_modale([&](wxDialog& suivi) {
         attendre([&] { return textes_coupes(suivi).empty(); });  // folded once the window has its size
         presser(suivi, "Actualiser");
+        EXPECT_FALSE(nommes(suivi, "Envoyer le rappel...").at(0)->IsEnabled()) << "there is nobody to remind";
         presser(suivi, "Noter une relance");
         suivi.EndModal(wxID_CANCEL);
     });

@@ -8,6 +8,7 @@
 #include "services/caisse/caisse_defaut.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/tickets_service.h"
+#include "ui/accueil/ecrans.h"
 #include "ui/caisse/ouverture_caisse_dialog.h"
 #include "ui/caisse/session_caisse_dialog.h"
 #include "ui/caisse/tickets_panel.h"
@@ -91,6 +92,23 @@ TEST_F(GestionCaisse, qui_revient_trouve_sa_caisse_choisie) {
     const Montants montants(db);
     const OuvertureCaisseDialog ouverture(nullptr, db, caissiers::caisses_utilisables(db), montants);
     EXPECT_EQ(ouverture.caisse().id, sessions_caisse::lire(db, session).entier("caisse_id"));
+}
+
+TEST_F(GestionCaisse, une_caisse_ouverte_ne_s_ouvre_plus) {
+    wxFrame cadre(nullptr, wxID_ANY, wxString());
+    auto* sessions = ecrans::creer("caisse", "Caisse", &cadre, db);
+    const auto proposees = [&] {
+        std::string dites;
+        dans_la_modale([&](wxDialog& nouvelle) {
+            dites = textes(nouvelle) + premier<ui::Choice>(nouvelle)->valeur();
+            nouvelle.EndModal(wxID_CANCEL);
+        });
+        presser(*sessions, "Nouvelle session");
+        return dites;
+    };
+    EXPECT_THAT(proposees(), HasSubstr("Toutes les caisses sont déjà ouvertes"));
+    db.insert("caisses", {{"code", "C0"}, {"libelle", "Accueil"}});
+    EXPECT_THAT(proposees(), HasSubstr("Accueil"));
 }
 
 TEST_F(GestionCaisse, qui_peut_seulement_voir_ne_change_rien) {
