@@ -435,6 +435,11 @@ void Grid::retraduire() {
 
 void Simplebook::DoShowPage(wxWindow* page, bool show) {
     Traduit::DoShowPage(page, show);
+    if (show) {  // GTK may have forgotten the size that it got while it was hidden, and only hears of another one
+        const wxSize taille = page->GetSize();
+        page->SetSize(taille + wxSize(0, 1));
+        page->SetSize(taille);
+    }
     // GTK keeps the order of each parent, without the children that had nothing to stop at: moved, they are looked at again.
     for (wxWindow* w = page; show && w && !w->IsTopLevel(); w = w->GetParent()) w->MoveAfterInTabOrder(w);
 }
