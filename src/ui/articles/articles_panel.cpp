@@ -27,6 +27,8 @@ const Cellule CONSTITUABLES = {[](const Row& article, std::string_view colonne) 
                                },
                                Alignement::DROITE};
 
+const Cellule TYPE = {cellule::texte.texte, Alignement::GAUCHE, true};  // "Marchandise", in whole
+
 ListeDef liste_articles(bool stock) {
     return {
         .modele = STOCK_ARTICLES,
@@ -35,7 +37,7 @@ ListeDef liste_articles(bool stock) {
         .colonnes = {{"code_article", 120, cellule::code},
                      {"designation", 220},
                      {"famille_libelle", 170, FAMILLE},
-                     {"type_article", 80},
+                     {"type_article", 80, TYPE},
                      {"PV HT", "prix_vente_ht", 90, cellule::montant},
                      {"stock_reel_total", 90, QUANTITE},
                      {"quantite_reservee_total", 80, QUANTITE},

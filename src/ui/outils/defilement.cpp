@@ -408,8 +408,15 @@ void ajuster_colonnes(wxWindow* fenetre) {
         const Tableau t = tableau(f);
         const int total = t.total(), place = std::max(0, t.visible - 2);
         if (!place || total <= place) continue;
+        // Dates, quantities and states have nothing to spare: wide columns give way alone, as long as half of them is left.
+        const int etroite = f->FromDIP(100), trop = total - place;
+        int larges = 0;
+        for (const int colonne : t.colonnes) larges += colonne > etroite ? colonne : 0;
+        const bool seules = 2 * trop <= larges;
         for (std::size_t i = 0; i < t.colonnes.size(); ++i)
-            t.changer(static_cast<int>(i), static_cast<int>(std::int64_t{t.colonnes[i]} * place / total));
+            if (!seules || t.colonnes[i] > etroite)
+                t.changer(static_cast<int>(i),
+                          t.colonnes[i] - static_cast<int>(std::int64_t{t.colonnes[i]} * trop / (seules ? larges : total)));
         f->Refresh();
     }
 }
