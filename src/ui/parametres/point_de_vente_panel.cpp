@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "impression/imprimante_tickets.h"
+#include "modules/modeles.h"
 #include "services/caisse/reglages_pos.h"
 #include "services/parametres/modules_optionnels.h"
 #include "ui/accueil/ecrans.h"
@@ -63,7 +64,8 @@ private:
             std::vector<std::string> noms;
             for (const auto& u : caisse.caissiers) noms.push_back(u.nom);
             liste_->InsertItem(i, en_wx(caisse.libelle + " (" + caisse.code + ")"));
-            liste_->SetItem(i, 1, en_wx(caisse.depot_code));
+            const auto depot = modeles::par_code(db_, DEPOTS, caisse.depot_code);
+            liste_->SetItem(i, 1, en_wx(depot ? depot->texte("libelle") : caisse.depot_code));
             liste_->SetItem(i, 2, en_wx(noms.empty() ? tr("(aucun — l'utilisateur connecté seulement)") : joindre(noms, ", ")));
             if (caisse.id == id || i == 0) liste_->SetItemState(i, wxLIST_STATE_SELECTED, wxLIST_STATE_SELECTED);
         }

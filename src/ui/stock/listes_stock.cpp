@@ -122,6 +122,7 @@ static const ListeDef LISTE_CONDITIONNEMENTS = {
                  {"code_barre", 120},
                  {"Qté contenue", "quantite_contenu", 100, cellule::nombre},
                  {"Unité", "unite_code", 100}},
+    .premier = "Nouveau conditionnement",
 };
 
 static const ecrans::Onglet ONGLETS[] = {
