@@ -230,9 +230,8 @@ std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtr
     return rows;
 }
 
-std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre) {
-    FiltreVentes f = filtre;
-    if (f.periode.fin < f.periode.debut) std::swap(f.periode.debut, f.periode.fin);
+/// A part of the period, whose lines without article have no label yet.
+static std::vector<Mensuel> lire_articles_par_mois(DatabaseWorker& db, const FiltreVentes& f) {
     Condition c = lignes_vendues(f);
     const std::string mois = db.date_key_expr("e.date_document");
     const std::string texte = f.recherche.empty() ? "" : "MAX(l.designation) AS texte, ";
@@ -244,11 +243,42 @@ std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVe
     return par_mois(db,
                     "SELECT COALESCE(v.article_code, '') AS code, a.designation, v.mois, v.nombre, v.montant FROM (" + lignes +
                         ") v LEFT JOIN articles a ON a.code = v.article_code WHERE " + gardes.sql,
-                    gardes.valeurs, "code", [](const Row& r) {
-                        const std::string code = r.texte("code");
-                        return Mensuel{.code = code,
-                                       .libelle = code.empty() ? tr("Lignes sans article") : r.texte("designation")};
-                    });
+                    gardes.valeurs, "code",
+                    [](const Row& r) { return Mensuel{.code = r.texte("code"), .libelle = r.texte("designation")}; });
+}
+
+std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre) {
+    FiltreVentes f = filtre;
+    if (f.periode.fin < f.periode.debut) std::swap(f.periode.debut, f.periode.fin);
+    // Whole months are read side by side, a few together.
+    const auto mois = mois_entre(f.periode.debut, f.periode.fin);
+    const std::size_t nombre = std::clamp<std::size_t>(mois.size() / 3, 1, 4);
+    std::vector<std::vector<Mensuel>> lus(nombre);
+    std::vector<std::function<void(DatabaseWorker&)>> parts;
+    for (std::size_t i = 0; i < nombre; ++i) {
+        FiltreVentes part = f;
+        const auto debut = [&](std::size_t n) { return Date::lire(mois[n * mois.size() / nombre] + "-01").value(); };
+        if (i > 0) part.periode.debut = debut(i).texte();
+        if (i + 1 < nombre) part.periode.fin = debut(i + 1).plus_jours(-1).texte();
+        parts.push_back([part, &ici = lus[i]](DatabaseWorker& autre) { ici = lire_articles_par_mois(autre, part); });
+    }
+    lecteurs::repartir(db, parts);
+
+    std::map<std::string, Mensuel> articles;
+    for (auto& part : lus)
+        for (Mensuel& m : part) {
+            const auto [connu, nouveau] = articles.try_emplace(m.code, m);
+            if (nouveau) continue;
+            connu->second.mois.merge(m.mois);
+            connu->second.total.nombre += m.total.nombre;
+            connu->second.total.montant += m.total.montant;
+        }
+    std::vector<Mensuel> liste;
+    for (auto& [code, m] : articles) {
+        if (code.empty()) m.libelle = tr("Lignes sans article");
+        liste.push_back(std::move(m));
+    }
+    return liste;
 }
 
 std::vector<Mensuel> ca_clients_par_mois(DatabaseWorker& db, const FiltreVentes& filtre) {

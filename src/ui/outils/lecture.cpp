@@ -8,7 +8,7 @@
 
 namespace ui {
 
-std::chrono::milliseconds Lecture::patience{10};
+std::chrono::milliseconds Lecture::patience{5};
 
 struct Lecture::Reponse {
     std::shared_ptr<void> lu;
