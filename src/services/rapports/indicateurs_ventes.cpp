@@ -54,6 +54,19 @@ void ajouter_taux(std::vector<Row>& rows, const char* base = "ca_ht") {
     for (Row& r : rows) r.mettre("taux_marge", taux(r.reel("marge_ht"), r.reel(base)));
 }
 
+/// A long period as a few of whole months, to be read side by side.
+std::vector<Periode> couper(const Periode& periode) {
+    const auto mois = mois_entre(periode.debut, periode.fin);
+    const std::size_t nombre = std::clamp<std::size_t>(mois.size() / 3, 1, 4);
+    std::vector<Periode> parts(nombre, periode);
+    for (std::size_t i = 1; i < nombre; ++i) {
+        const Date debut = Date::lire(mois[i * mois.size() / nombre] + "-01").value();
+        parts[i].debut = debut.texte();
+        parts[i - 1].fin = debut.plus_jours(-1).texte();
+    }
+    return parts;
+}
+
 /// Rows of `mois`, `nombre` and `montant` as one entry a `cle`. There may be a quarter of a million of them: none is kept.
 template <typename Creer>
 std::vector<Mensuel> par_mois(DatabaseWorker& db, const std::string& sql, const Params& valeurs, const char* cle, Creer creer) {
@@ -77,9 +90,7 @@ std::vector<Mensuel> par_mois(DatabaseWorker& db, const std::string& sql, const 
     return liste;
 }
 
-}  // namespace
-
-std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filtre, bool seulement_vendus) {
+std::vector<Row> lire_ventes_par_article(DatabaseWorker& db, const FiltreVentes& filtre, bool seulement_vendus) {
     Condition c = lignes_vendues(filtre);
     // Read where it is needed alone: the index has all else.
     const std::string libre =
@@ -98,7 +109,7 @@ std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filt
     gardes.cherche(db, filtre.recherche, {"a.code", "a.designation", "v.texte"});
     if (seulement_vendus) gardes.et("v.qte > 0");
     const std::string marge = "v.ca_ht - v.coutee * " + COUT;
-    auto rows = db.fetch_all(
+    return db.fetch_all(
         "SELECT COALESCE(v.article_code, '') AS code, COALESCE(a.designation, v.texte) AS designation,"
         " a.famille_code, f.libelle AS famille, v.qte, v.ca_ht, v.ca_ttc, " +
             COUT + " AS cout_unit, " + marge + " AS marge_ht, 0 AS taux_marge, 0 AS prix_vente_moy, " +
@@ -113,6 +124,51 @@ std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filt
                                              : "v.ca_ht",
                   "v.article_code"),
         gardes.valeurs, premiers(filtre.limite));
+}
+
+/// Of a whole catalogue a part of the period is added up by each of several readers.
+std::vector<Row> ventes_de_tous_les_articles(DatabaseWorker& db, const FiltreVentes& filtre) {
+    const auto periodes = couper(filtre.periode);
+    std::vector<std::vector<Row>> lus(periodes.size());
+    std::vector<std::function<void(DatabaseWorker&)>> parts;
+    for (std::size_t i = 0; i < periodes.size(); ++i)
+        parts.push_back([&, i](DatabaseWorker& autre) {
+            FiltreVentes part = filtre;
+            part.periode = periodes[i];
+            lus[i] = lire_ventes_par_article(autre, part, false);
+        });
+    lecteurs::repartir(db, parts);
+
+    std::vector<Row> rows = std::move(lus.front());
+    if (lus.size() == 1) return rows;
+    std::unordered_map<std::string, std::size_t> places;
+    const auto cle = [](const Row& r) { return r.est_vide("code") ? "\n" + r.texte("designation") : r.texte("code"); };
+    for (std::size_t i = 0; i < rows.size(); ++i) places.emplace(cle(rows[i]), i);
+    for (auto lu = lus.begin() + 1; lu != lus.end(); ++lu)
+        for (Row& r : *lu) {
+            const auto [place, nouvelle] = places.emplace(cle(r), rows.size());
+            if (nouvelle)
+                rows.push_back(std::move(r));
+            else
+                for (const char* somme : {"qte", "ca_ht", "ca_ttc", "marge_ht"}) {
+                    Row& connue = rows[place->second];
+                    connue.mettre(somme, connue.reel(somme) + r.reel(somme));
+                }
+        }
+    const char* tri = filtre.tri == Tri::QTE ? "qte" : filtre.tri == Tri::MARGE ? "marge_ht" : "ca_ht";
+    std::ranges::sort(rows, [&](const Row& a, const Row& b) {
+        const double x = a.reel(tri), y = b.reel(tri);
+        return x != y ? (x < y) == filtre.croissant : a["code"].vue() < b["code"].vue();
+    });
+    return rows;
+}
+
+}  // namespace
+
+std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filtre, bool seulement_vendus) {
+    // What chooses among the articles wants their whole sums; a server would send them once for each part.
+    const bool tous = db.est_sqlite() && filtre.montants_seuls && !filtre.limite && filtre.recherche.empty() && !seulement_vendus;
+    auto rows = tous ? ventes_de_tous_les_articles(db, filtre) : lire_ventes_par_article(db, filtre, seulement_vendus);
     ajouter_taux(rows);
     for (Row& r : rows) {
         if (r.est_null("famille")) r.mettre("famille", SANS_FAMILLE);
@@ -250,18 +306,15 @@ static std::vector<Mensuel> lire_articles_par_mois(DatabaseWorker& db, const Fil
 std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre) {
     FiltreVentes f = filtre;
     if (f.periode.fin < f.periode.debut) std::swap(f.periode.debut, f.periode.fin);
-    // Whole months are read side by side, a few together.
-    const auto mois = mois_entre(f.periode.debut, f.periode.fin);
-    const std::size_t nombre = std::clamp<std::size_t>(mois.size() / 3, 1, 4);
-    std::vector<std::vector<Mensuel>> lus(nombre);
+    const auto periodes = couper(f.periode);
+    std::vector<std::vector<Mensuel>> lus(periodes.size());
     std::vector<std::function<void(DatabaseWorker&)>> parts;
-    for (std::size_t i = 0; i < nombre; ++i) {
-        FiltreVentes part = f;
-        const auto debut = [&](std::size_t n) { return Date::lire(mois[n * mois.size() / nombre] + "-01").value(); };
-        if (i > 0) part.periode.debut = debut(i).texte();
-        if (i + 1 < nombre) part.periode.fin = debut(i + 1).plus_jours(-1).texte();
-        parts.push_back([part, &ici = lus[i]](DatabaseWorker& autre) { ici = lire_articles_par_mois(autre, part); });
-    }
+    for (std::size_t i = 0; i < periodes.size(); ++i)
+        parts.push_back([&, i](DatabaseWorker& autre) {
+            FiltreVentes part = f;
+            part.periode = periodes[i];
+            lus[i] = lire_articles_par_mois(autre, part);
+        });
     lecteurs::repartir(db, parts);
 
     std::map<std::string, Mensuel> articles;

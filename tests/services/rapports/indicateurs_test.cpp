@@ -28,6 +28,9 @@ TEST_P(Indicateurs, les_ventes_par_article_famille_et_client_s_accordent) {
         lus(ventes_par_article(db, {.periode = annee}), {"code", "famille", "qte", "ca_ht", "marge_ht", "nb_documents"}),
         ElementsAre("RIZ | Vivres | 6 | 3600 | 600 | 2", "COFFRET | — | 1 | 3000 | 3000 | 1",
                     "LAIT | Vivres | 12 | 2400 | 1200 | 1", "LIVRAISON | — | 1 | 2000 | 1700 | 1", " | — | 1 | 50 | 50 | 1"));
+    EXPECT_THAT(lus(ventes_par_article(db, {.periode = annee, .montants_seuls = true}), {"code", "qte", "ca_ht", "marge_ht"}),
+                ElementsAre("RIZ | 6 | 3600 | 600", "COFFRET | 1 | 3000 | 3000", "LAIT | 12 | 2400 | 1200",
+                            "LIVRAISON | 1 | 2000 | 1700", " | 1 | 50 | 50"));
     EXPECT_THAT(lus(ventes_par_famille(db, {.periode = annee}), {"famille", "ca_ht", "marge_ht", "nb_clients"}),
                 ElementsAre("Vivres | 6000 | 1800 | 2", "— | 5050 | 4750 | 1"));
     EXPECT_THAT(lus(ventes_par_client(db, {.periode = annee}, true), {"nom", "nb_documents", "ca_ht", "marge_ht", "taux_marge"}),
