@@ -101,8 +101,13 @@ std::vector<std::string> accorder(DatabaseWorker& db, const Row& facture, const 
 
 }  // namespace
 
-void suivre(DatabaseWorker& db, std::string_view numero) {
-    const Row entete = lire_entete(db, numero);
+/// `compter`: what was a draft counts from now on.
+static void mettre_a_jour(DatabaseWorker& db, std::string_view numero, bool compter) {
+    Row entete = lire_entete(db, numero);
+    if (compter && entete.texte("statut") == "BROUILLON") {
+        entete.mettre("statut", "SAISI");
+        db.update("entetes_documents", {{"statut", "SAISI"}}, "id = ?", {entete["id"]});
+    }
     const Devise devise(db);
     if (!reste_a_payer::rend_l_argent(entete.texte("type_document"))) {
         accorder(db, entete, devise);
@@ -118,8 +123,12 @@ void suivre(DatabaseWorker& db, std::string_view numero) {
     if (reste_a_payer::est_final(entete.texte("statut"))) annoncer(db, numero);
 }
 
+void suivre(DatabaseWorker& db, std::string_view numero) {
+    mettre_a_jour(db, numero, false);
+}
+
 void finir(DatabaseWorker& db, std::string_view numero) {
-    suivre(db, numero);
+    mettre_a_jour(db, numero, true);
     const Row entete = lire_entete(db, numero);
     if (reste_a_payer::est_final(entete.texte("statut"))) return;
     exiger(db, entete);

@@ -83,6 +83,16 @@ TEST_P(FinDocument, un_avoir_baisse_d_abord_ce_que_doit_sa_facture) {
     EXPECT_EQ(etat(f), "VALIDE 1000");
 }
 
+TEST_P(FinDocument, un_avoir_valide_sans_avoir_compte_avant_baisse_sa_facture) {
+    const std::string f = facture(1000);
+    payer(f, 400);
+    // As "Créer un avoir" and then "Valider" do.
+    const std::string a = documents_service::dupliquer(db, f, "AVOIR_FINANCIER");
+    EXPECT_EQ(etat(f) + ", " + etat(a), "PARTIEL 600, BROUILLON 1000");
+    documents_service::valider(db, a);
+    EXPECT_EQ(etat(f) + ", " + etat(a), "REGLE 0, PARTIEL 400") << "what was paid, and no more, is to be given back";
+}
+
 TEST_P(FinDocument, une_base_plus_ancienne_est_rattrapee) {
     const std::string f = facture(1000), a = avoir(f, 300), seul = facture(400, "AVOIR_FINANCIER"), poussiere = facture(952.26);
     documents_service::valider(db, poussiere);
