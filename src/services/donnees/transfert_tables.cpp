@@ -7,6 +7,8 @@
 #include "modules/modeles.h"
 #include "services/donnees/tables_base.h"
 #include "services/droits/rbac.h"
+#include "services/stock/depots.h"
+#include "services/stock/mouvements_groupes.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -194,6 +196,35 @@ void avancer_cle(DatabaseWorker& db, const std::string& table) {
     db.execute("ALTER TABLE " + table + " ALTER COLUMN id RESTART WITH " + std::to_string(suivante));
 }
 
+void entrer_stocks(DatabaseWorker& db, const std::vector<Row>& articles, Bilan& bilan) {
+    std::vector<mouvements_service::Entree> entrees;
+    const std::string habituel = articles.empty() ? "" : depots::habituel(db);
+    for (const Row& article : articles) {
+        const std::string code = article.texte("code");
+        if (article.vrai("gere_lots"))
+            bilan.sans_stock.push_back(code + " : " + tr("suivi par lots, faites une entrée de stock avec le numéro du lot."));
+        else if (article.entier("suivi_stock", 1) == 0)
+            bilan.sans_stock.push_back(code + " : " + tr("Cet article n'a pas de stock."));
+        else
+            entrees.push_back({.article_code = code,
+                               .depot_code = article.texte("depot_defaut_code", habituel),
+                               .quantite = article.reel("stock_initial")});
+    }
+    const mouvements_service::Precisions precisions = {.motif = tr("Stock initial"),
+                                                       .operateur_code = rbac().user().texte("employe_code")};
+    try {
+        if (!entrees.empty()) mouvements_service::creer_entrees(db, entrees, precisions);
+        bilan.stocks = entrees.size();
+    } catch (const ErreurMetier&) {  // one of them: the others come in all the same
+        for (const auto& entree : entrees) try {
+                mouvements_service::creer_entree(db, entree, precisions);
+                ++bilan.stocks;
+            } catch (const ErreurMetier& e) {
+                bilan.sans_stock.push_back(entree.article_code + " : " + e.what());
+            }
+    }
+}
+
 }  // namespace
 
 std::vector<std::string> tables(DatabaseWorker& db) {
@@ -271,6 +302,7 @@ Bilan importer(DatabaseWorker& db, const Analyse& a, bool ignorer) {
     for (const auto& nom : a.colonnes) colonnes.push_back(*std::ranges::find(connues, nom, &tables_base::Colonne::nom));
     const ModelDef* def = modeles::par_table(a.table);
     Bilan bilan;
+    std::vector<Row> stocks;
     db.bloc([&] {
         for (std::size_t i = 0; i < a.lignes.size(); ++i) {
             const auto& ligne = a.lignes[i];
@@ -287,6 +319,7 @@ Bilan importer(DatabaseWorker& db, const Analyse& a, bool ignorer) {
                 if (def) dater(*def, row), exiger_conforme(db, *def, row);
                 db.insert(a.table, row);
                 ++bilan.inserees;
+                if (a.table == "articles" && row.est_vide("id") && row.reel("stock_initial") > 0) stocks.push_back(std::move(row));
                 continue;
             } catch (const ErreurBase& e) {
                 if (e.genre == ErreurBase::CONNEXION || e.genre == ErreurBase::INCERTAINE) throw;
@@ -305,6 +338,7 @@ Bilan importer(DatabaseWorker& db, const Analyse& a, bool ignorer) {
         }
     });
     if (a.colonne_id && bilan.inserees > 0 && db.est_firebird()) avancer_cle(db, a.table);
+    entrer_stocks(db, stocks, bilan);
     action("Import dans la table %s : %s ligne(s) insérée(s), %s en erreur", {a.table, bilan.inserees, bilan.erreurs.size()});
     return bilan;
 }

@@ -38,8 +38,12 @@ Analyse analyser(DatabaseWorker& db, const std::filesystem::path& fichier);
 struct Bilan {
     std::size_t inserees = 0, connues = 0;
     std::vector<std::string> erreurs = {};  // the rows that were left out, and why
+    std::size_t stocks = 0;                 // articles whose first stock came in
+    std::vector<std::string> sans_stock = {};  // those whose first stock did not, and why
 };
 /// In one transaction. A row that breaks the rules of its table ends it all, unless `ignorer` leaves that row out.
+/// The first stock of articles that somebody typed, which have no `id`, then comes in as that of a new sheet does; those of
+/// another base have their movements.
 Bilan importer(DatabaseWorker& db, const Analyse& analyse, bool ignorer);
 
 }  // namespace transfert_tables

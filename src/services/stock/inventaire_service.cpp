@@ -52,7 +52,8 @@ Article lire(const Row& a) {
             .stock = stock,
             // The exact cost where there is only one: a division would change its last digit.
             .cout = stock > 0 && a.reel("cout_mini") != a.reel("cout_maxi") ? a.reel("valeur") / a.reel("stock")
-                                                                            : a.reel("cout_maxi")};
+                                                                            : a.reel("cout_maxi"),
+            .prix_achat = a.reel("prix_achat_ht")};
 }
 
 std::vector<Article> chercher(DatabaseWorker& db, std::string_view depot_code, const std::string& condition,
@@ -65,7 +66,7 @@ std::vector<Article> chercher(DatabaseWorker& db, std::string_view depot_code, c
     Params params = {depot_code};
     params.insert(params.end(), valeurs.begin(), valeurs.end());
     for (const Row& a :
-         db.fetch_all("SELECT a.code, a.designation, a.famille_code, f.libelle AS famille_libelle,"
+         db.fetch_all("SELECT a.code, a.designation, a.famille_code, a.prix_achat_ht, f.libelle AS famille_libelle,"
                       " COALESCE(u.libelle, a.unite_vente_code) AS unite, " +
                           du_depot("SUM(s.quantite_reelle)") + " AS stock, " +
                           du_depot("SUM(s.quantite_reelle * s.prix_moyen_pondere)") + " AS valeur, " +

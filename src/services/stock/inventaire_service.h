@@ -25,6 +25,7 @@ std::vector<modeles::Choix> lister_familles(DatabaseWorker& db);
 struct Article {
     std::string article_code, designation, famille_code, famille_libelle, unite;
     double stock = 0, cout = 0;  // in the depot, all its locations together
+    double prix_achat = 0;       // of its record: what goods are worth that the depot never had
 };
 struct Filtre {
     bool mouvementes = true;              // only those that the depot has ever had

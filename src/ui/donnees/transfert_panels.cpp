@@ -110,6 +110,12 @@ void ImporterPanel::importer() {
         for (std::size_t i = 0; i < montrees; ++i) lignes.push_back("  " + bilan.erreurs[i]);
         if (n > montrees) lignes.push_back("  … " + tr("{k} erreur(s) supplémentaire(s) non affichée(s)", {{"k", n - montrees}}));
     }
+    if (bilan.stocks) lignes.push_back("✓  " + tr("Stocks de départ entrés : {n}", {{"n", bilan.stocks}}));
+    if (const std::size_t n = bilan.sans_stock.size()) {
+        lignes.insert(lignes.end(), {"", tr("Stock de départ non entré pour {n} article(s) :", {{"n", n}})});
+        for (std::size_t i = 0; i < std::min(n, ERREURS_MAX); ++i) lignes.push_back("  " + bilan.sans_stock[i]);
+        if (n > ERREURS_MAX) lignes.push_back("  …");
+    }
     analyse_.reset();
     importer_->Disable();
     dire(etat);

@@ -361,6 +361,7 @@ void SaisieInventaireDialog::reprendre(const std::string& article_code) {
 
 void SaisieInventaireDialog::remplir_bande(LigneInventaire ligne) {
     en_cours_ = std::move(ligne);
+    if (en_cours_->article.cout == 0 && !en_cours_->est_modifiee()) en_cours_->cout = en_cours_->article.prix_achat;
     reference_->mettre(en_cours_->article.article_code);
     designation_->mettre(en_cours_->article.designation);
     stock_->mettre(affichage::quantite(en_cours_->article.stock));
@@ -431,9 +432,12 @@ bool SaisieInventaireDialog::valider_ligne() {
         quantite_->SelectAll();
         return false;
     }
-    const LigneInventaire ligne = {en_cours_->article, *quantite, *cout};
+    LigneInventaire ligne = {en_cours_->article, *quantite, *cout};
     const std::string code = ligne.article.article_code;
-    if (const auto place = places_.find(code); place != places_.end()) {
+    const auto place = places_.find(code);
+    if (!bande_entamee())  // a cost that was only proposed changes nothing
+        ligne.cout = place != places_.end() ? lignes_[place->second].cout : ligne.article.cout;
+    if (place != places_.end()) {
         lignes_[place->second] = ligne;
     } else {
         places_[code] = lignes_.size();

@@ -68,6 +68,35 @@ TEST_F(SaisieInventaire, reference_entree_quantite_entree) {
     EXPECT_EQ(mouvements_service::etat_stock(db, "SEL", D1).quantite, 7);
 }
 
+TEST_F(SaisieInventaire, ce_que_le_depot_n_a_jamais_eu_vaut_son_prix_d_achat) {
+    for (const char* code : {"CIMENT", "CLOU", "DON"}) db.insert("articles", {{"code", code}, {"designation", code}, {"prix_achat_ht", 4200}});
+    SaisieInventaireDialog saisie(nullptr, db, D1);
+    dans_la_modale([&](wxDialog& f) {
+        const auto compter = [](const char* code, const char* quantite) {
+            ecrire(code);
+            taper(WXK_RETURN);
+            ecrire(quantite);
+        };
+        compter("ciment", "300");
+        taper(WXK_RETURN);
+        compter("clou", "");  // none was found
+        taper(WXK_RETURN);
+        compter("don", "5");
+        taper(WXK_TAB);
+        ecrire("0");
+        taper(WXK_RETURN);
+        attendre([&] { return etat(f).find("2 ligne(s)") != std::string::npos; });
+        dans_la_modale([&](wxDialog& boite) {
+            dans_la_modale([&](wxDialog& fait) { fait.EndModal(wxID_OK); });
+            boite.EndModal(wxYES);
+        });
+        presser(f, "✓  Enregistrer");
+    });
+    EXPECT_EQ(saisie.ShowModal(), wxID_OK);
+    EXPECT_EQ(mouvements_service::etat_stock(db, "CIMENT", D1).prix_moyen, 4200);
+    EXPECT_EQ(mouvements_service::etat_stock(db, "DON", D1).prix_moyen, 0);
+}
+
 TEST_F(SaisieInventaire, une_ligne_cliquee_se_compte_aussitot) {
     SaisieInventaireDialog saisie(nullptr, db, D1);
     dans_la_modale([&](wxDialog& f) {
