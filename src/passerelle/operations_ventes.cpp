@@ -13,6 +13,7 @@
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/reglages_pos.h"
 #include "services/caisse/tickets_attente.h"
+#include "services/documents/credit_client.h"
 #include "services/documents/refus_document.h"
 #include "services/parametres/modules_optionnels.h"
 #include "services/rapports/documents_comptes.h"
@@ -115,14 +116,10 @@ Row client_nomme(DatabaseWorker& db, const std::string& code) {
 
 /// With this sale, already written, and what is paid on it now.
 void exiger_plafond(DatabaseWorker& db, const Row& client, double recu, bool depasser) {
-    const double plafond = client.reel("plafond_credit");
-    if (plafond <= 0 || (depasser && rbac().is_admin())) return;
-    const double du = dettes::de(db, tiers_model::CLIENT, client["id"]).montant - recu;
-    if (!Devise(db).depasse(du, plafond)) return;
-    throw ErreurMetier(
-        tr("Avec cette vente, {client} devrait {du}, au-delà de son plafond de {plafond}.",
-           {{"client", client["raison_sociale"]}, {"du", affichage::montant(du)}, {"plafond", affichage::montant(plafond)}}),
-        "PLAFOND_DEPASSE", 422, {{"confirmable", rbac().is_admin() ? "true" : "false"}});
+    if (client.reel("plafond_credit") <= 0 || (depasser && rbac().is_admin())) return;
+    const std::string motif = credit_client::depassement(db, client, dettes::de(db, tiers_model::CLIENT, client["id"]).montant - recu);
+    if (motif.empty()) return;
+    throw ErreurMetier(motif, "PLAFOND_DEPASSE", 422, {{"confirmable", rbac().is_admin() ? "true" : "false"}});
 }
 
 /// Where the phone's register sells from, when it has one.

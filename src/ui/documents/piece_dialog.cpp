@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/reste_a_payer.h"
+#include "services/documents/credit_client.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/numerotation.h"
@@ -551,10 +552,22 @@ void PieceDialog::brouillon() {
     terminer(wxID_OK);
 }
 
+/// Before an invoice becomes final: afterwards the goods are gone.
+bool PieceDialog::credit_accorde() {
+    if (type_.code != "FACTURE_VENTE") return true;
+    const std::string objection = sans_echec("ui.documents.piece_dialog", std::string(), [this] {
+        const Row entete = regles_documents::lire_entete(db_, numero_);
+        return reste_a_payer::est_final(entete.texte("statut")) ? "" : credit_client::objection(db_, entete);
+    });
+    return objection.empty() || messageBox(objection + "\n\n" + tr("Valider quand même ?"), "Crédit du client",
+                                           wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
+}
+
 void PieceDialog::valider() {
     appliquer_pied();
     if (!modifiable() || ligne_en_suspens()) return;
     if ((!id_ || entete_modifie()) && !enregistrer_entete()) return;
+    if (!credit_accorde()) return;
     try {
         const Row entete = documents_service::valider(db_, numero_, entete_->mode_paiement());
         entete_->montrer_statut(entete.texte("statut"));

@@ -64,6 +64,7 @@ private:
     bool date_confirmee(const std::string& jour);
     bool enregistrer_entete();
     void brouillon();
+    bool credit_accorde();
     void valider();
     void payer();
     void annuler();

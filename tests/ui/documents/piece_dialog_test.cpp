@@ -115,6 +115,26 @@ TEST_F(SaisieDePiece, une_facture_entiere_au_clavier_se_retrouve_et_se_rouvre) {
     EXPECT_TRUE(nommes(ouvrir(entete.texte("numero")), "Payer").empty());
 }
 
+TEST_F(SaisieDePiece, au_dela_du_plafond_on_demande_avant_que_la_marchandise_parte) {
+    db.execute("UPDATE clients SET plafond_credit = 20000, delai_paiement = 30 WHERE code = 'BINTA'");
+    auto& facture = ouvrir();
+    ecrire("BINTA");
+    taper(WXK_RETURN);
+    taper(WXK_RETURN);
+    saisir("RIZ", "2");
+    taper(WXK_RETURN);
+    const auto statut = [&] {
+        return db.fetch_scalar("SELECT statut FROM entetes_documents WHERE numero = ?", {facture.numero()}).texte();
+    };
+    for (const auto& [reponse, attendu] : {std::pair("Non", "SAISI"), {"Oui", "VALIDE"}}) {
+        titre.clear();
+        repondre(reponse);
+        taper(WXK_RETURN, wxMOD_CONTROL);
+        EXPECT_EQ(titre, "Crédit du client");
+        EXPECT_EQ(statut(), attendu);
+    }
+}
+
 TEST_F(SaisieDePiece, un_conditionnement_se_choisit_en_le_tapant) {
     db.insert("conditionnements", {{"code", "C6"}, {"libelle", "Carton de 6"}, {"quantite_contenu", 6}});
     ouvrir();

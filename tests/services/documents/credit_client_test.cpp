@@ -1,0 +1,42 @@
+// Who gets goods on credit.
+
+#include "services/documents/credit_client.h"
+#include "services/documents/pieces_de_test.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+class CreditClient : public PiecesDeTest {};
+SUR_CHAQUE_MOTEUR(CreditClient);
+
+}  // namespace
+
+TEST_P(CreditClient, s_arrete_au_plafond_et_au_compte_bloque) {
+    option("taxe_defaut_vente", nullptr);
+    enregistrer("FACTURE_VENTE", {{{"designation", "Ancienne dette"}, {"prix_unitaire_ht", 600}}});
+    const std::string numero = enregistrer("FACTURE_VENTE", {{{"designation", "Divers"}, {"prix_unitaire_ht", 400}}});
+    const struct {
+        const char *statut, *echeance;
+        double plafond;
+        int bloque;
+        const char* motif;  // empty: nothing stands against it
+    } cas[] = {
+        {"SAISI", "2026-03-31", 0, 0, ""},
+        {"SAISI", "2026-03-31", 1000, 0, ""},
+        {"SAISI", "2026-03-31", 999, 0, "devrait 1"},
+        {"BROUILLON", "2026-03-31", 999, 0, "devrait 1"},  // it is not in his debt yet
+        {"SAISI", "2026-03-01", 999, 0, ""},               // paid at once
+        {"SAISI", "2026-03-01", 0, 1, "bloqué.\nChèques"},
+    };
+    for (const auto& c : cas) {
+        db.execute("UPDATE clients SET plafond_credit = ?, est_bloque = ?, motif_blocage = 'Chèques' WHERE code = 'BINTA'",
+                   {c.plafond, c.bloque});
+        Row facture = entete(numero);
+        facture.completer({{"statut", c.statut}, {"date_document", "2026-03-01"}, {"date_echeance", c.echeance}});
+        db.update("entetes_documents", {{"statut", c.statut}}, "numero = ?", {numero});
+        const std::string objection = credit_client::objection(db, facture);
+        EXPECT_EQ(objection.empty(), !*c.motif) << c.plafond << " " << c.statut << " " << objection;
+        EXPECT_THAT(objection, HasSubstr(c.motif));
+    }
+}
