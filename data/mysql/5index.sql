@@ -1,4 +1,4 @@
--- Indexes on columns that an upgrade adds, those that an old base may refuse, and those that changed: created last, one by one.
+-- Indexes on columns that an upgrade adds, and those that an old base may refuse: created last, one by one.
 
 CREATE INDEX idx_audit_cible ON audit_log (table_cible, enregistrement_id);
 CREATE INDEX idx_lignes_parent ON lignes_documents (ligne_parent_id);
@@ -12,6 +12,10 @@ CREATE INDEX idx_mvt_stock_projet ON mouvements_stock (projet_code);
 CREATE INDEX idx_mvt_caisse_reglement ON mouvements_caisse (reglement_numero);
 CREATE INDEX idx_mvt_caisse_depense ON mouvements_caisse (depense_numero);
 CREATE INDEX idx_cond_articles_code_barre ON conditionnements_articles (code_barre);
+
+-- Old bases kept six decimals: three times a third of ten must be ten.
+ALTER TABLE lignes_documents MODIFY COLUMN coefficient_stock DOUBLE PRECISION DEFAULT 1 NOT NULL;
+ALTER TABLE lignes_tickets_pos MODIFY COLUMN coefficient_stock DOUBLE PRECISION DEFAULT 1 NOT NULL;
 
 -- The dashboard and the reports add up a year, and the whole stock. What they read is in the index itself: no row is fetched.
 CREATE INDEX idx_entetes_liste ON entetes_documents (type_document, date_document, id, statut, deleted, tiers_id, numero, total_net_ht, total_taxes, total_ttc, montant_regle, montant_restant);

@@ -1,4 +1,4 @@
--- Indexes on columns that an upgrade adds, those that an old base may refuse, and those that changed: created last, one by one.
+-- Indexes on columns that an upgrade adds, and those that an old base may refuse: created last, one by one.
 
 CREATE INDEX IF NOT EXISTS idx_audit_cible ON audit_log (table_cible, enregistrement_id);
 CREATE INDEX IF NOT EXISTS idx_lignes_parent ON lignes_documents (ligne_parent_id);

@@ -65,7 +65,7 @@ Creation lire_creation(std::string_view instruction) {
         return {Creation::TEXTE, mots[i], mots[i].substr(mots[i].find('_') + 1)};  // "virtual table texte_articles"
     if (genre == "table") return {Creation::TABLE, nom};
     if (genre == "view") return {Creation::VUE, nom};
-    if (genre == "index") return {Creation::INDEX, nom};
+    if (genre == "index") return {Creation::INDEX, nom, mots[i + 1]};
     if (genre == "procedure") return {Creation::PROCEDURE, nom};
     if (genre == "trigger") {
         while (i < 16 && mots[i] != "on" && mots[i] != "for") ++i;

@@ -8,7 +8,7 @@
 struct Creation {
     enum Genre { AUCUNE, TABLE, VUE, INDEX, COLONNE, REFERENCE, TRIGGER, PROCEDURE, TEXTE, ORDRE } genre = AUCUNE;
     std::string nom;
-    std::string table = {};  // of a column, its order, a reference, a trigger or an index of texts
+    std::string table = {};  // of what belongs to one
 };
 Creation lire_creation(std::string_view instruction);
 

@@ -51,7 +51,7 @@ UNION ALL
 SELECT CONCAT('colonne ', table_name, '.', column_name), '' FROM information_schema.columns WHERE table_schema = DATABASE()
 UNION ALL
 SELECT CONCAT('ordre ', table_name, '.', column_name), '' FROM information_schema.columns
-WHERE table_schema = DATABASE() AND collation_name = 'utf8mb4_unicode_ci'
+WHERE table_schema = DATABASE() AND (collation_name = 'utf8mb4_unicode_ci' OR data_type = 'double')
 UNION ALL
 SELECT DISTINCT CONCAT('index ', index_name), '' FROM information_schema.statistics WHERE table_schema = DATABASE()
 UNION ALL
@@ -419,15 +419,50 @@ private:
 
     void creer_index() {
         const Catalogue catalogue(db_);
-        for (const auto& instruction : script_sql::decouper(index_)) {
-            const Creation creation = lire_creation(instruction);
-            if (creation.genre == Creation::TEXTE)
-                creer_index_de_textes(creation, instruction);
-            else if (!catalogue.contient(creation)) {
-                if (tenter(instruction) && db_.est_sqlite()) connaitre_index(creation.nom);
-            } else if (db_.est_sqlite())
-                refaire_index_change(creation.nom, instruction);
+        const auto colonnes = colonnes_des_index();
+        for (const auto* fichier : {&tables_, &index_})
+            for (const auto& instruction : script_sql::decouper(*fichier)) {
+                const Creation creation = lire_creation(instruction);
+                if (creation.genre == Creation::TEXTE)
+                    creer_index_de_textes(creation, instruction);
+                else if (fichier == &index_ && !catalogue.contient(creation)) {
+                    if (tenter(instruction) && db_.est_sqlite()) connaitre_index(creation.nom);
+                } else if (creation.genre == Creation::INDEX && db_.est_sqlite())
+                    refaire_index_change(creation.nom, instruction);
+                else if (const auto present = colonnes.find(creation.nom); creation.genre == Creation::INDEX &&
+                                                                           present != colonnes.end() &&
+                                                                           present->second != colonnes_de(instruction))
+                    refaire_index_du_serveur(creation, instruction);
+            }
+    }
+
+    void refaire_index_du_serveur(const Creation& index, const std::string& instruction) {
+        if (db_.est_mysql())  // in one statement: a reference may need it
+            tenter("ALTER TABLE " + index.table + " DROP INDEX " + index.nom + ", ADD INDEX " + index.nom + " (" +
+                   colonnes_de(instruction) + ")");
+        else if (tenter("DROP INDEX " + index.nom))
+            tenter(instruction);
+    }
+
+    /// Of the indexes that a server has, "a,b" by name; without those of expressions.
+    std::map<std::string, std::string> colonnes_des_index() {
+        std::map<std::string, std::string> index;
+        if (db_.est_sqlite()) return index;
+        for (const Row& c : db_.fetch_all(
+                 db_.est_firebird()
+                     ? "SELECT TRIM(s.RDB$INDEX_NAME) AS nom, TRIM(s.RDB$FIELD_NAME) AS colonne FROM RDB$INDEX_SEGMENTS s"
+                       " ORDER BY s.RDB$INDEX_NAME, s.RDB$FIELD_POSITION"
+                     : "SELECT index_name AS nom, column_name AS colonne FROM information_schema.statistics"
+                       " WHERE table_schema = DATABASE() ORDER BY table_name, index_name, seq_in_index")) {
+            std::string& colonnes = index[minuscules(c.texte("nom"))];
+            colonnes += (colonnes.empty() ? "" : ",") + minuscules(c.texte("colonne"));
         }
+        return index;
+    }
+    /// "CREATE INDEX x ON t (a, b)" gives "a,b".
+    static std::string colonnes_de(const std::string& index) {
+        const auto debut = index.find('(') + 1;
+        return remplacer(minuscules(index.substr(debut, index.rfind(')') - debut)), " ", "");
     }
 
     void refaire_index_change(const std::string& nom, const std::string& instruction) {

@@ -9,7 +9,7 @@
 #include <filesystem>
 #include <optional>
 
-inline constexpr const char* SCHEMA_VERSION = "0.43";
+inline constexpr const char* SCHEMA_VERSION = "0.44";
 
 /// In the order of their application. The upgrades lie in the folder `upgrades` beside the tables.
 struct FichiersSchema {

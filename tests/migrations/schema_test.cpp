@@ -10,6 +10,65 @@
 
 namespace {
 
+// All that a schema says, one object a line. The order of columns is that of their arrival.
+
+constexpr const char* CONTENU_SQLITE = R"(
+SELECT type || ' ' || name || ' ' || sql AS objet FROM sqlite_master WHERE type <> 'table' AND sql IS NOT NULL
+UNION ALL
+SELECT m.name || '.' || c.name || ' ' || c.type || ' ' || c."notnull" || ' ' || COALESCE(c.dflt_value, '') || ' ' || c.pk
+FROM sqlite_master m JOIN pragma_table_info(m.name) c WHERE m.type = 'table'
+UNION ALL
+SELECT m.name || '.' || r."from" || ' = ' || r."table" || '.' || COALESCE(r."to", '') || ' ' || r.on_update || ' ' || r.on_delete
+FROM sqlite_master m JOIN pragma_foreign_key_list(m.name) r WHERE m.type = 'table')";
+
+constexpr const char* CONTENU_FIREBIRD = R"(
+SELECT TRIM(f.RDB$RELATION_NAME) || '.' || TRIM(f.RDB$FIELD_NAME) || ' ' || t.RDB$FIELD_TYPE || ' ' || t.RDB$FIELD_LENGTH || ' '
+    || t.RDB$FIELD_SCALE || ' ' || COALESCE(f.RDB$NULL_FLAG, 0) || ' ' || COALESCE(CAST(f.RDB$DEFAULT_SOURCE AS VARCHAR(200)), '') AS objet
+FROM RDB$RELATION_FIELDS f JOIN RDB$FIELDS t ON t.RDB$FIELD_NAME = f.RDB$FIELD_SOURCE WHERE f.RDB$SYSTEM_FLAG = 0
+UNION ALL
+SELECT TRIM(i.RDB$RELATION_NAME) || ' ' || CASE WHEN i.RDB$INDEX_NAME LIKE 'RDB$%' THEN '' ELSE TRIM(i.RDB$INDEX_NAME) END || ' '
+    || COALESCE(i.RDB$UNIQUE_FLAG, 0) || COALESCE(i.RDB$INDEX_TYPE, 0) || ' '
+    || COALESCE((SELECT TRIM(p.RDB$RELATION_NAME) FROM RDB$INDICES p WHERE p.RDB$INDEX_NAME = i.RDB$FOREIGN_KEY), '') || ' '
+    || COALESCE((SELECT LIST(TRIM(s.RDB$FIELD_NAME) || s.RDB$FIELD_POSITION) FROM RDB$INDEX_SEGMENTS s WHERE s.RDB$INDEX_NAME = i.RDB$INDEX_NAME), '')
+FROM RDB$INDICES i WHERE i.RDB$SYSTEM_FLAG = 0
+UNION ALL
+SELECT 'view ' || TRIM(RDB$RELATION_NAME) || ' ' || HASH(RDB$VIEW_SOURCE) FROM RDB$RELATIONS WHERE RDB$SYSTEM_FLAG = 0 AND RDB$VIEW_SOURCE IS NOT NULL
+UNION ALL
+SELECT 'trigger ' || TRIM(RDB$TRIGGER_NAME) || ' ' || HASH(RDB$TRIGGER_SOURCE) FROM RDB$TRIGGERS WHERE RDB$SYSTEM_FLAG = 0
+UNION ALL
+SELECT 'procedure ' || TRIM(RDB$PROCEDURE_NAME) || ' ' || HASH(RDB$PROCEDURE_SOURCE) FROM RDB$PROCEDURES WHERE RDB$SYSTEM_FLAG = 0)";
+
+constexpr const char* CONTENU_MYSQL = R"(
+SELECT CONCAT_WS(' ', table_name, column_name, column_type, is_nullable, column_default, collation_name, extra) AS objet
+FROM information_schema.columns WHERE table_schema = DATABASE()
+UNION ALL
+SELECT CONCAT_WS(' ', table_name, index_name, non_unique, GROUP_CONCAT(column_name ORDER BY seq_in_index))
+FROM information_schema.statistics WHERE table_schema = DATABASE() GROUP BY table_name, index_name, non_unique
+UNION ALL
+SELECT CONCAT_WS(' ', table_name, constraint_name, referenced_table_name, update_rule, delete_rule)
+FROM information_schema.referential_constraints WHERE constraint_schema = DATABASE()
+UNION ALL
+SELECT CONCAT_WS(' ', 'view', table_name, LENGTH(REPLACE(view_definition, DATABASE(), ''))) FROM information_schema.views WHERE table_schema = DATABASE()
+UNION ALL
+SELECT CONCAT_WS(' ', 'trigger', trigger_name, action_timing, action_statement) FROM information_schema.triggers WHERE trigger_schema = DATABASE()
+UNION ALL
+SELECT CONCAT_WS(' ', 'procedure', routine_name, routine_comment) FROM information_schema.routines WHERE routine_schema = DATABASE())";
+
+std::vector<std::string> contenu(DatabaseWorker& db) {
+    std::vector<std::string> objets;
+    for (const Row& ligne :
+         db.fetch_all(db.est_sqlite() ? CONTENU_SQLITE : db.est_firebird() ? CONTENU_FIREBIRD : CONTENU_MYSQL))
+        objets.push_back(ligne.texte("objet"));
+    std::ranges::sort(objets);
+    return objets;
+}
+/// What the first has and the second lacks.
+std::vector<std::string> en_plus(const std::vector<std::string>& a, const std::vector<std::string>& b) {
+    std::vector<std::string> reste;
+    std::ranges::set_difference(a, b, std::back_inserter(reste));
+    return reste;
+}
+
 class Schema : public SurChaqueMoteur {
 protected:
     /// Only the tables, as they were before these columns ("table.column").
@@ -63,8 +122,15 @@ TEST_P(Schema, une_base_ancienne_recoit_ce_qui_lui_manque_et_garde_ses_lignes) {
     db.insert("lignes_documents", {{"document_numero", "FA1"}, {"designation", "Riz parfumé"}});
     // Left by an older program: it would move the stock a second time.
     creer_trigger("trg_ancien", "mouvements_stock", "UPDATE depots SET notes = 'encore';");
+    // It has grown since.
+    if (db.index_exists("idx_entetes_tiers_nom")) db.execute("DROP INDEX idx_entetes_tiers_nom");
+    db.execute("CREATE INDEX idx_entetes_tiers_nom ON entetes_documents (tiers_nom)");
 
     appliquer_schema(db);
+    const BaseDeTest neuve(db.moteur(), BaseDeTest::SOCIETE);
+    const auto ici = contenu(db), la = contenu(*neuve);
+    EXPECT_THAT(en_plus(ici, la), testing::IsEmpty());
+    EXPECT_THAT(en_plus(la, ici), testing::IsEmpty());
 
     EXPECT_EQ(version_base(db), SCHEMA_VERSION);
     const auto ligne = db.fetch_one("SELECT * FROM lignes_documents");
