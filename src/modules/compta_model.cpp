@@ -196,6 +196,17 @@ void remplacer_lignes(DatabaseWorker& db, const std::string& exercice_code, cons
     });
 }
 
+std::string exercice_clos(DatabaseWorker& db, std::string_view jour) {
+    jour = jour.substr(0, 10);
+    std::string clos;
+    for (const Row& annee : db.fetch_all(
+             "SELECT code, statut FROM exercices_comptables WHERE date_debut <= ? AND date_fin >= ? ORDER BY date_debut", {jour, jour})) {
+        if (est_ouvert(annee)) return {};
+        if (clos.empty()) clos = annee.texte("code");
+    }
+    return clos;
+}
+
 bool est_utilise(DatabaseWorker& db, std::string_view exercice_code) {
     return !db.fetch_all("SELECT id FROM ecritures_comptables WHERE exercice_code = ?", {exercice_code}, {1, {}}).empty();
 }

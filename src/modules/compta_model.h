@@ -4,7 +4,13 @@
 
 #include "db/database_worker.h"
 
+#include <array>
+
 namespace compta_model {
+
+/// The documents that have an entry, once they are final.
+inline constexpr std::array<std::string_view, 5> TYPES_COMPTABILISES = {"FACTURE_VENTE", "RETOUR_VENTE", "AVOIR_FINANCIER",
+                                                                        "FACTURE_ACHAT", "RETOUR_ACHAT"};
 
 /// In the order of their entry.
 std::vector<Row> lignes_de_la_piece(DatabaseWorker& db, std::string_view exercice_code, std::string_view numero_piece);
@@ -21,6 +27,8 @@ std::vector<Row> pieces_desequilibrees(DatabaseWorker& db, std::string_view exer
 
 /// In a block, before its state is read: nobody closes this year or writes in it until the end.
 void tenir_exercice(DatabaseWorker& db, std::string_view exercice_code);
+/// The closed year that this day is in; empty when it may still get entries, or is in no year.
+std::string exercice_clos(DatabaseWorker& db, std::string_view jour);
 /// Entries name this year.
 bool est_utilise(DatabaseWorker& db, std::string_view exercice_code);
 /// `niveau` is "CLOTURE_PROVISOIRE" or "CLOTURE".

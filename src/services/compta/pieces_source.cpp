@@ -3,12 +3,16 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/compta_model.h"
 #include "modules/reste_a_payer.h"
 #include "utils/langues.h"
 
 #include <cmath>
 
 namespace pieces_source {
+
+using compta_model::TYPES_COMPTABILISES;
+
 namespace {
 
 constexpr double TOLERANCE = 1;                  // between a total and its lines, before it is said
@@ -278,8 +282,9 @@ std::vector<Source> lire(DatabaseWorker& db, const Comptes& comptes, Genre genre
     const Selection s =
         genre == Genre::DOCUMENT
             ? Selection{"numero, type_document, sens, date_document, tiers_type, tiers_id, tiers_nom, total_ttc",
-                        "entetes_documents WHERE type_document IN ('FACTURE_VENTE', 'RETOUR_VENTE', 'AVOIR_FINANCIER', 'FACTURE_ACHAT',"
-                        " 'RETOUR_ACHAT') AND COALESCE(archive, 0) = 0 AND " +
+                        "entetes_documents WHERE type_document IN ('" +
+                            joindre({TYPES_COMPTABILISES.begin(), TYPES_COMPTABILISES.end()}, "', '") +
+                            "') AND COALESCE(archive, 0) = 0 AND " +
                             reste_a_payer::finaux(),
                         "date_document"}
         : genre == Genre::REGLEMENT

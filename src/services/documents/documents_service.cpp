@@ -402,8 +402,13 @@ void exiger_sans_avoir(DatabaseWorker& db, const std::string& numero) {
     if (const auto motif = motif_corrigee(db, numero); !motif.empty()) throw RefusDocument(RefusDocument::PIECE_FIGEE, motif);
 }
 
+void exiger_exercice_ouvert(DatabaseWorker& db, const Row& entete) {
+    if (const auto motif = motif_exercice_clos(db, entete); !motif.empty()) throw RefusDocument(RefusDocument::PIECE_FIGEE, motif);
+}
+
 void exiger_annulable(DatabaseWorker& db, const Row& entete) {
     exiger_sans_avoir(db, entete.texte("numero"));
+    exiger_exercice_ouvert(db, entete);  // before he cancels its payments for nothing
     if (!est_annulee(entete) && a_un_reglement(db, entete))
         throw RefusDocument(RefusDocument::PIECE_FIGEE,
                             tr("Une partie de la pièce {numero} est déjà payée : annulez d'abord ses paiements.",
@@ -465,6 +470,7 @@ void supprimer(DatabaseWorker& db, const std::string& numero) {
     db.bloc([&] {
         const Row entete = tenir(db, numero);
         exiger_sans_avoir(db, numero);
+        exiger_exercice_ouvert(db, entete);
         affectation_service::liberer(db, numero);
         // A credit note that goes leaves its invoice due.
         db.update("entetes_documents", {{"statut", "ANNULE"}}, "id = ?", {entete["id"]});

@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/compta_model.h"
 #include "modules/devise.h"
 #include "modules/reste_a_payer.h"
 #include "services/documents/refus_document.h"
@@ -9,6 +10,8 @@
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
 #include "utils/langues.h"
+
+#include <algorithm>
 
 namespace regles_documents {
 
@@ -58,6 +61,19 @@ std::string motif_corrigee(DatabaseWorker& db, std::string_view numero) {
     return tr("La pièce {numero} est corrigée par {avoir} : annulez d'abord celle-ci.", {{"numero", numero}, {"avoir", avoir}});
 }
 
+std::string motif_exercice_clos(DatabaseWorker& db, const Row& entete) {
+    const std::string type = entete.texte("type_document");
+    if (!reste_a_payer::est_final(entete.texte("statut")) || !std::ranges::count(compta_model::TYPES_COMPTABILISES, type)) return {};
+    const std::string exercice = compta_model::exercice_clos(db, entete["date_document"].vue());
+    if (exercice.empty()) return {};
+    return tr("La pièce {numero} est dans l'exercice clôturé {exercice} : corrigez-la par {correction}, à la date d'aujourd'hui.",
+              {{"numero", entete["numero"]},
+               {"exercice", exercice},
+               {"correction", reste_a_payer::rend_l_argent(type) ? tr("une nouvelle facture")
+                              : type == "FACTURE_ACHAT"          ? tr("un retour fournisseur")
+                                                                 : tr("un avoir")}});
+}
+
 std::string motif_fige(DatabaseWorker& db, const Row& entete) {
     // Without its lines, its totals would be worked out to nothing.
     if (entete.vrai("archive")) return tr("Pièce archivée : il n'en reste que l'en-tête.");
@@ -66,7 +82,8 @@ std::string motif_fige(DatabaseWorker& db, const Row& entete) {
     // An order is delivered once it was transformed.
     if (statut == "TRANSFORME" || statut == "LIVRE") return tr("Pièce transformée : elle ne se modifie plus.");
     if (a_un_reglement(db, entete)) return tr("Pièce réglée (même en partie) : elle ne se modifie plus.");
-    return motif_corrigee(db, entete["numero"].vue());
+    if (auto motif = motif_corrigee(db, entete["numero"].vue()); !motif.empty()) return motif;
+    return motif_exercice_clos(db, entete);
 }
 
 void exiger_non_figee(DatabaseWorker& db, const Row& entete) {

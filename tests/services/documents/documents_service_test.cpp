@@ -3,6 +3,7 @@
 #include "services/documents/documents_service.h"
 
 #include "base/dates.h"
+#include "modules/compta_model.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/pieces_de_test.h"
 #include "services/documents/prix_document.h"
@@ -189,6 +190,33 @@ TEST_P(VieDesDocuments, annuler_rend_ce_qui_etait_sorti) {
     EXPECT_EQ(db.table("mouvements_stock").where("document_numero", "=", facture).count(), 0);
     EXPECT_EQ(refus([&] { valider(db, facture); }), "PIECE_FIGEE 409 : Pièce annulée : elle ne se modifie plus.");
     verifier_la_base();
+}
+
+TEST_P(VieDesDocuments, un_exercice_cloture_garde_ses_pieces) {
+    article("RIZ", 1000, 10);
+    const auto piece = [&](const char* type) { return enregistrer(type, {{{"article_code", "RIZ"}, {"quantite", 1}}}, true); };
+    const std::string vente = piece("FACTURE_VENTE"), achat = piece("FACTURE_ACHAT"), retour = piece("RETOUR_VENTE"),
+                      commande = piece("BON_COMMANDE_CLI"),
+                      saisie = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 1}}});
+    db.execute("DELETE FROM exercices_comptables");
+    creer(EXERCICES_COMPTABLES,
+          {{"code", "EX"}, {"libelle", "Exercice"}, {"date_debut", "2000-01-01"}, {"date_fin", "2999-12-31"}, {"statut", "OUVERT"}});
+    compta_model::cloturer(db, "EX", "CLOTURE_PROVISOIRE");
+
+    for (const auto& [numero, correction] :
+         {std::pair{vente, "un avoir"}, {achat, "un retour fournisseur"}, {retour, "une nouvelle facture"}}) {
+        const std::string attendu = "PIECE_FIGEE 409 : La pièce " + numero + " est dans l'exercice clôturé EX : corrigez-la par " +
+                                    correction + ", à la date d'aujourd'hui.";
+        EXPECT_EQ(refus([&] { annuler(db, numero, "Erreur"); }), attendu);
+        EXPECT_EQ(refus([&] { supprimer(db, numero); }), attendu);
+        EXPECT_EQ(refus([&] { documents_recus::enregistrer(db, {.numero = numero, .entete = {{"objet", "x"}}}); }), attendu);
+    }
+    EXPECT_EQ(refus([&] { dupliquer(db, vente, "AVOIR_FINANCIER"); }), "");
+    EXPECT_EQ(refus([&] { annuler(db, commande, "Erreur"); }), "");  // the books know neither orders nor what is not final
+    EXPECT_EQ(refus([&] { annuler(db, saisie, "Erreur"); }), "");
+
+    compta_model::reouvrir(db, "EX");
+    EXPECT_EQ(refus([&] { annuler(db, achat, "Erreur"); }), "");
 }
 
 TEST_P(VieDesDocuments, un_devis_facture_prend_les_termes_du_client_et_un_bon_laisse_les_titres) {
