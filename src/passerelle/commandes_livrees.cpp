@@ -150,6 +150,7 @@ std::string enregistrer(DatabaseWorker& db, const Demande& demande, const std::s
     documents_recus::Recu recu{.numero = numero,
                                .entete = {{"notes_internes", demande.livraison.notes}},
                                .lignes = std::vector<Row>(),
+                               .prix_promis = true,
                                .confirmer_stock = true,
                                .session_id = demande.session_id};
     std::string jour = db.maintenant_serveur();

@@ -298,6 +298,33 @@ TEST_P(Operations, ce_qui_se_paie_se_compte_en_pieces) {
     EXPECT_EQ(entete(autre["numero"]).reel("total_ttc"), 6668);
 }
 
+TEST_P(Operations, une_commande_garde_le_prix_promis_ou_est_refusee) {
+    article("MIL", 333.4, 30, {{"non_soumis_taxes", 1}});
+    db.execute("UPDATE options_logiciel SET remise_libre_max = 5");
+    connecter_mobile("koffi", {{"entetes_documents", {"CREATE", "UPDATE"}}});
+    const auto commande = [](const char* article, const Json& et) -> Json {
+        Json ligne = {{"article_code", article}, {"quantite", 2}};
+        ligne.update(et);
+        return {{"client_code", "BINTA"}, {"lignes", {ligne}}};
+    };
+    const auto message = [&](const char* operation, const Json& args) {
+        return operer(operation, args).corps.value("message", "");
+    };
+    EXPECT_EQ(message("commandes.creer", commande("MIL", {{"remise", 10}})),
+              "Remise de 10 % refusée sur « MIL » : le maximum est de 5 %.");
+    EXPECT_THAT(message("commandes.creer", commande("MIL", {{"prix_ttc", 300}})), HasSubstr("Prix refusé sur « MIL »"));
+    EXPECT_EQ(db.table("entetes_documents").count(), 0);
+
+    // A phone shows 333 for 333.4.
+    db.execute("UPDATE options_logiciel SET remise_libre_max = 0");
+    const std::string numero = faire("commandes.creer", commande("MIL", {{"prix_ttc", 333}}))["numero"];
+    EXPECT_EQ(entete(numero).reel("total_ttc"), 666.8);
+    Json plus_bas = commande("MIL", {{"remise", 6}});
+    plus_bas["numero"] = numero;
+    refuser({{"commandes.modifier", plus_bas, "422 REFUS_METIER"}});
+    EXPECT_EQ(entete(numero).reel("total_ttc"), 666.8);
+}
+
 TEST_P(Operations, un_refus_dit_quoi_au_telephone) {
     connecter_mobile("ines", {{"entetes_documents", {"LIST", "CREATE", "UPDATE"}},
                               {"articles", {"CREATE"}},

@@ -20,6 +20,7 @@ struct Recu {
     /// Of `lignes_recues::CHAMPS`. They take the place of the stored ones: a line with its `id` changes it, one that is not
     /// sent goes. Nothing leaves them all as they are.
     std::optional<std::vector<Row>> lignes = {};
+    bool prix_promis = false;  // the client was told these prices: a discount that goes too far is refused, not brought down
     bool valider = false;
     bool confirmer_stock = false;  // the user accepts that articles go below zero
     std::string session_id = {};   // the presence that asks, this program's own when empty

@@ -3,10 +3,12 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/devise.h"
 #include "services/abonnements/articles_abonnement.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/saisie.h"
 #include "services/stock/conditionnements_service.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <cmath>
@@ -27,13 +29,14 @@ constexpr double INFIME = 1e-9;
 class Planification {
 public:
     Planification(DatabaseWorker& db, PrixDocument& prix, std::size_t rang, const Row& recue, const Row& stockee,
-                  std::vector<std::string>& avertissements)
+                  std::vector<std::string>& avertissements, bool prix_promis)
         : db_(db),
           prix_(prix),
           champ_("lignes[" + std::to_string(rang) + "]"),
           recue_(recue),
           stockee_(stockee),
-          avertissements_(avertissements) {}
+          avertissements_(avertissements),
+          prix_promis_(prix_promis) {}
 
     LigneDocument faire() {
         trouver_article();
@@ -42,10 +45,12 @@ public:
         fixer_prix();
         fixer_remise();
         const bool tel_quel = meme_article_ && std::abs(ligne_.pu_ht - stockee_.reel("prix_unitaire_ht")) < 0.01;
-        if (!tel_quel && prix_.relever_prix(ligne_))
+        if (const double demande = ligne_.pu_ht; !tel_quel && prix_.relever_prix(ligne_)) {
+            if (prix_promis_) exiger_prix(demande);
             avertissements_.push_back(
                 tr("Le prix de « {designation} » est relevé à {prix} : une baisse de prix compte comme une remise.",
                    {{"designation", ligne_.designation}, {"prix", arrondi(ligne_.pu_ht, 2)}}));
+        }
         prix_.taxer(ligne_);
         return std::move(ligne_);
     }
@@ -166,10 +171,21 @@ private:
         const double plafond = sans_remise ? 0 : prix_.plafond_remise(ligne_.article_code);
         ligne_.remise_pct = demandee.est_vide() ? std::min(prix_.remise_proposee(ligne_.article_code), plafond) : taux;
         if (ligne_.remise_pct > plafond + INFIME) {
+            if (prix_promis_)
+                throw ErreurMetier(tr("Remise de {taux:g} % refusée sur « {designation} » : le maximum est de {maximum:g} %.",
+                                      {{"taux", taux}, {"designation", ligne_.designation}, {"maximum", plafond}}));
             ligne_.remise_pct = plafond;
             avertir(plafond);
         }
         if (prix_.sens() == Sens::VENTE) ligne_.poser_pied(prix_.pied());
+    }
+
+    /// What is less than a coin was lost by who showed the price.
+    void exiger_prix(double demande) {
+        const double taxes = prix_.coefficient_ttc(ligne_.article_code), minimal = ligne_.pu_ht * taxes;
+        if (Devise(db_).depasse(minimal, demande * taxes))
+            throw ErreurMetier(tr("Prix refusé sur « {designation} » : le minimum est de {prix} TTC.",
+                                  {{"designation", ligne_.designation}, {"prix", affichage::prix(minimal)}}));
     }
 
     void avertir(double plafond) {
@@ -189,6 +205,7 @@ private:
     const std::string champ_;
     const Row &recue_, &stockee_;
     std::vector<std::string>& avertissements_;
+    const bool prix_promis_;
 
     LigneDocument ligne_;
     std::optional<Article> article_;
@@ -199,8 +216,8 @@ private:
 }  // namespace
 
 LigneDocument planifier(DatabaseWorker& db, PrixDocument& prix, std::size_t rang, const Row& recue, const Row& stockee,
-                        std::vector<std::string>& avertissements) {
-    return Planification(db, prix, rang, recue, stockee, avertissements).faire();
+                        std::vector<std::string>& avertissements, bool prix_promis) {
+    return Planification(db, prix, rang, recue, stockee, avertissements, prix_promis).faire();
 }
 
 }  // namespace lignes_recues
