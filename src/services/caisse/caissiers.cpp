@@ -55,6 +55,13 @@ std::vector<Caisse> caisses_utilisables(DatabaseWorker& db) {
     return utilisables;
 }
 
+std::string remede_sans_caisse() {
+    return peut_affecter() ? tr("Aucune caisse ne vous est ouverte : créez une caisse, ou faites-vous affecter à l'une "
+                                "d'elles (Paramètres ▸ Caisses).")
+                           : tr("Aucune caisse ne vous est ouverte : demandez à un responsable de vous affecter à l'une "
+                                "d'elles (Paramètres ▸ Caisses).");
+}
+
 // The cashier of the till -------------------------------------------------------------------------------------------------
 
 std::vector<Utilisateur> possibles(DatabaseWorker& db, std::int64_t caisse_id) {

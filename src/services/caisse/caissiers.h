@@ -23,6 +23,8 @@ struct Caisse {
 std::vector<Caisse> caisses(DatabaseWorker& db);
 /// Those that the user at work may hold.
 std::vector<Caisse> caisses_utilisables(DatabaseWorker& db);
+/// What he can do who may hold none, ready to show.
+std::string remede_sans_caisse();
 
 // The cashier of the till: the user at work, or somebody whom he names at the opening --------------------------------------
 

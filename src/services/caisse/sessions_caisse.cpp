@@ -122,6 +122,7 @@ Row reprendre(DatabaseWorker& db, std::int64_t session_id, bool par_quelqu_un, c
                 if (reprise.fond) session.mettre("solde_ouverture", std::max(0.0, arrondi(*reprise.fond - mouvements, 2)));
                 session.mettre({{"caissier_login", reprise.caissier_login.empty() ? rbac().current_login() : reprise.caissier_login},
                                 {"ouverture_automatique", 0}});
+                if (!reprise.notes.empty()) session.mettre("notes_ouverture", reprise.notes);
             }
         }
         return sauver(session, a_traduire("Réouverture impossible : {erreurs}"));

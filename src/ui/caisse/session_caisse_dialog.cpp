@@ -93,7 +93,7 @@ bool est_voulu(wxWindow* parent, const char* titre, double montant, double plafo
                           titre, wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, parent) == wxYES;
 }
 
-/// What was counted in the drawer at the end of a shift, if anybody counted.
+/// What was counted in the drawer, if anybody counted.
 class ComptageDialog : public ui::Dialog {
 public:
     ComptageDialog(wxWindow* parent, const char* titre, double theorique, const Montants& montants, const char* avertissement)
@@ -173,9 +173,8 @@ wxWindow* SessionCaisseDialog::creer_corps() {
     solde_ = new ui::StaticText(corps, "", ui::bold(13));
     auto* figures = new wxBoxSizer(wxHORIZONTAL);
     figures->Add(etat_, 0, wxALIGN_CENTRE_VERTICAL | wxRIGHT, FromDIP(ui::MARGE));
-    figures->Add(new ui::StaticText(corps, tr("Solde d'ouverture : {montant}",
-                                              {{"montant", montants_.avec_devise(session_.reel("solde_ouverture"))}})),
-                 1, wxALIGN_CENTRE_VERTICAL);
+    fond_ = new ui::StaticText(corps, "");
+    figures->Add(fond_, 1, wxALIGN_CENTRE_VERTICAL);
     figures->Add(solde_, 0, wxALIGN_CENTRE_VERTICAL);
 
     mouvements_ = new VirtualListCtrl(corps, MOUVEMENTS);
@@ -255,6 +254,8 @@ void SessionCaisseDialog::montrer() {
                                                                              : statut == sessions_caisse::FERMEE
                                                                                  ? ui::Etat::WARNING
                                                                                  : ui::Etat::INFO);
+    fond_->SetLabelText(
+        tr("Solde d'ouverture : {montant}", {{"montant", montants_.avec_devise(session_.reel("solde_ouverture"))}}));
     solde_->SetLabelText(
         ouverte ? tr("Solde actuel : {montant}", {{"montant", montants_.avec_devise(sessions_caisse::solde(db_, session_id_))}})
                 : tr("Solde reporté : {montant}", {{"montant", montants_.avec_devise(reporte.reel())}}));
@@ -340,6 +341,18 @@ void SessionCaisseDialog::compter(bool definitif) {
 }
 
 void SessionCaisseDialog::rouvrir() {
+    montrer();
+    if (session_.vrai("ouverture_automatique")) {  // a payment opened it: nobody has told the float
+        ComptageDialog comptage(
+            this, "Réouvrir la session", sessions_caisse::solde(db_, session_id_), montants_,
+            a_traduire("Des espèces sont entrées ou sorties depuis la dernière clôture : comptez ce que contient le tiroir."));
+        if (comptage.ShowModal() == wxID_OK)
+            agir("Réouverture impossible", [&] {
+                const auto [especes, notes] = comptage.comptage();
+                sessions_caisse::rouvrir(db_, session_id_, {.fond = especes, .notes = notes});
+            });
+        return;
+    }
     if (ui::messageBox("Réouvrir cette session ? Les opérations redeviennent possibles.", "Réouvrir", wxYES_NO | wxICON_QUESTION,
                        this) == wxYES)
         agir("Réouverture impossible", [this] { sessions_caisse::rouvrir(db_, session_id_); });

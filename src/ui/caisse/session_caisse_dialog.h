@@ -34,7 +34,7 @@ private:
     Row session_;
 
     ui::Pilule* etat_;
-    ui::StaticText* solde_;
+    ui::StaticText *fond_, *solde_;
     VirtualListCtrl* mouvements_;
     ui::Panel* formulaire_ = nullptr;
     ui::Choice* type_ = nullptr;

@@ -39,6 +39,14 @@ std::vector<caissiers::Caisse> a_ouvrir(DatabaseWorker& db) {
     return caisses;
 }
 
+std::string pourquoi_aucune(DatabaseWorker& db) {
+    if (!caissiers::caisses_utilisables(db).empty())
+        return tr("Toutes les caisses sont déjà ouvertes : choisissez leur session dans la liste.");
+    if (caissiers::caisses(db).empty() && rbac().can("caisses", "CREATE"))
+        return tr("Aucune caisse active. Créez d'abord une caisse via « Gérer les caisses ».");
+    return caissiers::remede_sans_caisse();
+}
+
 /// Opens a register with what its last session left there.
 class NouvelleSessionDialog : public ui::Dialog {
 public:
@@ -52,12 +60,7 @@ public:
         corps->SetMinSize(FromDIP(wxSize(440, -1)));
         auto* pile = new wxBoxSizer(wxVERTICAL);
         if (caisses_.empty()) {
-            auto* avis =
-                new ui::StaticText(corps,
-                                   caissiers::caisses_utilisables(db).empty()
-                                       ? "Aucune caisse active. Créez d'abord une caisse via « Gérer les caisses »."
-                                       : "Toutes les caisses sont déjà ouvertes : choisissez leur session dans la liste.",
-                                   ui::font(10), ui::C::TEXT2);
+            auto* avis = new ui::StaticText(corps, pourquoi_aucune(db), ui::font(10), ui::C::TEXT2);
             avis->Wrap(FromDIP(420));
             pile->Add(avis, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
         }

@@ -6,6 +6,7 @@
 #include "db/query_builder.h"
 #include "modules/societe_model.h"
 #include "services/caisse/caisse_defaut.h"
+#include "services/caisse/mouvement_especes.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/tickets_service.h"
 #include "ui/accueil/ecrans.h"
@@ -109,6 +110,24 @@ TEST_F(GestionCaisse, une_caisse_ouverte_ne_s_ouvre_plus) {
     EXPECT_THAT(proposees(), HasSubstr("Toutes les caisses sont déjà ouvertes"));
     db.insert("caisses", {{"code", "C0"}, {"libelle", "Accueil"}});
     EXPECT_THAT(proposees(), HasSubstr("Accueil"));
+    connecter("issa", {{"sessions_caisse", {"LIST", "CREATE"}}});
+    EXPECT_THAT(proposees(), HasSubstr("demandez à un responsable"));
+}
+
+TEST_F(GestionCaisse, ce_que_contient_un_tiroir_ouvert_par_un_paiement_est_son_fond) {
+    sessions_caisse::cloturer(db, session, {.especes = 0});
+    caisse_service::mouvement_auto_especes(db, {.montant = 300, .libelle = "Règlement", .mode_paiement = "ESP"});
+    session = db.table("sessions_caisse").order_by("id", "DESC").first()->entier("id");
+    SessionCaisseDialog fenetre(nullptr, db, session);
+    montrer(fenetre);
+    dans_la_modale([](wxDialog& comptage) {
+        EXPECT_THAT(textes_coupes(comptage), IsEmpty());
+        premier<FormField>(comptage)->mettre("5300");
+        presser(comptage, "✓  Confirmer");
+    });
+    presser(fenetre, "↻  Réouvrir la session");
+    EXPECT_EQ(sessions_caisse::solde(db, session), 5300);
+    EXPECT_THAT(textes(fenetre), HasSubstr(affichage::montant(5000)));
 }
 
 TEST_F(GestionCaisse, qui_peut_seulement_voir_ne_change_rien) {
