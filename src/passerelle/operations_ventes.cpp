@@ -218,6 +218,8 @@ Json reprendre(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     const auto rappel = tickets_attente::rappeler(db, id, session.entier("id"));
     Json panier = Json::array();
     for (const LignePanier& l : rappel.panier) {
+        if (l.conditionnement_id)  // a phone would sell one piece for one carton
+            throw ErreurMetier(tr("Ce ticket contient un conditionnement : reprenez-le à la caisse."));
         Json ligne = {{"article_code", l.article_code}, {"quantite", l.quantite}};
         if (l.remise) ligne["remise"] = *l.remise;
         if (l.prix_ttc) ligne["prix_ttc"] = *l.prix_ttc;

@@ -3,6 +3,7 @@
 #include "base/textes.h"
 #include "modules/articles_model.h"
 #include "services/recherche/recherche_service.h"
+#include "services/stock/conditionnements_service.h"
 #include "services/stock/lots_service.h"
 
 namespace recherche_articles {
@@ -50,12 +51,16 @@ std::optional<Article> trouver(DatabaseWorker& db, const std::string& champs, co
 }
 
 std::optional<Article> designer(DatabaseWorker& db, std::string_view valeur, std::initializer_list<const char*> colonnes,
-                                const std::string& condition, const std::string& champs) {
+                                const std::string& condition, const std::string& champs, Sens sens = Sens::VENTE) {
     valeur = rogner(valeur);
     if (valeur.empty()) return {};
     for (const char* colonne : colonnes)
         if (auto article = trouver(db, champs, colonne, valeur, " AND " + condition)) return article;
-    return {};
+    const auto colis = conditionnements_service::par_code_barre(db, valeur, sens);
+    if (!colis) return {};
+    auto article = trouver(db, champs, "a.code", colis->article_code, " AND " + condition);
+    if (article) article->conditionnement_id = colis->id;
+    return article;
 }
 
 }  // namespace
@@ -64,9 +69,9 @@ std::optional<Article> lire(DatabaseWorker& db, std::string_view code) {
     return trouver(db, COLONNES, "a.code", code);
 }
 
-std::optional<Article> chercher_article(DatabaseWorker& db, std::string_view valeur) {
+std::optional<Article> chercher_article(DatabaseWorker& db, std::string_view valeur, Sens sens) {
     return designer(db, valeur, {"a.code", "a.code_barre"}, "a.est_actif = 1 AND " + articles_model::hors_abonnement("a"),
-                    COLONNES + ", " + STOCK);
+                    COLONNES + ", " + STOCK, sens);
 }
 
 std::optional<Article> designe_par(DatabaseWorker& db, std::string_view valeur, std::initializer_list<const char*> colonnes,

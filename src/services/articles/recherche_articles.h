@@ -2,6 +2,7 @@
 // Finding the article that somebody types, scans or picks for a line.
 
 #include "db/database_worker.h"
+#include "modules/documents_model.h"
 
 namespace recherche_articles {
 
@@ -15,7 +16,8 @@ struct Article {
     std::string conditionnement_vente_defaut = {}, conditionnement_achat_defaut = {};
     bool vendre_en_negatif = true;
     bool est_actif = true;
-    double stock_disponible = 0;  // filled by the searches
+    double stock_disponible = 0;          // filled by the searches
+    std::int64_t conditionnement_id = 0;  // whose barcode was scanned, instead of the article's
 };
 
 /// By its code, in any case of letters, in use or not.
@@ -23,8 +25,8 @@ std::optional<Article> lire(DatabaseWorker& db, std::string_view code);
 
 // The searches leave out the articles no longer in use.
 
-/// The article whose code, else barcode, is this text.
-std::optional<Article> chercher_article(DatabaseWorker& db, std::string_view valeur);
+/// The article whose code, else barcode, is this text; else the one whose packaging has it.
+std::optional<Article> chercher_article(DatabaseWorker& db, std::string_view valeur, Sens sens = Sens::VENTE);
 
 /// The same for who looks in columns of his own, the first one first, among the `articles a` of a condition. Knows no stock.
 std::optional<Article> designe_par(DatabaseWorker& db, std::string_view valeur, std::initializer_list<const char*> colonnes,

@@ -3,7 +3,6 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
-#include "services/articles/recherche_articles.h"
 #include "services/parametres/modules_optionnels.h"
 #include "services/recherche/recherche_service.h"
 
@@ -65,9 +64,8 @@ bool est_illustre(DatabaseWorker& db) {
     return db.fetch_one("SELECT a.code FROM articles a WHERE a.image_principale <> '' AND " + est_vendu()).has_value();
 }
 
-std::string article_scanne(DatabaseWorker& db, std::string_view saisie) {
-    const auto article = recherche_articles::designe_par(db, saisie, {"a.code_barre", "a.code"}, est_vendu());
-    return article ? article->code : "";
+std::optional<recherche_articles::Article> article_scanne(DatabaseWorker& db, std::string_view saisie) {
+    return recherche_articles::designe_par(db, saisie, {"a.code_barre", "a.code"}, est_vendu());
 }
 
 std::unordered_map<std::string, double> stocks(DatabaseWorker& db, std::string_view depot_code,

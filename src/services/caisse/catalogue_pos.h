@@ -2,7 +2,7 @@
 // What the till offers: articles by family, by search and by scan, clients and ways to pay. All of it is read only, and paged:
 // a large catalogue is never loaded.
 
-#include "db/database_worker.h"
+#include "services/articles/recherche_articles.h"
 
 #include <unordered_map>
 
@@ -29,8 +29,8 @@ std::int64_t nombre(DatabaseWorker& db, const Filtre& filtre = {});
 /// Some article has a photo: tiles leave room for it.
 bool est_illustre(DatabaseWorker& db);
 
-/// The code of the article that has this barcode, else this code, in any case of letters; empty for none.
-std::string article_scanne(DatabaseWorker& db, std::string_view saisie);
+/// The article that has this barcode, else this code, in any case of letters; else the one whose packaging has it.
+std::optional<recherche_articles::Article> article_scanne(DatabaseWorker& db, std::string_view saisie);
 
 /// By article, what a depot holds of those; empty while stock is switched off.
 std::unordered_map<std::string, double> stocks(DatabaseWorker& db, std::string_view depot_code,

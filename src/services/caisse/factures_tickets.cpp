@@ -159,7 +159,8 @@ std::vector<Groupe> grouper(DatabaseWorker& db, const std::string& facture) {
         {facture}, [&](const Row& ligne) {
             const auto [rang, nouveau] = rangs.try_emplace(
                 {ligne.texte("article_code"), ligne.texte("designation"), nombre_en_texte(ligne.reel("prix_unitaire_ht"), 6),
-                 ligne.texte("taux_remise"), ligne.texte("tarif_code"), ligne.texte("promotion_code")},
+                 ligne.texte("taux_remise"), ligne.texte("tarif_code"), ligne.texte("promotion_code"),
+                 ligne.texte("conditionnement_id"), ligne.texte("coefficient_stock")},
                 groupes.size());
             if (nouveau) groupes.push_back({.premiere = ligne});
             groupes[rang->second].ajouter(ligne, taxes[ligne.entier("id")]);
@@ -197,7 +198,9 @@ void ecrire_lignes(DatabaseWorker& db, const std::string& facture) {
                                            {"total_taxes_ligne", arrondi(taxes, 2)},
                                            {"total_ligne_ttc", arrondi(g.ttc, 2)},
                                            {"tarif_code", non_vide("tarif_code")},
-                                           {"promotion_code", non_vide("promotion_connue")}});
+                                           {"promotion_code", non_vide("promotion_connue")},
+                                           {"conditionnement_id", g.premiere["conditionnement_id"]},
+                                           {"coefficient_stock", coefficient_stocke(g.premiere)}});
         taxes_service::persister_taxes_ligne(db, id, g.taxes);
     }
 }

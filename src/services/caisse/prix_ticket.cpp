@@ -1,10 +1,12 @@
 #include "services/caisse/prix_ticket.h"
 
 #include "base/nombres.h"
+#include "base/textes.h"
 #include "modules/devise.h"
 #include "modules/societe_model.h"
 #include "services/abonnements/articles_abonnement.h"
 #include "services/parametres/modules_optionnels.h"
+#include "services/stock/conditionnements_service.h"
 #include "services/tarification/tarifs_service.h"
 #include "utils/langues.h"
 
@@ -54,12 +56,14 @@ PrixTicket::PrixTicket(DatabaseWorker& db, std::string_view client_code)
     if (modules_optionnels::facturation_ouverte(db)) promotions_.emplace(db, db.maintenant_serveur().substr(0, 10));
 }
 
-const PrixArticle& PrixTicket::prix(const std::string& article_code) {
-    const auto connu = connus_.find(article_code);
-    return connu != connus_.end() ? connu->second : connus_.emplace(article_code, resoudre(article_code)).first->second;
+const PrixArticle& PrixTicket::prix(const std::string& article_code, std::int64_t conditionnement_id) {
+    const std::pair cle(article_code, conditionnement_id);
+    const auto connu = connus_.find(cle);
+    return connu != connus_.end() ? connu->second
+                                  : connus_.emplace(cle, resoudre(article_code, conditionnement_id)).first->second;
 }
 
-PrixArticle PrixTicket::resoudre(const std::string& article_code) {
+PrixArticle PrixTicket::resoudre(const std::string& article_code, std::int64_t conditionnement_id) {
     const auto article = db_.fetch_one(
         "SELECT designation, unite_vente_code, prix_vente_ht, est_actif, est_vendu,"
         " disponible_pos FROM articles WHERE code = ?",
@@ -77,10 +81,24 @@ PrixArticle PrixTicket::resoudre(const std::string& article_code) {
 
     if (!client_.vrai("est_exonere")) p.taxes = taxes_.taxes_pour(article_code);
     p.coefficient = taxes_service::coefficient_ttc(p.taxes);
-    const auto vente = tarifs_service::prix_vente(db_, article_code, article->reel("prix_vente_ht"), client_code());
-    if (vente.tarif) p.tarif_code = vente.tarif->code;
-    promotions_service::PrixPromotion prix{.prix = arrondi(vente.prix, 4)};
-    if (promotions_) prix = promotions_->resoudre(article_code, vente.prix);
+    double impose = 0;
+    if (conditionnement_id) {
+        const auto colis = conditionnements_service::lire(db_, article_code, conditionnement_id, Sens::VENTE);
+        if (!colis) throw ErreurMetier::introuvable(tr("Conditionnement {cid} introuvable.", {{"cid", conditionnement_id}}));
+        p.designation = premiers_caracteres(p.designation + " — " + colis->libelle, 255);
+        p.conditionnement_id = conditionnement_id;
+        p.coefficient_stock = colis->contenu;
+        impose = colis->prix_impose();
+    }
+    tarifs_service::PrixVente vente;
+    promotions_service::PrixPromotion prix{.prix = impose};
+    if (impose <= 0) {
+        vente = tarifs_service::prix_vente(db_, article_code, article->reel("prix_vente_ht"), client_code());
+        if (vente.tarif) p.tarif_code = vente.tarif->code;
+        prix.prix = arrondi(vente.prix, 4);
+        if (promotions_) prix = promotions_->resoudre(article_code, vente.prix);
+        prix.prix *= p.coefficient_stock;
+    }
     p.promotion_code = prix.code;
     p.pu_ttc = arrondi(vente.tarif && vente.tarif->est_ttc ? prix.prix : prix.prix * p.coefficient, decimales_);
     p.pu_ht = p.coefficient > 0 ? p.pu_ttc / p.coefficient : p.pu_ttc;
@@ -93,7 +111,7 @@ PrixArticle PrixTicket::resoudre(const std::string& article_code) {
 }
 
 LigneCalculee PrixTicket::ligne(const LignePanier& demande) {
-    const PrixArticle& p = prix(demande.article_code);
+    const PrixArticle& p = prix(demande.article_code, demande.conditionnement_id);
     const double quantite = arrondi(demande.quantite, 6);
     if (!std::isfinite(quantite) || quantite <= 0) throw ErreurMetier::saisie(tr("La quantité doit être supérieure à zéro."));
     const double remise = demande.remise.value_or(p.remise_proposee);
@@ -136,6 +154,8 @@ LigneCalculee PrixTicket::ligne(const LignePanier& demande) {
     l.total_ligne_ttc = arrondi(net + l.total_taxes_ligne, 2);
     l.tarif_code = p.tarif_code;
     l.promotion_code = p.promotion_code;
+    l.conditionnement_id = p.conditionnement_id;
+    l.coefficient_stock = p.coefficient_stock;
     l.remise_max = p.remise_max;
     l.prix_libre = p.prix_libre;
     return l;

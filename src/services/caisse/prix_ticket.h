@@ -18,6 +18,7 @@ struct LignePanier {
     double quantite = 1;
     std::optional<double> remise = {};    // percent; else what was agreed with the client
     std::optional<double> prix_ttc = {};  // typed, of one unit; else that of the catalogue
+    std::int64_t conditionnement_id = 0;  // a carton instead of base units
 
     friend bool operator==(const LignePanier&, const LignePanier&) = default;
 };
@@ -32,6 +33,8 @@ struct PrixArticle {
     std::string tarif_code = {}, promotion_code = {};  // what made the price
     double remise_proposee = 0, remise_max = 0;        // percent
     bool prix_libre = false;                           // it has no price anywhere: the cashier types it
+    std::int64_t conditionnement_id = 0;
+    double coefficient_stock = 1;  // base units in one
 };
 
 /// A line as `lignes_tickets_pos` keeps it, with its taxes.
@@ -42,6 +45,8 @@ struct LigneTicket {
     double taux_remise = 0, montant_remise = 0;                             // the amount is without taxes
     double total_ligne_ht = 0, total_taxes_ligne = 0, total_ligne_ttc = 0;  // after the discount
     std::string tarif_code = {}, promotion_code = {};
+    std::int64_t conditionnement_id = 0;
+    double coefficient_stock = 1;
     std::vector<taxes_service::TaxeCalculee> taxes = {};
 };
 struct LigneCalculee : LigneTicket {
@@ -65,12 +70,12 @@ public:
     std::string client_nom() const { return client_.texte("raison_sociale"); }
 
     /// Refuses an article that the till does not sell.
-    const PrixArticle& prix(const std::string& article_code);
+    const PrixArticle& prix(const std::string& article_code, std::int64_t conditionnement_id = 0);
     LigneCalculee ligne(const LignePanier& demande);
     std::vector<LigneCalculee> lignes(const Panier& panier);
 
 private:
-    PrixArticle resoudre(const std::string& article_code);
+    PrixArticle resoudre(const std::string& article_code, std::int64_t conditionnement_id);
 
     DatabaseWorker& db_;
     const Row client_;
@@ -78,5 +83,5 @@ private:
     taxes_service::TaxeResolver taxes_;
     std::optional<promotions_service::PromotionResolver> promotions_;  // while the company invoices
     remises_service::RemiseResolver remises_;
-    std::unordered_map<std::string, PrixArticle> connus_;
+    std::map<std::pair<std::string, std::int64_t>, PrixArticle> connus_;
 };

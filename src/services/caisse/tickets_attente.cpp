@@ -19,11 +19,13 @@ namespace {
 std::string ecrire(const Panier& panier) {
     const auto facultatif = [](const std::optional<double>& x) { return x ? json(*x) : json(); };
     auto lignes = nlohmann::ordered_json::array();
-    for (const LignePanier& l : panier)
+    for (const LignePanier& l : panier) {
         lignes.push_back({{"article_code", l.article_code},
                           {"quantite", l.quantite},
                           {"remise", facultatif(l.remise)},
                           {"prix_ttc", facultatif(l.prix_ttc)}});
+        if (l.conditionnement_id) lignes.back()["conditionnement_id"] = l.conditionnement_id;
+    }
     return lignes.dump(-1, ' ', true, json::error_handler_t::replace);
 }
 
@@ -41,7 +43,9 @@ Panier lire(std::string_view contenu) {
             panier.push_back({.article_code = ligne["article_code"],
                               .quantite = facultatif(ligne, "quantite").value_or(0),
                               .remise = facultatif(ligne, "remise"),
-                              .prix_ttc = facultatif(ligne, "prix_ttc")});
+                              .prix_ttc = facultatif(ligne, "prix_ttc"),
+                              .conditionnement_id =
+                                  static_cast<std::int64_t>(facultatif(ligne, "conditionnement_id").value_or(0))});
     return panier;
 }
 

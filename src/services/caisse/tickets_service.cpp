@@ -39,7 +39,7 @@ Besoins besoins(DatabaseWorker& db, const std::vector<LigneCalculee>& lignes) {
     Besoins tous, suivis;
     if (!modules_optionnels::stock_ouvert(db)) return suivis;
     for (const LigneCalculee& ligne : lignes)
-        for (const auto& besoin : articles_composes_service::exploser(db, ligne.article_code, ligne.quantite))
+        for (const auto& besoin : articles_composes_service::exploser(db, ligne.article_code, ligne.quantite * ligne.coefficient_stock))
             tous.ajouter(besoin.code, besoin.quantite);
     for (const auto& [article, quantite] : tous)
         if (db.fetch_one("SELECT a.code FROM articles a WHERE a.code = ? AND " + lots_service::a_un_stock("a"), {article}))
@@ -123,7 +123,9 @@ std::int64_t ecrire_ticket(DatabaseWorker& db, const Prete& vente, const std::st
                           {"total_taxes_ligne", l.total_taxes_ligne},
                           {"total_ligne_ttc", l.total_ligne_ttc},
                           {"tarif_code", ou_nul(l.tarif_code)},
-                          {"promotion_code", ou_nul(l.promotion_code)}});
+                          {"promotion_code", ou_nul(l.promotion_code)},
+                          {"conditionnement_id", l.conditionnement_id ? Value(l.conditionnement_id) : Value()},
+                          {"coefficient_stock", l.coefficient_stock}});
     inserer_lignes(db, "lignes_tickets_pos", lignes);
     const auto ids = db.fetch_all("SELECT id FROM lignes_tickets_pos WHERE ticket_id = ? ORDER BY numero_ligne", {ticket});
     for (std::size_t i = 0; i < lignes.size(); ++i)
@@ -266,7 +268,9 @@ Ticket lire(DatabaseWorker& db, std::int64_t ticket_id) {
                                  .total_taxes_ligne = l.reel("total_taxes_ligne"),
                                  .total_ligne_ttc = l.reel("total_ligne_ttc"),
                                  .tarif_code = l.texte("tarif_code"),
-                                 .promotion_code = l.texte("promotion_code")});
+                                 .promotion_code = l.texte("promotion_code"),
+                                 .conditionnement_id = l.entier("conditionnement_id"),
+                                 .coefficient_stock = l.reel("coefficient_stock", 1)});
     }
     for (const Row& x :
          db.fetch_all("SELECT x.* FROM lignes_tickets_pos l JOIN taxes_lignes_tickets_pos x ON x.ligne_ticket_id = l.id"

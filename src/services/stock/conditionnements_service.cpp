@@ -30,6 +30,25 @@ std::optional<Conditionnement> lire(DatabaseWorker& db, std::string_view article
                            .propre_a_l_article = !propre.empty()};
 }
 
+std::optional<Colis> par_code_barre(DatabaseWorker& db, std::string_view code_barre, Sens sens) {
+    if (const auto propre = db.fetch_one(
+            "SELECT a.article_code, c.id FROM conditionnements_articles a JOIN conditionnements c ON c.code = a.conditionnement_code"
+            " WHERE a.code_barre = ? AND (a.est_actif IS NULL OR a.est_actif = 1) AND c.est_actif = 1 AND a.type_usage IN (?, 'TOUS')"
+            " ORDER BY a.id",
+            {code_barre, nom_sens(sens)}))
+        return Colis{propre->texte("article_code"), propre->entier("id")};
+    const auto commun = db.fetch_one("SELECT id, code FROM conditionnements WHERE code_barre = ? AND est_actif = 1", {code_barre});
+    if (!commun) return {};
+    const std::string defaut = sens == Sens::VENTE ? "conditionnement_vente_defaut" : "conditionnement_achat_defaut";
+    const Value code = (*commun)["code"];
+    const auto articles = db.fetch_all("SELECT code FROM articles WHERE est_actif = 1 AND (" + defaut +
+                                           " = ? OR code IN (SELECT article_code FROM conditionnements_articles WHERE"
+                                           " conditionnement_code = ? AND type_usage IN (?, 'TOUS')))",
+                                       {code, code, nom_sens(sens)}, {2, {}});
+    if (articles.size() != 1) return {};
+    return Colis{articles.front().texte("code"), commun->entier("id")};
+}
+
 double coefficient_par_defaut(DatabaseWorker& db, std::string_view article_code, Sens sens) {
     if (sens == Sens::VENTE || article_code.empty()) return 1;
     const double coefficient =

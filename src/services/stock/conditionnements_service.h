@@ -28,6 +28,14 @@ struct Conditionnement {
 /// In use or not. Nothing for an id that names none.
 std::optional<Conditionnement> lire(DatabaseWorker& db, std::string_view article_code, std::int64_t id, Sens sens);
 
+/// An article in one of its packagings.
+struct Colis {
+    std::string article_code;
+    std::int64_t id = 0;
+};
+/// What this barcode names: an article's own packaging, or one that a single article comes in.
+std::optional<Colis> par_code_barre(DatabaseWorker& db, std::string_view code_barre, Sens sens);
+
 /// Of a line without packaging: the purchase unit of the article's record, or 1 on a sale.
 double coefficient_par_defaut(DatabaseWorker& db, std::string_view article_code, Sens sens);
 /// The name of a purchase unit that holds so many base units: "Carton de 12".

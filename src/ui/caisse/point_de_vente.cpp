@@ -47,7 +47,7 @@ PointDeVenteFrame::PointDeVenteFrame(wxWindow* parent, DatabaseWorker& db, Poste
           [this](const std::string& code) {
               // While the base doesn't answer, nothing that looks like a scan is dropped.
               return sans_echec("ui.caisse.point_de_vente", true,
-                                [&] { return !catalogue_pos::article_scanne(db_, code).empty(); });
+                                [&] { return catalogue_pos::article_scanne(db_, code).has_value(); });
           },
           [] { wxWakeUpIdle(); },
           [this](const std::string& code) {
@@ -265,7 +265,8 @@ void PointDeVenteFrame::scanner(const std::string& texte) {
 }
 
 void PointDeVenteFrame::vendre_scan(const std::string& texte) {
-    std::string code = catalogue_pos::article_scanne(db_, texte);
+    const auto scanne = catalogue_pos::article_scanne(db_, texte);
+    std::string code = scanne ? scanne->code : "";
     bool plusieurs = false;
     if (code.empty()) {
         const auto trouves = catalogue_pos::articles(db_, {catalogue_->filtre().famille_code, texte}, {2, 0});
@@ -283,7 +284,7 @@ void PointDeVenteFrame::vendre_scan(const std::string& texte) {
         return;
     }
     catalogue_->recommencer();
-    ajouter(code);
+    ajouter(code, scanne ? scanne->conditionnement_id : 0);
 }
 
 void PointDeVenteFrame::dire_inconnu(const std::string& code) {
@@ -292,11 +293,12 @@ void PointDeVenteFrame::dire_inconnu(const std::string& code) {
                               {.etat = vn_theme::Etat::WARNING, .duree_ms = 5000});
 }
 
-void PointDeVenteFrame::ajouter(const std::string& article_code) {
-    const auto place = ticket_.ajouter(article_code, [this](const PrixArticle& article) {
+void PointDeVenteFrame::ajouter(const std::string& article_code, std::int64_t conditionnement_id) {
+    const auto demander = [this](const PrixArticle& article) {
         return tactile::demander_nombre(this, tr("Prix de « {designation} »", {{"designation", article.designation}}),
                                         {.precision = tr("Prix unitaire TTC")});
-    });
+    };
+    const auto place = ticket_.ajouter(article_code, demander, conditionnement_id);
     if (place) montrer(static_cast<int>(*place));
 }
 
@@ -563,12 +565,7 @@ PointDeVenteFrame* ouvrir(wxWindow* parent, DatabaseWorker& db, ui::Action a_la_
     }
     sans_echec("ui.caisse.point_de_vente", [&] { assurer_caisse_defaut(db); });
     auto caisses = caissiers::caisses_utilisables(db);
-    if (caisses.empty())
-        throw ErreurMetier(caissiers::peut_affecter()
-                               ? tr("Aucune caisse ne vous est ouverte : créez une caisse, ou faites-vous affecter à l'une "
-                                    "d'elles (Paramètres ▸ Caisses).")
-                               : tr("Aucune caisse ne vous est ouverte : demandez à un responsable de vous affecter à l'une "
-                                    "d'elles (Paramètres ▸ Caisses)."));
+    if (caisses.empty()) throw ErreurMetier(caissiers::remede_sans_caisse());
     const Montants montants(db);
     OuvertureCaisseDialog ouverture(parent, db, std::move(caisses), montants);
     {
@@ -576,7 +573,7 @@ PointDeVenteFrame* ouvrir(wxWindow* parent, DatabaseWorker& db, ui::Action a_la_
         const Douchette douchette(
             [&](const std::string& code) {
                 return sans_echec("ui.caisse.point_de_vente", true,
-                                  [&] { return !catalogue_pos::article_scanne(db, code).empty(); });
+                                  [&] { return catalogue_pos::article_scanne(db, code).has_value(); });
             },
             [] { wxBell(); }, [](const std::string&) { wxBell(); });
         if (ouverture.ShowModal() != wxID_OK) return nullptr;

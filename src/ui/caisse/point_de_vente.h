@@ -45,7 +45,7 @@ private:
     /// Runs what may be refused: the reason is shown, and the ticket stays as it was.
     void essayer(const std::function<void()>& acte);
     void dire_inconnu(const std::string& code);
-    void ajouter(const std::string& article_code);
+    void ajouter(const std::string& article_code, std::int64_t conditionnement_id = 0);
     void montrer(int choisie);
     /// Changes the chosen line.
     void modifier(const std::function<void(LignePanier&, const LigneCalculee&)>& changement);

@@ -9,10 +9,12 @@ PrixTicket& TicketEnCours::prix() {
     return *prix_;
 }
 
-std::optional<std::size_t> TicketEnCours::ajouter(const std::string& article_code, const DemanderPrix& demander) {
-    const PrixArticle& article = prix().prix(article_code);
-    const auto connue =
-        std::ranges::find_if(panier_, [&](const LignePanier& l) { return l.article_code == article.code && !l.prix_ttc; });
+std::optional<std::size_t> TicketEnCours::ajouter(const std::string& article_code, const DemanderPrix& demander,
+                                                  std::int64_t conditionnement_id) {
+    const PrixArticle& article = prix().prix(article_code, conditionnement_id);
+    const auto connue = std::ranges::find_if(panier_, [&](const LignePanier& l) {
+        return l.article_code == article.code && l.conditionnement_id == conditionnement_id && !l.prix_ttc;
+    });
     if (connue != panier_.end()) {
         LignePanier ligne = *connue;
         ++ligne.quantite;
@@ -20,7 +22,7 @@ std::optional<std::size_t> TicketEnCours::ajouter(const std::string& article_cod
         modifier(i, ligne);
         return i;
     }
-    LignePanier ligne{.article_code = article.code};
+    LignePanier ligne{.article_code = article.code, .conditionnement_id = conditionnement_id};
     if (article.prix_libre) {
         ligne.prix_ttc = demander(article);
         if (ligne.prix_ttc.value_or(0) <= 0) return {};
@@ -48,7 +50,7 @@ void TicketEnCours::changer_client(const std::string& code) {
     Panier panier = panier_;
     for (auto& ligne : panier) {
         ligne.remise.reset();
-        if (ligne.prix_ttc && !prix().prix(ligne.article_code).prix_libre) ligne.prix_ttc.reset();
+        if (ligne.prix_ttc && !prix().prix(ligne.article_code, ligne.conditionnement_id).prix_libre) ligne.prix_ttc.reset();
     }
     adopter(std::make_unique<PrixTicket>(db_, code), std::move(panier));
 }

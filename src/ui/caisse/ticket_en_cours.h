@@ -20,8 +20,9 @@ public:
 
     /// Asked for an article without a price anywhere; nothing, or 0, adds nothing.
     using DemanderPrix = std::function<std::optional<double>(const PrixArticle&)>;
-    /// One more: its line grows, or is a new one. Gives its place; nothing when no price was typed.
-    std::optional<std::size_t> ajouter(const std::string& article_code, const DemanderPrix& demander);
+    /// One more, or one more carton: its line grows, or is a new one. Gives its place; nothing when no price was typed.
+    std::optional<std::size_t> ajouter(const std::string& article_code, const DemanderPrix& demander,
+                                       std::int64_t conditionnement_id = 0);
     void modifier(std::size_t i, const LignePanier& ligne);
     void retirer(std::size_t i);
 

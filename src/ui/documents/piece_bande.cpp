@@ -237,7 +237,7 @@ void PieceBande::demander() {
 /// Loads the article whose code or barcode this is; false without one.
 bool PieceBande::chercher(const std::string& texte) {
     const auto article =
-        sans_echec(NOM, std::optional<Article>(), [&] { return recherche_articles::chercher_article(db_, texte); });
+        sans_echec(NOM, std::optional<Article>(), [&] { return recherche_articles::chercher_article(db_, texte, prix_.sens()); });
     if (!article) return false;
     if (const std::string motif = articles_abonnement::motif_reserve(db_, article->code); !motif.empty())
         actions_.dire(motif, true);
@@ -266,8 +266,9 @@ void PieceBande::charger(const Article& article) {
         prix_.sens() == Sens::VENTE ? article.conditionnement_vente_defaut : article.conditionnement_achat_defaut;
     proposer_unites();
     ligne_.conditionnement = unites_.front().libelle;
-    const auto c = std::ranges::find(conditionnements_, defaut, &Unite::code);
-    if (!defaut.empty() && c != conditionnements_.end()) {
+    const auto c = article.conditionnement_id ? std::ranges::find(conditionnements_, article.conditionnement_id, &Unite::id)
+                                              : std::ranges::find(conditionnements_, defaut, &Unite::code);
+    if ((article.conditionnement_id || !defaut.empty()) && c != conditionnements_.end()) {
         ligne_.conditionnement_id = c->id;
         ligne_.conditionnement = c->libelle;
     }

@@ -89,5 +89,8 @@ TEST_P(PrixAuComptoir, un_code_barre_passe_avant_un_code) {
     const struct {
         const char *saisie, *article;
     } cas[] = {{" 619 ", "RIZ"}, {"SEL", "Sel"}, {"riz", "RIZ"}, {"700", ""}, {"%", ""}, {"", ""}};
-    for (const auto& [saisie, article] : cas) EXPECT_EQ(catalogue_pos::article_scanne(db, saisie), article) << saisie;
+    for (const auto& [saisie, article] : cas) {
+        const auto scanne = catalogue_pos::article_scanne(db, saisie);
+        EXPECT_EQ(scanne ? scanne->code : "", article) << saisie;
+    }
 }

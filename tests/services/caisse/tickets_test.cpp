@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "services/caisse/caisse_de_test.h"
+#include "services/caisse/catalogue_pos.h"
 #include "services/caisse/journal_pos.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/plusieurs_postes.h"
@@ -68,6 +69,46 @@ TEST_P(Tickets, une_vente_et_son_annulation) {
     EXPECT_EQ(tiroir(), 50000);
     EXPECT_EQ(especes(), 50000);
     EXPECT_EQ(refus([&] { annuler(db, ticket.id(), "Encore"); }), "Le ticket " + ticket.numero() + " est déjà annulé.");
+    verifier_la_caisse();
+}
+
+TEST_P(Tickets, un_carton_scanne_se_vend_en_carton) {
+    option("regime_taxes", "EXONERE");
+    const auto conditionnement = [&](const char* code, double contenu, const char* barre) {
+        return creer(CONDITIONNEMENTS,
+                     {{"code", code}, {"libelle", code}, {"quantite_contenu", contenu}, {"code_barre", barre}})
+            .cle()
+            .entier();
+    };
+    const std::int64_t carton = conditionnement("CARTON", 12, "111"), pack = conditionnement("PACK", 6, "222");
+    article("COLA", 500, 100);
+    article("EAU", 200, 100, {{"conditionnement_vente_defaut", "PACK"}});
+    article("JUS", 300, 100);
+    creer(CONDITIONNEMENTS_ARTICLES, {{"article_code", "COLA"},
+                                      {"conditionnement_code", "CARTON"},
+                                      {"prix_vente_ht", 5500},
+                                      {"code_barre", "333"}});
+    creer(CONDITIONNEMENTS_ARTICLES, {{"article_code", "JUS"}, {"conditionnement_code", "CARTON"}});
+    const auto scan = [&](const char* code) {
+        const auto a = catalogue_pos::article_scanne(db, code);
+        return a ? a->code + " " + std::to_string(a->conditionnement_id) : "";
+    };
+    EXPECT_EQ(scan("333"), "COLA " + std::to_string(carton));
+    EXPECT_EQ(scan("222"), "EAU " + std::to_string(pack));
+    EXPECT_EQ(scan("111"), "") << "two articles come in it";
+
+    ouvrir();
+    facturer("FACTURE");
+    const Panier panier = {{.article_code = "COLA", .quantite = 2, .conditionnement_id = carton},
+                           {.article_code = "COLA"},
+                           {.article_code = "EAU", .conditionnement_id = pack}};
+    const auto attente = tickets_attente::mettre(db, {.session_id = session, .panier = panier});
+    const Ticket ticket = vendre(tickets_attente::rappeler(db, attente, session).panier, "BINTA");
+    EXPECT_EQ(ticket.entete.reel("total_ttc"), 2 * 5500 + 500 + 6 * 200);
+    EXPECT_EQ(tickets_service::lire(db, ticket.id()).lignes.front().designation, "COLA — CARTON");
+    EXPECT_EQ(stock("COLA"), 75);
+    EXPECT_EQ(stock("EAU"), 94);
+    EXPECT_EQ(db.fetch_scalar("SELECT SUM(quantite_facturee * coefficient_stock) FROM lignes_documents").reel(), 31);
     verifier_la_caisse();
 }
 
