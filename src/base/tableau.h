@@ -26,6 +26,7 @@ enum class Donnee {
     ENTIER,    // 1 234
     QUANTITE,  // 2,5
     MONTANT,   // with the decimals of the company
+    ECART,     // an amount whose way another column tells in words: people read it without its sign
     TAUX,      // 18 is "18 %"
     DATE,      // YYYY-MM-DD
     INSTANT,   // YYYY-MM-DD HH:MM:SS

@@ -19,8 +19,9 @@ constexpr double PLANCHER = 29 * MM;  // the lowest place of a row
 constexpr double HAUTEUR_TITRES = 7 * MM, HAUTEUR_LIGNE = 5.5 * MM;
 constexpr double RETRAIT = 2 * MM;  // between a text and the side of its column
 constexpr double MARGES = 3 * MM;   // what a cell leaves empty of its column
-constexpr double TEXTE_MIN = 14 * MM, CORPS_MIN = 5;
+constexpr double TEXTE_MIN = 14 * MM, NOM_MIN = 30 * MM, CORPS_MIN = 5;  // `NOM`: the widest text, which names the row
 constexpr double TEXTE_ENTIER = 45 * MM;  // a longer one may be cut
+constexpr double TITRE_MIN = 6.5;         // of a column
 constexpr double SERRE = 1.25;            // texts may lose this much before the page turns
 
 /// An amount, a date or a code: cut, it would say something else.
@@ -73,21 +74,28 @@ std::vector<RapportPDFGenerator::Ligne> RapportPDFGenerator::ecrire_lignes() con
 FormatPage RapportPDFGenerator::choisir_page() {
     double voulu = 0;
     for (std::size_t i = 0; i < tableau_.colonnes.size(); ++i) {
+        const auto& colonne = tableau_.colonnes[i];
         const std::string* longue = nullptr;
         for (const auto& [cellules, rang] : lignes_)
             if (rang == LigneTableau::DETAIL && i < cellules.size() && (!longue || cellules[i].size() > longue->size()))
                 longue = &cellules[i];
-        voulu += MARGES + (longue ? std::min(toile_.largeur(*longue, {F, 8}), TEXTE_ENTIER) : 0);
+        const double cellule = longue ? std::min(toile_.largeur(*longue, {F, 8}), TEXTE_ENTIER) : 0;
+        const bool entiere = longue && est_insecable(*longue, colonne.alignement);
+        voulu += MARGES + std::max(entiere ? cellule : cellule / SERRE,
+                                   toile_.largeur(tr_libelle_impression(colonne.titre), {FB, TITRE_MIN}));
     }
-    return voulu > marges::CORPS * SERRE ? FormatPage{A4.hauteur, A4.largeur} : A4;
+    return voulu > marges::CORPS ? FormatPage{A4.hauteur, A4.largeur} : A4;
 }
 
 void RapportPDFGenerator::partager_largeur() {
     const auto& colonnes = tableau_.colonnes;
     const int poids = std::accumulate(colonnes.begin(), colonnes.end(), 0, [](int n, const auto& c) { return n + c.largeur; });
-    std::vector<double> nombres, minimums(colonnes.size());
+    const auto nom = std::ranges::max_element(
+        colonnes, {}, [](const auto& c) { return c.alignement == Alignement::GAUCHE ? c.largeur : 0; });
+    std::vector<double> titres, nombres, minimums(colonnes.size());
     for (std::size_t i = 0; i < colonnes.size(); ++i) {
         colonnes_.push_back({0, largeur_ * colonnes[i].largeur / std::max(poids, 1), colonnes[i].alignement});
+        titres.push_back(toile_.largeur(tr_libelle_impression(colonnes[i].titre), {FB, TITRE_MIN}));
         double largeur = 0;
         std::size_t longueur = 0;  // only the longest are measured
         for (const auto& [cellules, rang] : lignes_) {
@@ -102,8 +110,9 @@ void RapportPDFGenerator::partager_largeur() {
     const auto mesurer = [&](double corps) {
         double total = 0;
         for (std::size_t i = 0; i < colonnes.size(); ++i) {
-            const double texte = std::min(colonnes_[i].largeur, TEXTE_MIN);
-            minimums[i] = nombres[i] > 0 ? nombres[i] * corps / 8 + MARGES : texte;
+            const double texte = &colonnes[i] == &*nom ? NOM_MIN : std::min(colonnes_[i].largeur, TEXTE_MIN);
+            minimums[i] = std::max(titres[i] * std::min(1.0, corps / TITRE_MIN), nombres[i] * corps / 8) + MARGES;
+            if (nombres[i] == 0) minimums[i] = std::max(minimums[i], texte);
             total += minimums[i];
         }
         return total;
@@ -170,8 +179,12 @@ double RapportPDFGenerator::dessiner_figures(double y) {
         double bas = y - 5 * MM + static_cast<double>(lignes.size() - 1) * 0.75 * MM;
         for (const auto& ligne : lignes) toile_.texte(x + BORD, bas, ligne, petite), bas -= 2.5 * MM;
         const std::string valeur = affichage::figure(figure);
-        const auto chiffre = premiers_caracteres(valeur, 35);
-        toile_.texte(x + BORD, y - 12 * MM, chiffre, toile_.ajuster(chiffre, {FB, 9}, place));
+        auto ecriture = toile_.ajuster(valeur, {FB, 9}, place);
+        lignes = {valeur};
+        if (ecriture.corps < 6.5 && valeur.find(' ') != valeur.npos) ecriture.corps = 6.5, lignes = toile_.replier(valeur, ecriture, place);
+        bas = y - 12 * MM + (lignes.size() > 1 ? 1.25 * MM : 0);
+        for (std::size_t i = 0; i < std::min<std::size_t>(lignes.size(), 2); ++i, bas -= 2.75 * MM)
+            toile_.texte(x + BORD, bas, lignes[i], ecriture);
         x += largeur + ECART;
     }
     return y - 27 * MM;

@@ -10,6 +10,7 @@
 #include "utils/affichage.h"
 #include "utils/langues.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace dettes {
@@ -29,19 +30,26 @@ tiers_model::Selection dues(tiers_model::Type type, const std::string& qui, cons
     return s;
 }
 
-/// What their payments have left to settle, less what refunds gave back on no document: rows of `tiers_id` and `avance`.
+/// The way that payments of a party `d` usually go.
+const std::string SENS = "CASE d.tiers_type WHEN 'CLIENT' THEN 'ENCAISSEMENT' ELSE 'DECAISSEMENT' END";
+/// What a payment `d` has left to settle; a refund that gave back nothing that was owed is due again.
+const std::string AVANCE =
+    "CASE WHEN d.sens = " + SENS +
+    " THEN d.montant_disponible ELSE COALESCE((SELECT SUM(a.montant_affecte) FROM affectations_reglements a WHERE a.reglement_numero = d.numero), 0)"
+    " - d.montant END";
+
+/// The payments that may have some left, as a condition on `d`. Those shared out whole, nearly all of them, have none:
+/// `idx_reglements_ouverts` holds the others.
+std::string ouverts(const std::string& qui) {
+    return qui + " AND d.statut NOT IN ('ANNULE', 'REFUSE') AND (d.statut <> 'AFFECTE' OR d.sens <> " + SENS + ")";
+}
+
+/// Rows of `tiers_id` and `avance`.
 std::vector<Row> avances(DatabaseWorker& db, tiers_model::Type type, const std::string& qui, const Params& tiers) {
-    const char* sens = type == tiers_model::CLIENT ? reglements_model::SENS_ENTREE : reglements_model::SENS_SORTIE;
-    Params valeurs{sens, tiers_model::nom(type)};
+    Params valeurs{tiers_model::nom(type)};
     valeurs.insert(valeurs.end(), tiers.begin(), tiers.end());
-    // Payments shared out whole, nearly all of them, have nothing left to give: `idx_reglements_ouverts` holds the others.
     return db.fetch_all(
-        "SELECT d.tiers_id, SUM(CASE WHEN d.sens = ? THEN d.montant_disponible ELSE COALESCE((SELECT SUM(a.montant_affecte)"
-        " FROM affectations_reglements a WHERE a.reglement_numero = d.numero), 0) - d.montant END) AS avance FROM reglements d"
-        " WHERE " +
-            qui +
-            " AND d.statut NOT IN ('ANNULE', 'REFUSE') AND (d.statut <> 'AFFECTE' OR d.sens <> CASE d.tiers_type WHEN 'CLIENT'"
-            " THEN 'ENCAISSEMENT' ELSE 'DECAISSEMENT' END) GROUP BY d.tiers_id",
+        "SELECT d.tiers_id, SUM(" + AVANCE + ") AS avance FROM reglements d WHERE " + ouverts(qui) + " GROUP BY d.tiers_id",
         valeurs);
 }
 
@@ -104,6 +112,27 @@ std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type typ
     for (auto& [id, montant] : dus) montant = arrondi(montant, 2);
     std::erase_if(dus, [](const auto& du) { return std::abs(du.second) <= DEMI_CENTIME; });
     return dus;
+}
+
+std::vector<Row> pieces(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers) {
+    const std::string qui = TOUS + " AND d.tiers_id = ?";
+    const auto [condition, valeurs] = dues(type, qui, {tiers});
+    auto rows = db.fetch_all("SELECT d.type_document, d.numero, d.date_document AS jour, " + std::string(ECHEANCE) + " AS echeance, " +
+                                 reste_a_payer::signe("d.total_ttc", "d.type_document") + " AS total, " +
+                                 reste_a_payer::signe("d.montant_regle", "d.type_document") + " AS regle, " +
+                                 reste_a_payer::signe("d.montant_restant", "d.type_document") +
+                                 " AS du FROM entetes_documents d WHERE " + condition + " ORDER BY d.date_document, d.id",
+                             valeurs);
+    for (Row& r : db.fetch_all("SELECT d.type_reglement, d.notes, d.id, d.numero, d.date_reglement AS jour, d.sens, d.montant, " +
+                                   AVANCE + " AS avance FROM reglements d WHERE " + ouverts(qui) + " ORDER BY d.date_reglement, d.id",
+                               {tiers_model::nom(type), tiers})) {
+        const double avance = r.reel("avance");
+        if (std::abs(avance) <= DEMI_CENTIME) continue;
+        r.mettre("total", avance > 0 ? -r.reel("montant") : r.reel("montant")).mettre("du", -avance);
+        rows.push_back(std::move(r));
+    }
+    std::ranges::stable_sort(rows, [](const Row& a, const Row& b) { return a["jour"].vue() < b["jour"].vue(); });
+    return rows;
 }
 
 std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type type) {

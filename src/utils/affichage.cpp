@@ -75,6 +75,7 @@ std::string valeur(const Value& v, Donnee donnee, std::string_view vide) {
         case Donnee::ENTIER: return entier(v.reel());
         case Donnee::QUANTITE: return quantite(v.reel());
         case Donnee::MONTANT: return montant(v.reel());
+        case Donnee::ECART: return montant(std::abs(v.reel()));
         case Donnee::TAUX: return taux(v.reel());
         default: return v.texte();
     }

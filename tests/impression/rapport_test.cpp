@@ -110,6 +110,18 @@ TEST_F(Rapport, sans_colonne_ni_societe_ni_dossier) {
     EXPECT_THROW(RapportPDFGenerator(dossier.poser("f", "") / "r.pdf", tableau).generate(), ErreurMetier);
 }
 
+TEST_F(Rapport, le_nom_des_lignes_reste_entier_parmi_les_chiffres) {
+    const std::string nom = "Informatique et bureautique";
+    tableau.figures = {{"1re famille", nom + " (22,8 %)"}, {"A", 1}, {"B", 2}, {"C", 3}, {"D", 4}, {"E", 5}};
+    tableau.colonnes = {{"Famille", 200}};
+    tableau.lignes = {{Value(nom)}};
+    for (int i = 0; i < 10; ++i) {
+        tableau.colonnes.push_back({"Documents", 90, Alignement::DROITE});
+        tableau.lignes[0].valeurs.push_back("1 303 688");
+    }
+    EXPECT_THAT(imprimer().at(0), AllOf(HasSubstr(nom + " "), HasSubstr("(22,8")));
+}
+
 TEST_F(Rapport, un_tableau_large_se_couche_pour_garder_ses_textes) {
     tableau.colonnes.clear();
     tableau.lignes = {std::vector<Value>()};

@@ -108,7 +108,7 @@ std::vector<Row> etat_stock(DatabaseWorker& db, const FiltreStock& filtre) {
         c.et("EXISTS (SELECT 1 FROM stocks s WHERE s.article_code = v.code_article AND s.depot_code = ?)", {filtre.depot_code});
     c.cherche(db, filtre.recherche, {"v.code_article", "v.designation"});
     return db.fetch_all(
-        "SELECT v.code_article, v.designation, v.famille_code, v.famille_libelle, v.stock_reel_total,"
+        "SELECT v.id, v.code_article, v.designation, v.famille_code, v.famille_libelle, v.stock_reel_total,"
         " v.stock_disponible, v.stock_mini, v.stock_maxi, v.quantite_commandee_fournisseur, v.prix_moyen_pondere,"
         " v.prix_vente_ht, v.valeur_stock_total, v.statut_stock FROM view_stock_articles v WHERE " +
             c.sql + " ORDER BY v.statut_stock, v.valeur_stock_total DESC, v.code_article",

@@ -36,7 +36,7 @@ struct FiltreStock {
     std::string recherche = {};
     std::string depot_code = {};  // articles that this depot knows; quantities stay those of all depots
 };
-/// Active articles that have a stock, by state: `code_article`, `designation`, `famille_code`, `famille_libelle`,
+/// Active articles that have a stock, by state: `id`, `code_article`, `designation`, `famille_code`, `famille_libelle`,
 /// `stock_reel_total`, `stock_disponible`, `stock_mini`, `stock_maxi`, `quantite_commandee_fournisseur`, `prix_moyen_pondere`,
 /// `prix_vente_ht`, `valeur_stock_total`, `statut_stock`.
 std::vector<Row> etat_stock(DatabaseWorker& db, const FiltreStock& filtre = {});

@@ -96,7 +96,7 @@ std::vector<Row> lire_ventes_par_article(DatabaseWorker& db, const FiltreVentes&
     const std::string libre =
         "CASE WHEN l.article_code IS NULL THEN (SELECT t.designation FROM lignes_documents t WHERE t.id = l.id) END";
     const std::string lignes =
-        "SELECT l.article_code, MAX(" + (filtre.recherche.empty() ? libre : "l.designation") + ") AS texte, SUM(" + QUANTITE +
+        "SELECT l.article_code, MAX(" + libre + ") AS texte, SUM(" + QUANTITE +
         ") AS qte, SUM(" + QUANTITE_COUTEE + ") AS coutee, " + somme("l.total_ligne_ht", "ca_ht") + ", " +
         somme("l.total_ligne_ttc", "ca_ttc") +
         (filtre.montants_seuls ? ""
@@ -289,13 +289,16 @@ std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtr
 /// A part of the period, whose lines without article have no label yet.
 static std::vector<Mensuel> lire_articles_par_mois(DatabaseWorker& db, const FiltreVentes& f) {
     Condition c = lignes_vendues(f);
+    Condition libres, articles;  // what is looked for: in the text of lines without article, in the others' article
+    libres.cherche(db, f.recherche, {"l.designation"});
+    articles.cherche(db, f.recherche, {"a.code", "a.designation"});
+    if (!f.recherche.empty()) c.et("(l.article_code IS NOT NULL OR " + libres.sql + ")", libres.valeurs);
     const std::string mois = db.date_key_expr("e.date_document");
-    const std::string texte = f.recherche.empty() ? "" : "MAX(l.designation) AS texte, ";
-    const std::string lignes = "SELECT l.article_code, " + texte + mois + " AS mois, SUM(" + QUANTITE + ") AS nombre, " +
+    const std::string lignes = "SELECT l.article_code, " + mois + " AS mois, SUM(" + QUANTITE + ") AS nombre, " +
                                somme("l.total_ligne_ht", "montant") + " FROM " + LIGNES + " WHERE " + c.sql +
                                " GROUP BY l.article_code, " + mois;
     Condition gardes{perimetre_ventes::clause_articles(f.perimetre, "a"), std::move(c.valeurs)};
-    gardes.cherche(db, f.recherche, {"a.code", "a.designation", "v.texte"});
+    if (!f.recherche.empty()) gardes.et("(v.article_code IS NULL OR " + articles.sql + ")", articles.valeurs);
     return par_mois(db,
                     "SELECT COALESCE(v.article_code, '') AS code, a.designation, v.mois, v.nombre, v.montant FROM (" + lignes +
                         ") v LEFT JOIN articles a ON a.code = v.article_code WHERE " + gardes.sql,

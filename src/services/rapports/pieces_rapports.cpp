@@ -1,5 +1,6 @@
 #include "services/rapports/pieces_rapports.h"
 
+#include "modules/dettes.h"
 #include "modules/reglements_model.h"
 #include "services/caisse/tickets_service.h"
 #include "services/parametres/modules_optionnels.h"
@@ -94,7 +95,12 @@ Reponse documents(DatabaseWorker& db, const FiltrePieces& filtre) {
 Reponse lignes(DatabaseWorker& db, const FiltrePieces& filtre, const char* colonne, const std::string& code) {
     Condition c = documents_comptes::documents(filtre.sens, filtre.periode, filtre.perimetre);
     c.et(LIGNE_COMPTE);
-    code.empty() ? c.et(std::string(colonne) + " IS NULL") : c.et(std::string(colonne) + " = ?", {code});
+    if (code.empty()) {
+        c.et(std::string(colonne) + " IS NULL").cherche(db, filtre.recherche, {"l.designation"});
+        if (!filtre.texte.empty()) c.et("l.designation = ?", {filtre.texte});
+    } else {
+        c.et(std::string(colonne) + " = ?", {code});
+    }
     c.et(perimetre_ventes::clause_articles(filtre.perimetre, "a"));
     const auto rows = db.fetch_all("SELECT e.type_document, e.numero, e.date_document, e.tiers_nom, l.designation, " + QUANTITE +
                                        " AS qte, " + somme_de("l.total_ligne_ht", "ht") + " FROM " + LIGNES +
@@ -175,6 +181,29 @@ Reponse dues(DatabaseWorker& db, bool clients, std::int64_t tiers_id, PerimetreV
     ouvrir(r, rows, clients ? "FACTURE_VENTE" : "FACTURE_ACHAT", "numero");
     totaliser(r.tableau, {"du"});
     r.tableau.remarque = tr("Ce que le tiers a payé d'avance, et ses avoirs, règlent d'abord ce qui est échu depuis le plus longtemps.");
+    return r;
+}
+
+Reponse compte(DatabaseWorker& db, bool client, std::int64_t tiers_id) {
+    auto rows = dettes::pieces(db, client ? tiers_model::CLIENT : tiers_model::FOURNISSEUR, tiers_id);
+    auto libelles = noms_des_types(db);
+    Reponse r;
+    for (Row& p : rows) {
+        const std::string type = p.texte("type_document");
+        p.mettre("genre", type.empty() ? tr(reglements_model::libelle(p)) : libelles[type]);
+        r.cibles.push_back(type.empty() ? Cible{"encaissements", p["id"]} : Cible{type, p["numero"]});
+    }
+    r.tableau = mettre_en_tableau(client ? tr("Compte du client") : tr("Compte du fournisseur"),
+                                  {{"jour", a_traduire("Date"), Donnee::DATE, 90},
+                                   {"genre", a_traduire("Type"), Donnee::TEXTE, 140},
+                                   {"numero", a_traduire("N°"), Donnee::TEXTE, 140},
+                                   {"echeance", a_traduire("Échéance"), Donnee::DATE, 90, "—"},
+                                   {"total", a_traduire("Montant TTC"), Donnee::MONTANT, 110},
+                                   {"regle", a_traduire("Réglé"), Donnee::MONTANT, 110, "—"},
+                                   {"du", a_traduire("Reste dû"), Donnee::MONTANT, 110}},
+                                  rows)
+                    .tableau;
+    totaliser(r.tableau, {"du"});
     return r;
 }
 

@@ -11,6 +11,7 @@ struct FiltrePieces {
     PerimetreVentes perimetre = PerimetreVentes::TOUT;
     std::string tiers = {};  // in the name that documents bear
     std::int64_t tiers_id = 0;
+    std::string texte = {}, recherche = {};  // of lines without article: all that they say, and what is looked for in it
 };
 Reponse documents(DatabaseWorker& db, const FiltrePieces& filtre);
 /// The lines of one article, or of a family by its code; an empty code is that of lines and articles without any.
@@ -21,8 +22,10 @@ Reponse ventes(DatabaseWorker& db, const Periode& periode);
 Reponse resultat(DatabaseWorker& db, const Periode& periode);
 /// Payments and tickets.
 Reponse recettes(DatabaseWorker& db, const Periode& periode, const std::string& tiers);
-/// Invoices that a client still owes, or that a supplier is owed; those of all without `tiers_id`.
-Reponse dues(DatabaseWorker& db, bool clients, std::int64_t tiers_id, PerimetreVentes perimetre);
+/// Invoices that clients still owe, or that suppliers are owed.
+Reponse dues(DatabaseWorker& db, bool clients, std::int64_t tiers_id = 0, PerimetreVentes perimetre = PerimetreVentes::TOUT);
+/// All that makes what one party owes: his credit notes, advances and refunds too.
+Reponse compte(DatabaseWorker& db, bool client, std::int64_t tiers_id);
 
 /// The part of a period that lies in a month, "2026-03".
 Periode du_mois(const Periode& periode, const std::string& mois);

@@ -54,18 +54,17 @@ Reponse recettes_du_mois(DatabaseWorker& db, const Demande& d, const Value& mois
 Reponse tva(DatabaseWorker& db, const Demande& d) {
     auto rows = indicateurs::tva_par_mois(db, d.periode);
     const double collectee = somme(rows, "tva_coll"), deductible = somme(rows, "tva_ded"), nette = collectee - deductible;
-    for (Row& r : rows) {
-        const double net = r.reel("net");
-        r.mettre("sens", net > 0 ? tr("À PAYER") : net < 0 ? tr("CRÉDIT") : tr("NUL")).mettre("net", std::abs(net));
-    }
+    const auto sens = [](double net) { return net > 0 ? tr("À PAYER") : net < 0 ? tr("CRÉDIT") : tr("NUL"); };
+    for (Row& r : rows) r.mettre("sens", sens(r.reel("net")));
     Reponse r = mettre_en_tableau(tr("RÉCAPITULATIF TVA"),
                                   {{"mois", a_traduire("Mois"), Donnee::TEXTE, 90},
                                    {"tva_coll", a_traduire("TVA collectée"), Donnee::MONTANT, 140},
                                    {"tva_ded", a_traduire("TVA déductible"), Donnee::MONTANT, 140},
-                                   {"net", a_traduire("Solde net"), Donnee::MONTANT, 130},
+                                   {"net", a_traduire("Solde net"), Donnee::ECART, 130},
                                    {"sens", a_traduire("Sens"), Donnee::TEXTE, 80}},
                                   rows);
-    totaliser(r.tableau, {"tva_coll", "tva_ded"});
+    totaliser(r.tableau, {"tva_coll", "tva_ded", "net"});
+    if (!rows.empty()) r.tableau.totaux.back() = sens(r.tableau.totaux[3].reel());
     ouvrir(r, rows, "", "mois");
     r.tableau.figures = {{tr("TVA collectée"), collectee, Donnee::MONTANT},
                          {tr("TVA déductible"), deductible, Donnee::MONTANT},
@@ -99,6 +98,7 @@ template <bool JOURNAL>
 Reponse depenses(DatabaseWorker& db, const Demande& d) {
     auto rows = indicateurs::depenses(
         db, {.periode = d.periode, .statut = d.choisi("statut"), .categorie = d.choisi("categorie"), .recherche = d.recherche});
+    const bool brouillons = std::ranges::any_of(rows, [](const Row& r) { return r["statut"].vue() == "BROUILLON"; });
     const auto comptees = std::ranges::count_if(
         rows, [](const Row& r) { return JOURNAL ? r["statut"].vue() == "PAYE" : r.vrai("est_rembourse"); });
     nommer_statuts(rows);
@@ -120,6 +120,8 @@ Reponse depenses(DatabaseWorker& db, const Demande& d) {
                          {tr("Total TTC"), somme(rows, "montant_ttc"), Donnee::MONTANT},
                          {tr("Nb dépenses"), std::ssize(rows), Donnee::ENTIER},
                          {JOURNAL ? tr("Payées") : tr("Remboursées"), comptees, Donnee::ENTIER}};
+    if (brouillons && d.choisi("statut").empty())
+        r.tableau.remarque = tr("Brouillons compris : le résultat ne les compte pas encore.");
     return r;
 }
 

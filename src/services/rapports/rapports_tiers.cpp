@@ -70,10 +70,10 @@ Reponse balance_fournisseurs(DatabaseWorker& db, const Demande& d) {
     return balance(db, d, indicateurs::FOURNISSEUR);
 }
 Reponse dues_par_le_client(DatabaseWorker& db, const Demande& d, const Value& id) {
-    return dues(db, true, id.entier(), d.perimetre);
+    return d.perimetre == PerimetreVentes::TOUT ? compte(db, true, id.entier()) : dues(db, true, id.entier(), d.perimetre);
 }
-Reponse dues_au_fournisseur(DatabaseWorker& db, const Demande& d, const Value& id) {
-    return dues(db, false, id.entier(), d.perimetre);
+Reponse dues_au_fournisseur(DatabaseWorker& db, const Demande&, const Value& id) {
+    return compte(db, false, id.entier());
 }
 
 // One column a month -----------------------------------------------------------------------------------------------------------
@@ -173,6 +173,7 @@ Reponse stock(DatabaseWorker& db, const Demande& d) {
                                    {"statut_stock", a_traduire("Statut"), Donnee::TEXTE, 80}},
                                   rows);
     totaliser(r.tableau, {"valeur_stock_total"});
+    ouvrir(r, rows, "articles", "id");
     r.tableau.figures = {{tr("Articles total"), synthese.nb_articles, Donnee::ENTIER},
                          {tr("En rupture"), synthese.nb_rupture, Donnee::ENTIER},
                          {tr("Niveau critique"), synthese.nb_critique, Donnee::ENTIER},

@@ -3,6 +3,8 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/lecteurs.h"
+#include "db/query_builder.h"
+#include "modules/articles_model.h"
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/indicateurs_ventes.h"
 #include "services/rapports/mise_en_tableau.h"
@@ -98,8 +100,30 @@ Rapport rapport_ca(bool ventes) {
 
 // By article ---------------------------------------------------------------------------------------------------------------
 
-Reponse pieces_de_l_article(DatabaseWorker& db, const Demande& d, const Value& code) {
-    return lignes(db, {.periode = d.periode, .perimetre = d.perimetre}, "l.article_code", code.texte());
+/// A line without article stands for its own text, after a mark that no code has.
+constexpr char LIBRE = '\n';
+
+void ouvrir_articles(Reponse& r, const std::vector<Row>& rows) {
+    for (const Row& a : rows)
+        r.cibles.push_back({"", a.est_vide("code") ? Value(LIBRE + a.texte("designation")) : a["code"]});
+}
+Reponse pieces_de_l_article(DatabaseWorker& db, const Demande& d, const Value& cle) {
+    const std::string code = cle.texte();
+    const bool libre = code.starts_with(LIBRE);
+    return lignes(db,
+                  {.periode = d.periode,
+                   .perimetre = d.perimetre,
+                   .texte = libre ? code.substr(1) : "",
+                   .recherche = libre ? "" : d.recherche},
+                  "l.article_code", libre ? "" : code);
+}
+/// Where lists do not show the articles of subscriptions, neither do sales by article.
+void dire_ce_qui_manque(DatabaseWorker& db, const Demande& d, Tableau& tableau) {
+    hors_tickets(db, tableau);
+    if (d.perimetre != PerimetreVentes::TOUT ||
+        !db.table("familles_articles").where_raw("NOT " + articles_model::familles_hors_abonnement()).exists())
+        return;
+    tableau.remarque += (tableau.remarque.empty() ? "" : " ") + tr("Hors articles d'abonnement.");
 }
 
 Reponse articles(DatabaseWorker& db, const Demande& d) {
@@ -118,12 +142,13 @@ Reponse articles(DatabaseWorker& db, const Demande& d) {
                                    {"taux_marge", a_traduire("Taux marge"), Donnee::TAUX, 95}},
                                   rows);
     totaliser(r.tableau, {"qte", "ca_ht", "marge_ht"});
-    ouvrir(r, rows, "", "code");
-    r.tableau.figures = {{tr("Articles vendus"), std::ssize(rows), Donnee::ENTIER},
+    ouvrir_articles(r, rows);
+    r.tableau.figures = {{tr("Articles vendus"), std::ranges::count_if(rows, [](const Row& a) { return !a.est_vide("code"); }),
+                          Donnee::ENTIER},
                          {tr("Qté totale"), somme(rows, "qte"), Donnee::QUANTITE},
                          {tr("CA HT total"), somme(rows, "ca_ht"), Donnee::MONTANT},
                          {tr("Marge HT totale"), somme(rows, "marge_ht"), Donnee::MONTANT}};
-    hors_tickets(db, r.tableau);
+    dire_ce_qui_manque(db, d, r.tableau);
     return r;
 }
 
@@ -153,12 +178,12 @@ Reponse meilleures(DatabaseWorker& db, const Demande& d) {
                            {"marge_ht", a_traduire("Marge HT"), Donnee::MONTANT, 120},
                            {"taux_marge", a_traduire("Taux marge"), Donnee::TAUX, 95}},
                           rows);
-    ouvrir(r, rows, "", "code");
+    ouvrir_articles(r, rows);
     r.tableau.figures = {{tr("Top {top_n} — plus vendus", {{"top_n", f.limite}}), std::ssize(rows), Donnee::ENTIER},
                          {tr("Qté cumulée"), somme(rows, "qte"), Donnee::QUANTITE},
                          {tr("CA HT cumulé"), somme(rows, "ca_ht"), Donnee::MONTANT},
                          {tr("Critère de tri"), critere}};
-    hors_tickets(db, r.tableau);
+    dire_ce_qui_manque(db, d, r.tableau);
     return r;
 }
 
@@ -257,9 +282,9 @@ Reponse par_famille(DatabaseWorker& db, const Demande& d) {
                          {tr("CA HT total"), ca, Donnee::MONTANT},
                          {tr("Marge HT totale"), marge, Donnee::MONTANT},
                          {tr("Taux de marge"), en_taux(indicateurs::taux(marge, ca)), Donnee::TAUX},
-                         {tr("1re famille"), premiere ? premiere->texte("famille") : "—"},
+                         {tr("1re famille"), premiere ? premiere->texte("famille") + " (" + affichage::valeur((*premiere)["part_ca"], Donnee::TAUX) + ")" : "—"},
                          {tr("Évolution N-1"), signe(ca, total_avant)}};
-    hors_tickets(db, r.tableau);
+    dire_ce_qui_manque(db, d, r.tableau);
     return r;
 }
 Reponse pieces_de_la_famille(DatabaseWorker& db, const Demande& d, const Value& code) {
@@ -294,11 +319,12 @@ Reponse articles_par_mois(DatabaseWorker& db, const Demande& d) {
         montant += e.total.montant;
     }
     totaliser(r.tableau, {"qte", "ca"});
-    r.tableau.figures = {{tr("Articles vendus"), std::ssize(entrees), Donnee::ENTIER},
+    r.tableau.figures = {{tr("Articles vendus"), std::ranges::count_if(entrees, [](const Mensuel& a) { return !a.code.empty(); }),
+                          Donnee::ENTIER},
                          {tr("Mois couverts"), std::ssize(mois), Donnee::ENTIER},
                          {tr("Qté totale"), quantite, Donnee::QUANTITE},
                          {tr("CA HT total"), montant, Donnee::MONTANT}};
-    hors_tickets(db, r.tableau);
+    dire_ce_qui_manque(db, d, r.tableau);
     return r;
 }
 

@@ -18,6 +18,7 @@ namespace {
 
 // Room that a card leaves for its shadow.
 constexpr int OMBRE_COTE = 9, OMBRE_HAUT = 2, OMBRE_BAS = 20;
+constexpr int HAUTEUR_BASSE = 60;
 constexpr int MARGE_CARTE = 12;  // above and below the text of a card that acts
 constexpr int ECART_TOTAL = 12;  // between the label and the amount of a total
 
@@ -139,11 +140,11 @@ void KpiCard::mettre(Indicateur indicateur) {
 }
 
 void KpiCard::peindre(vn_theme::Contexte& p) {
-    carte(p, *this);
+    const bool basse = p.hauteur < FromDIP(HAUTEUR_BASSE);
+    if (!basse) carte(p, *this);
     auto& gc = *p.gc;
-    const double marge = FromDIP(14), place = p.largeur - 2 * (FromDIP(OMBRE_COTE) + marge);
-    const double x = FromDIP(OMBRE_COTE) + marge;
-    double y = FromDIP(OMBRE_HAUT + 12);
+    const double x = FromDIP(basse ? 4 : OMBRE_COTE + 14), place = p.largeur - 2 * x;
+    double y = FromDIP(basse ? 4 : OMBRE_HAUT + 12);
 
     // Words are shortened on a narrow card, never a number.
     double decalage = indicateur_.puce ? FromDIP(14) : 0;
@@ -154,13 +155,14 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
         vn_theme::rounded(gc, p.x(x, d), y + (l.h - d) / 2, d, d, d / 2, *indicateur_.puce);
     }
     gc.DrawText(en_wx(libelle), p.x(x + decalage, l.l), y);
-    y += l.h + FromDIP(6);
+    y += l.h + FromDIP(basse ? 0 : 6);
 
     auto [nombre, unite] = separer_unite(indicateur_.valeur);
     if (mesurer(gc, nombre + "  " + unite, black(10), C::TEXT).l > place) unite.clear();
     const Taille u = unite.empty() ? Taille{} : mesurer(gc, unite, bold(8), C::TEXT2);
     const double ecart = unite.empty() ? 0 : FromDIP(5);
-    const Taille n = choisir_taille(gc, nombre, {16, 14, 12, 11, 10}, place - ecart - u.l, C::TEXT);
+    const Taille n = basse ? choisir_taille(gc, nombre, {12, 11, 10}, place - ecart - u.l, C::TEXT)
+                           : choisir_taille(gc, nombre, {16, 14, 12, 11, 10}, place - ecart - u.l, C::TEXT);
     // An amount reads from left to right in every language.
     const double debut = p.x(x, std::min(n.l, place) + ecart + u.l);
     // Names may be shortened, an amount never.
@@ -168,6 +170,7 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
         n.l > place && std::any_of(nombre.begin(), nombre.end(), [](unsigned char c) { return c < 128 && std::isalpha(c); });
     if (nom) {
         auto lignes = indicateur_.detail.empty() ? vn_theme::en_lignes(gc, nombre, black(10), place) : std::vector{nombre};
+        if (basse) lignes = {nombre};
         lignes.resize(std::min<std::size_t>(lignes.size(), 2));
         for (double haut = y; const std::string& ligne : lignes) {
             const std::string ecrite = vn_theme::abreger(gc, ligne, black(10), place);
@@ -184,7 +187,7 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     }
     y += n.h + FromDIP(6);
 
-    if (indicateur_.detail.empty()) return;
+    if (basse || indicateur_.detail.empty()) return;
     std::string detail = tr_libelle(indicateur_.detail);
     const double bords = indicateur_.etat ? vn_theme::pill_size(gc, "0", bold(8)).x - mesurer(gc, "0", bold(8), C::TEXT).l : 0;
     detail = vn_theme::abreger(gc, detail, indicateur_.etat ? bold(8) : font(8), place - bords);

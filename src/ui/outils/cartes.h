@@ -13,7 +13,8 @@ namespace ui {
 
 using vn_theme::Etat;
 
-/// An indicator: a muted label, a big figure whose unit is drawn smaller, and a line of detail.
+/// An indicator: a muted label, a big figure whose unit is drawn smaller, and a line of detail. One that is given no height to be
+/// a card is two lines of text.
 struct Indicateur {
     std::string libelle;                // in French
     std::string valeur;                 // "2 480 000 FCFA"

@@ -19,6 +19,7 @@ namespace {
 const char* const JOURNAL = "ui.outils.liste_colonnes";
 
 constexpr int LARGEUR_MIN_BANDE = 24;
+constexpr int MARGE_OUTILS = 9;  // pixels of a cell where the toolkit writes nothing
 const wxString MARGE_CELLULE = wxS(" ");  // the toolkit sets cells closer to their edges than headings
 
 template <typename T>
@@ -286,6 +287,13 @@ wxItemAttr* ListeColonnes::OnGetItemAttr(long ligne) const {
 
 int ListeColonnes::largeur_utile() const {
     return zone_des_lignes()->GetClientSize().x;
+}
+
+int ListeColonnes::largeur_entiere(int affichee, const std::string& texte, bool gras) const {
+    const wxFont police = gras ? GetFont().Bold() : GetFont();
+    int largeur = 0;
+    GetTextExtent(marge(affichee) + MARGE_CELLULE + en_wx(texte) + MARGE_CELLULE, &largeur, nullptr, nullptr, nullptr, &police);
+    return largeur + MARGE_OUTILS;
 }
 
 void ListeColonnes::set_texte_vide(const std::string& texte, std::string_view bouton, ui::Action action) {

@@ -83,6 +83,8 @@ protected:
 
     /// The width that columns may fill without a horizontal scroll bar.
     int largeur_utile() const;
+    /// What the column at this place needs to show a text whole.
+    int largeur_entiere(int affichee, const std::string& texte, bool gras = false) const;
 
 private:
     wxString OnGetItemText(long ligne, long affichee) const final;

@@ -9,10 +9,11 @@
 #include <algorithm>
 #include <numeric>
 #include <tuple>
+#include <utility>
 
 namespace {
 
-constexpr int HAUTEUR_MIN = 32, LARGEUR_MIN = 60, LARGEUR_PHRASE = 100, LARGEUR_LISIBLE = 160, MARGES_CELLULE = 20;
+constexpr int HAUTEUR_MIN = 32, LARGEUR_MIN = 60, LARGEUR_PHRASE = 100, LARGEUR_LISIBLE = 160;
 
 bool est_marque_de_vide(std::string_view texte) {
     const std::string bas = minuscules(texte);
@@ -90,51 +91,66 @@ void TbListCtrl::montrer(const Tableau& tableau, OptionsListe options) {
         lignes.push_back(tableau.totaux), rangs.push_back(LigneTableau::TOTAL);
         options.pin_last = 1;
     }
+    const int pin_last = options.pin_last;
     const auto memes = [](const Colonne& a, const Colonne& b) { return a.nom == b.nom && a.titre == b.titre; };
-    if (std::ranges::equal(tableau.colonnes, colonnes(), memes) && options.list_id == get_list_id() && !rangee)
-        repopulate_rows(std::move(lignes), options.pin_last);  // the user's sort stays
-    else
-        populate(tableau.colonnes, std::move(lignes), std::move(options));
-    rangs_ = std::move(rangs);
-    rangee_ = rangee;
+    // The user's sort stays with the columns.
+    if (!std::ranges::equal(tableau.colonnes, colonnes(), memes) || options.list_id != get_list_id() || rangee)
+        installer(tableau.colonnes, std::move(options));
+    poser(std::move(lignes), pin_last, std::move(rangs), rangee);
     Refresh();
 }
 
 void TbListCtrl::populate(std::vector<Colonne> colonnes, std::vector<Ligne> lignes, OptionsListe options) {
+    const int pin_last = options.pin_last;
+    installer(std::move(colonnes), std::move(options));
+    repopulate_rows(std::move(lignes), pin_last);
+}
+
+void TbListCtrl::repopulate_rows(std::vector<Ligne> lignes, int pin_last) {
+    poser(std::move(lignes), pin_last, {}, false);
+}
+
+void TbListCtrl::installer(std::vector<Colonne> colonnes, OptionsListe options) {
     marquer_tri(-1, false);
     couleur_ = nullptr;
     installer_colonnes(std::move(colonnes),
                        {std::move(options.list_id), std::move(options.titre), std::move(options.masquees_defaut)});
-    repopulate_rows(std::move(lignes), options.pin_last);
 }
 
-void TbListCtrl::repopulate_rows(std::vector<Ligne> lignes, int pin_last) {
+void TbListCtrl::poser(std::vector<Ligne> lignes, int pin_last, std::vector<LigneTableau::Rang> rangs, bool rangee) {
     lignes_ = std::move(lignes);
-    rangs_.clear();
-    rangee_ = false;
+    rangs_ = std::move(rangs);
+    rangee_ = rangee;
     pin_last_ = pin_last;
     deselectionner();
     elargir_aux_valeurs();
     ranger();
 }
 
-/// No amount, no date and no period is ever cut.
+/// No amount, no date, no period and no code is ever cut.
 void TbListCtrl::elargir_aux_valeurs() {
     besoins_.clear();
+    largeur_partagee_ = 0;
     for (int i = 0; i < GetColumnCount(); ++i) {
         const int colonne = display_to_logical_col(i);
-        std::string longue, toute = tr(colonnes().at(static_cast<std::size_t>(colonne)).titre);
+        const auto& definition = colonnes().at(static_cast<std::size_t>(colonne));
+        const bool nombres = definition.alignement == Alignement::DROITE;
+        std::string valeur, texte = tr(definition.titre);  // the longest
+        bool valeur_grasse = false, texte_gras = false;
         for (int j = 0; j < std::ssize(lignes_); ++j) {
-            std::string texte = this->texte(j, colonne);
-            if (texte.size() > toute.size()) toute = texte;
-            if (texte.size() > longue.size() && texte.find_first_of("0123456789(-") == 0) longue = std::move(texte);
+            const std::string ici = this->texte(j, colonne);
+            if (ici.size() > texte.size()) texte = ici, texte_gras = en_gras(j);
+            // A total is as long as its largest part, and wider.
+            if (ici.size() >= valeur.size() && (nombres || ici.find_first_of("0123456789(+-") == 0))
+                valeur = ici, valeur_grasse = en_gras(j);
         }
-        const bool valeurs = CleDeTri(longue).groupe == 1 || est_periode(longue);
-        const int besoin = GetTextExtent(en_wx(toute)).x + FromDIP(MARGES_CELLULE);
-        // Words may be shortened, codes no more than numbers.
-        besoins_.push_back(valeurs || toute.find(' ') == std::string::npos ? besoin : std::min(besoin, FromDIP(LARGEUR_PHRASE)));
-        if (valeurs)
-            SetColumnWidth(i, std::max(GetColumnWidth(i), GetTextExtent(en_wx(longue)).x + FromDIP(MARGES_CELLULE)));
+        const bool valeurs = nombres || CleDeTri(valeur).groupe == 1 || est_periode(valeur);
+        const int besoin_valeur = valeurs ? largeur_entiere(i, valeur, valeur_grasse) : 0;
+        const int entier = std::max(largeur_entiere(i, texte, texte_gras), besoin_valeur);
+        // Words may be shortened.
+        const bool code = !valeurs && texte.find(' ') == std::string::npos;
+        besoins_.push_back({valeurs || code ? entier : std::min(entier, FromDIP(LARGEUR_PHRASE)), entier});
+        SetColumnWidth(i, std::max(GetColumnWidth(i), code ? std::min(entier, FromDIP(LARGEUR_LISIBLE)) : besoin_valeur));
     }
 }
 
@@ -179,9 +195,12 @@ std::string TbListCtrl::col_text(long ligne, int colonne) const {
     return texte(ordre_.at(static_cast<std::size_t>(ligne)), colonne);
 }
 
+bool TbListCtrl::en_gras(int ligne) const {
+    return ligne < std::ssize(rangs_) && rangs_[static_cast<std::size_t>(ligne)] != LigneTableau::DETAIL;
+}
+
 bool TbListCtrl::ligne_en_gras(long ligne) const {
-    const auto i = static_cast<std::size_t>(ordre_.at(static_cast<std::size_t>(ligne)));
-    return i < rangs_.size() && rangs_[i] != LigneTableau::DETAIL;
+    return en_gras(ordre_.at(static_cast<std::size_t>(ligne)));
 }
 
 void TbListCtrl::on_col_click(int colonne) {
@@ -257,13 +276,20 @@ void TbListCtrl::ajuster_largeurs() {
     int libre = largeur_utile();
     for (int i = 0; i < GetColumnCount(); ++i)
         if (std::find(extensibles.begin(), extensibles.end(), i) == extensibles.end()) libre -= GetColumnWidth(i);
-    // On a narrow screen the others give it what they can do without.
-    const int lisible = FromDIP(LARGEUR_LISIBLE);
-    for (int i = 0; une_seule && i < std::ssize(besoins_) && libre < lisible; ++i) {
-        if (i == extensibles.front()) continue;
-        const int rendu = std::clamp(GetColumnWidth(i) - besoins_[static_cast<std::size_t>(i)], 0, lisible - libre);
-        SetColumnWidth(i, GetColumnWidth(i) - rendu);
-        libre += rendu;
+    if (une_seule && std::ssize(besoins_) == GetColumnCount()) {
+        const auto changer = [&](int i, int de) { SetColumnWidth(i, GetColumnWidth(i) + de), libre -= de; };
+        // The width that it has no use for shows the others whole, until the user draws them otherwise.
+        const int assez = besoins_[static_cast<std::size_t>(extensibles.front())].entier;
+        const bool nouvelle = std::exchange(largeur_partagee_, largeur_utile()) != largeur_utile();
+        // On a narrow screen the others give it what they can do without.
+        const int lisible = FromDIP(LARGEUR_LISIBLE);
+        for (int i = 0; i < GetColumnCount(); ++i) {
+            if (i == extensibles.front()) continue;
+            const auto [moins, entier] = besoins_[static_cast<std::size_t>(i)];
+            const int largeur = GetColumnWidth(i);
+            if (nouvelle && libre > assez && largeur < entier) changer(i, std::min(entier - largeur, libre - assez));
+            if (libre < lisible && largeur > moins) changer(i, -std::min(largeur - moins, lisible - libre));
+        }
     }
     libre = std::max(libre, 0);
     const int nombre = static_cast<int>(extensibles.size()), part = libre / nombre;

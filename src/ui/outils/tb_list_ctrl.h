@@ -63,7 +63,10 @@ protected:
 
 private:
     std::string texte(int ligne, int colonne) const;
+    void installer(std::vector<Colonne> colonnes, OptionsListe options);
+    void poser(std::vector<Ligne> lignes, int pin_last, std::vector<LigneTableau::Rang> rangs, bool rangee);
     void ranger();
+    bool en_gras(int ligne) const;
     void elargir_aux_valeurs();
 
     std::vector<Ligne> lignes_;
@@ -72,7 +75,11 @@ private:
     std::vector<int> ordre_;                 // the row shown at each place
     int pin_last_ = 0;
     std::vector<int> extensibles_;
-    std::vector<int> besoins_;  // the least that each column on screen can do with
+    struct Besoin {
+        int moins, entier;  // the least that it can do with, and what shows it whole
+    };
+    std::vector<Besoin> besoins_;  // of the columns on screen
+    int largeur_partagee_ = 0;     // between columns, the last time
     int colonne_couleur_ = -1;
     std::function<wxColour(const std::string&)> couleur_;
     std::function<void()> apres_tri_;

@@ -27,7 +27,7 @@ using namespace rapports;
 namespace {
 
 constexpr const char* NOM = "ui.rapports.rapport_panel";
-constexpr int HAUTEUR_CARTE = 94, HAUTEUR_AVEC_CARTES = 430;
+constexpr int HAUTEUR_CARTE = 94, HAUTEUR_LIGNE = 42, HAUTEUR_AVEC_CARTES = 430;
 constexpr std::int64_t PREMIERE_PAGE = 100;
 
 void avertir(wxWindow* parent, const char* message, const char* titre) {
@@ -214,6 +214,8 @@ void RapportPanel::montrer_entrees(Champ& champ, std::vector<Entree> lues) {
 Demande RapportPanel::demande() const {
     Demande d;
     if (du_) d.periode = {du_->valeur(), au_->valeur()};
+    // Typed in either order.
+    if (!d.periode.fin.empty() && d.periode.fin < d.periode.debut) std::swap(d.periode.debut, d.periode.fin);
     if (perimetre_)
         if (const int i = perimetre_->GetSelection(); i >= 0) d.perimetre = perimetres_[static_cast<std::size_t>(i)].first;
     for (const Champ& champ : champs_) {
@@ -226,7 +228,8 @@ Demande RapportPanel::demande() const {
 }
 
 std::string RapportPanel::periode_en_clair() const {
-    const std::string debut = du_ ? fmt_date(du_->valeur()) : "", fin = au_ ? fmt_date(au_->valeur()) : "";
+    const auto periode = demande().periode;
+    const std::string debut = fmt_date(periode.debut), fin = fmt_date(periode.fin);
     return !debut.empty() && !fin.empty() ? tr("Du {debut} au {fin}", {{"debut", debut}, {"fin", fin}})
            : !debut.empty()               ? tr("Du {debut}", {{"debut", debut}})
            : !fin.empty()                 ? tr("Au {fin}", {{"fin", fin}})
@@ -255,26 +258,32 @@ wxWindow* RapportPanel::creer_bandeau() {
     auto* bandeau = new ui::Panel(this);
     bandeau->SetBackgroundColour(ui::C::BG);
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
-    const int n = static_cast<int>(rapport_.puces.size());
-    wxSizer* cartes =
-        rapport_.graphique ? static_cast<wxSizer*>(new wxGridSizer(2, (n + 1) / 2, 0, 0)) : new wxGridSizer(1, n, 0, 0);
-    for (const auto& puce : rapport_.puces) {
-        auto* carte = new ui::KpiCard(bandeau, {.valeur = "—", .puce = vn_theme::colour(puce)});
-        carte->SetMinSize(FromDIP(wxSize(rapport_.graphique ? 190 : 120, HAUTEUR_CARTE)));
-        cartes->Add(carte, 1, wxEXPAND);
-        cartes_.push_back(carte);
-    }
-    rangee->Add(cartes, rapport_.graphique ? 0 : 1, wxEXPAND);
+    grille_ = new wxGridSizer(1, 0, 0);
+    for (const auto& puce : rapport_.puces)
+        grille_->Add(cartes_.emplace_back(new ui::KpiCard(bandeau, {.valeur = "—", .puce = vn_theme::colour(puce)})), 1, wxEXPAND);
+    rangee->Add(grille_, 1, wxEXPAND);
     if (rapport_.graphique) rangee->Add(graphique_ = new ui::Graphique(bandeau), 1, wxEXPAND);
     bandeau->SetSizer(rangee);
-    // A low screen belongs to the rows.
-    bandeau->Hide();
-    Bind(wxEVT_SIZE, [this, bandeau](wxSizeEvent& e) {
+    disposer_bandeau(true);
+    Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
         e.Skip();
-        if (bandeau->Show(e.GetSize().y >= FromDIP(HAUTEUR_AVEC_CARTES + (graphique_ ? HAUTEUR_CARTE : 0))))
+        if (disposer_bandeau(e.GetSize().y >= FromDIP(HAUTEUR_AVEC_CARTES + (graphique_ ? HAUTEUR_CARTE : 0))))
             CallAfter([this] { Layout(); });
     });
     return bandeau;
+}
+
+/// A low screen belongs to the rows: figures are then a line of text, without the chart. True when that changed.
+bool RapportPanel::disposer_bandeau(bool haut) {
+    const int n = static_cast<int>(cartes_.size()), colonnes = haut && graphique_ ? (n + 1) / 2 : n;
+    const wxSize carte = FromDIP(haut ? wxSize(graphique_ ? 190 : 120, HAUTEUR_CARTE) : wxSize(60, HAUTEUR_LIGNE));
+    if (cartes_.empty() || cartes_.front()->GetMinSize() == carte) return false;
+    for (ui::KpiCard* c : cartes_) c->SetMinSize(carte);
+    grille_->SetCols(colonnes);
+    if (!graphique_) return true;
+    graphique_->Show(haut);
+    graphique_->GetContainingSizer()->GetItem(grille_)->SetProportion(haut ? 0 : 1);
+    return true;
 }
 
 void RapportPanel::recharger() {

@@ -44,6 +44,7 @@ private:
     void garnir_barre(PageToolBar& barre);
     void ajouter_periode(PageToolBar& barre, bool avec_choix);
     wxWindow* creer_bandeau();
+    bool disposer_bandeau(bool haut);
     void lire_entrees();
     void montrer_entrees(Champ& champ, std::vector<rapports::Entree> lues);
     void charger();
@@ -66,6 +67,7 @@ private:
     ui::DatePicker *du_ = nullptr, *au_ = nullptr;
     ui::Choice* perimetre_ = nullptr;
     std::vector<ui::KpiCard*> cartes_;
+    wxGridSizer* grille_ = nullptr;  // of these
     ui::Graphique* graphique_ = nullptr;
     TbListCtrl* liste_;
     ui::StaticText* remarque_;

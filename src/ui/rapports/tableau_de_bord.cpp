@@ -224,9 +224,9 @@ private:
         brancher(2, "reglements", "Trésorerie nette",
                  [](DatabaseWorker& db, const Periode& periode) { return rapports::recettes(db, periode, ""); });
         brancher(3, "entetes_documents", "Créances clients",
-                 [](DatabaseWorker& db, const Periode&) { return rapports::dues(db, true, 0, PerimetreVentes::TOUT); });
+                 [](DatabaseWorker& db, const Periode&) { return rapports::dues(db, true); });
         brancher(4, "entetes_documents", "Dettes fournisseurs",
-                 [](DatabaseWorker& db, const Periode&) { return rapports::dues(db, false, 0, PerimetreVentes::TOUT); });
+                 [](DatabaseWorker& db, const Periode&) { return rapports::dues(db, false); });
     }
 
     void construire_listes(bool facturation, bool stock) {

@@ -53,6 +53,10 @@ TEST_P(Indicateurs, les_ventes_par_article_famille_et_client_s_accordent) {
                     {"libelle", "ca", "ca_reference", "ecart", "evolution"}),
                 ElementsAre("Binta | -1400 | 7400 | -8800 | -118.92", "Moussa | 5050 | 0 | 5050 | ∅"));
     EXPECT_EQ(documents_article::cumuls(db, "RIZ", "2026-02-28")[0].marge_ht, 600);
+
+    // Lines without article are looked for one by one.
+    piece("FACTURE_VENTE", "MOUSSA", "2026-02-12", {{{"designation", "Transport"}, {"prix_unitaire_ht", 70}}});
+    EXPECT_EQ(ventes_articles_par_mois(db, {.periode = annee, .recherche = "div"}).at(0).total.montant, 50);
 }
 
 TEST_P(Indicateurs, les_mois_et_les_periodes_comptent_les_tickets_sans_facture) {

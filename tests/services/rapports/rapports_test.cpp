@@ -2,6 +2,7 @@
 
 #include "services/rapports/rapports.h"
 #include "services/rapports/activite_de_test.h"
+#include "services/reglements/reglements_service.h"
 
 #include <algorithm>
 #include <cmath>
@@ -30,6 +31,9 @@ SUR_CHAQUE_MOTEUR(Rapports);
 
 TEST_P(Rapports, les_pieces_derriere_une_ligne_font_son_montant) {
     vendre_de_tout();
+    piece("FACTURE_VENTE", "MOUSSA", "2026-02-20", {{{"designation", "Transport"}, {"prix_unitaire_ht", 70}}});
+    reglements_service::regler(db, reglements_service::AVANCE, {.tiers_code = "MOUSSA", .montant = 20'000, .mode_code = "ESP"});
+    reglements_service::regler(db, reglements_service::REMBOURSEMENT, {.tiers_code = "BINTA", .montant = 300, .mode_code = "ESP"});
     piece("FACTURE_ACHAT", "GROS", "2026-03-02", {{{"article_code", "RIZ"}, {"quantite", 2}, {"prix_unitaire_ht", 500}}});
     piece("RETOUR_ACHAT", "GROS", "2026-03-03", {{{"article_code", "RIZ"}, {"quantite", 1}, {"prix_unitaire_ht", 500}}});
     creer(DEPENSES, {{"numero", "D1"}, {"libelle", "Loyer"}, {"date_depense", "2026-03-04"}, {"montant_ttc", 90}, {"statut", "VALIDE"}});
@@ -68,7 +72,7 @@ TEST_P(Rapports, les_pieces_derriere_une_ligne_font_son_montant) {
                 const Tableau pieces = rapport->pieces(db, demande, lue.cibles[i].cle).tableau;
                 const double attendu = lue.tableau.lignes[i].valeurs[place(lue.tableau, colonnes->second.first)].reel();
                 const double fait = pieces.totaux.empty() ? 0 : pieces.totaux[place(pieces, colonnes->second.second)].reel();
-                EXPECT_NEAR(std::abs(fait), std::abs(attendu), 0.001) << rapport->id << ", " << lue.cibles[i].cle.texte();
+                EXPECT_NEAR(fait, attendu, 0.001) << rapport->id << ", " << lue.cibles[i].cle.texte();
                 if (attendu != 0) verifies.insert(rapport->id);
             }
         }

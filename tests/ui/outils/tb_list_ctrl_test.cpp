@@ -153,4 +153,17 @@ TEST_F(ListeDEtat, les_colonnes_remplissent_la_largeur) {
     EXPECT_GE(largeurs()[0], 100);
     EXPECT_EQ(largeurs()[1], 100);
     EXPECT_LT(largeurs()[2], 190);
+
+    // What it has no use for shows the others whole, until one draws them otherwise.
+    liste->populate({{"Code", 40}, {"Nom", 200}, {"Date", 40}}, {{"ARTX-000123", "Riz", "+103 775,2 %"}, {"B", "Lait", "—"}});
+    liste->set_stretch_columns({1});
+    montrer(600);
+    const int code = liste->GetColumnWidth(0);
+    EXPECT_GT(code, liste->GetTextExtent(wxS("ARTX-000123")).x);
+    EXPECT_GT(liste->GetColumnWidth(2), liste->GetTextExtent(wxS("+103 775,2 %")).x);
+    liste->SetColumnWidth(0, 50);
+    montrer(600);
+    EXPECT_EQ(liste->GetColumnWidth(0), 50);
+    montrer(700);
+    EXPECT_EQ(liste->GetColumnWidth(0), code);
 }
