@@ -169,6 +169,7 @@ wxSizer* PieceDialog::construire_titre(wxWindow* parent) {
     if (!documents_service::cibles_offertes(db_, type_.code).empty()) {
         stockee_.push_back(new Button(parent, "Transformer", [this] { transformer(); }));
         poser(stockee_.back());
+        if (numero_.empty()) stockee_.back()->Hide();  // a new document has a longer title
     }
     if (types_documents::accepte_reglement(db_, type_.code) && rbac().can("reglements", "CREATE")) {
         poser(payer_ = new Button(parent, "Payer", [this] { payer(); }), 12);
@@ -322,7 +323,10 @@ void PieceDialog::suivre_etat(const Row& entete) {
     SetTitle(en_wx(tr("Modification {libelle} — {numero}", {{"libelle", type_.libelle}, {"numero", numero_}})));
     titre_->SetLabelText(type_.libelle);
     numero_affiche_->SetLabelText(tr("N° : {numero}", {{"numero", numero_}}));
-    for (wxWindow* bouton : stockee_) bouton->Enable();
+    for (wxWindow* bouton : stockee_) {
+        bouton->Show();
+        bouton->Enable();
+    }
     if (payer_) payer_->Enable(reste_a_payer::de(entete) > 0);
     montrer_la_suite(entete);
     std::string motif = regles_documents::motif_fige(db_, entete);
