@@ -7,7 +7,6 @@
 #include "modules/modeles.h"
 #include "utils/langues.h"
 
-#include <span>
 
 using namespace modele;
 
@@ -181,34 +180,18 @@ const std::vector<const char*> TYPES_SORTIE = {"PAIEMENT_FOURNISSEUR", "PAIEMENT
 
 namespace {
 
-using Libelle = std::pair<std::string_view, const char*>;
-constexpr Libelle LIBELLES_TYPES[] = {{"ENCAISSEMENT_CLIENT", a_traduire("Paiement client")},
-                                      {"PAIEMENT_FOURNISSEUR", a_traduire("Paiement fournisseur")},
-                                      {"PAIEMENT_SALAIRE", a_traduire("Paiement salaire")},
-                                      {"PAIEMENT_TAXE", a_traduire("Paiement taxe / impôt")},
-                                      {"REMBOURSEMENT_CLIENT", a_traduire("Remboursement client")},
-                                      {"REMBOURSEMENT_FOU", a_traduire("Remboursement fournisseur")},
-                                      {"AVANCE_CLIENT", a_traduire("Avance client")},
-                                      {"AVANCE_FOURNISSEUR", a_traduire("Avance fournisseur")},
-                                      {"AUTRE", a_traduire("Autre")}};
-constexpr Libelle LIBELLES_STATUTS[] = {{"EN_ATTENTE", a_traduire("En attente")},
-                                        {"ENCAISSE", a_traduire("Encaissé")},
-                                        {"REFUSE", a_traduire("Refusé")},
-                                        {"ANNULE", a_traduire("Annulé")},
-                                        {"PARTIELLEMENT_AFFECTE", a_traduire("Partiellement affecté")},
-                                        {"AFFECTE", a_traduire("Affecté")},
-                                        // of documents
-                                        {"EMIS", a_traduire("Émis")},
-                                        {"VALIDE", a_traduire("Validé")},
-                                        {"PARTIEL", a_traduire("Réglé en partie")},
-                                        {"REGLE", a_traduire("Réglé")},
-                                        {"PAYE", a_traduire("Payé")},
-                                        {"TRANSFORME", a_traduire("Transformé")},
-                                        {"LIVRE", a_traduire("Livré")}};
+const EntreesDef STATUTS_DOCUMENTS = {{"EMIS", a_traduire("Émis")},
+                                      {"VALIDE", a_traduire("Validé")},
+                                      {"PARTIEL", a_traduire("Réglé en partie")},
+                                      {"REGLE", a_traduire("Réglé")},
+                                      {"PAYE", a_traduire("Payé")},
+                                      {"TRANSFORME", a_traduire("Transformé")},
+                                      {"LIVRE", a_traduire("Livré")}};
 
-std::string libelle(std::span<const Libelle> libelles, std::string_view code) {
-    const auto connu = std::ranges::find(libelles, code, &Libelle::first);
-    if (connu != libelles.end()) return connu->second;
+std::string libelle(std::initializer_list<const EntreesDef*> entrees, std::string_view code) {
+    for (const EntreesDef* liste : entrees)
+        for (const EntreeDef& entree : *liste)
+            if (entree.valeur.vue() == code) return entree.libelle;
     return std::string(code.substr(0, 1)) + minuscules(remplacer(code.substr(std::min<std::size_t>(1, code.size())), "_", " "));
 }
 
@@ -221,11 +204,11 @@ const Type* trouver(std::string_view type_reglement) {
 }  // namespace
 
 std::string libelle_type(std::string_view type_reglement) {
-    return libelle(LIBELLES_TYPES, type_reglement);
+    return libelle({REGLEMENTS.colonne("type_reglement")->entrees()}, type_reglement);
 }
 
 std::string libelle_statut(std::string_view statut) {
-    return libelle(LIBELLES_STATUTS, statut);
+    return libelle({REGLEMENTS.colonne("statut")->entrees(), &STATUTS_DOCUMENTS}, statut);
 }
 
 std::string type_paiement(std::string_view type_reglement) {
