@@ -137,13 +137,18 @@ TEST_F(SaisieDePiece, au_dela_du_plafond_on_demande_avant_que_la_marchandise_par
 
 TEST_F(SaisieDePiece, un_conditionnement_se_choisit_en_le_tapant) {
     db.insert("conditionnements", {{"code", "C6"}, {"libelle", "Carton de 6"}, {"quantite_contenu", 6}});
+    db.insert("conditionnements_articles", {{"article_code", "SEL"}, {"conditionnement_code", "C6"}, {"code_barre", "61306"}});
     ouvrir();
     taper('S', wxMOD_CONTROL);
     saisir("SEL", "2");
     taper(WXK_TAB);
     ecrire("6car");  // the digits of a scanner choose nothing
     taper(WXK_RETURN);
-    EXPECT_EQ(db.table("stocks").where("article_code", "=", "SEL").first()->reel("quantite_reelle"), 188);
+    const auto stock = [&] { return db.table("stocks").where("article_code", "=", "SEL").first()->reel("quantite_reelle"); };
+    EXPECT_EQ(stock(), 188);
+    saisir("61306", "1");  // the carton was scanned
+    taper(WXK_RETURN);
+    EXPECT_EQ(stock(), 182);
 }
 
 TEST_F(SaisieDePiece, ce_qui_est_refuse_reste_dans_la_bande_et_se_corrige) {
