@@ -1,12 +1,10 @@
 #include "services/rapports/indicateurs_echeances.h"
 
-#include "base/textes.h"
 #include "modules/dettes.h"
 #include "modules/devise.h"
 #include "modules/reste_a_payer.h"
 
 #include <algorithm>
-#include <set>
 #include <tuple>
 #include <unordered_map>
 #include <unordered_set>
@@ -36,78 +34,49 @@ struct Ouverte {
     std::string document, echeance;  // days
     double du;
 };
-/// The open invoices of these parties, once their credits have paid what is due first.
-std::vector<Ouverte> apres_credits(DatabaseWorker& db, tiers_model::Type type, const std::map<std::int64_t, double>& credits,
-                                   const std::set<std::int64_t>& tiers) {
-    constexpr std::size_t NOMMES = 500;  // more of them are picked here
+/// The credit of a party pays what is due first. The index of open invoices has all that this asks for; a server takes longer to
+/// add them up under this rule than to send them.
+std::vector<Ouverte> lire_ouvertes(DatabaseWorker& db, tiers_model::Type type) {
     std::vector<Ouverte> lues;
-    if (tiers.empty()) return lues;
-    Condition c = ouvertes(type);
-    if (tiers.size() <= NOMMES)
-        c.et("e.tiers_id IN (" + joindre(std::vector<std::string>(tiers.size(), "?"), ", ") + ")", {tiers.begin(), tiers.end()});
+    const Condition c = ouvertes(type);
     db.parcourir("SELECT e.id, e.tiers_id, e.date_document, " + ECHEANCE +
                      " AS echeance, e.montant_restant FROM entetes_documents e WHERE " + c.sql,
                  c.valeurs, [&](const Row& r) {
                      const auto jour = [&](std::size_t i) { return std::string(r.valeur(i).vue().substr(0, 10)); };
-                     if (const std::int64_t id = r.valeur(1).entier(); tiers.contains(id))
-                         lues.push_back({r.valeur(0).entier(), id, jour(2), jour(3), r.valeur(4).reel()});
+                     lues.push_back({r.valeur(0).entier(), r.valeur(1).entier(), jour(2), jour(3), r.valeur(4).reel()});
                      return true;
                  });
-    std::ranges::sort(lues, {}, [](const Ouverte& o) { return std::tie(o.tiers_id, o.echeance, o.document, o.id); });
-    std::int64_t courant = 0;
+    const auto credits = dettes::credits(db, type);
+    std::vector<Ouverte*> payees;
+    if (!credits.empty())
+        for (Ouverte& o : lues)
+            if (credits.contains(o.tiers_id)) payees.push_back(&o);
+    std::ranges::sort(payees, [](const Ouverte* a, const Ouverte* b) {
+        return std::tie(a->tiers_id, a->echeance, a->document, a->id) < std::tie(b->tiers_id, b->echeance, b->document, b->id);
+    });
+    std::int64_t tiers = 0;
     double credit = 0;
-    for (Ouverte& o : lues) {
-        if (o.tiers_id != courant) credit = credits.at(courant = o.tiers_id);
-        const double pris = std::min(credit, o.du);
-        o.du -= pris;
+    for (Ouverte* o : payees) {
+        if (o->tiers_id != tiers) credit = credits.at(tiers = o->tiers_id);
+        const double pris = std::min(credit, o->du);
+        o->du -= pris;
         credit -= pris;
     }
     return lues;
 }
 
-/// What one party still owes, of the invoices that fall due between two days.
-struct Dues {
-    std::int64_t tiers_id, factures;
-    double du;
-    std::string echeance;  // the oldest
-};
-/// All that is still due. `bornes` are the days, in order, that tell due dates apart: a server adds up what lies between two.
-void parcourir(DatabaseWorker& db, tiers_model::Type type, PerimetreVentes perimetre, const std::vector<std::string>& bornes,
-               const std::function<void(const Dues&)>& fonction) {
-    const auto credits = dettes::credits(db, type);
-    const Condition c = ouvertes(type, perimetre);
-    std::string dues = "SELECT e.tiers_id, 1 AS factures, e.montant_restant AS du, " + ECHEANCE + " AS echeance";
-    Params valeurs;
-    if (!db.est_sqlite()) {  // nothing travels from a file, and adding up here is quicker
-        dues += ", CASE";
-        for (std::size_t i = 0; i < bornes.size(); ++i) dues += " WHEN " + ECHEANCE + " < ? THEN " + std::to_string(i);
-        dues += " ELSE " + std::to_string(bornes.size()) + " END AS rang";
-        valeurs.assign(bornes.begin(), bornes.end());
-    }
-    dues += " FROM entetes_documents e WHERE " + c.sql;
-    valeurs.insert(valeurs.end(), c.valeurs.begin(), c.valeurs.end());
-    std::set<std::int64_t> credites;
-    db.parcourir(db.est_sqlite() ? dues
-                                 : "SELECT x.tiers_id, SUM(x.factures) AS factures, SUM(x.du) AS du, MIN(x.echeance) AS echeance"
-                                   " FROM (" +
-                                       dues + ") x GROUP BY x.tiers_id, x.rang",
-                 valeurs, [&](const Row& r) {
-                     const std::int64_t tiers = r.valeur(0).entier();
-                     if (credits.contains(tiers))
-                         credites.insert(tiers);
-                     else
-                         fonction({tiers, r.valeur(1).entier(), r.valeur(2).reel(), std::string(r.valeur(3).vue().substr(0, 10))});
-                     return true;
-                 });
-    if (credites.empty()) return;
-    // A credit pays what is due first, wherever that was sold.
+/// All that is still due.
+void parcourir(DatabaseWorker& db, tiers_model::Type type, PerimetreVentes perimetre,
+               const std::function<void(const Ouverte&)>& fonction) {
     std::unordered_set<std::int64_t> gardees;
     const bool toutes = type == FOURNISSEUR || perimetre == PerimetreVentes::TOUT;
-    if (!toutes)
+    if (!toutes) {
+        const Condition c = ouvertes(type, perimetre);
         db.parcourir("SELECT e.id FROM entetes_documents e WHERE " + c.sql, c.valeurs,
                      [&](const Row& r) { return gardees.insert(r.valeur(0).entier()), true; });
-    for (const Ouverte& o : apres_credits(db, type, credits, credites))
-        if (o.du > DEMI_CENTIME && (toutes || gardees.contains(o.id))) fonction({o.tiers_id, 1, o.du, o.echeance});
+    }
+    for (const Ouverte& o : lire_ouvertes(db, type))
+        if (o.du > DEMI_CENTIME && (toutes || gardees.contains(o.id))) fonction(o);
 }
 
 /// Whether a due date is asked for.
@@ -142,16 +111,14 @@ ResumeEcheances resume_echeances(DatabaseWorker& db, tiers_model::Type type, con
     const std::string en_7 = bornes.date.plus_jours(7).texte(), en_30 = bornes.date.plus_jours(30).texte();
     std::array<std::string, 4> limites;
     for (std::size_t i = 0; i < limites.size(); ++i) limites[i] = bornes.date.plus_jours(-30 * static_cast<int>(i)).texte();
-    std::vector<std::string> jours(limites.rbegin(), limites.rend());
-    for (const int passe : {8, 31}) jours.push_back(bornes.date.plus_jours(passe).texte());
     ResumeEcheances r;
     std::unordered_set<std::int64_t> tiers, en_retard;
-    parcourir(db, type, filtre.perimetre, jours, [&](const Dues& o) {
+    parcourir(db, type, filtre.perimetre, [&](const Ouverte& o) {
         if (filtre.tiers_id && o.tiers_id != filtre.tiers_id) return;
         const auto t = std::ranges::find_if(limites, [&](const auto& limite) { return o.echeance >= limite; }) - limites.begin();
         r.tranches[static_cast<std::size_t>(t)] += o.du;
         r.total += o.du;
-        r.nb_factures += o.factures;
+        ++r.nb_factures;
         tiers.insert(o.tiers_id);
         if (t != NON_ECHU) {
             r.echu += o.du;
@@ -169,13 +136,11 @@ ResumeEcheances resume_echeances(DatabaseWorker& db, tiers_model::Type type, con
 std::vector<Row> echeances_par_tiers(DatabaseWorker& db, tiers_model::Type type, const FiltreEcheances& filtre) {
     const Bornes bornes(db, filtre);
     std::map<std::int64_t, DuTiers> dus;
-    std::vector<std::string> jours = {bornes.jour};
-    if (filtre.horizon_jours) jours.push_back(bornes.date.plus_jours(*filtre.horizon_jours + 1).texte());
-    parcourir(db, type, filtre.perimetre, jours, [&](const Dues& o) {
+    parcourir(db, type, filtre.perimetre, [&](const Ouverte& o) {
         if (!choisie(o.echeance, filtre, bornes.jour, bornes.horizon) || (filtre.tiers_id && o.tiers_id != filtre.tiers_id))
             return;
         DuTiers& d = dus[o.tiers_id];
-        d.factures += o.factures;
+        ++d.factures;
         d.du += o.du;
         if (d.echeance.empty() || o.echeance < d.echeance) d.echeance = o.echeance;
     });
@@ -194,12 +159,9 @@ std::vector<Row> echeances_par_tiers(DatabaseWorker& db, tiers_model::Type type,
 
 std::vector<Row> factures_ouvertes(DatabaseWorker& db, tiers_model::Type type, const FiltreEcheances& filtre) {
     const Bornes bornes(db, filtre);
-    const auto credits = dettes::credits(db, type);
-    std::set<std::int64_t> credites;
-    for (const auto& [tiers, credit] : credits)
-        if (!filtre.tiers_id || tiers == filtre.tiers_id) credites.insert(tiers);
     std::unordered_map<std::int64_t, double> dus;
-    for (const Ouverte& o : apres_credits(db, type, credits, credites)) dus[o.id] = o.du;
+    for (const Ouverte& o : lire_ouvertes(db, type))
+        if (o.du > DEMI_CENTIME) dus[o.id] = o.du;
     Condition c = ouvertes(type, filtre.perimetre);
     if (filtre.tiers_id) c.et("e.tiers_id = ?", {filtre.tiers_id});
     if (filtre.etat == FiltreEcheances::ECHU) c.et(ECHEANCE + " < ?", {bornes.jour});
@@ -212,12 +174,11 @@ std::vector<Row> factures_ouvertes(DatabaseWorker& db, tiers_model::Type type, c
             c.sql + " ORDER BY " + ECHEANCE + ", e.numero",
         c.valeurs, [&](const Row& lue) {
             Row r = lue;
-            const auto creditee = dus.find(r.entier("id"));
-            const double du = creditee == dus.end() ? r.reel("montant_restant") : creditee->second;
-            if (du <= DEMI_CENTIME) return true;
+            const auto due = dus.find(r.entier("id"));
+            if (due == dus.end()) return true;
             const std::string echeance = r.texte("echeance");
             const auto jour = Date::lire(echeance);
-            r.mettre("du", du)
+            r.mettre("du", due->second)
                 .mettre("jours_retard", jour ? bornes.date - *jour : 0)
                 .mettre("tranche", TRANCHES[tranche(echeance, bornes.date)]);
             rows.push_back(std::move(r));
@@ -231,7 +192,7 @@ std::vector<Row> balance(DatabaseWorker& db, tiers_model::Type type, const Filtr
     const std::string jour = date.texte(), bientot = date.plus_jours(31).texte();
     const bool tout = type == FOURNISSEUR || filtre.perimetre == PerimetreVentes::TOUT;
     std::map<std::int64_t, DuTiers> dus;
-    parcourir(db, type, filtre.perimetre, {jour}, [&](const Dues& o) {
+    parcourir(db, type, filtre.perimetre, [&](const Ouverte& o) {
         DuTiers& d = dus[o.tiers_id];
         d.du += o.du;
         if (o.echeance < jour) d.echu += o.du;
