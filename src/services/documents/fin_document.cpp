@@ -81,17 +81,18 @@ void ecrire(DatabaseWorker& db, const Row& entete, double impaye, const Devise& 
 }
 
 /// Shares what is still to be paid on an invoice between its credit notes, in the order in which they were made; gives their
-/// numbers.
+/// numbers. Drafts come last and take nothing: they only say what would be left to give back.
 std::vector<std::string> accorder(DatabaseWorker& db, const Row& facture, const Devise& devise, const Row& changes = {}) {
     double reste = reste_a_payer::compte(facture) ? impaye(facture) : 0;
     std::vector<std::string> avoirs;
     for (const Row& avoir :
          db.fetch_all("SELECT * FROM entetes_documents WHERE document_origine_numero = ? AND type_document IN (" +
-                          reste_a_payer::types_qui_rendent() + ") AND " + reste_a_payer::comptes() +
-                          " AND tiers_type = ? AND tiers_id = ? ORDER BY id",
+                          reste_a_payer::types_qui_rendent() +
+                          ") AND statut <> 'ANNULE' AND deleted = 0 AND tiers_type = ? AND tiers_id = ?"
+                          " ORDER BY CASE WHEN statut = 'BROUILLON' THEN 1 ELSE 0 END, id",
                       {facture["numero"], facture["tiers_type"], facture["tiers_id"]})) {
         const double part = std::min(reste, impaye(avoir));
-        reste -= part;
+        if (reste_a_payer::compte(avoir)) reste -= part;
         ecrire(db, avoir, impaye(avoir) - part, devise);
         avoirs.push_back(avoir.texte("numero"));
     }

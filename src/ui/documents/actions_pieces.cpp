@@ -2,9 +2,11 @@
 
 #include "base/nombres.h"
 #include "db/query_builder.h"
+#include "modules/reste_a_payer.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/numerotation.h"
 #include "services/documents/regles_documents.h"
+#include "services/reglements/compensation.h"
 #include "services/stock/reprises.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/fenetres.h"
@@ -159,6 +161,35 @@ std::optional<PieceCreee> dupliquer_piece(wxWindow* parent, DatabaseWorker& db, 
 std::optional<PieceCreee> creer_avoir(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
     return copier(parent, db, numero, tr("Créer un avoir financier pour la pièce {numero} ?", {{"numero", numero}}),
                   "AVOIR_FINANCIER", true);
+}
+
+/// Which invoice a credit note or a return pays: the party then gives so much less.
+bool deduire_piece(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
+    constexpr std::size_t PROPOSEES = 12;  // the oldest
+    try {
+        const Row piece = regles_documents::lire_piece(db, numero);
+        auto factures = compensation::factures(db, piece);
+        if (factures.empty()) {
+            messageBox(tr("{tiers} n'a aucune facture à payer.", {{"tiers", piece["tiers_nom"]}}), "Déduire d'une facture",
+                       wxOK | wxICON_INFORMATION, parent);
+            return false;
+        }
+        if (factures.size() > PROPOSEES) factures.resize(PROPOSEES);
+        std::vector<std::string> reponses;
+        for (const auto& f : factures)
+            reponses.push_back(
+                tr("{numero} — solde {solde}", {{"numero", f.numero}, {"solde", affichage::argent(f.montant_restant)}}));
+        const int choisie = demander_choix(parent, "Déduire d'une facture",
+                                           tr("Il reste {montant} à rendre sur {numero}. De quelle facture les déduire ?",
+                                              {{"montant", affichage::argent(reste_a_payer::de(piece))}, {"numero", numero}}),
+                                           reponses);
+        if (choisie < 0) return false;
+        compensation::deduire(db, numero, factures[static_cast<std::size_t>(choisie)].numero);
+        return true;
+    } catch (const std::exception&) {
+        refus::montrer(parent, refus::ENREGISTREMENT);
+        return false;
+    }
 }
 
 bool annuler_piece(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {

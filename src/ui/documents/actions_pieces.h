@@ -19,5 +19,6 @@ std::optional<PieceCreee> dupliquer_piece(wxWindow* parent, DatabaseWorker& db, 
 std::optional<PieceCreee> creer_avoir(wxWindow* parent, DatabaseWorker& db, const std::string& numero);
 
 /// True once it is done.
+bool deduire_piece(wxWindow* parent, DatabaseWorker& db, const std::string& numero);
 bool annuler_piece(wxWindow* parent, DatabaseWorker& db, const std::string& numero);
 bool supprimer_piece(wxWindow* parent, DatabaseWorker& db, const std::string& numero);

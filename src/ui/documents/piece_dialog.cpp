@@ -560,18 +560,29 @@ void PieceDialog::brouillon() {
 bool PieceDialog::credit_accorde() {
     if (type_.code != "FACTURE_VENTE") return true;
     const std::string objection = sans_echec("ui.documents.piece_dialog", std::string(), [this] {
-        const Row entete = regles_documents::lire_entete(db_, numero_);
-        return reste_a_payer::est_final(entete.texte("statut")) ? "" : credit_client::objection(db_, entete);
+        return credit_client::objection(db_, regles_documents::lire_entete(db_, numero_));
     });
     return objection.empty() || messageBox(objection + "\n\n" + tr("Valider quand même ?"), "Crédit du client",
                                            wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
+}
+
+/// Goods that an order announced came in without their lots: nobody could sell them, nor know when they expire.
+bool PieceDialog::nommer_les_lots() {
+    if (!effet_stock::du_type(db_, type_.code, suit_le_stock_).entre()) return true;
+    std::vector<LigneDocument> sans_lot;
+    for (const LigneDocument& ligne : lignes_)
+        if (!ligne.article_code.empty() && ligne.lot_numero.empty() && lots_service::gere_lots(db_, ligne.article_code))
+            sans_lot.push_back(ligne);
+    return std::ranges::all_of(sans_lot, [this](const LigneDocument& ligne) { return confirmer(ligne); });
 }
 
 void PieceDialog::valider() {
     appliquer_pied();
     if (!modifiable() || ligne_en_suspens()) return;
     if ((!id_ || entete_modifie()) && !enregistrer_entete()) return;
-    if (!credit_accorde()) return;
+    if (!reste_a_payer::est_final(db_.fetch_scalar("SELECT statut FROM entetes_documents WHERE id = ?", {id_}).texte()) &&
+        (!nommer_les_lots() || !credit_accorde()))
+        return;
     try {
         const Row entete = documents_service::valider(db_, numero_, entete_->mode_paiement());
         entete_->montrer_statut(entete.texte("statut"));

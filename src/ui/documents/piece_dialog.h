@@ -65,6 +65,7 @@ private:
     bool enregistrer_entete();
     void brouillon();
     bool credit_accorde();
+    bool nommer_les_lots();
     void valider();
     void payer();
     void annuler();

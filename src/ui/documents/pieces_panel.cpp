@@ -318,6 +318,13 @@ void PiecesPanel::montrer_menu() {
     if (regler_)
         ajouter(
             "Enregistrer un paiement…", [this] { regler(); }, se_regle(*piece));
+    if (reste_a_payer::rend_l_argent(type_))
+        ajouter(
+            "Déduire d'une facture…",
+            [this, numero] {
+                if (deduire_piece(this, db_, numero)) recharger(), flash("Déduit de la facture.");
+            },
+            se_regle(*piece) && reste_a_payer::compte(*piece));
     ajouter(
         "Dupliquer", [this, numero] { suivre(dupliquer_piece(this, db_, numero)); }, cree);
     if (!documents_service::cibles_offertes(db_, type_).empty())

@@ -108,7 +108,7 @@ bool annuler_paiement(wxWindow* parent, DatabaseWorker& db, const std::string& n
         demander_texte(parent, "Annuler ce paiement", "Motif (chèque sans provision, erreur de saisie…)",
                        demande_d_annulation("Annuler ce paiement",
                                             moitie.empty() ? ""
-                                                           : tr("C'est la moitié d'un transfert : l'autre, {numero}, sera "
+                                                           : tr("C'est la moitié d'une opération : l'autre, {numero}, sera "
                                                                 "annulée avec elle.",
                                                                 {{"numero", moitie}})));
     if (motif.empty()) return false;

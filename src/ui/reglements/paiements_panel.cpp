@@ -83,7 +83,7 @@ void PaiementsPanel::garnir_barre(PageToolBar& barre) {
                         [this] {
                             if (TransfertDialog(this, db_).ShowModal() == wxID_OK) recharger(), flash("Transfert enregistré.");
                         })
-            ->SetToolTip("D'un portefeuille à un autre : un dépôt en banque, un compte mobile rechargé");
+            ->SetToolTip("Argent qui change de place : un dépôt en banque, un apport ou un retrait du propriétaire, un solde de départ");
 }
 
 void PaiementsPanel::garnir_filtres(PageToolBar& barre) {

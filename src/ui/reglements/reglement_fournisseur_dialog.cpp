@@ -65,16 +65,21 @@ ReglementFournisseurDialog::ReglementFournisseurDialog(wxWindow* parent, Databas
 void ReglementFournisseurDialog::changer_fournisseur() {
     const int choisi = fournisseur_->choisie();
     std::vector<Facture> factures;
+    double a_rendre = 0;
     if (choisi >= 0) {
         const std::int64_t id = fournisseurs_[static_cast<std::size_t>(choisi)].entier("id");
         factures = factures_non_soldees(db_, "FOURNISSEUR", id);
+        a_rendre = ListeFactures::du(factures_non_soldees(db_, "FOURNISSEUR", id, true));
         saisie_->proposer_mode({.type = "ACHAT", .tiers_type = "FOURNISSEUR", .tiers_id = id});
     }
     const bool vide = factures.empty();
     factures_->mettre(std::move(factures));
-    information_->Show(vide);
+    information_->Show(vide || a_rendre > 0);
     information_->SetLabelText(
-        choisi < 0 ? "Sélectionnez un fournisseur pour afficher ses factures non réglées."
+        !vide && a_rendre > 0
+            ? tr("Il vous doit {montant} sur des retours : déduisez-les d'abord de ses factures (clic droit sur le retour).",
+                 {{"montant", affichage::argent(a_rendre)}})
+        : choisi < 0 ? "Sélectionnez un fournisseur pour afficher ses factures non réglées."
                    : "Ce fournisseur n'a aucune facture non réglée — le montant saisi sera enregistré comme acompte.");
     montrer_figures();
     Layout();

@@ -16,9 +16,14 @@ TransfertDialog::TransfertDialog(wxWindow* parent, DatabaseWorker& db)
     auto* corps = new ui::Panel(this);
     ui::Entrees entrees;
     for (const auto& p : portefeuilles_) entrees.push_back(p.libelle + " — " + affichage::argent(p.solde));
-    const auto de = choice_field(corps, "De", entrees, true), vers = choice_field(corps, "Vers", entrees, true);
+    entrees.push_back(tr("Le propriétaire"));
+    const auto vers = choice_field(corps, "Vers", entrees, true);
+    entrees.push_back(tr("Solde de départ"));
+    const auto de = choice_field(corps, "De", entrees, true);
+    de.panneau->MoveBeforeInTabOrder(vers.panneau);
     de_ = de.choix;
     vers_ = vers.choix;
+    for (ui::Choice* choix : {de_, vers_}) choix->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { adapter(); });
     montant_ = new FormField(corps, "Montant", {.obligatoire = true, .a_droite = true});
     frais_ = new FormField(corps, "Frais", {.indice = "0", .a_droite = true});
     note_ = new FormField(corps, "Note");
@@ -40,16 +45,44 @@ TransfertDialog::TransfertDialog(wxWindow* parent, DatabaseWorker& db)
     montant_->ctrl()->SetFocus();
 }
 
+TransfertDialog::Bout TransfertDialog::bout(const ui::Choice* choix) const {
+    const auto apres = choix->GetSelection() - std::ssize(portefeuilles_);
+    return apres < 0 ? Bout::PORTEFEUILLE : apres == 0 ? Bout::PROPRIETAIRE : Bout::SOLDE_DE_DEPART;
+}
+
+/// What such a movement does not have can't be typed.
+void TransfertDialog::adapter() {
+    const auto permettre = [](FormField* champ, bool oui) {
+        if (!oui) champ->mettre("");
+        champ->Enable(oui);
+    };
+    permettre(frais_, bout(de_) == Bout::PORTEFEUILLE && bout(vers_) == Bout::PORTEFEUILLE);
+    permettre(note_, bout(de_) != Bout::SOLDE_DE_DEPART);
+}
+
 void TransfertDialog::transferer() {
+    using namespace tresorerie_service;
     const auto code = [this](const ui::Choice* choix) {
         const int i = choix->GetSelection();
         return i >= 0 && i < std::ssize(portefeuilles_) ? portefeuilles_[static_cast<std::size_t>(i)].code : std::string();
     };
+    const double montant = lire_saisie(montant_->valeur()).value_or(0);
     try {
-        const auto ecrit = tresorerie_service::transfert(db_, code(de_), code(vers_), lire_saisie(montant_->valeur()).value_or(0),
-                                                         note_->valeur(), lire_saisie(frais_->valeur()).value_or(0));
-        dire_sans_tiroir(this, db_, ecrit.sortie);
-        dire_sans_tiroir(this, db_, ecrit.entree);
+        if (bout(de_) != Bout::PORTEFEUILLE && bout(vers_) != Bout::PORTEFEUILLE)
+            throw ErreurMetier(tr("Choisissez le portefeuille où l'argent entre."));
+        std::vector<std::string> ecrits;
+        if (bout(de_) == Bout::SOLDE_DE_DEPART)
+            ecrits = {solde_de_depart(db_, code(vers_), montant)};
+        else if (bout(de_) == Bout::PROPRIETAIRE)
+            ecrits = {apport(db_, code(vers_), montant, note_->valeur())};
+        else if (bout(vers_) == Bout::PROPRIETAIRE)
+            ecrits = {retrait(db_, code(de_), montant, note_->valeur())};
+        else {
+            const auto ecrit = transfert(db_, code(de_), code(vers_), montant, note_->valeur(),
+                                         lire_saisie(frais_->valeur()).value_or(0));
+            ecrits = {ecrit.sortie, ecrit.entree};
+        }
+        for (const std::string& numero : ecrits) dire_sans_tiroir(this, db_, numero);
         EndModal(wxID_OK);
     } catch (const std::exception& e) {
         etat_->SetLabelText(e.what());

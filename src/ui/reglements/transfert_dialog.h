@@ -1,5 +1,6 @@
 #pragma once
-// Money that goes from one wallet to another: a deposit at the bank, a mobile account filled from the till.
+// Money that goes from one wallet to another: a deposit at the bank, a mobile account filled from the till. The owner stands
+// among them, for what he puts in or takes out, and so does what a wallet held before its first movement.
 
 #include "services/reglements/tresorerie_service.h"
 #include "ui/outils/formulaire.h"
@@ -9,6 +10,9 @@ public:
     TransfertDialog(wxWindow* parent, DatabaseWorker& db);
 
 private:
+    enum class Bout { PORTEFEUILLE, PROPRIETAIRE, SOLDE_DE_DEPART };
+    Bout bout(const ui::Choice* choix) const;
+    void adapter();
     void transferer();
 
     DatabaseWorker& db_;

@@ -88,7 +88,7 @@ TEST_P(FinDocument, un_avoir_valide_sans_avoir_compte_avant_baisse_sa_facture) {
     payer(f, 400);
     // As "Créer un avoir" and then "Valider" do.
     const std::string a = documents_service::dupliquer(db, f, "AVOIR_FINANCIER");
-    EXPECT_EQ(etat(f) + ", " + etat(a), "PARTIEL 600, BROUILLON 1000");
+    EXPECT_EQ(etat(f) + ", " + etat(a), "PARTIEL 600, BROUILLON 400");
     documents_service::valider(db, a);
     EXPECT_EQ(etat(f) + ", " + etat(a), "REGLE 0, PARTIEL 400") << "what was paid, and no more, is to be given back";
 }

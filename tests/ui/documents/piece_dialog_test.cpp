@@ -6,6 +6,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
+#include "services/documents/documents_service.h"
 #include "services/postes/presence.h"
 #include "services/stock/mouvements_service.h"
 #include "ui/documents/piece_bande.h"
@@ -364,6 +365,30 @@ TEST_F(SaisieDePiece, un_lot_recu_se_revend_par_le_premier_perime) {
     taper(WXK_RETURN);
     EXPECT_EQ(titre, "Répartition sur plusieurs lots");
     EXPECT_EQ(quantites(vente), "LAIT 10, LAIT 2");
+}
+
+TEST_F(SaisieDePiece, les_lots_d_une_commande_livree_se_demandent_avant_de_valider) {
+    creer(FOURNISSEURS, {{"code", "GROS"}, {"raison_sociale", "Le grossiste"}});
+    creer(ARTICLES, {{"code", "LAIT"}, {"designation", "Lait"}, {"gere_lots", 1}});
+    auto* commande = new PieceDialog(nullptr, db, "BON_COMMANDE_FOU");
+    montrer(*commande);
+    taper('S', wxMOD_CONTROL);
+    saisir("LAIT", "10");
+    taper(WXK_RETURN);
+    const std::string facture = documents_service::transformer(db, commande->numero(), "FACTURE_ACHAT", false, "SAISI");
+    commande->Close();
+    montrer(*new PieceDialog(nullptr, db, "FACTURE_ACHAT", facture));
+    const auto statut = [&] { return db.fetch_scalar("SELECT statut FROM entetes_documents WHERE numero = ?", {facture}).texte(); };
+    dans_la_modale([](wxDialog& lot) { lot.EndModal(wxID_CANCEL); });
+    taper(WXK_RETURN, wxMOD_CONTROL);
+    EXPECT_EQ(statut(), "SAISI");
+    dans_la_modale([](wxDialog& lot) {
+        premier<ui::TextCtrl>(lot)->mettre("A1");
+        presser(lot, "Valider");
+    });
+    taper(WXK_RETURN, wxMOD_CONTROL);
+    EXPECT_EQ(statut(), "VALIDE");
+    EXPECT_EQ(db.fetch_scalar("SELECT quantite FROM stocks_lots WHERE lot_numero = 'A1'"), Value(10.0));
 }
 
 TEST_F(SaisieDePiece, un_transfert_se_relit_et_ne_change_plus_une_fois_valide) {

@@ -19,6 +19,7 @@
 #include "ui/reglements/reglement_fournisseur_dialog.h"
 #include "ui/reglements/regler_facture_dialog.h"
 #include "ui/reglements/saisie_reglement.h"
+#include "ui/reglements/transfert_dialog.h"
 
 using testing::HasSubstr;
 
@@ -232,4 +233,33 @@ TEST_F(FenetresDeReglement, une_relance_part_et_l_adresse_refusee_est_nommee) {
     });
     EXPECT_TRUE(relancer_client(nullptr, db, binta.entier()));
     EXPECT_THAT(serveur.recu()["corps"].get<std::string>(), HasSubstr("- F1 du 01/03/2026"));
+}
+
+TEST_F(FenetresDeReglement, le_proprietaire_met_et_reprend_son_argent) {
+    const struct {
+        const char *de, *vers, *montant;
+        double banque;
+    } cas[] = {
+        {"Solde de départ", "Virement bancaire", "3 000 000", 3'000'000},
+        {"Le propriétaire", "Virement bancaire", "500 000", 3'500'000},
+        {"Virement bancaire", "Le propriétaire", "100 000", 3'400'000},
+    };
+    for (const auto& c : cas) {
+        TransfertDialog transfert(nullptr, db);
+        dans_la_modale([&](wxDialog& f) {
+            const auto choisir = [](ui::Choice& choix, const char* debut) {
+                for (unsigned i = 0; i < choix.GetCount(); ++i)
+                    if (en_utf8(choix.GetString(i)).starts_with(debut)) choix.SetSelection(static_cast<int>(i));
+                wxCommandEvent choisi(wxEVT_CHOICE, choix.GetId());
+                choix.GetEventHandler()->ProcessEvent(choisi);
+            };
+            auto* de = premier<ui::Choice>(f);
+            choisir(*de, c.de);
+            choisir(*premier<ui::Choice>(*de->GetParent()->GetNextSibling()), c.vers);
+            premier<ui::TextCtrl>(f)->mettre(c.montant);
+            presser(f, "Transférer");
+        });
+        EXPECT_EQ(transfert.ShowModal(), wxID_OK) << c.de;
+        EXPECT_EQ(tresorerie_service::solde(db, "VIR"), c.banque) << c.de;
+    }
 }
