@@ -14,8 +14,6 @@ namespace tickets_attente {
 
 using nlohmann::json;
 
-namespace {
-
 std::string ecrire(const Panier& panier) {
     const auto facultatif = [](const std::optional<double>& x) { return x ? json(*x) : json(); };
     auto lignes = nlohmann::ordered_json::array();
@@ -29,8 +27,7 @@ std::string ecrire(const Panier& panier) {
     return lignes.dump(-1, ' ', true, json::error_handler_t::replace);
 }
 
-/// A damaged text is an empty cart.
-Panier lire(std::string_view contenu) {
+Panier relire(std::string_view contenu) {
     Panier panier;
     const json lignes = json::parse(contenu, nullptr, false);
     if (!lignes.is_array()) return panier;
@@ -48,8 +45,6 @@ Panier lire(std::string_view contenu) {
                                   static_cast<std::int64_t>(facultatif(ligne, "conditionnement_id").value_or(0))});
     return panier;
 }
-
-}  // namespace
 
 std::int64_t mettre(DatabaseWorker& db, const Depot& depot) {
     poste_de_vente::exiger_vente(db);
@@ -102,7 +97,7 @@ Rappel lire(DatabaseWorker& db, std::int64_t attente_id, std::int64_t session_id
             tr("Ce ticket en attente n'existe plus : il a été rappelé ou supprimé depuis un autre poste."));
     if (attente->entier("session_caisse_id") != session_id)
         throw ErreurMetier(tr("Ce ticket a été mis en attente dans une autre session."));
-    return {lire((*attente)["contenu"].vue()), attente->texte("client_code"), attente->texte("libelle")};
+    return {relire((*attente)["contenu"].vue()), attente->texte("client_code"), attente->texte("libelle")};
 }
 
 Rappel rappeler(DatabaseWorker& db, std::int64_t attente_id, std::int64_t session_id) {

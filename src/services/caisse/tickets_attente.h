@@ -39,6 +39,10 @@ Rappel rappeler(DatabaseWorker& db, std::int64_t attente_id, std::int64_t sessio
 /// Nothing happens when it is gone already.
 void supprimer(DatabaseWorker& db, std::int64_t attente_id);
 
+/// A cart as text, and back: a damaged one is empty.
+std::string ecrire(const Panier& panier);
+Panier relire(std::string_view contenu);
+
 /// Those of a session that ends, in its block.
 std::int64_t purger(DatabaseWorker& db, std::int64_t session_id);
 

@@ -43,6 +43,7 @@ PointDeVenteFrame::PointDeVenteFrame(wxWindow* parent, DatabaseWorker& db, Poste
       a_la_fermeture_(std::move(a_la_fermeture)),
       montants_(db),
       ticket_(db),
+      vente_(db, poste_.session),
       douchette_(
           [this](const std::string& code) {
               // While the base doesn't answer, nothing that looks like a scan is dropped.
@@ -104,7 +105,8 @@ PointDeVenteFrame::PointDeVenteFrame(wxWindow* parent, DatabaseWorker& db, Poste
     });
     horloge_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { info_->Refresh(); });
     horloge_.Start(20'000);
-    montrer(-1);
+    if (auto vente = vente_.interrompue()) CallAfter([this, vente = std::move(*vente)] { reprendre_interrompue(vente); });
+    volet_->montrer(ticket_, -1);
     compter_attentes();
     catalogue_->recherche()->SetFocus();
 }
@@ -236,6 +238,7 @@ void PointDeVenteFrame::essayer(const std::function<void()>& acte) {
 
 void PointDeVenteFrame::montrer(int choisie) {
     volet_->montrer(ticket_, choisie);
+    vente_.garder(ticket_.panier(), ticket_.client_code());
 }
 
 void PointDeVenteFrame::scanner(const std::string& texte) {
@@ -364,6 +367,24 @@ void PointDeVenteFrame::choisir_client() {
     });
 }
 
+/// The current was cut in the middle of a sale.
+void PointDeVenteFrame::reprendre_interrompue(const tickets_attente::Rappel& vente) {
+    if (!ticket_.vide()) return;
+    essayer([&] {
+        TicketEnCours repris(db_);
+        const std::string refus = repris.reprendre(vente);
+        if (!repris.vide() && tactile::demander(this, TITRE,
+                                                tr("Une vente de {total} était en cours quand le programme s'est arrêté.\n\nLa reprendre ?",
+                                                   {{"total", montants_.avec_devise(totaux(repris.lignes()).total_ttc)}}) +
+                                                    (refus.empty() ? "" : "\n\n" + refus),
+                                                true)) {
+            ticket_.remplacer(std::move(repris));
+            catalogue_->charger();
+        }
+        montrer(ticket_.vide() ? -1 : 0);
+    });
+}
+
 void PointDeVenteFrame::nouveau_ticket() {
     ticket_.recommencer();
     montrer(-1);
@@ -473,6 +494,7 @@ void PointDeVenteFrame::encaisser() {
         return;
     }
     // The sale stands, whatever its papers do.
+    vente_.vendue(vendu.entete.entier("id"));
     impression_caisse::ouvrir_tiroir_pour(vendu);
     if (VenteTermineeDialog(this, vendu, montants_).imprimer()) try {
             impression_caisse::imprimer_ticket(this, db_, vendu);
@@ -545,6 +567,7 @@ void PointDeVenteFrame::fermer(wxCloseEvent& e) {
         e.Veto();
         return;
     }
+    if (e.CanVeto()) vente_.garder({}, {});  // it was given up
     horloge_.Stop();
     catalogue_->arreter();  // the base may go before this window
     Hide();

@@ -5,6 +5,7 @@
 //     point_de_vente::ouvrir(this, db, [this] { rafraichir(); });
 
 #include "services/caisse/caissiers.h"
+#include "services/caisse/vente_en_cours.h"
 #include "services/parametres/montants.h"
 #include "ui/caisse/douchette.h"
 #include "ui/caisse/ticket_en_cours.h"
@@ -56,6 +57,7 @@ private:
     void retirer();
 
     void choisir_client();
+    void reprendre_interrompue(const tickets_attente::Rappel& vente);
     void nouveau_ticket();
     void vider();
     /// False when the cart could not be put aside.
@@ -76,6 +78,7 @@ private:
     const ui::Action a_la_fermeture_;
     const Montants montants_;
     TicketEnCours ticket_;
+    VenteEnCours vente_;
     CatalogueTactile* catalogue_;
     VoletTicket* volet_;
     wxWindow* info_ = nullptr;

@@ -123,6 +123,28 @@ TEST_F(Caisse, une_session_finie_ailleurs_se_reprend_avec_son_ticket) {
     }
 }
 
+TEST_F(Caisse, une_coupure_de_courant_ne_fait_pas_perdre_la_vente) {
+    auto* fenetre = ouvrir();
+    for (const char* code : {"613000000001", "613000000002", "613000000001"}) fenetre->scanner(code);
+    fenetre->Destroy();  // nobody closed it
+    laisser_faire();
+
+    dans_la_modale([](wxDialog& question) {
+        EXPECT_THAT(textes(question), HasSubstr("1\u202F750"));
+        presser(question, "Oui");
+    });
+    fenetre = ouvrir();
+    attendre([&] { return vendus(*fenetre) == std::vector<std::string>{"Riz 2", "Lait 1"}; });
+
+    // Sold since, as far as this till can know: nobody pays twice.
+    fenetre->Destroy();
+    laisser_faire();
+    const auto session = pos_model::session_active(db, caisse).value();
+    db.insert("tickets_pos", {{"numero", "T1"}, {"session_caisse_id", session["id"]}});
+    EXPECT_THAT(vendus(*ouvrir()), IsEmpty());
+    laisser_faire();
+}
+
 TEST_F(Caisse, une_vente_en_especes_au_clavier) {
     auto* fenetre = ouvrir();
     fenetre->scanner("613000000001");

@@ -1,0 +1,62 @@
+#include "services/caisse/vente_en_cours.h"
+
+#include "base/fichiers.h"
+#include "config/chemins.h"
+#include "utils/fils.h"
+#include "utils/journal.h"
+
+#include <nlohmann/json.hpp>
+
+using nlohmann::json;
+
+static constexpr const char* NOM = "services.caisse.vente_en_cours";
+
+static std::filesystem::path fichier() {
+    return user_data_path("config/vente_en_cours.json");
+}
+
+VenteEnCours::VenteEnCours(DatabaseWorker& db, const Row& session)
+    : session_(session.texte("numero") + " " + session.texte("date_ouverture")),
+      dernier_(db.fetch_scalar("SELECT MAX(id) FROM tickets_pos WHERE session_caisse_id = ?", {session["id"]}).entier()),
+      ecrit_(sans_echec(NOM, std::string(), [] { return fichiers::lire(fichier()).value_or(""); })),
+      fil_(lancer_fil("vente en cours", [this](std::stop_token fin) { ecrire(fin); })) {}
+
+std::optional<tickets_attente::Rappel> VenteEnCours::interrompue() const {
+    const json lu = json::parse(ecrit_, nullptr, false);
+    if (!lu.is_object() || lu.value("session", json()) != session_ || lu.value("dernier", json()) != dernier_) return {};
+    tickets_attente::Rappel rappel{.panier = tickets_attente::relire(lu.value("panier", "")), .client_code = lu.value("client", "")};
+    return rappel.panier.empty() ? std::nullopt : std::optional(std::move(rappel));
+}
+
+void VenteEnCours::garder(const Panier& panier, const std::string& client_code) {
+    std::string contenu;
+    if (!panier.empty())
+        contenu = json{{"session", session_}, {"dernier", dernier_}, {"client", client_code}, {"panier", tickets_attente::ecrire(panier)}}
+                      .dump(-1, ' ', true, json::error_handler_t::replace);
+    if (contenu == ecrit_) return;
+    ecrit_ = contenu;
+    {
+        const std::scoped_lock tenu(verrou_);
+        a_ecrire_ = std::move(contenu);
+    }
+    arrivee_.notify_one();
+}
+
+void VenteEnCours::vendue(std::int64_t ticket_id) {
+    dernier_ = ticket_id;
+    garder({}, {});
+}
+
+/// The last cart alone, and that one even when the till closes.
+void VenteEnCours::ecrire(std::stop_token fin) {
+    while (true) {
+        std::string contenu;
+        {
+            std::unique_lock tenu(verrou_);
+            arrivee_.wait(tenu, fin, [this] { return a_ecrire_.has_value(); });
+            if (!a_ecrire_) return;
+            contenu = std::exchange(a_ecrire_, {}).value();
+        }
+        sans_echec(NOM, [&] { contenu.empty() ? void(std::filesystem::remove(fichier())) : fichiers::ecrire(fichier(), contenu); });
+    }
+}

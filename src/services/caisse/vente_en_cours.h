@@ -1,0 +1,34 @@
+#pragma once
+// The cart in front of the cashier, on the disk of the station: a power cut doesn't lose it. It goes with the sale, or when the
+// cashier gives it up.
+
+#include "services/caisse/tickets_attente.h"
+
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+
+class VenteEnCours {
+public:
+    /// Of this session, which is open.
+    VenteEnCours(DatabaseWorker& db, const Row& session);
+
+    /// What the program was selling when it stopped; nothing when this session has sold since.
+    std::optional<tickets_attente::Rappel> interrompue() const;
+    /// Written by a thread, so that no scan waits for the disk. An empty one is forgotten.
+    void garder(const Panier& panier, const std::string& client_code);
+    /// The cart was sold.
+    void vendue(std::int64_t ticket_id);
+
+private:
+    void ecrire(std::stop_token fin);
+
+    std::string session_;  // names it among those of every base
+    std::int64_t dernier_ = 0;
+    std::string ecrit_;  // what the file holds, or will
+
+    std::mutex verrou_;
+    std::condition_variable_any arrivee_;
+    std::optional<std::string> a_ecrire_;
+    std::jthread fil_;  // the last one: it ends before what it reads
+};
