@@ -95,9 +95,10 @@ Connexion place_libre(Moteur moteur, const std::string& societe) {
     return base;
 }
 
-/// A backup is put back under the name of its company: who worked in it would lose it to the next purge. Nothing when the user
-/// gives up.
-std::optional<Connexion> remettre_en_place(wxWindow* parent, Moteur moteur, const fs::path& sauvegarde) {
+/// A backup is put back under the name of its company: who worked in it would lose it to the next purge, or with the key that it
+/// is on. Nothing when the user gives up. `sinon` is for a file that only looks like one: he may work in it all the same.
+std::optional<Connexion> remettre_en_place(wxWindow* parent, Moteur moteur, const fs::path& sauvegarde,
+                                           const std::optional<Connexion>& sinon = {}) {
     const auto patienter = [&](const char* quoi, const std::function<void()>& travail) {
         ui::patienter(parent, "Ouvrir une sauvegarde", [&](const ui::Avancement& avancer) {
             avancer(-1, tr(quoi));
@@ -105,15 +106,20 @@ std::optional<Connexion> remettre_en_place(wxWindow* parent, Moteur moteur, cons
         });
     };
     identite_base::Identite identite;
-    patienter(a_traduire("Lecture de la sauvegarde…"),
-              [&] { identite = copie_base::examiner(place_libre(moteur, ""), sauvegarde); });
-    if (ui::messageBox(
-            tr("Ce fichier est une sauvegarde de « {societe} », faite le {date}.\n\nLa remettre en place sur ce poste, "
-               "pour y travailler ? La sauvegarde elle-même reste telle quelle.",
-               {{"societe", identite.societe.empty() ? tr("(société sans nom)") : identite.societe},
-                {"date", fmt_date(identite_base::date_sauvegarde(sauvegarde), true)}}),
-            "Ouvrir une sauvegarde", wxYES_NO | wxICON_QUESTION, parent) != wxYES)
-        return {};
+    try {
+        patienter(a_traduire("Lecture de la sauvegarde…"),
+                  [&] { identite = copie_base::examiner(place_libre(moteur, ""), sauvegarde); });
+    } catch (const ErreurMetier&) {
+        if (sinon) return sinon;
+        throw;
+    }
+    std::string question = tr("Ce fichier est une sauvegarde de « {societe} », faite le {date}.\n\nLa remettre en place sur ce poste, "
+                              "pour y travailler ? La sauvegarde elle-même reste telle quelle.",
+                              {{"societe", identite.societe.empty() ? tr("(société sans nom)") : identite.societe},
+                               {"date", fmt_date(identite_base::date_sauvegarde(sauvegarde), true)}});
+    if (sinon) question += "\n\n" + tr("« Non » travaille dans ce fichier même.");
+    const int reponse = ui::messageBox(question, "Ouvrir une sauvegarde", wxYES_NO | (sinon ? wxCANCEL : 0) | wxICON_QUESTION, parent);
+    if (reponse != wxYES) return reponse == wxNO ? sinon : std::nullopt;
     const Connexion base = place_libre(moteur, identite.societe);
     patienter(a_traduire("Restauration en cours…"), [&] { copie_base::installer(sauvegarde, base); });
     action("Sauvegarde %s remise en place : %s", {fichiers::en_texte(sauvegarde), base.params["database"]});
@@ -133,8 +139,9 @@ std::unique_ptr<DatabaseWorker> ouvrir_choisi(wxWindow* parent, const fs::path& 
     } else {
         connexion = fichier_vnl::lire(chemin);
         const fs::path fichier = connexion->moteur == Moteur::SQLITE ? copie_base::fichier(*connexion) : fs::path();
-        if (!fichier.empty() && identite_base::est_une_sauvegarde(fichier))
-            connexion = remettre_en_place(parent, Moteur::SQLITE, fichier);
+        if (fs::exists(fichier) && !copie_base::est_au_travail(fichier))  // no company has worked in it since it was written
+            connexion = remettre_en_place(parent, Moteur::SQLITE, fichier,
+                                          identite_base::est_une_sauvegarde(fichier) ? std::nullopt : connexion);
     }
     return connexion ? ouvrir_societe(parent, *connexion) : nullptr;
 }

@@ -73,6 +73,16 @@ TEST_F(ChoixBase, une_sauvegarde_se_remet_en_place_sous_le_nom_de_sa_societe) {
         if (db) EXPECT_EQ(db->conn_params().texte("database"), user_data_path("data/Chez-Awa.vnl"));
     }
     EXPECT_FALSE(copie_base::est_au_travail(sauvegarde));
+
+    // Under a name of its own it only looks like one.
+    const auto renommee = dossier / "vendredi.db";
+    std::filesystem::copy_file(sauvegarde, renommee);
+    for (const auto& [reponse, ouverte] : {std::pair(wxCANCEL, ""), {wxYES, "data/Chez-Awa-2.vnl"}, {wxNO, "vendredi.db"}}) {
+        dans_la_modale([&, reponse = reponse](wxDialog& f) { f.EndModal(reponse); });
+        const auto db = choix_base::ouvrir_fichier(nullptr, renommee);
+        EXPECT_EQ(db ? fichiers::en_texte(copie_base::fichier({Moteur::SQLITE, db->conn_params()}).filename()) : "",
+                  fichiers::en_texte(std::filesystem::path(ouverte).filename()));
+    }
 }
 
 TEST_F(ChoixBase, le_mot_de_passe_d_un_serveur_se_demande_jusqu_au_bon) {
