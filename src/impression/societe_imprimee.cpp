@@ -1,10 +1,12 @@
 #include "impression/societe_imprimee.h"
 
 #include "base/dates.h"
+#include "base/fichiers.h"
 #include "base/textes.h"
 #include "config/chemins.h"
 #include "db/database_worker.h"
 #include "impression/nombres_imprimes.h"
+#include "services/donnees/fichiers_societe.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -33,8 +35,13 @@ std::optional<ToilePdf::Image> charger_logo(ToilePdf& toile, const Row& societe)
 }  // namespace
 
 Row lire_societe(DatabaseWorker& db) {
-    return sans_echec("impression.societe_imprimee", Row(),
-                      [&] { return db.fetch_one("SELECT * FROM parametres_societe ORDER BY id").value_or(Row()); });
+    Row societe = sans_echec("impression.societe_imprimee", Row(),
+                             [&] { return db.fetch_one("SELECT * FROM parametres_societe ORDER BY id").value_or(Row()); });
+    if (!societe.est_vide("logo_chemin"))
+        sans_echec("impression.societe_imprimee", [&] {
+            societe.mettre("logo_chemin", fichiers::en_texte(fichiers_societe::logo(db, societe.texte("logo_chemin"))));
+        });
+    return societe;
 }
 
 void dessiner_societe(ToilePdf& toile, const Row& societe, double epaisseur_trait, FormatPage page) {

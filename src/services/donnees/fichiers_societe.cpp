@@ -107,6 +107,27 @@ std::filesystem::path documents(DatabaseWorker& db) {
     return creer(racine(db) / "documents");
 }
 
+static std::filesystem::path copie_du_logo(DatabaseWorker& db, std::string_view chemin) {
+    const auto point = chemin.rfind('.');  // the path may be that of another system
+    return racine(db) / fichiers::en_chemin("logo" + std::string(point == chemin.npos ? "" : chemin.substr(point)));
+}
+
+std::filesystem::path logo(DatabaseWorker& db, std::string_view chemin) {
+    std::error_code absent;
+    const auto choisi = user_data_path(chemin);
+    return std::filesystem::is_regular_file(choisi, absent) ? choisi : copie_du_logo(db, chemin);
+}
+
+void partager_logo(DatabaseWorker& db, std::string_view chemin) {
+    std::error_code absent;
+    const auto choisi = user_data_path(chemin);
+    if (chemin.empty() || !std::filesystem::is_regular_file(choisi, absent)) return;
+    const auto copie = copie_du_logo(db, chemin);
+    if (std::filesystem::equivalent(choisi, copie, absent)) return;
+    creer(copie.parent_path());
+    std::filesystem::copy_file(choisi, copie, std::filesystem::copy_options::overwrite_existing);
+}
+
 std::string forme_reseau(std::string_view dossier) {
     const std::string choisi(rogner(dossier));
 #ifdef _WIN32

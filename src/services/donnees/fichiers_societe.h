@@ -17,6 +17,11 @@ std::filesystem::path racine(DatabaseWorker& db, std::optional<std::string> repe
 std::filesystem::path images(DatabaseWorker& db);
 std::filesystem::path documents(DatabaseWorker& db);
 
+/// Her logo as this station reaches it: where the settings say, else the copy in her folder. It may be missing.
+std::filesystem::path logo(DatabaseWorker& db, std::string_view chemin);
+/// Puts that copy there: the logo was picked on one station, and all of them print it.
+void partager_logo(DatabaseWorker& db, std::string_view chemin);
+
 /// A folder picked on this station as the others reach it: that of a network drive by its server, \\serveur\partage.
 std::string forme_reseau(std::string_view dossier);
 

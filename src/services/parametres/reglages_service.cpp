@@ -1,6 +1,7 @@
 #include "services/parametres/reglages_service.h"
 
 #include "services/documents/fin_document.h"
+#include "services/donnees/fichiers_societe.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/langues_service.h"
 #include "services/parametres/montants.h"
@@ -32,6 +33,10 @@ bool ecrire(DatabaseWorker& db, std::vector<Ecriture>& ecritures, const std::fun
     } catch (const Refusee&) {
         return false;
     }
+    for (const Ecriture& e : ecritures)
+        if (e.valeurs.contient("logo_chemin"))
+            sans_echec("services.parametres.reglages_service",
+                       [&] { fichiers_societe::partager_logo(db, e.valeurs.texte("logo_chemin")); });
     for (std::size_t i = 0; i < ecrites.size(); ++i) *ecritures[i].fiche = std::move(ecrites[i]);
     return true;
 }
