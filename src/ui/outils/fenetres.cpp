@@ -6,23 +6,13 @@
 #include "utils/journal.h"
 
 #include <wx/weakref.h>
+#ifdef __WXGTK__
+#include <gtk/gtk.h>
+#endif
 
 namespace ui {
 
 static constexpr const char* NOM = "ui.outils.fenetres";
-
-Frame::Frame(wxWindow* parent, std::string_view titre, long style)
-    : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
-    appliquer_direction(this);
-    appliquer_icone(this);
-    SetBackgroundColour(C::BG);
-    SetLabel(titre);
-}
-
-bool Frame::Show(bool montrer) {
-    if (montrer && !IsShown()) sans_echec(NOM, [this] { ecran::borner_fenetre(this); });
-    return Traduit::Show(montrer);
-}
 
 static wxWindow* premier_au_clavier(const wxWindow* dans) {
     for (wxWindow* enfant : dans->GetChildren()) {
@@ -33,17 +23,48 @@ static wxWindow* premier_au_clavier(const wxWindow* dans) {
     return nullptr;
 }
 
-/// A button that its own act turned off, or hid, takes the keyboard with it: not even Escape would close the window.
-static void garder_le_clavier(wxDialog* fenetre) {
-    fenetre->Bind(wxEVT_IDLE, [fenetre, tenu = wxWeakRef<wxWindow>()](wxIdleEvent& e) mutable {
+/// Whether keys reach nothing inside an active window. wx doesn't know what has them inside a choice, nor in an open menu.
+static bool sans_clavier(const wxTopLevelWindow* fenetre) {
+#ifdef __WXGTK__
+    if (const GtkWidget* prise = gtk_grab_get_current(); prise && prise != fenetre->GetHandle()) return false;
+    GtkWidget* tient = gtk_window_get_focus(GTK_WINDOW(fenetre->GetHandle()));
+    return !tient || !gtk_widget_is_sensitive(tient) || !gtk_widget_get_mapped(tient);
+#else
+    const wxWindow* tient = wxWindow::FindFocus();
+    return !tient || (fenetre->IsDescendant(tient) && !(tient->IsEnabled() && tient->IsShownOnScreen()));
+#endif
+}
+
+/// A button that its own act turned off, or hid, takes the keyboard with it, and so does a box or a list that closes at times: not
+/// even Escape would close the window.
+static void garder_le_clavier(wxTopLevelWindow* fenetre) {
+    fenetre->Bind(wxEVT_IDLE, [fenetre, tenu = wxWeakRef<wxWindow>(), rendu = false](wxIdleEvent& e) mutable {
         e.Skip();
-        if (wxWindow* tient = wxWindow::FindFocus()) {
-            if (fenetre->IsDescendant(tient)) tenu = tient;
-        } else if (tenu && fenetre->IsActive() && !(tenu->IsEnabled() && tenu->IsShownOnScreen())) {
-            tenu = premier_au_clavier(fenetre);
-            if (tenu) tenu->SetFocus();
+        if (!fenetre->IsActive()) return;
+        if (!sans_clavier(fenetre)) {
+            rendu = false;
+            if (wxWindow* tient = wxWindow::FindFocus(); tient && fenetre->IsDescendant(tient)) tenu = tient;
+        } else if (tenu && !std::exchange(rendu, true)) {  // once, whatever becomes of it
+            wxWindow* suivant = tenu->IsEnabled() && tenu->IsShownOnScreen() ? tenu.get() : nullptr;
+            for (const wxWindow* autour = tenu; !suivant && autour != fenetre;)  // the nearest one
+                suivant = premier_au_clavier(autour = autour->GetParent());
+            if (suivant) suivant->SetFocus();
         }
     });
+}
+
+Frame::Frame(wxWindow* parent, std::string_view titre, long style)
+    : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
+    appliquer_direction(this);
+    appliquer_icone(this);
+    SetBackgroundColour(C::BG);
+    SetLabel(titre);
+    garder_le_clavier(this);
+}
+
+bool Frame::Show(bool montrer) {
+    if (montrer && !IsShown()) sans_echec(NOM, [this] { ecran::borner_fenetre(this); });
+    return Traduit::Show(montrer);
 }
 
 // It belongs to the whole window of its parent: it stands in the middle of that, and outlives a page that closes.
