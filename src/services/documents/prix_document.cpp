@@ -57,6 +57,7 @@ void PrixDocument::changer_client(const Client& client) {
 }
 
 void PrixDocument::invalidate() {
+    stockees_.clear();
     taxes_.invalidate();
     remises_.invalidate();
     promotions_.invalidate();
@@ -101,15 +102,23 @@ const std::vector<taxes_service::Taxe>& PrixDocument::taxes_de(const std::string
     return client_.exonere ? AUCUNE : taxes_.taxes_pour(article_code);
 }
 
+const std::vector<taxes_service::Taxe>& PrixDocument::taxes_de(const LigneDocument& ligne) {
+    const auto stockee = ligne.id ? stockees_.find(ligne.id) : stockees_.end();
+    if (stockee != stockees_.end() && stockee->second.article_code == ligne.article_code &&
+        stockee->second.client_exonere == client_.exonere)
+        return stockee->second.taxes;
+    // The components of a composed article cost nothing: a fixed amount would tax them all the same.
+    return taxes_de(ligne.est_titre() || ligne.est_composant() ? "" : ligne.article_code);
+}
+
 double PrixDocument::coefficient_ttc(const std::string& article_code) {
     return taxes_service::coefficient_ttc(taxes_de(article_code));
 }
 
 void PrixDocument::taxer(LigneDocument& ligne) {
-    // The components of a composed article cost nothing: a fixed amount would tax them all the same.
-    const std::string article = ligne.est_titre() || ligne.est_composant() ? "" : ligne.article_code;
-    ligne.coef_ttc = coefficient_ttc(article);
-    ligne.taxer(taxes_de(article));
+    const auto& taxes = taxes_de(ligne);
+    ligne.coef_ttc = taxes_service::coefficient_ttc(taxes);
+    ligne.taxer(taxes);
 }
 
 // Discounts ----------------------------------------------------------------------------------------------------
@@ -175,13 +184,16 @@ std::vector<LigneDocument> PrixDocument::charger_lignes(std::string_view numero)
         ligne.pied_pct = pied_;
         if (std::abs(montant - ligne.montant_ht()) >= std::abs(montant - ligne.montant_avant_pied())) ligne.pied_pct = 0;
         ligne.ecart = arrondi(montant - ligne.montant_ht(), 2);
-        const auto stockees = taxes.find(ligne.id);
-        if (stockees == taxes.end() && std::abs(row.reel("total_taxes_ligne")) >= DEMI_CENTIME) {
+        const auto detail = taxes.find(ligne.id);
+        stockees_.erase(ligne.id);
+        if (detail == taxes.end() && std::abs(row.reel("total_taxes_ligne")) >= DEMI_CENTIME) {
             taxer(ligne);
-        } else if (stockees != taxes.end()) {
-            ligne.coef_ttc = coefficient_ttc(ligne.article_code);
-            ligne.taxes = std::move(stockees->second);
+            continue;
         }
+        if (detail != taxes.end()) ligne.taxes = std::move(detail->second);
+        Stockee& stockee = stockees_[ligne.id] = {ligne.article_code, client_.exonere, {}};
+        for (const auto& taxe : ligne.taxes) stockee.taxes.push_back(taxe.regle());
+        ligne.coef_ttc = taxes_service::coefficient_ttc(stockee.taxes);
     }
     return lignes;
 }

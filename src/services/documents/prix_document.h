@@ -48,7 +48,8 @@ public:
 
     /// A price with taxes over the same without; 1 for an exempt client.
     double coefficient_ttc(const std::string& article_code);
-    /// Computes the taxes of a line again. To be called after any change of its price, quantity or discounts.
+    /// Computes the taxes of a line again. To be called after any change of its price, quantity or discounts. A stored line keeps
+    /// the rates it was stored with, until `invalidate`: what is corrected on it is no reason to tax it otherwise.
     void taxer(LigneDocument& ligne);
 
     // Discounts, in percent ------------------------------------------------------------------------------------
@@ -73,10 +74,17 @@ public:
 
 private:
     const std::vector<taxes_service::Taxe>& taxes_de(const std::string& article_code);
+    const std::vector<taxes_service::Taxe>& taxes_de(const LigneDocument& ligne);
 
     DatabaseWorker& db_;
     const Sens sens_;
     Client client_;
+    struct Stockee {
+        std::string article_code;
+        bool client_exonere;
+        std::vector<taxes_service::Taxe> taxes;
+    };
+    std::unordered_map<std::int64_t, Stockee> stockees_;  // by line, as they were read
     double pied_ = 0;
     taxes_service::TaxeResolver taxes_;
     remises_service::RemiseResolver remises_;

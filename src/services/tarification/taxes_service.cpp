@@ -47,7 +47,14 @@ Taxe lire_taxe(const Row& type) {
 }
 
 TaxeCalculee lire_calculee(const Row& ligne) {
-    return {ligne.texte("taxe_code"), ligne.reel("taux_applique"), ligne.reel("base_calcul"), ligne.reel("montant_taxe")};
+    const double assiette = ligne.reel("base_assiette");
+    return {.taxe_code = ligne.texte("taxe_code"),
+            .taux_applique = ligne.reel("taux_applique"),
+            .base_calcul = ligne.reel("base_calcul"),
+            .montant_taxe = ligne.reel("montant_taxe"),
+            .montant_fixe = egal_sans_casse(ligne.texte("type_calcul"), "MONTANT_FIXE"),
+            .sur_ttc = egal_sans_casse(ligne.texte("taxee_sur"), "TTC"),
+            .assiette = assiette > 0 ? assiette : 100};
 }
 
 }  // namespace
@@ -149,7 +156,8 @@ std::vector<TaxeCalculee> calculer_taxes_ligne(double net_ht, const std::vector<
         for (const Taxe& taxe : taxes) {
             if (taxe.sur_ttc != sur_ttc) continue;
             const double base = arrondi(montant * taxe.assiette / 100, 4);
-            calculees.push_back({taxe.code, taxe.taux, base, arrondi(taxe.montant_fixe ? taxe.taux : base * taxe.taux / 100, 2)});
+            calculees.push_back({taxe.code, taxe.taux, base, arrondi(taxe.montant_fixe ? taxe.taux : base * taxe.taux / 100, 2),
+                                 taxe.montant_fixe, taxe.sur_ttc, taxe.assiette});
             cumul += calculees.back().montant_taxe;
         }
     }
@@ -200,8 +208,10 @@ void copier_taxes_ligne(DatabaseWorker& db, const Value& source_id, const Value&
 
 std::unordered_map<std::int64_t, std::vector<TaxeCalculee>> charger_taxes_document(DatabaseWorker& db, std::string_view numero) {
     std::unordered_map<std::int64_t, std::vector<TaxeCalculee>> taxes;
-    for (const Row& ligne : db.fetch_all("SELECT t.* FROM lignes_documents l JOIN taxes_lignes_documents t"
-                                         " ON t.ligne_document_id = l.id WHERE l.document_numero = ? ORDER BY t.taxe_code",
+    for (const Row& ligne : db.fetch_all("SELECT t.*, y.type_calcul, y.base_calcul AS taxee_sur, y.base_assiette"
+                                         " FROM lignes_documents l JOIN taxes_lignes_documents t ON t.ligne_document_id = l.id"
+                                         " LEFT JOIN types_taxes y ON y.code = t.taxe_code"
+                                         " WHERE l.document_numero = ? ORDER BY t.taxe_code",
                                          {numero}))
         taxes[ligne.entier("ligne_document_id")].push_back(lire_calculee(ligne));
     return taxes;

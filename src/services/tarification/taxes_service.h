@@ -69,6 +69,10 @@ struct TaxeCalculee {
     double taux_applique = 0;
     double base_calcul = 0;  // the amount taxed
     double montant_taxe = 0;
+    bool montant_fixe = false, sur_ttc = false;  // as the tax is: a line keeps its rate, whatever becomes of that of the settings
+    double assiette = 100;
+
+    Taxe regle() const { return {taxe_code, taxe_code, taux_applique, montant_fixe, sur_ttc, assiette}; }
 };
 
 /// On the net amount of a line: first the taxes on this amount, then those on the amount with these.

@@ -1,6 +1,7 @@
 // The discounts and the stored lines of a document.
 
 #include "services/documents/prix_document.h"
+#include "services/documents/pieces_de_test.h"
 
 #include "aide/societe_de_test.h"
 #include "base/nombres.h"
@@ -9,6 +10,9 @@
 #include <gmock/gmock.h>
 
 namespace {
+
+class PrixDocumentTaxes : public PiecesDeTest {};
+SUR_CHAQUE_MOTEUR(PrixDocumentTaxes);
 
 class PrixDeDocument : public SocieteDeTest {
 protected:
@@ -96,4 +100,23 @@ TEST(PrixHtSaisi, garde_le_prix_exact_tant_qu_il_n_est_pas_change) {
     EXPECT_EQ(prix_ht_saisi(12.35, 12.345679), 12.345679);
     EXPECT_EQ(prix_ht_saisi(12.40, 12.345679), 12.40);
     EXPECT_EQ(prix_ht_saisi(12.35, {}), 12.35);
+}
+
+TEST_P(PrixDocumentTaxes, une_ligne_enregistree_garde_son_taux) {
+    article("RIZ", 1000, 10);
+    option("taxe_defaut_vente", "TVA18");
+    const std::string numero = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 1}}});
+    db.execute("UPDATE types_taxes SET taux_defaut = 20 WHERE code = 'TVA18'");
+    PrixDocument prix(db, Sens::VENTE, {"BINTA"}, "2026-03-15");
+    auto lignes = prix.charger_lignes(numero);
+    EXPECT_EQ(lignes[0].pu_ttc(), 1180);
+    prix.appliquer_pied(lignes, 10);
+    EXPECT_EQ(lignes[0].montant_taxes(), 162) << "a discount is no reason to tax otherwise";
+    prix.changer_client({"BINTA", true});
+    prix.taxer(lignes[0]);
+    EXPECT_EQ(lignes[0].montant_taxes(), 0);
+    prix.changer_client({"BINTA"});
+    prix.invalidate();
+    prix.taxer(lignes[0]);
+    EXPECT_EQ(lignes[0].montant_taxes(), 180) << "as the user asked";
 }
