@@ -58,8 +58,11 @@ double deduire(DatabaseWorker& db, const std::string& piece, const std::string& 
         regler_dans_le_bloc(db, rend, numeros[0], demande);
         demande.facture_numero = facture;
         regler_dans_le_bloc(db, solde, numeros[1], demande);
-        for (const int i : {0, 1})
+        for (const int i : {0, 1}) {
             db.insert("operations_tresorerie", {{"reglement_numero", numeros[i]}, {"nature", TYPE}, {"lien", numeros[1 - i]}});
+            // The books have nothing to add: the account of the party bears both documents already.
+            db.update("reglements", {{"impact_tresorerie", 0}}, "numero = ?", {numeros[i]});
+        }
         return part;
     });
     action("%s déduite de %s : %s", {piece, facture, nombre_en_texte(montant)});

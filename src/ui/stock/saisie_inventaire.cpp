@@ -470,16 +470,23 @@ void SaisieInventaireDialog::sur_touche(wxKeyEvent& e) {
 void SaisieInventaireDialog::enregistrer() {
     if (bande_entamee() && !valider_ligne()) return;
     if (verrou_.perdu()) return;
+    // What it replaces is the stock of now: others have sold since the window opened.
+    std::unordered_map<std::string, double> presents;
+    sans_echec(NOM, [&] {
+        for (const Article& a : inventaire_service::lister(db_, depot_code_)) presents[a.article_code] = a.stock;
+    });
     std::vector<inventaire_service::Comptage> comptages;
+    std::vector<std::string> bouges;
     std::string details;
     for (const LigneInventaire& l : lignes_) {
         if (!l.est_modifiee()) continue;
         comptages.push_back(l.comptage());
+        const auto present = presents.find(l.article.article_code);
+        const double avant = present == presents.end() ? l.article.stock : present->second;
+        const bool quantite = comptages.back().quantite_changee();
+        if (quantite && avant != l.article.stock) bouges.push_back(l.article.designation);
         if (comptages.size() > 10) continue;
-        // What it replaces is the stock of now: others have sold since the window opened.
-        const auto present = sans_echec(NOM, std::optional(l.article),
-                                        [&] { return inventaire_service::trouver(db_, depot_code_, l.article.article_code); });
-        const double avant = present.value_or(l.article).stock, apres = comptages.back().quantite_changee() ? l.quantite : avant;
+        const double apres = quantite ? l.quantite : avant;
         details += "\n" + tr("  • {designation} : {avant} → {apres}  (coût unit. {cout_avant} → {cout_apres}, total {total})",
                              {{"designation", l.article.designation},
                               {"avant", affichage::quantite(avant)},
@@ -493,6 +500,13 @@ void SaisieInventaireDialog::enregistrer() {
         return;
     }
     if (comptages.size() > 10) details += "\n" + tr("  … et {n} autre(s).", {{"n", comptages.size() - 10}});
+    if (!bouges.empty()) {
+        const std::size_t n = bouges.size();
+        if (n > 10) bouges.resize(10);
+        details += "\n\n" + tr("⚠ {n} article(s) ont été vendus ou reçus pendant ce comptage : {noms}. Recomptez-les s'ils l'ont été "
+                              "après votre comptage.",
+                              {{"n", n}, {"noms", joindre(bouges, ", ") + (n > 10 ? "…" : "")}});
+    }
     const std::string question = tr("Confirmer l'enregistrement de {n} ligne(s) d'inventaire ?", {{"n", comptages.size()}}) +
                                  "\n" + tr("Les valeurs actuelles du stock seront écrasées par celles saisies.") + "\n" + details;
     if (messageBox(question, "Confirmer la saisie d'inventaire", wxYES_NO | wxICON_QUESTION, this) != wxYES) return;

@@ -53,15 +53,16 @@ TEST_F(SaisieInventaire, reference_entree_quantite_entree) {
         taper(WXK_RETURN);
         attendre([&] { return etat(f).find("1 ligne(s)") != std::string::npos; });
         // Sold meanwhile.
-        mouvements_service::creer_sortie(db, {.article_code = "SEL", .depot_code = D1, .quantite = 3});
+        for (const char* code : {"SEL", "RIZ"}) mouvements_service::creer_sortie(db, {.article_code = code, .depot_code = D1, .quantite = 3});
         dans_la_modale([&](wxDialog& boite) {
-            question = etat(boite);
+            question = textes(boite);
             dans_la_modale([&](wxDialog& fait) { fait.EndModal(wxID_OK); });
             boite.EndModal(wxYES);
         });
         presser(f, "✓  Enregistrer");
     });
     EXPECT_EQ(saisie.ShowModal(), wxID_OK);
+    EXPECT_THAT(question, HasSubstr("1 article(s) ont été vendus ou reçus pendant ce comptage : RIZ."));
     const auto riz = mouvements_service::etat_stock(db, "RIZ", D1);
     EXPECT_EQ(riz.quantite, 12'500);
     EXPECT_EQ(riz.prix_moyen, 0.004);  // shown as 0.00
