@@ -1,8 +1,17 @@
 #pragma once
 // The lines of a count under its entry band: those that were changed stand out.
 
+#include "services/stock/inventaire_service.h"
 #include "ui/outils/liste_colonnes.h"
-#include "ui/stock/saisie_inventaire.h"
+
+/// An article of the count, with what was typed.
+struct LigneInventaire {
+    inventaire_service::Article article;
+    double quantite = 0, cout = 0;
+
+    inventaire_service::Comptage comptage() const { return {article.article_code, article.stock, article.cout, quantite, cout}; }
+    bool est_modifiee() const { return comptage().est_modifie(); }
+};
 
 class InventaireLignes : public ListeColonnes {
 public:

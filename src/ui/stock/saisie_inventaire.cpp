@@ -10,7 +10,6 @@
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/patienter.h"
-#include "ui/stock/inventaire_lignes.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"

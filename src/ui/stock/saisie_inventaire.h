@@ -2,22 +2,11 @@
 // The entry of a physical count: the articles of a depot, their stock as it is believed to be, and what was found. Lines stay in
 // memory until the whole count is saved. Nobody else counts the depot meanwhile.
 
-#include "services/stock/inventaire_service.h"
 #include "ui/outils/verrou_piece.h"
 #include "ui/outils/widgets.h"
+#include "ui/stock/inventaire_lignes.h"
 
 #include <unordered_map>
-
-/// An article of the count, with what was typed.
-struct LigneInventaire {
-    inventaire_service::Article article;
-    double quantite = 0, cout = 0;
-
-    inventaire_service::Comptage comptage() const { return {article.article_code, article.stock, article.cout, quantite, cout}; }
-    bool est_modifiee() const { return comptage().est_modifie(); }
-};
-
-class InventaireLignes;
 
 class SaisieInventaireDialog : public ui::Dialog {
 public:
