@@ -3,6 +3,7 @@
 #include "modules/dettes.h"
 #include "passerelle/commandes_livrees.h"
 #include "passerelle/telephone_de_test.h"
+#include "services/caisse/tickets_attente.h"
 #include "services/postes/verrous.h"
 #include "utils/crypto.h"
 
@@ -222,6 +223,14 @@ TEST_P(Operations, une_vente_a_credit_respecte_le_plafond) {
     EXPECT_EQ(faire("vente.paniers")["paniers"][0]["client_nom"], "Binta");
     EXPECT_EQ(faire("vente.reprendre", cote)["panier"][0]["quantite"], 2);
     EXPECT_THAT(faire("vente.paniers")["paniers"], IsEmpty());
+
+    // A phone knows no carton: it would sell one piece.
+    const Value carton = creer(CONDITIONNEMENTS, {{"code", "C"}, {"libelle", "Carton"}, {"quantite_contenu", 12}}).cle();
+    const auto attente =
+        tickets_attente::mettre(db, {.session_id = db.table("sessions_caisse").first()->entier("id"),
+                                     .panier = {{.article_code = "SEL", .conditionnement_id = carton.entier()}}});
+    refuser({{"vente.reprendre", {{"id", attente}}, "422 REFUS_METIER"}});
+    EXPECT_THAT(faire("vente.paniers")["paniers"], SizeIs(1));
 }
 
 TEST_P(Operations, la_caisse_se_clot_et_se_rouvre) {

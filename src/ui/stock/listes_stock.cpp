@@ -95,7 +95,7 @@ static const FicheDef FICHE_CONDITIONNEMENT = {
             section("Identification"),
             {"libelle", sur(12), indice("ex : Carton de 12, Sac 50 kg, Palette…")},
             {"code", fige, sur(6), indice("ex : CDT-CARTON12")},
-            {"code_barre", sur(6), indice("EAN13, QR…")},
+            {"code_barre", sur(6), indice("EAN13, QR…"), aide("Scanner ce code vend l'article dont c'est le conditionnement")},
             section("Équivalence d'unités"),
             {"quantite_contenu", sur(6), initial(1), si_vide(1), indice("ex : 12  →  1 carton = 12 pièces"),
              aide("1 conditionnement = quantité contenue × unité de base")},
