@@ -62,6 +62,25 @@ std::string taux(double x, int decimales) {
     return quantite(x, decimales) + INSECABLE + "%";
 }
 
+std::optional<double> lire_montant(std::string_view texte) {
+    const char milliers = tr("1,5")[1] == ',' ? '.' : ',';
+    const auto chiffres = [&](std::size_t i) {
+        std::size_t n = 0;
+        while (i + n < texte.size() && texte[i + n] >= '0' && texte[i + n] <= '9') ++n;
+        return n;
+    };
+    texte = rogner(texte);
+    std::size_t i = texte.starts_with('-') || texte.starts_with('+');
+    std::size_t n = chiffres(i);
+    if (!n || n > 3 || texte[i] == '0') return lire_saisie(texte);
+    std::string net(texte.substr(0, i += n));
+    for (; i < texte.size() && texte[i] == milliers; i += 4) {
+        if (chiffres(i + 1) != 3) return lire_saisie(texte);
+        net += texte.substr(i + 1, 3);
+    }
+    return lire_saisie(net += texte.substr(i));
+}
+
 std::string valeur(const Value& v, Donnee donnee, std::string_view vide) {
     if (v.est_vide() || (!vide.empty() && v.est_nombre() && v.reel() == 0)) return std::string(vide);
     switch (donnee) {

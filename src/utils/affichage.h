@@ -4,6 +4,8 @@
 
 #include "base/tableau.h"
 
+#include <optional>
+
 namespace affichage {
 
 /// Between thousands, and between an amount and its currency.
@@ -26,6 +28,10 @@ std::string entier(double x);
 std::string quantite(double x, int decimales = 3);
 /// "37,5 %"
 std::string taux(double x, int decimales = 2);
+
+/// What a person types where money stands: shops write "5.500" (in English "5,500") for five thousand five hundred, so the
+/// sign that is not the decimal one separates thousands. The rest as `lire_saisie`.
+std::optional<double> lire_montant(std::string_view texte);
 
 /// Any value of a table; `vide` stands for nothing and for 0 when it is given.
 std::string valeur(const Value& valeur, Donnee donnee, std::string_view vide = {});

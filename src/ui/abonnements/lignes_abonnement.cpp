@@ -6,6 +6,7 @@
 #include "ui/articles/choix_article.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/page_toolbar.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 using namespace affichage_abonnements;
@@ -41,7 +42,7 @@ public:
 private:
     void valider() {
         for (FormField* champ : {designation_, quantite_, prix_, remise_}) champ->clear_error();
-        const auto quantite = lire_saisie(quantite_->valeur()), prix = lire_saisie(prix_->valeur()),
+        const auto quantite = lire_saisie(quantite_->valeur()), prix = affichage::lire_montant(prix_->valeur()),
                    remise = remise_->valeur().empty() ? 0 : lire_saisie(remise_->valeur());
         const auto refuser = [](FormField* champ, const std::string& motif) {
             champ->set_error(motif);

@@ -93,7 +93,7 @@ double GrilleTarifs::coefficient() {
 }
 
 void GrilleTarifs::calculer(const Rangee& rangee) {
-    const double prix = lire_saisie(rangee.saisi->valeur()).value_or(0);
+    const double prix = affichage::lire_montant(rangee.saisi->valeur()).value_or(0);
     const double autre = prix <= 0 ? 0 : rangee.est_ttc ? prix / coefficient() : prix * coefficient();
     rangee.calcule->mettre(prix > 0 ? affichage::prix(autre) : "");
 }
@@ -106,7 +106,7 @@ bool GrilleTarifs::valider() {
     bool bon = true;
     for (const Rangee& rangee : rangees_) {
         const std::string texte(rogner(rangee.saisi->valeur()));
-        const auto prix = lire_saisie(texte);
+        const auto prix = affichage::lire_montant(texte);
         const bool lisible = texte.empty() || (prix && *prix >= 0 && *prix < 1e12);
         rangee.saisi->mark_error(!lisible);
         bon &= lisible;
@@ -117,8 +117,8 @@ bool GrilleTarifs::valider() {
 void GrilleTarifs::enregistrer(const std::string& article_code) {
     for (const Rangee& rangee : rangees_) {
         if (rangee.saisi->valeur() == rangee.depart) continue;
-        const double saisi = lire_saisie(rangee.saisi->valeur()).value_or(0);
-        const double calcule = lire_saisie(rangee.calcule->valeur()).value_or(0);
+        const double saisi = affichage::lire_montant(rangee.saisi->valeur()).value_or(0);
+        const double calcule = affichage::lire_montant(rangee.calcule->valeur()).value_or(0);
         tarifs_service::definir_prix(db_, rangee.tarif, article_code, rangee.est_ttc ? calcule : saisi,
                                      rangee.est_ttc ? saisi : calcule);
     }

@@ -73,7 +73,7 @@ public:
         montant_->ctrl()->SetFocus();
         montant_->ctrl()->SelectAll();
     }
-    double montant() const { return lire_saisie(montant_->valeur()).value_or(0); }
+    double montant() const { return affichage::lire_montant(montant_->valeur()).value_or(0); }
     std::string libelle() const { return libelle_->valeur(); }
 
 private:
@@ -123,11 +123,11 @@ public:
         CentreOnParent();
         compte_->ctrl()->SetFocus();
     }
-    sessions_caisse::Comptage comptage() const { return {lire_saisie(compte_->valeur()), notes_->valeur()}; }
+    sessions_caisse::Comptage comptage() const { return {affichage::lire_montant(compte_->valeur()), notes_->valeur()}; }
 
 private:
     void valider() {
-        const auto compte = lire_saisie(compte_->valeur());
+        const auto compte = affichage::lire_montant(compte_->valeur());
         if (compte_->valeur().empty() ||
             (compte && est_voulu(this, "Solde réel", *compte, std::max(10 * theorique_, tactile::MONTANT_ENORME))))
             return EndModal(wxID_OK);
@@ -287,7 +287,7 @@ void SessionCaisseDialog::agir(const char* refus, const ui::Action& acte) {
 }
 
 void SessionCaisseDialog::ajouter() {
-    const double montant = lire_saisie(montant_->valeur()).value_or(0);
+    const double montant = affichage::lire_montant(montant_->valeur()).value_or(0);
     for (FormField* champ : {montant_, libelle_}) champ->clear_error();
     const auto refuser = [](FormField* champ, const char* motif) {
         champ->set_error(motif);

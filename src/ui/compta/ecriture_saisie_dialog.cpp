@@ -81,7 +81,7 @@ private:
         for (int cote = 0; cote < 2; ++cote) {
             FormField* champ = cote ? credit_ : debit_;
             if (champ->valeur().empty()) continue;
-            const auto lu = lire_saisie(champ->valeur());
+            const auto lu = affichage::lire_montant(champ->valeur());
             if (!lu) return champ->set_error(tr("Valeur numérique attendue."));
             if (*lu < 0) return champ->set_error(tr("Valeur positive attendue."));
             montants[cote] = arrondi(*lu, 2);

@@ -192,13 +192,13 @@ void PieceBande::montrer_prix() {
 void PieceBande::recalculer() {
     const auto lu = [](const TextCtrl* champ, double sinon) { return lire_saisie(champ->valeur()).value_or(sinon); };
     if (en_ttc_ && pu_ttc_->HasFocus()) {
-        if (const auto ttc = lire_saisie(pu_ttc_->valeur())) {
+        if (const auto ttc = affichage::lire_montant(pu_ttc_->valeur())) {
             ligne_.pu_ht = prix_.sans_taxes(ligne_.article_code, *ttc);
             pu_ht_->mettre(affichage::prix(ligne_.pu_ht));
         }
     }
     LigneDocument l = ligne_;
-    l.pu_ht = prix_ht_saisi(lu(pu_ht_, 0), ligne_.pu_ht);
+    l.pu_ht = prix_ht_saisi(affichage::lire_montant(pu_ht_->valeur()).value_or(0), ligne_.pu_ht);
     l.quantite = lu(quantite_, 1);
     l.remise_pct = std::clamp(lu(remise_, 0), 0.0, 100.0);
     if (!pu_ttc_->HasFocus()) pu_ttc_->mettre(affichage::prix(l.pu_ttc()));
@@ -315,7 +315,7 @@ void PieceBande::choisir_conditionnement() {
 
 std::optional<double> PieceBande::lire_nombre(TextCtrl* champ, double si_vide) {
     const std::string texte(rogner(champ->valeur()));
-    const auto lu = texte.empty() ? std::optional(si_vide) : lire_saisie(texte);
+    const auto lu = texte.empty() ? std::optional(si_vide) : champ == pu_ht_ ? affichage::lire_montant(texte) : lire_saisie(texte);
     champ->mark_error(!lu);
     if (!lu) {
         actions_.dire(tr("« {texte} » n'est pas un nombre.", {{"texte", texte}}), true);

@@ -68,7 +68,7 @@ Lecture lire(const ChampDef& champ, std::string_view texte) {
     texte = rogner(texte);
     if (texte.empty()) return {champ.si_vide, {}};
     if (!est_nombre(champ)) return {texte, {}};
-    const auto x = lire_saisie(texte);
+    const auto x = champ.genre == ChampDef::MONTANT ? affichage::lire_montant(texte) : lire_saisie(texte);
     if (!x || std::abs(*x) >= 1e15) return {{}, tr("La valeur doit être numérique.")};
     if (champ.genre != ChampDef::ENTIER) return {*x, {}};
     if (champ.exact && *x != std::trunc(*x)) return {{}, tr("La valeur doit être un nombre entier.")};

@@ -388,8 +388,8 @@ void BulletinSaisieDialog::rafraichir(long choisie) {
                    .net = bulletin_.reel("salaire_net")};
     } else {
         if (simplifiee_)
-            lignes_ = generer_lignes_simplifiees(db_, lire_saisie(salaire_->valeur()).value_or(0),
-                                                 lire_saisie(avance_->valeur()).value_or(0));
+            lignes_ = generer_lignes_simplifiees(db_, affichage::lire_montant(salaire_->valeur()).value_or(0),
+                                                 affichage::lire_montant(avance_->valeur()).value_or(0));
         ranger(lignes_);
         totaux_ = calculer_totaux(db_, lignes_, salaire_base_employe(db_, employe()));
     }
@@ -550,7 +550,7 @@ bool BulletinSaisieDialog::enregistrer() {
     if (simplifiee_ && !verrouille_)  // what can't be read would be paid as 0
         for (FormField* champ : {salaire_, avance_}) {
             champ->clear_error();
-            const auto lu = lire_saisie(champ->valeur());
+            const auto lu = affichage::lire_montant(champ->valeur());
             if (champ->valeur().empty() ? champ == avance_ : lu && *lu >= 0) continue;
             champ->set_error(tr(lu ? "La valeur doit être un nombre positif." : "La valeur doit être numérique."));
             champ->ctrl()->SetFocus();

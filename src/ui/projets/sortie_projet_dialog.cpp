@@ -75,7 +75,7 @@ void SortieProjetDialog::montrer_stock() {
 
 void SortieProjetDialog::sortir() {
     for (FormField* champ : {nom_, quantite_, prix_}) champ->clear_error();
-    const auto quantite = lire_saisie(quantite_->valeur()), prix = lire_saisie(prix_->valeur());
+    const auto quantite = lire_saisie(quantite_->valeur()), prix = affichage::lire_montant(prix_->valeur());
     if (!article_) return nom_->set_error(tr("Choisissez un article."));
     if (!quantite || *quantite <= 0) return quantite_->set_error(tr("Quantité invalide."));
     if (!prix_->valeur().empty() && (!prix || *prix < 0)) return prix_->set_error(tr("Prix invalide."));

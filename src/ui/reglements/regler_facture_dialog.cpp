@@ -70,7 +70,7 @@ ReglerFactureDialog::ReglerFactureDialog(wxWindow* parent, DatabaseWorker& db, c
     corps->SetSizer(pile);
 
     composer(new ui::Entete(this, tr("Règlement — {numero}", {{"numero", facture["numero"]}}),
-                            reglements_model::libelle_type(flux(facture).type)),
+                            tr(reglements_model::libelle_type(flux(facture).type))),
              corps,
              {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}),
               new ui::Button(this, "✓  Valider le règlement", {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE})});

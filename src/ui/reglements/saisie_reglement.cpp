@@ -48,7 +48,7 @@ SaisieReglement::SaisieReglement(wxWindow* parent, DatabaseWorker& db, ui::Actio
 }
 
 double SaisieReglement::montant() const {
-    return lire_saisie(montant_->valeur()).value_or(0);
+    return affichage::lire_montant(montant_->valeur()).value_or(0);
 }
 
 void SaisieReglement::mettre_montant(double montant) {

@@ -66,7 +66,7 @@ void TransfertDialog::transferer() {
         const int i = choix->GetSelection();
         return i >= 0 && i < std::ssize(portefeuilles_) ? portefeuilles_[static_cast<std::size_t>(i)].code : std::string();
     };
-    const double montant = lire_saisie(montant_->valeur()).value_or(0);
+    const double montant = affichage::lire_montant(montant_->valeur()).value_or(0);
     try {
         if (bout(de_) != Bout::PORTEFEUILLE && bout(vers_) != Bout::PORTEFEUILLE)
             throw ErreurMetier(tr("Choisissez le portefeuille où l'argent entre."));
@@ -79,7 +79,7 @@ void TransfertDialog::transferer() {
             ecrits = {retrait(db_, code(de_), montant, note_->valeur())};
         else {
             const auto ecrit = transfert(db_, code(de_), code(vers_), montant, note_->valeur(),
-                                         lire_saisie(frais_->valeur()).value_or(0));
+                                         affichage::lire_montant(frais_->valeur()).value_or(0));
             ecrits = {ecrit.sortie, ecrit.entree};
         }
         for (const std::string& numero : ecrits) dire_sans_tiroir(this, db_, numero);

@@ -151,7 +151,7 @@ std::vector<std::string> MouvementSaisieDialog::ecrire(double quantite) {
     switch (genre_) {
         case Genre::ENTREE: {
             mouvements_service::Entree entree = {.article_code = article, .depot_code = source, .quantite = quantite};
-            if (const std::string prix = prix_->valeur(); !prix.empty()) entree.prix_unitaire = lire_saisie(prix);
+            if (const std::string prix = prix_->valeur(); !prix.empty()) entree.prix_unitaire = affichage::lire_montant(prix);
             if (suivi_.gere_lots) {
                 const auto lot = accorder_lot(this, db_, article, {lot_->valeur(), peremption_->valeur()});
                 entree.lot_numero = lot.numero;
@@ -183,7 +183,7 @@ void MouvementSaisieDialog::valider() {
         quantite_->set_error(tr("Quantité invalide."));
         return quantite_->ctrl()->SetFocus();
     }
-    if (prix_ && !prix_->valeur().empty() && !lire_saisie(prix_->valeur())) {
+    if (prix_ && !prix_->valeur().empty() && !affichage::lire_montant(prix_->valeur())) {
         prix_->set_error(tr("Prix invalide."));
         return prix_->ctrl()->SetFocus();
     }

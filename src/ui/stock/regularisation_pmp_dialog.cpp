@@ -333,7 +333,7 @@ private:
                                                       {"f", prix(l.prix.fiche)}}),
                                                   {.actuel = prix(propose)});
         if (saisie.empty()) return;
-        const auto valeur = lire_saisie(saisie);
+        const auto valeur = affichage::lire_montant(saisie);
         if (!valeur || *valeur < 0) return dire("Saisissez un prix positif ou nul.", SAISIE, wxICON_WARNING);
         l.pmp_propose = arrondi(*valeur, 4);
         l.saisi = true;

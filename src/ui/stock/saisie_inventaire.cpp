@@ -391,10 +391,14 @@ bool SaisieInventaireDialog::bande_entamee() const {
     return en_cours_ && (quantite_->valeur() != quantite_chargee_ || cout_->valeur() != cout_charge_);
 }
 
+std::optional<double> SaisieInventaireDialog::lire_texte(const TextCtrl* champ) const {
+    return champ == cout_ ? affichage::lire_montant(champ->valeur()) : lire_saisie(champ->valeur());
+}
+
 void SaisieInventaireDialog::totaliser() {
     if (!cout_ || !total_) return;
     const auto valeur = [this](const TextCtrl* champ, double charge, const std::string& texte_charge) {
-        return en_cours_ && champ->valeur() == texte_charge ? charge : lire_saisie(champ->valeur()).value_or(0);
+        return en_cours_ && champ->valeur() == texte_charge ? charge : lire_texte(champ).value_or(0);
     };
     total_->mettre(affichage::montant(valeur(quantite_, en_cours_ ? en_cours_->quantite : 0, quantite_chargee_) *
                                       valeur(cout_, en_cours_ ? en_cours_->cout : 0, cout_charge_)));
@@ -403,7 +407,7 @@ void SaisieInventaireDialog::totaliser() {
 /// What the field says; the exact value that it was filled with while its text stands.
 std::optional<double> SaisieInventaireDialog::lire(TextCtrl* champ, double charge, const std::string& texte_charge) {
     const std::string texte(rogner(champ->valeur()));
-    const auto lu = texte == texte_charge ? std::optional(charge) : lire_saisie(texte);
+    const auto lu = texte == texte_charge ? std::optional(charge) : lire_texte(champ);
     const bool bon = lu && (*lu >= 0 || texte == texte_charge);
     champ->mark_error(!bon);
     if (bon) return lu;

@@ -37,6 +37,7 @@ private:
     void totaliser();
     bool valider_ligne();
     void sur_touche(wxKeyEvent& e);
+    std::optional<double> lire_texte(const ui::TextCtrl* champ) const;
     std::optional<double> lire(ui::TextCtrl* champ, double charge, const std::string& texte_charge);
 
     void enregistrer();

@@ -241,7 +241,7 @@ TEST_F(FenetresDeReglement, le_proprietaire_met_et_reprend_son_argent) {
         double banque;
     } cas[] = {
         {"Solde de départ", "Virement bancaire", "3 000 000", 3'000'000},
-        {"Le propriétaire", "Virement bancaire", "500 000", 3'500'000},
+        {"Le propriétaire", "Virement bancaire", "500.000", 3'500'000},
         {"Virement bancaire", "Le propriétaire", "100 000", 3'400'000},
     };
     for (const auto& c : cas) {
