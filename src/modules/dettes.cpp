@@ -135,16 +135,18 @@ std::vector<Row> pieces(DatabaseWorker& db, tiers_model::Type type, std::int64_t
     return rows;
 }
 
-std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type type) {
+std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers) {
+    const std::string lui = tiers ? " AND d.tiers_id = ?" : "";
+    const Params cle = tiers ? Params{tiers} : Params();
     // COALESCE: by the index of what is unpaid, not by that of all their documents.
-    const auto [condition, valeurs] = dues(type, "COALESCE(d.tiers_type, '') = ?", {});
+    const auto [condition, valeurs] = dues(type, (tiers ? TOUS : "COALESCE(d.tiers_type, '') = ?") + lui, cle);
     std::map<std::int64_t, double> credits;
     for (const Row& row :
          db.fetch_all("SELECT d.tiers_id, SUM(d.montant_restant) AS credit FROM entetes_documents d WHERE " + condition +
                           " AND d.type_document IN (" + reste_a_payer::types_qui_rendent() + ") GROUP BY d.tiers_id",
                       valeurs))
         credits[row.entier("tiers_id")] += row.reel("credit");
-    for (const Row& row : avances(db, type, TOUS, {})) credits[row.entier("tiers_id")] += row.reel("avance");
+    for (const Row& row : avances(db, type, TOUS + lui, cle)) credits[row.entier("tiers_id")] += row.reel("avance");
     std::erase_if(credits, [](const auto& credit) { return credit.second <= DEMI_CENTIME; });
     return credits;
 }

@@ -32,7 +32,7 @@ std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type typ
 /// nothing yet. `type_document` (of a payment: none, but `type_reglement`, `id` and `notes`), `numero`, `jour`, `echeance`, `total`,
 /// `regle` and `du`, negative for what lowers it.
 std::vector<Row> pieces(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers);
-/// The credit alone, of everybody who has one.
-std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type type);
+/// The credit alone, of everybody who has one, or of one party.
+std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers = 0);
 
 }  // namespace dettes

@@ -40,6 +40,7 @@ std::string montant(const std::string& colonne) {
 }
 
 const std::string FACTURE = "CASE WHEN e.type_document IN ('FACTURE_VENTE', 'FACTURE_ACHAT') THEN 1 ELSE 0 END";
+const std::string JOUR_FACTURE = "CASE WHEN e.type_document IN ('FACTURE_VENTE', 'FACTURE_ACHAT') THEN e.date_document END";
 
 const std::string LIGNES = "entetes_documents e JOIN lignes_documents l ON l.document_numero = e.numero";
 const std::string LIGNE_COMPTE = "l.type_ligne IN ('ARTICLE', 'SERVICE') AND l.deleted = 0";

@@ -37,6 +37,8 @@ Condition documents(Sens sens, const Periode& periode, PerimetreVentes perimetre
 std::string montant(const std::string& colonne);
 /// 1 for an invoice, 0 for what lowers one: their number is that of invoices.
 extern const std::string FACTURE;
+/// The day of an invoice, null for what lowers one: a return is neither a sale nor a purchase.
+extern const std::string JOUR_FACTURE;
 
 // Lines: `FROM` + LIGNES + " WHERE " + documents(…) + " AND " + LIGNE_COMPTE -------------------------------------------------
 

@@ -1,6 +1,7 @@
 #include "services/rapports/indicateurs.h"
 
 #include "modules/articles_model.h"
+#include "modules/devise.h"
 #include "utils/journal.h"
 
 #include <cmath>
@@ -23,12 +24,12 @@ std::vector<std::string> mois_entre(std::string_view debut, std::string_view fin
 }
 
 std::optional<double> evolution(double valeur, double reference) {
-    if (reference == 0) return {};
+    if (std::abs(reference) <= DEMI_CENTIME) return {};
     return (valeur - reference) / std::abs(reference) * 100;
 }
 
 Value taux(double part, double total) {
-    return total == 0 ? Value() : Value(part / total * 100);
+    return std::abs(total) <= DEMI_CENTIME ? Value() : Value(part / total * 100);
 }
 
 Tranche tranche(std::string_view echeance, const Date& jour) {

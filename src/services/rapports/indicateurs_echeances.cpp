@@ -21,10 +21,12 @@ const char* table(tiers_model::Type type) {
     return type == CLIENT ? "clients" : "fournisseurs";
 }
 
-/// The invoices of one side on `e` that no payment settled whole.
-Condition ouvertes(tiers_model::Type type, PerimetreVentes perimetre = PerimetreVentes::TOUT) {
-    Condition c{std::string("e.type_document = '") + (type == CLIENT ? "FACTURE_VENTE" : "FACTURE_ACHAT") + "' AND " +
-                reste_a_payer::condition("e")};
+/// The invoices of one side, or of one party, on `e` that no payment settled whole.
+Condition ouvertes(tiers_model::Type type, std::int64_t tiers_id, PerimetreVentes perimetre = PerimetreVentes::TOUT) {
+    // COALESCE: those of one party are found by their own index, not by that of all that is unpaid.
+    Condition c{std::string(tiers_id ? "COALESCE(e.type_document, '')" : "e.type_document") + " = '" +
+                (type == CLIENT ? "FACTURE_VENTE" : "FACTURE_ACHAT") + "' AND " + reste_a_payer::condition("e")};
+    if (tiers_id) c.et("e.tiers_type = ? AND e.tiers_id = ?", {tiers_model::nom(type), tiers_id});
     if (type == CLIENT && perimetre != PerimetreVentes::TOUT) c.et(perimetre_ventes::clause_perimetre(perimetre, "e"));
     return c;
 }
@@ -36,9 +38,9 @@ struct Ouverte {
 };
 /// The credit of a party pays what is due first. The index of open invoices has all that this asks for; a server takes longer to
 /// add them up under this rule than to send them.
-std::vector<Ouverte> lire_ouvertes(DatabaseWorker& db, tiers_model::Type type) {
+std::vector<Ouverte> lire_ouvertes(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers_id = 0) {
     std::vector<Ouverte> lues;
-    const Condition c = ouvertes(type);
+    const Condition c = ouvertes(type, tiers_id);
     db.parcourir("SELECT e.id, e.tiers_id, e.date_document, " + ECHEANCE +
                      " AS echeance, e.montant_restant FROM entetes_documents e WHERE " + c.sql,
                  c.valeurs, [&](const Row& r) {
@@ -46,7 +48,7 @@ std::vector<Ouverte> lire_ouvertes(DatabaseWorker& db, tiers_model::Type type) {
                      lues.push_back({r.valeur(0).entier(), r.valeur(1).entier(), jour(2), jour(3), r.valeur(4).reel()});
                      return true;
                  });
-    const auto credits = dettes::credits(db, type);
+    const auto credits = dettes::credits(db, type, tiers_id);
     std::vector<Ouverte*> payees;
     if (!credits.empty())
         for (Ouverte& o : lues)
@@ -71,7 +73,7 @@ void parcourir(DatabaseWorker& db, tiers_model::Type type, PerimetreVentes perim
     std::unordered_set<std::int64_t> gardees;
     const bool toutes = type == FOURNISSEUR || perimetre == PerimetreVentes::TOUT;
     if (!toutes) {
-        const Condition c = ouvertes(type, perimetre);
+        const Condition c = ouvertes(type, 0, perimetre);
         db.parcourir("SELECT e.id FROM entetes_documents e WHERE " + c.sql, c.valeurs,
                      [&](const Row& r) { return gardees.insert(r.valeur(0).entier()), true; });
     }
@@ -160,10 +162,9 @@ std::vector<Row> echeances_par_tiers(DatabaseWorker& db, tiers_model::Type type,
 std::vector<Row> factures_ouvertes(DatabaseWorker& db, tiers_model::Type type, const FiltreEcheances& filtre) {
     const Bornes bornes(db, filtre);
     std::unordered_map<std::int64_t, double> dus;
-    for (const Ouverte& o : lire_ouvertes(db, type))
+    for (const Ouverte& o : lire_ouvertes(db, type, filtre.tiers_id))
         if (o.du > DEMI_CENTIME) dus[o.id] = o.du;
-    Condition c = ouvertes(type, filtre.perimetre);
-    if (filtre.tiers_id) c.et("e.tiers_id = ?", {filtre.tiers_id});
+    Condition c = ouvertes(type, filtre.tiers_id, filtre.perimetre);
     if (filtre.etat == FiltreEcheances::ECHU) c.et(ECHEANCE + " < ?", {bornes.jour});
     if (filtre.etat == FiltreEcheances::A_VENIR) c.dans(ECHEANCE, {bornes.jour, bornes.horizon});
     std::vector<Row> rows;
@@ -212,9 +213,9 @@ std::vector<Row> balance(DatabaseWorker& db, tiers_model::Type type, const Filtr
         " v.derniere, 0 AS du, 0 AS du_echu, '' AS plus_ancienne_echeance FROM " +
             std::string(table(type)) + " t LEFT JOIN (SELECT e.tiers_id, SUM(" + documents_comptes::FACTURE +
             ") AS nb_fac, SUM(" + documents_comptes::montant("e.total_ttc") + ") AS total, SUM(" +
-            documents_comptes::montant("e.montant_regle") +
-            ") AS regle, MAX(e.date_document) AS derniere FROM entetes_documents e WHERE " + c.sql +
-            " GROUP BY e.tiers_id) v ON v.tiers_id = t.id WHERE " + gardes.sql + " ORDER BY t.code",
+            documents_comptes::montant("e.montant_regle") + ") AS regle, MAX(" + documents_comptes::JOUR_FACTURE +
+            ") AS derniere FROM entetes_documents e WHERE " + c.sql + " GROUP BY e.tiers_id) v ON v.tiers_id = t.id WHERE " +
+            gardes.sql + " ORDER BY t.code",
         gardes.valeurs);
     std::erase_if(rows, [&](Row& r) {
         const auto trouve = dus.find(r.entier("tiers_id"));

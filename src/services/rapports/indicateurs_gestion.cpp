@@ -63,8 +63,8 @@ std::vector<Row> achats_par_fournisseur(DatabaseWorker& db, const FiltreAchats& 
         "SELECT v.tiers_id, t.code, t.raison_sociale AS nom, v.nb_documents, v.achats_ht, v.achats_ttc,"
         " v.montant_regle, v.montant_restant, v.derniere FROM (SELECT e.tiers_id, SUM(" +
             FACTURE + ") AS nb_documents, " + somme("e.total_net_ht", "achats_ht") + ", " + somme("e.total_ttc", "achats_ttc") +
-            ", " + somme("e.montant_regle", "montant_regle") + ", " + somme("e.montant_restant", "montant_restant") +
-            ", MAX(e.date_document) AS derniere FROM entetes_documents e WHERE " + c.sql +
+            ", " + somme("e.montant_regle", "montant_regle") + ", " + somme("e.montant_restant", "montant_restant") + ", MAX(" +
+            JOUR_FACTURE + ") AS derniere FROM entetes_documents e WHERE " + c.sql +
             " GROUP BY e.tiers_id) v JOIN fournisseurs t ON t.id = v.tiers_id WHERE " + gardes.sql +
             " ORDER BY v.achats_ht DESC, t.code",
         gardes.valeurs, premiers(filtre.limite));

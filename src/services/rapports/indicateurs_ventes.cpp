@@ -22,10 +22,11 @@ const std::string FACTUREE = "e.type_document = 'FACTURE_VENTE'";
 std::string somme(const char* colonne, const char* nom) {
     return "SUM(" + montant(colonne) + ") AS " + nom;
 }
-/// The day of invoices alone: a return is no sale.
 std::string jour(const char* fonction, const char* nom) {
-    return std::string(fonction) + "(CASE WHEN " + FACTUREE + " THEN e.date_document END) AS " + nom;
+    return std::string(fonction) + "(" + JOUR_FACTURE + ") AS " + nom;
 }
+/// Who bought: not who only brought something back.
+const std::string CLIENTS = "COUNT(DISTINCT CASE WHEN " + FACTUREE + " THEN e.tiers_id END) AS nb_clients";
 
 Condition lignes_vendues(const FiltreVentes& filtre) {
     Condition c = documents(Sens::VENTE, filtre.periode, filtre.perimetre);
@@ -96,12 +97,10 @@ std::vector<Row> lire_ventes_par_article(DatabaseWorker& db, const FiltreVentes&
     const std::string libre =
         "CASE WHEN l.article_code IS NULL THEN (SELECT t.designation FROM lignes_documents t WHERE t.id = l.id) END";
     const std::string lignes =
-        "SELECT l.article_code, MAX(" + libre + ") AS texte, SUM(" + QUANTITE +
-        ") AS qte, SUM(" + QUANTITE_COUTEE + ") AS coutee, " + somme("l.total_ligne_ht", "ca_ht") + ", " +
-        somme("l.total_ligne_ttc", "ca_ttc") +
+        "SELECT l.article_code, MAX(" + libre + ") AS texte, SUM(" + QUANTITE + ") AS qte, SUM(" + QUANTITE_COUTEE +
+        ") AS coutee, " + somme("l.total_ligne_ht", "ca_ht") + ", " + somme("l.total_ligne_ttc", "ca_ttc") +
         (filtre.montants_seuls ? ""
-                               : ", COUNT(DISTINCT CASE WHEN " + FACTUREE +
-                                     " THEN e.id END) AS nb_documents, COUNT(DISTINCT e.tiers_id) AS nb_clients, " +
+                               : ", COUNT(DISTINCT CASE WHEN " + FACTUREE + " THEN e.id END) AS nb_documents, " + CLIENTS + ", " +
                                      jour("MIN", "premiere_vente") + ", " + jour("MAX", "derniere_vente")) +
         " FROM " + LIGNES + " WHERE " + c.sql + " GROUP BY l.article_code, " + libre;
     Condition gardes{perimetre_ventes::clause_articles(filtre.perimetre, "a"), std::move(c.valeurs)};
@@ -197,9 +196,8 @@ std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filt
         " LEFT JOIN familles_articles f ON f.code = a.famille_code" +
         COUTS + " WHERE " + f.sql + " GROUP BY a.famille_code";
     const std::string nombres =
-        "SELECT COALESCE(a.famille_code, '') AS famille_code, COUNT(DISTINCT e.tiers_id) AS nb_clients,"
-        " COUNT(DISTINCT CASE WHEN " +
-        FACTUREE + " THEN e.id END) AS nb_documents FROM " + LIGNES +
+        "SELECT COALESCE(a.famille_code, '') AS famille_code, " + CLIENTS + ", COUNT(DISTINCT CASE WHEN " + FACTUREE +
+        " THEN e.id END) AS nb_documents FROM " + LIGNES +
         " LEFT JOIN articles a ON a.code = l.article_code LEFT JOIN familles_articles f ON f.code = a.famille_code WHERE " +
         c.sql + " GROUP BY a.famille_code";
     std::vector<Row> rows;

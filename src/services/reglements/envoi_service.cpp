@@ -7,12 +7,12 @@
 #include "config/trousseau.h"
 #include "config/user_prefs.h"
 #include "db/query_builder.h"
-#include "modules/dettes.h"
 #include "modules/devise.h"
 #include "modules/reste_a_payer.h"
 #include "modules/societe_model.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/montants.h"
+#include "services/rapports/indicateurs_echeances.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -127,14 +127,6 @@ std::string sujet(const std::string& texte) {
     return std::string(propre);
 }
 
-/// `type` is how the query names the column: those of one party are found by their own index, not by that of all that is
-/// unpaid.
-std::string est_echue(const Echues& echues, Params& params, const std::string& type = "e.type_document") {
-    params.push_back(echues.aujourdhui.empty() ? aujourdhui() : echues.aujourdhui);
-    return " " + type + " = 'FACTURE_VENTE' AND " + reste_a_payer::condition("e") +
-           " AND COALESCE(e.date_echeance, e.date_document) < ? AND " + perimetre_ventes::clause_perimetre(echues.perimetre, "e");
-}
-
 }  // namespace
 
 std::string societe(DatabaseWorker& db) {
@@ -210,46 +202,39 @@ Message message_document(DatabaseWorker& db, std::string_view numero) {
     return message;
 }
 
-std::vector<Row> factures_echues(DatabaseWorker& db, std::int64_t client_id, const Echues& echues) {
-    Params params{client_id};
-    const std::string condition = est_echue(echues, params, "COALESCE(e.type_document, '')");
-    return db.fetch_all(
-        "SELECT e.numero, e.date_document, COALESCE(e.date_echeance, e.date_document) AS echeance, e.total_ttc,"
-        " e.montant_restant, e.tiers_nom FROM entetes_documents e WHERE e.tiers_type = 'CLIENT' AND e.tiers_id = ? AND" +
-            condition + " ORDER BY COALESCE(e.date_echeance, e.date_document), e.numero",
-        params);
+static indicateurs::FiltreEcheances filtre(const Echues& echues, std::int64_t client_id = 0) {
+    return {.jour = echues.aujourdhui.empty() ? aujourdhui() : echues.aujourdhui,
+            .perimetre = echues.perimetre,
+            .etat = indicateurs::FiltreEcheances::ECHU,
+            .tiers_id = client_id};
 }
 
-std::vector<Row> clients_a_relancer(DatabaseWorker& db, const Echues& echues, std::optional<std::int64_t> limite) {
-    Params params;
-    const std::string condition = est_echue(echues, params);
-    // One row a client, whatever names his documents have had.
-    std::vector<Row> clients = db.fetch_all(
-        "SELECT d.tiers_id, c.raison_sociale AS tiers_nom, d.nb, d.du, d.echeance FROM (SELECT e.tiers_id, COUNT(*) AS nb,"
-        " SUM(e.montant_restant) AS du, MIN(COALESCE(e.date_echeance, e.date_document)) AS echeance FROM entetes_documents e"
-        " WHERE" +
-            condition + " GROUP BY e.tiers_id) d LEFT JOIN clients c ON c.id = d.tiers_id ORDER BY d.tiers_id",
-        params);
-    const auto credits = dettes::credits(db, tiers_model::CLIENT);
-    for (Row& client : clients)
-        if (const auto credit = credits.find(client.entier("tiers_id")); credit != credits.end())
-            client.mettre("du", client.reel("du") - credit->second);
-    std::erase_if(clients, [](const Row& client) { return client.reel("du") <= DEMI_CENTIME; });
-    std::ranges::stable_sort(clients, std::greater(), [](const Row& client) { return client.reel("du"); });
-    if (limite && std::ssize(clients) > *limite) clients.resize(static_cast<std::size_t>(*limite));
-    return clients;
+std::vector<Row> factures_echues(DatabaseWorker& db, std::int64_t client_id, const Echues& echues) {
+    return indicateurs::factures_ouvertes(db, indicateurs::CLIENT, filtre(echues, client_id));
+}
+
+std::vector<Row> clients_a_relancer(DatabaseWorker& db, const Echues& echues, std::int64_t limite) {
+    auto dus = filtre(echues);
+    dus.limite = limite;
+    return indicateurs::echeances_par_tiers(db, indicateurs::CLIENT, dus);
 }
 
 Message message_relance(DatabaseWorker& db, std::int64_t client_id, const Echues& echues) {
     const langues::PourImpression langue;
     exiger_consultation();
     auto factures = factures_echues(db, client_id, echues);
-    const double credit = dettes::de(db, tiers_model::CLIENT, client_id).credit;
-    double echu = 0;
-    for (const Row& facture : factures) echu += facture.reel("montant_restant");
-    if (factures.empty()) throw EnvoiError(tr("Ce client n'a aucune facture échue."));
-    if (echu - credit <= DEMI_CENTIME)
-        throw EnvoiError(tr("Ce client a déjà versé de quoi payer ses factures échues : affectez-leur ce qu'il a versé."));
+    if (factures.empty()) {
+        const bool versees = db.table("entetes_documents")
+                                 .where("tiers_id", "=", client_id)
+                                 .where_raw("type_document = 'FACTURE_VENTE' AND " + reste_a_payer::condition())
+                                 .where_raw("COALESCE(date_echeance, date_document) < ?", {filtre(echues).jour})
+                                 .exists();
+        throw EnvoiError(versees
+                             ? tr("Ce client a déjà versé de quoi payer ses factures échues : affectez-leur ce qu'il a versé.")
+                             : tr("Ce client n'a aucune facture échue."));
+    }
+    double credit = 0;
+    for (const Row& facture : factures) credit += facture.reel("montant_restant") - facture.reel("du");
 
     std::vector<std::string> lignes = detailler(db, factures, credit);
     lignes.insert(lignes.begin(), {tr("Sauf erreur de notre part, les factures suivantes restent impayées à ce jour :"), ""});

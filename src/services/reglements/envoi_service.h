@@ -59,10 +59,10 @@ struct Echues {
     PerimetreVentes perimetre = PerimetreVentes::TOUT;
 };
 Message message_relance(DatabaseWorker& db, std::int64_t client_id, const Echues& echues = {});
-/// `numero`, `date_document`, `echeance`, `total_ttc`, `montant_restant`, `tiers_nom`, the longest due first.
+/// As in schedules (`services/rapports/indicateurs_echeances.h`), with the same columns: what a client paid in advance, and his
+/// credit notes, have paid the oldest already. Invoices the longest due first, and clients who owe most.
 std::vector<Row> factures_echues(DatabaseWorker& db, std::int64_t client_id, const Echues& echues = {});
-/// `tiers_id`, `tiers_nom`, `nb` invoices, `du` in all, less his credit, `echeance` of the oldest; who owes most comes first.
-std::vector<Row> clients_a_relancer(DatabaseWorker& db, const Echues& echues = {}, std::optional<std::int64_t> limite = {});
+std::vector<Row> clients_a_relancer(DatabaseWorker& db, const Echues& echues = {}, std::int64_t limite = 0);
 
 // For messages of other domains: their parts, and what all have in common.
 

@@ -507,10 +507,10 @@ private:
     // What to do now
     // ---------------------------------------------------------------------------------------------------------------
 
-    static void remplir_dus(TbGrid& liste, const char* tiers, const char* montant, const char* jour_titre, const char* nom,
+    static void remplir_dus(TbGrid& liste, const char* tiers, const char* montant, const char* jour_titre,
                             const std::vector<Row>& dus) {
         std::vector<std::vector<Value>> lignes;
-        for (const Row& r : dus) lignes.push_back({r[nom], r["nb"], affichage::montant(r.reel("du"))});
+        for (const Row& r : dus) lignes.push_back({r["nom"], r["nb"], affichage::montant(r.reel("du"))});
         liste.populate({{tiers, 90}, {"Fact.", 45, Alignement::DROITE}, {montant, 92, Alignement::DROITE}, {jour_titre, 72}},
                        lignes);
         const Date jour = Date::aujourdhui();
@@ -526,7 +526,7 @@ private:
             [p = perimetre()](DatabaseWorker& db) { return envoi_service::clients_a_relancer(db, {.perimetre = p}, NB_LIGNES); },
             [this](std::vector<Row> clients) {
                 relances_ = std::move(clients);
-                remplir_dus(*clients_, "Client", "Échu", "Retard", "tiers_nom", relances_);
+                remplir_dus(*clients_, "Client", "Échu", "Retard", relances_);
             },
             echec());
     }
@@ -539,9 +539,7 @@ private:
                     db, FOURNISSEUR,
                     {.jour = jour.plus_jours(8).texte(), .etat = indicateurs::FiltreEcheances::ECHU, .limite = NB_LIGNES});
             },
-            [this](const std::vector<Row>& dus) {
-                remplir_dus(*fournisseurs_, "Fournisseur", "À payer", "Échéance", "nom", dus);
-            },
+            [this](const std::vector<Row>& dus) { remplir_dus(*fournisseurs_, "Fournisseur", "À payer", "Échéance", dus); },
             echec());
     }
     /// Where there is little room, people know an article by its name.

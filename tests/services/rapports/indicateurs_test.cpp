@@ -42,16 +42,22 @@ TEST_P(Indicateurs, les_ventes_par_article_famille_et_client_s_accordent) {
     EXPECT_THAT(lus(ventes_par_client(db, {.periode = {"2026-01-31", "2026-01-31"}, .recherche = "bint"}), {"ca_ht"}),
                 ElementsAre("2400"));
 
+    // Binta only brought rice back in February.
+    EXPECT_THAT(lus(ventes_par_article(db, {.periode = {"2026-02-01", "2026-02-28"}, .recherche = "riz"}), {"qte", "nb_clients"}),
+                ElementsAre("1 | 1"));
+
     const auto mois = ventes_articles_par_mois(db, {.periode = {"2026-12-31", "2026-01-01"}, .recherche = "riz"});
     ASSERT_EQ(mois.size(), 1u);
     EXPECT_EQ(mois[0].mois.at("2026-01").montant, 5000);
     EXPECT_EQ(mois[0].mois.at("2026-02").nombre, 1);
     EXPECT_EQ(mois[0].total.montant, 3600);
+    piece("FACTURE_VENTE", "MOUSSA", "2026-02-12", {{{"designation", "Transport"}, {"prix_unitaire_ht", 7}}});
+    EXPECT_EQ(ventes_articles_par_mois(db, {.periode = annee, .recherche = "divers"}).at(0).total.montant, 50);
     EXPECT_EQ(ca_clients_par_mois(db, {.periode = annee}).at(0).mois.at("2026-02").montant, -1400);
 
     EXPECT_THAT(lus(variation_ventes(db, Axe::CLIENT, {"2026-02-01", "2026-02-28"}, {"2026-01-01", "2026-01-31"}),
                     {"libelle", "ca", "ca_reference", "ecart", "evolution"}),
-                ElementsAre("Binta | -1400 | 7400 | -8800 | -118.92", "Moussa | 5050 | 0 | 5050 | ∅"));
+                ElementsAre("Binta | -1400 | 7400 | -8800 | -118.92", "Moussa | 5057 | 0 | 5057 | ∅"));
     EXPECT_EQ(documents_article::cumuls(db, "RIZ", "2026-02-28")[0].marge_ht, 600);
 
     // Lines without article are looked for one by one.
@@ -66,8 +72,7 @@ TEST_P(Indicateurs, les_mois_et_les_periodes_comptent_les_tickets_sans_facture) 
     db.execute("UPDATE tickets_pos SET date_ticket = '2026-02-28 23:59:59'");
     piece("FACTURE_ACHAT", "GROS", "2026-03-02", {{{"article_code", "RIZ"}, {"quantite", 2}, {"prix_unitaire_ht", 500}}});
     piece("RETOUR_ACHAT", "GROS", "2026-03-03", {{{"article_code", "RIZ"}, {"quantite", 1}, {"prix_unitaire_ht", 500}}});
-    for (const auto& [numero, montant, statut] :
-         {std::tuple{"D1", 90, "VALIDE"}, {"D2", 7, "ANNULE"}, {"D3", 5, "BROUILLON"}})
+    for (const auto& [numero, montant, statut] : {std::tuple{"D1", 90, "VALIDE"}, {"D2", 7, "ANNULE"}, {"D3", 5, "BROUILLON"}})
         creer(DEPENSES, {{"numero", numero},
                          {"libelle", "Loyer"},
                          {"date_depense", "2026-03-04"},
@@ -92,8 +97,8 @@ TEST_P(Indicateurs, les_mois_et_les_periodes_comptent_les_tickets_sans_facture) 
     EXPECT_THAT(lus(tva_par_mois(db, annee), {"mois", "tva_coll", "tva_ded", "net"}),
                 ElementsAre("2026-03 | 0 | 0 | 0", "2026-02 | -18 | 0 | -18", "2026-01 | 36 | 0 | 36"));
     EXPECT_THAT(lus(depenses_par_categorie(db, annee), {"categorie_libelle", "nb", "total_ttc"}), ElementsAre("— | 1 | 90"));
-    EXPECT_THAT(lus(achats_par_fournisseur(db, {.periode = annee}), {"nom", "nb_documents", "achats_ht"}),
-                ElementsAre("Le grossiste | 1 | 500"));
+    EXPECT_THAT(lus(achats_par_fournisseur(db, {.periode = annee}), {"nom", "nb_documents", "achats_ht", "derniere"}),
+                ElementsAre("Le grossiste | 1 | 500 | 2026-03-02"));
 }
 
 TEST_P(Indicateurs, ce_qui_est_du_est_partout_le_meme) {
@@ -129,8 +134,8 @@ TEST_P(Indicateurs, ce_qui_est_du_est_partout_le_meme) {
     EXPECT_THAT(lus(echeances_par_tiers(db, CLIENT, {.jour = jour}), {"nom", "nb", "du", "echeance"}),
                 ElementsAre("Moussa | 1 | 8000 | 2026-05-30", "Binta | 3 | 5600 | 2026-03-01"));
 
-    EXPECT_THAT(lus(envoi_service::clients_a_relancer(db, {.aujourdhui = jour}), {"tiers_nom", "du"}),
-                ElementsAre("Binta | 1500"));
+    EXPECT_THAT(lus(envoi_service::clients_a_relancer(db, {.aujourdhui = jour}), {"nom", "nb", "du", "echeance"}),
+                ElementsAre("Binta | 1 | 1500 | 2026-03-01"));
     const FiltreBalance en_retard{.periode = {"2026-03-01", jour}, .parmi = FiltreBalance::EN_RETARD, .jour = jour};
     EXPECT_THAT(lus(balance(db, CLIENT, en_retard), {"raison_sociale", "nb_fac", "total", "du", "du_echu"}),
                 ElementsAre("Binta | 1 | 2500 | 5600 | 1500"));
@@ -198,5 +203,5 @@ TEST(Indicateur, les_mois_les_tranches_et_les_evolutions) {
         EXPECT_EQ(tranche(jour.plus_jours(-retard).texte(), jour), attendue) << retard;
     EXPECT_EQ(tranche("", jour), PLUS_DE_90);
     EXPECT_EQ(evolution(50, -100), 150);
-    EXPECT_EQ(evolution(10, 0), std::nullopt);
+    EXPECT_EQ(evolution(10, 0.3 - 0.2 - 0.1), std::nullopt);
 }
