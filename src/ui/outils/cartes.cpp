@@ -132,6 +132,11 @@ double CarteAction::composer(wxGraphicsContext& gc, double largeur, const vn_the
 KpiCard::KpiCard(wxWindow* parent, Indicateur indicateur) : Panel(parent), indicateur_(std::move(indicateur)) {
     SetMinSize(FromDIP(wxSize(176, 112)));
     vn_theme::a_peindre(this, [this](vn_theme::Contexte& p) { peindre(p); });
+    // What a narrow card cuts is read whole under the mouse.
+    Bind(wxEVT_ENTER_WINDOW, [this](wxMouseEvent& e) {
+        coupee_ ? SetToolTip(en_wx(tr_libelle(indicateur_.libelle) + "\n" + tr_libelle(indicateur_.detail))) : UnsetToolTip();
+        e.Skip();
+    });
 }
 
 void KpiCard::mettre(Indicateur indicateur) {
@@ -149,6 +154,7 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     // Words are shortened on a narrow card, never a number.
     double decalage = indicateur_.puce ? FromDIP(14) : 0;
     const std::string libelle = vn_theme::abreger(gc, tr_libelle(indicateur_.libelle), font(9), place - decalage);
+    coupee_ = libelle != tr_libelle(indicateur_.libelle);
     const Taille l = mesurer(gc, libelle, font(9), C::TEXT2);
     if (indicateur_.puce) {
         const double d = FromDIP(8);
@@ -187,16 +193,31 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     }
     y += n.h + FromDIP(6);
 
-    if (basse || indicateur_.detail.empty()) return;
-    std::string detail = tr_libelle(indicateur_.detail);
-    const double bords = indicateur_.etat ? vn_theme::pill_size(gc, "0", bold(8)).x - mesurer(gc, "0", bold(8), C::TEXT).l : 0;
-    detail = vn_theme::abreger(gc, detail, indicateur_.etat ? bold(8) : font(8), place - bords);
-    if (indicateur_.etat) {
-        vn_theme::pill(gc, p.x(x, vn_theme::pill_size(gc, detail, bold(8)).x), y, detail, *indicateur_.etat, bold(8));
-    } else {
-        const Taille d = mesurer(gc, detail, font(8), C::TEXT2);
-        gc.DrawText(en_wx(detail), p.x(x, d.l), y + FromDIP(2));
+    if (indicateur_.detail.empty()) return;
+    if (basse) {
+        coupee_ = true;
+        return;
     }
+    const std::string detail = tr_libelle(indicateur_.detail);
+    if (indicateur_.etat) {
+        const double bords = vn_theme::pill_size(gc, "0", bold(8)).x - mesurer(gc, "0", bold(8), C::TEXT).l;
+        const std::string lu = vn_theme::abreger(gc, detail, bold(8), place - bords);
+        vn_theme::pill(gc, p.x(x, vn_theme::pill_size(gc, lu, bold(8)).x), y, lu, *indicateur_.etat, bold(8));
+        coupee_ = coupee_ || lu != detail;
+        return;
+    }
+    // It may hold figures, and goes on below where the card has room for it.
+    auto lignes = vn_theme::en_lignes(gc, detail, font(8), place);
+    y += FromDIP(2);
+    const double pas = mesurer(gc, "0", font(8), C::TEXT2).h;
+    if (lignes.size() != 2 || y + 2 * pas > p.hauteur - FromDIP(OMBRE_BAS))
+        lignes = {vn_theme::abreger(gc, detail, font(8), place)};
+    for (const std::string& ligne : lignes) {
+        const Taille d = mesurer(gc, ligne, font(8), C::TEXT2);
+        gc.DrawText(en_wx(ligne), p.x(x, d.l), y);
+        y += pas;
+    }
+    coupee_ = coupee_ || (lignes.size() == 1 && lignes[0] != detail);
 }
 
 SectionPanel::SectionPanel(wxWindow* parent, std::string_view titre, std::string_view lien, Action action) : Panel(parent) {

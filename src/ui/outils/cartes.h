@@ -33,6 +33,7 @@ private:
     void peindre(vn_theme::Contexte& p);
 
     Indicateur indicateur_;
+    bool coupee_ = false;  // some of it does not fit
 };
 
 /// A card with a title, an optional link ("Factures →") and one content, created as its child.

@@ -151,7 +151,28 @@ void Graphique::tracer(wxGraphicsContext& gc, const wxRect2DDouble& dans) {
         hauteur_texte = t.h;
     }
     const double gauche = dans.m_x + axe, haut = dans.m_y + hauteur_texte / 2, largeur = dans.m_width - axe;
-    const double hauteur = dans.GetBottom() - hauteur_texte - dip(6) - haut;
+
+    const std::size_t n = graphe_.groupes.size(), series = graphe_.series.size();
+    const bool courbe = graphe_.type == Graphe::COURBE;
+    const double pas = !courbe ? largeur / double(n) : n > 1 ? largeur / double(n - 1) : largeur;
+
+    // Names under the groups: thinned out where there are many. A few stand on two lines rather than cut.
+    const bool tous = !courbe && n <= 12;
+    double plus_long = 0;
+    std::size_t lignes = 1;
+    std::vector<std::vector<std::string>> noms;
+    for (const auto& nom : graphe_.groupes) {
+        plus_long = std::max(plus_long, mesurer(gc, nom, font(8), C::TEXT2).l);
+        const double place = pas - dip(6);
+        auto& lus = noms.emplace_back(tous ? vn_theme::en_lignes(gc, nom, font(8), place) : std::vector{nom});
+        if (lus.size() > 2) lus = {lus[0], nom.substr(lus[0].size() + 1)};
+        if (tous)
+            for (auto& ligne : lus) ligne = vn_theme::abreger(gc, ligne, font(8), place);
+        lignes = std::max(lignes, lus.size());
+    }
+    const auto saut = tous ? 1 : std::max<std::size_t>(1, static_cast<std::size_t>(std::ceil((plus_long + dip(8)) / pas)));
+
+    const double hauteur = dans.GetBottom() - hauteur_texte * double(lignes) - dip(6) - haut;
     if (largeur <= 0 || hauteur <= 0) return;
     const auto y = [&](double v) { return haut + hauteur - echelle.part(v) * hauteur; };
     for (double v = echelle.bas; v <= echelle.haut + echelle.pas / 2; v += echelle.pas) {
@@ -161,9 +182,6 @@ void Graphique::tracer(wxGraphicsContext& gc, const wxRect2DDouble& dans) {
         gc.DrawText(en_wx(repere), gauche - dip(8) - t.l, y(v) - t.h / 2);
     }
 
-    const std::size_t n = graphe_.groupes.size(), series = graphe_.series.size();
-    const bool courbe = graphe_.type == Graphe::COURBE;
-    const double pas = !courbe ? largeur / double(n) : n > 1 ? largeur / double(n - 1) : largeur;
     const auto x = [&](std::size_t i) {
         return !courbe ? gauche + (double(i) + 0.5) * pas : n > 1 ? gauche + double(i) * pas : gauche + largeur / 2;
     };
@@ -209,17 +227,13 @@ void Graphique::tracer(wxGraphicsContext& gc, const wxRect2DDouble& dans) {
         }
     }
 
-    // Names under the groups: cut where there are few, thinned out where there are many.
-    double plus_long = 0;
-    for (const auto& nom : graphe_.groupes) plus_long = std::max(plus_long, mesurer(gc, nom, font(8), C::TEXT2).l);
-    const bool tous = !courbe && n <= 12;
-    const auto saut = tous ? 1 : std::max<std::size_t>(1, static_cast<std::size_t>(std::ceil((plus_long + dip(8)) / pas)));
-    for (std::size_t i = 0; i < n; i += saut) {
-        const std::string nom = tous ? vn_theme::abreger(gc, graphe_.groupes[i], font(8), pas - dip(6)) : graphe_.groupes[i];
-        const auto t = mesurer(gc, nom, font(8), C::TEXT2);
-        const double bord = dans.m_x - dip(12), fin = dans.GetRight() + dip(12);
-        gc.DrawText(en_wx(nom), std::min(std::max(x(i) - t.l / 2, bord), fin - t.l), haut + hauteur + dip(6));
-    }
+    const double bord = dans.m_x - dip(12), fin = dans.GetRight() + dip(12);
+    for (std::size_t i = 0; i < n; i += saut)
+        for (double sous = haut + hauteur + dip(6); const auto& ligne : noms[i]) {
+            const auto t = mesurer(gc, ligne, font(8), C::TEXT2);
+            gc.DrawText(en_wx(ligne), std::min(std::max(x(i) - t.l / 2, bord), fin - t.l), sous);
+            sous += t.h;
+        }
 }
 
 }  // namespace ui

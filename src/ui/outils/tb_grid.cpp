@@ -47,7 +47,8 @@ void TbGrid::etirer() {
     if (libre > FromDIP(LARGEUR_MIN)) SetColSize(colonne, libre);
 }
 
-void TbGrid::populate(const std::vector<ListeColonnes::Colonne>& colonnes, const std::vector<std::vector<Value>>& lignes) {
+void TbGrid::populate(const std::vector<ListeColonnes::Colonne>& colonnes, const std::vector<std::vector<Value>>& lignes,
+                      const std::string& vide) {
     BeginBatch();
     if (GetNumberCols() > 0) DeleteCols(0, GetNumberCols());
     AppendCols(static_cast<int>(colonnes.size()));
@@ -62,6 +63,16 @@ void TbGrid::populate(const std::vector<ListeColonnes::Colonne>& colonnes, const
     AppendRows(static_cast<int>(lignes.size()));
     for (int i = 0; i < std::ssize(lignes); ++i)
         for (int j = 0; j < std::ssize(lignes[i]) && j < GetNumberCols(); ++j) SetItem(i, j, lignes[i][j].texte());
+    for (int i = 0; i < std::ssize(colonnes); ++i)
+        if (colonnes[i].alignement == Alignement::DROITE) {
+            AutoSizeColumn(i, false);
+            SetColSize(i, std::max(GetColSize(i), FromDIP(colonnes[i].largeur)));
+        }
+    if (lignes.empty() && !vide.empty()) {
+        InsertItem(0, vide);
+        SetCellSize(0, 0, 1, GetNumberCols());
+        SetCellTextColour(0, 0, C::TEXT2);
+    }
     EndBatch();
     CallAfter([this] { etirer(); });
 }

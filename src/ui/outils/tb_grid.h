@@ -10,7 +10,9 @@ public:
 
     /// This column takes the free width; the last one, until it is told.
     void set_stretch_column(int colonne) { extensible_ = colonne; }
-    void populate(const std::vector<ListeColonnes::Colonne>& colonnes, const std::vector<std::vector<Value>>& lignes);
+    /// Columns of figures widen to hold theirs whole. Without any row it says `vide`, translated.
+    void populate(const std::vector<ListeColonnes::Colonne>& colonnes, const std::vector<std::vector<Value>>& lignes,
+                  const std::string& vide = {});
 
     /// Adds a row at the end, whatever the position, and gives its own.
     int InsertItem(int position, std::string_view texte);

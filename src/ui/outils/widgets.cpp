@@ -424,6 +424,15 @@ Grid::Grid(wxWindow* parent, int lignes, const Entrees& colonnes) : Traduit(pare
     SetSelectionForeground(C::TEXT);
     SetCellHighlightColour(C::BORDER_FOCUS);
     SetDefaultEditor(new SaisieCase);
+    // Without rows of its own to turn, the wheel turns the page that the grid stands on.
+    Bind(wxEVT_MOUSEWHEEL, [this](wxMouseEvent& e) {
+        if (GetScrollThumb(wxVERTICAL) < GetScrollRange(wxVERTICAL)) return e.Skip();
+        for (wxWindow* w = GetParent(); w && !w->IsTopLevel(); w = w->GetParent())
+            if (auto* page = dynamic_cast<wxScrolledWindow*>(w)) {
+                const int lignes = e.GetLinesPerAction() * e.GetWheelRotation() / e.GetWheelDelta();
+                return page->Scroll(-1, std::max(0, page->GetViewStart().y - lignes));
+            }
+    });
 }
 
 void Grid::retraduire() {

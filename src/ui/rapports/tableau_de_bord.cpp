@@ -75,11 +75,14 @@ std::vector<std::string> douze_mois(const Date& jour) {
 // What cards say
 // -----------------------------------------------------------------------------------------------------------------
 
+/// "25,0 %": shares that stand side by side have one decimal, whatever it is.
+std::string part(double taux) {
+    return affichage::montant(taux, 1) + affichage::INSECABLE + "%";
+}
 /// Under a figure: how it changed. A rise is good for all that is compared here.
 void comparer(Indicateur& carte, double valeur, double reference, const char* mention) {
     const auto e = indicateurs::evolution(valeur, reference);
-    carte.detail =
-        e ? (*e >= 0 ? "+" : "−") + affichage::taux(std::abs(*e), 1) + " " + tr(mention) : tr("Pas de période comparable");
+    carte.detail = e ? (*e >= 0 ? "+" : "−") + part(std::abs(*e)) + " " + tr(mention) : tr("Pas de période comparable");
     if (e) carte.etat = *e >= 0 ? Etat::SUCCESS : Etat::DANGER;
 }
 /// Under what is owed: how much of it is late, and whether most of it has been for long.
@@ -350,7 +353,7 @@ private:
         const double resultat = t.resultat();
         Indicateur net{.libelle = "Résultat", .valeur = affichage::argent(resultat), .puce = C::SUCCESS};
         if (t.ventes != 0) {
-            net.detail = tr("Marge {taux} % du CA", {{"taux", affichage::quantite(resultat / t.ventes * 100, 1)}});
+            net.detail = tr("Marge {taux} % du CA", {{"taux", affichage::montant(resultat / t.ventes * 100, 1)}});
             net.etat = resultat >= 0 ? Etat::SUCCESS : Etat::DANGER;
         } else {
             net.detail = tr("Ventes − achats − dépenses");
@@ -508,11 +511,11 @@ private:
     // ---------------------------------------------------------------------------------------------------------------
 
     static void remplir_dus(TbGrid& liste, const char* tiers, const char* montant, const char* jour_titre,
-                            const std::vector<Row>& dus) {
+                            const std::vector<Row>& dus, const std::string& vide) {
         std::vector<std::vector<Value>> lignes;
         for (const Row& r : dus) lignes.push_back({r["nom"], r["nb"], affichage::montant(r.reel("du"))});
         liste.populate({{tiers, 90}, {"Fact.", 45, Alignement::DROITE}, {montant, 92, Alignement::DROITE}, {jour_titre, 72}},
-                       lignes);
+                       lignes, vide);
         const Date jour = Date::aujourdhui();
         for (int i = 0; i < std::ssize(dus); ++i) {
             const auto echeance = Date::lire(dus[static_cast<std::size_t>(i)].texte("echeance"));
@@ -526,7 +529,7 @@ private:
             [p = perimetre()](DatabaseWorker& db) { return envoi_service::clients_a_relancer(db, {.perimetre = p}, NB_LIGNES); },
             [this](std::vector<Row> clients) {
                 relances_ = std::move(clients);
-                remplir_dus(*clients_, "Client", "Échu", "Retard", relances_);
+                remplir_dus(*clients_, "Client", "Échu", "Retard", relances_, tr("Aucune créance client en retard."));
             },
             echec());
     }
@@ -539,7 +542,9 @@ private:
                     db, FOURNISSEUR,
                     {.jour = jour.plus_jours(8).texte(), .etat = indicateurs::FiltreEcheances::ECHU, .limite = NB_LIGNES});
             },
-            [this](const std::vector<Row>& dus) { remplir_dus(*fournisseurs_, "Fournisseur", "À payer", "Échéance", dus); },
+            [this](const std::vector<Row>& dus) {
+                remplir_dus(*fournisseurs_, "Fournisseur", "À payer", "Échéance", dus, tr("Aucune facture d'achat à payer."));
+            },
             echec());
     }
     /// Where there is little room, people know an article by its name.
@@ -555,7 +560,7 @@ private:
                          a.vrai("rupture") ? tr("RUPTURE") : tr("CRITIQUE")});
                 stock_->populate(
                     {{"Article", 90}, {"Stock", 72, Alignement::DROITE}, {"Mini", 72, Alignement::DROITE}, {"Statut", 80}},
-                    lignes);
+                    lignes, tr("Aucun article n'est sous son stock minimum."));
                 for (int i = 0; i < std::ssize(alertes); ++i) {
                     const bool rupture = alertes[static_cast<std::size_t>(i)].vrai("rupture");
                     stock_->SetCellBackgroundColour(i, 3, rupture ? C::DANGER_LIGHT : C::WARNING_LIGHT);

@@ -84,7 +84,7 @@ TEST_F(EcransDeRapports, un_double_clic_ouvre_les_pieces_derriere_une_ligne) {
 TEST_F(EcransDeRapports, le_tableau_de_bord_suit_la_societe_et_les_droits) {
     wxWindow& accueil = ouvrir("dashboard");
     EXPECT_THAT(textes(accueil), HasSubstr("Pour commencer"));
-    facturer(1000, Date::aujourdhui().plus_jours(-40));
+    facturer(1'234'567'890, Date::aujourdhui().plus_jours(-40));
     dynamic_cast<Rechargeable&>(accueil).recharger();
     laisser_faire();
     EXPECT_THAT(textes(accueil),
@@ -92,6 +92,16 @@ TEST_F(EcransDeRapports, le_tableau_de_bord_suit_la_societe_et_les_droits) {
     auto* relances = premier<TbGrid>(accueil);
     ASSERT_EQ(relances->GetNumberRows(), 1);
     EXPECT_EQ(en_utf8(relances->GetCellValue(0, 0)) + " " + en_utf8(relances->GetCellValue(0, 3)), "Binta +40 j");
+    const int montant = relances->GetTextExtent(relances->GetCellValue(0, 2)).x;
+    EXPECT_GT(relances->GetColSize(2), montant);  // never cut
+    // The wheel over a short list turns the page.
+    auto* page = premier<wxScrolledWindow>(accueil);
+    wxMouseEvent molette(wxEVT_MOUSEWHEEL);
+    molette.m_wheelRotation = -120;
+    molette.m_wheelDelta = 120;
+    molette.m_linesPerAction = 3;
+    relances->GetGridWindow()->ProcessWindowEvent(molette);
+    EXPECT_GT(page->GetViewStart().y, 0);
 
     connecter("magasinier", {{"articles", {"LIST"}}});
     db.execute("UPDATE options_logiciel SET module_stock_actif = 1");
