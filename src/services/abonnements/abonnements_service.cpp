@@ -8,10 +8,10 @@
 #include "modules/reste_a_payer.h"
 #include "services/abonnements/abonnements_durees.h"
 #include "services/abonnements/abonnements_periodes.h"
-#include "services/abonnements/perimetre_ventes.h"
 #include "services/documents/montants_ligne.h"
 #include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
+#include "services/rapports/documents_comptes.h"
 #include "services/tarification/tarifs_service.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -170,12 +170,11 @@ Indicateurs indicateurs(DatabaseWorker& db, const Date& debut, const Date& fin, 
         i.resilies += a.texte("statut") == "RESILIE" && dans(a.texte("date_resiliation"));
     }
     const auto chiffre = [&](PerimetreVentes perimetre, double& ttc, double& ht) {
-        const Row sommes = db.fetch_one(
-                                 "SELECT SUM(e.total_ttc) AS ttc, SUM(e.total_net_ht) AS ht FROM entetes_documents e WHERE"
-                                 " e.type_document = 'FACTURE_VENTE' AND " +
-                                     reste_a_payer::comptes("e") + " AND e.date_document BETWEEN ? AND ? AND " +
-                                     perimetre_ventes::clause_perimetre(perimetre, "e"),
-                                 {debut.texte(), fin.texte()})
+        const auto ventes = documents_comptes::documents(Sens::VENTE, {debut.texte(), fin.texte()}, perimetre);
+        const Row sommes = db.fetch_one("SELECT SUM(" + documents_comptes::montant("e.total_ttc") + ") AS ttc, SUM(" +
+                                            documents_comptes::montant("e.total_net_ht") +
+                                            ") AS ht FROM entetes_documents e WHERE " + ventes.sql,
+                                        ventes.valeurs)
                                .value_or(Row());
         ttc = arrondi(sommes.reel("ttc"), 2), ht = arrondi(sommes.reel("ht"), 2);
     };

@@ -589,7 +589,7 @@ private:
         relances_lues_, fournisseurs_lus_, stock_lu_;
 };
 
-/// A company that has sold and bought nothing yet, or a user who may see none of it, begins with the first steps.
+/// A company that has sold and spent nothing yet, or a user who may see none of it, begins with the first steps.
 class Accueil : public ui::Panel, public Rechargeable, public AvecAide {
 public:
     Accueil(wxWindow* parent, DatabaseWorker& db) : Panel(parent), db_(db) {
@@ -599,10 +599,12 @@ public:
     }
     void recharger() override {
         const bool chiffres = sans_echec(NOM, false, [&] { return commencee(); });
-        if (page_ && chiffres == chiffres_) return dynamic_cast<Rechargeable&>(*page_).recharger();
+        const auto modules = modules_optionnels::modules_ouverts(db_);
+        if (page_ && chiffres == chiffres_ && modules == modules_) return dynamic_cast<Rechargeable&>(*page_).recharger();
         if (page_) ui::detruire(page_);  // one of its cards may be what called
         GetSizer()->Clear();
         chiffres_ = chiffres;
+        modules_ = modules;
         page_ = nullptr;
         if (chiffres) {
             auto* tableau = new DashboardPanel(this, db_);
@@ -616,7 +618,7 @@ public:
 
 private:
     bool commencee() {
-        return std::ranges::any_of(std::array{"entetes_documents", "tickets_pos"}, [&](const char* table) {
+        return std::ranges::any_of(std::array{"entetes_documents", "tickets_pos", "depenses"}, [&](const char* table) {
             return !db_.fetch_all("SELECT id FROM " + std::string(table), {}, {1, {}}).empty();
         });
     }
@@ -624,6 +626,7 @@ private:
     DatabaseWorker& db_;
     wxWindow* page_ = nullptr;
     bool chiffres_ = false;
+    std::set<Module> modules_;  // that it was made for
 };
 
 const ecrans::Ecran ECRAN("dashboard", fabrique<Accueil>);

@@ -179,4 +179,11 @@ TEST_P(Abonnements, ses_chiffres) {
     EXPECT_EQ(i.part_abonnements, 0.75);
     EXPECT_EQ(i.restant_ttc, 2700);
     EXPECT_EQ(i.retard_ttc, 0);
+
+    // A credit note lowers them, as it lowers all sales.
+    const std::string facture =
+        db.table("echeances_abonnements").where("abonnement_id", "=", id).first()->texte("document_numero");
+    const std::string avoir = documents_service::dupliquer(db, facture, "AVOIR_FINANCIER", {.statut = "SAISI"});
+    db.update("entetes_documents", {{"date_document", "2024-02-20"}}, "numero = ?", {avoir});
+    EXPECT_EQ(indicateurs(db, le("2024-01-01"), le("2024-03-31")).ca_abonnements_ttc, 0);
 }

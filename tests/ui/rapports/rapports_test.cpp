@@ -103,6 +103,12 @@ TEST_F(EcransDeRapports, le_tableau_de_bord_suit_la_societe_et_les_droits) {
     relances->GetGridWindow()->ProcessWindowEvent(molette);
     EXPECT_GT(page->GetViewStart().y, 0);
 
+    for (const int ouverte : {0, 1}) {
+        db.execute("UPDATE options_logiciel SET module_facturation_actif = ?", {ouverte});
+        dynamic_cast<Rechargeable&>(accueil).recharger();
+        EXPECT_EQ(textes(accueil).find("Clients à relancer") != std::string::npos, ouverte == 1);
+    }
+
     connecter("magasinier", {{"articles", {"LIST"}}});
     db.execute("UPDATE options_logiciel SET module_stock_actif = 1");
     wxWindow& du_magasin = ouvrir("dashboard");
