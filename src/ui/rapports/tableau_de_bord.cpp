@@ -40,7 +40,7 @@ using ui::Etat;
 using ui::Indicateur;
 
 constexpr const char* NOM = "ui.rapports.tableau_de_bord";
-constexpr int NB_LIGNES = 8, NB_MOIS = 12, H_GRAPHIQUE = 250, H_LISTE = 342, H_CARTE = 112, LARGEUR_TROIS_LISTES = 1000;
+constexpr int NB_LIGNES = 8, NB_MOIS = 12, H_GRAPHIQUE = 250, H_LISTE = 342, H_CARTE = 112, LARGEUR_TROIS_LISTES = 1200;
 
 // Periods ----------------------------------------------------------------------------------------------------------------------
 
