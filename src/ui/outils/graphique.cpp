@@ -161,10 +161,11 @@ void Graphique::tracer(wxGraphicsContext& gc, const wxRect2DDouble& dans) {
     double plus_long = 0;
     std::size_t lignes = 1;
     std::vector<std::vector<std::string>> noms;
+    for (const auto& nom : graphe_.groupes) plus_long = std::max(plus_long, mesurer(gc, nom, font(8), C::TEXT2).l);
+    // Where one breaks, so do those of its length: months look alike.
+    const double place = pas - dip(6), coupe = plus_long > place ? std::min(place, 0.7 * plus_long) : place;
     for (const auto& nom : graphe_.groupes) {
-        plus_long = std::max(plus_long, mesurer(gc, nom, font(8), C::TEXT2).l);
-        const double place = pas - dip(6);
-        auto& lus = noms.emplace_back(tous ? vn_theme::en_lignes(gc, nom, font(8), place) : std::vector{nom});
+        auto& lus = noms.emplace_back(tous ? vn_theme::en_lignes(gc, nom, font(8), coupe) : std::vector{nom});
         if (lus.size() > 2) lus = {lus[0], nom.substr(lus[0].size() + 1)};
         if (tous)
             for (auto& ligne : lus) ligne = vn_theme::abreger(gc, ligne, font(8), place);

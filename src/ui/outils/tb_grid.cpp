@@ -64,9 +64,12 @@ void TbGrid::populate(const std::vector<ListeColonnes::Colonne>& colonnes, const
     for (int i = 0; i < std::ssize(lignes); ++i)
         for (int j = 0; j < std::ssize(lignes[i]) && j < GetNumberCols(); ++j) SetItem(i, j, lignes[i][j].texte());
     for (int i = 0; i < std::ssize(colonnes); ++i)
-        if (colonnes[i].alignement == Alignement::DROITE) {
+        if (i != extensible_) {
             AutoSizeColumn(i, false);
-            SetColSize(i, std::max(GetColSize(i), FromDIP(colonnes[i].largeur)));
+            wxClientDC dc(this);
+            dc.SetFont(GetLabelFont());
+            const int titre = dc.GetTextExtent(GetColLabelValue(i)).x + FromDIP(20);
+            SetColSize(i, std::max({GetColSize(i), titre, FromDIP(colonnes[i].largeur)}));
         }
     if (lignes.empty() && !vide.empty()) {
         InsertItem(0, vide);

@@ -10,7 +10,7 @@ public:
 
     /// This column takes the free width; the last one, until it is told.
     void set_stretch_column(int colonne) { extensible_ = colonne; }
-    /// Columns of figures widen to hold theirs whole. Without any row it says `vide`, translated.
+    /// Columns widen to hold their texts whole, but for the one that stretches. Without any row it says `vide`, translated.
     void populate(const std::vector<ListeColonnes::Colonne>& colonnes, const std::vector<std::vector<Value>>& lignes,
                   const std::string& vide = {});
 

@@ -193,7 +193,7 @@ private:
         for (const Choix& c : PERIODES) libelles.push_back(c.libelle);
         periode_ = new ui::Choice(page_, libelles);
         periode_->SetSelection(0);
-        periode_->SetMinSize(FromDIP(wxSize(160, 28)));
+        periode_->SetMinSize(wxSize(FromDIP(160), -1));
         periode_->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { lire_chiffres(Date::aujourdhui()); });
         poser(periode_, 0);
         return ligne;
