@@ -1,5 +1,5 @@
 // A day's gestures in the real main window, after five busy years: opening, searching, sorting, filtering, turning pages, opening
-// records. A gesture froze when the window answered nothing for more than 50 ms.
+// records. A gesture froze when the window answered nothing for more than 50 ms. `mesure_gels clients devis` tries these screens alone.
 
 #include "base/fichiers.h"
 #include "base/textes.h"
@@ -20,6 +20,8 @@
 #include <gtk/gtk.h>
 #include <wx/evtloop.h>
 #include <atomic>
+#include <mutex>
+#include <ranges>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -28,37 +30,56 @@ namespace {
 
 constexpr double GEL = 0.050;  // seconds
 
+/// In seconds; `calcul` is what the window worked meanwhile, whatever else the machine did.
+struct Silence {
+    double duree = 0, calcul = 0;
+    auto operator<=>(const Silence&) const = default;
+};
+
 /// Asks the interface for a sign of life every few milliseconds, and keeps the longest silence.
 class Veille {
 public:
-    Veille() : fil_([this](const std::stop_token& arret) { veiller(arret); }) {}
+    Veille() {
+        pthread_getcpuclockid(pthread_self(), &interface_);
+        fil_ = std::jthread([this](const std::stop_token& arret) { veiller(arret); });
+    }
 
     /// The longest since the last call.
-    double pire() { return pire_.exchange(0); }
+    Silence pire() {
+        const std::scoped_lock garde(verrou_);
+        return std::exchange(pire_, {});
+    }
 
 private:
     void veiller(const std::stop_token& arret) {
         while (!arret.stop_requested()) {
             attendue_ = true;
             const auto demande = Horloge::now();
+            const double calcul = calcule();
             g_idle_add_full(
                 G_PRIORITY_HIGH, [](void* moi) -> gboolean { return static_cast<Veille*>(moi)->attendue_ = false; }, this,
                 nullptr);
             while (attendue_ && !arret.stop_requested()) {
                 std::this_thread::sleep_for(1ms);
-                noter(demande);
+                noter({std::chrono::duration<double>(Horloge::now() - demande).count(), calcule() - calcul});
             }
             std::this_thread::sleep_for(4ms);
         }
     }
-    void noter(Horloge::time_point demande) {
-        const double duree = std::chrono::duration<double>(Horloge::now() - demande).count();
-        for (double connue = pire_; duree > connue && !pire_.compare_exchange_weak(connue, duree);) {
-        }
+    void noter(const Silence& silence) {
+        const std::scoped_lock garde(verrou_);
+        pire_ = std::max(pire_, silence);
+    }
+    double calcule() const {
+        timespec t;
+        clock_gettime(interface_, &t);
+        return static_cast<double>(t.tv_sec) + static_cast<double>(t.tv_nsec) * 1e-9;
     }
 
+    clockid_t interface_;
     std::atomic<bool> attendue_ = false;
-    std::atomic<double> pire_ = 0;
+    std::mutex verrou_;
+    Silence pire_;
     std::jthread fil_;
 };
 
@@ -85,12 +106,12 @@ public:
         });
     }
 
-    void travailler() {
+    void travailler(const std::vector<std::string>& choisis) {
         const auto listes = types_documents::listes();
         std::vector<std::string> ecrans(listes.begin(), listes.end());
         for (const auto& entree : catalogue_navigation::entrees())
             if (entree.nature == catalogue_navigation::Nature::ECRAN) ecrans.emplace_back(entree.id);
-        for (const std::string& id : ecrans) {
+        for (const std::string& id : choisis.empty() ? ecrans : choisis) {
             geste(id + " : ouvrir", [&] { fenetre_.navigate(id); });
             if (fenetre_.notebook().get_current_id() != id) continue;
             if (auto* liste = dynamic_cast<BaseCrudPanel*>(fenetre_.notebook().get_current_panel())) parcourir(id, *liste);
@@ -98,13 +119,14 @@ public:
         }
     }
 
-    void conclure() const {
-        figure("gestes", static_cast<double>(gestes_), "");
-        figure("gels_50ms", static_cast<double>(gels_.size()), "");
-        auto pires = gels_;
-        std::ranges::sort(pires, std::greater());
-        for (std::size_t i = 0; i < std::min<std::size_t>(pires.size(), 60); ++i)
-            std::fprintf(stderr, "%5.0f ms  %s\n", pires[i].first * 1000, pires[i].second.c_str());
+    void conclure() {
+        std::ranges::sort(gestes_, std::greater());
+        const auto gels = std::ranges::count_if(gestes_, [](const auto& g) { return g.first.duree > GEL; });
+        figure("gestes", static_cast<double>(gestes_.size()), "");
+        figure("gels_50ms", static_cast<double>(gels), "");
+        figure("pire_geste", gestes_.front().first.duree * 1000, "ms");
+        for (const auto& [silence, nom] : gestes_ | std::views::take(60))
+            std::fprintf(stderr, "%5.0f ms, %3.0f de calcul  %s\n", silence.duree * 1000, silence.calcul * 1000, nom.c_str());
     }
 
 private:
@@ -113,9 +135,7 @@ private:
         veille_.pire();
         fenetre_.CallAfter(agir);
         vivre(250ms);
-        const double gel = veille_.pire();
-        ++gestes_;
-        if (gel > GEL) gels_.emplace_back(gel, nom);
+        gestes_.emplace_back(veille_.pire(), nom);
     }
     /// Lets the window live until it has been quiet for a while.
     static void vivre(std::chrono::milliseconds calme) {
@@ -169,8 +189,7 @@ private:
 
     MainFrame& fenetre_;
     Veille veille_;
-    int gestes_ = 0;
-    std::vector<std::pair<double, std::string>> gels_;
+    std::vector<std::pair<Silence, std::string>> gestes_;
 };
 
 }  // namespace
@@ -186,7 +205,7 @@ int main(int argc, char** argv) {
         liste_mouvements::preparer(db);
     }
     wxApp::SetInstance(new ui::Application);
-    if (!wxEntryStart(argc, argv) || !wxTheApp->CallOnInit()) return 1;
+    if (int seul = 1; !wxEntryStart(seul, argv) || !wxTheApp->CallOnInit()) return 1;
     wxGUIEventLoop boucle;
     const wxEventLoopActivator active(&boucle);
 
@@ -203,7 +222,7 @@ int main(int argc, char** argv) {
                                 }) * 1000,
            "ms");
     Robot robot(*fenetre);
-    robot.travailler();
+    robot.travailler({argv + 1, argv + argc});
     robot.conclure();
     std::_Exit(0);  // the base stays as it is
 }

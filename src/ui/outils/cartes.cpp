@@ -188,7 +188,7 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
         gc.DrawText(en_wx(nombre), debut, y);
     }
     if (!unite.empty()) {
-        gc.SetFont(bold(8), C::TEXT2);
+        mesurer(gc, unite, bold(8), C::TEXT2);
         gc.DrawText(en_wx(unite), debut + n.l + ecart, y + n.h - u.h - FromDIP(2));
     }
     y += n.h + FromDIP(6);
@@ -302,7 +302,7 @@ void BlocTotal::peindre(vn_theme::Contexte& p) const {
     const Taille m = choisir_taille(gc, montant_, {points_, 13, 12, 11, 10}, place, C::WHITE);
     gc.DrawText(en_wx(montant_), p.x(p.largeur - marge - m.l, m.l), (p.hauteur - m.h) / 2);
     if (m.l > place) return;  // the amount matters more than its label
-    gc.SetFont(font(10), C::SIDEBAR_TEXT);
+    mesurer(gc, libelle, font(10), C::SIDEBAR_TEXT);
     gc.DrawText(en_wx(libelle), p.x(marge, l.l), (p.hauteur - l.h) / 2);
 }
 

@@ -15,8 +15,9 @@ using ui::C;
 struct FicheDialog::Page {
     std::string titre;
     std::string cle;  // of a page that the sheet fills itself
+    // Once it was needed:
     ecran::ZoneDefilante* zone = nullptr;
-    GrilleFiche* grille = nullptr;  // once its fields are made
+    GrilleFiche* grille = nullptr;
 };
 
 struct FicheDialog::Champ {
@@ -246,10 +247,6 @@ wxWindow* FicheDialog::construire_corps() {
     livre_ = new ui::Simplebook(corps, wxID_ANY);
     livre_->SetBackgroundColour(C::SURFACE);
     livre_->SetMinSize(FromDIP(wxSize(200, 120)));
-    for (auto& page : pages_) {
-        page.zone = ecran::page_defilante(livre_);
-        livre_->AddPage(page.zone, wxString());
-    }
     sizer->Add(livre_, 1, wxEXPAND);
     corps->SetSizer(sizer);
 
@@ -283,7 +280,9 @@ GrilleFiche::Place FicheDialog::place(const ChampDef& def) const {
 /// fields.
 void FicheDialog::garnir(int i) {
     Page& page = pages_[static_cast<std::size_t>(i)];
-    if (page.zone->GetSizer()) return;
+    if (page.zone) return;
+    page.zone = ecran::page_defilante(livre_);
+    livre_->AddPage(page.zone, wxString());
     if (!page.cle.empty()) {
         ecran::garnir_page(page.zone, creer_page(page.cle, page.zone));
         return;
@@ -553,7 +552,7 @@ void FicheDialog::nommer_la_sortie() {
 
 void FicheDialog::choisir_page(int i) {
     garnir(i);
-    livre_->ChangeSelection(static_cast<std::size_t>(i));
+    livre_->ChangeSelection(static_cast<std::size_t>(livre_->FindPage(pages_[static_cast<std::size_t>(i)].zone)));
     if (!onglets_) return;
     activer_onglet_(i);
     // The keyboard goes along: a widget that is hidden would keep it.
@@ -605,7 +604,8 @@ void FicheDialog::sur_touche(wxKeyEvent& e) {
             e.Skip();
         }
     } else if (e.ControlDown() && touche == WXK_TAB) {
-        choisir_page((livre_->GetSelection() + (e.ShiftDown() ? pages - 1 : 1)) % pages);
+        const auto page = std::ranges::find(pages_, livre_->GetCurrentPage(), &Page::zone) - pages_.begin();
+        choisir_page((static_cast<int>(page) + (e.ShiftDown() ? pages - 1 : 1)) % pages);
     } else {
         if (const wxChar c = e.GetUnicodeKey(); c >= WXK_SPACE) rafale_.frapper(c, e.GetTimestamp());
         e.Skip();

@@ -124,6 +124,19 @@ wxIconBundle icone_application() {
     return {};
 }
 
+/// The sizes of title bars alone.
+wxIconBundle reduire(const wxIconBundle& toutes) {
+    wxIconBundle petites;
+    for (const int cote : {16, 32, 48}) {
+        const wxBitmap source(toutes.GetIcon({cote, cote}, wxIconBundle::FALLBACK_NEAREST_LARGER));
+        if (!source.IsOk()) continue;
+        wxIcon icone;
+        icone.CopyFromBitmap(wxBitmap(source.ConvertToImage().Scale(cote, cote, wxIMAGE_QUALITY_HIGH)));
+        petites.AddIcon(icone);
+    }
+    return petites;
+}
+
 }  // namespace
 
 wxBitmapBundle get_icon(std::string_view nom, int taille, const wxColour& couleur) {
@@ -135,8 +148,10 @@ wxBitmapBundle get_icon(std::string_view nom, int taille, const wxColour& couleu
 }
 
 void appliquer_icone(wxTopLevelWindow* fenetre) {
-    static const wxIconBundle ICONES = icone_application();
-    if (!ICONES.IsEmpty()) fenetre->SetIcons(ICONES);
+    static const wxIconBundle TOUTES = icone_application(), PETITES = reduire(TOUTES);
+    // Each window that opens sends its own to the screen's server: megabytes, with the largest.
+    const wxIconBundle& icones = fenetre->GetParent() ? PETITES : TOUTES;
+    if (!icones.IsEmpty()) fenetre->SetIcons(icones);
 }
 
 }  // namespace ui

@@ -13,13 +13,18 @@ namespace ui {
 static constexpr int HAUTEUR_LIGNE = 22;
 static constexpr int MARGE_CASE = 8;
 
+/// The size of a widget until it is laid out. Without one the toolkit would measure it as it is made, and again once it has its
+/// font, its text and its entries.
+static const wxSize SANS_MESURE(1, 1);
+
 // Texts ------------------------------------------------------------------------------------------------------
 
 StaticText::StaticText(wxWindow* parent, std::string_view texte, const wxFont& police, const wxColour& couleur, long style) {
     // Before the native widget exists: it is dressed once.
     wxWindow::SetFont(police);
     wxWindow::SetForegroundColour(couleur);
-    Create(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style);
+    Create(parent, wxID_ANY, wxString(), wxDefaultPosition, SANS_MESURE, style);
+    SetMinSize(wxDefaultSize);
     aerer(this);
     SetLabel(texte);
 }
@@ -79,9 +84,10 @@ static void garder_nos_mots(GtkButton* natif, GParamSpec*, void* bouton) {
 }
 #endif
 
-Button::Button(wxWindow* parent, std::string_view libelle, Options options)
-    : Traduit(parent, options.id, wxString(options.icone.empty() ? L" " : L""), wxDefaultPosition, wxDefaultSize,
-              options.icone.empty() ? 0 : wxBU_NOTEXT | wxBU_EXACTFIT) {
+Button::Button(wxWindow* parent, std::string_view libelle, Options options) {
+    Create(parent, options.id, wxString(options.icone.empty() ? L" " : L""), wxDefaultPosition, SANS_MESURE,
+           options.icone.empty() ? 0 : wxBU_NOTEXT | wxBU_EXACTFIT);
+    SetMinSize(wxDefaultSize);
     habiller(this, options.habit);
 #ifdef __WXGTK__
     g_signal_connect(GetHandle(), "notify::use-stock", G_CALLBACK(garder_nos_mots), this);
@@ -107,26 +113,28 @@ ToggleButton::ToggleButton(wxWindow* parent, std::string_view libelle, bool enfo
     SetValue(enfonce);
 }
 
-CheckBox::CheckBox(wxWindow* parent, std::string_view libelle, bool cochee, long style)
-    : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
+CheckBox::CheckBox(wxWindow* parent, std::string_view libelle, bool cochee, long style) {
+    Create(parent, wxID_ANY, wxString(), wxDefaultPosition, SANS_MESURE, style);
+    SetMinSize(wxDefaultSize);
     SetLabel(libelle);
     SetValue(cochee);
     orienter(this);
 }
 
-RadioButton::RadioButton(wxWindow* parent, std::string_view libelle, long style)
-    : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
+RadioButton::RadioButton(wxWindow* parent, std::string_view libelle, long style) {
+    Create(parent, wxID_ANY, wxString(), wxDefaultPosition, SANS_MESURE, style);
+    SetMinSize(wxDefaultSize);
     SetLabel(libelle);
     orienter(this);
 }
 
 // Fields -----------------------------------------------------------------------------------------------------
 
-TextCtrl::TextCtrl(wxWindow* parent, std::string_view indice, long style)
-    : Saisie(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, style) {
+TextCtrl::TextCtrl(wxWindow* parent, std::string_view indice, long style) {
+    Create(parent, wxID_ANY, wxString(), wxDefaultPosition, SANS_MESURE, style);
+    SetMinSize(wxDefaultSize);
     if (!indice.empty()) SetHint(indice);
     if (style & wxTE_READONLY) marquer_fige(this, true);
-    InvalidateBestSize();
 }
 
 /// On several lines, a text that takes the place of the hint would keep its grey.
@@ -199,7 +207,9 @@ static int chercher_entree(const wxChoice& choix, const std::string& debut) {
     return wxNOT_FOUND;
 }
 
-Choice::Choice(wxWindow* parent, const Entrees& entrees) : Liste(parent, wxID_ANY) {
+Choice::Choice(wxWindow* parent, const Entrees& entrees) {
+    Create(parent, wxID_ANY, wxDefaultPosition, SANS_MESURE);
+    SetMinSize(wxDefaultSize);
     orienter(this);
     remplir(entrees);
     // Typing chooses: "car" the carton. A digit begins nothing, or a scanner would change the choice.
