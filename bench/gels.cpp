@@ -107,6 +107,7 @@ public:
     }
 
     void travailler(const std::vector<std::string>& choisis) {
+        if (choisis == std::vector<std::string>{"manier"}) return manier();
         const auto listes = types_documents::listes();
         std::vector<std::string> ecrans(listes.begin(), listes.end());
         for (const auto& entree : catalogue_navigation::entrees())
@@ -117,6 +118,7 @@ public:
             if (auto* liste = dynamic_cast<BaseCrudPanel*>(fenetre_.notebook().get_current_panel())) parcourir(id, *liste);
             geste(id + " : fermer", [&] { fenetre_.notebook().close_current(); });
         }
+        if (choisis.empty()) manier();
     }
 
     void conclure() {
@@ -146,6 +148,19 @@ private:
             wxTheApp->ProcessIdle();
             std::this_thread::sleep_for(1ms);
         }
+    }
+
+    /// What opens over the main window, and what is done to it.
+    void manier() {
+        for (const std::string id :
+             {"rechercher", "nouvelle_facture", "nouvelle_depense", "mvt_entree", "saisie_inventaire", "proposition_commandes",
+              "nouvel_abonnement", "parametres", "autorisations", "modeles_documents", "etiquettes", "personnaliser_barre"})
+            geste(id + " : ouvrir", [&] { fenetre_.navigate(id); });
+        for (const std::string id : {"articles", "clients", "dashboard", "articles", "clients", "dashboard"})
+            geste(id + " : passer à son onglet", [&] { fenetre_.navigate(id); });
+        for (const wxSize taille : {wxSize(1100, 700), wxSize(1600, 900), wxSize(1366, 768)})
+            geste("redimensionner", [&] { fenetre_.SetSize(taille); });
+        geste("barre latérale", [&] { fenetre_.basculer_barre_laterale(); });
     }
 
     void parcourir(const std::string& id, BaseCrudPanel& ecran) {

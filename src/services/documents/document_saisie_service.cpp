@@ -32,12 +32,13 @@ using ecriture_documents::LigneComplete;
 namespace {
 
 /// Those to whom one sells, or from whom one buys, without asking for a name.
-constexpr const char* ANONYMES[2][5] = {
+const std::vector<std::string> ANONYMES[2] = {
     {"Clients Divers", "Clients comptoir", "Clients Cash", "Clients Comptant", "Clients locaux"},
     {"Fournisseurs divers", "Fournisseurs Cash", "Fournisseurs Comptant", "Fournisseurs locaux"},
 };
 
-std::vector<Tiers> lire_parmi(DatabaseWorker& db, Sens sens, const std::string& suite, const Params& valeurs) {
+std::vector<Tiers> lire_parmi(DatabaseWorker& db, Sens sens, const std::string& suite, const Params& valeurs,
+                              std::size_t au_plus = std::string::npos) {
     const std::string depuis = sens == Sens::VENTE ? "est_exonere, taux_remise_global FROM clients"
                                                    : "0 AS est_exonere, 0 AS taux_remise_global FROM fournisseurs";
     std::vector<Tiers> tiers;
@@ -49,16 +50,13 @@ std::vector<Tiers> lire_parmi(DatabaseWorker& db, Sens sens, const std::string& 
                                       .mode_paiement_code = row.texte("mode_paiement_code"),
                                       .exonere = row.vrai("est_exonere"),
                                       .remise_globale = row.reel("taux_remise_global")});
-                     return true;
+                     return tiers.size() < au_plus;
                  });
     return tiers;
 }
 
-std::int64_t choisir_tiers(const std::vector<Tiers>& tiers, Sens sens) {
-    for (const char* nom : ANONYMES[sens == Sens::ACHAT])
-        if (nom)
-            if (const auto t = std::ranges::find(tiers, nom, &Tiers::nom); t != tiers.end()) return t->id;
-    return tiers.empty() ? 0 : tiers.front().id;
+std::string par_nom(DatabaseWorker& db, Sens sens) {
+    return db.ordre_expr(sens == Sens::VENTE ? "clients" : "fournisseurs", "raison_sociale");
 }
 
 }  // namespace
@@ -68,7 +66,23 @@ Tiers lire_tiers(DatabaseWorker& db, Sens sens, std::int64_t id) {
     return tiers.empty() ? Tiers{.id = id, .code = {}, .nom = {}, .mode_paiement_code = {}} : tiers.front();
 }
 
-Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sens, bool avec_tiers) {
+std::optional<Tiers> tiers_habituel(DatabaseWorker& db, Sens sens) {
+    const auto& noms = ANONYMES[sens == Sens::ACHAT];
+    std::string marques = "?";
+    for (std::size_t i = 1; i < noms.size(); ++i) marques += ", ?";
+    const auto connus = lire_parmi(db, sens, "est_actif = 1 AND " + par_nom(db, sens) + " IN (" + marques + ") ORDER BY id",
+                                   Params(noms.begin(), noms.end()));
+    for (const auto& nom : noms)
+        if (const auto t = std::ranges::find(connus, nom, &Tiers::nom); t != connus.end()) return *t;
+    const auto premier = lire_parmi(db, sens, "est_actif = 1 ORDER BY " + par_nom(db, sens) + ", id", {}, 1);
+    return premier.empty() ? std::nullopt : std::optional(premier.front());
+}
+
+std::vector<Tiers> lister_tiers(DatabaseWorker& db, Sens sens) {
+    return lire_parmi(db, sens, "est_actif = 1 ORDER BY " + par_nom(db, sens) + ", id", {});
+}
+
+Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sens) {
     const bool vente = sens == Sens::VENTE;
     Choix choix;
     choix.statuts = {{"BROUILLON", tr("Brouillon")}, {"SAISI", tr("Saisi")}};
@@ -90,13 +104,6 @@ Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sen
     charger("statuts", [&] {
         auto statuts = actifs(STATUTS_DOCUMENTS, "code IN ('BROUILLON', 'SAISI')");
         if (!statuts.empty()) choix.statuts = std::move(statuts);
-    });
-    charger("tiers", [&] {
-        if (!avec_tiers) return;
-        choix.tiers = lire_parmi(
-            db, sens, "est_actif = 1 ORDER BY " + db.ordre_expr(vente ? "clients" : "fournisseurs", "raison_sociale") + ", id",
-            {});
-        choix.tiers_defaut = choisir_tiers(choix.tiers, sens);
     });
     charger("modes_paiement", [&] {
         choix.modes_paiement = actifs(MODES_PAIEMENT);

@@ -22,8 +22,6 @@ struct Tiers {
 struct Choix {
     std::string statut_defaut = "SAISI";
     std::vector<modeles::Choix> statuts = {};  // that one chooses; a document is validated and cancelled otherwise
-    std::vector<Tiers> tiers = {};
-    std::int64_t tiers_defaut = 0;
     bool accepte_reglement = false;
     std::vector<modeles::Choix> modes_paiement = {}, conditions_reglement = {}, categories_comptables = {};
     std::string mode_paiement_defaut = {};
@@ -33,9 +31,12 @@ struct Choix {
     std::string commercial_defaut = {};                             // the user himself, where he is one
     std::vector<modeles::Choix> conditionnements = {};
 };
-/// Never fails: a list that can't be read stays empty, and the log says why. A stored document keeps its party: it needs no
-/// list of them, which may be long.
-Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sens, bool avec_tiers = true);
+/// Never fails: a list that can't be read stays empty, and the log says why.
+Choix charger_choix(DatabaseWorker& db, std::string_view type_document, Sens sens);
+/// With whom a new document begins.
+std::optional<Tiers> tiers_habituel(DatabaseWorker& db, Sens sens);
+/// The clients or the suppliers in use, by name; there may be many.
+std::vector<Tiers> lister_tiers(DatabaseWorker& db, Sens sens);
 /// The party of a stored document, in use or not.
 Tiers lire_tiers(DatabaseWorker& db, Sens sens, std::int64_t id);
 

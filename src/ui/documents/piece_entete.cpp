@@ -57,15 +57,11 @@ PieceEntete::PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string
       type_(type_document),
       sens_(sens),
       actions_(std::move(actions)),
-      choix_(document_saisie_service::charger_choix(db, type_document, sens, nouvelle)) {
+      choix_(document_saisie_service::charger_choix(db, type_document, sens)) {
     construire();
     Bind(wxEVT_CHAR_HOOK, &PieceEntete::sur_touche, this);
 
-    Entrees noms;
-    for (const Tiers& t : choix_.tiers) noms.push_back(t.code + " — " + t.nom);
-    tiers_->set_items(std::move(noms));
-    const auto defaut = std::ranges::find(choix_.tiers, choix_.tiers_defaut, &Tiers::id);
-    if (defaut != choix_.tiers.end()) tiers_->choisir(static_cast<int>(defaut - choix_.tiers.begin()));
+    if (nouvelle) commencer();
     if (std::ranges::find(statut_.codes, choix_.statut_defaut) != statut_.codes.end()) statut_.mettre(choix_.statut_defaut);
     if (std::ranges::find(depot_.codes, choix_.depot_defaut) != depot_.codes.end()) depot_.mettre(choix_.depot_defaut);
     if (std::ranges::find(commercial_.codes, choix_.commercial_defaut) != commercial_.codes.end())
@@ -73,6 +69,25 @@ PieceEntete::PieceEntete(wxWindow* parent, DatabaseWorker& db, const std::string
     mode_du_tiers();
     echeance_appliquee_ = echeance_->valeur();
     termes_du_tiers();
+}
+
+/// With the usual party at once, and with all that one may choose as soon as they are read.
+void PieceEntete::commencer() {
+    if (const auto habituel = sans_echec("ui.documents.piece_entete", std::optional<Tiers>(),
+                                         [this] { return document_saisie_service::tiers_habituel(db_, sens_); })) {
+        proposer({*habituel});
+        tiers_->choisir(0);
+    }
+    lus_.demander(
+        db_, [sens = sens_](DatabaseWorker& db) { return document_saisie_service::lister_tiers(db, sens); },
+        [this](std::vector<Tiers> tiers) { proposer(std::move(tiers)); }, [](const std::string&) {});
+}
+
+void PieceEntete::proposer(std::vector<Tiers> tiers) {
+    proposes_ = std::move(tiers);
+    Entrees noms;
+    for (const Tiers& t : proposes_) noms.push_back(t.code + " — " + t.nom);
+    tiers_->changer_entrees(std::move(noms));
 }
 
 void PieceEntete::construire() {
@@ -168,7 +183,7 @@ void PieceEntete::sur_touche(wxKeyEvent& e) {
 const Tiers* PieceEntete::tiers() const {
     if (du_document_) return &*du_document_;
     const int i = tiers_->choisie();
-    return i < 0 ? nullptr : &choix_.tiers[static_cast<std::size_t>(i)];
+    return i < 0 ? nullptr : &proposes_[static_cast<std::size_t>(i)];
 }
 
 /// The mode that the party pays by, unless the user chose another.
@@ -292,8 +307,8 @@ std::string PieceEntete::resume() const {
 }
 
 void PieceEntete::choisir_tiers(std::int64_t id) {
-    const auto connu = std::ranges::find(choix_.tiers, id, &Tiers::id);
-    tiers_->choisir(connu == choix_.tiers.end() ? -1 : static_cast<int>(connu - choix_.tiers.begin()));
+    const auto connu = std::ranges::find(proposes_, id, &Tiers::id);
+    tiers_->choisir(connu == proposes_.end() ? -1 : static_cast<int>(connu - proposes_.begin()));
     mode_du_tiers();
     termes_du_tiers();
 }

@@ -3,6 +3,7 @@
 // `entetes_documents`; nothing is written here.
 
 #include "services/documents/document_saisie_service.h"
+#include "ui/outils/lecture.h"
 #include "ui/outils/widgets.h"
 
 class SearchableComboBox;
@@ -59,6 +60,8 @@ private:
         void mettre(const std::string& code, const std::function<std::string()>& libelle = {});
     };
     void construire();
+    void commencer();
+    void proposer(std::vector<document_saisie_service::Tiers> tiers);
     void mode_du_tiers();
     void termes_du_tiers();
     void sur_touche(wxKeyEvent& e);
@@ -68,6 +71,8 @@ private:
     const Sens sens_;
     const Actions actions_;
     const document_saisie_service::Choix choix_;
+    std::vector<document_saisie_service::Tiers> proposes_;  // the usual one at once, then all
+    ui::Lecture lus_;
     SearchableComboBox* tiers_ = nullptr;
     ui::DatePicker *date_ = nullptr, *echeance_ = nullptr;
     ui::TextCtrl *reference_ = nullptr, *objet_ = nullptr, *pied_ = nullptr;

@@ -109,10 +109,8 @@ int GrilleFiche::largeur_double(const wxWindow& page) {
 void GrilleFiche::poser(wxWindow* fenetre, Place place) {
     // The grid gives the widths: nothing has to be measured for them.
     const auto sans_largeur = [](wxWindow* w) { w->SetMinSize({1, w->GetMinSize().y}); };
-    if (place.taille.y) {
-        sans_largeur(fenetre);
-        std::ranges::for_each(fenetre->GetChildren(), sans_largeur);
-    }
+    if (place.taille.y) sans_largeur(fenetre);
+    if (auto* champ = dynamic_cast<FieldBox*>(fenetre)) std::ranges::for_each(champ->GetChildren(), sans_largeur);
     places_.push_back(place);
     Add(fenetre);
 }

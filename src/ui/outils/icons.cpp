@@ -124,10 +124,11 @@ wxIconBundle icone_application() {
     return {};
 }
 
-/// The sizes of title bars alone.
+/// The sizes that desktops show. Each window that opens sends all it has to the screen's server, for itself and from its parent:
+/// megabytes, with the largest.
 wxIconBundle reduire(const wxIconBundle& toutes) {
     wxIconBundle petites;
-    for (const int cote : {16, 32, 48}) {
+    for (const int cote : {16, 32, 48, 96}) {
         const wxBitmap source(toutes.GetIcon({cote, cote}, wxIconBundle::FALLBACK_NEAREST_LARGER));
         if (!source.IsOk()) continue;
         wxIcon icone;
@@ -148,10 +149,8 @@ wxBitmapBundle get_icon(std::string_view nom, int taille, const wxColour& couleu
 }
 
 void appliquer_icone(wxTopLevelWindow* fenetre) {
-    static const wxIconBundle TOUTES = icone_application(), PETITES = reduire(TOUTES);
-    // Each window that opens sends its own to the screen's server: megabytes, with the largest.
-    const wxIconBundle& icones = fenetre->GetParent() ? PETITES : TOUTES;
-    if (!icones.IsEmpty()) fenetre->SetIcons(icones);
+    static const wxIconBundle ICONES = reduire(icone_application());
+    if (!ICONES.IsEmpty()) fenetre->SetIcons(ICONES);
 }
 
 }  // namespace ui

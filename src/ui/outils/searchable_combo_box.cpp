@@ -148,6 +148,16 @@ void SearchableComboBox::set_items(ui::Entrees entrees) {
     mettre("");
 }
 
+void SearchableComboBox::changer_entrees(ui::Entrees entrees) {
+    const std::string tenue = choisie_ < 0 ? std::string() : entrees_[static_cast<std::size_t>(choisie_)];
+    entrees_ = std::move(entrees);
+    plies_.clear();
+    const auto ici = std::ranges::find(entrees_, tenue);
+    choisie_ = choisie_ < 0 || ici == entrees_.end() ? -1 : static_cast<int>(ici - entrees_.begin());
+    const bool cherche = choisie_ < 0 && champ_->HasFocus() && !valeur().empty();
+    if (cherche || (popup_ && popup_->IsShown())) proposer(trouver(cherche ? valeur() : ""));
+}
+
 void SearchableComboBox::mettre(std::string_view texte) {
     choisie_ = -1;
     champ_->mettre(texte);

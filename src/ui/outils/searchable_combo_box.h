@@ -17,6 +17,8 @@ public:
 
     /// Replaces the entries and empties the field.
     void set_items(ui::Entrees entrees);
+    /// The same while somebody may be typing: the field keeps its text and its entry.
+    void changer_entrees(ui::Entrees entrees);
     /// For accounts, which people know by their number.
     void garder_le_code() { avec_code_ = true; }
     /// The text of the field: an entry, or anything else that was typed.

@@ -30,9 +30,10 @@ ParamsDialog::ParamsDialog(wxWindow* parent, DatabaseWorker& db)
         corps->Add(pages_ = new ui::Simplebook(this, wxID_ANY), 1, wxEXPAND);
         pile->Add(corps, 1, wxEXPAND);
         for (std::size_t i = 0; i < onglets_.size(); ++i) pages_->AddPage(ecran::page_defilante(pages_), wxString());
-        // As soon as the window stands: what is made in it after it ran another one does not take the keyboard.
-        CallAfter([this] {
-            for (int i = 0; i < std::ssize(onglets_); ++i) garnir(i);
+        // As soon as the window stands, one at a time: what is made in it after it ran another one does not take the keyboard.
+        Bind(wxEVT_IDLE, [this, i = 0](wxIdleEvent& e) mutable {
+            if (i < std::ssize(onglets_)) garnir(i++), e.RequestMore();
+            e.Skip();
         });
         barre_->on_change([this](int i) {
             montrer(i);

@@ -7,6 +7,7 @@
 #include "ui/accueil/commandes_fenetre.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/documents/montants_affiches.h"
+#include "ui/outils/lecture.h"
 #include "ui/outils/liste_a_cocher.h"
 #include "ui/outils/question_choix.h"
 #include "ui/outils/searchable_combo_box.h"
@@ -46,7 +47,6 @@ public:
         liste_ = new ListeACocher(corps, [this](int) { totaliser(); });
         disposer_colonnes();
         liste_->set_couleurs([this](int i) { return proposition(i).fournisseur.id ? wxColour() : C::TEXT2; });
-        liste_->set_texte_vide(tr("Aucun article n'est sous son stock minimum."));
         liste_->SetMinSize(FromDIP(wxSize(-1, 150)));
         liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { changer_quantite(); });
         pile->Add(liste_, 1, wxEXPAND | wxTOP, FromDIP(ECART));
@@ -115,24 +115,32 @@ private:
         liste_->set_stretch_columns({0});
     }
 
-    void charger() {
-        liste_->remplir({}, {});  // its rows are drawn from the proposals
-        std::string refus;
-        try {
-            const wxBusyCursor sablier;
-            propositions_ = reapprovisionnement::propositions(db_);
-        } catch (const ErreurMetier& e) {
-            propositions_.clear();
-            refus = e.what();
-        }
-        disposer_colonnes();
+    struct Lues {
+        std::vector<Proposition> propositions;
         std::vector<TbListCtrl::Ligne> lignes;
         std::vector<bool> cochees;
-        for (const Proposition& p : propositions_) {
-            lignes.push_back(cellules(p));
-            cochees.push_back(p.fournisseur.id != 0);
+    };
+    static Lues lire(DatabaseWorker& db) {
+        Lues lues{.propositions = reapprovisionnement::propositions(db), .lignes = {}, .cochees = {}};
+        for (const Proposition& p : lues.propositions) {
+            lues.lignes.push_back(cellules(p));
+            lues.cochees.push_back(p.fournisseur.id != 0);
         }
-        liste_->remplir(std::move(lignes), std::move(cochees));
+        return lues;
+    }
+    void charger() {
+        montrer({});
+        resume_->SetLabelText(tr("Lecture…"));
+        liste_->set_texte_vide(tr("Lecture…"));
+        lecture_.demander(
+            db_, lire, [this](Lues lues) { montrer(std::move(lues)); }, [this](const std::string& refus) { montrer({}, refus); });
+    }
+    void montrer(Lues lues, const std::string& refus = {}) {
+        liste_->remplir({}, {});  // its rows are drawn from the proposals
+        propositions_ = std::move(lues.propositions);
+        disposer_colonnes();
+        liste_->set_texte_vide(tr("Aucun article n'est sous son stock minimum."));
+        liste_->remplir(std::move(lues.lignes), std::move(lues.cochees));
         if (!propositions_.empty()) liste_->selectionner(0);
         resumer(refus);
         totaliser();
@@ -315,6 +323,7 @@ private:
     DatabaseWorker& db_;
     const std::vector<modeles::Choix> depots_;
     std::vector<Proposition> propositions_;
+    Lecture lecture_;
     ListeACocher* liste_;
     StaticText *resume_, *totaux_;
     Choice* depot_;

@@ -302,7 +302,7 @@ TEST_P(Saisie, choix_de_l_entete) {
     const Choix vente = charger_choix(db, "FACTURE_VENTE", Sens::VENTE);
     EXPECT_THAT(vente.statuts, SizeIs(2));
     EXPECT_EQ(vente.depot_defaut, DEPOT);
-    EXPECT_EQ(std::ranges::find(vente.tiers, vente.tiers_defaut, &Tiers::id)->code, "CLI-CASH");
+    EXPECT_EQ(tiers_habituel(db, Sens::VENTE)->code, "CLI-CASH");
     EXPECT_TRUE(vente.accepte_reglement);
     EXPECT_THAT(vente.depots_de_vente, SizeIs(1));
     const Choix achat = charger_choix(db, "BON_RECEPTION", Sens::ACHAT);
