@@ -1,5 +1,6 @@
 // A day's gestures in the real main window, after five busy years: opening, searching, sorting, filtering, turning pages, opening
-// records. A gesture froze when the window answered nothing for more than 50 ms. `mesure_gels clients devis` tries these screens alone.
+// records. A gesture froze when the window answered nothing for more than 50 ms. `mesure_gels clients devis` tries these screens
+// alone.
 
 #include "base/fichiers.h"
 #include "base/textes.h"

@@ -78,7 +78,7 @@ private:
     ui::TextCtrl *reference_ = nullptr, *objet_ = nullptr, *pied_ = nullptr;
     Liste statut_, mode_, condition_, depot_, arrivee_, commercial_, categorie_, projet_;
     bool enregistree_ = false;                                   // a stored document changes project at once, by itself
-    std::string jour_, echeance_appliquee_;  // the date that the due date follows, and its last default
+    std::string jour_, echeance_appliquee_;                      // the date that the due date follows, and its last default
     std::string mode_applique_;                                  // the last default: a mode chosen by hand is never replaced
     std::optional<document_saisie_service::Tiers> du_document_;  // of a stored document, even when it is out of use
 };

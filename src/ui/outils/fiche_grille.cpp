@@ -139,8 +139,10 @@ std::vector<Place> GrilleFiche::places() const {
 }
 
 wxSize GrilleFiche::CalcMin() {
-    // Fields shrink; the height depends on the width that the page has now.
+    // Fields shrink; the height depends on the width that the page has now. The room of a scroll bar may spare that very bar.
     const int largeur_min = page_.FromDIP(300);
+    const int sans_barre = hauteur_pour(std::max(largeur_min, page_.GetSize().x));
+    if (sans_barre <= page_.GetSize().y) return {largeur_min, sans_barre};
     return {largeur_min, hauteur_pour(std::max(largeur_min, page_.GetClientSize().x))};
 }
 

@@ -50,7 +50,8 @@ const std::map<std::string_view, std::string_view> DESSINS = {
         <rect x="13" y="6.8" width="5.2" height="10.4" rx=".6"/>)"},
     {"pouce", R"(<path d="M8.4 10.2 11.6 3.4Q14.3 3.4 14.3 6.2V9H18.5Q20.7 9 20.3 11.1L19 18Q18.7 19.8 16.8 19.8H8.4Z"/>
         <rect x="3.4" y="10.2" width="3.2" height="9.6" rx="1"/>)"},
-    {"pouce_bas", R"svg(<g transform="rotate(180 12 12)"><path d="M8.4 10.2 11.6 3.4Q14.3 3.4 14.3 6.2V9H18.5Q20.7 9 20.3 11.1L19 18
+    {"pouce_bas",
+     R"svg(<g transform="rotate(180 12 12)"><path d="M8.4 10.2 11.6 3.4Q14.3 3.4 14.3 6.2V9H18.5Q20.7 9 20.3 11.1L19 18
         Q18.7 19.8 16.8 19.8H8.4Z"/><rect x="3.4" y="10.2" width="3.2" height="9.6" rx="1"/></g>)svg"},
     {"previous", R"(<path d="M15 6V18L8 12Z" stroke="$" stroke-width="1.6" stroke-linejoin="round"/>)"},
     {"next", R"(<path d="M9 6V18L16 12Z" stroke="$" stroke-width="1.6" stroke-linejoin="round"/>)"},

@@ -8,8 +8,8 @@
 
 class PopupPropositions;
 
-/// Of an entry "CODE — Libellé" the label alone stays in the field, unless it is told to keep all. Down or F4 open the list, Enter
-/// picks.
+/// Of an entry "CODE — Libellé" the label alone stays in the field, unless it is told to keep all. Down or F4 open the list,
+/// Enter picks.
 class SearchableComboBox : public ui::Traduit<wxPanel> {
 public:
     /// `action` runs when an entry is picked, and when the field is emptied.

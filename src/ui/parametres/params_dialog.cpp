@@ -104,9 +104,9 @@ bool ParamsDialog::quitter() {
         if (!reglages->modifie()) continue;
         pages_->ChangeSelection(i);
         barre_->set_active(i);
-        const int reponse =
-            ui::messageBox(tr("L'onglet « {titre} » a été modifié. Enregistrer les modifications ?", {{"titre", tr(onglets_[i]->titre)}}),
-                           "Modifications non enregistrées", wxYES_NO | wxCANCEL | wxICON_QUESTION, this);
+        const int reponse = ui::messageBox(
+            tr("L'onglet « {titre} » a été modifié. Enregistrer les modifications ?", {{"titre", tr(onglets_[i]->titre)}}),
+            "Modifications non enregistrées", wxYES_NO | wxCANCEL | wxICON_QUESTION, this);
         if (reponse == wxCANCEL || (reponse == wxYES && !reglages->enregistrer())) return false;
     }
     return true;

@@ -3,7 +3,9 @@
 #include "aide/societe_de_test.h"
 #include "aide_ui/interface.h"
 #include "modules/modeles.h"
+#include "ui/outils/ecran.h"
 #include "ui/outils/fiche_champs.h"
+#include "ui/outils/widgets.h"
 
 #include <wx/simplebook.h>
 #include <wx/textctrl.h>
@@ -203,4 +205,18 @@ TEST_F(Fiches, un_choix_parmi_beaucoup_se_tape) {
         });
         EXPECT_EQ(db.fetch_scalar("SELECT client_id FROM projets"), client(code));
     }
+}
+
+TEST_F(Fiches, une_page_qui_tient_sans_barre_n_en_garde_pas) {
+    auto* fenetre = new ui::Frame(nullptr, "Page");
+    auto* page = ecran::page_defilante(fenetre);
+    auto* grille = new GrilleFiche(page);
+    page->SetSizer(grille);
+    for (int i = 0; i < 8; ++i) grille->poser(new ui::Panel(page), {.taille = {0, 60}});
+    // Wide enough for two columns but for the bar that one column needs.
+    for (const int hauteur : {200, 400}) {
+        page->SetSize(GrilleFiche::largeur_double(*page) + 4, hauteur);
+        laisser_faire();
+    }
+    EXPECT_EQ(page->GetClientSize(), page->GetSize());
 }
