@@ -2,8 +2,6 @@
 
 #include "ui/outils/application.h"
 
-#include <numeric>
-
 using ui::C;
 
 static constexpr int HAUTEUR = 44, BORD = 8, MARGE = 12;
@@ -57,19 +55,25 @@ void BarreOutils::montrer(const Offre& offre, const UserPrefs& prefs) {
 /// Side by side while there is room; the others wait in the menu.
 void BarreOutils::disposer() {
     const int bord = FromDIP(BORD), ecart = FromDIP(2), largeur = GetClientSize().x, hauteur = GetClientSize().y;
-    const auto taille = [&](const Bouton& b) {
-        return wxSize(b.bouton->GetTextExtent(b.bouton->GetLabelText()).x + FromDIP(2 * MARGE), b.bouton->GetBestSize().y);
-    };
-    const auto besoin = [&](const Bouton& b) { return taille(b).x + ecart + (b.trait ? 2 * bord : 0); };
-    const int total =
-        std::accumulate(boutons_.begin(), boutons_.end(), 2 * bord, [&](int n, const Bouton& b) { return n + besoin(b); });
+    const auto besoin = [&](const Bouton& b, wxSize taille) { return taille.x + ecart + (b.trait ? 2 * bord : 0); };
+    const wxFont police = ui::font(10);  // the toolkit would look it up again for each text
+    std::vector<wxSize> tailles;
+    int total = 2 * bord;
+    for (const Bouton& b : boutons_) {
+        int texte = 0;
+        b.bouton->GetTextExtent(b.bouton->GetLabelText(), &texte, nullptr, nullptr, nullptr, &police);
+        tailles.emplace_back(texte + FromDIP(2 * MARGE), b.bouton->GetBestSize().y);
+        total += besoin(b, tailles.back());
+    }
     const wxSize suite = suite_->GetBestSize();
     const int fin = largeur - bord - (total > largeur ? suite.x : 0);
 
     int x = bord;
     bool place = true;
-    for (const Bouton& b : boutons_) {
-        place = place && x + besoin(b) <= fin;
+    for (std::size_t i = 0; i < boutons_.size(); ++i) {
+        const Bouton& b = boutons_[i];
+        const wxSize taille = tailles[i];
+        place = place && x + besoin(b, taille) <= fin;
         b.bouton->Show(place);
         if (b.trait) b.trait->Show(place);
         if (!place) continue;
@@ -78,8 +82,8 @@ void BarreOutils::disposer() {
             b.trait->SetSize(x + bord - ecart, (hauteur - trait) / 2, 1, trait);
             x += 2 * bord;
         }
-        b.bouton->SetSize(wxRect({x, (hauteur - taille(b).y) / 2}, taille(b)));
-        x += taille(b).x + ecart;
+        b.bouton->SetSize(wxRect({x, (hauteur - taille.y) / 2}, taille));
+        x += taille.x + ecart;
     }
     suite_->Show(!place);
     suite_->SetSize(wxRect({largeur - bord - suite.x, (hauteur - suite.y) / 2}, suite));

@@ -57,23 +57,24 @@ AuthDialog::AuthDialog(wxWindow* parent, DatabaseWorker& db)
     auto* barre = new ui::TabBar(this, titres);
     auto* livre = new ui::Simplebook(this, wxID_ANY);
     livre->SetBackgroundColour(C::SURFACE);
-    std::vector<OngletAcces*> pages;
-    for (const auto& onglet : ONGLETS) {
-        auto* zone = ecran::page_defilante(livre);
-        pages.push_back(onglet.creer(zone, *en_cours_));
-        livre->AddPage(ecran::garnir_page(zone, pages.back()), wxString());
-    }
+    for (std::size_t i = 0; i < ONGLETS.size(); ++i) livre->AddPage(ecran::page_defilante(livre), wxString());
+    const auto page = [=, this](int i) {  // made when it is first shown
+        auto* zone = dynamic_cast<ecran::ZoneDefilante*>(livre->GetPage(i));
+        if (!zone->GetSizer()) ecran::garnir_page(zone, ONGLETS[i].creer(zone, *en_cours_));
+        return dynamic_cast<OngletAcces*>(zone->GetChildren().front());
+    };
 
     const auto ouvrir = [=](int i) {
-        if (!pages[livre->GetSelection()]->enregistrer()) return barre->set_active(livre->GetSelection());
+        if (!page(livre->GetSelection())->enregistrer()) return barre->set_active(livre->GetSelection());
         explication->SetLabel(ONGLETS[i].explication);
+        OngletAcces* suivant = page(i);
         livre->ChangeSelection(i);
-        pages[i]->entrer();
+        suivant->entrer();
     };
     barre->on_change(ouvrir);
 
     const auto quitter = [=, this] {
-        if (pages[livre->GetSelection()]->enregistrer()) EndModal(wxID_OK);
+        if (page(livre->GetSelection())->enregistrer()) EndModal(wxID_OK);
     };
     auto* fermer = new ui::Button(this, "Fermer", quitter);
     fermer->SetMinSize(FromDIP(wxSize(100, -1)));
@@ -89,7 +90,7 @@ AuthDialog::AuthDialog(wxWindow* parent, DatabaseWorker& db)
     ecran::dimensionner(this, FromDIP(wxSize(1280, 740)));
     CentreOnParent();
     ouvrir(0);
-    pages.front()->SetFocus();
+    page(0)->SetFocus();
 }
 
 AuthDialog::~AuthDialog() = default;

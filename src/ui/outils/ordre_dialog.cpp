@@ -79,6 +79,7 @@ public:
                 new Rangee(this, entree.id, entree.libelle, entree.visible, false, retrait, [this](Rangee* rangee, int pas) {
                     deplacer(rangees, rangee, pas);
                     disposer();
+                    Layout();
                 }));
         if (tete) tete->coche->Bind(wxEVT_CHECKBOX, [this](wxCommandEvent&) { griser(); });
         disposer();
@@ -88,7 +89,6 @@ public:
         auto suite = rangees;
         if (tete) suite.insert(suite.begin(), tete);
         empiler(this, suite);
-        Layout();
         griser();
     }
     /// A hidden group hides its entries; they keep their ticks for when it comes back.
@@ -173,6 +173,7 @@ void OrdreDialog::disposer(const Ordre& ordre) {
         }
         groupe->rangees = std::move(rangees);
         groupe->disposer();
+        groupe->Layout();
         groupes.push_back(groupe);
     }
     groupes_ = std::move(groupes);

@@ -29,7 +29,7 @@ ParamsDialog::ParamsDialog(wxWindow* parent, DatabaseWorker& db)
         corps->Add(barre_ = new ui::VerticalTabBar(this, titres), 0, wxEXPAND);
         corps->Add(pages_ = new ui::Simplebook(this, wxID_ANY), 1, wxEXPAND);
         pile->Add(corps, 1, wxEXPAND);
-        for (std::size_t i = 0; i < onglets_.size(); ++i) pages_->AddPage(ecran::page_defilante(pages_), wxString());
+        zones_.resize(onglets_.size());
         // As soon as the window stands, one at a time: what is made in it after it ran another one does not take the keyboard.
         Bind(wxEVT_IDLE, [this, i = 0](wxIdleEvent& e) mutable {
             if (i < std::ssize(onglets_)) garnir(i++), e.RequestMore();
@@ -77,8 +77,10 @@ void ParamsDialog::retablir() {
 }
 
 void ParamsDialog::garnir(int i) {
-    auto* page = dynamic_cast<ecran::ZoneDefilante*>(pages_->GetPage(i));
-    if (page->GetSizer()) return;
+    auto*& page = zones_[static_cast<std::size_t>(i)];
+    if (page) return;
+    page = ecran::page_defilante(pages_);
+    pages_->AddPage(page, wxString());
     wxWindow* contenu = nullptr;
     try {
         contenu = ecrans::onglet(onglets_[i]->titre)(page, db_);
@@ -96,13 +98,13 @@ void ParamsDialog::garnir(int i) {
 void ParamsDialog::montrer(int i) {
     garnir(i);
     if (const auto reglages = reglages_.find(i); reglages != reglages_.end()) reglages->second->a_l_affichage();
-    pages_->ChangeSelection(i);
+    pages_->ChangeSelection(static_cast<std::size_t>(pages_->FindPage(zones_[static_cast<std::size_t>(i)])));
 }
 
 bool ParamsDialog::quitter() {
     for (const auto& [i, reglages] : reglages_) {
         if (!reglages->modifie()) continue;
-        pages_->ChangeSelection(i);
+        montrer(i);
         barre_->set_active(i);
         const int reponse = ui::messageBox(
             tr("L'onglet « {titre} » a été modifié. Enregistrer les modifications ?", {{"titre", tr(onglets_[i]->titre)}}),

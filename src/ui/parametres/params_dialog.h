@@ -28,5 +28,6 @@ private:
     std::vector<const Onglet*> onglets_;  // those that the user may open
     ui::VerticalTabBar* barre_ = nullptr;
     ui::Simplebook* pages_ = nullptr;
-    std::map<int, OngletReglages*> reglages_;  // the pages that hold settings
+    std::vector<ecran::ZoneDefilante*> zones_;  // null until its tab is made
+    std::map<int, OngletReglages*> reglages_;   // the pages that hold settings
 };
