@@ -166,7 +166,7 @@ std::vector<Row> ventes_de_tous_les_articles(DatabaseWorker& db, const FiltreVen
 
 std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filtre, bool seulement_vendus) {
     // What chooses among the articles wants their whole sums; a server would send them once for each part.
-    const bool tous = db.est_sqlite() && filtre.montants_seuls && !filtre.limite && filtre.recherche.empty() && !seulement_vendus;
+    const bool tous = db.est_sqlite() && filtre.montants_seuls && !filtre.limite && !seulement_vendus;
     auto rows = tous ? ventes_de_tous_les_articles(db, filtre) : lire_ventes_par_article(db, filtre, seulement_vendus);
     ajouter_taux(rows);
     for (Row& r : rows) {
