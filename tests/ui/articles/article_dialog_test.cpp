@@ -106,6 +106,14 @@ TEST_F(Articles, se_scannent_avant_d_etre_complets_et_entrent_en_stock) {
     ouvrir(cle("MIL"), [&](Article& fiche) {
         EXPECT_NE(wxWindow::FindFocus(), fiche.champ("code_barre").controle());
         EXPECT_FALSE(dynamic_cast<wxTextCtrl&>(*fiche.champ("stock_initial").controle()).IsEditable());
+        // What has moved stays: the box that puts it aside comes forward.
+        dans_la_modale([](wxDialog& question) {
+            dans_la_modale([](wxDialog& refus) { refus.EndModal(wxID_OK); });
+            question.EndModal(wxYES);
+        });
+        presser(fiche, "Supprimer");
+        activer(fiche);
+        EXPECT_EQ(wxWindow::FindFocus(), fiche.champ("est_actif").controle());
         taper(WXK_ESCAPE);
     });
 }
