@@ -29,7 +29,9 @@ public:
         pile->Add(form_row({quantite_, prix_, remise_}), 0, wxEXPAND);
         pile->SetMinSize(FromDIP(wxSize(460, -1)));
         corps->SetSizer(pile);
-        composer(new ui::Entete(this, "Ligne d'abonnement", ligne.texte("article_code")), corps,
+        composer(new ui::Entete(this, "Ligne d'abonnement",
+                                ligne.texte("article_code", tr("Sans article : cette ligne ne porte aucune taxe."))),
+                 corps,
                  {new ui::Button(this, "Annuler", {.id = wxID_CANCEL}),
                   new ui::Button(this, "Valider", {.action = [this] { valider(); }, .habit = ui::Habit::PRIMAIRE})});
         FormField* premier = ligne.est_vide("designation") ? designation_ : quantite_;

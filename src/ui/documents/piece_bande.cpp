@@ -373,6 +373,11 @@ void PieceBande::confirmer() {
         return pu_ttc_->SelectAll();
     }
     actions_.dire("", false);
+    if (ligne_.article_code.empty() && prix_.coefficient_ttc("-") > 1)
+        actions_.dire(tr("« {designation} » n'est pas un article : cette ligne ne porte aucune taxe. Créez-en un article (type "
+                         "Service) pour la taxer.",
+                         {{"designation", ligne_.designation}}),
+                      true);
     plafonner_remise();
     if (prix_.relever_prix(ligne_))
         actions_.dire(tr("Le prix de « {designation} » est relevé à {prix} : une baisse de prix compte comme une remise.",

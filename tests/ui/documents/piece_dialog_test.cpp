@@ -116,6 +116,21 @@ TEST_F(SaisieDePiece, une_facture_entiere_au_clavier_se_retrouve_et_se_rouvre) {
     EXPECT_TRUE(nommes(ouvrir(entete.texte("numero")), "Payer").empty());
 }
 
+TEST_F(SaisieDePiece, une_ligne_sans_article_dit_qu_elle_n_est_pas_taxee) {
+    auto& facture = ouvrir();
+    ecrire("KOUA");
+    taper(WXK_RETURN);
+    taper(WXK_RETURN);
+    taper(WXK_RETURN);
+    ecrire("Transport");
+    taper(WXK_TAB);
+    ecrire("5.000");
+    taper(WXK_RETURN);
+    const Row entete = db.table("entetes_documents").where("numero", "=", facture.numero()).first().value();
+    EXPECT_EQ(entete.reel("total_ttc"), 5000);
+    EXPECT_THAT(textes(facture), HasSubstr("cette ligne ne porte aucune taxe"));
+}
+
 TEST_F(SaisieDePiece, au_dela_du_plafond_on_demande_avant_que_la_marchandise_parte) {
     db.execute("UPDATE clients SET plafond_credit = 20000, delai_paiement = 30 WHERE code = 'BINTA'");
     auto& facture = ouvrir();
