@@ -190,8 +190,10 @@ Bilan passer(DatabaseWorker& db, Demande demande, bool simulation) {
     Passage passage(db, simulation);
     Bilan& bilan = passage.bilan;
     bilan.interrompu = !std::ranges::all_of(demande.genres, [&](Genre genre) { return passage.passer(genre, demande); });
-    if (demande.genres.contains(Genre::DOCUMENT))
+    if (demande.genres.contains(Genre::DOCUMENT)) {
+        bilan.a_valider = pieces_source::a_valider(db, demande.debut, demande.fin);
         bilan.tickets = tickets_service::non_facturees(db, {.debut = demande.debut, .fin = demande.fin}).nombre;
+    }
     return std::move(bilan);
 }
 

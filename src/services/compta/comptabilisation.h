@@ -17,6 +17,7 @@ struct Bilan {
     bool simulation = false, interrompu = false;
     std::int64_t creees = 0, mises_a_jour = 0, retirees = 0, a_jour = 0;
     std::int64_t sans_objet = 0;  // no amount, or no money that moved
+    std::int64_t a_valider = 0;   // documents of the period that count as sold or bought, but wait to be validated
     std::int64_t tickets = 0;     // counter sales of the period that no invoice took up yet: nothing posts them
     std::vector<Remarque> refusees, avertissements;
 

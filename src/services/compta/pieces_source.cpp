@@ -274,6 +274,19 @@ bool est_archivee(DatabaseWorker& db, Genre genre, const std::string& numero) {
            db.table("entetes_documents").where("numero", "=", numero).where("archive", "=", 1).where_raw(reste_a_payer::finaux()).exists();
 }
 
+static std::string documents() {
+    return "entetes_documents WHERE type_document IN ('" +
+           joindre({TYPES_COMPTABILISES.begin(), TYPES_COMPTABILISES.end()}, "', '") + "') AND COALESCE(archive, 0) = 0 AND ";
+}
+
+std::int64_t a_valider(DatabaseWorker& db, const std::string& debut, const std::string& fin) {
+    return db
+        .fetch_scalar("SELECT COUNT(*) FROM " + documents() + reste_a_payer::comptes() + " AND NOT (" + reste_a_payer::finaux() +
+                          ") AND date_document >= ? AND date_document <= ?",
+                      {debut, fin + " 99"})
+        .entier();
+}
+
 std::vector<Source> lire(DatabaseWorker& db, const Comptes& comptes, Genre genre, const std::string& debut,
                          const std::string& fin) {
     struct Selection {
@@ -282,10 +295,7 @@ std::vector<Source> lire(DatabaseWorker& db, const Comptes& comptes, Genre genre
     const Selection s =
         genre == Genre::DOCUMENT
             ? Selection{"numero, type_document, sens, date_document, tiers_type, tiers_id, tiers_nom, total_ttc",
-                        "entetes_documents WHERE type_document IN ('" +
-                            joindre({TYPES_COMPTABILISES.begin(), TYPES_COMPTABILISES.end()}, "', '") +
-                            "') AND COALESCE(archive, 0) = 0 AND " +
-                            reste_a_payer::finaux(),
+                        documents() + reste_a_payer::finaux(),
                         "date_document"}
         : genre == Genre::REGLEMENT
             ? Selection{"numero, type_reglement, sens, date_reglement, tiers_type, tiers_id, tiers_nom, mode_paiement_code, montant,"

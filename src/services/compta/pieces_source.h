@@ -25,6 +25,8 @@ struct Source {
 /// Of these days, both included, by date and number. `comptes` and `db` outlive the answer.
 std::vector<Source> lire(DatabaseWorker& db, const Comptes& comptes, Genre genre, const std::string& debut,
                          const std::string& fin);
+/// Documents of these days that count everywhere but here, for want of being validated.
+std::int64_t a_valider(DatabaseWorker& db, const std::string& debut, const std::string& fin);
 /// A final document of which only the header remains: what it was posted as still holds, and can't be composed again.
 bool est_archivee(DatabaseWorker& db, Genre genre, const std::string& numero);
 

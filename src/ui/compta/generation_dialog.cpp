@@ -53,6 +53,7 @@ std::string compte_rendu(const Bilan& b) {
     r += tr("Déjà à jour : {n}", {{"n", b.a_jour}}) + "\n" +
          tr("Sans écriture (montant nul, paiement à crédit) : {n}", {{"n", b.sans_objet}}) + "\n";
     if (b.interrompu) r += "\n" + tr("INTERROMPU : le reste de la période n'a pas été vu.") + "\n";
+    if (b.a_valider) r += "\n" + tr("Factures et avoirs sans écriture, faute d'être validés : {n}", {{"n", b.a_valider}}) + "\n";
     if (b.tickets) r += "\n" + tr("Tickets de caisse sans écriture, faute de facture : {n}", {{"n", b.tickets}}) + "\n";
     lister(r, tr("NON COMPTABILISÉES ({n}) :", {{"n", b.refusees.size()}}), b.refusees);
     lister(r, tr("À VÉRIFIER ({n}) :", {{"n", b.avertissements.size()}}), b.avertissements);

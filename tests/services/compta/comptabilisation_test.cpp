@@ -215,9 +215,11 @@ TEST_P(Comptabilisation, ce_qui_manque_encore_au_journal_est_dit) {
     EXPECT_TRUE(arretee.interrompu);
     EXPECT_EQ(arretee.creees, 25);
     demande.avancer = {};
+    db.execute("UPDATE entetes_documents SET statut = 'SAISI' WHERE numero = ?", {piece("FACTURE_VENTE", 1000)});
     const Bilan suite = comptabilisation::generer(db, demande);
     EXPECT_FALSE(suite.interrompu);
     EXPECT_EQ(suite.creees, 1);
+    EXPECT_EQ(suite.a_valider, 1);
     EXPECT_EQ(suite.tickets, 1) << "sold at the till, on no invoice";
 }
 

@@ -48,6 +48,7 @@ TEST_F(Postes, deux_personnes_s_ecrivent) {
 
     // What comes while nobody looks stays unread.
     fenetre->Hide();
+    attendre([&] { return !static_cast<ui::Frame*>(fenetre)->IsActive(); });  // else it seems active as soon as it is back
     connecter("awa", {});
     messages::envoyer(*base, "moussa", "C'est réglé.");
     connecter("moussa", {});
