@@ -344,6 +344,14 @@ void ArticleDialog::fiche_changee() {
     suivre_abonnement();
     if (page_composition_) page_composition_->montrer(fiche()["afficher_composants"]);
     montrer_composition();
+    if (!nouveau)
+        verrou_.demander(
+            db(), [code = code()](DatabaseWorker& db) { return articles_composes_service::motif_verrou_composition(db, code); },
+            [this](std::string motif) {
+                composition_.verrou = std::move(motif);
+                griser_page(COMPOSITION, famille_abonnement_ || !composition_.verrou.empty());
+                montrer_composition();
+            });
     if (documents_) documents_->set_cible(code());
     for (auto& page : pages_) {
         page->a_jour = page->page->IsShownOnScreen();

@@ -4,6 +4,7 @@
 
 #include "ui/articles/composition_article.h"
 #include "ui/outils/fiche_dialog.h"
+#include "ui/outils/lecture.h"
 
 class EmplacementImage;
 class GrilleTarifs;
@@ -65,6 +66,7 @@ private:
     bool famille_abonnement_ = false;
     std::string reference_proposee_, code_barre_propose_, autre_type_ = "BIEN";
     Composition composition_;
+    ui::Lecture verrou_;  // of the composition
 
     EmplacementImage* photo_ = nullptr;
     GrilleTarifs* tarifs_ = nullptr;

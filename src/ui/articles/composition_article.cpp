@@ -29,7 +29,7 @@ double cout_unitaire(DatabaseWorker& db, const std::string& code) {
 
 Composition Composition::lire(DatabaseWorker& db, const std::string& article) {
     if (article.empty()) return {};
-    return {.lignes = composants(db, article), .verrou = motif_verrou_composition(db, article)};
+    return {.lignes = composants(db, article)};
 }
 
 std::int64_t Composition::obligatoires() const {

@@ -12,7 +12,7 @@ struct Composition {
     bool modifiee = false;
     std::string verrou = {};  // why it can no longer change, ready to show
 
-    /// That of a stored article; an empty code stands for a new one.
+    /// That of a stored article, unlocked; an empty code stands for a new one.
     static Composition lire(DatabaseWorker& db, const std::string& article);
     std::int64_t obligatoires() const;
     /// "3 composant(s), dont 1 optionnel(s)".
