@@ -216,12 +216,14 @@ static bool est_due(const Row& depense) {
     return statut == "VALIDE" || statut == "PAYE";
 }
 
-std::string reserver_paiement(DatabaseWorker& db, std::string_view avant, const Row& depense) {
-    if (!est_due(depense) || avant == "PAYE" || avant == depense.texte("statut") || depense.reel("montant_ttc") <= 0 ||
-        !societe_model::options(db)["generation_auto_paiement_depense"].vrai())
-        return {};
+std::string reserver_paiement(DatabaseWorker& db, std::string_view avant, const Row& depense,
+                              const std::function<bool()>& demander) {
+    if (!est_due(depense) || avant == "PAYE" || avant == depense.texte("statut") || depense.reel("montant_ttc") <= 0) return {};
+    const bool d_office = societe_model::options(db)["generation_auto_paiement_depense"].vrai();
+    if (!d_office && !(demander && depense.texte("statut") == "PAYE")) return {};
     for (const std::string& numero : reglements(db, depense.texte("numero")))
         if (db.table("reglements").where("numero", "=", numero).where("statut", "<>", "ANNULE").exists()) return {};
+    if (!d_office && !demander()) return {};
     return reglements_service::reserver(db, reglements_model::SENS_SORTIE);
 }
 

@@ -7,6 +7,7 @@
 #include "config/permissions.h"
 #include "db/database_worker.h"
 
+#include <functional>
 #include <filesystem>
 
 namespace depenses_service {
@@ -53,8 +54,10 @@ void reouvrir(DatabaseWorker& db, const Row& reglement);
 
 // For the sheet of an expense, which pays what becomes `VALIDE` or `PAYE` where the options ask for it --------------------
 
-/// The number of that payment; empty when none is due. `avant` is the status that the expense had.
-std::string reserver_paiement(DatabaseWorker& db, std::string_view avant, const Row& depense);
+/// The number of that payment; empty when none is due. `avant` is the status that the expense had. Where the options ask for no
+/// payment, `demander` says whether the money of one that becomes `PAYE` goes out.
+std::string reserver_paiement(DatabaseWorker& db, std::string_view avant, const Row& depense,
+                              const std::function<bool()>& demander = {});
 /// In the block that saves it: its payment follows. It is written under that number, if there is one; an expense that was corrected
 /// corrects it, and one that is no longer due takes it back.
 void suivre_fiche(DatabaseWorker& db, const Row& depense, const std::string& numero_reglement);

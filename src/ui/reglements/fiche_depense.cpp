@@ -15,6 +15,7 @@
 #include "ui/outils/motifs_fichiers.h"
 #include "ui/outils/widgets.h"
 #include "ui/reglements/saisie_reglement.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -104,7 +105,12 @@ bool FicheDepense::confirmer_enregistrement(const Row& saisies) {
     if (saisies.contient("justificatif_chemin") && !chemin.empty())
         corrections_.mettre("justificatif_chemin",
                             depenses_service::ranger_justificatif(db(), depense.texte("numero"), fichiers::en_chemin(chemin)));
-    reglement_ = depenses_service::reserver_paiement(db(), nouvelle ? "BROUILLON" : fiche().texte("statut"), depense);
+    reglement_ = depenses_service::reserver_paiement(db(), nouvelle ? "BROUILLON" : fiche().texte("statut"), depense, [&] {
+        const std::string question = tr("« {libelle} » est payée : enregistrer aussi la sortie de {montant} ?",
+                                        {{"libelle", depense["libelle"]}, {"montant", affichage::argent(depense.reel("montant_ttc"))}});
+        return ui::messageBox(question + "\n\n" + tr("Sans elle, le solde de la caisse ou de la banque ne change pas."),
+                              "Dépense payée", wxYES_NO | wxICON_QUESTION, this) == wxYES;
+    });
     return true;
 }
 

@@ -217,6 +217,22 @@ TEST_F(FenetresDeReglement, une_depense_validee_est_payee_une_fois) {
     EXPECT_THAT(dernier().texte("notes"), HasSubstr("Dépense : DEP"));
 }
 
+TEST_F(FenetresDeReglement, une_depense_dite_payee_sort_de_la_caisse) {
+    for (const int reponse : {wxNO, wxYES}) {
+        Depense fiche(nullptr, db, {});
+        dans_la_modale([&](wxDialog&) {
+            fiche.champ("libelle").mettre("Gasoil");
+            fiche.champ("montant_ttc").mettre(250);
+            fiche.champ("statut").mettre("PAYE");
+            dans_la_modale([&](wxDialog& question) { question.EndModal(reponse); });
+            taper('S', wxMOD_CONTROL);
+        });
+        EXPECT_EQ(fiche.montrer(), IssueFiche::CREEE);
+        EXPECT_EQ(db.table("reglements").count(), reponse == wxYES);
+    }
+    EXPECT_EQ(dernier().reel("montant"), 250);
+}
+
 TEST_F(FenetresDeReglement, une_relance_part_et_l_adresse_refusee_est_nommee) {
     CourrielDeTest serveur("aucune");
     envoi_service::enregistrer_reglages(
