@@ -64,7 +64,10 @@ std::vector<RapportPDFGenerator::Ligne> RapportPDFGenerator::ecrire_lignes() con
     const auto ajouter = [&](const std::vector<Value>& valeurs, LigneTableau::Rang rang) {
         auto& cellules = lignes.emplace_back(Ligne{{}, rang}).cellules;
         for (std::size_t i = 0; i < std::min(valeurs.size(), tableau_.colonnes.size()); ++i)
-            cellules.push_back(affichage::valeur(valeurs[i], tableau_.colonnes[i].donnee, tableau_.colonnes[i].vide));
+            cellules.push_back(
+                rang != LigneTableau::DETAIL && valeurs[i].est_null()
+                    ? ""
+                    : affichage::valeur(valeurs[i], tableau_.colonnes[i].donnee, tableau_.colonnes[i].vide));
     };
     for (const auto& ligne : tableau_.lignes) ajouter(ligne.valeurs, ligne.rang);
     if (!tableau_.totaux.empty()) ajouter(tableau_.totaux, LigneTableau::TOTAL);

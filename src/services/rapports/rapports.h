@@ -21,6 +21,7 @@ struct Demande {
     std::string recherche = {};
     std::map<std::string, std::string, std::less<>> choix = {};  // by the name of the filter; empty for all
     std::int64_t premieres = 0;  // only so many rows, without totals, of a report that has a first page
+    bool tableur = false;        // one number a cell, of a report that shows several
 
     std::string choisi(std::string_view nom) const;
 };
@@ -46,6 +47,7 @@ struct Cible {
     std::string ecran = {};
     Value cle = {};
 };
+/// Without columns when a day that the report needs is missing: what was shown before stays.
 struct Reponse {
     Tableau tableau;
     std::vector<Cible> cibles = {};  // one a row, or none
@@ -67,6 +69,7 @@ struct Rapport {
     std::vector<vn_theme::Couleur> puces = {};  // of its figures
     const char* etat = "";                      // the column whose word colours the row
     bool premiere_page = false;                 // it may be long: its first rows can be had at once
+    bool autre_tableur = false;                 // its cells show several numbers: spreadsheets ask for a table of their own
     std::optional<Graphique> graphique = {};
     /// The pieces behind a row: they add up to it.
     Reponse (*pieces)(DatabaseWorker& db, const Demande& demande, const Value& cle) = {};

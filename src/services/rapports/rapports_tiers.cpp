@@ -83,7 +83,7 @@ Reponse par_mois(std::string titre, const char* tiers, const char* total, const 
     Reponse r{.tableau = {.titre = std::move(titre),
                           .colonnes = {{"code", a_traduire("Code"), Donnee::TEXTE, 80}, {"nom", tiers, Donnee::TEXTE, 200}}}};
     std::vector<std::string_view> sommes(mois.begin(), mois.end());
-    for (const auto& m : mois) r.tableau.colonnes.emplace_back(m, libelle_mois_court(m), Donnee::MONTANT, 115, "—");
+    for (const auto& m : mois) r.tableau.colonnes.emplace_back(m, libelle_mois_court(m, true), Donnee::MONTANT, 115, "—");
     r.tableau.colonnes.emplace_back("total", total, Donnee::MONTANT, 125);
     sommes.push_back("total");
     for (const Mensuel& e : entrees) {
@@ -104,10 +104,9 @@ double total(const std::vector<Mensuel>& entrees, double Mensuel::Cellule::*quoi
 
 Reponse clients_par_mois(DatabaseWorker& db, const Demande& d) {
     const auto mois = indicateurs::mois_entre(d.periode.debut, d.periode.fin);
-    std::vector<Mensuel> entrees;
-    if (!mois.empty())
-        entrees =
-            indicateurs::ca_clients_par_mois(db, {.periode = d.periode, .perimetre = d.perimetre, .recherche = d.recherche});
+    if (mois.empty()) return {};
+    const auto entrees =
+        indicateurs::ca_clients_par_mois(db, {.periode = d.periode, .perimetre = d.perimetre, .recherche = d.recherche});
     Reponse r = par_mois(tr("RAPPORT CA CLIENTS PAR MOIS"), a_traduire("Client"), a_traduire("Total CA HT"), mois, entrees);
     r.tableau.figures = {{tr("Clients actifs"), std::ssize(entrees), Donnee::ENTIER},
                          {tr("Mois couverts"), std::ssize(mois), Donnee::ENTIER},
@@ -118,8 +117,8 @@ Reponse clients_par_mois(DatabaseWorker& db, const Demande& d) {
 }
 Reponse fournisseurs_par_mois(DatabaseWorker& db, const Demande& d) {
     const auto mois = indicateurs::mois_entre(d.periode.debut, d.periode.fin);
-    std::vector<Mensuel> entrees;
-    if (!mois.empty()) entrees = indicateurs::achats_fournisseurs_par_mois(db, {.periode = d.periode, .recherche = d.recherche});
+    if (mois.empty()) return {};
+    const auto entrees = indicateurs::achats_fournisseurs_par_mois(db, {.periode = d.periode, .recherche = d.recherche});
     Reponse r = par_mois(tr("RAPPORT ACHATS FOURNISSEURS PAR MOIS"), a_traduire("Fournisseur"), a_traduire("Total Achats HT"),
                          mois, entrees);
     r.tableau.figures = {{tr("Fournisseurs actifs"), std::ssize(entrees), Donnee::ENTIER},

@@ -295,21 +295,34 @@ Reponse pieces_de_la_famille(DatabaseWorker& db, const Demande& d, const Value& 
 
 Reponse articles_par_mois(DatabaseWorker& db, const Demande& d) {
     const auto mois = indicateurs::mois_entre(d.periode.debut, d.periode.fin);
-    const auto entrees = mois.empty() ? std::vector<Mensuel>() : indicateurs::ventes_articles_par_mois(db, filtre(d));
+    if (mois.empty()) return {};
+    const auto entrees = indicateurs::ventes_articles_par_mois(db, filtre(d));
     Reponse r{.tableau = {.titre = tr("RAPPORT ARTICLES PAR MOIS"),
                           .colonnes = {{"code", a_traduire("Référence"), Donnee::TEXTE, 120},
                                        {"designation", a_traduire("Désignation"), Donnee::TEXTE, 160}}}};
-    for (const auto& m : mois) r.tableau.colonnes.emplace_back(libelle_mois_court(m), 115, Alignement::DROITE);
+    for (const auto& m : mois) {
+        const std::string libelle = libelle_mois_court(m, true);
+        if (d.tableur) {
+            r.tableau.colonnes.emplace_back(m + "-qte", tr("{mois} Qté", {{"mois", libelle}}), Donnee::QUANTITE, 80);
+            r.tableau.colonnes.emplace_back(m + "-ca", tr("{mois} CA HT", {{"mois", libelle}}), Donnee::MONTANT, 115);
+        } else {
+            r.tableau.colonnes.emplace_back(libelle, 115, Alignement::DROITE);
+        }
+    }
     r.tableau.colonnes.emplace_back("qte", a_traduire("Total Qté"), Donnee::QUANTITE, 95);
     r.tableau.colonnes.emplace_back("ca", a_traduire("Total CA HT"), Donnee::MONTANT, 125);
     double quantite = 0, montant = 0;
     for (const Mensuel& e : entrees) {
         std::vector<Value> valeurs{e.code, e.libelle};
         for (const auto& m : mois) {
-            const auto c = e.mois.find(m);
-            const bool vide = c == e.mois.end() || (c->second.nombre == 0 && c->second.montant == 0);
-            valeurs.emplace_back(vide ? "—"
-                                      : affichage::quantite(c->second.nombre) + " / " + affichage::montant(c->second.montant));
+            const auto vendu = e.mois.find(m);
+            const Mensuel::Cellule c = vendu == e.mois.end() ? Mensuel::Cellule() : vendu->second;
+            if (d.tableur)
+                valeurs.insert(valeurs.end(), {c.nombre, c.montant});
+            else
+                valeurs.emplace_back(c.nombre == 0 && c.montant == 0
+                                         ? "—"
+                                         : affichage::quantite(c.nombre) + " / " + affichage::montant(c.montant));
         }
         valeurs.emplace_back(e.total.nombre);
         valeurs.emplace_back(e.total.montant);
@@ -344,6 +357,7 @@ const Rapport ARTICLES_PAR_MOIS = {.id = "rapport_articles_mois",
                                    .filtres = {PERIODE, ARTICLE, PERIMETRE},
                                    .lire = articles_par_mois,
                                    .puces = {BLUE, BLUE_LIGHT, SUCCESS, WARNING},
+                                   .autre_tableur = true,
                                    .pieces = pieces_de_l_article};
 
 const Rapport FAMILLES = {

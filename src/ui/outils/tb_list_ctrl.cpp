@@ -188,7 +188,9 @@ void TbListCtrl::SetItem(long ligne, int colonne, std::string_view texte) {
 std::string TbListCtrl::texte(int ligne, int colonne) const {
     const auto& cellules = lignes_.at(static_cast<std::size_t>(ligne));
     const auto& c = colonnes().at(static_cast<std::size_t>(colonne));
-    return colonne < std::ssize(cellules) ? affichage::valeur(cellules[colonne], c.donnee, c.vide) : "";
+    if (colonne >= std::ssize(cellules)) return "";
+    const Value& v = cellules[colonne];
+    return v.est_null() && en_gras(ligne) ? "" : affichage::valeur(v, c.donnee, c.vide);  // a total lacks nothing
 }
 
 std::string TbListCtrl::col_text(long ligne, int colonne) const {

@@ -11,6 +11,7 @@
 #include "ui/outils/cartes.h"
 #include "ui/outils/export_tableur.h"
 #include "ui/outils/graphique.h"
+#include "ui/outils/patienter.h"
 #include "ui/outils/print_columns_dialog.h"
 #include "ui/outils/tb_list_ctrl.h"
 #include "utils/affichage.h"
@@ -319,6 +320,7 @@ void RapportPanel::lire(const Demande& d, bool premiere_page) {
 }
 
 void RapportPanel::montrer(Reponse reponse) {
+    if (reponse.tableau.colonnes.empty()) return;
     reponse_ = std::move(reponse);
     const Tableau& t = reponse_.tableau;
     for (std::size_t i = 0; i < cartes_.size() && i < t.figures.size(); ++i)
@@ -344,9 +346,9 @@ ListeColonnes* RapportPanel::get_customizable_list() {
     return liste_;
 }
 
-std::optional<Tableau> RapportPanel::choisir_colonnes(const char* titre, const char* bouton) {
+std::optional<Tableau> RapportPanel::choisir_colonnes(const Tableau& tableau, const char* titre, const char* bouton) {
     ui::Entrees titres;
-    for (const auto& colonne : reponse_.tableau.colonnes) titres.push_back(colonne.titre);
+    for (const auto& colonne : tableau.colonnes) titres.push_back(colonne.titre);
     PrintColumnsDialog choix(this, titres, titre, bouton);
     if (choix.ShowModal() != wxID_OK) return {};
     const auto colonnes = choix.get_selected_indices();
@@ -354,14 +356,14 @@ std::optional<Tableau> RapportPanel::choisir_colonnes(const char* titre, const c
         avertir(this, "Aucune colonne sélectionnée.", "Export");
         return {};
     }
-    Tableau garde = reponse_.tableau.garder(colonnes);
+    Tableau garde = tableau.garder(colonnes);
     garde.filtres = filtres();
     return garde;
 }
 
 void RapportPanel::imprimer() {
     if (reponse_.tableau.lignes.empty()) return avertir(this, "Aucune donnée à imprimer.", "Rapport vide");
-    if (const auto tableau = choisir_colonnes("Impression — Colonnes à imprimer", "Générer le PDF")) {
+    if (const auto tableau = choisir_colonnes(reponse_.tableau, "Impression — Colonnes à imprimer", "Générer le PDF")) {
         try {
             apercu_tableau(this, db_, *tableau);
         } catch (const std::exception& e) {
@@ -372,7 +374,16 @@ void RapportPanel::imprimer() {
 
 void RapportPanel::on_export() {
     if (reponse_.tableau.lignes.empty()) return avertir(this, "Aucune donnée à exporter.", "Export");
-    if (const auto tableau = choisir_colonnes("Export Excel — Colonnes à exporter", "Générer Excel"))
+    Tableau tableur;
+    if (rapport_.autre_tableur) {
+        Demande d = demande();
+        d.tableur = true;
+        if (!ui::patienter(this, "Export Excel", db_,
+                           [&](DatabaseWorker& autre, const ui::Avancement&) { tableur = rapport_.lire(autre, d).tableau; }))
+            return;
+    }
+    if (const auto tableau = choisir_colonnes(tableur.colonnes.empty() ? reponse_.tableau : tableur,
+                                              "Export Excel — Colonnes à exporter", "Générer Excel"))
         exporter_tableur(this, rapport_.id, *tableau);
 }
 

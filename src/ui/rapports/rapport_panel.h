@@ -58,7 +58,7 @@ private:
     std::string filtres() const;
     std::string periode_en_clair() const;
     /// What the user keeps of the table, or nothing when he gives up.
-    std::optional<Tableau> choisir_colonnes(const char* titre, const char* bouton);
+    std::optional<Tableau> choisir_colonnes(const Tableau& tableau, const char* titre, const char* bouton);
 
     DatabaseWorker& db_;
     const rapports::Rapport& rapport_;

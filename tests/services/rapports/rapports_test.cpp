@@ -79,6 +79,19 @@ TEST_P(Rapports, les_pieces_derriere_une_ligne_font_son_montant) {
     EXPECT_EQ(verifies.size(), COLONNES.size() - 1);  // nobody pays taxes here
 }
 
+TEST_P(Rapports, un_tableur_recoit_un_nombre_par_cellule) {
+    vendre_de_tout();
+    const Rapport& mois = *pages(db, "rapports_ventes").at(4);
+    Demande demande{.periode = {"2026-01-01", "2026-02-28"}, .recherche = "riz"};
+    EXPECT_EQ(mois.lire(db, demande).tableau.lignes.at(0).valeurs.at(2), "5 / 5\u202f000");
+    demande.tableur = true;
+    const Tableau tableur = mois.lire(db, demande).tableau;
+    EXPECT_EQ(tableur.colonnes.at(2).titre, "Jan 2026 Qté");
+    EXPECT_THAT(tableur.lignes.at(0).valeurs, ElementsAre("RIZ", "RIZ", 5, 5000, 1, -1400, 6, 3600));
+    demande.periode.debut.clear();
+    EXPECT_TRUE(mois.lire(db, demande).tableau.colonnes.empty());
+}
+
 TEST_P(Rapports, chacun_voit_les_pages_de_ses_modules_et_de_ses_droits) {
     EXPECT_THAT(onglets(pages(db, "rapports_finances")),
                 ElementsAre("Recettes", "Récap. TVA", "Dépenses", "Résultat", "Livre de paie"));
