@@ -123,7 +123,8 @@ ui::TextCtrl* PageToolBar::add_text_ctrl(std::string_view indice, ui::Action act
 }
 
 ui::DatePicker* PageToolBar::add_date_picker(ui::Action action, int largeur) {
-    auto* date = poser(new ui::DatePicker(this, true), 8, largeur);
+    auto* date = new ui::DatePicker(this, true);
+    poser(date, 8, std::max(largeur, ToDIP(date->GetBestSize().x)));  // a large text makes it wider
     date->Bind(wxEVT_DATE_CHANGED, [action = std::move(action)](wxDateEvent&) { action(); });
     return memoriser(date);
 }

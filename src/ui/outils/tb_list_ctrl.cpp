@@ -135,7 +135,7 @@ void TbListCtrl::elargir_aux_valeurs() {
         const int colonne = display_to_logical_col(i);
         const auto& definition = colonnes().at(static_cast<std::size_t>(colonne));
         const bool nombres = definition.alignement == Alignement::DROITE;
-        std::string valeur, texte = tr(definition.titre);  // the longest
+        std::string valeur, texte;  // the longest
         bool valeur_grasse = false, texte_gras = false;
         for (int j = 0; j < std::ssize(lignes_); ++j) {
             const std::string ici = this->texte(j, colonne);
@@ -146,7 +146,8 @@ void TbListCtrl::elargir_aux_valeurs() {
         }
         const bool valeurs = nombres || CleDeTri(valeur).groupe == 1 || est_periode(valeur);
         const int besoin_valeur = valeurs ? largeur_entiere(i, valeur, valeur_grasse) : 0;
-        const int entier = std::max(largeur_entiere(i, texte, texte_gras), besoin_valeur);
+        const int entier =
+            std::max({largeur_entiere(i, tr(definition.titre)), largeur_entiere(i, texte, texte_gras), besoin_valeur});
         // Words may be shortened.
         const bool code = !valeurs && texte.find(' ') == std::string::npos;
         besoins_.push_back({valeurs || code ? entier : std::min(entier, FromDIP(LARGEUR_PHRASE)), entier});

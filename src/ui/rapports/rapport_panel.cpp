@@ -159,15 +159,15 @@ void RapportPanel::ajouter_periode(PageToolBar& barre, bool avec_choix) {
         // The dates of a month or a year are whole, and come back to the user with "Période personnalisée".
         barre
             .add_choice(
-                {"Période personnalisée", "Ce mois-ci", "Cette année"}, [] {}, 170)
+                {"Ce mois-ci", "Cette année", "Période personnalisée"}, [] {}, 170, 2)
             ->Bind(wxEVT_CHOICE, [this](wxCommandEvent& e) {
-                const Date jour = Date::aujourdhui();
-                const Date debut{jour.annee, e.GetSelection() == 1 ? jour.mois : 1};
-                if (e.GetSelection() > 0) {
+                const bool mois = e.GetSelection() == 0, a_soi = e.GetSelection() == 2;
+                const Date jour = Date::aujourdhui(), debut{jour.annee, mois ? jour.mois : 1};
+                if (!a_soi) {
                     du_->mettre(debut.texte());
-                    au_->mettre((e.GetSelection() == 1 ? debut : Date{jour.annee, 12}).fin_de_mois().texte());
+                    au_->mettre((mois ? debut : Date{jour.annee, 12}).fin_de_mois().texte());
                 }
-                for (ui::DatePicker* date : {du_, au_}) date->Enable(e.GetSelection() == 0);
+                for (ui::DatePicker* date : {du_, au_}) date->Enable(a_soi);
                 charger();
             });
     const Periode periode = periode_par_defaut();
@@ -456,6 +456,7 @@ void PiecesDialog::recharger() {
         db_, [lire = lire_](DatabaseWorker& db) { return lire(db); },
         [this](Reponse reponse) {
             reponse_ = std::move(reponse);
+            reponse_.tableau.sous_titre = en_utf8(GetTitle());  // on paper
             liste_->set_texte_vide(tr("Aucune pièce."));
             liste_->montrer(reponse_.tableau, {.list_id = "pieces_rapport", .titre = "Pièces"});
             remarque_->SetLabelText(reponse_.tableau.remarque);
