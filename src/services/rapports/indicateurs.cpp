@@ -52,8 +52,10 @@ std::vector<std::string> familles_articles(DatabaseWorker& db, bool sans_abonnem
                           (sans_abonnement ? " AND " + articles_model::familles_hors_abonnement() : "") + " ORDER BY libelle");
 }
 
-std::vector<std::string> categories_depenses_utilisees(DatabaseWorker& db) {
-    return textes(db, "SELECT DISTINCT categorie_code FROM depenses WHERE categorie_code <> '' ORDER BY categorie_code");
+std::vector<Row> categories_depenses_utilisees(DatabaseWorker& db) {
+    return db.fetch_all(
+        "SELECT k.code, k.libelle FROM categories_depenses k WHERE k.code IN (SELECT d.categorie_code FROM depenses d)"
+        " ORDER BY k.libelle");
 }
 
 }  // namespace indicateurs

@@ -58,7 +58,7 @@ struct Mensuel {
 
 /// `sans_abonnement` leaves out those whose articles lists do not show.
 std::vector<std::string> familles_articles(DatabaseWorker& db, bool sans_abonnement = false);
-/// Codes that expenses bear, cancelled ones too.
-std::vector<std::string> categories_depenses_utilisees(DatabaseWorker& db);
+/// `code` and `libelle` of those that expenses bear, cancelled ones too.
+std::vector<Row> categories_depenses_utilisees(DatabaseWorker& db);
 
 }  // namespace indicateurs

@@ -90,7 +90,7 @@ Reponse taxes_du_mois(DatabaseWorker& db, const Demande& d, const Value& mois) {
 
 std::vector<Entree> categories(DatabaseWorker& db) {
     std::vector<Entree> entrees;
-    for (auto& c : indicateurs::categories_depenses_utilisees(db)) entrees.push_back({c, c});
+    for (const Row& c : indicateurs::categories_depenses_utilisees(db)) entrees.push_back({c.texte("libelle"), c.texte("code")});
     return entrees;
 }
 /// For the journal, with what was spent on and how it was paid.

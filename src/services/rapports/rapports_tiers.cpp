@@ -172,7 +172,7 @@ Reponse stock(DatabaseWorker& db, const Demande& d) {
                                    {"statut_stock", a_traduire("Statut"), Donnee::TEXTE, 80}},
                                   rows);
     totaliser(r.tableau, {"valeur_stock_total"});
-    ouvrir(r, rows, "articles", "id");
+    ouvrir(r, rows, "stock", "id");
     r.tableau.figures = {{tr("Articles total"), synthese.nb_articles, Donnee::ENTIER},
                          {tr("En rupture"), synthese.nb_rupture, Donnee::ENTIER},
                          {tr("Niveau critique"), synthese.nb_critique, Donnee::ENTIER},

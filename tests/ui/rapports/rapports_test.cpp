@@ -5,6 +5,7 @@
 #include "base/dates.h"
 #include "db/query_builder.h"
 #include "services/documents/documents_recus.h"
+#include "services/documents/types_documents.h"
 #include "ui/accueil/ecrans.h"
 #include "ui/outils/capacites.h"
 #include "ui/outils/onglets.h"
@@ -79,6 +80,21 @@ TEST_F(EcransDeRapports, un_double_clic_ouvre_les_pieces_derriere_une_ligne) {
     balance->ProcessWindowEvent(activer);
     EXPECT_EQ(titre, "BINTA — Binta");
     EXPECT_EQ(lignes, 3);
+}
+
+TEST_F(EcransDeRapports, ce_que_nomme_une_ligne_s_ouvre) {
+    facturer(1000, Date::aujourdhui());
+    db.insert("depenses", {{"numero", "D1"}, {"libelle", "Loyer"}, {"date_depense", aujourdhui()}, {"statut", "VALIDE"}});
+    db.insert("employes", {{"code", "E1"}, {"raison_sociale", "Diallo"}, {"prenom", "Ali"}, {"nom", "Diallo"}});
+    db.insert("bulletins_paie", {{"numero", "B1"}, {"employe_code", "E1"}, {"periode_debut", aujourdhui()}, {"periode_fin", aujourdhui()}});
+    std::set<std::string> vus;
+    for (const char* ecran : {"rapports_ventes", "rapports_achats", "rapports_finances", "journaux", "grands_livres"})
+        for (const auto* rapport : rapports::pages(db, ecran))
+            for (const auto& cible : rapport->lire(db, {.periode = rapports::periode_par_defaut()}).cibles)
+                if (!cible.ecran.empty() && vus.insert(cible.ecran).second)
+                    EXPECT_TRUE(types_documents::est_commercial(cible.ecran) || ecrans::fiche(cible.ecran))
+                        << rapport->id << " : " << cible.ecran;
+    EXPECT_THAT(vus, testing::IsSupersetOf({"stock", "depenses", "paie", "FACTURE_VENTE"}));
 }
 
 TEST_F(EcransDeRapports, le_tableau_de_bord_suit_la_societe_et_les_droits) {
