@@ -201,7 +201,10 @@ Du lire_du(DatabaseWorker& db, const Row& bulletin) {
 
 bool paiement_automatique(DatabaseWorker& db, const Row& bulletin) {
     const std::string statut = bulletin.texte("statut");
-    return (statut == "VALIDE" || statut == "PAYE") && societe_model::options(db)["generation_auto_paiement_salaire"].vrai();
+    if (statut != "VALIDE" && statut != "PAYE") return false;
+    // Said to be paid, without a payment: its money would stay in the till.
+    return societe_model::options(db)["generation_auto_paiement_salaire"].vrai() ||
+           (statut == "PAYE" && lire_du(db, bulletin).a_payer() > DEMI_CENTIME);
 }
 
 std::string payer(DatabaseWorker& db, const std::string& numero, double montant) {

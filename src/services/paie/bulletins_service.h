@@ -54,7 +54,7 @@ struct Du {
     double a_payer() const;
 };
 Du lire_du(DatabaseWorker& db, const Row& bulletin);
-/// Validated, and the options ask for the payment of salaries.
+/// Validated, and the options ask for the payment of salaries; or said to be paid while some of it is due.
 bool paiement_automatique(DatabaseWorker& db, const Row& bulletin);
 
 /// Pays what the user has agreed to, notes the payslip on the advances of its month, and marks it as paid: all or nothing.

@@ -76,7 +76,12 @@ TEST_P(BulletinsPaie, un_salaire_se_paie_une_fois) {
     const std::string numero = b.texte("numero");
     EXPECT_TRUE(paiement_automatique(db, b.valeurs()));
     EXPECT_EQ(lire_du(db, b.valeurs()).a_payer(), 150000);
+    db.execute("UPDATE options_logiciel SET generation_auto_paiement_salaire = 0");
+    EXPECT_FALSE(paiement_automatique(db, b.valeurs()));
+    EXPECT_TRUE(paiement_automatique(db, Row(b.valeurs()).mettre("statut", "PAYE"))) << "its money is asked for all the same";
     const std::string paiement = payer(db, numero, 150000);
+    EXPECT_FALSE(paiement_automatique(db, relu(numero)));
+    db.execute("UPDATE options_logiciel SET generation_auto_paiement_salaire = 1");
     const Row paye = db.table("reglements").where("numero", "=", paiement).first().value();
     EXPECT_EQ(paye.texte("notes"), "Bulletin de paie : " + numero);
     EXPECT_EQ(paye.texte("statut") + paye.texte("sens") + paye.texte("tiers_nom"), "AFFECTEDECAISSEMENTNze Marie");
