@@ -181,7 +181,7 @@ std::vector<Row> soldes_caisses(DatabaseWorker& db, const std::optional<std::vec
 
 std::vector<Row> bulletins_paie(DatabaseWorker& db, const FiltrePaie& filtre) {
     Condition c;
-    filtre.statut.empty() ? c.et("b.statut <> 'ANNULE'") : c.et("b.statut = ?", {filtre.statut});
+    if (!filtre.statut.empty()) c.et("b.statut = ?", {filtre.statut});
     c.dans("b.periode_debut", filtre.periode).cherche(db, filtre.employe, {"b.employe_code", "e.nom_complet"});
     return db.fetch_all(
         "SELECT b.id, b.numero, b.employe_code, COALESCE(e.nom_complet, b.employe_code) AS employe, b.periode_debut,"

@@ -58,7 +58,7 @@ std::vector<Row> soldes_caisses(DatabaseWorker& db, const std::optional<std::vec
 
 struct FiltrePaie {
     Periode periode = {};      // in which the period of the payslip begins
-    std::string statut = {};   // empty: all but the cancelled ones
+    std::string statut = {};   // empty: all of them, cancelled ones too
     std::string employe = {};  // in the name and the code
 };
 /// The latest first: `id`, `numero`, `employe_code`, `employe`, `periode_debut`, `periode_fin`, `salaire_brut`,

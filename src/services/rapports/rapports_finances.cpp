@@ -146,8 +146,13 @@ Reponse resultat_du_mois(DatabaseWorker& db, const Demande& d, const Value& mois
     return resultat(db, du_mois(d.periode, mois.texte()));
 }
 
+bool est_annule(const Row& r) {
+    return r["statut"].vue() == "ANNULE";
+}
+
 Reponse paie(DatabaseWorker& db, const Demande& d) {
     auto rows = indicateurs::bulletins_paie(db, {.periode = d.periode, .statut = d.choisi("statut"), .employe = d.recherche});
+    const bool annules = std::ranges::any_of(rows, est_annule);
     nommer_statuts(rows);
     Reponse r = mettre_en_tableau(tr("LIVRE DE PAIE"),
                                   {{"numero", a_traduire("N° Bulletin"), Donnee::TEXTE, 105},
@@ -165,6 +170,7 @@ Reponse paie(DatabaseWorker& db, const Demande& d) {
                          {tr("Salaires nets"), somme(rows, "salaire_net"), Donnee::MONTANT},
                          {tr("Charges patronales"), somme(rows, "cotisations_patronales"), Donnee::MONTANT},
                          {tr("Nb bulletins"), std::ssize(rows), Donnee::ENTIER}};
+    if (annules && d.choisi("statut").empty()) r.tableau.remarque = tr("Bulletins annulés compris.");
     return r;
 }
 
@@ -174,12 +180,12 @@ std::vector<Entree> employes(DatabaseWorker& db) {
         entrees.push_back({e.texte("code") + " — " + e.texte("nom_complet"), e.texte("code")});
     return entrees;
 }
-/// The payslips whose whole period lies in that one.
+/// The payslips whose whole period lies in that one; cancelled ones, which nobody is owed, when they are chosen.
 Reponse grand_livre_employes(DatabaseWorker& db, const Demande& d) {
     auto rows = indicateurs::bulletins_paie(db, {.periode = d.periode, .statut = d.choisi("statut")});
     const std::string employe = d.choisi("employe"), fin = d.periode.fin.substr(0, 10);
     std::erase_if(rows, [&](const Row& r) {
-        return (!employe.empty() && r["employe_code"].vue() != employe) ||
+        return (!employe.empty() && r["employe_code"].vue() != employe) || (d.choisi("statut").empty() && est_annule(r)) ||
                (!fin.empty() && r.texte("periode_fin").substr(0, 10) > fin);
     });
     nommer_statuts(rows);

@@ -92,6 +92,26 @@ TEST_P(Rapports, un_tableur_recoit_un_nombre_par_cellule) {
     EXPECT_TRUE(mois.lire(db, demande).tableau.colonnes.empty());
 }
 
+TEST_P(Rapports, un_bulletin_annule_est_au_livre_de_paie_et_n_est_du_a_personne) {
+    creer(EMPLOYES, {{"code", "E1"}, {"nom", "Diallo"}, {"prenom", "Ali"}});
+    for (const char* statut : {"PAYE", "ANNULE"})
+        db.insert("bulletins_paie", {{"numero", statut},
+                                     {"employe_code", "E1"},
+                                     {"periode_debut", "2026-03-01"},
+                                     {"periode_fin", "2026-03-31"},
+                                     {"salaire_brut", 100},
+                                     {"statut", statut}});
+    const auto bruts = [&](const char* ecran, const char* onglet, const char* statut) {
+        for (const Rapport* r : pages(db, ecran))
+            if (r->onglet == std::string_view(onglet))
+                return r->lire(db, {.periode = annee, .choix = {{"statut", statut}}}).tableau.figures.front().valeur.reel();
+        return -1.0;
+    };
+    EXPECT_EQ(bruts("rapports_finances", "Livre de paie", ""), 200);
+    EXPECT_EQ(bruts("grands_livres", "Grand Livre Employés", ""), 100);
+    EXPECT_EQ(bruts("grands_livres", "Grand Livre Employés", "ANNULE"), 100);
+}
+
 TEST_P(Rapports, chacun_voit_les_pages_de_ses_modules_et_de_ses_droits) {
     EXPECT_THAT(onglets(pages(db, "rapports_finances")),
                 ElementsAre("Recettes", "Récap. TVA", "Dépenses", "Résultat", "Livre de paie"));
