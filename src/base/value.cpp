@@ -10,12 +10,13 @@ bool Value::est_vide() const {
 }
 
 std::string Value::texte(std::string_view defaut) const {
-    switch (v_.index()) {
-        case 1: return std::to_string(std::get<std::int64_t>(v_));
-        case 2: return nombre_en_texte(std::get<double>(v_));
-        case 3: return std::get<std::string>(v_);
+    const Contenu& v = this->v();
+    switch (v.index()) {
+        case 1: return std::to_string(std::get<std::int64_t>(v));
+        case 2: return nombre_en_texte(std::get<double>(v));
+        case 3: return std::get<std::string>(v);
         case 4: {
-            const auto& octets = std::get<Octets>(v_);
+            const auto& octets = std::get<Octets>(v);
             return {octets.begin(), octets.end()};
         }
         default: return std::string(defaut);
@@ -23,7 +24,7 @@ std::string Value::texte(std::string_view defaut) const {
 }
 
 std::int64_t Value::entier(std::int64_t defaut) const {
-    if (est_entier()) return std::get<std::int64_t>(v_);
+    if (est_entier()) return std::get<std::int64_t>(v());
     if (est_texte())
         if (auto n = lire_entier(vue())) return *n;
     const double x = reel(std::nan(""));
@@ -32,26 +33,28 @@ std::int64_t Value::entier(std::int64_t defaut) const {
 }
 
 double Value::reel(double defaut) const {
-    switch (v_.index()) {
-        case 1: return static_cast<double>(std::get<std::int64_t>(v_));
-        case 2: return std::get<double>(v_);
+    const Contenu& v = this->v();
+    switch (v.index()) {
+        case 1: return static_cast<double>(std::get<std::int64_t>(v));
+        case 2: return std::get<double>(v);
         case 3: return lire_reel(vue()).value_or(defaut);
         default: return defaut;
     }
 }
 
 std::string_view Value::vue() const {
-    const auto* texte = std::get_if<std::string>(&v_);
+    const auto* texte = std::get_if<std::string>(&v());
     return texte ? std::string_view(*texte) : std::string_view();
 }
 
 Octets Value::octets() const {
-    if (est_octets()) return std::get<Octets>(v_);
+    if (est_octets()) return std::get<Octets>(v());
     const auto texte = vue();
     return {texte.begin(), texte.end()};
 }
 
 bool operator==(const Value& a, const Value& b) {
-    if (a.v_.index() != b.v_.index() && a.est_nombre() && b.est_nombre()) return a.reel() == b.reel();
-    return a.v_ == b.v_;
+    const auto &x = a.v(), &y = b.v();
+    if (x.index() != y.index() && a.est_nombre() && b.est_nombre()) return a.reel() == b.reel();
+    return x == y;
 }

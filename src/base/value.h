@@ -4,12 +4,21 @@
 
 #include <concepts>
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <variant>
 #include <vector>
 
 using Octets = std::vector<unsigned char>;
+
+/// What is known later, as the key of a row on its way to a server: who looks at such a value waits for it, who hands it on
+/// does not.
+class ValeurAttendue {
+public:
+    virtual ~ValeurAttendue() = default;
+    virtual const class Value& donner() = 0;
+};
 
 class Value {
 public:
@@ -23,13 +32,14 @@ public:
     Value(std::string_view texte) : v_(std::string(texte)) {}
     Value(const char* texte) : v_(std::string(texte)) {}
     Value(Octets octets) : v_(std::move(octets)) {}
+    Value(std::shared_ptr<ValeurAttendue> attendue) : v_(std::move(attendue)) {}
 
-    bool est_null() const { return v_.index() == 0; }
-    bool est_entier() const { return v_.index() == 1; }
-    bool est_reel() const { return v_.index() == 2; }
+    bool est_null() const { return genre() == 0; }
+    bool est_entier() const { return genre() == 1; }
+    bool est_reel() const { return genre() == 2; }
     bool est_nombre() const { return est_entier() || est_reel(); }
-    bool est_texte() const { return v_.index() == 3; }
-    bool est_octets() const { return v_.index() == 4; }
+    bool est_texte() const { return genre() == 3; }
+    bool est_octets() const { return genre() == 4; }
     /// Null, or a text of nothing but blanks.
     bool est_vide() const;
 
@@ -50,6 +60,13 @@ public:
     /// Same kind and same content; a whole number equals the real number of the same size.
     friend bool operator==(const Value& a, const Value& b);
 
+    /// Where the value comes from when it is one that is waited for; null for any other.
+    const ValeurAttendue* attendue() const { return v_.index() == 5 ? std::get<5>(v_).get() : nullptr; }
+
 private:
-    std::variant<std::monostate, std::int64_t, double, std::string, Octets> v_;
+    using Contenu = std::variant<std::monostate, std::int64_t, double, std::string, Octets, std::shared_ptr<ValeurAttendue>>;
+    const Contenu& v() const { return v_.index() == 5 ? std::get<5>(v_)->donner().v_ : v_; }
+    std::size_t genre() const { return v().index(); }
+
+    Contenu v_;
 };

@@ -335,8 +335,8 @@ void BaseModel::auditer(const char* acte, const char* verbe, const Row& avant, c
     const Row& row = apres.empty() ? avant : apres;
     std::string nom;
     for (const char* colonne : {"code", "login", "numero"})
-        if (!row.est_vide(colonne)) nom = " (" + row.texte(colonne) + ")";
-    action("%s %s #%s%s", {verbe, def_->table, cle(), nom});
+        if (!row.est_vide(colonne)) nom = row.texte(colonne);
+    action("%s %s %s", {verbe, def_->table, nom.empty() ? "#" + cle().texte() : nom});
     modeles::tracer(*db_, acte, def_->table, cle(), en_json(*def_, avant), en_json(*def_, apres));
 }
 
@@ -684,13 +684,13 @@ void tracer(DatabaseWorker& db, const char* acte, std::string_view table, const 
             std::string_view apres) {
     sans_echec("db.audit", [&] {
         const auto& id = utilisateur();
-        db.insert("audit_log", {{"utilisateur_id", id ? id() : Value()},
-                                {"action", acte},
-                                {"table_cible", table},
-                                {"enregistrement_id", cle.texte()},
-                                {"donnees_avant", avant},
-                                {"donnees_apres", apres},
-                                {"date_action", maintenant()}});
+        db.noter("audit_log", {{"utilisateur_id", id ? id() : Value()},
+                               {"action", acte},
+                               {"table_cible", table},
+                               {"enregistrement_id", cle.attendue() ? cle : Value(cle.texte())},
+                               {"donnees_avant", avant},
+                               {"donnees_apres", apres},
+                               {"date_action", maintenant()}});
     });
 }
 

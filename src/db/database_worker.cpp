@@ -10,9 +10,11 @@
 #include "db/pilote.h"
 #include "db/query_builder.h"
 #include "db/script_sql.h"
+#include "utils/journal.h"
 #include "utils/langues.h"
 
 #include <random>
+#include <ranges>
 #include <span>
 #include <thread>
 #include <utility>
@@ -145,6 +147,7 @@ void DatabaseWorker::rouvrir() {
     try {
         auto nouveau = ouvrir(moteur_, Row(params_).mettre("connect_timeout", DELAI_RECONNEXION));
         nouveau->succeder_a(*pilote_);
+        nouveau->reglages->en_ecriture = pilote_->reglages->en_ecriture;
         pilote_ = std::move(nouveau);
         tables_.clear();
     } catch (const std::exception& e) {
@@ -157,7 +160,7 @@ void DatabaseWorker::rouvrir() {
 
 /// The connection was lost, and nothing of what ran on it has to go on.
 bool DatabaseWorker::peut_reprendre() const {
-    return pilote_ && profondeur_ == 0 && pilote_->en_cours == 0 && pilote_->est_perdu();
+    return pilote_ && !entame_ && pilote_->en_cours == 0 && pilote_->est_perdu();
 }
 
 /// The open connection, ready for a statement.
@@ -165,9 +168,21 @@ Pilote& DatabaseWorker::pilote() {
     pilote_ouvert();
     if (peut_reprendre()) rouvrir();
     // Going on would write the rest of the block alone.
-    if (profondeur_ > 0 && !pilote_->en_transaction())
+    if (entame_ && (!pilote_->en_transaction() || pilote_->a_manque))
         throw ErreurBase(ErreurBase::AUTRE, tr("La base de données a annulé l'opération en cours : rien n'est enregistré."));
     return *pilote_;
+}
+
+/// Leaves nothing in the transaction, be it a lock or a word for triggers.
+static bool lit_sans_trace(std::string_view sql) {
+    return script_sql::lit_seulement(sql) && sql.find("RDB$SET_CONTEXT") == sql.npos && sql.find(" FOR UPDATE") == sql.npos;
+}
+
+/// The same for this statement, which comes after what is held back. A server learns of a block with its first writing: readings
+/// before it see what others write, as all of them do.
+Pilote& DatabaseWorker::pret(std::string_view sql) {
+    if (!en_attente_.empty() || (profondeur_ > 0 && !entame_ && !lit_sans_trace(sql))) transmettre(false);
+    return pilote();
 }
 
 // Reading ------------------------------------------------------------------------------------------------------
@@ -177,9 +192,16 @@ void DatabaseWorker::lire(std::string_view sql, const Params& params, Fonction&&
     const std::lock_guard verrou(verrou_);
     if (auto* memoire = LecturesGroupees::de(*this)) {
         const auto reglages = temoin_.empty() ? nullptr : pilote().reglages;
+        const auto former = [this](const std::string& texte) {
+            auto instruction = pilote().prendre(texte);
+            lectures_jointes::Forme forme{instruction->colonnes(), instruction->sortes()};
+            pilote().rendre(texte, std::move(instruction));
+            return forme;
+        };
         const auto* connues =
             LecturesGroupees::lire(*memoire, reglages, sql, params, in_transaction(),
-                                   [this](const std::string& texte, const Params& valeurs) { return fetch_all(texte, valeurs); });
+                                   {[this](const std::string& texte, const Params& valeurs) { return fetch_all(texte, valeurs); },
+                                    former, [this] { envoyer(); }});
         if (connues) {
             for (const Row& ligne : *connues)
                 if (!fonction(Row(ligne))) break;
@@ -187,7 +209,7 @@ void DatabaseWorker::lire(std::string_view sql, const Params& params, Fonction&&
         }
     }
     for (bool rendue = false;;) try {
-            Execution execution(pilote(), sql);
+            Execution execution(pret(sql), sql);
             execution->executer(params);
             const auto colonnes = execution->colonnes();
             std::vector<Value> valeurs;
@@ -285,18 +307,29 @@ void DatabaseWorker::oublier_si_schema(std::string_view sql) {
 }
 
 /// Whoever remembers what this statement changes forgets it; the end of its block tells the other stations.
-static void noter_ecriture(const DatabaseWorker& db, Pilote& pilote, std::string_view sql) {
-    if (auto* memoire = LecturesGroupees::de(db)) LecturesGroupees::oublier(*memoire, sql);
+static void noter_ecriture(const DatabaseWorker& db, Pilote& pilote, std::string_view sql, const Params& params = {}) {
+    if (auto* memoire = LecturesGroupees::de(db)) LecturesGroupees::oublier(*memoire, sql, params);
     if (LecturesGroupees::change_les_reglages(sql)) *pilote.reglages = {.en_ecriture = true};
 }
 
-std::int64_t DatabaseWorker::execute(std::string_view sql, const Params& params) {
+/// Whether a writing waits for others: `db/ecritures_groupees.h`.
+bool DatabaseWorker::est_differee(std::string_view sql, const Params& params) const {
+    return profondeur_ > 0 && !est_sqlite() && LecturesGroupees::de(*this) && ecritures_groupees::conviennent(sql, params);
+}
+
+Modifiees DatabaseWorker::execute(std::string_view sql, const Params& params) {
     const std::lock_guard verrou(verrou_);
     oublier_si_schema(sql);
     if (!temoin_.empty() && profondeur_ == 0 && LecturesGroupees::change_les_reglages(sql) && !script_sql::change_le_schema(sql))
         return bloc([&] { return execute(sql, params); });
-    noter_ecriture(*this, pilote(), sql);
-    Execution execution(pilote(), sql);
+    noter_ecriture(*this, pilote(), sql, params);
+    if (est_differee(sql, params)) {
+        const auto reponse = std::make_shared<ReponseAttendue>(*this);
+        en_attente_.push_back({.sql = std::string(sql), .params = params, .reponse = reponse});
+        a_ecrit_ = true;
+        return Modifiees(reponse);
+    }
+    Execution execution(pret(sql), sql);
     execution->executer(params);
     const auto n = execution->modifiees();
     execution.finir();
@@ -315,7 +348,7 @@ std::int64_t DatabaseWorker::execute_many(std::string_view sql, const std::vecto
             if (plusieurs.empty()) break;
             Params toutes;
             for (const Params& une : reste.first(nombre)) toutes.insert(toutes.end(), une.begin(), une.end());
-            Execution execution(pilote(), plusieurs);
+            Execution execution(pret(plusieurs), plusieurs);
             execution->executer(toutes);
             execution.finir();
             n += static_cast<std::int64_t>(nombre);
@@ -323,7 +356,7 @@ std::int64_t DatabaseWorker::execute_many(std::string_view sql, const std::vecto
         }
         a_ecrit_ = true;
         if (reste.empty()) return n;
-        Execution execution(pilote(), sql);
+        Execution execution(pret(sql), sql);
         for (const auto& params : reste) {
             execution->executer(params);
             n += execution->modifiees();
@@ -341,7 +374,7 @@ void DatabaseWorker::executescript(std::string_view texte) {
     tables_.clear();
     a_ecrit_ = true;
     *pilote().reglages = {.en_ecriture = true};
-    pilote().executer_script(texte);
+    pret(texte).executer_script(texte);
 }
 
 const DatabaseWorker::Table& DatabaseWorker::decrire(std::string_view table) {
@@ -357,7 +390,7 @@ const DatabaseWorker::Table& DatabaseWorker::decrire(std::string_view table) {
 std::optional<Row> DatabaseWorker::nettoyer(std::string_view table, const Row& data) {
     std::optional<Row> propre;
     for (std::size_t i = 0; i < data.size(); ++i) {
-        if (!data.valeur(i).est_texte() || !data.valeur(i).vue().empty()) continue;
+        if (data.valeur(i).attendue() || !data.valeur(i).est_texte() || !data.valeur(i).vue().empty()) continue;
         const Table& colonnes = decrire(table);
         const auto colonne = colonnes.find(data.nom(i));
         if (colonne == colonnes.end() || !colonne->second.numerique) continue;
@@ -369,7 +402,7 @@ std::optional<Row> DatabaseWorker::nettoyer(std::string_view table, const Row& d
 
 Value DatabaseWorker::inserer(std::string_view table, const Row& data, std::string_view pk, bool remplacer) {
     const std::lock_guard verrou(verrou_);
-    const bool cle_donnee = !data.est_null(pk);
+    const bool cle_donnee = data[pk].attendue() || !data.est_null(pk);
     if (!cle_donnee && data.contient(pk)) {
         Row sans_cle = data;
         sans_cle.retirer(pk);
@@ -380,13 +413,20 @@ Value DatabaseWorker::inserer(std::string_view table, const Row& data, std::stri
     const bool cle_generee = !cle_donnee && decrire(table).contains(pk);
     const auto propre = nettoyer(table, data);
 
+    const Params& valeurs = (propre ? *propre : data).valeurs();
     const std::string sql = pilote().sql_insert(table, data, cle_generee || remplacer ? pk : "", remplacer);
-    noter_ecriture(*this, pilote(), sql);
-    Execution execution(pilote(), sql);
-    execution->executer((propre ? *propre : data).valeurs());
+    noter_ecriture(*this, pilote(), sql, valeurs);
     Value cle = cle_donnee ? data[pk] : Value();
-    if (std::vector<Value> rendues; cle_generee) cle = execution->lire(rendues) ? rendues.front() : pilote().derniere_cle();
-    execution.finir();
+    if (!remplacer && est_differee(sql, valeurs)) {
+        const auto reponse = std::make_shared<ReponseAttendue>(*this);
+        en_attente_.push_back({Pilote::insertion(table, data), valeurs, cle_generee ? std::string(pk) : "", false, reponse});
+        if (cle_generee) cle = Value(reponse);
+    } else {
+        Execution execution(pret(sql), sql);
+        execution->executer(valeurs);
+        if (std::vector<Value> rendues; cle_generee) cle = execution->lire(rendues) ? rendues.front() : pilote().derniere_cle();
+        execution.finir();
+    }
     a_ecrit_ = true;
     if (auto* memoire = LecturesGroupees::de(*this); memoire && !remplacer && data.contient("numero"))
         LecturesGroupees::ajouter(*memoire, table, data["numero"]);
@@ -401,7 +441,16 @@ Value DatabaseWorker::insert_or_replace(std::string_view table, const Row& data,
     return inserer(table, data, pk, true);
 }
 
-std::int64_t DatabaseWorker::update(std::string_view table, const Row& data, std::string_view where, const Params& params) {
+void DatabaseWorker::noter(std::string_view table, const Row& data) {
+    const std::lock_guard verrou(verrou_);
+    const std::string sql = Pilote::insertion(table, data);
+    if (!est_differee(sql, data.valeurs())) return sans_echec("db.noter", [&] { insert(table, data); });
+    noter_ecriture(*this, pilote(), sql);
+    en_attente_.push_back({.sql = sql, .params = data.valeurs(), .facultative = true});
+    a_ecrit_ = true;
+}
+
+Modifiees DatabaseWorker::update(std::string_view table, const Row& data, std::string_view where, const Params& params) {
     if (data.empty()) return 0;
     const std::lock_guard verrou(verrou_);
     const auto propre = nettoyer(table, data);
@@ -412,7 +461,7 @@ std::int64_t DatabaseWorker::update(std::string_view table, const Row& data, std
     return execute(sql.append(" WHERE ").append(where), valeurs);
 }
 
-std::int64_t DatabaseWorker::delete_from(std::string_view table, std::string_view where, const Params& params) {
+Modifiees DatabaseWorker::delete_from(std::string_view table, std::string_view where, const Params& params) {
     return execute("DELETE FROM " + std::string(table) + " WHERE " + std::string(where), params);
 }
 
@@ -460,6 +509,9 @@ DatabaseWorker::Bloc::~Bloc() {
     if (--db_.profondeur_ == 0 && db_.pilote_) db_.pilote_->reglages->en_ecriture = false;
     if (auto* memoire = LecturesGroupees::de(db_)) LecturesGroupees::oublier(*memoire, "ROLLBACK");
     if (!db_.pilote_ || db_.in_transaction()) return;
+    for (const EcritureDifferee& e : std::exchange(db_.en_attente_, {}))
+        if (e.reponse) e.reponse->repondre({});
+    db_.pilote_->a_manque = false;
     if (db_.profondeur_ > 0) try {
             db_.execute("ROLLBACK TO SAVEPOINT partie");
             return;
@@ -467,22 +519,24 @@ DatabaseWorker::Bloc::~Bloc() {
             // Then nothing of the whole may stay.
         }
     db_.pilote_->annuler();
+    if (db_.profondeur_ == 0) db_.entame_ = false;
 }
 
 void DatabaseWorker::Bloc::reussir() {
-    Pilote& pilote = db_.pilote();
     bool perdue = false;
+    if (db_.profondeur_ == 2 && Ensemble::de(db_)) db_.envoyer();  // what is refused undoes this part
     if (db_.profondeur_ == 1) {
-        if (pilote.reglages->en_ecriture && db_.ecriture_ > 0)
+        if (db_.pilote().reglages->en_ecriture && db_.ecriture_ > 0)
             db_.execute(std::string("UPDATE ") + TEMOINS + " SET ecriture = ecriture + 1 WHERE connexion = ?", {REGLAGES});
         try {
             db_.temoigner();
         } catch (const ErreurBase&) {
-            perdue = db_.a_ecrit_ && pilote.est_perdu();
+            perdue = db_.a_ecrit_ && db_.pilote_->est_perdu();
             if (!perdue) throw;
         }
+        db_.pilote_->reglages->en_ecriture = db_.entame_ = false;
     }
-    if (--db_.profondeur_ == 0) pilote.reglages->en_ecriture = false;
+    --db_.profondeur_;
     ouvert_ = false;
     if (perdue) db_.exiger_ecriture();
 }
@@ -490,14 +544,37 @@ void DatabaseWorker::Bloc::reussir() {
 void DatabaseWorker::commencer() {
     if (auto* memoire = LecturesGroupees::de(*this)) LecturesGroupees::oublier(*memoire, {});
     preparer_temoin();
+    a_ecrit_ = false;
+    if (est_sqlite()) transmettre(false);  // a block holds the whole file
+}
+
+void DatabaseWorker::envoyer() {
+    const std::lock_guard verrou(verrou_);
+    if (!en_attente_.empty()) transmettre(false);
+}
+
+/// What is held back goes to the server, which learns of the block if it hasn't yet, and ends it when `valider` says so.
+void DatabaseWorker::transmettre(bool valider) {
+    auto ecritures = std::exchange(en_attente_, {});
+    const auto envoyer = [&] {
+        Pilote& pilote = this->pilote();
+        try {
+            pilote.envoyer(ecritures, !entame_, valider);
+        } catch (const ErreurBase&) {
+            // Who wrote it alone can handle its refusal, and go on.
+            pilote.a_manque = std::ranges::count(ecritures, false, &EcritureDifferee::facultative) > 1;
+            entame_ = entame_ || !pilote.est_perdu();
+            throw;
+        }
+    };
     try {
-        pilote().commencer();
+        envoyer();
     } catch (const ErreurBase&) {
         if (!peut_reprendre()) throw;
-        rouvrir();
-        pilote_->commencer();
+        rouvrir();  // nothing of the block was there
+        envoyer();
     }
-    a_ecrit_ = false;
+    entame_ = true;
 }
 
 // The answer to a COMMIT can be lost with its connection although the work is done. The witness, which the same transaction
@@ -514,11 +591,21 @@ void DatabaseWorker::preparer_temoin() {
 
 /// Commits, with the witness of what the block wrote.
 void DatabaseWorker::temoigner() {
-    if (!a_ecrit_ || ecriture_ == 0) return pilote_->valider();
-    const std::string sql =
-        std::string("UPDATE ") + TEMOINS + " SET ecriture = ?, ecrit_le = " + now_expr() + " WHERE connexion = ?";
-    if (pilote_->valider_avec(sql, {++ecriture_, temoin_}) == 0)
-        ecriture_ = 0;  // somebody emptied the table: the next block begins anew
+    const bool temoin = a_ecrit_ && ecriture_ > 0;
+    if (temoin) ++ecriture_;
+    // The answer to a commit can be lost: the keys that somebody waits for come before it, and so does the first contact.
+    const auto attendue = [&](std::size_t i) { return ecritures_groupees::est_regardee(en_attente_, i); };
+    if (!en_attente_.empty() && (!entame_ || std::ranges::any_of(std::views::iota(std::size_t{0}, en_attente_.size()), attendue)))
+        transmettre(false);
+    if (!entame_) return;  // it only read
+    if (!temoin) return transmettre(true);
+    const auto ecrits = std::make_shared<ReponseAttendue>(*this);
+    en_attente_.push_back(
+        {.sql = std::string("UPDATE ") + TEMOINS + " SET ecriture = ?, ecrit_le = " + now_expr() + " WHERE connexion = ?",
+         .params = {ecriture_, temoin_},
+         .reponse = ecrits});
+    transmettre(true);
+    if (ecrits->donner() == Value(0)) ecriture_ = 0;  // somebody emptied the table: the next block begins anew
 }
 
 /// Returns when the server has the block whose answer was lost.
@@ -552,9 +639,13 @@ void DatabaseWorker::tenir(std::string_view table, std::string_view colonne, std
     if (memoire && LecturesGroupees::tient(*memoire, table, where, params)) return;
     std::string sql = "UPDATE ";
     sql.append(table).append(" SET ").append(colonne).append(" = ").append(colonne).append(" WHERE ").append(where);
-    Execution execution(pilote(), sql);
-    execution->executer(params);
-    execution.finir();
+    if (est_differee(sql, params)) {
+        en_attente_.push_back({.sql = sql, .params = params});
+    } else {
+        Execution execution(pret(sql), sql);
+        execution->executer(params);
+        execution.finir();
+    }
     if (memoire) LecturesGroupees::tenir(*memoire, table, where, params);
 }
 

@@ -23,6 +23,7 @@
 #include <string_view>
 #include <vector>
 
+struct EcritureDifferee;  // a writing that is held back, `db/ecritures_groupees.h`
 class Pilote;        // one engine's connection, `db/pilote.h`
 class QueryBuilder;  // `db/query_builder.h`
 
@@ -64,6 +65,17 @@ struct Page {
     std::optional<std::int64_t> offset;
 };
 
+/// How many rows a statement changed, which a server may only be asked when it is read.
+class Modifiees {
+public:
+    Modifiees(std::int64_t n) : n_(n) {}
+    explicit Modifiees(std::shared_ptr<ValeurAttendue> n) : n_(std::move(n)) {}
+    operator std::int64_t() const { return n_.entier(); }
+
+private:
+    Value n_;
+};
+
 class DatabaseWorker {
 public:
     /// Opens the connection at once. `params` are the values of `db.config`: database, host, port, user …
@@ -101,15 +113,19 @@ public:
     // Writing: durable at once outside a block, with the block inside one -----------------------------------
 
     /// Runs one statement and gives the number of rows it changed.
-    std::int64_t execute(std::string_view sql, const Params& params = {});
+    Modifiees execute(std::string_view sql, const Params& params = {});
     std::int64_t execute_many(std::string_view sql, const std::vector<Params>& lignes);
     /// Runs a script of several statements, in the engine's own syntax (`SET TERM` on Firebird, BEGIN … END bodies).
     void executescript(std::string_view texte);
     /// Inserts and gives the new key; for a table with a text key, the key that `data` holds.
     Value insert(std::string_view table, const Row& data, std::string_view pk = "id");
     Value insert_or_replace(std::string_view table, const Row& data, std::string_view pk = "id");
-    std::int64_t update(std::string_view table, const Row& data, std::string_view where, const Params& params = {});
-    std::int64_t delete_from(std::string_view table, std::string_view where, const Params& params = {});
+    Modifiees update(std::string_view table, const Row& data, std::string_view where, const Params& params = {});
+    Modifiees delete_from(std::string_view table, std::string_view where, const Params& params = {});
+    /// Inserts a row that may be missing: what refuses it fails nothing else.
+    void noter(std::string_view table, const Row& data);
+    /// Sends what is held back (`db/ecritures_groupees.h`), for who handles its refusal himself.
+    void envoyer();
 
     // Transactions ----------------------------------------------------------------------------------------
 
@@ -198,7 +214,10 @@ private:
     Pilote& pilote_ouvert() const;
     void rouvrir();
     Pilote& pilote();
+    Pilote& pret(std::string_view sql);
     void commencer();
+    void transmettre(bool valider);
+    bool est_differee(std::string_view sql, const Params& params) const;
     bool peut_reprendre() const;
     void preparer_temoin();
     void temoigner();
@@ -217,6 +236,8 @@ private:
     std::unique_ptr<Pilote> pilote_;
     mutable std::recursive_mutex verrou_;
     int profondeur_ = 0;                                    // of nested blocks
+    bool entame_ = false;                                   // the server knows of the open block
+    std::vector<EcritureDifferee> en_attente_;              // what it has not been sent of it
     std::chrono::steady_clock::time_point prochain_essai_;  // to open a lost connection again
     std::map<std::string, Table, std::less<>> tables_;
 

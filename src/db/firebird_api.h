@@ -10,8 +10,9 @@ namespace fb = Firebird;
 
 namespace firebird_api {
 
-/// The setting of a connection to a server: without it the client loads the embedded engine as soon as the server fails.
-inline constexpr std::string_view PAR_LE_RESEAU = "Providers=Remote";
+/// The settings of a connection to a server: without the first the client loads the embedded engine as soon as the server fails;
+/// with the second more rows come in one journey.
+inline constexpr std::string_view PAR_LE_RESEAU = "Providers=Remote\nTcpRemoteBufferSize=32767";
 
 fb::IMaster* maitre();
 

@@ -1,19 +1,13 @@
 #include "db/insertion.h"
 
-#include "db/pilote.h"
+#include "db/lectures_groupees.h"
 
-#include <utility>
-
-void inserer_lignes(DatabaseWorker& db, std::string_view table, const std::vector<Row>& lignes) {
-    db.bloc([&] {
-        std::string sql;
-        std::vector<Params> ensemble;
-        for (const Row& ligne : lignes) {
-            std::string sien = Pilote::insertion(table, ligne);
-            if (sien != sql && !ensemble.empty()) db.execute_many(sql, std::exchange(ensemble, {}));
-            sql = std::move(sien);
-            ensemble.push_back(ligne.valeurs());
-        }
-        if (!ensemble.empty()) db.execute_many(sql, ensemble);
+std::vector<Value> inserer_lignes(DatabaseWorker& db, std::string_view table, const std::vector<Row>& lignes) {
+    if (lignes.empty()) return {};
+    const LecturesGroupees ensemble(db);
+    return db.bloc([&] {
+        std::vector<Value> cles;
+        for (const Row& ligne : lignes) cles.push_back(db.insert(table, ligne));
+        return cles;
     });
 }

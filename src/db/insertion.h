@@ -3,5 +3,5 @@
 
 #include "db/database_worker.h"
 
-/// Inserts rows in their order; those that follow one another with the same columns share a statement.
-void inserer_lignes(DatabaseWorker& db, std::string_view table, const std::vector<Row>& lignes);
+/// Inserts rows in their order, and gives their keys.
+std::vector<Value> inserer_lignes(DatabaseWorker& db, std::string_view table, const std::vector<Row>& lignes);

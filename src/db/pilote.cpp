@@ -54,16 +54,6 @@ void Pilote::rendre(std::string_view sql, std::unique_ptr<Instruction> instructi
     pretes_.emplace(sql, Prete{std::move(instruction), ++usages_});
 }
 
-std::int64_t Pilote::valider_avec(std::string_view sql, const Params& params) {
-    auto instruction = prendre(sql);
-    instruction->executer(params);
-    const auto n = instruction->modifiees();
-    instruction->finir();
-    rendre(sql, std::move(instruction));
-    valider();
-    return n;
-}
-
 std::string Pilote::avec_page(std::string_view sql, const Page& page) const {
     std::string resultat(sql);
     if (page.limit || page.offset) resultat += " LIMIT " + std::to_string(page.limit.value_or(INT64_MAX));

@@ -3,6 +3,7 @@
 // it for each engine. The worker's lock is held during every call.
 
 #include "db/database_worker.h"
+#include "db/ecritures_groupees.h"
 #include "db/lectures_groupees.h"
 
 #include <unordered_map>
@@ -22,11 +23,14 @@ public:
 
     /// The columns of the rows, known once the statement runs.
     const std::shared_ptr<Colonnes>& colonnes() const { return colonnes_; }
+    /// The kind of each, as a number: values of one kind can stand in one column of a UNION and stay what they are.
+    const std::vector<int>& sortes() const { return sortes_; }
 
 protected:
     [[noreturn]] static void refuser_params(std::size_t donnes, std::size_t attendus);
 
     std::shared_ptr<Colonnes> colonnes_;
+    std::vector<int> sortes_;
 };
 
 /// What an engine says in its own words when nothing more can be written, and what the user reads.
@@ -54,11 +58,10 @@ public:
     /// The key that the last insert was given.
     virtual Value derniere_cle() = 0;
 
-    virtual void commencer() = 0;
-    virtual void valider() = 0;
+    /// Writes these in the transaction, which it may begin first and commit last, and gives their answers; in as few journeys as
+    /// the engine can. Only a server is given any.
+    virtual void envoyer(std::vector<EcritureDifferee>& ecritures, bool commence, bool valide) = 0;
     virtual void annuler() noexcept = 0;
-    /// Writes a last time and commits, in one journey where the engine can. Gives the rows that this changed.
-    virtual std::int64_t valider_avec(std::string_view sql, const Params& params);
     /// False once the engine has itself undone the transaction, as some errors make it do.
     virtual bool en_transaction() const = 0;
     /// The server went away, or closed the connection: nothing will run on it any more.
@@ -69,7 +72,8 @@ public:
     /// Ends what is being read, from another thread and without waiting; nothing where the engine can't.
     virtual void interrompre() noexcept {}
 
-    int en_cours = 0;  // statements being run or read
+    int en_cours = 0;       // statements being run or read
+    bool a_manque = false;  // one of several writings was refused: who knows what else of the block is missing
     const std::shared_ptr<ReglagesConnus> reglages = std::make_shared<ReglagesConnus>();
 
     // Dialect: see the functions of the same names in DatabaseWorker.

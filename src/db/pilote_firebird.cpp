@@ -24,6 +24,7 @@ constexpr unsigned char ATTENTE_VERROU = 5;
 constexpr unsigned TEXTE_MAX = 32765;          // bytes; a longer one travels as a blob
 constexpr unsigned TEXTE_COURT = 2000;         // bytes, of four a character
 constexpr std::size_t AVANCE_MAX = 500;        // rows
+constexpr std::ptrdiff_t ENSEMBLE = 100;       // writings in one block, of the 255 that it takes
 constexpr std::size_t MOTIF_MAX = 8000;        // bytes of a searched pattern
 constexpr unsigned UTF8 = 4, UNICODE_FSS = 3;  // alphabets
 // Absent from the headers of the clients before 4.
@@ -263,6 +264,9 @@ private:
         const Ref<fb::IMessageMetadata> decrite(instruction_->getOutputMetadata(&statut_));
         rendus_ = decrire(statut_, decrite.get());
         if (rendus_.empty()) return;
+        sortes_.clear();
+        for (const Champ& c : rendus_)
+            sortes_.push_back(static_cast<int>(c.type | c.blob_texte | c.alphabet << 16) - c.echelle * (1 << 24));
         std::vector<std::string> noms;
         const Ref<fb::IMetadataBuilder> voulue(decrite->getBuilder(&statut_));
         for (unsigned i = 0; i < rendus_.size(); ++i) {
@@ -572,11 +576,22 @@ public:
     }
     Value derniere_cle() override { return {}; }  // RETURNING gives it
 
-    void commencer() override {
-        attendre_au_plus(SILENCE_MAX);
-        c_.bloc = c_.demarrer(true);
-    }
-    void valider() override {
+    void envoyer(std::vector<EcritureDifferee>& ecritures, bool commence, bool valide) override {
+        std::string attente;
+        if (commence) {
+            // The time that the server waits goes with the first writings, once it is known to understand it.
+            if (attend_ && !ecritures.empty())
+                attente = attente_de(SILENCE_MAX) + "; ";
+            else
+                attendre_au_plus(SILENCE_MAX);
+            c_.bloc = c_.demarrer(true);
+        }
+        for (auto debut = ecritures.begin(); debut != ecritures.end();) {
+            const auto fin = debut + std::min(ecritures.end() - debut, ENSEMBLE);
+            ecrire({debut, fin}, std::exchange(attente, {}));
+            debut = fin;
+        }
+        if (!valide) return;
         valider_transaction(c_.statut, c_.bloc);
         attendre_au_plus(0);
     }
@@ -660,17 +675,59 @@ private:
 
     /// How long the server keeps the connection when nothing comes from it; 0 for ever. Firebird 3 does not know it.
     void attendre_au_plus(int secondes) noexcept {
-        if (serveur_) lancer("SET SESSION IDLE TIMEOUT " + std::to_string(secondes) + " SECOND");
+        if (serveur_) attend_ = lancer(attente_de(secondes));
+    }
+    static std::string attente_de(int secondes) { return "SET SESSION IDLE TIMEOUT " + std::to_string(secondes) + " SECOND"; }
+
+    /// All of them in one block, which gives back the answers that somebody waits for.
+    void ecrire(const std::vector<EcritureDifferee>& ecritures, std::string actes) {
+        std::string rendues, gardees;
+        std::vector<ReponseAttendue*> attendues;
+        const auto variable = [](std::size_t rang) { return ":c" + std::to_string(rang); };
+        for (std::size_t i = 0; i < ecritures.size(); ++i) {
+            const EcritureDifferee& e = ecritures[i];
+            const std::string nom = variable(i).substr(1);
+            std::string sql = ecritures_groupees::en_texte(ecritures, i, variable);
+            if (ecritures_groupees::est_regardee(ecritures, i)) {
+                rendues.append(rendues.empty() ? "" : ", ").append(nom).append(" BIGINT");
+                attendues.push_back(e.reponse.get());
+                if (e.cle.empty()) sql.append("; ").append(nom).append(" = ROW_COUNT");
+            } else if (!e.cle.empty()) {
+                gardees.append("DECLARE ").append(nom).append(" BIGINT; ");
+            }
+            if (!e.cle.empty()) sql.append(" RETURNING ").append(e.cle).append(" INTO ").append(variable(i));
+            actes.append(e.facultative ? "BEGIN " + sql + "; WHEN ANY DO BEGIN END END " : sql + "; ");
+        }
+        const std::string texte = "EXECUTE BLOCK " + (rendues.empty() ? "" : "RETURNS (" + rendues + ") ") + "AS " + gardees +
+                                  "BEGIN " + actes + (rendues.empty() ? "END" : "SUSPEND; END");
+        const auto lancer = [&](fb::IMessageMetadata* forme, void* reponses) {
+            c_.base->execute(&c_.statut, c_.bloc, static_cast<unsigned>(texte.size()), texte.c_str(), 3, nullptr, nullptr, forme,
+                             reponses);
+        };
+        if (attendues.empty()) return lancer(nullptr, nullptr);
+        const Ref<fb::IMetadataBuilder> voulue(maitre()->getMetadataBuilder(&c_.statut, static_cast<unsigned>(attendues.size())));
+        for (unsigned i = 0; i < attendues.size(); ++i) {
+            voulue->setType(&c_.statut, i, SQL_INT64 | 1);
+            voulue->setLength(&c_.statut, i, 8);
+        }
+        const Ref<fb::IMessageMetadata> forme(voulue->getMetadata(&c_.statut));
+        std::vector<unsigned char> reponses(forme->getMessageLength(&c_.statut));
+        lancer(forme.get(), reponses.data());
+        const auto champs = decrire(c_.statut, forme.get());
+        for (std::size_t i = 0; i < attendues.size(); ++i)
+            attendues[i]->repondre(lire_octets<std::int64_t>(reponses.data() + champs[i].place));
     }
 
-    /// For what may fail without harm.
-    void lancer(const std::string& sql) noexcept {
+    /// For what may fail without harm: false then.
+    bool lancer(const std::string& sql) noexcept {
         try {
             auto instruction = prendre(sql);
             instruction->executer({});
             instruction->finir();
             rendre(sql, std::move(instruction));
+            return true;
         } catch (const std::exception&) {
+            return false;
         }
     }
 
@@ -685,6 +742,7 @@ private:
 
     Connexion c_;
     const bool serveur_;
+    bool attend_ = false;       // the server knows how long to wait
     std::int64_t session_ = 0;  // its number on the server
 };
 

@@ -21,13 +21,14 @@ constexpr const char* BIBLIOTHEQUE = "libmariadb.so.3";
 #endif
 constexpr unsigned OCTETS = 63;                                          // the character set of bytes
 constexpr const char* SANS_HATE = "SET SESSION wait_timeout = 2147483";  // a station left open for a night keeps its connection
+const std::string ATTENTE_COURTE = "SET SESSION wait_timeout = " + std::to_string(SILENCE_MAX);
 constexpr unsigned VERROU_MORTEL = 1213, HORS_PREPARATION = 1295;
 
 // clang-format off
 #define FONCTIONS(X) \
     X(mysql_init) X(mysql_options) X(mysql_real_connect) X(mysql_close) X(mysql_errno) X(mysql_error) X(mysql_real_query) \
     X(mysql_next_result) X(mysql_thread_id) X(mysql_stat) \
-    X(mysql_store_result) X(mysql_free_result) X(mysql_affected_rows) X(mysql_num_fields) X(mysql_fetch_fields) \
+    X(mysql_store_result) X(mysql_free_result) X(mysql_affected_rows) X(mysql_insert_id) X(mysql_num_fields) X(mysql_fetch_fields) \
     X(mysql_stmt_init) X(mysql_stmt_close) X(mysql_stmt_errno) X(mysql_stmt_error) X(mysql_stmt_prepare) \
     X(mysql_stmt_param_count) X(mysql_stmt_field_count) X(mysql_stmt_result_metadata) X(mysql_stmt_bind_param) \
     X(mysql_stmt_bind_result) X(mysql_stmt_execute) X(mysql_stmt_store_result) X(mysql_stmt_fetch) \
@@ -109,13 +110,16 @@ struct Connexion {
                          {static_cast<long>(code)});
     }
 
-    /// Runs statements without values nor rows; gives the number of rows that the first one changed.
-    std::int64_t lancer(std::string_view sql) {
+    /// Runs statements without values nor rows; gives the number of rows that the first one changed. `suivre` is told when
+    /// each has run.
+    std::int64_t lancer(std::string_view sql, const std::function<void(std::size_t)>& suivre = {}) {
         const Garde::Attente attente(garde.get());
         int etat = client().mysql_real_query(base, sql.data(), sql.size());
         const auto n = static_cast<std::int64_t>(client().mysql_affected_rows(base));
-        for (; etat == 0; etat = client().mysql_next_result(base))
+        for (std::size_t rang = 0; etat == 0; etat = client().mysql_next_result(base), ++rang) {
+            if (suivre) suivre(rang);
             if (MYSQL_RES* lignes = client().mysql_store_result(base)) client().mysql_free_result(lignes);
+        }
         if (etat > 0) echouer(client().mysql_errno(base), client().mysql_error(base));
         return std::max<std::int64_t>(n, 0);
     }
@@ -228,6 +232,7 @@ private:
 
     void decrire() {
         rendues_.clear();
+        sortes_.clear();
         std::vector<std::string> noms;
         if (MYSQL_RES* description = client().mysql_stmt_result_metadata(stmt_.get())) {
             const unsigned n = client().mysql_num_fields(description);
@@ -235,6 +240,9 @@ private:
             rendues_.resize(n);
             for (unsigned i = 0; i < n; ++i) {
                 noms.push_back(minuscules(champs[i].name));
+                const unsigned ordre = champs[i].flags & (BINARY_FLAG | UNSIGNED_FLAG);  // texts of two collations don't mix
+                sortes_.push_back(
+                    static_cast<int>(champs[i].type | champs[i].charsetnr << 8 | ordre << 16 | champs[i].decimals << 24));
                 preparer(rendues_[i], champs[i]);
             }
             client().mysql_free_result(description);
@@ -356,26 +364,30 @@ public:
     }
     Value derniere_cle() override { return c_.cle ? Value(c_.cle) : Value(); }
 
-    // With each transaction the time that the server waits for this station: one journey for both.
-    void commencer() override {
-        c_.lancer("SET SESSION wait_timeout = " + std::to_string(SILENCE_MAX) + "; START TRANSACTION");
-        c_.en_transaction = true;
-    }
-    void valider() override {
-        c_.lancer(std::string("COMMIT; ") + SANS_HATE);
-        c_.en_transaction = false;
-    }
-    std::int64_t valider_avec(std::string_view sql, const Params& params) override {
-        std::string texte;
-        for (auto valeur = params.begin(); const char c : sql) {
-            if (c != '?')
-                texte += c;
-            else
-                texte.append(valeur->est_entier() ? valeur->texte() : citer(valeur->texte(), '\'')), ++valeur;
+    void envoyer(std::vector<EcritureDifferee>& ecritures, bool commence, bool valide) override {
+        std::vector<std::string> textes;
+        std::vector<EcritureDifferee*> suivies;  // what each of them belongs to
+        const auto ajouter = [&](std::string sql, EcritureDifferee* ecriture = nullptr) {
+            textes.push_back(std::move(sql));
+            suivies.push_back(ecriture);
+        };
+        // With each transaction the time that the server waits for this station.
+        if (commence) ajouter(ATTENTE_COURTE), ajouter("START TRANSACTION");
+        for (std::size_t i = 0; i < ecritures.size(); ++i) {
+            const auto variable = [](std::size_t rang) { return "@c" + std::to_string(rang); };
+            std::string sql = ecritures_groupees::en_texte(ecritures, i, variable);
+            if (ecritures[i].facultative) sql.insert(6, " IGNORE");
+            ajouter(std::move(sql), &ecritures[i]);
+            if (!ecritures[i].cle.empty()) ajouter("SET " + variable(i) + " = LAST_INSERT_ID()");
         }
-        const std::int64_t n = c_.lancer(texte + "; COMMIT; " + SANS_HATE);
-        c_.en_transaction = false;
-        return n;
+        if (valide) ajouter("COMMIT"), ajouter(SANS_HATE);
+        c_.en_transaction = c_.en_transaction || commence;
+        c_.lancer(joindre(textes, "; "), [&](std::size_t rang) {
+            const EcritureDifferee* e = suivies[rang];
+            if (e && e->reponse)
+                e->reponse->repondre(e->cle.empty() ? client().mysql_affected_rows(c_.base) : client().mysql_insert_id(c_.base));
+        });
+        if (valide) c_.en_transaction = false;
     }
     void annuler() noexcept override {
         if (!std::exchange(c_.en_transaction, false)) return;

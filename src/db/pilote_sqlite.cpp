@@ -182,12 +182,14 @@ public:
     void executer_script(std::string_view texte) override { lancer(std::string(texte).c_str()); }
     Value derniere_cle() override { return sqlite3_last_insert_rowid(base_); }
 
-    // A block writes: taking the lock at once, it waits for another station instead of failing half-way.
-    void commencer() override {
-        exiger_en_place(base_);
-        lancer("BEGIN IMMEDIATE");
+    void envoyer(std::vector<EcritureDifferee>&, bool commence, bool valide) override {
+        if (commence) {
+            exiger_en_place(base_);
+            // A block writes: taking the lock at once, it waits for another station instead of failing half-way.
+            lancer("BEGIN IMMEDIATE");
+        }
+        if (valide) lancer("COMMIT");
     }
-    void valider() override { lancer("COMMIT"); }
     void annuler() noexcept override {
         if (en_transaction()) sqlite3_exec(base_, "ROLLBACK", nullptr, nullptr, nullptr);
     }

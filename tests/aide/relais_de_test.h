@@ -4,6 +4,7 @@
 #include "base/row.h"
 
 #include <arpa/inet.h>
+#include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -109,6 +110,9 @@ private:
                 const int client = accept(ecoute_, nullptr, nullptr), serveur = socket(AF_INET, SOCK_STREAM, 0);
                 const sockaddr_in la = adresse(serveur_);
                 if (connect(serveur, reinterpret_cast<const sockaddr*>(&la), sizeof la)) throw std::runtime_error("relais");
+                // As servers and their clients do: small parts of an answer don't wait for one another.
+                const int oui = 1;
+                for (const int lien : {client, serveur}) setsockopt(lien, IPPROTO_TCP, TCP_NODELAY, &oui, sizeof oui);
                 liens_.emplace_back(client, serveur);
             }
         }

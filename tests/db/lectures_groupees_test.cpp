@@ -1,6 +1,7 @@
 #include "db/lectures_groupees.h"
 
 #include "aide/base_de_test.h"
+#include "aide/relais_de_test.h"
 
 namespace {
 class Groupees : public SurChaqueMoteur {
@@ -101,6 +102,43 @@ TEST_P(Groupees, ce_qu_une_ligne_tenue_protege_est_relu_une_fois_tenue) {
             db.tenir("stocks", "quantite", "article_code = ?", {"SEL"});
             EXPECT_THROW(autre->execute("UPDATE stocks SET quantite = 9 WHERE article_code = 'SEL'"), ErreurBase) << n;
         });
+}
+
+TEST_P(Groupees, ce_que_la_derniere_operation_demandait_vient_avec_la_premiere_question) {
+    if (db.est_sqlite()) return;
+    db.execute(
+        "CREATE TABLE temoins_ecriture (connexion VARCHAR(40) NOT NULL PRIMARY KEY, ecriture BIGINT, ecrit_le VARCHAR(30))");
+    db.execute("INSERT INTO temoins_ecriture (connexion, ecriture) VALUES ('reglages', 0)");
+    RelaisDeTest relais(base.params());
+    DatabaseWorker poste(db.moteur(), relais.params);
+    const auto questions = [](DatabaseWorker& ici, const std::string& code) {
+        std::string reponses = ici.fetch_scalar("SELECT famille FROM articles WHERE code = ?", {code}).texte("-");
+        for (const Row& s : ici.fetch_all("SELECT quantite FROM stocks WHERE article_code = ? ORDER BY quantite DESC", {code}))
+            reponses += " " + s.texte("quantite");
+        reponses += " / " + ici.fetch_scalar("SELECT SUM(quantite) FROM stocks WHERE article_code <> ?", {code}).texte();
+        reponses += " / " + ici.fetch_scalar("SELECT COUNT(*) FROM stocks WHERE quantite > ?", {1}).texte();
+        return reponses;
+    };
+    const auto operation = [&](const std::string& code) {
+        const LecturesGroupees lectures(poste, {code});
+        std::string reponses = questions(poste, code);
+        poste.bloc([&] {
+            reponses += " | " + questions(poste, code);
+            poste.execute("UPDATE stocks SET quantite = quantite + 1 WHERE article_code = ?", {code});
+            reponses += " | " + questions(poste, code);
+        });
+        return reponses;
+    };
+    int trajets = 0;
+    for (const char* code : {"RIZ", "RIZ", "SEL", "LAIT", "SEL", "RIZ"}) {
+        const std::string avant = questions(db, code);
+        const int deja = relais.trajets;
+        const std::string lues = operation(code);
+        trajets = relais.trajets - deja;
+        EXPECT_EQ(lues, avant + " | " + avant + " | " + questions(db, code)) << code;
+        db.execute("UPDATE stocks SET quantite = quantite * 2");  // another station
+    }
+    EXPECT_LE(trajets, 9);
 }
 
 TEST(Reglages, ce_que_nomme_un_reglage_en_est_un) {

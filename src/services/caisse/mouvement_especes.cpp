@@ -22,8 +22,10 @@ static bool ecrire(DatabaseWorker& db, const Value& caisse_id, const MouvementEs
     auto session = tenir_session(db, caisse_id);
     const bool au_travail = session && session->texte("statut") == sessions_caisse::OUVERTE;
     if (!session) {
+        db.envoyer();  // a refusal is that of the session alone
         try {
             session = sessions_caisse::inscrire(db, caisse_id, sessions_caisse::numero_automatique(db), {.automatique = true});
+            db.envoyer();
         } catch (const ErreurBase& e) {  // a station that died as it opened one leaves traces for an instant
             if (e.genre != ErreurBase::DOUBLON || essai == 3) throw;
             return ecrire(db, caisse_id, m, essai + 1);

@@ -136,9 +136,12 @@ Row lire(DatabaseWorker& db, std::int64_t session_id) {
     refuser_introuvable();
 }
 
-Row tenir(DatabaseWorker& db, std::int64_t session_id) {
-    // A write takes the row before it is read. On SQLite a block holds the whole file.
+void retenir(DatabaseWorker& db, std::int64_t session_id) {
     db.tenir("sessions_caisse", "statut", "id = ?", {session_id});
+}
+
+Row tenir(DatabaseWorker& db, std::int64_t session_id) {
+    retenir(db, session_id);
     return lire(db, session_id);
 }
 
@@ -252,11 +255,11 @@ Row reprendre(DatabaseWorker& db, std::int64_t session_id) {
 
 std::int64_t enregistrer(DatabaseWorker& db, std::int64_t session_id, const Mouvement& m) {
     exiger_gestion();
-    if (m.type != std::string_view(ENTREE)) return noter(db, session_id, m);
-    return avec_apport(db, m.libelle, [&] { return noter(db, session_id, m); });
+    if (m.type != std::string_view(ENTREE)) return noter(db, session_id, m).entier();
+    return avec_apport(db, m.libelle, [&] { return noter(db, session_id, m); }).entier();
 }
 
-std::int64_t noter(DatabaseWorker& db, std::int64_t session_id, const Mouvement& m) {
+Value noter(DatabaseWorker& db, std::int64_t session_id, const Mouvement& m) {
     return db.bloc([&] {
         const Row session = tenir(db, session_id);
         if (session.texte("statut") != OUVERTE)
@@ -276,8 +279,7 @@ std::int64_t noter(DatabaseWorker& db, std::int64_t session_id, const Mouvement&
                         {"reglement_numero", m.reglement_numero},
                         {"depense_numero", m.depense_numero},
                         {"utilisateur_login", m.utilisateur_login.empty() ? rbac().current_login() : m.utilisateur_login}}},
-                      a_traduire("Mouvement invalide : {erreurs}"))
-            .entier("id");
+                      a_traduire("Mouvement invalide : {erreurs}"))["id"];
     });
 }
 

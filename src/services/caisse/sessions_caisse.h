@@ -70,6 +70,8 @@ Row cloturer(DatabaseWorker& db, std::int64_t session_id, const Comptage& compta
 
 /// The row of a session, held: until the end of the block nobody else pauses it, closes it or moves its drawer.
 Row tenir(DatabaseWorker& db, std::int64_t session_id);
+/// The same without reading it, for who holds more than that before he reads.
+void retenir(DatabaseWorker& db, std::int64_t session_id);
 /// The same for the one that a register has, open or paused; nothing without any.
 std::optional<Row> tenir_active(DatabaseWorker& db, const Value& caisse_id);
 /// The register itself, held: nobody else opens a session there.
@@ -82,6 +84,6 @@ Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& nume
 Row reprendre(DatabaseWorker& db, std::int64_t session_id);
 Row suspendre(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage = {});
 /// The movement of another act: a sale, a payment.
-std::int64_t noter(DatabaseWorker& db, std::int64_t session_id, const Mouvement& mouvement);
+Value noter(DatabaseWorker& db, std::int64_t session_id, const Mouvement& mouvement);
 
 }  // namespace sessions_caisse

@@ -88,25 +88,27 @@ struct Prete {
     double total() const { return arrondi(encaissement.recu - encaissement.rendu, 2); }
 };
 
-std::int64_t ecrire_ticket(DatabaseWorker& db, const Prete& vente, const std::string& instant) {
+/// Gives the ticket as it is written.
+Row ecrire_ticket(DatabaseWorker& db, const Prete& vente, const std::string& instant) {
     const TotauxTicket t = totaux(vente.lignes);
-    const Value ticket = db.insert("tickets_pos", {{"numero", vente.numero},
-                                                   {"session_caisse_id", vente.session["id"]},
-                                                   {"depot_code", ou_nul(vente.depot)},
-                                                   {"date_ticket", instant},
-                                                   {"client_code", ou_nul(vente.client_code)},
-                                                   {"client_nom", ou_nul(vente.client_nom)},
-                                                   {"total_ht", t.total_ht},
-                                                   {"total_remise", t.total_remise},
-                                                   {"total_taxes", t.total_taxes},
-                                                   {"total_ttc", t.total_ttc},
-                                                   {"montant_recu", vente.encaissement.recu},
-                                                   {"montant_rendu", vente.encaissement.rendu},
-                                                   {"statut", VALIDE},
-                                                   {"suivi_stock", !vente.besoins.empty()},
-                                                   {"caissier_login", ou_nul(vente.caissier)},
-                                                   {"notes", ou_nul(vente.notes)},
-                                                   {"date_creation", instant}});
+    Row entete = {{"numero", vente.numero},
+                  {"session_caisse_id", vente.session["id"]},
+                  {"depot_code", ou_nul(vente.depot)},
+                  {"date_ticket", instant},
+                  {"client_code", ou_nul(vente.client_code)},
+                  {"client_nom", ou_nul(vente.client_nom)},
+                  {"total_ht", t.total_ht},
+                  {"total_remise", t.total_remise},
+                  {"total_taxes", t.total_taxes},
+                  {"total_ttc", t.total_ttc},
+                  {"montant_recu", vente.encaissement.recu},
+                  {"montant_rendu", vente.encaissement.rendu},
+                  {"statut", VALIDE},
+                  {"suivi_stock", !vente.besoins.empty()},
+                  {"caissier_login", ou_nul(vente.caissier)},
+                  {"notes", ou_nul(vente.notes)},
+                  {"date_creation", instant}};
+    const Value ticket = db.insert("tickets_pos", entete);
     std::vector<Row> lignes, taxes, paiements;
     for (const LigneCalculee& l : vente.lignes)
         lignes.push_back({{"ticket_id", ticket},
@@ -126,11 +128,10 @@ std::int64_t ecrire_ticket(DatabaseWorker& db, const Prete& vente, const std::st
                           {"promotion_code", ou_nul(l.promotion_code)},
                           {"conditionnement_id", l.conditionnement_id ? Value(l.conditionnement_id) : Value()},
                           {"coefficient_stock", l.coefficient_stock}});
-    inserer_lignes(db, "lignes_tickets_pos", lignes);
-    const auto ids = db.fetch_all("SELECT id FROM lignes_tickets_pos WHERE ticket_id = ? ORDER BY numero_ligne", {ticket});
+    const auto ids = inserer_lignes(db, "lignes_tickets_pos", lignes);
     for (std::size_t i = 0; i < lignes.size(); ++i)
         for (const auto& taxe : vente.lignes[i].taxes)
-            taxes.push_back({{"ligne_ticket_id", ids.at(i)["id"]},
+            taxes.push_back({{"ligne_ticket_id", ids[i]},
                              {"taxe_code", taxe.taxe_code},
                              {"taux_applique", taxe.taux_applique},
                              {"base_calcul", taxe.base_calcul},
@@ -142,7 +143,7 @@ std::int64_t ecrire_ticket(DatabaseWorker& db, const Prete& vente, const std::st
                              {"montant", p.montant},
                              {"reference", ou_nul(p.reference)}});
     inserer_lignes(db, "paiements_tickets_pos", paiements);
-    return ticket.entier();
+    return entete.mettre("id", ticket);
 }
 
 Row lire_entete(DatabaseWorker& db, std::int64_t ticket_id) {
@@ -155,9 +156,9 @@ Ticket ecrire(DatabaseWorker& db, const Prete& vente) {
     return db.bloc([&] {
         // The session first, then the stock: everybody holds them in this order.
         const std::int64_t session_id = vente.session.entier("id");
-        sessions_caisse::tenir(db, session_id);
-        poste_de_vente::session_ouverte(db, session_id);
+        sessions_caisse::retenir(db, session_id);
         lots_service::retenir(db, vente.besoins.articles());
+        const Row session = poste_de_vente::session_ouverte(db, session_id);
         exiger_stock(db, vente.besoins, vente.depot);
 
         const std::string instant = db.maintenant_serveur(),
@@ -168,7 +169,7 @@ Ticket ecrire(DatabaseWorker& db, const Prete& vente) {
             std::ranges::move(
                 mouvements_service::lignes_vente_comptoir(db, sortie, article, vente.depot, quantite, sorties.size() + 1),
                 std::back_inserter(sorties));
-        const std::int64_t ticket = ecrire_ticket(db, vente, instant);
+        Row entete = ecrire_ticket(db, vente, instant);
         mouvements_service::inserer(db, sorties);
         for (const monnaie::Gardee& p : vente.encaissement.paiements)
             if (p.especes)
@@ -181,12 +182,18 @@ Ticket ecrire(DatabaseWorker& db, const Prete& vente) {
                                         .utilisateur_login = vente.caissier});
         if (vente.facture) {
             factures_tickets::Preparee facture = *vente.facture;
-            facture.tickets = {ticket};
+            facture.tickets = {entete.entier("id")};
             facture.objet = tr("Ticket de caisse {numero}", {{"numero", vente.numero}});
             factures_tickets::ecrire(db, facture);
+            entete = lire_entete(db, entete.entier("id"));
+        } else {
+            const auto caisse = modeles::par_cle(db, CAISSES, session["caisse_id"]);
+            entete.completer({{"session_numero", session["numero"]},
+                              {"session_statut", session["statut"]},
+                              {"caisse_libelle", caisse ? (*caisse)["libelle"] : Value()}});
         }
         // Before it is sold: a sale that stands is never told as a failure.
-        Ticket ecrit{.entete = lire_entete(db, ticket), .lignes = {vente.lignes.begin(), vente.lignes.end()}};
+        Ticket ecrit{.entete = std::move(entete), .lignes = {vente.lignes.begin(), vente.lignes.end()}};
         for (const monnaie::Gardee& p : vente.encaissement.paiements) {
             const auto mode = modeles::par_code(db, MODES_PAIEMENT, p.mode_code);
             ecrit.paiements.push_back({.mode_code = p.mode_code,

@@ -197,26 +197,19 @@ std::int64_t ecrire_ligne(DatabaseWorker& db, const Row& entete, const LigneDocu
     return id;
 }
 
-void ajouter_lignes(DatabaseWorker& db, const Row& entete, std::vector<LigneDocument>& lignes) {
+void ajouter_lignes(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes) {
     if (lignes.empty()) return;
     std::vector<Row> rows;
-    for (LigneDocument& ligne : lignes) {
-        ligne.document_numero = entete.texte("numero");
-        Row colonnes = ligne.vers_base();
+    for (const LigneDocument& ligne : lignes) {
+        Row colonnes = ligne.vers_base().mettre("document_numero", entete["numero"]);
         if (!ligne.lot_numero.empty())
             colonnes.mettre("lot_numero", lots_service::numero_connu(db, ligne.article_code, ligne.lot_numero));
         if (est_commande(entete)) colonnes.mettre("quantite_livree", 0).mettre("quantite_facturee", 0);
         rows.push_back(std::move(colonnes));
     }
-    inserer_lignes(db, "lignes_documents", rows);
-    // The document is held: the last ones are these.
-    const auto ids = db.fetch_all("SELECT id FROM lignes_documents WHERE document_numero = ? ORDER BY id DESC",
-                                  {entete["numero"]}, {std::ssize(lignes), {}});
+    const auto ids = inserer_lignes(db, "lignes_documents", rows);
     std::vector<std::pair<Value, const std::vector<taxes_service::TaxeCalculee>*>> taxes;
-    for (std::size_t i = 0; i < lignes.size(); ++i) {
-        lignes[i].id = ids.at(lignes.size() - 1 - i).entier("id");
-        taxes.emplace_back(lignes[i].id, &lignes[i].taxes);
-    }
+    for (std::size_t i = 0; i < lignes.size(); ++i) taxes.emplace_back(ids[i], &lignes[i].taxes);
     taxes_service::ajouter_taxes_lignes(db, taxes);
 }
 

@@ -31,8 +31,8 @@ void suivre_numero(DatabaseWorker& db, const std::string& ancien, const std::str
 /// Inserts the line, or rewrites the one that has its id; gives its id. On an order, what was delivered and invoiced stays.
 std::int64_t ecrire_ligne(DatabaseWorker& db, const Row& entete, const LigneDocument& ligne);
 
-/// Inserts these lines together, with their taxes, and gives them their ids: ordinary ones, each at its position.
-void ajouter_lignes(DatabaseWorker& db, const Row& entete, std::vector<LigneDocument>& lignes);
+/// Inserts these lines together, with their taxes: ordinary ones, each at its position.
+void ajouter_lignes(DatabaseWorker& db, const Row& entete, const std::vector<LigneDocument>& lignes);
 
 /// A line as it is to be written: itself, or one part a lot; then the components of a composed article, over lots too.
 struct LigneComplete {

@@ -13,19 +13,23 @@
 
 namespace affectation_service {
 
-std::vector<Facture> factures_non_soldees(DatabaseWorker& db, std::string_view tiers_type, std::int64_t tiers_id, bool a_rendre) {
+std::vector<Facture> factures_non_soldees(DatabaseWorker& db, std::string_view tiers_type, std::int64_t tiers_id, bool a_rendre,
+                                          std::string_view numero) {
     const std::string famille = majuscules(tiers_type);
     const char* types = famille == "CLIENT"        ? a_rendre ? "'AVOIR_FINANCIER', 'RETOUR_VENTE'" : "'FACTURE_VENTE'"
                         : famille == "FOURNISSEUR" ? a_rendre ? "'RETOUR_ACHAT'" : "'FACTURE_ACHAT'"
                                                    : nullptr;
     std::vector<Facture> factures;
     if (!types || !tiers_id) return factures;
+    Params params = {famille, tiers_id};
+    if (!numero.empty()) params.emplace_back(numero);
     // COALESCE: by the index of the party, not by that of all that is unpaid.
     for (const Row& row : db.fetch_all(
              std::string("SELECT id, numero, date_document, total_ttc, montant_regle, montant_restant"
                          " FROM entetes_documents WHERE tiers_type = ? AND tiers_id = ? AND COALESCE(type_document, '') IN (") +
-                 types + ") AND " + reste_a_payer::condition() + " ORDER BY date_document, numero",
-             {famille, tiers_id}))
+                 types + ") AND " + reste_a_payer::condition() + (numero.empty() ? "" : " AND numero = ?") +
+                 " ORDER BY date_document, numero",
+             params))
         factures.push_back({row.entier("id"), row.texte("numero"), row.texte("date_document"), row.reel("total_ttc"),
                             row.reel("montant_regle"), row.reel("montant_restant")});
     return factures;
@@ -77,19 +81,12 @@ Row colonnes(DatabaseWorker& db, double montant, double applique) {
             {"date_modification", db.maintenant_serveur()}};
 }
 
-}  // namespace
-
-void tenir(DatabaseWorker& db, const Plan& plan) {
-    std::vector<std::string> numeros;
-    for (const Part& part : plan) numeros.push_back(part.facture.numero);
-    tenir_factures(db, std::move(numeros));
-}
-
-double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan plan, std::string_view jour) {
+/// Shares a payment that is held, and that has settled so much of some documents already.
+double repartir(DatabaseWorker& db, const Row& reglement, const std::map<std::string, Row>& affectations, Plan plan,
+                std::string_view jour) {
     std::erase_if(plan, [](const Part& part) { return !(part.montant > DEMI_CENTIME); });
     if (plan.empty()) return 0;
     return db.bloc([&] {
-        const Row reglement = tenir(db, reglement_numero);
         const double montant = reglement.reel("montant"), applique = reglement.reel("montant_applique");
         double demande = 0;
         std::vector<std::string> numeros;
@@ -102,9 +99,7 @@ double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan pla
             throw ErreurMetier(tr("Le montant à affecter dépasse le solde disponible."));
 
         const std::string date(jour.empty() ? db.maintenant_serveur().substr(0, 10) : jour);
-        std::map<std::string, Row> factures = tenir_factures(db, numeros), affectations;
-        for (Row& a : db.table("affectations_reglements").where("reglement_numero", "=", reglement_numero).get())
-            affectations[a.texte("document_numero")] = std::move(a);
+        std::map<std::string, Row> factures = tenir_factures(db, numeros);
         double total = 0;
         for (const Part& voulue : plan) {
             Row& facture = factures[voulue.facture.numero];
@@ -118,7 +113,7 @@ double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan pla
                     {{"montant_affecte", arrondi(connue->second.reel("montant_affecte") + part, 4)}, {"date_affectation", date}},
                     "id = ?", {connue->second["id"]});
             else
-                db.insert("affectations_reglements", {{"reglement_numero", reglement_numero},
+                db.insert("affectations_reglements", {{"reglement_numero", reglement["numero"]},
                                                       {"document_numero", voulue.facture.numero},
                                                       {"montant_affecte", part},
                                                       {"date_affectation", date}});
@@ -130,6 +125,28 @@ double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan pla
         db.update("reglements", changes, "id = ?", {reglement["id"]});
         return arrondi(total, 2);
     });
+}
+
+}  // namespace
+
+void tenir(DatabaseWorker& db, const Plan& plan) {
+    std::vector<std::string> numeros;
+    for (const Part& part : plan) numeros.push_back(part.facture.numero);
+    tenir_factures(db, std::move(numeros));
+}
+
+double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan plan, std::string_view jour) {
+    return db.bloc([&] {
+        std::map<std::string, Row> affectations;
+        const Row reglement = tenir(db, reglement_numero);
+        for (Row& a : db.table("affectations_reglements").where("reglement_numero", "=", reglement_numero).get())
+            affectations[a.texte("document_numero")] = std::move(a);
+        return repartir(db, reglement, affectations, std::move(plan), jour);
+    });
+}
+
+double appliquer(DatabaseWorker& db, const Row& nouveau, Plan plan, std::string_view jour) {
+    return repartir(db, nouveau, {}, std::move(plan), jour);
 }
 
 void retirer(DatabaseWorker& db, std::string_view reglement_numero) {

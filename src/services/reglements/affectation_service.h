@@ -16,9 +16,9 @@ struct Facture {
     double total_ttc = 0, montant_regle = 0, montant_restant = 0;
 };
 /// What a party has to pay or is to be paid, "CLIENT" or "FOURNISSEUR", the oldest first; with `a_rendre`, the credit notes and
-/// returns that are still to be given back. Other families owe no invoice.
+/// returns that are still to be given back; with `numero`, that one alone. Other families owe no invoice.
 std::vector<Facture> factures_non_soldees(DatabaseWorker& db, std::string_view tiers_type, std::int64_t tiers_id,
-                                          bool a_rendre = false);
+                                          bool a_rendre = false, std::string_view numero = {});
 
 struct Part {
     Facture facture;
@@ -33,6 +33,8 @@ void tenir(DatabaseWorker& db, const Plan& plan);
 /// Writes the plan and gives what it shared out; joins the block of the caller. An invoice takes no more than it still owes: the
 /// rest stays available on the payment. Refuses more than what is available there. `jour` is today when empty.
 double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan plan, std::string_view jour = {});
+/// The same for a payment that this very block has written, as `reglements_service::ecrire` gives it.
+double appliquer(DatabaseWorker& db, const Row& nouveau, Plan plan, std::string_view jour = {});
 /// Takes back all that the payment settled: its invoices are due again. In the block that cancels or deletes it.
 void retirer(DatabaseWorker& db, std::string_view reglement_numero);
 

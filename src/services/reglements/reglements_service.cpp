@@ -51,8 +51,8 @@ Row mode(DatabaseWorker& db, std::string_view code) {
     throw ErreurMetier::saisie(tr("Portefeuille introuvable."), "mode_code", "inconnu");
 }
 
-std::vector<Facture> factures_dues(DatabaseWorker& db, const Flux& flux, std::int64_t tiers_id) {
-    return affectation_service::factures_non_soldees(db, flux.tiers_type, tiers_id, !flux.garde_disponible);
+std::vector<Facture> factures_dues(DatabaseWorker& db, const Flux& flux, std::int64_t tiers_id, std::string_view numero) {
+    return affectation_service::factures_non_soldees(db, flux.tiers_type, tiers_id, !flux.garde_disponible, numero);
 }
 
 namespace {
@@ -79,7 +79,7 @@ Reglement preparer(DatabaseWorker& db, const Flux& flux, const Demande& demande)
     exiger_droit(RESSOURCE, "CREATE");
     const Row payeur = tiers(db, flux.tiers_type, demande.tiers_code), portefeuille = mode(db, demande.mode_code);
     std::vector<Facture> dues;
-    if (flux.affecte) dues = factures_dues(db, flux, payeur.entier("id"));
+    if (flux.affecte) dues = factures_dues(db, flux, payeur.entier("id"), demande.facture_numero);
     const auto nommee = std::ranges::find(dues, demande.facture_numero, &Facture::numero);
     const Facture* facture = nommee == dues.end() ? nullptr : &*nommee;
 
@@ -138,8 +138,8 @@ std::string enregistrer(DatabaseWorker& db, Row reglement, const Plan& plan) {
     for (const affectation_service::Part& part : plan) voulu += part.montant;
     db.bloc([&] {
         affectation_service::tenir(db, plan);
-        ecrire(db, reglement.mettre("numero", numero));
-        const double regle = affectation_service::appliquer(db, numero, plan, reglement.texte("date_reglement"));
+        const Row ecrit = ecrire(db, reglement.mettre("numero", numero));
+        const double regle = affectation_service::appliquer(db, ecrit, plan, reglement.texte("date_reglement"));
         if (Devise(db).depasse(voulu, regle))
             throw ErreurMetier::conflit(
                 tr("Ces pièces viennent d'être réglées sur un autre poste : il reste {reste} à payer. Rien n'a été enregistré.",
@@ -186,11 +186,16 @@ std::string reserver(DatabaseWorker& db, std::string_view sens) {
 }
 
 void regler_dans_le_bloc(DatabaseWorker& db, const Flux& flux, const std::string& numero, const Demande& demande) {
-    if (!demande.facture_numero.empty()) regles_documents::tenir(db, demande.facture_numero);  // before what it owes is read
+    if (!demande.facture_numero.empty()) {  // before what it owes is read
+        if (flux.garde_disponible)
+            db.tenir("entetes_documents", "statut", "numero = ?", {demande.facture_numero});
+        else
+            regles_documents::tenir(db, demande.facture_numero);  // with the invoice that it lowers
+    }
     Reglement reglement = preparer(db, flux, demande);
     affectation_service::tenir(db, reglement.plan);
-    ecrire(db, reglement.valeurs.mettre("numero", numero));
-    affectation_service::appliquer(db, numero, std::move(reglement.plan), reglement.valeurs.texte("date_reglement"));
+    const Row ecrit = ecrire(db, reglement.valeurs.mettre("numero", numero));
+    affectation_service::appliquer(db, ecrit, std::move(reglement.plan), reglement.valeurs.texte("date_reglement"));
     if (!flux.garde_disponible)  // it settles nothing later
         db.update("reglements",
                   {{"montant_applique", reglement.valeurs["montant"]}, {"montant_disponible", 0}, {"statut", "AFFECTE"}},
@@ -201,14 +206,14 @@ void solder_dans_le_bloc(DatabaseWorker& db, const Row& entete, const std::strin
     const bool vente = entete.texte("sens") == nom_sens(Sens::VENTE);
     const Flux& flux = vente ? ENCAISSEMENT : DECAISSEMENT;
     const double montant = Devise(db).arrondir(entete.reel("montant_restant"));
-    ecrire(db, {{"numero", numero},
-                {"type_reglement", flux.type},
-                {"tiers_type", flux.tiers_type},
-                {"tiers_id", entete["tiers_id"]},
-                {"tiers_nom", entete["tiers_nom"]},
-                {"mode_paiement_code", mode_code},
-                {"montant", montant}});
-    affectation_service::appliquer(db, numero, {{{.numero = entete.texte("numero")}, montant}});
+    const Row ecrit = ecrire(db, {{"numero", numero},
+                                  {"type_reglement", flux.type},
+                                  {"tiers_type", flux.tiers_type},
+                                  {"tiers_id", entete["tiers_id"]},
+                                  {"tiers_nom", entete["tiers_nom"]},
+                                  {"mode_paiement_code", mode_code},
+                                  {"montant", montant}});
+    affectation_service::appliquer(db, ecrit, {{{.numero = entete.texte("numero")}, montant}});
 }
 
 namespace {
@@ -240,7 +245,7 @@ void suivre_tiroir(DatabaseWorker& db, const Row& avant, const Row& apres, const
 
 }  // namespace
 
-void ecrire(DatabaseWorker& db, Row reglement, const Tiroir& tiroir) {
+Row ecrire(DatabaseWorker& db, Row reglement, const Tiroir& tiroir) {
     const std::string sens = reglements_model::sens_naturel(reglement.texte("type_reglement"));
     if (!sens.empty()) reglement.mettre("sens", sens);
     const double montant = reglement.reel("montant"), applique = reglement.reel("montant_applique");
@@ -253,6 +258,7 @@ void ecrire(DatabaseWorker& db, Row reglement, const Tiroir& tiroir) {
     BaseModel fiche(db, REGLEMENTS, std::move(reglement));
     if (!fiche.save()) throw fiche.erreur();
     suivre_tiroir(db, {}, fiche.valeurs(), tiroir);
+    return fiche.valeurs();
 }
 
 void corriger(DatabaseWorker& db, const Row& reglement, Row changes, const Tiroir& tiroir) {

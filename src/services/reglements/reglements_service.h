@@ -60,7 +60,8 @@ void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif
 /// a code that names none.
 Row tiers(DatabaseWorker& db, std::string_view tiers_type, std::string_view code);
 Row mode(DatabaseWorker& db, std::string_view code);
-std::vector<affectation_service::Facture> factures_dues(DatabaseWorker& db, const Flux& flux, std::int64_t tiers_id);
+std::vector<affectation_service::Facture> factures_dues(DatabaseWorker& db, const Flux& flux, std::int64_t tiers_id,
+                                                        std::string_view numero = {});
 
 // As part of a larger operation ---------------------------------------------------------------------------------------
 
@@ -78,8 +79,8 @@ struct Tiroir {
 };
 /// Any other payment, a salary, a tax: the columns of `reglements`, of which `numero`, `type_reglement`, `mode_paiement_code` and
 /// `montant` are required, and `sens` for `AUTRE`. Without `montant_applique` all of it is still to share
-/// out.
-void ecrire(DatabaseWorker& db, Row reglement, const Tiroir& tiroir = {});
+/// out. Gives the row as it is written.
+Row ecrire(DatabaseWorker& db, Row reglement, const Tiroir& tiroir = {});
 /// In the block that saved a payment from its sheet: what is available on it follows its amount, and so does the drawer. `avant` is
 /// its row before, empty for a new one. Refuses one that was shared out meanwhile.
 void suivre_fiche(DatabaseWorker& db, const Value& id, const Row& avant);

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/insertion.h"
 #include "db/query_builder.h"
 #include "modules/societe_model.h"
 #include "services/droits/rbac.h"
@@ -183,15 +184,15 @@ void persister_taxes_ligne(DatabaseWorker& db, const Value& ligne_document_id, c
 }
 
 void ajouter_taxes_lignes(DatabaseWorker& db, const std::vector<std::pair<Value, const std::vector<TaxeCalculee>*>>& lignes) {
-    std::vector<Params> rows;
+    std::vector<Row> rows;
     for (const auto& [id, taxes] : lignes)
         for (const TaxeCalculee& taxe : *taxes)
-            rows.push_back({id, taxe.taxe_code, taxe.taux_applique, taxe.base_calcul, taxe.montant_taxe});
-    if (!rows.empty())
-        db.execute_many(
-            "INSERT INTO taxes_lignes_documents (ligne_document_id, taxe_code, taux_applique, base_calcul, montant_taxe)"
-            " VALUES (?, ?, ?, ?, ?)",
-            rows);
+            rows.push_back({{"ligne_document_id", id},
+                            {"taxe_code", taxe.taxe_code},
+                            {"taux_applique", taxe.taux_applique},
+                            {"base_calcul", taxe.base_calcul},
+                            {"montant_taxe", taxe.montant_taxe}});
+    inserer_lignes(db, "taxes_lignes_documents", rows);
 }
 
 std::vector<TaxeCalculee> charger_taxes_ligne(DatabaseWorker& db, const Value& ligne_document_id) {

@@ -1,0 +1,75 @@
+#include "db/ecritures_groupees.h"
+
+#include "base/textes.h"
+#include "db/script_sql.h"
+
+#include <charconv>
+#include <cmath>
+
+namespace ecritures_groupees {
+
+namespace {
+
+constexpr std::size_t TEXTE_MAX = 16000;  // bytes; Firebird takes four times that, quotes included
+
+bool convient(const Value& valeur) {
+    if (valeur.attendue()) return true;
+    if (valeur.est_reel()) return std::isfinite(valeur.reel());
+    if (valeur.est_octets()) return false;
+    return !valeur.est_texte() || (valeur.vue().size() <= TEXTE_MAX && valeur.vue().find('\0') == std::string_view::npos);
+}
+
+std::string en_texte(const Value& valeur) {
+    if (valeur.est_null()) return "NULL";
+    if (valeur.est_texte()) return "'" + remplacer(valeur.texte(), "'", "''") + "'";
+    std::string nombre = valeur.texte();
+    if (valeur.est_reel()) {  // with its exponent: without, it is a decimal, which adds up otherwise
+        char chiffres[40];
+        nombre.assign(chiffres, std::to_chars(chiffres, std::end(chiffres), valeur.reel(), std::chars_format::scientific).ptr);
+    }
+    return nombre.front() == '-' ? "(" + nombre + ")" : nombre;  // two dashes begin a comment
+}
+
+std::size_t rang_de(const std::vector<EcritureDifferee>& toutes, std::size_t avant, const Value& valeur) {
+    for (std::size_t i = avant; i-- > 0;)
+        if (toutes[i].reponse.get() == valeur.attendue()) return i;
+    return avant;
+}
+
+}  // namespace
+
+bool conviennent(std::string_view sql, const Params& params) {
+    return (sql.starts_with("INSERT INTO ") || sql.starts_with("UPDATE ") || sql.starts_with("DELETE FROM ")) &&
+           !sql.starts_with("UPDATE OR ") && std::ranges::all_of(params, convient);
+}
+
+std::string en_texte(const std::vector<EcritureDifferee>& toutes, std::size_t rang,
+                     const std::function<std::string(std::size_t)>& variable) {
+    const EcritureDifferee& e = toutes[rang];
+    const std::string_view sql = e.sql;
+    std::string texte;
+    auto valeur = e.params.begin();
+    for (std::size_t i = 0; i < sql.size();) {
+        const std::size_t fin = script_sql::fin_protegee(sql, i);
+        if (fin != i || sql[i] != '?') {
+            texte.append(sql.substr(i, std::max<std::size_t>(fin - i, 1)));
+            i = std::max(fin, i + 1);
+            continue;
+        }
+        if (valeur == e.params.end()) break;
+        const std::size_t source = valeur->attendue() ? rang_de(toutes, rang, *valeur) : rang;
+        texte += source < rang ? variable(source) : en_texte(*valeur);
+        ++valeur;
+        ++i;
+    }
+    return texte;
+}
+
+bool est_regardee(const std::vector<EcritureDifferee>& toutes, std::size_t rang) {
+    long ici = 1;
+    for (const EcritureDifferee& e : toutes)
+        ici += std::ranges::count_if(e.params, [&](const Value& v) { return v.attendue() == toutes[rang].reponse.get(); });
+    return toutes[rang].reponse && toutes[rang].reponse.use_count() > ici;
+}
+
+}  // namespace ecritures_groupees

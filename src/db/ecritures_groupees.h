@@ -1,0 +1,53 @@
+#pragma once
+// A document writes its header, its lines, their taxes, its trail …, and a server far away answers each of them. While a
+// `LecturesGroupees` lives, what a block writes is held back instead, and goes in one journey: before the next reading, when
+// somebody looks at a result, or with the commit.
+//
+// Whoever writes knows nothing of it. The key that `insert` gives can be handed on at once, to lines as to taxes of lines: the
+// server fills it in. What is refused fails the same block, with its usual kind; `db.envoyer()` has it fail at once.
+//
+// This header is for the worker and the engines.
+
+#include "db/database_worker.h"
+
+/// What the server answers to one writing: the key of a new row, or the number of rows changed.
+class ReponseAttendue : public ValeurAttendue {
+public:
+    explicit ReponseAttendue(DatabaseWorker& db) : db_(db) {}
+    const Value& donner() override {
+        if (!connue_) db_.envoyer();
+        return valeur_;
+    }
+    /// Null for a writing that was given up with its block.
+    void repondre(Value valeur) {
+        valeur_ = std::move(valeur);
+        connue_ = true;
+    }
+    bool est_connue() const { return connue_; }
+
+private:
+    DatabaseWorker& db_;  // whose block outlives the question
+    Value valeur_;
+    bool connue_ = false;
+};
+
+/// A writing that is held back.
+struct EcritureDifferee {
+    std::string sql;  // with `?` for its values
+    Params params;
+    std::string cle = {};      // the column that the answer gives; else it counts rows
+    bool facultative = false;  // refused, it is left out
+    std::shared_ptr<ReponseAttendue> reponse = {};
+};
+
+namespace ecritures_groupees {
+
+/// Whether these can be written as text among others.
+bool conviennent(std::string_view sql, const Params& params);
+/// The statement with its values in it. `variable` names the answer to an earlier writing of the same journey, by its rank.
+std::string en_texte(const std::vector<EcritureDifferee>& toutes, std::size_t rang,
+                     const std::function<std::string(std::size_t)>& variable);
+/// Whether somebody outside these writings may still look at the answer to this one.
+bool est_regardee(const std::vector<EcritureDifferee>& toutes, std::size_t rang);
+
+}  // namespace ecritures_groupees

@@ -1,0 +1,204 @@
+#include "db/requete_analysee.h"
+
+#include "base/textes.h"
+
+#include <algorithm>
+#include <set>
+
+namespace {
+
+/// With what their columns name: who renames a category changes its clients.
+const std::set<std::string, std::less<>> REGLAGES = {
+    "articles",
+    "articles_composes",
+    "caisses",
+    "categories_comptables",
+    "categories_tiers",
+    "clients",
+    "conditionnements",
+    "conditionnements_articles",
+    "conditions_reglement",
+    "departements",
+    "depots",
+    "droits_depots_utilisateurs",
+    "emplacements_depot",
+    "employes",
+    "familles_articles",
+    "fournisseurs",
+    "modes_paiement",
+    "options_logiciel",
+    "parametres_societe",
+    "postes",
+    "promotions",
+    "promotions_articles",
+    "promotions_familles",
+    "remises_clients_articles",
+    "remises_clients_familles",
+    "schema_version",
+    "statuts_documents",
+    "tarifs",
+    "tarifs_articles",
+    "tarifs_clients",
+    "taxes_articles",
+    "taxes_familles",
+    "types_documents",
+    "types_tarifs",
+    "types_taxes",
+    "unites_mesure",
+    "utilisateurs",
+};
+
+/// What no trigger writes: a row that is added to another table changes nothing here.
+const std::set<std::string, std::less<>> SANS_SUITE = {
+    "affectations_reglements",
+    "entetes_documents",
+    "reglements",
+    "sessions_caisse",
+};
+
+constexpr const char* JOURNAL = "audit_log";  // nothing else looks into it
+
+bool est_mot(char c) {
+    return std::isalnum(static_cast<unsigned char>(c)) || c == '_' || c == '.' || c == '$';
+}
+
+/// A statement as its words and marks, with the depth of their parentheses. Texts between quotes are one word.
+struct Mot {
+    std::string_view texte;
+    std::size_t place;
+    int profondeur;
+
+    bool est(std::string_view autre) const { return egal_sans_casse(texte, autre); }
+};
+std::vector<Mot> mots(std::string_view sql) {
+    std::vector<Mot> mots;
+    int profondeur = 0;
+    for (std::size_t i = 0; i < sql.size();) {
+        std::size_t fin = i + 1;
+        if (sql[i] == ' ' || sql[i] == '\n') {
+            ++i;
+            continue;
+        }
+        if (sql[i] == '\'') {
+            fin = std::min(sql.find('\'', i + 1), sql.size() - 1) + 1;
+        } else if (est_mot(sql[i])) {
+            while (fin < sql.size() && est_mot(sql[fin])) ++fin;
+        } else if (sql[i] == '(') {
+            ++profondeur;
+        } else if (sql[i] == ')') {
+            --profondeur;
+        }
+        mots.push_back({sql.substr(i, fin - i), i, profondeur});
+        i = fin;
+    }
+    return mots;
+}
+
+/// Columns of one row of settings, by one of its columns.
+void reconnaitre_une_fiche(RequeteAnalysee& m, const std::vector<Mot>& tous) {
+    std::size_t i = 1;
+    std::vector<std::string> voulues;
+    for (; tous[i].texte != "*"; i += 2) {
+        if (i + 2 >= tous.size() || !est_mot(tous[i].texte.front()) ||
+            std::isdigit(static_cast<unsigned char>(tous[i].texte.front())))
+            return;
+        voulues.push_back(minuscules(tous[i].texte));
+        if (tous[i + 1].texte != ",") break;
+    }
+    ++i;
+    if (tous.size() < i + 6 || !tous[i].est("FROM") || !tous[i + 2].est("WHERE") || tous[i + 4].texte != "=" ||
+        tous[i + 5].texte != "?" || (tous.size() > i + 6 && !tous[i + 6].est("LIMIT") && !tous[i + 6].est("ROWS")))
+        return;
+    m.table = minuscules(tous[i + 1].texte);
+    m.critere = minuscules(tous[i + 3].texte);
+    m.voulues = std::move(voulues);
+}
+
+bool lit_l_horloge(std::string_view sql) {
+    return std::ranges::any_of(
+        std::initializer_list<std::string_view>{"LOCALTIMESTAMP", "CURRENT_DATE", "CURDATE()", "NOW()", "('now'"},
+        [&](std::string_view mot) { return sql.find(mot) != sql.npos; });
+}
+
+}  // namespace
+
+RequeteAnalysee analyser(std::string_view sql) {
+    RequeteAnalysee m;
+    m.fin = sql.size();
+    const auto tous = mots(sql);
+    if (tous.size() < 4 || !tous.front().est("SELECT")) return m;
+    m.reglages = m.simple = true;
+    bool liste = true;  // still among what is selected
+    bool verrouille = false;
+    for (std::size_t i = 1; i < tous.size(); ++i) {
+        const Mot& mot = tous[i];
+        const bool dehors = mot.profondeur == 0;
+        if (mot.est("FROM") || mot.est("JOIN")) {
+            if (dehors && liste) {
+                m.depuis = mot.place;
+                m.etoile = i == 2 && tous[1].texte == "*";
+                liste = false;
+            }
+            if (i + 1 < tous.size() && tous[i + 1].texte != "(") m.tables.push_back(minuscules(tous[i + 1].texte));
+            for (std::size_t j = i + 2; j < tous.size() && j < i + 5; ++j)  // FROM a, b
+                if (tous[j].texte == "," && tous[j].profondeur == mot.profondeur && mot.est("FROM"))
+                    m.tables.emplace_back();  // not looked for
+                else if (!est_mot(tous[j].texte.front()))
+                    break;
+        } else if (dehors && (mot.est("LIMIT") || mot.est("ROWS"))) {
+            m.bornee = true;
+            const bool un = i + 1 < tous.size() && tous[i + 1].texte == "1";
+            const bool finit = mot.est("LIMIT") ? i + 2 == tous.size() : i + 4 == tous.size() && tous.back().texte == "1";
+            if (un && finit) {
+                m.limite = 1;
+                m.fin = mot.place;
+            } else {
+                m.simple = false;
+            }
+            break;
+        } else if (dehors &&
+                   (mot.est("GROUP") || mot.est("UNION") || mot.est("OR") || mot.est("DISTINCT") || mot.est("HAVING"))) {
+            m.simple = false;
+        } else if (dehors && liste &&
+                   (mot.est("COUNT") || mot.est("SUM") || mot.est("MAX") || mot.est("MIN") || mot.est("AVG"))) {
+            m.simple = false;
+        } else if (mot.est("UPDATE") || mot.est("LOCK")) {  // FOR UPDATE
+            m.simple = m.reglages = false, verrouille = true;
+        } else if (mot.texte == "?") {
+            const bool egal = !liste && dehors && tous[i - 1].texte == "=" && est_mot(tous[i - 2].texte.front()) &&
+                              !std::isdigit(static_cast<unsigned char>(tous[i - 2].texte.front()));
+            m.colonnes.emplace_back(egal ? std::string(tous[i - 2].texte) : "", tous[i - 1].place);
+        }
+    }
+    m.simple = m.simple && !liste;
+    m.reglages = m.reglages && std::ranges::all_of(m.tables, [](const auto& table) { return REGLAGES.contains(table); });
+    // The moment is one for the whole operation; what counts or hands out numbers is asked each time.
+    const bool horloge = lit_l_horloge(sql);
+    if (liste || sql.find("RDB$DATABASE") != sql.npos) m.reglages = horloge;
+    m.durable = m.reglages && !horloge;
+    m.lit = !liste && !verrouille && sql.find("RDB$") == sql.npos && sql.find("information_schema") == sql.npos;
+    if (m.reglages && m.simple && m.colonnes.size() == 1) reconnaitre_une_fiche(m, tous);
+    return m;
+}
+
+std::string table_ecrite(std::string_view sql) {
+    const auto debut = mots(sql.substr(0, 100));
+    for (std::size_t i = 0; i + 1 < debut.size(); ++i)
+        if (debut[i].est("INTO") || debut[i].est("FROM") || debut[i].est("TABLE") ||
+            (debut[i].est("UPDATE") && !debut[i + 1].est("OR")))
+            return minuscules(debut[i + 1].texte);
+    return {};
+}
+
+bool est_reglage(std::string_view table) {
+    return REGLAGES.contains(table);
+}
+
+bool est_sans_suite(std::string_view table) {
+    return table == JOURNAL || SANS_SUITE.contains(table);
+}
+
+bool survit(const RequeteAnalysee& q, std::string_view table) {
+    return std::ranges::all_of(q.tables,
+                               [&](const auto& t) { return t != table && (table == JOURNAL || SANS_SUITE.contains(t)); });
+}
