@@ -309,12 +309,13 @@ void DatabaseWorker::oublier_si_schema(std::string_view sql) {
 /// Whoever remembers what this statement changes forgets it; the end of its block tells the other stations.
 static void noter_ecriture(const DatabaseWorker& db, Pilote& pilote, std::string_view sql, const Params& params = {}) {
     if (auto* memoire = LecturesGroupees::de(db)) LecturesGroupees::oublier(*memoire, sql, params);
-    if (LecturesGroupees::change_les_reglages(sql)) *pilote.reglages = {.en_ecriture = true};
+    if (LecturesGroupees::change_les_reglages(sql))
+        *pilote.reglages = {.en_ecriture = true, .habitudes = std::move(pilote.reglages->habitudes)};
 }
 
 /// Whether a writing waits for others: `db/ecritures_groupees.h`.
 bool DatabaseWorker::est_differee(std::string_view sql, const Params& params) const {
-    return profondeur_ > 0 && !est_sqlite() && LecturesGroupees::de(*this) && ecritures_groupees::conviennent(sql, params);
+    return profondeur_ > 0 && !temoin_.empty() && LecturesGroupees::de(*this) && ecritures_groupees::conviennent(sql, params);
 }
 
 Modifiees DatabaseWorker::execute(std::string_view sql, const Params& params) {

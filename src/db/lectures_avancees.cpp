@@ -14,7 +14,7 @@ std::vector<Demande> demander_la_suite(Memoire& m, const Connus& connus, std::st
     constexpr int VAINES_MAX = 3;
     constexpr std::size_t ENSEMBLE = 16;
     std::vector<Demande> demandes;
-    auto& suites = connus->suites[m.serie];
+    auto& suites = connus->habitudes.series[m.serie].questions;
     std::erase_if(suites, [](const QuestionSuivante& s) { return s.vaines >= VAINES_MAX; });
     for (QuestionSuivante& suite : suites) {
         if (suite.sql == sql || demandes.size() == ENSEMBLE) continue;
@@ -63,8 +63,9 @@ bool retenir_la_suite(Memoire& m, ReglagesConnus& connus, std::string_view sql, 
     if (std::ranges::any_of(m.ecrites, [&](const auto& t) { return !survit(analysee(m, sql), t); })) m.commencer_une_serie(sql);
     QuestionSuivante suite{std::string(sql), params};
     for (const Value& valeur : params) suite.sources.push_back(sources_de(m, sql, valeur));
-    if (connus.suites.size() > SERIES_MAX) connus.suites.clear();
-    auto& suites = connus.suites[m.serie];
+    auto& series = connus.habitudes.series;
+    if (series.size() > SERIES_MAX) series.clear();
+    auto& suites = series[m.serie].questions;
     if (const auto connue = std::ranges::find(suites, sql, &QuestionSuivante::sql); connue != suites.end()) {
         // What was the same by chance isn't any more.
         for (std::size_t i = 0; i < params.size(); ++i)
@@ -82,8 +83,8 @@ bool demander_ensemble(const Memoire& m, ReglagesConnus& connus, const LecturesG
     try {
         std::vector<lectures_jointes::Question> questions;
         for (const Demande& d : demandes) {
-            auto forme = connus.formes.find(d.forme);
-            if (forme == connus.formes.end()) forme = connus.formes.emplace(d.forme, lecteur.former(d.sql)).first;
+            auto forme = connus.habitudes.formes.find(d.forme);
+            if (forme == connus.habitudes.formes.end()) forme = connus.habitudes.formes.emplace(d.forme, lecteur.former(d.sql)).first;
             questions.push_back({d.sql, d.params, d.bornee, forme->second});
         }
         const auto [sql, params] = lectures_jointes::composer(*m.db, questions);
@@ -93,7 +94,7 @@ bool demander_ensemble(const Memoire& m, ReglagesConnus& connus, const LecturesG
         return lues.front().has_value();
     } catch (const ErreurBase& e) {
         if (e.genre == ErreurBase::CONNEXION) throw;
-        connus.formes.clear();  // a table may have changed
+        connus.habitudes.formes.clear();  // a table may have changed
         return false;
     }
 }
@@ -102,19 +103,22 @@ bool demander_ensemble(const Memoire& m, ReglagesConnus& connus, const LecturesG
 
 bool demander(Memoire& m, const Connus& connus, const LecturesGroupees::Lecteur& lecteur, const std::string& sql,
               const Params& params, bool en_bloc) {
+    constexpr int REFUS_MAX = 2;
     if (!retenir_la_suite(m, *connus, sql, params)) return false;
+    int& refus = connus->habitudes.series[m.serie].refus;
+    if (refus >= REFUS_MAX) return false;
     auto demandes = demander_la_suite(m, connus, sql, en_bloc);
     if (demandes.empty()) return false;
     demandes.insert(demandes.begin(), memoire_lectures::demander(m, connus, sql, params, en_bloc));
-    if (demander_ensemble(m, *connus, lecteur, demandes)) return true;
-    connus->suites.erase(m.serie);
-    return false;
+    const bool acceptees = demander_ensemble(m, *connus, lecteur, demandes);
+    refus = acceptees ? 0 : refus + 1;
+    return acceptees;
 }
 
 void noter_l_usage(Memoire& m, ReglagesConnus& connus, std::string_view sql) {
     const auto avancee = m.avancees.find(std::string(sql));
     if (avancee == m.avancees.end()) return;
-    for (QuestionSuivante& suite : connus.suites[avancee->second])
+    for (QuestionSuivante& suite : connus.habitudes.series[avancee->second].questions)
         if (suite.sql == sql) suite.vaines = 0;
     m.avancees.erase(avancee);
 }

@@ -30,13 +30,22 @@ struct QuestionSuivante {
     int vaines = 0;  // times that it was asked too early, for nothing
 };
 
+/// What operations ask, by the writing that came before.
+struct Habitudes {
+    struct Serie {
+        std::vector<QuestionSuivante> questions = {};
+        int refus = 0;  // times that the engine didn't take them together
+    };
+    std::unordered_map<std::string, Serie> series;
+    std::unordered_map<std::string, lectures_jointes::Forme> formes;  // of the answers
+};
+
 /// Settings and catalogue as one connection to a server last read them.
 struct ReglagesConnus {
     Value version;  // what the base counted then; null when they can't be kept
     std::unordered_map<std::string, std::vector<Row>> lectures;
     bool en_ecriture = false;  // by the open block
-    std::unordered_map<std::string, std::vector<QuestionSuivante>> suites;  // what an operation asks after which writing
-    std::unordered_map<std::string, lectures_jointes::Forme> formes;        // of the answers
+    Habitudes habitudes = {};
 };
 
 class LecturesGroupees {
