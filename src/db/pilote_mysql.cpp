@@ -115,8 +115,9 @@ struct Connexion {
     std::int64_t lancer(std::string_view sql, const std::function<void(std::size_t)>& suivre = {}) {
         const Garde::Attente attente(garde.get());
         int etat = client().mysql_real_query(base, sql.data(), sql.size());
+        if (etat) echouer(client().mysql_errno(base), client().mysql_error(base));
         const auto n = static_cast<std::int64_t>(client().mysql_affected_rows(base));
-        for (std::size_t rang = 0; etat == 0; etat = client().mysql_next_result(base), ++rang) {
+        for (std::size_t rang = 0; etat == 0; etat = client().mysql_next_result(base), ++rang) {  // less than 0 after the last
             if (suivre) suivre(rang);
             if (MYSQL_RES* lignes = client().mysql_store_result(base)) client().mysql_free_result(lignes);
         }

@@ -5,6 +5,7 @@
 #include "base/dates.h"
 #include "db/ensemble.h"
 #include "db/garde.h"
+#include "db/lectures_groupees.h"
 #include "db/query_builder.h"
 
 #include <gmock/gmock.h>
@@ -296,17 +297,32 @@ TEST_P(Magasin, le_constructeur_compose_sa_requete) {
     EXPECT_EQ(db.fetch_all("SELECT code FROM articles ORDER BY code", {}, {{}, 10}).size(), 2u);
 }
 
+/// As when the network fails: every connection of this program ends.
+static void couper() {
+    for (int fd = 3; fd < 1024; ++fd) {
+        sockaddr_in pair{};
+        socklen_t taille = sizeof pair;
+        if (!getpeername(fd, reinterpret_cast<sockaddr*>(&pair), &taille) && pair.sin_family == AF_INET) shutdown(fd, SHUT_RDWR);
+    }
+}
+
+TEST_P(Magasin, un_bloc_que_le_serveur_a_abandonne_n_est_pas_tenu_pour_ecrit) {
+    if (db.est_sqlite()) return;
+    for (const bool groupe : {false, true}) {
+        std::optional<LecturesGroupees> operation;
+        if (groupe) operation.emplace(db);
+        EXPECT_THROW(db.bloc([&] {
+            article("A");
+            db.envoyer();
+            couper();
+        }),
+                     ErreurBase);
+        EXPECT_THAT(codes(db), ElementsAre());
+    }
+}
+
 TEST_P(Magasin, une_connexion_coupee_est_reprise_apres_l_operation_qui_l_a_trouvee_morte) {
     if (db.est_sqlite()) return;
-    // As when the network fails: every connection of this program ends.
-    const auto couper = [] {
-        for (int fd = 3; fd < 1024; ++fd) {
-            sockaddr_in pair{};
-            socklen_t taille = sizeof pair;
-            if (!getpeername(fd, reinterpret_cast<sockaddr*>(&pair), &taille) && pair.sin_family == AF_INET)
-                shutdown(fd, SHUT_RDWR);
-        }
-    };
     article("A");
     EXPECT_THROW(db.bloc([&] {
         article("B");
