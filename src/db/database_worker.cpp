@@ -315,7 +315,7 @@ static void noter_ecriture(const DatabaseWorker& db, Pilote& pilote, std::string
 
 /// Whether a writing waits for others: `db/ecritures_groupees.h`.
 bool DatabaseWorker::est_differee(std::string_view sql, const Params& params) const {
-    return profondeur_ > 0 && !temoin_.empty() && LecturesGroupees::de(*this) && ecritures_groupees::conviennent(sql, params);
+    return in_transaction() && !temoin_.empty() && LecturesGroupees::de(*this) && ecritures_groupees::conviennent(sql, params);
 }
 
 Modifiees DatabaseWorker::execute(std::string_view sql, const Params& params) {
@@ -546,7 +546,12 @@ void DatabaseWorker::commencer() {
     if (auto* memoire = LecturesGroupees::de(*this)) LecturesGroupees::oublier(*memoire, {});
     preparer_temoin();
     a_ecrit_ = false;
-    if (est_sqlite()) transmettre(false);  // a block holds the whole file
+    if (est_sqlite()) try {  // a block holds the whole file
+            transmettre(false);
+        } catch (const ErreurBase&) {
+            entame_ = false;  // it never began
+            throw;
+        }
 }
 
 void DatabaseWorker::envoyer() {

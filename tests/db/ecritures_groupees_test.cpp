@@ -145,6 +145,7 @@ TEST_P(Ecritures, une_partie_refusee_se_defait_seule) {
             piece("A");
         }),
                      ErreurBase);
+        EXPECT_THROW(piece("A"), ErreurBase) << "between two parts there is nothing to wait for";
         db.bloc([&] { piece("C"); });
         return 0;
     });
