@@ -682,16 +682,14 @@ void nommer(DatabaseWorker& db, const ModelDef& def, const std::vector<std::stri
 
 void tracer(DatabaseWorker& db, const char* acte, std::string_view table, const Value& cle, std::string_view avant,
             std::string_view apres) {
-    sans_echec("db.audit", [&] {
-        const auto& id = utilisateur();
-        db.noter("audit_log", {{"utilisateur_id", id ? id() : Value()},
-                               {"action", acte},
-                               {"table_cible", table},
-                               {"enregistrement_id", cle.attendue() ? cle : Value(cle.texte())},
-                               {"donnees_avant", avant},
-                               {"donnees_apres", apres},
-                               {"date_action", maintenant()}});
-    });
+    const auto& id = utilisateur();
+    db.noter("audit_log", {{"utilisateur_id", id ? id() : Value()},
+                           {"action", acte},
+                           {"table_cible", table},
+                           {"enregistrement_id", cle.attendue() ? cle : Value(cle.texte())},
+                           {"donnees_avant", avant},
+                           {"donnees_apres", apres},
+                           {"date_action", maintenant()}});
 }
 
 void nommer_utilisateur(std::function<Value()> id) {

@@ -14,7 +14,6 @@
 #include "utils/langues.h"
 
 #include <random>
-#include <ranges>
 #include <span>
 #include <thread>
 #include <utility>
@@ -201,10 +200,10 @@ void DatabaseWorker::lire(std::string_view sql, const Params& params, Fonction&&
         const auto* connues =
             LecturesGroupees::lire(*memoire, reglages, sql, params, in_transaction(),
                                    {[this](const std::string& texte, const Params& valeurs) { return fetch_all(texte, valeurs); },
-                                    former, [this] { envoyer(); }});
+                                    former, [this] { vider(); }});
         if (connues) {
-            for (const Row& ligne : *connues)
-                if (!fonction(Row(ligne))) break;
+            for (Row& ligne : std::vector(*connues))  // who gets a row may write, and these are forgotten
+                if (!fonction(std::move(ligne))) break;
             return;
         }
     }
@@ -326,7 +325,7 @@ Modifiees DatabaseWorker::execute(std::string_view sql, const Params& params) {
     noter_ecriture(*this, pilote(), sql, params);
     if (est_differee(sql, params)) {
         const auto reponse = std::make_shared<ReponseAttendue>(*this);
-        en_attente_.push_back({.sql = std::string(sql), .params = params, .reponse = reponse});
+        differer({.sql = std::string(sql), .params = params, .reponse = reponse});
         a_ecrit_ = true;
         return Modifiees(reponse);
     }
@@ -420,7 +419,7 @@ Value DatabaseWorker::inserer(std::string_view table, const Row& data, std::stri
     Value cle = cle_donnee ? data[pk] : Value();
     if (!remplacer && est_differee(sql, valeurs)) {
         const auto reponse = std::make_shared<ReponseAttendue>(*this);
-        en_attente_.push_back({Pilote::insertion(table, data), valeurs, cle_generee ? std::string(pk) : "", false, reponse});
+        differer({Pilote::insertion(table, data), valeurs, cle_generee ? std::string(pk) : "", false, reponse});
         if (cle_generee) cle = Value(reponse);
     } else {
         Execution execution(pret(sql), sql);
@@ -445,9 +444,12 @@ Value DatabaseWorker::insert_or_replace(std::string_view table, const Row& data,
 void DatabaseWorker::noter(std::string_view table, const Row& data) {
     const std::lock_guard verrou(verrou_);
     const std::string sql = Pilote::insertion(table, data);
-    if (!est_differee(sql, data.valeurs())) return sans_echec("db.noter", [&] { insert(table, data); });
+    if (!est_differee(sql, data.valeurs())) {
+        vider();  // no other refusal is passed over
+        return sans_echec("db.noter", [&] { insert(table, data); });
+    }
     noter_ecriture(*this, pilote(), sql);
-    en_attente_.push_back({.sql = sql, .params = data.valeurs(), .facultative = true});
+    differer({.sql = sql, .params = data.valeurs(), .facultative = true});
     a_ecrit_ = true;
 }
 
@@ -509,9 +511,10 @@ DatabaseWorker::Bloc::~Bloc() {
     if (!ouvert_) return;
     if (--db_.profondeur_ == 0 && db_.pilote_) db_.pilote_->reglages->en_ecriture = false;
     if (auto* memoire = LecturesGroupees::de(db_)) LecturesGroupees::oublier(*memoire, "ROLLBACK");
-    if (!db_.pilote_ || db_.in_transaction()) return;
-    for (const EcritureDifferee& e : std::exchange(db_.en_attente_, {}))
-        if (e.reponse) e.reponse->repondre({});
+    if (db_.in_transaction()) return;
+    abandonner(std::exchange(db_.en_attente_, {}));
+    db_.octets_en_attente_ = 0;
+    if (!db_.pilote_) return;
     db_.pilote_->a_manque = false;
     if (db_.profondeur_ > 0) try {
             db_.execute("ROLLBACK TO SAVEPOINT partie");
@@ -556,29 +559,56 @@ void DatabaseWorker::commencer() {
 
 void DatabaseWorker::envoyer() {
     const std::lock_guard verrou(verrou_);
+    if (!en_attente_.empty()) transmettre(false, true);
+}
+
+void DatabaseWorker::vider() {
+    const std::lock_guard verrou(verrou_);
     if (!en_attente_.empty()) transmettre(false);
 }
 
-/// What is held back goes to the server, which learns of the block if it hasn't yet, and ends it when `valider` says so.
-void DatabaseWorker::transmettre(bool valider) {
+/// Holds a writing back, until they are many: servers refuse messages of a few megabytes.
+void DatabaseWorker::differer(EcritureDifferee ecriture) {
+    constexpr std::size_t ECRITURES_MAX = 1000, OCTETS_MAX = 500'000;
+    octets_en_attente_ += ecriture.sql.size();
+    for (const Value& v : ecriture.params)
+        if (!v.attendue()) octets_en_attente_ += v.vue().size();
+    en_attente_.push_back(std::move(ecriture));
+    if (en_attente_.size() >= ECRITURES_MAX || octets_en_attente_ >= OCTETS_MAX) transmettre(false);
+}
+
+/// Nobody waits for them any more: their keys outlive the block, and maybe this connection.
+void DatabaseWorker::abandonner(const std::vector<EcritureDifferee>& ecritures) {
+    for (const EcritureDifferee& e : ecritures)
+        if (e.reponse && !e.reponse->est_connue()) e.reponse->repondre({});
+}
+
+/// What is held back goes to the server, which learns of the block if it hasn't yet, and ends it when `valider` says so. A refusal
+/// ends the block, whoever meets it: only the author of a single row can do without it.
+void DatabaseWorker::transmettre(bool valider, bool par_l_auteur) {
     auto ecritures = std::exchange(en_attente_, {});
+    octets_en_attente_ = 0;
     const auto envoyer = [&] {
         Pilote& pilote = this->pilote();
         try {
             pilote.envoyer(ecritures, !entame_, valider);
         } catch (const ErreurBase&) {
-            // Who wrote it alone can handle its refusal, and go on.
-            pilote.a_manque = std::ranges::count(ecritures, false, &EcritureDifferee::facultative) > 1;
+            pilote.a_manque = std::ranges::count(ecritures, false, &EcritureDifferee::facultative) > (par_l_auteur ? 1 : 0);
             entame_ = entame_ || !pilote.est_perdu();
             throw;
         }
     };
     try {
-        envoyer();
-    } catch (const ErreurBase&) {
-        if (!peut_reprendre()) throw;
-        rouvrir();  // nothing of the block was there
-        envoyer();
+        try {
+            envoyer();
+        } catch (const ErreurBase&) {
+            if (!peut_reprendre()) throw;
+            rouvrir();  // nothing of the block was there
+            envoyer();
+        }
+    } catch (...) {
+        abandonner(ecritures);
+        throw;
     }
     entame_ = true;
 }
@@ -600,8 +630,7 @@ void DatabaseWorker::temoigner() {
     const bool temoin = a_ecrit_ && ecriture_ > 0;
     if (temoin) ++ecriture_;
     // The answer to a commit can be lost: the keys that somebody waits for come before it, and so does the first contact.
-    const auto attendue = [&](std::size_t i) { return ecritures_groupees::est_regardee(en_attente_, i); };
-    if (!en_attente_.empty() && (!entame_ || std::ranges::any_of(std::views::iota(std::size_t{0}, en_attente_.size()), attendue)))
+    if (!en_attente_.empty() && (!entame_ || std::ranges::count(ecritures_groupees::regardees(en_attente_), true)))
         transmettre(false);
     if (!entame_) return;  // it only read
     if (!temoin) return transmettre(true);
@@ -646,7 +675,7 @@ void DatabaseWorker::tenir(std::string_view table, std::string_view colonne, std
     std::string sql = "UPDATE ";
     sql.append(table).append(" SET ").append(colonne).append(" = ").append(colonne).append(" WHERE ").append(where);
     if (est_differee(sql, params)) {
-        en_attente_.push_back({.sql = sql, .params = params});
+        differer({.sql = sql, .params = params});
     } else {
         Execution execution(pret(sql), sql);
         execution->executer(params);

@@ -124,7 +124,7 @@ public:
     Modifiees delete_from(std::string_view table, std::string_view where, const Params& params = {});
     /// Inserts a row that may be missing: what refuses it fails nothing else.
     void noter(std::string_view table, const Row& data);
-    /// Sends what is held back (`db/ecritures_groupees.h`), for who handles its refusal himself.
+    /// Sends what is held back (`db/ecritures_groupees.h`), for who handles the refusal of one row himself and goes on.
     void envoyer();
 
     // Transactions ----------------------------------------------------------------------------------------
@@ -194,6 +194,7 @@ public:
                      Jokers jokers = Jokers::ACTIFS);
 
 private:
+    friend class ReponseAttendue;
     class Bloc {
     public:
         explicit Bloc(DatabaseWorker& db);
@@ -216,7 +217,10 @@ private:
     Pilote& pilote();
     Pilote& pret(std::string_view sql);
     void commencer();
-    void transmettre(bool valider);
+    void transmettre(bool valider, bool par_l_auteur = false);
+    void vider();
+    void differer(EcritureDifferee ecriture);
+    static void abandonner(const std::vector<EcritureDifferee>& ecritures);
     bool est_differee(std::string_view sql, const Params& params) const;
     bool peut_reprendre() const;
     void preparer_temoin();
@@ -238,6 +242,7 @@ private:
     int profondeur_ = 0;                                    // of nested blocks
     bool entame_ = false;                                   // the server knows of the open block
     std::vector<EcritureDifferee> en_attente_;              // what it has not been sent of it
+    std::size_t octets_en_attente_ = 0;
     std::chrono::steady_clock::time_point prochain_essai_;  // to open a lost connection again
     std::map<std::string, Table, std::less<>> tables_;
 

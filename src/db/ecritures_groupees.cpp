@@ -5,6 +5,7 @@
 
 #include <charconv>
 #include <cmath>
+#include <unordered_map>
 
 namespace ecritures_groupees {
 
@@ -30,7 +31,17 @@ std::string en_texte(const Value& valeur) {
     return nombre.front() == '-' ? "(" + nombre + ")" : nombre;  // two dashes begin a comment
 }
 
-std::size_t rang_de(const std::vector<EcritureDifferee>& toutes, std::size_t avant, const Value& valeur) {
+std::size_t marques(std::string_view sql) {
+    std::size_t marques = 0;
+    for (std::size_t i = 0; i < sql.size();) {
+        const std::size_t fin = script_sql::fin_protegee(sql, i);
+        marques += fin == i && sql[i] == '?';
+        i = std::max(fin, i + 1);
+    }
+    return marques;
+}
+
+std::size_t rang_de(std::span<const EcritureDifferee> toutes, std::size_t avant, const Value& valeur) {
     for (std::size_t i = avant; i-- > 0;)
         if (toutes[i].reponse.get() == valeur.attendue()) return i;
     return avant;
@@ -40,10 +51,10 @@ std::size_t rang_de(const std::vector<EcritureDifferee>& toutes, std::size_t ava
 
 bool conviennent(std::string_view sql, const Params& params) {
     return (sql.starts_with("INSERT INTO ") || sql.starts_with("UPDATE ") || sql.starts_with("DELETE FROM ")) &&
-           !sql.starts_with("UPDATE OR ") && std::ranges::all_of(params, convient);
+           !sql.starts_with("UPDATE OR ") && std::ranges::all_of(params, convient) && marques(sql) == params.size();
 }
 
-std::string en_texte(const std::vector<EcritureDifferee>& toutes, std::size_t rang,
+std::string en_texte(std::span<const EcritureDifferee> toutes, std::size_t rang,
                      const std::function<std::string(std::size_t)>& variable) {
     const EcritureDifferee& e = toutes[rang];
     const std::string_view sql = e.sql;
@@ -56,7 +67,6 @@ std::string en_texte(const std::vector<EcritureDifferee>& toutes, std::size_t ra
             i = std::max(fin, i + 1);
             continue;
         }
-        if (valeur == e.params.end()) break;
         const std::size_t source = valeur->attendue() ? rang_de(toutes, rang, *valeur) : rang;
         texte += source < rang ? variable(source) : en_texte(*valeur);
         ++valeur;
@@ -65,11 +75,14 @@ std::string en_texte(const std::vector<EcritureDifferee>& toutes, std::size_t ra
     return texte;
 }
 
-bool est_regardee(const std::vector<EcritureDifferee>& toutes, std::size_t rang) {
-    long ici = 1;
+std::vector<bool> regardees(std::span<const EcritureDifferee> toutes) {
+    std::unordered_map<const ValeurAttendue*, long> ici;  // how often these name it
     for (const EcritureDifferee& e : toutes)
-        ici += std::ranges::count_if(e.params, [&](const Value& v) { return v.attendue() == toutes[rang].reponse.get(); });
-    return toutes[rang].reponse && toutes[rang].reponse.use_count() > ici;
+        for (const Value& v : e.params)
+            if (v.attendue()) ++ici[v.attendue()];
+    std::vector<bool> regardees;
+    for (const EcritureDifferee& e : toutes) regardees.push_back(e.reponse && e.reponse.use_count() > 1 + ici[e.reponse.get()]);
+    return regardees;
 }
 
 }  // namespace ecritures_groupees

@@ -10,12 +10,14 @@
 
 #include "db/database_worker.h"
 
+#include <span>
+
 /// What the server answers to one writing: the key of a new row, or the number of rows changed.
 class ReponseAttendue : public ValeurAttendue {
 public:
     explicit ReponseAttendue(DatabaseWorker& db) : db_(db) {}
     const Value& donner() override {
-        if (!connue_) db_.envoyer();
+        if (!connue_) db_.vider();
         return valeur_;
     }
     /// Null for a writing that was given up with its block.
@@ -45,9 +47,9 @@ namespace ecritures_groupees {
 /// Whether these can be written as text among others.
 bool conviennent(std::string_view sql, const Params& params);
 /// The statement with its values in it. `variable` names the answer to an earlier writing of the same journey, by its rank.
-std::string en_texte(const std::vector<EcritureDifferee>& toutes, std::size_t rang,
+std::string en_texte(std::span<const EcritureDifferee> toutes, std::size_t rang,
                      const std::function<std::string(std::size_t)>& variable);
-/// Whether somebody outside these writings may still look at the answer to this one.
-bool est_regardee(const std::vector<EcritureDifferee>& toutes, std::size_t rang);
+/// Of each writing, whether somebody outside these may still look at its answer.
+std::vector<bool> regardees(std::span<const EcritureDifferee> toutes);
 
 }  // namespace ecritures_groupees

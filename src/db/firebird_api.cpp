@@ -59,6 +59,7 @@ static ErreurBase::Genre classer(ISC_STATUS code) {
         case isc_unavailable:
         case isc_shutdown:
         case isc_att_shutdown:
+        case isc_connect_reject:
         case isc_conn_lost:
         case isc_lost_db_connection:
         case isc_bad_db_format:
@@ -87,7 +88,11 @@ void Statut::echouer() {
     if (disque_plein::est_dit(texte)) throw disque_plein::erreur();
     const ErreurBase::Genre genre = classer(codes.front());
     perdue_ = perdue_ || genre == ErreurBase::CONNEXION;
-    throw ErreurBase(genre, garde && garde->a_coupe() ? Garde::message() : texte, codes);
+    // Where it happened in a block that was put together here tells nobody anything.
+    std::string_view dit = texte;
+    dit = dit.substr(0, dit.find("At block line"));
+    dit = dit.substr(0, dit.find_last_not_of("\n-") + 1);
+    throw ErreurBase(genre, garde && garde->a_coupe() ? Garde::message() : std::string(dit), codes);
 }
 
 }  // namespace firebird_api

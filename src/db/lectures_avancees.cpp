@@ -80,6 +80,8 @@ bool retenir_la_suite(Memoire& m, ReglagesConnus& connus, std::string_view sql, 
 /// Asks them together; false when this engine doesn't take them so.
 bool demander_ensemble(const Memoire& m, ReglagesConnus& connus, const LecturesGroupees::Lecteur& lecteur,
                        const std::vector<Demande>& demandes) {
+    constexpr std::size_t FORMES_MAX = 2000;
+    if (connus.habitudes.formes.size() > FORMES_MAX) connus.habitudes.formes.clear();
     try {
         std::vector<lectures_jointes::Question> questions;
         for (const Demande& d : demandes) {

@@ -35,6 +35,7 @@ void LecturesGroupees::oublier(Memoire& memoire, std::string_view sql, const Par
     if (defait || est_reglage(table)) memoire.reglages.clear();
     if (defait || sql.empty()) memoire.tenues.clear();
     const bool ajoute = sql.starts_with("INSERT INTO ");
+    memoire.une_fois.clear();
     if (!sql.empty()) memoire.noter(sql, params);
     if (ajoute && est_sans_suite(table))
         memoire.ecrites.insert(table);

@@ -12,6 +12,7 @@
 #include <condition_variable>
 #include <cstring>
 #include <deque>
+#include <span>
 #include <thread>
 #include <utility>
 
@@ -24,7 +25,7 @@ constexpr unsigned char ATTENTE_VERROU = 5;
 constexpr unsigned TEXTE_MAX = 32765;          // bytes; a longer one travels as a blob
 constexpr unsigned TEXTE_COURT = 2000;         // bytes, of four a character
 constexpr std::size_t AVANCE_MAX = 500;        // rows
-constexpr std::ptrdiff_t ENSEMBLE = 100;       // writings in one block, of the 255 that it takes
+constexpr int TABLES_MAX = 100;                // named by the writings of one block, which takes 255 and counts some twice
 constexpr std::size_t MOTIF_MAX = 8000;        // bytes of a searched pattern
 constexpr unsigned UTF8 = 4, UNICODE_FSS = 3;  // alphabets
 // Absent from the headers of the clients before 4.
@@ -586,10 +587,11 @@ public:
                 attendre_au_plus(SILENCE_MAX);
             c_.bloc = c_.demarrer(true);
         }
-        for (auto debut = ecritures.begin(); debut != ecritures.end();) {
-            const auto fin = debut + std::min(ecritures.end() - debut, ENSEMBLE);
-            ecrire({debut, fin}, std::exchange(attente, {}));
-            debut = fin;
+        for (std::span<const EcritureDifferee> reste = ecritures; !reste.empty();) {
+            std::size_t nombre = 0;
+            for (int tables = 0; nombre < reste.size() && tables < TABLES_MAX; ++nombre) tables += tables_de(reste[nombre].sql);
+            ecrire(reste.first(nombre), std::exchange(attente, {}));
+            reste = reste.subspan(nombre);
         }
         if (!valide) return;
         valider_transaction(c_.statut, c_.bloc);
@@ -679,8 +681,17 @@ private:
     }
     static std::string attente_de(int secondes) { return "SET SESSION IDLE TIMEOUT " + std::to_string(secondes) + " SECOND"; }
 
+    /// How many tables a writing names, at most: a view that it reads names some more.
+    static int tables_de(std::string_view sql) {
+        constexpr int PAR_LECTURE = 10;
+        int tables = 1;
+        for (std::size_t i = 0; (i = sql.find("SELECT ", i)) != sql.npos; ++i) tables += PAR_LECTURE;
+        return tables;
+    }
+
     /// All of them in one block, which gives back the answers that somebody waits for.
-    void ecrire(const std::vector<EcritureDifferee>& ecritures, std::string actes) {
+    void ecrire(std::span<const EcritureDifferee> ecritures, std::string actes) {
+        const std::vector<bool> regardees = ecritures_groupees::regardees(ecritures);
         std::string rendues, gardees;
         std::vector<ReponseAttendue*> attendues;
         const auto variable = [](std::size_t rang) { return ":c" + std::to_string(rang); };
@@ -688,7 +699,7 @@ private:
             const EcritureDifferee& e = ecritures[i];
             const std::string nom = variable(i).substr(1);
             std::string sql = ecritures_groupees::en_texte(ecritures, i, variable);
-            if (ecritures_groupees::est_regardee(ecritures, i)) {
+            if (regardees[i]) {
                 rendues.append(rendues.empty() ? "" : ", ").append(nom).append(" BIGINT");
                 attendues.push_back(e.reponse.get());
                 if (e.cle.empty()) sql.append("; ").append(nom).append(" = ROW_COUNT");

@@ -5,6 +5,7 @@
 #include "db/ensemble.h"
 #include "db/insertion.h"
 #include "db/lectures_groupees.h"
+#include "utils/journal.h"
 
 namespace {
 
@@ -122,6 +123,53 @@ TEST_P(Ecritures, un_refus_defait_le_bloc_et_dit_son_genre) {
                      throw std::runtime_error("undone");
                  }),
                  std::runtime_error);
+}
+
+TEST_P(Ecritures, un_refus_que_personne_n_ecoute_defait_le_bloc) {
+    piece("A");
+    const std::pair<const char*, std::function<void()>> suites[] = {
+        {"a long note, sent by itself", [&] { db.noter("pieces", {{"numero", "N"}, {"notes", std::string(20'000, 'x')}}); }},
+        {"a reading", [&] { sans_echec("tests", [&] { db.fetch_one("SELECT * FROM pieces"); }); }},
+    };
+    for (const auto& [nom, suite] : suites) {
+        EXPECT_THROW(ecrire([&] {
+                         piece("A");
+                         suite();
+                         piece("B");
+                     }),
+                     ErreurBase)
+            << nom;
+        EXPECT_EQ(nombre("pieces"), 1) << nom;
+    }
+}
+
+TEST_P(Ecritures, une_cle_refusee_survit_a_sa_connexion) {
+    piece("A");
+    Value cle;
+    {
+        const auto poste = base.ouvrir();
+        const LecturesGroupees operation(*poste);
+        EXPECT_THROW(poste->bloc([&] {
+            cle = poste->insert("pieces", {{"numero", "A"}});
+            poste->fetch_one("SELECT * FROM pieces");
+        }),
+                     ErreurBase);
+    }
+    EXPECT_TRUE(cle.est_null());
+}
+
+TEST_P(Ecritures, un_bloc_depasse_ce_que_prend_un_message) {
+    const std::string texte(15'000, '\'');
+    const int longues = db.est_mysql() ? 600 : 40;  // of 16 MB at once
+    ecrire([&] {
+        for (int i = 0; i < longues; ++i) db.insert("pieces", {{"numero", std::to_string(i)}, {"notes", texte}});
+        for (int i = 0; i < 60; ++i)
+            db.execute("UPDATE pieces SET taux = (SELECT COUNT(*) FROM lignes l JOIN pieces p ON p.id = l.piece_id),"
+                       " montant = (SELECT MAX(rang) FROM lignes) WHERE numero = ?",
+                       {std::to_string(i)});
+    });
+    EXPECT_EQ(nombre("pieces"), longues);
+    EXPECT_EQ(db.fetch_scalar("SELECT notes FROM pieces WHERE numero = '39'"), Value(texte));
 }
 
 TEST_P(Ecritures, ce_qui_est_note_peut_manquer) {

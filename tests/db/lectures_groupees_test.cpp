@@ -104,6 +104,21 @@ TEST_P(Groupees, ce_qu_une_ligne_tenue_protege_est_relu_une_fois_tenue) {
         });
 }
 
+TEST_P(Groupees, qui_parcourt_des_lignes_connues_peut_ecrire) {
+    const LecturesGroupees lectures(db);
+    db.bloc([&] {
+        const std::string sql = "SELECT article_code, quantite FROM stocks ORDER BY quantite";
+        const auto avant = db.fetch_all(sql);
+        std::vector<Row> vues;
+        db.parcourir(sql, {}, [&](const Row& stock) {
+            db.execute("UPDATE stocks SET quantite = 0 WHERE article_code = ?", {stock["article_code"]});
+            vues.push_back(stock);
+            return true;
+        });
+        EXPECT_TRUE(vues == avant);
+    });
+}
+
 TEST_P(Groupees, ce_que_la_derniere_operation_demandait_vient_avec_la_premiere_question) {
     if (db.est_sqlite()) return;
     db.execute(
