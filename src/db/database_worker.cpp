@@ -193,7 +193,7 @@ void DatabaseWorker::lire(std::string_view sql, const Params& params, Fonction&&
         const auto reglages = temoin_.empty() ? nullptr : pilote().reglages;
         const auto former = [this](const std::string& texte) {
             auto instruction = pilote().prendre(texte);
-            lectures_jointes::Forme forme{instruction->colonnes(), instruction->sortes()};
+            lectures_jointes::Forme forme{instruction->colonnes(), instruction->sortes(), instruction->est_eparse()};
             pilote().rendre(texte, std::move(instruction));
             return forme;
         };

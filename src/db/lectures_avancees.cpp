@@ -77,27 +77,33 @@ bool retenir_la_suite(Memoire& m, ReglagesConnus& connus, std::string_view sql, 
     return !std::exchange(m.ouverte, true);
 }
 
-/// Asks them together; false when this engine doesn't take them so.
-bool demander_ensemble(const Memoire& m, ReglagesConnus& connus, const LecturesGroupees::Lecteur& lecteur,
+/// Asks them together, but for those that would lose their order. Whether the first one is answered then; nothing when this engine
+/// doesn't take them so.
+std::optional<bool> demander_ensemble(const Memoire& m, ReglagesConnus& connus, const LecturesGroupees::Lecteur& lecteur,
                        const std::vector<Demande>& demandes) {
     constexpr std::size_t FORMES_MAX = 2000;
     if (connus.habitudes.formes.size() > FORMES_MAX) connus.habitudes.formes.clear();
     try {
         std::vector<lectures_jointes::Question> questions;
+        std::vector<const Demande*> jointes;
         for (const Demande& d : demandes) {
             auto forme = connus.habitudes.formes.find(d.forme);
             if (forme == connus.habitudes.formes.end()) forme = connus.habitudes.formes.emplace(d.forme, lecteur.former(d.sql)).first;
+            if (forme->second.eparse && d.sql.find("ORDER BY") != d.sql.npos && !d.sql.ends_with("LIMIT 1")) continue;
             questions.push_back({d.sql, d.params, d.bornee, forme->second});
+            jointes.push_back(&d);
         }
+        if (jointes.empty()) return false;
         const auto [sql, params] = lectures_jointes::composer(*m.db, questions);
         const auto lues = lectures_jointes::separer(questions, lecteur.lire(sql, params));
-        for (std::size_t i = 0; i < demandes.size(); ++i)
-            if (lues[i]) demandes[i].ranger(*lues[i]);
-        return lues.front().has_value();
+        for (std::size_t i = 0; i < jointes.size(); ++i)
+            if (lues[i]) jointes[i]->ranger(*lues[i]);
+        if (jointes.front() != &demandes.front()) return false;
+        return lues.front() ? std::optional(true) : std::nullopt;
     } catch (const ErreurBase& e) {
         if (e.genre == ErreurBase::CONNEXION) throw;
         connus.habitudes.formes.clear();  // a table may have changed
-        return false;
+        return {};
     }
 }
 
@@ -112,9 +118,9 @@ bool demander(Memoire& m, const Connus& connus, const LecturesGroupees::Lecteur&
     auto demandes = demander_la_suite(m, connus, sql, en_bloc);
     if (demandes.empty()) return false;
     demandes.insert(demandes.begin(), memoire_lectures::demander(m, connus, sql, params, en_bloc));
-    const bool acceptees = demander_ensemble(m, *connus, lecteur, demandes);
-    refus = acceptees ? 0 : refus + 1;
-    return acceptees;
+    const auto repondue = demander_ensemble(m, *connus, lecteur, demandes);
+    refus = repondue ? 0 : refus + 1;
+    return repondue.value_or(false);
 }
 
 void noter_l_usage(Memoire& m, ReglagesConnus& connus, std::string_view sql) {

@@ -9,6 +9,7 @@ namespace lectures_jointes {
 struct Forme {
     std::shared_ptr<Colonnes> colonnes;
     std::vector<int> sortes;
+    bool eparse = false;  // once joined, its rows may come in another order
 };
 struct Question {
     std::string sql;

@@ -25,12 +25,15 @@ public:
     const std::shared_ptr<Colonnes>& colonnes() const { return colonnes_; }
     /// The kind of each, as a number: values of one kind can stand in one column of a UNION and stay what they are.
     const std::vector<int>& sortes() const { return sortes_; }
+    /// A temporary table of such rows gives them in the order of its free places: MariaDB does so with long texts.
+    bool est_eparse() const { return eparse_; }
 
 protected:
     [[noreturn]] static void refuser_params(std::size_t donnes, std::size_t attendus);
 
     std::shared_ptr<Colonnes> colonnes_;
     std::vector<int> sortes_;
+    bool eparse_ = false;
 };
 
 /// What an engine says in its own words when nothing more can be written, and what the user reads.

@@ -19,6 +19,7 @@ constexpr const char* BIBLIOTHEQUE = "libmariadb.3.dylib";
 #else
 constexpr const char* BIBLIOTHEQUE = "libmariadb.so.3";
 #endif
+constexpr unsigned long LONGUEUR_SUR_PLACE = 4 * 512;  // bytes; what may be longer leaves the tables that servers keep in memory
 constexpr unsigned OCTETS = 63;                                          // the character set of bytes
 constexpr const char* SANS_HATE = "SET SESSION wait_timeout = 2147483";  // a station left open for a night keeps its connection
 const std::string ATTENTE_COURTE = "SET SESSION wait_timeout = " + std::to_string(SILENCE_MAX);
@@ -234,6 +235,7 @@ private:
     void decrire() {
         rendues_.clear();
         sortes_.clear();
+        eparse_ = false;
         std::vector<std::string> noms;
         if (MYSQL_RES* description = client().mysql_stmt_result_metadata(stmt_.get())) {
             const unsigned n = client().mysql_num_fields(description);
@@ -244,6 +246,7 @@ private:
                 const unsigned ordre = champs[i].flags & (BINARY_FLAG | UNSIGNED_FLAG);  // texts of two collations don't mix
                 sortes_.push_back(
                     static_cast<int>(champs[i].type | champs[i].charsetnr << 8 | ordre << 16 | champs[i].decimals << 24));
+                eparse_ = eparse_ || champs[i].length > LONGUEUR_SUR_PLACE;
                 preparer(rendues_[i], champs[i]);
             }
             client().mysql_free_result(description);

@@ -104,6 +104,21 @@ TEST_P(Groupees, ce_qu_une_ligne_tenue_protege_est_relu_une_fois_tenue) {
         });
 }
 
+TEST_P(Groupees, ensemble_ou_seule_une_reponse_garde_son_ordre) {
+    if (db.est_sqlite()) return;
+    db.execute(std::string("CREATE TABLE lignes (rang INTEGER, notes ") + (db.est_firebird() ? "BLOB SUB_TYPE TEXT)" : "LONGTEXT)"));
+    for (int rang = 0; rang < 100; ++rang)
+        db.insert("lignes", {{"rang", rang}, {"notes", std::string(rang % 50 ? 10 : 4000, 'x')}});
+    for (int fois = 0; fois < 3; ++fois) {
+        const LecturesGroupees lectures(db);
+        db.fetch_scalar("SELECT COUNT(*) FROM lignes WHERE rang > ?", {fois});
+        int rang = 0;
+        for (const Row& ligne : db.fetch_all("SELECT rang, notes FROM lignes WHERE rang >= ? ORDER BY rang", {0}))
+            ASSERT_EQ(ligne.entier("rang"), rang++);
+        EXPECT_EQ(rang, 100);
+    }
+}
+
 TEST_P(Groupees, qui_parcourt_des_lignes_connues_peut_ecrire) {
     const LecturesGroupees lectures(db);
     db.bloc([&] {

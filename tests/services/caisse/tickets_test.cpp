@@ -52,6 +52,8 @@ TEST_P(Tickets, une_vente_et_son_annulation) {
         vendre({{"COFFRET", 3}, {"LAMPE"}, {"LAIT", 3}, {"LIVRAISON"}}, {{"CB", 5000, "X1"}, {"ESP", 10000}}, "BINTA");
     EXPECT_EQ(ticket.entete.reel("total_ttc"), 11505);  // 18 % of taxes on 9750
     EXPECT_EQ(ticket.entete.reel("montant_recu"), 15000);
+    for (const auto& [colonne, valeur] : tickets_service::lire(db, ticket.id()).entete)
+        EXPECT_EQ(ticket.entete.texte(colonne), valeur.texte()) << colonne << ": what is printed at once and later is the same";
     EXPECT_EQ(ticket.entete.reel("montant_rendu"), 3495);
     EXPECT_THAT(gardes(ticket), ElementsAre("CB 5000 X1", "ESP 6505"));
     EXPECT_EQ(tiroir(), 56505);
