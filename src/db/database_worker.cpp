@@ -583,8 +583,8 @@ void DatabaseWorker::abandonner(const std::vector<EcritureDifferee>& ecritures) 
         if (e.reponse && !e.reponse->est_connue()) e.reponse->repondre({});
 }
 
-/// What is held back goes to the server, which learns of the block if it hasn't yet, and ends it when `valider` says so. A refusal
-/// ends the block, whoever meets it: only the author of a single row can do without it.
+/// What is held back goes to the server, which learns of the block if it hasn't yet, and ends it when `valider` says so. A
+/// refusal ends the block, whoever meets it: only the author of a single row can do without it.
 void DatabaseWorker::transmettre(bool valider, bool par_l_auteur) {
     auto ecritures = std::exchange(en_attente_, {});
     octets_en_attente_ = 0;

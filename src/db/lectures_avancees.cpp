@@ -77,10 +77,10 @@ bool retenir_la_suite(Memoire& m, ReglagesConnus& connus, std::string_view sql, 
     return !std::exchange(m.ouverte, true);
 }
 
-/// Asks them together, but for those that would lose their order. Whether the first one is answered then; nothing when this engine
-/// doesn't take them so.
+/// Asks them together, but for those that would lose their order. Whether the first one is answered then; nothing when this
+/// engine doesn't take them so.
 std::optional<bool> demander_ensemble(const Memoire& m, ReglagesConnus& connus, const LecturesGroupees::Lecteur& lecteur,
-                       const std::vector<Demande>& demandes) {
+                                      const std::vector<Demande>& demandes) {
     constexpr std::size_t FORMES_MAX = 2000;
     if (connus.habitudes.formes.size() > FORMES_MAX) connus.habitudes.formes.clear();
     try {
@@ -88,7 +88,8 @@ std::optional<bool> demander_ensemble(const Memoire& m, ReglagesConnus& connus, 
         std::vector<const Demande*> jointes;
         for (const Demande& d : demandes) {
             auto forme = connus.habitudes.formes.find(d.forme);
-            if (forme == connus.habitudes.formes.end()) forme = connus.habitudes.formes.emplace(d.forme, lecteur.former(d.sql)).first;
+            if (forme == connus.habitudes.formes.end())
+                forme = connus.habitudes.formes.emplace(d.forme, lecteur.former(d.sql)).first;
             if (forme->second.eparse && d.sql.find("ORDER BY") != d.sql.npos && !d.sql.ends_with("LIMIT 1")) continue;
             questions.push_back({d.sql, d.params, d.bornee, forme->second});
             jointes.push_back(&d);

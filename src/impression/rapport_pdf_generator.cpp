@@ -64,10 +64,9 @@ std::vector<RapportPDFGenerator::Ligne> RapportPDFGenerator::ecrire_lignes() con
     const auto ajouter = [&](const std::vector<Value>& valeurs, LigneTableau::Rang rang) {
         auto& cellules = lignes.emplace_back(Ligne{{}, rang}).cellules;
         for (std::size_t i = 0; i < std::min(valeurs.size(), tableau_.colonnes.size()); ++i)
-            cellules.push_back(
-                rang != LigneTableau::DETAIL && valeurs[i].est_null()
-                    ? ""
-                    : affichage::valeur(valeurs[i], tableau_.colonnes[i].donnee, tableau_.colonnes[i].vide));
+            cellules.push_back(rang != LigneTableau::DETAIL && valeurs[i].est_null()
+                                   ? ""
+                                   : affichage::valeur(valeurs[i], tableau_.colonnes[i].donnee, tableau_.colonnes[i].vide));
     };
     for (const auto& ligne : tableau_.lignes) ajouter(ligne.valeurs, ligne.rang);
     if (!tableau_.totaux.empty()) ajouter(tableau_.totaux, LigneTableau::TOTAL);
@@ -93,8 +92,8 @@ FormatPage RapportPDFGenerator::choisir_page() {
 void RapportPDFGenerator::partager_largeur() {
     const auto& colonnes = tableau_.colonnes;
     const int poids = std::accumulate(colonnes.begin(), colonnes.end(), 0, [](int n, const auto& c) { return n + c.largeur; });
-    const auto nom = std::ranges::max_element(
-        colonnes, {}, [](const auto& c) { return c.alignement == Alignement::GAUCHE ? c.largeur : 0; });
+    const auto nom =
+        std::ranges::max_element(colonnes, {}, [](const auto& c) { return c.alignement == Alignement::GAUCHE ? c.largeur : 0; });
     std::vector<double> titres, nombres, minimums(colonnes.size());
     for (std::size_t i = 0; i < colonnes.size(); ++i) {
         colonnes_.push_back({0, largeur_ * colonnes[i].largeur / std::max(poids, 1), colonnes[i].alignement});
@@ -184,7 +183,8 @@ double RapportPDFGenerator::dessiner_figures(double y) {
         const std::string valeur = affichage::figure(figure);
         auto ecriture = toile_.ajuster(valeur, {FB, 9}, place);
         lignes = {valeur};
-        if (ecriture.corps < 6.5 && valeur.find(' ') != valeur.npos) ecriture.corps = 6.5, lignes = toile_.replier(valeur, ecriture, place);
+        if (ecriture.corps < 6.5 && valeur.find(' ') != valeur.npos)
+            ecriture.corps = 6.5, lignes = toile_.replier(valeur, ecriture, place);
         bas = y - 12 * MM + (lignes.size() > 1 ? 1.25 * MM : 0);
         for (std::size_t i = 0; i < std::min<std::size_t>(lignes.size(), 2); ++i, bas -= 2.75 * MM)
             toile_.texte(x + BORD, bas, lignes[i], ecriture);

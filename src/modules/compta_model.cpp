@@ -199,8 +199,9 @@ void remplacer_lignes(DatabaseWorker& db, const std::string& exercice_code, cons
 std::string exercice_clos(DatabaseWorker& db, std::string_view jour) {
     jour = jour.substr(0, 10);
     std::string clos;
-    for (const Row& annee : db.fetch_all(
-             "SELECT code, statut FROM exercices_comptables WHERE date_debut <= ? AND date_fin >= ? ORDER BY date_debut", {jour, jour})) {
+    for (const Row& annee :
+         db.fetch_all("SELECT code, statut FROM exercices_comptables WHERE date_debut <= ? AND date_fin >= ? ORDER BY date_debut",
+                      {jour, jour})) {
         if (est_ouvert(annee)) return {};
         if (clos.empty()) clos = annee.texte("code");
     }

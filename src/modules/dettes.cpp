@@ -35,8 +35,8 @@ const std::string SENS = "CASE d.tiers_type WHEN 'CLIENT' THEN 'ENCAISSEMENT' EL
 /// What a payment `d` has left to settle; a refund that gave back nothing that was owed is due again.
 const std::string AVANCE =
     "CASE WHEN d.sens = " + SENS +
-    " THEN d.montant_disponible ELSE COALESCE((SELECT SUM(a.montant_affecte) FROM affectations_reglements a WHERE a.reglement_numero = d.numero), 0)"
-    " - d.montant END";
+    " THEN d.montant_disponible ELSE COALESCE((SELECT SUM(a.montant_affecte) FROM affectations_reglements a"
+    " WHERE a.reglement_numero = d.numero), 0) - d.montant END";
 
 /// The payments that may have some left, as a condition on `d`. Those shared out whole, nearly all of them, have none:
 /// `idx_reglements_ouverts` holds the others.
@@ -117,15 +117,16 @@ std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type typ
 std::vector<Row> pieces(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers) {
     const std::string qui = TOUS + " AND d.tiers_id = ?";
     const auto [condition, valeurs] = dues(type, qui, {tiers});
-    auto rows = db.fetch_all("SELECT d.type_document, d.numero, d.date_document AS jour, " + std::string(ECHEANCE) + " AS echeance, " +
-                                 reste_a_payer::signe("d.total_ttc", "d.type_document") + " AS total, " +
+    auto rows = db.fetch_all("SELECT d.type_document, d.numero, d.date_document AS jour, " + std::string(ECHEANCE) +
+                                 " AS echeance, " + reste_a_payer::signe("d.total_ttc", "d.type_document") + " AS total, " +
                                  reste_a_payer::signe("d.montant_regle", "d.type_document") + " AS regle, " +
                                  reste_a_payer::signe("d.montant_restant", "d.type_document") +
                                  " AS du FROM entetes_documents d WHERE " + condition + " ORDER BY d.date_document, d.id",
                              valeurs);
-    for (Row& r : db.fetch_all("SELECT d.type_reglement, d.notes, d.id, d.numero, d.date_reglement AS jour, d.sens, d.montant, " +
-                                   AVANCE + " AS avance FROM reglements d WHERE " + ouverts(qui) + " ORDER BY d.date_reglement, d.id",
-                               {tiers_model::nom(type), tiers})) {
+    for (Row& r :
+         db.fetch_all("SELECT d.type_reglement, d.notes, d.id, d.numero, d.date_reglement AS jour, d.sens, d.montant, " + AVANCE +
+                          " AS avance FROM reglements d WHERE " + ouverts(qui) + " ORDER BY d.date_reglement, d.id",
+                      {tiers_model::nom(type), tiers})) {
         const double avance = r.reel("avance");
         if (std::abs(avance) <= DEMI_CENTIME) continue;
         r.mettre("total", avance > 0 ? -r.reel("montant") : r.reel("montant")).mettre("du", -avance);

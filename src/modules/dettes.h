@@ -29,8 +29,8 @@ Phrase en_clair(tiers_model::Type type, const Du& du);
 /// not in it.
 std::map<std::int64_t, double> de_tous(DatabaseWorker& db, tiers_model::Type type, const std::vector<std::int64_t>& tiers = {});
 /// What makes the amount of one party, the oldest first: the documents that still owe something, and the payments that settle
-/// nothing yet. `type_document` (of a payment: none, but `type_reglement`, `id` and `notes`), `numero`, `jour`, `echeance`, `total`,
-/// `regle` and `du`, negative for what lowers it.
+/// nothing yet. `type_document` (of a payment: none, but `type_reglement`, `id` and `notes`), `numero`, `jour`, `echeance`,
+/// `total`, `regle` and `du`, negative for what lowers it.
 std::vector<Row> pieces(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers);
 /// The credit alone, of everybody who has one, or of one party.
 std::map<std::int64_t, double> credits(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers = 0);

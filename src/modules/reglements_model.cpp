@@ -7,7 +7,6 @@
 #include "modules/modeles.h"
 #include "utils/langues.h"
 
-
 using namespace modele;
 
 /// What it settled would be due to nobody, and its money would be nowhere.
@@ -180,13 +179,10 @@ const std::vector<const char*> TYPES_SORTIE = {"PAIEMENT_FOURNISSEUR", "PAIEMENT
 
 namespace {
 
-const EntreesDef STATUTS_DOCUMENTS = {{"EMIS", a_traduire("Émis")},
-                                      {"VALIDE", a_traduire("Validé")},
-                                      {"PARTIEL", a_traduire("Réglé en partie")},
-                                      {"REGLE", a_traduire("Réglé")},
-                                      {"PAYE", a_traduire("Payé")},
-                                      {"TRANSFORME", a_traduire("Transformé")},
-                                      {"LIVRE", a_traduire("Livré")}};
+const EntreesDef STATUTS_DOCUMENTS = {
+    {"EMIS", a_traduire("Émis")},   {"VALIDE", a_traduire("Validé")}, {"PARTIEL", a_traduire("Réglé en partie")},
+    {"REGLE", a_traduire("Réglé")}, {"PAYE", a_traduire("Payé")},     {"TRANSFORME", a_traduire("Transformé")},
+    {"LIVRE", a_traduire("Livré")}};
 
 std::string libelle(std::initializer_list<const EntreesDef*> entrees, std::string_view code) {
     for (const EntreesDef* liste : entrees)

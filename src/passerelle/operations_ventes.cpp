@@ -117,7 +117,8 @@ Row client_nomme(DatabaseWorker& db, const std::string& code) {
 /// With this sale, already written, and what is paid on it now.
 void exiger_plafond(DatabaseWorker& db, const Row& client, double recu, bool depasser) {
     if (client.reel("plafond_credit") <= 0 || (depasser && rbac().is_admin())) return;
-    const std::string motif = credit_client::depassement(db, client, dettes::de(db, tiers_model::CLIENT, client["id"]).montant - recu);
+    const std::string motif =
+        credit_client::depassement(db, client, dettes::de(db, tiers_model::CLIENT, client["id"]).montant - recu);
     if (motif.empty()) return;
     throw ErreurMetier(motif, "PLAFOND_DEPASSE", 422, {{"confirmable", rbac().is_admin() ? "true" : "false"}});
 }

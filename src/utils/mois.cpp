@@ -17,7 +17,8 @@ std::string libelle_mois_court(std::string_view mois, bool annee_entiere) {
                                              a_traduire("Mai"), a_traduire("Jun"), a_traduire("Jul"), a_traduire("Aoû"),
                                              a_traduire("Sep"), a_traduire("Oct"), a_traduire("Nov"), a_traduire("Déc")};
     const auto date = Date::lire(std::string(mois) + "-01");
-    return date ? tr(COURTS[date->mois - 1]) + " " + std::string(annee_entiere ? mois.substr(0, 4) : mois.substr(2, 2)) : std::string(mois);
+    return date ? tr(COURTS[date->mois - 1]) + " " + std::string(annee_entiere ? mois.substr(0, 4) : mois.substr(2, 2))
+                : std::string(mois);
 }
 
 std::pair<std::string, std::string> bornes_mois(int annee, int mois) {

@@ -128,7 +128,10 @@ TEST_P(Ecritures, un_refus_defait_le_bloc_et_dit_son_genre) {
 TEST_P(Ecritures, un_refus_que_personne_n_ecoute_defait_le_bloc) {
     piece("A");
     const std::pair<const char*, std::function<void()>> suites[] = {
-        {"a long note, sent by itself", [&] { db.noter("pieces", {{"numero", "N"}, {"notes", std::string(20'000, 'x')}}); }},
+        {"a long note, sent by itself",
+         [&] {
+             db.noter("pieces", {{"numero", "N"}, {"notes", std::string(20'000, 'x')}});
+         }},
         {"a reading", [&] { sans_echec("tests", [&] { db.fetch_one("SELECT * FROM pieces"); }); }},
     };
     for (const auto& [nom, suite] : suites) {
@@ -164,9 +167,10 @@ TEST_P(Ecritures, un_bloc_depasse_ce_que_prend_un_message) {
     ecrire([&] {
         for (int i = 0; i < longues; ++i) db.insert("pieces", {{"numero", std::to_string(i)}, {"notes", texte}});
         for (int i = 0; i < 60; ++i)
-            db.execute("UPDATE pieces SET taux = (SELECT COUNT(*) FROM lignes l JOIN pieces p ON p.id = l.piece_id),"
-                       " montant = (SELECT MAX(rang) FROM lignes) WHERE numero = ?",
-                       {std::to_string(i)});
+            db.execute(
+                "UPDATE pieces SET taux = (SELECT COUNT(*) FROM lignes l JOIN pieces p ON p.id = l.piece_id),"
+                " montant = (SELECT MAX(rang) FROM lignes) WHERE numero = ?",
+                {std::to_string(i)});
     });
     EXPECT_EQ(nombre("pieces"), longues);
     EXPECT_EQ(db.fetch_scalar("SELECT notes FROM pieces WHERE numero = '39'"), Value(texte));

@@ -106,7 +106,8 @@ TEST_P(Groupees, ce_qu_une_ligne_tenue_protege_est_relu_une_fois_tenue) {
 
 TEST_P(Groupees, ensemble_ou_seule_une_reponse_garde_son_ordre) {
     if (db.est_sqlite()) return;
-    db.execute(std::string("CREATE TABLE lignes (rang INTEGER, notes ") + (db.est_firebird() ? "BLOB SUB_TYPE TEXT)" : "LONGTEXT)"));
+    db.execute(std::string("CREATE TABLE lignes (rang INTEGER, notes ") +
+               (db.est_firebird() ? "BLOB SUB_TYPE TEXT)" : "LONGTEXT)"));
     for (int rang = 0; rang < 100; ++rang)
         db.insert("lignes", {{"rang", rang}, {"notes", std::string(rang % 50 ? 10 : 4000, 'x')}});
     for (int fois = 0; fois < 3; ++fois) {

@@ -56,8 +56,7 @@ SELECT CONCAT_WS(' ', 'procedure', routine_name, routine_comment) FROM informati
 
 std::vector<std::string> contenu(DatabaseWorker& db) {
     std::vector<std::string> objets;
-    for (const Row& ligne :
-         db.fetch_all(db.est_sqlite() ? CONTENU_SQLITE : db.est_firebird() ? CONTENU_FIREBIRD : CONTENU_MYSQL))
+    for (const Row& ligne : db.fetch_all(db.est_sqlite() ? CONTENU_SQLITE : db.est_firebird() ? CONTENU_FIREBIRD : CONTENU_MYSQL))
         objets.push_back(ligne.texte("objet"));
     std::ranges::sort(objets);
     return objets;

@@ -125,13 +125,13 @@ void lire_lignes(DatabaseWorker& db, std::int64_t id, Rapport& r) {
             {x.texte("taxe_code"), x.reel("taux_applique"), arrondi(x.reel("base"), 2), arrondi(x.reel("montant"), 2)});
 
     std::map<std::string, Famille> familles;  // several may have one label
-    for (const Row& f :
-         db.fetch_all("SELECT f.libelle, SUM(v.quantite) AS quantite, SUM(v.total) AS total FROM (SELECT l.article_code,"
-                      " SUM(l.quantite * COALESCE(NULLIF(l.coefficient_stock, 0), 1)) AS quantite, SUM(l.total_ligne_ttc) AS total" +
-                          lignes + DE_LA_SESSION +
-                          " GROUP BY l.article_code) v LEFT JOIN articles a ON a.code = v.article_code"
-                          " LEFT JOIN familles_articles f ON f.code = a.famille_code GROUP BY f.libelle",
-                      {id})) {
+    for (const Row& f : db.fetch_all(
+             "SELECT f.libelle, SUM(v.quantite) AS quantite, SUM(v.total) AS total FROM (SELECT l.article_code,"
+             " SUM(l.quantite * COALESCE(NULLIF(l.coefficient_stock, 0), 1)) AS quantite, SUM(l.total_ligne_ttc) AS total" +
+                 lignes + DE_LA_SESSION +
+                 " GROUP BY l.article_code) v LEFT JOIN articles a ON a.code = v.article_code"
+                 " LEFT JOIN familles_articles f ON f.code = a.famille_code GROUP BY f.libelle",
+             {id})) {
         const std::string libelle = f.est_vide("libelle") ? tr("Sans famille") : f.texte("libelle");
         Famille& famille = familles[libelle];
         famille = {libelle, famille.quantite + f.reel("quantite"), arrondi(famille.total_ttc + f.reel("total"), 2)};

@@ -37,12 +37,12 @@ Panier relire(std::string_view contenu) {
     };
     for (const json& ligne : lignes)
         if (ligne.is_object() && ligne.contains("article_code") && ligne["article_code"].is_string())
-            panier.push_back({.article_code = ligne["article_code"],
-                              .quantite = facultatif(ligne, "quantite").value_or(0),
-                              .remise = facultatif(ligne, "remise"),
-                              .prix_ttc = facultatif(ligne, "prix_ttc"),
-                              .conditionnement_id =
-                                  static_cast<std::int64_t>(facultatif(ligne, "conditionnement_id").value_or(0))});
+            panier.push_back(
+                {.article_code = ligne["article_code"],
+                 .quantite = facultatif(ligne, "quantite").value_or(0),
+                 .remise = facultatif(ligne, "remise"),
+                 .prix_ttc = facultatif(ligne, "prix_ttc"),
+                 .conditionnement_id = static_cast<std::int64_t>(facultatif(ligne, "conditionnement_id").value_or(0))});
     return panier;
 }
 

@@ -39,7 +39,8 @@ Besoins besoins(DatabaseWorker& db, const std::vector<LigneCalculee>& lignes) {
     Besoins tous, suivis;
     if (!modules_optionnels::stock_ouvert(db)) return suivis;
     for (const LigneCalculee& ligne : lignes)
-        for (const auto& besoin : articles_composes_service::exploser(db, ligne.article_code, ligne.quantite * ligne.coefficient_stock))
+        for (const auto& besoin :
+             articles_composes_service::exploser(db, ligne.article_code, ligne.quantite * ligne.coefficient_stock))
             tous.ajouter(besoin.code, besoin.quantite);
     for (const auto& [article, quantite] : tous)
         if (db.fetch_one("SELECT a.code FROM articles a WHERE a.code = ? AND " + lots_service::a_un_stock("a"), {article}))

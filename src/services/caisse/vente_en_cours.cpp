@@ -24,14 +24,18 @@ VenteEnCours::VenteEnCours(DatabaseWorker& db, const Row& session)
 std::optional<tickets_attente::Rappel> VenteEnCours::interrompue() const {
     const json lu = json::parse(ecrit_, nullptr, false);
     if (!lu.is_object() || lu.value("session", json()) != session_ || lu.value("dernier", json()) != dernier_) return {};
-    tickets_attente::Rappel rappel{.panier = tickets_attente::relire(lu.value("panier", "")), .client_code = lu.value("client", "")};
+    tickets_attente::Rappel rappel{.panier = tickets_attente::relire(lu.value("panier", "")),
+                                   .client_code = lu.value("client", "")};
     return rappel.panier.empty() ? std::nullopt : std::optional(std::move(rappel));
 }
 
 void VenteEnCours::garder(const Panier& panier, const std::string& client_code) {
     std::string contenu;
     if (!panier.empty())
-        contenu = json{{"session", session_}, {"dernier", dernier_}, {"client", client_code}, {"panier", tickets_attente::ecrire(panier)}}
+        contenu = json{{"session", session_},
+                       {"dernier", dernier_},
+                       {"client", client_code},
+                       {"panier", tickets_attente::ecrire(panier)}}
                       .dump(-1, ' ', true, json::error_handler_t::replace);
     if (contenu == ecrit_) return;
     ecrit_ = contenu;
@@ -57,6 +61,7 @@ void VenteEnCours::ecrire(std::stop_token fin) {
             if (!a_ecrire_) return;
             contenu = std::exchange(a_ecrire_, {}).value();
         }
-        sans_echec(NOM, [&] { contenu.empty() ? void(std::filesystem::remove(fichier())) : fichiers::ecrire(fichier(), contenu); });
+        sans_echec(NOM,
+                   [&] { contenu.empty() ? void(std::filesystem::remove(fichier())) : fichiers::ecrire(fichier(), contenu); });
     }
 }

@@ -16,12 +16,13 @@ std::string depassement(DatabaseWorker& db, const Row& client, double du) {
 }
 
 std::string objection(DatabaseWorker& db, const Row& facture) {
-    const auto client =
-        db.fetch_one("SELECT id, raison_sociale, plafond_credit, est_bloque, motif_blocage FROM clients WHERE id = ?", {facture["tiers_id"]});
+    const auto client = db.fetch_one(
+        "SELECT id, raison_sociale, plafond_credit, est_bloque, motif_blocage FROM clients WHERE id = ?", {facture["tiers_id"]});
     if (!client) return {};
     if (client->vrai("est_bloque")) {
         const std::string motif = client->texte("motif_blocage");
-        return tr("Le client « {nom} » est bloqué.", {{"nom", (*client)["raison_sociale"]}}) + (motif.empty() ? "" : "\n" + motif);
+        return tr("Le client « {nom} » est bloqué.", {{"nom", (*client)["raison_sociale"]}}) +
+               (motif.empty() ? "" : "\n" + motif);
     }
     if (client->reel("plafond_credit") <= 0 || facture.texte("date_echeance") <= facture.texte("date_document")) return {};
     const double reste = reste_a_payer::compte(facture) ? 0 : reste_a_payer::de(facture);  // what counts is in his debt

@@ -221,7 +221,8 @@ private:
             const Row stockee = trouver(recues[rang]["id"], rang);
             if (!stockee.empty() && !vues.insert(stockee.entier("id")).second)
                 refuser(RefusDocument::SAISIE, tr("Une ligne est envoyée deux fois."));
-            LigneDocument ligne = lignes_recues::planifier(db_, prix, rang, recues[rang], stockee, avertissements_, recu_.prix_promis);
+            LigneDocument ligne =
+                lignes_recues::planifier(db_, prix, rang, recues[rang], stockee, avertissements_, recu_.prix_promis);
             if (effet_ == Effet::ENTREE && articles_composes_service::est_compose(db_, ligne.article_code))
                 refuser(RefusDocument::REFUS_METIER, articles_composes_service::message_refus_entree(ligne.article_code));
             const auto choix = stockee.empty() ? Ecriture::AJOUTER : choisir_action(ligne, stockee);

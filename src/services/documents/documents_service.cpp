@@ -403,7 +403,8 @@ void exiger_sans_avoir(DatabaseWorker& db, const std::string& numero) {
 }
 
 void exiger_exercice_ouvert(DatabaseWorker& db, const Row& entete) {
-    if (const auto motif = motif_exercice_clos(db, entete); !motif.empty()) throw RefusDocument(RefusDocument::PIECE_FIGEE, motif);
+    if (const auto motif = motif_exercice_clos(db, entete); !motif.empty())
+        throw RefusDocument(RefusDocument::PIECE_FIGEE, motif);
 }
 
 void exiger_annulable(DatabaseWorker& db, const Row& entete) {

@@ -63,7 +63,8 @@ std::string motif_corrigee(DatabaseWorker& db, std::string_view numero) {
 
 std::string motif_exercice_clos(DatabaseWorker& db, const Row& entete) {
     const std::string type = entete.texte("type_document");
-    if (!reste_a_payer::est_final(entete.texte("statut")) || !std::ranges::count(compta_model::TYPES_COMPTABILISES, type)) return {};
+    if (!reste_a_payer::est_final(entete.texte("statut")) || !std::ranges::count(compta_model::TYPES_COMPTABILISES, type))
+        return {};
     const std::string exercice = compta_model::exercice_clos(db, entete["date_document"].vue());
     if (exercice.empty()) return {};
     return tr("La pièce {numero} est dans l'exercice clôturé {exercice} : corrigez-la par {correction}, à la date d'aujourd'hui.",

@@ -319,7 +319,8 @@ Bilan importer(DatabaseWorker& db, const Analyse& a, bool ignorer) {
                 if (def) dater(*def, row), exiger_conforme(db, *def, row);
                 db.insert(a.table, row);
                 ++bilan.inserees;
-                if (a.table == "articles" && row.est_vide("id") && row.reel("stock_initial") > 0) stocks.push_back(std::move(row));
+                if (a.table == "articles" && row.est_vide("id") && row.reel("stock_initial") > 0)
+                    stocks.push_back(std::move(row));
                 continue;
             } catch (const ErreurBase& e) {
                 if (e.genre == ErreurBase::CONNEXION || e.genre == ErreurBase::INCERTAINE) throw;

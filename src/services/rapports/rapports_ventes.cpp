@@ -104,8 +104,7 @@ Rapport rapport_ca(bool ventes) {
 constexpr char LIBRE = '\n';
 
 void ouvrir_articles(Reponse& r, const std::vector<Row>& rows) {
-    for (const Row& a : rows)
-        r.cibles.push_back({"", a.est_vide("code") ? Value(LIBRE + a.texte("designation")) : a["code"]});
+    for (const Row& a : rows) r.cibles.push_back({"", a.est_vide("code") ? Value(LIBRE + a.texte("designation")) : a["code"]});
 }
 Reponse pieces_de_l_article(DatabaseWorker& db, const Demande& d, const Value& cle) {
     const std::string code = cle.texte();
@@ -143,11 +142,11 @@ Reponse articles(DatabaseWorker& db, const Demande& d) {
                                   rows);
     totaliser(r.tableau, {"qte", "ca_ht", "marge_ht"});
     ouvrir_articles(r, rows);
-    r.tableau.figures = {{tr("Articles vendus"), std::ranges::count_if(rows, [](const Row& a) { return !a.est_vide("code"); }),
-                          Donnee::ENTIER},
-                         {tr("Qté totale"), somme(rows, "qte"), Donnee::QUANTITE},
-                         {tr("CA HT total"), somme(rows, "ca_ht"), Donnee::MONTANT},
-                         {tr("Marge HT totale"), somme(rows, "marge_ht"), Donnee::MONTANT}};
+    r.tableau.figures = {
+        {tr("Articles vendus"), std::ranges::count_if(rows, [](const Row& a) { return !a.est_vide("code"); }), Donnee::ENTIER},
+        {tr("Qté totale"), somme(rows, "qte"), Donnee::QUANTITE},
+        {tr("CA HT total"), somme(rows, "ca_ht"), Donnee::MONTANT},
+        {tr("Marge HT totale"), somme(rows, "marge_ht"), Donnee::MONTANT}};
     dire_ce_qui_manque(db, d, r.tableau);
     return r;
 }
@@ -278,12 +277,14 @@ Reponse par_famille(DatabaseWorker& db, const Demande& d) {
                                   rows);
     totaliser(r.tableau, {"qte", "ca_ht", "marge_ht"});
     ouvrir(r, rows, "", "famille_code");
-    r.tableau.figures = {{tr("Familles vendues"), vendues, Donnee::ENTIER},
-                         {tr("CA HT total"), ca, Donnee::MONTANT},
-                         {tr("Marge HT totale"), marge, Donnee::MONTANT},
-                         {tr("Taux de marge"), en_taux(indicateurs::taux(marge, ca)), Donnee::TAUX},
-                         {tr("1re famille"), premiere ? premiere->texte("famille") + " (" + affichage::valeur((*premiere)["part_ca"], Donnee::TAUX) + ")" : "—"},
-                         {tr("Évolution N-1"), signe(ca, total_avant)}};
+    r.tableau.figures = {
+        {tr("Familles vendues"), vendues, Donnee::ENTIER},
+        {tr("CA HT total"), ca, Donnee::MONTANT},
+        {tr("Marge HT totale"), marge, Donnee::MONTANT},
+        {tr("Taux de marge"), en_taux(indicateurs::taux(marge, ca)), Donnee::TAUX},
+        {tr("1re famille"),
+         premiere ? premiere->texte("famille") + " (" + affichage::valeur((*premiere)["part_ca"], Donnee::TAUX) + ")" : "—"},
+        {tr("Évolution N-1"), signe(ca, total_avant)}};
     dire_ce_qui_manque(db, d, r.tableau);
     return r;
 }
@@ -332,11 +333,11 @@ Reponse articles_par_mois(DatabaseWorker& db, const Demande& d) {
         montant += e.total.montant;
     }
     totaliser(r.tableau, {"qte", "ca"});
-    r.tableau.figures = {{tr("Articles vendus"), std::ranges::count_if(entrees, [](const Mensuel& a) { return !a.code.empty(); }),
-                          Donnee::ENTIER},
-                         {tr("Mois couverts"), std::ssize(mois), Donnee::ENTIER},
-                         {tr("Qté totale"), quantite, Donnee::QUANTITE},
-                         {tr("CA HT total"), montant, Donnee::MONTANT}};
+    r.tableau.figures = {
+        {tr("Articles vendus"), std::ranges::count_if(entrees, [](const Mensuel& a) { return !a.code.empty(); }), Donnee::ENTIER},
+        {tr("Mois couverts"), std::ssize(mois), Donnee::ENTIER},
+        {tr("Qté totale"), quantite, Donnee::QUANTITE},
+        {tr("CA HT total"), montant, Donnee::MONTANT}};
     dire_ce_qui_manque(db, d, r.tableau);
     return r;
 }

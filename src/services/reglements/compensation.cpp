@@ -29,7 +29,8 @@ static std::string mode_sans_argent(DatabaseWorker& db) {
 }
 
 std::vector<affectation_service::Facture> factures(DatabaseWorker& db, const Row& piece) {
-    if (!reste_a_payer::rend_l_argent(piece.texte("type_document")) || !reste_a_payer::compte(piece) || reste_a_payer::de(piece) <= 0)
+    if (!reste_a_payer::rend_l_argent(piece.texte("type_document")) || !reste_a_payer::compte(piece) ||
+        reste_a_payer::de(piece) <= 0)
         return {};
     return affectation_service::factures_non_soldees(db, piece.texte("tiers_type"), piece.entier("tiers_id"));
 }
@@ -43,7 +44,8 @@ double deduire(DatabaseWorker& db, const std::string& piece, const std::string& 
     const bool client = lue.texte("tiers_type") == "CLIENT";
     const Flux &rend = client ? REMBOURSEMENT : REMBOURSEMENT_FOU, &solde = client ? ENCAISSEMENT : DECAISSEMENT;
     const std::string tiers =
-        db.fetch_scalar(std::string("SELECT code FROM ") + (client ? "clients" : "fournisseurs") + " WHERE id = ?", {lue["tiers_id"]})
+        db.fetch_scalar(std::string("SELECT code FROM ") + (client ? "clients" : "fournisseurs") + " WHERE id = ?",
+                        {lue["tiers_id"]})
             .texte();
     const std::string numeros[] = {reserver(db, reglements_model::sens_naturel(rend.type)),
                                    reserver(db, reglements_model::sens_naturel(solde.type))};

@@ -7,8 +7,8 @@
 #include "config/permissions.h"
 #include "db/database_worker.h"
 
-#include <functional>
 #include <filesystem>
+#include <functional>
 
 namespace depenses_service {
 

@@ -31,13 +31,15 @@ std::optional<Conditionnement> lire(DatabaseWorker& db, std::string_view article
 }
 
 std::optional<Colis> par_code_barre(DatabaseWorker& db, std::string_view code_barre, Sens sens) {
-    if (const auto propre = db.fetch_one(
-            "SELECT a.article_code, c.id FROM conditionnements_articles a JOIN conditionnements c ON c.code = a.conditionnement_code"
-            " WHERE a.code_barre = ? AND (a.est_actif IS NULL OR a.est_actif = 1) AND c.est_actif = 1 AND a.type_usage IN (?, 'TOUS')"
-            " ORDER BY a.id",
-            {code_barre, nom_sens(sens)}))
+    if (const auto propre = db.fetch_one("SELECT a.article_code, c.id FROM conditionnements_articles a JOIN conditionnements c "
+                                         "ON c.code = a.conditionnement_code"
+                                         " WHERE a.code_barre = ? AND (a.est_actif IS NULL OR a.est_actif = 1) AND c.est_actif = "
+                                         "1 AND a.type_usage IN (?, 'TOUS')"
+                                         " ORDER BY a.id",
+                                         {code_barre, nom_sens(sens)}))
         return Colis{propre->texte("article_code"), propre->entier("id")};
-    const auto commun = db.fetch_one("SELECT id, code FROM conditionnements WHERE code_barre = ? AND est_actif = 1", {code_barre});
+    const auto commun =
+        db.fetch_one("SELECT id, code FROM conditionnements WHERE code_barre = ? AND est_actif = 1", {code_barre});
     if (!commun) return {};
     const std::string defaut = sens == Sens::VENTE ? "conditionnement_vente_defaut" : "conditionnement_achat_defaut";
     const Value code = (*commun)["code"];

@@ -113,12 +113,14 @@ std::optional<Connexion> remettre_en_place(wxWindow* parent, Moteur moteur, cons
         if (sinon) return sinon;
         throw;
     }
-    std::string question = tr("Ce fichier est une sauvegarde de « {societe} », faite le {date}.\n\nLa remettre en place sur ce poste, "
-                              "pour y travailler ? La sauvegarde elle-même reste telle quelle.",
-                              {{"societe", identite.societe.empty() ? tr("(société sans nom)") : identite.societe},
-                               {"date", fmt_date(identite_base::date_sauvegarde(sauvegarde), true)}});
+    std::string question =
+        tr("Ce fichier est une sauvegarde de « {societe} », faite le {date}.\n\nLa remettre en place sur ce poste, "
+           "pour y travailler ? La sauvegarde elle-même reste telle quelle.",
+           {{"societe", identite.societe.empty() ? tr("(société sans nom)") : identite.societe},
+            {"date", fmt_date(identite_base::date_sauvegarde(sauvegarde), true)}});
     if (sinon) question += "\n\n" + tr("« Non » travaille dans ce fichier même.");
-    const int reponse = ui::messageBox(question, "Ouvrir une sauvegarde", wxYES_NO | (sinon ? wxCANCEL : 0) | wxICON_QUESTION, parent);
+    const int reponse =
+        ui::messageBox(question, "Ouvrir une sauvegarde", wxYES_NO | (sinon ? wxCANCEL : 0) | wxICON_QUESTION, parent);
     if (reponse != wxYES) return reponse == wxNO ? sinon : std::nullopt;
     const Connexion base = place_libre(moteur, identite.societe);
     patienter(a_traduire("Restauration en cours…"), [&] { copie_base::installer(sauvegarde, base); });

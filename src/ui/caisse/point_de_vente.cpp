@@ -373,11 +373,12 @@ void PointDeVenteFrame::reprendre_interrompue(const tickets_attente::Rappel& ven
     essayer([&] {
         TicketEnCours repris(db_);
         const std::string refus = repris.reprendre(vente);
-        if (!repris.vide() && tactile::demander(this, TITRE,
-                                                tr("Une vente de {total} était en cours quand le programme s'est arrêté.\n\nLa reprendre ?",
-                                                   {{"total", montants_.avec_devise(totaux(repris.lignes()).total_ttc)}}) +
-                                                    (refus.empty() ? "" : "\n\n" + refus),
-                                                true)) {
+        if (!repris.vide() &&
+            tactile::demander(this, TITRE,
+                              tr("Une vente de {total} était en cours quand le programme s'est arrêté.\n\nLa reprendre ?",
+                                 {{"total", montants_.avec_devise(totaux(repris.lignes()).total_ttc)}}) +
+                                  (refus.empty() ? "" : "\n\n" + refus),
+                              true)) {
             ticket_.remplacer(std::move(repris));
             catalogue_->charger();
         }

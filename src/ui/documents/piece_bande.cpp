@@ -315,7 +315,9 @@ void PieceBande::choisir_conditionnement() {
 
 std::optional<double> PieceBande::lire_nombre(TextCtrl* champ, double si_vide) {
     const std::string texte(rogner(champ->valeur()));
-    const auto lu = texte.empty() ? std::optional(si_vide) : champ == pu_ht_ ? affichage::lire_montant(texte) : lire_saisie(texte);
+    const auto lu = texte.empty()     ? std::optional(si_vide)
+                    : champ == pu_ht_ ? affichage::lire_montant(texte)
+                                      : lire_saisie(texte);
     champ->mark_error(!lu);
     if (!lu) {
         actions_.dire(tr("« {texte} » n'est pas un nombre.", {{"texte", texte}}), true);

@@ -35,8 +35,8 @@ static bool sans_clavier(const wxTopLevelWindow* fenetre) {
 #endif
 }
 
-/// A button that its own act turned off, or hid, takes the keyboard with it, and so does a box or a list that closes at times: not
-/// even Escape would close the window.
+/// A button that its own act turned off, or hid, takes the keyboard with it, and so does a box or a list that closes at times:
+/// not even Escape would close the window.
 static void garder_le_clavier(wxTopLevelWindow* fenetre) {
     fenetre->Bind(wxEVT_IDLE, [fenetre, tenu = wxWeakRef<wxWindow>(), rendu = false](wxIdleEvent& e) mutable {
         e.Skip();

@@ -522,7 +522,8 @@ void FicheDialog::supprimer() {
     } catch (...) {
         refus::montrer(this, refus::SUPPRESSION, fiche_.display_label());
         // What must stay is put aside by a box, which may be on another page.
-        const auto actif = std::ranges::find_if(champs_, [](const Champ& c) { return std::string_view(c.def.colonne) == "est_actif"; });
+        const auto actif =
+            std::ranges::find_if(champs_, [](const Champ& c) { return std::string_view(c.def.colonne) == "est_actif"; });
         if (actif == champs_.end()) return;
         garnir(actif->page);
         choisir_page(actif->page);

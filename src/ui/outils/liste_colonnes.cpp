@@ -19,7 +19,7 @@ namespace {
 const char* const JOURNAL = "ui.outils.liste_colonnes";
 
 constexpr int LARGEUR_MIN_BANDE = 24;
-constexpr int MARGE_OUTILS = 9;  // pixels of a cell where the toolkit writes nothing
+constexpr int MARGE_OUTILS = 9;           // pixels of a cell where the toolkit writes nothing
 const wxString MARGE_CELLULE = wxS(" ");  // the toolkit sets cells closer to their edges than headings
 
 template <typename T>

@@ -261,7 +261,8 @@ wxWindow* RapportPanel::creer_bandeau() {
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     grille_ = new wxGridSizer(1, 0, 0);
     for (const auto& puce : rapport_.puces)
-        grille_->Add(cartes_.emplace_back(new ui::KpiCard(bandeau, {.valeur = "—", .puce = vn_theme::colour(puce)})), 1, wxEXPAND);
+        grille_->Add(cartes_.emplace_back(new ui::KpiCard(bandeau, {.valeur = "—", .puce = vn_theme::colour(puce)})), 1,
+                     wxEXPAND);
     rangee->Add(grille_, 1, wxEXPAND);
     if (rapport_.graphique) rangee->Add(graphique_ = new ui::Graphique(bandeau), 1, wxEXPAND);
     bandeau->SetSizer(rangee);

@@ -106,8 +106,9 @@ bool FicheDepense::confirmer_enregistrement(const Row& saisies) {
         corrections_.mettre("justificatif_chemin",
                             depenses_service::ranger_justificatif(db(), depense.texte("numero"), fichiers::en_chemin(chemin)));
     reglement_ = depenses_service::reserver_paiement(db(), nouvelle ? "BROUILLON" : fiche().texte("statut"), depense, [&] {
-        const std::string question = tr("« {libelle} » est payée : enregistrer aussi la sortie de {montant} ?",
-                                        {{"libelle", depense["libelle"]}, {"montant", affichage::argent(depense.reel("montant_ttc"))}});
+        const std::string question =
+            tr("« {libelle} » est payée : enregistrer aussi la sortie de {montant} ?",
+               {{"libelle", depense["libelle"]}, {"montant", affichage::argent(depense.reel("montant_ttc"))}});
         return ui::messageBox(question + "\n\n" + tr("Sans elle, le solde de la caisse ou de la banque ne change pas."),
                               "Dépense payée", wxYES_NO | wxICON_QUESTION, this) == wxYES;
     });

@@ -83,7 +83,8 @@ void PaiementsPanel::garnir_barre(PageToolBar& barre) {
                         [this] {
                             if (TransfertDialog(this, db_).ShowModal() == wxID_OK) recharger(), flash("Transfert enregistré.");
                         })
-            ->SetToolTip("Argent qui change de place : un dépôt en banque, un apport ou un retrait du propriétaire, un solde de départ");
+            ->SetToolTip(
+                "Argent qui change de place : un dépôt en banque, un apport ou un retrait du propriétaire, un solde de départ");
 }
 
 void PaiementsPanel::garnir_filtres(PageToolBar& barre) {

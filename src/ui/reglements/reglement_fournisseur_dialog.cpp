@@ -80,7 +80,7 @@ void ReglementFournisseurDialog::changer_fournisseur() {
             ? tr("Il vous doit {montant} sur des retours : déduisez-les d'abord de ses factures (clic droit sur le retour).",
                  {{"montant", affichage::argent(a_rendre)}})
         : choisi < 0 ? "Sélectionnez un fournisseur pour afficher ses factures non réglées."
-                   : "Ce fournisseur n'a aucune facture non réglée — le montant saisi sera enregistré comme acompte.");
+                     : "Ce fournisseur n'a aucune facture non réglée — le montant saisi sera enregistré comme acompte.");
     montrer_figures();
     Layout();
     factures_->GetParent()->Layout();

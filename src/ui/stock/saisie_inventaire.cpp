@@ -506,9 +506,10 @@ void SaisieInventaireDialog::enregistrer() {
     if (!bouges.empty()) {
         const std::size_t n = bouges.size();
         if (n > 10) bouges.resize(10);
-        details += "\n\n" + tr("⚠ {n} article(s) ont été vendus ou reçus pendant ce comptage : {noms}. Recomptez-les s'ils l'ont été "
-                              "après votre comptage.",
-                              {{"n", n}, {"noms", joindre(bouges, ", ") + (n > 10 ? "…" : "")}});
+        details +=
+            "\n\n" + tr("⚠ {n} article(s) ont été vendus ou reçus pendant ce comptage : {noms}. Recomptez-les s'ils l'ont été "
+                        "après votre comptage.",
+                        {{"n", n}, {"noms", joindre(bouges, ", ") + (n > 10 ? "…" : "")}});
     }
     const std::string question = tr("Confirmer l'enregistrement de {n} ligne(s) d'inventaire ?", {{"n", comptages.size()}}) +
                                  "\n" + tr("Les valeurs actuelles du stock seront écrasées par celles saisies.") + "\n" + details;

@@ -77,8 +77,7 @@ TEST_P(Tickets, une_vente_et_son_annulation) {
 TEST_P(Tickets, un_carton_scanne_se_vend_en_carton) {
     option("regime_taxes", "EXONERE");
     const auto conditionnement = [&](const char* code, double contenu, const char* barre) {
-        return creer(CONDITIONNEMENTS,
-                     {{"code", code}, {"libelle", code}, {"quantite_contenu", contenu}, {"code_barre", barre}})
+        return creer(CONDITIONNEMENTS, {{"code", code}, {"libelle", code}, {"quantite_contenu", contenu}, {"code_barre", barre}})
             .cle()
             .entier();
     };
@@ -86,10 +85,8 @@ TEST_P(Tickets, un_carton_scanne_se_vend_en_carton) {
     article("COLA", 500, 100);
     article("EAU", 200, 100, {{"conditionnement_vente_defaut", "PACK"}});
     article("JUS", 300, 100);
-    creer(CONDITIONNEMENTS_ARTICLES, {{"article_code", "COLA"},
-                                      {"conditionnement_code", "CARTON"},
-                                      {"prix_vente_ht", 5500},
-                                      {"code_barre", "333"}});
+    creer(CONDITIONNEMENTS_ARTICLES,
+          {{"article_code", "COLA"}, {"conditionnement_code", "CARTON"}, {"prix_vente_ht", 5500}, {"code_barre", "333"}});
     creer(CONDITIONNEMENTS_ARTICLES, {{"article_code", "JUS"}, {"conditionnement_code", "CARTON"}});
     const auto scan = [&](const char* code) {
         const auto a = catalogue_pos::article_scanne(db, code);

@@ -199,14 +199,18 @@ TEST_P(VieDesDocuments, un_exercice_cloture_garde_ses_pieces) {
                       commande = piece("BON_COMMANDE_CLI"),
                       saisie = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 1}}});
     db.execute("DELETE FROM exercices_comptables");
-    creer(EXERCICES_COMPTABLES,
-          {{"code", "EX"}, {"libelle", "Exercice"}, {"date_debut", "2000-01-01"}, {"date_fin", "2999-12-31"}, {"statut", "OUVERT"}});
+    creer(EXERCICES_COMPTABLES, {{"code", "EX"},
+                                 {"libelle", "Exercice"},
+                                 {"date_debut", "2000-01-01"},
+                                 {"date_fin", "2999-12-31"},
+                                 {"statut", "OUVERT"}});
     compta_model::cloturer(db, "EX", "CLOTURE_PROVISOIRE");
 
     for (const auto& [numero, correction] :
          {std::pair{vente, "un avoir"}, {achat, "un retour fournisseur"}, {retour, "une nouvelle facture"}}) {
-        const std::string attendu = "PIECE_FIGEE 409 : La pièce " + numero + " est dans l'exercice clôturé EX : corrigez-la par " +
-                                    correction + ", à la date d'aujourd'hui.";
+        const std::string attendu = "PIECE_FIGEE 409 : La pièce " + numero +
+                                    " est dans l'exercice clôturé EX : corrigez-la par " + correction +
+                                    ", à la date d'aujourd'hui.";
         EXPECT_EQ(refus([&] { annuler(db, numero, "Erreur"); }), attendu);
         EXPECT_EQ(refus([&] { supprimer(db, numero); }), attendu);
         EXPECT_EQ(refus([&] { documents_recus::enregistrer(db, {.numero = numero, .entete = {{"objet", "x"}}}); }), attendu);

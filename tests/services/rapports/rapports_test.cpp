@@ -33,7 +33,8 @@ TEST_P(Rapports, les_pieces_derriere_une_ligne_font_son_montant) {
     vendre_de_tout();
     piece("FACTURE_VENTE", "MOUSSA", "2026-02-20", {{{"designation", "Transport"}, {"prix_unitaire_ht", 70}}});
     reglements_service::regler(db, reglements_service::AVANCE, {.tiers_code = "MOUSSA", .montant = 20'000, .mode_code = "ESP"});
-    reglements_service::regler(db, reglements_service::REMBOURSEMENT, {.tiers_code = "BINTA", .montant = 300, .mode_code = "ESP"});
+    reglements_service::regler(db, reglements_service::REMBOURSEMENT,
+                               {.tiers_code = "BINTA", .montant = 300, .mode_code = "ESP"});
     piece("FACTURE_ACHAT", "GROS", "2026-03-02", {{{"article_code", "RIZ"}, {"quantite", 2}, {"prix_unitaire_ht", 500}}});
     piece("RETOUR_ACHAT", "GROS", "2026-03-03", {{{"article_code", "RIZ"}, {"quantite", 1}, {"prix_unitaire_ht", 500}}});
     creer(DEPENSES, {{"numero", "D1"}, {"libelle", "Loyer"}, {"date_depense", "2026-03-04"}, {"montant_ttc", 90}, {"statut", "VALIDE"}});

@@ -23,7 +23,8 @@ SUR_CHAQUE_MOTEUR(Compensation);
 }  // namespace
 
 TEST_P(Compensation, un_retour_paie_une_facture_et_tout_s_annule_ensemble) {
-    const std::string petite = piece("FACTURE_VENTE", 300), grande = piece("FACTURE_VENTE", 1000), retour = piece("RETOUR_VENTE", 500);
+    const std::string petite = piece("FACTURE_VENTE", 300), grande = piece("FACTURE_VENTE", 1000),
+                      retour = piece("RETOUR_VENTE", 500);
     const auto client = entete(grande)["tiers_id"];
     ASSERT_EQ(compensation::factures(db, entete(retour)).size(), 2u);
     EXPECT_EQ(compensation::deduire(db, retour, petite), 300);

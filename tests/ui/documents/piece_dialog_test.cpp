@@ -393,7 +393,9 @@ TEST_F(SaisieDePiece, les_lots_d_une_commande_livree_se_demandent_avant_de_valid
     const std::string facture = documents_service::transformer(db, commande->numero(), "FACTURE_ACHAT", false, "SAISI");
     commande->Close();
     montrer(*new PieceDialog(nullptr, db, "FACTURE_ACHAT", facture));
-    const auto statut = [&] { return db.fetch_scalar("SELECT statut FROM entetes_documents WHERE numero = ?", {facture}).texte(); };
+    const auto statut = [&] {
+        return db.fetch_scalar("SELECT statut FROM entetes_documents WHERE numero = ?", {facture}).texte();
+    };
     dans_la_modale([](wxDialog& lot) { lot.EndModal(wxID_CANCEL); });
     taper(WXK_RETURN, wxMOD_CONTROL);
     EXPECT_EQ(statut(), "SAISI");

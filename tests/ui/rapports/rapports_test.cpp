@@ -86,7 +86,8 @@ TEST_F(EcransDeRapports, ce_que_nomme_une_ligne_s_ouvre) {
     facturer(1000, Date::aujourdhui());
     db.insert("depenses", {{"numero", "D1"}, {"libelle", "Loyer"}, {"date_depense", aujourdhui()}, {"statut", "VALIDE"}});
     db.insert("employes", {{"code", "E1"}, {"raison_sociale", "Diallo"}, {"prenom", "Ali"}, {"nom", "Diallo"}});
-    db.insert("bulletins_paie", {{"numero", "B1"}, {"employe_code", "E1"}, {"periode_debut", aujourdhui()}, {"periode_fin", aujourdhui()}});
+    db.insert("bulletins_paie",
+              {{"numero", "B1"}, {"employe_code", "E1"}, {"periode_debut", aujourdhui()}, {"periode_fin", aujourdhui()}});
     std::set<std::string> vus;
     for (const char* ecran : {"rapports_ventes", "rapports_achats", "rapports_finances", "journaux", "grands_livres"})
         for (const auto* rapport : rapports::pages(db, ecran))

@@ -53,7 +53,8 @@ TEST_F(SaisieInventaire, reference_entree_quantite_entree) {
         taper(WXK_RETURN);
         attendre([&] { return etat(f).find("1 ligne(s)") != std::string::npos; });
         // Sold meanwhile.
-        for (const char* code : {"SEL", "RIZ"}) mouvements_service::creer_sortie(db, {.article_code = code, .depot_code = D1, .quantite = 3});
+        for (const char* code : {"SEL", "RIZ"})
+            mouvements_service::creer_sortie(db, {.article_code = code, .depot_code = D1, .quantite = 3});
         dans_la_modale([&](wxDialog& boite) {
             question = textes(boite);
             dans_la_modale([&](wxDialog& fait) { fait.EndModal(wxID_OK); });
@@ -70,7 +71,8 @@ TEST_F(SaisieInventaire, reference_entree_quantite_entree) {
 }
 
 TEST_F(SaisieInventaire, ce_que_le_depot_n_a_jamais_eu_vaut_son_prix_d_achat) {
-    for (const char* code : {"CIMENT", "CLOU", "DON"}) db.insert("articles", {{"code", code}, {"designation", code}, {"prix_achat_ht", 4200}});
+    for (const char* code : {"CIMENT", "CLOU", "DON"})
+        db.insert("articles", {{"code", code}, {"designation", code}, {"prix_achat_ht", 4200}});
     SaisieInventaireDialog saisie(nullptr, db, D1);
     dans_la_modale([&](wxDialog& f) {
         const auto compter = [](const char* code, const char* quantite) {
