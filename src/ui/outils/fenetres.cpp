@@ -40,7 +40,7 @@ static bool sans_clavier(const wxTopLevelWindow* fenetre) {
 static void garder_le_clavier(wxTopLevelWindow* fenetre) {
     fenetre->Bind(wxEVT_IDLE, [fenetre, tenu = wxWeakRef<wxWindow>(), rendu = false](wxIdleEvent& e) mutable {
         e.Skip();
-        if (!fenetre->IsActive()) return;
+        if (!fenetre->IsActive() || !fenetre->IsShown()) return;
         if (!sans_clavier(fenetre)) {
             rendu = false;
             if (wxWindow* tient = wxWindow::FindFocus(); tient && fenetre->IsDescendant(tient)) tenu = tient;

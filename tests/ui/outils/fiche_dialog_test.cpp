@@ -66,6 +66,17 @@ protected:
 
 }  // namespace
 
+TEST_F(Fiches, une_fiche_fermee_ne_reprend_pas_le_clavier) {
+    Fiche fiche(nullptr, db, CLIENT, cle);
+    ouvrir(fiche, [&] {
+        fiche.champ("raison_sociale").controle()->SetFocus();
+        fiche.EndModal(wxID_CANCEL);
+        wxIdleEvent repos;
+        fiche.ProcessWindowEvent(repos);
+    });
+    EXPECT_FALSE(fiche.IsDescendant(wxWindow::FindFocus())) << "it would be told of losing it when it is half destroyed";
+}
+
 TEST_F(Fiches, n_ecrivent_que_ce_que_l_on_a_change) {
     Fiche fiche(nullptr, db, CLIENT, cle);
     const auto issue = ouvrir(fiche, [&] {
