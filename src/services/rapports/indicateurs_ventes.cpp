@@ -68,6 +68,22 @@ std::vector<Periode> couper(const Periode& periode) {
     return parts;
 }
 
+/// What `lire` says of each part of the period.
+template <typename Lire>
+auto lire_par_parts(DatabaseWorker& db, const FiltreVentes& filtre, Lire lire) {
+    const auto periodes = couper(filtre.periode);
+    std::vector<decltype(lire(db, filtre))> lus(periodes.size());
+    std::vector<std::function<void(DatabaseWorker&)>> parts;
+    for (std::size_t i = 0; i < periodes.size(); ++i)
+        parts.push_back([&, i](DatabaseWorker& autre) {
+            FiltreVentes part = filtre;
+            part.periode = periodes[i];
+            lus[i] = lire(autre, part);
+        });
+    lecteurs::repartir(db, parts);
+    return lus;
+}
+
 /// Rows of `mois`, `nombre` and `montant` as one entry a `cle`. There may be a quarter of a million of them: none is kept.
 template <typename Creer>
 std::vector<Mensuel> par_mois(DatabaseWorker& db, const std::string& sql, const Params& valeurs, const char* cle, Creer creer) {
@@ -127,16 +143,8 @@ std::vector<Row> lire_ventes_par_article(DatabaseWorker& db, const FiltreVentes&
 
 /// Of a whole catalogue a part of the period is added up by each of several readers.
 std::vector<Row> ventes_de_tous_les_articles(DatabaseWorker& db, const FiltreVentes& filtre) {
-    const auto periodes = couper(filtre.periode);
-    std::vector<std::vector<Row>> lus(periodes.size());
-    std::vector<std::function<void(DatabaseWorker&)>> parts;
-    for (std::size_t i = 0; i < periodes.size(); ++i)
-        parts.push_back([&, i](DatabaseWorker& autre) {
-            FiltreVentes part = filtre;
-            part.periode = periodes[i];
-            lus[i] = lire_ventes_par_article(autre, part, false);
-        });
-    lecteurs::repartir(db, parts);
+    auto lus = lire_par_parts(
+        db, filtre, [](DatabaseWorker& autre, const FiltreVentes& part) { return lire_ventes_par_article(autre, part, false); });
 
     std::vector<Row> rows = std::move(lus.front());
     if (lus.size() == 1) return rows;
@@ -307,16 +315,7 @@ static std::vector<Mensuel> lire_articles_par_mois(DatabaseWorker& db, const Fil
 std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre) {
     FiltreVentes f = filtre;
     if (f.periode.fin < f.periode.debut) std::swap(f.periode.debut, f.periode.fin);
-    const auto periodes = couper(f.periode);
-    std::vector<std::vector<Mensuel>> lus(periodes.size());
-    std::vector<std::function<void(DatabaseWorker&)>> parts;
-    for (std::size_t i = 0; i < periodes.size(); ++i)
-        parts.push_back([&, i](DatabaseWorker& autre) {
-            FiltreVentes part = f;
-            part.periode = periodes[i];
-            lus[i] = lire_articles_par_mois(autre, part);
-        });
-    lecteurs::repartir(db, parts);
+    auto lus = lire_par_parts(db, f, lire_articles_par_mois);
 
     std::map<std::string, Mensuel> articles;
     for (auto& part : lus)
