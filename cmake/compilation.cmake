@@ -35,7 +35,22 @@ if(CCACHE)
   # Relative paths let several checkouts share one cache; the sloppiness is what precompiled headers need.
   set(CMAKE_CXX_COMPILER_LAUNCHER
       ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_INODECACHE=1
-      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime CCACHE_PCH_EXTSUM=1 ${CCACHE})
+endif()
+
+# entetes_precompiles(TARGET <header>…): headers of the system that each source of the target sees without reading them again.
+#
+# What a compiler makes of them names the folder where it was made, so that no other checkout could use the objects made with it.
+# The cache reads the text beside it instead, and the option that it knows to hold a path.
+function(entetes_precompiles cible)
+  target_precompile_headers(${cible} PRIVATE ${ARGN})
+  set(precompile ${CMAKE_CURRENT_BINARY_DIR}/CMakeFiles/${cible}.dir/cmake_pch.hxx)
+  set(somme "${CMAKE_CXX_COMPILER_ID} ${CMAKE_CXX_COMPILER_VERSION} ${wxWidgets_VERSION_STRING} ${ARGN}")
+  file(CONFIGURE OUTPUT ${precompile}.pch.sum CONTENT "${somme}")
+  file(CONFIGURE OUTPUT ${precompile}.gch.sum CONTENT "${somme}")
+endfunction()
+if(CMAKE_CXX_COMPILER_ID MATCHES "Clang")
+  set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -include-pch <PCH_FILE>)
 endif()
 
 find_program(MOLD mold)

@@ -30,7 +30,7 @@ function(couche nom)
   add_library(${nom} STATIC ${sources})
   target_include_directories(${nom} PUBLIC ${inclus})
   target_link_libraries(${nom} PUBLIC ${C_LIENS})
-  target_precompile_headers(${nom} PRIVATE
+  entetes_precompiles(${nom}
       <algorithm> <filesystem> <functional> <map> <memory> <optional> <string> <string_view> <vector> ${C_ENTETES})
 endfunction()
 
