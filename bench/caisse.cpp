@@ -149,10 +149,11 @@ int main(int argc, char** argv) {
     mesurer_fenetre(db, {caisse->cle().entier(), "MESURE", "Mesure", "DEPOT-PRINCIPAL", {}}, ouverte, codes_barres);
 
     std::size_t n = 0;
-    figure("article_scanne", duree([&] {
-                                 PrixTicket prix(db);
-                                 garder(prix.ligne({catalogue_pos::article_scanne(db, codes_barres[n++ % codes_barres.size()])}));
-                             }) * 1000,
+    figure("article_scanne",
+           duree([&] {
+               PrixTicket prix(db);
+               garder(prix.ligne({catalogue_pos::article_scanne(db, codes_barres[n++ % codes_barres.size()]).value().code}));
+           }) * 1000,
            "ms");
     figure("catalogue_page", duree([&] {
                                  garder(catalogue_pos::articles(db, {}, {48, 480}));

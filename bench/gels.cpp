@@ -125,8 +125,8 @@ public:
     void conclure() {
         std::ranges::sort(gestes_, std::greater());
         const auto gels = std::ranges::count_if(gestes_, [](const auto& g) { return g.first.duree > GEL; });
-        figure("gestes", static_cast<double>(gestes_.size()), "");
-        figure("gels_50ms", static_cast<double>(gels), "");
+        figure("gestes", static_cast<double>(gestes_.size()), "gestes");
+        figure("gels_50ms", static_cast<double>(gels), "gestes");
         figure("pire_geste", gestes_.front().first.duree * 1000, "ms");
         for (const auto& [silence, nom] : gestes_ | std::views::take(60))
             std::fprintf(stderr, "%5.0f ms, %3.0f de calcul  %s\n", silence.duree * 1000, silence.calcul * 1000, nom.c_str());

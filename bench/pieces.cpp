@@ -10,6 +10,7 @@
 #include "services/documents/documents_recus.h"
 #include "services/documents/lignes_recues.h"
 #include "services/droits/rbac.h"
+#include "services/reglements/reglements_service.h"
 
 namespace {
 
@@ -82,9 +83,9 @@ void mesurer_pieces(DatabaseWorker& db) {
     const auto articles = en_stock(db);
     std::size_t suivant = 0;
     const auto article = [&] { return articles[suivant++ % articles.size()]; };
-    const auto facture = [&](int lignes) {
+    const auto facture = [&](int lignes, const std::string& client = "CLI-000042") {
         documents_recus::Recu recu{.type_document = "FACTURE_VENTE",
-                                   .entete = {{"tiers_code", "CLI-000042"}, {"objet", "Mesure"}},
+                                   .entete = {{"tiers_code", client}, {"objet", "Mesure"}},
                                    .lignes = std::vector<Row>()};
         while (lignes-- > 0) recu.lignes->push_back({{"article_code", article()}, {"quantite", 2}});
         return documents_recus::enregistrer(db, recu).document.entete.texte("numero");
@@ -100,9 +101,28 @@ void mesurer_pieces(DatabaseWorker& db) {
     figure("lister_pieces", duree([&] { garder(documents_service::lister(db)); }) * 1000, "ms");
     figure("lister_pieces_cherchees", duree([&] { garder(documents_service::lister(db, {.texte = "Ndong"})); }) * 1000, "ms");
 
+    // The client of the counter has a quarter of all sales.
+    const std::string gros = db.fetch_scalar("SELECT code FROM clients WHERE id = 1").texte();
+    std::vector<double> valider, payer;
+    std::vector<std::string> reglements;
+    for (int i = 0; i < 25; ++i) {
+        const std::string numero = facture(3, gros);
+        valider.push_back(une_duree([&] { documents_service::valider(db, numero); }));
+        payer.push_back(une_duree([&] {
+            reglements.push_back(
+                reglements_service::regler(db, reglements_service::ENCAISSEMENT,
+                                           {.tiers_code = gros, .montant = 100, .mode_code = "ESP", .facture_numero = numero}));
+        }));
+    }
+    figure("valider_gros_client", mediane(valider) * 1000, "ms");
+    figure("payer_gros_client", mediane(payer) * 1000, "ms");
+
     // The base stays as it was found.
     const Value debut = db.fetch_scalar("SELECT id FROM entetes_documents WHERE numero = ?", {premiere});
     db.bloc([&] {
+        for (const auto& reglement : reglements)
+            for (const auto& [table, cle] : {std::pair{"affectations_reglements", "reglement_numero"}, {"reglements", "numero"}})
+                db.delete_from(table, std::string(cle) + " = ?", {reglement});
         db.delete_from("lignes_documents",
                        "document_numero IN (SELECT numero FROM entetes_documents WHERE id >= ? AND objet = 'Mesure')", {debut});
         db.delete_from("entetes_documents", "id >= ? AND objet = 'Mesure'", {debut});

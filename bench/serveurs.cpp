@@ -104,7 +104,7 @@ private:
         const int trajets = relais_ ? relais_->trajets - avant : 0;
         const std::string moteur = minuscules(nom_moteur(moteur_));
         figure((nom + "_" + moteur).c_str(), duree(travail) * 1000, "ms");
-        if (relais_) figure((nom + "_trajets_" + moteur).c_str(), trajets, "");
+        if (relais_) figure((nom + "_trajets_" + moteur).c_str(), trajets, "trajets");
     }
 
     const Moteur moteur_;
