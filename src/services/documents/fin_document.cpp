@@ -1,6 +1,7 @@
 #include "services/documents/fin_document.h"
 
 #include "base/nombres.h"
+#include "db/par_index.h"
 #include "db/query_builder.h"
 #include "modules/devise.h"
 #include "modules/documents_model.h"
@@ -85,10 +86,11 @@ void ecrire(DatabaseWorker& db, const Row& entete, double impaye, const Devise& 
 std::vector<std::string> accorder(DatabaseWorker& db, const Row& facture, const Devise& devise, const Row& changes = {}) {
     double reste = reste_a_payer::compte(facture) ? impaye(facture) : 0;
     std::vector<std::string> avoirs;
+    // By the invoice: its client may have thousands of others.
     for (const Row& avoir :
-         db.fetch_all("SELECT * FROM entetes_documents WHERE document_origine_numero = ? AND type_document IN (" +
-                          reste_a_payer::types_qui_rendent() +
-                          ") AND statut <> 'ANNULE' AND deleted = 0 AND tiers_type = ? AND tiers_id = ?"
+         db.fetch_all("SELECT * FROM " + par_index(db, "entetes_documents", "idx_entetes_origine") +
+                          " WHERE document_origine_numero = ? AND +type_document IN (" + reste_a_payer::types_qui_rendent() +
+                          ") AND statut <> 'ANNULE' AND deleted = 0 AND +tiers_type = ? AND +tiers_id = ?"
                           " ORDER BY CASE WHEN statut = 'BROUILLON' THEN 1 ELSE 0 END, id",
                       {facture["numero"], facture["tiers_type"], facture["tiers_id"]})) {
         const double part = std::min(reste, impaye(avoir));

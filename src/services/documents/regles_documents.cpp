@@ -1,6 +1,7 @@
 #include "services/documents/regles_documents.h"
 
 #include "base/textes.h"
+#include "db/par_index.h"
 #include "db/query_builder.h"
 #include "modules/compta_model.h"
 #include "modules/devise.h"
@@ -54,8 +55,9 @@ bool a_un_reglement(DatabaseWorker& db, const Row& entete) {
 
 std::string motif_corrigee(DatabaseWorker& db, std::string_view numero) {
     const Value avoir =
-        db.fetch_scalar("SELECT numero FROM entetes_documents WHERE document_origine_numero = ? AND type_document IN (" +
-                            reste_a_payer::types_qui_rendent() + ") AND " + reste_a_payer::comptes() + " ORDER BY id",
+        db.fetch_scalar("SELECT numero FROM " + par_index(db, "entetes_documents", "idx_entetes_origine") +
+                            " WHERE document_origine_numero = ? AND +type_document IN (" + reste_a_payer::types_qui_rendent() +
+                            ") AND " + reste_a_payer::comptes() + " ORDER BY id",
                         {numero});
     if (avoir.est_null()) return {};
     return tr("La pièce {numero} est corrigée par {avoir} : annulez d'abord celle-ci.", {{"numero", numero}, {"avoir", avoir}});
