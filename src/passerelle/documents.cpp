@@ -3,7 +3,9 @@
 #include "modules/reglements_model.h"
 #include "passerelle/arguments.h"
 #include "passerelle/tranche.h"
+#include "services/documents/fin_document.h"
 #include "services/documents/lignes_recues.h"
+#include "services/documents/regles_documents.h"
 #include "utils/langues.h"
 
 namespace documents {
@@ -64,16 +66,17 @@ Json tranche(DatabaseWorker& db, const std::string& numero, const Json& et) {
 }
 
 std::vector<std::string> finir(DatabaseWorker& db, const std::string& numero, const reglements_service::Flux& flux,
-                               std::vector<reglements_service::Demande> paiements) {
+                               std::vector<reglements_service::Demande> paiements, const Accord& accord) {
     std::vector<std::string> numeros;
     for (std::size_t i = 0; i < paiements.size(); ++i)
         numeros.push_back(reglements_service::reserver(db, reglements_model::sens_naturel(flux.type)));
     db.bloc([&] {
-        documents_service::valider_dans_le_bloc(db, numero);
+        regles_documents::exiger_non_figee(db, regles_documents::tenir(db, numero));
         for (std::size_t i = 0; i < paiements.size(); ++i) {
             paiements[i].facture_numero = numero;
             reglements_service::regler_dans_le_bloc(db, flux, numeros[i], paiements[i]);
         }
+        fin_document::finir(db, numero, accord);  // rules look at what is left to pay
     });
     return numeros;
 }

@@ -18,6 +18,6 @@ Json tranche(DatabaseWorker& db, const std::string& numero, const Json& et = Jso
 
 /// Makes an invoice that was just saved final, with these payments, and gives their numbers.
 std::vector<std::string> finir(DatabaseWorker& db, const std::string& numero, const reglements_service::Flux& flux,
-                               std::vector<reglements_service::Demande> paiements);
+                               std::vector<reglements_service::Demande> paiements, const Accord& accord = {});
 
 }  // namespace documents

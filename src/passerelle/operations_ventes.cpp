@@ -177,7 +177,7 @@ Json vendre_a_credit(DatabaseWorker& db, const Contexte& contexte, const Json& a
     if (!Devise(db).depasse(facture.reel("total_ttc"), verse))
         throw ErreurMetier::saisie(tr("La vente est payée en entier : encaissez-la au comptoir."), "paiements", "complet");
     exiger_plafond(db, client, verse, arguments::booleen(args, "depasser_plafond"));
-    documents::finir(db, numero, reglements_service::ENCAISSEMENT, acomptes);
+    documents::finir(db, numero, reglements_service::ENCAISSEMENT, acomptes, {.malgre = {RefusDocument::PLAFOND_DEPASSE}});
     return documents::tranche(db, numero, {{"numero", numero}});
 }
 

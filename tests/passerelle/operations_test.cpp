@@ -339,13 +339,13 @@ TEST_P(Operations, un_refus_dit_quoi_au_telephone) {
                               {"articles", {"CREATE"}},
                               {"tickets_pos", {"CREATE"}},
                               {"reglements", {"CREATE"}}});
-    db.update("clients", {{"plafond_credit", 500}}, "code = ?", {"BINTA"});
-    const Json riz = {{{"article_code", "RIZ"}, {"quantite", 1}}};
+    db.update("clients", {{"plafond_credit", 1000}}, "code = ?", {"BINTA"});
+    const Json riz = {{{"article_code", "RIZ"}, {"quantite", 1}}}, trop = {{{"article_code", "RIZ"}, {"quantite", 2}}};
     const Json commande = {{"numero", faire("commandes.creer", {{"client_code", "BINTA"}, {"lignes", riz}})["numero"]}};
     Json retour = commande;
     retour["lignes"] = {{"RIZ", "deux"}};
     const std::pair<const char*, std::pair<Json, Json>> cas[] = {
-        {"vente.vendre_credit", {{{"client_code", "BINTA"}, {"lignes", riz}}, {{"confirmable", false}}}},
+        {"vente.vendre_credit", {{{"client_code", "BINTA"}, {"lignes", trop}}, {{"confirmable", false}}}},
         {"vente.mettre_de_cote", {{{"lignes", Json::array({"RIZ"})}}, {{"lignes", "vide"}}}},
         {"commandes.creer", {{{"client_code", "BINTA"}, {"lignes", Json::array()}}, {{"lignes", "vide"}}}},
         {"commandes.annuler", {commande, {{"motif", "requis"}}}},

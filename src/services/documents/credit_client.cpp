@@ -3,30 +3,56 @@
 #include "modules/dettes.h"
 #include "modules/devise.h"
 #include "modules/reste_a_payer.h"
+#include "services/documents/documents_service.h"
 #include "utils/affichage.h"
 #include "utils/langues.h"
 
 namespace credit_client {
 
-std::string depassement(DatabaseWorker& db, const Row& client, double du) {
-    const double plafond = client.reel("plafond_credit");
-    if (plafond <= 0 || !Devise(db).depasse(du, plafond)) return {};
-    return tr("Avec cette vente, {client} devrait {du}, au-delà de son plafond de {plafond}.",
-              {{"client", client["raison_sociale"]}, {"du", affichage::montant(du)}, {"plafond", affichage::montant(plafond)}});
+namespace {
+
+std::optional<Row> client(DatabaseWorker& db, const Row& facture) {
+    if (facture.texte("type_document") != "FACTURE_VENTE") return {};
+    return db.fetch_one("SELECT id, raison_sociale, plafond_credit, est_bloque, motif_blocage FROM clients WHERE id = ?",
+                        {facture["tiers_id"]});
 }
 
-std::string objection(DatabaseWorker& db, const Row& facture) {
-    const auto client = db.fetch_one(
-        "SELECT id, raison_sociale, plafond_credit, est_bloque, motif_blocage FROM clients WHERE id = ?", {facture["tiers_id"]});
-    if (!client) return {};
-    if (client->vrai("est_bloque")) {
-        const std::string motif = client->texte("motif_blocage");
-        return tr("Le client « {nom} » est bloqué.", {{"nom", (*client)["raison_sociale"]}}) +
-               (motif.empty() ? "" : "\n" + motif);
-    }
-    if (client->reel("plafond_credit") <= 0 || facture.texte("date_echeance") <= facture.texte("date_document")) return {};
-    const double reste = reste_a_payer::compte(facture) ? 0 : reste_a_payer::de(facture);  // what counts is in his debt
-    return depassement(db, *client, dettes::de(db, tiers_model::CLIENT, (*client)["id"]).montant + reste);
+bool depasse(DatabaseWorker& db, const Row& client, double du) {
+    const double plafond = client.reel("plafond_credit");
+    return plafond > 0 && Devise(db).depasse(du, plafond);
+}
+
+}  // namespace
+
+std::string depassement(DatabaseWorker& db, const Row& client, double du) {
+    if (!depasse(db, client, du)) return {};
+    return tr("Avec cette vente, {client} devrait {du}, au-delà de son plafond de {plafond}.",
+              {{"client", client["raison_sociale"]},
+               {"du", affichage::montant(du)},
+               {"plafond", affichage::montant(client.reel("plafond_credit"))}});
+}
+
+std::string blocage(DatabaseWorker& db, const Row& facture) {
+    const auto qui = client(db, facture);
+    if (!qui || !qui->vrai("est_bloque")) return {};
+    const std::string motif = qui->texte("motif_blocage");
+    return tr("Le client « {nom} » est bloqué.", {{"nom", (*qui)["raison_sociale"]}}) + (motif.empty() ? "" : "\n" + motif);
+}
+
+std::string depassement(DatabaseWorker& db, const Row& facture) {
+    const double reste = reste_a_payer::de(facture);
+    const auto qui = reste > 0 ? client(db, facture) : std::nullopt;
+    if (!qui || qui->reel("plafond_credit") <= 0) return {};
+    // What counts is in his debt.
+    const double autres =
+        dettes::de(db, tiers_model::CLIENT, (*qui)["id"]).montant - (reste_a_payer::compte(facture) ? reste : 0);
+    const bool au_comptant = facture.texte("date_echeance") <= facture.texte("date_document");
+    if (!au_comptant) return depassement(db, *qui, autres + reste);
+    if (!depasse(db, *qui, autres)) return {};
+    return tr("{client} doit déjà {du}, au-delà de son plafond de {plafond}.",
+              {{"client", (*qui)["raison_sociale"]},
+               {"du", affichage::montant(autres)},
+               {"plafond", affichage::montant(qui->reel("plafond_credit"))}});
 }
 
 }  // namespace credit_client

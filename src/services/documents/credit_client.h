@@ -1,6 +1,6 @@
 #pragma once
-// Why a client should get nothing more on credit, ready to show: his account is blocked, or he would owe more than his limit. The
-// desk asks whether to go on, a phone refuses.
+// Why a client should get nothing more on credit, ready to show: his account is blocked, or he would owe more than his limit. Rules
+// of `fin_document::exiger` ask it of each sales invoice that comes to more.
 
 #include "db/database_worker.h"
 
@@ -9,8 +9,11 @@ namespace credit_client {
 /// When he owes `du` with this sale. Empty within his limit, and for who has none.
 std::string depassement(DatabaseWorker& db, const Row& client, double du);
 
-/// Against a sales invoice that is about to become final. One that is due at once is no credit: only a blocked account stands
-/// against it.
-std::string objection(DatabaseWorker& db, const Row& facture);
+// Against a sales invoice, as it is stored.
+
+/// His account is blocked: he gets nothing, whether he pays or not.
+std::string blocage(DatabaseWorker& db, const Row& facture);
+/// What is paid at once is no credit: there only what he owes already stands against it.
+std::string depassement(DatabaseWorker& db, const Row& facture);
 
 }  // namespace credit_client

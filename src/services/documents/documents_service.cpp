@@ -141,14 +141,14 @@ std::string choisir_mode(DatabaseWorker& db, const Row& entete, const std::strin
 
 }  // namespace
 
-Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mode_paiement_code) {
+Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mode_paiement_code, const Accord& accord) {
     const LecturesGroupees lectures(db);
     const Row entete = lire_entete(db, numero);
     exiger_ecriture(tr("Vous n'avez pas le droit de valider cette pièce."), entete);
     exiger_non_figee(db, entete);  // before a number is spent
     const std::string numero_reglement = reserver_reglement(db, entete.texte("type_document"));
     return db.bloc([&] {
-        valider_dans_le_bloc(db, numero, numero_reglement, mode_paiement_code);
+        valider_dans_le_bloc(db, numero, numero_reglement, mode_paiement_code, accord);
         return lire_entete(db, numero);  // here: once it is saved, nothing may fail any more
     });
 }
@@ -162,13 +162,13 @@ std::string reserver_reglement(DatabaseWorker& db, std::string_view type_documen
 }
 
 void valider_dans_le_bloc(DatabaseWorker& db, std::string_view numero, const std::string& numero_reglement,
-                          const std::string& mode_paiement_code) {
+                          const std::string& mode_paiement_code, const Accord& accord) {
     const Row entete = tenir(db, numero);
     exiger_non_figee(db, entete);
     if (!numero_reglement.empty() && reste_a_payer::de(entete) > 0)
         if (const std::string mode = choisir_mode(db, entete, mode_paiement_code); !mode.empty())
             reglements_service::solder_dans_le_bloc(db, entete, numero_reglement, mode);
-    fin_document::finir(db, numero);
+    fin_document::finir(db, numero, accord);
 }
 
 // Copies -------------------------------------------------------------------------------------------------------

@@ -5,6 +5,7 @@
 // Refusals are RefusDocument. What writes reserves its numbers first: call it outside any block.
 
 #include "db/database_worker.h"
+#include "services/documents/refus_document.h"
 
 namespace documents_service {
 
@@ -44,8 +45,8 @@ PageDocuments lister(DatabaseWorker& db, const Filtre& filtre = {});
 // Validation and payment ---------------------------------------------------------------------------------------
 
 /// Makes it final and gives its header. Where the options ask for it, what remains due is paid at once, by this mode or else
-/// the party's own. Refuses a sale on credit where they are forbidden.
-Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mode_paiement_code = {});
+/// the party's own. Refuses what the rules of `fin_document` forbid.
+Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mode_paiement_code = {}, const Accord& accord = {});
 
 // The two halves of it, for who validates in a block of his own.
 
@@ -53,7 +54,7 @@ Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mo
 std::string reserver_reglement(DatabaseWorker& db, std::string_view type_document);
 /// Without a number nothing is paid.
 void valider_dans_le_bloc(DatabaseWorker& db, std::string_view numero, const std::string& numero_reglement = {},
-                          const std::string& mode_paiement_code = {});
+                          const std::string& mode_paiement_code = {}, const Accord& accord = {});
 
 // Copies -------------------------------------------------------------------------------------------------------
 

@@ -153,7 +153,10 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees) {
         BaseModel fiche(db, ENTETES_DOCUMENTS, changes.mettre("id", id));
         if (!fiche.save_columns(colonnes)) throw RefusDocument(RefusDocument::SAISIE, en_texte(fiche.errors()), fiche.errors());
         cout_moyen::remettre_a_jour(db);
-        fin_document::suivre(db, numero.vue());
+        if (entete.texte("statut") == "BROUILLON" && !statut.empty() && statut != "BROUILLON")
+            fin_document::compter(db, numero.vue());
+        else
+            fin_document::suivre(db, numero.vue());
         if (reste_a_payer::est_final(entete.texte("statut")) && !statut.empty() && !reste_a_payer::est_final(statut))
             fin_document::annoncer(db, numero.vue());  // a draft again
     });

@@ -7,7 +7,7 @@
 #include "modules/documents_model.h"
 #include "modules/reste_a_payer.h"
 #include "modules/societe_model.h"
-#include "services/documents/refus_document.h"
+#include "services/documents/credit_client.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/types_documents.h"
 #include "services/parametres/montants.h"
@@ -46,19 +46,42 @@ bool est_a_credit(DatabaseWorker& db, const Row& entete) {
            societe_model::options(db)["vente_credit_interdite"].vrai();
 }
 
-void exiger_comptant(DatabaseWorker& db, const Row& entete) {
-    if (est_a_credit(db, entete))
-        throw RefusDocument(RefusDocument::CREDIT_INTERDIT,
-                            tr("La vente à crédit est interdite par les paramètres du logiciel.\n\n"
-                               "Solde restant dû : {restant}\n\n"
-                               "Encaissez l'intégralité du montant avant de valider ce document.",
-                               {{"restant", Montants(db)(reste_a_payer::de(entete))}}));
+std::string contre_la_date(DatabaseWorker& db, const Changement& c) {
+    return c.final ? regles_documents::motif_date_close(db, c.entete) : "";
 }
 
-void exiger(DatabaseWorker& db, const Row& entete) {
-    exiger_contenu(db, entete);
-    exiger_comptant(db, entete);
+std::string contre_le_credit(DatabaseWorker& db, const Changement& c) {
+    if (!c.final || !c.augmente || !est_a_credit(db, c.entete)) return {};
+    return tr("La vente à crédit est interdite par les paramètres du logiciel.\n\n"
+              "Solde restant dû : {restant}\n\n"
+              "Encaissez l'intégralité du montant avant de valider ce document.",
+              {{"restant", Montants(db)(reste_a_payer::de(c.entete))}});
 }
+
+std::string contre_les_sorties(DatabaseWorker& db, const Changement& c) {
+    return lots_service::controle_vente_negative(db, c.sorties, c.commande);
+}
+std::string contre_un_stock_negatif(DatabaseWorker& db, const Changement& c) {
+    return lots_service::alerte_stock_insuffisant(db, c.sorties, c.commande);
+}
+
+std::string contre_le_client(DatabaseWorker& db, const Changement& c) {
+    return c.augmente ? credit_client::blocage(db, c.entete) : "";
+}
+std::string contre_son_plafond(DatabaseWorker& db, const Changement& c) {
+    return c.augmente ? credit_client::depassement(db, c.entete) : "";
+}
+
+/// What stands against a change, ready to show, or an empty text. Those that nobody may pass over come first.
+struct Regle {
+    RefusDocument::Genre genre;
+    std::string (*objection)(DatabaseWorker& db, const Changement& changement);
+};
+constexpr Regle REGLES[] = {
+    {RefusDocument::EXERCICE_CLOS, contre_la_date},       {RefusDocument::CREDIT_INTERDIT, contre_le_credit},
+    {RefusDocument::REFUS_METIER, contre_les_sorties},    {RefusDocument::ALERTE_STOCK, contre_un_stock_negatif},
+    {RefusDocument::CLIENT_BLOQUE, contre_le_client},     {RefusDocument::PLAFOND_DEPASSE, contre_son_plafond},
+};
 
 // What is owed -------------------------------------------------------------------------------------------------
 
@@ -72,22 +95,23 @@ const char* statut_final(const Row& entete, double restant) {
 }
 
 /// Writes what the document owes and the status that follows from it, where they change, with `changes` that it already has.
-void ecrire(DatabaseWorker& db, const Row& entete, double impaye, const Devise& devise, Row changes = {}) {
+void ecrire(DatabaseWorker& db, Row& entete, double impaye, const Devise& devise, Row changes = {}) {
     const double restant = devise.rien(impaye) ? 0 : arrondi(impaye, 4);
     if (restant != entete.reel("montant_restant")) changes.mettre("montant_restant", restant);
     if (const std::string statut = entete.texte("statut"); reste_a_payer::est_final(statut))
         if (const char* nouveau = statut_final(entete, restant); statut != nouveau) changes.mettre("statut", nouveau);
     if (changes.empty()) return;
     db.update("entetes_documents", changes.mettre("date_modification", db.maintenant_serveur()), "id = ?", {entete["id"]});
+    entete.completer(changes);
 }
 
 /// Shares what is still to be paid on an invoice between its credit notes, in the order in which they were made; gives their
 /// numbers. Drafts come last and take nothing: they only say what would be left to give back.
-std::vector<std::string> accorder(DatabaseWorker& db, const Row& facture, const Devise& devise, const Row& changes = {}) {
+std::vector<std::string> accorder(DatabaseWorker& db, Row& facture, const Devise& devise, const Row& changes = {}) {
     double reste = reste_a_payer::compte(facture) ? impaye(facture) : 0;
     std::vector<std::string> avoirs;
     // By the invoice: its client may have thousands of others.
-    for (const Row& avoir :
+    for (Row& avoir :
          db.fetch_all("SELECT * FROM " + par_index(db, "entetes_documents", "idx_entetes_origine") +
                           " WHERE document_origine_numero = ? AND +type_document IN (" + reste_a_payer::types_qui_rendent() +
                           ") AND statut <> 'ANNULE' AND deleted = 0 AND +tiers_type = ? AND +tiers_id = ?"
@@ -104,9 +128,28 @@ std::vector<std::string> accorder(DatabaseWorker& db, const Row& facture, const 
 
 }  // namespace
 
+void exiger(DatabaseWorker& db, const Changement& changement, const Accord& accord) {
+    for (const Regle& regle : REGLES) {
+        if (accord.malgre.contains(regle.genre)) continue;
+        const std::string objection = regle.objection(db, changement);
+        if (objection.empty()) continue;
+        if (!accord.constat) throw RefusDocument(regle.genre, objection);
+        accord.constat->push_back(objection);
+    }
+}
+
+namespace {
+
+struct Suivie {
+    Row entete;         // as it now stands
+    double devait = 0;  // before
+};
+
 /// `compter`: what was a draft counts from now on.
-static void mettre_a_jour(DatabaseWorker& db, std::string_view numero, bool compter) {
-    Row entete = lire_entete(db, numero);
+Suivie mettre_a_jour(DatabaseWorker& db, std::string_view numero, bool compter) {
+    Suivie s{lire_entete(db, numero)};
+    Row& entete = s.entete;
+    s.devait = reste_a_payer::de(entete);
     if (compter && entete.texte("statut") == "BROUILLON") {
         entete.mettre("statut", "SAISI");
         db.update("entetes_documents", {{"statut", "SAISI"}}, "id = ?", {entete["id"]});
@@ -115,26 +158,42 @@ static void mettre_a_jour(DatabaseWorker& db, std::string_view numero, bool comp
     if (!reste_a_payer::rend_l_argent(entete.texte("type_document"))) {
         accorder(db, entete, devise);
     } else {
-        const auto origine = entete.est_vide("document_origine_numero")
-                                 ? std::nullopt
-                                 : db.table("entetes_documents").where("numero", "=", entete["document_origine_numero"]).first();
+        auto origine = entete.est_vide("document_origine_numero")
+                           ? std::nullopt
+                           : db.table("entetes_documents").where("numero", "=", entete["document_origine_numero"]).first();
         const auto avoirs = origine && types_documents::se_paie(db, origine->texte("type_document"))
                                 ? accorder(db, *origine, devise)
                                 : std::vector<std::string>();
-        if (!std::ranges::count(avoirs, numero)) ecrire(db, entete, impaye(entete), devise);
+        if (std::ranges::count(avoirs, numero))
+            entete = lire_entete(db, numero);
+        else
+            ecrire(db, entete, impaye(entete), devise);
     }
     if (reste_a_payer::est_final(entete.texte("statut"))) annoncer(db, numero);
+    return s;
 }
 
-void suivre(DatabaseWorker& db, std::string_view numero) {
-    mettre_a_jour(db, numero, false);
+void exiger_suivie(DatabaseWorker& db, const Row& entete, double devait, const Accord& accord) {
+    if (!reste_a_payer::est_final(entete.texte("statut"))) return;
+    exiger(db, {.entete = entete, .final = true, .augmente = reste_a_payer::de(entete) > devait + DEMI_CENTIME}, accord);
 }
 
-void finir(DatabaseWorker& db, std::string_view numero) {
-    mettre_a_jour(db, numero, true);
-    const Row entete = lire_entete(db, numero);
+}  // namespace
+
+void suivre(DatabaseWorker& db, std::string_view numero, const Accord& accord) {
+    const Suivie s = mettre_a_jour(db, numero, false);
+    exiger_suivie(db, s.entete, s.devait, accord);
+}
+
+void compter(DatabaseWorker& db, std::string_view numero, const Accord& accord) {
+    exiger_suivie(db, mettre_a_jour(db, numero, true).entete, 0, accord);
+}
+
+void finir(DatabaseWorker& db, std::string_view numero, const Accord& accord) {
+    const Row entete = mettre_a_jour(db, numero, true).entete;
     if (reste_a_payer::est_final(entete.texte("statut"))) return;
-    exiger(db, entete);
+    exiger_contenu(db, entete);
+    exiger(db, {.entete = entete, .final = true}, accord);
     const std::string instant = db.maintenant_serveur();
     db.update("entetes_documents",
               {{"statut", statut_final(entete, entete.reel("montant_restant"))},
@@ -151,13 +210,14 @@ void payer(DatabaseWorker& db, std::string_view numero, double montant) {
         db.update("entetes_documents", regle, "id = ?", {avant["id"]});
         suivre(db, numero);
     } else {
-        accorder(db, Row(avant).completer(regle), Devise(db), regle);
+        Row payee = Row(avant).completer(regle);
+        accorder(db, payee, Devise(db), regle);
         if (reste_a_payer::est_final(avant.texte("statut"))) annoncer(db, numero);
     }
     const std::string statut = avant.texte("statut");
     if (montant <= 0 || statut == "ANNULE" || reste_a_payer::est_final(statut)) return;
     if (!est_a_credit(db, lire_entete(db, numero)))
-        finir(db, numero);
+        finir(db, numero, {.malgre = {RefusDocument::CLIENT_BLOQUE, RefusDocument::PLAFOND_DEPASSE}});  // he pays
     else if (statut == "BROUILLON")  // money came for it: it counts
         db.update("entetes_documents", {{"statut", "SAISI"}}, "id = ?", {avant["id"]});
 }
@@ -169,6 +229,7 @@ void rattraper(DatabaseWorker& db) {
         " WHERE a.type_document IN (" +
         reste_a_payer::types_qui_rendent() + ") AND " + reste_a_payer::condition("a") + " AND " + reste_a_payer::condition("f"));
     const Devise devise(db);
+    std::vector<std::string> constat;  // an upgrade decides nothing
     for (Row& reste :
          db.fetch_all("SELECT numero, montant_restant FROM entetes_documents WHERE type_document IN (SELECT code FROM"
                       " types_documents WHERE accept_payment = 1) AND montant_restant > 0 AND montant_restant < 1"))
@@ -176,7 +237,7 @@ void rattraper(DatabaseWorker& db) {
     for (const Row& piece : pieces)
         db.bloc([&] {
             regles_documents::tenir(db, piece["numero"].vue());
-            suivre(db, piece["numero"].vue());
+            suivre(db, piece["numero"].vue(), {.constat = &constat});
         });
 }
 

@@ -8,23 +8,47 @@
 //     });
 //
 // Nothing else writes `VALIDE`, `PARTIEL`, `REGLE` or `date_validation`, nor `montant_regle` and `montant_restant` once the
-// header exists. A rule that a document must satisfy to become final is one more line of `exiger` (fin_document.cpp); what has to
-// follow every final document, as the books do, one of `SUITES` there.
+// header exists. What has to follow every final document, as the books do, is one of `SUITES` (fin_document.cpp).
+//
+// A rule on documents is one line of `REGLES` there: it says what stands against a change. Whatever writes documents meets it
+// without asking, in the block that writes: when one begins to be owed, comes to more, or becomes final. What it refuses is
+// undone whole; the caller asks his user and writes again with his `Accord`.
 
-#include "db/database_worker.h"
+#include "services/documents/ligne_document.h"
+#include "services/documents/refus_document.h"
+#include "services/stock/lots_service.h"
+
+class PrixDocument;
 
 namespace fin_document {
 
+/// What a document becomes. A rule looks at what concerns it, and has nothing to say where that is empty.
+struct Changement {
+    Row entete;                       // with what it now comes to and owes
+    bool final = false;               // it is, or becomes so
+    bool augmente = true;             // more is owed on it than before
+    Besoins sorties = {};             // goods about to leave the stock, beyond those that have left
+    std::string_view commande = {};   // the order that had reserved them
+    PrixDocument* prix = nullptr;     // with the lines typed now: may their author give so much?
+    std::vector<LigneDocument> lignes = {};
+};
+/// Refuses with a RefusDocument what the rules forbid. `finir` and `suivre` ask it about what is owed; who writes lines, about his
+/// goods and discounts before he writes them.
+void exiger(DatabaseWorker& db, const Changement& changement, const Accord& accord = {});
+
 /// Makes the document final, or refuses with a RefusDocument. One that is final already stays so.
-void finir(DatabaseWorker& db, std::string_view numero);
+void finir(DatabaseWorker& db, std::string_view numero, const Accord& accord = {});
+
+/// What was a draft counts from now on.
+void compter(DatabaseWorker& db, std::string_view numero, const Accord& accord = {});
 
 /// So much more was paid on it; less, when it is negative. A payment makes the document final; where sales on credit are
 /// forbidden, the one that leaves nothing due.
 void payer(DatabaseWorker& db, std::string_view numero, double montant);
 
 /// Its total, its state or its origin changed: brings up to date what it owes, with the invoice that it names or the credit notes
-/// that name it, and the status of those that are final.
-void suivre(DatabaseWorker& db, std::string_view numero);
+/// that name it, and the status of those that are final. Rules are asked when it comes to more.
+void suivre(DatabaseWorker& db, std::string_view numero, const Accord& accord = {});
 
 /// What documents owe in a base that an older version wrote, or whose money has other coins now: credit notes that lowered no
 /// invoice, and what no coin can pay.

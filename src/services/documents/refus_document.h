@@ -1,7 +1,10 @@
 #pragma once
-// What the documents engine refuses.
+// What the documents engine refuses, and what its caller may insist on.
 
 #include "base/erreurs.h"
+
+#include <set>
+#include <vector>
 
 class RefusDocument : public ErreurMetier {
 public:
@@ -14,11 +17,26 @@ public:
         DROIT_REFUSE,
         PIECE_FIGEE,  // cancelled, transformed, or paid even in part
         PIECE_VERROUILLEE,
-        ALERTE_STOCK,  // the caller may insist
         CREDIT_INTERDIT,
+        EXERCICE_CLOS,
+        REMISE_REFUSEE,
+        // The caller may insist on these:
+        ALERTE_STOCK,
+        CLIENT_BLOQUE,
+        PLAFOND_DEPASSE,
     };
 
     RefusDocument(Genre genre, const std::string& message, Champs champs = {});
 
+    /// The desk asks its user, and writes again with his accord; a phone shows the reason.
+    bool peut_insister() const { return genre >= ALERTE_STOCK; }
+
     const Genre genre;
+};
+
+/// What whoever writes a document answers to its rules (`fin_document::exiger`). By itself it accepts nothing.
+struct Accord {
+    std::set<RefusDocument::Genre> malgre = {};  // he was asked, and insists
+    /// For what only records what has happened, as the closing of a till: nothing stops it, and what stood against it is told here.
+    std::vector<std::string>* constat = nullptr;
 };

@@ -1,5 +1,6 @@
 #include "services/documents/regles_documents.h"
 
+#include "base/dates.h"
 #include "base/textes.h"
 #include "db/par_index.h"
 #include "db/query_builder.h"
@@ -63,11 +64,21 @@ std::string motif_corrigee(DatabaseWorker& db, std::string_view numero) {
     return tr("La pièce {numero} est corrigée par {avoir} : annulez d'abord celle-ci.", {{"numero", numero}, {"avoir", avoir}});
 }
 
+static std::string exercice_clos(DatabaseWorker& db, const Row& entete) {
+    if (!std::ranges::count(compta_model::TYPES_COMPTABILISES, entete.texte("type_document"))) return {};
+    return compta_model::exercice_clos(db, entete["date_document"].vue());
+}
+
+std::string motif_date_close(DatabaseWorker& db, const Row& entete) {
+    const std::string exercice = exercice_clos(db, entete);
+    if (exercice.empty()) return {};
+    return tr("La pièce {numero} est datée du {date}, dans l'exercice clôturé {exercice} : changez sa date.",
+              {{"numero", entete["numero"]}, {"date", fmt_date(entete["date_document"].vue())}, {"exercice", exercice}});
+}
+
 std::string motif_exercice_clos(DatabaseWorker& db, const Row& entete) {
-    const std::string type = entete.texte("type_document");
-    if (!reste_a_payer::est_final(entete.texte("statut")) || !std::ranges::count(compta_model::TYPES_COMPTABILISES, type))
-        return {};
-    const std::string exercice = compta_model::exercice_clos(db, entete["date_document"].vue());
+    if (!reste_a_payer::est_final(entete.texte("statut"))) return {};
+    const std::string type = entete.texte("type_document"), exercice = exercice_clos(db, entete);
     if (exercice.empty()) return {};
     return tr("La pièce {numero} est dans l'exercice clôturé {exercice} : corrigez-la par {correction}, à la date d'aujourd'hui.",
               {{"numero", entete["numero"]},

@@ -5,7 +5,6 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/reste_a_payer.h"
-#include "services/documents/credit_client.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/numerotation.h"
@@ -16,6 +15,7 @@
 #include "services/droits/rbac.h"
 #include "services/projets/projets_service.h"
 #include "services/stock/effet_stock.h"
+#include "ui/documents/demander_accord.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/documents/piece_bande.h"
 #include "ui/documents/piece_entete.h"
@@ -556,16 +556,6 @@ void PieceDialog::brouillon() {
     terminer(wxID_OK);
 }
 
-/// Before an invoice becomes final: afterwards the goods are gone.
-bool PieceDialog::credit_accorde() {
-    if (type_.code != "FACTURE_VENTE") return true;
-    const std::string objection = sans_echec("ui.documents.piece_dialog", std::string(), [this] {
-        return credit_client::objection(db_, regles_documents::lire_entete(db_, numero_));
-    });
-    return objection.empty() || messageBox(objection + "\n\n" + tr("Valider quand même ?"), "Crédit du client",
-                                           wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
-}
-
 /// Goods that an order announced came in without their lots: nobody could sell them, nor know when they expire.
 bool PieceDialog::nommer_les_lots() {
     if (!effet_stock::du_type(db_, type_.code, suit_le_stock_).entre()) return true;
@@ -581,10 +571,13 @@ void PieceDialog::valider() {
     if (!modifiable() || ligne_en_suspens()) return;
     if ((!id_ || entete_modifie()) && !enregistrer_entete()) return;
     if (!reste_a_payer::est_final(db_.fetch_scalar("SELECT statut FROM entetes_documents WHERE id = ?", {id_}).texte()) &&
-        (!nommer_les_lots() || !credit_accorde()))
+        !nommer_les_lots())
         return;
     try {
-        const Row entete = documents_service::valider(db_, numero_, entete_->mode_paiement());
+        Row entete;
+        if (!demander_accord(this, accord_,
+                             [&] { entete = documents_service::valider(db_, numero_, entete_->mode_paiement(), accord_); }))
+            return;
         entete_->montrer_statut(entete.texte("statut"));
         entete_enregistre_ = entete_->valeurs();
         suivre_etat(entete);

@@ -5,6 +5,7 @@
 //     ouvrir_piece(this, db, "FACTURE_VENTE");               // a new one
 //     ouvrir_piece(this, db, "FACTURE_VENTE", "FAV-2026-000012");
 
+#include "services/documents/refus_document.h"
 #include "services/documents/types_documents.h"
 #include "ui/documents/actions_pieces.h"
 #include "ui/documents/piece_stock.h"
@@ -64,7 +65,6 @@ private:
     bool date_confirmee(const std::string& jour);
     bool enregistrer_entete();
     void brouillon();
-    bool credit_accorde();
     bool nommer_les_lots();
     void valider();
     void payer();
@@ -103,6 +103,7 @@ private:
     std::string statut_ouvert_ = "BROUILLON";  // when the window opened
     std::string motif_;                        // why nothing can be changed; empty while it can
     std::optional<bool> suit_le_stock_;
+    Accord accord_;  // what its user was asked about
     std::optional<PieceCreee> creee_;
     Row entete_enregistre_;  // what the head's fields gave when they were last saved
 

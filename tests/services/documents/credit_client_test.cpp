@@ -27,6 +27,7 @@ TEST_P(CreditClient, s_arrete_au_plafond_et_au_compte_bloque) {
         {"SAISI", "2026-03-31", 999, 0, "devrait 1"},
         {"BROUILLON", "2026-03-31", 999, 0, "devrait 1"},  // it is not in his debt yet
         {"SAISI", "2026-03-01", 999, 0, ""},               // paid at once
+        {"SAISI", "2026-03-01", 500, 0, "doit déjà 600"},  // but not the others
         {"SAISI", "2026-03-01", 0, 1, "bloqué.\nChèques"},
     };
     for (const auto& c : cas) {
@@ -35,7 +36,7 @@ TEST_P(CreditClient, s_arrete_au_plafond_et_au_compte_bloque) {
         Row facture = entete(numero);
         facture.completer({{"statut", c.statut}, {"date_document", "2026-03-01"}, {"date_echeance", c.echeance}});
         db.update("entetes_documents", {{"statut", c.statut}}, "numero = ?", {numero});
-        const std::string objection = credit_client::objection(db, facture);
+        const std::string objection = credit_client::blocage(db, facture) + credit_client::depassement(db, facture);
         EXPECT_EQ(objection.empty(), !*c.motif) << c.plafond << " " << c.statut << " " << objection;
         EXPECT_THAT(objection, HasSubstr(c.motif));
     }

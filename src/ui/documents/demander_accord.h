@@ -1,0 +1,13 @@
+#pragma once
+// The rules of a document that its user may pass over: he is asked before anything is written.
+
+#include "services/documents/refus_document.h"
+
+#include <functional>
+
+class wxWindow;
+
+/// Calls `ecrire`, which writes with `accord`, and asks about each rule that stands against it and may be passed over; what the user
+/// accepts joins `accord`, and is not asked again. False once he gives way: nothing was written. What he can't pass over goes on to
+/// the caller.
+bool demander_accord(wxWindow* parent, Accord& accord, const std::function<void()>& ecrire);
