@@ -33,6 +33,17 @@ static void garder_un_administrateur(BaseModel& utilisateur) {
         utilisateur.refuser(ferme ? "est_actif" : "est_bloque", tr(DERNIER));
 }
 
+static void verifier_utilisateur(BaseModel& utilisateur) {
+    garder_un_administrateur(utilisateur);
+    const Row& avant = utilisateur.stocke();
+    if (avant.empty() || avant["mot_de_passe_hash"] == utilisateur["mot_de_passe_hash"]) return;
+    // Whoever knew the former password is out, on his phones too. What they held goes with their presence.
+    const Params lui = {utilisateur.cle()};
+    utilisateur.db().delete_from(
+        "postes_connectes", "session_id IN (SELECT presence_id FROM api_sessions WHERE utilisateur_id = ? AND est_active = 1)", lui);
+    utilisateur.db().update("api_sessions", {{"est_active", 0}}, "utilisateur_id = ? AND est_active = 1", lui);
+}
+
 static void supprimer_utilisateur(BaseModel& utilisateur) {
     if (!laisse_un_administrateur(utilisateur.db(), utilisateur.cle())) throw ErreurMetier(tr(DERNIER));
 }
@@ -73,7 +84,7 @@ const ModelDef UTILISATEURS = {
         {"date_modification", "Modifié le", instant},
     },
     .preparer = rendre_les_essais,
-    .verifier = garder_un_administrateur,
+    .verifier = verifier_utilisateur,
     .avant_suppression = supprimer_utilisateur,
 };
 

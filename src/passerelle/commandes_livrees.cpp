@@ -236,6 +236,7 @@ void livrer(DatabaseWorker& db, const std::string& numero, const std::string& jo
 
 void annuler(DatabaseWorker& db, const std::string& numero, const std::string& motif, const Rendu& rendu,
              const std::string& session_id) {
+    exiger_droit("UPDATE");
     if (motif.empty()) throw ErreurMetier::saisie(tr("Indiquez le motif de l'annulation."), "motif", "requis");
     exiger_court(motif);
     const Commande c = lire(db, numero);
@@ -421,7 +422,8 @@ void copier(DatabaseWorker& db, const std::string& retour, const Row& ligne, dou
 
 Retour retourner(DatabaseWorker& db, const std::string& numero, const std::vector<std::pair<std::string, double>>& articles,
                  const std::string& motif, const Rendu& rendu) {
-    exiger_droit("CREATE");
+    // Whoever sees his own documents alone could otherwise wipe out what the clients of others owe.
+    if (!rbac().can("tickets_pos", "DELETE")) exiger_droit("UPDATE");
     exiger_court(motif);
     const Commande c = lire(db, numero);
     exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est annulée : il n'y a rien à retourner."), c);

@@ -5,6 +5,23 @@
 
 namespace json {
 
+std::optional<Json> lire(std::string_view texte) {
+    struct TropProfond {};
+    try {
+        Json lu = Json::parse(
+            texte,
+            [](int profondeur, Json::parse_event_t quoi, Json&) {
+                using enum Json::parse_event_t;
+                if (profondeur >= PROFONDEUR_MAX && (quoi == object_start || quoi == array_start)) throw TropProfond();
+                return true;
+            },
+            false);
+        return lu.is_discarded() ? std::nullopt : std::optional(std::move(lu));
+    } catch (const TropProfond&) {
+        return {};
+    }
+}
+
 Json valeur(const Value& valeur) {
     if (valeur.est_entier()) return valeur.entier();
     if (valeur.est_reel()) return std::isfinite(valeur.reel()) ? Json(valeur.reel()) : Json();

@@ -4,10 +4,15 @@
 #include "base/row.h"
 
 #include <nlohmann/json.hpp>
+#include <optional>
 
 using Json = nlohmann::ordered_json;
 
 namespace json {
+
+/// What somebody sends; nothing for what is no JSON, or lies too deep: the functions that walk through it call themselves once a level.
+std::optional<Json> lire(std::string_view texte);
+inline constexpr int PROFONDEUR_MAX = 32;
 
 /// Bytes, such as an image, become null: they travel as files.
 Json valeur(const Value& valeur);

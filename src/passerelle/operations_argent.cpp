@@ -164,36 +164,47 @@ struct Cote {
 constexpr Cote CREDIT{reglements_service::ENCAISSEMENT, "clients", "client_code", "FACTURE_VENTE"};
 constexpr Cote DETTES{reglements_service::DECAISSEMENT, "fournisseurs", "fournisseur_code", "FACTURE_ACHAT"};
 
-/// What everybody of this side still owes; and all that was done with one of them.
-Json tranche_tiers(DatabaseWorker& db, const Cote& cote, const std::string& code, const Json& et = Json::object()) {
-    const std::string type = cote.flux.tiers_type;
-    const bool paiements = rbac().can("reglements", "LIST") || rbac().can("reglements", "CREATE");
-    const bool pieces = paiements || rbac().can("entetes_documents", "LIST");
-    Tranche tranche(db);
-    if (pieces)
-        tranche.lignes("entetes_documents",
-                       "tiers_type = ? AND type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1)"
-                       " AND type_document NOT IN (" +
-                           reste_a_payer::types_qui_rendent() + ") AND " + reste_a_payer::condition(),
-                       {type});
-    if (code.empty()) return tranche.json(et);
+bool voit_paiements() {
+    return rbac().can("reglements", "LIST") || rbac().can("reglements", "CREATE");
+}
+bool voit_pieces() {
+    return voit_paiements() || rbac().can("entetes_documents", "LIST");
+}
 
+/// All that was done with one party.
+void ajouter_tiers(DatabaseWorker& db, Tranche& tranche, const Cote& cote, const std::string& code) {
+    const std::string type = cote.flux.tiers_type;
     const Value tiers = db.fetch_scalar("SELECT id FROM " + std::string(cote.table) + " WHERE code = ?", {code});
     if (tiers.est_null()) throw ErreurMetier::introuvable(tr("Fiche introuvable."));
-    if (pieces) tranche.pieces("tiers_type = ? AND tiers_id = ?", {type, tiers});
-    if (paiements) {
+    if (voit_pieces()) tranche.pieces("tiers_type = ? AND tiers_id = ?", {type, tiers});
+    if (voit_paiements()) {
         const auto payes = tranche.reglements("tiers_type = ? AND tiers_id = ?", {type, tiers});
         const auto citees = tranche.dans("entetes_documents", "numero", Tranche::colonne(payes, "reference_paiement"));
         tranche.completer_pieces(Tranche::colonne(citees, "numero"));
     }
     if (type == "CLIENT" && (rbac().can("tickets_pos", "LIST") || rbac().can("tickets_pos", "CREATE")))
         tranche.tickets("client_code = ?", {code});
-    return tranche.json(et);
 }
 
+/// What everybody of this side still owes, and the party that was asked for.
 template <const Cote& COTE>
 Json lire_tiers(DatabaseWorker& db, const Contexte&, const Json& args) {
-    return tranche_tiers(db, COTE, texte(args, COTE.argument));
+    Tranche tranche(db);
+    if (voit_pieces())
+        tranche.lignes("entetes_documents",
+                       "tiers_type = ? AND type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1)"
+                       " AND type_document NOT IN (" +
+                           reste_a_payer::types_qui_rendent() + ") AND " + reste_a_payer::condition(),
+                       {COTE.flux.tiers_type});
+    if (const std::string code = texte(args, COTE.argument); !code.empty()) ajouter_tiers(db, tranche, COTE, code);
+    return tranche.json();
+}
+
+/// After a payment of this party: what the others owe has not changed.
+Json apres_paiement(DatabaseWorker& db, const Cote& cote, const std::string& tiers, const std::string& numero) {
+    Tranche tranche(db);
+    ajouter_tiers(db, tranche, cote, tiers);
+    return tranche.json({{"numero", numero}});
 }
 
 Json regler(DatabaseWorker& db, const Cote& cote, const Json& args, const std::string& tiers, const std::string& facture) {
@@ -205,7 +216,7 @@ Json regler(DatabaseWorker& db, const Cote& cote, const Json& args, const std::s
                                                            .note = texte(args, "note"),
                                                            .reference = texte(args, "reference"),
                                                            .jour = arguments::jour(args, "date")});
-    return tranche_tiers(db, cote, tiers, {{"numero", numero}});
+    return apres_paiement(db, cote, tiers, numero);
 }
 
 template <const Cote& COTE>
@@ -235,7 +246,7 @@ Json annuler_paiement(DatabaseWorker& db, const Contexte&, const Json& args) {
                                               {numero, COTE.flux.tiers_type})
                                   .texte();
     reglements_service::annuler(db, numero, texte(args, "motif"), &COTE.flux);
-    return tranche_tiers(db, COTE, tiers, {{"numero", numero}});
+    return apres_paiement(db, COTE, tiers, numero);
 }
 
 const Operation::AuChoix VOIR = {{"reglements", "LIST"}, {"sessions_caisse", "LIST"}};

@@ -59,7 +59,9 @@ Passerelle::Passerelle(Moteur moteur, const Row& params, Options options)
         LOG.exception(Journal::AVERTISSEMENT, "Passerelle : purge initiale impossible");
     }
     societe_ = appareils::nom_societe(*db_);
-    serveur_ = std::make_unique<Serveur>(s, [this](const Requete& requete) { return routeur_.traiter(requete); });
+    serveur_ = std::make_unique<Serveur>(
+        s, Serveur::Metier{.refuser_appareil = [this](const Requete& tete) { return routeur_.refuser_appareil(tete); },
+                           .traiter = [this](const Requete& requete) { return routeur_.traiter(requete); }});
     if (options_.annoncer && !est_locale(options_.hote)) annoncer();
     LOG.info("Passerelle démarrée sur %s", {adresse()});
 }

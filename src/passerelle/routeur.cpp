@@ -206,12 +206,29 @@ Reponse sans_lever(const Requete& requete, const std::function<Reponse()>& repon
 }  // namespace
 
 Reponse Routeur::traiter(const Requete& requete) {
+    purger();
     Reponse reponse = sans_lever(requete, [&] { return router(requete); });
     if (reponse.suite)
         reponse.suite = [requete, suite = std::move(reponse.suite)](const std::stop_token& arret) {
             return sans_lever(requete, [&] { return suite(arret); });
         };
     return reponse;
+}
+
+std::optional<Reponse> Routeur::refuser_appareil(const Requete& tete) {
+    Reponse reponse = sans_lever(tete, [&]() -> Reponse {
+        appareils::par_jeton(db_, tete.entete("x-vnl-appareil"));
+        return {};
+    });
+    if (reponse.statut == 200) return {};
+    return reponse;
+}
+
+void Routeur::purger() {
+    const auto maintenant = std::chrono::steady_clock::now();
+    if (maintenant - purge_ < std::chrono::days(1)) return;
+    purge_ = maintenant;
+    sans_echec("passerelle.routeur", [&] { appareils::purger(db_); });
 }
 
 Reponse Routeur::router(const Requete& requete) {

@@ -15,6 +15,9 @@ public:
     /// Never fails: whatever goes wrong is an answer too.
     Reponse traiter(const Requete& requete);
 
+    /// Before the body of a request is read: what its phone is refused with, nothing when it is paired.
+    std::optional<Reponse> refuser_appareil(const Requete& tete);
+
     /// Failed pairings and logins that an address may have in ten minutes.
     static constexpr std::size_t ESSAIS_MAX = 10;
     static constexpr std::chrono::minutes FENETRE_ESSAIS{10};
@@ -24,6 +27,10 @@ private:
     template <typename Fonction>
     Reponse limiter(const std::string& ip, Fonction&& essai);
 
+    /// Once a day, on a gateway that runs for months too.
+    void purger();
+
     DatabaseWorker& db_;
+    std::chrono::steady_clock::time_point purge_ = std::chrono::steady_clock::now();  // the gateway did it as it started
     std::map<std::string, std::vector<std::chrono::steady_clock::time_point>> echecs_;  // by address
 };

@@ -37,6 +37,7 @@ constexpr auto POUR_COMMENCER = 15s;  // the handshake, then the headers of a re
 constexpr auto EN_SILENCE = 60s;      // between two requests, and between two pieces of a body
 constexpr auto POUR_UN_CORPS = 10min;
 constexpr std::uint32_t ENTETES_MAX = 16 << 10;
+constexpr const char* APPAREIL = "x-vnl-appareil";
 
 using Reponse_ = http::response<http::string_body>;
 using Analyse = http::request_parser<http::string_body>;
@@ -65,25 +66,59 @@ struct EnCours {
     std::atomic<int>& compte;
 };
 
-/// A connection that has asked nothing yet, among the others, from the oldest on.
-class Debutant {
+/// The open connections, from the oldest on. On their thread alone.
+class Connexions {
 public:
-    using Liste = std::list<beast::tcp_stream*>;
-    Debutant(Liste& liste, beast::tcp_stream& flux) : liste_(liste), flux_(&flux) { liste.push_back(flux_); }
-    ~Debutant() { finir(); }
-    Debutant(const Debutant&) = delete;
-    Debutant& operator=(const Debutant&) = delete;
-    void finir() {
-        if (flux_) liste_.remove(std::exchange(flux_, nullptr));
+    struct Connexion {
+        std::string ip;
+        beast::tcp_stream* flux = nullptr;
+        bool connue = false;  // it has shown a paired phone
+        bool attend = false;  // between two requests
+    };
+    using Place = std::list<Connexion>::iterator;
+
+    /// Makes room for one more of this address, by closing another where there are too many; false when none may be closed.
+    bool faire_place(const std::string& ip) {
+        std::map<std::string_view, std::size_t> inconnues;
+        for (const Connexion& c : ouvertes_)
+            if (!c.connue && c.flux) ++inconnues[c.ip];
+        if (inconnues[ip] >= Serveur::INCONNUES_MAX) fermer([&](const Connexion& c) { return !c.connue && c.ip == ip; });
+        if (ouvertes_.size() < Serveur::CONNEXIONS_MAX) return true;
+        const auto pire = std::ranges::max_element(inconnues, {}, [](const auto& de) { return de.second; });
+        return (pire->second && fermer([&](const Connexion& c) { return !c.connue && c.ip == pire->first; })) ||
+               fermer([](const Connexion& c) { return c.attend; });
     }
+    Place ajouter(const std::string& ip) { return ouvertes_.insert(ouvertes_.end(), {.ip = ip}); }
+    void retirer(Place place) { ouvertes_.erase(place); }
 
 private:
-    Liste& liste_;
-    beast::tcp_stream* flux_;
+    /// The oldest of these. It stays in the list until its own function has ended.
+    template <typename Condition>
+    bool fermer(const Condition& condition) {
+        const auto choisie =
+            std::ranges::find_if(ouvertes_, [&](const Connexion& c) { return c.flux && condition(c); });
+        if (choisie == ouvertes_.end()) return false;
+        std::exchange(choisie->flux, nullptr)->close();
+        return true;
+    }
+
+    std::list<Connexion> ouvertes_;
+};
+
+/// While one lives, its connection may be closed to make room.
+class Ouverte {
+public:
+    Ouverte(Connexions::Connexion& connexion, beast::tcp_stream& flux) : connexion_(connexion) { connexion.flux = &flux; }
+    ~Ouverte() { connexion_.flux = nullptr; }
+    Ouverte(const Ouverte&) = delete;
+    Ouverte& operator=(const Ouverte&) = delete;
+
+private:
+    Connexions::Connexion& connexion_;
 };
 
 struct Serveur::Interne {
-    Interne(Options o, std::function<Reponse(const Requete&)> t) : options(std::move(o)), traiter(std::move(t)) {
+    Interne(Options o, Metier m) : options(std::move(o)), metier(std::move(m)) {
         if (!options.certificat.empty()) chiffrer();
         try {
             ecouter();
@@ -146,47 +181,46 @@ struct Serveur::Interne {
                 co_await pause.async_wait(use_awaitable);
                 continue;
             }
-            if (connexions >= CONNEXIONS_MAX) {
-                if (debutants.empty()) continue;  // closed as it goes out of scope
-                debutants.front()->close();       // silent for the longest time: the new one may have something to say
-                debutants.pop_front();
-            }
-            ++connexions;
-            asio::co_spawn(contexte, recevoir(std::move(prise)), [this](std::exception_ptr) { --connexions; });
+            boost::system::error_code partie;
+            const std::string ip = prise.remote_endpoint(partie).address().to_string();
+            if (partie || !connexions.faire_place(ip)) continue;  // closed as it goes out of scope
+            const auto place = connexions.ajouter(ip);
+            asio::co_spawn(contexte, recevoir(std::move(prise), *place),
+                           [this, place](std::exception_ptr) { connexions.retirer(place); });
         }
     }
 
-    asio::awaitable<void> recevoir(tcp::socket prise) {
-        boost::system::error_code ignoree;
-        const std::string ip = prise.remote_endpoint(ignoree).address().to_string();
+    asio::awaitable<void> recevoir(tcp::socket prise, Connexions::Connexion& connexion) {
         try {
             if (tls) {
                 beast::ssl_stream<beast::tcp_stream> flux(beast::tcp_stream(std::move(prise)), *tls);
-                Debutant debutant(debutants, beast::get_lowest_layer(flux));
+                const Ouverte ouverte(connexion, beast::get_lowest_layer(flux));
                 beast::get_lowest_layer(flux).expires_after(POUR_COMMENCER);
                 co_await flux.async_handshake(asio::ssl::stream_base::server, use_awaitable);
-                co_await servir(flux, ip, debutant);
+                co_await servir(flux, connexion);
                 beast::get_lowest_layer(flux).expires_after(POUR_COMMENCER);
                 co_await flux.async_shutdown(use_awaitable);
             } else {
                 beast::tcp_stream flux(std::move(prise));
-                Debutant debutant(debutants, flux);
-                co_await servir(flux, ip, debutant);
+                const Ouverte ouverte(connexion, flux);
+                co_await servir(flux, connexion);
             }
         } catch (const std::exception& e) {
-            LOG.debogue("Passerelle : connexion %s interrompue (%s)", {ip, e.what()});
+            LOG.debogue("Passerelle : connexion %s interrompue (%s)", {connexion.ip, e.what()});
         }
     }
 
     template <typename Flux>
-    asio::awaitable<void> servir(Flux& flux, const std::string& ip, Debutant& debutant) {
+    asio::awaitable<void> servir(Flux& flux, Connexions::Connexion& connexion) {
         auto& delai = beast::get_lowest_layer(flux);
         beast::flat_buffer tampon;
         bool rester = true, premiere = true;
         while (rester && !arret) {
             if (!tampon.size() && !premiere) {  // waits for the next request to begin
+                connexion.attend = true;
                 delai.expires_after(EN_SILENCE);
                 tampon.commit(co_await flux.async_read_some(tampon.prepare(4096), use_awaitable));
+                connexion.attend = false;
             }
             premiere = false;
             Analyse analyse;
@@ -194,32 +228,43 @@ struct Serveur::Interne {
             analyse.body_limit(boost::none);  // its own answer is given below
             delai.expires_after(POUR_COMMENCER);
             co_await http::async_read_header(flux, tampon, analyse, use_awaitable);
-            debutant.finir();
             const auto& tete = analyse.get();
             rester = tete.keep_alive();
 
             const EnCours en_cours(reponses);
             Reponse_ reponse;
             const auto refuser = [&](int statut, const char* code, const std::string& message) {
+                rester = false;
                 remplir(reponse, {statut, corps_refus(code, message)});
             };
+            const std::uint64_t taille = analyse.content_length().value_or(0);
             if (tete.count(http::field::transfer_encoding)) {
-                rester = false;
                 refuser(411, "LONGUEUR_REQUISE", tr("Longueur du corps attendue."));
-            } else if (analyse.content_length().value_or(0) > CORPS_MAX) {
-                rester = false;
+            } else if (taille > CORPS_MAX) {
                 refuser(413, "TROP_GROS", tr("Requête trop volumineuse."));
             } else {
-                if (beast::iequals(tete[http::field::expect], "100-continue")) {
-                    http::response<http::empty_body> continuer(http::status::continue_, 11);
-                    co_await http::async_write(flux, continuer, use_awaitable);
+                Requete requete = lire_tete(tete, connexion.ip);
+                std::optional<Reponse> refus;
+                if (taille > CORPS_INCONNU_MAX || (!connexion.connue && !requete.entete(APPAREIL).empty())) {
+                    refus = co_await demander(travail, [&] { return metier.refuser_appareil(requete); });
+                    connexion.connue = !refus;
                 }
-                const auto fin = std::chrono::steady_clock::now() + POUR_UN_CORPS;
-                while (!analyse.is_done()) {
-                    delai.expires_at(std::min(std::chrono::steady_clock::now() + EN_SILENCE, fin));
-                    co_await http::async_read_some(flux, tampon, analyse, use_awaitable);
+                if (refus && taille > CORPS_INCONNU_MAX) {
+                    rester = false;
+                    remplir(reponse, *refus);
+                } else {
+                    if (beast::iequals(tete[http::field::expect], "100-continue")) {
+                        http::response<http::empty_body> continuer(http::status::continue_, 11);
+                        co_await http::async_write(flux, continuer, use_awaitable);
+                    }
+                    const auto debut = std::chrono::steady_clock::now();
+                    const auto fin = connexion.connue ? debut + POUR_UN_CORPS : debut + POUR_COMMENCER;
+                    while (!analyse.is_done()) {
+                        delai.expires_at(std::min(std::chrono::steady_clock::now() + EN_SILENCE, fin));
+                        co_await http::async_read_some(flux, tampon, analyse, use_awaitable);
+                    }
+                    co_await repondre(tete, std::move(requete), std::move(analyse.get().body()), reponse);
                 }
-                co_await repondre(analyse.get(), ip, reponse);
             }
             ouvrir_aux_origines(tete, reponse);
             reponse.version(tete.version());
@@ -249,8 +294,25 @@ struct Serveur::Interne {
         reponse.set(http::field::access_control_allow_methods, "GET, POST, PUT, DELETE, OPTIONS");
     }
 
-    asio::awaitable<void> repondre(const Analyse::value_type& recue, const std::string& ip, Reponse_& reponse) {
-        switch (recue.method()) {
+    /// Has a function worked off on another thread.
+    template <typename Fonction>
+    static asio::awaitable<std::invoke_result_t<Fonction>> demander(asio::thread_pool& fils, Fonction fonction) {
+        const auto faire = [&]() -> asio::awaitable<std::invoke_result_t<Fonction>> { co_return fonction(); };
+        co_return co_await asio::co_spawn(fils, faire, use_awaitable);
+    }
+
+    static Requete lire_tete(const Analyse::value_type& recue, const std::string& ip) {
+        Requete requete;
+        requete.methode = texte_de(recue.method_string());
+        lire_adresse(texte_de(recue.target()), requete);
+        for (const auto& champ : recue) requete.entetes[minuscules(texte_de(champ.name_string()))] = texte_de(champ.value());
+        requete.ip = ip;
+        requete.distant = canaux::est_distant(ip);
+        return requete;
+    }
+
+    asio::awaitable<void> repondre(const Analyse::value_type& tete, Requete requete, std::string corps, Reponse_& reponse) {
+        switch (tete.method()) {
             case http::verb::options: reponse.result(http::status::no_content); co_return;
             case http::verb::get:
             case http::verb::post:
@@ -258,47 +320,38 @@ struct Serveur::Interne {
             case http::verb::delete_: break;
             default: reponse.result(http::status::not_implemented); co_return;
         }
-        Requete requete;
-        requete.methode = texte_de(recue.method_string());
-        lire_adresse(texte_de(recue.target()), requete);
-        for (const auto& champ : recue) requete.entetes[minuscules(texte_de(champ.name_string()))] = texte_de(champ.value());
-        requete.ip = ip;
-        requete.distant = canaux::est_distant(ip);
-        LOG.debogue("%s %s %s", {ip, requete.methode, requete.chemin});
-        if (!recue.body().empty()) {
-            Json corps = Json::parse(recue.body(), nullptr, false);
-            if (corps.is_discarded()) {
+        LOG.debogue("%s %s %s", {requete.ip, requete.methode, requete.chemin});
+        if (!corps.empty()) {
+            const bool lisible = co_await demander(lecture, [&] {
+                auto lu = json::lire(std::exchange(corps, {}));
+                if (lu && lu->is_object()) requete.corps = std::move(*lu);
+                return lu.has_value();
+            });
+            if (!lisible) {
                 remplir(reponse, {400, corps_refus("JSON_INVALIDE", "Corps JSON illisible.")});
                 co_return;
             }
-            if (corps.is_object()) requete.corps = std::move(corps);
         }
-        Reponse faite = co_await asio::co_spawn(
-            travail, [&]() -> asio::awaitable<Reponse> { co_return traiter(requete); }, use_awaitable);
-        if (faite.suite) {
-            const auto suite = [&]() -> asio::awaitable<Reponse> { co_return faite.suite(fin.get_token()); };
-            faite = co_await asio::co_spawn(long_travail, suite, use_awaitable);
-        }
+        Reponse faite = co_await demander(travail, [&] { return metier.traiter(requete); });
+        if (faite.suite) faite = co_await demander(long_travail, [&] { return faite.suite(fin.get_token()); });
         remplir(reponse, faite);
     }
 
     const Options options;
-    const std::function<Reponse(const Requete&)> traiter;
+    const Metier metier;
     std::optional<asio::ssl::context> tls;
-    Debutant::Liste debutants;  // on the thread of the connections alone; before `contexte`, which ends them
+    Connexions connexions;  // before `contexte`, which ends them
     asio::io_context contexte{1};
     tcp::acceptor accueil{contexte};
-    asio::thread_pool travail{1}, long_travail{1};
+    asio::thread_pool travail{1}, long_travail{1}, lecture{1};  // `lecture`: what a phone sends may take long to read
     std::stop_source fin;  // of what takes long
     std::uint16_t port = 0;
-    int connexions = 0;  // these two on the thread of the connections alone
-    bool arret = false;
+    bool arret = false;  // on the thread of the connections alone
     std::atomic<int> reponses = 0;  // being worked on, or not written yet
     std::jthread fil;
 };
 
-Serveur::Serveur(Options options, std::function<Reponse(const Requete&)> traiter)
-    : interne_(std::make_unique<Interne>(std::move(options), std::move(traiter))) {}
+Serveur::Serveur(Options options, Metier metier) : interne_(std::make_unique<Interne>(std::move(options), std::move(metier))) {}
 
 Serveur::~Serveur() = default;
 

@@ -81,8 +81,13 @@ TEST_P(Operations, l_argent_va_ou_le_telephone_dit) {
     EXPECT_EQ(solde(), 50000);
 
     const std::string facture = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 3}}}, true);
+    const std::string d_un_autre = enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 1}}}, true);
+    db.update("entetes_documents", {{"tiers_id", db.insert("clients", {{"code", "MOUSSA"}, {"raison_sociale", "Moussa"}})}},
+              "numero = ?", {d_un_autre});
+    EXPECT_THAT(faire("credit.lire")["tables"]["entetes_documents"], SizeIs(2));
     const Json paye = faire("credit.payer_vente", {{"numero", facture}, {"montant", 1000}, {"mode_code", "ESP"}});
     EXPECT_EQ(du(facture), 2000);
+    EXPECT_THAT(paye["tables"]["entetes_documents"], SizeIs(1)) << "what others owe has not changed";
     EXPECT_EQ(paye["tables"]["entetes_documents"][0]["montant_restant"], 2000);
     faire("credit.annuler_paiement", {{"numero", paye["numero"]}, {"motif", "Faux billet"}});
     EXPECT_EQ(du(facture), 3000);
@@ -433,6 +438,17 @@ TEST_P(Operations, une_commande_part_avec_ses_avances) {
     EXPECT_EQ(especes(), caisse_pleine - 500);
     EXPECT_EQ(disponible("RIZ"), 6);
     refuser({{"commandes.annuler", {{"numero", autre}, {"motif", "Absent"}, {"avance", "REMBOURSER"}}, "422 REFUS_METIER"}});
+}
+
+TEST_P(Operations, une_commande_ne_revient_que_par_qui_change_celles_de_tous) {
+    const auto commander = [&] { return commandes_livrees::enregistrer(db, {.client_code = "BINTA", .lignes = {{"RIZ"}}}); };
+    const std::string en_attente = commander(), partie = commander();
+    commandes_livrees::expedier(db, partie, {});
+    connecter_mobile("paul", {{"entetes_documents", {"LIST", "CREATE", "UPDATE_OWN"}}});
+    refuser({{"commandes.annuler", {{"numero", en_attente}, {"motif", "Absent"}}, "403 DROIT_REFUSE"},
+             {"commandes.retourner", {{"numero", partie}}, "403 DROIT_REFUSE"}});
+    connecter_mobile("ines", {{"tickets_pos", {"DELETE"}}, {"entetes_documents", {"CREATE"}}});
+    EXPECT_EQ(faire("commandes.retourner", {{"numero", partie}})["retour"]["total_ttc"], 1000);
 }
 
 TEST_P(Operations, un_avoir_garde_est_de_nouveau_a_lui) {

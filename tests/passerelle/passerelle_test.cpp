@@ -77,6 +77,29 @@ TEST_P(EnReseau, qui_parle_mal_ou_ne_dit_rien_ne_gene_personne) {
     EXPECT_THAT(nouveau.demander("GET /api/v1/sante"), StartsWith("200")) << "it takes the place of one that says nothing";
 }
 
+TEST_P(EnReseau, qui_n_a_pas_de_telephone_appaire_envoie_peu_et_cede_sa_place) {
+    const auto passerelle = ouvrir_passerelle();
+    ProcessusDeTest tel = telephone(*passerelle), intrus = telephone(*passerelle);
+    const auto appairer = [&](ProcessusDeTest& p) {
+        return p.demander("POST /api/v1/appairage {\"code\": \"" + appareils::preparer(db).code + "\"}");
+    };
+    EXPECT_THAT(appairer(tel), StartsWith("201"));
+
+    const auto profond = [](std::size_t n) {
+        return "POST /api/v1/session {\"login\": " + std::string(n, '[') + std::string(n, ']') + "}";
+    };
+    EXPECT_THAT(tel.demander(profond(60'000)), HasSubstr("JSON_INVALIDE"));
+    EXPECT_THAT(tel.demander(profond(json::PROFONDEUR_MAX)), HasSubstr("JSON_INVALIDE"));
+    EXPECT_THAT(tel.demander(profond(json::PROFONDEUR_MAX - 1)), HasSubstr("IDENTIFIANTS"));
+    EXPECT_THAT(intrus.demander(R"(BRUT POST /api/v1/appairage HTTP/1.1\r\nContent-Length: 9000\r\n\r\n)"), HasSubstr("401"))
+        << "not a byte of it is waited for";
+
+    EXPECT_EQ(intrus.demander("CURIEUSES 150"), "200 {}");
+    EXPECT_THAT(tel.demander("POST /api/v1/session {}"), HasSubstr("IDENTIFIANTS"));
+    ProcessusDeTest nouveau = telephone(*passerelle);
+    EXPECT_THAT(appairer(nouveau), StartsWith("201"));
+}
+
 TEST(Certificat, ce_que_quelqu_un_a_pose_reste) {
     const DossierDeTest dossier;
     const auto fichiers = certificat::assurer(dossier.chemin(), {"192.168.1.20", "pas une adresse"});

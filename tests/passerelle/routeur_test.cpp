@@ -105,6 +105,13 @@ TEST_P(Telephone, une_session_se_renouvelle_et_se_ferme) {
     db.update("api_sessions", {{"expire_le", "2020-01-01 00:00:00"}}, "est_active = 1");
     EXPECT_EQ(refus(lire("capacites")), "401 SESSION_EXPIREE");
 
+    ouvrir_session("koffi");
+    BaseModel koffi = *modeles::par_code(db, UTILISATEURS, "koffi");
+    EXPECT_TRUE(koffi.mettre("prenom", "Koffi").save());
+    EXPECT_EQ(lire("capacites").statut, 200);
+    EXPECT_TRUE(koffi.mettre("mot_de_passe_hash", hash_password("autre")).save_columns({"mot_de_passe_hash"}));
+    EXPECT_EQ(refus(lire("capacites")), "401 SESSION_INCONNUE") << "whoever knew the former password is out";
+
     appareils::revoquer(db, appareils::tous(db).front().entier("id"));
     EXPECT_EQ(refus(lire("capacites")), "403 APPAREIL_REVOQUE");
     EXPECT_THAT(db.fetch_all("SELECT id FROM postes_connectes WHERE utilisateur_login = 'koffi'"), IsEmpty());

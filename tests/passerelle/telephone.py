@@ -1,6 +1,6 @@
 """A phone that knows the gateway by its fingerprint alone. Reads lines "METHOD address JSON", and prints "status JSON" for each.
 
-"MUETTES n" opens n connections that say nothing; "BRUT text" sends text as it is, and prints the first line of the answer.
+"MUETTES n" opens n connections that say nothing, "CURIEUSES n" n that ask for the health and stay, from several addresses; "BRUT text" sends text as it is, and prints the first line of the answer.
 """
 import hashlib, http.client, json, socket, ssl, sys
 
@@ -15,8 +15,8 @@ def contexte():
     return c
 
 
-def relier():
-    prise = contexte().wrap_socket(socket.create_connection((hote, port), timeout=60))
+def relier(source="127.0.0.1"):
+    prise = contexte().wrap_socket(socket.create_connection((hote, port), 60, (source, 0)))
     if hashlib.sha256(prise.getpeercert(binary_form=True)).hexdigest() != empreinte:
         raise ssl.SSLError("another certificate")
     return prise
@@ -33,6 +33,13 @@ for ligne in sys.stdin:
     try:
         if methode == "MUETTES":
             muettes += [socket.create_connection((hote, port)) for _ in range(int(reste))]
+            print("200 {}", flush=True)
+            continue
+        if methode == "CURIEUSES":
+            for i in range(int(reste)):
+                muettes.append(relier(f"127.0.0.{2 + i % 9}"))
+                muettes[-1].sendall(b"GET /api/v1/sante HTTP/1.1\r\n\r\n")
+                muettes[-1].recv(4096)
             print("200 {}", flush=True)
             continue
         if methode == "BRUT":

@@ -10,6 +10,11 @@
 namespace identification {
 namespace {
 
+/// What no password opens: whoever guesses logins waits as long for one that nobody has.
+constexpr std::string_view PERSONNE =
+    "pbkdf2_sha256$200000$00000000000000000000000000000000$"
+    "0000000000000000000000000000000000000000000000000000000000000000";
+
 /// Whatever the state and the dates of the role: this only tells who could put the accounts in order.
 constexpr const char* ADMINISTRATEURS =
     "SELECT ur.utilisateur_id FROM utilisateurs_roles ur JOIN roles r ON r.id = ur.role_id WHERE r.est_administrateur = 1";
@@ -65,6 +70,7 @@ Entree identifier(DatabaseWorker& db, std::string_view login, std::string_view m
     const Refus incorrect(Refus::IDENTIFIANTS, tr("Login ou mot de passe incorrect."), true);
     auto trouve = db.fetch_one("SELECT * FROM utilisateurs WHERE login = ?", {login});
     if (!trouve || trouve->texte("login") != login) {  // one engine finds them whatever the case
+        verify_password(mot_de_passe, PERSONNE);
         action("Connexion refusée : login inconnu", {}, refusee);
         throw incorrect;
     }
