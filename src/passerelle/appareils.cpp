@@ -1,6 +1,7 @@
 #include "passerelle/appareils.h"
 
 #include "base/textes.h"
+#include "db/query_builder.h"
 #include "passerelle/sessions.h"
 #include "services/droits/rbac.h"
 #include "utils/crypto.h"
@@ -130,6 +131,18 @@ std::vector<Row> tous(DatabaseWorker& db) {
     return liste;
 }
 
+std::string a_traiter(DatabaseWorker& db) {
+    if (!rbac().is_admin()) return {};
+    const std::int64_t comptages = db.table("inventaires_comptages").where("statut", "=", "RECU").count(),
+                       fiches = db.table("imports_mobiles").where("statut", "=", "RECU").count();
+    if (comptages && fiches)
+        return tr("Les téléphones ont envoyé {comptages} comptage(s) à valider et {fiches} lot(s) de fiches à importer.",
+                  {{"comptages", comptages}, {"fiches", fiches}});
+    if (comptages) return tr("Les téléphones ont envoyé {n} comptage(s) à valider.", {{"n", comptages}});
+    if (fiches) return tr("Les téléphones ont envoyé {n} lot(s) de fiches à importer.", {{"n", fiches}});
+    return {};
+}
+
 void revoquer(DatabaseWorker& db, std::int64_t id) {
     exiger_admin();
     for (const Row& session : db.fetch_all("SELECT * FROM api_sessions WHERE appareil_id = ? AND est_active = 1", {id}))
@@ -159,6 +172,8 @@ void purger(DatabaseWorker& db) {
     const std::string maintenant = db.maintenant_serveur();
     db.delete_from("api_appareils", "statut = ? AND code_expire_le < ?", {EN_ATTENTE, maintenant});
     db.delete_from("api_requetes", "recu_le < ?", {sessions::decaler(maintenant, -sessions::CONSERVATION_REQUETES)});
+    // An older version left these where a request was cut; whoever sent one has looked at the desk since.
+    db.delete_from("api_requetes", "statut <> 'FAIT' AND recu_le < ?", {sessions::decaler(maintenant, -std::chrono::days(1))});
     db.delete_from("api_sessions", "rafraich_expire_le < ?", {maintenant});
 }
 

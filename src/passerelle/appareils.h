@@ -34,6 +34,9 @@ void fixer_caisse(DatabaseWorker& db, std::int64_t id, std::int64_t caisse_id);
 /// The latest first, each with `utilisateur`, the login of its last session, and `en_ligne`.
 std::vector<Row> tous(DatabaseWorker& db);
 
+/// What phones sent and an administrator has still to look at, ready to show; empty for anybody else, and when nothing waits.
+std::string a_traiter(DatabaseWorker& db);
+
 // For the gateway ---------------------------------------------------------------------------------------------------
 
 struct Appaire {

@@ -31,6 +31,7 @@ public:
 
     /// "https://192.168.1.20:47443", as a phone types it.
     std::string adresse() const;
+    std::uint16_t port() const { return serveur_->port(); }
     /// Of the certificate; empty without TLS.
     const std::string& empreinte() const { return empreinte_; }
     std::string contenu_qr(const appareils::Appairage& appairage) const;

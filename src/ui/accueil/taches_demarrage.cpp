@@ -2,6 +2,7 @@
 
 #include "base/fichiers.h"
 #include "migrations/schema.h"
+#include "passerelle/appareils.h"
 #include "services/abonnements/abonnements_reglages.h"
 #include "services/abonnements/abonnements_suivi.h"
 #include "services/droits/navigation.h"
@@ -121,6 +122,16 @@ void alerter_abonnements(MainFrame& fenetre) {
         annoncer_abonnements);
 }
 
+void alerter_telephones(MainFrame& fenetre) {
+    if (!fenetre.db()) return;
+    lire_pour(fenetre, appareils::a_traiter, [](MainFrame& f, const std::string& message) {
+        if (!message.empty())
+            ui::show_toast(&f, message, {.etat = vn_theme::Etat::WARNING, .action = a_traduire("Voir"), .sur_action = [&f] {
+                                             f.navigate("appareils_mobiles");
+                                         }});
+    });
+}
+
 }  // namespace
 
 void programmer(MainFrame& fenetre) {
@@ -128,6 +139,7 @@ void programmer(MainFrame& fenetre) {
     new PlusTard(fenetre, 60, inviter_a_configurer);
     new PlusTard(fenetre, 70, alerter_peremption);
     new PlusTard(fenetre, 80, alerter_abonnements);
+    new PlusTard(fenetre, 90, alerter_telephones);
     new PlusTard(fenetre, 5000, [](MainFrame& f) { f.rechercher_maj(true); });
 }
 

@@ -60,6 +60,7 @@ AppareilsMobilesDialog::AppareilsMobilesDialog(wxWindow* parent, DatabaseWorker&
         "droits sont ceux du bureau, plus « Mobile — connexion sur le réseau local » ou « à distance » (Autorisations).",
         ui::font(10), C::TEXT2);
     explication->Wrap(FromDIP(920));
+    pile->Add(a_traiter_ = new ui::StaticText(corps, "", ui::bold(10.5), C::WARNING_TEXT), 0, wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(explication);
     pile->Add(rangee_passerelle(corps), 0, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(ui::MARGE));
 
@@ -72,9 +73,13 @@ AppareilsMobilesDialog::AppareilsMobilesDialog(wxWindow* parent, DatabaseWorker&
                                       {"Caisse", 110}});
     pile->Add(liste_telephones_, 3, wxEXPAND);
     auto* boutons = rangee();
-    ajouter_ = bouton(
+    bouton(
         corps, boutons, "Ajouter un téléphone...",
         [this] {
+            agir("Passerelle mobile", [this] {
+                const wxBusyCursor attente;
+                passerelle::demarrer(db_);
+            });
             if (const Passerelle* ici = passerelle::instance()) AppairageDialog(this, db_, *ici).ShowModal();
             charger();
         },
@@ -181,6 +186,8 @@ void AppareilsMobilesDialog::charger() {
         std::erase_if(telephones_, [](const Row& t) { return t.texte("statut") == appareils::EN_ATTENTE; });
         comptages_ = comptages::en_attente(db_);
         lots_ = imports::en_attente(db_);
+        a_traiter_->SetLabelText(appareils::a_traiter(db_));
+        a_traiter_->Show(!a_traiter_->GetLabelText().empty());
     } catch (const std::exception& e) {
         ui::messageBox(tr("Lecture des appareils impossible :\n{e}", {{"e", refus::raison(e)}}), TITRE, wxOK | wxICON_ERROR,
                        this);
@@ -217,7 +224,6 @@ void AppareilsMobilesDialog::suivre() {
 
     const Row* t = choisi(liste_telephones_, telephones_);
     const bool actif = t && t->texte("statut") == appareils::ACTIF;
-    ajouter_->Enable(ici);
     caisse_->Enable(actif);
     revoquer_->Enable(actif);
     supprimer_->Enable(t && !actif);

@@ -31,8 +31,8 @@ private:
     DatabaseWorker& db_;
     std::map<std::int64_t, std::string> caisses_;  // those in use
     std::vector<Row> telephones_, comptages_, lots_;
-    ui::StaticText *etat_, *empreinte_;
+    ui::StaticText *a_traiter_, *etat_, *empreinte_;
     ui::Button* bascule_;
     TbListCtrl *liste_telephones_, *liste_comptages_, *liste_lots_;
-    ui::Button *ajouter_, *caisse_, *revoquer_, *supprimer_, *valider_, *rejeter_comptage_, *importer_, *rejeter_lot_;
+    ui::Button *caisse_, *revoquer_, *supprimer_, *valider_, *rejeter_comptage_, *importer_, *rejeter_lot_;
 };

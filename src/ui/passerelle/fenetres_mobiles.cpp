@@ -19,6 +19,7 @@ namespace {
 
 using ui::C;
 
+constexpr const char* ECARTE = "—";  // stands in the row of a count when another was kept
 constexpr int TAILLE_QR = 280;
 constexpr int MARGE_QR = 4;  // modules of white around it, without which phones don't see it
 
@@ -98,9 +99,15 @@ void AppairageDialog::nouveau_code() {
     appareil_id_ = appairage.appareil_id;
     image_->SetBitmap(dessiner_qr(passerelle_.contenu_qr(appairage), FromDIP(TAILLE_QR)));
     code_->SetLabelText(appairage.code);
+    const std::string dehors =
+        mode_->GetSelection() == 1
+            ? "\n\n" + tr("Scannez le code au magasin. Pour travailler dehors, la box du magasin doit renvoyer le port {port}\n"
+                          "vers ce poste, et l'utilisateur avoir le droit « Mobile — connexion à distance ».",
+                          {{"port", passerelle_.port()}})
+            : "";
     consigne_->SetLabelText(tr("Dans Vernalis Mobile : Se connecter au bureau ▸ Scanner.") + "\n" +
                             tr("Ou saisissez l'adresse {adresse} et ce code.", {{"adresse", passerelle_.adresse()}}) + "\n" +
-                            tr("Code valable jusqu'à {heure}, une seule fois.", {{"heure", appairage.expire_le.substr(11, 5)}}));
+                            tr("Code valable jusqu'à {heure}, une seule fois.", {{"heure", appairage.expire_le.substr(11, 5)}}) + dehors);
     if (IsShown()) {
         Layout();
         Fit();
@@ -151,6 +158,7 @@ ValidationComptagesDialog::ValidationComptagesDialog(wxWindow* parent, DatabaseW
                       {"Après validation", 115, DROITE}},
                      {});
     liste_->set_stretch_columns({1});
+    liste_->color_column(8, [](const std::string& apres) -> wxColour { return apres == ECARTE ? C::TEXT2 : C::TEXT; });
     liste_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { choisir(liste_->get_selected_row()); });
     pile->Add(liste_, 1, wxEXPAND);
 
@@ -185,10 +193,11 @@ void ValidationComptagesDialog::remplir() {
     std::int64_t a_corriger = 0;
     for (const auto& l : apercu_.lignes) {
         const bool retenue = est_retenue(l);
+        const std::string sinon = choix_.contains(l.article_code) ? ECARTE : "";
         a_corriger += retenue && std::abs(l.ecart()) > inventaire_service::EPS;
         lignes.push_back({l.article_code, l.designation, ou_tiret(l.login), ou_tiret(fmt_moment(l.compte_le)),
-                          quantite(l.quantite_comptee), quantite(l.stock_theorique()), retenue ? quantite(l.ecart()) : "—",
-                          quantite(l.stock_actuel), retenue ? quantite(l.stock_apres()) : "—"});
+                          quantite(l.quantite_comptee), quantite(l.stock_theorique()), retenue ? quantite(l.ecart()) : sinon,
+                          quantite(l.stock_actuel), retenue ? quantite(l.stock_apres()) : sinon});
     }
     liste_->repopulate_rows(std::move(lignes));
     std::vector<std::string> a_choisir;

@@ -4,6 +4,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "passerelle/appareils.h"
 #include "services/abonnements/abonnements_reglages.h"
 #include "services/abonnements/abonnements_service.h"
 #include "services/droits/rbac.h"
@@ -139,6 +140,11 @@ public:
         if (clients_) lire_relances();
         if (fournisseurs_) lire_fournisseurs(jour);
         if (stock_) lire_stock();
+        if (telephones_)
+            envois_.demander(db_, appareils::a_traiter, [this](const std::string& message) {
+                telephones_->SetLabelText(message);
+                if (telephones_->Show(!message.empty())) page_->Layout();
+            });
     }
     /// The user may see nothing of it.
     bool vide() const { return pile_->IsEmpty(); }
@@ -159,6 +165,7 @@ private:
             pile_->Add(texte, 0, wxALL, FromDIP(24));
             return;
         }
+        if (rbac().is_admin()) creer_annonce();
         const bool chiffres = (facturation || pos_) && rbac().can("dashboard_kpis", "LIST");
         if (chiffres) {
             pile_->AddSpacer(FromDIP(10));
@@ -180,6 +187,17 @@ private:
         rangee(activite_, creances_);
         rangee(tresorerie_, meilleurs_);
         pile_->AddSpacer(FromDIP(ui::MARGE));
+    }
+
+    /// Above the figures, while phones have sent something to look at.
+    void creer_annonce() {
+        telephones_ = new ui::StaticText(page_, "", ui::bold(10), C::WARNING_TEXT);
+        telephones_->SetCursor(wxCURSOR_HAND);
+        telephones_->Hide();
+        telephones_->Bind(wxEVT_LEFT_UP, [this](wxMouseEvent&) {
+            if (auto* fenetre = dynamic_cast<Navigable*>(wxGetTopLevelParent(this))) fenetre->navigate("appareils_mobiles");
+        });
+        pile_->Add(telephones_, 0, wxLEFT | wxRIGHT | wxTOP, FromDIP(15));
     }
 
     wxSizer* creer_entete() {
@@ -578,14 +596,14 @@ private:
     wxSizer* listes_ = nullptr;
     std::vector<wxWindow*> sections_;  // clients, suppliers, stock
     bool etroite_ = false, pos_ = false;
-    ui::StaticText* situation_ = nullptr;
+    ui::StaticText *situation_ = nullptr, *telephones_ = nullptr;
     ui::Choice *periode_ = nullptr, *perimetre_ = nullptr;  // without the first, the user sees no figures
     std::vector<ui::KpiCard*> cartes_, abonnements_;
     ui::Graphique *activite_ = nullptr, *creances_ = nullptr, *tresorerie_ = nullptr, *meilleurs_ = nullptr;
     TbGrid *clients_ = nullptr, *fournisseurs_ = nullptr, *stock_ = nullptr;
     std::vector<Row> relances_;
     std::vector<perimetre_ventes::Choix> perimetres_;
-    ui::Lecture chiffres_, creances_lues_, dettes_lues_, abonnements_lus_, activite_lue_, tresorerie_lue_, meilleurs_lus_,
+    ui::Lecture envois_, chiffres_, creances_lues_, dettes_lues_, abonnements_lus_, activite_lue_, tresorerie_lue_, meilleurs_lus_,
         relances_lues_, fournisseurs_lus_, stock_lu_;
 };
 
