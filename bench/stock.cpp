@@ -6,9 +6,10 @@
 #include "mesure.h"
 #include "migrations/schema.h"
 #include "modules/modeles.h"
-#include "services/documents/document_saisie_service.h"
+#include "services/documents/document_en_cours.h"
 #include "services/documents/documents_recus.h"
 #include "services/documents/documents_service.h"
+#include "services/documents/regles_documents.h"
 #include "services/droits/rbac.h"
 #include "services/stock/cout_moyen.h"
 #include "services/stock/flux_stock.h"
@@ -86,17 +87,10 @@ void mesurer_lots(DatabaseWorker& db) {
         .type_document = "FACTURE_VENTE", .entete = {{"tiers_code", "CLI-000042"}}, .lignes = std::vector<Row>()};
     recu.lignes->push_back({{"article_code", code}, {"quantite", 1}});
     const std::string numero = documents_recus::enregistrer(db, recu).document.entete.texte("numero");
-    PrixDocument prix(db, Sens::VENTE, {"CLI-000042"}, aujourdhui());
-    auto lignes = prix.charger_lignes(numero);
+    DocumentEnCours piece(db, regles_documents::lire_entete(db, numero));
     figure("vendre_lot_200000", duree([&] {
-                                    LigneDocument ligne = lignes.front();
-                                    ligne.id = 0;
-                                    ligne.lot_numero.clear();
-                                    document_saisie_service::preparer(prix, ligne);
-                                    const auto lots =
-                                        lots_service::repartir_fefo(db, code, ligne.quantite_base(), ligne.depot_code);
-                                    lignes = document_saisie_service::enregistrer_ligne(
-                                        db, numero, lignes, {document_saisie_service::lignes_sur_lots(prix, ligne, lots.parts)});
+                                    piece.poser(piece.ligne(code));
+                                    piece.enregistrer();
                                 }) * 1000,
            "ms");
     documents_service::supprimer(db, numero);

@@ -1,7 +1,7 @@
 #include "postes/vendeur.h"
 
 #include "db/query_builder.h"
-#include "services/documents/document_saisie_service.h"
+#include "services/documents/document_en_cours.h"
 #include "services/documents/documents_recus.h"
 #include "services/postes/presence.h"
 #include "services/stock/mouvements_service.h"
@@ -72,19 +72,13 @@ private:
     void saisir() {
         const std::string numero = une_piece();
         const Row entete = db_.table("entetes_documents").where("numero", "=", numero).first().value_or(Row());
-        const bool vente = entete.texte("sens") == "VENTE";
-        PrixDocument prix(db_, vente ? Sens::VENTE : Sens::ACHAT, {vente ? "BINTA" : ""}, entete.texte("date_document"));
-        const auto lignes = prix.charger_lignes(numero);
-        const LigneDocument ancienne = lignes.empty() || lignes.front().est_composant() ? LigneDocument() : lignes.front();
-        LigneDocument ligne;
-        ligne.article_code = ligne.designation = parmi({"RIZ", "SEL", "LAMPE", "LAIT"});
-        ligne.quantite = 1 + entier(5);
-        ligne.pu_ht = 500;
+        if (entete.empty()) return;
+        DocumentEnCours piece(db_, entete);
+        LigneDocument ligne = piece.ligne(parmi({"RIZ", "SEL", "LAMPE", "LAIT"}), 1 + entier(5));
+        if (entier(2) && !piece.lignes().empty() && !piece.lignes().front().est_composant()) ligne.id = piece.lignes().front().id;
         ligne.depot_code = depot();
-        document_saisie_service::preparer(prix, ligne, entier(2) ? ancienne : LigneDocument());
-        const auto lots = lots_service::repartir_fefo(db_, ligne.article_code, ligne.quantite_base(), ligne.depot_code);
-        document_saisie_service::enregistrer_ligne(db_, numero, lignes,
-                                                   {document_saisie_service::lignes_sur_lots(prix, ligne, lots.parts)});
+        piece.poser(ligne, lots_service::repartir_fefo(db_, ligne.article_code, ligne.quantite_base(), ligne.depot_code).parts);
+        piece.enregistrer();
     }
     void transformer() {
         const std::string numero = une_piece();

@@ -11,7 +11,7 @@
 //
 //     DocumentEnCours piece(db, regles_documents::lire_piece(db, numero));  // one that is stored
 //     piece.retirer(piece.lignes().front().id);
-//     piece.valider();
+//     piece.enregistrer(accord);
 //
 // What changes stands in memory until it is saved: in one block, or not at all. Refused, the document is again as it was stored,
 // so that who asks his user and hears "Non" has nothing to undo. Lots, components and depots that a line doesn't name are found
@@ -22,66 +22,92 @@
 //     facture.reserver();
 //     db.bloc([&] { …; facture.enregistrer(); …; });
 
-#include "services/documents/ecriture_documents.h"
 #include "services/documents/prix_document.h"
+#include "services/documents/refus_document.h"
 #include "services/stock/reprises.h"
-
-/// What becomes of a price or a discount that goes further than the user may grant.
-enum class Remises {
-    RAMENEES,   // brought back to what he may, and said in `avertissements`
-    REFUSEES,   // the client was promised it: nothing is written
-    CONVENUES,  // settled elsewhere: a contract, a document that is copied, what was sold already
-};
 
 class DocumentEnCours {
 public:
+    static constexpr int LONGUEUR_DESIGNATION = 255;
+
     /// A new one; it has no number before it is saved.
     DocumentEnCours(DatabaseWorker& db, const std::string& type_document);
-    /// A stored one, by its row of `entetes_documents`.
-    DocumentEnCours(DatabaseWorker& db, const Row& entete);
+    /// A stored one, by its row of `entetes_documents`. `session_id` is the presence that works on it, this program's own when
+    /// empty.
+    DocumentEnCours(DatabaseWorker& db, const Row& entete, std::string session_id = {});
     DocumentEnCours(const DocumentEnCours&) = delete;
     DocumentEnCours& operator=(const DocumentEnCours&) = delete;
 
     // As it stands, saved or not ---------------------------------------------------------------------------------
 
-    const std::string& numero() const;
-    bool est_nouveau() const;
-    /// Columns of `entetes_documents`.
-    const Row& entete() const;
-    const std::vector<LigneDocument>& lignes() const;
-    TotauxDocument totaux() const;
+    const std::string& numero() const { return numero_; }
+    bool est_nouveau() const { return etat_.entete.est_vide("id"); }
+    /// Columns of `entetes_documents`; what lines come to is told by `totaux`.
+    const Row& entete() const { return etat_.entete; }
+    const std::vector<LigneDocument>& lignes() const { return etat_.lignes; }
+    TotauxDocument totaux() const { return ::totaux(etat_.lignes); }
     /// What articles cost here: tariff, promotion, taxes, and how far the user may go below.
-    PrixDocument& prix();
+    PrixDocument& prix() { return prix_; }
     /// What was not done quite as asked, ready to show; told once.
-    std::vector<std::string> avertissements();
+    std::vector<std::string> avertissements() { return std::exchange(avertissements_, {}); }
 
     // Its head ---------------------------------------------------------------------------------------------------
 
-    /// Columns of `entetes_documents`. Another party changes taxes and discounts of the lines, and another day what new ones cost.
+    /// Columns of `entetes_documents`. Another party changes taxes and discounts of the lines, and another day what new ones
+    /// cost.
     void mettre(const Row& colonnes);
     /// The footer discount, in the place of those of the lines.
     void changer_pied(double taux);
     /// Taxes every line again, as the settings now say.
     void recalculer_taxes();
+    /// Prices and discounts were settled elsewhere, by a contract or on the document that is copied: they are taken as they come.
+    void convenir_des_prix() { convenus_ = true; }
 
     // Its lines --------------------------------------------------------------------------------------------------
 
     /// A line of this article as the catalogue gives it, to be changed and put.
-    LigneDocument ligne(const std::string& article_code, double quantite = 1);
+    LigneDocument ligne(std::string_view article_code, double quantite = 1);
     /// Adds a line at the end, or puts it in the place of the one that has its id. `lots`: those that the user chose.
-    void poser(LigneDocument ligne, std::vector<lots_service::PartDeLot> lots = {});
+    void poser(LigneDocument ligne, const std::vector<lots_service::PartDeLot>& lots = {});
     /// Takes a line away, with its components.
     void retirer(std::int64_t id);
-    void remises(Remises remises);
 
     // Saving -----------------------------------------------------------------------------------------------------
 
-    /// Takes the number of a new one, outside any block; `enregistrer` does it where it may.
-    const std::string& reserver();
-    /// Writes what changed. Throws a RefusDocument.
-    void enregistrer();
-    /// The same, and makes it final; what remains due is paid at once where the options ask for it, by this mode.
-    void valider(const std::string& mode_paiement_code = {});
-    /// Forgets what is not saved, and reads what others made of it.
+    /// Takes the number of a new one, outside any block, as of this moment when one is given; `enregistrer` does it where it may.
+    /// What its rules forbid already is refused first, and spends none.
+    const std::string& reserver(const Accord& accord = {}, const std::string& instant = {});
+    /// Writes what changed. Throws a RefusDocument; one that `peut_insister` passes once it is in the `accord`.
+    void enregistrer(const Accord& accord = {});
+    /// Forgets what is not saved, and reads the stored document again: after others changed it, or a block failed that had saved
+    /// it.
     void relire();
+
+private:
+    struct Etat {
+        Row entete;
+        std::vector<LigneDocument> lignes = {};
+        PrixDocument::Client client = {};
+        double pied = 0;
+    };
+    DocumentEnCours(DatabaseWorker& db, const std::string& type_document, const Row& entete, std::string session_id);
+    std::string depot();
+    void avertir(std::vector<std::string> textes);
+    /// Limits and taxes of a line, after any change.
+    void chiffrer(LigneDocument& ligne, const LigneDocument* ancienne);
+    const LigneDocument* stockee(std::int64_t id) const;
+    bool lignes_changees() const;
+    void ecrire(const Accord& accord);
+    void revenir();
+
+    DatabaseWorker& db_;
+    const std::string type_, session_id_;
+    PrixDocument prix_;
+    std::string numero_;
+    bool essaye_ = false;  // the answer to its creation may have been lost
+    bool convenus_ = false;
+    Etat etat_, stocke_;         // as it stands, and as it was last saved
+    Row changes_;                // of the header
+    reprises::Places vacantes_;  // of lines that are gone: what is typed again was counted once
+    std::vector<std::string> avertissements_;
 };

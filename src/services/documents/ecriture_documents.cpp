@@ -126,7 +126,7 @@ Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row
     return fiche.valeurs();
 }
 
-void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees) {
+void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees, const Accord& accord) {
     db.bloc([&] {
         const Value numero = db.fetch_scalar("SELECT numero FROM entetes_documents WHERE id = ?", {id});
         if (numero.est_null()) throw RefusDocument(RefusDocument::INTROUVABLE, tr("Pièce introuvable."));
@@ -154,9 +154,9 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees) {
         if (!fiche.save_columns(colonnes)) throw RefusDocument(RefusDocument::SAISIE, en_texte(fiche.errors()), fiche.errors());
         cout_moyen::remettre_a_jour(db);
         if (entete.texte("statut") == "BROUILLON" && !statut.empty() && statut != "BROUILLON")
-            fin_document::compter(db, numero.vue());
+            fin_document::compter(db, numero.vue(), accord);
         else
-            fin_document::suivre(db, numero.vue());
+            fin_document::suivre(db, numero.vue(), accord);
         if (reste_a_payer::est_final(entete.texte("statut")) && !statut.empty() && !reste_a_payer::est_final(statut))
             fin_document::annoncer(db, numero.vue());  // a draft again
     });
@@ -316,7 +316,7 @@ std::vector<Row> lignes_stockees(DatabaseWorker& db, const Value& numero) {
         {numero});
 }
 
-void recalculer_totaux(DatabaseWorker& db, const Row& entete, std::optional<double> pied) {
+void recalculer_totaux(DatabaseWorker& db, const Row& entete, std::optional<double> pied, const Accord& accord) {
     if (!pied && entete.texte("sens") == nom_sens(Sens::VENTE)) pied = entete.reel("taux_remise_global");
     const TotauxDocument t = totaux_stockes(lignes_stockees(db, entete["numero"]));
     Row sommes = {{"total_ht", t.total_ht},
@@ -327,7 +327,7 @@ void recalculer_totaux(DatabaseWorker& db, const Row& entete, std::optional<doub
     if (pied)
         sommes.completer({{"taux_remise_global", *pied}, {"montant_remise_global", *pied > 0 ? t.montant_remise_global : 0}});
     db.update("entetes_documents", sommes, "id = ?", {entete["id"]});
-    fin_document::suivre(db, entete["numero"].vue());
+    fin_document::suivre(db, entete["numero"].vue(), accord);
     cout_moyen::remettre_a_jour(db);
 }
 

@@ -11,6 +11,7 @@
 // Triggers of the schema move the stock as the lines change.
 
 #include "services/documents/ligne_document.h"
+#include "services/documents/refus_document.h"
 #include "services/stock/lots_service.h"
 
 namespace ecriture_documents {
@@ -21,7 +22,7 @@ namespace ecriture_documents {
 Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row& donnees, const std::string& numero = {});
 /// Refuses a frozen document. Its number, type, side and effect on stock never change, and it is neither validated nor
 /// cancelled so: `documents_service` does both, with all that goes with them.
-void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees);
+void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees, const Accord& accord = {});
 /// For who gives a document another number all the same, in his block: its lines follow by themselves, and their stock movements,
 /// which are known by a name that begins with it, do so here.
 void suivre_numero(DatabaseWorker& db, const std::string& ancien, const std::string& nouveau);
@@ -62,6 +63,6 @@ void exiger_depots(DatabaseWorker& db, const Row& entete, const Besoins& sorties
 std::vector<Row> lignes_stockees(DatabaseWorker& db, const Value& numero);
 /// Brings the totals of the header up to date with the stored lines, and the average cost with what changed. `pied` is a new
 /// footer discount.
-void recalculer_totaux(DatabaseWorker& db, const Row& entete, std::optional<double> pied = {});
+void recalculer_totaux(DatabaseWorker& db, const Row& entete, std::optional<double> pied = {}, const Accord& accord = {});
 
 }  // namespace ecriture_documents

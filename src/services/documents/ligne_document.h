@@ -18,6 +18,7 @@ struct LigneDocument : MontantsLigne {
     std::string designation = {};
     std::string depot_code = {};
     std::string lot_numero = {}, date_expiration = {};
+    bool lot_choisi = false;           // by who has the goods in hand: no other lot serves in its place
     std::int64_t ligne_parent_id = 0;  // of a component: the line of its composed article
 
     std::string tarif_code = {}, promotion_code = {};  // what set the price
@@ -28,6 +29,8 @@ struct LigneDocument : MontantsLigne {
     // what it holds, and is written as it stands.
     Value conditionnement_id = {};
     std::string conditionnement = a_traduire("Pièce");  // its label
+
+    Row precisions = {};  // what else is stored with it, and goes with it into a copy
 
     bool est_titre() const { return niveau_section || fin_section; }
     bool est_composant() const { return ligne_parent_id != 0; }

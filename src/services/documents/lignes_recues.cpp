@@ -3,24 +3,21 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
-#include "modules/devise.h"
 #include "services/abonnements/articles_abonnement.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/saisie.h"
 #include "services/stock/conditionnements_service.h"
-#include "utils/affichage.h"
 #include "utils/langues.h"
 
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 
 namespace lignes_recues {
 
 namespace {
 
-using conditionnements_service::Conditionnement;
 using recherche_articles::Article;
-
-constexpr double INFIME = 1e-9;
 
 [[noreturn]] void refuser(const std::string& message, const std::string& champ, const std::string& raison) {
     throw RefusDocument(RefusDocument::SAISIE, message, {{champ, raison}});
@@ -44,13 +41,12 @@ public:
         choisir_conditionnement();
         fixer_prix();
         fixer_remise();
-        const bool tel_quel = meme_article_ && std::abs(ligne_.pu_ht - stockee_.reel("prix_unitaire_ht")) < 0.01;
-        if (const double demande = ligne_.pu_ht; !tel_quel && prix_.relever_prix(ligne_)) {
-            if (prix_promis_) exiger_prix(demande);
-            avertissements_.push_back(
-                tr("Le prix de « {designation} » est relevé à {prix} : une baisse de prix compte comme une remise.",
-                   {{"designation", ligne_.designation}, {"prix", arrondi(ligne_.pu_ht, 2)}}));
-        }
+        // What the line was granted already is not judged again.
+        const std::optional<double> deja =
+            meme_article_ ? std::optional(stockee_.reel("prix_unitaire_ht") * (1 - stockee_.reel("taux_remise") / 100) *
+                                          (1 - ligne_.pied_pct / 100))
+                          : std::nullopt;
+        std::ranges::move(prix_.borner(ligne_, deja, prix_promis_), std::back_inserter(avertissements_));
         prix_.taxer(ligne_);
         return std::move(ligne_);
     }
@@ -117,16 +113,16 @@ private:
         ligne_.conditionnement_id = *numero;
         if (*numero == conditionnements_service::UNITE_DE_BASE) return;
 
-        conditionnement_ = conditionnements_service::lire(db_, ligne_.article_code, *numero, prix_.sens());
-        if (!conditionnement_)
+        const auto conditionnement = conditionnements_service::lire(db_, ligne_.article_code, *numero, prix_.sens());
+        if (!conditionnement)
             refuser(tr("Conditionnement {cid} introuvable.", {{"cid", *numero}}), champ("conditionnement_id"), "inconnu");
         // What was measured once stays until it is measured again.
-        const bool deja_mesure = conditionnement_->contenu_variable && meme_article_ && ancien.entier() == *numero;
-        ligne_.coefficient_stock = deja_mesure ? ancien_coefficient : conditionnement_->contenu;
+        const bool deja_mesure = conditionnement->contenu_variable && meme_article_ && ancien.entier() == *numero;
+        ligne_.coefficient_stock = deja_mesure ? ancien_coefficient : conditionnement->contenu;
         if (recue_.est_vide("quantite_base")) return;
-        if (!conditionnement_->contenu_variable)
+        if (!conditionnement->contenu_variable)
             refuser(tr("« {libelle} » a un contenu fixe : la quantité en unité de base ne se saisit pas.",
-                       {{"libelle", conditionnement_->libelle}}),
+                       {{"libelle", conditionnement->libelle}}),
                     champ("quantite_base"), "contenu fixe");
         const double mesuree = saisie::nombre(recue_["quantite_base"], champ("quantite_base"));
         if (mesuree <= 0) refuser(tr("La quantité réelle doit être positive."), champ("quantite_base"), "positive");
@@ -144,17 +140,11 @@ private:
         } else if (meme_unite_) {
             ligne_.pu_ht = stockee_.reel("prix_unitaire_ht");
             garder_origine_du_prix();
-        } else if (conditionnement_ && conditionnement_->prix_impose() > 0) {
-            ligne_.pu_ht = conditionnement_->prix_impose();
         } else if (article_) {
-            const auto prix = prix_.prix_catalogue(*article_, ligne_.coefficient_stock);
+            const auto prix = prix_.tarifer(ligne_, *article_);
             if (prix.pu_ht <= 0 && prix.tarif && prix.tarif->est_ttc && prix.tarif->prix <= 0)
                 refuser(tr("« {designation} » n'a pas de prix : saisissez-le.", {{"designation", ligne_.designation}}),
                         champ("prix_unitaire_ttc"), "requis");
-            ligne_.pu_ht = prix.pu_ht;
-            ligne_.tarif_code = prix.tarif ? prix.tarif->code : "";
-            ligne_.promotion_code = prix.promotion_code;
-            ligne_.cumulable = prix.cumulable;
         }
     }
 
@@ -165,39 +155,11 @@ private:
     }
 
     void fixer_remise() {
-        const Value& demandee = valeur("remise", "taux_remise");
-        const double taux = std::clamp(saisie::reel(demandee), 0.0, 100.0);
-        const bool sans_remise = prix_.sens() == Sens::VENTE && (prix_.pied() > 0 || !ligne_.cumulable);
-        const double plafond = sans_remise ? 0 : prix_.plafond_remise(ligne_.article_code);
-        ligne_.remise_pct = demandee.est_vide() ? std::min(prix_.remise_proposee(ligne_.article_code), plafond) : taux;
-        if (ligne_.remise_pct > plafond + INFIME) {
-            if (prix_promis_)
-                throw ErreurMetier(tr("Remise de {taux:g} % refusée sur « {designation} » : le maximum est de {maximum:g} %.",
-                                      {{"taux", taux}, {"designation", ligne_.designation}, {"maximum", plafond}}));
-            ligne_.remise_pct = plafond;
-            avertir(plafond);
-        }
         if (prix_.sens() == Sens::VENTE) ligne_.poser_pied(prix_.pied());
-    }
-
-    /// What is less than a coin was lost by who showed the price.
-    void exiger_prix(double demande) {
-        const double taxes = prix_.coefficient_ttc(ligne_.article_code), minimal = ligne_.pu_ht * taxes;
-        if (Devise(db_).depasse(minimal, demande * taxes))
-            throw ErreurMetier(tr("Prix refusé sur « {designation} » : le minimum est de {prix} TTC.",
-                                  {{"designation", ligne_.designation}, {"prix", affichage::prix(minimal)}}));
-    }
-
-    void avertir(double plafond) {
-        if (prix_.pied() > 0)
-            avertissements_.push_back(
-                tr("Remise de « {designation} » ramenée à 0 % (remise de pied).", {{"designation", ligne_.designation}}));
-        else if (!ligne_.cumulable)
-            avertissements_.push_back(tr("Remise de « {designation} » ramenée à 0 % (promotion {promotion_code} non cumulable).",
-                                         {{"designation", ligne_.designation}, {"promotion_code", ligne_.promotion_code}}));
-        else
-            avertissements_.push_back(tr("Remise de « {designation} » ramenée à {plafond} % (plafond).",
-                                         {{"designation", ligne_.designation}, {"plafond", plafond}}));
+        const Value& demandee = valeur("remise", "taux_remise");
+        ligne_.remise_pct = !demandee.est_vide() ? std::clamp(saisie::reel(demandee), 0.0, 100.0)
+                            : !ligne_.cumulable  ? 0
+                                                 : prix_.remise_proposee(ligne_.article_code);
     }
 
     DatabaseWorker& db_;
@@ -209,7 +171,6 @@ private:
 
     LigneDocument ligne_;
     std::optional<Article> article_;
-    std::optional<Conditionnement> conditionnement_;
     bool meme_article_ = false, meme_unite_ = false;  // as the stored line
 };
 

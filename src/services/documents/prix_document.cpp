@@ -2,10 +2,14 @@
 
 #include "base/nombres.h"
 #include "modules/devise.h"
+#include "services/documents/refus_document.h"
 #include "services/stock/conditionnements_service.h"
 #include "services/stock/mouvements_service.h"
+#include "utils/affichage.h"
+#include "utils/langues.h"
 
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -38,6 +42,8 @@ LigneDocument lire(const Row& row) {
     if (row.reel("quantite_commandee") != 0) ligne.quantite = row.reel("quantite_commandee");
     ligne.pu_ht = row.reel("prix_unitaire_ht");
     ligne.remise_pct = row.reel("taux_remise");
+    for (const char* colonne : {"description", "notes", "unite_code", "emplacement_code", "numero_serie"})
+        if (!row.est_vide(colonne)) ligne.precisions.mettre(colonne, row[colonne]);
     return ligne;
 }
 
@@ -65,20 +71,41 @@ void PrixDocument::invalidate() {
 
 // Prices -------------------------------------------------------------------------------------------------------
 
+static PrixDocument::Prix au_prix(double pu_ht) {
+    return {.pu_ht = arrondi(pu_ht, 6), .hors_promotion = arrondi(pu_ht, 6)};
+}
+
 PrixDocument::Prix PrixDocument::prix_catalogue(const recherche_articles::Article& article, double coefficient) {
     if (sens_ == Sens::ACHAT)
-        return {.pu_ht = arrondi(mouvements_service::prix_achat(db_, article.code, article.prix_achat_ht) *
-                                     (coefficient > 0 ? coefficient : article.coefficient_conversion),
-                                 6)};
+        return au_prix(mouvements_service::prix_achat(db_, article.code, article.prix_achat_ht) *
+                       (coefficient > 0 ? coefficient : article.coefficient_conversion));
 
     auto [prix, tarif] = tarifs_service::prix_vente(db_, article.code, article.prix_vente_ht, client_.code);
     // The promotion lowers the price that the client is shown, which includes taxes or not.
     const auto promotion = promotions_.resoudre(article.code, prix);
-    const double diviseur = tarif && tarif->est_ttc ? coefficient_ttc(article.code) : 1;
-    return {.pu_ht = arrondi(promotion.prix / diviseur * (coefficient > 0 ? coefficient : 1), 6),
+    const double facteur = (coefficient > 0 ? coefficient : 1) / (tarif && tarif->est_ttc ? coefficient_ttc(article.code) : 1);
+    return {.pu_ht = arrondi(promotion.prix * facteur, 6),
+            .hors_promotion = arrondi(prix * facteur, 6),
             .tarif = std::move(tarif),
             .promotion_code = promotion.code,
             .cumulable = promotion.cumulable};
+}
+
+PrixDocument::Prix PrixDocument::prix_trouve(const LigneDocument& ligne, const recherche_articles::Article& article) {
+    const std::int64_t id = ligne.conditionnement_id.entier();
+    const auto conditionnement = id > 0 ? conditionnements_service::lire(db_, article.code, id, sens_) : std::nullopt;
+    if (conditionnement && conditionnement->prix_impose() > 0) return au_prix(conditionnement->prix_impose());
+    return prix_catalogue(article, ligne.coefficient_stock);
+}
+
+PrixDocument::Prix PrixDocument::tarifer(LigneDocument& ligne, const recherche_articles::Article& article) {
+    Prix prix = prix_trouve(ligne, article);
+    ligne.pu_ht = prix.pu_ht;
+    ligne.tarif_code = prix.tarif ? prix.tarif->code : "";
+    ligne.promotion_code = prix.promotion_code;
+    ligne.cumulable = prix.cumulable;
+    ligne.coef_ttc = coefficient_ttc(article.code);
+    return prix;
 }
 
 bool PrixDocument::est_cumulable(const std::string& promotion_code) {
@@ -137,24 +164,50 @@ double PrixDocument::plafond_pied() {
     return sens_ == Sens::ACHAT ? 0 : remises_.plafond_pied();
 }
 
-bool PrixDocument::relever_prix(LigneDocument& ligne) {
-    if (sens_ == Sens::ACHAT || ligne.article_code.empty() || ligne.est_titre() || ligne.est_composant()) return false;
-    const double plafond = remises_.plafond_pour_article(ligne.article_code);
+/// The least that a unit may cost after all discounts: the most that one of them may be, on the price found. A promotion that
+/// excludes others is the most that there is.
+double PrixDocument::prix_minimal(const LigneDocument& ligne) {
+    const double plafond = std::max(remises_.plafond_pour_article(ligne.article_code), ligne.pied_pct);
     const auto article = plafond < 100 ? recherche_articles::lire(db_, ligne.article_code) : std::nullopt;
-    if (!article) return false;
-    const auto conditionnement =
-        ligne.conditionnement_id.entier() > 0
-            ? conditionnements_service::lire(db_, ligne.article_code, ligne.conditionnement_id.entier(), sens_)
-            : std::nullopt;
-    double trouve = conditionnement ? conditionnement->prix_impose() : 0;
-    if (trouve <= 0) trouve = prix_catalogue(*article, ligne.coefficient_stock).pu_ht;
-    const double minimal = trouve * (1 - plafond / 100), garde = 1 - ligne.remise_pct / 100;
-    if (garde <= 0 || ligne.pu_ht * garde >= minimal - TOLERANCE_PRIX) return false;
-    if (ligne.id && std::abs(db_.fetch_scalar("SELECT prix_unitaire_ht FROM lignes_documents WHERE id = ?", {ligne.id}).reel() -
-                             ligne.pu_ht) < TOLERANCE_PRIX)
-        return false;
-    ligne.pu_ht = arrondi(minimal / garde, 6);
-    return true;
+    if (!article) return 0;
+    const Prix prix = prix_trouve(ligne, *article);
+    const double remise = 1 - plafond / 100;
+    return prix.cumulable ? prix.pu_ht * remise : std::min(prix.pu_ht, prix.hors_promotion * remise);
+}
+
+std::vector<std::string> PrixDocument::borner(LigneDocument& ligne, std::optional<double> deja, bool promis) {
+    constexpr double INFIME = 1e-9;
+    if (sens_ == Sens::ACHAT || ligne.est_titre() || ligne.est_composant()) return {};
+    std::vector<std::string> dits;
+    const auto& nom = ligne.designation;
+    if (const double plafond = ligne.cumulable ? plafond_remise(ligne.article_code) : 0; ligne.remise_pct > plafond + INFIME) {
+        if (promis)
+            throw RefusDocument(RefusDocument::REFUS_METIER,
+                                tr("Remise de {taux:g} % refusée sur « {designation} » : le maximum est de {maximum:g} %.",
+                                   {{"designation", nom}, {"taux", ligne.remise_pct}, {"maximum", plafond}}));
+        ligne.remise_pct = plafond;
+        dits.push_back(pied_ > 0 ? tr("Remise de « {designation} » ramenée à 0 % (remise de pied).", {{"designation", nom}})
+                       : !ligne.cumulable
+                           ? tr("Remise de « {designation} » ramenée à 0 % (promotion {promotion_code} non cumulable).",
+                                {{"designation", nom}, {"promotion_code", ligne.promotion_code}})
+                           : tr("Remise de « {designation} » ramenée à {plafond} % (plafond).",
+                                {{"designation", nom}, {"plafond", plafond}}));
+    }
+    if (ligne.article_code.empty()) return dits;
+    const double garde = (1 - ligne.remise_pct / 100) * (1 - ligne.pied_pct / 100);
+    if (garde <= 0 || (deja && ligne.pu_ht * garde >= *deja - TOLERANCE_PRIX)) return dits;
+    const double minimal = prix_minimal(ligne);
+    if (ligne.pu_ht * garde >= minimal - TOLERANCE_PRIX) return dits;
+    const double demande = std::exchange(ligne.pu_ht, arrondi(minimal / garde, 6));
+    // What is less than a coin was lost by who showed the price.
+    const double taxes = coefficient_ttc(ligne.article_code);
+    if (promis && Devise(db_).depasse(ligne.pu_ht * taxes, demande * taxes))
+        throw RefusDocument(RefusDocument::REFUS_METIER,
+                            tr("Prix refusé sur « {designation} » : le minimum est de {prix} TTC.",
+                               {{"designation", nom}, {"prix", affichage::prix(ligne.pu_ht * taxes)}}));
+    dits.push_back(tr("Le prix de « {designation} » est relevé à {prix} : une baisse de prix compte comme une remise.",
+                      {{"designation", nom}, {"prix", affichage::prix(ligne.pu_ht)}}));
+    return dits;
 }
 
 void PrixDocument::appliquer_pied(std::vector<LigneDocument>& lignes, double taux) {

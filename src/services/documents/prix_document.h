@@ -29,6 +29,7 @@ public:
 
     struct Prix {
         double pu_ht = 0;                                 // of one unit of the line, with 6 decimals
+        double hors_promotion = 0;                        // the same without the promotion
         std::optional<tarifs_service::Tarif> tarif = {};  // the price category it comes from, when there is one
         std::string promotion_code = {};
         bool cumulable = true;
@@ -37,6 +38,8 @@ public:
     /// day. `coefficient` is the number of base units in the line's unit; 0 stands for the unit the article is sold or
     /// bought in.
     Prix prix_catalogue(const recherche_articles::Article& article, double coefficient = 0);
+    /// Gives a line the price of its article in its packaging, which may have one of its own, and what set it.
+    Prix tarifer(LigneDocument& ligne, const recherche_articles::Article& article);
     /// Does this promotion leave room for the client's discounts? No promotion does.
     bool est_cumulable(const std::string& promotion_code);
     /// Base units in the unit that the article is sold or bought in.
@@ -58,9 +61,10 @@ public:
     double remise_proposee(const std::string& article_code);
     double plafond_remise(const std::string& article_code);
     double plafond_pied();
-    /// A price below the one found counts as a discount: brings it up to what the user may grant, and says whether it did. The
-    /// price that a stored line has already stays.
-    bool relever_prix(LigneDocument& ligne);
+    /// Brings back what goes further than the user may grant, and says so, ready to show: the discount of a line, or a price
+    /// below the one found, which counts as a discount, alone or together with the others. Nothing has to cost more than `deja`,
+    /// the net price that a stored line has. `promis`: the client was told this price, and it is refused instead.
+    std::vector<std::string> borner(LigneDocument& ligne, std::optional<double> deja = {}, bool promis = false);
 
     const Client& client() const { return client_; }
     double pied() const { return pied_; }
@@ -75,6 +79,8 @@ public:
 private:
     const std::vector<taxes_service::Taxe>& taxes_de(const std::string& article_code);
     const std::vector<taxes_service::Taxe>& taxes_de(const LigneDocument& ligne);
+    Prix prix_trouve(const LigneDocument& ligne, const recherche_articles::Article& article);
+    double prix_minimal(const LigneDocument& ligne);
 
     DatabaseWorker& db_;
     const Sens sens_;

@@ -131,11 +131,11 @@ void exiger_libre(DatabaseWorker& db, std::string_view numero, const std::string
         throw RefusDocument(RefusDocument::PIECE_VERROUILLEE, tr("Cette pièce est en cours de modification sur un autre poste."));
 }
 
-Row tenir_pour_modifier(DatabaseWorker& db, std::string_view numero) {
+Row tenir_pour_modifier(DatabaseWorker& db, std::string_view numero, const std::string& session_id) {
     Row entete = tenir(db, numero);
     exiger_ecriture(tr("Vous n'avez pas le droit de modifier cette pièce."), entete);
     exiger_non_figee(db, entete);
-    exiger_libre(db, numero);
+    exiger_libre(db, numero, session_id);
     return entete;
 }
 

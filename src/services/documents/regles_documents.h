@@ -42,7 +42,7 @@ Row lire_piece(DatabaseWorker& db, std::string_view numero);
 Row tenir(DatabaseWorker& db, std::string_view numero);
 /// The same for who writes its lines one by one: refuses without the right, once it is frozen, and while another station
 /// works on it.
-Row tenir_pour_modifier(DatabaseWorker& db, std::string_view numero);
+Row tenir_pour_modifier(DatabaseWorker& db, std::string_view numero, const std::string& session_id = {});
 /// No other session has it open to change it: it would write over what the caller does.
 void exiger_libre(DatabaseWorker& db, std::string_view numero, const std::string& session_id = {});
 

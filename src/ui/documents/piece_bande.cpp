@@ -4,7 +4,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "services/abonnements/articles_abonnement.h"
-#include "services/documents/document_saisie_service.h"
+#include "services/documents/document_en_cours.h"
 #include "services/stock/conditionnements_service.h"
 #include "ui/articles/choix_article.h"
 #include "ui/documents/montants_affiches.h"
@@ -70,7 +70,7 @@ void PieceBande::construire() {
     poser(loupe_);
     designation_ = new TextCtrl(this, "Désignation");
     designation_->SetMinSize(FromDIP(wxSize(100, 32)));
-    designation_->SetMaxLength(document_saisie_service::LONGUEUR_DESIGNATION);
+    designation_->SetMaxLength(DocumentEnCours::LONGUEUR_DESIGNATION);
     poser(designation_, 1);
     // Millions need their room, which small screens don't have.
     const bool large = ecran::zone_pour(this).width >= FromDIP(1200);
@@ -288,16 +288,7 @@ void PieceBande::tarifer() {
     const auto choisi = id > 0 ? conditionnements_service::lire(db_, article_->code, id, prix_.sens()) : std::nullopt;
     const bool unite_de_base = !ligne_.conditionnement_id.est_null() && id != conditionnements_service::UNITE_D_ACHAT;
     ligne_.coefficient_stock = choisi ? choisi->contenu : unite_de_base ? 1 : prix_.coefficient_stock(article_->code);
-    PrixDocument::Prix prix;
-    if (choisi && choisi->prix_impose() > 0)
-        prix.pu_ht = choisi->prix_impose();
-    else
-        prix = prix_.prix_catalogue(*article_, ligne_.coefficient_stock);
-    ligne_.pu_ht = prix.pu_ht;
-    ligne_.tarif_code = prix.tarif ? prix.tarif->code : "";
-    ligne_.promotion_code = prix.promotion_code;
-    ligne_.cumulable = prix.cumulable;
-    ligne_.coef_ttc = prix_.coefficient_ttc(article_->code);
+    const auto prix = prix_.tarifer(ligne_, *article_);
     en_ttc_ = prix.tarif && prix.tarif->est_ttc;
 }
 
@@ -346,22 +337,6 @@ bool PieceBande::lire_champs() {
     return true;
 }
 
-/// Brings the discount down to what the client may get, and says so.
-bool PieceBande::plafonner_remise() {
-    if (ligne_.remise_pct <= 0 || prix_.sens() == Sens::ACHAT) return false;
-    const bool exclue = !ligne_.cumulable;
-    const double plafond = exclue ? 0 : prix_.plafond_remise(ligne_.article_code);
-    if (ligne_.remise_pct <= plafond + 1e-9) return false;
-    ligne_.remise_pct = plafond;
-    actions_.dire(exclue ? tr("Remise ramenée à 0 % : la promotion « {code} » n'est pas cumulable avec les remises client.",
-                              {{"code", ligne_.promotion_code}})
-                         : tr("Remise ramenée à {plafond} % (plafond applicable à « {code} »).",
-                              {{"plafond", affichage::quantite(plafond)},
-                               {"code", ligne_.article_code.empty() ? ligne_.designation : ligne_.article_code}}),
-                  true);
-    return true;
-}
-
 void PieceBande::confirmer() {
     if (rogner(designation_->valeur()).empty()) return designation_->SetFocus();
     const LigneDocument avant = ligne_;
@@ -379,11 +354,6 @@ void PieceBande::confirmer() {
         actions_.dire(tr("« {designation} » n'est pas un article : cette ligne ne porte aucune taxe. Créez-en un article (type "
                          "Service) pour la taxer.",
                          {{"designation", ligne_.designation}}),
-                      true);
-    plafonner_remise();
-    if (prix_.relever_prix(ligne_))
-        actions_.dire(tr("Le prix de « {designation} » est relevé à {prix} : une baisse de prix compte comme une remise.",
-                         {{"designation", ligne_.designation}, {"prix", affichage::montant(ligne_.pu_ht)}}),
                       true);
     if (actions_.confirmer(ligne_)) {
         vider();

@@ -60,7 +60,6 @@ private:
     void recalculer();
     std::optional<double> lire_nombre(ui::TextCtrl* champ, double si_vide);
     bool lire_champs();
-    bool plafonner_remise();
     void confirmer();
     void sur_touche(wxKeyEvent& e);
     std::string empreinte() const;

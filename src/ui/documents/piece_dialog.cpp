@@ -62,6 +62,8 @@ PieceDialog::PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string
     : Dialog(parent, "", wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxMAXIMIZE_BOX),
       db_(db),
       type_(lire_type(db, type_document, numero.empty())),
+      piece_(numero.empty() ? std::make_unique<DocumentEnCours>(db, type_document)
+                            : std::make_unique<DocumentEnCours>(db, regles_documents::lire_entete(db, numero))),
       numero_(numero) {
     construire();
     ecran::dimensionner(this, FromDIP(wxSize(1280, 780)), FromDIP(wxSize(910, 520)));
@@ -103,11 +105,12 @@ void PieceDialog::construire() {
                                .pied_change = [this] { appliquer_pied(); },
                                .projet_change = [this] { changer_projet(); },
                                .depot_change = [this] { depot_change(); }});
-    const auto* tiers = entete_->tiers();
-    prix_.emplace(db_, type_.sens, tiers ? PrixDocument::Client{tiers->code, tiers->exonere} : PrixDocument::Client{},
-                  entete_->date());
+    if (piece_->est_nouveau()) {
+        piece_->mettre({{"date_document", entete_->date()}});
+        if (const auto* tiers = entete_->tiers()) piece_->mettre({{"tiers_id", tiers->id}});
+    }
     bande_ =
-        new PieceBande(this, db_, *prix_,
+        new PieceBande(this, db_, piece_->prix(),
                        {.confirmer = [this](const LigneDocument& ligne) { return confirmer(ligne); },
                         .dire = [this](const std::string& texte, bool grave) { dire(texte, grave ? C::WARNING_TEXT : C::TEXT2); },
                         .article_change = [this](const std::string& code) { article_change(code); }});
@@ -151,7 +154,7 @@ void PieceDialog::construire() {
     Bind(wxEVT_CHAR_HOOK, &PieceDialog::sur_touche, this);
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { fermer(); });
     Bind(wxEVT_DATE_CHANGED, [this](wxDateEvent& e) {
-        prix_->changer_date(entete_->date());
+        piece_->prix().changer_date(entete_->date());
         e.Skip();
     });
 }
@@ -302,11 +305,7 @@ void PieceDialog::charger() {
     const Row entete = regles_documents::lire_entete(db_, numero_);
     statut_ouvert_ = majuscules(entete.texte("statut", statut_ouvert_));
     entete_->montrer(entete);
-    const auto* tiers = entete_->tiers();
-    prix_->changer_client({tiers->code, tiers->exonere || est_mouvement()});  // goods that are not sold bear no tax
-    prix_->changer_date(entete_->date());
-    if (type_.sens == Sens::VENTE) prix_->definir_pied(std::clamp(entete.reel("taux_remise_global"), 0.0, 100.0));
-    lignes_ = prix_->charger_lignes(numero_);
+    piece_->relire();
     suivre_etat(entete);
     if (tenue.empty() || !motif_.empty()) return;
     figer(tr("Lecture seule : pièce {motif}.", {{"motif", tenue}}));
@@ -315,11 +314,9 @@ void PieceDialog::charger() {
 
 /// Shows what became of the document: its number, and whether it still changes.
 void PieceDialog::suivre_etat(const Row& entete) {
-    id_ = entete.entier("id");
     numero_ = entete.texte("numero");
     liste_->set_texte_vide(
         tr("Tapez la référence d'un article, puis Entrée : la quantité, Entrée encore, et la ligne est écrite."));
-    suit_le_stock_ = effet_stock::piece_suit_le_stock(db_, numero_);
     SetTitle(en_wx(tr("Modification {libelle} — {numero}", {{"libelle", type_.libelle}, {"numero", numero_}})));
     titre_->SetLabelText(type_.libelle);
     numero_affiche_->SetLabelText(tr("N° : {numero}", {{"numero", numero_}}));
@@ -381,10 +378,10 @@ bool PieceDialog::modifiable() {
 
 /// False when the document is not as it was shown: the user looks before he goes on.
 bool PieceDialog::relire_apres_coupure() {
-    if (!id_) return true;  // its number tells
-    const auto contenu = [](const std::vector<LigneDocument>& lignes) {
+    if (piece_->est_nouveau()) return true;  // its number tells
+    const auto contenu = [this] {
         std::string texte;
-        for (const LigneDocument& l : lignes)
+        for (const LigneDocument& l : piece_->lignes())
             texte += joindre({std::to_string(l.id), l.article_code, l.designation, l.depot_code, l.lot_numero,
                               nombre_en_texte(l.quantite_base(), 3), nombre_en_texte(l.montant_ht(), 2),
                               nombre_en_texte(l.montant_taxes(), 2)},
@@ -393,19 +390,17 @@ bool PieceDialog::relire_apres_coupure() {
         return texte;
     };
     try {
-        const Row entete = regles_documents::lire_entete(db_, numero_);
-        const double pied = prix_->pied();
-        const bool autre_tiers = entete_enregistre_.contient("tiers_id") && entete["tiers_id"] != entete_enregistre_["tiers_id"];
-        if (type_.sens == Sens::VENTE) prix_->definir_pied(entete.reel("taux_remise_global"));
-        auto lues = prix_->charger_lignes(numero_);
+        const std::string avant = contenu();
+        const double pied = piece_->prix().pied();
+        piece_->relire();
         a_relire_ = false;
+        const Row& entete = piece_->entete();
+        const bool autre_tiers = entete_enregistre_.contient("tiers_id") && entete["tiers_id"] != entete_enregistre_["tiers_id"];
         const bool autre_statut = entete["statut"] != entete_enregistre_["statut"];
-        if (!autre_tiers && !autre_statut && contenu(lues) == contenu(lignes_)) return true;
-        lignes_ = std::move(lues);
-        if (prix_->pied() != pied) entete_->montrer_pied(prix_->pied());
+        if (!autre_tiers && !autre_statut && contenu() == avant) return true;
+        if (piece_->prix().pied() != pied) entete_->montrer_pied(piece_->prix().pied());
         if (autre_tiers) {
             entete_->choisir_tiers(entete.entier("tiers_id"));
-            if (const auto* tiers = entete_->tiers()) prix_->changer_client({tiers->code, tiers->exonere});
             entete_enregistre_.completer({{"tiers_id", entete["tiers_id"]}, {"tiers_nom", entete["tiers_nom"]}});
         }
         if (autre_statut) {
@@ -426,10 +421,9 @@ bool PieceDialog::relire_apres_coupure() {
 
 /// What others made of it: its state, its lines, its totals.
 void PieceDialog::montrer_stockee() {
-    const Row entete = regles_documents::lire_entete(db_, numero_);
-    lignes_ = prix_->charger_lignes(numero_);
-    entete_->montrer_statut(entete.texte("statut"));
-    suivre_etat(entete);
+    piece_->relire();
+    entete_->montrer_statut(piece_->entete().texte("statut"));
+    suivre_etat(piece_->entete());
     rafraichir();
 }
 
@@ -456,7 +450,7 @@ bool PieceDialog::ligne_en_suspens() {
 }
 
 bool PieceDialog::entete_modifie() const {
-    const bool pied_en_suspens = std::abs(entete_->pied().value_or(-1) - prix_->pied()) > 1e-9;
+    const bool pied_en_suspens = std::abs(entete_->pied().value_or(-1) - piece_->prix().pied()) > 1e-9;
     return motif_.empty() && (pied_en_suspens || !(entete_->valeurs() == entete_enregistre_));
 }
 
@@ -472,7 +466,7 @@ bool PieceDialog::date_confirmee(const std::string& jour) {
 
 bool PieceDialog::enregistrer_entete() {
     if (!modifiable()) return false;
-    Row valeurs = entete_->valeurs();
+    const Row valeurs = entete_->valeurs();
     if (valeurs.contient("tiers_id") && valeurs.est_null("tiers_id")) {
         repliable_->deplier();
         dire(tr("⚠ Sélectionnez un tiers avant d'enregistrer"), C::RED);
@@ -480,32 +474,27 @@ bool PieceDialog::enregistrer_entete() {
         return false;
     }
     if (!date_confirmee(valeurs.texte("date_document"))) return false;
-    if (type_.sens == Sens::VENTE) valeurs.mettre("taux_remise_global", prix_->pied());
-    const bool nouvelle = !id_;
+    const bool nouvelle = piece_->est_nouveau();
     try {
+        if (!demander_accord(this, accord_, [&] {
+                piece_->mettre(valeurs);
+                if (nouvelle) piece_->changer_pied(entete_->pied().value_or(0));
+                piece_->enregistrer(accord_);
+            }))
+            return false;
+        numero_ = piece_->numero();
         if (nouvelle) {
-            // Whatever fails, it is not created twice: a first try may have been done although its answer was lost.
-            auto creee = reserve_.empty() ? std::nullopt : db_.table("entetes_documents").where("numero", "=", reserve_).first();
-            if (reserve_.empty()) reserve_ = numerotation::suivant(db_, type_.code);
-            if (creee)
-                ecriture_documents::modifier_entete(db_, creee->entier("id"), valeurs);
-            else
-                creee = ecriture_documents::creer_entete(db_, type_.code, valeurs, reserve_);
-            id_ = creee->entier("id");
-            numero_ = reserve_;
             entete_->enregistree();
             verrou_.prendre(db_, Piece::DOCUMENT, numero_, type_.libelle + " " + numero_, VerrouPiece::Sinon::SANS_DEMANDER);
             bande_->activer(true);
             degager_les_lignes();
-        } else {
-            ecriture_documents::modifier_entete(db_, id_, valeurs);
         }
         entete_enregistre_ = entete_->valeurs();
         dire(nouvelle ? tr("✓ En-tête enregistré — {numero}", {{"numero", numero_}}) : tr("✓ En-tête mis à jour"), C::GREEN);
         suivre_etat(regles_documents::lire_entete(db_, numero_));
     } catch (const ErreurMetier& e) {
         const auto* motif = dynamic_cast<const RefusDocument*>(&e);
-        if (id_ && motif && motif->genre == RefusDocument::PIECE_FIGEE)
+        if (!piece_->est_nouveau() && motif && motif->genre == RefusDocument::PIECE_FIGEE)
             montrer_refus(refus::ENREGISTREMENT);
         else
             dire(std::string("✗ ") + e.what(), C::RED);
@@ -524,7 +513,7 @@ void PieceDialog::proposer_projet(const std::string& code) {
 }
 
 void PieceDialog::changer_projet() {
-    if (!id_) return;  // it goes with the head
+    if (piece_->est_nouveau()) return;  // it goes with the head
     try {
         projets_service::rattacher_document(db_, numero_, entete_->projet());
         dire(entete_->projet().empty() ? tr("✓ Détaché de son projet")
@@ -539,13 +528,13 @@ void PieceDialog::changer_projet() {
 
 void PieceDialog::depot_change() {
     article_change(bande_->article());
-    if (!lignes_.empty())
+    if (!piece_->lignes().empty())
         dire(tr("Les lignes déjà écrites gardent leur dépôt : les prochaines prendront celui-ci."), C::WARNING_TEXT);
 }
 
 void PieceDialog::annuler() {
     if (!modifiable()) return;
-    if (!id_) return dire(tr("Rien n'est encore enregistré."), C::TEXT2);
+    if (piece_->est_nouveau()) return dire(tr("Rien n'est encore enregistré."), C::TEXT2);
     if (annuler_piece(this, db_, numero_)) montrer_stockee();
 }
 
@@ -558,9 +547,9 @@ void PieceDialog::brouillon() {
 
 /// Goods that an order announced came in without their lots: nobody could sell them, nor know when they expire.
 bool PieceDialog::nommer_les_lots() {
-    if (!effet_stock::du_type(db_, type_.code, suit_le_stock_).entre()) return true;
+    if (!effet_stock::du_type(db_, type_.code, effet_stock::piece_suit_le_stock(db_, numero_)).entre()) return true;
     std::vector<LigneDocument> sans_lot;
-    for (const LigneDocument& ligne : lignes_)
+    for (const LigneDocument& ligne : piece_->lignes())
         if (!ligne.article_code.empty() && ligne.lot_numero.empty() && lots_service::gere_lots(db_, ligne.article_code))
             sans_lot.push_back(ligne);
     return std::ranges::all_of(sans_lot, [this](const LigneDocument& ligne) { return confirmer(ligne); });
@@ -569,8 +558,8 @@ bool PieceDialog::nommer_les_lots() {
 void PieceDialog::valider() {
     appliquer_pied();
     if (!modifiable() || ligne_en_suspens()) return;
-    if ((!id_ || entete_modifie()) && !enregistrer_entete()) return;
-    if (!reste_a_payer::est_final(db_.fetch_scalar("SELECT statut FROM entetes_documents WHERE id = ?", {id_}).texte()) &&
+    if ((piece_->est_nouveau() || entete_modifie()) && !enregistrer_entete()) return;
+    if (!reste_a_payer::est_final(db_.fetch_scalar("SELECT statut FROM entetes_documents WHERE numero = ?", {numero_}).texte()) &&
         !nommer_les_lots())
         return;
     try {
@@ -628,7 +617,7 @@ void PieceDialog::fermer() {
         messageBox("Une saisie n'est pas enregistrée et serait perdue.\n\nFermer quand même ?", "Fermer la pièce",
                    wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
         return;
-    terminer(id_ ? wxID_OK : wxID_CANCEL);
+    terminer(!piece_->est_nouveau() ? wxID_OK : wxID_CANCEL);
 }
 
 void PieceDialog::terminer(int issue) {

@@ -5,10 +5,9 @@
 //     ouvrir_piece(this, db, "FACTURE_VENTE");               // a new one
 //     ouvrir_piece(this, db, "FACTURE_VENTE", "FAV-2026-000012");
 
-#include "services/documents/refus_document.h"
+#include "services/documents/document_en_cours.h"
 #include "services/documents/types_documents.h"
 #include "ui/documents/actions_pieces.h"
-#include "ui/documents/piece_stock.h"
 #include "ui/outils/capacites.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/entete_repliable.h"
@@ -18,6 +17,7 @@
 #include "ui/outils/widgets.h"
 
 #include <map>
+#include <memory>
 #include <set>
 
 class PieceBande;
@@ -79,10 +79,15 @@ private:
     void tiers_change();
     void appliquer_pied();
     void recalculer_taxes();
-    bool ecrire_montants(std::vector<LigneDocument> lignes, double pied, const Row& entete = {});
+    /// Does what writes the document, and asks about the rules that stand against it. False when it is as it was: the user gave
+    /// way, or was shown why.
+    bool ecrire(const std::function<void()>& acte, refus::Acte quoi = refus::ENREGISTREMENT, std::string_view libelle = {});
+    /// Changes it, and saves it once it is stored.
+    bool changer(const std::function<void()>& changement, refus::Acte quoi = refus::ENREGISTREMENT,
+                 std::string_view libelle = {});
 
     bool confirmer(const LigneDocument& saisie);
-    void placer_apres_le_groupe(const ecriture_documents::LigneComplete& confirmee);
+    void placer_apres_le_groupe(const LigneDocument& ligne, const std::vector<lots_service::PartDeLot>& lots);
     void supprimer_ligne();
     void ligne_choisie();
     void ligne_activee();
@@ -96,20 +101,15 @@ private:
 
     DatabaseWorker& db_;
     const types_documents::TypeDocument type_;
+    std::unique_ptr<DocumentEnCours> piece_;
     std::string numero_;
-    std::int64_t id_ = 0;
-    std::string reserve_;                      // the number of a document whose creation was tried
     bool a_relire_ = false;                    // the connection was lost: what it was writing may be written
     std::string statut_ouvert_ = "BROUILLON";  // when the window opened
     std::string motif_;                        // why nothing can be changed; empty while it can
-    std::optional<bool> suit_le_stock_;
-    Accord accord_;  // what its user was asked about
+    Accord accord_;                            // what its user was asked about
     std::optional<PieceCreee> creee_;
     Row entete_enregistre_;  // what the head's fields gave when they were last saved
 
-    std::optional<PrixDocument> prix_;
-    std::vector<LigneDocument> lignes_;
-    reprises::Places vacantes_;                           // of the lines deleted here
     std::map<std::string, bool> composants_montres_;      // by composed article
     std::int64_t destination_ = 0, derniere_placee_ = 0;  // the group after which new lines go, and the last one put there
     bool change_pied_ = false, remplit_ = false;

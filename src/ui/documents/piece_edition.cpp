@@ -1,17 +1,20 @@
 // The lines of a document's window: writing them, their prices, their sections.
 
 #include "base/nombres.h"
+#include "base/textes.h"
 #include "db/query_builder.h"
+#include "services/documents/document_saisie_service.h"
 #include "services/documents/sections_documents.h"
 #include "services/stock/articles_composes_service.h"
-#include "services/stock/effet_stock.h"
 #include "services/stock/reprises.h"
 #include "ui/articles/article_dialog.h"
+#include "ui/documents/demander_accord.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/documents/piece_bande.h"
 #include "ui/documents/piece_dialog.h"
 #include "ui/documents/piece_entete.h"
 #include "ui/documents/piece_lignes.h"
+#include "ui/documents/piece_stock.h"
 #include "ui/documents/piece_totaux.h"
 #include "ui/outils/question_choix.h"
 #include "ui/outils/refus.h"
@@ -23,84 +26,73 @@
 #include <cmath>
 
 using namespace ui;
-using ecriture_documents::LigneComplete;
-using Lignes = std::vector<LigneDocument>;
 
 static constexpr const char* NOM = "ui.documents.piece_dialog";
 
-// Prices of the whole document ---------------------------------------------------------------------------------
+// Writing ------------------------------------------------------------------------------------------------------
 
-/// Keeps these lines once they are stored, with what changes of the head; on a refusal, which is shown, everything stays
-/// as it was.
-bool PieceDialog::ecrire_montants(Lignes lignes, double pied, const Row& entete) {
-    if (id_) try {
-            db_.bloc([&] {
-                if (!entete.empty()) ecriture_documents::modifier_entete(db_, id_, entete);
-                document_saisie_service::enregistrer_montants(db_, numero_, lignes,
-                                                              type_.sens == Sens::VENTE ? std::optional(pied) : std::nullopt);
-            });
-        } catch (const std::exception&) {
-            montrer_refus(refus::ENREGISTREMENT);
-            return false;
-        }
-    lignes_ = std::move(lignes);
+bool PieceDialog::ecrire(const std::function<void()>& acte, refus::Acte quoi, std::string_view libelle) {
+    try {
+        const bool accorde = demander_accord(this, accord_, acte);
+        accord_.malgre.erase(RefusDocument::ALERTE_STOCK);  // another article is another question
+        if (!accorde) return false;
+    } catch (const std::exception&) {
+        montrer_refus(quoi, libelle);
+        return false;
+    }
+    if (const auto avertissements = piece_->avertissements(); !avertissements.empty())
+        dire(joindre(avertissements, " "), C::WARNING_TEXT);
     rafraichir();
     return true;
 }
 
+bool PieceDialog::changer(const std::function<void()>& changement, refus::Acte quoi, std::string_view libelle) {
+    return ecrire(
+        [&] {
+            changement();
+            if (!piece_->est_nouveau()) piece_->enregistrer(accord_);
+        },
+        quoi, libelle);
+}
+
+// Prices of the whole document ---------------------------------------------------------------------------------
+
 void PieceDialog::tiers_change() {
     const auto* tiers = entete_->tiers();
     if (!tiers) return;
-    const PrixDocument::Client client = prix_->client();
-    const double avant = prix_->pied();
-    prix_->changer_client({tiers->code, tiers->exonere});
-    const double pied = std::min(avant, prix_->plafond_pied());
-    prix_->definir_pied(pied);
-    Lignes lignes = lignes_;
-    for (LigneDocument& ligne : lignes) {
-        if (!ligne.article_code.empty() && type_.sens == Sens::VENTE)
-            ligne.remise_pct = std::min(ligne.remise_pct, prix_->plafond_remise(ligne.article_code));
-        ligne.poser_pied(pied);
-        prix_->taxer(ligne);
-    }
-    const Row entete = entete_->valeurs();
+    const bool stockee = !piece_->est_nouveau();
+    const Row entete = stockee ? entete_->valeurs() : Row{{"tiers_id", tiers->id}};
     // Lines and party never disagree in the base.
-    if (id_ &&
-        (!modifiable() || !date_confirmee(entete.texte("date_document")) || !ecrire_montants(std::move(lignes), pied, entete))) {
-        prix_->changer_client(client);
-        prix_->definir_pied(avant);
+    if (stockee && (!modifiable() || !date_confirmee(entete.texte("date_document"))))
         return entete_->choisir_tiers(entete_enregistre_.entier("tiers_id"));
-    }
-    entete_->montrer_pied(pied);
-    if (id_) {
-        entete_enregistre_ = entete;
-        repliable_->maj_resume();
-        dire(tr("✓ En-tête mis à jour"), C::GREEN);
-        bande_->demander();
-    }
-    if (pied < avant)
-        dire(tr("Remise de pied ramenée à {plafond} % pour ce client.", {{"plafond", affichage::quantite(pied)}}),
-             C::WARNING_TEXT);
+    dire("", C::TEXT2);
+    if (!changer([&] { piece_->mettre(entete); })) return entete_->choisir_tiers(entete_enregistre_.entier("tiers_id"));
+    entete_->montrer_pied(piece_->prix().pied());
+    if (!stockee) return;
+    entete_enregistre_ = entete;
+    repliable_->maj_resume();
+    if (etat_->GetLabelText().empty()) dire(tr("✓ En-tête mis à jour"), C::GREEN);
+    bande_->demander();
 }
 
 void PieceDialog::appliquer_pied() {
     if (change_pied_ || !motif_.empty() || type_.sens == Sens::ACHAT) return;
     const auto saisi = entete_->pied();
-    const double avant = prix_->pied();
+    const double avant = piece_->prix().pied();
     if (!saisi) {
         dire(tr("La remise de pied n'est pas un nombre."), C::RED);
         return entete_->montrer_pied(avant);
     }
-    if (std::abs(*saisi - avant) > 1e-9 && !modifiable()) return entete_->montrer_pied(prix_->pied());
+    if (std::abs(*saisi - avant) > 1e-9 && !modifiable()) return entete_->montrer_pied(piece_->prix().pied());
     change_pied_ = true;
-    const double plafond = prix_->plafond_pied();
+    const double plafond = piece_->prix().plafond_pied();
     double taux = std::clamp(*saisi, 0.0, plafond);
     if (*saisi > plafond)
         dire(tr("Remise de pied ramenée à {plafond} % (remise générale du client ou remise libre maximale).",
                 {{"plafond", affichage::quantite(plafond)}}),
              C::WARNING_TEXT);
     if (std::abs(taux - avant) > 1e-9) {
-        const auto remises = comparer_remises(lignes_, taux);
+        const auto remises = comparer_remises(piece_->lignes(), taux);
         if (taux > 0 && remises.lignes > 0) {
             const bool au_pied = remises.remise_pied >= remises.remises_lignes;
             const std::string question =
@@ -114,16 +106,14 @@ void PieceDialog::appliquer_pied() {
                            wxYES_NO | wxICON_QUESTION | (au_pied ? 0 : wxNO_DEFAULT), this) != wxYES)
                 taux = 0;
         }
-        Lignes lignes = lignes_;
-        prix_->appliquer_pied(lignes, taux);
-        if (!ecrire_montants(std::move(lignes), taux)) prix_->definir_pied(avant);
+        changer([&] { piece_->changer_pied(taux); });
     }
-    entete_->montrer_pied(prix_->pied());
+    entete_->montrer_pied(piece_->prix().pied());
     change_pied_ = false;
 }
 
 void PieceDialog::recalculer_taxes() {
-    if (lignes_.empty() || !modifiable()) return;
+    if (piece_->lignes().empty() || !modifiable()) return;
     if (statut_ouvert_ != "BROUILLON") {
         messageBox("Les taxes ne se recalculent que sur un brouillon.", "Recalculer les taxes", wxOK | wxICON_INFORMATION, this);
         return;
@@ -133,32 +123,29 @@ void PieceDialog::recalculer_taxes() {
             "et des familles, taxe par défaut) ?",
             "Recalculer les taxes", wxYES_NO | wxNO_DEFAULT | wxICON_QUESTION, this) != wxYES)
         return;
-    prix_->invalidate();
-    Lignes lignes = lignes_;
-    for (LigneDocument& ligne : lignes) prix_->taxer(ligne);
-    if (ecrire_montants(std::move(lignes), prix_->pied())) dire(tr("✓ Taxes recalculées"), C::GREEN);
+    if (changer([&] { piece_->recalculer_taxes(); })) dire(tr("✓ Taxes recalculées"), C::GREEN);
 }
 
 // One line -----------------------------------------------------------------------------------------------------
 
 bool PieceDialog::confirmer(const LigneDocument& saisie) {
-    if (!modifiable() || (!id_ && !enregistrer_entete())) return false;
+    if (!modifiable() || (piece_->est_nouveau() && !enregistrer_entete())) return false;
     LigneDocument ligne = saisie;
-    const auto ancienne = std::ranges::find(lignes_, ligne.id, &LigneDocument::id);
+    if (ligne.depot_code.empty() && !ligne.id) ligne.depot_code = entete_->depot();
+    if (lots_service::quantite_etonnante(ligne.quantite) &&
+        messageBox(lots_service::question_quantite(ligne.quantite), "Quantité inhabituelle",
+                   wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
+        return false;
+    std::optional<std::vector<lots_service::PartDeLot>> lots;
     try {
-        document_saisie_service::preparer(*prix_, ligne, ligne.id && ancienne != lignes_.end() ? *ancienne : LigneDocument());
-        if (ligne.depot_code.empty()) ligne.depot_code = entete_->depot();
-        const auto confirmee = regler_le_stock(this, db_, *prix_, {type_.code, suit_le_stock_}, ligne, lignes_);
-        if (!confirmee) return false;
-        if (destination_ && !ligne.id)
-            placer_apres_le_groupe(*confirmee);
-        else
-            lignes_ = document_saisie_service::enregistrer_ligne(db_, numero_, lignes_, *confirmee, &vacantes_);
+        lots = choisir_les_lots(this, db_, *piece_, ligne);
     } catch (const std::exception&) {
         montrer_refus(refus::ENREGISTREMENT);
-        return false;
     }
-    rafraichir();
+    if (!lots) return false;
+    const bool placee = destination_ && !ligne.id;
+    if (!(placee ? ecrire([&] { placer_apres_le_groupe(ligne, *lots); }) : changer([&] { piece_->poser(ligne, *lots); })))
+        return false;
     if (!ligne.id && !destination_ && liste_->GetItemCount()) {
         liste_->deselectionner();  // the next title follows it too
         liste_->EnsureVisible(liste_->GetItemCount() - 1);
@@ -169,15 +156,23 @@ bool PieceDialog::confirmer(const LigneDocument& saisie) {
     return true;
 }
 
-void PieceDialog::placer_apres_le_groupe(const LigneComplete& confirmee) {
-    derniere_placee_ = db_.bloc([&] {
-        std::vector<std::int64_t> nouvelles;
-        for (const LigneDocument& ligne :
-             document_saisie_service::enregistrer_ligne(db_, numero_, lignes_, confirmee, &vacantes_))
-            if (std::ranges::find(lignes_, ligne.id, &LigneDocument::id) == lignes_.end()) nouvelles.push_back(ligne.id);
-        return sections_documents::placer_apres_groupe(db_, numero_, nouvelles, destination_, derniere_placee_);
-    });
-    lignes_ = prix_->charger_lignes(numero_);
+void PieceDialog::placer_apres_le_groupe(const LigneDocument& ligne, const std::vector<lots_service::PartDeLot>& lots) {
+    std::set<std::int64_t> connues;
+    for (const LigneDocument& l : piece_->lignes()) connues.insert(l.id);
+    try {
+        derniere_placee_ = db_.bloc([&] {
+            piece_->poser(ligne, lots);
+            piece_->enregistrer(accord_);
+            std::vector<std::int64_t> nouvelles;
+            for (const LigneDocument& l : piece_->lignes())
+                if (!connues.contains(l.id)) nouvelles.push_back(l.id);
+            return sections_documents::placer_apres_groupe(db_, numero_, nouvelles, destination_, derniere_placee_);
+        });
+    } catch (...) {
+        sans_echec(NOM, [this] { piece_->relire(); });
+        throw;
+    }
+    piece_->relire();
 }
 
 void PieceDialog::supprimer_ligne() {
@@ -194,24 +189,15 @@ void PieceDialog::supprimer_ligne() {
                    "Ligne de composant", wxOK | wxICON_INFORMATION, this);
         return;
     }
-    try {
-        if (effet_stock::du_type(db_, type_.code, suit_le_stock_).entre()) {
-            const std::string alerte = reprises::alerte(db_, numero_, {{ligne->article_code, ligne->quantite_base()}});
-            if (!alerte.empty() && messageBox(alerte + "\n\n" + tr("Supprimer quand même la ligne ?"), "Avertissement de stock",
-                                              wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
-                return;
-        }
-        if (const std::string comptees = reprises::annonce_ligne(db_, numero_, ligne->id);
-            !comptees.empty() && messageBox(comptees + "\n\n" + tr("Supprimer quand même la ligne ?"), "Marchandises comptées",
-                                            wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
-            return;
-        lignes_ = document_saisie_service::supprimer_ligne(db_, numero_, lignes_, ligne->id, &vacantes_);
-    } catch (const std::exception&) {
-        return montrer_refus(refus::SUPPRESSION, ligne->designation);
-    }
+    const std::int64_t id = ligne->id;
+    const std::string designation = ligne->designation;
+    const std::string comptees = sans_echec(NOM, std::string(), [&] { return reprises::annonce_ligne(db_, numero_, id); });
+    if (!comptees.empty() && messageBox(comptees + "\n\n" + tr("Supprimer quand même la ligne ?"), "Marchandises comptées",
+                                        wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
+        return;
+    if (!changer([&] { piece_->retirer(id); }, refus::SUPPRESSION, designation)) return;
     bande_->vider();
     article_change("");
-    rafraichir();
 }
 
 void PieceDialog::ligne_choisie() {
@@ -221,13 +207,13 @@ void PieceDialog::ligne_choisie() {
     destination_ = derniere_placee_ = 0;
     if (entree->index < 0) {
         bande_->vider();
-        destination_ = lignes_[static_cast<std::size_t>(entree->index_titre)].id;
+        destination_ = piece_->lignes()[static_cast<std::size_t>(entree->index_titre)].id;
         return dire(entree->titre_parent.empty()
                         ? tr("Les prochaines lignes iront après cette section.")
                         : tr("Les prochaines lignes iront dans la section « {titre} ».", {{"titre", entree->titre_parent}}),
                     C::TEXT2);
     }
-    const LigneDocument& ligne = lignes_[static_cast<std::size_t>(entree->index)];
+    const LigneDocument& ligne = piece_->lignes()[static_cast<std::size_t>(entree->index)];
     if (ligne.est_titre() || ligne.est_composant()) {
         bande_->vider();
         return dire(ligne.est_titre() ? tr("Titre : Renommer, Supprimer, Monter ou Descendre.")
@@ -273,10 +259,11 @@ void PieceDialog::article_change(const std::string& article_code) {
 
 void PieceDialog::rafraichir() {
     std::set<std::int64_t> masquees;
-    for (const LigneDocument& composant : lignes_) {
-        const auto parent =
-            composant.est_composant() ? std::ranges::find(lignes_, composant.ligne_parent_id, &LigneDocument::id) : lignes_.end();
-        if (parent == lignes_.end()) continue;
+    for (const LigneDocument& composant : piece_->lignes()) {
+        const auto parent = composant.est_composant()
+                                ? std::ranges::find(piece_->lignes(), composant.ligne_parent_id, &LigneDocument::id)
+                                : piece_->lignes().end();
+        if (parent == piece_->lignes().end()) continue;
         const auto [connu, nouveau] = composants_montres_.try_emplace(parent->article_code, true);
         if (nouveau)
             connu->second =
@@ -284,11 +271,11 @@ void PieceDialog::rafraichir() {
         if (!connu->second) masquees.insert(parent->id);
     }
     remplit_ = true;
-    liste_->montrer(lignes_, masquees);
+    liste_->montrer(piece_->lignes(), masquees);
     remplit_ = false;
-    const TotauxDocument sommes = totaux(lignes_);
-    totaux_->montrer(sommes, prix_->pied());
-    if (payer_ && motif_.empty()) payer_->Enable(id_ && sommes.total_ttc > 0);
+    const TotauxDocument sommes = piece_->totaux();
+    totaux_->montrer(sommes, piece_->prix().pied());
+    if (payer_ && motif_.empty()) payer_->Enable(!piece_->est_nouveau() && sommes.total_ttc > 0);
     Layout();
 }
 
@@ -300,10 +287,10 @@ static std::string demander_titre(wxWindow* parent, int niveau, const std::strin
 
 /// Runs a change of the document's order, which gives the line to select, and reads the lines again.
 void PieceDialog::organiser(const std::function<std::int64_t(const LigneDocument* choisie)>& action) {
-    if (!modifiable() || ligne_en_suspens() || (!id_ && !enregistrer_entete())) return;
+    if (!modifiable() || ligne_en_suspens() || (piece_->est_nouveau() && !enregistrer_entete())) return;
     try {
         const std::int64_t id = action(liste_->choisie());
-        lignes_ = prix_->charger_lignes(numero_);
+        piece_->relire();
         destination_ = derniere_placee_ = 0;  // its title may be gone
         bande_->vider();
         rafraichir();
@@ -324,8 +311,8 @@ void PieceDialog::ajouter_titre(int niveau) {
     organiser([&](const LigneDocument* choisie) {
         std::int64_t avant = choisie ? choisie->id : 0;
         if (choisie && niveau == 2 && choisie->niveau_section == 1) {  // right below the title of its section
-            const auto suivante = std::ranges::find(lignes_, choisie->id, &LigneDocument::id) + 1;
-            avant = suivante == lignes_.end() ? 0 : suivante->id;
+            const auto suivante = std::ranges::find(piece_->lignes(), choisie->id, &LigneDocument::id) + 1;
+            avant = suivante == piece_->lignes().end() ? 0 : suivante->id;
         }
         return sections_documents::ajouter(db_, numero_, titre, niveau, avant);
     });

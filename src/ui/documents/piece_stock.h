@@ -1,19 +1,11 @@
 #pragma once
-// What a confirmed line does to the stock, settled with the user before it is written: shortages he may accept, the
-// components of a composed article, and the lots that serve it.
+// The lots that a confirmed line takes, or comes in with, settled with the user before it is written.
 
-#include "services/documents/document_saisie_service.h"
-#include "services/documents/ecriture_documents.h"
+#include "services/documents/document_en_cours.h"
 
 class wxWindow;
 
-/// The documents that a line belongs to.
-struct ContextePiece {
-    std::string type_document;
-    std::optional<bool> suit_le_stock = {};  // of a stored one: `effet_stock::piece_suit_le_stock`
-};
-
-/// The lines to write for `ligne`, which may replace one of `lignes`; nothing when the user gives up or may not go on.
-std::optional<ecriture_documents::LigneComplete> regler_le_stock(wxWindow* fenetre, DatabaseWorker& db, PrixDocument& prix,
-                                                                 const ContextePiece& piece, const LigneDocument& ligne,
-                                                                 const std::vector<LigneDocument>& lignes);
+/// For `ligne`, new or in the place of one of the document's: none where there is nothing to choose, nothing when the user gives
+/// up.
+std::optional<std::vector<lots_service::PartDeLot>> choisir_les_lots(wxWindow* fenetre, DatabaseWorker& db,
+                                                                     const DocumentEnCours& piece, const LigneDocument& ligne);

@@ -143,8 +143,8 @@ TEST_P(DocumentsRecus, une_note_corrigee_ne_change_aucun_montant) {
     EXPECT_EQ(entete(numero).texte("notes_internes"), "Rappeler");
     EXPECT_EQ(entete(numero).reel("total_ttc"), 1888);
 
-    modifier(numero, {}, {{"taux_remise_global", 0}});  // the lines get their share of the footer anew
-    EXPECT_EQ(entete(numero).reel("total_ttc"), 2400);
+    modifier(numero, {}, {{"taux_remise_global", 0}});  // as at the desk, lines keep the rates of their taxes
+    EXPECT_EQ(entete(numero).reel("total_ttc"), 2360);
     verifier_la_base();
 }
 

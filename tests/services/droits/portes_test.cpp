@@ -15,7 +15,8 @@
 #include "services/caisse/caissiers.h"
 #include "services/compta/comptabilisation.h"
 #include "services/compta/ecritures_service.h"
-#include "services/documents/document_saisie_service.h"
+#include "services/documents/document_en_cours.h"
+#include "services/documents/regles_documents.h"
 #include "services/documents/sections_documents.h"
 #include "services/documents/types_documents.h"
 #include "services/donnees/deplacement_fichiers.h"
@@ -185,9 +186,11 @@ protected:
              [&] { documents_recus::enregistrer(db, recu("DEVIS_PROFORMA", {})); }},
             {"pièces modifier", modifier_pieces, [&] { documents_recus::enregistrer(db, {.numero = facture}); }},
             {"pièces ligne", modifier_pieces,
-             [&] { document_saisie_service::enregistrer_ligne(db, facture, {}, {.parts = {{}}}); }},
-            {"pièces ôter une ligne", modifier_pieces, [&] { document_saisie_service::supprimer_ligne(db, facture, {}, 0); }},
-            {"pièces montants", modifier_pieces, [&] { document_saisie_service::enregistrer_montants(db, facture, {}); }},
+             [&] {
+                 DocumentEnCours piece(db, regles_documents::lire_entete(db, facture));
+                 piece.poser({});
+                 piece.enregistrer();
+             }},
             {"pièces titre", modifier_pieces, [&] { sections_documents::ajouter(db, facture, "Titre", 1); }},
             {"pièces renommer", modifier_pieces, [&] { sections_documents::renommer(db, facture, 1, "Titre"); }},
             {"pièces ôter un titre", modifier_pieces, [&] { sections_documents::supprimer(db, facture, 1); }},

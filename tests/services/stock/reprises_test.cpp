@@ -2,9 +2,9 @@
 
 #include "services/stock/reprises.h"
 
-#include "base/nombres.h"
 #include "base/dates.h"
-#include "services/documents/document_saisie_service.h"
+#include "base/nombres.h"
+#include "services/documents/document_en_cours.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/pieces_de_test.h"
 #include "services/stock/inventaire_service.h"
@@ -95,7 +95,6 @@ TEST_P(Reprises, un_inventaire_dit_ce_qu_il_y_a_quoi_qu_on_annule) {
 }
 
 TEST_P(Reprises, une_ligne_ecrite_de_nouveau_garde_sa_place_devant_l_inventaire) {
-    namespace saisie = document_saisie_service;
     article("LAMPE", 500, 60);
     kit("COFFRET", 2000, {{.code = "LAMPE", .quantite = 2}});
     const std::string vente = enregistrer("FACTURE_VENTE", {{{"article_code", "COFFRET"}, {"quantite", 5}}});
@@ -104,31 +103,34 @@ TEST_P(Reprises, une_ligne_ecrite_de_nouveau_garde_sa_place_devant_l_inventaire)
     const std::string ensuite = vendre("LAMPE", 8);
 
     // Another price, at the desk as from a phone, writes the components anew; another quantity does so too.
-    PrixDocument prix(db, Sens::VENTE, {"BINTA"}, aujourdhui());
-    auto lignes = prix.charger_lignes(vente);
-    lignes.front().pu_ht = 1900;
-    lignes.front().depot_code = DEPOT;  // as the window puts it
-    lignes = saisie::enregistrer_ligne(db, vente, lignes, {{lignes.front()}, saisie::composants(db, lignes.front())});
-    EXPECT_EQ(stock("LAMPE"), 40);
-    const Value ligne = lignes.front().id;
+    DocumentEnCours vendue(db, entete(vente));
+    LigneDocument coffret = vendue.lignes().front();
+    for (const double quantite : {5, 6}) {
+        coffret.pu_ht = 1900;
+        coffret.quantite = quantite;
+        vendue.poser(coffret);
+        vendue.enregistrer();
+        EXPECT_EQ(stock("LAMPE"), 40);
+    }
+    const Value ligne = vendue.lignes().front().id;
     documents_recus::enregistrer(db, {.numero = vente, .lignes = {{{{"id", ligne}, {"quantite", 7}}}}});
     EXPECT_EQ(stock("LAMPE"), 40);
 
     // Deleted, then typed again.
-    auto achetees = PrixDocument(db, Sens::ACHAT, {}, aujourdhui()).charger_lignes(achat);
-    LigneDocument lampes = achetees.front();
+    DocumentEnCours achetee(db, entete(achat));
+    LigneDocument lampes = achetee.lignes().front();
     EXPECT_THAT(reprises::annonce_ligne(db, achat, lampes.id), HasSubstr("comptées depuis"));
     EXPECT_EQ(reprises::annonce_ligne(db, ensuite, PrixDocument(db, Sens::VENTE, {}, aujourdhui()).charger_lignes(ensuite)[0].id),
               "");
-    reprises::Places vacantes;
-    achetees = saisie::supprimer_ligne(db, achat, achetees, lampes.id, &vacantes);
+    achetee.retirer(lampes.id);
+    achetee.enregistrer();
     EXPECT_EQ(stock("LAMPE"), 40);
     lampes.id = 0;
-    achetees = saisie::enregistrer_ligne(db, achat, achetees, {{lampes}}, &vacantes);
-    EXPECT_EQ(stock("LAMPE"), 40);
-    EXPECT_THAT(vacantes, IsEmpty());
-    saisie::enregistrer_ligne(db, achat, achetees, {{lampes}}, &vacantes);  // these are new goods
-    EXPECT_EQ(stock("LAMPE"), 202);
+    for (const double attendu : {40, 202}) {  // the second time these are new goods
+        achetee.poser(lampes);
+        achetee.enregistrer();
+        EXPECT_EQ(stock("LAMPE"), attendu);
+    }
 
     // A phone is told afterwards.
     EXPECT_THAT(documents_recus::enregistrer(db, {.numero = vente, .lignes = std::vector<Row>()}).avertissements,

@@ -175,7 +175,7 @@ TEST_F(SaisieDePiece, ce_qui_est_refuse_reste_dans_la_bande_et_se_corrige) {
     saisir("HUILE", "5");
     repondre("OK");  // there are three
     taper(WXK_RETURN);
-    EXPECT_EQ(titre, "Stock insuffisant");
+    EXPECT_EQ(titre, "Enregistrement impossible");
     EXPECT_TRUE(bande.entamee());
     EXPECT_EQ(liste.GetItemCount(), 0);
     ecrire("deux");

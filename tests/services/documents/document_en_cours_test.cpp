@@ -1,16 +1,16 @@
 // Documents typed line by line, with their sections.
 
-#include "services/documents/document_saisie_service.h"
+#include "services/documents/document_en_cours.h"
 
 #include "base/nombres.h"
+#include "services/documents/document_saisie_service.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/pieces_de_test.h"
 #include "services/documents/sections_documents.h"
 #include "services/stock/conditionnements_service.h"
 
-using namespace document_saisie_service;
-using ecriture_documents::LigneComplete;
+using lots_service::PartDeLot;
 using sections_documents::Vers;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -24,37 +24,43 @@ namespace {
 class Saisie : public PiecesDeTest {
 protected:
     void ouvrir(const std::string& type) {
-        const Value binta = db.fetch_scalar("SELECT id FROM clients WHERE code = 'BINTA'");
-        numero = ecriture_documents::creer_entete(
-                     db, type, {{"tiers_id", binta}, {"tiers_nom", "Binta"}, {"depot_code", DEPOT}, {"statut", "SAISI"}})
-                     .texte("numero");
+        const bool achat = type.ends_with("ACHAT");
+        piece = std::make_unique<DocumentEnCours>(db, type);
+        piece->mettre({{"tiers_id", db.fetch_scalar(achat ? "SELECT id FROM fournisseurs WHERE code = 'GROS'"
+                                                          : "SELECT id FROM clients WHERE code = 'BINTA'")},
+                       {"tiers_nom", achat ? "Le grossiste" : "Binta"},
+                       {"date_document", "2026-03-15"},
+                       {"depot_code", DEPOT},
+                       {"statut", "SAISI"}});
+        piece->enregistrer();
+        numero = piece->numero();
     }
     LigneDocument ligne(const std::string& article, double quantite, double pu_ht, const LigneDocument& ancienne = {}) {
         LigneDocument l;
-        l.article_code = l.reference = l.designation = article;
-        l.depot_code = DEPOT;
+        if (!article.empty()) l = piece->ligne(article, quantite);
+        l.id = ancienne.id;
         l.quantite = quantite;
         l.pu_ht = pu_ht;
-        preparer(prix, l, ancienne);
         return l;
     }
-    void confirmer(const LigneComplete& nouvelle) { saisie = enregistrer_ligne(db, numero, saisie, nouvelle); }
-    void confirmer(const LigneDocument& l) { confirmer(LigneComplete{{l}}); }
-    void relire() { saisie = prix.charger_lignes(numero); }
+    void confirmer(const LigneDocument& l, const std::vector<PartDeLot>& lots = {}) {
+        piece->poser(l, lots);
+        piece->enregistrer();
+    }
+    const std::vector<LigneDocument>& saisie() const { return piece->lignes(); }
     std::int64_t id(const std::string& designation) {
-        return std::ranges::find(saisie, designation, &LigneDocument::designation)->id;
+        return std::ranges::find(saisie(), designation, &LigneDocument::designation)->id;
     }
     /// The lines by their designation, and the subtotals.
     std::vector<std::string> projection() {
         std::vector<std::string> textes;
-        for (const auto& e : sections_documents::avec_sous_totaux(saisie))
-            textes.push_back(e.index >= 0 ? saisie[e.index].designation : e.titre + " = " + nombre_en_texte(e.montant));
+        for (const auto& e : sections_documents::avec_sous_totaux(saisie()))
+            textes.push_back(e.index >= 0 ? saisie()[e.index].designation : e.titre + " = " + nombre_en_texte(e.montant));
         return textes;
     }
 
     std::string numero;
-    PrixDocument prix{db, Sens::VENTE, {"BINTA"}, "2026-03-15"};
-    std::vector<LigneDocument> saisie;
+    std::unique_ptr<DocumentEnCours> piece;
 };
 SUR_CHAQUE_MOTEUR(Saisie);
 
@@ -73,10 +79,10 @@ TEST_P(Saisie, un_devis_a_sections_rouvert_garde_ses_totaux) {
     article("SEL", 333.33);
     ouvrir("DEVIS_PROFORMA");
     sections_documents::ajouter(db, numero, "Gros œuvre", 1);
-    relire();
+    piece->relire();
     confirmer(ligne("SEL", 3, 333.33));
     sections_documents::ajouter(db, numero, "Finitions", 1);
-    relire();
+    piece->relire();
     confirmer(ligne("RIZ", 2, 1000));
     confirmer(ligne("", 1, 500));
     EXPECT_THAT(projection(),
@@ -85,19 +91,17 @@ TEST_P(Saisie, un_devis_a_sections_rouvert_garde_ses_totaux) {
     EXPECT_TRUE(sections_documents::deplacer(db, numero, id("Finitions"), Vers::HAUT));
     EXPECT_FALSE(sections_documents::deplacer(db, numero, id("Finitions"), Vers::HAUT));
     EXPECT_TRUE(sections_documents::deplacer(db, numero, id("RIZ"), Vers::BAS));
-    relire();
-    prix.appliquer_pied(saisie, 10);
-    enregistrer_montants(db, numero, saisie, 10);
-    const auto avant = totaux(saisie);
+    piece->relire();
+    piece->changer_pied(10);
+    piece->enregistrer();
+    const auto avant = piece->totaux();
     const std::vector<std::string> attendu = {"Finitions",          "", "RIZ", "Finitions = 2500", "Gros œuvre", "SEL",
                                               "Gros œuvre = 999.99"};
     EXPECT_EQ(projection(), attendu);
 
-    PrixDocument rouvert(db, Sens::VENTE, {"BINTA"}, "2026-03-15");
-    rouvert.definir_pied(entete(numero).reel("taux_remise_global"));
-    saisie = rouvert.charger_lignes(numero);
+    piece = std::make_unique<DocumentEnCours>(db, entete(numero));
     EXPECT_EQ(projection(), attendu);
-    EXPECT_EQ(totaux(saisie).total_ttc, avant.total_ttc);
+    EXPECT_EQ(piece->totaux().total_ttc, avant.total_ttc);
     EXPECT_EQ(entete(numero).reel("total_ttc"), avant.total_ttc);
     EXPECT_EQ(entete(numero).reel("montant_remise_global"), 350);
     verifier_la_base();
@@ -108,60 +112,48 @@ TEST_P(Saisie, un_kit_est_ecrit_entier_ou_pas_du_tout) {
     article("PILE", 50, 40);
     kit("COFFRET", 2000, {{.code = "LAMPE"}, {.code = "PILE", .quantite = 4}});
     ouvrir("FACTURE_VENTE");
-    LigneDocument coffret = ligne("COFFRET", 2, 2000);
-    confirmer({{coffret}, composants(db, coffret)});
+    confirmer(ligne("COFFRET", 2, 2000));
     confirmer(ligne("PILE", 1, 50));
-    EXPECT_THAT(lignes(numero), ElementsAre("COFFRET × 2", "LAMPE × 2", "PILE × 8", "PILE × 1"));
+    const std::vector<std::string> avant = {"COFFRET × 2", "LAMPE × 2", "PILE × 8", "PILE × 1"};
+    EXPECT_EQ(lignes(numero), avant);
 
-    // Typed again for three, with a last component that can't be written.
-    LigneDocument trois = ligne("COFFRET", 3, 2000, saisie.front());
-    LigneComplete confirmee{{trois}, composants(db, trois)};
-    EXPECT_EQ(controler_composants(db, confirmee.composants, {saisie[1], saisie[2]}).refus, "");
-    confirmee.composants.back().article_code = "INCONNU";
-    EXPECT_ANY_THROW(confirmer(confirmee));
-    EXPECT_EQ(lignes(numero), std::vector<std::string>({"COFFRET × 2", "LAMPE × 2", "PILE × 8", "PILE × 1"}));
-    EXPECT_THAT(saisie, SizeIs(4));
+    EXPECT_THAT(refus([&] { confirmer(ligne("COFFRET", 10, 2000, saisie().front())); }), HasSubstr("Stock insuffisant"));
+    EXPECT_EQ(lignes(numero), avant);
+    EXPECT_THAT(saisie(), SizeIs(4));
+    EXPECT_EQ(saisie().front().quantite, 2);
     EXPECT_EQ(stock("LAMPE"), 8);
 
-    confirmee.composants.back().article_code = "PILE";
-    confirmer(confirmee);
+    confirmer(ligne("COFFRET", 3, 2000, saisie().front()));
     EXPECT_THAT(lignes(numero), ElementsAre("COFFRET × 3", "LAMPE × 3", "PILE × 12", "PILE × 1"));
     EXPECT_EQ(stock("PILE"), 27);
-    saisie = supprimer_ligne(db, numero, saisie, saisie.front().id);
+    piece->retirer(saisie().front().id);
+    piece->enregistrer();
     EXPECT_THAT(lignes(numero), ElementsAre("PILE × 1"));
     EXPECT_EQ(entete(numero).reel("total_ttc"), 59);
+    const LigneDocument coffret = ligne("COFFRET", 2, 2000);
     ouvrir("RETOUR_VENTE");
     EXPECT_THAT(refus([&] { confirmer(coffret); }), HasSubstr("« COFFRET » est un article composé"));
     verifier_la_base();
 }
 
-TEST_P(Saisie, stock_et_lots_d_une_ligne) {
+TEST_P(Saisie, une_ligne_se_repartit_sur_ses_lots_au_centime) {
     article("LAIT", 100, 0, {{"gere_lots", 1}});
     lot("LAIT", "A", 20, "");
     lot("LAIT", "B", 10, "");
     creer(CONDITIONNEMENTS, {{"code", "CRT"}, {"libelle", "Carton"}, {"quantite_contenu", 12}});
-    const std::string recue = enregistrer("FACTURE_VENTE", {{{"article_code", "LAIT"}, {"conditionnement_id", 1}}});
-    numero = recue;
-    relire();
-    ASSERT_EQ(saisie.front().quantite_base(), 12);
+    numero = enregistrer("FACTURE_VENTE", {{{"article_code", "LAIT"}, {"conditionnement_id", 1}}});
+    piece = std::make_unique<DocumentEnCours>(db, entete(numero));
+    ASSERT_EQ(saisie().front().quantite_base(), 12);
 
     // The desk types quantities in the unit of the line: two cartons are 24.
-    LigneDocument deux = ligne("LAIT", 2, 1200, saisie.front());
-    EXPECT_FALSE(controler_stock_saisie(db, deux, saisie));
-    const auto lots = lots_service::repartir_fefo(db, "LAIT", deux.quantite_base() - 12, DEPOT, "A");
-    EXPECT_EQ(lots.reste, 0);
-    confirmer({lignes_sur_lots(prix, deux, {{"A", "", 20}, {"B", "", 4}})});
+    LigneDocument deux = saisie().front();
+    deux.quantite = 2;
+    deux.pu_ht = 1200.01;
+    confirmer(deux, {{"A", "", 20}, {"B", "", 4}});
     EXPECT_THAT(lignes(numero), ElementsAre("LAIT × 20 (A)", "LAIT × 4 (B)"));
     EXPECT_EQ(stock("LAIT"), 6);
-    EXPECT_EQ(entete(numero).reel("total_net_ht"), 2400);
-
-    const auto manque = controler_stock_saisie(db, ligne("LAIT", 7, 100), saisie);
-    ASSERT_TRUE(manque);
-    EXPECT_EQ(manque->autres, 24);
-    EXPECT_EQ(manque->disponible, 30);
-    EXPECT_EQ(manque->apres, -1);
-    EXPECT_TRUE(manque->refuse);
-    EXPECT_EQ(manque->etat, "ne couvre pas la quantité demandée");
+    EXPECT_EQ(entete(numero).reel("total_net_ht"), 2400.02);
+    EXPECT_THAT(refus([&] { confirmer(ligne("LAIT", 7, 100)); }), HasSubstr("Stock insuffisant"));
     verifier_la_base();
 }
 
@@ -170,9 +162,10 @@ TEST_P(Saisie, ce_qui_est_en_lots_ne_sort_pas_sans_lot) {
     enregistrer("FACTURE_ACHAT", {{{"article_code", "LAIT"}, {"quantite", 3}}});
     lot("LAIT", "VIEUX", 10, "2020-01-31");
     ouvrir("FACTURE_VENTE");
-    EXPECT_THAT(refus([&] { confirmer(ligne("LAIT", 4, 100)); }), HasSubstr("le dépôt n'en a que 3 sans lot"));
+    EXPECT_THAT(refus([&] { confirmer(ligne("LAIT", 4, 100), {{"", "", 4}}); }), HasSubstr("le dépôt n'en a que 3 sans lot"));
+    EXPECT_THAT(refus([&] { confirmer(ligne("LAIT", 4, 100)); }), HasSubstr("3 couverts sur 4"));
     confirmer(ligne("LAIT", 3, 100));
-    LigneDocument moins_cher = saisie.front();
+    LigneDocument moins_cher = saisie().front();
     moins_cher.pu_ht = 90;
     confirmer(moins_cher);
     EXPECT_THAT(lignes(numero), ElementsAre("LAIT × 3"));
@@ -186,14 +179,24 @@ TEST_P(Saisie, ce_qu_un_autre_poste_a_vendu_entre_temps_est_refuse) {
     lot("LAIT", "A", 30, "");
     lot("LAIT", "B", 30, "");
     ouvrir("FACTURE_VENTE");
-    LigneDocument riz = ligne("RIZ", 5, 1000), lait = ligne("LAIT", 30, 100);
-    EXPECT_FALSE(controler_stock_saisie(db, riz, saisie));
-    const auto lots = lots_service::repartir_fefo(db, "LAIT", lait.quantite_base(), DEPOT);
+    const LigneDocument riz = ligne("RIZ", 5, 1000), lait = ligne("LAIT", 30, 100);
     enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}}, {{"article_code", "LAIT"}}});
     EXPECT_THAT(refus([&] { confirmer(riz); }), StartsWith("REFUS_METIER 422 : Stock insuffisant pour l'article"));
-    EXPECT_THAT(refus([&] { confirmer({lignes_sur_lots(prix, lait, lots.parts)}); }),
+    EXPECT_THAT(refus([&] {
+                    confirmer(lait, {{"A", "", 30}});
+                }),
                 HasSubstr("Stock des lots insuffisant pour « LAIT » : 29 couverts sur 30."));
     EXPECT_THAT(lignes(numero), IsEmpty());
+    EXPECT_THAT(saisie(), IsEmpty());
+
+    // Its lines were changed under another window.
+    DocumentEnCours ailleurs(db, entete(numero));
+    ailleurs.poser(ailleurs.ligne("RIZ"));
+    ailleurs.enregistrer();
+    EXPECT_THAT(refus([&] { confirmer(ligne("RIZ", 1, 1000)); }), HasSubstr("vient de changer sur un autre poste"));
+    piece->relire();
+    confirmer(ligne("RIZ", 1, 1000));
+    EXPECT_THAT(lignes(numero), ElementsAre("RIZ × 1", "RIZ × 1"));
     verifier_la_base();
 }
 
@@ -202,12 +205,7 @@ TEST_P(Saisie, on_ne_vend_que_ce_que_le_depot_contient) {
     article("RIZ", 1000, 10);  // all in the main depot
     ouvrir("FACTURE_VENTE");
     LigneDocument riz = ligne("RIZ", 2, 1000);
-    EXPECT_FALSE(controler_stock_saisie(db, riz, saisie));
     riz.depot_code = "BOUTIQUE";
-    const auto manque = controler_stock_saisie(db, riz, saisie);
-    ASSERT_TRUE(manque);
-    EXPECT_EQ(manque->disponible, 0);
-    EXPECT_TRUE(manque->refuse);
     EXPECT_THAT(refus([&] { confirmer(riz); }), HasSubstr("dans le dépôt Boutique : il en manque 2"));
     riz.quantite = -2;
     EXPECT_EQ(refus([&] { confirmer(riz); }), "SAISIE 400 : Quantité de « RIZ » : elle doit être positive.");
@@ -222,24 +220,19 @@ TEST_P(Saisie, un_achat_nomme_l_unite_dans_laquelle_il_compte) {
     creer(UNITES_MESURE, {{"code", "CART"}, {"libelle", "Carton"}});
     article("LAIT", 100, 0, {{"coefficient_conversion", 12}, {"unite_achat_code", "CART"}});
     ouvrir("FACTURE_ACHAT");
-    PrixDocument achat(db, Sens::ACHAT, {}, "2026-03-15");
-    LigneDocument lait = ligne("LAIT", 5, 600);
-    preparer(achat, lait);
-    confirmer(lait);
+    confirmer(ligne("LAIT", 5, 600));
     EXPECT_EQ(stock("LAIT"), 60);
-    saisie = achat.charger_lignes(numero);
-    EXPECT_EQ(saisie.front().conditionnement, "Carton de 12");
+    piece->relire();
+    EXPECT_EQ(saisie().front().conditionnement, "Carton de 12");
 
     // Changed to pieces, then back.
     for (const auto& [unite, entrees] :
          {std::pair(conditionnements_service::UNITE_DE_BASE, 5), {conditionnements_service::UNITE_D_ACHAT, 60}}) {
-        lait = saisie.front();
+        LigneDocument lait = saisie().front();
         lait.conditionnement_id = unite;
         lait.coefficient_stock = 1;
-        preparer(achat, lait, saisie.front());
         confirmer(lait);
         EXPECT_EQ(stock("LAIT"), entrees);
-        saisie = achat.charger_lignes(numero);
     }
 }
 
@@ -249,7 +242,7 @@ TEST_P(Saisie, un_achat_saisi_sous_un_autre_article_compte_comme_s_il_avait_ete_
     ouvrir("FACTURE_ACHAT");
     confirmer(ligne("SEL", 10, 300));
     enregistrer("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 5}}});
-    confirmer(ligne("RIZ", 10, 300, saisie.front()));
+    confirmer(ligne("RIZ", 10, 300, saisie().front()));
     const auto cout = [&](const char* code) {
         return db.fetch_scalar("SELECT prix_moyen_pondere FROM stocks WHERE article_code = ?", {code}).reel();
     };
@@ -257,19 +250,59 @@ TEST_P(Saisie, un_achat_saisi_sous_un_autre_article_compte_comme_s_il_avait_ete_
     EXPECT_EQ(cout("SEL"), 500);
 }
 
-TEST_P(Saisie, une_ligne_tapee_recoit_ce_que_la_bande_ignore) {
-    article("LAIT", 100, 0, {{"coefficient_conversion", 24}});
-    creer(PROMOTIONS, {{"code", "MARS"}, {"libelle", "Mars"}, {"date_debut", "2026-03-01"}, {"date_fin", "2026-03-31"}});
-    prix.definir_pied(10);
-    LigneDocument lait = ligne("LAIT", 1, 100);
-    EXPECT_EQ(lait.montant_ht(), 90);
-    EXPECT_EQ(lait.quantite_base(), 1);
-    lait.promotion_code = "MARS";  // which leaves no room for another discount
-    preparer(prix, lait);
-    EXPECT_EQ(lait.montant_ht(), 100);
-    PrixDocument achat(db, Sens::ACHAT, {}, "2026-03-15");
-    preparer(achat, lait);
-    EXPECT_EQ(lait.quantite_base(), 24);
+TEST_P(Saisie, personne_n_accorde_plus_qu_il_ne_peut) {
+    article("RIZ", 1000, 100);
+    article("SEL", 1000, 100);
+    creer(PROMOTIONS, {{"code", "MARS"},
+                       {"libelle", "Mars"},
+                       {"valeur", 20},
+                       {"date_debut", "2026-03-01"},
+                       {"date_fin", "2026-03-31"},
+                       {"portee", "ARTICLES"},
+                       {"cumulable_remises_client", 0}});
+    db.insert("promotions_articles", {{"promotion_code", "MARS"}, {"article_code", "SEL"}});
+    option("remise_libre_max", 10);
+    role("VENDEUR", {{"entetes_documents", {"CREATE", "UPDATE"}}});
+    connecter("moussa", {"VENDEUR"});
+    struct Cas {
+        const char* article;
+        double pu_ht, remise, pied, net;
+    };
+    for (const Cas& c : {
+             Cas{"RIZ", 1000, 90, 0, 900},  // a discount
+             {"RIZ", 500, 0, 0, 900},       // a price typed lower
+             {"RIZ", 900, 10, 0, 900},      // both
+             {"RIZ", 900, 0, 10, 900},      // and one at the foot
+             {"RIZ", 1000, 0, 90, 900},
+             {"SEL", 700, 0, 0, 800},  // a promotion that leaves room for nothing else
+             {"SEL", 800, 10, 0, 800},
+             {"RIZ", 1000, 5, 0, 950},
+         }) {
+        ouvrir("FACTURE_VENTE");
+        LigneDocument l = ligne(c.article, 1, c.pu_ht);
+        l.remise_pct = c.remise;
+        confirmer(l);
+        piece->changer_pied(c.pied);
+        piece->enregistrer();
+        EXPECT_NEAR(entete(numero).reel("total_net_ht"), c.net, 0.01) << c.article << " " << c.pu_ht << " " << c.pied;
+        EXPECT_EQ(piece->avertissements().empty(), c.remise == 5);
+    }
+    verifier_la_base();
+}
+
+TEST_P(Saisie, un_autre_client_change_les_taxes_et_les_remises) {
+    article("RIZ", 1000, 100);
+    creer(CLIENTS, {{"code", "ONG"}, {"raison_sociale", "Une ONG"}, {"est_exonere", 1}, {"taux_remise_global", 5}});
+    db.execute("UPDATE clients SET taux_remise_global = 20 WHERE code = 'BINTA'");
+    role("VENDEUR", {{"entetes_documents", {"CREATE", "UPDATE"}}});
+    connecter("moussa", {"VENDEUR"});
+    ouvrir("FACTURE_VENTE");
+    confirmer(piece->ligne("RIZ"));
+    EXPECT_EQ(entete(numero).reel("total_ttc"), 944);
+    piece->mettre({{"tiers_id", db.fetch_scalar("SELECT id FROM clients WHERE code = 'ONG'")}, {"tiers_nom", "Une ONG"}});
+    piece->enregistrer();
+    EXPECT_EQ(entete(numero).reel("total_ttc"), 950);
+    verifier_la_base();
 }
 
 TEST_P(Saisie, une_piece_payee_ou_tenue_ailleurs_ne_recoit_plus_de_ligne) {
@@ -279,12 +312,15 @@ TEST_P(Saisie, une_piece_payee_ou_tenue_ailleurs_ne_recoit_plus_de_ligne) {
     option("generation_auto_paiement_vente", 1);
     documents_service::valider(db, numero);
     EXPECT_THAT(refus([&] { confirmer(ligne("RIZ", 1, 1000)); }), StartsWith("PIECE_FIGEE 409"));
-    EXPECT_THAT(refus([&] { enregistrer_montants(db, numero, saisie, 50); }), StartsWith("PIECE_FIGEE 409"));
+    EXPECT_THAT(refus([&] {
+                    piece->changer_pied(50);
+                    piece->enregistrer();
+                }),
+                StartsWith("PIECE_FIGEE 409"));
     EXPECT_EQ(refus([&] { sections_documents::ajouter(db, numero, "Trop tard", 1); }),
               "Ce document est verrouillé : ses lignes ne peuvent plus être modifiées.");
 
     ouvrir("FACTURE_VENTE");
-    saisie.clear();
     confirmer(ligne("RIZ", 4, 1000));
     EXPECT_EQ(stock("RIZ"), 5);
     ecriture_documents::modifier_entete(db, entete(numero).entier("id"), {{"impact_stock", 0}});
@@ -299,6 +335,7 @@ TEST_P(Saisie, une_piece_payee_ou_tenue_ailleurs_ne_recoit_plus_de_ligne) {
 }
 
 TEST_P(Saisie, choix_de_l_entete) {
+    using namespace document_saisie_service;
     const Choix vente = charger_choix(db, "FACTURE_VENTE", Sens::VENTE);
     EXPECT_THAT(vente.statuts, SizeIs(2));
     EXPECT_EQ(vente.depot_defaut, DEPOT);
@@ -319,7 +356,7 @@ TEST_P(Saisie, sections) {
     };
     const auto section = [&](const char* nom, int niveau, std::int64_t avant = 0) {
         const auto nouvelle = sections_documents::ajouter(db, numero, nom, niveau, avant);
-        relire();
+        piece->relire();
         return nouvelle;
     };
     libre("a");
@@ -338,14 +375,14 @@ TEST_P(Saisie, sections) {
     libre("e");
     const auto d = sections_documents::placer_apres_groupe(db, numero, {id("d")}, s11);
     sections_documents::placer_apres_groupe(db, numero, {id("e")}, s11, d);
-    relire();
+    piece->relire();
     EXPECT_THAT(projection(), ElementsAre("S1", "a", "S1.1", "b", "S1.1 = 100", "d", "e", "S1 = 400", "S2", "c", "S2 = 100"));
 
     EXPECT_EQ(refus([&] { sections_documents::supprimer(db, numero, s1); }), "Ajoutez une section avant une sous-section.");
     sections_documents::renommer(db, numero, s11, "Détail");
     sections_documents::supprimer(db, numero, s11);
     sections_documents::supprimer(db, numero, s1);
-    relire();
+    piece->relire();
     EXPECT_THAT(projection(), ElementsAre("a", "b", "d", "e", "S2", "c", "S2 = 100"));
 }
 

@@ -1,0 +1,289 @@
+#include "services/documents/document_en_cours.h"
+
+#include "base/nombres.h"
+#include "base/textes.h"
+#include "db/lectures_groupees.h"
+#include "db/query_builder.h"
+#include "services/documents/ecriture_documents.h"
+#include "services/documents/ecriture_lignes.h"
+#include "services/documents/numerotation.h"
+#include "services/documents/regles_documents.h"
+#include "services/documents/types_documents.h"
+#include "services/stock/conditionnements_service.h"
+#include "services/stock/depots.h"
+#include "services/stock/effet_stock.h"
+#include "utils/affichage.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+namespace {
+
+constexpr double INFIME = 1e-9;
+
+Sens sens_de(const std::string& type_document) {
+    return types_documents::est_vente(type_document) ? Sens::VENTE : Sens::ACHAT;
+}
+
+/// A purchase has no client, and goods that are not sold bear no tax.
+PrixDocument::Client client_de(DatabaseWorker& db, const std::string& type_document, const Value& tiers_id) {
+    if (types_documents::est_mouvement(type_document)) return {.exonere = true};
+    if (sens_de(type_document) == Sens::ACHAT || tiers_id.est_vide()) return {};
+    const auto client = db.fetch_one("SELECT code, est_exonere FROM clients WHERE id = ?", {tiers_id});
+    return client ? PrixDocument::Client{client->texte("code"), client->vrai("est_exonere")} : PrixDocument::Client();
+}
+
+/// What engines would refuse in their own words, or keep against the sense of the document.
+void exiger_saisie(const LigneDocument& ligne) {
+    if (ligne.est_titre()) return;
+    if (ligne.quantite <= 0)
+        throw RefusDocument(RefusDocument::SAISIE,
+                            tr("Quantité de « {designation} » : elle doit être positive.", {{"designation", ligne.designation}}),
+                            {{"quantite", "positive"}});
+    if (nb_caracteres(ligne.designation) > DocumentEnCours::LONGUEUR_DESIGNATION)
+        throw RefusDocument(
+            RefusDocument::SAISIE,
+            tr("La désignation est trop longue : {n} caractères au plus.", {{"n", DocumentEnCours::LONGUEUR_DESIGNATION}}),
+            {{"designation", "trop longue"}});
+}
+
+/// What a unit costs after all discounts.
+double net(const LigneDocument& ligne) {
+    return ligne.pu_ht * (1 - ligne.remise_pct / 100) * (1 - ligne.pied_pct / 100);
+}
+
+[[noreturn]] void refuser_ligne() {
+    throw RefusDocument(RefusDocument::INTROUVABLE, tr("Cette ligne n'appartient pas à la pièce."));
+}
+
+}  // namespace
+
+DocumentEnCours::DocumentEnCours(DatabaseWorker& db, const std::string& type_document)
+    : DocumentEnCours(db, type_document, {}, {}) {}
+
+DocumentEnCours::DocumentEnCours(DatabaseWorker& db, const Row& entete, std::string session_id)
+    : DocumentEnCours(db, entete.texte("type_document"), entete, std::move(session_id)) {}
+
+DocumentEnCours::DocumentEnCours(DatabaseWorker& db, const std::string& type_document, const Row& entete, std::string session_id)
+    : db_(db),
+      type_(type_document),
+      session_id_(std::move(session_id)),
+      prix_(
+          db, sens_de(type_document), client_de(db, type_document, entete["tiers_id"]),
+          entete.est_vide("date_document") ? db.maintenant_serveur().substr(0, 10) : entete.texte("date_document").substr(0, 10)),
+      numero_(entete.texte("numero")) {
+    etat_ = {.entete = entete, .client = prix_.client(), .pied = entete.reel("taux_remise_global")};
+    if (prix_.sens() == Sens::ACHAT) etat_.pied = 0;
+    prix_.definir_pied(etat_.pied);
+    if (!est_nouveau()) etat_.lignes = prix_.charger_lignes(numero_);
+    stocke_ = etat_;
+}
+
+void DocumentEnCours::avertir(std::vector<std::string> textes) {
+    std::ranges::move(textes, std::back_inserter(avertissements_));
+}
+
+const LigneDocument* DocumentEnCours::stockee(std::int64_t id) const {
+    const auto trouvee = id ? std::ranges::find(stocke_.lignes, id, &LigneDocument::id) : stocke_.lignes.end();
+    return trouvee == stocke_.lignes.end() ? nullptr : &*trouvee;
+}
+
+// Its head -----------------------------------------------------------------------------------------------------
+
+void DocumentEnCours::mettre(const Row& colonnes) {
+    const Value avant = etat_.entete["tiers_id"];
+    for (const auto& [nom, valeur] : colonnes) {
+        const Value& connue = etat_.entete[nom];
+        if (nom == "taux_remise_global" || (!est_nouveau() && (valeur == connue || (valeur.est_vide() && connue.est_vide()))))
+            continue;
+        changes_.mettre(nom, valeur);
+        etat_.entete.mettre(nom, valeur);
+    }
+    if (!colonnes.est_vide("date_document")) prix_.changer_date(colonnes.texte("date_document").substr(0, 10));
+    if (prix_.sens() == Sens::ACHAT) return;
+    if (etat_.entete["tiers_id"] != avant) {
+        prix_.changer_client(etat_.client = client_de(db_, type_, etat_.entete["tiers_id"]));
+        if (!convenus_) {
+            const double pied = std::min(prix_.pied(), prix_.plafond_pied());
+            if (pied < prix_.pied())
+                avertir({tr("Remise de pied ramenée à {plafond} % pour ce client.", {{"plafond", affichage::quantite(pied)}})});
+            prix_.definir_pied(etat_.pied = pied);
+            for (LigneDocument& ligne : etat_.lignes) chiffrer(ligne, nullptr);
+        }
+    }
+    if (!colonnes.est_null("taux_remise_global")) changer_pied(colonnes.reel("taux_remise_global"));
+}
+
+void DocumentEnCours::changer_pied(double taux) {
+    if (prix_.sens() == Sens::ACHAT) return;
+    taux = std::clamp(taux, 0.0, 100.0);
+    if (const double plafond = convenus_ ? 100 : prix_.plafond_pied(); taux > plafond + INFIME) {
+        taux = plafond;
+        avertir({tr("Remise de pied ramenée à {plafond} % pour ce client.", {{"plafond", affichage::quantite(plafond)}})});
+    }
+    if (std::abs(taux - etat_.pied) <= INFIME) return;
+    prix_.appliquer_pied(etat_.lignes, etat_.pied = taux);
+    if (!convenus_)
+        for (LigneDocument& ligne : etat_.lignes) chiffrer(ligne, stockee(ligne.id));
+}
+
+void DocumentEnCours::recalculer_taxes() {
+    prix_.invalidate();
+    for (LigneDocument& ligne : etat_.lignes) prix_.taxer(ligne);
+}
+
+/// "It is sold from there" when nobody says from where.
+std::string DocumentEnCours::depot() {
+    return etat_.entete.est_vide("depot_code") ? depots::habituel(db_) : etat_.entete.texte("depot_code");
+}
+
+// Its lines ----------------------------------------------------------------------------------------------------
+
+void DocumentEnCours::chiffrer(LigneDocument& ligne, const LigneDocument* ancienne) {
+    if (ligne.pied_pct != (ligne.prend_le_pied() ? prix_.pied() : 0)) ligne.poser_pied(prix_.pied());
+    const bool accordee = ancienne && ancienne->article_code == ligne.article_code;
+    avertir(prix_.borner(ligne, accordee ? std::optional(net(*ancienne)) : std::nullopt));
+    prix_.taxer(ligne);
+}
+
+LigneDocument DocumentEnCours::ligne(std::string_view article_code, double quantite) {
+    const auto article = recherche_articles::lire(db_, article_code);
+    if (!article)
+        throw RefusDocument(RefusDocument::INTROUVABLE, tr("Article {code} introuvable ou inactif.", {{"code", article_code}}),
+                            {{"article_code", std::string(article_code)}});
+    LigneDocument ligne;
+    ligne.article_code = ligne.reference = article->code;
+    ligne.designation = article->designation;
+    ligne.quantite = quantite;
+    ligne.coefficient_stock = prix_.coefficient_stock(article->code);
+    prix_.tarifer(ligne, *article);
+    if (ligne.cumulable) ligne.remise_pct = prix_.remise_proposee(article->code);
+    return ligne;
+}
+
+void DocumentEnCours::poser(LigneDocument ligne, const std::vector<lots_service::PartDeLot>& lots) {
+    exiger_saisie(ligne);
+    auto& lignes = etat_.lignes;
+    auto place = ligne.id ? std::ranges::find(lignes, ligne.id, &LigneDocument::id) : lignes.end();
+    if (ligne.id && place == lignes.end()) refuser_ligne();
+    const LigneDocument ancienne = place == lignes.end() ? LigneDocument() : *place;
+    ligne.document_numero = numero_;
+    ligne.numero_ligne = ancienne.numero_ligne;
+    if (ligne.conditionnement_id.entier() == conditionnements_service::UNITE_D_ACHAT) {
+        ligne.conditionnement_id = nullptr;
+        ligne.coefficient_stock = prix_.coefficient_stock(ligne.article_code);
+    }
+    if (ligne.depot_code.empty() && !ligne.article_code.empty())
+        ligne.depot_code = ancienne.depot_code.empty() ? depot() : ancienne.depot_code;
+    if (!convenus_) chiffrer(ligne, stockee(ligne.id));
+
+    // Components follow what they make.
+    if (ligne.article_code != ancienne.article_code || ligne.quantite_base() != ancienne.quantite_base()) {
+        std::erase_if(lignes, [&](const LigneDocument& l) { return ligne.id && l.ligne_parent_id == ligne.id; });
+        place = ligne.id ? std::ranges::find(lignes, ligne.id, &LigneDocument::id) : lignes.end();
+    }
+    auto parts = ecriture_lignes::sur_lots(ligne, lots);
+    for (LigneDocument& part : parts) part.lot_choisi = part.lot_choisi || !lots.empty();
+    if (place != lignes.end()) place = lignes.erase(place);
+    lignes.insert(place, std::make_move_iterator(parts.begin()), std::make_move_iterator(parts.end()));
+}
+
+void DocumentEnCours::retirer(std::int64_t id) {
+    if (!id || !std::erase_if(etat_.lignes, [&](const LigneDocument& l) { return l.id == id || l.ligne_parent_id == id; }))
+        refuser_ligne();
+}
+
+// Saving -------------------------------------------------------------------------------------------------------
+
+const std::string& DocumentEnCours::reserver(const Accord& accord, const std::string& instant) {
+    if (!numero_.empty()) return numero_;
+    if (!etat_.lignes.empty()) {
+        const EffetStock effet = effet_stock::du_type(db_, type_);
+        Row entete = {{"type_document", type_},
+                      {"impact_stock", effet.impact_stock},
+                      {"impact_stock_reserve_ou_commande", effet.impact_stock_reserve_ou_commande}};
+        entete.completer(etat_.entete);
+        ecriture_lignes::exiger(db_, {.entete = entete, .stockees = {}, .voulues = etat_.lignes, .accord = accord});
+    }
+    return numero_ = instant.empty() ? numerotation::suivant(db_, type_) : numerotation::suivant(db_, type_, instant);
+}
+
+void DocumentEnCours::enregistrer(const Accord& accord) {
+    Params articles;
+    for (const LigneDocument& ligne : etat_.lignes)
+        if (!ligne.id) articles.emplace_back(ligne.article_code);
+    const LecturesGroupees lectures(db_, articles);
+    try {
+        reserver(accord);
+        db_.bloc([&] { ecrire(accord); });
+    } catch (...) {
+        revenir();
+        throw;
+    }
+    stocke_ = etat_;
+    changes_ = {};
+}
+
+bool DocumentEnCours::lignes_changees() const {
+    return std::abs(etat_.pied - stocke_.pied) > INFIME ||
+           !std::ranges::equal(etat_.lignes, stocke_.lignes, [](const LigneDocument& a, const LigneDocument& b) {
+               return a.id && ecriture_lignes::identiques(a, b);
+           });
+}
+
+void DocumentEnCours::ecrire(const Accord& accord) {
+    // A first try may have been done although its answer was lost.
+    if (est_nouveau() && std::exchange(essaye_, true))
+        if (const auto creee = db_.table("entetes_documents").where("numero", "=", numero_).first()) {
+            etat_.entete.mettre("id", (*creee)["id"]);
+            stocke_.lignes = prix_.charger_lignes(numero_);
+        }
+    Row entete;
+    const bool nouvelle = est_nouveau();
+    if (nouvelle) {
+        entete =
+            ecriture_documents::creer_entete(db_, type_, Row(changes_).completer({{"taux_remise_global", etat_.pied}}), numero_);
+    } else {
+        if (!changes_.empty()) ecriture_documents::modifier_entete(db_, etat_.entete.entier("id"), changes_, accord);
+        entete = regles_documents::tenir_pour_modifier(db_, numero_, session_id_);
+    }
+    if (lignes_changees()) {
+        auto ecrites = ecriture_lignes::ecrire(db_, {.entete = entete,
+                                                     .stockees = stocke_.lignes,
+                                                     .voulues = etat_.lignes,
+                                                     .pied = etat_.pied,
+                                                     .accord = accord,
+                                                     .vacantes = vacantes_,
+                                                     .nouvelle = nouvelle});
+        etat_.lignes = std::move(ecrites.lignes);
+        vacantes_ = std::move(ecrites.vacantes);
+        avertir(std::move(ecrites.avertissements));
+    }
+    etat_.entete = std::move(entete);
+}
+
+void DocumentEnCours::revenir() {
+    etat_ = stocke_;
+    changes_ = {};
+    prix_.changer_client(etat_.client);
+    prix_.definir_pied(etat_.pied);
+    if (!etat_.entete.est_vide("date_document")) prix_.changer_date(etat_.entete.texte("date_document").substr(0, 10));
+}
+
+void DocumentEnCours::relire() {
+    stocke_ = {};
+    vacantes_ = {};
+    if (!numero_.empty())
+        if (const auto entete = db_.table("entetes_documents").where("numero", "=", numero_).first()) {
+            const bool vente = prix_.sens() == Sens::VENTE;
+            stocke_ = {.entete = *entete,
+                       .client = client_de(db_, type_, (*entete)["tiers_id"]),
+                       .pied = vente ? entete->reel("taux_remise_global") : 0};
+            prix_.changer_client(stocke_.client);
+            prix_.definir_pied(stocke_.pied);
+            stocke_.lignes = prix_.charger_lignes(numero_);
+        }
+    revenir();
+}

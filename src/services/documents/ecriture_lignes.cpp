@@ -1,0 +1,334 @@
+#include "services/documents/ecriture_lignes.h"
+
+#include "base/nombres.h"
+#include "services/documents/ecriture_documents.h"
+#include "services/documents/fin_document.h"
+#include "services/stock/articles_composes_service.h"
+#include "services/stock/depots.h"
+#include "services/stock/effet_stock.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+namespace ecriture_lignes {
+
+using articles_composes_service::Effet;
+using lots_service::PartDeLot;
+using Lignes = std::vector<LigneDocument>;
+
+// One line -----------------------------------------------------------------------------------------------------
+
+Lignes sur_lots(const LigneDocument& ligne, const std::vector<PartDeLot>& lots) {
+    Lignes parts;
+    double debut = 0;
+    for (const PartDeLot& lot : lots) {
+        LigneDocument& part = parts.emplace_back(ligne);
+        part.lot_numero = lot.lot_numero;
+        part.date_expiration = lot.date_peremption;
+        if (lots.size() == 1) break;
+        if (parts.size() > 1) part.id = 0;
+        if (part.coefficient_stock != 1) {  // a lot may end in the middle of a carton
+            part.pu_ht = arrondi(part.pu_ht / part.coefficient_stock, 6);
+            part.coefficient_stock = 1;
+            part.conditionnement_id = nullptr;
+            part.conditionnement = LigneDocument().conditionnement;
+        }
+        part.quantite = lot.quantite;
+        const double fin = &lot == &lots.back() ? 1 : debut + lot.quantite / ligne.quantite_base();
+        const auto sa_part = [&](double montant) { return arrondi(arrondi(montant * fin, 2) - arrondi(montant * debut, 2), 2); };
+        part.ecart = 0;
+        part.ecart = arrondi(sa_part(ligne.montant_ht()) - part.montant_ht(), 2);
+        for (auto& taxe : part.taxes) {
+            taxe.base_calcul = sa_part(taxe.base_calcul);
+            taxe.montant_taxe = sa_part(taxe.montant_taxe);
+        }
+        debut = fin;
+    }
+    return parts.empty() ? Lignes{ligne} : parts;
+}
+
+bool identiques(const LigneDocument& a, const LigneDocument& b) {
+    return a.id == b.id && a.vers_base() == b.vers_base() &&
+           std::ranges::equal(a.taxes, b.taxes, {}, &taxes_service::TaxeCalculee::taxe_code,
+                              &taxes_service::TaxeCalculee::taxe_code);
+}
+
+namespace {
+
+/// They say the same but for what they come to.
+bool meme_marchandise(LigneDocument a, const LigneDocument& b) {
+    a.remise_pct = b.remise_pct, a.pied_pct = b.pied_pct, a.ecart = b.ecart, a.taxes = b.taxes;
+    return identiques(a, b);
+}
+
+// All of them --------------------------------------------------------------------------------------------------
+
+class Ecriture {
+public:
+    Ecriture(DatabaseWorker& db, Demande demande)
+        : db_(db),
+          d_(std::move(demande)),
+          numero_(d_.entete.texte("numero")),
+          type_(d_.entete.texte("type_document")),
+          suivi_(d_.entete.vrai("impact_stock") || d_.entete.vrai("impact_stock_reserve_ou_commande")),
+          sort_(lots_service::document_sort_du_stock(db, type_, suivi_)),
+          entre_(effet_stock::du_type(db, type_, suivi_).entre()),
+          effet_(articles_composes_service::effet_stock(db, type_, suivi_)),
+          nouvelle_(d_.nouvelle) {}
+
+    void exiger() {
+        for (const LigneDocument& ligne : d_.voulues) planifier(ligne);
+        exiger_stock(mouvements());
+    }
+
+    Ecrites faire() {
+        exiger_inchangee();
+        for (const LigneDocument& ligne : d_.voulues) planifier(ligne);
+        const Besoins mouvements = this->mouvements();
+        if (effet_ != Effet::AUCUN) lots_service::retenir(db_, mouvements.articles());
+        exiger_stock(mouvements);
+        const reprises::Apports apports(db_, numero_);
+        retirer();
+        for (Voulue& v : voulues_) ecrire(v);
+        envoyer();
+        if (sort_) {
+            exiger_lots();
+            ecriture_documents::exiger_depots(db_, d_.entete, mouvements);
+        }
+        auto vacantes = apports.conclure(std::move(d_.vacantes));
+        nommer();
+        const bool vente = d_.entete.texte("sens") == nom_sens(Sens::VENTE);
+        ecriture_documents::recalculer_totaux(db_, d_.entete, vente ? std::optional(d_.pied) : std::nullopt, d_.accord);
+        return {std::move(ecrites_), std::move(vacantes), std::move(avertissements_)};
+    }
+
+private:
+    enum Action { GARDER, CHIFFRER, MODIFIER, REMPLACER, AJOUTER };
+    struct Voulue {
+        LigneDocument ligne;
+        Action action;
+        bool deploye = false;  // its components are written anew
+        Lignes composants = {};
+
+        bool bouge() const { return action >= MODIFIER; }
+    };
+
+    /// Who works on other lines than those that are stored would write over what somebody else did.
+    void exiger_inchangee() const {
+        if (nouvelle_) return;
+        const auto presentes = ecriture_documents::lignes_stockees(db_, d_.entete["numero"]);
+        if (!std::ranges::is_permutation(
+                presentes, d_.stockees, {}, [](const Row& l) { return l.entier("id"); }, &LigneDocument::id))
+            throw RefusDocument(RefusDocument::PIECE_FIGEE,
+                                tr("La pièce {numero} vient de changer sur un autre poste.", {{"numero", numero_}}));
+    }
+
+    bool est_compose(const LigneDocument& ligne) const {
+        return !ligne.article_code.empty() && !ligne.est_composant() &&
+               articles_composes_service::est_compose(db_, ligne.article_code);
+    }
+    bool sort_par_lots(const LigneDocument& ligne) const {
+        return sort_ && !ligne.lot_choisi && !ligne.depot_code.empty() && lots_service::gere_lots(db_, ligne.article_code);
+    }
+    static bool sert_autre_chose(const LigneDocument& a, const LigneDocument& b) {
+        return a.article_code != b.article_code || a.depot_code != b.depot_code || a.lot_numero != b.lot_numero ||
+               a.coefficient_stock != b.coefficient_stock || a.quantite != b.quantite;
+    }
+
+    void planifier(const LigneDocument& voulue) {
+        Voulue v{voulue, AJOUTER};
+        LigneDocument& ligne = v.ligne;
+        const auto ancienne = std::ranges::find(d_.stockees, ligne.id, &LigneDocument::id);
+        const bool nouvelle = !ligne.id || ancienne == d_.stockees.end();
+        if (!nouvelle && identiques(ligne, *ancienne)) {
+            v.action = GARDER;
+        } else if (est_compose(ligne)) {
+            if (effet_ == Effet::ENTREE)
+                throw RefusDocument(RefusDocument::REFUS_METIER,
+                                    articles_composes_service::message_refus_entree(ligne.article_code));
+            if (effet_ == Effet::SORTIE) {  // its components move the stock
+                v.deploye = nouvelle || std::ranges::none_of(
+                                            d_.voulues, [&](const LigneDocument& l) { return l.ligne_parent_id == ligne.id; });
+                if (v.deploye) v.composants = composants(ligne);
+                ligne.depot_code = ligne.lot_numero = ligne.date_expiration = "";
+            }
+        }
+        if (!nouvelle && v.action != GARDER)
+            v.action = meme_marchandise(ligne, *ancienne)                           ? CHIFFRER
+                       : sort_par_lots(ligne) && sert_autre_chose(ligne, *ancienne) ? REMPLACER
+                                                                                    : MODIFIER;
+        voulues_.push_back(std::move(v));
+    }
+
+    Lignes composants(const LigneDocument& compose) {
+        Lignes lignes;
+        std::string depot = compose.depot_code.empty() ? d_.entete.texte("depot_code") : compose.depot_code;
+        if (depot.empty()) depot = depots::habituel(db_);
+        for (const auto& besoin :
+             articles_composes_service::lignes_composants(db_, compose.article_code, compose.quantite_base())) {
+            LigneDocument& ligne = lignes.emplace_back();
+            ligne.article_code = ligne.reference = besoin.code;
+            ligne.designation = articles_composes_service::PREFIXE_COMPOSANT + besoin.designation;
+            ligne.depot_code = depot;
+            ligne.quantite = besoin.quantite;
+            if (!besoin.unite_code.empty()) ligne.precisions.mettre("unite_code", besoin.unite_code);
+        }
+        if (lignes.empty())
+            avertissements_.push_back(
+                tr("« {code} » est un article composé sans composant obligatoire : la ligne est enregistrée "
+                   "sans mouvement de stock.",
+                   {{"code", compose.article_code}}));
+        return lignes;
+    }
+
+    // The stock ------------------------------------------------------------------------------------------------
+
+    const Voulue* voulue(std::int64_t id) const {
+        const auto v = std::ranges::find(voulues_, id, [](const Voulue& une) { return une.ligne.id; });
+        return v == voulues_.end() ? nullptr : &*v;
+    }
+    bool s_en_va(const LigneDocument& stockee) const {
+        const Voulue* v = voulue(stockee.id);
+        return !v || v->bouge();
+    }
+
+    /// What moves beyond what the document has moved already.
+    Besoins mouvements() const {
+        Besoins mouvements;
+        const auto ajouter = [&](const LigneDocument& l, int sens) {
+            if (!l.article_code.empty() && !l.depot_code.empty()) mouvements.ajouter(l.article_code, sens * l.quantite_base());
+        };
+        for (const Voulue& v : voulues_) {
+            if (!v.bouge()) continue;
+            ajouter(v.ligne, 1);
+            for (const LigneDocument& c : v.composants) ajouter(c, 1);
+        }
+        for (const LigneDocument& l : d_.stockees)
+            if (s_en_va(l)) ajouter(l, -1);
+        return mouvements;
+    }
+    void exiger_stock(const Besoins& mouvements) const {
+        if (sort_) fin_document::exiger(db_, {.entete = d_.entete, .augmente = false, .sorties = mouvements}, d_.accord);
+        if (entre_ && !d_.stockees.empty() && !d_.accord.constat && !d_.accord.malgre.contains(RefusDocument::ALERTE_STOCK)) {
+            Besoins repris;
+            for (const auto& [article, quantite] : mouvements) repris.ajouter(article, -quantite);
+            if (const auto alerte = reprises::alerte(db_, numero_, repris); !alerte.empty())
+                throw RefusDocument(RefusDocument::ALERTE_STOCK, alerte);
+        }
+    }
+
+    /// Between the choice of a lot and its writing, another station may have emptied it. What leaves without a lot is no more
+    /// than what came without one: the rest is in lots, some of them expired.
+    void exiger_lots() const {
+        for (const LigneDocument& l : ecrites_) {
+            if (!l.lot_choisi || l.depot_code.empty() || !lots_service::gere_lots(db_, l.article_code)) continue;
+            const double reste = l.lot_numero.empty()
+                                     ? lots_service::quantite_sans_lot(db_, l.article_code, l.depot_code)
+                                     : lots_service::quantite_disponible(db_, l.article_code, l.lot_numero, l.depot_code);
+            if (reste >= 0) continue;
+            if (!l.lot_numero.empty())
+                throw RefusDocument(RefusDocument::REFUS_METIER,
+                                    lots_service::message_lots_insuffisants(l.article_code, l.quantite_base(),
+                                                                            std::min(-reste, l.quantite_base())));
+            throw RefusDocument(RefusDocument::REFUS_METIER,
+                                tr("{article} : le dépôt n'en a que {n} sans lot. Choisissez le lot qui sort.",
+                                   {{"article", lots_service::libelle_article(l.article_code, l.designation)},
+                                    {"n", nombre_en_texte(std::max(0.0, arrondi(reste + l.quantite_base(), 3)))}}));
+        }
+    }
+
+    // Writing --------------------------------------------------------------------------------------------------
+
+    void retirer() {
+        for (const LigneDocument& l : d_.stockees) {
+            if (l.est_composant()) continue;  // with what they make
+            const Voulue* v = voulue(l.id);
+            if (!v || v->action == REMPLACER)
+                ecriture_documents::supprimer_ligne(db_, d_.entete, l.id);
+            else if (std::ranges::any_of(d_.stockees,
+                                         [&](const LigneDocument& c) { return c.ligne_parent_id == l.id && !voulue(c.id); }))
+                ecriture_documents::supprimer_composants(db_, d_.entete, l.id);
+        }
+    }
+
+    void ecrire(Voulue& v) {
+        LigneDocument& ligne = v.ligne;
+        ligne.document_numero = numero_;
+        if (v.action >= REMPLACER) {
+            ligne.id = 0;
+            if (v.composants.empty()) return ajouter(ligne);
+            envoyer();
+        }
+        const int avant = std::exchange(ligne.numero_ligne, ++rang_);
+        if (v.action >= MODIFIER)
+            ligne.id = ecriture_documents::ecrire_ligne(db_, d_.entete, ligne);
+        else if (avant != rang_)
+            db_.update("lignes_documents", {{"numero_ligne", rang_}}, "id = ?", {ligne.id});
+        if (v.action == CHIFFRER) ecriture_documents::ecrire_montants(db_, ligne);
+        ecrites_.push_back(ligne);
+        for (LigneDocument& composant : v.composants) {
+            composant.ligne_parent_id = ligne.id;
+            composant.document_numero = numero_;
+            ajouter(composant);
+        }
+    }
+
+    /// New lines go together, over their lots.
+    void ajouter(const LigneDocument& ligne) {
+        Lignes parts = {ligne};
+        if (sort_par_lots(ligne)) {
+            // What takes from lots sees what the lines before it took.
+            if (std::ranges::count(attente_, ligne.article_code, &LigneDocument::article_code)) envoyer();
+            const double quantite = ligne.quantite_base();
+            const auto [lots, reste] =
+                lots_service::repartir_fefo(db_, ligne.article_code, quantite, ligne.depot_code, ligne.lot_numero);
+            if (reste > 0)
+                throw RefusDocument(RefusDocument::REFUS_METIER,
+                                    lots_service::message_lots_insuffisants(ligne.article_code, quantite, reste));
+            parts = sur_lots(ligne, lots);
+        }
+        for (LigneDocument& part : parts) {
+            part.id = 0;
+            part.numero_ligne = ++rang_;
+            attente_.push_back(part);
+            ecrites_.push_back(std::move(part));
+        }
+    }
+    void envoyer() {
+        ecriture_documents::ajouter_lignes(db_, d_.entete, attente_);
+        attente_.clear();
+    }
+
+    /// New lines get the keys that they were stored under.
+    void nommer() {
+        const auto stockees = ecriture_documents::lignes_stockees(db_, d_.entete["numero"]);
+        affirmer(stockees.size() == ecrites_.size(), "Each line is stored once");
+        for (std::size_t i = 0; i < ecrites_.size(); ++i) {
+            ecrites_[i].id = stockees[i].entier("id");
+            ecrites_[i].lot_choisi = false;
+        }
+    }
+
+    DatabaseWorker& db_;
+    Demande d_;
+    const std::string numero_, type_;
+    const bool suivi_, sort_, entre_;  // it moves stock; goods leave, or come in
+    const Effet effet_;                // on composed articles, orders included
+    const bool nouvelle_;              // it was made in this block
+    std::vector<Voulue> voulues_;
+    Lignes ecrites_, attente_;
+    int rang_ = 0;
+    std::vector<std::string> avertissements_;
+};
+
+}  // namespace
+
+void exiger(DatabaseWorker& db, Demande demande) {
+    Ecriture(db, std::move(demande)).exiger();
+}
+
+Ecrites ecrire(DatabaseWorker& db, Demande demande) {
+    return Ecriture(db, std::move(demande)).faire();
+}
+
+}  // namespace ecriture_lignes
