@@ -23,6 +23,7 @@ const std::set<std::string, std::less<>> REGLAGES = {
     "droits_depots_utilisateurs",
     "emplacements_depot",
     "employes",
+    "exercices_comptables",
     "familles_articles",
     "fournisseurs",
     "modes_paiement",

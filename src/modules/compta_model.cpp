@@ -3,8 +3,12 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "modules/devise.h"
 #include "modules/modeles.h"
 #include "utils/langues.h"
+
+#include <algorithm>
+#include <cmath>
 
 using namespace modele;
 
@@ -206,6 +210,82 @@ std::string exercice_clos(DatabaseWorker& db, std::string_view jour) {
         if (clos.empty()) clos = annee.texte("code");
     }
     return clos;
+}
+
+namespace {
+
+/// What is posted besides commercial documents: in which state, under which day, and the columns that its entry is made of.
+struct Comptabilisee {
+    std::string_view table;
+    bool sauf;  // in any state but these
+    std::vector<std::string_view> statuts;
+    std::string_view date;
+    std::vector<std::string_view> colonnes;
+};
+const Comptabilisee& comptabilisee(std::string_view table) {
+    static const Comptabilisee TABLES[] = {
+        {"reglements",
+         true,
+         {"ANNULE", "REFUSE"},
+         "date_reglement",
+         {"type_reglement", "sens", "tiers_type", "tiers_id", "mode_paiement_code", "montant", "taxe_code"}},
+        {"depenses", false, {"VALIDE", "PAYE"}, "date_depense", {"categorie_code", "montant_ht", "montant_taxe", "montant_ttc"}},
+        {"bulletins_paie",
+         false,
+         {"VALIDE", "PAYE"},
+         "periode_fin",
+         {"employe_code", "salaire_brut", "cotisations_salariales", "cotisations_patronales", "salaire_net"}},
+    };
+    return *std::ranges::find(TABLES, table, &Comptabilisee::table);
+}
+
+bool est_comptabilisee(const Comptabilisee& c, const Row& ligne) {
+    return !ligne.empty() && (std::ranges::count(c.statuts, ligne.texte("statut")) > 0) != c.sauf;
+}
+
+}  // namespace
+
+std::string comptabilises(std::string_view table) {
+    const Comptabilisee& c = comptabilisee(table);
+    return std::string("statut ") + (c.sauf ? "NOT IN ('" : "IN ('") + joindre({c.statuts.begin(), c.statuts.end()}, "', '") +
+           "')";
+}
+
+std::string motif_exercice_clos(DatabaseWorker& db, std::string_view table, const Row& avant, const Row& apres) {
+    const Comptabilisee& c = comptabilisee(table);
+    const bool etait = est_comptabilisee(c, avant), sera = est_comptabilisee(c, apres);
+    const std::string jour = avant.texte(c.date).substr(0, 10), nouveau = apres.texte(c.date).substr(0, 10);
+    const auto change = [&](std::string_view colonne) {
+        return avant[colonne].est_nombre() || apres[colonne].est_nombre()
+                   ? std::abs(avant.reel(colonne) - apres.reel(colonne)) > DEMI_CENTIME
+                   : avant.texte(colonne) != apres.texte(colonne);
+    };
+    if (etait && (!sera || jour != nouveau || std::ranges::any_of(c.colonnes, change)))
+        if (const std::string exercice = exercice_clos(db, jour); !exercice.empty())
+            return tr(
+                "La pièce {numero} est dans l'exercice clôturé {exercice} : elle ne change plus. Corrigez-la par une nouvelle "
+                "pièce, à la date d'aujourd'hui.",
+                {{"numero", avant["numero"]}, {"exercice", exercice}});
+    if (sera && (!etait || jour != nouveau))
+        if (const std::string exercice = exercice_clos(db, nouveau); !exercice.empty())
+            return tr("Le {date} est dans l'exercice clôturé {exercice} : choisissez une autre date.",
+                      {{"date", fmt_date(nouveau)}, {"exercice", exercice}});
+    return {};
+}
+
+void exiger_exercice_ouvert(DatabaseWorker& db, std::string_view table, const Row& avant, const Row& apres) {
+    if (const auto motif = motif_exercice_clos(db, table, avant, apres); !motif.empty())
+        throw ErreurMetier(motif, "EXERCICE_CLOS", 409);
+}
+
+void verifier_exercice(BaseModel& ligne) {
+    const std::string_view table = ligne.def().table;
+    if (const auto motif = motif_exercice_clos(ligne.db(), table, ligne.stocke(), ligne.valeurs()); !motif.empty())
+        ligne.refuser(comptabilisee(table).date, motif);
+}
+
+void garder_exercice(BaseModel& ligne) {
+    exiger_exercice_ouvert(ligne.db(), ligne.def().table, ligne.stocke(), {});
 }
 
 bool est_utilise(DatabaseWorker& db, std::string_view exercice_code) {

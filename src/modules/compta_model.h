@@ -2,7 +2,7 @@
 // Accounting pieces and fiscal years. A piece has no header: it is the lines that share a fiscal year and a piece
 // number. Everything refused here is thrown as an ErreurMetier.
 
-#include "db/database_worker.h"
+#include "db/base_model.h"
 
 #include <array>
 
@@ -29,6 +29,20 @@ std::vector<Row> pieces_desequilibrees(DatabaseWorker& db, std::string_view exer
 void tenir_exercice(DatabaseWorker& db, std::string_view exercice_code);
 /// The closed year that this day is in; empty when it may still get entries, or is in no year.
 std::string exercice_clos(DatabaseWorker& db, std::string_view jour);
+
+// A closed year stays as it was signed: what the books take up neither comes into it, nor changes there, nor leaves it.
+// Commercial documents say it in words of their own: `services/documents/regles_documents.h`.
+
+/// In SQL, the rows of `reglements`, `depenses` or `bulletins_paie` that are posted.
+std::string comptabilises(std::string_view table);
+/// Why such a row can't change so, ready to show; empty when it can. `avant` is empty for a new one, `apres` for one that goes.
+std::string motif_exercice_clos(DatabaseWorker& db, std::string_view table, const Row& avant, const Row& apres);
+/// The same, thrown as an ErreurMetier.
+void exiger_exercice_ouvert(DatabaseWorker& db, std::string_view table, const Row& avant, const Row& apres);
+/// For the `ModelDef` of these tables.
+void verifier_exercice(BaseModel& ligne);
+void garder_exercice(BaseModel& ligne);
+
 /// Entries name this year.
 bool est_utilise(DatabaseWorker& db, std::string_view exercice_code);
 /// `niveau` is "CLOTURE_PROVISOIRE" or "CLOTURE".

@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/compta_model.h"
 #include "modules/modeles.h"
 #include "modules/tiers_model.h"
 #include "utils/langues.h"
@@ -255,6 +256,8 @@ const ModelDef BULLETINS_PAIE = {
         {"date_modification", "Modifié le", instant},
         {"notes", "Notes", texte_long},
     },
+    .verifier = compta_model::verifier_exercice,
+    .avant_suppression = compta_model::garder_exercice,
 };
 
 const ModelDef LIGNES_BULLETIN_PAIE = {

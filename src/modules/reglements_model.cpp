@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/compta_model.h"
 #include "modules/devise.h"
 #include "modules/modeles.h"
 #include "utils/langues.h"
@@ -21,6 +22,7 @@ static void garder_s_il_compte(BaseModel& reglement) {
 
 /// Its payment would stand without it.
 static void garder_si_payee(BaseModel& depense) {
+    compta_model::garder_exercice(depense);
     if (depense.db().fetch_one(
             "SELECT numero FROM reglements WHERE type_reglement = 'AUTRE' AND notes = ? AND statut NOT IN ('ANNULE', 'REFUSE')",
             {"Dépense : " + depense.stocke().texte("numero")}))
@@ -157,6 +159,7 @@ const ModelDef DEPENSES = {
         {"date_modification", "Modifié le", instant},
         {"projet_code", "Projet", reference(PROJETS)},
     },
+    .verifier = compta_model::verifier_exercice,
     .avant_suppression = garder_si_payee,
 };
 

@@ -270,8 +270,11 @@ const char* code(Genre genre) {
 }
 
 bool est_archivee(DatabaseWorker& db, Genre genre, const std::string& numero) {
-    return genre == Genre::DOCUMENT &&
-           db.table("entetes_documents").where("numero", "=", numero).where("archive", "=", 1).where_raw(reste_a_payer::finaux()).exists();
+    return genre == Genre::DOCUMENT && db.table("entetes_documents")
+                                           .where("numero", "=", numero)
+                                           .where("archive", "=", 1)
+                                           .where_raw(reste_a_payer::finaux())
+                                           .exists();
 }
 
 static std::string documents() {
@@ -300,14 +303,14 @@ std::vector<Source> lire(DatabaseWorker& db, const Comptes& comptes, Genre genre
         : genre == Genre::REGLEMENT
             ? Selection{"numero, type_reglement, sens, date_reglement, tiers_type, tiers_id, tiers_nom, mode_paiement_code, montant,"
                         " impact_tresorerie, taxe_code, notes",
-                        "reglements WHERE statut NOT IN ('ANNULE', 'REFUSE')", "date_reglement"}
+                        "reglements WHERE " + compta_model::comptabilises("reglements"), "date_reglement"}
         : genre == Genre::DEPENSE
             ? Selection{"numero, categorie_code, date_depense, libelle, montant_ht, montant_taxe, montant_ttc, mode_paiement_code, statut",
-                        "depenses WHERE statut IN ('VALIDE', 'PAYE')", "date_depense"}
+                        "depenses WHERE " + compta_model::comptabilises("depenses"), "date_depense"}
             : Selection{"numero, employe_code, periode_fin, salaire_brut, cotisations_patronales, cotisations_salariales, impot_revenu,"
                         " salaire_net, (SELECT nom FROM employes WHERE code = employe_code) AS nom,"
                         " (SELECT prenom FROM employes WHERE code = employe_code) AS prenom",
-                        "bulletins_paie WHERE statut IN ('VALIDE', 'PAYE')", "periode_fin"};
+                        "bulletins_paie WHERE " + compta_model::comptabilises("bulletins_paie"), "periode_fin"};
     const auto reglees = genre == Genre::DEPENSE ? depenses_reglees(db) : std::set<std::string>();
     std::vector<Source> sources;
     for (Row& row : db.fetch_all("SELECT " + s.colonnes + " FROM " + s.depuis + " AND " + s.date + " >= ? AND " + s.date +

@@ -5,6 +5,7 @@
 #include "base/textes.h"
 #include "db/lectures_groupees.h"
 #include "db/query_builder.h"
+#include "modules/compta_model.h"
 #include "modules/devise.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
@@ -84,7 +85,8 @@ std::filesystem::path place_justificatif(DatabaseWorker& db, const std::string& 
 std::vector<Row> tenir_paiements(DatabaseWorker& db, const std::string& numero) {
     std::vector<Row> payes;
     for (const std::string& reglement : reglements(db, numero))
-        if (Row paye = affectation_service::tenir(db, reglement); reglements_model::compte(paye)) payes.push_back(std::move(paye));
+        if (Row paye = affectation_service::tenir(db, reglement); reglements_model::compte(paye))
+            payes.push_back(std::move(paye));
     return payes;
 }
 
@@ -137,6 +139,7 @@ void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif
         db.tenir("depenses", "statut", "numero = ?", {cherche});
         const Row depense = db.table("depenses").where("numero", "=", cherche).first().value_or(Row());
         if (depense.texte("statut") == "ANNULE") throw ErreurMetier::conflit(tr("Cette dépense est déjà annulée."));
+        compta_model::exiger_exercice_ouvert(db, "depenses", depense, {});
         const std::string instant = db.maintenant_serveur(), notes(rogner(depense.texte("notes")));
         const std::string ligne = tr("Annulée : {motif}", {{"motif", raison}});
         db.update("depenses",
@@ -204,8 +207,8 @@ void reouvrir(DatabaseWorker& db, const Row& reglement) {
     if (reglement.texte("type_reglement") != "AUTRE" || !notes.starts_with(debut)) return;
     const std::string numero = notes.substr(debut.size());
     db.tenir("depenses", "statut", "numero = ?", {numero});
-    db.update("depenses", {{"statut", "VALIDE"}, {"date_modification", db.maintenant_serveur()}}, "numero = ? AND statut = 'PAYE'",
-              {numero});
+    db.update("depenses", {{"statut", "VALIDE"}, {"date_modification", db.maintenant_serveur()}},
+              "numero = ? AND statut = 'PAYE'", {numero});
 }
 
 // For the sheet ----------------------------------------------------------------------------------------------------------
@@ -214,6 +217,12 @@ void reouvrir(DatabaseWorker& db, const Row& reglement) {
 static bool est_due(const Row& depense) {
     const std::string statut = depense.texte("statut");
     return statut == "VALIDE" || statut == "PAYE";
+}
+
+/// That of the expense; today for one of a closed year, which is paid in this one.
+static Value jour_du_paiement(DatabaseWorker& db, const Row& depense) {
+    const Value& jour = depense["date_depense"];
+    return compta_model::exercice_clos(db, jour.vue()).empty() ? jour : Value(db.maintenant_serveur().substr(0, 10));
 }
 
 std::string reserver_paiement(DatabaseWorker& db, std::string_view avant, const Row& depense,
@@ -252,7 +261,7 @@ void suivre_fiche(DatabaseWorker& db, const Row& depense, const std::string& num
                                {{"numero", numero_reglement},
                                 {"type_reglement", "AUTRE"},
                                 {"sens", reglements_model::SENS_SORTIE},
-                                {"date_reglement", depense["date_depense"]},
+                                {"date_reglement", jour_du_paiement(db, depense)},
                                 {"tiers_id", depense["tiers_id"]},
                                 {"tiers_nom", depense["beneficiaire"]},
                                 {"mode_paiement_code", mode.empty() ? "ESP" : mode},

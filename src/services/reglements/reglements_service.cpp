@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "db/lectures_groupees.h"
 #include "db/query_builder.h"
+#include "modules/compta_model.h"
 #include "modules/devise.h"
 #include "modules/documents_model.h"
 #include "modules/modeles.h"
@@ -255,6 +256,7 @@ Row ecrire(DatabaseWorker& db, Row reglement, const Tiroir& tiroir) {
     if (!reglement.contient("montant_disponible"))
         reglement.mettre("montant_disponible", arrondi(std::max(0.0, montant - applique), 4));
     reglement.mettre("impact_tresorerie", reglement.texte("sens") == reglements_model::SENS_ENTREE ? 1 : -1);
+    if (!tiroir.constat) compta_model::exiger_exercice_ouvert(db, "reglements", {}, reglement);
     BaseModel fiche(db, REGLEMENTS, std::move(reglement));
     if (!fiche.save()) throw fiche.erreur();
     suivre_tiroir(db, {}, fiche.valeurs(), tiroir);
@@ -262,6 +264,7 @@ Row ecrire(DatabaseWorker& db, Row reglement, const Tiroir& tiroir) {
 }
 
 void corriger(DatabaseWorker& db, const Row& reglement, Row changes, const Tiroir& tiroir) {
+    compta_model::exiger_exercice_ouvert(db, "reglements", reglement, Row(reglement).completer(changes));
     changes.mettre("date_modification", db.maintenant_serveur());
     db.update("reglements", changes, "id = ?", {reglement["id"]});
     suivre_tiroir(db, reglement, db.table("reglements").where("id", "=", reglement["id"]).first().value(), tiroir);
@@ -277,6 +280,7 @@ void suivre_fiche(DatabaseWorker& db, const Value& id, const Row& avant) {
     if (reglements_model::etat_affectation(reglement) != reglements_model::Affectation::AUCUNE)
         throw ErreurMetier::conflit(
             tr("Ce paiement vient d'être affecté à une pièce sur un autre poste : il ne se modifie plus."));
+    compta_model::exiger_exercice_ouvert(db, "reglements", avant, reglement);
     const double disponible = reglements_model::compte(reglement) ? reglements_model::solde_disponible(reglement) : 0;
     db.update("reglements", {{"montant_disponible", disponible}}, "id = ?", {id});
     suivre_tiroir(db, avant, reglement,

@@ -75,14 +75,15 @@ void solder_dans_le_bloc(DatabaseWorker& db, const Row& entete, const std::strin
 struct Tiroir {
     std::string libelle = {};  // "Règlement …" when empty
     std::string categorie = {}, depense_numero = {};
-    bool deja = false;  // the money is there already: it was taken at the till
+    bool deja = false;     // the money is there already: it was taken at the till
+    bool constat = false;  // it only records what has happened: no closed year refuses it
 };
 /// Any other payment, a salary, a tax: the columns of `reglements`, of which `numero`, `type_reglement`, `mode_paiement_code` and
 /// `montant` are required, and `sens` for `AUTRE`. Without `montant_applique` all of it is still to share
 /// out. Gives the row as it is written.
 Row ecrire(DatabaseWorker& db, Row reglement, const Tiroir& tiroir = {});
-/// In the block that saved a payment from its sheet: what is available on it follows its amount, and so does the drawer. `avant` is
-/// its row before, empty for a new one. Refuses one that was shared out meanwhile.
+/// In the block that saved a payment from its sheet: what is available on it follows its amount, and so does the drawer. `avant`
+/// is its row before, empty for a new one. Refuses one that was shared out meanwhile.
 void suivre_fiche(DatabaseWorker& db, const Value& id, const Row& avant);
 /// In the block that corrects a payment: writes these columns, and the drawer follows. `reglement` is its row, held.
 void corriger(DatabaseWorker& db, const Row& reglement, Row changes, const Tiroir& tiroir);

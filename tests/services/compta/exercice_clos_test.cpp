@@ -1,0 +1,122 @@
+// A signed year stays as it was, whoever writes.
+
+#include "modules/paie_model.h"
+#include "modules/reglements_model.h"
+#include "services/documents/documents_service.h"
+#include "services/documents/ecriture_documents.h"
+#include "services/documents/pieces_de_test.h"
+#include "services/paie/bulletins_service.h"
+#include "services/reglements/depenses_service.h"
+#include "services/reglements/reglements_service.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+class ExerciceClos : public PiecesDeTest {
+protected:
+    static constexpr const char *AVANT = "2025-12-31", *DEPUIS = "2026-01-02";
+
+    ExerciceClos() {
+        creer(PARAMETRES_SOCIETE, {{"raison_sociale", "Chez Awa"}, {"nb_decimales_montant", 0}});
+        creer(EMPLOYES, {{"code", "ALI"}, {"nom", "Ali"}, {"prenom", "Ali"}, {"salaire_base", 100}});
+        creer(CATEGORIES_DEPENSES, {{"code", "EAU"}, {"libelle", "Eau"}});
+    }
+    void exercice(const char* statut) {
+        db.execute("DELETE FROM exercices_comptables");
+        db.insert("exercices_comptables",
+                  {{"code", "2025"}, {"libelle", "2025"}, {"date_debut", "2025-01-01"}, {"date_fin", AVANT}, {"statut", statut}});
+    }
+    std::string facture(const char* jour, bool valider = false) {
+        auto piece = recu("FACTURE_VENTE", {{{"designation", "Divers"}, {"prix_unitaire_ht", 100}}});
+        piece.entete.mettre("date_document", jour);
+        piece.valider = valider;
+        return documents_recus::enregistrer(db, piece).document.entete.texte("numero");
+    }
+    std::string payer(const char* jour, const std::string& facture = {}) {
+        return reglements_service::regler(
+            db, reglements_service::ENCAISSEMENT,
+            {.tiers_code = "BINTA", .montant = 10, .mode_code = "CHQ", .facture_numero = facture, .jour = jour});
+    }
+    std::string depenser(const char* jour, const char* statut) {
+        static int n = 0;
+        const std::string numero = "DEP-" + std::to_string(++n);
+        BaseModel depense(
+            db, DEPENSES,
+            {{"numero", numero}, {"libelle", "Eau"}, {"date_depense", jour}, {"montant_ttc", 5}, {"statut", statut}});
+        if (!depense.save()) throw depense.erreur();
+        return numero;
+    }
+    std::string bulletin(const char* fin, const char* statut) {
+        static int n = 0;
+        const std::string numero = "BUL-" + std::to_string(++n);
+        BaseModel b(
+            db, BULLETINS_PAIE,
+            {{"numero", numero}, {"employe_code", "ALI"}, {"periode_debut", fin}, {"periode_fin", fin}, {"statut", statut}});
+        if (!b.save()) throw b.erreur();
+        return numero;
+    }
+    Row ligne(const char* table, const std::string& numero) {
+        return db.table(table).where("numero", "=", numero).first().value();
+    }
+};
+SUR_CHAQUE_MOTEUR(ExerciceClos);
+
+}  // namespace
+
+TEST_P(ExerciceClos, rien_n_y_entre_n_y_change_ni_n_en_sort) {
+    exercice("OUVERT");
+    const std::string paiement = payer(AVANT), finale = facture(AVANT, true), saisie = facture(AVANT),
+                      actuelle = facture(DEPUIS, true), depense = depenser(AVANT, "VALIDE"),
+                      brouillon = depenser(AVANT, "BROUILLON"), paie = bulletin(AVANT, "VALIDE"),
+                      recente = depenser(DEPUIS, "VALIDE");
+    exercice("CLOTURE_PROVISOIRE");
+    const auto photo = [&] {
+        std::vector<Row> tout;
+        for (const char* table : {"entetes_documents", "reglements", "depenses", "bulletins_paie", "affectations_reglements"})
+            std::ranges::move(db.fetch_all(std::string("SELECT * FROM ") + table + " ORDER BY id"), std::back_inserter(tout));
+        return tout;
+    };
+    const auto avant = photo();
+    const std::pair<const char*, std::function<void()>> refuses[] = {
+        {"a new invoice", [&] { facture(AVANT, true); }},
+        {"an invoice that becomes final", [&] { documents_service::valider(db, saisie); }},
+        {"a payment that makes it so", [&] { payer(DEPUIS, saisie); }},
+        {"a final invoice that is dated back",
+         [&] {
+             ecriture_documents::modifier_entete(db, entete(actuelle).entier("id"), {{"date_document", AVANT}});
+         }},
+        {"its cancellation", [&] { documents_service::annuler(db, finale, "Erreur"); }},
+        {"a new payment", [&] { payer(AVANT); }},
+        {"its cancellation", [&] { reglements_service::annuler(db, paiement, "Erreur"); }},
+        {"a new expense",
+         [&] { depenses_service::enregistrer(db, {.categorie_code = "EAU", .montant = 1, .mode_code = "CHQ", .jour = AVANT}); }},
+        {"an expense that is validated",
+         [&] {
+             auto d = modeles::par_code(db, DEPENSES, brouillon).value();
+             if (!d.mettre("statut", "VALIDE").save()) throw d.erreur();
+         }},
+        {"an expense that changes",
+         [&] {
+             auto d = modeles::par_code(db, DEPENSES, depense).value();
+             if (!d.mettre("montant_ttc", 6).save()) throw d.erreur();
+         }},
+        {"its cancellation", [&] { depenses_service::annuler(db, depense, "Erreur"); }},
+        {"its deletion", [&] { std::ignore = modeles::par_code(db, DEPENSES, depense)->delete_(); }},
+        {"a new payslip", [&] { bulletin(AVANT, "VALIDE"); }},
+        {"its deletion", [&] { bulletins_service::supprimer(db, ligne("bulletins_paie", paie), {}); }},
+    };
+    for (const auto& [quoi, ecrire] : refuses) {
+        EXPECT_THAT(refus(ecrire), HasSubstr("dans l'exercice clôturé 2025")) << quoi;
+        EXPECT_TRUE(photo() == avant) << quoi;
+    }
+
+    // The new year goes on, with what the old one left.
+    payer(DEPUIS, finale);
+    affectation_service::appliquer(db, paiement, {{{.numero = actuelle}, 10}});
+    EXPECT_EQ(entete(actuelle).reel("montant_regle"), 10);
+    depenses_service::annuler(db, recente, "Erreur");
+    bulletin(AVANT, "BROUILLON");
+    ecriture_documents::modifier_entete(db, entete(saisie).entier("id"), {{"date_document", DEPUIS}});
+    documents_service::valider(db, saisie);
+}
