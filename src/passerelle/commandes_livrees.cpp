@@ -8,6 +8,7 @@
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
 #include "modules/reste_a_payer.h"
+#include "services/documents/avoirs.h"
 #include "services/documents/documents_recus.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/fin_document.h"
@@ -331,36 +332,12 @@ std::string encaisser(DatabaseWorker& db, const std::string& numero, double mont
 
 namespace {
 
-struct Portion {
-    Row ligne;
-    double quantite;
-};
+using avoirs::Portion;
 
-/// The lines of the invoice with what earlier returns have left of each. Components follow their kit.
+/// The articles of the invoice with what earlier returns have left of each. Components follow their kit.
 std::vector<Portion> tenues(DatabaseWorker& db, const std::string& facture) {
-    std::vector<Portion> portions;
-    for (Row& l : db.fetch_all("SELECT * FROM lignes_documents WHERE document_numero = ? AND article_code IS NOT NULL"
-                               " AND ligne_parent_id IS NULL ORDER BY numero_ligne, id",
-                               {facture})) {
-        const double quantite = l.reel("quantite_commandee");
-        portions.push_back({std::move(l), quantite});
-    }
-    for (const Row& rendue :
-         db.fetch_all("SELECT l.* FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
-                      " WHERE e.document_origine_numero = ? AND e.type_document = 'RETOUR_VENTE' AND e.statut <> 'ANNULE'"
-                      " AND l.ligne_parent_id IS NULL",
-                      {facture})) {
-        double reste = rendue.reel("quantite_commandee");
-        for (auto& [ligne, quantite] : portions) {
-            if (ligne["article_code"] != rendue["article_code"] || ligne["lot_numero"] != rendue["lot_numero"] ||
-                ligne["coefficient_stock"] != rendue["coefficient_stock"])
-                continue;
-            const double pris = std::min(reste, quantite);
-            quantite -= pris;
-            reste -= pris;
-        }
-    }
-    std::erase_if(portions, [](const Portion& p) { return p.quantite <= INFIME; });
+    auto portions = avoirs::restantes(db, facture, "'RETOUR_VENTE'");
+    std::erase_if(portions, [](const Portion& p) { return p.ligne.est_vide("article_code"); });
     return portions;
 }
 

@@ -141,7 +141,7 @@ Bilan::Facture ecrire(DatabaseWorker& db, const Row& abonnement, const Periode& 
                                          numero);
     for (const LigneDocument& ligne : valeur.lignes) ecriture_documents::ecrire_ligne(db, entete, ligne);
     ecriture_documents::recalculer_totaux(db, entete);
-    if (abonnement.entier("validation_auto", 1)) fin_document::finir(db, numero);
+    if (abonnement.entier("validation_auto", 1)) fin_document::finir(db, numero, {.constat = &facture.constat});
     abonnements_periodes::suivre_terme(db, facture.abonnement);
     return facture;
 }

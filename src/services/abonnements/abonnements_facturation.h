@@ -41,8 +41,9 @@ std::int64_t nombre_a_facturer(DatabaseWorker& db, const Date& jusqu_au);
 
 struct Bilan {
     struct Facture : Echeance {
-        std::string document;  // its number
-        Date echeance = {};    // when it is to be paid
+        std::string document;                   // its number
+        Date echeance = {};                     // when it is to be paid
+        std::vector<std::string> constat = {};  // what stood against it: the period was due all the same
     };
     std::vector<Facture> factures;
     std::vector<Echeance> refusees;  // with their reason

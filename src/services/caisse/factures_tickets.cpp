@@ -205,7 +205,7 @@ void ecrire_lignes(DatabaseWorker& db, const std::string& facture) {
     }
 }
 
-void ecrire_reglements(DatabaseWorker& db, const Preparee& f) {
+void ecrire_reglements(DatabaseWorker& db, const Preparee& f, bool constat) {
     for (std::size_t i = 0; i < f.parts.size(); ++i) {
         const Part& part = f.parts[i];
         reglements_service::ecrire(db,
@@ -220,7 +220,7 @@ void ecrire_reglements(DatabaseWorker& db, const Preparee& f) {
                                     {"montant_applique", part.montant},
                                     {"statut", "AFFECTE"},
                                     {"notes", premiers_caracteres(f.objet, 200)}},
-                                   {.deja = true});
+                                   {.deja = true, .constat = constat});
         db.insert("affectations_reglements", {{"reglement_numero", f.reglements[i]},
                                               {"document_numero", f.numero},
                                               {"montant_affecte", part.montant},
@@ -242,20 +242,20 @@ Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::v
     return facture;
 }
 
-void ecrire(DatabaseWorker& db, const Preparee& facture) {
+void ecrire(DatabaseWorker& db, const Preparee& facture, const Accord& accord) {
     db.bloc([&] {
         const auto tickets = tenir(db, facture.tickets);
         ecrire_entete(db, facture, tickets);
         for (const Row& ticket : tickets)
             db.update("tickets_pos", {{"facture_numero", facture.numero}}, "id = ?", {ticket["id"]});
         ecrire_lignes(db, facture.numero);
-        ecrire_reglements(db, facture);
-        fin_document::finir(db, facture.numero);
+        ecrire_reglements(db, facture, accord.constat);
+        fin_document::finir(db, facture.numero, accord);
     });
 }
 
 std::string facturer(DatabaseWorker& db, const std::vector<std::int64_t>& tickets, std::string_view client_code,
-                     const std::string& objet) {
+                     const std::string& objet, std::vector<std::string>* constat) {
     poste_de_vente::exiger_module(db);
     exiger_facturation(db);
     if (db.in_transaction()) throw ErreurMetier(tr("Une facture ne s'établit pas dans une transaction ouverte."));
@@ -277,7 +277,8 @@ std::string facturer(DatabaseWorker& db, const std::vector<std::int64_t>& ticket
     facture.objet = !objet.empty()    ? objet
                     : ids.size() == 1 ? tr("Ticket de caisse {numero}", {{"numero", lus.front()["numero"]}})
                                       : tr("Ventes au comptoir ({n} tickets)", {{"n", ids.size()}});
-    ecrire(db, facture);
+    std::vector<std::string> oublie;
+    ecrire(db, facture, {.constat = constat ? constat : &oublie});
     action("Facture %s établie pour %d ticket(s) de caisse", {facture.numero, ids.size()});
     return facture.numero;
 }

@@ -5,13 +5,15 @@
 // Refusals are ErreurMetier.
 
 #include "db/database_worker.h"
+#include "services/documents/refus_document.h"
 
 namespace factures_tickets {
 
 /// One paid invoice for all these tickets; gives its number. Without a client it goes to the one whom they share, else to the
-/// client of the counter. Takes numbers: outside any block.
+/// client of the counter. Takes numbers: outside any block. What was sold stays so: what stands against its invoice joins
+/// `constat`.
 std::string facturer(DatabaseWorker& db, const std::vector<std::int64_t>& tickets, std::string_view client_code = {},
-                     const std::string& objet = {});
+                     const std::string& objet = {}, std::vector<std::string>* constat = nullptr);
 
 // The two halves of it, for who writes it in a block of his own -----------------------------------------------------------------
 
@@ -33,7 +35,7 @@ Row destinataire(DatabaseWorker& db, std::string_view client_code);
 /// Reserves the numbers, once nothing of this is refused. Outside any block.
 Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::vector<Part>& parts);
 /// Refuses tickets that were cancelled or invoiced meanwhile.
-void ecrire(DatabaseWorker& db, const Preparee& facture);
+void ecrire(DatabaseWorker& db, const Preparee& facture, const Accord& accord = {});
 
 // A session that closes, where the company invoices by day
 // -------------------------------------------------------------------------

@@ -1,6 +1,7 @@
 #include "services/caisse/sessions_caisse.h"
 
 #include "base/nombres.h"
+#include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/pos_model.h"
@@ -120,8 +121,9 @@ Row reprendre(DatabaseWorker& db, std::int64_t session_id, bool par_quelqu_un, c
             if (session["ouverture_automatique"].vrai()) {
                 const double mouvements = solde(db, session_id) - session["solde_ouverture"].reel();
                 if (reprise.fond) session.mettre("solde_ouverture", std::max(0.0, arrondi(*reprise.fond - mouvements, 2)));
-                session.mettre({{"caissier_login", reprise.caissier_login.empty() ? rbac().current_login() : reprise.caissier_login},
-                                {"ouverture_automatique", 0}});
+                session.mettre(
+                    {{"caissier_login", reprise.caissier_login.empty() ? rbac().current_login() : reprise.caissier_login},
+                     {"ouverture_automatique", 0}});
                 if (!reprise.notes.empty()) session.mettre("notes_ouverture", reprise.notes);
             }
         }
@@ -226,16 +228,15 @@ Row ouvrir(DatabaseWorker& db, std::int64_t caisse_id, const Ouverture& ouvertur
 Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& numero, const Ouverture& ouverture) {
     return db.bloc([&] {
         tenir_caisse(db, caisse_id);  // its float is what the very last session left
-        return sauver(
-            {db,
-             SESSIONS_CAISSE,
-             {{"numero", numero},
-              {"caisse_id", caisse_id},
-              {"caissier_login", ouverture.caissier_login.empty() ? rbac().current_login() : ouverture.caissier_login},
-              {"solde_ouverture", ouverture.fond ? arrondi(*ouverture.fond, 2) : solde_reporte(db, caisse_id)},
-              {"notes_ouverture", ouverture.notes},
-              {"ouverture_automatique", ouverture.automatique}}},
-            a_traduire("Ouverture de session impossible : {erreurs}"));
+        return sauver({db,
+                       SESSIONS_CAISSE,
+                       {{"numero", numero},
+                        {"caisse_id", caisse_id},
+                        {"caissier_login", ouverture.caissier_login.empty() ? rbac().current_login() : ouverture.caissier_login},
+                        {"solde_ouverture", ouverture.fond ? arrondi(*ouverture.fond, 2) : solde_reporte(db, caisse_id)},
+                        {"notes_ouverture", ouverture.notes},
+                        {"ouverture_automatique", ouverture.automatique}}},
+                      a_traduire("Ouverture de session impossible : {erreurs}"));
     });
 }
 
@@ -326,14 +327,17 @@ namespace {
 
 /// Nothing when tickets were sold or cancelled since their invoices were prepared.
 std::optional<Row> tenter_cloture(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage,
-                                  const std::vector<factures_tickets::Preparee>& factures) {
+                                  const std::vector<factures_tickets::Preparee>& factures, std::vector<std::string>& constat) {
     return db.bloc([&]() -> std::optional<Row> {
         BaseModel session(db, SESSIONS_CAISSE, tenir(db, session_id));
         const std::string statut = session.texte("statut");
         if (statut == CLOTUREE)
             throw ErreurMetier::conflit(tr("Cette session est déjà clôturée (statut : {statut}).", {{"statut", statut}}));
         if (!factures_tickets::sont_a_jour(db, session_id, factures)) return {};
-        for (const auto& facture : factures) factures_tickets::ecrire(db, facture);
+        constat.clear();
+        for (const auto& facture : factures) factures_tickets::ecrire(db, facture, {.constat = &constat});
+        std::vector<std::string> notes = constat;
+        if (!comptage.notes.empty()) notes.insert(notes.begin(), comptage.notes);
         tickets_attente::purger(db, session_id);
         if (statut == OUVERTE)
             arreter(session, "CLOTURE", arrondies(comptage.especes));
@@ -341,18 +345,21 @@ std::optional<Row> tenter_cloture(DatabaseWorker& db, std::int64_t session_id, c
             recompter(session, arrondies(comptage.especes));
         session.mettre(
             {{"statut", CLOTUREE}, {"date_cloture", db.maintenant_serveur()}, {"cloture_par_login", rbac().current_login()}});
-        return finir(session, comptage.notes, a_traduire("Clôture impossible : {erreurs}"));
+        return finir(session, joindre(notes, "\n"), a_traduire("Clôture impossible : {erreurs}"));
     });
 }
 
 }  // namespace
 
-Row cloturer(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage) {
+Row cloturer(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage, std::vector<std::string>* constat) {
     exiger_service();
     if (const Row session = lire(db, session_id); session.texte("statut") == CLOTUREE)  // before numbers are taken
         throw ErreurMetier::conflit(tr("Cette session est déjà clôturée (statut : {statut}).", {{"statut", session["statut"]}}));
     std::optional<Row> session;
-    while (!session) session = tenter_cloture(db, session_id, comptage, factures_tickets::preparer_session(db, session_id));
+    std::vector<std::string> oublie;
+    while (!session)
+        session = tenter_cloture(db, session_id, comptage, factures_tickets::preparer_session(db, session_id),
+                                 constat ? *constat : oublie);
     if (!db.in_transaction() && modules_optionnels::module_ouvert(db, Module::POS)) {
         try {
             rapport_caisse::enregistrer_z(db, session_id);

@@ -63,8 +63,10 @@ Row fermer(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage
 /// itself nobody had told the float: it is what he counts in the drawer, `reprise.fond`, less what moved since.
 Row rouvrir(DatabaseWorker& db, std::int64_t session_id, const Ouverture& reprise = {});
 /// Closes a session for good, open or paused: its tickets are invoiced first where the company does so by day, its parked
-/// tickets go, and it gets its Z. All or nothing, but for the Z, which reports catch up.
-Row cloturer(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage = {});
+/// tickets go, and it gets its Z. All or nothing, but for the Z, which reports catch up. What stands against an invoice stops
+/// nothing: it joins the notes, and `constat`.
+Row cloturer(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage = {},
+             std::vector<std::string>* constat = nullptr);
 
 // For who writes in a block of his own, and has asked for the right of the whole act -------------------------------------------
 

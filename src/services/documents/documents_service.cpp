@@ -145,7 +145,7 @@ Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mo
     const LecturesGroupees lectures(db);
     const Row entete = lire_entete(db, numero);
     exiger_ecriture(tr("Vous n'avez pas le droit de valider cette pièce."), entete);
-    exiger_non_figee(db, entete);  // before a number is spent
+    exiger_validable(db, entete);  // before a number is spent
     const std::string numero_reglement = reserver_reglement(db, entete.texte("type_document"));
     return db.bloc([&] {
         valider_dans_le_bloc(db, numero, numero_reglement, mode_paiement_code, accord);
@@ -164,7 +164,7 @@ std::string reserver_reglement(DatabaseWorker& db, std::string_view type_documen
 void valider_dans_le_bloc(DatabaseWorker& db, std::string_view numero, const std::string& numero_reglement,
                           const std::string& mode_paiement_code, const Accord& accord) {
     const Row entete = tenir(db, numero);
-    exiger_non_figee(db, entete);
+    exiger_validable(db, entete);
     if (!numero_reglement.empty() && reste_a_payer::de(entete) > 0)
         if (const std::string mode = choisir_mode(db, entete, mode_paiement_code); !mode.empty())
             reglements_service::solder_dans_le_bloc(db, entete, numero_reglement, mode);
@@ -378,7 +378,8 @@ void marquer_transformee(DatabaseWorker& db, std::string_view numero, const std:
         exiger_libre(db, numero, session_id);
         const Transformation* t = transformation(entete.texte("type_document"));
         if (!t) return;
-        if (reste_a_payer::est_final(t->statut_origine)) return fin_document::finir(db, numero);
+        std::vector<std::string> constat;  // its successor meets the rules
+        if (reste_a_payer::est_final(t->statut_origine)) return fin_document::finir(db, numero, {.constat = &constat});
         ecriture_documents::liberer_stock(db, entete);
         db.update("entetes_documents", {{"statut", t->statut_origine}, {"date_modification", db.maintenant_serveur()}}, "id = ?",
                   {entete["id"]});

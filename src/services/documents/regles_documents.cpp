@@ -88,13 +88,19 @@ std::string motif_exercice_clos(DatabaseWorker& db, const Row& entete) {
                                                                  : tr("un avoir")}});
 }
 
-std::string motif_fige(DatabaseWorker& db, const Row& entete) {
+/// Its life is over, whatever was paid.
+static std::string motif_termine(const Row& entete) {
     // Without its lines, its totals would be worked out to nothing.
     if (entete.vrai("archive")) return tr("Pièce archivée : il n'en reste que l'en-tête.");
     const std::string statut = majuscules(entete.texte("statut"));
     if (statut == "ANNULE") return tr("Pièce annulée : elle ne se modifie plus.");
     // An order is delivered once it was transformed.
     if (statut == "TRANSFORME" || statut == "LIVRE") return tr("Pièce transformée : elle ne se modifie plus.");
+    return {};
+}
+
+std::string motif_fige(DatabaseWorker& db, const Row& entete) {
+    if (auto motif = motif_termine(entete); !motif.empty()) return motif;
     if (a_un_reglement(db, entete)) return tr("Pièce réglée (même en partie) : elle ne se modifie plus.");
     if (auto motif = motif_corrigee(db, entete["numero"].vue()); !motif.empty()) return motif;
     return motif_exercice_clos(db, entete);
@@ -102,6 +108,15 @@ std::string motif_fige(DatabaseWorker& db, const Row& entete) {
 
 void exiger_non_figee(DatabaseWorker& db, const Row& entete) {
     if (const auto motif = motif_fige(db, entete); !motif.empty()) throw RefusDocument(RefusDocument::PIECE_FIGEE, motif);
+}
+
+std::string motif_non_validable(DatabaseWorker& db, const Row& entete) {
+    return reste_a_payer::est_final(entete.texte("statut")) ? motif_fige(db, entete) : motif_termine(entete);
+}
+
+void exiger_validable(DatabaseWorker& db, const Row& entete) {
+    if (const auto motif = motif_non_validable(db, entete); !motif.empty())
+        throw RefusDocument(RefusDocument::PIECE_FIGEE, motif);
 }
 
 Row lire_entete(DatabaseWorker& db, std::string_view numero) {

@@ -33,6 +33,9 @@ std::string motif_exercice_clos(DatabaseWorker& db, const Row& entete);
 /// Why the document no longer changes, ready to show; empty while it does.
 std::string motif_fige(DatabaseWorker& db, const Row& entete);
 void exiger_non_figee(DatabaseWorker& db, const Row& entete);
+/// The same for who only makes it final: a document that still waits for that was perhaps paid or corrected meanwhile.
+std::string motif_non_validable(DatabaseWorker& db, const Row& entete);
+void exiger_validable(DatabaseWorker& db, const Row& entete);
 
 /// The row of a document; refuses a number that names none.
 Row lire_entete(DatabaseWorker& db, std::string_view numero);

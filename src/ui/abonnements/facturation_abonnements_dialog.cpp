@@ -33,6 +33,7 @@ std::string raconter(const Bilan& bilan) {
         const auto& f = bilan.factures[i];
         texte += "\n" + tr("{numero} — {tiers} : {ttc} TTC",
                            {{"numero", f.document}, {"tiers", f.tiers_nom}, {"ttc", montant(f.montant_ttc)}});
+        for (const std::string& constat : f.constat) texte += "\n⚠ " + constat;
     }
     if (bilan.factures.size() > DETAILLEES) texte += "\n…";
     if (bilan.refusees.empty()) return texte;

@@ -533,13 +533,15 @@ void PointDeVenteFrame::cloturer() {
         ClotureCaisseDialog cloture(this, db_, session_id_, montants_);
         if (cloture.ShowModal() != wxID_OK) return;
         const sessions_caisse::Comptage comptage{.especes = cloture.compte()};
+        std::vector<std::string> constat;
         if (cloture.pause())
             sessions_caisse::fermer(db_, session_id_, comptage);
         else
-            sessions_caisse::cloturer(db_, session_id_, comptage);
+            sessions_caisse::cloturer(db_, session_id_, comptage, &constat);
+        constat.insert(constat.begin(), tr("La caisse est clôturée."));
         ticket_.recommencer();
-        if (!cloture.pause() && tactile::demander(this, "Z de caisse",
-                                                  tr("La caisse est clôturée.") + "\n\n" + tr("Imprimer le Z de caisse ?"), true))
+        if (!cloture.pause() &&
+            tactile::demander(this, "Z de caisse", joindre(constat, "\n\n") + "\n\n" + tr("Imprimer le Z de caisse ?"), true))
             try {
                 impression_caisse::imprimer_rapport(this, db_, session_id_);
             } catch (const std::exception& e) {

@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/nombres.h"
+#include "base/textes.h"
 #include "modules/modeles.h"
 #include "services/caisse/tickets_attente.h"
 #include "services/droits/rbac.h"
@@ -335,9 +336,15 @@ void SessionCaisseDialog::compter(bool definitif) {
         this, definitif ? "Clôturer la session" : "Fermer la session",
         ouverte ? sessions_caisse::solde(db_, session_id_) : session_.reel("solde_theorique_fermeture"), montants_,
         definitif ? "La clôture est définitive : aucune opération ne sera plus possible sur cette session." : "");
-    if (comptage.ShowModal() == wxID_OK)
-        agir(definitif ? "Clôture impossible" : "Fermeture impossible",
-             [&] { (definitif ? sessions_caisse::cloturer : sessions_caisse::fermer)(db_, session_id_, comptage.comptage()); });
+    if (comptage.ShowModal() != wxID_OK) return;
+    std::vector<std::string> constat;
+    agir(definitif ? "Clôture impossible" : "Fermeture impossible", [&] {
+        if (definitif)
+            sessions_caisse::cloturer(db_, session_id_, comptage.comptage(), &constat);
+        else
+            sessions_caisse::fermer(db_, session_id_, comptage.comptage());
+    });
+    if (!constat.empty()) ui::messageBox(joindre(constat, "\n\n"), "Caisse clôturée", wxOK | wxICON_WARNING, this);
 }
 
 void SessionCaisseDialog::rouvrir() {

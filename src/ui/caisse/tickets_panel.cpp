@@ -225,9 +225,11 @@ void TicketsPanel::facturer() {
             "Facturer", wxYES_NO | wxICON_QUESTION, this) != wxYES)
         return;
     agir("Facturer", [&] {
-        const std::string facture = factures_tickets::facturer(db_, ids, client);
+        std::vector<std::string> constat = {""};
+        constat.front() =
+            tr("Facture {numero} établie.", {{"numero", factures_tickets::facturer(db_, ids, client, {}, &constat)}});
         recharger();
-        ui::messageBox(tr("Facture {numero} établie.", {{"numero", facture}}), "Facturer", wxOK | wxICON_INFORMATION, this);
+        ui::messageBox(joindre(constat, "\n\n"), "Facturer", wxOK | wxICON_INFORMATION, this);
     });
 }
 

@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "db/query_builder.h"
 #include "modules/reste_a_payer.h"
+#include "services/documents/avoirs.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/numerotation.h"
 #include "services/documents/regles_documents.h"
@@ -113,12 +114,12 @@ private:
     PieceCreee creee_;
 };
 
-std::optional<PieceCreee> copier(wxWindow* parent, DatabaseWorker& db, const std::string& numero, const std::string& question,
-                                 std::string type, bool liee) {
+/// `copier` gives the number of the new document.
+std::optional<PieceCreee> copier(wxWindow* parent, const std::string& question, const std::string& type,
+                                 const std::function<std::string()>& copier) {
     try {
-        if (type.empty()) type = regles_documents::lire_piece(db, numero).texte("type_document");
         if (messageBox(question, "Confirmation", wxYES_NO | wxICON_QUESTION, parent) != wxYES) return {};
-        return PieceCreee{type, documents_service::dupliquer(db, numero, type, {.liee = liee})};
+        return PieceCreee{type, copier()};
     } catch (const std::exception&) {
         refus::montrer(parent, refus::ENREGISTREMENT);
         return {};
@@ -152,15 +153,16 @@ std::optional<PieceCreee> transformer_piece(wxWindow* parent, DatabaseWorker& db
 }
 
 std::optional<PieceCreee> dupliquer_piece(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
-    return copier(parent, db, numero,
+    const std::string type = db.fetch_scalar("SELECT type_document FROM entetes_documents WHERE numero = ?", {numero}).texte();
+    return copier(parent,
                   tr("Dupliquer la pièce {numero} ?\nUne nouvelle pièce en brouillon sera créée avec les mêmes lignes.",
                      {{"numero", numero}}),
-                  {}, false);
+                  type, [&] { return documents_service::dupliquer(db, numero, type, {.liee = false}); });
 }
 
 std::optional<PieceCreee> creer_avoir(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
-    return copier(parent, db, numero, tr("Créer un avoir financier pour la pièce {numero} ?", {{"numero", numero}}),
-                  "AVOIR_FINANCIER", true);
+    return copier(parent, tr("Créer un avoir financier pour la pièce {numero} ?", {{"numero", numero}}), "AVOIR_FINANCIER",
+                  [&] { return avoirs::creer(db, numero); });
 }
 
 /// Which invoice a credit note or a return pays: the party then gives so much less.

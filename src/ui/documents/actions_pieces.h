@@ -15,7 +15,7 @@ struct PieceCreee {
 std::optional<PieceCreee> transformer_piece(wxWindow* parent, DatabaseWorker& db, const std::string& numero);
 /// A new draft with the same lines.
 std::optional<PieceCreee> dupliquer_piece(wxWindow* parent, DatabaseWorker& db, const std::string& numero);
-/// A credit note for all that the document names.
+/// A credit note for what nothing gave back yet.
 std::optional<PieceCreee> creer_avoir(wxWindow* parent, DatabaseWorker& db, const std::string& numero);
 
 /// True once it is done.

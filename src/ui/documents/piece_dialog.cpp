@@ -339,6 +339,9 @@ void PieceDialog::suivre_etat(const Row& entete) {
     if (motif.empty() && est_mouvement() && entete.texte("statut") == "VALIDE")
         motif = tr("Mouvement de stock validé : il ne se modifie plus.");
     if (!motif.empty()) figer(motif);
+    if (!motif.empty() && !reste_a_payer::est_final(entete.texte("statut")) &&
+        rbac().can("entetes_documents", "UPDATE", entete.texte("createur_login")))
+        valider_->Enable(!est_mouvement() && regles_documents::motif_non_validable(db_, entete).empty());
     repliable_->maj_resume();
     Layout();
 }
@@ -556,9 +559,11 @@ bool PieceDialog::nommer_les_lots() {
 }
 
 void PieceDialog::valider() {
-    appliquer_pied();
-    if (!modifiable() || ligne_en_suspens()) return;
-    if ((piece_->est_nouveau() || entete_modifie()) && !enregistrer_entete()) return;
+    if (motif_.empty() || !valider_->IsEnabled()) {  // else it no longer changes, and still becomes final
+        appliquer_pied();
+        if (!modifiable() || ligne_en_suspens()) return;
+        if ((piece_->est_nouveau() || entete_modifie()) && !enregistrer_entete()) return;
+    }
     if (!reste_a_payer::est_final(db_.fetch_scalar("SELECT statut FROM entetes_documents WHERE numero = ?", {numero_}).texte()) &&
         !nommer_les_lots())
         return;

@@ -1,0 +1,140 @@
+#include "services/documents/avoirs.h"
+
+#include "base/textes.h"
+#include "db/query_builder.h"
+#include "modules/devise.h"
+#include "modules/reste_a_payer.h"
+#include "services/documents/ecriture_documents.h"
+#include "services/documents/numerotation.h"
+#include "services/documents/prix_document.h"
+#include "services/documents/refus_document.h"
+#include "services/documents/regles_documents.h"
+#include "utils/journal.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+namespace avoirs {
+
+static constexpr const char* TYPE = "AVOIR_FINANCIER";
+
+std::vector<Portion> restantes(DatabaseWorker& db, std::string_view numero, const std::string& types) {
+    constexpr double INFIME = 1e-9;
+    static const std::string ORDINAIRE = " AND l.ligne_parent_id IS NULL AND l.niveau_section = 0 AND l.fin_section = 0";
+    std::vector<Portion> portions;
+    for (Row& l : db.fetch_all(
+             "SELECT l.* FROM lignes_documents l WHERE l.document_numero = ?" + ORDINAIRE + " ORDER BY l.numero_ligne, l.id",
+             {numero})) {
+        const double quantite = l.reel("quantite_commandee");
+        portions.push_back({std::move(l), quantite});
+    }
+    // A lot may be chosen on a return, and not on a credit note; a free text is known by what it says.
+    const auto meme = [](const Row& a, const Row& b) {
+        return a.texte("article_code") == b.texte("article_code") && a["coefficient_stock"] == b["coefficient_stock"] &&
+               (a.est_vide("lot_numero") || b.est_vide("lot_numero") || a["lot_numero"] == b["lot_numero"]) &&
+               (!a.est_vide("article_code") || a["designation"] == b["designation"]);
+    };
+    for (const Row& rendue :
+         db.fetch_all("SELECT l.* FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
+                      " WHERE e.document_origine_numero = ? AND e.type_document IN (" +
+                          types + ") AND e.statut <> 'ANNULE' AND e.deleted = 0" + ORDINAIRE,
+                      {numero})) {
+        double reste = rendue.reel("quantite_commandee");
+        for (auto& [ligne, quantite] : portions) {
+            if (!meme(ligne, rendue)) continue;
+            const double pris = std::min(reste, quantite);
+            quantite -= pris;
+            reste -= pris;
+        }
+    }
+    std::erase_if(portions, [](const Portion& p) { return p.quantite <= INFIME; });
+    return portions;
+}
+
+namespace {
+
+/// The lines of the document, for what is left of them and for no more than `restant` in all.
+std::vector<LigneDocument> lignes_a_rendre(DatabaseWorker& db, const Row& source, double restant) {
+    const Row client = db.fetch_one("SELECT code, est_exonere FROM clients WHERE id = ?", {source["tiers_id"]}).value_or(Row());
+    PrixDocument prix(db, Sens::VENTE, {client.texte("code"), client.vrai("est_exonere")}, source.texte("date_document"));
+    prix.definir_pied(source.reel("taux_remise_global"));
+    auto lignes = prix.charger_lignes(source["numero"].vue());
+    std::vector<LigneDocument> rendues;
+    for (const Portion& p : restantes(db, source["numero"].vue(), reste_a_payer::types_qui_rendent())) {
+        LigneDocument ligne = *std::ranges::find(lignes, p.ligne.entier("id"), &LigneDocument::id);
+        if (ligne.quantite != p.quantite) {
+            ligne.quantite = p.quantite;
+            ligne.ecart = 0;
+            prix.taxer(ligne);
+        }
+        rendues.push_back(std::move(ligne));
+    }
+    // A discount was given back without its goods: the others are worth so much less.
+    if (const double total = totaux(rendues).total_ttc; Devise(db).depasse(total, restant))
+        for (LigneDocument& ligne : rendues) {
+            ligne.pu_ht *= restant / total;
+            ligne.ecart = 0;
+            prix.taxer(ligne);
+        }
+    for (LigneDocument& ligne : rendues) {
+        ligne.id = 0;
+        ligne.numero_ligne = static_cast<int>(&ligne - rendues.data()) + 1;
+    }
+    return rendues;
+}
+
+struct Reste {
+    double montant = 0;
+    std::vector<std::string> avoirs = {};
+};
+Reste reste_a_rendre(DatabaseWorker& db, const Row& source) {
+    Reste reste{source.reel("total_ttc")};
+    for (const Row& avoir :
+         db.fetch_all("SELECT numero, total_ttc FROM entetes_documents WHERE document_origine_numero = ?"
+                      " AND type_document IN (" +
+                          reste_a_payer::types_qui_rendent() + ") AND statut <> 'ANNULE' AND deleted = 0 ORDER BY id",
+                      {source["numero"]})) {
+        reste.montant -= avoir.reel("total_ttc");
+        reste.avoirs.push_back(avoir.texte("numero"));
+    }
+    return reste;
+}
+
+/// What the credit note is to give back, or a refusal.
+std::vector<LigneDocument> exiger_reste(DatabaseWorker& db, const Row& source) {
+    const Reste reste = reste_a_rendre(db, source);
+    std::vector<LigneDocument> lignes;
+    if (reste.montant > 0 && !Devise(db).rien(reste.montant)) lignes = lignes_a_rendre(db, source, reste.montant);
+    if (lignes.empty())
+        throw RefusDocument(RefusDocument::REFUS_METIER,
+                            reste.avoirs.empty() ? tr("La pièce {numero} n'a rien à rendre.", {{"numero", source["numero"]}})
+                                                 : tr("La pièce {numero} est déjà rendue en entier : {avoirs}.",
+                                                      {{"numero", source["numero"]}, {"avoirs", joindre(reste.avoirs, ", ")}}));
+    return lignes;
+}
+
+}  // namespace
+
+std::string creer(DatabaseWorker& db, const std::string& numero) {
+    regles_documents::exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
+    regles_documents::exiger_visible(db, TYPE);
+    exiger_reste(db, regles_documents::lire_piece(db, numero));  // before a number is spent
+    const std::string avoir = numerotation::suivant(db, TYPE);
+    db.bloc([&] {
+        const Row source = regles_documents::tenir(db, numero);
+        const auto lignes = exiger_reste(db, source);
+        Row entete = {{"statut", "BROUILLON"}, {"document_origine_numero", numero}};
+        for (const char* colonne : {"tiers_id", "tiers_nom", "depot_code", "commercial_code", "categorie_comptable_code",
+                                    "taux_remise_global", "objet"})
+            entete.mettre(colonne, source[colonne]);
+        if (db.table("projets").where("code", "=", source["projet_code"]).where("cloture", "=", 0).exists())
+            entete.mettre("projet_code", source["projet_code"]);
+        entete = ecriture_documents::creer_entete(db, TYPE, entete, avoir);
+        ecriture_documents::ajouter_lignes(db, entete, lignes);
+        ecriture_documents::recalculer_totaux(db, entete);
+    });
+    action("Avoir %s créé pour %s", {avoir, numero});
+    return avoir;
+}
+
+}  // namespace avoirs

@@ -1,0 +1,20 @@
+#pragma once
+// What returns and credit notes have left of the document that they name: nobody gives the same thing back twice.
+
+#include "db/database_worker.h"
+
+namespace avoirs {
+
+/// A line of the document, and the quantity of it that is left.
+struct Portion {
+    Row ligne;
+    double quantite = 0;
+};
+/// Its ordinary lines, those of goods already returned taken off. `types`: in SQL, what gives back.
+std::vector<Portion> restantes(DatabaseWorker& db, std::string_view numero, const std::string& types);
+
+/// A draft of the credit note for what was neither returned nor credited yet; gives its number. Refuses when nothing is left, and
+/// names what gave it back.
+std::string creer(DatabaseWorker& db, const std::string& numero);
+
+}  // namespace avoirs
