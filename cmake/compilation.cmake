@@ -55,7 +55,9 @@ endif()
 
 find_program(MOLD mold)
 find_program(LLD ld.lld)
-if(MOLD)
+if(WIN32)
+  add_link_options(-static)  # the compiler's libraries are inside the programs; the quick linkers don't write such files
+elseif(MOLD)
   add_link_options(-fuse-ld=mold)
 elseif(LLD)
   add_link_options(-fuse-ld=lld)

@@ -34,11 +34,18 @@ function(couche nom)
       <algorithm> <filesystem> <functional> <map> <memory> <optional> <string> <string_view> <vector> ${C_ENTETES})
 endfunction()
 
-# programme(NAME source LIENS target…): an executable of src/, with its resources when packaged.
+# programme(NAME source [NOM name] LIENS target…): an executable of src/, with its resources when packaged. One with windows has the
+# name and the icon of its product.
 function(programme nom source)
-  cmake_parse_arguments(P "" "" "LIENS" ${ARGN})
+  cmake_parse_arguments(P "" "NOM" "LIENS" ${ARGN})
   add_executable(${nom} src/${source})
   target_link_libraries(${nom} PRIVATE ${P_LIENS})
+  if(WIN32 AND P_NOM)
+    set_target_properties(${nom} PROPERTIES WIN32_EXECUTABLE ON)  # no console
+    fiche_windows(${nom} ${P_NOM} assets/icones/${P_NOM}.ico)
+  elseif(WIN32)
+    fiche_windows(${nom})
+  endif()
   if(VERNALIS_EMPAQUETE)
     target_link_libraries(${nom} PRIVATE ressources)
   endif()

@@ -1,5 +1,10 @@
 # Where the program finds its resources: the source tree, or an archive inside the packaged executable.
 
+if(WIN32)
+  enable_language(RC)
+  include(cmake/windows/fiche.cmake)
+endif()
+
 if(NOT VERNALIS_EMPAQUETE)
   # Only the file that needs it sees the path: the others compile alike in every checkout, and share the cache.
   set_source_files_properties(src/config/chemins.cpp PROPERTIES COMPILE_DEFINITIONS VERNALIS_RACINE="${CMAKE_SOURCE_DIR}")
@@ -28,18 +33,27 @@ list(JOIN fichiers_kit "\n" fichiers_kit)
 file(APPEND ${CMAKE_BINARY_DIR}/ressources.txt "${fichiers_kit}")
 execute_process(COMMAND ${CMAKE_COMMAND} -E tar cf ${archive} --format=gnutar --mtime=2000-01-01 --files-from=${CMAKE_BINARY_DIR}/ressources.txt
                 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} COMMAND_ERROR_IS_FATAL ANY)
+if(WIN32)  # where no package manager brings the libraries that are loaded at run time
+  execute_process(COMMAND tar --append --file=${archive} --format=gnu --mtime=2000-01-01 --owner=0 --group=0 --sort=name
+                          --transform=s,^,vendor/windows/, libcurl.dll libmariadb.dll pdfium.dll
+                  WORKING_DIRECTORY ${VERNALIS_BIBLIOTHEQUES}/bin COMMAND_ERROR_IS_FATAL ANY)
+endif()
 file(STRINGS ${CMAKE_BINARY_DIR}/ressources.txt fichiers)
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${fichiers})
 file(SHA256 ${archive} empreinte)
 string(SUBSTRING ${empreinte} 0 8 empreinte)
 target_compile_definitions(socle PRIVATE VERNALIS_EMPAQUETE VERNALIS_EMPREINTE="${empreinte}")
 
+set(section .rodata)
+if(WIN32)
+  set(section ".rdata,\\\"dr\\\"")
+endif()
 file(WRITE ${CMAKE_BINARY_DIR}/ressources.cpp "
 // The archive, between two symbols.
-__asm__(\".section .rodata\\n\"
+__asm__(\".section ${section}\\n\"
         \".global vernalis_ressources\\nvernalis_ressources:\\n\"
         \".incbin \\\"${archive}\\\"\\n\"
-        \".global vernalis_ressources_fin\\nvernalis_ressources_fin:\\n.byte 0\\n.previous\\n\");
+        \".global vernalis_ressources_fin\\nvernalis_ressources_fin:\\n.byte 0\\n.text\\n\");
 ")
 add_library(ressources OBJECT ${CMAKE_BINARY_DIR}/ressources.cpp)
 set_source_files_properties(${CMAKE_BINARY_DIR}/ressources.cpp PROPERTIES OBJECT_DEPENDS ${archive})

@@ -1,7 +1,7 @@
 # wxWidgets as one target, so that its headers reach only the layers that open windows.
 set(parties html core base)
-if(NOT UNIX OR APPLE)
-  list(PREPEND parties webview)  # elsewhere the desktop's web engine is loaded at run time
+if(APPLE)
+  list(PREPEND parties webview)  # on Linux the desktop's web engine is loaded at run time; that of Windows shows no PDF
 endif()
 find_package(wxWidgets 3.2 REQUIRED COMPONENTS ${parties})
 add_library(wx INTERFACE)

@@ -77,6 +77,12 @@ bool est_empaquete() {
 #endif
 }
 
+Chemin bibliotheque(const char* nom) {
+    for (const Chemin& dossier : {executable().parent_path(), resource_path("vendor/windows")})
+        if (std::error_code absente; fs::exists(dossier / nom, absente)) return dossier / nom;
+    return nom;
+}
+
 bool sous_dossier_programmes(std::string_view dossier, const std::vector<std::string>& programmes) {
     const auto norme = [](std::string_view chemin) {
         std::string s = remplacer(minuscules(chemin), "/", "\\");

@@ -19,6 +19,10 @@ const Chemin& executable();
 /// True in a packaged build.
 bool est_empaquete();
 
+/// A library to load at run time: the one that lies beside the program, or inside it, else the name as it is, which the system
+/// looks up.
+Chemin bibliotheque(const char* nom);
+
 /// True when the data lies in the user's profile.
 bool donnees_dans_profil();
 

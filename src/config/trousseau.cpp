@@ -11,8 +11,9 @@
 #include <optional>
 
 #ifdef _WIN32
-#include <wincred.h>
 #include <windows.h>
+// After windows.h, which it needs.
+#include <wincred.h>
 #elif defined(__linux__)
 #include <dlfcn.h>
 #include <libsecret/secret.h>

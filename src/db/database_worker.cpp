@@ -71,18 +71,19 @@ std::string nommer_temoin(const Connexion& connexion) {
     return std::to_string(hasard()) + "-" + std::to_string(hasard());
 }
 
-thread_local std::stop_token arret_du_fil;
+thread_local const Interruption* interruption_du_fil = nullptr;
 
 }  // namespace
 
-Interruption::Interruption(std::stop_token arret) : avant_(std::exchange(arret_du_fil, std::move(arret))) {}
+Interruption::Interruption(std::stop_token arret) : arret_(std::move(arret)), avant_(std::exchange(interruption_du_fil, this)) {}
 
 Interruption::~Interruption() {
-    arret_du_fil = avant_;
+    interruption_du_fil = avant_;
 }
 
 const std::stop_token& Interruption::du_fil() {
-    return arret_du_fil;
+    static const std::stop_token jamais;
+    return interruption_du_fil ? interruption_du_fil->arret_ : jamais;
 }
 
 Moteur lire_moteur(std::string_view nom) {

@@ -15,5 +15,6 @@ public:
     static const std::stop_token& du_fil();
 
 private:
-    const std::stop_token avant_;
+    const std::stop_token arret_;
+    const Interruption* const avant_;
 };

@@ -7,16 +7,17 @@
 
 using namespace memoire_lectures;
 
-static thread_local std::vector<std::unique_ptr<LecturesGroupees::Memoire>> memoires;
+static thread_local LecturesGroupees* lectures_du_fil = nullptr;
 
 LecturesGroupees::Memoire* LecturesGroupees::de(const DatabaseWorker& db) {
-    for (const auto& memoire : memoires)
-        if (memoire->db == &db) return memoire->lit ? nullptr : memoire.get();
-    return nullptr;
+    Memoire* la_plus_ancienne = nullptr;
+    for (const LecturesGroupees* l = lectures_du_fil; l; l = l->avant_)
+        if (l->propre_ && l->propre_->db == &db) la_plus_ancienne = l->propre_.get();
+    return la_plus_ancienne && !la_plus_ancienne->lit ? la_plus_ancienne : nullptr;
 }
 
 LecturesGroupees::LecturesGroupees(DatabaseWorker& db, const Params& cles, std::source_location ici)
-    : propre_(de(db) ? nullptr : memoires.emplace_back(std::make_unique<Memoire>(db)).get()) {
+    : propre_(de(db) ? nullptr : std::make_unique<Memoire>(db)), avant_(std::exchange(lectures_du_fil, this)) {
     if (propre_) {
         propre_->operation = std::string(ici.file_name()) + ":" + std::to_string(ici.line());
         propre_->commencer_une_serie({});
@@ -26,7 +27,7 @@ LecturesGroupees::LecturesGroupees(DatabaseWorker& db, const Params& cles, std::
 }
 
 LecturesGroupees::~LecturesGroupees() {
-    if (propre_) std::erase_if(memoires, [&](const auto& memoire) { return memoire.get() == propre_; });
+    lectures_du_fil = avant_;
 }
 
 void LecturesGroupees::oublier(Memoire& memoire, std::string_view sql, const Params& params) {

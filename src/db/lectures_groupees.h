@@ -85,5 +85,6 @@ public:
     static bool change_les_reglages(std::string_view sql);
 
 private:
-    Memoire* const propre_;
+    const std::unique_ptr<Memoire> propre_;  // null inside another one on the same connection
+    LecturesGroupees* const avant_;
 };

@@ -1,6 +1,7 @@
 #include "base/bibliotheque.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "config/chemins.h"
 #include "db/garde.h"
 #include "db/pilote.h"
 #include "db/script_sql.h"
@@ -50,7 +51,7 @@ struct Client {
 const Client& client() {
     static const Client unique = [] {
         try {
-            return Client(Bibliotheque(BIBLIOTHEQUE));
+            return Client(Bibliotheque(chemins::bibliotheque(BIBLIOTHEQUE)));
         } catch (const std::runtime_error& erreur) {
             throw ErreurMetier(tr("La bibliothèque cliente MySQL ({nom}) ne peut pas être chargée sur ce poste :\n{erreur}",
                                   {{"nom", BIBLIOTHEQUE}, {"erreur", erreur.what()}}));

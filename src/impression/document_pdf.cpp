@@ -55,12 +55,10 @@ constexpr int AVEC_ANNOTATIONS = 0x01, ROUGE_D_ABORD = 0x10;
 
 const std::optional<Pdfium>& pdfium() {
     static const std::optional<Pdfium> chargee = []() -> std::optional<Pdfium> {
-        std::vector<std::filesystem::path> essais{chemins::executable().parent_path() / NOMS[0]};
-        essais.insert(essais.end(), std::begin(NOMS), std::end(NOMS));
         std::string raisons;
-        for (const auto& essai : essais) {
+        for (const char* nom : NOMS) {
             try {
-                return Pdfium(Bibliotheque(essai));
+                return Pdfium(Bibliotheque(chemins::bibliotheque(nom)));
             } catch (const std::exception& e) {
                 raisons.append("\n").append(e.what());
             }

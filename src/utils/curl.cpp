@@ -2,10 +2,11 @@
 
 #include "base/bibliotheque.h"
 #include "base/erreurs.h"
+#include "config/chemins.h"
 #include "utils/langues.h"
 
 #if defined(_WIN32)
-static constexpr const char* BIBLIOTHEQUES[] = {"libcurl.dll", "libcurl-x64.dll", "libcurl-4.dll"};
+static constexpr const char* BIBLIOTHEQUES[] = {"libcurl.dll"};
 #elif defined(__APPLE__)
 static constexpr const char* BIBLIOTHEQUES[] = {"/usr/lib/libcurl.4.dylib"};
 #else
@@ -22,7 +23,7 @@ const Curl& Curl::charger() {
     static const Curl unique = [] {
         std::string erreur;
         for (const char* nom : BIBLIOTHEQUES) try {
-                return Curl(Bibliotheque(nom));
+                return Curl(Bibliotheque(chemins::bibliotheque(nom)));
             } catch (const std::runtime_error& e) {
                 erreur += std::string("\n") + e.what();
             }

@@ -97,11 +97,11 @@ bool une_faute(std::string_view a, std::string_view b) {
 }  // namespace
 
 const std::string MOTIF_NOMBRE = [] {
-    std::vector<std::string> mots = {"cent", "vingts"}, environ;
+    std::vector<std::string> mots = {"cent", "vingts"}, a_peu_pres;
     for (const auto& [mot, valeur] : NOMBRES) mots.push_back(mot);
-    for (const auto& [mot, valeur] : ENVIRON) environ.push_back(mot);
+    for (const auto& [mot, valeur] : ENVIRON) a_peu_pres.push_back(mot);
     const std::string un = "(?:" + joindre(mots, "|") + ")";
-    return R"(\d{1,6}|une? (?:)" + joindre(environ, "|") + ")|" + un + "(?: (?:et )?" + un + ")*|une";
+    return R"(\d{1,6}|une? (?:)" + joindre(a_peu_pres, "|") + ")|" + un + "(?: (?:et )?" + un + ")*|une";
 }();
 
 std::string normaliser(std::string_view texte) {

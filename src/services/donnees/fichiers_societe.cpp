@@ -37,9 +37,13 @@ std::string en_nom_de_dossier(std::string_view texte) {
     return nom.empty() ? SANS_NOM : nom;
 }
 
-/// The path of another system's drive leads nowhere here.
-bool est_lecteur_windows(std::string_view chemin) {
+/// The path of another system's drive.
+bool mene_nulle_part([[maybe_unused]] std::string_view chemin) {
+#ifdef _WIN32
+    return false;
+#else
     return chemin.starts_with("\\\\") || chemin.starts_with("//") || (chemin.size() > 1 && chemin[1] == ':');
+#endif
 }
 
 std::filesystem::path creer(std::filesystem::path dossier) {
@@ -51,9 +55,7 @@ std::filesystem::path creer(std::filesystem::path dossier) {
 std::filesystem::path commun(DatabaseWorker& db, std::optional<std::string> repertoire) {
     if (!repertoire) repertoire = db.fetch_scalar("SELECT repertoire_fichiers FROM parametres_societe ORDER BY id").texte();
     std::string choisi(rogner(*repertoire));
-#ifndef _WIN32
-    if (est_lecteur_windows(choisi)) choisi.clear();
-#endif
+    if (mene_nulle_part(choisi)) choisi.clear();
     return user_data_path(choisi.empty() ? REPERTOIRE : choisi);
 }
 

@@ -4,6 +4,8 @@
 #include "base/textes.h"
 #include "utils/langues.h"
 
+#include <map>
+
 #ifdef _WIN32
 #include <windows.h>
 // After windows.h, which it needs.

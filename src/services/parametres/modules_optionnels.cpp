@@ -8,6 +8,8 @@
 #include "utils/journal.h"
 #include "utils/langues.h"
 
+#include <utility>
+
 namespace modules_optionnels {
 
 namespace {
@@ -64,7 +66,7 @@ std::string motif(const std::set<Module>& ouverts, Module module) {
     return tr("Le module « {libelle} » est désactivé (Paramètres ▸ Options).", {{"libelle", tr(m.libelle)}});
 }
 
-thread_local std::map<DatabaseWorker*, std::optional<Row>> lectures;
+thread_local LectureGroupee* lecture_du_fil = nullptr;
 
 }  // namespace
 
@@ -72,18 +74,25 @@ const char* code(Module module) {
     return decrire(module).code;
 }
 
-LectureGroupee::LectureGroupee(DatabaseWorker& db) : db_(lectures.emplace(&db, std::nullopt).second ? &db : nullptr) {}
+LectureGroupee::LectureGroupee(DatabaseWorker& db) : db_(&db), avant_(std::exchange(lecture_du_fil, this)) {}
 
 LectureGroupee::~LectureGroupee() {
-    if (db_) lectures.erase(db_);
+    lecture_du_fil = avant_;
+}
+
+LectureGroupee* LectureGroupee::de(const DatabaseWorker& db) {
+    LectureGroupee* la_plus_ancienne = nullptr;  // what it read serves those inside it
+    for (LectureGroupee* l = lecture_du_fil; l; l = l->avant_)
+        if (l->db_ == &db) la_plus_ancienne = l;
+    return la_plus_ancienne;
 }
 
 Row options_base(DatabaseWorker& db) {
     const auto lire = [&] { return societe_model::options(db).valeurs(); };
-    const auto groupee = lectures.find(&db);
-    if (groupee == lectures.end()) return lire();
-    if (!groupee->second) groupee->second = lire();
-    return *groupee->second;
+    LectureGroupee* groupee = LectureGroupee::de(db);
+    if (!groupee) return lire();
+    if (!groupee->lue_) groupee->lue_ = lire();
+    return *groupee->lue_;
 }
 
 std::set<Module> modules_ouverts(DatabaseWorker& db) {

@@ -25,7 +25,12 @@ public:
     LectureGroupee& operator=(const LectureGroupee&) = delete;
 
 private:
-    DatabaseWorker* db_;  // null inside another one on the same base
+    friend Row options_base(DatabaseWorker& db);
+    static LectureGroupee* de(const DatabaseWorker& db);
+
+    const DatabaseWorker* const db_;
+    std::optional<Row> lue_;
+    LectureGroupee* const avant_;
 };
 
 /// "STOCK", "PAIE_RH": as phones and settings call it.

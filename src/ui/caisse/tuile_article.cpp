@@ -15,7 +15,7 @@ TuileArticle::TuileArticle(wxWindow* parent, std::function<void(const std::strin
 void TuileArticle::mettre(Contenu contenu) {
     const Photo avant = contenu_.photo;
     contenu_ = std::move(contenu);
-    if (contenu_.photo != avant) reduite_ = {};
+    if (contenu_.photo != avant) reduite_ = wxBitmap();
     SetLabelText(contenu_.article.designation);
     Refresh();
 }
@@ -23,7 +23,7 @@ void TuileArticle::mettre(Contenu contenu) {
 void TuileArticle::mettre_photo(Photo photo) {
     if (contenu_.photo == photo) return;
     contenu_.photo = std::move(photo);
-    reduite_ = {};
+    reduite_ = wxBitmap();
     Refresh();
 }
 

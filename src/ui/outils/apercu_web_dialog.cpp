@@ -11,7 +11,7 @@
 #ifdef __WXGTK__
 #include <gtk/gtk.h>
 #include <wx/nativewin.h>
-#else
+#elif defined(__WXOSX__)
 #include <wx/webview.h>
 #endif
 #ifdef _WIN32
@@ -21,7 +21,7 @@
 #endif
 
 /// Throws when the desktop has no web engine.
-static wxWindow* creer_vue(wxWindow* parent, const wxString& adresse) {
+static wxWindow* creer_vue([[maybe_unused]] wxWindow* parent, [[maybe_unused]] const wxString& adresse) {
 #ifdef __WXGTK__
     // Loaded here alone: linked to the program, the engine would slow down every start.
     GtkWidget* (*creer)() = nullptr;
@@ -32,10 +32,12 @@ static wxWindow* creer_vue(wxWindow* parent, const wxString& adresse) {
     GtkWidget* vue = creer();
     ouvrir(vue, adresse.utf8_str());
     return new wxNativeWindow(parent, wxID_ANY, vue);
-#else
+#elif defined(__WXOSX__)
     wxWebView* vue = wxWebView::New(parent, wxID_ANY, adresse);
     if (!vue) throw std::runtime_error("wxWebView");
     return vue;
+#else
+    throw std::runtime_error("pdfium.dll");  // the web engine of Windows shows no PDF
 #endif
 }
 

@@ -30,7 +30,7 @@ static bool sans_clavier(const wxTopLevelWindow* fenetre) {
     GtkWidget* tient = gtk_window_get_focus(GTK_WINDOW(fenetre->GetHandle()));
     return !tient || !gtk_widget_is_sensitive(tient) || !gtk_widget_get_mapped(tient);
 #else
-    const wxWindow* tient = wxWindow::FindFocus();
+    wxWindow* tient = wxWindow::FindFocus();
     return !tient || (fenetre->IsDescendant(tient) && !(tient->IsEnabled() && tient->IsShownOnScreen()));
 #endif
 }

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int LARGEUR = 380, SIGNE = 38, RETRAIT = 12, BORD = 20, ECART_PILE = 10;
 constexpr int PIED = 64;  // where windows have their buttons
-constexpr int OPAQUE = 235, PAS_FONDU = 25, FONDU_MS = 15, COMPTE_MS = 200, DUREE_MIN_MS = 1500;
+constexpr int OPACITE = 235, PAS_FONDU = 25, FONDU_MS = 15, COMPTE_MS = 200, DUREE_MIN_MS = 1500;
 
 std::vector<Toast*> actifs;  // on screen and not closing, oldest first
 
@@ -158,9 +158,9 @@ void Toast::montrer_opacite() {
 }
 
 void Toast::fondre() {
-    opacite_ = ferme_ ? std::max(0, opacite_ - PAS_FONDU) : std::min(OPAQUE, opacite_ + PAS_FONDU);
+    opacite_ = ferme_ ? std::max(0, opacite_ - PAS_FONDU) : std::min(OPACITE, opacite_ + PAS_FONDU);
     montrer_opacite();
-    if (opacite_ != (ferme_ ? 0 : OPAQUE)) return;
+    if (opacite_ != (ferme_ ? 0 : OPACITE)) return;
     fondu_.Stop();
     if (ferme_) detruire(this);
 }

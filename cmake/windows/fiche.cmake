@@ -1,0 +1,18 @@
+# fiche_windows(TARGET [description] [icon]): what Windows shows of a program, and how it runs it (manifeste.xml).
+function(fiche_windows nom)
+  set(description "${ARGV1}")
+  if(NOT description)
+    set(description ${nom})
+  endif()
+  set(icone "")
+  if(ARGV2)
+    set(icone "PROGRAMME ICON \"${CMAKE_SOURCE_DIR}/${ARGV2}\"")
+  endif()
+  file(STRINGS ${CMAKE_SOURCE_DIR}/src/config/version.h ligne REGEX "APP_VERSION")
+  string(REGEX MATCH "[0-9][0-9.]*" version "${ligne}")
+  string(REPLACE "." "," nombres ${version})
+  configure_file(${CMAKE_SOURCE_DIR}/cmake/windows/programme.rc.in ${nom}.rc @ONLY)
+  target_sources(${nom} PRIVATE ${CMAKE_CURRENT_BINARY_DIR}/${nom}.rc)
+  set_source_files_properties(${CMAKE_CURRENT_BINARY_DIR}/${nom}.rc PROPERTIES
+    OBJECT_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/windows/manifeste.xml INCLUDE_DIRECTORIES "${wxWidgets_INCLUDE_DIRS}")
+endfunction()
