@@ -15,7 +15,7 @@
 namespace {
 
 constexpr int VERSION = 1;  // of what is generated: another one makes the base anew
-constexpr int ARTICLES = 50'000, CLIENTS = 20'000, FOURNISSEURS = 500, EMPLOYES = 12, ANNEES = 5;
+constexpr int EMPLOYES = 12, ANNEES = 5;
 
 /// Rows of one table, written by the thousand.
 class Lot {
@@ -131,8 +131,8 @@ private:
                 liste.push_back({nom, rue + "\n" + ville});
             }
         };
-        tiers("clients", "CLI-", CLIENTS, clients_);
-        tiers("fournisseurs", "FOU-", FOURNISSEURS, fournisseurs_);
+        tiers("clients", "CLI-", nb_clients_, clients_);
+        tiers("fournisseurs", "FOU-", nb_fournisseurs_, fournisseurs_);
     }
 
     void catalogue() {
@@ -142,15 +142,15 @@ private:
                 "code, code_barre, designation, famille_code, unite_vente_code, unite_achat_code, prix_achat_ht, prix_revient, "
                 "prix_vente_ht,"
                 "stock_mini, stock_maxi, fournisseur_principal_code");
-        for (int i = 1; i <= ARTICLES; ++i) {
+        for (int i = 1; i <= nb_articles_; ++i) {
             const noms::Bien bien = noms::bien(h_);
             const double achat = bien.prix + 25 * h_.entier(20), vente = 25 * arrondi(achat * h_.entre(115, 160) / 2500);
             const Article& a = articles_.emplace_back(
                 Article{numero("ART-", i), bien.designation, achat, vente, h_.sur_cent(80) ? "PCS" : "CRT"});
             lot.ajouter({a.code, numero("618", i, 10), a.designation, numero("FAM-", bien.rayon, 2), a.unite, a.unite, achat,
-                         achat, vente, 5, 5000, numero("FOU-", h_.entre(2, FOURNISSEURS))});
+                         achat, vente, 5, 5000, numero("FOU-", h_.entre(2, nb_fournisseurs_))});
         }
-        stocks_.resize(ARTICLES);
+        stocks_.resize(nb_articles_);
     }
 
     void pieces() {
@@ -193,14 +193,14 @@ private:
             const std::string n = suivant(genre.prefixe), jour = date.texte();
             const std::string moment = jour + " " + numero("", h_.entre(8, 17), 2) + ":" + numero("", h_.entier(60), 2) + ":00";
             // One sale in four is at the counter, to nobody in particular.
-            const int tiers = genre.achat ? h_.frequent(FOURNISSEURS) : h_.sur_cent(25) ? 0 : h_.frequent(CLIENTS);
+            const int tiers = genre.achat ? h_.frequent(nb_fournisseurs_) : h_.sur_cent(25) ? 0 : h_.frequent(nb_clients_);
             const Tiers& t = (genre.achat ? fournisseurs_ : clients_)[static_cast<std::size_t>(tiers)];
             const int depot = h_.sur_cent(60) ? 0 : h_.entre(1, 2);
             const bool ouverte = genre.attente && fin - date < 30;
 
             double ht = 0, tva = 0;
             for (int l = 1; l <= 1 + i % 5; ++l) {  // three lines on average
-                const auto rang = static_cast<std::size_t>(h_.frequent(ARTICLES));
+                const auto rang = static_cast<std::size_t>(h_.frequent(nb_articles_));
                 const Article& a = articles_[rang];
                 Stock& stock = stocks_[rang][static_cast<std::size_t>(depot)];
                 const double quantite = genre.achat && genre.stock > 0 ? 5 * h_.entre(2, 12) : h_.entre(1, 8);
@@ -326,6 +326,9 @@ private:
 
     DatabaseWorker& db_;
     const int documents_;
+    // A company that only begins has fewer of all.
+    const int nb_articles_ = std::min(50'000, 3 * documents_), nb_clients_ = std::min(20'000, documents_),
+              nb_fournisseurs_ = std::min(500, documents_);
     Hasard h_{20};
     std::vector<Tiers> clients_, fournisseurs_;
     std::vector<Article> articles_;
@@ -356,12 +359,9 @@ void fabriquer(const std::filesystem::path& fichier, int documents) {
         db->execute("DELETE FROM schema_version");  // the stock is written: there is nothing to catch up
         appliquer_schema(*db);
     }
-    DatabaseWorker(connexion.moteur, connexion.params).execute("ANALYZE");
 }
 
-}  // namespace
-
-std::filesystem::path grande_base::chemin(int documents) {
+std::filesystem::path trouver(int documents) {
     const auto fichier = dossier() / ("societe-" + std::to_string(documents) + "-" + std::to_string(VERSION) + ".db");
     if (std::filesystem::exists(fichier)) return fichier;
     std::fprintf(stderr, "Création de la base de mesure (%d documents) dans %s…\n", documents, fichier.c_str());
@@ -369,5 +369,31 @@ std::filesystem::path grande_base::chemin(int documents) {
     provisoire += ".partielle";
     fabriquer(provisoire, documents);
     std::filesystem::rename(provisoire, fichier);
+    return fichier;
+}
+
+/// Gives a base other statistics: "aucunes", the "anciennes" of its first month, or "fraiches".
+void compter(const std::filesystem::path& fichier, std::string_view lesquelles) {
+    DatabaseWorker db(Moteur::SQLITE, {{"database", fichiers::en_texte(fichier)}});
+    db.execute("DELETE FROM sqlite_stat1");
+    if (lesquelles == "aucunes") return;
+    const auto comptee = lesquelles == "anciennes" ? trouver(100) : fichier;
+    auto gardees = comptee;
+    gardees += ".statistiques";  // counting takes half a minute
+    if (!std::filesystem::exists(gardees)) {
+        DatabaseWorker autre(Moteur::SQLITE, {{"database", fichiers::en_texte(comptee)}});
+        autre.executescript("PRAGMA analysis_limit = 0; ANALYZE");
+        autre.execute("ATTACH ? AS gardees", {fichiers::en_texte(gardees)});
+        autre.execute("CREATE TABLE gardees.statistiques AS SELECT * FROM sqlite_stat1");
+    }
+    db.execute("ATTACH ? AS gardees", {fichiers::en_texte(gardees)});
+    db.execute("INSERT INTO sqlite_stat1 SELECT * FROM gardees.statistiques");
+}
+
+}  // namespace
+
+std::filesystem::path grande_base::chemin(int documents) {
+    const auto fichier = trouver(documents);
+    if (const char* lesquelles = std::getenv("VERNALIS_STATISTIQUES")) compter(fichier, lesquelles);
     return fichier;
 }

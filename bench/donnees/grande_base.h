@@ -8,7 +8,8 @@
 namespace grande_base {
 
 /// The base, made in a few minutes when it is not there yet and kept in the user's cache (or in the folder that
-/// VERNALIS_MESURES names). Measures may write to it; what they leave stays for the next run.
+/// VERNALIS_MESURES names). Measures may write to it; what they leave stays for the next run. VERNALIS_STATISTIQUES says what the
+/// engine believes of it at first: "aucunes", "anciennes" (those of a hundred documents) or "fraiches".
 std::filesystem::path chemin(int documents = 1'000'000);
 
 }  // namespace grande_base

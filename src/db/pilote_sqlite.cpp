@@ -163,14 +163,11 @@ public:
             // FULL: a sale must outlive a power cut, not only the end of the process.
             lancer(
                 "PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA cache_size = -64000; PRAGMA temp_store = MEMORY;"
-                "PRAGMA foreign_keys = ON; PRAGMA analysis_limit = 400");
+                "PRAGMA foreign_keys = ON");
         } catch (...) {
             sqlite3_close(base_);
             throw;
         }
-        // Without statistics the engine may read a large table whole where an index would do. These are quick and rough:
-        // `services/postes/statistiques.h` brings true ones.
-        if (!trouve("SELECT 1 FROM sqlite_stat1")) sqlite3_exec(base_, "ANALYZE", nullptr, nullptr, nullptr);
     }
 
     ~PiloteSqlite() override {
@@ -255,13 +252,6 @@ private:
     }
     void lancer(const char* sql) {
         if (sqlite3_exec(base_, sql, nullptr, nullptr, nullptr)) echouer(base_);
-    }
-
-    bool trouve(const char* sql) {
-        sqlite3_stmt* stmt = nullptr;
-        const bool oui = sqlite3_prepare_v2(base_, sql, -1, &stmt, nullptr) == SQLITE_OK && sqlite3_step(stmt) == SQLITE_ROW;
-        sqlite3_finalize(stmt);
-        return oui;
     }
 
     sqlite3* base_ = nullptr;

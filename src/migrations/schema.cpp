@@ -7,6 +7,7 @@
 #include "db/script_sql.h"
 #include "migrations/instruction_ddl.h"
 #include "migrations/rattrapage_stock.h"
+#include "migrations/statistiques_sqlite.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -425,9 +426,9 @@ private:
                 const Creation creation = lire_creation(instruction);
                 if (creation.genre == Creation::TEXTE)
                     creer_index_de_textes(creation, instruction);
-                else if (fichier == &index_ && !catalogue.contient(creation)) {
-                    if (tenter(instruction) && db_.est_sqlite()) connaitre_index(creation.nom);
-                } else if (creation.genre == Creation::INDEX && db_.est_sqlite())
+                else if (fichier == &index_ && !catalogue.contient(creation))
+                    tenter(instruction);
+                else if (creation.genre == Creation::INDEX && db_.est_sqlite())
                     refaire_index_change(creation.nom, instruction);
                 else if (const auto present = colonnes.find(creation.nom); creation.genre == Creation::INDEX &&
                                                                            present != colonnes.end() &&
@@ -472,15 +473,6 @@ private:
             db_.execute("DROP INDEX " + nom);
             db_.execute(voulu);
         });
-        connaitre_index(nom);
-    }
-
-    /// An index that the engine knows nothing of, among others that it knows, misleads it: it may read a whole table instead.
-    void connaitre_index(const std::string& nom) {
-        if (!db_.fetch_one("SELECT 1 FROM sqlite_stat1 s JOIN sqlite_master m ON m.tbl_name = s.tbl WHERE m.name = ?", {nom}))
-            return;
-        db_.execute("PRAGMA analysis_limit = 0");
-        tenter("ANALYZE " + nom);
     }
 
     /// An index of the columns that it names in a table, kept by triggers.
@@ -553,6 +545,7 @@ void appliquer_schema(DatabaseWorker& db) {
         throw ErreurMetier(tr("Fichier de schéma introuvable :\n{tables}\n\nVérifiez votre installation.",
                               {{"tables", fichiers::en_texte(fichiers.tables)}}));
     apply_full_schema(db, fichiers);
+    if (db.est_sqlite()) poser_statistiques(db);
 }
 
 void apply_full_schema(DatabaseWorker& db, const FichiersSchema& fichiers) {

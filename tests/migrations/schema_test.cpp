@@ -165,11 +165,26 @@ TEST(SchemaSqlite, les_permissions_d_une_ancienne_base_repartent_de_zero) {
 TEST(SchemaSqlite, un_index_qui_change_est_refait_et_connu_du_moteur) {
     const BaseDeTest base(Moteur::SQLITE, BaseDeTest::SOCIETE);
     base->insert("articles", {{"code", "A"}, {"designation", "Riz"}});
-    base->executescript(
-        "DROP INDEX idx_articles_code_famille; CREATE INDEX idx_articles_code_famille ON articles (code); ANALYZE;"
-        "DELETE FROM sqlite_stat1 WHERE idx = 'idx_articles_code_famille'");
+    base->executescript("DROP INDEX idx_articles_code_famille; CREATE INDEX idx_articles_code_famille ON articles (code)");
     appliquer_schema(*base);
-    EXPECT_EQ(base->fetch_scalar("SELECT stat FROM sqlite_stat1 WHERE idx = 'idx_articles_code_famille'"), Value("1 1 1"));
+    EXPECT_EQ(base->fetch_scalar("SELECT stat FROM sqlite_stat1 WHERE idx = 'idx_articles_code_famille'"), Value("50000 1 1"));
+}
+
+TEST(SchemaSqlite, une_requete_prend_le_meme_index_quoi_que_le_moteur_ait_compte) {
+    const BaseDeTest base(Moteur::SQLITE, BaseDeTest::SOCIETE);
+    base->insert("articles", {{"code", "A"}, {"designation", "Riz"}});
+    const auto autre = base.ouvrir();
+    for (const char* compte : {"SELECT 1", "ANALYZE", "DELETE FROM sqlite_stat1", "DROP TABLE sqlite_stat1"}) {
+        base->execute(compte);
+        appliquer_schema(*base);
+        for (auto* db : {&*base, autre.get()})
+            EXPECT_NE(db->fetch_one("EXPLAIN QUERY PLAN SELECT * FROM entetes_documents WHERE document_origine_numero = 'F1'"
+                                    " AND tiers_type = 'CLIENT' AND tiers_id = 1")
+                          ->texte("detail")
+                          .find("idx_entetes_origine"),
+                      std::string::npos)
+                << compte;
+    }
 }
 
 TEST_P(Schema, chaque_demarrage_rend_ce_dont_le_programme_a_besoin) {

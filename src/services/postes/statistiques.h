@@ -1,6 +1,7 @@
 #pragma once
-// What the engine knows of its own tables, from which it chooses the index of each query. SQLite and Firebird never learn by
-// themselves that a base has grown: they would read a million invoices to find those of one client.
+// What Firebird knows of its own tables, from which it chooses the index of each query. It never learns by itself that a base has
+// grown: it would read a million invoices to find those of one client. MySQL follows its tables, and SQLite is told what to believe
+// (`migrations/statistiques_sqlite.h`).
 
 #include "db/database_worker.h"
 

@@ -17,6 +17,7 @@ namespace recherche_service {
 namespace {
 
 const std::string DOCUMENT = "DOC:";
+constexpr std::string_view NUMERO = "numero";  // what names documents, and the records that are numbered like them
 
 /// Columns that make a text together; of those in one pair of braces, the first that holds something.
 using Colonnes = std::vector<std::vector<const char*>>;
@@ -104,8 +105,9 @@ std::string texte(const Row& row, const Colonnes& colonnes, std::string_view sep
     for (const auto& possibles : colonnes)
         for (const char* colonne : possibles)
             if (!row.est_vide(colonne)) {
-                morceaux.push_back(std::string_view(colonne) == "statut" ? tr(reglements_model::libelle_statut(row.texte(colonne)))
-                                                                         : row.texte(colonne));
+                morceaux.push_back(std::string_view(colonne) == "statut"
+                                       ? tr(reglements_model::libelle_statut(row.texte(colonne)))
+                                       : row.texte(colonne));
                 break;
             }
     return joindre(morceaux, separateur);
@@ -129,14 +131,14 @@ Resultat resultat(const Fiche& fiche, const Row& row) {
             .montant = *fiche.montant ? std::optional(row.reel(fiche.montant)) : std::nullopt};
 }
 
-void chercher_documents(DatabaseWorker& db, const std::vector<Categorie>& types, const std::vector<std::string>& mots,
+void chercher_documents(DatabaseWorker& db, const std::vector<Categorie>& types, const modeles::Recherche& cherches,
                         std::int64_t limite, std::vector<Resultat>& resultats) {
     if (types.empty()) return;
     Params codes;
     for (const auto& type : types) codes.emplace_back(type.code.substr(DOCUMENT.size()));
     std::string marques = "?";
     for (std::size_t i = 1; i < codes.size(); ++i) marques += ", ?";
-    modeles::Recherche recherche = limiter_aux_permis(ENTETES_DOCUMENTS.table, {.mots = mots});
+    modeles::Recherche recherche = limiter_aux_permis(ENTETES_DOCUMENTS.table, cherches);
     // "+": the latest are read in the order of their date, not type by type.
     recherche.et("+deleted = 0").et("+type_document IN (" + marques + ")", codes);
     for (const Row& row : chercher(db, DOCUMENTS, recherche, limite)) {
@@ -196,13 +198,19 @@ std::vector<Resultat> rechercher(DatabaseWorker& db, std::string_view texte, con
 
     auto types = types_ouverts(db);
     std::erase_if(types, [&](const Categorie& type) { return !voulue(type.code); });
-    chercher_documents(db, types, cherches, limite, resultats);
-    for (const Fiche& f : FICHES) {
-        if (!voulue(f.code) || !est_ouverte(db, f)) continue;
-        modeles::Recherche recherche = limiter_aux_permis(f.table->table, {.mots = cherches});
-        if (f.table == &ARTICLES) recherche.et(articles_model::hors_abonnement());
-        for (const Row& row : chercher(db, f, recherche, limite)) resultats.push_back(resultat(f, row));
-    }
+    const auto partout = [&](const modeles::Recherche& quoi, bool numerotees) {
+        chercher_documents(db, types, quoi, limite, resultats);
+        for (const Fiche& f : FICHES) {
+            if ((numerotees && f.reference != NUMERO) || !voulue(f.code) || !est_ouverte(db, f)) continue;
+            modeles::Recherche recherche = limiter_aux_permis(f.table->table, quoi);
+            if (f.table == &ARTICLES) recherche.et(articles_model::hors_abonnement());
+            for (const Row& row : chercher(db, f, recherche, limite)) resultats.push_back(resultat(f, row));
+        }
+    };
+    // A whole number says what is meant. A server would read every document to find who else has it somewhere.
+    if (cherches.size() == 1)
+        partout({.condition = "numero IN (?, ?)", .valeurs = {cherches.front(), majuscules(cherches.front())}}, true);
+    if (resultats.empty()) partout({.mots = cherches}, false);
     return resultats;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 // The general search: words looked for in documents and in ten kinds of records at once. "garage 2026" finds the invoice
-// of 2026 whose client is a garage: each word must stand somewhere in what is searched of a record, in any letter case.
+// of 2026 whose client is a garage: each word must stand somewhere in what is searched of a record, in any letter case. A whole
+// number finds what bears it, and nothing else.
 // Only what the user may list is searched, and only in open modules.
 
 #include "db/base_model.h"

@@ -25,13 +25,8 @@ SUR_CHAQUE_MOTEUR(Statistiques);
 TEST_P(Statistiques, une_table_qui_a_double_est_regardee_une_fois) {
     tenir();
     grandir(1500);
-    EXPECT_EQ(tenir() > 0, !db.est_mysql());
+    EXPECT_EQ(tenir() > 0, db.est_firebird());
     EXPECT_EQ(tenir(), 0);
     grandir(1000);
     EXPECT_EQ(tenir(), 0) << "pas encore doublée";
-    if (db.est_sqlite()) {
-        EXPECT_EQ(db.fetch_scalar("SELECT stat FROM sqlite_stat1 WHERE idx = 'idx_audit_cible'"), Value("1500 1500 1500"));
-        db.execute("DELETE FROM sqlite_stat1 WHERE idx = 'idx_audit_cible'");
-        EXPECT_EQ(tenir(), 1) << "one that could not be counted when it was made";
-    }
 }

@@ -58,6 +58,9 @@ TEST_P(Recherche, chaque_mot_se_trouve_quelque_part_a_la_lettre) {
     EXPECT_THAT(trouver("50%"), ElementsAre("BOU"));
     EXPECT_THAT(trouver("2_26"), IsEmpty());
     EXPECT_THAT(trouver("clinique"), IsEmpty());
+    facture("FV-2025-91", "2025-12-01", "Clinique");
+    EXPECT_THAT(trouver("FV-2025-9"), ElementsAre("FV-2025-9")) << "un numéro entier n'en désigne qu'un";
+    EXPECT_THAT(trouver("fv-2025"), ElementsAre("FV-2025-91", "FV-2025-9"));
     EXPECT_THAT(trouver(std::string(300, 'x')), IsEmpty());
     EXPECT_THAT(trouver(" g "), IsEmpty());
 
