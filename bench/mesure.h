@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <cstdlib>
+#include <ctime>
 #include <vector>
 
 /// Keeps the compiler from dropping a result that nobody reads.
@@ -12,7 +14,21 @@ void garder(const T& valeur) {
     asm volatile("" : : "r"(&valeur) : "memory");
 }
 
-using Horloge = std::chrono::steady_clock;
+/// The clock of the room; with VERNALIS_PROCESSEUR that of this program's own work, for a machine that has other work too.
+struct Horloge {
+    using duration = std::chrono::nanoseconds;
+    using rep = duration::rep;
+    using period = duration::period;
+    using time_point = std::chrono::time_point<Horloge>;
+    static constexpr bool is_steady = true;
+
+    static time_point now() {
+        static const clockid_t laquelle = std::getenv("VERNALIS_PROCESSEUR") ? CLOCK_PROCESS_CPUTIME_ID : CLOCK_MONOTONIC;
+        timespec t;
+        clock_gettime(laquelle, &t);
+        return time_point(std::chrono::seconds(t.tv_sec) + std::chrono::nanoseconds(t.tv_nsec));
+    }
+};
 
 /// The duration of one run, in seconds.
 template <typename Travail>

@@ -1,5 +1,6 @@
 #include "services/rapports/indicateurs_echeances.h"
 
+#include "base/textes.h"
 #include "modules/dettes.h"
 #include "modules/devise.h"
 #include "modules/reste_a_payer.h"
@@ -31,16 +32,20 @@ Condition ouvertes(tiers_model::Type type, std::int64_t tiers_id, PerimetreVente
     return c;
 }
 
+using Credits = std::map<std::int64_t, double>;  // by party
+
 struct Ouverte {
     std::int64_t id, tiers_id;
     std::string document, echeance;  // days
     double du;
 };
-/// The credit of a party pays what is due first. The index of open invoices has all that this asks for; a server takes longer to
-/// add them up under this rule than to send them.
-std::vector<Ouverte> lire_ouvertes(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers_id = 0) {
+/// The credit of a party pays what is due first. `de`: of these parties alone.
+std::vector<Ouverte> lire_ouvertes(DatabaseWorker& db, tiers_model::Type type, std::int64_t tiers_id, const Credits& credits,
+                                   const Params& de = {}) {
     std::vector<Ouverte> lues;
-    const Condition c = ouvertes(type, tiers_id);
+    Condition c = ouvertes(type, tiers_id);
+    // "+": all have what is unpaid read once; some of them have thousands of paid invoices.
+    if (!de.empty()) c.et("+e.tiers_id IN (" + joindre(std::vector<std::string>(de.size(), "?"), ", ") + ")", de);
     db.parcourir("SELECT e.id, e.tiers_id, e.date_document, " + ECHEANCE +
                      " AS echeance, e.montant_restant FROM entetes_documents e WHERE " + c.sql,
                  c.valeurs, [&](const Row& r) {
@@ -48,7 +53,6 @@ std::vector<Ouverte> lire_ouvertes(DatabaseWorker& db, tiers_model::Type type, s
                      lues.push_back({r.valeur(0).entier(), r.valeur(1).entier(), jour(2), jour(3), r.valeur(4).reel()});
                      return true;
                  });
-    const auto credits = dettes::credits(db, type, tiers_id);
     std::vector<Ouverte*> payees;
     if (!credits.empty())
         for (Ouverte& o : lues)
@@ -67,85 +71,105 @@ std::vector<Ouverte> lire_ouvertes(DatabaseWorker& db, tiers_model::Type type, s
     return lues;
 }
 
-/// All that is still due.
-void parcourir(DatabaseWorker& db, tiers_model::Type type, PerimetreVentes perimetre,
-               const std::function<void(const Ouverte&)>& fonction) {
-    std::unordered_set<std::int64_t> gardees;
-    const bool toutes = type == FOURNISSEUR || perimetre == PerimetreVentes::TOUT;
-    if (!toutes) {
-        const Condition c = ouvertes(type, 0, perimetre);
-        db.parcourir("SELECT e.id FROM entetes_documents e WHERE " + c.sql, c.valeurs,
-                     [&](const Row& r) { return gardees.insert(r.valeur(0).entier()), true; });
-    }
-    for (const Ouverte& o : lire_ouvertes(db, type))
-        if (o.du > DEMI_CENTIME && (toutes || gardees.contains(o.id))) fonction(o);
-}
-
-/// Whether a due date is asked for.
-bool choisie(std::string_view echeance, const FiltreEcheances& filtre, const std::string& jour, const std::string& horizon) {
-    switch (filtre.etat) {
-        case FiltreEcheances::ECHU: return echeance < jour;
-        case FiltreEcheances::A_VENIR: return echeance >= jour && (horizon.empty() || echeance <= horizon);
-        default: return true;
-    }
-}
-
 struct DuTiers {
     std::int64_t factures = 0;
-    double du = 0, echu = 0;
-    std::string echeance;  // the oldest
+    double du = 0;
+    std::string echeance;              // the oldest
+    std::array<double, 6> avant = {};  // of it, what is due before each of the days that were asked for
 };
+/// Which due dates: from one day on, and before another; empty for all.
+struct Echeances {
+    std::string de = {}, avant = {};
+    std::vector<std::string> jours = {};  // of `DuTiers::avant`
 
-/// Sets the bounds once for many due dates.
-struct Bornes {
-    Bornes(DatabaseWorker& db, const FiltreEcheances& filtre)
-        : date(date_reference(db, filtre.jour)),
-          jour(date.texte()),
-          horizon(filtre.horizon_jours ? date.plus_jours(*filtre.horizon_jours).texte() : "") {}
-    const Date date;
-    const std::string jour, horizon;
+    void poser(Condition& c) const {
+        if (!de.empty()) c.et(ECHEANCE + " >= ?", {de});
+        if (!avant.empty()) c.et(ECHEANCE + " < ?", {avant});
+    }
+    bool ont(std::string_view echeance) const { return echeance >= de && (avant.empty() || echeance < avant); }
 };
-
-}  // namespace
-
-ResumeEcheances resume_echeances(DatabaseWorker& db, tiers_model::Type type, const FiltreEcheances& filtre) {
-    const Bornes bornes(db, filtre);
-    const std::string en_7 = bornes.date.plus_jours(7).texte(), en_30 = bornes.date.plus_jours(30).texte();
-    std::array<std::string, 4> limites;
-    for (std::size_t i = 0; i < limites.size(); ++i) limites[i] = bornes.date.plus_jours(-30 * static_cast<int>(i)).texte();
-    ResumeEcheances r;
-    std::unordered_set<std::int64_t> tiers, en_retard;
-    parcourir(db, type, filtre.perimetre, [&](const Ouverte& o) {
-        if (filtre.tiers_id && o.tiers_id != filtre.tiers_id) return;
-        const auto t = std::ranges::find_if(limites, [&](const auto& limite) { return o.echeance >= limite; }) - limites.begin();
-        r.tranches[static_cast<std::size_t>(t)] += o.du;
-        r.total += o.du;
-        ++r.nb_factures;
-        tiers.insert(o.tiers_id);
-        if (t != NON_ECHU) {
-            r.echu += o.du;
-            en_retard.insert(o.tiers_id);
-        } else {
-            if (o.echeance <= en_7) r.a_venir_7 += o.du;
-            if (o.echeance <= en_30) r.a_venir_30 += o.du;
-        }
-    });
-    r.nb_tiers = std::ssize(tiers);
-    r.nb_tiers_en_retard = std::ssize(en_retard);
-    return r;
-}
-
-std::vector<Row> echeances_par_tiers(DatabaseWorker& db, tiers_model::Type type, const FiltreEcheances& filtre) {
-    const Bornes bornes(db, filtre);
+/// What each party owes. It comes as one sum a party; only where a credit pays some of it, invoice by invoice.
+std::map<std::int64_t, DuTiers> lire_dus(DatabaseWorker& db, tiers_model::Type type, PerimetreVentes perimetre,
+                                         const Echeances& voulues) {
+    constexpr std::size_t PEU = 1000;  // Firebird takes no longer list than 1500
+    const Credits credits = dettes::credits(db, type);
     std::map<std::int64_t, DuTiers> dus;
-    parcourir(db, type, filtre.perimetre, [&](const Ouverte& o) {
-        if (!choisie(o.echeance, filtre, bornes.jour, bornes.horizon) || (filtre.tiers_id && o.tiers_id != filtre.tiers_id))
-            return;
+    Condition c = ouvertes(type, 0, perimetre);
+    if (credits.size() <= PEU) {
+        std::string sommes;
+        Params valeurs;
+        for (const auto& jour : voulues.jours) {
+            sommes += ", SUM(CASE WHEN " + ECHEANCE + " < ? THEN e.montant_restant ELSE 0 END)";
+            valeurs.emplace_back(jour);
+        }
+        voulues.poser(c);
+        valeurs.insert(valeurs.end(), c.valeurs.begin(), c.valeurs.end());
+        db.parcourir("SELECT e.tiers_id, COUNT(*), SUM(e.montant_restant), MIN(" + ECHEANCE + ")" + sommes +
+                         " FROM entetes_documents e WHERE " + c.sql + " GROUP BY e.tiers_id",
+                     valeurs, [&](const Row& r) {
+                         if (credits.contains(r.valeur(0).entier())) return true;
+                         DuTiers& d = dus[r.valeur(0).entier()];
+                         d = {r.valeur(1).entier(), r.valeur(2).reel(), std::string(r.valeur(3).vue().substr(0, 10))};
+                         for (std::size_t i = 0; i < voulues.jours.size(); ++i) d.avant[i] = r.valeur(4 + i).reel();
+                         return true;
+                     });
+        if (credits.empty()) return dus;
+    }
+    std::unordered_set<std::int64_t> gardees;
+    const bool toutes = type == FOURNISSEUR || perimetre == PerimetreVentes::TOUT;
+    if (!toutes)
+        db.parcourir("SELECT e.id FROM entetes_documents e WHERE " + c.sql, c.valeurs,
+                     [&](const Row& r) { return gardees.insert(r.valeur(0).entier()), true; });
+    Params tiers;
+    if (credits.size() <= PEU)
+        for (const auto& [id, _] : credits) tiers.emplace_back(id);
+    for (const Ouverte& o : lire_ouvertes(db, type, 0, credits, tiers)) {
+        if (o.du <= DEMI_CENTIME || !voulues.ont(o.echeance) || (!toutes && !gardees.contains(o.id))) continue;
         DuTiers& d = dus[o.tiers_id];
         ++d.factures;
         d.du += o.du;
         if (d.echeance.empty() || o.echeance < d.echeance) d.echeance = o.echeance;
-    });
+        for (std::size_t i = 0; i < voulues.jours.size(); ++i)
+            if (o.echeance < voulues.jours[i]) d.avant[i] += o.du;
+    }
+    return dus;
+}
+
+/// Those of a state, by the day of the filter.
+Echeances choisies(DatabaseWorker& db, const FiltreEcheances& filtre) {
+    const Date date = date_reference(db, filtre.jour);
+    if (filtre.etat == FiltreEcheances::ECHU) return {.avant = date.texte()};
+    if (filtre.etat == FiltreEcheances::TOUT) return {};
+    return {.de = date.texte(), .avant = filtre.horizon_jours ? date.plus_jours(*filtre.horizon_jours + 1).texte() : ""};
+}
+
+}  // namespace
+
+ResumeEcheances resume_echeances(DatabaseWorker& db, tiers_model::Type type, const FiltreEcheances& filtre) {
+    const Date jour = date_reference(db, filtre.jour);
+    Echeances voulues;  // more than 90 days late, 60, 30, late at all; and what is soon due
+    for (const int jours : {-90, -60, -30, 0, 8, 31}) voulues.jours.push_back(jour.plus_jours(jours).texte());
+    ResumeEcheances r;
+    for (const auto& [id, d] : lire_dus(db, type, filtre.perimetre, voulues)) {
+        if (filtre.tiers_id && id != filtre.tiers_id) continue;
+        const double echu = d.avant[3];
+        r.total += d.du;
+        r.echu += echu;
+        r.tranches[0] += d.du - echu;
+        for (std::size_t i = 1; i < 4; ++i) r.tranches[i] += d.avant[4 - i] - d.avant[3 - i];
+        r.tranches[4] += d.avant[0];
+        r.a_venir_7 += d.avant[4] - echu;
+        r.a_venir_30 += d.avant[5] - echu;
+        r.nb_factures += d.factures;
+        ++r.nb_tiers;
+        r.nb_tiers_en_retard += echu > DEMI_CENTIME;
+    }
+    return r;
+}
+
+std::vector<Row> echeances_par_tiers(DatabaseWorker& db, tiers_model::Type type, const FiltreEcheances& filtre) {
+    auto dus = lire_dus(db, type, filtre.perimetre, choisies(db, filtre));
+    if (filtre.tiers_id) std::erase_if(dus, [&](const auto& d) { return d.first != filtre.tiers_id; });
     std::vector<std::pair<std::int64_t, DuTiers>> ordre(dus.begin(), dus.end());
     std::ranges::stable_sort(ordre, [](const auto& a, const auto& b) { return a.second.du > b.second.du; });
     if (filtre.limite > 0 && std::ssize(ordre) > filtre.limite) ordre.resize(static_cast<std::size_t>(filtre.limite));
@@ -160,13 +184,13 @@ std::vector<Row> echeances_par_tiers(DatabaseWorker& db, tiers_model::Type type,
 }
 
 std::vector<Row> factures_ouvertes(DatabaseWorker& db, tiers_model::Type type, const FiltreEcheances& filtre) {
-    const Bornes bornes(db, filtre);
+    const Date jour = date_reference(db, filtre.jour);
+    const Echeances voulues = choisies(db, filtre);
     std::unordered_map<std::int64_t, double> dus;
-    for (const Ouverte& o : lire_ouvertes(db, type, filtre.tiers_id))
+    for (const Ouverte& o : lire_ouvertes(db, type, filtre.tiers_id, dettes::credits(db, type, filtre.tiers_id)))
         if (o.du > DEMI_CENTIME) dus[o.id] = o.du;
     Condition c = ouvertes(type, filtre.tiers_id, filtre.perimetre);
-    if (filtre.etat == FiltreEcheances::ECHU) c.et(ECHEANCE + " < ?", {bornes.jour});
-    if (filtre.etat == FiltreEcheances::A_VENIR) c.dans(ECHEANCE, {bornes.jour, bornes.horizon});
+    voulues.poser(c);
     std::vector<Row> rows;
     db.parcourir(
         "SELECT e.id, e.numero, e.date_document, " + ECHEANCE +
@@ -178,10 +202,10 @@ std::vector<Row> factures_ouvertes(DatabaseWorker& db, tiers_model::Type type, c
             const auto due = dus.find(r.entier("id"));
             if (due == dus.end()) return true;
             const std::string echeance = r.texte("echeance");
-            const auto jour = Date::lire(echeance);
+            const auto due_le = Date::lire(echeance);
             r.mettre("du", due->second)
-                .mettre("jours_retard", jour ? bornes.date - *jour : 0)
-                .mettre("tranche", TRANCHES[tranche(echeance, bornes.date)]);
+                .mettre("jours_retard", due_le ? jour - *due_le : 0)
+                .mettre("tranche", TRANCHES[tranche(echeance, jour)]);
             rows.push_back(std::move(r));
             return filtre.limite <= 0 || std::ssize(rows) < filtre.limite;
         });
@@ -192,13 +216,7 @@ std::vector<Row> balance(DatabaseWorker& db, tiers_model::Type type, const Filtr
     const Date date = date_reference(db, filtre.jour);
     const std::string jour = date.texte(), bientot = date.plus_jours(31).texte();
     const bool tout = type == FOURNISSEUR || filtre.perimetre == PerimetreVentes::TOUT;
-    std::map<std::int64_t, DuTiers> dus;
-    parcourir(db, type, filtre.perimetre, [&](const Ouverte& o) {
-        DuTiers& d = dus[o.tiers_id];
-        d.du += o.du;
-        if (o.echeance < jour) d.echu += o.du;
-        if (d.echeance.empty() || o.echeance < d.echeance) d.echeance = o.echeance;
-    });
+    auto dus = lire_dus(db, type, filtre.perimetre, {.jours = {jour}});
     // Whoever gave too much is owed something.
     if (tout)
         for (const auto& [id, du] : dettes::de_tous(db, type)) dus[id].du = du;
@@ -221,11 +239,11 @@ std::vector<Row> balance(DatabaseWorker& db, tiers_model::Type type, const Filtr
         const auto trouve = dus.find(r.entier("tiers_id"));
         const DuTiers d = trouve == dus.end() ? DuTiers() : trouve->second;
         r.mettre("du", d.du)
-            .mettre("du_echu", d.echu)
+            .mettre("du_echu", d.avant[0])
             .mettre("plus_ancienne_echeance", d.echeance.empty() ? Value() : Value(d.echeance));
         switch (filtre.parmi) {
             case FiltreBalance::DOIVENT: return d.du <= DEMI_CENTIME;
-            case FiltreBalance::EN_RETARD: return d.echu <= DEMI_CENTIME;
+            case FiltreBalance::EN_RETARD: return d.avant[0] <= DEMI_CENTIME;
             case FiltreBalance::SOUS_31_JOURS: return d.echeance.empty() || d.echeance > bientot;
             default: return false;
         }
