@@ -10,6 +10,7 @@
 #include "modules/reste_a_payer.h"
 #include "modules/societe_model.h"
 #include "modules/tiers_model.h"
+#include "services/documents/copie_document.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/fin_document.h"
 #include "services/documents/numerotation.h"
@@ -194,124 +195,13 @@ std::vector<Row> lignes_de(DatabaseWorker& db, std::string_view numero) {
     return db.table("lignes_documents").where("document_numero", "=", numero).order_by("numero_ligne, id").get();
 }
 
-/// What an order reserved for itself counts as available.
-void exiger_stock(DatabaseWorker& db, const std::string& numero, const Besoins& besoins, std::string_view type_cible) {
-    if (!lots_service::document_sort_du_stock(db, type_cible)) return;
-    const auto refus = lots_service::controle_vente_negative(db, besoins, numero);
-    if (!refus.empty()) throw RefusDocument(RefusDocument::REFUS_METIER, refus);
-}
-
-/// The lots that serve its lines are chosen as it is written; a lack of them is known before.
-void exiger_lots(DatabaseWorker& db, const std::vector<Row>& lignes, std::string_view type_cible) {
-    if (!lots_service::document_sort_du_stock(db, type_cible)) return;
-    std::map<std::pair<std::string, std::string>, double> besoins;
-    for (const Row& l : lignes)
-        if (!l.est_vide("article_code") && !l.est_vide("depot_code"))
-            besoins[{l.texte("article_code"), l.texte("depot_code")}] += l.reel("quantite_commandee") * coefficient_stocke(l);
-    for (const auto& [ou, quantite] : besoins) {
-        if (quantite <= 0 || !lots_service::gere_lots(db, ou.first)) continue;
-        const double reste = lots_service::repartir_fefo(db, ou.first, quantite, ou.second).reste;
-        if (reste > 0)
-            throw RefusDocument(RefusDocument::REFUS_METIER, lots_service::message_lots_insuffisants(ou.first, quantite, reste));
-    }
-}
-
-/// The header of a copy. What the copy is not given here it shares with its source: the party, the terms, the totals.
-Row entete_copie(DatabaseWorker& db, const Row& source, const std::string& numero, const std::string& type, const Copie& copie) {
-    const EffetStock effet = effet_stock::du_type(db, type);
-    const std::string instant = db.maintenant_serveur(), login = rbac().suivre(db);
-    Row entete = source;
-    entete.retirer("id");
-    for (const char* vide : {"date_echeance", "date_validite", "date_livraison_prevue", "date_livraison_reelle",
-                             "date_validation", "validateur_code"})
-        entete.mettre(vide, nullptr);
-    if (!types_documents::accepte_reglement(db, type))
-        entete.completer({{"mode_paiement_code", "AUCUN"}, {"condition_reglement_code", "AUCUNE"}});
-    else if (!types_documents::accepte_reglement(db, source.texte("type_document"))) {
-        societe_model::Paiement paiement{
-            .type = source.texte("sens"), .tiers_type = source.texte("tiers_type"), .tiers_id = source.entier("tiers_id")};
-        std::string mode = societe_model::mode_paiement(db, paiement);
-        paiement.repli_premier_actif = true;
-        if (mode.empty()) mode = societe_model::mode_paiement(db, paiement);
-        entete.mettre("mode_paiement_code", mode.empty() ? Value() : Value(mode));
-    }
-    entete.completer(termes_document::coordonnees(db, type, source["tiers_id"]));
-    entete.completer(termes_document::termes(db, type, source["tiers_id"], instant));
-    if (type == "DEVIS_PROFORMA") entete.mettre("date_validite", entete["date_echeance"]);
-    return entete.completer({{"numero", numero},
-                             {"type_document", type},
-                             {"statut", copie.statut.empty()                     ? "BROUILLON"
-                                        : reste_a_payer::est_final(copie.statut) ? "SAISI"
-                                                                                 : copie.statut},
-                             {"date_document", instant.substr(0, 10)},
-                             {"montant_regle", 0},
-                             {"montant_restant", source["total_ttc"]},
-                             {"document_origine_numero", copie.liee ? source["numero"] : Value()},
-                             {"impact_stock", effet.impact_stock},
-                             {"impact_stock_reserve_ou_commande", effet.impact_stock_reserve_ou_commande},
-                             {"est_imprime", 0},
-                             {"nb_impressions", 0},
-                             {"createur_login", login.empty() ? Value() : Value(login)},
-                             {"date_creation", instant},
-                             {"date_modification", instant}});
-}
-
-/// Copies the document whose header was read and accepted. `ensuite` gets the number of the copy, in the same block.
-std::string copier(
-    DatabaseWorker& db, const Row& lue, const std::string& type_cible, const Copie& copie,
-    const std::function<void(const std::string&)>& ensuite = [](const std::string&) {}) {
-    exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
-    exiger_visible(db, type_cible);
-    const std::string numero = lue.texte("numero");
-    if (lue.vrai("archive")) exiger_non_figee(db, lue);  // no line is left to copy
-    // Before a number is spent.
-    const auto a_copier = lignes_de(db, numero);
-    exiger_stock(db, numero, articles_composes_service::besoins_sortie(db, a_copier), type_cible);
-    exiger_lots(db, a_copier, type_cible);
-    const std::string nouveau = numerotation::suivant(db, type_cible);
-    try {
-        db.bloc([&] {
-            const Row source = tenir(db, numero);
-            if (source.texte("statut") != lue.texte("statut"))
-                throw RefusDocument(RefusDocument::PIECE_FIGEE,
-                                    tr("La pièce {numero} vient de changer sur un autre poste.", {{"numero", numero}}));
-            auto lignes = lignes_de(db, numero);
-            if (!sections_documents::acceptees(type_cible))  // nobody could take its titles away
-                std::erase_if(lignes, [](const Row& l) { return l.vrai("niveau_section") || l.vrai("fin_section"); });
-            const Besoins besoins = articles_composes_service::besoins_sortie(db, lignes);
-            lots_service::retenir(db, besoins.articles());
-            exiger_stock(db, numero, besoins, type_cible);
-            Row entete = entete_copie(db, source, nouveau, type_cible, copie);
-            entete.mettre("id", db.insert("entetes_documents", entete));
-            articles_composes_service::copier_lignes_document(db, lignes, nouveau, type_cible);
-            // Lots may have shared a line, and documents cancelled long ago have none left. An import may have a total of its
-            // own.
-            double total = 0;
-            for (const Row& ligne : lignes) total += ligne.reel("total_ligne_ttc");
-            if (lignes.empty() || arrondi(total - source.reel("total_ttc"), 2) == 0)
-                ecriture_documents::recalculer_totaux(db, entete);
-            if (reste_a_payer::est_final(copie.statut))
-                fin_document::finir(db, nouveau);
-            else
-                fin_document::suivre(db, nouveau);
-            ensuite(nouveau);
-            if (lots_service::document_sort_du_stock(db, type_cible)) ecriture_documents::exiger_depots(db, entete, besoins);
-        });
-    } catch (const RefusDocument&) {
-        throw;
-    } catch (const ErreurMetier& e) {
-        throw RefusDocument(RefusDocument::REFUS_METIER, e.what());
-    }
-    return nouveau;
-}
-
 }  // namespace
 
 std::string dupliquer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, const Copie& copie) {
     const auto source = db.table("entetes_documents").where("numero", "=", numero).first();
     if (!source)
         throw RefusDocument(RefusDocument::INTROUVABLE, tr("Document {source_numero} introuvable.", {{"source_numero", numero}}));
-    return copier(db, *source, type_cible, copie);
+    return copie_document::copier(db, *source, {.type = type_cible, .statut = copie.statut, .liee = copie.liee});
 }
 
 std::vector<std::string> cibles_transformation(std::string_view type_document) {
@@ -358,18 +248,16 @@ static Row exiger_transformable(DatabaseWorker& db, const std::string& numero, c
 std::string transformer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, bool garder_origine,
                         const std::string& statut, const std::string& session_id) {
     const Row source = exiger_transformable(db, numero, type_cible);
-    return copier(db, source, type_cible, {.statut = statut}, [&](const std::string&) {
-        if (!garder_origine) marquer_transformee(db, numero, session_id);
-    });
+    return copie_document::copier(db, source, {.type = type_cible, .statut = statut, .avant = [&] {
+                                                   if (!garder_origine) marquer_transformee(db, numero, session_id);
+                                               }});
 }
 
 std::string transformer_et(DatabaseWorker& db, const std::string& numero, const std::string& type_cible,
                            const std::string& session_id, const std::function<void(const std::string&)>& ensuite) {
     const Row source = exiger_transformable(db, numero, type_cible);
-    return copier(db, source, type_cible, {}, [&](const std::string& nouveau) {
-        marquer_transformee(db, numero, session_id);
-        ensuite(nouveau);
-    });
+    return copie_document::copier(
+        db, source, {.type = type_cible, .avant = [&] { marquer_transformee(db, numero, session_id); }, .ensuite = ensuite});
 }
 
 void marquer_transformee(DatabaseWorker& db, std::string_view numero, const std::string& session_id) {

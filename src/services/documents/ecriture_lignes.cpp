@@ -9,6 +9,7 @@
 #include "utils/langues.h"
 
 #include <algorithm>
+#include <map>
 
 namespace ecriture_lignes {
 
@@ -79,6 +80,16 @@ public:
     void exiger() {
         for (const LigneDocument& ligne : d_.voulues) planifier(ligne);
         exiger_stock(mouvements());
+        std::map<std::pair<std::string, std::string>, double> en_lots;
+        const auto ajouter = [&](const LigneDocument& l) {
+            if (sort_par_lots(l)) en_lots[{l.article_code, l.depot_code}] += l.quantite_base();
+        };
+        for (const Voulue& v : voulues_) {
+            ajouter(v.ligne);
+            std::ranges::for_each(v.composants, ajouter);
+        }
+        for (const auto& [ou, quantite] : en_lots)
+            exiger_reste(ou.first, quantite, lots_service::repartir_fefo(db_, ou.first, quantite, ou.second).reste);
     }
 
     Ecrites faire() {
@@ -208,13 +219,24 @@ private:
         return mouvements;
     }
     void exiger_stock(const Besoins& mouvements) const {
-        if (sort_) fin_document::exiger(db_, {.entete = d_.entete, .augmente = false, .sorties = mouvements}, d_.accord);
+        if (sort_)
+            fin_document::exiger(db_,
+                                 {.entete = d_.entete,
+                                  .augmente = false,
+                                  .sorties = mouvements,
+                                  .commande = d_.entete["document_origine_numero"].vue()},
+                                 d_.accord);
         if (entre_ && !d_.stockees.empty() && !d_.accord.constat && !d_.accord.malgre.contains(RefusDocument::ALERTE_STOCK)) {
             Besoins repris;
             for (const auto& [article, quantite] : mouvements) repris.ajouter(article, -quantite);
             if (const auto alerte = reprises::alerte(db_, numero_, repris); !alerte.empty())
                 throw RefusDocument(RefusDocument::ALERTE_STOCK, alerte);
         }
+    }
+
+    static void exiger_reste(const std::string& article, double quantite, double reste) {
+        if (reste > 0)
+            throw RefusDocument(RefusDocument::REFUS_METIER, lots_service::message_lots_insuffisants(article, quantite, reste));
     }
 
     /// Between the choice of a lot and its writing, another station may have emptied it. What leaves without a lot is no more
@@ -282,9 +304,7 @@ private:
             const double quantite = ligne.quantite_base();
             const auto [lots, reste] =
                 lots_service::repartir_fefo(db_, ligne.article_code, quantite, ligne.depot_code, ligne.lot_numero);
-            if (reste > 0)
-                throw RefusDocument(RefusDocument::REFUS_METIER,
-                                    lots_service::message_lots_insuffisants(ligne.article_code, quantite, reste));
+            exiger_reste(ligne.article_code, quantite, reste);
             parts = sur_lots(ligne, lots);
         }
         for (LigneDocument& part : parts) {

@@ -81,12 +81,6 @@ std::string message_refus_entree(std::string_view article_code);
 /// What the rows of `lignes_documents` take out, or would: a kit counts through the lines of its components, else through
 /// its composition.
 Besoins besoins_sortie(DatabaseWorker& db, const std::vector<Row>& lignes);
-/// Copies these rows, with their taxes, into a document of another type, and makes of its kits what that type asks for.
-/// Where goods leave, each line is split over the lots of its depot, its own lot first; throws an ErreurMetier when they
-/// don't cover it. In the block that writes the header.
-void copier_lignes_document(DatabaseWorker& db, const std::vector<Row>& lignes, const std::string& numero_cible,
-                            std::string_view type_cible);
-
 /// Does entry show the lines of components? As the kit says, else the options.
 bool afficher_composants_par_defaut(DatabaseWorker& db);
 bool afficher_composants(DatabaseWorker& db, std::string_view kit_code);

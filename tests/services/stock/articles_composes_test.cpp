@@ -1,12 +1,10 @@
-// Kits: their composition, what they take out of the stock, and how documents copy them.
+// Kits: their composition, and what they take out of the stock.
 
 #include "services/stock/articles_composes_service.h"
 
 #include "services/stock/stock_de_test.h"
-#include "services/tarification/taxes_service.h"
 
 using namespace articles_composes_service;
-using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
@@ -25,17 +23,6 @@ protected:
         std::vector<std::string> textes;
         for (const auto& b : exploser(db, code, quantite)) textes.push_back(b.code + " " + nombre_en_texte(b.quantite));
         return joindre(textes, ", ");
-    }
-    /// What transforming a document does of its lines.
-    void copier(const std::string& source, const std::string& cible, const std::string& type) {
-        db.bloc([&] {
-            piece(cible, type);
-            copier_lignes_document(db, db.fetch_all("SELECT * FROM lignes_documents WHERE document_numero = ?", {source}), cible,
-                                   type);
-        });
-    }
-    std::vector<std::string> contenu(const std::string& numero, const std::string& colonnes) {
-        return lignes("SELECT " + colonnes + " FROM lignes_documents WHERE document_numero = ? ORDER BY numero_ligne", {numero});
     }
 };
 SUR_CHAQUE_MOTEUR(Kits);
@@ -97,72 +84,4 @@ TEST_P(Kits, une_composition_refusee_reste_comme_elle_etait) {
     EXPECT_THAT(motif_verrou_composition(db, "A"), HasSubstr("figure sur 1 ligne(s)"));
     entrer("PILE", 1, 1);
     EXPECT_THAT(motif_verrou_composition(db, "PILE"), HasSubstr("L'article a 1 mouvement(s)"));
-}
-
-TEST_P(Kits, un_devis_d_un_carton_de_kits_sort_tous_leurs_composants) {
-    kit("COFFRET", {{.code = "LAMPE"}, {.code = "PILE", .quantite = 4}});
-    db.update("articles", {{"gere_lots", 1}}, "code = 'PILE'");
-    entrer("LAMPE", 20, 500);
-    entrer("PILE", 10, 10, "B", jour(60));
-    entrer("PILE", 30, 10, "A", jour(30));
-    piece("DEV-1", "DEVIS_PROFORMA");
-    ligne("DEV-1", "COFFRET", 1, {{"coefficient_stock", 6}, {"prix_unitaire_ht", 9000}, {"total_ligne_ht", 9000}});
-    const auto devis = db.fetch_all("SELECT * FROM lignes_documents");
-    EXPECT_EQ(besoins_sortie(db, devis)["PILE"], 24);
-
-    copier("DEV-1", "FAV-1", "FACTURE_VENTE");
-    EXPECT_THAT(
-        contenu("FAV-1", "designation, quantite_livree, total_ligne_ht, COALESCE(depot_code, '-'), COALESCE(lot_numero, '-')"),
-        ElementsAre("COFFRET | 1 | 9000 | - | -", "  ↳ LAMPE | 6 | 0 | DEPOT-PRINCIPAL | -",
-                    "  ↳ PILE | 24 | 0 | DEPOT-PRINCIPAL | A"));
-    EXPECT_EQ(stock("LAMPE"), 14);
-    EXPECT_EQ(stock("PILE"), 16);
-
-    // From one to another: the components follow, are left out, or come back.
-    copier("FAV-1", "BC-1", "BON_COMMANDE_CLI");
-    EXPECT_THAT(contenu("BC-1", "article_code, quantite_livree"), ElementsAre("COFFRET | 0", "LAMPE | 0", "PILE | 0"));
-    EXPECT_EQ(besoins_sortie(db, db.fetch_all("SELECT * FROM lignes_documents WHERE document_numero = 'BC-1'"))["PILE"], 24);
-    copier("FAV-1", "DEV-2", "DEVIS_PROFORMA");
-    EXPECT_THAT(contenu("DEV-2", "article_code"), ElementsAre("COFFRET"));
-    copier("DEV-2", "BC-2", "BON_COMMANDE_CLI");
-    EXPECT_THAT(lignes("SELECT article_code, quantite_reservee FROM stocks ORDER BY article_code"),
-                ElementsAre("LAMPE | 12", "PILE | 48"));
-
-    // The last component is short: nothing of the copy stays.
-    EXPECT_THAT(refus([&] { copier("DEV-1", "FAV-2", "FACTURE_VENTE"); }),
-                HasSubstr("Stock des lots insuffisant pour « PILE » : 16 couverts sur 24."));
-    EXPECT_THAT(refus([&] { copier("DEV-1", "BR-1", "BON_RECEPTION"); }), HasSubstr("« COFFRET » est un article composé"));
-    EXPECT_THAT(contenu("FAV-2", "id"), IsEmpty());
-    EXPECT_THAT(contenu("BR-1", "id"), IsEmpty());
-    EXPECT_EQ(stock("LAMPE"), 14);
-}
-
-TEST_P(Kits, une_ligne_copiee_se_partage_entre_ses_lots_au_centime_pres) {
-    article("LAIT", {{"gere_lots", 1}});
-    entrer("LAIT", 5, 50, "A", jour(30));
-    entrer("LAIT", 20, 50, "B", jour(60));
-    piece("DEV-1", "DEVIS_PROFORMA");
-    const Value id = ligne("DEV-1", "LAIT", 1,
-                           {{"coefficient_stock", 12},
-                            {"prix_unitaire_ht", 1000},
-                            {"prix_net_ht", 900},
-                            {"montant_remise", 100},
-                            {"total_ligne_ht", 900},
-                            {"total_taxes_ligne", 162.01},
-                            {"total_ligne_ttc", 1062.01}});
-    const auto taxe = db.fetch_scalar("SELECT code FROM types_taxes ORDER BY code").texte();
-    taxes_service::persister_taxes_ligne(db, id, {{taxe, 18, 900, 162.01}});
-
-    copier("DEV-1", "FAV-1", "FACTURE_VENTE");
-    EXPECT_THAT(
-        contenu("FAV-1", "lot_numero, quantite_livree, coefficient_stock, prix_unitaire_ht, total_ligne_ht, total_ligne_ttc"),
-        ElementsAre("A | 5 | 1 | 83.333333 | 375 | 442.5", "B | 7 | 1 | 83.333333 | 525 | 619.51"));
-    EXPECT_EQ(db.fetch_scalar("SELECT SUM(montant_taxe) FROM taxes_lignes_documents WHERE ligne_document_id <> ?", {id}).reel(),
-              162.01);
-
-    // One lot covers the next one, which stays a carton.
-    copier("DEV-1", "FAV-2", "FACTURE_VENTE");
-    EXPECT_THAT(contenu("FAV-2", "lot_numero, quantite_livree, coefficient_stock, total_ligne_ttc"),
-                ElementsAre("B | 1 | 12 | 1062.01"));
-    EXPECT_EQ(stock("LAIT"), 1);
 }
