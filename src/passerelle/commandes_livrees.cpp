@@ -152,7 +152,7 @@ std::string enregistrer(DatabaseWorker& db, const Demande& demande, const std::s
                                .entete = {{"notes_internes", demande.livraison.notes}},
                                .lignes = std::vector<Row>(),
                                .prix_promis = true,
-                               .confirmer_stock = true,
+                               .accord = {.malgre = {RefusDocument::ALERTE_STOCK}},
                                .session_id = demande.session_id};
     std::string jour = db.maintenant_serveur();
     if (numero.empty()) {

@@ -21,8 +21,8 @@ static Row presents(const Json& objet, const Champs& champs) {
 documents_recus::Recu lire(const Json& corps) {
     documents_recus::Recu recu{.type_document = arguments::texte(corps, "type_document"),
                                .entete = presents(corps, documents_recus::CHAMPS),
-                               .valider = arguments::booleen(corps, "valider"),
-                               .confirmer_stock = arguments::booleen(corps, "confirmer_stock")};
+                               .valider = arguments::booleen(corps, "valider")};
+    if (arguments::booleen(corps, "confirmer_stock")) recu.accord.malgre.insert(RefusDocument::ALERTE_STOCK);
     const Json lignes = corps.value("lignes", Json());
     if (lignes.is_null()) return recu;
     if (!lignes.is_array()) throw ErreurMetier::saisie(tr("Lignes illisibles."), "lignes", "liste");

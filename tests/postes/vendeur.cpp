@@ -56,7 +56,7 @@ private:
                                               {"depot_code", depot()}},
                                    .lignes = {{}},
                                    .valider = entier(4) == 0,
-                                   .confirmer_stock = true};
+                                   .accord = {.malgre = {RefusDocument::ALERTE_STOCK}}};
         recu.lignes->clear();
         for (int n = 1 + entier(4); n > 0; --n) recu.lignes->push_back(ligne());
         documents_recus::enregistrer(db_, recu);
@@ -66,7 +66,7 @@ private:
         std::vector<Row> lignes = {ligne()};
         for (const Row& l : documents_service::lire(db_, numero).lignes)
             if (l.vrai("editable") && entier(4) > 0) lignes.push_back({{"id", l["id"]}, {"quantite", 1 + entier(5)}});
-        documents_recus::enregistrer(db_, {.numero = numero, .lignes = std::move(lignes), .confirmer_stock = true});
+        documents_recus::enregistrer(db_, {.numero = numero, .lignes = std::move(lignes), .accord = {.malgre = {RefusDocument::ALERTE_STOCK}}});
     }
     /// A line typed at the desk, new or again.
     void saisir() {

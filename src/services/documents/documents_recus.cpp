@@ -182,16 +182,14 @@ private:
 Enregistre ecrire(DatabaseWorker& db, const Recu& recu, DocumentEnCours& piece, const std::function<bool()>& tient) {
     const bool nouvelle = piece.est_nouveau();
     Enregistre fait{.document = {}, .avertissements = Lecture(db, recu, piece).faire()};
-    Accord accord;
-    if (recu.confirmer_stock) accord.malgre.insert(RefusDocument::ALERTE_STOCK);
-    const std::string numero = piece.reserver(accord);
+    const std::string numero = piece.reserver(recu.accord);
     const std::string reglement = recu.valider ? documents_service::reserver_reglement(
                                                      db, nouvelle ? recu.type_document : piece.entete().texte("type_document"))
                                                : "";
     fait.document = db.bloc([&] {
-        piece.enregistrer(accord);
+        piece.enregistrer(recu.accord);
         if (!tient()) refuser(RefusDocument::PIECE_VERROUILLEE, tr("La pièce a été reprise par un autre poste."));
-        if (recu.valider) documents_service::valider_dans_le_bloc(db, numero, reglement, {}, accord);
+        if (recu.valider) documents_service::valider_dans_le_bloc(db, numero, reglement, {}, recu.accord);
         return documents_service::lire(db, numero, false);  // here: once it is saved, nothing may fail any more
     });
     std::ranges::move(piece.avertissements(), std::back_inserter(fait.avertissements));

@@ -22,14 +22,14 @@ struct Recu {
     std::optional<std::vector<Row>> lignes = {};
     bool prix_promis = false;  // the client was told these prices: a discount that goes too far is refused, not brought down
     bool valider = false;
-    bool confirmer_stock = false;  // the user accepts that articles go below zero
-    std::string session_id = {};   // the presence that asks, this program's own when empty
+    Accord accord = {};           // what the user insists on
+    std::string session_id = {};  // the presence that asks, this program's own when empty
 };
 struct Enregistre {
     documents_service::Document document;
     std::vector<std::string> avertissements;  // what was not done quite as asked
 };
-/// Throws a RefusDocument, `ALERTE_STOCK` when the user may insist. Outside any block, since it takes numbers.
+/// Throws a RefusDocument. Outside any block, since it takes numbers.
 Enregistre enregistrer(DatabaseWorker& db, const Recu& recu);
 
 }  // namespace documents_recus

@@ -174,8 +174,8 @@ Suivie mettre_a_jour(DatabaseWorker& db, std::string_view numero, bool compter) 
 }
 
 void exiger_suivie(DatabaseWorker& db, const Row& entete, double devait, const Accord& accord) {
-    if (!reste_a_payer::est_final(entete.texte("statut"))) return;
-    exiger(db, {.entete = entete, .final = true, .augmente = reste_a_payer::de(entete) > devait + DEMI_CENTIME}, accord);
+    if (!reste_a_payer::compte(entete)) return;
+    exiger(db, {.entete = entete, .final = reste_a_payer::est_final(entete.texte("statut")), .augmente = reste_a_payer::de(entete) > devait + DEMI_CENTIME}, accord);
 }
 
 }  // namespace

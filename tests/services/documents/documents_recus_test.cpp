@@ -153,7 +153,7 @@ TEST_P(DocumentsRecus, stock_qui_deviendrait_negatif) {
     auto piece = recu("FACTURE_VENTE", {{{"article_code", "RIZ"}, {"quantite", 5}}});
     EXPECT_THAT(refus([&] { documents_recus::enregistrer(db, piece); }),
                 StartsWith("ALERTE_STOCK 422 : Stock nul, négatif ou insuffisant pour :"));
-    piece.confirmer_stock = true;
+    piece.accord.malgre.insert(RefusDocument::ALERTE_STOCK);
     EXPECT_THAT(documents_recus::enregistrer(db, piece).document.entete.texte("numero"), testing::EndsWith("000001"));
     EXPECT_EQ(stock("RIZ"), -3);
 }

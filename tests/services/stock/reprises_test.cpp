@@ -29,7 +29,7 @@ protected:
         documents_recus::Recu recue;
         recue.numero = numero;
         recue.lignes = {Row{{"id", ligne}}.completer(valeurs)};
-        recue.confirmer_stock = confirmer;
+        if (confirmer) recue.accord.malgre.insert(RefusDocument::ALERTE_STOCK);
         documents_recus::enregistrer(db, recue);
     }
     std::vector<std::string> lots(const std::string& code) {

@@ -137,18 +137,19 @@ TEST_F(SaisieDePiece, au_dela_du_plafond_on_demande_avant_que_la_marchandise_par
     ecrire("BINTA");
     taper(WXK_RETURN);
     taper(WXK_RETURN);
+    // An invoice is owed as soon as it is typed. What he accepted once is not asked again.
     saisir("RIZ", "2");
-    taper(WXK_RETURN);
-    const auto statut = [&] {
-        return db.fetch_scalar("SELECT statut FROM entetes_documents WHERE numero = ?", {facture.numero()}).texte();
-    };
-    for (const auto& [reponse, attendu] : {std::pair("Non", "SAISI"), {"Oui", "VALIDE"}}) {
+    for (const auto& [reponse, attendu] : {std::pair("Non", ""), {"Oui", "RIZ 2"}}) {
         titre.clear();
         repondre(reponse);
-        taper(WXK_RETURN, wxMOD_CONTROL);
+        taper(WXK_RETURN);
         EXPECT_EQ(titre, "Crédit du client");
-        EXPECT_EQ(statut(), attendu);
+        EXPECT_EQ(quantites(facture), attendu);
     }
+    saisir("SEL", "2");
+    taper(WXK_RETURN);
+    taper(WXK_RETURN, wxMOD_CONTROL);
+    EXPECT_EQ(db.fetch_scalar("SELECT statut FROM entetes_documents WHERE numero = ?", {facture.numero()}), Value("VALIDE"));
 }
 
 TEST_F(SaisieDePiece, un_conditionnement_se_choisit_en_le_tapant) {
