@@ -90,8 +90,8 @@ std::string motif_exercice_clos(DatabaseWorker& db, const Row& entete) {
 
 /// Its life is over, whatever was paid.
 static std::string motif_termine(const Row& entete) {
-    // Without its lines, its totals would be worked out to nothing.
-    if (entete.vrai("archive")) return tr("Pièce archivée : il n'en reste que l'en-tête.");
+    // Older versions took its lines away: its totals would be worked out to nothing.
+    if (entete.vrai("archive")) return tr("Pièce archivée : elle ne se modifie plus.");
     const std::string statut = majuscules(entete.texte("statut"));
     if (statut == "ANNULE") return tr("Pièce annulée : elle ne se modifie plus.");
     // An order is delivered once it was transformed.

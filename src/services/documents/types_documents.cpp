@@ -3,9 +3,9 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/reste_a_payer.h"
+#include "services/documents/ecriture_documents.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/modules_optionnels.h"
-#include "services/stock/cout_moyen.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -63,7 +63,10 @@ void deduire(TypeDocument& type) {
 }
 
 constexpr const char* VISIBLE = "(est_visible IS NULL OR est_visible = 1)";
-constexpr const char* ACTIFS = "type_document = ? AND (archive IS NULL OR archive = 0)";
+/// Drafts and orders under way: they hold goods, and nothing was sold or bought by them.
+constexpr const char* EN_ATTENTE =
+    "type_document = ? AND archive = 0 AND deleted = 0 AND impact_stock = 1"
+    " AND (statut = 'BROUILLON' OR (statut = 'SAISI' AND impact_stock_reserve_ou_commande = 1))";
 
 }  // namespace
 
@@ -155,21 +158,18 @@ void set_visible(DatabaseWorker& db, std::string_view code, bool visible) {
     db.update("types_documents", {{"est_visible", visible}}, "code = ?", {code});
 }
 
-std::int64_t documents_actifs_count(DatabaseWorker& db, std::string_view code) {
-    return db.table("entetes_documents").where_raw(ACTIFS, {code}).count();
+std::int64_t documents_en_attente(DatabaseWorker& db, std::string_view code) {
+    return db.table("entetes_documents").where_raw(EN_ATTENTE, {code}).count();
 }
 
-std::int64_t archiver_documents_du_type(DatabaseWorker& db, std::string_view code) {
+std::int64_t archiver_en_attente(DatabaseWorker& db, std::string_view code) {
     return db.bloc([&] {
-        const std::int64_t n = documents_actifs_count(db, code);
-        if (n == 0) return n;
-        // Lines go first: their triggers read in the header what they had done to the stock.
-        db.delete_from("lignes_documents",
-                       "document_numero IN (SELECT numero FROM entetes_documents WHERE " + std::string(ACTIFS) + ")", {code});
-        db.update("entetes_documents", {{"archive", 1}, {"impact_stock", 0}, {"impact_stock_reserve_ou_commande", 0}},
-                  "type_document = ?", {code});
-        cout_moyen::remettre_a_jour(db);
-        return n;
+        const auto pieces = db.table("entetes_documents").where_raw(EN_ATTENTE, {code}).order_by("id").get();
+        for (const Row& piece : pieces) {
+            ecriture_documents::liberer_stock(db, piece);
+            db.update("entetes_documents", {{"archive", 1}}, "id = ?", {piece["id"]});
+        }
+        return std::ssize(pieces);
     });
 }
 
@@ -180,7 +180,7 @@ void definir_visibles(DatabaseWorker& db, const std::map<std::string, bool>& typ
         for (const TypeDocument& type : charger_types_documents(db, false)) {
             const auto voulu = types.find(type.code);
             if (voulu == types.end() || voulu->second == type.est_visible) continue;
-            if (!voulu->second) n += archiver_documents_du_type(db, type.code);
+            if (!voulu->second) n += archiver_en_attente(db, type.code);
             set_visible(db, type.code, voulu->second);
         }
         return n;

@@ -52,13 +52,14 @@ bool se_paie(DatabaseWorker& db, std::string_view code);
 
 /// For everybody who works on the base.
 void set_visible(DatabaseWorker& db, std::string_view code, bool visible);
-std::int64_t documents_actifs_count(DatabaseWorker& db, std::string_view code);
-/// Takes the documents of a type out of the lists and their lines out of the stock, for good: only the headers remain.
-/// Gives their number.
-std::int64_t archiver_documents_du_type(DatabaseWorker& db, std::string_view code);
+/// The drafts and the orders under way of a type: hidden, they would hold goods that nobody sees.
+std::int64_t documents_en_attente(DatabaseWorker& db, std::string_view code);
+/// Takes them out of the lists and their goods out of the stock, for good; gives their number. What was sold or bought stays as it
+/// is.
+std::int64_t archiver_en_attente(DatabaseWorker& db, std::string_view code);
 
-/// Shows and hides types for everybody who works on the base, by code, all or nothing. The documents of a type that is hidden
-/// are archived. Administrators alone may.
+/// Shows and hides types for everybody who works on the base, by code, all or nothing. What waits in a type that is hidden is
+/// archived. Administrators alone may.
 void definir_visibles(DatabaseWorker& db, const std::map<std::string, bool>& types);
 
 }  // namespace types_documents

@@ -16,8 +16,8 @@ public:
         auto* pile = new wxBoxSizer(wxVERTICAL);
         settings_caption(this, pile,
                          "Décochez un type de document pour le masquer globalement (menus, barre latérale, toolbar) pour tous les "
-                         "utilisateurs. Si des pièces existent déjà pour ce type, elles seront archivées et leur effet sur le stock sera "
-                         "annulé.",
+                         "utilisateurs. Ce qui est vendu ou acheté garde ses lignes, son stock et ses montants ; les brouillons et les "
+                         "commandes en cours seront archivés et leur effet sur le stock sera annulé.",
                          700);
         settings_section(this, pile, "Visibilité des types de documents");
         pile->Add(liste_ = new wxBoxSizer(wxVERTICAL), 0, wxEXPAND);
@@ -54,10 +54,10 @@ private:
         std::vector<std::string> pieces;
         for (const auto& type : types_)
             if (type.est_visible && !voulus.at(type.code))
-                if (const auto n = types_documents::documents_actifs_count(db_, type.code))
+                if (const auto n = types_documents::documents_en_attente(db_, type.code))
                     pieces.push_back("  • " + tr("{type} : {n} pièce(s)", {{"type", nom(type)}, {"n", n}}));
         return pieces.empty() ||
-               ui::messageBox(tr("Les types de documents suivants vont être masqués alors que des pièces existent déjà pour eux :\n\n"
+               ui::messageBox(tr("Les types de documents suivants vont être masqués alors qu'ils ont des brouillons ou des commandes en cours :\n\n"
                                  "{liste}\n\nCes pièces vont être ARCHIVÉES et leur effet sur le stock sera ANNULÉ. Cette action est "
                                  "irréversible.\n\nContinuer ?",
                                  {{"liste", joindre(pieces, "\n")}}),

@@ -141,7 +141,8 @@ TEST_P(Comptabilisation, l_ecriture_suit_sa_piece_tant_qu_elle_n_est_pas_figee) 
     EXPECT_THAT(ecriture(facture), IsEmpty());
     EXPECT_THAT(ecriture(autre), SizeIs(3));
 
-    types_documents::archiver_documents_du_type(db, "FACTURE_VENTE");
+    db.execute("DELETE FROM lignes_documents");  // as older versions archived a type
+    db.execute("UPDATE entetes_documents SET archive = 1");
     EXPECT_EQ(generer().a_jour, 1) << "an invoice without its lines is still owed";
     compta_model::cloturer(db, "EX26", "CLOTURE");
     const Bilan apres = generer();

@@ -67,28 +67,23 @@ TEST_P(TypesDocuments, les_listes_que_les_menus_proposent) {
     EXPECT_EQ(codes(false).size(), 12);
 }
 
-TEST_P(TypesDocuments, archiver_un_type_rend_son_stock) {
+TEST_P(TypesDocuments, cacher_un_type_garde_ce_qui_est_vendu) {
     creer(ARTICLES, {{"code", "RIZ"}, {"designation", "Riz"}});
-    facture("F1");
-    facture("F2");
-    ASSERT_EQ(stock(), -6);
+    for (const char* numero : {"VENDUE", "SAISIE", "BROUILLON"}) facture(numero);
+    db.update("entetes_documents", {{"statut", "VALIDE"}}, "numero = 'VENDUE'");
+    db.update("entetes_documents", {{"statut", "SAISI"}}, "numero = 'SAISIE'");
+    db.update("entetes_documents", {{"statut", "BROUILLON"}}, "numero = 'BROUILLON'");
+    ASSERT_EQ(stock(), -9);
 
-    EXPECT_EQ(types_documents::archiver_documents_du_type(db, "FACTURE_VENTE"), 2);
-    EXPECT_EQ(stock(), 0);
-    EXPECT_EQ(types_documents::documents_actifs_count(db, "FACTURE_VENTE"), 0);
-    EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM entetes_documents WHERE archive = 1 AND impact_stock = 0").entier(), 2);
-    EXPECT_EQ(types_documents::archiver_documents_du_type(db, "FACTURE_VENTE"), 0);
-    EXPECT_THROW(regles_documents::exiger_non_figee(db, regles_documents::lire_entete(db, "F1")), ErreurMetier);
-}
-
-TEST_P(TypesDocuments, se_cachent_tous_ou_aucun) {
-    creer(ARTICLES, {{"code", "RIZ"}, {"designation", "Riz"}});
-    facture("F1");
     EXPECT_THROW(types_documents::definir_visibles(db, {{"RGF", false}}), DroitRefuse);
     rbac().login(db, modeles::par_code(db, UTILISATEURS, "admin")->valeurs());
+    EXPECT_EQ(types_documents::documents_en_attente(db, "FACTURE_VENTE"), 1);
     types_documents::definir_visibles(db, {{"FACTURE_VENTE", false}, {"RGF", false}, {"DEVIS_PROFORMA", true}});
     rbac().clear();
     EXPECT_EQ(codes().size(), 9);
-    EXPECT_EQ(types_documents::documents_actifs_count(db, "FACTURE_VENTE"), 0);
-    EXPECT_EQ(stock(), 0);
+    EXPECT_EQ(stock(), -6);
+    EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM lignes_documents").entier(), 3);
+    EXPECT_EQ(db.fetch_scalar("SELECT numero FROM entetes_documents WHERE archive = 1").texte(), "BROUILLON");
+    EXPECT_EQ(types_documents::documents_en_attente(db, "FACTURE_VENTE"), 0);
+    EXPECT_THROW(regles_documents::exiger_non_figee(db, regles_documents::lire_entete(db, "BROUILLON")), ErreurMetier);
 }
