@@ -135,7 +135,7 @@ Commande lire(DatabaseWorker& db, std::string_view numero) {
     Commande c{std::move(*entete)};
     c.facture = db.fetch_one(
                       "SELECT * FROM entetes_documents WHERE document_origine_numero = ? AND type_document ="
-                      " 'FACTURE_VENTE' AND COALESCE(deleted, 0) = 0 ORDER BY id DESC",
+                      " 'FACTURE_VENTE' AND statut <> 'ANNULE' AND COALESCE(deleted, 0) = 0 ORDER BY id DESC",
                       {c.numero()})
                     .value_or(Row());
     const std::string statut = c.entete.texte("statut");

@@ -109,14 +109,21 @@ Json lire_pieces(DatabaseWorker& db, const Contexte&, const Json& args) {
     return tranche.json();
 }
 
+/// Nobody is there to say whether the note delivered the order: it names the same goods for the same party.
+void reconnaitre_bon(DatabaseWorker& db, const std::string& commande) {
+    if (const auto bon = documents_service::bon_probable(db, regles_documents::lire_entete(db, commande)); !bon.empty())
+        documents_service::rattacher_bon(db, bon, commande);
+}
+
 Json facturer(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     const std::string numero = numero_voulu(args);
     const auto source = documents_service::lire(db, numero);
     const auto cibles = documents_service::cibles_transformation(source.entete.texte("type_document"));
     const auto cible = std::ranges::find_if(cibles, [](const std::string& c) { return c.starts_with("FACTURE_"); });
     if (cible == cibles.end()) throw ErreurMetier(tr("Ce document ne peut pas être transformé."));
-    if (documents_service::deja_transformee(db, source.entete)) throw deja_transformee(numero, "PIECE_FIGEE");
+    if (documents_service::deja_transformee(db, source.entete, *cible)) throw deja_transformee(numero, "PIECE_FIGEE");
     if (!source.modifiable()) throw RefusDocument(RefusDocument::PIECE_FIGEE, source.motif);
+    reconnaitre_bon(db, numero);
     const std::string reglement = documents_service::reserver_reglement(db, *cible);
     const std::string facture = documents_service::transformer_et(
         db, numero, *cible, contexte.presence_id(),
@@ -280,8 +287,9 @@ Json annuler(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
 Json transformer(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
     const std::string numero = numero_voulu(args), cible = texte(args, "cible", {.requis = true});
     const auto source = documents_service::lire(db, numero);
-    if (!arguments::booleen(args, "forcer") && documents_service::deja_transformee(db, source.entete))
+    if (!arguments::booleen(args, "forcer") && documents_service::deja_transformee(db, source.entete, cible))
         throw deja_transformee(numero, "DEJA_TRANSFORMEE");
+    reconnaitre_bon(db, numero);
     const std::string nouvelle = documents_service::transformer(db, numero, cible, arguments::booleen(args, "garder_origine"),
                                                                 "BROUILLON", contexte.presence_id());
     return piece(db, nouvelle, false, {{"origine", numero}});

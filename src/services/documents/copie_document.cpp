@@ -47,6 +47,7 @@ Row entete(DatabaseWorker& db, const Row& source, const Demande& demande) {
     // Nothing joins a project that is closed.
     if (db.table("projets").where("code", "=", source["projet_code"]).where("cloture", "=", 0).exists())
         entete.mettre("projet_code", source["projet_code"]);
+    if (demande.sans_stock) entete.completer({{"impact_stock", 0}, {"impact_stock_reserve_ou_commande", 0}});
     return entete;
 }
 

@@ -13,6 +13,7 @@ struct Demande {
     std::string type;                                           // of the copy
     std::string statut = "BROUILLON";                           // and its status
     bool liee = true;                                           // it names its source, and takes the goods that this one reserved
+    bool sans_stock = false;                                    // the goods have moved already
     Accord accord = {.malgre = {RefusDocument::ALERTE_STOCK}};  // the user was asked about what goes below zero
     // In the same block.
     std::function<void()> avant = [] {};                                          // once the source is held: an order ends here

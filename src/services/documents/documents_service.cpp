@@ -215,19 +215,59 @@ std::vector<std::string> cibles_offertes(DatabaseWorker& db, std::string_view ty
     return cibles;
 }
 
-bool deja_transformee(DatabaseWorker& db, const Row& entete) {
+/// A document that it turned into still stands.
+static bool a_une_suite(DatabaseWorker& db, const Row& entete, std::string_view type_cible = {}) {
     const Transformation* t = transformation(entete.texte("type_document"));
     if (!t) return false;
+    const auto cibles = type_cible.empty() ? t->cibles : std::vector{std::string(type_cible)};
+    return db.table("entetes_documents")
+        .where("document_origine_numero", "=", entete["numero"])
+        .where_raw("type_document IN ('" + joindre(cibles, "', '") + "') AND statut <> 'ANNULE' AND deleted = 0")
+        .exists();
+}
+
+bool deja_transformee(DatabaseWorker& db, const Row& entete, std::string_view type_cible) {
     const std::string statut = majuscules(entete.texte("statut"));
-    return statut == "TRANSFORME" || statut == "LIVRE" ||
-           db.table("entetes_documents")
-               .where("document_origine_numero", "=", entete["numero"])
-               .where_raw("type_document IN ('" + joindre(t->cibles, "', '") + "') AND statut <> 'ANNULE'")
-               .exists();
+    return (transformation(entete.texte("type_document")) && (statut == "TRANSFORME" || statut == "LIVRE")) ||
+           a_une_suite(db, entete, type_cible);
+}
+
+std::string bougees_par(DatabaseWorker& db, std::string_view numero) {
+    return db
+        .fetch_scalar("SELECT numero FROM entetes_documents WHERE document_origine_numero = ? AND type_document NOT IN (" +
+                          reste_a_payer::types_qui_rendent() +
+                          ") AND impact_stock = 1 AND impact_stock_reserve_ou_commande = 0 AND statut <> 'ANNULE' AND deleted = 0"
+                          " ORDER BY id",
+                      {numero})
+        .texte();
+}
+
+std::string bon_probable(DatabaseWorker& db, const Row& commande) {
+    if (!commande.vrai("impact_stock_reserve_ou_commande") || !bougees_par(db, commande["numero"].vue()).empty()) return {};
+    const auto marchandises = [&](const Value& numero) {
+        std::map<std::string, double> quantites;
+        for (const auto& [article, quantite] : articles_composes_service::besoins_sortie(db, lignes_de(db, numero.vue())))
+            quantites[article] = arrondi(quantite, 6);
+        return quantites;
+    };
+    const auto voulues = marchandises(commande["numero"]);
+    for (const Row& bon : db.fetch_all("SELECT numero FROM entetes_documents WHERE tiers_type = ? AND tiers_id = ? AND type_document"
+                                       " IN ('BON_LIVRAISON_CLI', 'BON_RECEPTION') AND date_document >= ? AND impact_stock = 1 AND"
+                                       " COALESCE(document_origine_numero, '') = '' AND statut NOT IN ('BROUILLON', 'ANNULE')"
+                                       " AND deleted = 0 ORDER BY id",
+                                       {commande["tiers_type"], commande["tiers_id"], commande["date_document"]}))
+        if (!voulues.empty() && marchandises(bon["numero"]) == voulues) return bon.texte("numero");
+    return {};
+}
+
+void rattacher_bon(DatabaseWorker& db, std::string_view bon, std::string_view commande) {
+    exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));
+    db.update("entetes_documents", {{"document_origine_numero", commande}, {"date_modification", db.maintenant_serveur()}},
+              "numero = ? AND COALESCE(document_origine_numero, '') = ''", {bon});
 }
 
 std::string alerte_stock_transformation(DatabaseWorker& db, const std::string& numero, const std::string& type_cible) {
-    if (!lots_service::document_sort_du_stock(db, type_cible)) return {};
+    if (!lots_service::document_sort_du_stock(db, type_cible) || !bougees_par(db, numero).empty()) return {};
     const Besoins besoins = articles_composes_service::besoins_sortie(db, lignes_de(db, numero));
     if (!lots_service::controle_vente_negative(db, besoins, numero).empty()) return {};  // it will be refused
     return lots_service::alerte_stock_insuffisant(db, besoins, numero);
@@ -248,16 +288,22 @@ static Row exiger_transformable(DatabaseWorker& db, const std::string& numero, c
 std::string transformer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, bool garder_origine,
                         const std::string& statut, const std::string& session_id) {
     const Row source = exiger_transformable(db, numero, type_cible);
-    return copie_document::copier(db, source, {.type = type_cible, .statut = statut, .avant = [&] {
-                                                   if (!garder_origine) marquer_transformee(db, numero, session_id);
-                                               }});
+    return copie_document::copier(db, source, {.type = type_cible,
+                                              .statut = statut,
+                                              .sans_stock = !bougees_par(db, numero).empty(),
+                                              .avant = [&] {
+                                                  if (!garder_origine) marquer_transformee(db, numero, session_id);
+                                              }});
 }
 
 std::string transformer_et(DatabaseWorker& db, const std::string& numero, const std::string& type_cible,
                            const std::string& session_id, const std::function<void(const std::string&)>& ensuite) {
     const Row source = exiger_transformable(db, numero, type_cible);
     return copie_document::copier(
-        db, source, {.type = type_cible, .avant = [&] { marquer_transformee(db, numero, session_id); }, .ensuite = ensuite});
+        db, source, {.type = type_cible,
+                     .sans_stock = !bougees_par(db, numero).empty(),
+                     .avant = [&] { marquer_transformee(db, numero, session_id); },
+                     .ensuite = ensuite});
 }
 
 void marquer_transformee(DatabaseWorker& db, std::string_view numero, const std::string& session_id) {
@@ -306,6 +352,22 @@ void exiger_annulable(DatabaseWorker& db, const Row& entete) {
     exiger_non_figee(db, entete);
 }
 
+/// What was made of an order is no longer there: it waits to be delivered, and reserves its goods.
+void rouvrir_commande(DatabaseWorker& db, const Row& entete) {
+    if (entete.est_vide("document_origine_numero")) return;
+    const auto commande = db.table("entetes_documents")
+                              .where("numero", "=", entete["document_origine_numero"])
+                              .where("impact_stock_reserve_ou_commande", "=", 1)
+                              .where_in("statut", {"TRANSFORME", "LIVRE"})
+                              .first();
+    if (!commande || a_une_suite(db, *commande) || !bougees_par(db, (*commande)["numero"].vue()).empty()) return;
+    const Row tenue = tenir(db, (*commande)["numero"].vue());
+    ecriture_documents::retenir_stock(db, tenue);
+    db.update("lignes_documents", {{"quantite_livree", 0}}, "document_numero = ?", {tenue["numero"]});
+    db.update("entetes_documents", {{"statut", "SAISI"}, {"date_modification", db.maintenant_serveur()}}, "id = ?",
+              {tenue["id"]});
+}
+
 }  // namespace
 
 static Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id,
@@ -336,6 +398,7 @@ static Row annuler(DatabaseWorker& db, const std::string& numero, std::string_vi
                   "id = ?", {entete["id"]});
         fin_document::suivre(db, numero);
         fin_document::annoncer(db, numero);
+        rouvrir_commande(db, entete);
         ensuite();
         return lire_entete(db, numero);
     });
@@ -371,6 +434,7 @@ void supprimer(DatabaseWorker& db, const std::string& numero) {
             throw ErreurMetier::introuvable(tr("Cet enregistrement n'existe plus : il a été supprimé entre-temps."));
         apports.conclure();
         fin_document::annoncer(db, numero);
+        rouvrir_commande(db, entete);
     });
     action("Pièce %s supprimée", {numero});
 }

@@ -70,8 +70,16 @@ std::string dupliquer(DatabaseWorker& db, const std::string& numero, const std::
 std::vector<std::string> cibles_transformation(std::string_view type_document);
 /// Those of them that the company shows.
 std::vector<std::string> cibles_offertes(DatabaseWorker& db, std::string_view type_document);
-/// Another document came from it, or it was closed as such. The user then confirms before he transforms it again.
-bool deja_transformee(DatabaseWorker& db, const Row& entete);
+/// Another document came from it, of this type when one is given, or it was closed as such. The user then confirms before he
+/// transforms it again.
+bool deja_transformee(DatabaseWorker& db, const Row& entete, std::string_view type_cible = {});
+/// The document made of it that has moved its goods already; empty without any. What it turns into next leaves the stock alone.
+std::string bougees_par(DatabaseWorker& db, std::string_view numero);
+/// A delivery or a receipt note that was written by itself, for the same party and the very same goods: it has probably delivered
+/// this order. Empty without any.
+std::string bon_probable(DatabaseWorker& db, const Row& commande);
+/// It has: the note names the order from now on.
+void rattacher_bon(DatabaseWorker& db, std::string_view bon, std::string_view commande);
 /// What the user has to confirm first: articles that will go below zero. Empty without any.
 std::string alerte_stock_transformation(DatabaseWorker& db, const std::string& numero, const std::string& type_cible);
 /// The same copy, which also closes its origin unless `garder_origine`. One that another session than `session_id` has open is
@@ -86,8 +94,8 @@ void marquer_transformee(DatabaseWorker& db, std::string_view numero, const std:
 // Both refuse goods that the document brought in and that are sold, where the stock may not go below zero. For the others the
 // user confirms `reprises::alerte` first.
 
-/// Gives back what it took or reserved, and gives its header; its lines stay, to be read. Refuses a document that was paid, even
-/// in part. `session_id` is the presence that asks, this program's own when empty.
+/// Gives back what it took or reserved, and gives its header; its lines stay, to be read. An order that it was made of reserves
+/// again. Refuses a document that was paid, even in part. `session_id` is the presence that asks, this program's own when empty.
 Row annuler(DatabaseWorker& db, const std::string& numero, std::string_view motif, const std::string& session_id = {});
 /// Takes it away for good: its goods come back, and what was paid on it is available again on its payments.
 void supprimer(DatabaseWorker& db, const std::string& numero);

@@ -88,10 +88,26 @@ private:
         };
         const std::string numero = source_.texte("numero");
         try {
-            if (documents_service::deja_transformee(db_, source_) &&
-                !demander(tr("La pièce {numero} est déjà transformée.\n\nLa transformer de nouveau ?", {{"numero", numero}}),
-                          wxNO_DEFAULT | wxICON_QUESTION))
+            if (const std::string bon = documents_service::bon_probable(db_, source_); !bon.empty()) {
+                const int reponse = messageBox(
+                    tr("Le bon {bon} porte les mêmes marchandises que {numero}.\n\nEst-ce par lui qu'elles ont été livrées ? La "
+                       "nouvelle pièce ne touchera alors pas au stock.",
+                       {{"bon", bon}, {"numero", numero}}),
+                    "Transformation", wxYES_NO | wxCANCEL | wxICON_QUESTION, this);
+                if (reponse == wxCANCEL) return;
+                if (reponse == wxYES) documents_service::rattacher_bon(db_, bon, numero);
+            } else if (const std::string par = documents_service::bougees_par(db_, numero); !par.empty()) {
+                if (!demander(tr("Les marchandises de {numero} sont déjà passées par {par} : la nouvelle pièce ne touchera pas au "
+                                 "stock.\n\nContinuer ?",
+                                 {{"numero", numero}, {"par", par}}),
+                              wxNO_DEFAULT | wxICON_QUESTION))
+                    return;
+            } else if (documents_service::deja_transformee(db_, source_) &&
+                       !demander(tr("La pièce {numero} est déjà transformée.\n\nLa transformer de nouveau ?",
+                                    {{"numero", numero}}),
+                                 wxNO_DEFAULT | wxICON_QUESTION)) {
                 return;
+            }
             const std::string alerte = documents_service::alerte_stock_transformation(db_, numero, cible());
             if (!alerte.empty() && !demander(alerte + "\n\n" + tr("Transformer quand même ?"), wxNO_DEFAULT | wxICON_WARNING))
                 return;

@@ -113,6 +113,50 @@ TEST_P(VieDesDocuments, une_commande_facturee_ne_reserve_plus) {
     verifier_la_base();
 }
 
+TEST_P(VieDesDocuments, les_marchandises_bougent_une_fois) {
+    article("RIZ", 1000, 10);
+    kit("SAC", 1500, {{.code = "RIZ", .quantite = 2}});
+    // By the note that the quote became.
+    const std::string devis = enregistrer("DEVIS_PROFORMA", {{{"article_code", "RIZ"}}, {{"article_code", "SAC"}}}),
+                      bon = transformer(db, devis, "BON_LIVRAISON_CLI");
+    EXPECT_EQ(stock("RIZ"), 7);
+    EXPECT_FALSE(deja_transformee(db, entete(devis), "FACTURE_VENTE"));
+    EXPECT_EQ(bougees_par(db, devis), bon);
+    const Row facture = entete(transformer(db, devis, "FACTURE_VENTE"));
+    EXPECT_EQ(stock("RIZ"), 7);
+    EXPECT_FALSE(facture.vrai("impact_stock"));
+    EXPECT_EQ(facture["total_ttc"], entete(devis)["total_ttc"]);
+    documents_service::annuler(db, facture.texte("numero"), "Erreur");
+    EXPECT_EQ(stock("RIZ"), 7);
+
+    // By a note written by itself.
+    const std::vector<Row> dix = {{{"article_code", "RIZ"}, {"quantite", 10}, {"prix_unitaire_ht", 500}}};
+    const std::string commande = enregistrer("BON_COMMANDE_FOU", dix),
+                      autre = enregistrer("BON_RECEPTION", {{{"article_code", "RIZ"}, {"prix_unitaire_ht", 500}}});  // another
+    EXPECT_EQ(bon_probable(db, entete(commande)), "");
+    const std::string reception = enregistrer("BON_RECEPTION", dix);
+    EXPECT_EQ(bon_probable(db, entete(commande)), reception);
+    rattacher_bon(db, reception, commande);
+    const std::string achat = transformer(db, commande, "FACTURE_ACHAT");
+    EXPECT_EQ(stock("RIZ"), 18);
+
+    // What nobody invoiced is awaited again; what was received is not.
+    EXPECT_EQ(db.table("stocks").sum("quantite_commandee"), 0);
+    documents_service::annuler(db, achat, "Erreur");
+    EXPECT_EQ(db.table("stocks").sum("quantite_commandee"), 0);
+    const std::string client = enregistrer("BON_COMMANDE_CLI", {{{"article_code", "RIZ"}, {"quantite", 4}}});
+    for (const bool supprimee : {false, true}) {
+        const std::string vente = transformer(db, client, "FACTURE_VENTE");
+        EXPECT_EQ(stock("RIZ"), 14);
+        EXPECT_EQ(db.table("stocks").sum("quantite_reservee"), 0);
+        supprimee ? supprimer(db, vente) : void(documents_service::annuler(db, vente, "Erreur"));
+        EXPECT_EQ(stock("RIZ"), 18);
+        EXPECT_EQ(db.table("stocks").sum("quantite_reservee"), 4);
+        EXPECT_EQ(entete(client).texte("statut"), "SAISI");
+    }
+    verifier_la_base();
+}
+
 TEST_P(VieDesDocuments, une_copie_partagee_entre_des_lots_se_rouvre_au_centime_pres) {
     article("LAIT", 999.99, 0, {{"gere_lots", 1}});
     for (const char* numero : {"A", "B", "C"}) lot("LAIT", numero, 1.1, "");
