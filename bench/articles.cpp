@@ -7,8 +7,8 @@
 #include "migrations/schema.h"
 #include "modules/modeles.h"
 #include "services/droits/rbac.h"
-#include "ui/accueil/ecrans.h"
 #include "ui/articles/article_dialog.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/application.h"
 #include "ui/outils/ecran.h"
 

@@ -4,12 +4,12 @@
 #include "images/photos.h"
 #include "mesure.h"
 #include "migrations/schema.h"
-#include "services/articles/allegement_photos.h"
+#include "services/donnees/allegement_photos.h"
 #include "services/donnees/copie_base.h"
-#include "services/donnees/fichiers_societe.h"
 #include "services/donnees/retrait_jeu.h"
 #include "services/donnees/transfert_tables.h"
 #include "services/droits/rbac.h"
+#include "services/societe/fichiers_societe.h"
 
 #include <sys/resource.h>
 #include <atomic>

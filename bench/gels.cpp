@@ -9,7 +9,7 @@
 #include "mesure.h"
 #include "migrations/schema.h"
 #include "modules/modeles.h"
-#include "services/documents/types_documents.h"
+#include "modules/types_documents.h"
 #include "services/donnees/acces_base.h"
 #include "services/postes/statistiques.h"
 #include "services/stock/liste_mouvements.h"

@@ -8,7 +8,7 @@
 #include "modules/modeles.h"
 #include "services/droits/rbac.h"
 #include "services/projets/pieces_projet.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/application.h"
 
 #include <wx/evtloop.h>

@@ -1,6 +1,5 @@
 // What the dashboard and the reports take among a million documents: the first time on a connection, and again ("encore").
 
-#include "services/rapports/rapports.h"
 #include "base/dates.h"
 #include "db/lecteurs.h"
 #include "donnees/grande_base.h"
@@ -11,7 +10,8 @@
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/indicateurs_ventes.h"
-#include "services/reglements/envoi_service.h"
+#include "services/rapports/rapports.h"
+#include "services/tiers/envoi_service.h"
 
 #include <latch>
 

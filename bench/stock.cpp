@@ -9,6 +9,7 @@
 #include "services/documents/document_en_cours.h"
 #include "services/documents/documents_recus.h"
 #include "services/documents/documents_service.h"
+#include "services/documents/reapprovisionnement.h"
 #include "services/documents/regles_documents.h"
 #include "services/droits/rbac.h"
 #include "services/stock/cout_moyen.h"
@@ -16,7 +17,6 @@
 #include "services/stock/inventaire_service.h"
 #include "services/stock/liste_mouvements.h"
 #include "services/stock/mouvements_service.h"
-#include "services/stock/reapprovisionnement.h"
 #include "services/stock/regularisation_pmp.h"
 
 #include <atomic>

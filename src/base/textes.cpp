@@ -156,6 +156,16 @@ std::vector<std::string> decouper(std::string_view texte, std::string_view separ
     return morceaux;
 }
 
+std::vector<std::string> mots_cherches(std::string_view texte) {
+    std::vector<std::string> mots;
+    for (texte = rogner(premiers_caracteres(rogner(texte), 200)); !texte.empty();) {
+        const auto fin = std::min(texte.find_first_of(" \t\r\n"), texte.size());
+        mots.emplace_back(texte.substr(0, fin));
+        texte = rogner(texte.substr(fin));
+    }
+    return mots;
+}
+
 std::string joindre(const std::vector<std::string>& morceaux, std::string_view separateur) {
     std::string texte;
     for (const auto& morceau : morceaux) {

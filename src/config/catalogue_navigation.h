@@ -3,7 +3,7 @@
 //
 //     {.id = "employes", .titre = a_traduire("Employés"), .droit = Droit{"employes"}, .laterale = {"RH"}, .menu = {"RH", 11}},
 //
-// Menus, sidebar, toolbar, rights and modules all read these rows; `ui/accueil/ecrans.h` and `commandes_fenetre.h` join
+// Menus, sidebar, toolbar, rights and modules all read these rows; `ui/navigation/ecrans.h` and `commandes_fenetre.h` join
 // each with its window. Labels are French source texts, translated where they are shown.
 
 #include "config/modules.h"
@@ -85,7 +85,7 @@ struct Menu {
 };
 extern const std::vector<Menu> MENUS;
 
-/// A tab of the parameters, in order; `ui/accueil/ecrans.h` joins it to its page.
+/// A tab of the parameters, in order; `ui/navigation/ecrans.h` joins it to its page.
 struct OngletParametres {
     const char* titre;
     const char* section;

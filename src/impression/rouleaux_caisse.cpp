@@ -5,7 +5,7 @@
 #include "impression/nombres_imprimes.h"
 #include "impression/toile_pdf.h"
 #include "services/caisse/sessions_caisse.h"
-#include "services/parametres/montants.h"
+#include "services/societe/montants.h"
 #include "utils/affichage.h"
 #include "utils/langues.h"
 

@@ -6,7 +6,7 @@
 #include "config/chemins.h"
 #include "db/database_worker.h"
 #include "impression/nombres_imprimes.h"
-#include "services/donnees/fichiers_societe.h"
+#include "services/societe/fichiers_societe.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"

@@ -20,6 +20,17 @@ inline const EntreesDef TYPES = {{"BIEN", a_traduire("Marchandise")},
                                  {"MATIERE", a_traduire("Matière première")},
                                  {"CONSOMMABLE", a_traduire("Consommable")}};
 
+/// A column that holds the name of a photo or document (`services/articles/fichiers_articles.h`).
+struct Piece {
+    const char* colonne;
+    const char* libelle;
+};
+/// In the order in which they are shown, the main one first.
+extern const std::vector<Piece> IMAGES, DOCUMENTS;
+
+/// SQL: may the article `alias` go below zero? Never when it is followed by lot.
+std::string expr_vente_negative(std::string_view alias = "a");
+
 // SQL conditions on `articles` and `familles_articles`, called `alias` in the query. They follow the options of the
 // moment the query runs.
 

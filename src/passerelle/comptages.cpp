@@ -3,7 +3,7 @@
 #include "base/dates.h"
 #include "base/textes.h"
 #include "passerelle/arguments.h"
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 #include "services/stock/comptages_service.h"
 #include "services/stock/inventaire_service.h"
 #include "utils/journal.h"

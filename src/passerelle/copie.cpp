@@ -10,7 +10,7 @@
 #include "services/caisse/caissiers.h"
 #include "services/documents/documents_recus.h"
 #include "services/documents/lignes_recues.h"
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 

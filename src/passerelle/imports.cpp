@@ -8,7 +8,7 @@
 #include "passerelle/fiches_mobiles.h"
 #include "services/articles/fichiers_articles.h"
 #include "services/articles/generateur_codes.h"
-#include "services/donnees/fichiers_societe.h"
+#include "services/societe/fichiers_societe.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 

@@ -1,6 +1,6 @@
 #include "passerelle/operations.h"
 
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 #include "utils/langues.h"
 
 #include <algorithm>

@@ -4,7 +4,7 @@
 #include "passerelle/arguments.h"
 #include "passerelle/operations.h"
 #include "passerelle/tranche.h"
-#include "services/rapports/documents_comptes.h"
+#include "services/documents/documents_comptes.h"
 #include "services/reglements/depenses_service.h"
 #include "services/reglements/reglements_service.h"
 #include "services/reglements/tresorerie_service.h"

@@ -7,7 +7,7 @@
 #include "passerelle/operations.h"
 #include "passerelle/tranche.h"
 #include "passerelle/ventes.h"
-#include "services/rapports/documents_comptes.h"
+#include "services/documents/documents_comptes.h"
 #include "utils/langues.h"
 
 namespace {

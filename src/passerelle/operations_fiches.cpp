@@ -12,7 +12,7 @@
 #include "passerelle/operations.h"
 #include "services/articles/fichiers_articles.h"
 #include "services/caisse/reglages_pos.h"
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 #include "utils/crypto.h"
 #include "utils/journal.h"
 #include "utils/langues.h"

@@ -6,7 +6,7 @@
 #include "passerelle/arguments.h"
 #include "passerelle/operations.h"
 #include "passerelle/tranche.h"
-#include "services/rapports/documents_comptes.h"
+#include "services/documents/documents_comptes.h"
 #include "services/stock/mouvements_groupes.h"
 #include "utils/langues.h"
 

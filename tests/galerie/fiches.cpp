@@ -4,7 +4,7 @@
 
 #include "base/nombres.h"
 #include "modules/modeles.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/cartes.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/fiche_champs.h"

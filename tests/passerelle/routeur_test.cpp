@@ -2,7 +2,7 @@
 
 #include "base/textes.h"
 #include "passerelle/ventes.h"
-#include "services/abonnements/articles_abonnement.h"
+#include "services/articles/articles_abonnement.h"
 #include "services/articles/codes_barres.h"
 #include "services/articles/familles_service.h"
 #include "services/stock/comptages_service.h"

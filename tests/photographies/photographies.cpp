@@ -15,7 +15,7 @@
 #include "services/donnees/donnees_test.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
-#include "ui/accueil/offre.h"
+#include "ui/navigation/offre.h"
 #include "ui/outils/base_crud_panel.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/fenetre_pdf.h"

@@ -7,7 +7,6 @@
 #include "config/chemins.h"
 #include "modules/modeles.h"
 #include "postes/vendeur.h"
-#include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
 #include "services/postes/commandes.h"
 #include "services/postes/messages.h"
@@ -15,6 +14,7 @@
 #include "services/postes/presence.h"
 #include "services/postes/signal_reseau.h"
 #include "services/postes/verrous.h"
+#include "services/societe/numerotation.h"
 #include "services/stock/mouvements_service.h"
 
 #include <poll.h>

@@ -4,10 +4,10 @@
 #include "aide_ui/interface.h"
 #include "db/base_model.h"
 #include "modules/modeles.h"
-#include "services/documents/numerotation.h"
 #include "services/donnees/jeu_test.h"
-#include "ui/accueil/ecrans.h"
+#include "services/societe/numerotation.h"
 #include "ui/archives/archives.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/formulaire.h"
 
 #include <wx/simplebook.h>

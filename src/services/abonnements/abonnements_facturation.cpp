@@ -8,8 +8,8 @@
 #include "services/abonnements/abonnements_service.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/fin_document.h"
-#include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
+#include "services/societe/numerotation.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 

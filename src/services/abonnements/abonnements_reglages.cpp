@@ -3,7 +3,7 @@
 #include "base/textes.h"
 #include "modules/societe_model.h"
 #include "services/droits/rbac.h"
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -139,6 +139,18 @@ Row enregistrer(DatabaseWorker& db, const Row& valeurs) {
 
 bool activite_principale(DatabaseWorker& db) {
     return motif_ferme(db).empty() && reglages(db).vrai("activite_principale");
+}
+
+std::vector<Perimetre> perimetres(DatabaseWorker& db) {
+    if (!motif_ferme(db).empty()) return {};
+    const bool principale = activite_principale(db);
+    std::vector<Perimetre> choix = {
+        {PerimetreVentes::ABONNEMENTS, tr("Abonnements")},
+        {PerimetreVentes::CLASSIQUES, principale ? tr("Ventes accessoires") : tr("Ventes hors abonnements")},
+        {PerimetreVentes::TOUT, tr("Toutes les ventes")}};
+    const bool separees = principale && reglages(db).texte("ventes_classiques") == "SEPAREES";
+    if (!separees) std::ranges::rotate(choix, choix.end() - 1);
+    return choix;
 }
 
 }  // namespace abonnements_reglages

@@ -3,6 +3,7 @@
 
 #include "config/permissions.h"
 #include "db/database_worker.h"
+#include "modules/perimetre_ventes.h"
 
 /// A refusal of this domain. A missing right is a DroitRefuse, as everywhere.
 class AbonnementError : public ErreurMetier {
@@ -36,5 +37,12 @@ Row enregistrer(DatabaseWorker& db, const Row& valeurs);
 
 /// The company lives on subscriptions: they come first, and its other sales are accessory.
 bool activite_principale(DatabaseWorker& db);
+
+struct Perimetre {
+    PerimetreVentes perimetre;
+    std::string libelle;  // translated
+};
+/// What a screen of sales offers; the first is where it opens. None while subscriptions are switched off: it shows them all.
+std::vector<Perimetre> perimetres(DatabaseWorker& db);
 
 }  // namespace abonnements_reglages

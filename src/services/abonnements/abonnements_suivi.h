@@ -4,7 +4,7 @@
 
 #include "base/dates.h"
 #include "services/abonnements/abonnements_reglages.h"
-#include "services/reglements/envoi_service.h"
+#include "services/tiers/envoi_service.h"
 
 namespace abonnements_suivi {
 

@@ -5,9 +5,10 @@
 #include "base/textes.h"
 #include "db/ensemble.h"
 #include "images/photos.h"
+#include "modules/articles_model.h"
 #include "modules/modeles.h"
-#include "services/donnees/fichiers_societe.h"
 #include "services/droits/rbac.h"
+#include "services/societe/fichiers_societe.h"
 #include "utils/crypto.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -16,19 +17,13 @@
 
 namespace fs = std::filesystem;
 
+using articles_model::DOCUMENTS;
+using articles_model::IMAGES;
+using articles_model::Piece;
+
 namespace fichiers_articles {
 
 static const Journal LOG("services.articles.fichiers_articles");
-
-const std::vector<Piece> IMAGES = {
-    {"image_principale", a_traduire("Image principale")}, {"image1", a_traduire("Image 1")}, {"image2", a_traduire("Image 2")},
-    {"image3", a_traduire("Image 3")},                    {"image4", a_traduire("Image 4")}, {"image5", a_traduire("Image 5")},
-};
-const std::vector<Piece> DOCUMENTS = {
-    {"document_principal", a_traduire("Document principal")}, {"document1", a_traduire("Document 1")},
-    {"document2", a_traduire("Document 2")},                  {"document3", a_traduire("Document 3")},
-    {"document4", a_traduire("Document 4")},                  {"document5", a_traduire("Document 5")},
-};
 
 namespace {
 

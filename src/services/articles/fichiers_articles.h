@@ -8,13 +8,6 @@
 
 namespace fichiers_articles {
 
-struct Piece {
-    const char* colonne;
-    const char* libelle;
-};
-/// In the order in which they are shown, the main one first.
-extern const std::vector<Piece> IMAGES, DOCUMENTS;
-
 /// Where the file of a column lies, whether or not it exists; nothing for what is no bare name. Nothing is created.
 std::optional<std::filesystem::path> chemin(DatabaseWorker& db, std::string_view colonne, std::string_view nom);
 

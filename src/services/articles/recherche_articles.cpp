@@ -2,9 +2,7 @@
 
 #include "base/textes.h"
 #include "modules/articles_model.h"
-#include "services/recherche/recherche_service.h"
-#include "services/stock/conditionnements_service.h"
-#include "services/stock/lots_service.h"
+#include "services/articles/conditionnements_service.h"
 
 namespace recherche_articles {
 
@@ -14,7 +12,7 @@ const std::string COLONNES =
     "a.code, a.designation, a.prix_vente_ht, a.prix_achat_ht, a.coefficient_conversion, a.conditionnement_vente_defaut,"
     " a.conditionnement_achat_defaut, a.est_actif,"
     " (SELECT u.libelle FROM unites_mesure u WHERE u.code = a.unite_achat_code) AS unite_achat, " +
-    lots_service::expr_vente_negative("a") + " AS vendre_en_negatif";
+    articles_model::expr_vente_negative("a") + " AS vendre_en_negatif";
 constexpr const char* STOCK =
     "(SELECT v.stock_disponible FROM view_stock_articles v WHERE v.code_article = a.code) AS stock_disponible";
 constexpr const char* STOCK_DU_DEPOT =
@@ -85,7 +83,7 @@ std::vector<Article> rechercher_articles(DatabaseWorker& db, const Filtre& filtr
     const std::string texte(rogner(filtre.texte));
     if (!texte.empty())
         conditions += " AND " + db.contient_expr("articles", {"code", "code_barre", "designation"},
-                                                 recherche_service::termes(texte), valeurs, "a");
+                                                 mots_cherches(texte), valeurs, "a");
     if (!filtre.famille_code.empty()) {
         conditions += " AND a.famille_code = ?";
         valeurs.emplace_back(filtre.famille_code);

@@ -1,8 +1,8 @@
 #include "services/assistant/outils_communs.h"
 
 #include "services/droits/rbac.h"
-#include "services/parametres/modules_optionnels.h"
 #include "services/rapports/mise_en_tableau.h"
+#include "services/societe/modules_optionnels.h"
 #include "utils/affichage.h"
 
 namespace assistant::outils {

@@ -4,10 +4,10 @@
 
 #include "services/caisse/caissiers.h"
 #include "services/caisse/sessions_caisse.h"
-#include "services/parametres/modules_optionnels.h"
 #include "services/rapports/indicateurs_echeances.h"
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_periodes.h"
+#include "services/societe/modules_optionnels.h"
 #include "utils/affichage.h"
 
 namespace assistant::outils {

@@ -7,14 +7,14 @@
 #include "modules/dettes.h"
 #include "modules/modeles.h"
 #include "modules/reste_a_payer.h"
+#include "modules/types_documents.h"
 #include "services/articles/recherche_articles.h"
 #include "services/documents/pieces_liees.h"
 #include "services/documents/prix_document.h"
-#include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
-#include "services/parametres/modules_optionnels.h"
 #include "services/rapports/indicateurs_echeances.h"
 #include "services/rapports/indicateurs_gestion.h"
+#include "services/societe/modules_optionnels.h"
 #include "utils/affichage.h"
 
 namespace assistant::outils {

@@ -1,7 +1,7 @@
 #include "services/caisse/caisse_defaut.h"
 
 #include "modules/modeles.h"
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 #include "utils/langues.h"
 
 std::optional<BaseModel> assurer_caisse_defaut(DatabaseWorker& db) {

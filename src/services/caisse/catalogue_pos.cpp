@@ -3,14 +3,11 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
-#include "services/parametres/modules_optionnels.h"
-#include "services/recherche/recherche_service.h"
+#include "services/societe/modules_optionnels.h"
 
 #include <algorithm>
 
 namespace catalogue_pos {
-
-using recherche_service::termes;
 
 namespace {
 
@@ -26,7 +23,7 @@ std::string conditions(DatabaseWorker& db, const Filtre& filtre, Params& valeurs
         valeurs.emplace_back(filtre.famille_code);
     }
     if (const std::string texte(rogner(filtre.texte)); !texte.empty())
-        sql += " AND " + db.contient_expr("articles", {"code", "code_barre", "designation"}, termes(texte), valeurs, "a");
+        sql += " AND " + db.contient_expr("articles", {"code", "code_barre", "designation"}, mots_cherches(texte), valeurs, "a");
     return sql;
 }
 
@@ -86,7 +83,7 @@ std::vector<Client> clients(DatabaseWorker& db, std::string_view texte, std::int
     Params valeurs;
     std::string ou = "est_actif = 1 AND est_bloque = 0";
     if (const std::string mot(rogner(texte)); !mot.empty())
-        ou += " AND " + db.contient_expr("clients", {"code", "raison_sociale", "telephone1", "mobile"}, termes(mot), valeurs);
+        ou += " AND " + db.contient_expr("clients", {"code", "raison_sociale", "telephone1", "mobile"}, mots_cherches(mot), valeurs);
     std::vector<Client> clients;
     for (const Row& c : db.fetch_all("SELECT code, raison_sociale, telephone1 FROM clients WHERE " + ou + " ORDER BY " +
                                          db.ordre_expr("clients", "raison_sociale") + ", code",

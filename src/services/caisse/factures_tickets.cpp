@@ -7,11 +7,11 @@
 #include "services/caisse/reglages_pos.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/fin_document.h"
-#include "services/documents/numerotation.h"
 #include "services/documents/refus_document.h"
 #include "services/droits/rbac.h"
-#include "services/parametres/modules_optionnels.h"
 #include "services/reglements/reglements_service.h"
+#include "services/societe/modules_optionnels.h"
+#include "services/societe/numerotation.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 

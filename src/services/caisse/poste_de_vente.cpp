@@ -4,7 +4,7 @@
 #include "modules/pos_model.h"
 #include "services/caisse/caissiers.h"
 #include "services/droits/rbac.h"
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 

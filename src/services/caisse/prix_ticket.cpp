@@ -4,9 +4,9 @@
 #include "base/textes.h"
 #include "modules/devise.h"
 #include "modules/societe_model.h"
-#include "services/abonnements/articles_abonnement.h"
-#include "services/parametres/modules_optionnels.h"
-#include "services/stock/conditionnements_service.h"
+#include "services/articles/articles_abonnement.h"
+#include "services/articles/conditionnements_service.h"
+#include "services/societe/modules_optionnels.h"
 #include "services/tarification/tarifs_service.h"
 #include "utils/langues.h"
 

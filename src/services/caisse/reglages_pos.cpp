@@ -2,7 +2,7 @@
 
 #include "base/textes.h"
 #include "db/query_builder.h"
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 

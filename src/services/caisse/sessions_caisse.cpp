@@ -10,11 +10,11 @@
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/rapport_caisse.h"
 #include "services/caisse/tickets_attente.h"
-#include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
-#include "services/parametres/modules_optionnels.h"
 #include "services/reglements/reglements_service.h"
 #include "services/reglements/tresorerie_service.h"
+#include "services/societe/modules_optionnels.h"
+#include "services/societe/numerotation.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 

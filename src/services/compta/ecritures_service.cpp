@@ -1,8 +1,8 @@
 #include "services/compta/ecritures_service.h"
 
 #include "modules/compta_model.h"
-#include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
+#include "services/societe/numerotation.h"
 #include "utils/langues.h"
 
 #include <algorithm>

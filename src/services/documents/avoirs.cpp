@@ -5,10 +5,10 @@
 #include "modules/devise.h"
 #include "modules/reste_a_payer.h"
 #include "services/documents/ecriture_documents.h"
-#include "services/documents/numerotation.h"
 #include "services/documents/prix_document.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
+#include "services/societe/numerotation.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 

@@ -5,11 +5,11 @@
 #include "db/query_builder.h"
 #include "modules/reste_a_payer.h"
 #include "modules/societe_model.h"
+#include "modules/types_documents.h"
 #include "services/documents/document_en_cours.h"
 #include "services/documents/fin_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/sections_documents.h"
-#include "services/documents/types_documents.h"
 #include "utils/langues.h"
 
 namespace copie_document {

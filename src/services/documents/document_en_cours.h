@@ -24,7 +24,7 @@
 
 #include "services/documents/prix_document.h"
 #include "services/documents/refus_document.h"
-#include "services/stock/reprises.h"
+#include "services/documents/reprises.h"
 
 class DocumentEnCours {
 public:

@@ -5,17 +5,18 @@
 #include "db/insertion.h"
 #include "db/query_builder.h"
 #include "db/sanitize.h"
+#include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "modules/projets_model.h"
 #include "modules/reste_a_payer.h"
+#include "modules/types_documents.h"
+#include "services/documents/articles_composes_service.h"
 #include "services/documents/fin_document.h"
-#include "services/documents/numerotation.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/termes_document.h"
-#include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
-#include "services/stock/articles_composes_service.h"
+#include "services/societe/numerotation.h"
 #include "services/stock/cout_moyen.h"
 #include "services/stock/effet_stock.h"
 #include "utils/affichage.h"
@@ -293,7 +294,7 @@ void exiger_depots(DatabaseWorker& db, const Row& entete, const Besoins& sorties
         "SELECT a.code, d.libelle, v.stock_disponible FROM view_stock_par_depot v JOIN depots d ON d.code = v.code_depot"
         " JOIN articles a ON a.code = v.code_article WHERE v.code_article IN (" +
             marques + ") AND v.stock_disponible < 0 AND " + lots_service::a_un_stock("a") + " AND " +
-            lots_service::expr_vente_negative("a") +
+            articles_model::expr_vente_negative("a") +
             " = 0 AND EXISTS (SELECT 1 FROM lignes_documents l WHERE l.document_numero = ? AND l.article_code = v.code_article"
             " AND l.depot_code = v.code_depot) ORDER BY a.code",
         valeurs);

@@ -1,9 +1,9 @@
 #include "services/documents/ecriture_lignes.h"
 
 #include "base/nombres.h"
+#include "services/documents/articles_composes_service.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/fin_document.h"
-#include "services/stock/articles_composes_service.h"
 #include "services/stock/depots.h"
 #include "services/stock/effet_stock.h"
 #include "utils/langues.h"

@@ -4,8 +4,8 @@
 
 #include "services/documents/ligne_document.h"
 #include "services/documents/refus_document.h"
+#include "services/documents/reprises.h"
 #include "services/stock/lots_service.h"
-#include "services/stock/reprises.h"
 
 namespace ecriture_lignes {
 

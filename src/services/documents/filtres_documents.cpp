@@ -3,8 +3,8 @@
 #include "base/dates.h"
 #include "base/textes.h"
 #include "modules/reste_a_payer.h"
+#include "modules/types_documents.h"
 #include "services/documents/documents_service.h"
-#include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
 #include "utils/langues.h"
 

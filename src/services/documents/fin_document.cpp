@@ -7,10 +7,10 @@
 #include "modules/documents_model.h"
 #include "modules/reste_a_payer.h"
 #include "modules/societe_model.h"
+#include "modules/types_documents.h"
 #include "services/documents/credit_client.h"
 #include "services/documents/regles_documents.h"
-#include "services/documents/types_documents.h"
-#include "services/parametres/montants.h"
+#include "services/societe/montants.h"
 #include "utils/langues.h"
 
 #include <algorithm>

@@ -3,10 +3,10 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
-#include "services/abonnements/articles_abonnement.h"
+#include "services/articles/articles_abonnement.h"
+#include "services/articles/conditionnements_service.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/saisie.h"
-#include "services/stock/conditionnements_service.h"
 #include "utils/langues.h"
 
 #include <algorithm>

@@ -7,7 +7,7 @@
 #include "modules/reste_a_payer.h"
 #include "modules/stock_model.h"
 #include "services/droits/rbac.h"
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 #include "utils/langues.h"
 
 namespace pieces_liees {

@@ -2,8 +2,8 @@
 
 #include "base/nombres.h"
 #include "modules/devise.h"
+#include "services/articles/conditionnements_service.h"
 #include "services/documents/refus_document.h"
-#include "services/stock/conditionnements_service.h"
 #include "services/stock/mouvements_service.h"
 #include "utils/affichage.h"
 #include "utils/langues.h"

@@ -7,10 +7,10 @@
 #include "modules/compta_model.h"
 #include "modules/devise.h"
 #include "modules/reste_a_payer.h"
+#include "modules/types_documents.h"
 #include "services/documents/refus_document.h"
-#include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 #include "utils/langues.h"
 
 #include <algorithm>

@@ -5,7 +5,7 @@
 #include "db/query_builder.h"
 #include "modules/reste_a_payer.h"
 #include "modules/societe_model.h"
-#include "services/documents/types_documents.h"
+#include "modules/types_documents.h"
 
 namespace termes_document {
 

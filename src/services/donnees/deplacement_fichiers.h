@@ -2,7 +2,7 @@
 // Moves the company's files when their folder is chosen anew. They are copied first, the setting follows, and the old place
 // is emptied last: whatever fails, each file is still where the setting says.
 
-#include "services/donnees/fichiers_societe.h"
+#include "services/societe/fichiers_societe.h"
 
 namespace deplacement_fichiers {
 

@@ -3,9 +3,9 @@
 #include "base/dates.h"
 #include "base/fichiers.h"
 #include "base/textes.h"
-#include "services/articles/fichiers_articles.h"
-#include "services/donnees/fichiers_societe.h"
+#include "modules/articles_model.h"
 #include "services/droits/rbac.h"
+#include "services/societe/fichiers_societe.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -30,7 +30,7 @@ static std::set<std::string> cites(DatabaseWorker& db) {
         });
     };
     std::string colonnes = "image_chemin";
-    for (const auto* pieces : {&fichiers_articles::IMAGES, &fichiers_articles::DOCUMENTS})
+    for (const auto* pieces : {&articles_model::IMAGES, &articles_model::DOCUMENTS})
         for (const auto& piece : *pieces) colonnes += ", " + std::string(piece.colonne);
     lire("SELECT " + colonnes + " FROM articles");
     lire("SELECT logo_chemin FROM parametres_societe");

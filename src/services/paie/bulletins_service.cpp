@@ -8,9 +8,9 @@
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
 #include "modules/societe_model.h"
-#include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
 #include "services/reglements/reglements_service.h"
+#include "services/societe/numerotation.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 

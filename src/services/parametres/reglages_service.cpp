@@ -1,10 +1,10 @@
 #include "services/parametres/reglages_service.h"
 
 #include "services/documents/fin_document.h"
-#include "services/donnees/fichiers_societe.h"
 #include "services/droits/rbac.h"
 #include "services/parametres/langues_service.h"
-#include "services/parametres/montants.h"
+#include "services/societe/fichiers_societe.h"
+#include "services/societe/montants.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 

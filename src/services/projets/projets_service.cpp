@@ -3,10 +3,10 @@
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "modules/projets_model.h"
-#include "services/documents/numerotation.h"
 #include "services/documents/regles_documents.h"
-#include "services/parametres/modules_optionnels.h"
 #include "services/projets/parts_bulletins.h"
+#include "services/societe/modules_optionnels.h"
+#include "services/societe/numerotation.h"
 #include "services/stock/mouvements_service.h"
 #include "utils/langues.h"
 

@@ -12,7 +12,7 @@
 // carries count in three of them alone, which say so: whoever shows another one writes HORS_TICKETS beside it.
 
 #include "base/dates.h"
-#include "services/rapports/documents_comptes.h"
+#include "services/documents/documents_comptes.h"
 #include "utils/langues.h"
 
 #include <array>

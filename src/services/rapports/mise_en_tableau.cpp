@@ -1,9 +1,9 @@
 #include "services/rapports/mise_en_tableau.h"
 
 #include "base/nombres.h"
-#include "services/documents/types_documents.h"
+#include "modules/types_documents.h"
 #include "services/droits/rbac.h"
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 
 #include <algorithm>
 
@@ -71,7 +71,7 @@ void Premieres::conclure(Tableau& tableau, const std::vector<std::string_view>& 
 
 std::map<std::string, std::string> noms_des_types(DatabaseWorker& db) {
     std::map<std::string, std::string> noms;
-    for (const auto& type : types_documents::charger_types_documents(db, false)) noms[type.code] = tr(type.libelle);
+    for (const auto& type : types_documents::tous(db)) noms[type.code] = tr(type.libelle);
     return noms;
 }
 

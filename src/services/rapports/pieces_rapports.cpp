@@ -3,11 +3,11 @@
 #include "modules/dettes.h"
 #include "modules/reglements_model.h"
 #include "services/caisse/tickets_service.h"
-#include "services/parametres/modules_optionnels.h"
 #include "services/rapports/indicateurs_echeances.h"
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/mise_en_tableau.h"
+#include "services/societe/modules_optionnels.h"
 
 #include <algorithm>
 

@@ -4,10 +4,11 @@
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
-#include "services/documents/types_documents.h"
+#include "modules/types_documents.h"
+#include "services/documents/types_visibles.h"
 #include "services/droits/fiches.h"
 #include "services/droits/navigation.h"
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -94,7 +95,7 @@ bool est_ouverte(DatabaseWorker& db, const Fiche& fiche) {
 std::vector<Categorie> types_ouverts(DatabaseWorker& db) {
     std::vector<Categorie> types;
     if (!fiches::peut_lister(ENTETES_DOCUMENTS.table)) return types;
-    for (const auto& type : types_documents::charger_types_documents(db))
+    for (const auto& type : types_visibles::offerts(db))
         if (type.panel_id != "paiements" && type.panel_id != "encaissements")
             types.push_back({DOCUMENT + type.code, type.libelle});
     return types;
@@ -171,21 +172,7 @@ std::vector<Groupe> groupes(DatabaseWorker& db) {
 }
 
 std::vector<std::string> mots(std::string_view texte) {
-    texte = premiers_caracteres(rogner(texte), LONGUEUR_MAXI);
-    if (nb_caracteres(texte) < LONGUEUR_MINI) return {};
-    std::vector<std::string> mots;
-    while (!texte.empty()) {
-        const auto fin = std::min(texte.find_first_of(" \t\r\n"), texte.size());
-        mots.emplace_back(texte.substr(0, fin));
-        texte = rogner(texte.substr(fin));
-    }
-    return mots;
-}
-
-std::vector<std::string> termes(std::string_view texte) {
-    auto mots = recherche_service::mots(texte);
-    if (mots.empty() && !rogner(texte).empty()) mots.emplace_back(rogner(texte));
-    return mots;
+    return nb_caracteres(rogner(texte)) < LONGUEUR_MINI ? std::vector<std::string>() : mots_cherches(texte);
 }
 
 std::vector<Resultat> rechercher(DatabaseWorker& db, std::string_view texte, const std::set<std::string>& categories,

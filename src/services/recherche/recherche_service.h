@@ -10,7 +10,7 @@
 
 namespace recherche_service {
 
-inline constexpr std::size_t LONGUEUR_MINI = 2, LONGUEUR_MAXI = 200;
+inline constexpr std::size_t LONGUEUR_MINI = 2;
 inline constexpr std::int64_t LIMITE_DEFAUT = 100;
 
 /// A place to search: "CLIENT", or "DOC:FACTURE_VENTE" for a type of documents.
@@ -26,8 +26,6 @@ std::vector<Groupe> groupes(DatabaseWorker& db);
 
 /// None when the whole text is shorter than LONGUEUR_MINI.
 std::vector<std::string> mots(std::string_view texte);
-/// Those of the search field of a list, where a single letter counts as well.
-std::vector<std::string> termes(std::string_view texte);
 
 struct Resultat {
     std::string categorie, type;  // its code, and what one such record is called

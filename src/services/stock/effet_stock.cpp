@@ -1,6 +1,6 @@
 #include "services/stock/effet_stock.h"
 
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 
 namespace effet_stock {
 

@@ -4,9 +4,8 @@
 #include "base/textes.h"
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
-#include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
-#include "services/recherche/recherche_service.h"
+#include "services/societe/numerotation.h"
 #include "services/stock/depots.h"
 #include "services/stock/lots_service.h"
 #include "services/stock/mouvements_service.h"
@@ -95,7 +94,7 @@ std::vector<Article> lister(DatabaseWorker& db, std::string_view depot_code, con
     }
     if (const auto texte = rogner(filtre.texte); !texte.empty())
         condition +=
-            " AND " + db.contient_expr("articles", {"code", "code_barre", "designation"}, recherche_service::termes(texte), valeurs, "a");
+            " AND " + db.contient_expr("articles", {"code", "code_barre", "designation"}, mots_cherches(texte), valeurs, "a");
     auto articles = chercher(db, depot_code, condition, valeurs, {filtre.limite, {}});
     if (!filtre.codes.empty()) {
         const std::set<std::string> codes(filtre.codes.begin(), filtre.codes.end());

@@ -4,6 +4,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "services/droits/rbac.h"
 #include "services/stock/effet_stock.h"
@@ -59,7 +60,7 @@ std::vector<Manque> manques(DatabaseWorker& db, const Besoins& besoins, std::str
     for (const auto& [code, quantite] : besoins) {
         if (arrondi(quantite, 6) <= 0) continue;
         const auto article = db.fetch_one(
-            "SELECT a.designation, " + expr_vente_negative("a") +
+            "SELECT a.designation, " + articles_model::expr_vente_negative("a") +
                 " AS autorise, (SELECT v.stock_disponible FROM view_stock_articles v WHERE v.code_article = a.code) AS disponible"
                 " FROM articles a WHERE a.code = ? AND " +
                 a_un_stock("a"),
@@ -90,11 +91,6 @@ std::vector<Manque> manques(DatabaseWorker& db, const Besoins& besoins, std::str
 std::string a_un_stock(std::string_view alias) {
     const std::string a(alias);
     return "(" + a + ".suivi_stock = 1 AND " + a + ".type_article NOT IN ('SERVICE', 'COMPOSE'))";
-}
-
-std::string expr_vente_negative(std::string_view alias) {
-    const std::string a(alias);
-    return "CASE WHEN " + a + ".gere_lots = 1 THEN 0 ELSE COALESCE(" + a + ".vendre_en_negatif, 1) END";
 }
 
 bool document_sort_du_stock(DatabaseWorker& db, std::string_view type_document, std::optional<bool> suivi) {

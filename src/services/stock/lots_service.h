@@ -41,8 +41,6 @@ namespace lots_service {
 
 /// SQL: has the article `alias` a stock of its own? Services, kits and articles that are not followed have none.
 std::string a_un_stock(std::string_view alias = "a");
-/// SQL: may the article `alias` go below zero? Never when it is followed by lot.
-std::string expr_vente_negative(std::string_view alias = "a");
 /// Do the lines of this type take goods out? Quotes and orders don't. `suivi` is as in `effet_stock::du_type`.
 bool document_sort_du_stock(DatabaseWorker& db, std::string_view type_document, std::optional<bool> suivi = {});
 

@@ -7,10 +7,10 @@
 #include "db/lectures_groupees.h"
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
-#include "services/abonnements/articles_abonnement.h"
-#include "services/documents/numerotation.h"
+#include "services/articles/articles_abonnement.h"
 #include "services/droits/rbac.h"
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
+#include "services/societe/numerotation.h"
 #include "services/stock/mouvements_groupes.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -194,7 +194,7 @@ void controle_dans_le_depot(DatabaseWorker& db, std::string_view article_code, s
     if (auto refus = lots_service::controle_vente_negative(db, besoins); !refus.empty()) throw ErreurMetier(refus);
     const auto article =
         db.fetch_one("SELECT a.designation FROM articles a WHERE a.code = ? AND " + lots_service::a_un_stock("a") + " AND " +
-                         lots_service::expr_vente_negative("a") + " = 0",
+                         articles_model::expr_vente_negative("a") + " = 0",
                      {article_code});
     const double stock = etat_stock(db, article_code, depot_code).quantite;
     if (!article || arrondi(quantite - stock, 6) <= 0) return;

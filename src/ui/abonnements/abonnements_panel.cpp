@@ -9,10 +9,9 @@
 #include "ui/abonnements/facturation_abonnements_dialog.h"
 #include "ui/abonnements/options_abonnements_dialog.h"
 #include "ui/abonnements/suivi_abonnements_dialog.h"
-#include "ui/accueil/commandes_fenetre.h"
-#include "ui/accueil/content_notebook.h"
-#include "ui/accueil/ecrans.h"
-#include "ui/accueil/main_frame.h"
+#include "ui/navigation/commandes_fenetre.h"
+#include "ui/navigation/ecrans.h"
+#include "ui/navigation/fenetre_principale.h"
 #include "ui/reglements/liste_factures.h"
 #include "utils/langues.h"
 
@@ -164,7 +163,7 @@ private:
     std::vector<ui::KpiCard*> cartes_;
 };
 
-bool regler_options(MainFrame& f) {
+bool regler_options(FenetrePrincipale& f) {
     if (OptionsAbonnementsDialog(&f, *f.db()).ShowModal() != wxID_OK) return false;
     f.refresh_modules();
     return true;
@@ -174,18 +173,18 @@ const ecrans::Ecran ECRAN("abonnements", fabrique<AbonnementsPanel>, LISTE_ABONN
 const commandes_fenetre::Lancement COMMANDES[] = {
     commandes_fenetre::Commande{.id = "nouvel_abonnement",
                                 .lancer =
-                                    [](MainFrame& f) {
+                                    [](FenetrePrincipale& f) {
                                         f.navigate("abonnements");
-                                        if (auto* liste = dynamic_cast<BaseCrudPanel*>(f.notebook().get_current_panel()))
+                                        if (auto* liste = dynamic_cast<BaseCrudPanel*>(f.ecran()))
                                             liste->on_new();
                                         return false;
                                     }},
     commandes_fenetre::Commande{
         .id = "facturer_abonnements",
-        .lancer = [](MainFrame& f) { return FacturationAbonnementsDialog(&f, *f.db()).ShowModal(), true; },
+        .lancer = [](FenetrePrincipale& f) { return FacturationAbonnementsDialog(&f, *f.db()).ShowModal(), true; },
         .recharge = {"abonnements"}},
     commandes_fenetre::Commande{.id = "suivi_abonnements",
-                                .lancer = [](MainFrame& f) { return SuiviAbonnementsDialog(&f, *f.db()).ShowModal(), true; },
+                                .lancer = [](FenetrePrincipale& f) { return SuiviAbonnementsDialog(&f, *f.db()).ShowModal(), true; },
                                 .recharge = {"abonnements"}},
     commandes_fenetre::Commande{.id = "options_abonnements",
                                 .lancer = regler_options,

@@ -3,11 +3,11 @@
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
-#include "services/abonnements/articles_abonnement.h"
+#include "services/articles/articles_abonnement.h"
 #include "ui/abonnements/affichage_abonnements.h"
 #include "ui/abonnements/editeur_durees.h"
-#include "ui/accueil/ecrans.h"
 #include "ui/articles/article_dialog.h"
+#include "ui/navigation/ecrans.h"
 #include "utils/langues.h"
 
 using namespace affichage_abonnements;

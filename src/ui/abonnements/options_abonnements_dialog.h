@@ -3,7 +3,7 @@
 // have in the company, and the scale of their durations. Nothing is written before "Enregistrer".
 
 #include "services/abonnements/abonnements_durees.h"
-#include "services/abonnements/articles_abonnement.h"
+#include "services/articles/articles_abonnement.h"
 #include "ui/outils/onglets.h"
 
 class EditeurDurees;

@@ -2,7 +2,7 @@
 // What subscriptions ask of their users, on four pages: invoices to remind, to dun, to pay, and contracts near their end.
 
 #include "db/database_worker.h"
-#include "services/reglements/envoi_service.h"
+#include "services/tiers/envoi_service.h"
 #include "ui/outils/onglets.h"
 #include "ui/outils/virtual_list_ctrl.h"
 

@@ -3,7 +3,7 @@
 // narrow window has no room for wait in a menu at its end.
 
 #include "config/user_prefs.h"
-#include "ui/accueil/offre.h"
+#include "ui/navigation/offre.h"
 #include "ui/outils/widgets.h"
 
 class BarreOutils : public ui::Panel {

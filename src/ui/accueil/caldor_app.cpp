@@ -7,7 +7,7 @@
 #include "services/caisse/catalogue_pos.h"
 #include "services/donnees/planificateur.h"
 #include "services/droits/rbac.h"
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 #include "ui/accueil/demarrage.h"
 #include "ui/accueil/gestion_magasin.h"
 #include "ui/caisse/point_de_vente.h"

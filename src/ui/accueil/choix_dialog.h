@@ -1,7 +1,7 @@
 #pragma once
 // A window that offers ways on, as cards: the first is what most people need, and stands out.
 
-#include "ui/accueil/fenetre_accueil.h"
+#include "ui/outils/fenetre_accueil.h"
 
 class ChoixDialog : public FenetreAccueil {
 public:

@@ -1,11 +1,12 @@
 #include "ui/accueil/content_notebook.h"
 
 #include "config/catalogue_navigation.h"
-#include "services/documents/types_documents.h"
+#include "modules/types_documents.h"
+#include "services/documents/types_visibles.h"
 #include "services/droits/navigation.h"
-#include "services/parametres/modules_optionnels.h"
-#include "ui/accueil/ecrans.h"
+#include "services/societe/modules_optionnels.h"
 #include "ui/documents/pieces_panel.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/application.h"
 #include "ui/outils/capacites.h"
 #include "utils/journal.h"
@@ -72,7 +73,7 @@ ContentNotebook::Onglet ContentNotebook::creer(std::string_view panel_id) {
         ui::messageBox(motif, "Module non ouvert", wxOK | wxICON_INFORMATION, this);
         return {};
     }
-    const auto types = types_documents::charger_types_documents(*db_);
+    const auto types = types_visibles::offerts(*db_);
     std::set<std::string> listes;
     for (const auto& type : types) listes.insert(type.panel_id);
     if (!peut_naviguer(panel_id, listes)) {

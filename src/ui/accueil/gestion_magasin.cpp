@@ -5,7 +5,7 @@
 #include "modules/droits_model.h"
 #include "services/droits/navigation.h"
 #include "services/droits/rbac.h"
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/caisse/point_de_vente.h"
 #include "ui/droits/auth_dialog.h"

@@ -2,7 +2,7 @@
 // Who is there? Both windows give a row of `utilisateurs`, nothing when the user gave up, and open no session.
 
 #include "db/database_worker.h"
-#include "ui/accueil/fenetre_accueil.h"
+#include "ui/outils/fenetre_accueil.h"
 
 /// Asks a login and a password. The station may remember them.
 class LoginDialog : public FenetreAccueil {

@@ -5,7 +5,7 @@
 #include "modules/droits_model.h"
 #include "services/droits/rbac.h"
 #include "ui/accueil/barre_outils.h"
-#include "ui/accueil/commandes_fenetre.h"
+#include "ui/accueil/changement_base.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/menu_principal.h"
 #include "ui/accueil/nav_panel.h"
@@ -14,6 +14,7 @@
 #include "ui/accueil/veille.h"
 #include "ui/assistant/hote_assistant.h"
 #include "ui/caisse/point_de_vente.h"
+#include "ui/navigation/commandes_fenetre.h"
 #include "ui/outils/application.h"
 #include "ui/outils/capacites.h"
 #include "ui/outils/toast.h"
@@ -71,7 +72,7 @@ struct MainFrame::Parties {
 };
 
 MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
-    : Frame(nullptr, "Vernalis — Gestion Commerciale & Comptable"),
+    : FenetrePrincipale(nullptr, "Vernalis — Gestion Commerciale & Comptable"),
       parties_(new Parties{.db = nullptr, .prefs = prefs, .offre = Offre(nullptr)}) {
     Parties& p = *parties_;
     const auto ouvrir = [this](std::string_view id) { navigate(id); };
@@ -147,11 +148,26 @@ ContentNotebook& MainFrame::notebook() const {
 HoteAssistant& MainFrame::assistant() const {
     return *parties_->assistant;
 }
+wxWindow* MainFrame::ecran() const {
+    return parties_->notebook->get_current_panel();
+}
+void MainFrame::relire(const std::vector<std::string_view>& ecrans) {
+    std::set<std::string> tous(ecrans.begin(), ecrans.end());
+    tous.insert(parties_->notebook->get_current_id());
+    for (const auto& id : tous) parties_->notebook->refresh_panel(id);
+}
 UserPrefs& MainFrame::prefs() const {
     return parties_->prefs;
 }
 const Offre& MainFrame::offre() const {
     return parties_->offre;
+}
+
+bool MainFrame::remplacer_base(const std::function<void()>& remplacer) {
+    return changement_base::remplacer(*this, remplacer);
+}
+void MainFrame::rouvrir_base(const Connexion& connexion) {
+    changement_base::rouvrir(*this, connexion);
 }
 
 void MainFrame::navigate(std::string_view panel_id) {

@@ -2,27 +2,26 @@
 // The main window of Vernalis: menus, toolbar, sidebar, tabs and status bar around the open base.
 //
 // It owns the base and hands it to every screen. Screens and commands reach it through these functions; what it is
-// made of lies beside it: `menu_principal`, `barre_outils`, `nav_panel`, `content_notebook`, `commandes_fenetre`, `veille`.
+// made of lies beside it: `menu_principal`, `barre_outils`, `nav_panel`, `content_notebook`, `commandes_accueil`, `veille`.
 
 #include "config/user_prefs.h"
 #include "ui/accueil/ouverture.h"
-#include "ui/outils/capacites.h"
-#include "ui/outils/fenetres.h"
+#include "ui/navigation/fenetre_principale.h"
 
 class ContentNotebook;
-class HoteAssistant;
 class Offre;
 
-class MainFrame : public ui::Frame, public Navigable {
+class MainFrame : public FenetrePrincipale {
 public:
     /// Without a base, only "Nouveau", "Ouvrir", "Quitter" and the help are there.
     MainFrame(BaseRejointe db, UserPrefs& prefs);
     ~MainFrame() override;
 
-    /// Null while no base is open.
-    DatabaseWorker* db() const;
+    DatabaseWorker* db() const override;
     ContentNotebook& notebook() const;
-    HoteAssistant& assistant() const;
+    HoteAssistant& assistant() const override;
+    wxWindow* ecran() const override;
+    void relire(const std::vector<std::string_view>& ecrans) override;
     UserPrefs& prefs() const;
     /// What the user at work finds in this window.
     const Offre& offre() const;
@@ -30,10 +29,8 @@ public:
     /// Opens what an identifier names: a screen in its tab, a window, or an action such as a stock entry.
     void navigate(std::string_view panel_id) override;
     void navigate_lots(std::string_view statut_peremption);
-    /// A short message in the status bar, after an action.
-    void flash(std::string_view message, bool ok = true);
-    /// Menus, sidebar, toolbar and tabs follow the optional modules and the rights: after either changed.
-    void refresh_modules();
+    void flash(std::string_view message, bool ok = true) override;
+    void refresh_modules() override;
     void basculer_barre_laterale();
     /// Looks for a newer version in the background. Silently, only an update is worth a word.
     void rechercher_maj(bool silencieuse = false);
@@ -42,6 +39,8 @@ public:
     /// gateway, the backups and the presence end, all tabs go and the connection closes. False, with everything as it
     /// was, when the cashier keeps his ticket.
     bool liberer_base();
+    bool remplacer_base(const std::function<void()>& remplacer) override;
+    void rouvrir_base(const Connexion& connexion) override;
     /// Takes another base, and opens a fresh dashboard on it.
     void adopter_base(BaseRejointe db);
     /// The same on the open base, after another user logged in: nothing of the former one stays.

@@ -4,7 +4,7 @@
 #include "services/droits/rbac.h"
 #include "services/parametres/langues_service.h"
 #include "ui/accueil/main_frame.h"
-#include "ui/accueil/offre.h"
+#include "ui/navigation/offre.h"
 #include "ui/outils/messages.h"
 #include "ui/outils/textes_wx.h"
 #include "utils/journal.h"

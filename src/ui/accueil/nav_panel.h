@@ -2,7 +2,7 @@
 // The sidebar of the main window: the logo, and the screens and actions that the user at work finds, by groups that fold.
 
 #include "config/user_prefs.h"
-#include "ui/accueil/offre.h"
+#include "ui/navigation/offre.h"
 #include "ui/outils/widgets.h"
 
 class NavPanel : public ui::Panel {

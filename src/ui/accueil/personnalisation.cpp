@@ -2,7 +2,7 @@
 
 #include "ui/accueil/barre_outils.h"
 #include "ui/accueil/main_frame.h"
-#include "ui/accueil/offre.h"
+#include "ui/navigation/offre.h"
 #include "ui/outils/ordre_dialog.h"
 #include "utils/journal.h"
 #include "utils/langues.h"

@@ -6,7 +6,7 @@
 #include "services/abonnements/abonnements_reglages.h"
 #include "services/abonnements/abonnements_suivi.h"
 #include "services/droits/navigation.h"
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 #include "services/stock/lots_service.h"
 #include "ui/abonnements/suivi_abonnements_dialog.h"
 #include "ui/accueil/content_notebook.h"
@@ -136,7 +136,7 @@ void alerter_telephones(MainFrame& fenetre) {
 
 void programmer(MainFrame& fenetre) {
     new PlusTard(fenetre, 50, signaler_fichiers_absents);
-    new PlusTard(fenetre, 60, inviter_a_configurer);
+    new PlusTard(fenetre, 60, [](MainFrame& f) { inviter_a_configurer(f); });
     new PlusTard(fenetre, 70, alerter_peremption);
     new PlusTard(fenetre, 80, alerter_abonnements);
     new PlusTard(fenetre, 90, alerter_telephones);

@@ -1,7 +1,7 @@
 #pragma once
 // What a window with an open base does every second for the people who share it: the others see who works here and on what,
 // messages are announced, backups are made, an administrator's order to stop is obeyed, and a server that falls silent is told.
-// The base is read elsewhere (`services/postes/veilleur.h`): nothing here waits for it.
+// The base is read elsewhere (`services/donnees/veilleur.h`): nothing here waits for it.
 
 #include "db/database_worker.h"
 #include "ui/outils/toast.h"

@@ -3,9 +3,8 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "services/aide/aide_index.h"
-#include "ui/accueil/commandes_fenetre.h"
-#include "ui/accueil/content_notebook.h"
-#include "ui/accueil/main_frame.h"
+#include "ui/navigation/commandes_fenetre.h"
+#include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/capacites.h"
 #include "ui/outils/widgets.h"
 #include "utils/langues.h"
@@ -300,11 +299,11 @@ void AideWindow::imprimer() {
 static const commandes_fenetre::Lancement LANCEMENTS[] = {
     {{.id = "aide",
       .lancer =
-          [](MainFrame& f) {
-              const auto* ecran = dynamic_cast<AvecAide*>(f.notebook().get_current_panel());
+          [](FenetrePrincipale& f) {
+              const auto* ecran = dynamic_cast<AvecAide*>(f.ecran());
               AideWindow::afficher(&f, ecran && aide_index::rubrique(ecran->help_id()) ? ecran->help_id() : ACCUEIL);
               return false;
           }}},
-    {{.id = "aide_sommaire", .lancer = [](MainFrame& f) { return AideWindow::afficher(&f, ACCUEIL), false; }}},
-    {{.id = "aide_raccourcis", .lancer = [](MainFrame& f) { return AideWindow::afficher(&f, "raccourcis"), false; }}},
+    {{.id = "aide_sommaire", .lancer = [](FenetrePrincipale& f) { return AideWindow::afficher(&f, ACCUEIL), false; }}},
+    {{.id = "aide_raccourcis", .lancer = [](FenetrePrincipale& f) { return AideWindow::afficher(&f, "raccourcis"), false; }}},
 };

@@ -11,7 +11,7 @@
 #include "services/articles/fichiers_articles.h"
 #include "services/articles/generateur_codes.h"
 #include "services/droits/rbac.h"
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 #include "services/stock/mouvements_service.h"
 #include "services/tarification/tarifs_service.h"
 #include "services/tarification/taxes_service.h"
@@ -361,7 +361,7 @@ void ArticleDialog::fiche_changee() {
 
 void ArticleDialog::montrer_photo() {
     if (fiche().est_nouveau()) return photo_->montrer({});
-    const char* colonne = fichiers_articles::IMAGES.front().colonne;
+    const char* colonne = articles_model::IMAGES.front().colonne;
     const std::string nom = db().fetch_scalar("SELECT image_principale FROM articles WHERE code = ?", {code()}).texte();
     photo_->montrer(fichiers_articles::chemin(db(), colonne, nom));
 }
@@ -371,7 +371,7 @@ void ArticleDialog::choisir_photo() {
         ui::messageBox("Enregistrez l'article pour lui donner une photo.", "Photo", wxOK | wxICON_INFORMATION, this);
         return;
     }
-    if (!choisir_fichier_article(this, db(), code(), fichiers_articles::IMAGES.front().colonne)) return;
+    if (!choisir_fichier_article(this, db(), code(), articles_model::IMAGES.front().colonne)) return;
     montrer_photo();
     for (auto& page : pages_) page->a_jour = false;
 }

@@ -1,12 +1,12 @@
 // The window that gives barcodes to many articles.
 
-#include "modules/articles_model.h"
 #include "base/textes.h"
 #include "db/database_worker.h"
+#include "modules/articles_model.h"
 #include "services/articles/codes_barres.h"
-#include "ui/accueil/commandes_fenetre.h"
-#include "ui/accueil/main_frame.h"
 #include "ui/articles/choix_article.h"
+#include "ui/navigation/commandes_fenetre.h"
+#include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/patienter.h"
 #include "ui/outils/refus.h"
@@ -142,6 +142,6 @@ private:
 
 static const commandes_fenetre::Lancement GENERER({
     .id = "codes_barres",
-    .lancer = [](MainFrame& f) { return GenerationCodesBarresDialog(&f, *f.db()).ShowModal(), true; },
+    .lancer = [](FenetrePrincipale& f) { return GenerationCodesBarresDialog(&f, *f.db()).ShowModal(), true; },
     .recharge = {"stock"},
 });

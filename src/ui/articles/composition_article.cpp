@@ -4,7 +4,6 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
-#include "services/recherche/recherche_service.h"
 #include "ui/outils/formulaire.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
@@ -232,7 +231,7 @@ void PageComposition::chercher() {
         auto articles = db_.table("articles");
         Params params;
         const std::string contient =
-            db_.contient_expr("articles", {"code", "code_barre", "designation"}, recherche_service::termes(texte), params);
+            db_.contient_expr("articles", {"code", "code_barre", "designation"}, mots_cherches(texte), params);
         articles.select("code, designation, unite_vente_code")
             .where("est_actif", "=", 1)
             .where("code", "<>", fiche_.code())

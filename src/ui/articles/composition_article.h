@@ -2,7 +2,7 @@
 // What a composed article is made of, entered on its sheet: the page that lists the components, and the line that sums it up
 // beside the type of the article. Both work on one `Composition`, written with the record.
 
-#include "services/stock/articles_composes_service.h"
+#include "services/documents/articles_composes_service.h"
 #include "ui/outils/tb_list_ctrl.h"
 
 #include <wx/spinctrl.h>

@@ -1,4 +1,5 @@
 #include "base/fichiers.h"
+#include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "services/articles/fichiers_articles.h"
 #include "ui/articles/pages_article.h"
@@ -10,9 +11,9 @@
 
 #include <wx/filedlg.h>
 
-using fichiers_articles::DOCUMENTS;
-using fichiers_articles::IMAGES;
-using fichiers_articles::Piece;
+using articles_model::DOCUMENTS;
+using articles_model::IMAGES;
+using articles_model::Piece;
 
 static bool est_image(const char* colonne) {
     return std::ranges::any_of(IMAGES, [&](const Piece& p) { return std::string_view(p.colonne) == colonne; });

@@ -1,6 +1,6 @@
 #include "modules/modeles.h"
-#include "ui/accueil/ecrans.h"
 #include "ui/articles/famille_article_dialog.h"
+#include "ui/navigation/ecrans.h"
 
 using namespace fiche;
 

@@ -3,7 +3,7 @@
 // documents that name it. Each page shows the article whose code it is given.
 
 #include "db/database_worker.h"
-#include "services/articles/documents_article.h"
+#include "services/documents/documents_article.h"
 #include "ui/articles/emplacements_fichiers.h"
 #include "ui/outils/cartes.h"
 #include "ui/outils/tb_list_ctrl.h"

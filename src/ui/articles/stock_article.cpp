@@ -4,7 +4,7 @@
 #include "db/query_builder.h"
 #include "services/droits/navigation.h"
 #include "services/droits/rbac.h"
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 #include "services/stock/lots_service.h"
 #include "ui/articles/pages_article.h"
 #include "ui/stock/suivi_lots_dialog.h"

@@ -1,11 +1,10 @@
 #include "ui/assistant/hote_assistant.h"
 
 #include "config/user_prefs.h"
-#include "ui/accueil/commandes_fenetre.h"
-#include "ui/accueil/content_notebook.h"
-#include "ui/accueil/main_frame.h"
 #include "ui/assistant/assistant_panel.h"
 #include "ui/assistant/contexte_ecran.h"
+#include "ui/navigation/commandes_fenetre.h"
+#include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/ecran.h"
 #include "utils/journal.h"
 
@@ -14,7 +13,7 @@
 static constexpr const char* NOM = "ui.assistant.hote_assistant";
 static constexpr int HAUTEUR = 460;
 
-HoteAssistant::HoteAssistant(MainFrame& fenetre, wxSizer* corps, ui::Action change)
+HoteAssistant::HoteAssistant(FenetrePrincipale& fenetre, wxSizer* corps, ui::Action change)
     : principale_(fenetre),
       corps_(corps),
       change_(std::move(change)),
@@ -74,7 +73,7 @@ void HoteAssistant::afficher(bool visible) {
     } else {
         fermer_fenetre();
         // The keyboard would stay with what is hidden.
-        wxWindow* ecran = principale_.notebook().get_current_panel();
+        wxWindow* ecran = principale_.ecran();
         if (ecran && panneau_ && panneau_->IsDescendant(wxWindow::FindFocus())) ecran->SetFocus();
         if (panneau_) panneau_->Hide();
         trait_->Hide();
@@ -112,7 +111,7 @@ void HoteAssistant::creer() {
                                           .opacite = [this](int p, bool retenue) { regler_opacite(p, retenue); },
                                           .ecran =
                                               [this] {
-                                                  std::vector<wxWindow*> fenetres{principale_.notebook().get_current_panel()};
+                                                  std::vector<wxWindow*> fenetres{principale_.ecran()};
                                                   if (suivie_) fenetres.insert(fenetres.begin(), suivie_);
                                                   return contexte_ecran::lire(std::move(fenetres));
                                               }});
@@ -198,7 +197,7 @@ void HoteAssistant::regler_opacite(int pourcent, bool retenue) {
 
 // From the menus of the main window ----------------------------------------------------------------------------------------
 
-static bool basculer(MainFrame& f) {
+static bool basculer(FenetrePrincipale& f) {
     // Whoever calls him has something to ask.
     if (f.assistant().visible())
         f.assistant().afficher(false);
@@ -210,6 +209,6 @@ static bool basculer(MainFrame& f) {
 static const commandes_fenetre::Lancement LANCEMENTS[] = {
     {{.id = "toggle_assistant", .lancer = basculer}},
     {{.id = "assistant_visible", .lancer = basculer}},
-    {{.id = "assistant_flottant", .lancer = [](MainFrame& f) { return f.assistant().changer_de_place(), false; }}},
-    {{.id = "demander_assistant", .lancer = [](MainFrame& f) { return f.assistant().demander(), false; }}},
+    {{.id = "assistant_flottant", .lancer = [](FenetrePrincipale& f) { return f.assistant().changer_de_place(), false; }}},
+    {{.id = "demander_assistant", .lancer = [](FenetrePrincipale& f) { return f.assistant().demander(), false; }}},
 };

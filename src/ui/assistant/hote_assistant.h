@@ -10,13 +10,13 @@
 
 class AssistantPanel;
 class DatabaseWorker;
-class MainFrame;
+class FenetrePrincipale;
 struct PrefsAssistant;
 
 class HoteAssistant {
 public:
     /// `corps` is the row of the main window at the end of which it is docked; `change` runs each time it comes, goes or moves.
-    HoteAssistant(MainFrame& fenetre, wxSizer* corps, ui::Action change);
+    HoteAssistant(FenetrePrincipale& fenetre, wxSizer* corps, ui::Action change);
     ~HoteAssistant();
 
     bool visible() const { return visible_; }
@@ -45,7 +45,7 @@ private:
     void situer();
     void regler_opacite(int pourcent, bool retenue);
 
-    MainFrame& principale_;
+    FenetrePrincipale& principale_;
     wxSizer* const corps_;
     const ui::Action change_;
     std::unique_ptr<PrefsAssistant> prefs_;  // as last stored, or moved since

@@ -1,6 +1,6 @@
 #include "ui/caisse/catalogue_tactile.h"
 
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 #include "ui/caisse/bande_tactile.h"
 #include "ui/outils/ecran.h"
 #include "utils/langues.h"

@@ -4,7 +4,7 @@
 
 #include "services/caisse/catalogue_pos.h"
 #include "services/caisse/prix_ticket.h"
-#include "services/parametres/montants.h"
+#include "services/societe/montants.h"
 #include "ui/caisse/photos_articles.h"
 
 #include <wx/timer.h>

@@ -2,7 +2,7 @@
 // The end of a shift: what the session sold, what the drawer should hold and what was counted in it.
 
 #include "services/caisse/rapport_caisse.h"
-#include "services/parametres/montants.h"
+#include "services/societe/montants.h"
 #include "ui/caisse/dialogue_tactile.h"
 
 class ClotureCaisseDialog : public DialogueTactile {

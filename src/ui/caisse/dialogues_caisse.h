@@ -4,7 +4,7 @@
 #include "db/database_worker.h"
 #include "services/caisse/catalogue_pos.h"
 #include "services/caisse/tickets_attente.h"
-#include "services/parametres/montants.h"
+#include "services/societe/montants.h"
 #include "ui/caisse/dialogue_tactile.h"
 
 class TicketsAttenteDialog : public DialogueTactile {

@@ -3,7 +3,7 @@
 
 #include "services/caisse/catalogue_pos.h"
 #include "services/caisse/tickets_service.h"
-#include "services/parametres/montants.h"
+#include "services/societe/montants.h"
 #include "ui/caisse/dialogue_tactile.h"
 #include "ui/outils/capacites.h"
 

@@ -2,7 +2,7 @@
 // Who sells, on which register, with how much in the drawer: asked each time the till opens.
 
 #include "services/caisse/caissiers.h"
-#include "services/parametres/montants.h"
+#include "services/societe/montants.h"
 #include "ui/caisse/dialogue_tactile.h"
 
 class OuvertureCaisseDialog : public DialogueTactile {

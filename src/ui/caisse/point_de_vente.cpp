@@ -8,9 +8,6 @@
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/tickets_service.h"
 #include "services/droits/rbac.h"
-#include "ui/accueil/commandes_fenetre.h"
-#include "ui/accueil/content_notebook.h"
-#include "ui/accueil/main_frame.h"
 #include "ui/aide/aide_window.h"
 #include "ui/assistant/hote_assistant.h"
 #include "ui/caisse/catalogue_tactile.h"
@@ -21,6 +18,8 @@
 #include "ui/caisse/ouverture_caisse_dialog.h"
 #include "ui/caisse/tickets_panel.h"
 #include "ui/caisse/volet_ticket.h"
+#include "ui/navigation/commandes_fenetre.h"
+#include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/application.h"
 #include "ui/outils/refus.h"
 #include "utils/affichage.h"
@@ -626,10 +625,10 @@ bool fermer() {
 static const commandes_fenetre::Lancement LANCEMENT({
     .id = "pos",
     .lancer =
-        [](MainFrame& f) {
+        [](FenetrePrincipale& f) {
             auto* caisse = point_de_vente::ouvrir(&f, *f.db(), [&f] {
                 f.assistant().liberer();
-                for (const char* ecran : point_de_vente::ECRANS) f.notebook().refresh_panel(ecran);
+                f.relire({std::begin(point_de_vente::ECRANS), std::end(point_de_vente::ECRANS)});
             });
             if (caisse) f.assistant().suivre(caisse);
             return false;

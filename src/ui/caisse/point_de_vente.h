@@ -6,7 +6,7 @@
 
 #include "services/caisse/caissiers.h"
 #include "services/caisse/vente_en_cours.h"
-#include "services/parametres/montants.h"
+#include "services/societe/montants.h"
 #include "ui/caisse/douchette.h"
 #include "ui/caisse/ticket_en_cours.h"
 #include "ui/outils/capacites.h"

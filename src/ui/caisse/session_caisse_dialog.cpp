@@ -6,7 +6,7 @@
 #include "modules/modeles.h"
 #include "services/caisse/tickets_attente.h"
 #include "services/droits/rbac.h"
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 #include "ui/caisse/dialogue_tactile.h"
 #include "ui/caisse/impression_caisse.h"
 #include "ui/caisse/journal_caisse_dialog.h"

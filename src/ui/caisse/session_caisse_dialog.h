@@ -2,7 +2,7 @@
 // A cash session seen from the office: its figures, the movements of its drawer, and what may be done with it.
 
 #include "services/caisse/sessions_caisse.h"
-#include "services/parametres/montants.h"
+#include "services/societe/montants.h"
 #include "ui/outils/cartes.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/virtual_list_ctrl.h"

@@ -2,7 +2,7 @@
 // The tickets of the till: seen again, invoiced, cancelled, with the X and Z of their sessions. They never change.
 
 #include "modules/pos_model.h"
-#include "services/parametres/montants.h"
+#include "services/societe/montants.h"
 #include "ui/outils/base_crud_panel.h"
 
 class TicketsPanel : public BaseCrudPanel {

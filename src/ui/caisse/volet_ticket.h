@@ -1,7 +1,7 @@
 #pragma once
 // The right side of the till: the client, what he buys, what can be done to a line, what he owes.
 
-#include "services/parametres/montants.h"
+#include "services/societe/montants.h"
 #include "ui/caisse/liste_tactile.h"
 #include "ui/caisse/ticket_en_cours.h"
 

@@ -2,8 +2,8 @@
 
 #include "modules/compta_model.h"
 #include "modules/modeles.h"
-#include "ui/accueil/ecrans.h"
 #include "ui/compta/ecriture_saisie_dialog.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/messages.h"
 #include "ui/outils/refus.h"
 #include "utils/langues.h"

@@ -5,7 +5,7 @@
 #include "modules/compta_model.h"
 #include "modules/modeles.h"
 #include "services/compta/ecritures_service.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/cartes.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/fiche_dialog.h"

@@ -2,8 +2,8 @@
 // that generated entries take where nothing closer is named.
 
 #include "services/compta/comptabilisation.h"
-#include "ui/accueil/commandes_fenetre.h"
-#include "ui/accueil/main_frame.h"
+#include "ui/navigation/commandes_fenetre.h"
+#include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/patienter.h"
 #include "ui/outils/refus.h"
@@ -213,7 +213,7 @@ private:
 static const commandes_fenetre::Lancement LANCEMENT({
     .id = "generer_ecritures",
     .lancer =
-        [](MainFrame& f) {
+        [](FenetrePrincipale& f) {
             GenerationEcrituresDialog fenetre(&f, *f.db());
             fenetre.ShowModal();
             return fenetre.a_ecrit();

@@ -1,5 +1,5 @@
 #include "modules/modeles.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 
 using namespace fiche;
 

@@ -1,6 +1,6 @@
 #include "modules/modeles.h"
-#include "services/documents/numerotation.h"
-#include "ui/accueil/ecrans.h"
+#include "services/societe/numerotation.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/fiche_dialog.h"
 

@@ -5,15 +5,15 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/reste_a_payer.h"
+#include "modules/types_documents.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/ecriture_documents.h"
-#include "services/documents/numerotation.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/sections_documents.h"
-#include "services/documents/types_documents.h"
 #include "services/droits/rbac.h"
 #include "services/projets/projets_service.h"
+#include "services/societe/numerotation.h"
 #include "services/stock/effet_stock.h"
 #include "ui/documents/demander_accord.h"
 #include "ui/documents/montants_affiches.h"
@@ -48,7 +48,7 @@ TypeDocument lire_type(DatabaseWorker& db, const std::string& code, bool nouvell
                 .libelle = tr(db.fetch_scalar("SELECT libelle FROM types_documents WHERE code = ?", {code}).texte()),
                 .sens = Sens::ACHAT};
     regles_documents::exiger_type(db, code);
-    for (TypeDocument& type : types_documents::charger_types_documents(db, false))
+    for (TypeDocument& type : types_documents::tous(db))
         if (type.code == code) {
             type.libelle = tr(type.libelle);
             return std::move(type);

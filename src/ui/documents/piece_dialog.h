@@ -5,8 +5,8 @@
 //     ouvrir_piece(this, db, "FACTURE_VENTE");               // a new one
 //     ouvrir_piece(this, db, "FACTURE_VENTE", "FAV-2026-000012");
 
+#include "modules/types_documents.h"
 #include "services/documents/document_en_cours.h"
-#include "services/documents/types_documents.h"
 #include "ui/documents/actions_pieces.h"
 #include "ui/outils/capacites.h"
 #include "ui/outils/ecran.h"

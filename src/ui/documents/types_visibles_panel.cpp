@@ -1,8 +1,9 @@
 // The tab of the parameters that hides kinds of documents from everybody.
 
 #include "base/textes.h"
-#include "services/documents/types_documents.h"
-#include "ui/accueil/ecrans.h"
+#include "modules/types_documents.h"
+#include "services/documents/types_visibles.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/refus.h"
 #include "utils/langues.h"
@@ -37,7 +38,7 @@ private:
     void charger() {
         liste_->Clear(true);
         cases_.clear();
-        types_ = types_documents::charger_types_documents(db_, false);
+        types_ = types_documents::tous(db_);
         for (const auto& type : types_) {
             auto* coche = new ui::CheckBox(this, "", type.est_visible);
             coche->SetLabelText(nom(type));
@@ -54,7 +55,7 @@ private:
         std::vector<std::string> pieces;
         for (const auto& type : types_)
             if (type.est_visible && !voulus.at(type.code))
-                if (const auto n = types_documents::documents_en_attente(db_, type.code))
+                if (const auto n = types_visibles::documents_en_attente(db_, type.code))
                     pieces.push_back("  • " + tr("{type} : {n} pièce(s)", {{"type", nom(type)}, {"n", n}}));
         return pieces.empty() ||
                ui::messageBox(tr("Les types de documents suivants vont être masqués alors qu'ils ont des brouillons ou des commandes en cours :\n\n"
@@ -70,7 +71,7 @@ private:
         try {
             if (!confirmer(voulus)) return;
             const wxBusyCursor sablier;
-            types_documents::definir_visibles(db_, voulus);
+            types_visibles::definir(db_, voulus);
         } catch (...) {
             refus::montrer(this, refus::ENREGISTREMENT);
             return;

@@ -1,14 +1,14 @@
 #include "ui/donnees/donnees_dialog.h"
 
 #include "services/droits/rbac.h"
-#include "ui/accueil/commandes_fenetre.h"
-#include "ui/accueil/main_frame.h"
 #include "ui/donnees/demo_panel.h"
 #include "ui/donnees/maintenance_panels.h"
 #include "ui/donnees/purge_panel.h"
 #include "ui/donnees/sauvegarde_panels.h"
 #include "ui/donnees/serveur_panel.h"
 #include "ui/donnees/transfert_panels.h"
+#include "ui/navigation/commandes_fenetre.h"
+#include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/ecran.h"
 #include "utils/langues.h"
 
@@ -78,11 +78,11 @@ std::vector<std::string> titres(std::span<const Page> pages) {
 
 }  // namespace
 
-DonneesDialog::DonneesDialog(wxWindow* parent, DatabaseWorker& db, MainFrame* fenetre, std::string_view tache)
+DonneesDialog::DonneesDialog(wxWindow* parent, DatabaseWorker& db, FenetrePrincipale* fenetre, std::string_view tache)
     : Dialog(parent, db.est_firebird() ? "Gestion des données — Firebird" : "Gestion des données"),
       contexte_{db, {}} {
     if (fenetre)
-        contexte_.quitter = [this](std::function<void(MainFrame&)> suite) {
+        contexte_.quitter = [this](std::function<void(FenetrePrincipale&)> suite) {
             suite_ = std::move(suite);
             EndModal(wxID_OK);
         };
@@ -145,8 +145,8 @@ wxWindow* DonneesDialog::page(std::size_t i) {
     return ecran::garnir_page(page, contenu);
 }
 
-void DonneesDialog::ouvrir(MainFrame& fenetre, std::string_view tache) {
-    std::function<void(MainFrame&)> suite;
+void DonneesDialog::ouvrir(FenetrePrincipale& fenetre, std::string_view tache) {
+    std::function<void(FenetrePrincipale&)> suite;
     {
         DonneesDialog dialogue(&fenetre, *fenetre.db(), &fenetre, tache);
         dialogue.ShowModal();
@@ -158,7 +158,7 @@ void DonneesDialog::ouvrir(MainFrame& fenetre, std::string_view tache) {
 namespace {
 
 template <const char* const& TACHE>
-bool lancer(MainFrame& fenetre) {
+bool lancer(FenetrePrincipale& fenetre) {
     DonneesDialog::ouvrir(fenetre, TACHE);
     return fenetre.db() != nullptr;
 }

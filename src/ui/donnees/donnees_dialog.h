@@ -8,17 +8,17 @@
 class DonneesDialog : public ui::Dialog {
 public:
     /// Opens on the page of a task, by its right: "sauvegarde_base". Without a main window, nothing can be put back.
-    DonneesDialog(wxWindow* parent, DatabaseWorker& db, MainFrame* fenetre, std::string_view tache);
+    DonneesDialog(wxWindow* parent, DatabaseWorker& db, FenetrePrincipale* fenetre, std::string_view tache);
 
     /// Shows it, and does what had to wait until it was closed.
-    static void ouvrir(MainFrame& fenetre, std::string_view tache);
+    static void ouvrir(FenetrePrincipale& fenetre, std::string_view tache);
 
 private:
     wxWindow* page(std::size_t i);
     void montrer(int page);
 
     PanneauDonnees::Contexte contexte_;
-    std::function<void(MainFrame&)> suite_;
+    std::function<void(FenetrePrincipale&)> suite_;
     ui::TabBar* barre_;
     ui::Simplebook* pages_;
     std::vector<std::vector<PanneauDonnees*>> panneaux_;  // of each page, until it was shown

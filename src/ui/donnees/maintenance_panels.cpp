@@ -6,7 +6,7 @@
 #include "base/textes.h"
 #include "db/firebird_client.h"
 #include "images/photos.h"
-#include "services/articles/allegement_photos.h"
+#include "services/donnees/allegement_photos.h"
 #include "services/donnees/copie_base.h"
 #include "services/donnees/entretien_base.h"
 #include "services/donnees/fichiers_orphelins.h"

@@ -7,7 +7,7 @@
 #include <filesystem>
 
 class DatabaseWorker;
-class MainFrame;
+class FenetrePrincipale;
 
 class PanneauDonnees : public ui::Panel {
 public:
@@ -15,7 +15,7 @@ public:
     struct Contexte {
         DatabaseWorker& db;
         /// Closes the window, and runs what needs the base for itself alone. Null where there is no main window.
-        std::function<void(std::function<void(MainFrame&)>)> quitter;
+        std::function<void(std::function<void(FenetrePrincipale&)>)> quitter;
     };
 
     /// The page of the panel comes forward for the first time: what takes time to read is read now.

@@ -8,9 +8,8 @@
 #include "services/donnees/copie_base.h"
 #include "services/donnees/firebird_admin.h"
 #include "services/donnees/sauvegarde_service.h"
-#include "ui/accueil/changement_base.h"
-#include "ui/accueil/main_frame.h"
 #include "ui/donnees/sauvegarde_auto_dialog.h"
+#include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/enregistrer_sous.h"
 #include "ui/outils/patienter.h"
 #include "utils/journal.h"
@@ -97,7 +96,7 @@ RestaurerPanel::RestaurerPanel(wxWindow* parent, Contexte contexte) : PanneauDon
 }
 
 /// Nobody knows a password of the company that has just come: the one of before can take its place again.
-static void proposer_retour(MainFrame& fenetre, const Connexion& base, const std::filesystem::path& avant) {
+static void proposer_retour(FenetrePrincipale& fenetre, const Connexion& base, const std::filesystem::path& avant) {
     if (avant.empty() ||
         ui::messageBox("Personne ne s'est connecté à la base restaurée.\n\nRemettre la base dans l'état où elle était avant la "
                        "restauration ?",
@@ -109,7 +108,7 @@ static void proposer_retour(MainFrame& fenetre, const Connexion& base, const std
             copie_base::remettre(base, avant);
         });
         action("Base %s remise dans son état d'avant, depuis %s", {base.params["database"], fichiers::en_texte(avant)});
-        changement_base::rouvrir(fenetre, base);
+        fenetre.rouvrir_base(base);
     } catch (const std::exception& e) {
         ui::messageBox(tr("Erreur lors de la restauration :\n{e}", {{"e", e.what()}}) + "\n\n" +
                            tr("L'état d'avant est dans :\n{copie}", {{"copie", fichiers::en_texte(avant)}}),
@@ -118,7 +117,7 @@ static void proposer_retour(MainFrame& fenetre, const Connexion& base, const std
 }
 
 /// While no window holds the base. `avant` is a copy of what it held; empty for none.
-static void remplacer(MainFrame& fenetre, const Connexion& base, const std::filesystem::path& copie,
+static void remplacer(FenetrePrincipale& fenetre, const Connexion& base, const std::filesystem::path& copie,
                       const std::filesystem::path& avant) {
     const std::string source = fichiers::en_texte(copie), dest = base.params.texte("database");
     try {
@@ -128,7 +127,7 @@ static void remplacer(MainFrame& fenetre, const Connexion& base, const std::file
                 copie_base::restaurer(base, copie);
             });
         };
-        if (!changement_base::remplacer(fenetre, restaurer)) return;
+        if (!fenetre.remplacer_base(restaurer)) return;
     } catch (const std::exception& e) {
         action("Restauration de %s sur %s impossible : %s", {source, dest, e.what()}, {.echec = true});
         ui::messageBox(tr("Erreur lors de la restauration :\n{e}", {{"e", e.what()}}) +
@@ -249,5 +248,5 @@ void RestaurerPanel::restaurer() {
               wxYES_NO | wxNO_DEFAULT | wxICON_WARNING) != wxYES)
         return;
     const auto avant = garder_l_etat_actuel(db_, *copie);
-    if (avant) contexte_.quitter([base, copie, avant](MainFrame& fenetre) { remplacer(fenetre, base, *copie, *avant); });
+    if (avant) contexte_.quitter([base, copie, avant](FenetrePrincipale& fenetre) { remplacer(fenetre, base, *copie, *avant); });
 }

@@ -3,9 +3,9 @@
 #include "base/fichiers.h"
 #include "db/database_worker.h"
 #include "modules/articles_model.h"
-#include "ui/accueil/commandes_fenetre.h"
-#include "ui/accueil/main_frame.h"
 #include "ui/articles/choix_article.h"
+#include "ui/navigation/commandes_fenetre.h"
+#include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/apercu_pdf.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/searchable_combo_box.h"
@@ -248,5 +248,5 @@ void ImpressionEtiquettesDialog::imprimer(bool complete) {
 
 static const commandes_fenetre::Lancement ETIQUETTES({
     .id = "etiquettes",
-    .lancer = [](MainFrame& f) { return ImpressionEtiquettesDialog(&f, *f.db()).ShowModal(), false; },
+    .lancer = [](FenetrePrincipale& f) { return ImpressionEtiquettesDialog(&f, *f.db()).ShowModal(), false; },
 });

@@ -5,9 +5,9 @@
 #include "impression/etiquettes_pdf.h"
 #include "impression/modele_document_pdf.h"
 #include "impression/rouleaux_caisse.h"
-#include "ui/accueil/commandes_fenetre.h"
-#include "ui/accueil/main_frame.h"
 #include "ui/impression/miniatures_documents.h"
+#include "ui/navigation/commandes_fenetre.h"
+#include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/apercu_pdf.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/motifs_fichiers.h"
@@ -308,5 +308,5 @@ void ModelesDocumentsDialog::enregistrer() {
 
 static const commandes_fenetre::Lancement MODELES({
     .id = "modeles_documents",
-    .lancer = [](MainFrame& f) { return ModelesDocumentsDialog(&f).ShowModal(), false; },
+    .lancer = [](FenetrePrincipale& f) { return ModelesDocumentsDialog(&f).ShowModal(), false; },
 });

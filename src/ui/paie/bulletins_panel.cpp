@@ -2,9 +2,9 @@
 
 #include "modules/modeles.h"
 #include "services/paie/paie_service.h"
-#include "ui/accueil/ecrans.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/impression/apercu_pieces.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/paie/actions_bulletin.h"
 #include "ui/paie/bulletin_saisie_dialog.h"
 #include "utils/langues.h"

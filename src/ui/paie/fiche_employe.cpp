@@ -4,7 +4,7 @@
 #include "base/textes.h"
 #include "modules/modeles.h"
 #include "services/articles/generateur_codes.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/formulaire.h"
 #include "ui/paie/rubriques_employe.h"

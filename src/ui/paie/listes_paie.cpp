@@ -1,7 +1,7 @@
 // Where people work, and what they do there.
 
 #include "modules/modeles.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/base_crud_panel.h"
 #include "ui/outils/fiche_dialog.h"
 

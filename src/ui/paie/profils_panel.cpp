@@ -3,7 +3,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/fiche_dialog.h"
 #include "utils/langues.h"

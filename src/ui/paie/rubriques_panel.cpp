@@ -5,7 +5,7 @@
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "services/paie/formule_paie.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/fiche_dialog.h"
 #include "ui/paie/parametrage_pays_dialog.h"

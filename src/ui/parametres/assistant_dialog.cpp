@@ -2,9 +2,9 @@
 
 #include "services/donnees/firebird_dossier_bases.h"
 #include "services/parametres/assistant_config.h"
-#include "ui/accueil/commandes_fenetre.h"
-#include "ui/accueil/main_frame.h"
 #include "ui/donnees/reglage_dossier_bases.h"
+#include "ui/navigation/commandes_fenetre.h"
+#include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/refus.h"
 #include "ui/parametres/choix_fichiers.h"
@@ -177,7 +177,7 @@ void AssistantDialog::abandonner() {
 static const commandes_fenetre::Lancement LANCEMENT({
     .id = "assistant_config",
     .lancer =
-        [](MainFrame& f) {
+        [](FenetrePrincipale& f) {
             if (AssistantDialog(&f, *f.db()).ShowModal() != wxID_OK) return false;
             f.refresh_modules();
             return true;

@@ -2,7 +2,7 @@
 
 #include "base/fichiers.h"
 #include "base/textes.h"
-#include "services/donnees/fichiers_societe.h"
+#include "services/societe/fichiers_societe.h"
 #include "ui/donnees/changer_emplacement_fichiers.h"
 #include "ui/outils/motifs_fichiers.h"
 #include "utils/journal.h"

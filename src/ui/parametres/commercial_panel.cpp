@@ -1,7 +1,7 @@
 // The tab of the rules of selling and buying: payment modes, discounts, default taxes, and the status of new documents.
 
 #include "services/tarification/taxes_service.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/parametres/onglet_reglages.h"
 
 namespace {

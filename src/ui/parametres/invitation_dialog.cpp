@@ -4,8 +4,8 @@
 #include "base/textes.h"
 #include "services/droits/navigation.h"
 #include "services/parametres/assistant_config.h"
-#include "ui/accueil/fenetre_accueil.h"
-#include "ui/accueil/main_frame.h"
+#include "ui/navigation/fenetre_principale.h"
+#include "ui/outils/fenetre_accueil.h"
 #include "utils/langues.h"
 
 using ui::C;
@@ -46,7 +46,7 @@ private:
 
 }  // namespace
 
-void inviter_a_configurer(MainFrame& fenetre) {
+void inviter_a_configurer(FenetrePrincipale& fenetre) {
     if (!fenetre.db() || !peut_naviguer("assistant_config") || !assistant_config::doit_proposer(*fenetre.db())) return;
     const auto dernier = assistant_config::etat(*fenetre.db());
     InvitationDialog invitation(

@@ -1,7 +1,7 @@
 #pragma once
 // Offers the setup wizard to whoever opens a base that was never set up.
 
-class MainFrame;
+class FenetrePrincipale;
 
 /// Nothing happens where it is not needed, or was refused for good.
-void inviter_a_configurer(MainFrame& fenetre);
+void inviter_a_configurer(FenetrePrincipale& fenetre);

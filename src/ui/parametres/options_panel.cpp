@@ -1,8 +1,8 @@
 // The tabs of the software's own options: modules and payments, and the codes that new records get.
 
 #include "services/caisse/reglages_pos.h"
-#include "services/parametres/modules_optionnels.h"
-#include "ui/accueil/ecrans.h"
+#include "services/societe/modules_optionnels.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/messages.h"
 #include "ui/parametres/onglet_reglages.h"
 #include "utils/langues.h"

@@ -2,7 +2,7 @@
 
 #include "config/user_prefs.h"
 #include "services/droits/navigation.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/parametres/onglet_reglages.h"
 #include "utils/journal.h"
 #include "utils/langues.h"

@@ -1,6 +1,6 @@
 // The tab where a company says who she is: what every printed document bears.
 
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/onglets.h"
 #include "ui/parametres/choix_fichiers.h"
 #include "ui/parametres/onglet_reglages.h"

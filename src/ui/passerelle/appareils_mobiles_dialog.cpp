@@ -7,8 +7,8 @@
 #include "passerelle/imports.h"
 #include "passerelle/passerelle.h"
 #include "services/caisse/caissiers.h"
-#include "ui/accueil/commandes_fenetre.h"
-#include "ui/accueil/main_frame.h"
+#include "ui/navigation/commandes_fenetre.h"
+#include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/question_choix.h"
 #include "ui/outils/refus.h"
 #include "ui/passerelle/fenetres_mobiles.h"
@@ -293,7 +293,7 @@ void AppareilsMobilesDialog::importer() {
 static const commandes_fenetre::Lancement APPAREILS({
     .id = "appareils_mobiles",
     .lancer =
-        [](MainFrame& fenetre) {
+        [](FenetrePrincipale& fenetre) {
             AppareilsMobilesDialog(&fenetre, *fenetre.db()).ShowModal();
             return false;
         },

@@ -6,7 +6,7 @@
 #include "services/postes/messages.h"
 #include "services/postes/presence.h"
 #include "services/postes/signal_reseau.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/icons.h"
 #include "utils/journal.h"
 #include "utils/langues.h"

@@ -3,7 +3,7 @@
 #include "base/dates.h"
 #include "services/postes/presence.h"
 #include "services/postes/signal_reseau.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/page_toolbar.h"
 #include "ui/postes/arret_distance.h"
 #include "ui/postes/messagerie_panel.h"

@@ -1,6 +1,6 @@
 // The screens of reports, journals and ledgers: a row of tabs, a report each. One is read when its tab is first shown.
 
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/onglets.h"
 #include "ui/outils/tb_list_ctrl.h"
 #include "ui/rapports/rapport_panel.h"

@@ -2,11 +2,11 @@
 
 #include "base/dates.h"
 #include "base/textes.h"
-#include "services/abonnements/perimetre_ventes.h"
-#include "services/documents/types_documents.h"
+#include "modules/types_documents.h"
+#include "services/abonnements/abonnements_reglages.h"
 #include "services/droits/rbac.h"
-#include "ui/accueil/ecrans.h"
 #include "ui/documents/piece_dialog.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/apercu_tableau.h"
 #include "ui/outils/cartes.h"
 #include "ui/outils/export_tableur.h"
@@ -125,7 +125,7 @@ void RapportPanel::garnir_barre(PageToolBar& barre) {
             case Filtre::PERIMETRE: {
                 ui::Entrees libelles;
                 for (auto& choix :
-                     sans_echec(NOM, std::vector<perimetre_ventes::Choix>(), [&] { return perimetre_ventes::choix(db_); })) {
+                     sans_echec(NOM, std::vector<abonnements_reglages::Perimetre>(), [&] { return abonnements_reglages::perimetres(db_); })) {
                     libelles.push_back(choix.libelle);
                     perimetres_.emplace_back(choix.perimetre, choix.libelle);
                 }

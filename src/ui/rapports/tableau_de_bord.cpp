@@ -8,15 +8,15 @@
 #include "services/abonnements/abonnements_reglages.h"
 #include "services/abonnements/abonnements_service.h"
 #include "services/droits/rbac.h"
-#include "services/parametres/modules_optionnels.h"
 #include "services/rapports/indicateurs_echeances.h"
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/indicateurs_ventes.h"
 #include "services/rapports/pieces_rapports.h"
-#include "services/reglements/envoi_service.h"
-#include "ui/accueil/ecrans.h"
-#include "ui/accueil/premiers_pas.h"
+#include "services/societe/modules_optionnels.h"
+#include "services/tiers/envoi_service.h"
+#include "ui/navigation/ecrans.h"
+#include "ui/navigation/premiers_pas.h"
 #include "ui/outils/application.h"
 #include "ui/outils/cartes.h"
 #include "ui/outils/ecran.h"
@@ -264,7 +264,7 @@ private:
             auto* contenu = new ui::Panel(a_relancer);
             contenu->SetBackgroundColour(C::CARD);
             auto* pile = new wxBoxSizer(wxVERTICAL);
-            perimetres_ = sans_echec(NOM, perimetres_, [&] { return perimetre_ventes::choix(db_); });
+            perimetres_ = sans_echec(NOM, perimetres_, [&] { return abonnements_reglages::perimetres(db_); });
             if (!perimetres_.empty()) {
                 ui::Entrees libelles;
                 for (const auto& p : perimetres_) libelles.push_back(p.libelle);
@@ -602,7 +602,7 @@ private:
     ui::Graphique *activite_ = nullptr, *creances_ = nullptr, *tresorerie_ = nullptr, *meilleurs_ = nullptr;
     TbGrid *clients_ = nullptr, *fournisseurs_ = nullptr, *stock_ = nullptr;
     std::vector<Row> relances_;
-    std::vector<perimetre_ventes::Choix> perimetres_;
+    std::vector<abonnements_reglages::Perimetre> perimetres_;
     ui::Lecture envois_, chiffres_, creances_lues_, dettes_lues_, abonnements_lus_, activite_lue_, tresorerie_lue_, meilleurs_lus_,
         relances_lues_, fournisseurs_lus_, stock_lu_;
 };

@@ -2,8 +2,8 @@
 
 #include "base/dates.h"
 #include "base/nombres.h"
-#include "ui/accueil/ecrans.h"
 #include "ui/documents/piece_dialog.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/messages.h"
 #include "ui/outils/tb_list_ctrl.h"
 #include "utils/affichage.h"

@@ -4,7 +4,7 @@
 //     envoyer_document(this, db, "FAV-2026-000012");
 //     relancer_client(this, db, client_id);
 
-#include "services/reglements/envoi_service.h"
+#include "services/tiers/envoi_service.h"
 #include "ui/outils/formulaire.h"
 
 enum class CanalEnvoi { COURRIEL, WHATSAPP };

@@ -6,11 +6,11 @@
 #include "modules/modeles.h"
 #include "modules/projets_model.h"
 #include "modules/societe_model.h"
-#include "services/documents/numerotation.h"
 #include "services/droits/rbac.h"
-#include "services/parametres/modules_optionnels.h"
-#include "ui/accueil/commandes_fenetre.h"
-#include "ui/accueil/main_frame.h"
+#include "services/societe/modules_optionnels.h"
+#include "services/societe/numerotation.h"
+#include "ui/navigation/commandes_fenetre.h"
+#include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/motifs_fichiers.h"
 #include "ui/outils/widgets.h"
@@ -154,7 +154,7 @@ void FicheDepense::ouvrir_justificatif() {
 
 static const commandes_fenetre::Lancement NOUVELLE({
     .id = "nouvelle_depense",
-    .lancer = [](MainFrame& f) { return FicheDepense(&f, *f.db()).montrer() == IssueFiche::CREEE; },
+    .lancer = [](FenetrePrincipale& f) { return FicheDepense(&f, *f.db()).montrer() == IssueFiche::CREEE; },
     .recharge = {"depenses"},
     .fait = a_traduire("Dépense enregistrée."),
 });

@@ -1,7 +1,7 @@
 #pragma once
 // How this station sends e-mails, and completes phone numbers.
 
-#include "services/reglements/envoi_service.h"
+#include "services/tiers/envoi_service.h"
 #include "ui/outils/formulaire.h"
 
 class ReglagesEnvoiDialog : public ui::Dialog {

@@ -4,9 +4,9 @@
 #include "base/tableau.h"
 #include "base/textes.h"
 #include "services/stock/depots.h"
-#include "ui/accueil/commandes_fenetre.h"
-#include "ui/accueil/main_frame.h"
 #include "ui/documents/montants_affiches.h"
+#include "ui/navigation/commandes_fenetre.h"
+#include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/apercu_tableau.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/formulaire.h"
@@ -201,8 +201,8 @@ void InventaireImpressionDialog::apercu() {
 static const commandes_fenetre::Lancement COMMANDES[] = {
     {{.id = "imprimer_inventaire",
       .lancer =
-          [](MainFrame& f) { return InventaireImpressionDialog(&f, *f.db(), ModeInventaire::VALORISE).ShowModal() == wxID_OK; }}},
+          [](FenetrePrincipale& f) { return InventaireImpressionDialog(&f, *f.db(), ModeInventaire::VALORISE).ShowModal() == wxID_OK; }}},
     {{.id = "imprimer_comptage",
       .lancer =
-          [](MainFrame& f) { return InventaireImpressionDialog(&f, *f.db(), ModeInventaire::COMPTAGE).ShowModal() == wxID_OK; }}},
+          [](FenetrePrincipale& f) { return InventaireImpressionDialog(&f, *f.db(), ModeInventaire::COMPTAGE).ShowModal() == wxID_OK; }}},
 };

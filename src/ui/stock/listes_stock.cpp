@@ -1,5 +1,5 @@
 #include "modules/modeles.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/fiche_dialog.h"
 #include "utils/langues.h"

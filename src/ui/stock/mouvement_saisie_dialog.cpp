@@ -6,9 +6,9 @@
 #include "modules/modeles.h"
 #include "services/droits/rbac.h"
 #include "services/stock/depots.h"
-#include "ui/accueil/commandes_fenetre.h"
-#include "ui/accueil/main_frame.h"
 #include "ui/documents/montants_affiches.h"
+#include "ui/navigation/commandes_fenetre.h"
+#include "ui/navigation/fenetre_principale.h"
 #include "ui/stock/choix_lot.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -211,7 +211,7 @@ namespace {
 template <Genre GENRE>
 commandes_fenetre::Commande saisir(std::string_view id) {
     return {.id = id,
-            .lancer = [](MainFrame& f) { return MouvementSaisieDialog(&f, *f.db(), GENRE).ShowModal() == wxID_OK; },
+            .lancer = [](FenetrePrincipale& f) { return MouvementSaisieDialog(&f, *f.db(), GENRE).ShowModal() == wxID_OK; },
             .recharge = {"mouvements", "journal_stock", "stock", "lots"},
             .fait = a_traduire("Mouvement de stock enregistré.")};
 }

@@ -2,11 +2,11 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "services/documents/reapprovisionnement.h"
 #include "services/stock/depots.h"
-#include "services/stock/reapprovisionnement.h"
-#include "ui/accueil/commandes_fenetre.h"
-#include "ui/accueil/main_frame.h"
 #include "ui/documents/montants_affiches.h"
+#include "ui/navigation/commandes_fenetre.h"
+#include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/lecture.h"
 #include "ui/outils/liste_a_cocher.h"
 #include "ui/outils/question_choix.h"
@@ -342,7 +342,7 @@ bool proposer_commandes(wxWindow* parent, DatabaseWorker& db) {
 static const commandes_fenetre::Lancement COMMANDE({
     .id = "proposition_commandes",
     .lancer =
-        [](MainFrame& f) {
+        [](FenetrePrincipale& f) {
             if (auto motif = reapprovisionnement::motif_ferme(*f.db()); !motif.empty()) throw ErreurMetier(motif);
             return proposer_commandes(&f, *f.db());
         },

@@ -7,9 +7,9 @@
 #include "modules/modeles.h"
 #include "services/droits/rbac.h"
 #include "services/stock/regularisation_pmp.h"
-#include "ui/accueil/commandes_fenetre.h"
-#include "ui/accueil/main_frame.h"
 #include "ui/documents/montants_affiches.h"
+#include "ui/navigation/commandes_fenetre.h"
+#include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/export_tableur.h"
 #include "ui/outils/liste_a_cocher.h"
 #include "ui/outils/question_choix.h"
@@ -435,6 +435,6 @@ bool regulariser_pmp(wxWindow* parent, DatabaseWorker& db) {
 
 static const commandes_fenetre::Lancement COMMANDE({
     .id = "regulariser_pmp",
-    .lancer = [](MainFrame& f) { return regulariser_pmp(&f, *f.db()); },
+    .lancer = [](FenetrePrincipale& f) { return regulariser_pmp(&f, *f.db()); },
     .recharge = {"stock", "mouvements", "journal_stock", "inventaire"},
 });

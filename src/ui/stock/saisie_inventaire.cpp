@@ -2,12 +2,12 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
-#include "services/documents/numerotation.h"
+#include "services/societe/numerotation.h"
 #include "services/stock/lots_service.h"
-#include "ui/accueil/commandes_fenetre.h"
-#include "ui/accueil/main_frame.h"
 #include "ui/articles/recherche_article_dialog.h"
 #include "ui/documents/montants_affiches.h"
+#include "ui/navigation/commandes_fenetre.h"
+#include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/patienter.h"
 #include "utils/affichage.h"
@@ -547,7 +547,7 @@ bool saisir_inventaire(wxWindow* parent, DatabaseWorker& db) {
 
 static const commandes_fenetre::Lancement SAISIE({
     .id = "saisie_inventaire",
-    .lancer = [](MainFrame& f) { return saisir_inventaire(&f, *f.db()); },
+    .lancer = [](FenetrePrincipale& f) { return saisir_inventaire(&f, *f.db()); },
     .recharge = {"inventaire", "mouvements", "journal_stock", "stock"},
     .fait = a_traduire("Inventaire enregistré."),
 });

@@ -3,7 +3,7 @@
 #include "base/nombres.h"
 #include "db/query_builder.h"
 #include "services/droits/rbac.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/formulaire.h"
 #include "ui/outils/refus.h"
 #include "ui/tarification/type_taxe_panel.h"

@@ -4,7 +4,7 @@
 #include "base/nombres.h"
 #include "modules/modeles.h"
 #include "modules/tarification_model.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/tarification/promotion_dialog.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"

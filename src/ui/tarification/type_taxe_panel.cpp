@@ -2,7 +2,7 @@
 
 #include "modules/modeles.h"
 #include "services/tarification/taxes_service.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 
 using namespace fiche;
 

@@ -2,7 +2,7 @@
 
 #include "db/query_builder.h"
 #include "modules/modeles.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/tarification/type_tarif_dialog.h"
 #include "utils/langues.h"
 

@@ -4,7 +4,7 @@
 #include "modules/societe_model.h"
 #include "modules/tiers_model.h"
 #include "services/articles/generateur_codes.h"
-#include "services/parametres/modules_optionnels.h"
+#include "services/societe/modules_optionnels.h"
 #include "services/tarification/tarifs_service.h"
 #include "services/tarification/taxes_service.h"
 #include "ui/documents/onglet_documents.h"

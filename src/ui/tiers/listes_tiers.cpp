@@ -1,6 +1,6 @@
 #include "modules/dettes.h"
 #include "modules/modeles.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/tiers/fiche_tiers.h"
 
 using namespace fiche;

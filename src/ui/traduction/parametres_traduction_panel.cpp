@@ -1,7 +1,7 @@
 // The tab of the parameters that explains Tradolis and opens it.
 
 #include "services/traduction/traduction_client.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/traduction/tradolis_dialog.h"
 
 namespace {

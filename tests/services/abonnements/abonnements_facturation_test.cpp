@@ -2,8 +2,8 @@
 
 #include "services/abonnements/abonnements_facturation.h"
 
+#include "modules/perimetre_ventes.h"
 #include "services/abonnements/abonnements_de_test.h"
-#include "services/abonnements/perimetre_ventes.h"
 #include "services/documents/documents_service.h"
 
 #include <thread>

@@ -4,7 +4,6 @@
 
 #include "services/abonnements/abonnements_de_test.h"
 #include "services/abonnements/abonnements_durees.h"
-#include "services/abonnements/perimetre_ventes.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -37,7 +36,7 @@ TEST_P(ReglagesAbonnements, restent_dans_leurs_bornes) {
 TEST_P(ReglagesAbonnements, ou_s_ouvrent_les_ecrans_de_ventes) {
     const auto choix = [&] {
         std::vector<std::string> libelles;
-        for (const auto& c : perimetre_ventes::choix(db)) libelles.push_back(c.libelle);
+        for (const auto& c : abonnements_reglages::perimetres(db)) libelles.push_back(c.libelle);
         return libelles;
     };
     EXPECT_THAT(choix(), ElementsAre("Toutes les ventes", "Abonnements", "Ventes hors abonnements"));

@@ -1,10 +1,10 @@
 #include "services/articles/fichiers_articles.h"
 
 #include "aide/photos_de_test.h"
-#include "services/articles/allegement_photos.h"
+#include "services/donnees/allegement_photos.h"
 #include "services/donnees/deplacement_fichiers.h"
-#include "services/donnees/fichiers_societe.h"
 #include "services/droits/droits_de_test.h"
+#include "services/societe/fichiers_societe.h"
 
 #include <csignal>
 #include <sys/resource.h>

@@ -3,9 +3,9 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "modules/compta_model.h"
+#include "modules/types_documents.h"
 #include "services/caisse/caisse_de_test.h"
 #include "services/documents/documents_service.h"
-#include "services/documents/types_documents.h"
 #include "services/reglements/reglements_service.h"
 
 #include <thread>

@@ -3,12 +3,12 @@
 #include "services/documents/document_en_cours.h"
 
 #include "base/nombres.h"
+#include "services/articles/conditionnements_service.h"
 #include "services/documents/document_saisie_service.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/pieces_de_test.h"
 #include "services/documents/sections_documents.h"
-#include "services/stock/conditionnements_service.h"
 
 using lots_service::PartDeLot;
 using sections_documents::Vers;

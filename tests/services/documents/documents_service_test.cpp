@@ -4,11 +4,11 @@
 
 #include "base/dates.h"
 #include "modules/compta_model.h"
+#include "modules/types_documents.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/pieces_de_test.h"
 #include "services/documents/prix_document.h"
 #include "services/documents/sections_documents.h"
-#include "services/documents/types_documents.h"
 #include "services/reglements/reglements_service.h"
 
 using namespace documents_service;
@@ -294,7 +294,7 @@ TEST_P(VieDesDocuments, un_devis_facture_prend_les_termes_du_client_et_un_bon_la
     const std::string bon = transformer(db, devis, "BON_LIVRAISON_CLI");
     EXPECT_THAT(lignes(bon), ElementsAre("RIZ × 1"));
     EXPECT_EQ(entete(bon).texte("mode_paiement_code"), "AUCUN");
-    types_documents::set_visible(db, "BON_LIVRAISON_CLI", false);
+    db.update("types_documents", {{"est_visible", 0}}, "code = ?", {"BON_LIVRAISON_CLI"});
     EXPECT_THAT(cibles_offertes(db, "DEVIS_PROFORMA"), ElementsAre("FACTURE_VENTE"));
     EXPECT_THAT(refus([&] { transformer(db, devis, "BON_LIVRAISON_CLI"); }), HasSubstr("masqué"));
     verifier_la_base();

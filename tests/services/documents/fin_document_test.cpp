@@ -1,17 +1,17 @@
 // When documents become final, and what they and their party owe: one answer, whoever asks.
 
-#include "services/documents/fin_document.h"
 #include "base/nombres.h"
 #include "modules/dettes.h"
 #include "modules/reste_a_payer.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/filtres_documents.h"
+#include "services/documents/fin_document.h"
 #include "services/documents/pieces_de_test.h"
 #include "services/documents/pieces_liees.h"
 #include "services/parametres/reglages_service.h"
-#include "services/reglements/envoi_service.h"
 #include "services/reglements/reglements_service.h"
+#include "services/tiers/envoi_service.h"
 
 #include <random>
 

@@ -7,10 +7,10 @@
 
 #include "db/query_builder.h"
 #include "modules/societe_model.h"
+#include "services/documents/articles_composes_service.h"
 #include "services/documents/documents_recus.h"
 #include "services/documents/refus_document.h"
 #include "services/droits/droits_de_test.h"
-#include "services/stock/articles_composes_service.h"
 #include "services/stock/mouvements_service.h"
 
 #include <gmock/gmock.h>

@@ -1,10 +1,11 @@
 // Which documents the company works with.
 
-#include "services/documents/types_documents.h"
+#include "modules/types_documents.h"
 
 #include "aide/societe_de_test.h"
 #include "modules/modeles.h"
 #include "services/documents/regles_documents.h"
+#include "services/documents/types_visibles.h"
 #include "services/droits/rbac.h"
 
 #include <gmock/gmock.h>
@@ -18,11 +19,11 @@ class TypesDocuments : public SocieteDeTest {
 protected:
     std::vector<std::string> codes(bool visibles = true) {
         std::vector<std::string> liste;
-        for (const auto& type : types_documents::charger_types_documents(db, visibles)) liste.push_back(type.code);
+        for (const auto& type : visibles ? types_visibles::offerts(db) : types_documents::tous(db)) liste.push_back(type.code);
         return liste;
     }
     types_documents::TypeDocument type(std::string_view code) {
-        for (auto& type : types_documents::charger_types_documents(db, false))
+        for (auto& type : types_documents::tous(db))
             if (type.code == code) return type;
         return {};
     }
@@ -49,7 +50,7 @@ TEST_P(TypesDocuments, les_listes_que_les_menus_proposent) {
     EXPECT_THAT(codes(),
                 ElementsAre("AVOIR_FINANCIER", "BON_COMMANDE_CLI", "BON_COMMANDE_FOU", "BON_LIVRAISON_CLI", "BON_RECEPTION",
                             "DEVIS_PROFORMA", "FACTURE_ACHAT", "FACTURE_VENTE", "RETOUR_ACHAT", "RETOUR_VENTE", "RGF"));
-    types_documents::set_visible(db, "RGF", false);
+    db.update("types_documents", {{"est_visible", 0}}, "code = ?", {"RGF"});
     EXPECT_EQ(codes().size(), 10);
     EXPECT_EQ(codes(false).size(), 11);
     EXPECT_FALSE(type("RGF").est_visible);
@@ -75,15 +76,15 @@ TEST_P(TypesDocuments, cacher_un_type_garde_ce_qui_est_vendu) {
     db.update("entetes_documents", {{"statut", "BROUILLON"}}, "numero = 'BROUILLON'");
     ASSERT_EQ(stock(), -9);
 
-    EXPECT_THROW(types_documents::definir_visibles(db, {{"RGF", false}}), DroitRefuse);
+    EXPECT_THROW(types_visibles::definir(db, {{"RGF", false}}), DroitRefuse);
     rbac().login(db, modeles::par_code(db, UTILISATEURS, "admin")->valeurs());
-    EXPECT_EQ(types_documents::documents_en_attente(db, "FACTURE_VENTE"), 1);
-    types_documents::definir_visibles(db, {{"FACTURE_VENTE", false}, {"RGF", false}, {"DEVIS_PROFORMA", true}});
+    EXPECT_EQ(types_visibles::documents_en_attente(db, "FACTURE_VENTE"), 1);
+    types_visibles::definir(db, {{"FACTURE_VENTE", false}, {"RGF", false}, {"DEVIS_PROFORMA", true}});
     rbac().clear();
     EXPECT_EQ(codes().size(), 9);
     EXPECT_EQ(stock(), -6);
     EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM lignes_documents").entier(), 3);
     EXPECT_EQ(db.fetch_scalar("SELECT numero FROM entetes_documents WHERE archive = 1").texte(), "BROUILLON");
-    EXPECT_EQ(types_documents::documents_en_attente(db, "FACTURE_VENTE"), 0);
+    EXPECT_EQ(types_visibles::documents_en_attente(db, "FACTURE_VENTE"), 0);
     EXPECT_THROW(regles_documents::exiger_non_figee(db, regles_documents::lire_entete(db, "BROUILLON")), ErreurMetier);
 }

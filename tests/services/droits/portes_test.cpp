@@ -1,13 +1,13 @@
 // Every act of the services that writes is a door, whoever knocks: a window, a phone, an import. Each asks for its right before
 // anything else that depends on it. A new one is a line here.
 
+#include "modules/types_documents.h"
 #include "services/abonnements/abonnements_durees.h"
 #include "services/abonnements/abonnements_facturation.h"
 #include "services/abonnements/abonnements_reglages.h"
 #include "services/abonnements/abonnements_service.h"
 #include "services/abonnements/abonnements_suivi.h"
-#include "services/abonnements/articles_abonnement.h"
-#include "services/articles/allegement_photos.h"
+#include "services/articles/articles_abonnement.h"
 #include "services/articles/codes_barres.h"
 #include "services/articles/familles_service.h"
 #include "services/articles/fichiers_articles.h"
@@ -16,9 +16,11 @@
 #include "services/compta/comptabilisation.h"
 #include "services/compta/ecritures_service.h"
 #include "services/documents/document_en_cours.h"
+#include "services/documents/reapprovisionnement.h"
 #include "services/documents/regles_documents.h"
 #include "services/documents/sections_documents.h"
-#include "services/documents/types_documents.h"
+#include "services/documents/types_visibles.h"
+#include "services/donnees/allegement_photos.h"
 #include "services/donnees/deplacement_fichiers.h"
 #include "services/donnees/donnees_test.h"
 #include "services/donnees/fichiers_orphelins.h"
@@ -41,7 +43,6 @@
 #include "services/stock/comptages_service.h"
 #include "services/stock/inventaire_service.h"
 #include "services/stock/lots_service.h"
-#include "services/stock/reapprovisionnement.h"
 #include "services/stock/regularisation_pmp.h"
 #include "services/tarification/tarifs_service.h"
 #include "services/tarification/taxes_service.h"
@@ -122,7 +123,7 @@ protected:
             {"verrous forcer", {}, [&] { verrous::forcer(db, 1); }},
             {"commandes ordonner", {}, [&] { commandes::ordonner(db, "x", commandes::ARRETER, ""); }},
             {"messages à tous", {}, [&] { messages::envoyer_a_tous(db, "Bonjour"); }},
-            {"types de documents", {}, [&] { types_documents::definir_visibles(db, {}); }},
+            {"types de documents", {}, [&] { types_visibles::definir(db, {}); }},
             // Prices and taxes
             {"tarifs affecter article", tarifs, [&] { tarifs_service::affecter_article(db, "T", "RIZ"); }},
             {"tarifs retirer article", tarifs, [&] { tarifs_service::retirer_article(db, "T", "RIZ"); }},

@@ -3,15 +3,15 @@
 #include "aide/processus_de_test.h"
 #include "base/dates.h"
 #include "config/chemins.h"
-#include "services/documents/numerotation.h"
+#include "services/donnees/veilleur.h"
 #include "services/droits/droits_de_test.h"
 #include "services/postes/commandes.h"
 #include "services/postes/messages.h"
 #include "services/postes/poste.h"
 #include "services/postes/presence.h"
 #include "services/postes/signal_reseau.h"
-#include "services/postes/veilleur.h"
 #include "services/postes/verrous.h"
+#include "services/societe/numerotation.h"
 #include "utils/reseau.h"
 
 #include <future>

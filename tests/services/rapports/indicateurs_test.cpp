@@ -2,13 +2,13 @@
 
 #include "base/dates.h"
 #include "modules/dettes.h"
-#include "services/articles/documents_article.h"
+#include "services/documents/documents_article.h"
 #include "services/rapports/activite_de_test.h"
 #include "services/rapports/indicateurs_echeances.h"
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/indicateurs_ventes.h"
-#include "services/reglements/envoi_service.h"
+#include "services/tiers/envoi_service.h"
 
 using namespace indicateurs;
 using testing::ElementsAre;

@@ -22,7 +22,7 @@ namespace {
 
 using Textes = std::vector<std::string>;
 
-class FenetrePrincipale : public TestInterface {
+class MenusEtOnglets : public TestInterface {
 protected:
     MainFrame& ouvrir() {
         auto* fenetre = new MainFrame(BaseRejointe(base.ouvrir().release()), prefs);
@@ -44,7 +44,7 @@ protected:
                 plan += " |";
             else
                 plan += (plan.empty() ? "" : plan.ends_with("|") ? " " : ", ") + en_utf8(item->GetItemLabelText());
-            if (item->IsSubMenu()) plan += " (" + FenetrePrincipale::plan(*item->GetSubMenu()) + ")";
+            if (item->IsSubMenu()) plan += " (" + MenusEtOnglets::plan(*item->GetSubMenu()) + ")";
         }
         return plan;
     }
@@ -83,7 +83,7 @@ protected:
 
 }  // namespace
 
-TEST_F(FenetrePrincipale, montre_a_chacun_ce_qu_il_peut_faire) {
+TEST_F(MenusEtOnglets, montre_a_chacun_ce_qu_il_peut_faire) {
     connecter("awa", {{"clients", {"LIST"}}, {"entetes_documents", {"LIST"}}, {"reglements", {"CREATE"}}});
     MainFrame& fenetre = ouvrir();
     EXPECT_THAT(
@@ -106,7 +106,7 @@ TEST_F(FenetrePrincipale, montre_a_chacun_ce_qu_il_peut_faire) {
     EXPECT_EQ(fenetre.notebook().get_panel("employes"), nullptr);
 }
 
-TEST_F(FenetrePrincipale, suit_les_modules_de_la_societe) {
+TEST_F(MenusEtOnglets, suit_les_modules_de_la_societe) {
     MainFrame& fenetre = ouvrir();
     EXPECT_THAT(menus(fenetre), Contains(HasSubstr("Comptabilité: Journaux (Ventes, Achats")));
     fenetre.navigate("mouvements");
@@ -136,7 +136,7 @@ TEST_F(FenetrePrincipale, suit_les_modules_de_la_societe) {
     EXPECT_THAT(laterale(fenetre)[1], HasSubstr("ABONNEMENTS: "));
 }
 
-TEST_F(FenetrePrincipale, sans_base_propose_d_en_ouvrir_une) {
+TEST_F(MenusEtOnglets, sans_base_propose_d_en_ouvrir_une) {
     rbac().clear();
     auto* fenetre = new MainFrame(nullptr, prefs);
     montrer(*fenetre);
@@ -153,7 +153,7 @@ TEST_F(FenetrePrincipale, sans_base_propose_d_en_ouvrir_une) {
     EXPECT_EQ(fenetre->notebook().get_current_panel(), nullptr);
 }
 
-TEST_F(FenetrePrincipale, garde_le_tableau_de_bord_ou_qu_il_soit) {
+TEST_F(MenusEtOnglets, garde_le_tableau_de_bord_ou_qu_il_soit) {
     MainFrame& fenetre = ouvrir();
     ContentNotebook& onglets = fenetre.notebook();
     auto* bandeau = premier<ui::OngletsMobiles>(onglets);
@@ -184,14 +184,14 @@ TEST_F(FenetrePrincipale, garde_le_tableau_de_bord_ou_qu_il_soit) {
     EXPECT_EQ(onglets.get_panel("stock"), nullptr);
 }
 
-TEST_F(FenetrePrincipale, ce_que_la_barre_laterale_cache_garde_son_menu_quand_il_n_a_pas_d_autre_porte) {
+TEST_F(MenusEtOnglets, ce_que_la_barre_laterale_cache_garde_son_menu_quand_il_n_a_pas_d_autre_porte) {
     for (const char* id : {"parametres", "mvt_entree", "dashboard", "clients"}) std::erase(prefs.sidebar_visible, id);
     MainFrame& fenetre = ouvrir();
     EXPECT_THAT(menus(fenetre), AllOf(Contains(HasSubstr("Paramètres...")), Contains(HasSubstr("Nouvelle entrée de stock...")),
                                       Contains(HasSubstr("Revenir au tableau de bord")), Not(Contains(HasSubstr("| Clients")))));
 }
 
-TEST_F(FenetrePrincipale, le_tableau_de_bord_se_relit_sous_la_carte_qui_agit) {
+TEST_F(MenusEtOnglets, le_tableau_de_bord_se_relit_sous_la_carte_qui_agit) {
     MainFrame& fenetre = ouvrir();
     const wxWeakRef<wxWindow> carte = nommes(fenetre.notebook(), "Vos clients").at(0);
     // As after an invoice that was written from there.
@@ -205,7 +205,7 @@ TEST_F(FenetrePrincipale, le_tableau_de_bord_se_relit_sous_la_carte_qui_agit) {
     EXPECT_EQ(nommes(fenetre.notebook(), "Vos clients").size(), 1u);
 }
 
-TEST_F(FenetrePrincipale, ne_laisse_rien_a_l_utilisateur_suivant) {
+TEST_F(MenusEtOnglets, ne_laisse_rien_a_l_utilisateur_suivant) {
     MainFrame& fenetre = ouvrir();
     fenetre.navigate("paie");
     const wxWeakRef<wxWindow> avant = fenetre.notebook().get_panel("dashboard");
@@ -223,7 +223,7 @@ TEST_F(FenetrePrincipale, ne_laisse_rien_a_l_utilisateur_suivant) {
     EXPECT_EQ(rbac().current_login(), "");
 }
 
-TEST_F(FenetrePrincipale, un_choix_du_poste_epargne_ce_que_son_auteur_ne_voit_pas) {
+TEST_F(MenusEtOnglets, un_choix_du_poste_epargne_ce_que_son_auteur_ne_voit_pas) {
     connecter("awa", {{"clients", {"LIST"}}, {"reglements", {"CREATE", "LIST"}}});
     MainFrame& fenetre = ouvrir();
     dans_la_modale([&](wxDialog& dialogue) {

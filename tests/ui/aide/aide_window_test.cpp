@@ -6,7 +6,7 @@
 #include "aide_ui/interface.h"
 #include "base/fichiers.h"
 #include "services/aide/aide_index.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/capacites.h"
 #include "ui/outils/widgets.h"
 

@@ -9,10 +9,10 @@
 #include "services/caisse/mouvement_especes.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/tickets_service.h"
-#include "ui/accueil/ecrans.h"
 #include "ui/caisse/ouverture_caisse_dialog.h"
 #include "ui/caisse/session_caisse_dialog.h"
 #include "ui/caisse/tickets_panel.h"
+#include "ui/navigation/ecrans.h"
 #include "utils/affichage.h"
 
 using testing::HasSubstr;

@@ -4,8 +4,8 @@
 #include "aide_ui/interface.h"
 #include "base/dates.h"
 #include "db/query_builder.h"
-#include "ui/accueil/ecrans.h"
 #include "ui/compta/ecriture_saisie_dialog.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/base_crud_panel.h"
 #include "ui/outils/searchable_combo_box.h"
 

@@ -6,7 +6,7 @@
 #include "db/query_builder.h"
 #include "modules/modeles.h"
 #include "services/droits/rbac.h"
-#include "ui/accueil/ecrans.h"
+#include "ui/navigation/ecrans.h"
 #include "ui/outils/base_crud_panel.h"
 #include "ui/stock/fiche_lot.h"
 #include "ui/stock/mouvement_saisie_dialog.h"

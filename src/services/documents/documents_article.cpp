@@ -1,0 +1,78 @@
+#include "services/documents/documents_article.h"
+
+#include "base/dates.h"
+#include "db/query_builder.h"
+#include "modules/reste_a_payer.h"
+#include "services/documents/documents_comptes.h"
+#include "utils/langues.h"
+
+namespace documents_article {
+
+const std::vector<Domaine> DOMAINES = {
+    {a_traduire("Ventes"),
+     {"FACTURE_VENTE", "DEVIS_PROFORMA", "BON_LIVRAISON_CLI", "BON_COMMANDE_CLI", "RETOUR_VENTE", "AVOIR_FINANCIER"}},
+    {a_traduire("Achats"), {"FACTURE_ACHAT", "BON_RECEPTION", "BON_COMMANDE_FOU", "RETOUR_ACHAT"}},
+    {a_traduire("Stock"), {"MVT_ENTREE", "MVT_SORTIE", "MVT_TRANSFERT"}},
+};
+
+static QueryBuilder choisies(DatabaseWorker& db, const Filtre& filtre) {
+    QueryBuilder lignes = db.table("lignes_documents l");
+    lignes.join("entetes_documents e", "e.numero = l.document_numero", "INNER")
+        .where("l.article_code", "=", filtre.article)
+        .where("l.deleted", "=", 0)
+        .where("e.deleted", "=", 0)
+        .where_in("e.type_document", Params(filtre.types.begin(), filtre.types.end()));
+    return lignes;
+}
+
+std::vector<Row> lignes(DatabaseWorker& db, const Filtre& filtre, const Page& page) {
+    QueryBuilder lues = choisies(db, filtre);
+    lues.select(
+            "l.id, e.type_document, e.numero, e.date_document, e.statut, e.tiers_nom, l.quantite_commandee,"
+            " l.quantite_livree, l.quantite_facturee, l.prix_unitaire_ht, l.total_ligne_ht")
+        .order_by("e.date_document DESC, e.id DESC, l.id");
+    if (page.limit) lues.limit(*page.limit);
+    if (page.offset) lues.offset(*page.offset);
+    return lues.get();
+}
+
+/// A cancelled document or a draft is listed, and counts for nothing.
+static std::string somme(const std::string& colonne) {
+    return "SUM(CASE WHEN " + reste_a_payer::comptes("e") + " THEN l." + colonne + " ELSE 0 END) AS " + colonne;
+}
+
+Row totaux(DatabaseWorker& db, const Filtre& filtre) {
+    return choisies(db, filtre)
+        .select("COUNT(*) AS nombre, " + somme("quantite_commandee") + ", " + somme("quantite_livree") + ", " +
+                somme("quantite_facturee") + ", " + somme("total_ligne_ht"))
+        .first()
+        .value_or(Row());
+}
+
+std::array<Cumuls, 3> cumuls(DatabaseWorker& db, std::string_view article, const std::string& jour) {
+    const Date reference = Date::lire(jour).value_or(Date::aujourdhui());
+    const std::string debuts[] = {"", Date{reference.annee}.texte(), Date{reference.annee, reference.mois}.texte()};
+    using namespace documents_comptes;
+    const double cout = db.fetch_scalar("SELECT " + COUT + " FROM articles a" + COUTS + " WHERE a.code = ?", {article}).reel();
+    std::array<Cumuls, 3> cumuls;
+    for (std::size_t i = 0; i < cumuls.size(); ++i) {
+        Cumuls& c = cumuls[i];
+        double coutee = 0;
+        for (const Sens sens : {Sens::VENTE, Sens::ACHAT}) {
+            Condition de_l_article = documents(sens, {debuts[i], reference.texte()});
+            de_l_article.et(LIGNE_COMPTE).et("l.article_code = ?", {article});
+            const Row r =
+                db.fetch_one("SELECT SUM(" + montant("l.total_ligne_ht") + ") AS total, SUM(" + QUANTITE + ") AS quantite, SUM(" +
+                                 QUANTITE_COUTEE + ") AS coutee FROM " + LIGNES + " WHERE " + de_l_article.sql,
+                             de_l_article.valeurs)
+                    .value();
+            (sens == Sens::VENTE ? c.ventes_ht : c.achats_ht) = r.reel("total");
+            (sens == Sens::VENTE ? c.qte_vendue : c.qte_achetee) = r.reel("quantite");
+            if (sens == Sens::VENTE) coutee = r.reel("coutee");
+        }
+        c.marge_ht = c.ventes_ht - coutee * cout;
+    }
+    return cumuls;
+}
+
+}  // namespace documents_article

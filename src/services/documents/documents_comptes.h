@@ -1,0 +1,58 @@
+#pragma once
+// Which documents and lines make the sales and the purchases, and for how much, in SQL: every figure of this folder, and who
+// counts documents elsewhere, puts its query together from these pieces. `e` names `entetes_documents` there, `l`
+// `lignes_documents`.
+//
+// Invoices count from the moment they are saved until they are cancelled; returns and credit notes lower them, whatever they
+// name (`modules/reste_a_payer.h`).
+
+#include "db/database_worker.h"
+#include "modules/documents_model.h"
+#include "modules/perimetre_ventes.h"
+
+namespace documents_comptes {
+
+/// Both days included, `YYYY-MM-DD`; empty: no bound.
+struct Periode {
+    std::string debut = {}, fin = {};
+
+    friend bool operator==(const Periode&, const Periode&) = default;
+};
+
+/// Conditions of one query with their values, joined with AND.
+struct Condition {
+    std::string sql = "1 = 1";
+    Params valeurs = {};
+
+    Condition& et(const std::string& autre, const Params& ses_valeurs = {});
+    /// A column of dates, with or without time.
+    Condition& dans(const std::string& colonne, const Periode& periode);
+    /// One of these columns holds what somebody typed; an empty text holds anywhere.
+    Condition& cherche(DatabaseWorker& db, std::string_view texte, const std::vector<std::string>& colonnes);
+};
+
+/// The documents on `e`.
+Condition documents(Sens sens, const Periode& periode, PerimetreVentes perimetre = PerimetreVentes::TOUT);
+/// An amount of a header or a line as it counts: negative on returns and credit notes.
+std::string montant(const std::string& colonne);
+/// 1 for an invoice, 0 for what lowers one: their number is that of invoices.
+extern const std::string FACTURE;
+/// The day of an invoice, null for what lowers one: a return is neither a sale nor a purchase.
+extern const std::string JOUR_FACTURE;
+
+// Lines: `FROM` + LIGNES + " WHERE " + documents(…) + " AND " + LIGNE_COMPTE -------------------------------------------------
+
+extern const std::string LIGNES;
+/// Articles and services, not texts.
+extern const std::string LIGNE_COMPTE;
+/// In base units, whatever package was sold. A return brings goods back; a credit note gives back money alone.
+extern const std::string QUANTITE;
+/// What costs something: a kit whose components stand below it costs what they do.
+extern const std::string QUANTITE_COUTEE;
+
+// What a base unit costs now: its average cost, else its purchase price. In a query on `articles a` with COUTS after it.
+extern const std::string COUTS, COUT;
+/// What there is of it in all depots, there too.
+extern const std::string STOCK;
+
+}  // namespace documents_comptes

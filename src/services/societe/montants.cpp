@@ -1,0 +1,26 @@
+#include "services/societe/montants.h"
+
+#include "utils/affichage.h"
+#include "utils/journal.h"
+
+Montants::Montants(DatabaseWorker& db)
+    : Montants(sans_echec("services.parametres.montants", Row(), [&] {
+          return db.fetch_one("SELECT nb_decimales_montant, devise_symbole FROM parametres_societe ORDER BY id").value_or(Row());
+      })) {}
+
+Montants::Montants(const Row& societe)
+    : decimales_(static_cast<int>(std::clamp<std::int64_t>(societe.entier("nb_decimales_montant", 2), 0, 2))),
+      devise_(societe.texte("devise_symbole")) {}
+
+std::string Montants::operator()(double montant) const {
+    return affichage::montant(montant, decimales_);
+}
+
+std::string Montants::avec_devise(double montant) const {
+    return devise_.empty() ? (*this)(montant) : (*this)(montant) + affichage::INSECABLE + devise_;
+}
+
+void Montants::appliquer(DatabaseWorker& db) {
+    const Montants montants(db);
+    affichage::regler(montants.decimales_, montants.devise_);
+}
