@@ -7,12 +7,16 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "db/lectures_groupees.h"
 #include "mesure.h"
 #include "modules/modeles.h"
 #include "services/abonnements/abonnements_facturation.h"
 #include "services/caisse/caisse_defaut.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/tickets_service.h"
+#include "services/abonnements/articles_abonnement.h"
+#include "services/documents/document_en_cours.h"
+#include "services/documents/document_saisie_service.h"
 #include "services/documents/documents_recus.h"
 #include "services/droits/rbac.h"
 #include "services/reglements/reglements_service.h"
@@ -31,6 +35,7 @@ public:
         db_ = relais_ ? std::make_unique<DatabaseWorker>(moteur, relais_->params) : base_.ouvrir();
         rbac().login(*db_, *db_->fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'"));
         db_->insert("clients", {{"code", "C1"}, {"raison_sociale", "Binta"}});
+        client_ = *db_->fetch_one("SELECT id, raison_sociale FROM clients WHERE code = 'C1'");
         for (int i = 1; i <= 60; ++i) {
             db_->insert("articles", {{"code", code(i)}, {"designation", "Article " + code(i)}, {"prix_vente_ht", 100 * i}});
             mouvements_service::creer_entree(*db_, {.article_code = code(i), .depot_code = "DEPOT-PRINCIPAL", .quantite = 1000});
@@ -49,6 +54,7 @@ public:
         };
         operation("facture_20_lignes", [&] { facture(20); });
         operation("facture_1_ligne", [&] { facture(1); });
+        operation("facture_20_lignes_bureau", [&] { saisir(20, suivant); });
         std::vector<std::string> dues;
         for (int i = 0; i < 40; ++i) dues.push_back(facture(1).texte("numero"));
         operation("reglement", [&] {
@@ -74,16 +80,35 @@ public:
     }
 
 private:
+    /// As somebody does at the desk: the head, then each line as soon as it is confirmed.
+    void saisir(int lignes, int& suivant) {
+        DocumentEnCours facture(*db_, "FACTURE_VENTE");
+        facture.mettre({{"tiers_id", client_["id"]}, {"tiers_nom", client_["raison_sociale"]}, {"depot_code", "DEPOT-PRINCIPAL"}});
+        facture.enregistrer();
+        while (lignes-- > 0) {
+            LigneDocument ligne;
+            {  // the article is typed, and the band shows it
+                const LecturesGroupees lectures(*db_);
+                const auto article = recherche_articles::chercher_article(*db_, code(1 + suivant++ % 60));
+                if (!articles_abonnement::motif_reserve(*db_, article->code).empty()) return;
+                ligne = facture.prix().proposer(*article);
+                document_saisie_service::stock_disponible(*db_, article->code, "DEPOT-PRINCIPAL");
+            }
+            const LecturesGroupees lectures(*db_);
+            facture.poser(ligne);
+            facture.enregistrer();
+        }
+    }
+
     /// Contracts of two articles, each with periods to bill.
     void abonner(int contrats) {
         db_->execute("UPDATE options_logiciel SET module_abonnements_actif = 1");
-        const Row client = *db_->fetch_one("SELECT id, raison_sociale FROM clients WHERE code = 'C1'");
         for (int i = 1; i <= contrats; ++i) {
             const Value id = db_->insert("abonnements", {{"numero", "ABO-" + std::to_string(i)},
                                                          {"libelle", "Entretien"},
                                                          {"sens", "VENTE"},
-                                                         {"tiers_id", client["id"]},
-                                                         {"tiers_nom", client["raison_sociale"]},
+                                                         {"tiers_id", client_["id"]},
+                                                         {"tiers_nom", client_["raison_sociale"]},
                                                          {"date_debut", Date::aujourdhui().plus_mois(-2).texte()}});
             for (int l = 1; l <= 2; ++l)
                 db_->insert("lignes_abonnements", {{"abonnement_id", id},
@@ -111,6 +136,7 @@ private:
     const BaseDeTest base_;
     std::optional<RelaisDeTest> relais_;
     std::unique_ptr<DatabaseWorker> db_;
+    Row client_;
 };
 
 }  // namespace

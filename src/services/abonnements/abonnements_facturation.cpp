@@ -6,7 +6,7 @@
 #include "db/query_builder.h"
 #include "services/abonnements/abonnements_periodes.h"
 #include "services/abonnements/abonnements_service.h"
-#include "services/documents/ecriture_documents.h"
+#include "services/documents/document_en_cours.h"
 #include "services/documents/fin_document.h"
 #include "services/droits/rbac.h"
 #include "services/societe/numerotation.h"
@@ -124,23 +124,23 @@ Bilan::Facture ecrire(DatabaseWorker& db, const Row& abonnement, const Periode& 
     // First, so that a station that comes second writes nothing.
     abonnements_periodes::facturer(db, facture.abonnement, periode, {numero, facture.montant_ttc});
     const std::string nom = valeur.tiers.texte("raison_sociale");
-    const Row entete =
-        ecriture_documents::creer_entete(db, type_facture(facture.sens),
-                                         {{"statut", statut_saisi(db, facture.sens)},
-                                          {"date_document", aujourdhui.texte()},
-                                          {"date_echeance", facture.echeance.texte()},
-                                          {"tiers_id", abonnement["tiers_id"]},
-                                          {"tiers_nom", nom.empty() ? facture.tiers_nom : nom},
-                                          {"mode_paiement_code", abonnement["mode_paiement_code"]},
-                                          {"objet", std::string(premiers_caracteres(facture.libelle, 150)) + " — " +
-                                                        fmt_date(periode.debut.texte()) + " → " + fmt_date(periode.fin.texte())},
-                                          {"notes_internes", "Abonnement " + facture.numero},
-                                          // The service was never in stock.
-                                          {"impact_stock", 0},
-                                          {"impact_stock_reserve_ou_commande", 0}},
-                                         numero);
-    for (const LigneDocument& ligne : valeur.lignes) ecriture_documents::ecrire_ligne(db, entete, ligne);
-    ecriture_documents::recalculer_totaux(db, entete);
+    DocumentEnCours document(db, type_facture(facture.sens));
+    document.convenir_des_prix();
+    document.numeroter(numero);
+    document.mettre({{"statut", statut_saisi(db, facture.sens)},
+                     {"date_document", aujourdhui.texte()},
+                     {"date_echeance", facture.echeance.texte()},
+                     {"tiers_id", abonnement["tiers_id"]},
+                     {"tiers_nom", nom.empty() ? facture.tiers_nom : nom},
+                     {"mode_paiement_code", abonnement["mode_paiement_code"]},
+                     {"objet", std::string(premiers_caracteres(facture.libelle, 150)) + " — " + fmt_date(periode.debut.texte()) +
+                                   " → " + fmt_date(periode.fin.texte())},
+                     {"notes_internes", "Abonnement " + facture.numero},
+                     // The service was never in stock.
+                     {"impact_stock", 0},
+                     {"impact_stock_reserve_ou_commande", 0}});
+    for (const LigneDocument& ligne : valeur.lignes) document.poser(ligne);
+    document.enregistrer({.constat = &facture.constat});
     if (abonnement.entier("validation_auto", 1)) fin_document::finir(db, numero, {.constat = &facture.constat});
     abonnements_periodes::suivre_terme(db, facture.abonnement);
     return facture;

@@ -39,6 +39,7 @@ Row entete(DatabaseWorker& db, const Row& source, const Demande& demande) {
                                 "depot_code", "depot_dest_code", "commercial_code", "reference_externe", "objet",
                                 "mentions_legales", "notes_internes", "notes_impression", "taux_remise_global"})
         entete.mettre(colonne, source[colonne]);
+    if (demande.sans_stock) entete.completer({{"impact_stock", 0}, {"impact_stock_reserve_ou_commande", 0}});
     if (source.texte("statut") == "ANNULE") {  // the last note says why it was
         const std::string notes(rogner(source.texte("notes_internes")));
         const std::size_t fin = notes.rfind('\n');
@@ -47,7 +48,6 @@ Row entete(DatabaseWorker& db, const Row& source, const Demande& demande) {
     // Nothing joins a project that is closed.
     if (db.table("projets").where("code", "=", source["projet_code"]).where("cloture", "=", 0).exists())
         entete.mettre("projet_code", source["projet_code"]);
-    if (demande.sans_stock) entete.completer({{"impact_stock", 0}, {"impact_stock_reserve_ou_commande", 0}});
     return entete;
 }
 

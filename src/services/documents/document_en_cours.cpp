@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "db/lectures_groupees.h"
 #include "db/query_builder.h"
+#include "modules/reste_a_payer.h"
 #include "modules/types_documents.h"
 #include "services/articles/conditionnements_service.h"
 #include "services/documents/ecriture_documents.h"
@@ -18,6 +19,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <set>
 
 namespace {
 
@@ -153,18 +155,11 @@ LigneDocument DocumentEnCours::ligne(std::string_view article_code, double quant
     if (!article)
         throw RefusDocument(RefusDocument::INTROUVABLE, tr("Article {code} introuvable ou inactif.", {{"code", article_code}}),
                             {{"article_code", std::string(article_code)}});
-    LigneDocument ligne;
-    ligne.article_code = ligne.reference = article->code;
-    ligne.designation = article->designation;
-    ligne.quantite = quantite;
-    ligne.coefficient_stock = prix_.coefficient_stock(article->code);
-    prix_.tarifer(ligne, *article);
-    if (ligne.cumulable) ligne.remise_pct = prix_.remise_proposee(article->code);
-    return ligne;
+    return prix_.proposer(*article, quantite);
 }
 
 void DocumentEnCours::poser(LigneDocument ligne, const std::vector<lots_service::PartDeLot>& lots) {
-    exiger_saisie(ligne);
+    if (!convenus_) exiger_saisie(ligne);
     auto& lignes = etat_.lignes;
     auto place = ligne.id ? std::ranges::find(lignes, ligne.id, &LigneDocument::id) : lignes.end();
     if (ligne.id && place == lignes.end()) refuser_ligne();
@@ -175,7 +170,8 @@ void DocumentEnCours::poser(LigneDocument ligne, const std::vector<lots_service:
         ligne.conditionnement_id = nullptr;
         ligne.coefficient_stock = prix_.coefficient_stock(ligne.article_code);
     }
-    if (ligne.depot_code.empty() && !ligne.article_code.empty())
+    const bool sans_stock = changes_.contient("impact_stock") && !changes_.vrai("impact_stock");
+    if (ligne.depot_code.empty() && !ligne.article_code.empty() && !sans_stock)
         ligne.depot_code = ancienne.depot_code.empty() ? depot() : ancienne.depot_code;
     if (!convenus_) chiffrer(ligne, stockee(ligne.id));
 
@@ -240,6 +236,15 @@ void DocumentEnCours::ecrire(const Accord& accord) {
             etat_.entete.mettre("id", (*creee)["id"]);
             stocke_.lignes = prix_.charger_lignes(numero_);
         }
+    // The document and what moves are held together, before anything is read of them.
+    if (!est_nouveau() && !reste_a_payer::rend_l_argent(type_)) {
+        db_.tenir("entetes_documents", "statut", "numero = ?", {numero_});
+        std::set<std::string> articles;
+        for (const LigneDocument& ligne : etat_.lignes)
+            if (!ligne.id && !ligne.depot_code.empty() && !ligne.article_code.empty()) articles.insert(ligne.article_code);
+        if (etat_.entete.vrai("impact_stock") || etat_.entete.vrai("impact_stock_reserve_ou_commande"))
+            lots_service::retenir(db_, articles);
+    }
     Row entete;
     const bool nouvelle = est_nouveau();
     if (nouvelle) {

@@ -77,6 +77,8 @@ public:
     /// Takes the number of a new one, outside any block, as of this moment when one is given; `enregistrer` does it where it may.
     /// What its rules forbid already is refused first, and spends none.
     const std::string& reserver(const Accord& accord = {}, const std::string& instant = {});
+    /// Gives it a number that its caller has taken already.
+    void numeroter(const std::string& numero) { numero_ = numero; }
     /// Writes what changed. Throws a RefusDocument; one that `peut_insister` passes once it is in the `accord`.
     void enregistrer(const Accord& accord = {});
     /// Forgets what is not saved, and reads the stored document again: after others changed it, or a block failed that had saved

@@ -319,6 +319,7 @@ std::vector<Row> lignes_stockees(DatabaseWorker& db, const Value& numero) {
 
 void recalculer_totaux(DatabaseWorker& db, const Row& entete, std::optional<double> pied, const Accord& accord) {
     if (!pied && entete.texte("sens") == nom_sens(Sens::VENTE)) pied = entete.reel("taux_remise_global");
+    cout_moyen::remettre_a_jour(db);
     const TotauxDocument t = totaux_stockes(lignes_stockees(db, entete["numero"]));
     Row sommes = {{"total_ht", t.total_ht},
                   {"total_remise", t.total_remise},
@@ -327,9 +328,7 @@ void recalculer_totaux(DatabaseWorker& db, const Row& entete, std::optional<doub
                   {"total_ttc", t.total_ttc}};
     if (pied)
         sommes.completer({{"taux_remise_global", *pied}, {"montant_remise_global", *pied > 0 ? t.montant_remise_global : 0}});
-    db.update("entetes_documents", sommes, "id = ?", {entete["id"]});
-    fin_document::suivre(db, entete["numero"].vue(), accord);
-    cout_moyen::remettre_a_jour(db);
+    fin_document::suivre(db, entete, sommes, accord);
 }
 
 }  // namespace ecriture_documents

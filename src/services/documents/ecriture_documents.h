@@ -61,7 +61,7 @@ void exiger_depots(DatabaseWorker& db, const Row& entete, const Besoins& sorties
 
 /// Lines in their order: their places and what they come to.
 std::vector<Row> lignes_stockees(DatabaseWorker& db, const Value& numero);
-/// Brings the totals of the header up to date with the stored lines, and the average cost with what changed. `pied` is a new
+/// `entete` was read in this block. Brings the totals of the header up to date with the stored lines, and the average cost with what changed. `pied` is a new
 /// footer discount.
 void recalculer_totaux(DatabaseWorker& db, const Row& entete, std::optional<double> pied = {}, const Accord& accord = {});
 

@@ -98,7 +98,10 @@ public:
         const Besoins mouvements = this->mouvements();
         if (effet_ != Effet::AUCUN) lots_service::retenir(db_, mouvements.articles());
         exiger_stock(mouvements);
-        const reprises::Apports apports(db_, numero_);
+        // Where nothing goes, nothing takes its place.
+        const bool remplace = !d_.vacantes.empty() || std::ranges::any_of(d_.stockees, [&](const auto& l) { return s_en_va(l); });
+        std::optional<reprises::Apports> apports;
+        if (remplace) apports.emplace(db_, numero_);
         retirer();
         for (Voulue& v : voulues_) ecrire(v);
         envoyer();
@@ -106,7 +109,7 @@ public:
             exiger_lots();
             ecriture_documents::exiger_depots(db_, d_.entete, mouvements);
         }
-        auto vacantes = apports.conclure(std::move(d_.vacantes));
+        auto vacantes = apports ? apports->conclure(std::move(d_.vacantes)) : reprises::Places();
         nommer();
         const bool vente = d_.entete.texte("sens") == nom_sens(Sens::VENTE);
         ecriture_documents::recalculer_totaux(db_, d_.entete, vente ? std::optional(d_.pied) : std::nullopt, d_.accord);

@@ -110,6 +110,7 @@ void ecrire(DatabaseWorker& db, Row& entete, double impaye, const Devise& devise
 std::vector<std::string> accorder(DatabaseWorker& db, Row& facture, const Devise& devise, const Row& changes = {}) {
     double reste = reste_a_payer::compte(facture) ? impaye(facture) : 0;
     std::vector<std::string> avoirs;
+    if (db.table("entetes_documents").where("document_origine_numero", "=", facture["numero"]).exists())  // few have any
     // By the invoice: its client may have thousands of others.
     for (Row& avoir :
          db.fetch_all("SELECT * FROM " + par_index(db, "entetes_documents", "idx_entetes_origine") +
@@ -146,18 +147,20 @@ struct Suivie {
 };
 
 /// `compter`: what was a draft counts from now on.
-Suivie mettre_a_jour(DatabaseWorker& db, std::string_view numero, bool compter) {
-    Suivie s{lire_entete(db, numero)};
+Suivie mettre_a_jour(DatabaseWorker& db, const Row& lue, bool compter, Row changes = {}) {
+    Suivie s{lue, reste_a_payer::de(lue)};
     Row& entete = s.entete;
-    s.devait = reste_a_payer::de(entete);
+    const std::string numero = entete.texte("numero");
+    entete.completer(changes);
     if (compter && entete.texte("statut") == "BROUILLON") {
         entete.mettre("statut", "SAISI");
         db.update("entetes_documents", {{"statut", "SAISI"}}, "id = ?", {entete["id"]});
     }
     const Devise devise(db);
     if (!reste_a_payer::rend_l_argent(entete.texte("type_document"))) {
-        accorder(db, entete, devise);
+        accorder(db, entete, devise, changes);
     } else {
+        if (!changes.empty()) db.update("entetes_documents", changes, "id = ?", {entete["id"]});
         auto origine = entete.est_vide("document_origine_numero")
                            ? std::nullopt
                            : db.table("entetes_documents").where("numero", "=", entete["document_origine_numero"]).first();
@@ -181,16 +184,20 @@ void exiger_suivie(DatabaseWorker& db, const Row& entete, double devait, const A
 }  // namespace
 
 void suivre(DatabaseWorker& db, std::string_view numero, const Accord& accord) {
-    const Suivie s = mettre_a_jour(db, numero, false);
+    suivre(db, lire_entete(db, numero), {}, accord);
+}
+
+void suivre(DatabaseWorker& db, const Row& entete, const Row& changes, const Accord& accord) {
+    const Suivie s = mettre_a_jour(db, entete, false, changes);
     exiger_suivie(db, s.entete, s.devait, accord);
 }
 
 void compter(DatabaseWorker& db, std::string_view numero, const Accord& accord) {
-    exiger_suivie(db, mettre_a_jour(db, numero, true).entete, 0, accord);
+    exiger_suivie(db, mettre_a_jour(db, lire_entete(db, numero), true).entete, 0, accord);
 }
 
 void finir(DatabaseWorker& db, std::string_view numero, const Accord& accord) {
-    const Row entete = mettre_a_jour(db, numero, true).entete;
+    const Row entete = mettre_a_jour(db, lire_entete(db, numero), true).entete;
     if (reste_a_payer::est_final(entete.texte("statut"))) return;
     exiger_contenu(db, entete);
     exiger(db, {.entete = entete, .final = true}, accord);

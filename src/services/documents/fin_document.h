@@ -49,6 +49,8 @@ void payer(DatabaseWorker& db, std::string_view numero, double montant);
 /// Its total, its state or its origin changed: brings up to date what it owes, with the invoice that it names or the credit notes
 /// that name it, and the status of those that are final. Rules are asked when it comes to more.
 void suivre(DatabaseWorker& db, std::string_view numero, const Accord& accord = {});
+/// The same for who holds it and has its row: `changes` are columns that he changes, written with what follows from them.
+void suivre(DatabaseWorker& db, const Row& entete, const Row& changes, const Accord& accord = {});
 
 /// What documents owe in a base that an older version wrote, or whose money has other coins now: credit notes that lowered no
 /// invoice, and what no coin can pay.

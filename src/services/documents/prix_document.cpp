@@ -108,6 +108,28 @@ PrixDocument::Prix PrixDocument::tarifer(LigneDocument& ligne, const recherche_a
     return prix;
 }
 
+LigneDocument PrixDocument::proposer(const recherche_articles::Article& article, double quantite) {
+    LigneDocument ligne;
+    ligne.article_code = ligne.reference = article.code;
+    ligne.designation = article.designation;
+    ligne.quantite = quantite;
+    ligne.coefficient_stock = coefficient_stock(article.code);
+    const std::string& usuel = sens_ == Sens::VENTE ? article.conditionnement_vente_defaut : article.conditionnement_achat_defaut;
+    const auto usage = article.conditionnement_id ? Value(article.conditionnement_id)
+                       : usuel.empty()
+                           ? Value()
+                           : db_.fetch_scalar("SELECT id FROM conditionnements WHERE code = ? AND est_actif = 1", {usuel});
+    if (const auto colis = usage.est_null() ? std::nullopt
+                                            : conditionnements_service::lire(db_, article.code, usage.entier(), sens_)) {
+        ligne.conditionnement_id = colis->id;
+        ligne.conditionnement = colis->libelle;
+        ligne.coefficient_stock = colis->contenu;
+    }
+    tarifer(ligne, article);
+    if (ligne.cumulable) ligne.remise_pct = remise_proposee(article.code);
+    return ligne;
+}
+
 bool PrixDocument::est_cumulable(const std::string& promotion_code) {
     if (promotion_code.empty()) return true;
     const Value cumulable = db_.fetch_scalar("SELECT cumulable_remises_client FROM promotions WHERE code = ?", {promotion_code});

@@ -40,6 +40,8 @@ public:
     Prix prix_catalogue(const recherche_articles::Article& article, double coefficient = 0);
     /// Gives a line the price of its article in its packaging, which may have one of its own, and what set it.
     Prix tarifer(LigneDocument& ligne, const recherche_articles::Article& article);
+    /// A new line of it: in the packaging that was scanned or that it usually goes in, at its price, with the client's discount.
+    LigneDocument proposer(const recherche_articles::Article& article, double quantite = 1);
     /// Does this promotion leave room for the client's discounts? No promotion does.
     bool est_cumulable(const std::string& promotion_code);
     /// Base units in the unit that the article is sold or bought in.

@@ -6,7 +6,7 @@
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
 #include "services/articles/articles_abonnement.h"
-#include "services/documents/ecriture_documents.h"
+#include "services/documents/document_en_cours.h"
 #include "services/documents/prix_document.h"
 #include "services/droits/rbac.h"
 #include "services/societe/modules_optionnels.h"
@@ -48,7 +48,8 @@ const std::string COLONNES = [] {
            " a.fournisseur_principal_code, a.coefficient_conversion, CASE WHEN a.conditionnement_achat_defaut IS NULL THEN 1"
            " ELSE COALESCE(" +
            propre("ACHAT") + ", " + propre("TOUS") +
-           ", (SELECT g.quantite_contenu FROM conditionnements g WHERE g.code = a.conditionnement_achat_defaut), 1) END AS contenu,"
+           ", (SELECT g.quantite_contenu FROM conditionnements g WHERE g.code = a.conditionnement_achat_defaut), 1) END AS "
+           "contenu,"
            " a.unite_achat_code";
 }();
 
@@ -74,8 +75,8 @@ public:
         for (const Row& a : articles)
             if (!utilisable(principal(a))) codes.push_back(a.texte("code"));
         if (codes.empty()) return;
-        // The lines of a few articles are found by their index, and SQLite begins with the table that CROSS JOIN has before it; for
-        // many, all purchases are read once.
+        // The lines of a few articles are found by their index, and SQLite begins with the table that CROSS JOIN has before it;
+        // for many, all purchases are read once.
         constexpr std::size_t QUELQUES = 200;
         std::string condition;
         Params valeurs;
@@ -84,16 +85,18 @@ public:
                 condition += condition.empty() ? " AND l.article_code IN (?" : ", ?";
                 valeurs.emplace_back(code);
             }
-        db_.parcourir(
-            std::string("SELECT l.article_code, e.tiers_id FROM lignes_documents l") + (condition.empty() ? "," : " CROSS JOIN") +
-                " entetes_documents e WHERE e.numero = l.document_numero AND e.type_document IN ('FACTURE_ACHAT', 'BON_RECEPTION',"
-                " 'BON_COMMANDE_FOU') AND e.tiers_type = 'FOURNISSEUR' AND e.statut <> 'ANNULE' AND e.deleted = 0 AND l.deleted = 0"
-                " AND l.article_code IS NOT NULL" +
-                condition + (condition.empty() ? "" : ")") + " ORDER BY e.date_document, e.id",
-            valeurs, [this](const Row& achat) {
-                derniers_[achat.texte("article_code")] = achat.entier("tiers_id");
-                return true;
-            });
+        db_.parcourir(std::string("SELECT l.article_code, e.tiers_id FROM lignes_documents l") +
+                          (condition.empty() ? "," : " CROSS JOIN") +
+                          " entetes_documents e WHERE e.numero = l.document_numero AND e.type_document IN ('FACTURE_ACHAT', "
+                          "'BON_RECEPTION',"
+                          " 'BON_COMMANDE_FOU') AND e.tiers_type = 'FOURNISSEUR' AND e.statut <> 'ANNULE' AND e.deleted = 0 AND "
+                          "l.deleted = 0"
+                          " AND l.article_code IS NOT NULL" +
+                          condition + (condition.empty() ? "" : ")") + " ORDER BY e.date_document, e.id",
+                      valeurs, [this](const Row& achat) {
+                          derniers_[achat.texte("article_code")] = achat.entier("tiers_id");
+                          return true;
+                      });
     }
     Fournisseur trouver(const Row& article) const {
         const auto fiche = principal(article);
@@ -235,9 +238,9 @@ std::vector<Commande> creer_commandes(DatabaseWorker& db, const std::vector<Dema
         if (!article) throw ErreurMetier::introuvable(tr("Article {code} introuvable.", {{"code", d.article_code}}));
         articles_abonnement::exiger_hors_abonnement(db, d.article_code);
         if (!d.fournisseur_id) fournisseurs.preparer({*article});
-        const auto id = !d.fournisseur_id                             ? fournisseurs.trouver(*article).id
+        const auto id = !d.fournisseur_id                           ? fournisseurs.trouver(*article).id
                         : fournisseurs.utilisable(d.fournisseur_id) ? d.fournisseur_id
-                                                                      : 0;
+                                                                    : 0;
         if (!id)
             throw ErreurMetier(
                 tr("« {code} » n'a pas de fournisseur utilisable : choisissez-en un.", {{"code", d.article_code}}));
@@ -263,19 +266,18 @@ std::vector<Commande> creer_commandes(DatabaseWorker& db, const std::vector<Dema
     std::vector<std::string> numeros;
     db.bloc([&] {
         for (const Groupe& g : groupes) {
-            const Row entete = ecriture_documents::creer_entete(db, COMMANDE,
-                                                                {{"statut", statut.est_vide() ? Value("SAISI") : statut},
-                                                                 {"date_document", aujourdhui()},
-                                                                 {"tiers_id", g.fournisseur["id"]},
-                                                                 {"tiers_nom", g.fournisseur["raison_sociale"]},
-                                                                 {"depot_code", depot_code},
-                                                                 {"objet", tr("Réapprovisionnement")}},
-                                                                g.numero);
-            for (const LigneDocument& ligne : g.lignes) ecriture_documents::ecrire_ligne(db, entete, ligne);
-            ecriture_documents::recalculer_totaux(db, entete);
+            DocumentEnCours commande(db, COMMANDE);
+            commande.numeroter(g.numero);
+            commande.mettre({{"statut", statut.est_vide() ? Value("SAISI") : statut},
+                             {"date_document", aujourdhui()},
+                             {"tiers_id", g.fournisseur["id"]},
+                             {"tiers_nom", g.fournisseur["raison_sociale"]},
+                             {"depot_code", depot_code},
+                             {"objet", tr("Réapprovisionnement")}});
+            for (const LigneDocument& ligne : g.lignes) commande.poser(ligne);
+            commande.enregistrer();
             const TotauxDocument t = totaux(g.lignes);
-            commandes.push_back(
-                {g.numero, g.fournisseur.texte("raison_sociale"), g.lignes.size(), t.total_net_ht, t.total_ttc});
+            commandes.push_back({g.numero, g.fournisseur.texte("raison_sociale"), g.lignes.size(), t.total_net_ht, t.total_ttc});
             numeros.push_back(g.numero);
         }
     });

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/lectures_groupees.h"
 #include "db/query_builder.h"
 #include "services/articles/articles_abonnement.h"
 #include "services/articles/conditionnements_service.h"
@@ -130,10 +131,15 @@ void PieceBande::reprendre(const LigneDocument& ligne) {
     article_.reset();
     if (!ligne.article_code.empty())
         article_ = sans_echec(NOM, std::optional<Article>(), [&] { return recherche_articles::lire(db_, ligne.article_code); });
-    const auto tarif = sans_echec(NOM, std::optional<tarifs_service::Tarif>(),
-                                  [&] { return tarifs_service::tarif_par_code(db_, ligne.tarif_code); });
-    en_ttc_ = tarif && tarif->est_ttc;
+    lire_tarif();
     montrer();
+}
+
+/// A price that comes from a tariff with taxes is typed with them.
+void PieceBande::lire_tarif() {
+    const auto tarif = sans_echec(NOM, std::optional<tarifs_service::Tarif>(),
+                                  [&] { return tarifs_service::tarif_par_code(db_, ligne_.tarif_code); });
+    en_ttc_ = tarif && tarif->est_ttc;
 }
 
 void PieceBande::montrer() {
@@ -236,6 +242,7 @@ void PieceBande::demander() {
 
 /// Loads the article whose code or barcode this is; false without one.
 bool PieceBande::chercher(const std::string& texte) {
+    const LecturesGroupees lectures(db_);
     const auto article =
         sans_echec(NOM, std::optional<Article>(), [&] { return recherche_articles::chercher_article(db_, texte, prix_.sens()); });
     if (!article) return false;
@@ -254,27 +261,14 @@ void PieceBande::parcourir() {
 
 void PieceBande::charger(const Article& article) {
     const LigneDocument avant = ligne_;
-    ligne_ = {};
+    ligne_ = prix_.proposer(article, lire_saisie(quantite_->valeur()).value_or(1));
     ligne_.id = avant.id;
     ligne_.depot_code = avant.depot_code;
-    ligne_.quantite = lire_saisie(quantite_->valeur()).value_or(1);
-    ligne_.remise_pct = avant.remise_pct;
-    ligne_.article_code = ligne_.reference = article.code;
-    ligne_.designation = article.designation;
+    if (avant.id) ligne_.remise_pct = avant.remise_pct;
     article_ = article;
-    const std::string& defaut =
-        prix_.sens() == Sens::VENTE ? article.conditionnement_vente_defaut : article.conditionnement_achat_defaut;
     proposer_unites();
-    ligne_.conditionnement = unites_.front().libelle;
-    const auto c = article.conditionnement_id ? std::ranges::find(conditionnements_, article.conditionnement_id, &Unite::id)
-                                              : std::ranges::find(conditionnements_, defaut, &Unite::code);
-    if ((article.conditionnement_id || !defaut.empty()) && c != conditionnements_.end()) {
-        ligne_.conditionnement_id = c->id;
-        ligne_.conditionnement = c->libelle;
-    }
-    tarifer();
-    if (!ligne_.id)
-        ligne_.remise_pct = !ligne_.cumulable ? 0 : sans_echec(NOM, 0.0, [&] { return prix_.remise_proposee(article.code); });
+    if (ligne_.conditionnement_id.est_null()) ligne_.conditionnement = unites_.front().libelle;
+    lire_tarif();
     const std::string avant_lui = intacte_;
     montrer();
     if (ligne_.id) intacte_ = avant_lui;  // another article is a change of the line

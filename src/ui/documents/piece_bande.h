@@ -53,6 +53,7 @@ private:
     void parcourir();
     void charger(const recherche_articles::Article& article);
     void tarifer();
+    void lire_tarif();
     void choisir_conditionnement();
 
     void montrer();
