@@ -290,8 +290,10 @@ Json transformer(DatabaseWorker& db, const Contexte& contexte, const Json& args)
     if (!arguments::booleen(args, "forcer") && documents_service::deja_transformee(db, source.entete, cible))
         throw deja_transformee(numero, "DEJA_TRANSFORMEE");
     reconnaitre_bon(db, numero);
-    const std::string nouvelle = documents_service::transformer(db, numero, cible, arguments::booleen(args, "garder_origine"),
-                                                                "BROUILLON", contexte.presence_id());
+    const std::string nouvelle =
+        documents_service::transformer(db, numero, cible,
+                                       {.garder_origine = arguments::booleen(args, "garder_origine"),
+                                        .session_id = contexte.presence_id()});
     return piece(db, nouvelle, false, {{"origine", numero}});
 }
 

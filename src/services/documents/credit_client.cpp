@@ -1,9 +1,10 @@
 #include "services/documents/credit_client.h"
 
+#include "db/query_builder.h"
 #include "modules/dettes.h"
 #include "modules/devise.h"
 #include "modules/reste_a_payer.h"
-#include "services/documents/documents_service.h"
+#include "modules/societe_model.h"
 #include "utils/affichage.h"
 #include "utils/langues.h"
 
@@ -20,6 +21,13 @@ std::optional<Row> client(DatabaseWorker& db, const Row& facture) {
 bool depasse(DatabaseWorker& db, const Row& client, double du) {
     const double plafond = client.reel("plafond_credit");
     return plafond > 0 && Devise(db).depasse(du, plafond);
+}
+
+/// Its payment will be written with its validation.
+bool sera_payee(DatabaseWorker& db, const Row& facture) {
+    const std::string mode = facture.texte("mode_paiement_code");
+    return societe_model::options(db)["generation_auto_paiement_vente"].vrai() &&
+           (mode.empty() || db.table("modes_paiement").where("code", "=", mode).where_raw(tiers_model::EST_ARGENT).exists());
 }
 
 }  // namespace
@@ -39,14 +47,15 @@ std::string blocage(DatabaseWorker& db, const Row& facture) {
     return tr("Le client « {nom} » est bloqué.", {{"nom", (*qui)["raison_sociale"]}}) + (motif.empty() ? "" : "\n" + motif);
 }
 
-std::string depassement(DatabaseWorker& db, const Row& facture) {
+std::string depassement(DatabaseWorker& db, const Row& facture, bool final) {
     const double reste = reste_a_payer::de(facture);
     const auto qui = reste > 0 ? client(db, facture) : std::nullopt;
     if (!qui || qui->reel("plafond_credit") <= 0) return {};
     // What counts is in his debt.
     const double autres =
         dettes::de(db, tiers_model::CLIENT, (*qui)["id"]).montant - (reste_a_payer::compte(facture) ? reste : 0);
-    const bool au_comptant = facture.texte("date_echeance") <= facture.texte("date_document");
+    const bool au_comptant =
+        facture.texte("date_echeance") <= facture.texte("date_document") || (!final && sera_payee(db, facture));
     if (!au_comptant) return depassement(db, *qui, autres + reste);
     if (!depasse(db, *qui, autres)) return {};
     return tr("{client} doit déjà {du}, au-delà de son plafond de {plafond}.",

@@ -13,7 +13,8 @@ std::string depassement(DatabaseWorker& db, const Row& client, double du);
 
 /// His account is blocked: he gets nothing, whether he pays or not.
 std::string blocage(DatabaseWorker& db, const Row& facture);
-/// What is paid at once is no credit: there only what he owes already stands against it.
-std::string depassement(DatabaseWorker& db, const Row& facture);
+/// What is paid at once is no credit: there only what he owes already stands against it. So with what the program will have paid
+/// once it becomes final; `final`: that is now.
+std::string depassement(DatabaseWorker& db, const Row& facture, bool final);
 
 }  // namespace credit_client

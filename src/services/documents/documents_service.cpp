@@ -201,7 +201,7 @@ std::string dupliquer(DatabaseWorker& db, const std::string& numero, const std::
     const auto source = db.table("entetes_documents").where("numero", "=", numero).first();
     if (!source)
         throw RefusDocument(RefusDocument::INTROUVABLE, tr("Document {source_numero} introuvable.", {{"source_numero", numero}}));
-    return copie_document::copier(db, *source, {.type = type_cible, .statut = copie.statut, .liee = copie.liee});
+    return copie_document::copier(db, *source, {.type = type_cible, .statut = copie.statut, .liee = copie.liee, .accord = copie.accord});
 }
 
 std::vector<std::string> cibles_transformation(std::string_view type_document) {
@@ -266,13 +266,6 @@ void rattacher_bon(DatabaseWorker& db, std::string_view bon, std::string_view co
               "numero = ? AND COALESCE(document_origine_numero, '') = ''", {bon});
 }
 
-std::string alerte_stock_transformation(DatabaseWorker& db, const std::string& numero, const std::string& type_cible) {
-    if (!lots_service::document_sort_du_stock(db, type_cible) || !bougees_par(db, numero).empty()) return {};
-    const Besoins besoins = articles_composes_service::besoins_sortie(db, lignes_de(db, numero));
-    if (!lots_service::controle_vente_negative(db, besoins, numero).empty()) return {};  // it will be refused
-    return lots_service::alerte_stock_insuffisant(db, besoins, numero);
-}
-
 /// The document, which can become one of that type.
 static Row exiger_transformable(DatabaseWorker& db, const std::string& numero, const std::string& type_cible) {
     Row source = lire_piece(db, numero);
@@ -285,15 +278,15 @@ static Row exiger_transformable(DatabaseWorker& db, const std::string& numero, c
     return source;
 }
 
-std::string transformer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, bool garder_origine,
-                        const std::string& statut, const std::string& session_id) {
+std::string transformer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, const Suite& suite) {
     const Row source = exiger_transformable(db, numero, type_cible);
     return copie_document::copier(db, source, {.type = type_cible,
-                                              .statut = statut,
-                                              .sans_stock = !bougees_par(db, numero).empty(),
-                                              .avant = [&] {
-                                                  if (!garder_origine) marquer_transformee(db, numero, session_id);
-                                              }});
+                                               .statut = suite.statut,
+                                               .sans_stock = !bougees_par(db, numero).empty(),
+                                               .accord = suite.accord,
+                                               .avant = [&] {
+                                                   if (!suite.garder_origine) marquer_transformee(db, numero, suite.session_id);
+                                               }});
 }
 
 std::string transformer_et(DatabaseWorker& db, const std::string& numero, const std::string& type_cible,

@@ -61,6 +61,7 @@ void valider_dans_le_bloc(DatabaseWorker& db, std::string_view numero, const std
 struct Copie {
     bool liee = true;                  // names its origin
     std::string statut = "BROUILLON";  // of the copy
+    Accord accord = {.malgre = {RefusDocument::ALERTE_STOCK}};
 };
 /// Copies a document into a new one, of the same type or of another, and gives its number. Refuses what the stock does not
 /// cover.
@@ -80,12 +81,14 @@ std::string bougees_par(DatabaseWorker& db, std::string_view numero);
 std::string bon_probable(DatabaseWorker& db, const Row& commande);
 /// It has: the note names the order from now on.
 void rattacher_bon(DatabaseWorker& db, std::string_view bon, std::string_view commande);
-/// What the user has to confirm first: articles that will go below zero. Empty without any.
-std::string alerte_stock_transformation(DatabaseWorker& db, const std::string& numero, const std::string& type_cible);
-/// The same copy, which also closes its origin unless `garder_origine`. One that another session than `session_id` has open is
-/// not closed: this program's own when empty.
-std::string transformer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, bool garder_origine = false,
-                        const std::string& statut = "BROUILLON", const std::string& session_id = {});
+struct Suite {
+    bool garder_origine = false;       // else it is closed
+    std::string statut = "BROUILLON";  // of the new document
+    std::string session_id = {};       // of who has the origin open; this program's own when empty
+    Accord accord = {.malgre = {RefusDocument::ALERTE_STOCK}};
+};
+/// Makes the next document of it, and gives its number.
+std::string transformer(DatabaseWorker& db, const std::string& numero, const std::string& type_cible, const Suite& suite = {});
 /// The status of a transformed origin; an order awaits nothing more.
 void marquer_transformee(DatabaseWorker& db, std::string_view numero, const std::string& session_id = {});
 

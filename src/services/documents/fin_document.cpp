@@ -69,7 +69,7 @@ std::string contre_le_client(DatabaseWorker& db, const Changement& c) {
     return c.augmente ? credit_client::blocage(db, c.entete) : "";
 }
 std::string contre_son_plafond(DatabaseWorker& db, const Changement& c) {
-    return c.augmente ? credit_client::depassement(db, c.entete) : "";
+    return c.augmente ? credit_client::depassement(db, c.entete, c.final) : "";
 }
 
 /// What stands against a change, ready to show, or an empty text. Those that nobody may pass over come first.
@@ -135,7 +135,7 @@ void exiger(DatabaseWorker& db, const Changement& changement, const Accord& acco
         const std::string objection = regle.objection(db, changement);
         if (objection.empty()) continue;
         if (!accord.constat) throw RefusDocument(regle.genre, objection);
-        accord.constat->push_back(objection);
+        if (!std::ranges::count(*accord.constat, objection)) accord.constat->push_back(objection);
     }
 }
 

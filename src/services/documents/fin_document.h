@@ -14,11 +14,8 @@
 // without asking, in the block that writes: when one begins to be owed, comes to more, or becomes final. What it refuses is
 // undone whole; the caller asks his user and writes again with his `Accord`.
 
-#include "services/documents/ligne_document.h"
 #include "services/documents/refus_document.h"
 #include "services/stock/lots_service.h"
-
-class PrixDocument;
 
 namespace fin_document {
 
@@ -29,11 +26,9 @@ struct Changement {
     bool augmente = true;             // more is owed on it than before
     Besoins sorties = {};             // goods about to leave the stock, beyond those that have left
     std::string_view commande = {};   // the order that had reserved them
-    PrixDocument* prix = nullptr;     // with the lines typed now: may their author give so much?
-    std::vector<LigneDocument> lignes = {};
 };
-/// Refuses with a RefusDocument what the rules forbid. `finir` and `suivre` ask it about what is owed; who writes lines, about his
-/// goods and discounts before he writes them.
+/// Refuses with a RefusDocument what the rules forbid. `finir` and `suivre` ask it about what is owed; who writes lines, about
+/// their goods before he writes them. How far a price may go below the catalogue's is known by a `PrixDocument`.
 void exiger(DatabaseWorker& db, const Changement& changement, const Accord& accord = {});
 
 /// Makes the document final, or refuses with a RefusDocument. One that is final already stays so.

@@ -19,7 +19,6 @@ public:
         PIECE_VERROUILLEE,
         CREDIT_INTERDIT,
         EXERCICE_CLOS,
-        REMISE_REFUSEE,
         // The caller may insist on these:
         ALERTE_STOCK,
         CLIENT_BLOQUE,

@@ -9,6 +9,7 @@
 #include "services/documents/reprises.h"
 #include "services/reglements/compensation.h"
 #include "services/societe/numerotation.h"
+#include "ui/documents/demander_accord.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/fenetres.h"
 #include "ui/outils/question_choix.h"
@@ -108,11 +109,16 @@ private:
                                  wxNO_DEFAULT | wxICON_QUESTION)) {
                 return;
             }
-            const std::string alerte = documents_service::alerte_stock_transformation(db_, numero, cible());
-            if (!alerte.empty() && !demander(alerte + "\n\n" + tr("Transformer quand même ?"), wxNO_DEFAULT | wxICON_WARNING))
+            Accord accord;
+            std::string nouvelle;
+            const std::string statut = lire_type(db_, cible()).texte("statut_defaut", "SAISI");
+            if (!demander_accord(this, accord, [&] {
+                    nouvelle = documents_service::transformer(
+                        db_, numero, cible(),
+                        {.garder_origine = garder_ && garder_->GetValue(), .statut = statut, .accord = accord});
+                }))
                 return;
-            creee_ = {cible(), documents_service::transformer(db_, numero, cible(), garder_ && garder_->GetValue(),
-                                                              lire_type(db_, cible()).texte("statut_defaut", "SAISI"))};
+            creee_ = {cible(), nouvelle};
             EndModal(wxID_OK);
         } catch (const ErreurMetier& e) {
             messageBox(e.what(), "Transformation impossible", wxOK | wxICON_WARNING, this);
@@ -130,12 +136,13 @@ private:
     PieceCreee creee_;
 };
 
-/// `copier` gives the number of the new document.
+/// `copier` gives the number of the new document, an empty one when the user gave way.
 std::optional<PieceCreee> copier(wxWindow* parent, const std::string& question, const std::string& type,
                                  const std::function<std::string()>& copier) {
     try {
         if (messageBox(question, "Confirmation", wxYES_NO | wxICON_QUESTION, parent) != wxYES) return {};
-        return PieceCreee{type, copier()};
+        if (const std::string numero = copier(); !numero.empty()) return PieceCreee{type, numero};
+        return {};
     } catch (const std::exception&) {
         refus::montrer(parent, refus::ENREGISTREMENT);
         return {};
@@ -173,7 +180,14 @@ std::optional<PieceCreee> dupliquer_piece(wxWindow* parent, DatabaseWorker& db, 
     return copier(parent,
                   tr("Dupliquer la pièce {numero} ?\nUne nouvelle pièce en brouillon sera créée avec les mêmes lignes.",
                      {{"numero", numero}}),
-                  type, [&] { return documents_service::dupliquer(db, numero, type, {.liee = false}); });
+                  type, [&] {
+                      std::string copie;
+                      Accord accord;
+                      demander_accord(parent, accord, [&] {
+                          copie = documents_service::dupliquer(db, numero, type, {.liee = false, .accord = accord});
+                      });
+                      return copie;
+                  });
 }
 
 std::optional<PieceCreee> creer_avoir(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {

@@ -36,7 +36,7 @@ TEST_P(CreditClient, s_arrete_au_plafond_et_au_compte_bloque) {
         Row facture = entete(numero);
         facture.completer({{"statut", c.statut}, {"date_document", "2026-03-01"}, {"date_echeance", c.echeance}});
         db.update("entetes_documents", {{"statut", c.statut}}, "numero = ?", {numero});
-        const std::string objection = credit_client::blocage(db, facture) + credit_client::depassement(db, facture);
+        const std::string objection = credit_client::blocage(db, facture) + credit_client::depassement(db, facture, true);
         EXPECT_EQ(objection.empty(), !*c.motif) << c.plafond << " " << c.statut << " " << objection;
         EXPECT_THAT(objection, HasSubstr(c.motif));
     }

@@ -181,7 +181,7 @@ TEST_P(VieDesDocuments, une_copie_refusee_ne_prend_pas_de_numero) {
     db.execute("UPDATE articles SET vendre_en_negatif = 1");
     db.execute("UPDATE entetes_documents SET archive = 1 WHERE numero = ?", {laitages});
     EXPECT_THAT(refus([&] { transformer(db, laitages, "FACTURE_VENTE"); }), HasSubstr("archivée"));
-    EXPECT_THAT(alerte_stock_transformation(db, devis, "FACTURE_VENTE"), HasSubstr("RIZ"));
+    EXPECT_THAT(refus([&] { transformer(db, devis, "FACTURE_VENTE", {.accord = {}}); }), StartsWith("ALERTE_STOCK 422"));
     EXPECT_THAT(transformer(db, devis, "FACTURE_VENTE"), EndsWith("000001"));
     EXPECT_EQ(entete(devis).texte("statut"), "VALIDE");
     EXPECT_EQ(stock("RIZ"), -1);

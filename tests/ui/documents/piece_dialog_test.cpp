@@ -391,7 +391,7 @@ TEST_F(SaisieDePiece, les_lots_d_une_commande_livree_se_demandent_avant_de_valid
     taper('S', wxMOD_CONTROL);
     saisir("LAIT", "10");
     taper(WXK_RETURN);
-    const std::string facture = documents_service::transformer(db, commande->numero(), "FACTURE_ACHAT", false, "SAISI");
+    const std::string facture = documents_service::transformer(db, commande->numero(), "FACTURE_ACHAT", {.statut = "SAISI"});
     commande->Close();
     montrer(*new PieceDialog(nullptr, db, "FACTURE_ACHAT", facture));
     const auto statut = [&] {
