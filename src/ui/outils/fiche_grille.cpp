@@ -78,8 +78,10 @@ std::vector<wxRect> disposer(std::vector<Place> places, int largeur, const wxWin
             const int x = bord(part);
             part += place.parts + en_plus;
             const int haut = y + (place.nu && avec_etiquettes ? px(FieldBox::HAUTEUR_ETIQUETTE) : 0);
-            rects[i] = {x, haut, bord(part) - px(ECART) - x, place.taille.y};
-            bas = std::max(bas, haut + place.taille.y + (place.nu ? px(FieldBox::HAUTEUR_ERREUR) : 0));
+            const int large = bord(part) - px(ECART) - x;
+            const int hauteur = place.champ ? std::max(place.taille.y, place.champ->hauteur_pour(large)) : place.taille.y;
+            rects[i] = {x, haut, large, hauteur};
+            bas = std::max(bas, haut + hauteur + (place.nu ? px(FieldBox::HAUTEUR_ERREUR) : 0));
         }
         y = bas + px(places[debut].titre ? ECART_TITRE : ECART_RANGEES);
     }
@@ -110,7 +112,10 @@ void GrilleFiche::poser(wxWindow* fenetre, Place place) {
     // The grid gives the widths: nothing has to be measured for them.
     const auto sans_largeur = [](wxWindow* w) { w->SetMinSize({1, w->GetMinSize().y}); };
     if (place.taille.y) sans_largeur(fenetre);
-    if (auto* champ = dynamic_cast<FieldBox*>(fenetre)) std::ranges::for_each(champ->GetChildren(), sans_largeur);
+    if (auto* champ = dynamic_cast<FieldBox*>(fenetre)) {
+        std::ranges::for_each(champ->GetChildren(), sans_largeur);
+        place.champ = champ;
+    }
     places_.push_back(place);
     Add(fenetre);
 }
@@ -127,11 +132,11 @@ std::vector<Place> GrilleFiche::places() const {
     for (wxSizerItem* item : GetChildren()) {
         if (item->IsShown()) {
             visibles.push_back(*place);
-            // A field grows under a long error.
+            wxSize& taille = visibles.back().taille;
             if (const wxSize voulue = item->CalcMin(); !place->taille.y)
-                visibles.back().taille = voulue;
-            else
-                visibles.back().taille.y = std::max(place->taille.y, voulue.y);
+                taille = voulue;
+            else if (!place->champ)
+                taille.y = std::max(taille.y, voulue.y);
         }
         ++place;
     }
@@ -139,11 +144,14 @@ std::vector<Place> GrilleFiche::places() const {
 }
 
 wxSize GrilleFiche::CalcMin() {
-    // Fields shrink; the height depends on the width that the page has now. The room of a scroll bar may spare that very bar.
+    // Fields shrink. The height depends on the width of the page, never on the scroll bar that it has now: one that came and
+    // went with the height that it changes would never rest.
     const int largeur_min = page_.FromDIP(300);
-    const int sans_barre = hauteur_pour(std::max(largeur_min, page_.GetSize().x));
-    if (sans_barre <= page_.GetSize().y) return {largeur_min, sans_barre};
-    return {largeur_min, hauteur_pour(std::max(largeur_min, page_.GetClientSize().x))};
+    const wxSize page = page_.GetSize();
+    const int sans_barre = hauteur_pour(std::max(largeur_min, page.x));
+    if (sans_barre <= page.y) return {largeur_min, sans_barre};
+    const int barre = wxSystemSettings::GetMetric(wxSYS_VSCROLL_X, &page_);
+    return {largeur_min, std::max(page.y + 1, hauteur_pour(std::max(largeur_min, page.x - barre)))};
 }
 
 void GrilleFiche::RepositionChildren(const wxSize&) {

@@ -5,6 +5,8 @@
 #include <wx/sizer.h>
 #include <vector>
 
+class FieldBox;
+
 class GrilleFiche : public wxSizer {
 public:
     struct Place {
@@ -14,6 +16,7 @@ public:
         bool titre = false;
         bool a_cote = false;     // at the right of the page, where all rows leave it room
         wxSize taille = {0, 0};  // the least that it needs; without a height, what its window asks for
+        const FieldBox* champ = nullptr;  // once it is made: a long error needs more in a narrow place
     };
 
     explicit GrilleFiche(const wxWindow* page) : page_(*page) {}

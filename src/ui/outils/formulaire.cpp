@@ -35,42 +35,55 @@ void FieldBox::set_label(std::string_view libelle) {
 
 void FieldBox::set_error(std::string_view message) {
     if (!erreur_) {  // most fields never show one
-        erreur_ = new ui::StaticText(this, "", ui::font(8), C::DANGER_TEXT);
-        erreur_->SetMinSize(FromDIP(wxSize(-1, HAUTEUR_ERREUR)));
+        erreur_ = new ui::StaticText(this, "", ui::font(8), C::DANGER_TEXT, wxST_NO_AUTORESIZE);
         GetSizer()->Remove(2);
         GetSizer()->Add(erreur_, 0, wxEXPAND);
         Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
-            if (!message_.empty() && GetClientSize().x != pli_) CallAfter([this] { plier_erreur(); });
             e.Skip();
+            plier_erreur(GetClientSize().x);
+            // Only for want of room, else the height and the scroll bar that it brings would chase each other for ever.
+            if (GetSizer()->CalcMin().y > GetClientSize().y) CallAfter([this] { pousser(), Layout(); });
         });
     }
-    message_ = "⚠  " + std::string(message);
-    ui::marquer_erreur(ctrl_, true);
-    plier_erreur();
+    const int avant = GetSizer()->CalcMin().y;
+    message_ = message.empty() ? "" : "⚠  " + std::string(message);
+    ui::marquer_erreur(ctrl_, !message_.empty());
+    plier_erreur(GetClientSize().x);
+    if (GetSizer()->CalcMin().y != avant) pousser();
+    Layout();
 }
 
-void FieldBox::plier_erreur() {
-    pli_ = GetClientSize().x;
-    const int avant = GetSizer()->CalcMin().y;
-    erreur_->SetLabelText(message_);
-    erreur_->Wrap(pli_);
-    const bool une_ligne = erreur_->GetLabel().find('\n') == wxString::npos;
-    erreur_->SetMinSize({-1, une_ligne ? FromDIP(HAUTEUR_ERREUR) : erreur_->GetBestSize().y});
-    Layout();
-    if (GetSizer()->CalcMin().y == avant) return;
+void FieldBox::clear_error() {
+    if (!message_.empty()) set_error("");
+}
+
+void FieldBox::plier_erreur(int largeur) {
+    const wxString pliee = ui::en_lignes(*erreur_, en_wx(message_), largeur);
+    if (pliee == erreur_->GetLabelText()) return;
+    erreur_->SetLabelText(en_utf8(pliee));
+    erreur_->InvalidateBestSize();  // the toolkit does so only for texts that size themselves
+    erreur_->SetMinSize({1, hauteur_erreur(pliee)});  // it takes the width that its field has, and asks for none
+}
+
+int FieldBox::hauteur_erreur(const wxString& pliee) const {
+    const auto lignes = [](const wxString& texte) { return texte.Freq('\n') + 1; };
+    const int montrees = lignes(erreur_->GetLabel()), hauteur = erreur_->GetBestSize().y;
+    return std::max(FromDIP(HAUTEUR_ERREUR), (lignes(pliee) * hauteur + montrees - 1) / montrees);
+}
+
+int FieldBox::hauteur_pour(int largeur) const {
+    const int montree = GetSizer()->CalcMin().y;
+    if (message_.empty()) return montree;
+    return montree - erreur_->GetMinSize().y + hauteur_erreur(ui::en_lignes(*erreur_, en_wx(message_), largeur));
+}
+
+void FieldBox::pousser() {
     InvalidateBestSize();
     for (wxWindow* page = GetParent(); page && !page->IsTopLevel(); page = page->GetParent()) {
         page->InvalidateBestSize();
         page->Layout();
         if (auto* zone = dynamic_cast<wxScrolledWindow*>(page)) return zone->FitInside();
     }
-}
-
-void FieldBox::clear_error() {
-    if (message_.empty()) return;
-    message_.clear();
-    ui::marquer_erreur(ctrl_, false);
-    plier_erreur();
 }
 
 FormField::FormField(wxWindow* parent, std::string_view libelle, Options o)

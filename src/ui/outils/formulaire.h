@@ -15,6 +15,8 @@ public:
     void set_label(std::string_view libelle);
     void set_error(std::string_view message);
     void clear_error();
+    /// What it needs at this width: a long error folds.
+    int hauteur_pour(int largeur) const;
 
     /// What stands above the control, and the line of errors under it.
     static constexpr int HAUTEUR_ETIQUETTE = 19, HAUTEUR_ERREUR = 15;
@@ -22,15 +24,17 @@ public:
     static constexpr int HAUTEUR = 32, HAUTEUR_NOTE = 72;
 
 private:
-    /// In as many lines as its width asks for; what stands below makes room.
-    void plier_erreur();
+    /// In as many lines as this width asks for.
+    void plier_erreur(int largeur);
+    int hauteur_erreur(const wxString& pliee) const;
+    /// What stands below makes room.
+    void pousser();
 
     const bool obligatoire_, compact_;
     ui::FieldLabel* libelle_;
     wxWindow* ctrl_ = nullptr;
     ui::StaticText* erreur_ = nullptr;
     std::string message_;
-    int pli_ = 0;
 };
 
 class FormField : public FieldBox {

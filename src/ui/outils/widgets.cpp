@@ -4,6 +4,8 @@
 #include "ui/outils/icons.h"
 #include "utils/langues.h"
 
+#include <wx/textwrapper.h>
+
 #ifdef __WXGTK__
 #include <gtk/gtk.h>
 #endif
@@ -46,25 +48,26 @@ static wxString couper_les_longs(const wxWindow& texte, const wxString& lignes, 
     return coupees.RemoveLast();
 }
 
-void StaticText::plier() {
-    wxStaticText::Wrap(pli_);
-    const wxString depart = GetLabel();
-    wxString lignes = depart;
+wxString en_lignes(const wxWindow& fenetre, const wxString& texte, int largeur) {
+    struct Lignes : wxTextWrapper {
+        wxString toutes;
+        void OnOutputLine(const wxString& ligne) override { toutes += ligne; }
+        void OnNewLine() override { toutes += '\n'; }
+    } pliees;
+    pliees.Wrap(const_cast<wxWindow*>(&fenetre), texte, largeur > 0 ? largeur : -1);
     // The toolkit breaks at any blank, the one that opens quotes too, and nowhere else.
-    lignes.Replace(L" «\n", L"\n« ");
-    if (pli_ > 0) lignes = couper_les_longs(*this, lignes, pli_);
-    if (lignes != depart) wxStaticText::SetLabel(lignes);
+    pliees.toutes.Replace(L" «\n", L"\n« ");
+    return largeur > 0 ? couper_les_longs(fenetre, pliees.toutes, largeur) : pliees.toutes;
 }
 
 void StaticText::Wrap(int largeur) {
     pli_ = largeur;
     retraduire();
-    if (ui::source(this).empty()) plier();
+    if (ui::source(this).empty()) wxStaticText::SetLabel(en_lignes(*this, GetLabel(), pli_));
 }
 
 void StaticText::ecrire(Cle cle, const wxString& texte) {
-    Traduit::ecrire(cle, texte);
-    if (cle == Cle::LABEL && pli_) plier();
+    Traduit::ecrire(cle, cle == Cle::LABEL && pli_ ? en_lignes(*this, texte, pli_) : texte);
 }
 
 FieldLabel::FieldLabel(wxWindow* parent, std::string_view libelle, bool obligatoire)

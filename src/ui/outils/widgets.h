@@ -62,6 +62,9 @@ private:
 
 // Texts ------------------------------------------------------------------------------------------------------
 
+/// `texte` in lines no wider than `largeur`, in the font of `fenetre`.
+wxString en_lignes(const wxWindow& fenetre, const wxString& texte, int largeur);
+
 class StaticText : public Traduit<wxStaticText> {
 public:
     StaticText(wxWindow* parent, std::string_view texte, const wxFont& police = font(10), const wxColour& couleur = C::TEXT,
@@ -73,8 +76,6 @@ protected:
     void ecrire(Cle cle, const wxString& texte) override;
 
 private:
-    void plier();
-
     int pli_ = 0;
 };
 
