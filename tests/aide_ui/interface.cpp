@@ -16,6 +16,7 @@
 #include <wx/stattext.h>
 #include <wx/uiaction.h>
 #include <chrono>
+#include <iostream>
 #include <nlohmann/json.hpp>
 #include <thread>
 
@@ -48,8 +49,19 @@ void laisser_arriver(const std::function<void()>& geste) {
     }
 }
 
+/// Since the interface was last left to live.
+int tailles_changees = 0;
+
 class Essai : public ui::Application {
 public:
+    /// Windows that resize each other without end would hold the test for ever.
+    int FilterEvent(wxEvent& e) override {
+        if (e.GetEventType() == wxEVT_SIZE && ++tailles_changees > 100'000) {
+            std::cerr << "The layout of a window never comes to rest" << std::endl;
+            std::abort();
+        }
+        return ui::Application::FilterEvent(e);
+    }
     void OnAssertFailure(const wxChar* fichier, int ligne, const wxChar*, const wxChar* condition,
                          const wxChar* message) override {
         ADD_FAILURE() << en_utf8(fichier) << ":" << ligne << " " << en_utf8(condition) << " " << en_utf8(message ? message : L"");
@@ -116,6 +128,7 @@ void TestInterface::TearDown() {
 }
 
 void TestInterface::laisser_faire() {
+    tailles_changees = 0;
     for (int tour = 0; tour < 3; ++tour) {
         wxEventLoopBase::GetActive()->YieldFor(wxEVT_CATEGORY_ALL);
         wxTheApp->ProcessIdle();

@@ -12,7 +12,6 @@
 
 #include <wx/modalhook.h>
 #include <wx/simplebook.h>
-#include <iostream>
 
 using testing::IsEmpty;
 
@@ -85,25 +84,6 @@ TEST_F(Listes, s_ouvrent_avec_leur_fiche_et_n_y_changent_rien_toutes_seules) {
     }
 }
 
-/// Ends the program when windows resize each other without end: nothing else could tell.
-class Gardien : public wxEventFilter {
-public:
-    Gardien() { wxEvtHandler::AddFilter(this); }
-    ~Gardien() override { wxEvtHandler::RemoveFilter(this); }
-    int FilterEvent(wxEvent& e) override {
-        if (e.GetEventType() == wxEVT_SIZE && ++tailles_ > 50'000) {
-            std::cerr << "Never comes to rest: " << ou << std::endl;
-            std::abort();
-        }
-        return Event_Skip;
-    }
-    void recommencer(const std::string& fiche) { ou = fiche, tailles_ = 0; }
-
-private:
-    std::string ou;
-    int tailles_ = 0;
-};
-
 TEST_F(Listes, une_erreur_laisse_sa_fiche_en_repos) {
     /// What else opens over the sheet is given up at once.
     struct SansQuestions : wxModalDialogHook {
@@ -111,7 +91,6 @@ TEST_F(Listes, une_erreur_laisse_sa_fiche_en_repos) {
         bool ouverte = false;
     } questions;
     questions.Register();
-    Gardien gardien;
     const auto erreurs = [&](wxWindow& dans, const char* message, auto& soi) -> void {
         for (wxWindow* enfant : dans.GetChildren()) {
             if (enfant->IsTopLevel()) continue;
@@ -126,7 +105,6 @@ TEST_F(Listes, une_erreur_laisse_sa_fiche_en_repos) {
         for (const wxSize taille : {wxSize(950, 490), wxSize(1040, 660), wxSize(1100, 950)}) {
             if (!liste || !liste->def().fiche) break;
             const std::string ou = std::string(nom) + " " + std::to_string(taille.x);
-            gardien.recommencer(ou);
             questions.ouverte = false;
             ouvrir(liste->def(), {}, [&](wxDialog& fiche) {
                 fiche.SetSize(taille);
@@ -138,9 +116,9 @@ TEST_F(Listes, une_erreur_laisse_sa_fiche_en_repos) {
                     EXPECT_THAT(textes_coupes(fiche), IsEmpty()) << ou;
                 };
                 rien_de_coupe();
-                for (const char* message : {"Ce code existe déjà.", "Le montant doit être supérieur à zéro, et la monnaie rendue "
-                                                                    "ne peut pas dépasser ce que le client a donné."}) {
-                    gardien.recommencer(ou);
+                for (const char* message : {"Ce code existe déjà.",
+                                            "Le montant doit être supérieur à zéro, et la monnaie rendue "
+                                            "ne peut pas dépasser ce que le client a donné."}) {
                     erreurs(fiche, message, erreurs);
                     rien_de_coupe();
                 }

@@ -14,8 +14,8 @@ public:
         bool extensible = false;  // takes what its row leaves free
         bool nu = false;          // no label above it and no line for errors: it stands level with the fields' own
         bool titre = false;
-        bool a_cote = false;     // at the right of the page, where all rows leave it room
-        wxSize taille = {0, 0};  // the least that it needs; without a height, what its window asks for
+        bool a_cote = false;              // at the right of the page, where all rows leave it room
+        wxSize taille = {0, 0};           // the least that it needs; without a height, what its window asks for
         const FieldBox* champ = nullptr;  // once it is made: a long error needs more in a narrow place
     };
 

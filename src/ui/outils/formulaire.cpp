@@ -41,8 +41,14 @@ void FieldBox::set_error(std::string_view message) {
         Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
             e.Skip();
             plier_erreur(GetClientSize().x);
-            // Only for want of room, else the height and the scroll bar that it brings would chase each other for ever.
-            if (GetSizer()->CalcMin().y > GetClientSize().y) CallAfter([this] { pousser(), Layout(); });
+            // Each time for more than the last, in a window of one size: fields that answered each other's heights would never
+            // rest.
+            const wxSize fenetre = wxGetTopLevelParent(this)->GetSize();
+            if (fenetre != demandee_.fenetre) demandee_ = {fenetre, 0};
+            const int besoin = GetSizer()->CalcMin().y;
+            if (besoin <= std::max(demandee_.hauteur, GetClientSize().y)) return;
+            demandee_.hauteur = besoin;
+            CallAfter([this] { pousser(), Layout(); });
         });
     }
     const int avant = GetSizer()->CalcMin().y;
@@ -61,7 +67,7 @@ void FieldBox::plier_erreur(int largeur) {
     const wxString pliee = ui::en_lignes(*erreur_, en_wx(message_), largeur);
     if (pliee == erreur_->GetLabelText()) return;
     erreur_->SetLabelText(en_utf8(pliee));
-    erreur_->InvalidateBestSize();  // the toolkit does so only for texts that size themselves
+    erreur_->InvalidateBestSize();                    // the toolkit does so only for texts that size themselves
     erreur_->SetMinSize({1, hauteur_erreur(pliee)});  // it takes the width that its field has, and asks for none
 }
 

@@ -35,6 +35,10 @@ private:
     wxWindow* ctrl_ = nullptr;
     ui::StaticText* erreur_ = nullptr;
     std::string message_;
+    struct {
+        wxSize fenetre;
+        int hauteur = 0;
+    } demandee_;  // the room last asked for, and in which window
 };
 
 class FormField : public FieldBox {
