@@ -185,8 +185,11 @@ double ouvrir(const fs::path& fichier) {
 /// The slowest of these pages, as a list screen asks for them.
 double pages(DatabaseWorker& db, const std::vector<std::pair<const ModelDef*, modeles::Recherche>>& listes) {
     double pire = 0;
-    for (const auto& [def, recherche] : listes)
-        pire = std::max(pire, duree([&] { garder(modeles::search(db, *def, recherche, {50, 0})); }));
+    for (const auto& [def, recherche] : listes) {
+        const double passe = duree([&] { garder(modeles::search(db, *def, recherche, {50, 0})); });
+        std::fprintf(stderr, "%6.1f ms  %s « %s »\n", passe * 1000, def->table.c_str(), recherche.texte.c_str());
+        pire = std::max(pire, passe);
+    }
     return pire;
 }
 

@@ -420,6 +420,11 @@ std::vector<std::string> montants(const ModelDef& def, const std::string& mot, P
     return ou;
 }
 
+/// The column of another table that a reference holds.
+std::string cle_de(const ColonneDef& reference) {
+    return reference.sorte == Sorte::CLE ? "id" : reference.vers->cle_metier();
+}
+
 /// The rows whose searched columns hold the word.
 std::string contient(DatabaseWorker& db, const ModelDef& def, const std::string& mot, Jokers jokers, Params& params,
                      bool par_index) {
@@ -427,8 +432,7 @@ std::string contient(DatabaseWorker& db, const ModelDef& def, const std::string&
     for (const auto& [reference, colonnes] : cherchees(def)) {
         if (reference) {
             // "+": no index of the column.
-            ou.push_back((par_index ? "" : "+") + reference->nom + " IN (SELECT " +
-                         (reference->sorte == Sorte::CLE ? "id" : reference->vers->cle_metier()) + " FROM " +
+            ou.push_back((par_index ? "" : "+") + reference->nom + " IN (SELECT " + cle_de(*reference) + " FROM " +
                          reference->vers->table + " WHERE " +
                          db.contient_expr(reference->vers->table, colonnes, {mot}, params, {}, jokers) + ")");
         } else if (par_index) {
@@ -461,6 +465,17 @@ std::string contient(DatabaseWorker& db, const ModelDef& def, const Termes& term
     });
     if (par_index && simples && groupes.size() == 1 && !groupes.front().first)
         return db.contient_expr(def.table, groupes.front().second, termes.mots, params, {}, termes.jokers);
+    // Several words that one article holds together mean that article, not the lines of a document whose number has one of them.
+    if (termes.mots.size() > 1)
+        for (const auto& [reference, colonnes] : groupes) {
+            if (!reference || colonnes.size() < 2) continue;
+            Params siens;
+            const std::string nommes = " FROM " + reference->vers->table + " WHERE " +
+                                       db.contient_expr(reference->vers->table, colonnes, termes.mots, siens, {}, termes.jokers);
+            if (!db.fetch_one("SELECT 1" + nommes, siens)) continue;
+            params.insert(params.end(), siens.begin(), siens.end());
+            return (par_index ? "" : "+") + reference->nom + " IN (SELECT " + cle_de(*reference) + nommes + ")";
+        }
     std::vector<std::string> et;
     for (const auto& mot : termes.mots) et.push_back(contient(db, def, mot, termes.jokers, params, par_index));
     return joindre(et, " AND ");
@@ -577,7 +592,8 @@ std::vector<Row> search(DatabaseWorker& db, const ModelDef& def, const Recherche
     // The keys of the page first: sorting and skipping a million rows then carries none of them.
     const auto cles = db.avec_page("SELECT " + def.pk + " AS cle_page FROM " + def.table + choisies.sql + tri, page);
     // Firebird would else compute the whole view, and look for the keys in it; SQLite does so with LEFT.
-    return db.fetch_all("SELECT t.* FROM (" + cles + ") p " + (db.est_firebird() ? "LEFT " : "") + "JOIN " + source(def) + " t ON t." + def.pk + " = p.cle_page" + tri,
+    return db.fetch_all("SELECT t.* FROM (" + cles + ") p " + (db.est_firebird() ? "LEFT " : "") + "JOIN " + source(def) +
+                            " t ON t." + def.pk + " = p.cle_page" + tri,
                         choisies.params);
 }
 

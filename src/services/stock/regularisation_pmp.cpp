@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "modules/articles_model.h"
+#include "modules/stock_model.h"
 #include "services/droits/rbac.h"
 #include "services/postes/verrous.h"
 #include "services/societe/modules_optionnels.h"
@@ -21,7 +22,7 @@ namespace regularisation_pmp {
 
 namespace {
 
-constexpr std::size_t ACHATS = 5;  // that make the usual price
+constexpr int ACHATS = 5;  // that make the usual price
 constexpr double RIEN = 1e-6;
 
 bool nul(double x) {
@@ -33,10 +34,12 @@ struct Description {
     int gravite;
 };
 const Description& decrire(Anomalie anomalie) {
-    static constexpr Description ANOMALIES[] = {
-        {a_traduire("PMP négatif"), 3},          {a_traduire("Stock valorisé à 0"), 3},
-        {a_traduire("PMP anormalement bas"), 2}, {a_traduire("PMP anormalement élevé"), 2},
-        {a_traduire("Valeur du stock incohérente"), 1}, {a_traduire("Stock négatif"), 2}};
+    static constexpr Description ANOMALIES[] = {{a_traduire("PMP négatif"), 3},
+                                                {a_traduire("Stock valorisé à 0"), 3},
+                                                {a_traduire("PMP anormalement bas"), 2},
+                                                {a_traduire("PMP anormalement élevé"), 2},
+                                                {a_traduire("Valeur du stock incohérente"), 1},
+                                                {a_traduire("Stock négatif"), 2}};
     return ANOMALIES[static_cast<int>(anomalie)];
 }
 
@@ -45,41 +48,35 @@ void exiger(DatabaseWorker& db) {
     rbac().exiger("saisie_inventaire", "LIST", tr("Régulariser le PMP demande le droit de saisir un inventaire."));
 }
 
-struct Achat {
-    std::string date;
-    std::int64_t id = 0;
+/// What the last purchases of each article say. An index has nothing but purchases, with all that this asks for, under the same
+/// condition (`idx_mvt_achats`).
+std::unordered_map<std::string, PrixAchat> prix_achats(DatabaseWorker& db) {
+    std::unordered_map<std::string, PrixAchat> prix;
+    PrixAchat* p = nullptr;
+    std::string article;
     double quantite = 0, valeur = 0;
-};
-
-/// The last purchases of each article, the latest first.
-std::unordered_map<std::string, std::vector<Achat>> derniers_achats(DatabaseWorker& db) {
-    std::unordered_map<std::string, std::vector<Achat>> achats;
-    db.parcourir(
-        "SELECT id, article_code, date_mouvement, type_mouvement, sens, quantite, valeur_totale_ht, stock_avant, stock_apres,"
-        " document_numero FROM mouvements_stock WHERE type_mouvement IN ('MVT_ENTREE', 'FACTURE_ACHAT', 'ACHAT', 'BON_RECEPTION',"
-        " 'AUTRE_ENTREE') AND sens = 'ENTREE' AND valeur_totale_ht > 0",
-        {}, [&](const Row& m) {
-            Achat achat = {m.texte("date_mouvement").substr(0, 10), m.entier("id"), mouvements_service::quantite_stock(m),
-                           m.reel("valeur_totale_ht")};
-            if (achat.quantite <= RIEN) return true;
-            auto& connus = achats[m.texte("article_code")];
-            const auto place = std::ranges::find_if(
-                connus, [&](const Achat& a) { return std::tie(a.date, a.id) < std::tie(achat.date, achat.id); });
-            if (place == connus.end() && connus.size() == ACHATS) return true;
-            connus.insert(place, std::move(achat));
-            if (connus.size() > ACHATS) connus.pop_back();
-            return true;
-        });
-    return achats;
-}
-
-PrixAchat prix(const std::vector<Achat>& achats) {
-    double quantite = 0, valeur = 0;
-    for (const Achat& a : achats) quantite += a.quantite, valeur += a.valeur;
-    return {.habituel = arrondi(valeur / quantite, 4),
-            .dernier = arrondi(achats.front().valeur / achats.front().quantite, 4),
-            .date_dernier = achats.front().date,
-            .achats = static_cast<int>(achats.size())};
+    db.parcourir("SELECT article_code, " + std::string(stock_model::QUANTITE_DE_BASE) +
+                     ", valeur_totale_ht, date_mouvement FROM mouvements_stock WHERE type_mouvement IN ('MVT_ENTREE',"
+                     " 'FACTURE_ACHAT', 'ACHAT', 'BON_RECEPTION', 'AUTRE_ENTREE') AND sens = 'ENTREE' AND valeur_totale_ht > 0"
+                     " ORDER BY article_code DESC, date_mouvement DESC, id DESC",
+                 {}, [&](const Row& m) {
+                     if (p && p->achats == ACHATS && m.valeur(0).vue() == article) return true;
+                     const double achetee = m.valeur(1).reel();
+                     if (achetee <= RIEN) return true;
+                     if (!p || m.valeur(0).vue() != article) {
+                         article = m.valeur(0).texte();
+                         p = &prix[article];
+                         quantite = valeur = 0;
+                         p->dernier = arrondi(m.valeur(2).reel() / achetee, 4);
+                         p->date_dernier = m.valeur(3).vue().substr(0, 10);
+                     }
+                     quantite += achetee;
+                     valeur += m.valeur(2).reel();
+                     p->habituel = arrondi(valeur / quantite, 4);
+                     ++p->achats;
+                     return true;
+                 });
+    return prix;
 }
 
 void juger(LigneStock& l, const Criteres& criteres) {
@@ -185,32 +182,33 @@ std::vector<LigneStock> analyser(DatabaseWorker& db, const Criteres& criteres) {
         throw ErreurMetier::saisie(tr("Le seuil bas doit être compris entre 0 et 100 %."));
     if (!(criteres.seuil_haut > 1)) throw ErreurMetier::saisie(tr("Le seuil haut doit dépasser 100 %."));
     const auto permis = depots_autorises(db);
-    const auto achats = derniers_achats(db);
+    const auto achats = prix_achats(db);
     std::vector<LigneStock> lignes;
-    db.parcourir("SELECT s.id, s.article_code, s.depot_code, s.emplacement_code, s.quantite_reelle, s.prix_moyen_pondere,"
-                 " s.valeur_stock, a.designation, a.est_actif, a.prix_achat_ht, d.libelle FROM stocks s"
-                 " JOIN articles a ON a.code = s.article_code LEFT JOIN depots d ON d.code = s.depot_code"
-                 " WHERE a.type_article NOT IN ('SERVICE', 'COMPOSE') AND " +
-                     articles_model::hors_abonnement("a") + (criteres.depot_code.empty() ? "" : " AND s.depot_code = ?"),
-                 criteres.depot_code.empty() ? Params() : Params{criteres.depot_code}, [&](const Row& s) {
-                     LigneStock l;
-                     l.depot_code = s.texte("depot_code");
-                     if (permis && !permis->contains(l.depot_code)) return true;
-                     l.stock_id = s.entier("id");
-                     l.article_code = s.texte("article_code");
-                     l.designation = s.texte("designation");
-                     l.article_actif = s.vrai("est_actif");
-                     l.depot_libelle = s.texte(s.est_vide("libelle") ? "depot_code" : "libelle");
-                     l.emplacement_code = s.texte("emplacement_code");
-                     l.quantite = s.reel("quantite_reelle");
-                     l.pmp = s.reel("prix_moyen_pondere");
-                     l.valeur_stock = s.reel("valeur_stock");
-                     if (const auto a = achats.find(l.article_code); a != achats.end()) l.prix = prix(a->second);
-                     l.prix.fiche = s.reel("prix_achat_ht");
-                     juger(l, criteres);
-                     if (criteres.saines || !l.anomalies.empty()) lignes.push_back(std::move(l));
-                     return true;
-                 });
+    db.parcourir(
+        "SELECT s.id, s.article_code, s.depot_code, s.emplacement_code, s.quantite_reelle, s.prix_moyen_pondere,"
+        " s.valeur_stock, a.designation, a.est_actif, a.prix_achat_ht, d.libelle FROM stocks s"
+        " JOIN articles a ON a.code = s.article_code LEFT JOIN depots d ON d.code = s.depot_code"
+        " WHERE a.type_article NOT IN ('SERVICE', 'COMPOSE') AND " +
+            articles_model::hors_abonnement("a") + (criteres.depot_code.empty() ? "" : " AND s.depot_code = ?"),
+        criteres.depot_code.empty() ? Params() : Params{criteres.depot_code}, [&](const Row& s) {
+            LigneStock l;
+            l.depot_code = s.texte("depot_code");
+            if (permis && !permis->contains(l.depot_code)) return true;
+            l.stock_id = s.entier("id");
+            l.article_code = s.texte("article_code");
+            l.designation = s.texte("designation");
+            l.article_actif = s.vrai("est_actif");
+            l.depot_libelle = s.texte(s.est_vide("libelle") ? "depot_code" : "libelle");
+            l.emplacement_code = s.texte("emplacement_code");
+            l.quantite = s.reel("quantite_reelle");
+            l.pmp = s.reel("prix_moyen_pondere");
+            l.valeur_stock = s.reel("valeur_stock");
+            if (const auto a = achats.find(l.article_code); a != achats.end()) l.prix = a->second;
+            l.prix.fiche = s.reel("prix_achat_ht");
+            juger(l, criteres);
+            if (criteres.saines || !l.anomalies.empty()) lignes.push_back(std::move(l));
+            return true;
+        });
     std::ranges::sort(lignes, [](const LigneStock& a, const LigneStock& b) {
         const int x = a.gravite(), y = b.gravite();
         return x != y ? x > y : std::tie(a.designation, a.depot_code) < std::tie(b.designation, b.depot_code);
