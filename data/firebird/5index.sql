@@ -1,18 +1,40 @@
--- Indexes on columns that an upgrade adds, and those that an old base may refuse: created last, one by one.
+-- What this engine has in a way of its own, and what an old base may refuse: made last, one by one.
 
-CREATE INDEX idx_audit_cible ON audit_log (table_cible, enregistrement_id);
-CREATE INDEX idx_lignes_parent ON lignes_documents (ligne_parent_id);
-CREATE INDEX idx_entetes_projet ON entetes_documents (projet_code);
-CREATE INDEX idx_entetes_total ON entetes_documents (total_ttc);
-CREATE INDEX idx_depenses_projet ON depenses (projet_code);
-CREATE INDEX idx_reglements_projet ON reglements (projet_code);
-CREATE INDEX idx_mvt_stock_projet ON mouvements_stock (projet_code);
-CREATE INDEX idx_mvt_caisse_reglement ON mouvements_caisse (reglement_numero);
-CREATE INDEX idx_mvt_caisse_depense ON mouvements_caisse (depense_numero);
-CREATE INDEX idx_cond_articles_code_barre ON conditionnements_articles (code_barre);
+-- It reads an index in one direction only: lists show the latest first.
+CREATE DESCENDING INDEX idx_entetes_type ON entetes_documents (type_document, id);
+CREATE DESCENDING INDEX idx_entetes_liste ON entetes_documents (type_document, date_document, id);
+CREATE DESCENDING INDEX idx_entetes_type_date ON entetes_documents (type_document, archive, date_document, statut);
+CREATE DESCENDING INDEX idx_entetes_statut_date ON entetes_documents (type_document, statut, archive, date_document);
+CREATE DESCENDING INDEX idx_entetes_tiers_date ON entetes_documents (tiers_type, tiers_id, date_document, sens, type_document, statut, deleted, total_ttc, montant_restant);
+CREATE DESCENDING INDEX idx_entetes_date_document ON entetes_documents (date_document);
+CREATE DESCENDING INDEX idx_mvt_stock_date ON mouvements_stock (date_mouvement, id);
+CREATE DESCENDING INDEX idx_mvt_stock_article_date ON mouvements_stock (article_code, date_mouvement);
+CREATE DESCENDING INDEX idx_mvt_stock_type_date ON mouvements_stock (type_mouvement, date_mouvement);
+CREATE DESCENDING INDEX idx_mvt_stock_source_date ON mouvements_stock (depot_source_code, date_mouvement);
+CREATE DESCENDING INDEX idx_mvt_stock_destination_date ON mouvements_stock (depot_destination_code, date_mouvement);
+CREATE DESCENDING INDEX idx_reglements_date ON reglements (date_reglement, numero);
+CREATE DESCENDING INDEX idx_reglements_type_date ON reglements (type_reglement, date_reglement);
+CREATE DESCENDING INDEX idx_reglements_tiers_date ON reglements (tiers_type, tiers_id, date_reglement, sens, statut, montant);
+CREATE DESCENDING INDEX idx_depenses_date_depense ON depenses (date_depense);
+CREATE DESCENDING INDEX idx_sess_caisse_caisse_ouverture ON sessions_caisse (caisse_id, date_ouverture);
+CREATE DESCENDING INDEX idx_sess_caisse_caisse_cloture ON sessions_caisse (caisse_id, statut, date_cloture);
+CREATE DESCENDING INDEX idx_sess_caisse_ouverture ON sessions_caisse (date_ouverture);
+CREATE DESCENDING INDEX idx_tickets_date ON tickets_pos (date_ticket);
+
+-- Names, and what lists and totals ask for.
+CREATE INDEX idx_entetes_restant ON entetes_documents (type_document, montant_restant, statut, deleted);
+CREATE INDEX idx_entetes_tiers_nom ON entetes_documents (tiers_nom, numero);
+CREATE INDEX idx_lignes_document ON lignes_documents (document_numero, numero_ligne);
+CREATE INDEX idx_familles_libelle ON familles_articles (libelle);
+CREATE INDEX idx_articles_designation ON articles (designation, code);
+CREATE INDEX idx_clients_raison_sociale ON clients (raison_sociale);
+CREATE INDEX idx_fournisseurs_raison_sociale ON fournisseurs (raison_sociale);
+CREATE INDEX idx_reglements_tiers_nom ON reglements (tiers_nom);
+CREATE INDEX idx_tickets_client_nom ON tickets_pos (client_nom);
+CREATE INDEX idx_employes_nom ON employes (nom);
+CREATE INDEX idx_livraisons_livreur ON livraisons (livreur);
 
 -- Each list of documents in the order of a column.
-CREATE INDEX idx_entetes_par_numero ON entetes_documents (type_document, archive, numero);
 CREATE INDEX idx_entetes_par_total ON entetes_documents (type_document, archive, total_ttc, id);
 CREATE INDEX idx_entetes_par_statut ON entetes_documents (type_document, archive, statut, id);
 

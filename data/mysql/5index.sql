@@ -1,17 +1,7 @@
--- Indexes on columns that an upgrade adds, and those that an old base may refuse: created last, one by one.
+-- What this engine has in a way of its own, and what an old base may refuse: made last, one by one.
 
-CREATE INDEX idx_audit_cible ON audit_log (table_cible, enregistrement_id);
-CREATE INDEX idx_lignes_parent ON lignes_documents (ligne_parent_id);
 CREATE INDEX idx_entetes_statut_date ON entetes_documents (type_document, statut, archive, date_document, date_echeance);
 CREATE INDEX idx_entetes_restant ON entetes_documents (type_document, montant_restant, statut, deleted, archive, date_echeance, date_document, tiers_id);
-CREATE INDEX idx_entetes_projet ON entetes_documents (projet_code);
-CREATE INDEX idx_entetes_total ON entetes_documents (total_ttc);
-CREATE INDEX idx_depenses_projet ON depenses (projet_code);
-CREATE INDEX idx_reglements_projet ON reglements (projet_code);
-CREATE INDEX idx_mvt_stock_projet ON mouvements_stock (projet_code);
-CREATE INDEX idx_mvt_caisse_reglement ON mouvements_caisse (reglement_numero);
-CREATE INDEX idx_mvt_caisse_depense ON mouvements_caisse (depense_numero);
-CREATE INDEX idx_cond_articles_code_barre ON conditionnements_articles (code_barre);
 
 -- Old bases kept six decimals: three times a third of ten must be ten.
 ALTER TABLE lignes_documents MODIFY COLUMN coefficient_stock DOUBLE PRECISION DEFAULT 1 NOT NULL;
@@ -35,7 +25,6 @@ ALTER TABLE reglements MODIFY COLUMN tiers_nom VARCHAR(255) COLLATE utf8mb4_unic
 ALTER TABLE tickets_pos MODIFY COLUMN client_nom VARCHAR(255) COLLATE utf8mb4_unicode_ci;
 ALTER TABLE employes MODIFY COLUMN nom VARCHAR(255) COLLATE utf8mb4_unicode_ci NOT NULL;
 ALTER TABLE livraisons MODIFY COLUMN livreur VARCHAR(100) COLLATE utf8mb4_unicode_ci;
-CREATE INDEX idx_entetes_par_numero ON entetes_documents (type_document, archive, numero);
 CREATE INDEX idx_entetes_par_tiers ON entetes_documents (type_document, archive, tiers_nom);
 CREATE INDEX idx_entetes_par_total ON entetes_documents (type_document, archive, total_ttc);
 CREATE INDEX idx_entetes_tiers_nom ON entetes_documents (tiers_nom, numero);

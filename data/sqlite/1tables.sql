@@ -251,6 +251,9 @@ CREATE INDEX IF NOT EXISTS idx_entetes_condition ON entetes_documents (condition
 CREATE INDEX IF NOT EXISTS idx_entetes_commercial ON entetes_documents (commercial_code);
 CREATE INDEX IF NOT EXISTS idx_entetes_createur ON entetes_documents (createur_login);
 CREATE INDEX IF NOT EXISTS idx_entetes_validateur ON entetes_documents (validateur_code);
+CREATE INDEX IF NOT EXISTS idx_entetes_projet ON entetes_documents (projet_code);
+CREATE INDEX IF NOT EXISTS idx_entetes_total ON entetes_documents (total_ttc);
+CREATE INDEX IF NOT EXISTS idx_entetes_par_numero ON entetes_documents (type_document, archive, numero);
 
 CREATE TABLE IF NOT EXISTS lignes_documents (
     id                  INTEGER       PRIMARY KEY AUTOINCREMENT,
@@ -302,6 +305,7 @@ CREATE INDEX IF NOT EXISTS idx_lignes_depot ON lignes_documents (depot_code);
 CREATE INDEX IF NOT EXISTS idx_lignes_emplacement ON lignes_documents (emplacement_code);
 CREATE INDEX IF NOT EXISTS idx_lignes_unite ON lignes_documents (unite_code);
 CREATE INDEX IF NOT EXISTS idx_lignes_promotion ON lignes_documents (promotion_code);
+CREATE INDEX IF NOT EXISTS idx_lignes_parent ON lignes_documents (ligne_parent_id);
 
 CREATE TABLE IF NOT EXISTS taxes_lignes_documents (
     id                 INTEGER      PRIMARY KEY AUTOINCREMENT,
@@ -531,6 +535,7 @@ CREATE INDEX IF NOT EXISTS idx_familles_unite_vente_defaut ON familles_articles 
 CREATE INDEX IF NOT EXISTS idx_familles_unite_achat_defaut ON familles_articles (unite_achat_defaut_code);
 CREATE INDEX IF NOT EXISTS idx_familles_categorie_comptable_vente ON familles_articles (categorie_comptable_vente_code);
 CREATE INDEX IF NOT EXISTS idx_familles_categorie_comptable_achat ON familles_articles (categorie_comptable_achat_code);
+CREATE INDEX IF NOT EXISTS idx_familles_type_tarif ON familles_articles (code_type_tarif_defaut);
 
 CREATE TABLE IF NOT EXISTS unites_mesure (
     id             INTEGER       PRIMARY KEY AUTOINCREMENT,
@@ -649,6 +654,7 @@ CREATE INDEX IF NOT EXISTS idx_articles_depot_defaut ON articles (depot_defaut_c
 CREATE INDEX IF NOT EXISTS idx_articles_emplacement_defaut ON articles (emplacement_defaut_code);
 CREATE INDEX IF NOT EXISTS idx_articles_categorie_comptable_vente ON articles (categorie_comptable_vente_code);
 CREATE INDEX IF NOT EXISTS idx_articles_categorie_comptable_achat ON articles (categorie_comptable_achat_code);
+CREATE INDEX IF NOT EXISTS idx_articles_type_tarif ON articles (code_type_tarif_defaut);
 
 CREATE TABLE IF NOT EXISTS articles_composes (
     id                    INTEGER      PRIMARY KEY AUTOINCREMENT,
@@ -682,6 +688,7 @@ CREATE TABLE IF NOT EXISTS conditionnements_articles (
     CONSTRAINT fk_conditionnements_articles_conditionnement_code FOREIGN KEY (conditionnement_code) REFERENCES conditionnements (code) ON DELETE CASCADE ON UPDATE CASCADE
 );
 CREATE INDEX IF NOT EXISTS idx_cond_articles_conditionnement ON conditionnements_articles (conditionnement_code);
+CREATE INDEX IF NOT EXISTS idx_cond_articles_code_barre ON conditionnements_articles (code_barre);
 
 CREATE TABLE IF NOT EXISTS reprises_prix_achat (
     id             INTEGER      PRIMARY KEY AUTOINCREMENT,
@@ -801,6 +808,7 @@ CREATE INDEX IF NOT EXISTS idx_mvt_stock_emplacement_source ON mouvements_stock 
 CREATE INDEX IF NOT EXISTS idx_mvt_stock_emplacement_destination ON mouvements_stock (emplacement_destination_code);
 CREATE INDEX IF NOT EXISTS idx_mvt_stock_unite ON mouvements_stock (unite_code);
 CREATE INDEX IF NOT EXISTS idx_mvt_stock_operateur ON mouvements_stock (operateur_code);
+CREATE INDEX IF NOT EXISTS idx_mvt_stock_projet ON mouvements_stock (projet_code);
 
 CREATE TABLE IF NOT EXISTS lots_articles (
     id                 INTEGER      PRIMARY KEY AUTOINCREMENT,
@@ -1107,6 +1115,7 @@ CREATE INDEX IF NOT EXISTS idx_reglements_mode_montant ON reglements (mode_paiem
 CREATE INDEX IF NOT EXISTS idx_reglements_reference ON reglements (reference_paiement);
 CREATE INDEX IF NOT EXISTS idx_reglements_taxe ON reglements (taxe_code);
 CREATE INDEX IF NOT EXISTS idx_reglements_createur ON reglements (createur_code);
+CREATE INDEX IF NOT EXISTS idx_reglements_projet ON reglements (projet_code);
 
 CREATE TABLE IF NOT EXISTS affectations_reglements (
     id                INTEGER      PRIMARY KEY AUTOINCREMENT,
@@ -1176,6 +1185,7 @@ CREATE INDEX IF NOT EXISTS idx_depenses_date_depense ON depenses (date_depense);
 CREATE INDEX IF NOT EXISTS idx_depenses_categorie ON depenses (categorie_code);
 CREATE INDEX IF NOT EXISTS idx_depenses_mode_paiement ON depenses (mode_paiement_code);
 CREATE INDEX IF NOT EXISTS idx_depenses_employe ON depenses (employe_code);
+CREATE INDEX IF NOT EXISTS idx_depenses_projet ON depenses (projet_code);
 
 -- Registers and till
 
@@ -1256,6 +1266,8 @@ CREATE TABLE IF NOT EXISTS mouvements_caisse (
 CREATE INDEX IF NOT EXISTS idx_mvt_caisse_session_date ON mouvements_caisse (session_caisse_id, date_mouvement);
 CREATE INDEX IF NOT EXISTS idx_mvt_caisse_mode_paiement ON mouvements_caisse (mode_paiement);
 CREATE INDEX IF NOT EXISTS idx_mvt_caisse_corrige ON mouvements_caisse (mouvement_corrige_id);
+CREATE INDEX IF NOT EXISTS idx_mvt_caisse_reglement ON mouvements_caisse (reglement_numero);
+CREATE INDEX IF NOT EXISTS idx_mvt_caisse_depense ON mouvements_caisse (depense_numero);
 
 CREATE TABLE IF NOT EXISTS ecarts_caisse (
     id                 INTEGER      PRIMARY KEY AUTOINCREMENT,
@@ -1335,6 +1347,7 @@ CREATE TABLE IF NOT EXISTS lignes_tickets_pos (
 CREATE INDEX IF NOT EXISTS idx_lignes_tickets_ticket ON lignes_tickets_pos (ticket_id, numero_ligne);
 CREATE INDEX IF NOT EXISTS idx_lignes_tickets_article ON lignes_tickets_pos (article_code);
 CREATE INDEX IF NOT EXISTS idx_lignes_tickets_unite ON lignes_tickets_pos (unite_code);
+CREATE INDEX IF NOT EXISTS idx_lignes_tickets_conditionnement ON lignes_tickets_pos (conditionnement_id);
 
 CREATE TABLE IF NOT EXISTS taxes_lignes_tickets_pos (
     id               INTEGER      PRIMARY KEY AUTOINCREMENT,
@@ -1927,6 +1940,7 @@ CREATE TABLE IF NOT EXISTS audit_log (
     CONSTRAINT ck_audit_log_action CHECK (action IN ('SELECT', 'INSERT', 'UPDATE', 'DELETE'))
 );
 CREATE INDEX IF NOT EXISTS idx_audit_date_action ON audit_log (date_action);
+CREATE INDEX IF NOT EXISTS idx_audit_cible ON audit_log (table_cible, enregistrement_id);
 
 CREATE TABLE IF NOT EXISTS sessions_utilisateurs (
     id                INTEGER      PRIMARY KEY AUTOINCREMENT,

@@ -1,20 +1,7 @@
--- Indexes on columns that an upgrade adds, and those that an old base may refuse: created last, one by one.
+-- What this engine has in a way of its own, and what an old base may refuse: made last, one by one.
 
-CREATE INDEX IF NOT EXISTS idx_audit_cible ON audit_log (table_cible, enregistrement_id);
-CREATE INDEX IF NOT EXISTS idx_lignes_parent ON lignes_documents (ligne_parent_id);
 CREATE INDEX IF NOT EXISTS idx_entetes_statut_date ON entetes_documents (type_document, statut, archive, date_document, date_echeance);
 CREATE INDEX IF NOT EXISTS idx_entetes_restant ON entetes_documents (type_document, montant_restant, statut, deleted, archive, date_echeance, date_document, tiers_id);
-CREATE INDEX IF NOT EXISTS idx_entetes_projet ON entetes_documents (projet_code);
-CREATE INDEX IF NOT EXISTS idx_entetes_total ON entetes_documents (total_ttc);
-CREATE INDEX IF NOT EXISTS idx_depenses_projet ON depenses (projet_code);
-CREATE INDEX IF NOT EXISTS idx_reglements_projet ON reglements (projet_code);
-CREATE INDEX IF NOT EXISTS idx_mvt_stock_projet ON mouvements_stock (projet_code);
-CREATE INDEX IF NOT EXISTS idx_mvt_caisse_reglement ON mouvements_caisse (reglement_numero);
-CREATE INDEX IF NOT EXISTS idx_mvt_caisse_depense ON mouvements_caisse (depense_numero);
-CREATE INDEX IF NOT EXISTS idx_cond_articles_code_barre ON conditionnements_articles (code_barre);
-CREATE INDEX IF NOT EXISTS idx_articles_type_tarif ON articles (code_type_tarif_defaut);
-CREATE INDEX IF NOT EXISTS idx_familles_type_tarif ON familles_articles (code_type_tarif_defaut);
-CREATE INDEX IF NOT EXISTS idx_lignes_tickets_conditionnement ON lignes_tickets_pos (conditionnement_id);
 
 -- The dashboard and the reports add up a year, and the whole stock. What they read is in the index itself: no row is fetched.
 CREATE INDEX IF NOT EXISTS idx_entetes_liste ON entetes_documents (type_document, date_document, id, statut, deleted, tiers_id, numero, total_net_ht, total_taxes, total_ttc, montant_regle, montant_restant);
@@ -29,7 +16,6 @@ CREATE INDEX IF NOT EXISTS idx_mvt_achats ON mouvements_stock (article_code, dat
 CREATE INDEX IF NOT EXISTS idx_reglements_ouverts ON reglements (tiers_type, tiers_id, sens, statut, montant, montant_disponible, numero) WHERE statut <> 'AFFECTE' OR sens <> CASE tiers_type WHEN 'CLIENT' THEN 'ENCAISSEMENT' ELSE 'DECAISSEMENT' END;
 
 -- Each list of documents, and of payments, in the order of a column.
-CREATE INDEX IF NOT EXISTS idx_entetes_par_numero ON entetes_documents (type_document, archive, numero);
 CREATE INDEX IF NOT EXISTS idx_entetes_par_tiers ON entetes_documents (type_document, archive, tiers_nom COLLATE humain);
 CREATE INDEX IF NOT EXISTS idx_entetes_par_total ON entetes_documents (type_document, archive, total_ttc);
 CREATE INDEX IF NOT EXISTS idx_entetes_par_regle ON entetes_documents (type_document, archive, montant_regle);

@@ -1,8 +1,9 @@
 #include "migrations/instruction_ddl.h"
 
 #include "base/textes.h"
+#include "db/script_sql.h"
 
-#include <vector>
+#include <algorithm>
 
 namespace {
 
@@ -33,7 +34,63 @@ void remplacer_mot(std::string& texte, std::string_view mot, std::string_view pa
     }
 }
 
+void traduire_mots(std::string& sql, std::initializer_list<std::pair<std::string_view, std::string_view>> mots) {
+    for (const auto& [sqlite, ici] : mots) remplacer_mot(sql, sqlite, ici);
+}
+
+/// What stands in the outer parentheses of a CREATE TABLE: its columns, then its constraints.
+std::vector<std::string> elements(std::string_view table) {
+    std::vector<std::string> liste(1);
+    int profondeur = 0;
+    const std::size_t fin = table.rfind(')');
+    for (std::size_t i = table.find('(') + 1, suite; i < fin; i = suite) {
+        suite = std::max(script_sql::fin_protegee(table, i), i + 1);
+        if (table[i] == ',' && profondeur == 0) {
+            liste.emplace_back();
+            continue;
+        }
+        profondeur += (table[i] == '(') - (table[i] == ')');
+        liste.back() += table.substr(i, suite - i);
+    }
+    for (auto& element : liste) element = rogner(element);
+    return liste;
+}
+
+constexpr std::string_view CLE = "FOREIGN KEY (";
+
+/// The column of "CONSTRAINT fk_… FOREIGN KEY (article_code) REFERENCES …"; empty for anything else.
+std::string_view colonne_de_reference(std::string_view element) {
+    const std::size_t i = element.find(CLE);
+    if (i == element.npos) return {};
+    const auto reste = element.substr(i + CLE.size());
+    return reste.substr(0, reste.find(')'));
+}
+
 }  // namespace
+
+std::string Colonne::definition() const {
+    return type + (defaut.empty() ? "" : " DEFAULT " + defaut) + (obligatoire ? " NOT NULL" : "") +
+           (reference.empty() ? "" : " " + reference);
+}
+
+std::vector<Colonne> lire_colonnes(std::string_view table) {
+    std::vector<Colonne> colonnes;
+    for (const std::string& element : elements(table)) {
+        if (!element.starts_with("CONSTRAINT ")) {
+            const std::size_t espace = element.find(' ');
+            std::string reste(rogner(std::string_view(element).substr(espace)));
+            Colonne c{.nom = element.substr(0, espace), .type = {}};
+            if (const auto i = reste.find(" NOT NULL"); i != reste.npos) c.obligatoire = true, reste.erase(i, 9);
+            const auto i = reste.find("DEFAULT ");
+            if (i != reste.npos) c.defaut = rogner(std::string_view(reste).substr(i + 8));
+            c.type = rogner(std::string_view(reste).substr(0, i));
+            colonnes.push_back(std::move(c));
+        } else if (const auto c = std::ranges::find(colonnes, colonne_de_reference(element), &Colonne::nom); c != colonnes.end()) {
+            c->reference = remplacer(element, std::string(CLE) + c->nom + ") ", "");
+        }
+    }
+    return colonnes;
+}
 
 Creation lire_creation(std::string_view instruction) {
     auto mots = premiers_mots(instruction, 16);
@@ -77,18 +134,17 @@ Creation lire_creation(std::string_view instruction) {
 std::string en_mysql(std::string_view instruction) {
     if (instruction.starts_with("DROP VIEW")) return {};
     std::string sql(instruction);
-    for (const auto& [sqlite, ici] : {std::pair{"AS INTEGER", "AS SIGNED"},
-                                      {"INTEGER", "BIGINT"},
-                                      {"REAL", "DECIMAL(18,6)"},
-                                      {"TEXT", "LONGTEXT"},
-                                      {"BLOB", "LONGBLOB"},
-                                      {"AUTOINCREMENT", "AUTO_INCREMENT"},
-                                      {"datetime('now','localtime')", "CAST(NOW() AS CHAR)"},
-                                      {"date('now','localtime')", "CAST(CURDATE() AS CHAR)"},
-                                      {"julianday", "TO_DAYS"},
-                                      {"INDEX IF NOT EXISTS", "INDEX"},
-                                      {"CREATE VIEW", "CREATE OR REPLACE SQL SECURITY INVOKER VIEW"}})
-        remplacer_mot(sql, sqlite, ici);
+    traduire_mots(sql, {{"AS INTEGER", "AS SIGNED"},
+                        {"INTEGER", "BIGINT"},
+                        {"REAL", "DECIMAL(18,6)"},
+                        {"TEXT", "LONGTEXT"},
+                        {"BLOB", "LONGBLOB"},
+                        {"AUTOINCREMENT", "AUTO_INCREMENT"},
+                        {"datetime('now','localtime')", "CAST(NOW() AS CHAR)"},
+                        {"date('now','localtime')", "CAST(CURDATE() AS CHAR)"},
+                        {"julianday", "TO_DAYS"},
+                        {"INDEX IF NOT EXISTS", "INDEX"},
+                        {"CREATE VIEW", "CREATE OR REPLACE SQL SECURITY INVOKER VIEW"}});
     // A reference inside ADD COLUMN is read and ignored here: it must be a constraint of its own.
     const Creation creation = lire_creation(sql);
     if (const std::size_t i = sql.find(" CONSTRAINT "), j = sql.find(" REFERENCES ");
@@ -98,4 +154,32 @@ std::string en_mysql(std::string_view instruction) {
         sql.insert(i, ", ADD");
     }
     return sql;
+}
+
+std::string en_firebird(std::string_view instruction) {
+    std::string sql(instruction);
+    if (lire_creation(sql).genre == Creation::TABLE) {
+        auto liste = elements(sql);
+        std::erase_if(liste, [](const std::string& element) { return !colonne_de_reference(element).empty(); });
+        sql = sql.substr(0, sql.find('(') + 1) + joindre(liste, ", ") + ")";
+    }
+    traduire_mots(sql, {{"PRIMARY KEY AUTOINCREMENT", "GENERATED BY DEFAULT AS IDENTITY PRIMARY KEY"},
+                        {"INTEGER", "BIGINT"},
+                        {"REAL", "DECIMAL(18,6)"},
+                        {"BLOB", "BLOB SUB_TYPE BINARY"},
+                        {"TEXT", "BLOB SUB_TYPE TEXT"},
+                        {"(datetime('now','localtime'))", "LOCALTIMESTAMP(0)"},
+                        {"(date('now','localtime'))", "CURRENT_DATE"},
+                        {"TABLE IF NOT EXISTS", "TABLE"},
+                        {"INDEX IF NOT EXISTS", "INDEX"},
+                        {"ADD COLUMN", "ADD"}});
+    return sql;
+}
+
+std::vector<std::string> references_firebird(std::string_view table) {
+    std::vector<std::string> references;
+    for (const std::string& element : elements(table))
+        if (!colonne_de_reference(element).empty())
+            references.push_back("ALTER TABLE " + lire_creation(table).nom + " ADD " + element);
+    return references;
 }

@@ -36,6 +36,9 @@ SELECT 'table ' || TRIM(RDB$RELATION_NAME) AS objet, COALESCE(HASH(RDB$VIEW_SOUR
 UNION ALL
 SELECT 'colonne ' || TRIM(RDB$RELATION_NAME) || '.' || TRIM(RDB$FIELD_NAME), 0 FROM RDB$RELATION_FIELDS WHERE RDB$SYSTEM_FLAG = 0
 UNION ALL
+SELECT 'defaut ' || TRIM(RDB$RELATION_NAME) || '.' || TRIM(RDB$FIELD_NAME), 0 FROM RDB$RELATION_FIELDS
+WHERE RDB$SYSTEM_FLAG = 0 AND RDB$DEFAULT_SOURCE IS NOT NULL
+UNION ALL
 SELECT 'index ' || TRIM(RDB$INDEX_NAME), COALESCE(RDB$INDEX_INACTIVE, 0) FROM RDB$INDICES WHERE RDB$SYSTEM_FLAG = 0
 UNION ALL
 SELECT 'reference ' || TRIM(c.RDB$RELATION_NAME) || '.' || TRIM(s.RDB$FIELD_NAME), 0
@@ -156,8 +159,7 @@ public:
           vues_(lire(f.vues)),
           triggers_(lire(f.triggers)),
           seed_(lire(f.seed)),
-          index_(lire(f.index)),
-          etapes_(lire_etapes(f.tables.parent_path() / "upgrades")) {}
+          index_(lire(f.index)) {}
 
     void executer() {
         const Catalogue catalogue(db_);
@@ -176,8 +178,7 @@ public:
             });
             return;
         }
-        creer_tables(catalogue);
-        const bool complet = ajouter_colonnes();
+        const bool complet = creer_tables(catalogue);
         // MySQL can't take back a trigger that it dropped and then fails to create for want of a column.
         for (int essai = 1;; ++essai) {
             if (complet || !db_.est_mysql()) remplacer_vues_et_triggers(complet);
@@ -202,27 +203,10 @@ public:
     }
 
 private:
-    using Etape = std::vector<std::string>;  // the statements of one upgrade file
-
-    static std::vector<Etape> lire_etapes(const std::filesystem::path& dossier) {
-        std::map<std::pair<std::int64_t, std::string>, Etape> par_version;  // 0.9 comes before 0.10
-        std::error_code absent;
-        for (const auto& fichier : std::filesystem::directory_iterator(dossier, absent)) {
-            const std::string nom = fichiers::en_texte(fichier.path().stem());
-            const auto numeros = decouper(decouper(nom, "_").front(), ".");
-            par_version[{Value(numeros.back()).entier(), nom}] = script_sql::decouper(lire(fichier));
-        }
-        std::vector<Etape> etapes;
-        for (auto& [version, etape] : par_version) etapes.push_back(std::move(etape));
-        return etapes;
-    }
-
     /// Of the files and of what the base holds: equal to the stored one, nothing changed on either side.
     std::string empreinte(const Catalogue& catalogue) const {
         std::uint64_t h = hacher(SCHEMA_VERSION);
         for (const auto* texte : {&tables_, &vues_, &triggers_, &seed_, &index_}) h = hacher(*texte, h);
-        for (const auto& etape : etapes_)
-            for (const auto& instruction : etape) h = hacher(instruction, h);
         return std::to_string(static_cast<std::int64_t>(h ^ catalogue.etat));
     }
     bool est_a_jour(const Catalogue& catalogue, const std::string& voulue) {
@@ -231,6 +215,10 @@ private:
     }
 
     std::string traduire(const std::string& instruction) const { return db_.est_mysql() ? en_mysql(instruction) : instruction; }
+    /// The same for the tables, which all engines read from the text of SQLite.
+    std::string traduire_table(const std::string& instruction) const {
+        return db_.est_firebird() ? en_firebird(instruction) : traduire(instruction);
+    }
 
     /// Runs a statement that may fail without harm: another station was quicker, or holds the table.
     bool tenter(const std::string& instruction) {
@@ -245,57 +233,114 @@ private:
         }
     }
 
-    void creer_tables(const Catalogue& catalogue) {
-        if (db_.est_sqlite())
-            return db_.bloc([&] {
-                // Permissions once were four flags a row; these are not carried over.
-                if (catalogue.objets.contains("table permissions") &&
-                    !catalogue.objets.contains("colonne permissions.permission"))
-                    db_.execute("DROP TABLE permissions");
-                db_.executescript(tables_);
-            });
+    /// Tables, columns, references and indexes that are missing; true when no column is any more.
+    bool creer_tables(Catalogue present) {
         if (db_.est_mysql()) {
-            if (!catalogue.objets.contains("table schema_version"))
+            if (!present.objets.contains("table schema_version"))
                 db_.execute("ALTER DATABASE CHARACTER SET utf8mb4 COLLATE utf8mb4_bin");
             db_.execute("SET SESSION foreign_key_checks = 0");  // tables name one another in circles
         }
+        const auto creer = [&] {
+            // Permissions once were four flags a row; these are not carried over.
+            if (db_.est_sqlite() && present.objets.contains("table permissions") &&
+                !present.objets.contains("colonne permissions.permission")) {
+                db_.execute("DROP TABLE permissions");
+                present.objets.erase("table permissions");
+            }
+            creer_ce_qui_manque(present);
+        };
+        db_.est_sqlite() ? db_.bloc(creer) : creer();
+        if (db_.est_mysql()) db_.execute("SET SESSION foreign_key_checks = 1");
+        return !ajout_ || !manque_une_colonne(Catalogue(db_));
+    }
+
+    void creer_ce_qui_manque(const Catalogue& present) {
+        const auto instructions = script_sql::decouper(tables_);
+        std::vector<std::string> references;
+        for (const auto& instruction : instructions) {
+            const Creation creation = lire_creation(instruction);
+            if (creation.genre != Creation::TABLE) continue;
+            if (db_.est_firebird())
+                for (const auto& reference : references_firebird(instruction)) references.push_back(reference);
+            if (present.contient(creation)) {
+                for (const Colonne& colonne : lire_colonnes(instruction))
+                    if (!est_entiere(present, creation.nom, colonne)) ajouter_colonne(present, creation.nom, colonne);
+            } else if (db_.est_sqlite()) {
+                db_.execute(instruction);
+            } else if (!tenter(traduire_table(instruction)) && !db_.table_exists(creation.nom)) {
+                throw ErreurBase(ErreurBase::AUTRE, tr("La table « {table} » n'a pas pu être créée.", {{"table", creation.nom}}));
+            }
+        }
+        for (const auto& reference : references)
+            if (!present.contient(lire_creation(reference))) tenter(reference);
+        for (const auto& index : index_des_tables())
+            if (!present.contient(lire_creation(index))) tenter(traduire_table(index));
+    }
+
+    /// Firebird leaves a new column that may be null empty in the rows that exist. They take its default before it has one: a
+    /// column without its default was cut in between.
+    bool remplit_apres_coup(const Colonne& c) const {
+        return db_.est_firebird() && !c.obligatoire && !c.defaut.empty() && !c.defaut.starts_with('(') && c.reference.empty();
+    }
+    bool est_entiere(const Catalogue& present, const std::string& table, const Colonne& c) const {
+        const std::string nom = table + "." + c.nom;
+        return present.objets.contains("colonne " + nom) &&
+               (!remplit_apres_coup(c) || present.objets.contains("defaut " + nom));
+    }
+    bool manque_une_colonne(const Catalogue& present) const {
+        return std::ranges::any_of(script_sql::decouper(tables_), [&](const auto& instruction) {
+            const Creation creation = lire_creation(instruction);
+            return creation.genre == Creation::TABLE && std::ranges::any_of(lire_colonnes(instruction), [&](const Colonne& c) {
+                       return !est_entiere(present, creation.nom, c);
+                   });
+        });
+    }
+
+    /// As a new base has it, as far as rows that exist allow.
+    void ajouter_colonne(const Catalogue& present, const std::string& table, Colonne c) {
+        ajout_ = true;
+        const std::string modifier = "ALTER TABLE " + table + " ", ajouter = modifier + "ADD COLUMN " + c.nom + " ";
+        if (remplit_apres_coup(c)) {
+            if (!present.objets.contains("colonne " + table + "." + c.nom) && !tenter(traduire_table(ajouter + c.type))) return;
+            tenter("UPDATE " + table + " SET " + c.nom + " = " + c.defaut + " WHERE " + c.nom + " IS NULL");
+            tenter(modifier + "ALTER " + c.nom + " SET DEFAULT " + c.defaut);
+            return;
+        }
+        if (!c.reference.empty())
+            c.obligatoire = false, c.defaut.clear();
+        else if (c.obligatoire && c.defaut.empty())
+            c.defaut = c.type.starts_with("VARCHAR") || c.type == "TEXT" ? "''" : "0";
+        if (!db_.est_sqlite() || !c.defaut.starts_with('(')) {
+            tenter(traduire_table(ajouter + c.definition()));
+            return;
+        }
+        // SQLite adds none that it has to compute: the text of the table is given it afterwards.
+        constexpr const char* A_CALCULER = "'a_calculer'";
+        const std::string calcul = std::exchange(c.defaut, A_CALCULER);
+        c.obligatoire = false;
+        db_.execute(ajouter + c.definition());
+        db_.execute("PRAGMA writable_schema = ON");
+        db_.execute("UPDATE sqlite_master SET sql = REPLACE(sql, ?, ?) WHERE type = 'table' AND name = ?",
+                    {A_CALCULER, calcul, table});
+        db_.execute("PRAGMA writable_schema = RESET");
+    }
+
+    /// Those that stand beside the tables, but for what this engine has in a way of its own: in its `5index.sql`, or, on Firebird,
+    /// by itself for each reference.
+    std::vector<std::string> index_des_tables() const {
+        std::set<std::string> propres, references;
+        for (const auto& instruction : script_sql::decouper(index_)) propres.insert(lire_creation(instruction).nom);
+        std::vector<std::string> index;
         for (const auto& instruction : script_sql::decouper(tables_)) {
             const Creation creation = lire_creation(instruction);
-            if (catalogue.contient(creation) || tenter(traduire(instruction))) continue;
-            if (creation.genre == Creation::TABLE && !db_.table_exists(creation.nom))
-                throw ErreurBase(ErreurBase::AUTRE, tr("La table « {table} » n'a pas pu être créée.", {{"table", creation.nom}}));
+            if (creation.genre == Creation::TABLE && db_.est_firebird()) {
+                for (const auto& reference : references_firebird(instruction)) references.insert(lire_creation(reference).nom);
+            } else if (creation.genre == Creation::INDEX && !propres.contains(creation.nom) &&
+                       !references.contains(creation.table + "." + colonnes_de(instruction))) {
+                index.push_back(instruction);
+            }
         }
-        if (db_.est_mysql()) db_.execute("SET SESSION foreign_key_checks = 1");
-    }
-
-    static bool manque(const Catalogue& catalogue, const std::string& instruction) {
-        const Creation creation = lire_creation(instruction);
-        return creation.genre == Creation::COLONNE && !catalogue.contient(creation) &&
-               catalogue.objets.contains("table " + creation.table);
-    }
-
-    /// Runs the upgrades of which a column is missing; true when none is missing any more.
-    bool ajouter_colonnes() {
-        const Catalogue avant(db_);
-        const auto incomplete = [](const Catalogue& catalogue) {
-            return [&](const Etape& etape) {
-                return std::any_of(etape.begin(), etape.end(),
-                                   [&](const auto& instruction) { return manque(catalogue, instruction); });
-            };
-        };
-        bool changee = false;
-        for (const Etape& etape : etapes_) {
-            if (!incomplete(avant)(etape)) continue;
-            changee = true;
-            const auto appliquer = [&] {
-                for (const auto& instruction : etape)
-                    if (lire_creation(instruction).genre != Creation::COLONNE || manque(avant, instruction))
-                        tenter(traduire(instruction));
-            };
-            // A server can't read, in the transaction that added it, a column of the same file.
-            db_.est_sqlite() ? db_.bloc(appliquer) : appliquer();
-        }
-        return !changee || std::none_of(etapes_.begin(), etapes_.end(), incomplete(Catalogue(db_)));
+        return index;
     }
 
     void remplacer_vues_et_triggers(bool complet) {
@@ -421,20 +466,22 @@ private:
     void creer_index() {
         const Catalogue catalogue(db_);
         const auto colonnes = colonnes_des_index();
-        for (const auto* fichier : {&tables_, &index_})
-            for (const auto& instruction : script_sql::decouper(*fichier)) {
-                const Creation creation = lire_creation(instruction);
-                if (creation.genre == Creation::TEXTE)
-                    creer_index_de_textes(creation, instruction);
-                else if (fichier == &index_ && !catalogue.contient(creation))
-                    tenter(instruction);
-                else if (creation.genre == Creation::INDEX && db_.est_sqlite())
-                    refaire_index_change(creation.nom, instruction);
-                else if (const auto present = colonnes.find(creation.nom); creation.genre == Creation::INDEX &&
-                                                                           present != colonnes.end() &&
-                                                                           present->second != colonnes_de(instruction))
-                    refaire_index_du_serveur(creation, instruction);
-            }
+        std::vector<std::string> instructions = index_des_tables();
+        for (auto& instruction : instructions) instruction = traduire_table(instruction);
+        for (auto& instruction : script_sql::decouper(index_)) instructions.push_back(std::move(instruction));
+        for (const auto& instruction : instructions) {
+            const Creation creation = lire_creation(instruction);
+            if (creation.genre == Creation::TEXTE)
+                creer_index_de_textes(creation, instruction);
+            else if (!catalogue.contient(creation))
+                tenter(instruction);
+            else if (creation.genre == Creation::INDEX && db_.est_sqlite())
+                refaire_index_change(creation.nom, instruction);
+            else if (const auto present = colonnes.find(creation.nom); creation.genre == Creation::INDEX &&
+                                                                       present != colonnes.end() &&
+                                                                       present->second != colonnes_de(instruction))
+                refaire_index_du_serveur(creation, instruction);
+        }
     }
 
     void refaire_index_du_serveur(const Creation& index, const std::string& instruction) {
@@ -451,8 +498,9 @@ private:
         if (db_.est_sqlite()) return index;
         for (const Row& c : db_.fetch_all(
                  db_.est_firebird()
-                     ? "SELECT TRIM(s.RDB$INDEX_NAME) AS nom, TRIM(s.RDB$FIELD_NAME) AS colonne FROM RDB$INDEX_SEGMENTS s"
-                       " ORDER BY s.RDB$INDEX_NAME, s.RDB$FIELD_POSITION"
+                     ? "SELECT TRIM(s.RDB$INDEX_NAME) AS nom, CASE WHEN s.RDB$FIELD_POSITION = 0 AND i.RDB$INDEX_TYPE = 1 THEN"
+                       " 'descending ' ELSE '' END || TRIM(s.RDB$FIELD_NAME) AS colonne FROM RDB$INDEX_SEGMENTS s"
+                       " JOIN RDB$INDICES i ON i.RDB$INDEX_NAME = s.RDB$INDEX_NAME ORDER BY s.RDB$INDEX_NAME, s.RDB$FIELD_POSITION"
                      : "SELECT index_name AS nom, column_name AS colonne FROM information_schema.statistics"
                        " WHERE table_schema = DATABASE() ORDER BY table_name, index_name, seq_in_index")) {
             std::string& colonnes = index[minuscules(c.texte("nom"))];
@@ -460,10 +508,11 @@ private:
         }
         return index;
     }
-    /// "CREATE INDEX x ON t (a, b)" gives "a,b".
+    /// "CREATE INDEX x ON t (a, b)" gives "a,b", and "descending a,b" when it is one.
     static std::string colonnes_de(const std::string& index) {
         const auto debut = index.find('(') + 1;
-        return remplacer(minuscules(index.substr(debut, index.rfind(')') - debut)), " ", "");
+        return (index.starts_with("CREATE DESCENDING") ? "descending " : "") +
+               remplacer(minuscules(index.substr(debut, index.rfind(')') - debut)), " ", "");
     }
 
     void refaire_index_change(const std::string& nom, const std::string& instruction) {
@@ -524,18 +573,18 @@ private:
 
     DatabaseWorker& db_;
     const std::string tables_, vues_, triggers_, seed_, index_;
-    const std::vector<Etape> etapes_;
-    bool sans_faute_ = true;
+    bool sans_faute_ = true, ajout_ = false;
     std::optional<ErreurBase> refus_;  // the last one that no other station explains
 };
 
 }  // namespace
 
 FichiersSchema chemins_schema(Moteur moteur) {
-    const auto tables = resource_path(moteur == Moteur::FIREBIRD ? "data/firebird" : "data/sqlite");
-    // What MySQL can't read from the files of SQLite, it has in a folder of its own.
-    const auto propres = moteur == Moteur::MYSQL ? resource_path("data/mysql") : tables;
-    return {tables / "1tables.sql", tables / "2vues.sql", propres / "3triggers.sql", tables / "4seed.sql",
+    const auto sqlite = resource_path("data/sqlite");
+    // What a server can't read from the files of SQLite, it has in a folder of its own.
+    const auto firebird = moteur == Moteur::FIREBIRD ? resource_path("data/firebird") : sqlite;
+    const auto propres = moteur == Moteur::MYSQL ? resource_path("data/mysql") : firebird;
+    return {sqlite / "1tables.sql", firebird / "2vues.sql", propres / "3triggers.sql", firebird / "4seed.sql",
             propres / "5index.sql"};
 }
 

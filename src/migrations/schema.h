@@ -1,6 +1,6 @@
 #pragma once
 // The schema of a base: tables, views, triggers and first rows, read from `data/` and applied at every start, to
-// bases of any age. What is missing is added, what changed is replaced, and nothing that the company wrote is lost.
+// bases of any age. What is missing is added, columns too, what changed is replaced, and nothing that the company wrote is lost.
 //
 // A base that nothing has changed since the last complete application only receives the first rows it lacks.
 
@@ -9,15 +9,15 @@
 #include <filesystem>
 #include <optional>
 
-inline constexpr const char* SCHEMA_VERSION = "0.44";
+inline constexpr const char* SCHEMA_VERSION = "0.45";
 
-/// In the order of their application. The upgrades lie in the folder `upgrades` beside the tables.
+/// In the order of their application.
 struct FichiersSchema {
     std::filesystem::path tables, vues, triggers, seed, index;
 };
 FichiersSchema chemins_schema(Moteur moteur);
 
-/// Brings the open base to the schema of this program. An upgrade that another station prevents is tried again at the next
+/// Brings the open base to the schema of this program. A column that another station prevents is tried again at the next
 /// start. Throws an ErreurMetier when nobody should work on the base: a newer program made its schema, or the server refuses
 /// the triggers that move the stock.
 void appliquer_schema(DatabaseWorker& db);

@@ -102,7 +102,7 @@ SUR_CHAQUE_MOTEUR(Schema);
 }  // namespace
 
 TEST_P(Schema, une_base_ancienne_recoit_ce_qui_lui_manque_et_garde_ses_lignes) {
-    // Five upgrades, the first of which stopped after one column of four.
+    // From several versions, the first of which arrived in part.
     creer_ancienne({"sessions_caisse.ouverture_automatique", "mouvements_caisse.reglement_numero",
                     "mouvements_caisse.depense_numero", "entetes_documents.projet_code", "depenses.projet_code",
                     "reglements.projet_code", "mouvements_stock.projet_code", "lignes_documents.niveau_section",
@@ -135,7 +135,7 @@ TEST_P(Schema, une_base_ancienne_recoit_ce_qui_lui_manque_et_garde_ses_lignes) {
     const auto ligne = db.fetch_one("SELECT * FROM lignes_documents");
     EXPECT_EQ(ligne->texte("designation"), "Riz parfumé");
     EXPECT_EQ((*ligne)["niveau_section"], Value(0));
-    for (const char* index : {"idx_entetes_projet", "uq_sess_caisse_active"}) EXPECT_TRUE(db.index_exists(index)) << index;
+    for (const char* index : {"idx_mvt_caisse_reglement", "uq_sess_caisse_active"}) EXPECT_TRUE(db.index_exists(index)) << index;
 
     Params valeurs;
     const auto condition = db.contient_expr("entetes_documents", {"numero", "tiers_nom"}, {"GROSSI"}, valeurs);
@@ -146,6 +146,38 @@ TEST_P(Schema, une_base_ancienne_recoit_ce_qui_lui_manque_et_garde_ses_lignes) {
     EXPECT_EQ(db.fetch_scalar("SELECT quantite_reelle FROM stocks").reel(), 5);
     EXPECT_FALSE(db.fetch_scalar("SELECT enregistre_le FROM mouvements_stock").est_null());
     EXPECT_TRUE(db.fetch_scalar("SELECT notes FROM depots WHERE code = 'D1'").est_null());
+}
+
+TEST_P(Schema, une_colonne_ecrite_dans_sa_table_arrive_dans_les_bases_qui_existent) {
+    appliquer_schema(db);
+    db.insert("depots", {{"code", "ANCIEN"}, {"libelle", "Ancien"}});
+    if (db.est_firebird()) db.execute("ALTER TABLE depots ADD essai_mot VARCHAR(20)");  // cut before its default
+
+    auto fichiers = chemins_schema(db.moteur());
+    const std::string suite = "CONSTRAINT uq_depots_code UNIQUE (code)";
+    std::string tables = fichiers::lire(fichiers.tables).value();
+    tables = remplacer(tables, suite,
+                       "essai_mot VARCHAR(20) DEFAULT 'MOIS', essai_nombre REAL NOT NULL, essai_article VARCHAR(50) NOT NULL,"
+                       " essai_le VARCHAR(30) DEFAULT (datetime('now','localtime')) NOT NULL, " +
+                           suite +
+                           ", CONSTRAINT fk_depots_essai_article FOREIGN KEY (essai_article) REFERENCES articles (code)");
+    tables += "CREATE INDEX IF NOT EXISTS idx_essai ON depots (essai_mot);";
+    fichiers.tables = base.dossier().poser("1tables.sql", tables);
+    for (int demarrage = 0; demarrage < 2; ++demarrage) apply_full_schema(db, fichiers);
+
+    const Row ancien = db.fetch_one("SELECT * FROM depots WHERE code = 'ANCIEN'").value();
+    EXPECT_EQ(ancien.texte("essai_mot"), "MOIS");
+    EXPECT_EQ(ancien["essai_nombre"], Value(0));
+    EXPECT_TRUE(ancien.est_null("essai_article"));
+    db.insert("depots", {{"code", "NEUF"}, {"libelle", "Neuf"}, {"essai_nombre", 2}});
+    const Row neuf = db.fetch_one("SELECT * FROM depots WHERE code = 'NEUF'").value();
+    EXPECT_EQ(neuf.texte("essai_mot"), "MOIS");
+    EXPECT_EQ(neuf.texte("essai_le").substr(0, 2), "20");
+    EXPECT_THROW(db.update("depots", {{"essai_article", "INCONNU"}}, "code = 'NEUF'"), ErreurBase);
+    EXPECT_TRUE(db.index_exists("idx_essai"));
+    if (db.est_sqlite()) {
+        EXPECT_EQ(db.fetch_scalar("PRAGMA integrity_check"), Value("ok"));
+    }
 }
 
 TEST(SchemaSqlite, les_permissions_d_une_ancienne_base_repartent_de_zero) {

@@ -1,1 +1,0 @@
-ALTER TABLE schema_version ADD empreinte VARCHAR(20);

@@ -1,1 +1,0 @@
-ALTER TABLE mouvements_stock ADD fixe VARCHAR(20);

@@ -1,1 +1,0 @@
-ALTER TABLE mouvements_stock ADD COLUMN fixe VARCHAR(20);
