@@ -108,7 +108,7 @@ std::vector<LigneDocument> exiger_reste(DatabaseWorker& db, const Row& source) {
     if (lignes.empty())
         throw RefusDocument(RefusDocument::REFUS_METIER,
                             reste.avoirs.empty() ? tr("La pièce {numero} n'a rien à rendre.", {{"numero", source["numero"]}})
-                                                 : tr("La pièce {numero} est déjà rendue en entier : {avoirs}.",
+                                                 : tr("Il ne reste rien à rendre sur {numero} : voyez {avoirs}.",
                                                       {{"numero", source["numero"]}, {"avoirs", joindre(reste.avoirs, ", ")}}));
     return lignes;
 }

@@ -13,7 +13,6 @@ namespace credit_client {
 namespace {
 
 std::optional<Row> client(DatabaseWorker& db, const Row& facture) {
-    if (facture.texte("type_document") != "FACTURE_VENTE") return {};
     return db.fetch_one("SELECT id, raison_sociale, plafond_credit, est_bloque, motif_blocage FROM clients WHERE id = ?",
                         {facture["tiers_id"]});
 }
@@ -41,7 +40,8 @@ std::string depassement(DatabaseWorker& db, const Row& client, double du) {
 }
 
 std::string blocage(DatabaseWorker& db, const Row& facture) {
-    const auto qui = client(db, facture);
+    const std::string type = facture.texte("type_document");
+    const auto qui = type == "FACTURE_VENTE" || type == "BON_LIVRAISON_CLI" ? client(db, facture) : std::nullopt;
     if (!qui || !qui->vrai("est_bloque")) return {};
     const std::string motif = qui->texte("motif_blocage");
     return tr("Le client « {nom} » est bloqué.", {{"nom", (*qui)["raison_sociale"]}}) + (motif.empty() ? "" : "\n" + motif);
@@ -49,7 +49,7 @@ std::string blocage(DatabaseWorker& db, const Row& facture) {
 
 std::string depassement(DatabaseWorker& db, const Row& facture, bool final) {
     const double reste = reste_a_payer::de(facture);
-    const auto qui = reste > 0 ? client(db, facture) : std::nullopt;
+    const auto qui = reste > 0 && facture.texte("type_document") == "FACTURE_VENTE" ? client(db, facture) : std::nullopt;
     if (!qui || qui->reel("plafond_credit") <= 0) return {};
     // What counts is in his debt.
     const double autres =

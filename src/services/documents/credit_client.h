@@ -1,6 +1,6 @@
 #pragma once
 // Why a client should get nothing more on credit, ready to show: his account is blocked, or he would owe more than his limit. Rules
-// of `fin_document::exiger` ask it of each sales invoice that comes to more.
+// of `fin_document::exiger` ask it of each invoice and delivery note that comes to more.
 
 #include "db/database_worker.h"
 
@@ -9,9 +9,9 @@ namespace credit_client {
 /// When he owes `du` with this sale. Empty within his limit, and for who has none.
 std::string depassement(DatabaseWorker& db, const Row& client, double du);
 
-// Against a sales invoice, as it is stored.
+// Against a document, as it is stored; empty for those that give him nothing.
 
-/// His account is blocked: he gets nothing, whether he pays or not.
+/// His account is blocked: he gets no goods, whether he pays or not.
 std::string blocage(DatabaseWorker& db, const Row& facture);
 /// What is paid at once is no credit: there only what he owes already stands against it. So with what the program will have paid
 /// once it becomes final; `final`: that is now.

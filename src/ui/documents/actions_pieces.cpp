@@ -192,7 +192,14 @@ std::optional<PieceCreee> dupliquer_piece(wxWindow* parent, DatabaseWorker& db, 
 
 std::optional<PieceCreee> creer_avoir(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
     return copier(parent, tr("Créer un avoir financier pour la pièce {numero} ?", {{"numero", numero}}), "AVOIR_FINANCIER",
-                  [&] { return avoirs::creer(db, numero); });
+                  [&] {
+                      try {
+                          return avoirs::creer(db, numero);
+                      } catch (const RefusDocument& e) {  // nothing is left to give back
+                          messageBox(e.what(), "Créer un avoir", wxOK | wxICON_INFORMATION, parent);
+                          return std::string();
+                      }
+                  });
 }
 
 /// Which invoice a credit note or a return pays: the party then gives so much less.

@@ -36,7 +36,7 @@ TEST_P(Avoirs, proposent_ce_qui_n_est_pas_encore_rendu) {
     const std::string premier = avoirs::creer(db, facture);
     EXPECT_THAT(lignes(premier), ElementsAre("RIZ × 10", "Transport × 1"));
     EXPECT_EQ(entete(premier).reel("total_ttc"), 10500);
-    EXPECT_THAT(refus([&] { avoirs::creer(db, facture); }), HasSubstr("est déjà rendue en entier : " + premier));
+    EXPECT_THAT(refus([&] { avoirs::creer(db, facture); }), HasSubstr("rien à rendre sur " + facture + " : voyez " + premier));
 
     garder(premier, "RIZ", 4);
     const std::string second = avoirs::creer(db, facture);

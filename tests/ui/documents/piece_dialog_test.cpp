@@ -6,6 +6,9 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
+#include "modules/reste_a_payer.h"
+#include "services/documents/avoirs.h"
+#include "services/documents/documents_recus.h"
 #include "services/documents/documents_service.h"
 #include "services/postes/presence.h"
 #include "services/stock/mouvements_service.h"
@@ -150,6 +153,18 @@ TEST_F(SaisieDePiece, au_dela_du_plafond_on_demande_avant_que_la_marchandise_par
     taper(WXK_RETURN);
     taper(WXK_RETURN, wxMOD_CONTROL);
     EXPECT_EQ(db.fetch_scalar("SELECT statut FROM entetes_documents WHERE numero = ?", {facture.numero()}), Value("VALIDE"));
+}
+
+TEST_F(SaisieDePiece, une_facture_qui_a_un_avoir_se_valide_encore) {
+    documents_recus::Recu recu{.type_document = "FACTURE_VENTE", .entete = {{"tiers_code", "BINTA"}}};
+    recu.lignes = {{{"article_code", "RIZ"}}};
+    const std::string numero = documents_recus::enregistrer(db, recu).document.entete.texte("numero");
+    documents_service::valider(db, avoirs::creer(db, numero));
+    auto& facture = ouvrir(numero);
+    EXPECT_THAT(textes(facture), HasSubstr("est corrigée par"));
+    taper(WXK_RETURN, wxMOD_CONTROL);
+    EXPECT_TRUE(reste_a_payer::est_final(
+        db.fetch_scalar("SELECT statut FROM entetes_documents WHERE numero = ?", {numero}).texte()));
 }
 
 TEST_F(SaisieDePiece, un_conditionnement_se_choisit_en_le_tapant) {
