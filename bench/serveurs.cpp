@@ -14,7 +14,7 @@
 #include "services/caisse/caisse_defaut.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/tickets_service.h"
-#include "services/abonnements/articles_abonnement.h"
+#include "services/articles/articles_abonnement.h"
 #include "services/documents/document_en_cours.h"
 #include "services/documents/document_saisie_service.h"
 #include "services/documents/documents_recus.h"

@@ -60,7 +60,7 @@ std::string copier(DatabaseWorker& db, const Row& source, const Demande& demande
     exiger_visible(db, demande.type);
     if (source.vrai("archive")) exiger_non_figee(db, source);  // no line is left to copy
     const std::string numero = source.texte("numero");
-    const DocumentEnCours copiee(db, source);
+    DocumentEnCours copiee(db, source);
     DocumentEnCours copie(db, demande.type);
     copie.convenir_des_prix();
     copie.mettre(entete(db, source, demande));

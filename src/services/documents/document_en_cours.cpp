@@ -143,6 +143,16 @@ std::string DocumentEnCours::depot() {
 
 // Its lines ----------------------------------------------------------------------------------------------------
 
+const std::vector<LigneDocument>& DocumentEnCours::lignes() {
+    const auto sans_cle = [](const LigneDocument& l) { return !l.id && l.numero_ligne; };
+    if (std::ranges::any_of(etat_.lignes, sans_cle))
+        for (const Row& stockee : ecriture_documents::lignes_stockees(db_, numero_))
+            for (Etat* etat : {&etat_, &stocke_})
+                for (LigneDocument& l : etat->lignes)
+                    if (sans_cle(l) && l.numero_ligne == stockee.entier("numero_ligne")) l.id = stockee.entier("id");
+    return etat_.lignes;
+}
+
 void DocumentEnCours::chiffrer(LigneDocument& ligne, const LigneDocument* ancienne) {
     if (ligne.pied_pct != (ligne.prend_le_pied() ? prix_.pied() : 0)) ligne.poser_pied(prix_.pied());
     const bool accordee = ancienne && ancienne->article_code == ligne.article_code;
@@ -181,7 +191,10 @@ void DocumentEnCours::poser(LigneDocument ligne, const std::vector<lots_service:
         place = ligne.id ? std::ranges::find(lignes, ligne.id, &LigneDocument::id) : lignes.end();
     }
     auto parts = ecriture_lignes::sur_lots(ligne, lots);
-    for (LigneDocument& part : parts) part.lot_choisi = part.lot_choisi || !lots.empty();
+    for (LigneDocument& part : parts) {
+        part.lot_choisi = part.lot_choisi || !lots.empty();
+        if (!part.id) part.numero_ligne = 0;
+    }
     if (place != lignes.end()) place = lignes.erase(place);
     lignes.insert(place, std::make_move_iterator(parts.begin()), std::make_move_iterator(parts.end()));
 }
@@ -225,7 +238,7 @@ void DocumentEnCours::enregistrer(const Accord& accord) {
 bool DocumentEnCours::lignes_changees() const {
     return std::abs(etat_.pied - stocke_.pied) > INFIME ||
            !std::ranges::equal(etat_.lignes, stocke_.lignes, [](const LigneDocument& a, const LigneDocument& b) {
-               return a.id && ecriture_lignes::identiques(a, b);
+               return (a.id || a.numero_ligne) && ecriture_lignes::identiques(a, b);
            });
 }
 

@@ -44,7 +44,9 @@ public:
     bool est_nouveau() const { return etat_.entete.est_vide("id"); }
     /// Columns of `entetes_documents`; what lines come to is told by `totaux`.
     const Row& entete() const { return etat_.entete; }
-    const std::vector<LigneDocument>& lignes() const { return etat_.lignes; }
+    const std::vector<LigneDocument>& lignes();
+    /// The same to be shown: those that were just written may have no key yet.
+    const std::vector<LigneDocument>& lignes_a_montrer() const { return etat_.lignes; }
     TotauxDocument totaux() const { return ::totaux(etat_.lignes); }
     /// What articles cost here: tariff, promotion, taxes, and how far the user may go below.
     PrixDocument& prix() { return prix_; }

@@ -283,31 +283,6 @@ void liberer_stock(DatabaseWorker& db, const Row& entete) {
     cout_moyen::remettre_a_jour(db);
 }
 
-void exiger_depots(DatabaseWorker& db, const Row& entete, const Besoins& sorties) {
-    Params valeurs;
-    std::string marques;
-    for (const auto& [article, quantite] : sorties)
-        if (arrondi(quantite, 6) > 0) marques += marques.empty() ? "?" : ", ?", valeurs.emplace_back(article);
-    if (valeurs.empty()) return;
-    valeurs.push_back(entete["numero"]);
-    const auto vide = db.fetch_one(
-        "SELECT a.code, d.libelle, v.stock_disponible FROM view_stock_par_depot v JOIN depots d ON d.code = v.code_depot"
-        " JOIN articles a ON a.code = v.code_article WHERE v.code_article IN (" +
-            marques + ") AND v.stock_disponible < 0 AND " + lots_service::a_un_stock("a") + " AND " +
-            articles_model::expr_vente_negative("a") +
-            " = 0 AND EXISTS (SELECT 1 FROM lignes_documents l WHERE l.document_numero = ? AND l.article_code = v.code_article"
-            " AND l.depot_code = v.code_depot) ORDER BY a.code",
-        valeurs);
-    if (!vide) return;
-    throw RefusDocument(
-        RefusDocument::REFUS_METIER,
-        tr("Stock insuffisant pour l'article {article} dans le dépôt {depot} : il en manque {manque}.\n\nLe stock négatif "
-           "n'est pas autorisé pour cet article.",
-           {{"article", lots_service::libelle_article(vide->texte("code"))},
-            {"depot", (*vide)["libelle"]},
-            {"manque", nombre_en_texte(arrondi(-vide->reel("stock_disponible"), 3))}}));
-}
-
 // Totals -------------------------------------------------------------------------------------------------------
 
 std::vector<Row> lignes_stockees(DatabaseWorker& db, const Value& numero) {
@@ -318,9 +293,13 @@ std::vector<Row> lignes_stockees(DatabaseWorker& db, const Value& numero) {
 }
 
 void recalculer_totaux(DatabaseWorker& db, const Row& entete, std::optional<double> pied, const Accord& accord) {
-    if (!pied && entete.texte("sens") == nom_sens(Sens::VENTE)) pied = entete.reel("taux_remise_global");
     cout_moyen::remettre_a_jour(db);
-    const TotauxDocument t = totaux_stockes(lignes_stockees(db, entete["numero"]));
+    if (!pied && entete.texte("sens") == nom_sens(Sens::VENTE)) pied = entete.reel("taux_remise_global");
+    ecrire_totaux(db, entete, totaux_stockes(lignes_stockees(db, entete["numero"])), pied, accord);
+}
+
+void ecrire_totaux(DatabaseWorker& db, const Row& entete, const TotauxDocument& t, std::optional<double> pied,
+                   const Accord& accord, bool sans_avoir) {
     Row sommes = {{"total_ht", t.total_ht},
                   {"total_remise", t.total_remise},
                   {"total_net_ht", t.total_net_ht},
@@ -328,7 +307,7 @@ void recalculer_totaux(DatabaseWorker& db, const Row& entete, std::optional<doub
                   {"total_ttc", t.total_ttc}};
     if (pied)
         sommes.completer({{"taux_remise_global", *pied}, {"montant_remise_global", *pied > 0 ? t.montant_remise_global : 0}});
-    fin_document::suivre(db, entete, sommes, accord);
+    fin_document::suivre(db, entete, sommes, accord, sans_avoir);
 }
 
 }  // namespace ecriture_documents

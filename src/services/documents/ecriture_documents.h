@@ -55,14 +55,13 @@ void retenir_stock(DatabaseWorker& db, const Row& entete);
 /// Takes the document out of the stock and leaves its lines to be read: an order awaits nothing more, goods come back.
 void liberer_stock(DatabaseWorker& db, const Row& entete);
 
-/// Goods left for these needs: refuses when a depot that the document takes them from falls below zero and may not. In the block
-/// that wrote the lines.
-void exiger_depots(DatabaseWorker& db, const Row& entete, const Besoins& sorties);
-
 /// Lines in their order: their places and what they come to.
 std::vector<Row> lignes_stockees(DatabaseWorker& db, const Value& numero);
-/// `entete` was read in this block. Brings the totals of the header up to date with the stored lines, and the average cost with what changed. `pied` is a new
-/// footer discount.
+/// `entete` was read in this block. Brings the totals of the header up to date with the stored lines, and the average cost with
+/// what changed. `pied` is a new footer discount.
 void recalculer_totaux(DatabaseWorker& db, const Row& entete, std::optional<double> pied = {}, const Accord& accord = {});
+/// The same for who knows what its lines come to; `sans_avoir`: and that no credit note names it.
+void ecrire_totaux(DatabaseWorker& db, const Row& entete, const TotauxDocument& totaux, std::optional<double> pied,
+                   const Accord& accord = {}, bool sans_avoir = false);
 
 }  // namespace ecriture_documents

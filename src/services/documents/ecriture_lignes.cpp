@@ -1,7 +1,9 @@
 #include "services/documents/ecriture_lignes.h"
 
 #include "base/nombres.h"
+#include "db/query_builder.h"
 #include "services/documents/articles_composes_service.h"
+#include "modules/articles_model.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/fin_document.h"
 #include "services/stock/depots.h"
@@ -93,26 +95,33 @@ public:
     }
 
     Ecrites faire() {
-        exiger_inchangee();
+        reprendre();
         for (const LigneDocument& ligne : d_.voulues) planifier(ligne);
-        const Besoins mouvements = this->mouvements();
-        if (effet_ != Effet::AUCUN) lots_service::retenir(db_, mouvements.articles());
+        const Mouvements mouvements = this->mouvements();
+        if (effet_ != Effet::AUCUN) lots_service::retenir(db_, besoins(mouvements).articles());
         exiger_stock(mouvements);
         // Where nothing goes, nothing takes its place.
         const bool remplace = !d_.vacantes.empty() || std::ranges::any_of(d_.stockees, [&](const auto& l) { return s_en_va(l); });
+        const bool ajouts_seuls = !remplace && std::ranges::all_of(voulues_, [&](const Voulue& v) {
+            return v.action == GARDER || (v.action == AJOUTER && v.composants.empty() && !v.ligne.lot_choisi);
+        });
+        const bool corrigee =
+            !nouvelle_ && db_.table("entetes_documents").where("document_origine_numero", "=", d_.entete["numero"]).exists();
         std::optional<reprises::Apports> apports;
         if (remplace) apports.emplace(db_, numero_);
         retirer();
         for (Voulue& v : voulues_) ecrire(v);
         envoyer();
-        if (sort_) {
-            exiger_lots();
-            ecriture_documents::exiger_depots(db_, d_.entete, mouvements);
+        if (ajouts_seuls && ecrites_.size() == presentes_.size() + ajoutees_.size()) {
+            // What the document comes to is known, and nobody has to be asked.
+            for (const LigneDocument& l : ajoutees_) presentes_.push_back(l.vers_base());
+            ecriture_documents::ecrire_totaux(db_, d_.entete, totaux_stockes(presentes_), pied(), d_.accord, !corrigee);
+            return {std::move(ecrites_), {}, std::move(avertissements_)};
         }
+        if (sort_) exiger_lots();
         auto vacantes = apports ? apports->conclure(std::move(d_.vacantes)) : reprises::Places();
         nommer();
-        const bool vente = d_.entete.texte("sens") == nom_sens(Sens::VENTE);
-        ecriture_documents::recalculer_totaux(db_, d_.entete, vente ? std::optional(d_.pied) : std::nullopt, d_.accord);
+        ecriture_documents::recalculer_totaux(db_, d_.entete, pied(), d_.accord);
         return {std::move(ecrites_), std::move(vacantes), std::move(avertissements_)};
     }
 
@@ -127,12 +136,20 @@ private:
         bool bouge() const { return action >= MODIFIER; }
     };
 
-    /// Who works on other lines than those that are stored would write over what somebody else did.
-    void exiger_inchangee() const {
+    std::optional<double> pied() const {
+        return d_.entete.texte("sens") == nom_sens(Sens::VENTE) ? std::optional(d_.pied) : std::nullopt;
+    }
+
+    /// Names the lines that were written without being read. Who works on others than those that are stored would write over what
+    /// somebody else did.
+    void reprendre() {
         if (nouvelle_) return;
-        const auto presentes = ecriture_documents::lignes_stockees(db_, d_.entete["numero"]);
+        presentes_ = ecriture_documents::lignes_stockees(db_, d_.entete["numero"]);
+        for (auto* lignes : {&d_.stockees, &d_.voulues})
+            for (LigneDocument& l : *lignes)
+                if (!l.id && l.numero_ligne) l.id = cle_de(presentes_, l.numero_ligne);
         if (!std::ranges::is_permutation(
-                presentes, d_.stockees, {}, [](const Row& l) { return l.entier("id"); }, &LigneDocument::id))
+                presentes_, d_.stockees, {}, [](const Row& l) { return l.entier("id"); }, &LigneDocument::id))
             throw RefusDocument(RefusDocument::PIECE_FIGEE,
                                 tr("La pièce {numero} vient de changer sur un autre poste.", {{"numero", numero_}}));
     }
@@ -206,11 +223,13 @@ private:
         return !v || v->bouge();
     }
 
-    /// What moves beyond what the document has moved already.
-    Besoins mouvements() const {
-        Besoins mouvements;
+    /// What moves beyond what the document has moved already, by article and depot.
+    using Mouvements = std::map<std::pair<std::string, std::string>, double>;
+    Mouvements mouvements() const {
+        Mouvements mouvements;
         const auto ajouter = [&](const LigneDocument& l, int sens) {
-            if (!l.article_code.empty() && !l.depot_code.empty()) mouvements.ajouter(l.article_code, sens * l.quantite_base());
+            if (!l.article_code.empty() && !l.depot_code.empty())
+                mouvements[{l.article_code, l.depot_code}] += sens * l.quantite_base();
         };
         for (const Voulue& v : voulues_) {
             if (!v.bouge()) continue;
@@ -221,14 +240,43 @@ private:
             if (s_en_va(l)) ajouter(l, -1);
         return mouvements;
     }
-    void exiger_stock(const Besoins& mouvements) const {
-        if (sort_)
+    static Besoins besoins(const Mouvements& mouvements) {
+        Besoins besoins;
+        for (const auto& [ou, quantite] : mouvements) besoins.ajouter(ou.first, quantite);
+        return besoins;
+    }
+
+    /// A depot sells what it holds itself.
+    void exiger_depots(const Mouvements& mouvements) const {
+        for (const auto& [ou, quantite] : mouvements) {
+            if (arrondi(quantite, 6) <= 0) continue;
+            const auto depot = db_.fetch_one(
+                "SELECT (SELECT v.stock_disponible FROM view_stock_par_depot v WHERE v.code_article = a.code AND v.code_depot ="
+                " d.code) AS disponible, d.libelle FROM articles a JOIN depots d ON d.code = ? WHERE a.code = ? AND " +
+                    lots_service::a_un_stock("a") + " AND " + articles_model::expr_vente_negative("a") + " = 0",
+                {ou.second, ou.first});
+            const double manque = depot ? arrondi(quantite - depot->reel("disponible"), 3) : 0;
+            if (manque <= 0) continue;
+            throw RefusDocument(RefusDocument::REFUS_METIER, tr("Stock insuffisant pour l'article {article} dans le dépôt "
+                                                                "{depot} : il en manque {manque}.\n\nLe stock négatif "
+                                                                "n'est pas autorisé pour cet article.",
+                                                                {{"article", lots_service::libelle_article(ou.first)},
+                                                                 {"depot", (*depot)["libelle"]},
+                                                                 {"manque", nombre_en_texte(manque)}}));
+        }
+    }
+
+    void exiger_stock(const Mouvements& par_depot) const {
+        const Besoins mouvements = besoins(par_depot);
+        if (sort_) {
             fin_document::exiger(db_,
                                  {.entete = d_.entete,
                                   .augmente = false,
                                   .sorties = mouvements,
                                   .commande = d_.entete["document_origine_numero"].vue()},
                                  d_.accord);
+            if (!d_.entete.est_vide("id")) exiger_depots(par_depot);
+        }
         if (entre_ && !d_.stockees.empty() && !d_.accord.constat && !d_.accord.malgre.contains(RefusDocument::ALERTE_STOCK)) {
             Besoins repris;
             for (const auto& [article, quantite] : mouvements) repris.ajouter(article, -quantite);
@@ -314,6 +362,7 @@ private:
             part.id = 0;
             part.numero_ligne = ++rang_;
             attente_.push_back(part);
+            ajoutees_.push_back(part);
             ecrites_.push_back(std::move(part));
         }
     }
@@ -322,6 +371,10 @@ private:
         attente_.clear();
     }
 
+    static std::int64_t cle_de(const std::vector<Row>& lignes, int numero) {
+        const auto ligne = std::ranges::find(lignes, numero, [](const Row& l) { return l.entier("numero_ligne"); });
+        return ligne == lignes.end() ? 0 : ligne->entier("id");
+    }
     /// New lines get the keys that they were stored under.
     void nommer() {
         const auto stockees = ecriture_documents::lignes_stockees(db_, d_.entete["numero"]);
@@ -339,7 +392,8 @@ private:
     const Effet effet_;                // on composed articles, orders included
     const bool nouvelle_;              // it was made in this block
     std::vector<Voulue> voulues_;
-    Lignes ecrites_, attente_;
+    Lignes ecrites_, attente_, ajoutees_;
+    std::vector<Row> presentes_;  // in the base, before
     int rang_ = 0;
     std::vector<std::string> avertissements_;
 };

@@ -16,16 +16,16 @@ std::vector<LigneDocument> sur_lots(const LigneDocument& ligne, const std::vecto
 bool identiques(const LigneDocument& a, const LigneDocument& b);
 
 struct Demande {
-    const Row& entete;                           // of the document, held
-    const std::vector<LigneDocument>& stockees;  // its lines, as they were last read
-    std::vector<LigneDocument> voulues;          // and as they are to be, in their order
-    double pied = 0;                             // the footer discount
-    const Accord& accord;                        // what the user insists on
-    reprises::Places vacantes = {};              // left by lines that went before
-    bool nouvelle = false;                       // the document was made in this block
+    const Row& entete;                    // of the document, held
+    std::vector<LigneDocument> stockees;  // its lines, as they were last read
+    std::vector<LigneDocument> voulues;   // and as they are to be, in their order
+    double pied = 0;                      // the footer discount
+    const Accord& accord;                 // what the user insists on
+    reprises::Places vacantes = {};       // left by lines that went before
+    bool nouvelle = false;                // the document was made in this block
 };
 struct Ecrites {
-    std::vector<LigneDocument> lignes;
+    std::vector<LigneDocument> lignes;  // new ones may be known by their number alone, until they are read again
     reprises::Places vacantes;
     std::vector<std::string> avertissements = {};
 };

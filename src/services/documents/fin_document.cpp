@@ -107,10 +107,11 @@ void ecrire(DatabaseWorker& db, Row& entete, double impaye, const Devise& devise
 
 /// Shares what is still to be paid on an invoice between its credit notes, in the order in which they were made; gives their
 /// numbers. Drafts come last and take nothing: they only say what would be left to give back.
-std::vector<std::string> accorder(DatabaseWorker& db, Row& facture, const Devise& devise, const Row& changes = {}) {
+std::vector<std::string> accorder(DatabaseWorker& db, Row& facture, const Devise& devise, const Row& changes = {},
+                                  bool sans_avoir = false) {
     double reste = reste_a_payer::compte(facture) ? impaye(facture) : 0;
     std::vector<std::string> avoirs;
-    if (db.table("entetes_documents").where("document_origine_numero", "=", facture["numero"]).exists())  // few have any
+    if (!sans_avoir && db.table("entetes_documents").where("document_origine_numero", "=", facture["numero"]).exists())
     // By the invoice: its client may have thousands of others.
     for (Row& avoir :
          db.fetch_all("SELECT * FROM " + par_index(db, "entetes_documents", "idx_entetes_origine") +
@@ -147,7 +148,7 @@ struct Suivie {
 };
 
 /// `compter`: what was a draft counts from now on.
-Suivie mettre_a_jour(DatabaseWorker& db, const Row& lue, bool compter, Row changes = {}) {
+Suivie mettre_a_jour(DatabaseWorker& db, const Row& lue, bool compter, const Row& changes = {}, bool sans_avoir = false) {
     Suivie s{lue, reste_a_payer::de(lue)};
     Row& entete = s.entete;
     const std::string numero = entete.texte("numero");
@@ -158,7 +159,7 @@ Suivie mettre_a_jour(DatabaseWorker& db, const Row& lue, bool compter, Row chang
     }
     const Devise devise(db);
     if (!reste_a_payer::rend_l_argent(entete.texte("type_document"))) {
-        accorder(db, entete, devise, changes);
+        accorder(db, entete, devise, changes, sans_avoir);
     } else {
         if (!changes.empty()) db.update("entetes_documents", changes, "id = ?", {entete["id"]});
         auto origine = entete.est_vide("document_origine_numero")
@@ -187,8 +188,8 @@ void suivre(DatabaseWorker& db, std::string_view numero, const Accord& accord) {
     suivre(db, lire_entete(db, numero), {}, accord);
 }
 
-void suivre(DatabaseWorker& db, const Row& entete, const Row& changes, const Accord& accord) {
-    const Suivie s = mettre_a_jour(db, entete, false, changes);
+void suivre(DatabaseWorker& db, const Row& entete, const Row& changes, const Accord& accord, bool sans_avoir) {
+    const Suivie s = mettre_a_jour(db, entete, false, changes, sans_avoir);
     exiger_suivie(db, s.entete, s.devait, accord);
 }
 

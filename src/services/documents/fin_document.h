@@ -45,7 +45,8 @@ void payer(DatabaseWorker& db, std::string_view numero, double montant);
 /// that name it, and the status of those that are final. Rules are asked when it comes to more.
 void suivre(DatabaseWorker& db, std::string_view numero, const Accord& accord = {});
 /// The same for who holds it and has its row: `changes` are columns that he changes, written with what follows from them.
-void suivre(DatabaseWorker& db, const Row& entete, const Row& changes, const Accord& accord = {});
+/// `sans_avoir`: he knows that no credit note names it.
+void suivre(DatabaseWorker& db, const Row& entete, const Row& changes, const Accord& accord = {}, bool sans_avoir = false);
 
 /// What documents owe in a base that an older version wrote, or whose money has other coins now: credit notes that lowered no
 /// invoice, and what no coin can pay.

@@ -384,8 +384,8 @@ bool PieceDialog::relire_apres_coupure() {
     if (piece_->est_nouveau()) return true;  // its number tells
     const auto contenu = [this] {
         std::string texte;
-        for (const LigneDocument& l : piece_->lignes())
-            texte += joindre({std::to_string(l.id), l.article_code, l.designation, l.depot_code, l.lot_numero,
+        for (const LigneDocument& l : piece_->lignes_a_montrer())
+            texte += joindre({std::to_string(l.numero_ligne), l.article_code, l.designation, l.depot_code, l.lot_numero,
                               nombre_en_texte(l.quantite_base(), 3), nombre_en_texte(l.montant_ht(), 2),
                               nombre_en_texte(l.montant_taxes(), 2)},
                              "|") +

@@ -88,6 +88,7 @@ private:
 
     bool confirmer(const LigneDocument& saisie);
     void placer_apres_le_groupe(const LigneDocument& ligne, const std::vector<lots_service::PartDeLot>& lots);
+    const LigneDocument* choisie();
     void supprimer_ligne();
     void ligne_choisie();
     void ligne_activee();

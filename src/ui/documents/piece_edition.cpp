@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "db/lectures_groupees.h"
 #include "db/query_builder.h"
 #include "services/documents/articles_composes_service.h"
 #include "services/documents/document_saisie_service.h"
@@ -49,6 +50,7 @@ bool PieceDialog::ecrire(const std::function<void()>& acte, refus::Acte quoi, st
 bool PieceDialog::changer(const std::function<void()>& changement, refus::Acte quoi, std::string_view libelle) {
     return ecrire(
         [&] {
+            const LecturesGroupees lectures(db_);
             changement();
             if (!piece_->est_nouveau()) piece_->enregistrer(accord_);
         },
@@ -175,8 +177,14 @@ void PieceDialog::placer_apres_le_groupe(const LigneDocument& ligne, const std::
     piece_->relire();
 }
 
+/// The selected line as it is stored; null without one, and on a subtotal.
+const LigneDocument* PieceDialog::choisie() {
+    const auto* entree = liste_->entree(liste_->selection());
+    return entree && entree->index >= 0 ? &piece_->lignes()[static_cast<std::size_t>(entree->index)] : nullptr;
+}
+
 void PieceDialog::supprimer_ligne() {
-    const LigneDocument* ligne = liste_->choisie();
+    const LigneDocument* ligne = choisie();
     if (!ligne) return dire(tr("Sélectionnez une ligne."), C::TEXT2);
     if (!modifiable()) return;
     if (ligne->est_titre())
@@ -226,7 +234,7 @@ void PieceDialog::ligne_choisie() {
 }
 
 void PieceDialog::ligne_activee() {
-    const LigneDocument* ligne = liste_->choisie();
+    const LigneDocument* ligne = choisie();
     if (!motif_.empty()) return;
     if (ligne && ligne->est_titre()) return renommer_titre();
     if (ligne && ligne->id != bande_->modifie()) ligne_choisie();
@@ -235,7 +243,7 @@ void PieceDialog::ligne_activee() {
 
 /// Enter takes the line up again; a double click looks at its article.
 void PieceDialog::ligne_double_cliquee() {
-    const LigneDocument* ligne = liste_->choisie();
+    const LigneDocument* ligne = choisie();
     if (!ligne || ligne->article_code.empty()) return ligne_activee();
     const Value article = db_.fetch_scalar("SELECT id FROM articles WHERE code = ?", {ligne->article_code});
     if (!article.est_null()) ArticleDialog(this, db_, article).montrer();
@@ -259,11 +267,11 @@ void PieceDialog::article_change(const std::string& article_code) {
 
 void PieceDialog::rafraichir() {
     std::set<std::int64_t> masquees;
-    for (const LigneDocument& composant : piece_->lignes()) {
+    for (const LigneDocument& composant : piece_->lignes_a_montrer()) {
         const auto parent = composant.est_composant()
-                                ? std::ranges::find(piece_->lignes(), composant.ligne_parent_id, &LigneDocument::id)
-                                : piece_->lignes().end();
-        if (parent == piece_->lignes().end()) continue;
+                                ? std::ranges::find(piece_->lignes_a_montrer(), composant.ligne_parent_id, &LigneDocument::id)
+                                : piece_->lignes_a_montrer().end();
+        if (parent == piece_->lignes_a_montrer().end()) continue;
         const auto [connu, nouveau] = composants_montres_.try_emplace(parent->article_code, true);
         if (nouveau)
             connu->second =
@@ -271,7 +279,7 @@ void PieceDialog::rafraichir() {
         if (!connu->second) masquees.insert(parent->id);
     }
     remplit_ = true;
-    liste_->montrer(piece_->lignes(), masquees);
+    liste_->montrer(piece_->lignes_a_montrer(), masquees);
     remplit_ = false;
     const TotauxDocument sommes = piece_->totaux();
     totaux_->montrer(sommes, piece_->prix().pied());
@@ -289,7 +297,7 @@ static std::string demander_titre(wxWindow* parent, int niveau, const std::strin
 void PieceDialog::organiser(const std::function<std::int64_t(const LigneDocument* choisie)>& action) {
     if (!modifiable() || ligne_en_suspens() || (piece_->est_nouveau() && !enregistrer_entete())) return;
     try {
-        const std::int64_t id = action(liste_->choisie());
+        const std::int64_t id = action(choisie());
         piece_->relire();
         destination_ = derniere_placee_ = 0;  // its title may be gone
         bande_->vider();
@@ -319,7 +327,7 @@ void PieceDialog::ajouter_titre(int niveau) {
 }
 
 void PieceDialog::renommer_titre() {
-    const LigneDocument* choisie = liste_->choisie();
+    const LigneDocument* choisie = this->choisie();
     if (!choisie || !choisie->est_titre()) return dire(tr("Sélectionnez une section ou une sous-section."), C::TEXT2);
     const std::string titre = modifiable() ? demander_titre(this, choisie->niveau_section, choisie->designation) : "";
     if (titre.empty()) return;

@@ -1,6 +1,7 @@
 #include "ui/documents/piece_stock.h"
 
 #include "base/dates.h"
+#include "db/lectures_groupees.h"
 #include "services/stock/effet_stock.h"
 #include "ui/outils/widgets.h"
 #include "ui/stock/choix_lot.h"
@@ -58,7 +59,8 @@ Parts completer(wxWindow* fenetre, DatabaseWorker& db, const LigneDocument& lign
 
 }  // namespace
 
-Parts choisir_les_lots(wxWindow* fenetre, DatabaseWorker& db, const DocumentEnCours& piece, const LigneDocument& ligne) {
+Parts choisir_les_lots(wxWindow* fenetre, DatabaseWorker& db, DocumentEnCours& piece, const LigneDocument& ligne) {
+    const LecturesGroupees lectures(db);
     const std::string type = piece.entete().texte("type_document");
     const bool suivi = piece.entete().vrai("impact_stock");
     const bool sort = lots_service::document_sort_du_stock(db, type, suivi);
@@ -73,7 +75,7 @@ Parts choisir_les_lots(wxWindow* fenetre, DatabaseWorker& db, const DocumentEnCo
         const auto recu = saisir_lot_recu(fenetre, db, demande);
         return recu ? Parts({{recu->numero, recu->peremption, demande.quantite}}) : std::nullopt;
     }
-    for (const LigneDocument& l : piece.lignes()) {
+    for (const LigneDocument& l : piece.lignes_a_montrer()) {
         if (!l.id || l.id != ligne.id || l.article_code != ligne.article_code || l.depot_code != ligne.depot_code) continue;
         if (l.lot_numero.empty())
             demande.rendue_sans_lot += l.quantite_base();

@@ -8,4 +8,4 @@ class wxWindow;
 /// For `ligne`, new or in the place of one of the document's: none where there is nothing to choose, nothing when the user gives
 /// up.
 std::optional<std::vector<lots_service::PartDeLot>> choisir_les_lots(wxWindow* fenetre, DatabaseWorker& db,
-                                                                     const DocumentEnCours& piece, const LigneDocument& ligne);
+                                                                     DocumentEnCours& piece, const LigneDocument& ligne);

@@ -334,6 +334,22 @@ TEST_P(Saisie, une_piece_payee_ou_tenue_ailleurs_ne_recoit_plus_de_ligne) {
     EXPECT_EQ(stock("RIZ"), 5);
 }
 
+TEST_P(Saisie, une_piece_nouvelle_entre_dans_son_projet_tant_qu_il_est_ouvert) {
+    db.insert("projets", {{"code", "P1"}, {"libelle", "Ouvert"}});
+    db.insert("projets", {{"code", "P2"}, {"libelle", "Clos"}, {"cloture", 1}});
+    ouvrir("DEVIS_PROFORMA");
+    const Value client = piece->entete()["tiers_id"];
+    for (const char* projet : {"P1", "P2"}) {
+        DocumentEnCours devis(db, "DEVIS_PROFORMA");
+        const auto enregistrer = [&] {
+            devis.mettre({{"tiers_id", client}, {"tiers_nom", "Binta"}, {"projet_code", projet}});
+            devis.enregistrer();
+        };
+        EXPECT_EQ(refus(enregistrer).empty(), projet == std::string("P1"));
+        EXPECT_EQ(devis.est_nouveau(), projet == std::string("P2"));
+    }
+}
+
 TEST_P(Saisie, choix_de_l_entete) {
     using namespace document_saisie_service;
     const Choix vente = charger_choix(db, "FACTURE_VENTE", Sens::VENTE);
