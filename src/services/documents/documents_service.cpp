@@ -147,6 +147,7 @@ Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mo
     const Row entete = lire_entete(db, numero);
     exiger_ecriture(tr("Vous n'avez pas le droit de valider cette pièce."), entete);
     exiger_validable(db, entete);  // before a number is spent
+    fin_document::exiger(db, {.entete = entete, .final = true, .augmente = false}, accord);
     const std::string numero_reglement = reserver_reglement(db, entete.texte("type_document"));
     return db.bloc([&] {
         valider_dans_le_bloc(db, numero, numero_reglement, mode_paiement_code, accord);

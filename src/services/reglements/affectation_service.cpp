@@ -25,13 +25,15 @@ std::vector<Facture> factures_non_soldees(DatabaseWorker& db, std::string_view t
     if (!numero.empty()) params.emplace_back(numero);
     // COALESCE: by the index of the party, not by that of all that is unpaid.
     for (const Row& row : db.fetch_all(
-             std::string("SELECT id, numero, date_document, total_ttc, montant_regle, montant_restant"
+             std::string("SELECT id, numero, type_document, statut, date_document, total_ttc, montant_regle, montant_restant"
                          " FROM entetes_documents WHERE tiers_type = ? AND tiers_id = ? AND COALESCE(type_document, '') IN (") +
                  types + ") AND " + reste_a_payer::condition() + (numero.empty() ? "" : " AND numero = ?") +
                  " ORDER BY date_document, numero",
              params))
-        factures.push_back({row.entier("id"), row.texte("numero"), row.texte("date_document"), row.reel("total_ttc"),
-                            row.reel("montant_regle"), row.reel("montant_restant")});
+        factures.push_back(
+            {row.entier("id"), row.texte("numero"), row.texte("date_document"), row.reel("total_ttc"), row.reel("montant_regle"),
+             row.reel("montant_restant"),
+             !reste_a_payer::est_final(row.texte("statut")) && !regles_documents::motif_date_close(db, row).empty()});
     return factures;
 }
 
@@ -41,7 +43,7 @@ Plan repartir_fifo(double montant, const std::vector<Facture>& factures) {
     for (const Facture& facture : factures) {
         if (reste <= DEMI_CENTIME) break;
         const double part = std::min(reste, facture.montant_restant);
-        if (part <= DEMI_CENTIME) continue;
+        if (part <= DEMI_CENTIME || facture.date_close) continue;
         plan.push_back({facture, arrondi(part, 2)});
         reste = arrondi(reste - part, 2);
     }

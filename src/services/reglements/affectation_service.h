@@ -14,6 +14,7 @@ struct Facture {
     std::int64_t id = 0;
     std::string numero, date_document;
     double total_ttc = 0, montant_regle = 0, montant_restant = 0;
+    bool date_close = false;  // its payment would make it final in a closed year: its date is to be changed first
 };
 /// What a party has to pay or is to be paid, "CLIENT" or "FOURNISSEUR", the oldest first; with `a_rendre`, the credit notes and
 /// returns that are still to be given back; with `numero`, that one alone. Other families owe no invoice.
@@ -25,7 +26,7 @@ struct Part {
     double montant = 0;
 };
 using Plan = std::vector<Part>;
-/// Each invoice up to what remains due on it, in the order given. What is left belongs to nobody.
+/// Each invoice that may be paid, up to what remains due on it, in the order given. What is left belongs to nobody.
 Plan repartir_fifo(double montant, const std::vector<Facture>& factures);
 
 /// In the block that is about to pay them: nobody else changes or pays these invoices until its end.

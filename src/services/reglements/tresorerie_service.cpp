@@ -132,18 +132,17 @@ std::string auteur() {
 }
 
 void ecrire(DatabaseWorker& db, const Mouvement& m, bool au_tiroir = true) {
-    reglements_service::ecrire(
-        db,
-        {{"numero", m.numero},
-         {"type_reglement", "AUTRE"},
-         {"sens", m.sens},
-         {"tiers_nom", m.auteur},
-         {"mode_paiement_code", m.portefeuille.code},
-         {"montant", m.montant},
-         {"montant_disponible", 0},
-         {"statut", "ENCAISSE"},
-         {"notes", m.note.empty() ? m.libelle : m.libelle + " — " + m.note}},
-        {.libelle = m.libelle, .categorie = m.nature, .deja = !au_tiroir});
+    reglements_service::ecrire(db,
+                               {{"numero", m.numero},
+                                {"type_reglement", "AUTRE"},
+                                {"sens", m.sens},
+                                {"tiers_nom", m.auteur},
+                                {"mode_paiement_code", m.portefeuille.code},
+                                {"montant", m.montant},
+                                {"montant_disponible", 0},
+                                {"statut", "ENCAISSE"},
+                                {"notes", m.note.empty() ? m.libelle : m.libelle + " — " + m.note}},
+                               {.libelle = m.libelle, .categorie = m.nature, .deja = !au_tiroir, .constat = !au_tiroir});
     db.insert("operations_tresorerie", {{"reglement_numero", m.numero}, {"nature", m.nature}});
 }
 

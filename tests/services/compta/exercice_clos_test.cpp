@@ -113,6 +113,9 @@ TEST_P(ExerciceClos, rien_n_y_entre_n_y_change_ni_n_en_sort) {
 
     // The new year goes on, with what the old one left.
     payer(DEPUIS, finale);
+    payer(DEPUIS);  // the oldest that may be paid
+    EXPECT_EQ(entete(finale).reel("montant_regle"), 20);
+    EXPECT_EQ(entete(saisie).reel("montant_regle"), 0);
     affectation_service::appliquer(db, paiement, {{{.numero = actuelle}, 10}});
     EXPECT_EQ(entete(actuelle).reel("montant_regle"), 10);
     depenses_service::annuler(db, recente, "Erreur");
