@@ -5,9 +5,10 @@
 #include "db/query_builder.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/reglages_pos.h"
-#include "services/documents/ecriture_documents.h"
+#include "services/documents/document_en_cours.h"
 #include "services/documents/fin_document.h"
 #include "services/documents/refus_document.h"
+#include "services/documents/regles_documents.h"
 #include "services/droits/rbac.h"
 #include "services/reglements/reglements_service.h"
 #include "services/societe/modules_optionnels.h"
@@ -85,52 +86,31 @@ Value commun(const std::vector<Row>& rows, const char* colonne) {
     return rows.front().est_vide(colonne) || std::ranges::any_of(rows, autre) ? Value() : rows.front()[colonne];
 }
 
-Row ecrire_entete(DatabaseWorker& db, const Preparee& f, const std::vector<Row>& tickets) {
-    const auto somme = [&](const char* colonne) {
-        double total = 0;
-        for (const Row& ticket : tickets) total += ticket.reel(colonne);
-        return arrondi(total, 2);
-    };
+/// A draft until its lines and payments are there: what is paid is owed at no moment. Its goods left with the tickets.
+Row entete(DatabaseWorker& db, const Preparee& f, const std::vector<Row>& tickets) {
     const std::string jour = db.maintenant_serveur().substr(0, 10);
-    const double brut = somme("total_ht"), remise = somme("total_remise"), ttc = somme("total_ttc");
-    try {
-        return ecriture_documents::creer_entete(
-            db, "FACTURE_VENTE",
-            {{"statut", "SAISI"},
-             {"date_document", jour},
-             {"date_echeance", jour},
-             {"tiers_id", f.client["id"]},
-             {"tiers_nom", f.client["raison_sociale"]},
-             {"depot_code", commun(tickets, "depot_code")},
-             {"mode_paiement_code", f.parts.empty() ? Value() : Value(f.parts.front().mode_code)},
-             {"total_ht", brut},
-             {"total_remise", remise},
-             {"total_net_ht", arrondi(brut - remise, 2)},
-             {"total_taxes", somme("total_taxes")},
-             {"total_ttc", ttc},
-             {"montant_regle", ttc},
-             {"montant_restant", 0},
-             {"document_origine_numero", tickets.size() == 1 ? tickets.front().texte("numero") : ""},
-             {"objet", premiers_caracteres(f.objet, 200)},
-             {"impact_stock", 0},
-             {"impact_stock_reserve_ou_commande", 0}},
-            f.numero);
-    } catch (const RefusDocument& e) {
-        throw ErreurMetier(tr("Facture impossible : {erreurs}", {{"erreurs", e.what()}}));
-    }
+    return {{"statut", "BROUILLON"},
+            {"date_document", jour},
+            {"date_echeance", jour},
+            {"tiers_id", f.client["id"]},
+            {"tiers_nom", f.client["raison_sociale"]},
+            {"depot_code", commun(tickets, "depot_code")},
+            {"mode_paiement_code", f.parts.empty() ? Value() : Value(f.parts.front().mode_code)},
+            {"document_origine_numero", tickets.size() == 1 ? tickets.front().texte("numero") : ""},
+            {"objet", premiers_caracteres(f.objet, 200)},
+            {"impact_stock", 0},
+            {"impact_stock_reserve_ou_commande", 0}};
 }
 
 /// The same article at the same price, from several tickets.
 struct Groupe {
     Row premiere;
-    double quantite = 0, remise = 0, ht = 0, ttc = 0;
+    double quantite = 0, ht = 0;
     std::vector<taxes_service::TaxeCalculee> taxes = {};
 
     void ajouter(const Row& ligne, const std::vector<Row>& ses_taxes) {
         quantite += ligne.reel("quantite");
-        remise += ligne.reel("montant_remise");
         ht += ligne.reel("total_ligne_ht");
-        ttc += ligne.reel("total_ligne_ttc");
         for (const Row& taxe : ses_taxes) {
             auto connue = std::ranges::find(taxes, taxe.texte("taxe_code"), &taxes_service::TaxeCalculee::taxe_code);
             if (connue == taxes.end())
@@ -169,39 +149,28 @@ std::vector<Groupe> grouper(DatabaseWorker& db, const std::string& facture) {
     return groupes;
 }
 
-void ecrire_lignes(DatabaseWorker& db, const std::string& facture) {
-    int numero = 0;
-    for (Groupe& g : grouper(db, facture)) {
-        const auto non_vide = [&](const char* colonne) { return g.premiere.est_vide(colonne) ? Value() : g.premiere[colonne]; };
-        double taxes = 0;
+/// As they were sold, to the cent.
+void poser_lignes(DatabaseWorker& db, DocumentEnCours& facture) {
+    for (Groupe& g : grouper(db, facture.numero())) {
         for (auto& taxe : g.taxes) {
             taxe.base_calcul = arrondi(taxe.base_calcul, 4);
             taxe.montant_taxe = arrondi(taxe.montant_taxe, 2);
-            taxes += taxe.montant_taxe;
         }
-        const double quantite = arrondi(g.quantite, 6), ht = arrondi(g.ht, 2);
-        const Value id =
-            db.insert("lignes_documents", {{"document_numero", facture},
-                                           {"numero_ligne", ++numero},
-                                           {"type_ligne", g.premiere.texte("type_article") == "SERVICE" ? "SERVICE" : "ARTICLE"},
-                                           {"article_code", g.premiere["article_code"]},
-                                           {"designation", g.premiere["designation"]},
-                                           {"quantite_commandee", quantite},
-                                           {"quantite_livree", quantite},
-                                           {"quantite_facturee", quantite},
-                                           {"unite_code", non_vide("unite_code")},
-                                           {"prix_unitaire_ht", g.premiere["prix_unitaire_ht"]},
-                                           {"taux_remise", g.premiere["taux_remise"]},
-                                           {"montant_remise", arrondi(g.remise, 2)},
-                                           {"prix_net_ht", quantite > 0 ? arrondi(ht / quantite, 6) : 0},
-                                           {"total_ligne_ht", ht},
-                                           {"total_taxes_ligne", arrondi(taxes, 2)},
-                                           {"total_ligne_ttc", arrondi(g.ttc, 2)},
-                                           {"tarif_code", non_vide("tarif_code")},
-                                           {"promotion_code", non_vide("promotion_connue")},
-                                           {"conditionnement_id", g.premiere["conditionnement_id"]},
-                                           {"coefficient_stock", coefficient_stocke(g.premiere)}});
-        taxes_service::persister_taxes_ligne(db, id, g.taxes);
+        LigneDocument ligne;
+        if (g.premiere.texte("type_article") == "SERVICE") ligne.type_ligne = "SERVICE";
+        ligne.article_code = g.premiere.texte("article_code");
+        ligne.designation = g.premiere.texte("designation");
+        ligne.quantite = arrondi(g.quantite, 6);
+        ligne.pu_ht = g.premiere.reel("prix_unitaire_ht");
+        ligne.remise_pct = g.premiere.reel("taux_remise");
+        ligne.tarif_code = g.premiere.texte("tarif_code");
+        ligne.promotion_code = g.premiere.texte("promotion_connue");
+        ligne.conditionnement_id = g.premiere["conditionnement_id"];
+        ligne.coefficient_stock = coefficient_stocke(g.premiere);
+        ligne.taxes = std::move(g.taxes);
+        ligne.ecart = arrondi(g.ht - ligne.montant_ht(), 2);
+        if (!g.premiere.est_vide("unite_code")) ligne.precisions.mettre("unite_code", g.premiere["unite_code"]);
+        facture.poser(std::move(ligne));
     }
 }
 
@@ -245,11 +214,24 @@ Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::v
 void ecrire(DatabaseWorker& db, const Preparee& facture, const Accord& accord) {
     db.bloc([&] {
         const auto tickets = tenir(db, facture.tickets);
-        ecrire_entete(db, facture, tickets);
+        DocumentEnCours document(db, "FACTURE_VENTE");
+        document.convenir_des_prix();
+        document.numeroter(facture.numero);
+        document.mettre(entete(db, facture, tickets));
+        try {
+            document.enregistrer(accord);
+        } catch (const RefusDocument& e) {
+            throw ErreurMetier(tr("Facture impossible : {erreurs}", {{"erreurs", e.what()}}));
+        }
         for (const Row& ticket : tickets)
             db.update("tickets_pos", {{"facture_numero", facture.numero}}, "id = ?", {ticket["id"]});
-        ecrire_lignes(db, facture.numero);
+        poser_lignes(db, document);
+        document.enregistrer(accord);
         ecrire_reglements(db, facture, accord.constat);
+        double paye = 0;
+        for (const Row& ticket : tickets) paye += ticket.reel("total_ttc");
+        fin_document::suivre(db, regles_documents::lire_entete(db, facture.numero), {{"montant_regle", arrondi(paye, 2)}},
+                             accord);
         fin_document::finir(db, facture.numero, accord);
     });
 }

@@ -136,6 +136,13 @@ void DocumentEnCours::recalculer_taxes() {
     for (LigneDocument& ligne : etat_.lignes) prix_.taxer(ligne);
 }
 
+/// Its goods moved with something else, as those of till tickets.
+bool DocumentEnCours::laisse_le_stock() const {
+    const auto bouge = [](const EffetStock& e) { return e.impact_stock || e.impact_stock_reserve_ou_commande; };
+    return etat_.entete.contient("impact_stock") && !etat_.entete.vrai("impact_stock") &&
+           !etat_.entete.vrai("impact_stock_reserve_ou_commande") && bouge(effet_stock::du_type(db_, type_));
+}
+
 /// "It is sold from there" when nobody says from where.
 std::string DocumentEnCours::depot() {
     return etat_.entete.est_vide("depot_code") ? depots::habituel(db_) : etat_.entete.texte("depot_code");
@@ -180,8 +187,7 @@ void DocumentEnCours::poser(LigneDocument ligne, const std::vector<lots_service:
         ligne.conditionnement_id = nullptr;
         ligne.coefficient_stock = prix_.coefficient_stock(ligne.article_code);
     }
-    const bool sans_stock = changes_.contient("impact_stock") && !changes_.vrai("impact_stock");
-    if (ligne.depot_code.empty() && !ligne.article_code.empty() && !sans_stock)
+    if (ligne.depot_code.empty() && !ligne.article_code.empty() && !laisse_le_stock())
         ligne.depot_code = ancienne.depot_code.empty() ? depot() : ancienne.depot_code;
     if (!convenus_) chiffrer(ligne, stockee(ligne.id));
 

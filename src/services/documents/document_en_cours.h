@@ -95,6 +95,7 @@ private:
         double pied = 0;
     };
     DocumentEnCours(DatabaseWorker& db, const std::string& type_document, const Row& entete, std::string session_id);
+    bool laisse_le_stock() const;
     std::string depot();
     void avertir(std::vector<std::string> textes);
     /// Limits and taxes of a line, after any change.
