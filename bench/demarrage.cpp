@@ -28,6 +28,14 @@ std::vector<std::string> touches(const std::vector<std::string>& arguments) {
     return commande;
 }
 
+/// By the clock of the room: another program does the work.
+template <typename Travail>
+double attente(Travail&& travail) {
+    const auto debut = std::chrono::steady_clock::now();
+    travail();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - debut).count();
+}
+
 class Poste {
 public:
     explicit Poste(const std::filesystem::path& base) {
@@ -45,25 +53,26 @@ public:
     void vivre(std::vector<double>& connexion, std::vector<double>& fenetre, bool mesurer_repos) {
         std::filesystem::remove_all(dossier_ / "logs");
         const std::string programme = (chemins::executable().parent_path().parent_path() / "vernalis").string();
-        connexion.push_back(une_duree([&] {
+        connexion.push_back(attente([&] {
             processus::lancer({programme});
             attendre("connexion utilisateur prête");
         }));
         const std::string pid = programme_au_clavier();
         processus::executer(touches({"type", "mesure"}));
-        fenetre.push_back(une_duree([&] {
+        fenetre.push_back(attente([&] {
             processus::executer(touches({"key", "Return"}));
             attendre("fenêtre principale prête");
         }));
         if (mesurer_repos) mesurer(pid);
         programme_au_clavier();
         processus::executer(touches({"key", "ctrl+q"}));
-        while (std::filesystem::exists("/proc/" + pid)) std::this_thread::sleep_for(5ms);
+        for (int i = 0; i < 4000 && std::filesystem::exists("/proc/" + pid); ++i) std::this_thread::sleep_for(5ms);
     }
 
 private:
     void attendre(const std::string& etape) const {
-        for (const auto debut = Horloge::now(); Horloge::now() - debut < 30s; std::this_thread::sleep_for(1ms))
+        using std::chrono::steady_clock;
+        for (const auto debut = steady_clock::now(); steady_clock::now() - debut < 30s; std::this_thread::sleep_for(1ms))
             if (fichiers::lire(dossier_ / "logs/info.log").value_or("").find(etape) != std::string::npos) return;
         std::fprintf(stderr, "« %s » n'arrive pas\n", etape.c_str());
         std::exit(1);
@@ -71,11 +80,13 @@ private:
 
     /// The window manager gives the keyboard in its own time.
     static std::string programme_au_clavier() {
-        while (true) {
+        for (int essai = 0; essai < 1000; ++essai) {
             const auto reponse = processus::executer(touches({"getactivewindow", "getwindowpid"})).sortie;
             if (const auto pid = lire_entier(rogner(reponse))) return std::to_string(*pid);
             std::this_thread::sleep_for(10ms);
         }
+        std::fprintf(stderr, "Le programme n'a pas le clavier\n");
+        std::exit(1);
     }
     static void mesurer(const std::string& pid) {
         std::this_thread::sleep_for(3s);

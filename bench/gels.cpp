@@ -26,6 +26,7 @@
 #include <thread>
 
 using namespace std::chrono_literals;
+using std::chrono::steady_clock;
 
 namespace {
 
@@ -34,7 +35,7 @@ constexpr double GEL = 0.050;  // seconds
 /// In seconds; `calcul` is what the window worked meanwhile, whatever else the machine did.
 struct Silence {
     double duree = 0, calcul = 0;
-    auto operator<=>(const Silence&) const = default;
+    double compte() const { return au_processeur() ? calcul : duree; }
 };
 
 /// Asks the interface for a sign of life every few milliseconds, and keeps the longest silence.
@@ -55,21 +56,21 @@ private:
     void veiller(const std::stop_token& arret) {
         while (!arret.stop_requested()) {
             attendue_ = true;
-            const auto demande = Horloge::now();
+            const auto demande = steady_clock::now();
             const double calcul = calcule();
             g_idle_add_full(
                 G_PRIORITY_HIGH, [](void* moi) -> gboolean { return static_cast<Veille*>(moi)->attendue_ = false; }, this,
                 nullptr);
             while (attendue_ && !arret.stop_requested()) {
                 std::this_thread::sleep_for(1ms);
-                noter({std::chrono::duration<double>(Horloge::now() - demande).count(), calcule() - calcul});
+                noter({std::chrono::duration<double>(steady_clock::now() - demande).count(), calcule() - calcul});
             }
             std::this_thread::sleep_for(4ms);
         }
     }
     void noter(const Silence& silence) {
         const std::scoped_lock garde(verrou_);
-        pire_ = std::max(pire_, silence);
+        if (silence.compte() > pire_.compte()) pire_ = silence;
     }
     double calcule() const {
         timespec t;
@@ -123,11 +124,11 @@ public:
     }
 
     void conclure() {
-        std::ranges::sort(gestes_, std::greater());
-        const auto gels = std::ranges::count_if(gestes_, [](const auto& g) { return g.first.duree > GEL; });
+        std::ranges::sort(gestes_, std::greater(), [](const auto& g) { return g.first.compte(); });
+        const auto gels = std::ranges::count_if(gestes_, [](const auto& g) { return g.first.compte() > GEL; });
         figure("gestes", static_cast<double>(gestes_.size()), "gestes");
         figure("gels_50ms", static_cast<double>(gels), "gestes");
-        figure("pire_geste", gestes_.front().first.duree * 1000, "ms");
+        figure("pire_geste", gestes_.front().first.compte() * 1000, "ms");
         for (const auto& [silence, nom] : gestes_ | std::views::take(60))
             std::fprintf(stderr, "%5.0f ms, %3.0f de calcul  %s\n", silence.duree * 1000, silence.calcul * 1000, nom.c_str());
     }
@@ -143,7 +144,7 @@ private:
     /// Lets the window live until it has been quiet for a while.
     static void vivre(std::chrono::milliseconds calme) {
         auto* boucle = wxEventLoopBase::GetActive();
-        for (const auto fin = Horloge::now() + calme; Horloge::now() < fin;) {
+        for (const auto fin = steady_clock::now() + calme; steady_clock::now() < fin;) {
             while (boucle->Pending()) boucle->Dispatch();
             wxTheApp->ProcessPendingEvents();
             wxTheApp->ProcessIdle();

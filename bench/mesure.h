@@ -14,7 +14,14 @@ void garder(const T& valeur) {
     asm volatile("" : : "r"(&valeur) : "memory");
 }
 
-/// The clock of the room; with VERNALIS_PROCESSEUR that of this program's own work, for a machine that has other work too.
+/// With VERNALIS_PROCESSEUR, figures are of what the program works, not of the time that passes: for a machine that has other
+/// work.
+inline bool au_processeur() {
+    static const bool oui = std::getenv("VERNALIS_PROCESSEUR");
+    return oui;
+}
+
+/// What durations are measured with. Whoever waits does so by the clock of the room.
 struct Horloge {
     using duration = std::chrono::nanoseconds;
     using rep = duration::rep;
@@ -23,9 +30,8 @@ struct Horloge {
     static constexpr bool is_steady = true;
 
     static time_point now() {
-        static const clockid_t laquelle = std::getenv("VERNALIS_PROCESSEUR") ? CLOCK_PROCESS_CPUTIME_ID : CLOCK_MONOTONIC;
         timespec t;
-        clock_gettime(laquelle, &t);
+        clock_gettime(au_processeur() ? CLOCK_PROCESS_CPUTIME_ID : CLOCK_MONOTONIC, &t);
         return time_point(std::chrono::seconds(t.tv_sec) + std::chrono::nanoseconds(t.tv_nsec));
     }
 };

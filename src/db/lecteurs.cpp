@@ -6,12 +6,15 @@
 #include <algorithm>
 #include <condition_variable>
 #include <deque>
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
 
 namespace {
 
 /// One that counts millions of rows holds up no other; a server has many stations.
 constexpr std::size_t LECTEURS = 3;
-constexpr std::chrono::minutes OISIVETE{1};
+constexpr std::chrono::seconds PAUSE{2}, OISIVETE{60};
 
 struct Question {
     Moteur moteur;
@@ -48,17 +51,24 @@ public:
 private:
     void travailler(const std::stop_token& fin) {
         std::unique_ptr<DatabaseWorker> db;
+        bool allege = true;
         while (!fin.stop_requested()) {
             std::unique_lock tenu(verrou_);
             ++libres_;
             const auto demande = [this] { return !questions_.empty(); };
-            const bool venue = db ? arrivee_.wait_for(tenu, fin, OISIVETE, demande) : arrivee_.wait(tenu, fin, demande);
+            const bool venue =
+                db ? arrivee_.wait_for(tenu, fin, allege ? OISIVETE : PAUSE, demande) : arrivee_.wait(tenu, fin, demande);
             --libres_;
             if (!venue || fin.stop_requested()) {
                 tenu.unlock();
-                db.reset();
+                if (allege || fin.stop_requested())
+                    db.reset();
+                else
+                    lecteurs::alleger(*db);
+                allege = true;
                 continue;
             }
+            allege = false;
             const Question question = std::move(questions_.front());
             questions_.pop_front();
             tenu.unlock();
@@ -149,6 +159,13 @@ void repartir(DatabaseWorker& db, const std::vector<std::function<void(DatabaseW
     if (partage->echec) arret.request_stop();
     partage->finie.wait(tenu, [&] { return !partage->en_cours; });
     if (partage->echec) std::rethrow_exception(partage->echec);
+}
+
+void alleger(DatabaseWorker& db) {
+    if (db.est_sqlite()) db.fetch_all("PRAGMA shrink_memory");
+#ifdef __GLIBC__
+    malloc_trim(0);
+#endif
 }
 
 bool peuvent_lire(const DatabaseWorker& db) {

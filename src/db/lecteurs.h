@@ -18,6 +18,9 @@ void demander(const DatabaseWorker& db, std::stop_token arret, std::function<voi
 /// reads too, and alone when nobody is free. Another station may write between two parts: each must be a figure of its own.
 void repartir(DatabaseWorker& db, const std::vector<std::function<void(DatabaseWorker&)>>& parts);
 
+/// Gives back the memory in which a connection keeps what it read, before it rests.
+void alleger(DatabaseWorker& db);
+
 /// A base that lives in memory has one connection and no other.
 bool peuvent_lire(const DatabaseWorker& db);
 

@@ -162,7 +162,7 @@ public:
             if (!textes_sqlite::installer(base_)) echouer(base_);
             // FULL: a sale must outlive a power cut, not only the end of the process.
             lancer(
-                "PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA cache_size = -16000; PRAGMA temp_store = MEMORY;"
+                "PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA cache_size = -64000; PRAGMA temp_store = MEMORY;"
                 "PRAGMA foreign_keys = ON");
         } catch (...) {
             sqlite3_close(base_);

@@ -1,5 +1,6 @@
 #include "services/donnees/veilleur.h"
 
+#include "db/lecteurs.h"
 #include "services/droits/rbac.h"
 #include "services/postes/commandes.h"
 #include "services/postes/presence.h"
@@ -64,6 +65,7 @@ void Veilleur::veiller(const std::stop_token& arret, Moteur moteur, const Row& p
             } else if (!std::exchange(cumule, true)) {
                 // A month at a time: the beats go on.
                 liste_mouvements::preparer(*db, [&] { return cumule = false; });
+                lecteurs::alleger(*db);
             }
             cout_moyen::poursuivre(*db, [&] { return !arret.stop_requested(); });
             if (Horloge::now() >= statistiques_dues) {
