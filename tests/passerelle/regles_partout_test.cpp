@@ -84,16 +84,16 @@ protected:
             {"copy",
              [this] {
                  const std::string facture = source("FACTURE_VENTE");
-                 return std::vector<Pas>{[=, this](const Accord& accord, auto&) {
-                     documents_service::dupliquer(db, facture, "FACTURE_VENTE", {.statut = "VALIDE", .accord = accord});
-                 }};
+                 return puis_valider([=, this](const Accord& accord) {
+                     return documents_service::dupliquer(db, facture, "FACTURE_VENTE", {.statut = "SAISI", .accord = accord});
+                 });
              }},
             {"transformation",
              [this] {
                  const std::string devis = source("DEVIS_PROFORMA");
-                 return std::vector<Pas>{[=, this](const Accord& accord, auto&) {
-                     documents_service::transformer(db, devis, "FACTURE_VENTE", {.statut = "VALIDE", .accord = accord});
-                 }};
+                 return puis_valider([=, this](const Accord& accord) {
+                     return documents_service::transformer(db, devis, "FACTURE_VENTE", {.statut = "SAISI", .accord = accord});
+                 });
              }},
             {"subscription",
              [this] {
@@ -149,6 +149,12 @@ protected:
     double remise_ = 0;
 
 private:
+    /// As the desk does with a document that came from another.
+    std::vector<Pas> puis_valider(std::function<std::string(const Accord&)> faire) {
+        const auto numero = std::make_shared<std::string>();
+        return {[=](const Accord& accord, auto&) { *numero = faire(accord); },
+                [=, this](const Accord& accord, auto&) { documents_service::valider(db, *numero, {}, accord); }};
+    }
     std::string source(const char* type) {
         auto piece = recu(type, {{{"article_code", "RIZ"}, {"quantite", 2}}});
         piece.entete.mettre("tiers_code", client_["code"]);
@@ -162,6 +168,7 @@ private:
               "SELECT document_numero, quantite_livree FROM lignes_documents ORDER BY id",
               "SELECT numero, montant, statut FROM reglements ORDER BY id", "SELECT numero, statut FROM tickets_pos ORDER BY id",
               "SELECT article_code, quantite_reelle, quantite_reservee FROM stocks ORDER BY id",
+              "SELECT derniere_valeur FROM parametres_numerotation WHERE code_type = 'FACTURE_VENTE'",
               "SELECT montant FROM mouvements_caisse ORDER BY id", "SELECT statut FROM sessions_caisse ORDER BY id"})
             std::ranges::move(db.fetch_all(lecture), std::back_inserter(tout));
         return tout;

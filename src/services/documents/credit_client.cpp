@@ -51,9 +51,9 @@ std::string depassement(DatabaseWorker& db, const Row& facture, bool final) {
     const double reste = reste_a_payer::de(facture);
     const auto qui = reste > 0 && facture.texte("type_document") == "FACTURE_VENTE" ? client(db, facture) : std::nullopt;
     if (!qui || qui->reel("plafond_credit") <= 0) return {};
-    // What counts is in his debt.
-    const double autres =
-        dettes::de(db, tiers_model::CLIENT, (*qui)["id"]).montant - (reste_a_payer::compte(facture) ? reste : 0);
+    // What is saved and counts is in his debt.
+    const double autres = dettes::de(db, tiers_model::CLIENT, (*qui)["id"]).montant -
+                          (!facture.est_vide("id") && reste_a_payer::compte(facture) ? reste : 0);
     const bool au_comptant =
         facture.texte("date_echeance") <= facture.texte("date_document") || (!final && sera_payee(db, facture));
     if (!au_comptant) return depassement(db, *qui, autres + reste);

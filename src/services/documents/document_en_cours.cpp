@@ -9,7 +9,9 @@
 #include "services/articles/conditionnements_service.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/ecriture_lignes.h"
+#include "services/documents/fin_document.h"
 #include "services/documents/regles_documents.h"
+#include "services/documents/termes_document.h"
 #include "services/societe/numerotation.h"
 #include "services/stock/depots.h"
 #include "services/stock/effet_stock.h"
@@ -221,6 +223,12 @@ const std::string& DocumentEnCours::reserver(const Accord& accord, const std::st
                       {"impact_stock_reserve_ou_commande", effet.impact_stock_reserve_ou_commande}};
         entete.completer(etat_.entete);
         ecriture_lignes::exiger(db_, {.entete = entete, .stockees = {}, .voulues = etat_.lignes, .accord = accord});
+        if (!entete.est_vide("statut") && reste_a_payer::compte(entete)) {
+            entete.mettre("montant_restant", totaux().total_ttc);
+            if (entete.est_vide("date_echeance"))
+                entete.completer(termes_document::termes(db_, type_, entete["tiers_id"], entete["date_document"].vue()));
+            fin_document::exiger(db_, {.entete = entete}, accord);
+        }
     }
     return numero_ = instant.empty() ? numerotation::suivant(db_, type_) : numerotation::suivant(db_, type_, instant);
 }
