@@ -159,8 +159,7 @@ TEST_P(Schema, une_colonne_ecrite_dans_sa_table_arrive_dans_les_bases_qui_existe
     tables = remplacer(tables, suite,
                        "essai_mot VARCHAR(20) DEFAULT 'MOIS', essai_nombre REAL NOT NULL, essai_article VARCHAR(50) NOT NULL,"
                        " essai_le VARCHAR(30) DEFAULT (datetime('now','localtime')) NOT NULL, " +
-                           suite +
-                           ", CONSTRAINT fk_depots_essai_article FOREIGN KEY (essai_article) REFERENCES articles (code)");
+                           suite + ", CONSTRAINT fk_depots_essai_article FOREIGN KEY (essai_article) REFERENCES articles (code)");
     tables += "CREATE INDEX IF NOT EXISTS idx_essai ON depots (essai_mot);";
     fichiers.tables = base.dossier().poser("1tables.sql", tables);
     for (int demarrage = 0; demarrage < 2; ++demarrage) apply_full_schema(db, fichiers);
@@ -200,6 +199,35 @@ TEST(SchemaSqlite, un_index_qui_change_est_refait_et_connu_du_moteur) {
     base->executescript("DROP INDEX idx_articles_code_famille; CREATE INDEX idx_articles_code_famille ON articles (code)");
     appliquer_schema(*base);
     EXPECT_EQ(base->fetch_scalar("SELECT stat FROM sqlite_stat1 WHERE idx = 'idx_articles_code_famille'"), Value("50000 1 1"));
+}
+
+TEST_P(Schema, un_index_etroit_d_une_ancienne_base_s_elargit) {
+    appliquer_schema(db);
+    // The one that a reference needs too.
+    for (const auto& [index, table, colonne] :
+         {std::tuple<std::string, std::string, std::string>{"idx_lignes_document", "lignes_documents", "document_numero"},
+          {"idx_entetes_liste", "entetes_documents", "type_document"}}) {
+        if (db.est_mysql()) {
+            db.execute("ALTER TABLE " + table + " DROP INDEX " + index + ", ADD INDEX " + index + " (" + colonne + ")");
+        } else {
+            db.execute("DROP INDEX " + index);
+            db.execute("CREATE INDEX " + index + " ON " + table + " (" + colonne + ")");
+        }
+    }
+    db.execute("UPDATE schema_version SET version = '0.30', empreinte = NULL");
+    appliquer_schema(db);
+    const auto colonnes = [&](const char* index) {
+        return db
+            .fetch_scalar(db.est_sqlite() ? "SELECT COUNT(*) FROM pragma_index_info(?)"
+                          : db.est_firebird()
+                              ? "SELECT COUNT(*) FROM RDB$INDEX_SEGMENTS WHERE RDB$INDEX_NAME = UPPER(?)"
+                              : "SELECT COUNT(*) FROM information_schema.statistics WHERE table_schema = DATABASE()"
+                                " AND index_name = ?",
+                          {index})
+            .entier();
+    };
+    EXPECT_EQ(colonnes("idx_lignes_document"), db.est_firebird() ? 2 : 9);
+    EXPECT_EQ(colonnes("idx_entetes_liste"), db.est_firebird() ? 3 : 12);
 }
 
 TEST(SchemaSqlite, une_requete_prend_le_meme_index_quoi_que_le_moteur_ait_compte) {
