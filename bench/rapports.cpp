@@ -41,7 +41,7 @@ int main() {
     partie("activite", [=](auto& db) { return resultat_par_mois(db, annee); });
     partie("tresorerie", [=](auto& db) { return recettes_par_mois(db, annee); });
     partie("meilleurs_clients",
-           [=](auto& db) { return ventes_par_client(db, {.periode = annee, .tri = Tri::TTC, .limite = 5}); });
+           [=](auto& db) { return ventes_par_client(db, {.periode = annee, .tri = Tri::TTC, .limite = 5, .montants_seuls = true}); });
     partie("relances", [=](auto& db) { return envoi_service::clients_a_relancer(db, {.aujourdhui = present}, 8); });
     partie("fournisseurs", [=](auto& db) { return echeances_par_tiers(db, FOURNISSEUR, {.jour = present, .limite = 8}); });
     partie("stock", [=](auto& db) { return alertes_stock(db, 8); });

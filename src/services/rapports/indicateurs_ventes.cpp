@@ -255,10 +255,13 @@ std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtr
     avec_marge = avec_marge || filtre.tri == Tri::QTE || filtre.tri == Tri::MARGE;
     Condition c = documents(Sens::VENTE, filtre.periode, filtre.perimetre);
     if (filtre.client_id) c.et("e.tiers_id = ?", {filtre.client_id});
-    std::string tables = "(SELECT e.tiers_id, SUM(" + FACTURE + ") AS nb_documents, " + somme("e.total_net_ht", "ca_ht") + ", " +
-                         somme("e.total_ttc", "ca_ttc") + ", " + somme("e.montant_regle", "montant_regle") + ", " +
-                         somme("e.montant_restant", "montant_restant") + ", " + jour("MIN", "premiere_vente") + ", " +
-                         jour("MAX", "derniere_vente") + " FROM entetes_documents e WHERE " + c.sql +
+    const std::string autres = filtre.montants_seuls
+                                   ? ""
+                                   : ", SUM(" + FACTURE + ") AS nb_documents, " + somme("e.montant_regle", "montant_regle") +
+                                         ", " + somme("e.montant_restant", "montant_restant") + ", " +
+                                         jour("MIN", "premiere_vente") + ", " + jour("MAX", "derniere_vente");
+    std::string tables = "(SELECT e.tiers_id, " + somme("e.total_net_ht", "ca_ht") + ", " + somme("e.total_ttc", "ca_ttc") +
+                         autres + " FROM entetes_documents e WHERE " + c.sql +
                          " GROUP BY e.tiers_id) v JOIN clients c ON c.id = v.tiers_id",
                 marge;
     Condition gardes{.valeurs = std::move(c.valeurs)};
@@ -284,8 +287,9 @@ std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtr
         }
     };
     auto rows = db.fetch_all(
-        "SELECT v.tiers_id, c.code, c.raison_sociale AS nom, v.nb_documents, v.ca_ht, v.ca_ttc,"
-        " v.montant_regle, v.montant_restant, v.premiere_vente, v.derniere_vente" +
+        std::string("SELECT v.tiers_id, c.code, c.raison_sociale AS nom, v.ca_ht, v.ca_ttc") +
+            (filtre.montants_seuls ? ""
+                                   : ", v.nb_documents, v.montant_regle, v.montant_restant, v.premiere_vente, v.derniere_vente") +
             marge + " FROM " + tables + " WHERE " + gardes.sql + ordre(filtre, tri(), "c.code"),
         gardes.valeurs, premiers(filtre.limite));
     if (avec_marge) ajouter_taux(rows, "lignes_ht");

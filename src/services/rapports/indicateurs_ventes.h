@@ -17,7 +17,7 @@ struct FiltreVentes {
     Tri tri = Tri::CA;
     bool croissant = false;
     std::int64_t limite = 0;      // 0: all of them
-    bool montants_seuls = false;  // of articles and families: leaves out days and the numbers of clients and documents
+    bool montants_seuls = false;  // leaves out days, what was paid, and the numbers of clients and documents
 };
 
 /// A row an article: `code`, `designation`, `famille_code`, `famille`, `qte` (in base units), `ca_ht`, `ca_ttc`, `cout_unit`

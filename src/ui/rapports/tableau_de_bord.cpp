@@ -510,7 +510,8 @@ private:
         meilleurs_lus_.demander(
             db_,
             [=](DatabaseWorker& db) {
-                return indicateurs::ventes_par_client(db, {.periode = annee, .tri = indicateurs::Tri::TTC, .limite = 5});
+                return indicateurs::ventes_par_client(
+                    db, {.periode = annee, .tri = indicateurs::Tri::TTC, .limite = 5, .montants_seuls = true});
             },
             [this](const std::vector<Row>& clients) {
                 ui::Graphe g{.titre = tr("Meilleurs clients"),
@@ -603,8 +604,8 @@ private:
     TbGrid *clients_ = nullptr, *fournisseurs_ = nullptr, *stock_ = nullptr;
     std::vector<Row> relances_;
     std::vector<abonnements_reglages::Perimetre> perimetres_;
-    ui::Lecture envois_, chiffres_, creances_lues_, dettes_lues_, abonnements_lus_, activite_lue_, tresorerie_lue_, meilleurs_lus_,
-        relances_lues_, fournisseurs_lus_, stock_lu_;
+    ui::Lecture envois_, chiffres_, creances_lues_, dettes_lues_, abonnements_lus_, activite_lue_, tresorerie_lue_,
+        meilleurs_lus_, relances_lues_, fournisseurs_lus_, stock_lu_;
 };
 
 /// A company that has sold and spent nothing yet, or a user who may see none of it, begins with the first steps.
