@@ -119,6 +119,10 @@ bool demander(Memoire& m, const Connus& connus, const LecturesGroupees::Lecteur&
     auto demandes = demander_la_suite(m, connus, sql, en_bloc);
     if (demandes.empty()) return false;
     demandes.insert(demandes.begin(), memoire_lectures::demander(m, connus, sql, params, en_bloc));
+    if (m.verifies != connus && connus->version.est_entier()) {
+        const std::string version = question_de_version(m);
+        demandes.push_back({version, {}, false, version, [&m](const std::vector<Row>& lues) { m.version = lues; }});
+    }
     const auto repondue = demander_ensemble(m, *connus, lecteur, demandes);
     refus = repondue ? 0 : refus + 1;
     return repondue.value_or(false);

@@ -4,6 +4,7 @@
 #include "db/lectures_avancees.h"
 
 #include <algorithm>
+#include <utility>
 
 using namespace memoire_lectures;
 
@@ -84,11 +85,10 @@ static void verifier(Memoire& m, const Connus& connus, const LecturesGroupees::L
     constexpr std::size_t LECTURES_MAX = 5000;
     const std::string horloge = "SELECT " + m.db->now_expr(), de = m.db->est_firebird() ? " FROM RDB$DATABASE" : "";
     m.verifies = connus;
-    lecteur.envoyer();
+    if (m.version.empty()) lecteur.envoyer();
     Value version;
     try {
-        const auto lues =
-            lecteur.lire(horloge + ", (SELECT ecriture FROM temoins_ecriture WHERE connexion = 'reglages')" + de, {});
+        const auto lues = m.version.empty() ? lecteur.lire(question_de_version(m), {}) : std::exchange(m.version, {});
         version = lues.front().valeur(1);
         m.reglages[cle_de(horloge + de, {})] = lues;
     } catch (const ErreurBase& e) {

@@ -85,6 +85,11 @@ bool porte_sur_une_cle(const Memoire& m, const RequeteAnalysee& q, const Params&
     return place_de_la_cle(m, q, params) < params.size();
 }
 
+std::string question_de_version(const Memoire& m) {
+    return "SELECT " + m.db->now_expr() + ", (SELECT ecriture FROM temoins_ecriture WHERE connexion = 'reglages')" +
+           (m.db->est_firebird() ? " FROM RDB$DATABASE" : "");
+}
+
 RequeteAnalysee& analysee(Memoire& m, std::string_view sql) {
     const auto connu = m.modeles.find(std::string(sql));
     return connu != m.modeles.end() ? connu->second : m.modeles.emplace(sql, analyser(sql)).first->second;

@@ -22,6 +22,7 @@ public:
     std::set<std::string> tenues;  // by the open block: tables, conditions and values
     bool lit = false;
     std::shared_ptr<ReglagesConnus> verifies = {};
+    std::vector<Row> version;  // of the settings, when it came with other answers
 
     // What is asked ahead. A writing that may change answers ends a series of questions, and another begins.
     std::string operation;                                  // where in the program
@@ -69,6 +70,8 @@ RequeteAnalysee& analysee(Memoire& m, std::string_view sql);
 bool porte_sur_une_cle(const Memoire& m, const RequeteAnalysee& q, const Params& params);
 /// Where answers are kept: for good, for the operation, until something is written, or for the next time.
 Reponses& reponses(Memoire& m, const Connus& connus, RequeteAnalysee& q, bool gardee);
+/// The moment and the version of the settings, which each operation asks for once.
+std::string question_de_version(const Memoire& m);
 /// The question as it goes to the server: about all keys, if it is about one.
 Demande demander(Memoire& m, const Connus& connus, const std::string& sql, const Params& params, bool en_bloc);
 

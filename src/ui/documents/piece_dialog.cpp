@@ -374,9 +374,9 @@ void PieceDialog::figer(const std::string& motif) {
 }
 
 /// To ask before anything is written.
-bool PieceDialog::modifiable() {
+bool PieceDialog::modifiable(Verrou verrou) {
     if (!motif_.empty()) return dire(motif_, C::WARNING_TEXT), false;
-    return !verrou_.perdu() && (!a_relire_ || relire_apres_coupure());
+    return (verrou == Verrou::SANS || !verrou_.perdu()) && (!a_relire_ || relire_apres_coupure());
 }
 
 /// False when the document is not as it was shown: the user looks before he goes on.

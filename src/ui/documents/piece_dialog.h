@@ -56,7 +56,8 @@ private:
     void sur_touche(wxKeyEvent& e);
 
     bool est_mouvement() const { return types_documents::est_mouvement(type_.code); }
-    bool modifiable();
+    enum class Verrou { AVEC, SANS };
+    bool modifiable(Verrou verrou = Verrou::AVEC);
     bool relire_apres_coupure();
     void montrer_stockee();
     void montrer_refus(refus::Acte acte, std::string_view libelle = {});

@@ -131,7 +131,9 @@ void PieceDialog::recalculer_taxes() {
 // One line -----------------------------------------------------------------------------------------------------
 
 bool PieceDialog::confirmer(const LigneDocument& saisie) {
-    if (!modifiable() || (piece_->est_nouveau() && !enregistrer_entete())) return false;
+    const LecturesGroupees lectures(db_);
+    // Who holds the document is asked where it is written.
+    if (!modifiable(Verrou::SANS) || (piece_->est_nouveau() && !enregistrer_entete())) return false;
     LigneDocument ligne = saisie;
     if (ligne.depot_code.empty() && !ligne.id) ligne.depot_code = entete_->depot();
     if (lots_service::quantite_etonnante(ligne.quantite) &&

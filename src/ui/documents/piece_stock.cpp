@@ -1,7 +1,6 @@
 #include "ui/documents/piece_stock.h"
 
 #include "base/dates.h"
-#include "db/lectures_groupees.h"
 #include "services/stock/effet_stock.h"
 #include "ui/outils/widgets.h"
 #include "ui/stock/choix_lot.h"
@@ -60,7 +59,6 @@ Parts completer(wxWindow* fenetre, DatabaseWorker& db, const LigneDocument& lign
 }  // namespace
 
 Parts choisir_les_lots(wxWindow* fenetre, DatabaseWorker& db, DocumentEnCours& piece, const LigneDocument& ligne) {
-    const LecturesGroupees lectures(db);
     const std::string type = piece.entete().texte("type_document");
     const bool suivi = piece.entete().vrai("impact_stock");
     const bool sort = lots_service::document_sort_du_stock(db, type, suivi);
