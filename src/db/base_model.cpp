@@ -516,23 +516,43 @@ bool se_lit_dans_l_ordre(DatabaseWorker& db, const ModelDef& def, const std::str
                 .est_null();
 }
 
+/// "[3,17]", for `json_each`.
+std::string en_liste(const std::vector<Row>& cles) {
+    std::string liste;
+    for (const Row& row : cles) liste.append(liste.empty() ? "[" : ",").append(row.valeur(0).texte());
+    return liste.empty() ? "[]" : liste + "]";
+}
+
 /// The same for one page. Few rows are sorted once an index of texts has found them; many are met soon in the order of
 /// the list, whose index, if there is one, then serves instead.
 Requete selection_de_page(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche) {
     auto choisies = selection(db, def, recherche);
     if (def.pk != "id" || choisies.sql.find(" MATCH ") == choisies.sql.npos) return choisies;
-    const auto propres = cherchees(def).front();
-    const Termes termes(recherche);
-    if (propres.first || !db.est_courant(def.table, propres.second, termes.mots, termes.jokers)) {
-        const auto trouvees = db.fetch_all("SELECT id FROM " + def.table + choisies.sql, choisies.params, {db.BEAUCOUP, {}});
-        if (std::ssize(trouvees) < db.BEAUCOUP) {
-            std::string cles;
-            for (const auto& row : trouvees) cles.append(cles.empty() ? "" : ",").append(row.valeur(0).texte());
-            return {" WHERE id IN (SELECT value FROM json_each(?))", {"[" + cles + "]"}};
+    const std::string index = "texte_" + def.table, des_cles = "SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?",
+                      debut = " WHERE id IN (";
+    bool courant = false;
+    // Where that index alone decides, it is asked once.
+    const bool seul = choisies.sql.starts_with(debut + des_cles + ")");
+    if (seul) {
+        const auto trouvees = db.fetch_all(des_cles, {choisies.params.front()}, {5 * db.BEAUCOUP, {}});
+        courant = std::ssize(trouvees) == 5 * db.BEAUCOUP;
+        if (!courant) {
+            choisies.sql.replace(debut.size(), des_cles.size(), "SELECT value FROM json_each(?)");
+            choisies.params.front() = en_liste(trouvees);
         }
+    } else if (const auto propres = cherchees(def).front(); !propres.first) {
+        const Termes termes(recherche);
+        courant = db.est_courant(def.table, propres.second, termes.mots, termes.jokers);
+    }
+    if (!courant) {
+        const auto trouvees = db.fetch_all("SELECT id FROM " + def.table + choisies.sql, choisies.params, {db.BEAUCOUP, {}});
+        if (std::ssize(trouvees) < db.BEAUCOUP) return {debut + "SELECT value FROM json_each(?))", {en_liste(trouvees)}};
     }
     if (!recherche.tri.empty() && !se_lit_dans_l_ordre(db, def, recherche.tri)) return choisies;
-    return selection(db, def, recherche, false);
+    if (courant || !seul) return selection(db, def, recherche, false);
+    // "+": read in the order of the list, each row is looked for among those found.
+    choisies.sql.insert(debut.find("id"), "+");
+    return choisies;
 }
 
 /// No two rows are equal in the order of this column: nothing need decide after it. Firebird reads an index for no more.
