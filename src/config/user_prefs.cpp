@@ -142,7 +142,7 @@ void UserPrefs::load() {
         const auto brute = ini.valeur(l.section, l.cle);
         this->*l.champ = !brute || brute->empty() ? l.defaut : ini.liste(l.section, l.cle);
     }
-    window_sidebar = ini.drapeau("window", "sidebar_visible", true);
+    if (ini.valeur("window", "sidebar_visible")) window_sidebar = ini.drapeau("window", "sidebar_visible", true);
     for (const auto& l : listes())
         if (l.visibles) completer(this->*l.champ, this->*l.visibles, l.defaut);
 }
@@ -162,7 +162,7 @@ void UserPrefs::retenir() {
 void UserPrefs::ecrire(FichierIni& ini) const {
     for (const char* section : {"toolbar", "toolbar_groups", "sidebar", "sidebar_groups", "window"}) ini.vider(section);
     for (const auto& l : listes()) ini.mettre(l.section, l.cle, joindre(this->*l.champ, ","));
-    ini.mettre("window", "sidebar_visible", drapeau(window_sidebar));
+    if (window_sidebar) ini.mettre("window", "sidebar_visible", drapeau(*window_sidebar));
 }
 
 bool UserPrefs::is_toolbar_item_visible(std::string_view id) const {

@@ -24,7 +24,7 @@ public:
     Liste toolbar_group_order, toolbar_group_visible;
     Liste sidebar_visible, sidebar_order;
     Liste sidebar_group_order, sidebar_group_visible, sidebar_group_collapsed;
-    bool window_sidebar = true;
+    std::optional<bool> window_sidebar;  // as the user left it; absent until he opens or closes it
 
     void load();
     /// Throws when the file cannot be written; the fields keep their values.

@@ -18,6 +18,11 @@ TEST(UserPrefs, ce_que_l_on_cache_au_premier_demarrage_reste_cache) {
         prefs.save();
     }
     EXPECT_FALSE(UserPrefs().is_sidebar_item_visible("paie"));
+    UserPrefs prefs;
+    EXPECT_EQ(prefs.window_sidebar, std::nullopt) << "the screen decides until somebody does";
+    prefs.window_sidebar = true;
+    prefs.save();
+    EXPECT_EQ(UserPrefs().window_sidebar, true);
 }
 
 TEST(UserPrefs, ce_que_l_ordre_du_poste_ne_nomme_pas_se_montre) {

@@ -147,6 +147,21 @@ std::vector<Taxe> TaxeResolver::resoudre(const std::string& article_code) {
     return taxes.empty() ? *commune_ : taxes;
 }
 
+std::vector<Taxe> taxes_liees(DatabaseWorker& db, Sens sens, const std::vector<Row>& liens) {
+    // One that doesn't exist has the taxes that all have: those of the regime, or the default one.
+    const std::vector<Taxe> communes = TaxeResolver(db, sens).taxes_pour("-");
+    if (regime_taxes(db).regime != ASSUJETTI) return communes;
+    std::vector<Taxe> taxes;
+    for (const Row& lien : liens)
+        if (lien.vrai(sens == Sens::VENTE ? "s_applique_vente" : "s_applique_achat"))
+            if (const auto type = db.table("types_taxes")
+                                      .where("code", "=", lien["taxe_code"])
+                                      .where_raw("est_actif = 1 AND " + s_applique(sens))
+                                      .first())
+                taxes.push_back(lire_taxe(Row(*type).mettre("taux_personnalise", lien["taux_personnalise"])));
+    return taxes.empty() ? communes : taxes;
+}
+
 // The taxes of a line ----------------------------------------------------------------------------------------
 
 std::vector<TaxeCalculee> calculer_taxes_ligne(double net_ht, const std::vector<Taxe>& taxes) {

@@ -62,6 +62,9 @@ private:
     std::unordered_map<std::string, std::vector<Taxe>> connues_;
 };
 
+/// The taxes that an article will bear with these links, rows of TAXES_ARTICLES or TAXES_FAMILLES, before it is stored.
+std::vector<Taxe> taxes_liees(DatabaseWorker& db, Sens sens, const std::vector<Row>& liens);
+
 // The taxes of a line ----------------------------------------------------------------------------------------
 
 struct TaxeCalculee {

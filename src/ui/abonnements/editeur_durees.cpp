@@ -163,10 +163,10 @@ bool editer_grille(wxWindow* parent, DatabaseWorker& db, const std::string& arti
         "qu'elle demande. Un contrat reprend le prix de sa périodicité ; sans aucune ligne, l'article se vend à "
         "toute durée, au prix de sa fiche.",
         ui::font(9), ui::C::TEXT2);
-    note->Wrap(dialogue.FromDIP(560));
+    note->Wrap(ui::a_l_echelle(dialogue, 560));
     auto* editeur = new EditeurDurees(corps, EditeurDurees::PRIX, modifiable, [&] { return proposer(db, article_code); });
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->Add(note, 0, wxEXPAND | wxBOTTOM, dialogue.FromDIP(ui::ECART));
+    pile->Add(note, 0, wxEXPAND | wxBOTTOM, ui::a_l_echelle(dialogue, ui::ECART));
     pile->Add(editeur, 1, wxEXPAND);
     corps->SetSizer(pile);
     auto* enregistrer = new ui::Button(&dialogue, "Enregistrer",
@@ -183,7 +183,7 @@ bool editer_grille(wxWindow* parent, DatabaseWorker& db, const std::string& arti
     enregistrer->Enable(modifiable);
     dialogue.composer(new ui::Entete(&dialogue, TITRE, article_code + " — " + designation), corps,
                       {new ui::Button(&dialogue, "Annuler", {.id = wxID_CANCEL}), enregistrer});
-    ecran::dimensionner(&dialogue, dialogue.FromDIP(wxSize(640, 520)), {560, 400});
+    ecran::dimensionner(&dialogue, ui::a_l_echelle(dialogue, wxSize(640, 520)), {560, 400});
     editeur->mettre(grille(db, article_code));
     return dialogue.ShowModal() == wxID_OK;
 }

@@ -51,10 +51,10 @@ std::optional<std::string> demander_motif(wxWindow* parent, std::size_t nombre) 
         corps, tr("{n} période(s) ne seront pas facturées. Elles restent visibles dans la fiche de l'abonnement, "
                   "d'où elles peuvent être libérées.",
                   {{"n", nombre}}));
-    note->Wrap(dialogue.FromDIP(440));
+    note->Wrap(ui::a_l_echelle(dialogue, 440));
     auto* motif = new FormField(corps, "Motif");
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->Add(note, 0, wxEXPAND | wxBOTTOM, dialogue.FromDIP(ui::MARGE));
+    pile->Add(note, 0, wxEXPAND | wxBOTTOM, ui::a_l_echelle(dialogue, ui::MARGE));
     pile->Add(motif, 0, wxEXPAND);
     corps->SetSizer(pile);
     dialogue.composer(nullptr, corps,

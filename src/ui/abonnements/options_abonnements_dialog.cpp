@@ -27,14 +27,16 @@ public:
     wxWindow* parent() const { return contenu_; }
     void note(std::string_view texte) {
         auto* note = new ui::StaticText(contenu_, texte, ui::font(9), C::TEXT2);
-        note->Wrap(contenu_->FromDIP(640));
-        pile_->Add(note, 0, wxEXPAND | wxBOTTOM, contenu_->FromDIP(ui::MARGE));
+        note->Wrap(ui::a_l_echelle(contenu_, 640));
+        pile_->Add(note, 0, wxEXPAND | wxBOTTOM, ui::a_l_echelle(contenu_, ui::MARGE));
     }
-    void poser(wxWindow* widget, int part = 0) { pile_->Add(widget, part, wxEXPAND | wxBOTTOM, contenu_->FromDIP(ui::ECART)); }
+    void poser(wxWindow* widget, int part = 0) {
+        pile_->Add(widget, part, wxEXPAND | wxBOTTOM, ui::a_l_echelle(contenu_, ui::ECART));
+    }
     void rangee(std::initializer_list<wxWindow*> champs) { pile_->Add(form_row(champs, 16), 0, wxEXPAND); }
     wxWindow* finir() {
         auto* marge = new wxBoxSizer(wxVERTICAL);
-        marge->Add(pile_, 1, wxEXPAND | wxALL, contenu_->FromDIP(ui::MARGE));
+        marge->Add(pile_, 1, wxEXPAND | wxALL, ui::a_l_echelle(contenu_, ui::MARGE));
         contenu_->SetSizer(marge);
         return ecran::garnir_page(zone_, contenu_);
     }

@@ -27,12 +27,12 @@ void montrer_a_propos(wxWindow* parent, DatabaseWorker* db) {
     dialogue.SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(&dialogue);
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    if (auto* logo = ui::logo_produit(corps, 40)) pile->Add(logo, 0, wxBOTTOM, corps->FromDIP(ui::MARGE));
+    if (auto* logo = ui::logo_produit(corps, 40)) pile->Add(logo, 0, wxBOTTOM, ui::a_l_echelle(corps, ui::MARGE));
     const auto ligne = [&](const std::string& contenu, const wxFont& police, const wxColour& couleur) {
         auto* widget = new ui::StaticText(corps, "", police, couleur);
         widget->SetLabelText(contenu);
-        widget->Wrap(corps->FromDIP(380));
-        pile->Add(widget, 0, wxBOTTOM, corps->FromDIP(ui::ECART));
+        widget->Wrap(ui::a_l_echelle(corps, 380));
+        pile->Add(widget, 0, wxBOTTOM, ui::a_l_echelle(corps, ui::ECART));
     };
     ligne(tr("Version {version}", {{"version", APP_VERSION}}), ui::black(14), ui::C::TEXT);
     ligne(texte, ui::font(10), ui::C::TEXT);

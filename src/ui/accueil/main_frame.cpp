@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/fichiers.h"
 #include "modules/droits_model.h"
+#include "modules/societe_model.h"
 #include "services/droits/rbac.h"
 #include "ui/accueil/barre_outils.h"
 #include "ui/accueil/changement_base.h"
@@ -17,6 +18,7 @@
 #include "ui/navigation/commandes_fenetre.h"
 #include "ui/outils/application.h"
 #include "ui/outils/capacites.h"
+#include "ui/outils/ecran.h"
 #include "ui/outils/toast.h"
 #include "utils/journal.h"
 
@@ -25,11 +27,12 @@ using ui::C;
 namespace {
 
 constexpr const char* NOM = "ui.accueil.main_frame";
+constexpr int LARGEUR_AVEC_NAV = 1100;  // on a narrower screen the sidebar begins closed
 
 /// Its texts begin at one place in their field and stand on one line, whatever other font a sign in them comes from.
-class BarreEtat : public wxStatusBar {
+class BarreEtat : public ui::AEchelle<wxStatusBar> {
 public:
-    explicit BarreEtat(wxWindow* parent) : wxStatusBar(parent, wxID_ANY, wxSTB_ELLIPSIZE_END) {
+    explicit BarreEtat(wxWindow* parent) : AEchelle(parent, wxID_ANY, wxSTB_ELLIPSIZE_END) {
         const int largeurs[] = {-3, -2, -1, FromDIP(90)}, plats[] = {wxSB_FLAT, wxSB_FLAT, wxSB_FLAT, wxSB_FLAT};
         SetFieldsCount(4, largeurs);
         SetStatusStyles(4, plats);
@@ -85,7 +88,8 @@ MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
     p.notebook->set_fond(new PageSansBase(p.notebook, ouvrir));
     p.notebook->on_change([this] { montrer_ecran(); });
     p.largeur_nav = FromDIP(NavPanel::LARGEUR);
-    if (prefs.window_sidebar) {
+    const wxSize place = ecran::zone_pour(this).GetSize();
+    if (prefs.window_sidebar.value_or(place.x >= FromDIP(LARGEUR_AVEC_NAV))) {
         p.separation->SplitVertically(p.nav, p.notebook, p.largeur_nav);
     } else {
         p.nav->Hide();
@@ -103,7 +107,7 @@ MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
     p.assistant = std::make_unique<HoteAssistant>(*this, corps, [this] { renommer_bascules(); });
 
     SetStatusBar(new BarreEtat(this));
-    SetStatusText(en_wx("  ● " + tr("Prêt")));
+    mettre_au_repos(en_wx("  ● " + tr("Prêt")));
 
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent& e) {
         if (!point_de_vente::fermer() && e.CanVeto()) {
@@ -121,7 +125,9 @@ MainFrame::MainFrame(BaseRejointe db, UserPrefs& prefs)
         else
             e.Skip();
     });
-    SetMinSize(FromDIP(wxSize(900, 520)));
+    wxSize minimum = FromDIP(wxSize(900, 520));
+    minimum.DecTo(place);
+    SetMinSize(minimum);
     SetSize(FromDIP(wxSize(1024, 640)));
     Centre();
     Maximize();
@@ -172,7 +178,12 @@ void MainFrame::rouvrir_base(const Connexion& connexion) {
 
 void MainFrame::navigate(std::string_view panel_id) {
     const auto* entree = catalogue_navigation::trouver(panel_id);
-    if (entree && !entree->ouvre.empty()) return navigate(entree->ouvre);
+    if (entree && !entree->ouvre.empty()) {
+        navigate(entree->ouvre);
+        auto* liste = dynamic_cast<AvecCreation*>(ecran());
+        if (liste && entree->barre.groupe == "CREATION") liste->proposer_creation();
+        return;
+    }
     for (const auto& type : parties_->offre.types())
         if (panel_id == "doc_" + type.code) return navigate(std::string(type.panel_id));
     if (entree && entree->nature != catalogue_navigation::Nature::ECRAN)
@@ -243,6 +254,9 @@ void MainFrame::refresh_modules() {
     p.barre->montrer(p.offre, p.prefs);
     renommer_bascules();
     SetStatusText(en_wx("  " + droits_model::nom_complet(rbac().user())), 2);
+    const std::string societe = sans_echec(
+        NOM, std::string(), [&] { return p.db ? societe_model::parametres(*p.db).texte("raison_sociale") : std::string(); });
+    mettre_au_repos(en_wx("  " + (societe.empty() ? "● " + tr("Prêt") : societe)));
     p.nav->Enable(db());
     p.barre->Enable(db());
     p.assistant->servir(p.db.get());

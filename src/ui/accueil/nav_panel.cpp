@@ -53,7 +53,7 @@ wxWindow* logo(wxWindow* parent) {
     auto* logo = new ui::Panel(parent);
     logo->SetLayoutDirection(wxLayout_LeftToRight);  // a name reads so in every language
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
-    if (auto* marque = ui::marque_produit(logo, 30)) rangee->Add(marque, 0, wxRIGHT, logo->FromDIP(ui::ECART));
+    if (auto* marque = ui::marque_produit(logo, 30)) rangee->Add(marque, 0, wxRIGHT, ui::a_l_echelle(logo, ui::ECART));
     const std::string nom = produit::actuel().nom;
     for (const auto& [partie, couleur] :
          {std::pair{nom.substr(0, 2), C::SIDEBAR_ATXT}, {nom.substr(2), vn_theme::colour(vn_theme::BLUE_LIGHT)}}) {
@@ -68,10 +68,10 @@ wxWindow* logo(wxWindow* parent) {
 }  // namespace
 
 /// The groups and their entries, drawn. The arrow keys move a cursor, Enter or the space bar opens what it is on.
-class NavPanel::Liste : public wxScrolledCanvas {
+class NavPanel::Liste : public ui::AEchelle<wxScrolledCanvas> {
 public:
     Liste(wxWindow* parent, UserPrefs& prefs, std::function<void(std::string_view)> ouvrir)
-        : wxScrolledCanvas(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxVSCROLL | wxWANTS_CHARS | wxBORDER_NONE),
+        : AEchelle(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxVSCROLL | wxWANTS_CHARS | wxBORDER_NONE),
           prefs_(prefs),
           ouvrir_(std::move(ouvrir)),
           miroir_(parent->GetLayoutDirection() == wxLayout_RightToLeft) {

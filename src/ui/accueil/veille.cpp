@@ -45,7 +45,7 @@ void ouvrir_messagerie(wxWindow* parent, DatabaseWorker& db, const std::string& 
     ui::Dialog fenetre(parent, "Messagerie");
     fenetre.SetBackgroundColour(ui::C::SURFACE);
     auto* messagerie = new MessageriePanel(&fenetre, db);
-    messagerie->SetMinSize(fenetre.FromDIP(wxSize(760, 420)));
+    messagerie->SetMinSize(ui::a_l_echelle(fenetre, wxSize(760, 420)));
     fenetre.composer(nullptr, messagerie, {new ui::Button(&fenetre, "Fermer", {.id = wxID_CANCEL})});
     fenetre.CentreOnParent();
     messagerie->ouvrir_conversation(login);

@@ -35,9 +35,9 @@ std::vector<std::string> dans_l_ordre() {
 }
 
 /// Links lead to other topics, and nowhere else.
-class PageAide : public wxHtmlWindow {
+class PageAide : public ui::AEchelle<wxHtmlWindow> {
 public:
-    PageAide(wxWindow* parent, AideWindow& fenetre) : wxHtmlWindow(parent), fenetre_(fenetre) { SetBorders(FromDIP(20)); }
+    PageAide(wxWindow* parent, AideWindow& fenetre) : AEchelle(parent), fenetre_(fenetre) { SetBorders(FromDIP(20)); }
 
 private:
     void OnLinkClicked(const wxHtmlLinkInfo& lien) override {
@@ -92,7 +92,8 @@ AideWindow::~AideWindow() {
 void AideWindow::construire_menus() {
     const auto entree = [this](wxMenu* menu, const char* libelle, ui::Action action, wxItemKind genre = wxITEM_NORMAL) {
         auto* e = menu->Append(wxID_ANY, en_wx(tr(libelle)), wxString(), genre);
-        Bind(wxEVT_MENU, [action = std::move(action)](wxCommandEvent&) { action(); }, e->GetId());
+        Bind(
+            wxEVT_MENU, [action = std::move(action)](wxCommandEvent&) { action(); }, e->GetId());
         return e;
     };
     auto *aide = new wxMenu, *navigation = new wxMenu, *affichage = new wxMenu;
@@ -138,13 +139,14 @@ wxWindow* AideWindow::construire_manque() {
     pile->Add(new ui::StaticText(panneau, "Fichier d'aide introuvable", ui::bold(13), ui::C::DANGER_TEXT), 0,
               wxALIGN_CENTRE | wxALL, FromDIP(ui::ECART));
     std::string fichiers_attendus;
-    for (const char* nom : {"toc.json", "aide.html"}) fichiers_attendus += "\n    " + fichiers::en_texte(aide_index::fichier(nom));
-    pile->Add(new ui::StaticText(panneau,
-                                 tr("Le manuel n'a pas pu être chargé. Les fichiers suivants sont attendus :") + "\n" +
-                                     fichiers_attendus + "\n\n" +
-                                     tr("Réinstallez l'application ou restaurez le dossier « help »."),
-                                 ui::font(10), ui::C::TEXT2),
-              0, wxALIGN_CENTRE | wxALL, FromDIP(ui::ECART));
+    for (const char* nom : {"toc.json", "aide.html"})
+        fichiers_attendus += "\n    " + fichiers::en_texte(aide_index::fichier(nom));
+    pile->Add(
+        new ui::StaticText(panneau,
+                           tr("Le manuel n'a pas pu être chargé. Les fichiers suivants sont attendus :") + "\n" +
+                               fichiers_attendus + "\n\n" + tr("Réinstallez l'application ou restaurez le dossier « help »."),
+                           ui::font(10), ui::C::TEXT2),
+        0, wxALIGN_CENTRE | wxALL, FromDIP(ui::ECART));
     pile->AddStretchSpacer();
     panneau->SetSizer(pile);
     SetStatusText(en_wx(tr("Aide indisponible")));
@@ -164,9 +166,9 @@ wxWindow* AideWindow::construire_navigation(wxWindow* parent) {
         chercher();
     });
     pile->Add(recherche_, 0, wxEXPAND | wxALL, FromDIP(6));
-    arbre_ = new wxTreeCtrl(panneau, wxID_ANY, wxDefaultPosition, wxDefaultSize,
-                            wxTR_HIDE_ROOT | wxTR_HAS_BUTTONS | wxTR_LINES_AT_ROOT | wxTR_SINGLE | wxTR_FULL_ROW_HIGHLIGHT |
-                                wxBORDER_NONE);
+    arbre_ = new wxTreeCtrl(
+        panneau, wxID_ANY, wxDefaultPosition, wxDefaultSize,
+        wxTR_HIDE_ROOT | wxTR_HAS_BUTTONS | wxTR_LINES_AT_ROOT | wxTR_SINGLE | wxTR_FULL_ROW_HIGHLIGHT | wxBORDER_NONE);
     arbre_->SetFont(ui::font(10));
     arbre_->SetBackgroundColour(ui::C::SURFACE);
     arbre_->SetForegroundColour(ui::C::TEXT);

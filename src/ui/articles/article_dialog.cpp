@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/articles_model.h"
+#include "modules/devise.h"
 #include "modules/modeles.h"
 #include "modules/societe_model.h"
 #include "modules/stock_model.h"
@@ -21,8 +22,11 @@
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/formulaire.h"
 #include "ui/tarification/grille_taxes.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
+
+#include <array>
 
 using namespace fiche;
 
@@ -30,6 +34,8 @@ namespace {
 
 constexpr const char *STOCK = "② Stock & Dépôt", *PRIX = "③ Prix & Remises", *TAXES = "⑤ Taxes", *STOCK_ACTUEL = "⑥ Stock actuel",
                      *COMPOSITION = "⑧ Composition", *COMPTE = "⑨ Compte", *DOCUMENTS = "⑩ Documents";
+
+constexpr std::array PRIX_DE_VENTE = {"prix_vente_ht", "prix_vente_ht_gros", "prix_vente_ht_demi_gros"};
 
 const FicheDef FICHE_ARTICLE = {
     .modele = ARTICLES,
@@ -310,6 +316,16 @@ void ArticleDialog::page_garnie(std::string_view titre) {
         champ("gere_peremption").sur_changement([this] { suivre_lots(true); });
         suivre_stock();
         suivre_lots();
+    } else if (titre == PRIX) {
+        for (const char* prix : PRIX_DE_VENTE)
+            champ(prix).sur_changement([this, prix] {
+                champ(prix).clear_error();
+                dire_les_prix();
+            });
+        tarifs_->GetParent()->Bind(wxEVT_SHOW, [this](wxShowEvent& e) {  // taxes may have changed on their page
+            if (e.IsShown()) dire_les_prix();
+            e.Skip();
+        });
     } else if (titre == TAXES) {
         champ("non_soumis_taxes").sur_changement([this] { taxes_->Enable(!champ("non_soumis_taxes").valeur().vrai()); });
     }
@@ -556,6 +572,18 @@ bool ArticleDialog::ecrire(BaseModel& article, const std::vector<std::string>& c
     return true;
 }
 
+void ArticleDialog::dire_les_prix() {
+    const bool soumis = !champ("non_soumis_taxes").valeur().vrai();
+    const double coefficient =
+        soumis ? taxes_service::coefficient_ttc(taxes_service::taxes_liees(db(), Sens::VENTE, taxes_->liens())) : 1;
+    tarifs_->taxer(coefficient);
+    const Devise devise(db());
+    for (const char* prix : PRIX_DE_VENTE) {
+        const double ht = champ(prix).valeur().reel(), ttc = devise.arrondir(ht * coefficient);
+        champ(prix).set_note(devise.egal(ht, ttc) ? "" : tr("Le client paie {montant}.", {{"montant", affichage::argent(ttc)}}));
+    }
+}
+
 bool ArticleDialog::confirmer_enregistrement(const Row&) {
     if (const std::string refus = refus_stock_initial(); !refus.empty()) {
         montrer_page(STOCK);
@@ -564,7 +592,15 @@ bool ArticleDialog::confirmer_enregistrement(const Row&) {
         return false;
     }
     const bool tarifs = tarifs_->valider(), taxes = taxes_->valider();
-    if (tarifs && taxes) return true;
+    if (tarifs && taxes) {
+        const bool sans_prix = fiche().est_nouveau() && champ("est_vendu").valeur().vrai() &&
+                               champ("prix_vente_ht").valeur().reel() <= 0 && !tarifs_->a_un_prix();
+        if (!sans_prix || std::exchange(sans_prix_dit_, true)) return true;
+        montrer_page(PRIX);
+        champ("prix_vente_ht").set_error(tr("Sans prix, l'article se vendra 0. Enregistrez encore pour le garder ainsi."));
+        champ("prix_vente_ht").controle()->SetFocus();
+        return false;
+    }
     montrer_page(tarifs ? TAXES : PRIX);
     ui::messageBox("La valeur doit être numérique.", "Validation du formulaire", wxOK | wxICON_WARNING, this);
     return false;

@@ -44,6 +44,8 @@ private:
 
     /// Why the first stock of a new article can't come in; empty when it can, or when there is none.
     std::string refus_stock_initial();
+    /// Under each price before tax, what the client pays.
+    void dire_les_prix();
     void suivre_famille();
     void prendre_taxes(const std::string& famille);
     void proposer_codes(const std::string& famille);
@@ -76,7 +78,8 @@ private:
     ui::Button* voir_composition_ = nullptr;
     PageComposition* page_composition_ = nullptr;
     OngletDocumentsArticle* documents_ = nullptr;
-    bool page_stock_ = false;  // its fields are made
+    bool page_stock_ = false;     // its fields are made
+    bool sans_prix_dit_ = false;  // the user knows that it would sell for nothing
     struct PageLue {
         wxWindow* page;
         std::function<void()> lire;

@@ -157,7 +157,7 @@ void interroger_article(wxWindow* parent, DatabaseWorker& db, const std::string&
     dialogue.composer(new ui::Entete(&dialogue, titrer(a_traduire("Documents contenant « {code} — {designation} »"))), documents,
                       {new ui::Button(&dialogue, "Aperçu PDF", {.action = [documents] { documents->imprimer(); }, .icone = ""}),
                        new ui::Button(&dialogue, "Fermer", {.id = wxID_CANCEL})});
-    dialogue.SetSize(dialogue.FromDIP(wxSize(1180, 620)));
+    dialogue.SetSize(ui::a_l_echelle(dialogue, wxSize(1180, 620)));
     dialogue.CentreOnParent();
     documents->montrer(code);
     dialogue.ShowModal();

@@ -98,6 +98,17 @@ void GrilleTarifs::calculer(const Rangee& rangee) {
     rangee.calcule->mettre(prix > 0 ? affichage::prix(autre) : "");
 }
 
+void GrilleTarifs::taxer(double coefficient) {
+    if (coefficient_ == coefficient) return;
+    coefficient_ = coefficient;
+    for (const Rangee& rangee : rangees_) calculer(rangee);
+}
+
+bool GrilleTarifs::a_un_prix() const {
+    return std::ranges::any_of(rangees_,
+                               [](const Rangee& r) { return affichage::lire_montant(r.saisi->valeur()).value_or(0) > 0; });
+}
+
 bool GrilleTarifs::modifiee() const {
     return std::ranges::any_of(rangees_, [](const Rangee& r) { return r.saisi->valeur() != r.depart; });
 }

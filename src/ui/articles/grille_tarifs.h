@@ -11,6 +11,10 @@ public:
 
     /// Shows the prices of this article; an empty code stands for a new one.
     void montrer(const std::string& article_code);
+    /// A price with taxes over the same without, when the taxes have changed on the sheet.
+    void taxer(double coefficient);
+    /// Whether one has a price.
+    bool a_un_prix() const;
     bool modifiee() const;
     /// Marks the prices that are no numbers; false when there is one.
     bool valider();

@@ -28,8 +28,8 @@ wxSizer* rangee_de_cartes(ui::Panel* page, std::vector<ui::KpiCard*>& cartes, st
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     for (const ui::Indicateur& indicateur : indicateurs) {
         auto* carte = cartes.emplace_back(new ui::KpiCard(page, indicateur));
-        carte->SetMinSize(page->FromDIP(wxSize(170, 104)));
-        rangee->Add(carte, 1, rangee->IsEmpty() ? 0 : wxLEFT, page->FromDIP(ui::ECART));
+        carte->SetMinSize(ui::a_l_echelle(page, wxSize(170, 104)));
+        rangee->Add(carte, 1, rangee->IsEmpty() ? 0 : wxLEFT, ui::a_l_echelle(page, ui::ECART));
     }
     return rangee;
 }

@@ -51,7 +51,7 @@ public:
     wxString GetSupportedTags() override { return L"BULLE,LIGNE"; }
     bool HandleTag(const wxHtmlTag& tag) override {
         const wxWindow& fenetre = *m_WParser->GetWindowInterface()->GetHTMLWindow();
-        const int marge = fenetre.FromDIP(ui::ECART + 2);
+        const int marge = ui::a_l_echelle(fenetre, ui::ECART + 2);
         m_WParser->CloseContainer();
         wxHtmlContainerCell* ligne = m_WParser->OpenContainer();
         if (tag.GetName() == L"BULLE") {
@@ -61,7 +61,7 @@ public:
             ligne->SetIndent(marge / 2, wxHTML_INDENT_BOTTOM);
             m_WParser->SetContainer(new Bulle(ligne, marge));
         } else {
-            ligne->SetIndent(fenetre.FromDIP(5), wxHTML_INDENT_TOP);
+            ligne->SetIndent(ui::a_l_echelle(fenetre, 5), wxHTML_INDENT_TOP);
         }
         ParseInner(tag);
         m_WParser->SetContainer(ligne);
@@ -74,7 +74,7 @@ public:
 }  // namespace
 
 Conversation::Conversation(wxWindow* parent, std::function<void(const std::string&)> essayer)
-    : wxHtmlWindow(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxHW_SCROLLBAR_AUTO | wxBORDER_NONE),
+    : AEchelle(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxHW_SCROLLBAR_AUTO | wxBORDER_NONE),
       essayer_(std::move(essayer)) {
     m_Parser->AddTagHandler(new Balises);
     SetBorders(FromDIP(ui::ECART + 4));

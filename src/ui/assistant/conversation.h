@@ -2,6 +2,8 @@
 // What was asked and answered, one under the other: questions in a bubble at the right, answers across the page. Its texts can be
 // selected and copied.
 
+#include "ui/outils/echelle.h"
+
 #include <wx/html/htmlwin.h>
 #include <functional>
 #include <string>
@@ -10,7 +12,7 @@
 
 inline constexpr const char* NOM_ASSISTANT = "Nilo";
 
-class Conversation : public wxHtmlWindow {
+class Conversation : public ui::AEchelle<wxHtmlWindow> {
 public:
     /// `essayer` receives an example that was clicked.
     Conversation(wxWindow* parent, std::function<void(const std::string&)> essayer);

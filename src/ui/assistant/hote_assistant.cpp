@@ -105,16 +105,15 @@ void HoteAssistant::suivre(wxWindow* fenetre) {
 // Placing ------------------------------------------------------------------------------------------------------------------
 
 void HoteAssistant::creer() {
-    panneau_ =
-        new AssistantPanel(&principale_, {.masquer = [this] { afficher(false); },
-                                          .changer_de_place = [this] { changer_de_place(); },
-                                          .opacite = [this](int p, bool retenue) { regler_opacite(p, retenue); },
-                                          .ecran =
-                                              [this] {
-                                                  std::vector<wxWindow*> fenetres{principale_.ecran()};
-                                                  if (suivie_) fenetres.insert(fenetres.begin(), suivie_);
-                                                  return contexte_ecran::lire(std::move(fenetres));
-                                              }});
+    panneau_ = new AssistantPanel(&principale_, {.masquer = [this] { afficher(false); },
+                                                 .changer_de_place = [this] { changer_de_place(); },
+                                                 .opacite = [this](int p, bool retenue) { regler_opacite(p, retenue); },
+                                                 .ecran =
+                                                     [this] {
+                                                         std::vector<wxWindow*> fenetres{principale_.ecran()};
+                                                         if (suivie_) fenetres.insert(fenetres.begin(), suivie_);
+                                                         return contexte_ecran::lire(std::move(fenetres));
+                                                     }});
     panneau_->servir(principale_.db());
 }
 
@@ -134,7 +133,7 @@ void HoteAssistant::placer() {
             fenetre_ = new ui::Frame(suivie_ ? suivie_ : &principale_, NOM_ASSISTANT,
                                      wxCAPTION | wxCLOSE_BOX | wxRESIZE_BORDER | wxFRAME_FLOAT_ON_PARENT | wxFRAME_NO_TASKBAR);
             fenetre_->SetSizer(new wxBoxSizer(wxVERTICAL));
-            fenetre_->SetMinSize(fenetre_->FromDIP(wxSize(260, 300)));
+            fenetre_->SetMinSize(ui::a_l_echelle(fenetre_, wxSize(260, 300)));
             ui::repondre_toujours(fenetre_);
             fenetre_->Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent& e) {
                 if (!e.CanVeto()) return e.Skip();
@@ -170,12 +169,12 @@ void HoteAssistant::fermer_fenetre() {
 /// Where it was left, if that is still on a screen; else in the bottom right corner of the main window.
 void HoteAssistant::situer() {
     const wxRect zone = ecran::zone_pour(&principale_);
-    const wxSize taille(std::min(prefs_->largeur.value_or(principale_.FromDIP(AssistantPanel::LARGEUR)), zone.width),
-                        std::min(prefs_->hauteur.value_or(principale_.FromDIP(HAUTEUR)), zone.height));
+    const wxSize taille(std::min(prefs_->largeur.value_or(ui::a_l_echelle(principale_, AssistantPanel::LARGEUR)), zone.width),
+                        std::min(prefs_->hauteur.value_or(ui::a_l_echelle(principale_, HAUTEUR)), zone.height));
     wxPoint place(prefs_->x.value_or(0), prefs_->y.value_or(0));
     if (!prefs_->x || !prefs_->y || !zone.Contains(place + wxPoint(40, 20)))
         place = (principale_.IsMaximized() ? zone : principale_.GetRect()).GetBottomRight() - taille -
-                principale_.FromDIP(wxSize(24, 48));
+                ui::a_l_echelle(principale_, wxSize(24, 48));
     place.x = std::clamp(place.x, zone.x, zone.GetRight() + 1 - taille.x);
     place.y = std::clamp(place.y, zone.y, zone.GetBottom() + 1 - taille.y);
     fenetre_->SetSize({place, taille});

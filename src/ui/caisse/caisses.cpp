@@ -120,7 +120,7 @@ void gerer_les_caisses(wxWindow* parent, DatabaseWorker& db) {
     ui::Dialog dialogue(parent, "Gestion des caisses");
     dialogue.composer(new ui::Entete(&dialogue, "Gestion des caisses"), new ListePanel(&dialogue, db, LISTE_CAISSES),
                       {new ui::Button(&dialogue, "Fermer", {.id = wxID_CANCEL})});
-    ecran::dimensionner(&dialogue, dialogue.FromDIP(wxSize(760, 520)), {640, 420});
+    ecran::dimensionner(&dialogue, ui::a_l_echelle(dialogue, wxSize(760, 520)), {640, 420});
     dialogue.CentreOnParent();
     dialogue.ShowModal();
 }

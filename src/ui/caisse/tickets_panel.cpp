@@ -239,9 +239,9 @@ void montrer_tickets(wxWindow* parent, DatabaseWorker& db, std::int64_t session_
     const std::string titre = tr("Tickets de la session {numero}", {{"numero", sessions_caisse::lire(db, session_id)["numero"]}});
     ui::Dialog dialogue(parent, titre);
     auto* fermer = new ui::Button(&dialogue, "Fermer", {.id = wxID_CANCEL});
-    fermer->SetMinSize(dialogue.FromDIP(wxSize(160, 56)));  // for a finger
+    fermer->SetMinSize(ui::a_l_echelle(dialogue, wxSize(160, 56)));  // for a finger
     dialogue.composer(nullptr, new TicketsPanel(&dialogue, db, session_id), {fermer});
-    ecran::dimensionner(&dialogue, dialogue.FromDIP(wxSize(1000, 640)), {700, 460});
+    ecran::dimensionner(&dialogue, ui::a_l_echelle(dialogue, wxSize(1000, 640)), {700, 460});
     dialogue.CentreOnParent();
     dialogue.ShowModal();
 }

@@ -234,7 +234,7 @@ void montrer_documents_compte(wxWindow* parent, DatabaseWorker& db, Vue vue, con
     onglet->set_cible(tiers);
     onglet->afficher();
     dialogue.composer(nullptr, onglet, {new ui::Button(&dialogue, "Fermer", {.id = wxID_CANCEL})});
-    ecran::dimensionner(&dialogue, dialogue.FromDIP(wxSize(860, 520)), {480, 320});
+    ecran::dimensionner(&dialogue, ui::a_l_echelle(dialogue, wxSize(860, 520)), {480, 320});
     dialogue.CentreOnParent();
     dialogue.ShowModal();
 }

@@ -66,15 +66,14 @@ ListeDef decrire(DatabaseWorker& db, const std::string& type) {
     return {
         .modele = ENTETES_DOCUMENTS,
         .titre = titre,
-        .fiche =
-            [type](wxWindow* parent, DatabaseWorker& db, const Value& cle, const Parcours&) {
-                if (cle.est_null()) return ouvrir_piece(parent, db, type, "");
-                const Value numero = db.fetch_scalar("SELECT numero FROM entetes_documents WHERE id = ?", {cle});
-                if (!numero.est_vide()) return ouvrir_piece(parent, db, type, numero.texte());
-                ui::messageBox("Cet enregistrement n'existe plus : il a été supprimé entre-temps.", "Ouverture impossible",
-                               wxOK | wxICON_WARNING, parent);
-                return IssueFiche::SUPPRIMEE;
-            },
+        .fiche = [type](wxWindow* parent, DatabaseWorker& db, const Value& cle, const Parcours&) -> IssueFiche {
+            if (cle.est_null()) return ouvrir_piece(parent, db, type, "");
+            const Value numero = db.fetch_scalar("SELECT numero FROM entetes_documents WHERE id = ?", {cle});
+            if (!numero.est_vide()) return ouvrir_piece(parent, db, type, numero.texte());
+            ui::messageBox("Cet enregistrement n'existe plus : il a été supprimé entre-temps.", "Ouverture impossible",
+                           wxOK | wxICON_WARNING, parent);
+            return IssueFiche::SUPPRIMEE;
+        },
         .colonnes = std::move(colonnes),
         .indice = "N°, tiers, référence, montant…",
         .nouveau = textes->nouveau,

@@ -106,7 +106,8 @@ protected:
         };
         egal("type_document", codes_types_[static_cast<std::size_t>(type_->GetSelection())]);
         egal("statut", codes_statuts_[static_cast<std::size_t>(statut_->GetSelection())]);
-        if (const auto& etat = filtres_documents::etats_reglement()[static_cast<std::size_t>(etat_->GetSelection())]; !etat.condition.empty())
+        if (const auto& etat = filtres_documents::etats_reglement()[static_cast<std::size_t>(etat_->GetSelection())];
+            !etat.condition.empty())
             recherche.et(etat.condition);
         if (const std::string du = du_->valeur(); !du.empty()) recherche.et("date_document >= ?", {du});
         // A stored day may carry its hour.
@@ -130,8 +131,8 @@ protected:
         const bool melanges = type_->GetSelection() <= 0;
         return [=, this, &modele = def_.modele](DatabaseWorker& db) {
             const Row totaux = modeles::calculer(db, modele, recherche,
-                                                 somme("total_ht", "ht", melanges) + ", " +
-                                                     somme("total_ttc", "ttc", melanges) + ", count(*) AS nombre")
+                                                 somme("total_ht", "ht", melanges) + ", " + somme("total_ttc", "ttc", melanges) +
+                                                     ", count(*) AS nombre")
                                    .front();
             return Bilan{totaux.entier("nombre"), [=, this] {
                              totaux_ = totaux;
@@ -192,7 +193,7 @@ void interroger_tiers(wxWindow* parent, DatabaseWorker& db, tiers_model::Type ty
         auto* valeur = new ui::StaticText(totaux, "", ui::bold(12));
         colonne->Add(new ui::StaticText(totaux, titre_du_total, ui::bold(8), C::TEXT2));
         colonne->Add(valeur);
-        rangee->Add(colonne, 0, wxRIGHT, dialogue.FromDIP(ui::MARGE * 2));
+        rangee->Add(colonne, 0, wxRIGHT, ui::a_l_echelle(dialogue, ui::MARGE * 2));
         return valeur;
     };
     auto *ht = bloc("TOTAL HT"), *ttc = bloc("TOTAL TTC");
@@ -207,7 +208,7 @@ void interroger_tiers(wxWindow* parent, DatabaseWorker& db, tiers_model::Type ty
                       {new ui::Button(&dialogue, "Aperçu PDF", {.action = [pieces] { pieces->on_print(); }, .icone = ""}),
                        new ui::Button(&dialogue, "Fermer", {.habit = ui::Habit::PRIMAIRE, .id = wxID_CANCEL})},
                       totaux);
-    ecran::dimensionner(&dialogue, dialogue.FromDIP(wxSize(1000, 620)));
+    ecran::dimensionner(&dialogue, ui::a_l_echelle(dialogue, wxSize(1000, 620)));
     dialogue.CentreOnParent();
     pieces->SetFocus();
     dialogue.ShowModal();

@@ -61,7 +61,7 @@ bool permise(const Tache& tache) {
 wxWindow* refus(wxWindow* parent) {
     auto* mot = new ui::StaticText(parent, "Cette fonction ne vous est pas ouverte. Demandez-la à votre administrateur.",
                                    ui::font(10), C::TEXT2);
-    mot->Wrap(parent->FromDIP(360));
+    mot->Wrap(ui::a_l_echelle(parent, 360));
     return mot;
 }
 

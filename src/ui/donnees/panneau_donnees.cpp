@@ -95,7 +95,7 @@ void montrer_rapport(wxWindow* parent, std::string_view titre, const std::string
     fenetre.SetBackgroundColour(C::CARD);
     auto* corps = new ui::TextCtrl(&fenetre, "", wxTE_MULTILINE | wxTE_READONLY);
     corps->mettre(texte);
-    corps->SetMinSize(fenetre.FromDIP(wxSize(600, 340)));
+    corps->SetMinSize(ui::a_l_echelle(fenetre, wxSize(600, 340)));
     fenetre.composer(nullptr, corps, {new ui::Button(&fenetre, "Fermer", {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK})});
     fenetre.CentreOnParent();
     fenetre.ShowModal();

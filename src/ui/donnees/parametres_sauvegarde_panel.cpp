@@ -53,13 +53,13 @@ std::optional<Cles> choisir(wxWindow* parent, std::string_view titre, std::strin
     fenetre.SetBackgroundColour(C::SURFACE);
     auto* corps = new ui::Panel(&fenetre);
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->Add(new ui::StaticText(corps, intro, ui::font(10), C::TEXT2), 0, wxBOTTOM, fenetre.FromDIP(10));
+    pile->Add(new ui::StaticText(corps, intro, ui::font(10), C::TEXT2), 0, wxBOTTOM, ui::a_l_echelle(fenetre, 10));
     ui::Entrees libelles;
     for (const Groupe& groupe : groupes) libelles.emplace_back(groupe.libelle);
     auto* coches = new Coches(corps, libelles, true, "Tout cocher", "Tout décocher");
     pile->Add(coches, 1, wxEXPAND);
     corps->SetSizer(pile);
-    corps->SetMinSize(fenetre.FromDIP(wxSize(400, 380)));
+    corps->SetMinSize(ui::a_l_echelle(fenetre, wxSize(400, 380)));
     fenetre.composer(nullptr, corps,
                      {new ui::Button(&fenetre, "Annuler", {.id = wxID_CANCEL}),
                       new ui::Button(&fenetre, "Continuer", {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK})});
@@ -105,8 +105,8 @@ bool verifier(wxWindow* parent, Analyse& analyse) {
     auto* pile = new wxBoxSizer(wxVERTICAL);
     auto* resume = new ui::TextCtrl(corps, "", wxTE_MULTILINE | wxTE_READONLY);
     resume->mettre(resumer(analyse));
-    resume->SetMinSize(fenetre.FromDIP(wxSize(640, 170)));
-    pile->Add(resume, 1, wxEXPAND | wxBOTTOM, fenetre.FromDIP(10));
+    resume->SetMinSize(ui::a_l_echelle(fenetre, wxSize(640, 170)));
+    pile->Add(resume, 1, wxEXPAND | wxBOTTOM, ui::a_l_echelle(fenetre, 10));
     std::vector<Conflit*> conflits;
     ui::Entrees entrees;
     for (Table& table : analyse.tables)
@@ -126,10 +126,10 @@ bool verifier(wxWindow* parent, Analyse& analyse) {
         auto* mot = new ui::StaticText(
             corps, "Valeurs déjà existantes — cochez celles à écraser (décochées = conservées telles quelles) :", ui::bold(9),
             C::TEXT2);
-        mot->Wrap(fenetre.FromDIP(600));
-        pile->Add(mot, 0, wxBOTTOM, fenetre.FromDIP(4));
+        mot->Wrap(ui::a_l_echelle(fenetre, 600));
+        pile->Add(mot, 0, wxBOTTOM, ui::a_l_echelle(fenetre, 4));
         coches = new Coches(corps, entrees, false, "Tout écraser", "Tout ignorer");
-        coches->SetMinSize(fenetre.FromDIP(wxSize(-1, 200)));
+        coches->SetMinSize(ui::a_l_echelle(fenetre, wxSize(-1, 200)));
         pile->Add(coches, 1, wxEXPAND);
     }
     corps->SetSizer(pile);

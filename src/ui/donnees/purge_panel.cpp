@@ -67,7 +67,7 @@ bool confirmer_par_code(wxWindow* parent) {
     fenetre.SetBackgroundColour(C::CARD);
     auto* corps = new ui::Panel(&fenetre);
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    const int marge = fenetre.FromDIP(ui::MARGE);
+    const int marge = ui::a_l_echelle(fenetre, ui::MARGE);
     pile->Add(new ui::StaticText(corps,
                                  "Pour valider définitivement cette opération irréversible,\nsaisissez exactement le code "
                                  "suivant :"),

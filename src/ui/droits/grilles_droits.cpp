@@ -33,7 +33,9 @@ public:
         if (!etat->libre) allure |= wxCONTROL_DISABLED;
         dessin.DrawCheckBox(&grille, dc, wxRect(dessin.GetCheckBoxSize(&grille)).CentreIn(place), allure);
     }
-    wxSize GetBestSize(wxGrid& grille, wxGridCellAttr&, wxDC&, int, int) override { return grille.FromDIP(wxSize(20, 20)); }
+    wxSize GetBestSize(wxGrid& grille, wxGridCellAttr&, wxDC&, int, int) override {
+        return ui::a_l_echelle(grille, wxSize(20, 20));
+    }
     wxGridCellRenderer* Clone() const override { return new Coche; }
 };
 

@@ -55,7 +55,8 @@ wxGridSizer* grille(wxWindow* page, const Offre& offre, const std::vector<Raccou
                                             [fenetre, id = raccourci.id == SOCIETE ? societe : raccourci.id] {
                                                 // The settings open on the tab that was the last.
                                                 if (id == SOCIETE)
-                                                    sans_echec("ui.accueil", [] { save_parametres_prefs({.dernier_onglet = "Société"}); });
+                                                    sans_echec("ui.accueil",
+                                                               [] { save_parametres_prefs({.dernier_onglet = "Société"}); });
                                                 if (fenetre) fenetre->navigate(id);
                                             }),
                         0, wxEXPAND);
@@ -64,7 +65,7 @@ wxGridSizer* grille(wxWindow* page, const Offre& offre, const std::vector<Raccou
 
 /// Cards as wide as the page lets them be, and high enough for what they say.
 void disposer(wxGridSizer& cartes, int largeur) {
-    const int etroite = cartes.GetContainingWindow()->FromDIP(LARGEUR_CARTE);
+    const int etroite = ui::a_l_echelle(cartes.GetContainingWindow(), LARGEUR_CARTE);
     const int colonnes = std::clamp(largeur / etroite, 1, int(COLONNES));
     cartes.SetCols(colonnes);
     for (wxSizerItem* item : cartes.GetChildren())

@@ -2,6 +2,7 @@
 
 #include "base/fichiers.h"
 #include "config/chemins.h"
+#include "ui/outils/echelle.h"
 #include "ui/outils/theme.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -167,7 +168,7 @@ void aerer(wxStaticText* texte) {
 
 void aerer(wxCheckListBox* liste) {
     GtkWidget* vue = gtk_bin_get_child(GTK_BIN(static_cast<GtkWidget*>(liste->GetHandle())));
-    gtk_tree_view_column_set_fixed_width(gtk_tree_view_get_column(GTK_TREE_VIEW(vue), 0), liste->FromDIP(34));
+    gtk_tree_view_column_set_fixed_width(gtk_tree_view_get_column(GTK_TREE_VIEW(vue), 0), ui::a_l_echelle(liste, 34));
 }
 
 void marquer_erreur(wxWindow* champ, bool erreur) {

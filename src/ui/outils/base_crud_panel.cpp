@@ -155,23 +155,28 @@ void BaseCrudPanel::recharger() {
         return set_sel(nullptr);
     }
     const auto demande = recherche();
-    const auto debut = pages_->debut(), fenetre = std::min<std::int64_t>(pages_->par_page(), FENETRE);
+    const std::int64_t debut = pages_->debut(), par_page = pages_->par_page(), fenetre = std::min(par_page, FENETRE);
     page_.demander(
         db_,
-        [=, def = def_](DatabaseWorker& db) {
-            auto lignes = modeles::search(db, def.modele, demande, {fenetre, debut});
-            completer(db, def, lignes);
-            return lignes;
+        [=, def = def_, creee = std::exchange(creee_, {})](DatabaseWorker& db) {
+            PageLue lue{debut};
+            if (!creee.est_null()) lue.creee = modeles::place(db, def.modele, demande, creee);
+            if (lue.creee) lue.debut = *lue.creee / par_page * par_page;
+            lue.lignes = modeles::search(db, def.modele, demande, {fenetre, lue.debut});
+            completer(db, def, lue.lignes);
+            return lue;
         },
-        [=, this, tournee = std::exchange(tourne_, false)](std::vector<Row> lignes) {
-            completer_lignes(lignes);
-            montrer_page(demande, debut, std::move(lignes), tournee);
+        [=, this, tournee = std::exchange(tourne_, false)](PageLue lue) {
+            completer_lignes(lue.lignes);
+            montrer_page(demande, std::move(lue), tournee);
         });
 }
 
 /// `tournee`: another page of the rows that were counted.
-void BaseCrudPanel::montrer_page(const modeles::Recherche& demande, std::int64_t debut, std::vector<Row> premieres,
-                                 bool tournee) {
+void BaseCrudPanel::montrer_page(const modeles::Recherche& demande, PageLue lue, bool tournee) {
+    const std::int64_t debut = lue.debut;
+    auto& premieres = lue.lignes;
+    if (lue.creee) pages_->suivre(*lue.creee);
     const auto fenetre = std::min<std::int64_t>(pages_->par_page(), FENETRE);
     exiger_colonnes(def_, premieres);
     const auto lues = std::ssize(premieres);
@@ -189,7 +194,7 @@ void BaseCrudPanel::montrer_page(const modeles::Recherche& demande, std::int64_t
     const std::string cle = choisie() ? choisie()->texte(def_.modele.pk) : "";
     const auto reste = std::find_if(premieres.begin(), premieres.end(),
                                     [&](const Row& r) { return !cle.empty() && r.texte(def_.modele.pk) == cle; });
-    const long place = reste == premieres.end() ? -1 : reste - premieres.begin();
+    const long place = lue.creee ? *lue.creee - debut : reste == premieres.end() ? -1 : reste - premieres.begin();
 
     dire_le_vide(demande);
     const auto de_la_page = suite && compte_ ? std::clamp<std::int64_t>(total_ - debut, lues, pages_->par_page()) : lues;
@@ -197,6 +202,7 @@ void BaseCrudPanel::montrer_page(const modeles::Recherche& demande, std::int64_t
     liste_->choisir(place);
     if (std::exchange(haut_, false)) liste_->revenir_en_haut();
     set_sel(choisie());
+    if (lue.creee) liste_->prendre_clavier();
     if (!memes) demander_bilan(demande, !suite && !depassee);
 }
 
@@ -319,9 +325,14 @@ void BaseCrudPanel::on_key(wxKeyEvent& e) {
 
 /// The list may be read again while the sheet is open: the key is a copy.
 void BaseCrudPanel::ouvrir(Value cle, Parcours parcours) {
-    switch (def_.fiche(this, db_, cle, std::move(parcours))) {
+    const IssueFiche issue = def_.fiche(this, db_, cle, std::move(parcours));
+    switch (issue) {
         case IssueFiche::ANNULEE: return;
-        case IssueFiche::CREEE: recharger(), flash("Créé."); return;
+        case IssueFiche::CREEE:
+            creee_ = issue.cle;
+            compte_ = false;
+            recharger();
+            return flash(issue.nom.empty() ? tr("Créé.") : tr("{nom} créé", {{"nom", issue.nom}}));
         case IssueFiche::MODIFIEE: recharger(), flash("Mis à jour."); return;
         case IssueFiche::SUPPRIMEE: recharger(), flash("Supprimé.", false); return;
     }

@@ -49,6 +49,7 @@ struct ListeDef {
 
 class BaseCrudPanel : public ui::Panel,
                       public Rechargeable,
+                      public AvecCreation,
                       public Imprimable,
                       public ExportPdf,
                       public ExportTableur,
@@ -67,6 +68,10 @@ public:
 
     /// Whoever opens the screen may type at once what he looks for.
     void SetFocus() override { search_->SetFocus(); }
+
+    void proposer_creation() override {
+        if (btn_new_ && btn_new_->IsEnabled()) btn_new_->SetFocus();
+    }
 
     const ListeDef& def() const { return def_; }
 
@@ -136,7 +141,12 @@ private:
     /// The table without its rows, in the print language.
     Tableau tableau_vide(const std::vector<int>& colonnes);
     LazyNavList::FetchPage lecture(const modeles::Recherche& recherche, std::int64_t debut = 0);
-    void montrer_page(const modeles::Recherche& demande, std::int64_t debut, std::vector<Row> premieres, bool tournee);
+    struct PageLue {
+        std::int64_t debut;
+        std::vector<Row> lignes;
+        std::optional<std::int64_t> creee = {};  // the place of the record that was just made
+    };
+    void montrer_page(const modeles::Recherche& demande, PageLue lue, bool tournee);
     void demander_bilan(const modeles::Recherche& recherche, bool compte);
     void montrer_bilan(const Bilan& bilan);
     void charger_page();
@@ -148,6 +158,7 @@ private:
     const std::string& fichier() const;
 
     std::string query_;
+    Value creee_;  // the record just made: the next page is the one where it stands
     std::int64_t total_ = 0;
     bool compte_ = false;  // `total_` is that of the present search; until then there are so many at least
     bool fige_ = false;

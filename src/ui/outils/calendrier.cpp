@@ -12,10 +12,10 @@
 namespace ui {
 
 /// The month under the field. The field keeps the keyboard: this one only takes the mouse.
-class PopupCalendrier : public wxPopupTransientWindow {
+class PopupCalendrier : public ui::AEchelle<wxPopupTransientWindow> {
 public:
     PopupCalendrier(wxWindow* parent, const std::string& date, std::function<void(const std::string&)> choisir)
-        : wxPopupTransientWindow(parent, wxBORDER_NONE),
+        : AEchelle(parent, wxBORDER_NONE),
           choisir_(std::move(choisir)) {
         montrer(date);
         dessin_ = new wxPanel(this, wxID_ANY, wxDefaultPosition, FromDIP(wxSize(LARGEUR, HAUTEUR)));

@@ -15,6 +15,14 @@ public:
     virtual void recharger() = 0;
 };
 
+/// A list whose "+" makes a record.
+class AvecCreation {
+public:
+    virtual ~AvecCreation() = default;
+    /// The keyboard stands on it: Enter makes one.
+    virtual void proposer_creation() = 0;
+};
+
 class Imprimable {
 public:
     virtual ~Imprimable() = default;

@@ -49,9 +49,9 @@ std::pair<std::string, std::string> separer_unite(const std::string& valeur) {
 }
 
 void carte(vn_theme::Contexte& p, const wxWindow& fenetre) {
-    const double x = fenetre.FromDIP(OMBRE_COTE), y = fenetre.FromDIP(OMBRE_HAUT);
-    vn_theme::card(*p.gc, x, y, p.largeur - 2 * x, p.hauteur - y - fenetre.FromDIP(OMBRE_BAS),
-                   fenetre.FromDIP(vn_theme::RADIUS_CARD));
+    const double x = ui::a_l_echelle(fenetre, OMBRE_COTE), y = ui::a_l_echelle(fenetre, OMBRE_HAUT);
+    vn_theme::card(*p.gc, x, y, p.largeur - 2 * x, p.hauteur - y - ui::a_l_echelle(fenetre, OMBRE_BAS),
+                   ui::a_l_echelle(fenetre, vn_theme::RADIUS_CARD));
 }
 
 }  // namespace
@@ -330,7 +330,7 @@ static wxStaticBitmap* image_ressource(wxWindow* parent, std::initializer_list<s
     for (const auto& fichier : par_densite) {
         wxImage image;
         const auto chemin = resource_path(fichier);
-        const int h = parent->FromDIP(hauteur) * facteur++;
+        const int h = ui::a_l_echelle(parent, hauteur) * facteur++;
         if (!std::filesystem::exists(chemin) || !image.LoadFile(en_wx(fichiers::en_texte(chemin)))) continue;
         tailles.push_back(wxBitmap(image.Scale(image.GetWidth() * h / image.GetHeight(), h, wxIMAGE_QUALITY_HIGH)));
     }
@@ -348,7 +348,7 @@ wxStaticBitmap* marque_produit(wxWindow* parent, int cote) {
 
 wxPanel* filet_document(wxWindow* parent) {
     auto* filet = new Panel(parent);
-    filet->SetMinSize({-1, parent->FromDIP(6)});
+    filet->SetMinSize({-1, ui::a_l_echelle(parent, 6)});
     filet->SetBackgroundColour(C::ACCENT);
     return filet;
 }

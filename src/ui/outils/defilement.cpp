@@ -409,7 +409,7 @@ void ajuster_colonnes(wxWindow* fenetre) {
         const int total = t.total(), place = std::max(0, t.visible - 2);
         if (!place || total <= place) continue;
         // Dates, quantities and states have nothing to spare: wide columns give way alone, as long as half of them is left.
-        const int etroite = f->FromDIP(100), trop = total - place;
+        const int etroite = ui::a_l_echelle(f, 100), trop = total - place;
         int larges = 0;
         for (const int colonne : t.colonnes) larges += colonne > etroite ? colonne : 0;
         const bool seules = 2 * trop <= larges;

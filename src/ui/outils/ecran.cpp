@@ -72,7 +72,8 @@ wxRect zone_utile(const wxTopLevelWindow* fenetre) {
 
 wxPoint sous_le_champ(const wxWindow* champ, wxSize taille) {
     const wxRect zone = zone_pour(champ), place = champ->GetScreenRect();
-    const int ecart = champ->FromDIP(2), a_droite = place.GetRight() + 1 - taille.x, dessous = place.GetBottom() + 1 + ecart;
+    const int ecart = ui::a_l_echelle(champ, 2), a_droite = place.GetRight() + 1 - taille.x,
+              dessous = place.GetBottom() + 1 + ecart;
     const bool par_la_droite =
         champ->GetLayoutDirection() == wxLayout_RightToLeft ? a_droite >= zone.x : place.x + taille.x > zone.GetRight() + 1;
     return {par_la_droite ? a_droite : place.x,
@@ -138,7 +139,7 @@ void borner_fenetre(wxTopLevelWindow* fenetre) {
 }
 
 ZoneDefilante::ZoneDefilante(wxWindow* parent)
-    : wxScrolledWindow(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxVSCROLL | wxBORDER_NONE) {
+    : AEchelle(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxVSCROLL | wxBORDER_NONE) {
     SetBackgroundColour(parent->GetBackgroundColour());
     SetScrollRate(0, PAS);
     ShowScrollbars(wxSHOW_SB_NEVER, wxSHOW_SB_DEFAULT);

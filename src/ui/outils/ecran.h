@@ -3,6 +3,8 @@
 // and place come within the usable area, its body scrolls when it is too tall, and rows of fields are stacked when
 // it is too wide. No dialog has to care; one of many pages may choose its size with `dimensionner`.
 
+#include "ui/outils/echelle.h"
+
 #include <wx/gdicmn.h>
 #include <wx/scrolwin.h>
 #include <functional>
@@ -40,7 +42,7 @@ void borner_dialog(wxDialog* dialogue);
 void borner_fenetre(wxTopLevelWindow* fenetre);
 
 /// A zone that scrolls vertically, with a classic bar beside its content. It follows the widget that has the focus.
-class ZoneDefilante : public wxScrolledWindow {
+class ZoneDefilante : public ui::AEchelle<wxScrolledWindow> {
 public:
     explicit ZoneDefilante(wxWindow* parent);
 

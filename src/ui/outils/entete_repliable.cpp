@@ -24,7 +24,7 @@ EnteteRepliable::EnteteRepliable(wxWindow* parent, wxSizer* bloc, Options option
     resume_->Bind(wxEVT_LEFT_UP, [this](wxMouseEvent&) { deplier(); });
     auto* sizer = new wxBoxSizer(wxHORIZONTAL);
     sizer->Add(bouton_, 0, wxALIGN_CENTER_VERTICAL);
-    sizer->Add(resume_, 1, wxALIGN_CENTER_VERTICAL | wxLEFT, barre_->FromDIP(ECART));
+    sizer->Add(resume_, 1, wxALIGN_CENTER_VERTICAL | wxLEFT, ui::a_l_echelle(barre_, ECART));
     barre_->SetSizer(sizer);
     wxGetTopLevelParent(parent)->Bind(wxEVT_CHAR_HOOK, &EnteteRepliable::sur_touche, this);
     maj_resume();
@@ -58,7 +58,7 @@ void EnteteRepliable::maj_resume() {
         resume_->wxWindow::SetToolTip(en_wx(texte));
         if (options_.largeur_resume)
             resume_->SetMinSize(
-                {std::min(resume_->GetTextExtent(en_wx(texte)).x + 4, barre_->FromDIP(options_.largeur_resume)), -1});
+                {std::min(resume_->GetTextExtent(en_wx(texte)).x + 4, ui::a_l_echelle(barre_, options_.largeur_resume)), -1});
     }
     barre_->Layout();
 }

@@ -12,7 +12,7 @@ static constexpr int LARGEUR_VOLET = 232;
 /// The morning of the product, along the side where reading starts.
 static wxWindow* volet(wxWindow* parent) {
     auto* volet = new ui::Panel(parent);
-    volet->SetMinSize(parent->FromDIP(wxSize(LARGEUR_VOLET, -1)));
+    volet->SetMinSize(ui::a_l_echelle(parent, wxSize(LARGEUR_VOLET, -1)));
     const wxLogNull silence;
     const auto chemin = en_wx(fichiers::en_texte(resource_path("assets/interface/accueil.svg")));
     const auto paysage = wxBitmapBundle::FromSVGFile(chemin, {LARGEUR_VOLET, LARGEUR_VOLET * 9 / 7});
@@ -23,7 +23,7 @@ static wxWindow* volet(wxWindow* parent) {
                 const double hauteur = p.largeur * 9 / 7;
                 p.gc->DrawBitmap(paysage.GetBitmapFor(volet), 0, p.hauteur - hauteur, p.largeur, hauteur);
             }
-            const double marge = volet->FromDIP(24);
+            const double marge = ui::a_l_echelle(volet, 24);
             const auto ecrire = [&](const std::string& texte, const wxFont& police, const wxColour& couleur, double y) {
                 const auto t = vn_theme::mesurer(*p.gc, texte, police, couleur);
                 p.gc->DrawText(en_wx(texte), p.x(marge, t.l), y);
@@ -31,7 +31,7 @@ static wxWindow* volet(wxWindow* parent) {
             };
             const double y = ecrire(produit::actuel().nom, ui::black(20), C::WHITE, marge);
             ecrire(tr_libelle(produit::est_caldor() ? "Point de vente" : "Gestion Commerciale & Comptable"), ui::font(9),
-                   C::SELECTED, y + volet->FromDIP(2));
+                   C::SELECTED, y + ui::a_l_echelle(volet, 2));
         },
         vn_theme::BLUE);
     return volet;

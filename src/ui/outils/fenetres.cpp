@@ -13,6 +13,7 @@
 namespace ui {
 
 static constexpr const char* NOM = "ui.outils.fenetres";
+static constexpr int DUREE_ANNONCE = 6000;  // ms
 
 static wxWindow* premier_au_clavier(const wxWindow* dans) {
     for (wxWindow* enfant : dans->GetChildren()) {
@@ -60,6 +61,18 @@ Frame::Frame(wxWindow* parent, std::string_view titre, long style)
     SetBackgroundColour(C::BG);
     SetLabel(titre);
     garder_le_clavier(this);
+    fin_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { SetStatusText(repos_); });
+}
+
+void Frame::annoncer(const wxString& texte) {
+    if (!GetStatusBar()) return;
+    SetStatusText(texte);
+    fin_.StartOnce(DUREE_ANNONCE);
+}
+
+void Frame::mettre_au_repos(const wxString& texte) {
+    repos_ = texte;
+    if (GetStatusBar() && !fin_.IsRunning()) SetStatusText(repos_);
 }
 
 bool Frame::Show(bool montrer) {
@@ -143,7 +156,7 @@ void entete_charte(wxPanel* panneau) {
     vn_theme::a_peindre(
         panneau,
         [panneau](vn_theme::Contexte& p) {
-            vn_theme::rounded(*p.gc, 0, 0, p.largeur, panneau->FromDIP(4), 0, C::ACCENT);
+            vn_theme::rounded(*p.gc, 0, 0, p.largeur, ui::a_l_echelle(panneau, 4), 0, C::ACCENT);
             vn_theme::rounded(*p.gc, 0, p.hauteur - 1, p.largeur, 1, 0, C::BORDER);
         },
         vn_theme::SURFACE);

@@ -17,6 +17,7 @@
 #include <wx/dialog.h>
 #include <wx/frame.h>
 #include <wx/panel.h>
+#include <wx/timer.h>
 #include <vector>
 
 namespace ui {
@@ -25,6 +26,14 @@ class Frame : public Traduit<wxFrame> {
 public:
     Frame(wxWindow* parent, std::string_view titre, long style = wxDEFAULT_FRAME_STYLE);
     bool Show(bool montrer = true) override;
+
+    /// The status bar tells this for a moment, then again what it tells at rest.
+    void annoncer(const wxString& texte);
+    void mettre_au_repos(const wxString& texte);
+
+private:
+    wxString repos_;
+    wxTimer fin_;
 };
 
 class Dialog : public Traduit<wxDialog> {

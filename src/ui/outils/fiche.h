@@ -171,7 +171,17 @@ inline ChampDef onglet_de_suivi(const char* titre, const char* cle) {
 
 }  // namespace fiche
 
-enum class IssueFiche { ANNULEE, CREEE, MODIFIEE, SUPPRIMEE };
+/// What became of a sheet, and the record that it leaves when it tells.
+struct IssueFiche {
+    enum Quoi { ANNULEE, CREEE, MODIFIEE, SUPPRIMEE };
+    // Read as what it was: `issue == IssueFiche::CREEE`.
+    IssueFiche(Quoi quoi_, Value cle_ = {}, std::string nom_ = {}) : quoi(quoi_), cle(std::move(cle_)), nom(std::move(nom_)) {}
+    operator Quoi() const { return quoi; }
+
+    Quoi quoi;
+    Value cle;
+    std::string nom;
+};
 
 /// Opens the sheet of the record `cle`, or of a new one when it is null, and says what became of it. The sheet walks
 /// through the records of `parcours`.

@@ -68,7 +68,7 @@ class SaisieCoche : public ChampFiche {
 public:
     SaisieCoche(wxWindow* parent, const ChampDef& def) : ChampFiche(def) {
         fenetre_ = controle_ = coche_ = check_field(parent, def.libelle);
-        coche_->SetMinSize(parent->FromDIP(wxSize(-1, 32)));  // as high as the fields beside it
+        coche_->SetMinSize(ui::a_l_echelle(parent, wxSize(-1, 32)));  // as high as the fields beside it
     }
     void mettre(const Value& valeur) override { coche_->SetValue(valeur.vrai()); }
     fiche::Lecture lire() const override { return {coche_->GetValue() ? 1 : 0, {}}; }
@@ -194,7 +194,7 @@ public:
         auto* sizer = new wxBoxSizer(wxHORIZONTAL);
         sizer->Add(choisir_, 0, wxALIGN_CENTER_VERTICAL);
         for (wxWindow* w : std::initializer_list<wxWindow*>{image_, nom_, retirer_})
-            sizer->Add(w, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, parent->FromDIP(ui::ECART));
+            sizer->Add(w, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, ui::a_l_echelle(parent, ui::ECART));
         rangee->SetSizer(sizer);
         boite_->poser(rangee);
         mettre({});
@@ -202,10 +202,11 @@ public:
     void mettre(const Value& valeur) override {
         chemin_ = valeur.texte();
         const auto fichier = fichiers::en_chemin(chemin_);
-        const wxImage image = chemin_.empty() ? wxImage() : lire_image(fichier, fenetre_->FromDIP(COTE));
-        image_->SetBitmap(image.IsOk() ? wxBitmap(image.Scale(fenetre_->FromDIP(COTE) * image.GetWidth() / image.GetHeight(),
-                                                              fenetre_->FromDIP(COTE), wxIMAGE_QUALITY_HIGH))
-                                       : wxNullBitmap);
+        const wxImage image = chemin_.empty() ? wxImage() : lire_image(fichier, ui::a_l_echelle(fenetre_, COTE));
+        image_->SetBitmap(image.IsOk()
+                              ? wxBitmap(image.Scale(ui::a_l_echelle(fenetre_, COTE) * image.GetWidth() / image.GetHeight(),
+                                                     ui::a_l_echelle(fenetre_, COTE), wxIMAGE_QUALITY_HIGH))
+                              : wxNullBitmap);
         image_->Show(image.IsOk());
         nom_->SetLabelText(fichiers::en_texte(fichier.filename()));
         nom_->Show(!chemin_.empty());
@@ -275,6 +276,10 @@ void ChampFiche::lecture_seule(bool oui) {
 bool ChampFiche::set_error(std::string_view message) {
     if (boite_) boite_->set_error(message);
     return boite_;
+}
+
+void ChampFiche::set_note(std::string_view note) {
+    if (boite_) boite_->set_note(note);
 }
 
 void ChampFiche::clear_error() {

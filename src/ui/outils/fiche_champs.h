@@ -35,6 +35,8 @@ public:
     /// False when the field has no room for a message.
     bool set_error(std::string_view message);
     void clear_error();
+    /// What the value means, under the field.
+    void set_note(std::string_view note);
     /// After each change that the user makes.
     virtual void sur_changement(std::function<void()> action) = 0;
 

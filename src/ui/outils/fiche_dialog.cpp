@@ -54,7 +54,9 @@ FicheDialog::~FicheDialog() = default;
 IssueFiche FicheDialog::montrer() {
     if (!preparer()) return issue_;
     ShowModal();
-    return issue_;
+    if (!enregistree_) return issue_;
+    const std::string nom = enregistree_->texte(def_.modele.libelle);
+    return {issue_, enregistree_->cle(), nom.empty() ? enregistree_->texte(def_.modele.code) : nom};
 }
 
 const BaseModel* FicheDialog::get_result() const {

@@ -25,15 +25,15 @@ std::vector<wxRect> disposer(std::vector<Place> places, int largeur, const wxWin
 /// The same with one of them beside all the others; on a narrow page it stands above them.
 std::vector<wxRect> disposer_a_cote(std::vector<Place> places, std::size_t celui, int largeur, const wxWindow& page) {
     const wxSize taille = places[celui].taille;
-    const int marge = page.FromDIP(MARGE), place = taille.x + page.FromDIP(ECART);
-    const bool etroite = largeur - place < page.FromDIP(LARGEUR_ETROITE);
+    const int marge = ui::a_l_echelle(page, MARGE), place = taille.x + ui::a_l_echelle(page, ECART);
+    const bool etroite = largeur - place < ui::a_l_echelle(page, LARGEUR_ETROITE);
     places.erase(places.begin() + static_cast<std::ptrdiff_t>(celui));
     auto rects = disposer(places, etroite ? largeur : largeur - place, page);
     if (etroite)
-        for (wxRect& rect : rects) rect.Offset(0, taille.y + page.FromDIP(ECART));
+        for (wxRect& rect : rects) rect.Offset(0, taille.y + ui::a_l_echelle(page, ECART));
     int droite = 0;
     for (const wxRect& rect : rects) droite = std::max(droite, rect.GetRight());
-    const int x = etroite ? marge : std::min(droite + page.FromDIP(ECART), largeur - marge - taille.x);
+    const int x = etroite ? marge : std::min(droite + ui::a_l_echelle(page, ECART), largeur - marge - taille.x);
     rects.insert(rects.begin() + static_cast<std::ptrdiff_t>(celui), wxRect({x, marge}, taille));
     return rects;
 }
@@ -42,7 +42,7 @@ std::vector<wxRect> disposer_a_cote(std::vector<Place> places, std::size_t celui
 std::vector<wxRect> disposer(std::vector<Place> places, int largeur, const wxWindow& page) {
     if (const auto celui = std::ranges::find_if(places, &Place::a_cote); celui != places.end())
         return disposer_a_cote(places, static_cast<std::size_t>(celui - places.begin()), largeur, page);
-    const auto px = [&](int a_100_pour_cent) { return page.FromDIP(a_100_pour_cent); };
+    const auto px = [&](int a_100_pour_cent) { return ui::a_l_echelle(page, a_100_pour_cent); };
     const bool deux_colonnes = largeur >= GrilleFiche::largeur_double(page);
     largeur -= 2 * px(MARGE);
     const int colonne = std::min(px(LARGEUR_MAX), deux_colonnes ? (largeur - px(ECART_COLONNES)) / 2 : largeur);
@@ -105,7 +105,7 @@ std::vector<wxRect> disposer(std::vector<Place> places, int largeur, const wxWin
 }  // namespace
 
 int GrilleFiche::largeur_double(const wxWindow& page) {
-    return page.FromDIP(2 * (MARGE + LARGEUR_COLONNE) + ECART_COLONNES);
+    return ui::a_l_echelle(page, 2 * (MARGE + LARGEUR_COLONNE) + ECART_COLONNES);
 }
 
 void GrilleFiche::poser(wxWindow* fenetre, Place place) {
@@ -123,7 +123,7 @@ void GrilleFiche::poser(wxWindow* fenetre, Place place) {
 int GrilleFiche::hauteur_pour(const std::vector<Place>& places, int largeur, const wxWindow& page) {
     int bas = 0;
     for (const auto& rect : disposer(places, largeur, page)) bas = std::max(bas, rect.y + rect.height);
-    return bas + page.FromDIP(MARGE);
+    return bas + ui::a_l_echelle(page, MARGE);
 }
 
 std::vector<Place> GrilleFiche::places() const {
@@ -146,7 +146,7 @@ std::vector<Place> GrilleFiche::places() const {
 wxSize GrilleFiche::CalcMin() {
     // Fields shrink. The height depends on the width of the page, never on the scroll bar that it has now: one that came and
     // went with the height that it changes would never rest.
-    const int largeur_min = page_.FromDIP(300);
+    const int largeur_min = ui::a_l_echelle(page_, 300);
     const wxSize page = page_.GetSize();
     const int sans_barre = hauteur_pour(std::max(largeur_min, page.x));
     if (sans_barre <= page.y) return {largeur_min, sans_barre};

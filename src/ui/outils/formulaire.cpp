@@ -9,7 +9,7 @@ using ui::C;
 // Fields -----------------------------------------------------------------------------------------------------
 
 FieldBox::FieldBox(wxWindow* parent, std::string_view libelle, bool obligatoire, bool compact)
-    : Panel(parent, wxID_ANY, wxDefaultPosition, parent->FromDIP(wxSize(160, 68))),  // room until it is laid out
+    : Panel(parent, wxID_ANY, wxDefaultPosition, ui::a_l_echelle(parent, wxSize(160, 68))),  // room until it is laid out
       obligatoire_(obligatoire),
       compact_(compact),
       libelle_(new ui::FieldLabel(this, libelle, obligatoire)) {
@@ -34,6 +34,18 @@ void FieldBox::set_label(std::string_view libelle) {
 }
 
 void FieldBox::set_error(std::string_view message) {
+    message_ = message.empty() ? "" : "⚠  " + std::string(message);
+    ui::marquer_erreur(ctrl_, !message_.empty());
+    montrer_ligne();
+}
+
+void FieldBox::set_note(std::string_view note) {
+    if (note_ == note) return;
+    note_ = note;
+    montrer_ligne();
+}
+
+void FieldBox::montrer_ligne() {
     if (!erreur_) {  // most fields never show one
         erreur_ = new ui::StaticText(this, "", ui::font(8), C::DANGER_TEXT, wxST_NO_AUTORESIZE);
         GetSizer()->Remove(2);
@@ -52,8 +64,7 @@ void FieldBox::set_error(std::string_view message) {
         });
     }
     const int avant = GetSizer()->CalcMin().y;
-    message_ = message.empty() ? "" : "⚠  " + std::string(message);
-    ui::marquer_erreur(ctrl_, !message_.empty());
+    erreur_->SetForegroundColour(message_.empty() ? C::TEXT2 : C::DANGER_TEXT);
     plier_erreur(GetClientSize().x);
     if (GetSizer()->CalcMin().y != avant) pousser();
     Layout();
@@ -64,7 +75,7 @@ void FieldBox::clear_error() {
 }
 
 void FieldBox::plier_erreur(int largeur) {
-    const wxString pliee = ui::en_lignes(*erreur_, en_wx(message_), largeur);
+    const wxString pliee = ui::en_lignes(*erreur_, en_wx(ligne()), largeur);
     if (pliee == erreur_->GetLabelText()) return;
     erreur_->SetLabelText(en_utf8(pliee));
     erreur_->InvalidateBestSize();                    // the toolkit does so only for texts that size themselves
@@ -79,8 +90,8 @@ int FieldBox::hauteur_erreur(const wxString& pliee) const {
 
 int FieldBox::hauteur_pour(int largeur) const {
     const int montree = GetSizer()->CalcMin().y;
-    if (message_.empty()) return montree;
-    return montree - erreur_->GetMinSize().y + hauteur_erreur(ui::en_lignes(*erreur_, en_wx(message_), largeur));
+    if (ligne().empty()) return montree;
+    return montree - erreur_->GetMinSize().y + hauteur_erreur(ui::en_lignes(*erreur_, en_wx(ligne()), largeur));
 }
 
 void FieldBox::pousser() {
@@ -117,7 +128,7 @@ void FormField::set_label(std::string_view libelle, std::optional<std::string_vi
 wxSizer* form_row(std::initializer_list<wxWindow*> champs, int ecart) {
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     for (wxWindow* champ : champs) {
-        if (!rangee->IsEmpty()) rangee->AddSpacer(champ->FromDIP(ecart));
+        if (!rangee->IsEmpty()) rangee->AddSpacer(ui::a_l_echelle(champ, ecart));
         rangee->Add(champ, 1, wxEXPAND);
     }
     return rangee;
@@ -127,9 +138,10 @@ wxWindow* sep_label(wxWindow* parent, std::string_view texte) {
     auto* bande = new ui::Panel(parent);
     bande->SetBackgroundColour(C::SURFACE_ALT);
     auto* sizer = new wxBoxSizer(wxHORIZONTAL);
-    sizer->Add(new ui::StaticText(bande, texte, ui::bold(9), C::TEXT2), 0, wxALIGN_CENTER_VERTICAL | wxLEFT, parent->FromDIP(10));
+    sizer->Add(new ui::StaticText(bande, texte, ui::bold(9), C::TEXT2), 0, wxALIGN_CENTER_VERTICAL | wxLEFT,
+               ui::a_l_echelle(parent, 10));
     bande->SetSizer(sizer);
-    bande->SetMinSize(parent->FromDIP(wxSize(-1, 24)));
+    bande->SetMinSize(ui::a_l_echelle(parent, wxSize(-1, 24)));
     return bande;
 }
 
@@ -138,9 +150,9 @@ ChampChoix choice_field(wxWindow* parent, std::string_view libelle, const ui::En
     auto* panneau = new ui::Panel(parent);
     panneau->SetBackgroundColour(C::SURFACE);
     auto* choix = new ui::Choice(panneau, entrees.empty() ? ui::Entrees{a_traduire("(aucun)")} : entrees);
-    if (largeur_min) choix->SetMinSize(parent->FromDIP(wxSize(largeur_min, -1)));
+    if (largeur_min) choix->SetMinSize(ui::a_l_echelle(parent, wxSize(largeur_min, -1)));
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->Add(new ui::FieldLabel(panneau, libelle, obligatoire), 0, wxBOTTOM, parent->FromDIP(3));
+    pile->Add(new ui::FieldLabel(panneau, libelle, obligatoire), 0, wxBOTTOM, ui::a_l_echelle(parent, 3));
     pile->Add(choix, 0, wxEXPAND);
     panneau->SetSizer(pile);
     return {panneau, choix};
@@ -162,15 +174,15 @@ void settings_section(wxWindow* parent, wxSizer* sizer, std::string_view titre) 
         texte->Wrap(avant = e.GetSize().x);
         if (texte->GetBestSize().y != hauteur) texte->CallAfter([parent] { parent->Layout(); });
     });
-    sizer->Add(texte, 0, wxEXPAND | wxBOTTOM, parent->FromDIP(2));
-    sizer->Add(new ui::Divider(parent), 0, wxEXPAND | wxBOTTOM, parent->FromDIP(6));
+    sizer->Add(texte, 0, wxEXPAND | wxBOTTOM, ui::a_l_echelle(parent, 2));
+    sizer->Add(new ui::Divider(parent), 0, wxEXPAND | wxBOTTOM, ui::a_l_echelle(parent, 6));
 }
 
 ui::StaticText* settings_caption(wxWindow* parent, wxSizer* sizer, std::string_view texte, int pli, std::string_view bulle) {
     auto* legende = new ui::StaticText(parent, texte, ui::font(9), C::TEXT2);
-    legende->Wrap(parent->FromDIP(pli));
+    legende->Wrap(ui::a_l_echelle(parent, pli));
     if (bulle.empty()) {
-        sizer->Add(legende, 0, wxBOTTOM, parent->FromDIP(6));
+        sizer->Add(legende, 0, wxBOTTOM, ui::a_l_echelle(parent, 6));
         return legende;
     }
     legende->SetToolTip(bulle);
@@ -178,8 +190,8 @@ ui::StaticText* settings_caption(wxWindow* parent, wxSizer* sizer, std::string_v
     auto* signe = new wxStaticBitmap(parent, wxID_ANY, ui::get_icon("info", 14, C::ACCENT));
     signe->SetToolTip(legende->GetToolTipText());
     rangee->Add(legende);
-    rangee->Add(signe, 0, wxALIGN_BOTTOM | wxLEFT, parent->FromDIP(5));
-    sizer->Add(rangee, 0, wxBOTTOM, parent->FromDIP(6));
+    rangee->Add(signe, 0, wxALIGN_BOTTOM | wxLEFT, ui::a_l_echelle(parent, 5));
+    sizer->Add(rangee, 0, wxBOTTOM, ui::a_l_echelle(parent, 6));
     return legende;
 }
 

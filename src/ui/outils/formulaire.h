@@ -15,6 +15,8 @@ public:
     void set_label(std::string_view libelle);
     void set_error(std::string_view message);
     void clear_error();
+    /// What the value means, on the same line; an error comes before it.
+    void set_note(std::string_view note);
     /// What it needs at this width: a long error folds.
     int hauteur_pour(int largeur) const;
 
@@ -24,6 +26,7 @@ public:
     static constexpr int HAUTEUR = 32, HAUTEUR_NOTE = 72;
 
 private:
+    void montrer_ligne();
     /// In as many lines as this width asks for.
     void plier_erreur(int largeur);
     int hauteur_erreur(const wxString& pliee) const;
@@ -34,7 +37,8 @@ private:
     ui::FieldLabel* libelle_;
     wxWindow* ctrl_ = nullptr;
     ui::StaticText* erreur_ = nullptr;
-    std::string message_;
+    std::string message_, note_;
+    std::string ligne() const { return message_.empty() ? note_ : message_; }
     struct {
         wxSize fenetre;
         int hauteur = 0;

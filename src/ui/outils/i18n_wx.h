@@ -5,6 +5,7 @@
 // A text given as UTF-8 is a French source; one given as wxString is shown as it stands. Composed texts go through
 // `tr` first, and user data through `SetLabelText`.
 
+#include "ui/outils/echelle.h"
 #include "ui/outils/textes_wx.h"
 
 #include <wx/control.h>
@@ -62,9 +63,9 @@ private:
 
 /// A widget of the toolkit whose label, tooltip and hint are given in French.
 template <class Base>
-class Traduit : public Base, public Traduisible {
+class Traduit : public AEchelle<Base>, public Traduisible {
 public:
-    using Base::Base;
+    using AEchelle<Base>::AEchelle;
 
     using Base::SetLabel;
     void SetLabel(std::string_view francais) { montrer(Cle::LABEL, francais); }

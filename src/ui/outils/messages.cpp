@@ -103,8 +103,8 @@ bool confirm_delete(wxWindow* parent, std::string_view libelle) {
 }
 
 void flash_status(wxWindow* parent, std::string_view message, bool ok) {
-    auto* fenetre = dynamic_cast<wxFrame*>(wxGetTopLevelParent(parent));
-    if (fenetre && fenetre->GetStatusBar()) fenetre->SetStatusText(en_wx((ok ? "✓  " : "✗  ") + tr_libelle(message)));
+    if (auto* fenetre = dynamic_cast<Frame*>(wxGetTopLevelParent(parent)))
+        fenetre->annoncer(en_wx((ok ? "✓  " : "✗  ") + tr_libelle(message)));
 }
 
 }  // namespace ui

@@ -124,7 +124,7 @@ ui::TextCtrl* PageToolBar::add_text_ctrl(std::string_view indice, ui::Action act
 
 ui::DatePicker* PageToolBar::add_date_picker(ui::Action action, int largeur) {
     auto* date = new ui::DatePicker(this, true);
-    poser(date, 8, std::max(largeur, ToDIP(date->GetBestSize().x)));  // a large text makes it wider
+    poser(date, 8, largeur);
     date->Bind(wxEVT_DATE_CHANGED, [action = std::move(action)](wxDateEvent&) { action(); });
     return memoriser(date);
 }

@@ -15,6 +15,8 @@ public:
 
     /// For other criteria: the next load begins at the start.
     void premiere_page() { page_ = 0; }
+    /// The page that was read is the one of this row.
+    void suivre(std::int64_t place) { page_ = place / par_page_; }
     /// Told before the page is read: a list that has become shorter goes back to its last page. `libelle` says more
     /// than the number of results.
     void set_total(std::int64_t total, const std::string& libelle = {});

@@ -27,10 +27,10 @@ static bool attendre(wxWindow* parent, std::string_view titre,
     auto* texte = new StaticText(corps, "Préparation...", font(10), C::TEXT, wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE);
     auto* jauge = new wxGauge(corps, wxID_ANY, 100);
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->Add(texte, 0, wxEXPAND | wxBOTTOM, boite.FromDIP(ECART));
+    pile->Add(texte, 0, wxEXPAND | wxBOTTOM, ui::a_l_echelle(boite, ECART));
     pile->Add(jauge, 0, wxEXPAND);
     corps->SetSizer(pile);
-    corps->SetMinSize(boite.FromDIP(wxSize(420, -1)));
+    corps->SetMinSize(ui::a_l_echelle(boite, wxSize(420, -1)));
     std::stop_source arret;
     Button* bouton = nullptr;
     const auto arreter = [&] {

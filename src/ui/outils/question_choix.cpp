@@ -11,12 +11,12 @@ int demander_choix(wxWindow* parent, std::string_view titre, std::string_view qu
     auto* corps = new ui::Panel(&dialogue);
     auto* pile = new wxBoxSizer(wxVERTICAL);
     auto* texte = new ui::StaticText(corps, question, ui::font(11));
-    texte->Wrap(corps->FromDIP(520));
-    pile->Add(texte, 0, wxEXPAND | wxBOTTOM, corps->FromDIP(ui::MARGE));
+    texte->Wrap(ui::a_l_echelle(corps, 520));
+    pile->Add(texte, 0, wxEXPAND | wxBOTTOM, ui::a_l_echelle(corps, ui::MARGE));
     std::vector<ui::RadioButton*> boutons;
     for (const std::string& reponse : reponses) {
         boutons.push_back(new ui::RadioButton(corps, reponse, boutons.empty() ? wxRB_GROUP : 0));
-        pile->Add(boutons.back(), 0, wxEXPAND | wxBOTTOM, corps->FromDIP(ui::ECART));
+        pile->Add(boutons.back(), 0, wxEXPAND | wxBOTTOM, ui::a_l_echelle(corps, ui::ECART));
     }
     corps->SetSizer(pile);
     dialogue.composer(new ui::Entete(&dialogue, titre), corps,
@@ -43,12 +43,12 @@ std::string demander_texte(wxWindow* parent, std::string_view titre, std::string
     ui::TextCtrl* champ = saisie->ctrl();
     champ->mettre(demande.actuel);
     champ->SetMaxLength(200);
-    champ->SetMinSize(corps->FromDIP(wxSize(420, 32)));
+    champ->SetMinSize(ui::a_l_echelle(corps, wxSize(420, 32)));
     auto* pile = new wxBoxSizer(wxVERTICAL);
     if (!demande.question.empty()) {
         auto* texte = new ui::StaticText(corps, demande.question, ui::font(11));
-        texte->Wrap(corps->FromDIP(420));
-        pile->Add(texte, 0, wxEXPAND | wxBOTTOM, corps->FromDIP(ui::MARGE));
+        texte->Wrap(ui::a_l_echelle(corps, 420));
+        pile->Add(texte, 0, wxEXPAND | wxBOTTOM, ui::a_l_echelle(corps, ui::MARGE));
     }
     pile->Add(saisie, 0, wxEXPAND);
     corps->SetSizer(pile);

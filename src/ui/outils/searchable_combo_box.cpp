@@ -12,10 +12,10 @@
 using ui::C;
 
 /// The entries under the field, which keeps the keyboard.
-class PopupPropositions : public wxPopupTransientWindow {
+class PopupPropositions : public ui::AEchelle<wxPopupTransientWindow> {
 public:
     PopupPropositions(wxWindow* champ, const ui::Entrees& entrees, std::function<void(int)> choisir)
-        : wxPopupTransientWindow(champ, wxBORDER_NONE),
+        : AEchelle(champ, wxBORDER_NONE),
           champ_(champ),
           entrees_(entrees),
           choisir_(std::move(choisir)) {
@@ -47,10 +47,10 @@ public:
     void prendre() { prendre(liste_->GetSelection()); }
 
 private:
-    class Liste : public wxVListBox {
+    class Liste : public ui::AEchelle<wxVListBox> {
     public:
         static constexpr int HAUTEUR = 28;
-        explicit Liste(PopupPropositions& popup) : wxVListBox(&popup, wxID_ANY), popup_(popup) {
+        explicit Liste(PopupPropositions& popup) : AEchelle(&popup, wxID_ANY), popup_(popup) {
             SetBackgroundColour(C::SURFACE);
             SetFont(ui::font(10));
         }

@@ -45,10 +45,10 @@ int au_dessus_des_pieds(wxRect place) {
         for (const wxWindow* fenetre : wxTopLevelWindows) {
             if (!fenetre->IsShown() || dynamic_cast<const Toast*>(fenetre)) continue;
             wxRect pied = interieur(*fenetre);
-            pied.y = pied.GetBottom() + 1 - fenetre->FromDIP(PIED);
-            pied.height = fenetre->FromDIP(PIED);
+            pied.y = pied.GetBottom() + 1 - ui::a_l_echelle(fenetre, PIED);
+            pied.height = ui::a_l_echelle(fenetre, PIED);
             if (!pied.Intersects(place)) continue;
-            place.y = pied.y - fenetre->FromDIP(ECART_PILE) - place.height;
+            place.y = pied.y - ui::a_l_echelle(fenetre, ECART_PILE) - place.height;
             libre = false;
         }
     }
@@ -119,11 +119,11 @@ void Toast::empiler() {
     for (auto it = actifs.rbegin(); it != actifs.rend(); ++it) {
         Toast* toast = *it;
         const wxRect zone = toast->GetParent() ? place_dans(*wxGetTopLevelParent(toast->GetParent())) : ecran::zone_pour();
-        int& y = bas.try_emplace(toast->GetParent(), zone.GetBottom() + 1 - toast->FromDIP(BORD)).first->second;
-        const wxPoint place(zone.GetRight() + 1 - toast->GetSize().x - toast->FromDIP(BORD), y - toast->GetSize().y);
+        int& y = bas.try_emplace(toast->GetParent(), zone.GetBottom() + 1 - ui::a_l_echelle(toast, BORD)).first->second;
+        const wxPoint place(zone.GetRight() + 1 - toast->GetSize().x - ui::a_l_echelle(toast, BORD), y - toast->GetSize().y);
         y = au_dessus_des_pieds({place, toast->GetSize()});
         if (toast->GetPosition() != wxPoint(place.x, y)) toast->Move(place.x, y);
-        y -= toast->FromDIP(ECART_PILE);
+        y -= ui::a_l_echelle(toast, ECART_PILE);
     }
 }
 

@@ -3,6 +3,7 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "config/chemins.h"
+#include "ui/outils/echelle.h"
 #include "ui/outils/textes_wx.h"
 #include "utils/journal.h"
 
@@ -43,7 +44,7 @@ wxFont font_pt(double points, Poids poids, bool italique) {
 }
 
 wxFont font(const wxWindow& fenetre, Role role) {
-    return police(wxFontInfo(wxSize(0, fenetre.FromDIP(role.px))), role.poids);
+    return police(wxFontInfo(wxSize(0, ui::a_l_echelle(fenetre, role.px))), role.poids);
 }
 
 void rounded(wxGraphicsContext& gc, double x, double y, double w, double h, double rayon, const wxColour& fond) {

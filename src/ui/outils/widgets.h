@@ -51,10 +51,10 @@ public:
 using ScrolledWindow = Traduit<wxScrolledWindow>;
 
 /// Two parts that the mouse shares out, with nothing drawn between them.
-class SplitterWindow : public wxSplitterWindow {
+class SplitterWindow : public ui::AEchelle<wxSplitterWindow> {
 public:
     explicit SplitterWindow(wxWindow* parent)
-        : wxSplitterWindow(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxSP_LIVE_UPDATE | wxBORDER_NONE) {}
+        : AEchelle(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxSP_LIVE_UPDATE | wxBORDER_NONE) {}
 
 private:
     void DrawSash(wxDC&) override {}

@@ -21,16 +21,16 @@ bool confirmer(wxWindow* parent, DatabaseWorker& db, const std::string& numero, 
     auto* corps = new ui::Panel(&dialogue);
     auto* pile = new wxBoxSizer(wxVERTICAL);
     auto* phrase = new ui::StaticText(corps, "La génération automatique du paiement du salaire est activée pour ce bulletin.");
-    phrase->Wrap(corps->FromDIP(392));
-    pile->Add(phrase, 0, wxEXPAND | wxBOTTOM, corps->FromDIP(ui::MARGE));
+    phrase->Wrap(ui::a_l_echelle(corps, 392));
+    pile->Add(phrase, 0, wxEXPAND | wxBOTTOM, ui::a_l_echelle(corps, ui::MARGE));
     const auto ligne = [&](const char* libelle, const std::string& valeur, double points = 10) {
         auto* rangee = new wxBoxSizer(wxHORIZONTAL);
         rangee->Add(new ui::StaticText(corps, libelle, points > 10 ? ui::bold(12) : ui::font(10), ui::C::TEXT2), 1,
-                    wxALIGN_CENTER_VERTICAL | wxRIGHT, corps->FromDIP(ui::MARGE));
+                    wxALIGN_CENTER_VERTICAL | wxRIGHT, ui::a_l_echelle(corps, ui::MARGE));
         auto* texte = new ui::StaticText(corps, "", points > 10 ? ui::black(points) : ui::bold(10));
         texte->SetLabelText(valeur);
         rangee->Add(texte, 0, wxALIGN_CENTER_VERTICAL);
-        pile->Add(rangee, 0, wxEXPAND | wxBOTTOM, corps->FromDIP(ui::ECART));
+        pile->Add(rangee, 0, wxEXPAND | wxBOTTOM, ui::a_l_echelle(corps, ui::ECART));
     };
     ligne("Salarié", du.employe);
     ligne("Bulletin", numero);
@@ -38,14 +38,14 @@ bool confirmer(wxWindow* parent, DatabaseWorker& db, const std::string& numero, 
     ligne("Avances perçues sur la période", francs(du.avances.percues));
     if (du.avances.deja_deduite > DEMI_CENTIME) ligne("  dont déjà déduites du net", francs(du.avances.deja_deduite));
     if (du.autres_versements() > DEMI_CENTIME) ligne("Autres versements sur ce bulletin", francs(du.autres_versements()));
-    pile->Add(new ui::Divider(corps), 0, wxEXPAND | wxBOTTOM, corps->FromDIP(ui::ECART));
+    pile->Add(new ui::Divider(corps), 0, wxEXPAND | wxBOTTOM, ui::a_l_echelle(corps, ui::ECART));
     ligne("Montant à payer", francs(du.a_payer()), 16);
     const Value mode = db.fetch_scalar("SELECT libelle FROM modes_paiement WHERE code = ?", {du.mode});
     ligne("Payé depuis", mode.est_vide() ? du.mode : mode.texte());
     ligne("Date de paiement", fmt_date(du.jour));
-    pile->Add(new ui::StaticText(corps, "Enregistrer ce règlement maintenant ?"), 0, wxTOP, corps->FromDIP(ui::ECART));
+    pile->Add(new ui::StaticText(corps, "Enregistrer ce règlement maintenant ?"), 0, wxTOP, ui::a_l_echelle(corps, ui::ECART));
     corps->SetSizer(pile);
-    corps->SetMinSize(corps->FromDIP(wxSize(408, -1)));
+    corps->SetMinSize(ui::a_l_echelle(corps, wxSize(408, -1)));
     auto* payer = new ui::Button(&dialogue, "✓  Enregistrer le paiement", {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK});
     dialogue.composer(new ui::Entete(&dialogue, "✓  Paiement automatique du salaire"), corps,
                       {new ui::Button(&dialogue, "Pas maintenant", {.id = wxID_CANCEL}), payer});

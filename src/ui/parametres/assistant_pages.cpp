@@ -27,7 +27,7 @@ constexpr std::pair<const char*, const char*> REGIMES[] = {{taxes_service::EXONE
 
 void avertir(MiseEnPage& page, const char* texte) {
     auto* avertissement = new ui::StaticText(page.page(), texte, ui::font(9), C::DANGER_TEXT);
-    avertissement->Wrap(page.page()->FromDIP(PLI));
+    avertissement->Wrap(ui::a_l_echelle(page.page(), PLI));
     page.poser(avertissement);
 }
 

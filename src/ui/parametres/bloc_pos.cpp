@@ -16,13 +16,14 @@ BlocPos::BlocPos(MiseEnPage& page, Saisies& saisies) : saisies_(saisies), page_(
     // His code is kept in a field that nobody sees: he is picked among all clients, whatever their number.
     saisies.creer(page_, CLIENT).fenetre()->Hide();
     client_ = new ui::StaticText(page_, "", ui::font(10), C::TEXT, wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE);
-    client_->SetToolTip("Client des factures établies pour les ventes sans client. Obligatoire quand toutes les ventes sont "
-                        "facturées.");
+    client_->SetToolTip(
+        "Client des factures établies pour les ventes sans client. Obligatoire quand toutes les ventes sont "
+        "facturées.");
     choisir_ = new ui::Button(page_, "Choisir...", [this] { choisir_client(); });
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     rangee->Add(client_, 1, wxALIGN_CENTER_VERTICAL);
-    rangee->Add(choisir_, 0, wxLEFT, page_->FromDIP(ui::ECART));
-    page.pile()->Add(rangee, 0, wxEXPAND | wxBOTTOM, page_->FromDIP(ui::ECART));
+    rangee->Add(choisir_, 0, wxLEFT, ui::a_l_echelle(page_, ui::ECART));
+    page.pile()->Add(rangee, 0, wxEXPAND | wxBOTTOM, ui::a_l_echelle(page_, ui::ECART));
     page.rangee({"pos_mdp_caissier"});
     page.rangee({"pos_cumul_origine"});
     montrer_client();

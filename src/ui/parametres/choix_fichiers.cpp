@@ -25,9 +25,8 @@ wxBitmap apercu(const wxWindow& fenetre, const std::string& chemin) {
     wxImage image;
     if (chemin.empty() || !std::filesystem::is_regular_file(fichiers::en_chemin(chemin)) || !image.LoadFile(en_wx(chemin)))
         return {};
-    const wxSize place = fenetre.FromDIP(wxSize(260, HAUTEUR_LOGO));
-    const double echelle =
-        std::min({1.0, double(place.x) / image.GetWidth(), double(place.y) / image.GetHeight()});
+    const wxSize place = ui::a_l_echelle(fenetre, wxSize(260, HAUTEUR_LOGO));
+    const double echelle = std::min({1.0, double(place.x) / image.GetWidth(), double(place.y) / image.GetHeight()});
     image.Rescale(std::max(1, int(image.GetWidth() * echelle)), std::max(1, int(image.GetHeight() * echelle)),
                   wxIMAGE_QUALITY_HIGH);
     return wxBitmap(image);
@@ -42,20 +41,23 @@ void poser_logo(MiseEnPage& page, Saisies& saisies) {
     auto* zone = page.page();
     auto* image = new wxGenericStaticBitmap(zone, wxID_ANY, wxBitmap());
     const auto montrer = [=, &champ] {
-        const wxBitmap logo = sans_echec("ui.parametres.choix_fichiers", wxBitmap(), [&] { return apercu(*zone, champ.valeur().texte()); });
+        const wxBitmap logo =
+            sans_echec("ui.parametres.choix_fichiers", wxBitmap(), [&] { return apercu(*zone, champ.valeur().texte()); });
         image->SetBitmap(logo.IsOk() ? wxBitmapBundle(logo) : wxBitmapBundle());
         image->Refresh();
     };
     auto* parcourir = new ui::Button(zone, "Parcourir…", [=, &champ] {
-        wxFileDialog dialogue(zone, en_wx(tr("Choisir le logo de la société")), wxString(), wxString(),
-                              en_wx(tr("Images") + " (*.png;*.jpg;*.jpeg;*.bmp)|" + motifs_fichiers({"png", "jpg", "jpeg", "bmp"})), wxFD_OPEN | wxFD_FILE_MUST_EXIST);
+        wxFileDialog dialogue(
+            zone, en_wx(tr("Choisir le logo de la société")), wxString(), wxString(),
+            en_wx(tr("Images") + " (*.png;*.jpg;*.jpeg;*.bmp)|" + motifs_fichiers({"png", "jpg", "jpeg", "bmp"})),
+            wxFD_OPEN | wxFD_FILE_MUST_EXIST);
         if (dialogue.ShowModal() != wxID_OK) return;
         champ.mettre(en_utf8(dialogue.GetPath()));
         montrer();
     });
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
-    rangee->Add(parcourir, 0, wxALIGN_TOP | wxRIGHT, zone->FromDIP(12));
-    image->SetMinSize(zone->FromDIP(wxSize(1, HAUTEUR_LOGO)));
+    rangee->Add(parcourir, 0, wxALIGN_TOP | wxRIGHT, ui::a_l_echelle(zone, 12));
+    image->SetMinSize(ui::a_l_echelle(zone, wxSize(1, HAUTEUR_LOGO)));
     rangee->Add(image, 1);
     page.pile()->Add(rangee, 0, wxEXPAND);
     champ.sur_changement(montrer);

@@ -66,9 +66,10 @@ std::vector<modeles::Choix> Saisies::choix(const BaseModel& fiche, const ChampDe
         liste->second = modeles::choix_parmi(db_, *vers, "est_actif = 1");
         if (vers == &TYPES_TAXES)
             for (auto& taxe : liste->second)
-                taxe.libelle = tr("{libelle} ({taux:g} %)",
-                                  {{"libelle", taxe.libelle},
-                                   {"taux", db_.fetch_scalar("SELECT taux_defaut FROM types_taxes WHERE code = ?", {taxe.valeur})}});
+                taxe.libelle =
+                    tr("{libelle} ({taux:g} %)",
+                       {{"libelle", taxe.libelle},
+                        {"taux", db_.fetch_scalar("SELECT taux_defaut FROM types_taxes WHERE code = ?", {taxe.valeur})}});
     }
     return liste->second;
 }
@@ -90,13 +91,15 @@ void Saisies::remplir(const Champ& champ) {
 }
 
 ChampFiche& Saisies::champ(std::string_view colonne) const {
-    const auto it = std::ranges::find_if(champs_, [&](const Champ& c) { return c.reglage && c.reglage->champ.colonne == colonne; });
+    const auto it =
+        std::ranges::find_if(champs_, [&](const Champ& c) { return c.reglage && c.reglage->champ.colonne == colonne; });
     if (it == champs_.end()) throw std::invalid_argument("no field for " + std::string(colonne));
     return *it->saisie;
 }
 
 Value Saisies::valeur(std::string_view colonne) const {
-    const auto it = std::ranges::find_if(champs_, [&](const Champ& c) { return c.reglage && c.reglage->champ.colonne == colonne; });
+    const auto it =
+        std::ranges::find_if(champs_, [&](const Champ& c) { return c.reglage && c.reglage->champ.colonne == colonne; });
     return it == champs_.end() ? Value() : lire(*it).valeur;
 }
 
@@ -157,7 +160,7 @@ void Saisies::montrer_refus(const std::vector<reglages_service::Ecriture>& ecrit
 // Layout ---------------------------------------------------------------------------------------------------------
 
 void MiseEnPage::section(std::string_view titre) {
-    if (!pile_->IsEmpty()) pile_->AddSpacer(page_->FromDIP(SETTINGS_GAP_SECTION));
+    if (!pile_->IsEmpty()) pile_->AddSpacer(ui::a_l_echelle(page_, SETTINGS_GAP_SECTION));
     settings_section(page_, pile_, titre);
 }
 
@@ -168,7 +171,7 @@ ui::StaticText* MiseEnPage::legende(std::string_view texte, std::string_view bul
 void MiseEnPage::rangee(const std::vector<Cellule>& cellules) {
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     for (const Cellule& cellule : cellules) {
-        if (!rangee->IsEmpty()) rangee->AddSpacer(page_->FromDIP(10));
+        if (!rangee->IsEmpty()) rangee->AddSpacer(ui::a_l_echelle(page_, 10));
         wxWindow* widget = cellule.widget;
         int haut = 0;
         if (cellule.colonne) {
@@ -176,15 +179,15 @@ void MiseEnPage::rangee(const std::vector<Cellule>& cellules) {
             widget = champ.fenetre();
             if (champ.def().genre == ChampDef::COCHE) {
                 if (cellules.size() == 1)
-                    widget->SetMinSize(page_->FromDIP(wxSize(-1, 24)));
+                    widget->SetMinSize(ui::a_l_echelle(page_, wxSize(-1, 24)));
                 else
                     haut = FieldBox::HAUTEUR_ETIQUETTE;  // level with the fields beside it
             }
         }
         widget->SetMinSize({1, widget->GetMinSize().y});  // equal parts, whatever they hold
-        rangee->Add(widget, cellule.parts, haut ? int(wxTOP) : int(wxEXPAND), page_->FromDIP(haut));
+        rangee->Add(widget, cellule.parts, haut ? int(wxTOP) : int(wxEXPAND), ui::a_l_echelle(page_, haut));
     }
-    pile_->Add(rangee, 0, wxEXPAND | wxBOTTOM, page_->FromDIP(SETTINGS_GAP_FIELD));
+    pile_->Add(rangee, 0, wxEXPAND | wxBOTTOM, ui::a_l_echelle(page_, SETTINGS_GAP_FIELD));
 }
 
 void MiseEnPage::statuts(const std::vector<std::pair<const char*, const char*>>& types, std::size_t par_rangee,
@@ -201,8 +204,8 @@ void MiseEnPage::statuts(const std::vector<std::pair<const char*, const char*>>&
 }
 
 void MiseEnPage::poser(wxWindow* widget, int retrait) {
-    pile_->Add(widget, 0, wxLEFT, page_->FromDIP(retrait));
-    pile_->AddSpacer(page_->FromDIP(SETTINGS_GAP_FIELD));
+    pile_->Add(widget, 0, wxLEFT, ui::a_l_echelle(page_, retrait));
+    pile_->AddSpacer(ui::a_l_echelle(page_, SETTINGS_GAP_FIELD));
 }
 
 std::vector<MiseEnPage> MiseEnPage::colonnes(int nombre) {

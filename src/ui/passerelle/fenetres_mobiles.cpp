@@ -43,7 +43,7 @@ wxBitmap dessiner_qr(const std::string& texte, int taille) {
 ui::StaticText* paragraphe(wxWindow* parent, const std::string& texte, const wxColour& couleur, int largeur) {
     auto* zone = new ui::StaticText(parent, "", ui::font(10), couleur);
     zone->SetLabelText(texte);
-    zone->Wrap(parent->FromDIP(largeur));
+    zone->Wrap(ui::a_l_echelle(parent, largeur));
     return zone;
 }
 
@@ -107,7 +107,8 @@ void AppairageDialog::nouveau_code() {
             : "";
     consigne_->SetLabelText(tr("Dans Vernalis Mobile : Se connecter au bureau ▸ Scanner.") + "\n" +
                             tr("Ou saisissez l'adresse {adresse} et ce code.", {{"adresse", passerelle_.adresse()}}) + "\n" +
-                            tr("Code valable jusqu'à {heure}, une seule fois.", {{"heure", appairage.expire_le.substr(11, 5)}}) + dehors);
+                            tr("Code valable jusqu'à {heure}, une seule fois.", {{"heure", appairage.expire_le.substr(11, 5)}}) +
+                            dehors);
     if (IsShown()) {
         Layout();
         Fit();

@@ -23,7 +23,7 @@ ui::StaticText* paragraphe(wxWindow* parent, std::string_view donnee, const wxFo
                            int largeur) {
     auto* texte = new ui::StaticText(parent, "", police, couleur);
     texte->SetLabelText(donnee);
-    texte->Wrap(parent->FromDIP(largeur));
+    texte->Wrap(ui::a_l_echelle(parent, largeur));
     return texte;
 }
 

@@ -20,10 +20,10 @@ static const Journal LOG("ui.postes.messagerie");
 static constexpr const char* TOUS = "";  // the login of nobody
 
 /// A dot before each name is green while its user is connected; what he wrote and was not read yet is counted after it.
-class MessageriePanel::Liste : public wxVListBox {
+class MessageriePanel::Liste : public ui::AEchelle<wxVListBox> {
 public:
     Liste(wxWindow* parent, const std::vector<Entree>& entrees)
-        : wxVListBox(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxBORDER_NONE),
+        : AEchelle(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxBORDER_NONE),
           entrees_(entrees) {
         SetBackgroundColour(C::SURFACE);
         SetMinSize(FromDIP(wxSize(260, -1)));
@@ -267,11 +267,11 @@ bool envoyer_a_tous_dialogue(wxWindow* parent, DatabaseWorker& db) {
                            "Message envoyé à tous les utilisateurs. Ceux qui sont connectés le voient tout de suite, "
                            "les autres à leur prochaine ouverture de session.",
                            ui::font(10), C::TEXT2);
-    consigne->Wrap(parent->FromDIP(480));
+    consigne->Wrap(ui::a_l_echelle(parent, 480));
     auto* texte = new ui::TextCtrl(corps, "", wxTE_MULTILINE | wxTE_BESTWRAP);
-    texte->SetMinSize(parent->FromDIP(wxSize(480, 140)));
+    texte->SetMinSize(ui::a_l_echelle(parent, wxSize(480, 140)));
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->Add(consigne, 0, wxBOTTOM, parent->FromDIP(ui::ECART));
+    pile->Add(consigne, 0, wxBOTTOM, ui::a_l_echelle(parent, ui::ECART));
     pile->Add(texte, 1, wxEXPAND);
     corps->SetSizer(pile);
     dialogue.composer(new ui::Entete(&dialogue, "Message à tous"), corps,

@@ -61,8 +61,8 @@ wxWindow* bande_de_cartes(wxWindow* parent, const std::vector<ui::Indicateur>& i
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     for (const ui::Indicateur& indicateur : indicateurs) {
         auto* carte = new ui::KpiCard(bande, indicateur);
-        carte->SetMinSize(parent->FromDIP(wxSize(140, hauteur)));
-        rangee->Add(carte, 1, wxEXPAND | wxALL, parent->FromDIP(ui::ECART / 2));
+        carte->SetMinSize(ui::a_l_echelle(parent, wxSize(140, hauteur)));
+        rangee->Add(carte, 1, wxEXPAND | wxALL, ui::a_l_echelle(parent, ui::ECART / 2));
         if (cartes) cartes->push_back(carte);
     }
     bande->SetSizer(rangee);

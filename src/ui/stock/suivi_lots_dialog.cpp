@@ -162,7 +162,7 @@ void suivre_lots(wxWindow* parent, DatabaseWorker& db, const std::string& articl
     fenetre.SetBackgroundColour(ui::C::SURFACE);
     fenetre.composer(new ui::Entete(&fenetre, "Articles suivis par lot — stock et dates de péremption"),
                      new SuiviLots(&fenetre, db, article_code), {new ui::Button(&fenetre, "Fermer", {.id = wxID_CANCEL})});
-    fenetre.SetSize(fenetre.FromDIP(wxSize(1180, 620)));
+    fenetre.SetSize(ui::a_l_echelle(fenetre, wxSize(1180, 620)));
     fenetre.CentreOnParent();
     fenetre.ShowModal();
 }

@@ -85,6 +85,18 @@ void GrilleTaxes::proposer(const std::vector<Row>& liens) {
     }
 }
 
+std::vector<Row> GrilleTaxes::liens() const {
+    std::vector<Row> liens;
+    for (const Rangee& rangee : rangees_) {
+        const auto taux = lire_saisie(rogner(rangee.taux->valeur()));
+        liens.push_back({{"taxe_code", rangee.taxe},
+                         {"s_applique_vente", rangee.vente->GetValue()},
+                         {"s_applique_achat", rangee.achat->GetValue()},
+                         {"taux_personnalise", taux ? Value(*taux) : Value()}});
+    }
+    return liens;
+}
+
 int GrilleTaxes::nombre() const {
     return static_cast<int>(
         std::ranges::count_if(rangees_, [](const Rangee& r) { return r.vente->GetValue() || r.achat->GetValue(); }));

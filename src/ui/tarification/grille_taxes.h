@@ -18,6 +18,8 @@ public:
     /// Puts others in their place, as what the record starts with: the save writes them, and nothing asks about them before.
     /// `liens` are rows of TAXES_FAMILLES or TAXES_ARTICLES.
     void proposer(const std::vector<Row>& liens);
+    /// As they are ticked, stored or not.
+    std::vector<Row> liens() const;
     /// How many taxes are ticked.
     int nombre() const;
     bool modifiee() const;
@@ -36,7 +38,7 @@ private:
         std::string taxe;
         ui::CheckBox *vente, *achat;
         ui::TextCtrl* taux;
-        Value lien = {};  // the key of its row, when it has one
+        Value lien = {};                   // the key of its row, when it has one
         Saisie depart = {}, propose = {};  // as stored, and as the sheet began
         Saisie saisie() const { return {vente->GetValue(), achat->GetValue(), taux->valeur()}; }
     };

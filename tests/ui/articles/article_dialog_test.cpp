@@ -26,7 +26,8 @@ public:
 class Articles : public TestInterface {
 protected:
     Articles() {
-        EXPECT_TRUE(societe_model::options(db).mettre({{"generation_auto_ref_article", 1}, {"generation_auto_code_barres", 1}}).save());
+        EXPECT_TRUE(
+            societe_model::options(db).mettre({{"generation_auto_ref_article", 1}, {"generation_auto_code_barres", 1}}).save());
         db.insert("familles_articles", {{"code", "DIV"}, {"libelle", "Produits divers"}, {"compte_vente", "701"}});
         db.insert("familles_articles", {{"code", "VIV"},
                                         {"libelle", "Vivres"},
@@ -82,6 +83,24 @@ TEST_F(Articles, naissent_de_leur_famille) {
     EXPECT_TRUE(taxe->vrai("s_applique_vente") && !taxe->vrai("s_applique_achat"));
 }
 
+TEST_F(Articles, sans_prix_le_disent_avant_de_se_vendre_zero) {
+    const auto issue = ouvrir({}, [&](Article& fiche) {
+        fiche.champ("code").mettre("SAVON");
+        fiche.champ("designation").mettre("Savon");
+        fiche.saisir("famille_code", "VIV");
+        enregistrer();
+        EXPECT_EQ(lire("code", "SAVON"), "");
+        EXPECT_EQ(wxWindow::FindFocus(), fiche.champ("prix_vente_ht").controle());
+        EXPECT_THAT(textes(fiche), testing::HasSubstr("se vendra 0"));
+        for (const char chiffre : std::string("350")) taper(chiffre);
+        EXPECT_THAT(textes(fiche), testing::HasSubstr("Le client paie 413"));
+        fiche.champ("prix_vente_ht").mettre({});
+        enregistrer();
+    });
+    EXPECT_EQ(issue, IssueFiche::CREEE);
+    EXPECT_EQ(lire("code", "SAVON"), "SAVON");
+}
+
 TEST_F(Articles, se_scannent_avant_d_etre_complets_et_entrent_en_stock) {
     ouvrir({}, [&](Article& fiche) {
         auto* code_barre = fiche.champ("code_barre").controle();
@@ -92,6 +111,7 @@ TEST_F(Articles, se_scannent_avant_d_etre_complets_et_entrent_en_stock) {
         EXPECT_EQ(fiche.champ("designation").valeur(), Value("le mil"));
         fiche.champ("code").mettre("riz");
         fiche.champ("prix_achat_ht").mettre(250);
+        fiche.champ("prix_vente_ht").mettre(300);
         fiche.champ("stock_initial").mettre(40);
         dans_la_modale([](wxDialog& erreurs) { erreurs.EndModal(wxID_OK); });  // RIZ is taken
         enregistrer();
@@ -133,19 +153,18 @@ TEST_F(Articles, se_parcourent_sans_rien_emporter) {
     const auto page = [&](std::int64_t debut, std::int64_t n) {
         return std::vector<Row>(lignes.begin() + debut, lignes.begin() + std::min(debut + n, std::ssize(lignes)));
     };
-    ouvrir(
-        cle("RIZ"),
-        [&](Article& fiche) {
-            for (const char* onglet : {"⑥ Stock actuel", "⑦ Fichiers", "⑧ Composition", "⑨ Compte", "⑩ Documents"})
-                fiche.montrer_page(onglet);
-            taper(WXK_RIGHT, wxMOD_ALT);
-            EXPECT_EQ(fiche.valeur("famille_code"), "");
-            EXPECT_EQ(fiche.valeur("prix_achat_ht"), "0");
-            taper(WXK_LEFT, wxMOD_ALT);
-            EXPECT_EQ(fiche.valeur("famille_code"), "VIV");
-            taper(WXK_ESCAPE);  // nothing was typed: no question
-        },
-        {{page, std::ssize(lignes)}, 0});
+    ouvrir(cle("RIZ"),
+           [&](Article& fiche) {
+               for (const char* onglet : {"⑥ Stock actuel", "⑦ Fichiers", "⑧ Composition", "⑨ Compte", "⑩ Documents"})
+                   fiche.montrer_page(onglet);
+               taper(WXK_RIGHT, wxMOD_ALT);
+               EXPECT_EQ(fiche.valeur("famille_code"), "");
+               EXPECT_EQ(fiche.valeur("prix_achat_ht"), "0");
+               taper(WXK_LEFT, wxMOD_ALT);
+               EXPECT_EQ(fiche.valeur("famille_code"), "VIV");
+               taper(WXK_ESCAPE);  // nothing was typed: no question
+           },
+           {{page, std::ssize(lignes)}, 0});
 }
 
 TEST_F(Articles, composes_ont_leurs_composants_jusqu_a_la_premiere_vente) {
@@ -161,8 +180,9 @@ TEST_F(Articles, composes_ont_leurs_composants_jusqu_a_la_premiere_vente) {
         taper(WXK_RETURN);  // adds it, and saves nothing yet
         enregistrer();
     });
-    EXPECT_EQ(db.fetch_scalar("SELECT quantite FROM articles_composes WHERE article_compose_code = 'SEL' AND composant_code = 'RIZ'"),
-              Value(2.5));
+    EXPECT_EQ(
+        db.fetch_scalar("SELECT quantite FROM articles_composes WHERE article_compose_code = 'SEL' AND composant_code = 'RIZ'"),
+        Value(2.5));
 
     db.insert("entetes_documents", {{"numero", "F1"},
                                     {"type_document", "FACTURE_VENTE"},
