@@ -9,6 +9,7 @@
 #include "db/configuration.h"
 #include "donnees/grande_base.h"
 #include "mesure.h"
+#include "migrations/schema.h"
 #include "services/droits/mots_de_passe.h"
 #include "services/droits/rbac.h"
 #include "services/recherche/recherche_service.h"
@@ -110,6 +111,7 @@ private:
 /// The slowest of what people type into the general search.
 double recherche_generale(const std::filesystem::path& base) {
     DatabaseWorker db(Moteur::SQLITE, {{"database", fichiers::en_texte(base)}});
+    appliquer_schema(db);
     rbac().login(db, *db.fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'"));
     const Row facture =
         *db.fetch_one("SELECT numero, tiers_nom, date_document FROM entetes_documents WHERE deleted = 0 ORDER BY id DESC");

@@ -2,6 +2,8 @@
 
 #include "base/dates.h"
 #include "base/nombres.h"
+#include "db/lecteurs.h"
+#include "db/query_builder.h"
 #include "modules/articles_model.h"
 #include "modules/stock_model.h"
 #include "services/droits/rbac.h"
@@ -50,16 +52,17 @@ void exiger(DatabaseWorker& db) {
 
 /// What the last purchases of each article say. An index has nothing but purchases, with all that this asks for, under the same
 /// condition (`idx_mvt_achats`).
-std::unordered_map<std::string, PrixAchat> prix_achats(DatabaseWorker& db) {
-    std::unordered_map<std::string, PrixAchat> prix;
+using PrixAchats = std::unordered_map<std::string, PrixAchat>;
+PrixAchats prix_achats(DatabaseWorker& db, const std::string& articles, const Params& valeurs) {
+    PrixAchats prix;
     PrixAchat* p = nullptr;
     std::string article;
     double quantite = 0, valeur = 0;
     db.parcourir("SELECT article_code, " + std::string(stock_model::QUANTITE_DE_BASE) +
                      ", valeur_totale_ht, date_mouvement FROM mouvements_stock WHERE type_mouvement IN ('MVT_ENTREE',"
-                     " 'FACTURE_ACHAT', 'ACHAT', 'BON_RECEPTION', 'AUTRE_ENTREE') AND sens = 'ENTREE' AND valeur_totale_ht > 0"
-                     " ORDER BY article_code DESC, date_mouvement DESC, id DESC",
-                 {}, [&](const Row& m) {
+                     " 'FACTURE_ACHAT', 'ACHAT', 'BON_RECEPTION', 'AUTRE_ENTREE') AND sens = 'ENTREE' AND valeur_totale_ht > 0" +
+                     articles + " ORDER BY article_code DESC, date_mouvement DESC, id DESC",
+                 valeurs, [&](const Row& m) {
                      if (p && p->achats == ACHATS && m.valeur(0).vue() == article) return true;
                      const double achetee = m.valeur(1).reel();
                      if (achetee <= RIEN) return true;
@@ -76,6 +79,19 @@ std::unordered_map<std::string, PrixAchat> prix_achats(DatabaseWorker& db) {
                      ++p->achats;
                      return true;
                  });
+    return prix;
+}
+
+/// Of all articles; from a file, half of them by each of two readers.
+PrixAchats prix_achats(DatabaseWorker& db) {
+    if (!db.est_sqlite()) return prix_achats(db, "", {});
+    const auto milieu = db.fetch_all("SELECT code FROM articles ORDER BY code", {}, {1, db.table("articles").count() / 2});
+    PrixAchats prix, autres;
+    if (milieu.empty()) return prix;
+    const Params code{milieu.front()["code"]};
+    lecteurs::repartir(db, {[&](DatabaseWorker& un) { prix = prix_achats(un, " AND article_code < ?", code); },
+                            [&](DatabaseWorker& autre) { autres = prix_achats(autre, " AND article_code >= ?", code); }});
+    prix.merge(autres);
     return prix;
 }
 
