@@ -123,18 +123,32 @@ const Index& index() {
 }
 
 /// One thing that is asked, by all the words that mean it, with their weights.
-using Groupe = std::map<std::string, double>;
+struct Groupe : std::map<std::string, double> {
+    using map::map;
+    bool sujet = false;  // the question is about it
+};
+
+/// The words that only ask: « pourquoi », « ne marche pas ».
+std::set<std::string> qui_demandent(std::string_view question) {
+    std::set<std::string> mots;
+    for (const auto& terme : Lexique::actuel().lire(francais::mots(question)))
+        if (terme.concept_ == "AIDE" || terme.concept_ == "DEFINITION" || terme.concept_ == "ORDRE" || terme.concept_ == Lexique::NEUTRE)
+            mots.insert(terme.mots.begin(), terme.mots.end());
+    return mots;
+}
 
 std::vector<Groupe> lire_question(std::string_view question) {
     const Reglages& reglages = index().reglages;
     std::vector<Groupe> groupes;
     std::set<std::string> connues;
+    const auto accessoires = qui_demandent(question);
     for (const std::string& mot : francais::mots(question)) {
         const std::string c = cle(mot);
         if (est_vide(mot) || !connues.insert(c).second) continue;
         const bool infinitif = mot.ends_with("er") || mot.ends_with("ez") || mot.ends_with("ir") || mot.ends_with("re");
         const double poids = infinitif && reglages.verbes.contains(c) ? VERBE : 1;
         Groupe& groupe = groupes.emplace_back(Groupe{{c, poids}});
+        groupe.sujet = poids == 1 && !accessoires.contains(mot);
         if (const auto e = reglages.equivalents.find(c); e != reglages.equivalents.end())
             for (const std::string& equivalent : e->second) groupe.try_emplace(equivalent, poids * EQUIVALENT);
     }
@@ -163,6 +177,7 @@ bool se_lit(const Termes& phrase, const std::vector<std::set<std::string>>& suit
 struct Note {
     const Passage* passage;
     double score;
+    bool entiere = true;  // it holds every word that the question is about
 };
 
 /// The best first. A single word in passing answers nothing: « quel temps fait-il » is no question about "de temps en temps".
@@ -185,7 +200,7 @@ std::vector<Note> classer(std::string_view question) {
         const double norme = K1 * (1 - B + B * d.longueur / index.longueur_moyenne);
         double score = 0;
         int trouves = 0;
-        bool annonce = false;
+        bool annonce = false, entiere = true;
         std::set<std::string> precises;  // of its sub-title
         for (const Groupe& groupe : groupes) {
             double meilleur = 0;
@@ -206,6 +221,7 @@ std::vector<Note> classer(std::string_view question) {
             }
             score += meilleur;
             trouves += trouve;
+            entiere = entiere && (trouve || !groupe.sujet);
         }
         if (!annonce && trouves < 2) continue;
         for (std::size_t s = 1; s < sujets.size(); ++s)
@@ -215,7 +231,7 @@ std::vector<Note> classer(std::string_view question) {
             if (se_lit(phrase, suite))
                 for (const std::string& terme : phrase) score += index.rarete(terme);
         const double part = d.sous_titre.empty() ? 0 : 1 - double(precises.size()) / double(d.sous_titre.size());
-        notes.push_back({&aide_index::passages()[i], score * (1 - A_COTE * part)});
+        notes.push_back({&aide_index::passages()[i], score * (1 - A_COTE * part), entiere});
     }
     std::ranges::stable_sort(notes, std::greater(), &Note::score);
     return notes;
@@ -247,6 +263,13 @@ std::optional<Reponse> repondre(std::string_view question, std::string_view rubr
         return n.score * (n.passage->rubrique->id == rubrique && n.score >= SEUIL ? BONUS_ECRAN : 1);
     };
     std::ranges::stable_sort(notes, std::greater(), avec_bonus);
+    const auto entiere = std::ranges::find_if(notes, [](const Note& n) { return n.entiere && n.score >= SEUIL; });
+    if (entiere == notes.end()) {
+        Reponse r = de_la_rubrique(*notes.front().passage->rubrique, tr("Je ne sais pas. Cette rubrique en parle peut-être."));
+        r.statut = Statut::CLARIFICATION;
+        return r;
+    }
+    std::rotate(notes.begin(), entiere, entiere + 1);
 
     const Passage& principal = *notes.front().passage;
     std::string texte = (principal.sous_titre.empty() ? principal.rubrique->titre : principal.sous_titre) + " :\n" +

@@ -171,7 +171,10 @@ Reponse demander(DatabaseWorker& db, std::string_view question, Contexte context
     reponse.historique_id = historique::enregistrer(db, texte, reponse, duree);
 
     // Choices answer the next question alone; what was shown last outlives help and errors.
-    if (!reponse.contexte.derniere) reponse.contexte.derniere = contexte.derniere;
+    if (!reponse.contexte.derniere) {
+        reponse.contexte.derniere = contexte.derniere;
+        if (!reponse.contexte.nommes) reponse.contexte.nommes = contexte.nommes;
+    }
     reponse.contexte.qui = qui;
     reponse.contexte.instant = steady_clock::now();
     return reponse;

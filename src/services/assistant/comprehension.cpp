@@ -4,6 +4,7 @@
 #include "services/assistant/lexique.h"
 #include "services/assistant/outils.h"
 #include "services/assistant/question.h"
+#include "services/droits/rbac.h"
 
 namespace assistant {
 namespace {
@@ -41,7 +42,9 @@ public:
             question_ = telle_quelle;
             // « ajoute le stock » asks for a column of what is shown, « ajoute un client » for a deed.
             if (!question_.mots().empty() && question_.mots().front() == "ajoute") return {Comprise::ORDRE};
-            return {.retour = dire_pourquoi(), .hors_sujet = hors_sujet()};
+            Comprise comprise = {.retour = dire_pourquoi(), .hors_sujet = hors_sujet()};
+            comprise.retour.contexte.nommes = nommes();
+            return comprise;
         } catch (const ErreurMetier& e) {  // a period that makes no sense
             return {.retour = demander_retour(e.what())};
         }
@@ -103,7 +106,7 @@ private:
         if (!lu.termes.empty() && lu.termes.front() == "AVEC") return a_la_suite(lu);  // a column of what is shown
         if (auto seuls = catalogue.repondent(lu, jour_); !seuls.empty()) {
             // « Combien vendu », after an article: of that one, or of all?
-            if (!suite && !lu.passe && lu.noms.empty() && contexte_.derniere &&
+            if (!suite && lu.noms.empty() && contexte_.derniere &&
                 (contexte_.derniere->nom(Entite::ARTICLE) || contexte_.derniere->nom(Entite::FAMILLE)))
                 std::ranges::move(de_qui_on_parle(lu), std::back_inserter(seuls));
             if (suite && contexte_.derniere && !lu.passe)
@@ -118,6 +121,7 @@ private:
     std::vector<Candidat> de_qui_on_parle(const Lu& lu) const {
         Lu complet = lu;
         std::erase(complet.termes, "LUI");
+        const bool marchandise = std::erase(complet.termes, "LE") > 0;  // « je l'achète »
         const bool document = std::erase(complet.termes, "CE_DOCUMENT") > 0;
         if (contexte_.ecran.fiche == Ecran::DOCUMENT && complet.numero.empty() && (document || complet.termes == lu.termes)) {
             Lu du_document = complet;
@@ -130,6 +134,7 @@ private:
             if (auto siens = Catalogue::actuel().repondent(complet, jour_); !siens.empty() && !lu.noms.empty()) return siens;
         for (const Entite& e : presents()) {
             if (std::ranges::find(complet.noms, e.type, &Entite::type) != complet.noms.end()) continue;
+            if (marchandise && e.type != Entite::ARTICLE && e.type != Entite::FAMILLE) continue;
             Lu de_lui = complet;
             de_lui.noms.push_back(e);
             de_lui.termes.push_back(TYPES[e.type].marque);
@@ -140,6 +145,7 @@ private:
     }
     /// Who was named in the conversation, then who is on the screen.
     std::vector<Entite> presents() const {
+        if (contexte_.nommes) return *contexte_.nommes;
         std::vector<Entite> tous;
         if (contexte_.derniere) tous = contexte_.derniere->noms;
         std::optional<Entite> affiche;
@@ -151,9 +157,19 @@ private:
         return tous;
     }
 
+    /// Whom this question names; nothing when it names nobody.
+    std::optional<std::vector<Entite>> nommes() const {
+        if (question_.mentions().empty() && question_.inconnus().empty()) return {};
+        std::vector<Entite> seuls;
+        for (const auto& mention : question_.mentions())
+            if (mention.candidats.size() == 1 && mention.accord != Noms::Mention::PROCHE) seuls.push_back(mention.candidats[0]);
+        return seuls;
+    }
+
     /// « et le mois dernier », « par marge », « les 10 premiers », « et Soleil ? »: what it doesn't say is what was said before.
     std::vector<Candidat> a_la_suite(const Lu& lu) const {
         if (!contexte_.derniere || (lu.termes.empty() && !lu.passe && !lu.n)) return {};
+        if (contexte_.nommes && lu.noms.empty()) return {};  // another was spoken of since
         const Demande& avant = *contexte_.derniere;
         const Intention* precedente = Catalogue::actuel().de(avant);
         if (!precedente) return {};
@@ -238,6 +254,11 @@ private:
     }
 
     static Reponse dire_inconnu(const std::string& mot) {
+        // What he may not list may well bear that name.
+        if (!rbac().can("clients", "LIST") || !rbac().can("fournisseurs", "LIST") || !rbac().can("articles", "LIST"))
+            return demander_retour(tr("Je ne comprends pas « {mot} » : aucune des fiches que vous avez le droit de consulter ne porte ce nom.",
+                                      {{"mot", mot}}),
+                                   Statut::ABSENT);
         return demander_retour(
             tr("Je ne comprends pas « {mot} » : aucun client, fournisseur, article, famille ou dépôt ne porte ce nom.",
                {{"mot", mot}}),

@@ -174,7 +174,7 @@ Reponse echeances(const Appel& a) {
         return total;
     };
     const std::string hier = a.jour.plus_jours(-1).texte();
-    const double total = somme({}, {}), retard = depuis.empty() ? somme({}, hier) : 0;
+    const double total = somme({}, {}), retard = somme({}, hier);
     std::erase_if(rows, [&](const Row& f) {
         const std::string echeance = f.texte("echeance").substr(0, 10);
         return echeance < depuis || (!jusqu_au.empty() && echeance > jusqu_au);
@@ -201,7 +201,10 @@ Reponse echeances(const Appel& a) {
                       ? clients ? tr("Aucune facture de vente à encaisser.") : tr("Aucune facture d'achat à payer.")
                   : clients ? tr("Aucune créance client à échoir dans ce délai.")
                             : tr("Aucune dette fournisseur à échoir dans ce délai.");
-    if (en_retard && total > montant)
+    if (!depuis.empty() && retard > 0)  // whoever pays tomorrow pays these first
+        r.texte = tr("{quoi}, déjà en retard : {montant}.", {{"quoi", clients ? tr("À encaisser") : tr("À payer")}, {"montant", argent(retard)}}) +
+                  "\n" + r.texte;
+    else if (en_retard && total > montant)
         r.texte += "\n" + tr("Avec ce qui n'est pas encore échu : {montant}.", {{"montant", argent(total)}});
     else if (!en_retard && retard > 0)
         r.texte += "\n" + tr("Dont {montant} en retard.", {{"montant", argent(retard)}});

@@ -49,7 +49,9 @@ struct Contexte {
     bool chiffres = false;                 // he wants figures, not the manual: set by an action
     std::vector<Demande> choix = {};       // what the numbers stand for
     std::optional<Demande> derniere = {};  // the last figures shown
-    std::string qui = {};                  // who asks, and in which base
+    /// Whom a question named that was asked back: who comes after it is spoken of as him. Empty for a name that nobody bears.
+    std::optional<std::vector<Entite>> nommes = {};
+    std::string qui = {};  // who asks, and in which base
     std::chrono::steady_clock::time_point instant = {};
 };
 

@@ -38,6 +38,13 @@ TEST(AideReponses, chaque_question_trouve_sa_rubrique) {
     }
 }
 
+TEST(AideReponses, une_page_qui_ne_parle_pas_du_sujet_se_propose_seulement) {
+    for (const char* question : {"pourquoi Kombelo est bloqué", "le ciment ne marche pas", "mot de passe de la banque"}) {
+        const auto r = aide_reponses::repondre(question);
+        EXPECT_TRUE(!r || r->statut == Statut::CLARIFICATION) << question << "\n" << r->texte;
+    }
+}
+
 TEST(AideReponses, une_reponse_se_lit_du_debut_a_la_fin) {
     const auto r = aide_reponses::repondre("comment faire une facture");
     ASSERT_TRUE(r);

@@ -141,6 +141,24 @@ TEST_P(Comprehension, ce_que_l_ecran_montre) {
     for (const auto& c : cas) EXPECT_EQ(comprendre(c.question, c.contexte), c.attendu) << c.question;
 }
 
+TEST_P(Comprehension, de_qui_on_parle_reste_celui_qui_fut_nomme) {
+    const Contexte soleil{.ecran = {.fiche = assistant::Ecran::CLIENT, .cle = "C2"}};
+    const auto apres = [&](const char* question) {
+        Contexte contexte = soleil;
+        const Comprise c = assistant::comprendre(db, question, soleil, mercredi);
+        contexte.nommes = c.retour.contexte.nommes;
+        if (c.genre == Comprise::CHIFFRES) contexte.derniere = c.demande;
+        return contexte;
+    };
+    const std::tuple<const char*, const char*, const char*> cas[] = {
+        {"combien Kombelo m'a payé", "son téléphone", "fiche_tiers:telephone @KOMBELO"},  // asked back
+        {"solde de Dupont", "son téléphone", "?"},                                       // not that of the screen
+        {"ventes de savon", "combien vendus ce mois", "?"},                              // of the soap, or of all?
+        {"stock de savon", "je l'achète à combien", "?"},
+    };
+    for (const auto& [avant, question, attendu] : cas) EXPECT_EQ(comprendre(question, apres(avant)), attendu) << avant << " / " << question;
+}
+
 TEST_P(Comprehension, ce_que_la_boutique_vend) {
     // Words of the lexicon, and a word of time: only the first may be goods.
     creer(ARTICLES, {{"code", "T1"}, {"designation", "Téléphone portable"}});
