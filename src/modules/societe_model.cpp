@@ -162,8 +162,8 @@ BaseModel parametres(DatabaseWorker& db) {
 
 int decimales_montant(DatabaseWorker& db) {
     return sans_echec("modules.societe", 2, [&] {
-        const Value stockees = db.fetch_scalar("SELECT nb_decimales_montant FROM parametres_societe ORDER BY id");
-        return static_cast<int>(std::clamp<std::int64_t>(stockees.entier(2), 0, 2));
+        const auto societe = db.fetch_one("SELECT nb_decimales_montant FROM parametres_societe ORDER BY id");
+        return societe ? static_cast<int>(std::clamp<std::int64_t>(societe->entier("nb_decimales_montant", 2), 0, 2)) : 0;
     });
 }
 
@@ -184,9 +184,9 @@ std::string mode_paiement(DatabaseWorker& db, const Paiement& paiement) {
                 .texte();
 
     // A payment itself is made with money; a document may wait for it.
-    const auto actifs = db.fetch_all("SELECT code FROM modes_paiement WHERE est_actif = 1 AND " +
-                                     std::string(paiement.a_credit ? "code <> 'AUCUN'" : tiers_model::EST_ARGENT) +
-                                     " ORDER BY id");
+    const auto actifs =
+        db.fetch_all("SELECT code FROM modes_paiement WHERE est_actif = 1 AND " +
+                     std::string(paiement.a_credit ? "code <> 'AUCUN'" : tiers_model::EST_ARGENT) + " ORDER BY id");
     const auto est_actif = [&](const std::string& code) {
         return actifs.empty() || std::any_of(actifs.begin(), actifs.end(), [&](const Row& m) { return m.texte("code") == code; });
     };

@@ -9,7 +9,7 @@ namespace societe_model {
 BaseModel options(DatabaseWorker& db);
 /// The company; a new record with its defaults until somebody saves one.
 BaseModel parametres(DatabaseWorker& db);
-/// Of the amounts that people pay: 0 to 2, 2 when nothing tells. Never fails.
+/// Of the amounts that people pay: 0 to 2, none until the company is saved. Never fails.
 int decimales_montant(DatabaseWorker& db);
 
 struct Paiement {

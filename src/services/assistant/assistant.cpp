@@ -61,8 +61,9 @@ std::optional<Reponse> bavarder(DatabaseWorker& db, const std::string& phrase, C
             "Bonjour ! Posez-moi une question : « CA ce mois », « mes meilleurs clients » ou « téléphone du client Kombelo ».")};
     if (est({"merci", "merci beaucoup", "ok merci", "merci pour tout", "ok", "d accord", "parfait", "super", "au revoir"}))
         return Reponse{tr("Avec plaisir !")};
-    if (est({"aide", "que sais tu faire", "que peux tu faire", "tu peux faire quoi", "tu sais faire quoi", "tu fais quoi", "qui es tu",
-             "tu es qui"})) return Reponse{capacites(db)};
+    if (est({"aide", "que sais tu faire", "que peux tu faire", "tu peux faire quoi", "tu sais faire quoi", "tu fais quoi",
+             "qui es tu", "tu es qui"}))
+        return Reponse{capacites(db)};
     if (!est({"nouvelle question"})) return {};
     contexte = {};
     return Reponse{tr("Posez votre nouvelle question.")};
@@ -89,7 +90,8 @@ Reponse montrer(DatabaseWorker& db, const Demande& demande, const Date& jour, st
 /// Nothing but « comment ça marche ? » or « à quoi sert cet écran ? ».
 bool sur_l_ecran(std::string_view question) {
     return std::ranges::all_of(Lexique::actuel().lire(francais::mots(question)), [](const Lexique::Terme& t) {
-        return t.concept_ == Lexique::NEUTRE || t.concept_ == "AIDE" || t.concept_ == "DEFINITION" || t.concept_ == "ECRAN" || t.concept_ == "CA";  // "ça"
+        return t.concept_ == Lexique::NEUTRE || t.concept_ == "AIDE" || t.concept_ == "DEFINITION" || t.concept_ == "ECRAN" ||
+               t.concept_ == "CA";  // "ça"
     });
 }
 
@@ -180,13 +182,26 @@ Reponse demander(DatabaseWorker& db, std::string_view question, Contexte context
     return reponse;
 }
 
+/// The client invoiced last, under his name; empty when there is none, or but the one of the counter.
+static std::string dernier_client(DatabaseWorker& db) {
+    return sans_echec("services.assistant", std::string(), [&] {
+        const auto factures = db.fetch_all(
+            "SELECT c.raison_sociale FROM entetes_documents e JOIN clients c ON c.id = e.tiers_id WHERE e.type_document = "
+            "'FACTURE_VENTE' AND c.code <> 'CLI-CASH' ORDER BY e.id DESC",
+            {}, {1, 0});
+        return factures.empty() ? std::string() : factures[0].texte("raison_sociale");
+    });
+}
+
 std::vector<std::string> premieres_questions(DatabaseWorker& db) {
     std::vector<std::string> permises;
-    for (const auto& [question, outil] : {std::pair{"CA ce mois", "ca_periode"},
-                                          {"mes meilleurs clients cette année", "top_clients"},
-                                          {"téléphone du client Kombelo", "fiche_tiers"},
-                                          {"comment faire une facture ?", ""}})
-        if (outils::refus(db, outil).empty()) permises.emplace_back(question);
+    const auto proposer = [&](std::string question, const char* outil) {
+        if (outils::refus(db, outil).empty()) permises.push_back(std::move(question));
+    };
+    proposer("CA ce mois", "ca_periode");
+    proposer("mes meilleurs clients cette année", "top_clients");
+    if (const std::string client = dernier_client(db); !client.empty()) proposer("téléphone du client " + client, "fiche_tiers");
+    proposer("comment faire une facture ?", "");
     return permises;
 }
 

@@ -1,11 +1,14 @@
 #include "services/societe/montants.h"
 
+#include "modules/societe_model.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
 
 Montants::Montants(DatabaseWorker& db)
     : Montants(sans_echec("services.parametres.montants", Row(), [&] {
-          return db.fetch_one("SELECT nb_decimales_montant, devise_symbole FROM parametres_societe ORDER BY id").value_or(Row());
+          const auto societe = db.fetch_one("SELECT nb_decimales_montant, devise_symbole FROM parametres_societe ORDER BY id");
+          // Until somebody saves one, it has what its sheet proposes.
+          return societe ? *societe : Row(societe_model::parametres(db).valeurs()).mettre("nb_decimales_montant", 0);
       })) {}
 
 Montants::Montants(const Row& societe)

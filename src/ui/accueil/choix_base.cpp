@@ -10,6 +10,7 @@
 #include "migrations/bases.h"
 #include "services/donnees/acces_base.h"
 #include "services/donnees/copie_base.h"
+#include "services/donnees/diagnostic_firebird.h"
 #include "services/donnees/donnees_test.h"
 #include "services/donnees/fichier_vnl.h"
 #include "ui/accueil/choix_dialog.h"
@@ -167,7 +168,9 @@ std::unique_ptr<DatabaseWorker> creer_societe(const Connexion& connexion) {
         return db;
     } catch (const std::exception& e) {
         LOG.exception(Journal::ERREUR, "Création de la base impossible");
-        throw ErreurMetier(tr("Création de la base impossible :\n\n{exc}", {{"exc", e.what()}}));
+        const std::string motif =
+            connexion.moteur == Moteur::FIREBIRD ? diagnostic_firebird::expliquer(e, connexion.params) : e.what();
+        throw ErreurMetier(tr("Création de la base impossible :\n\n{exc}", {{"exc", motif}}));
     }
 }
 
@@ -199,8 +202,16 @@ std::unique_ptr<DatabaseWorker> creer_fichier_test(wxWindow* parent) {
 }
 
 std::unique_ptr<DatabaseWorker> creer_firebird(wxWindow* parent, const Row& prerempli = {}) {
-    const auto connexion = demander_firebird(parent, FirebirdConnectionDialog::CREER, prerempli);
-    return connexion ? creer_societe(*connexion) : nullptr;
+    FirebirdConnectionDialog dialogue(parent, FirebirdConnectionDialog::CREER, prerempli);
+    while (dialogue.ShowModal() == wxID_OK) {
+        const Connexion connexion{Moteur::FIREBIRD, dialogue.get_values()};
+        try {
+            return creer_societe(connexion);
+        } catch (const std::exception& e) {  // one slip among six fields: the others stay as they are
+            ui::messageBox(e.what(), "Création de la base", wxOK | wxICON_ERROR, &dialogue);
+        }
+    }
+    return {};
 }
 
 // Choosing -----------------------------------------------------------------------------------------------------

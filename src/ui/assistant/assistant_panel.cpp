@@ -51,12 +51,7 @@ AssistantPanel::AssistantPanel(wxWindow* parent, Hote hote) : Panel(parent), hot
     opacite_->Add(pourcent_ = new ui::StaticText(this, "", ui::font(9), C::TEXT2), 0, wxALIGN_CENTER_VERTICAL);
     pile->Add(opacite_, 0, wxEXPAND | wxLEFT | wxRIGHT | wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(new ui::Divider(this), 0, wxEXPAND);
-    pile->Add(conversation_ = new Conversation(this,
-                                               [this](const std::string& exemple) {
-                                                   saisie_->mettre(exemple);
-                                                   prendre_le_clavier();
-                                               }),
-              1, wxEXPAND);
+    pile->Add(conversation_ = new Conversation(this, [this](const std::string& exemple) { demander(exemple); }), 1, wxEXPAND);
     pile->Add(choix_ = new ecran::ZoneDefilante(this), 0, wxEXPAND | wxLEFT | wxRIGHT, FromDIP(ui::ECART));
     choix_->SetSizer(new wxBoxSizer(wxVERTICAL));
     choix_->Hide();

@@ -68,22 +68,19 @@ const std::map<std::string_view, std::string_view> DESSINS = {
         17 16.4 17 17.2 17 18.5 14.5 17.9"/>)"},
 };
 
-std::string feuille(std::string_view marque, const wxColour& accent, const wxColour& pli) {
-    std::string svg = R"(<path d="M4.6 1.8H13.1L18.6 7.3V21.8H4.6Z" fill="#fff" stroke="$" stroke-width="1.3"/>
-        <path d="M13.1 1.8V7.3H18.6Z" fill="%" stroke="$"/><rect x="4.6" y="13.2" width="14" height="5.8" rx=".8"/>
-        <g fill="none" stroke="#fff" stroke-width=".9">)";
-    svg = remplacer(svg, "%", en_utf8(pli.GetAsString(wxC2S_HTML_SYNTAX)));
-    return remplacer(svg.append(marque).append("</g>"), "$", en_utf8(accent.GetAsString(wxC2S_HTML_SYNTAX)));
-}
-
 std::string svg(std::string_view nom, const wxColour& couleur) {
     const auto it = DESSINS.find(nom);
     std::string_view dessin = it == DESSINS.end() ? "" : it->second;
     std::string corps;
     wxColour teinte = couleur;
     if (nom == "pdf" || nom == "excel") {
-        teinte = nom == "pdf" ? C::DANGER : C::SUCCESS;
-        corps = feuille(dessin.substr(3), teinte, teinte.ChangeLightness(130));
+        // A sheet with lines or with cells: letters would be a blur. White on a coloured button.
+        if (couleur != C::WHITE) teinte = nom == "pdf" ? C::DANGER : C::SUCCESS;
+        corps = R"(<path d="M5 2.4H13.4L19 8V21.6H5Z" fill="none" stroke="$" stroke-width="2" stroke-linejoin="round"/>
+            <path d="M12.8 2.4V8.6H19Z"/>)";
+        corps += nom == "pdf"
+                     ? R"(<path d="M8 12.4H16M8 15.2H16M8 18H13" fill="none" stroke="$" stroke-width="1.6"/>)"
+                     : R"(<path d="M8 11.8H16V18.6H8ZM12 11.8V18.6M8 15.2H16" fill="none" stroke="$" stroke-width="1.5"/>)";
     } else {
         corps = dessin;
     }

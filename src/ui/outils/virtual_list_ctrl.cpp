@@ -178,7 +178,7 @@ void VirtualListCtrl::mesurer() {
 /// keep what they have.
 void VirtualListCtrl::ajuster_largeurs() {
     struct Place {
-        int largeur, vide;
+        int largeur, vide, nom, besoin;
         bool texte, tiree;
     };
     std::vector<Place> places;
@@ -191,7 +191,9 @@ void VirtualListCtrl::ajuster_largeurs() {
         const int besoin = besoins_.empty() ? 0 : besoins_[logique];
         const int largeur = tiree == tirees_.end() ? std::max(FromDIP(colonne.largeur), entiere ? besoin : 0) : tiree->second;
         const int vide = besoins_.empty() ? 0 : std::max(0, largeur - besoin);
-        places.push_back({largeur, vide, colonne.alignement == Alignement::GAUCHE && !entiere, tiree != tirees_.end()});
+        const int nom = std::max(0, besoin - FromDIP(130));  // codes, dates and states have no use for more
+        places.push_back(
+            {largeur, vide, nom, besoin, colonne.alignement == Alignement::GAUCHE && !entiere, tiree != tirees_.end()});
         libre -= largeur;
     }
     const auto partager = [&](const auto& part_de) {
@@ -212,8 +214,12 @@ void VirtualListCtrl::ajuster_largeurs() {
     };
     int retraits = 0;
     for (const Place& p : places) retraits += retrait(p);
+    const bool noms = std::ranges::any_of(places, [](const Place& p) { return p.texte && !p.tiree && p.nom; });
+    for (Place& p : places)  // first what is cut
+        if (const int manque = std::min(std::max(0, libre), p.tiree ? 0 : p.besoin - p.largeur); manque > 0)
+            p.largeur += manque, libre -= manque;
     if (libre >= 0)
-        partager([](const Place& p) { return p.texte ? p.largeur : 0; });
+        partager([noms](const Place& p) { return !p.texte ? 0 : noms ? p.nom : p.largeur; });
     else if (libre + retraits >= 0)
         partager(retrait);
     for (int i = 0; i < std::ssize(places); ++i) SetColumnWidth(i, places[i].largeur);

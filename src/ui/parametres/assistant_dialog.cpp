@@ -13,7 +13,7 @@
 using ui::C;
 
 static constexpr const char* TITRE = "Assistant de configuration";
-static constexpr int COORDONNEES = 2;  // the step of files and folders
+static constexpr int IDENTITE = 1, COORDONNEES = 2;  // the steps of the name, and of files and folders
 
 AssistantDialog::AssistantDialog(wxWindow* parent, DatabaseWorker& db)
     : Dialog(parent, TITRE, wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxMAXIMIZE_BOX),
@@ -94,6 +94,15 @@ void AssistantDialog::construire() {
 
 void AssistantDialog::aller(int etape) {
     const int derniere = static_cast<int>(ETAPES.size()) - 1;
+    if (etape_ == IDENTITE && etape > IDENTITE) {  // asked where it is typed, not eleven pages later
+        ChampFiche& nom = saisies_.champ("raison_sociale");
+        nom.clear_error();
+        if (nom.valeur().est_vide()) {
+            barre_->set_active(etape_);
+            nom.set_error(tr("Le nom de la société figure sur tous vos documents."));
+            return nom.controle()->SetFocus();
+        }
+    }
     etape_ = std::clamp(etape, 0, derniere);
     if (etape_ == derniere) resumer();
     livre_->ChangeSelection(static_cast<std::size_t>(etape_));
@@ -159,9 +168,10 @@ void AssistantDialog::terminer() {
         return refus::montrer(this, refus::ENREGISTREMENT);
     }
     if (!dossier.empty()) regler_dossier_bases(this, dossier, firebird_dossier_bases::etat_serveur_local(), &db_);
-    ui::messageBox("La configuration a été enregistrée.\n\nVous pourrez la modifier à tout moment depuis Paramètres, ou en "
-                   "relançant cet assistant.",
-                   TITRE, wxOK | wxICON_INFORMATION, this);
+    ui::messageBox(
+        "La configuration a été enregistrée.\n\nVous pourrez la modifier à tout moment depuis Paramètres, ou en "
+        "relançant cet assistant.",
+        TITRE, wxOK | wxICON_INFORMATION, this);
     EndModal(wxID_OK);
 }
 

@@ -455,7 +455,17 @@ void AssistantDialog::resumer() {
     if (const std::string dossier = dossier_bases_voulu(); !dossier.empty())
         ajouter("Dossier des bases", tr("{dossier} (le service Firebird redémarrera)", {{"dossier", dossier}}));
 
+    std::vector<std::string> eteints;
+    for (const auto& [module, nom] : {std::pair{"module_pos_actif", a_traduire("Point de vente")},
+                                      {"module_stock_actif", a_traduire("Gestion de stock")},
+                                      {"module_facturation_actif", a_traduire("Facturation")}})
+        if (!coche(module)) eteints.push_back(tr(nom));
     std::string manques;
+    if (!eteints.empty())
+        manques = "⚠  " +
+                  tr("Éteint, donc absent des menus : {modules}. S'allume à l'étape « Modules ».",
+                     {{"modules", joindre(eteints, ", ")}}) +
+                  "\n";
     const auto signaler = [&](bool manque, const char* message) {
         if (manque) manques += "⚠  " + tr(message) + "\n";
     };

@@ -91,7 +91,7 @@ double ReglerFactureDialog::get_nouveau_restant() const {
 void ReglerFactureDialog::montrer_solde() {
     const double solde = arrondi(restant_ - saisie_->montant(), 2);
     solde_->mettre(affichage::argent(solde));
-    solde_->SetForegroundColour(solde <= 0 ? C::SUCCESS_TEXT : C::WARNING_TEXT);
+    solde_->SetForegroundColour(Devise(db_).depasse(solde, 0) ? C::WARNING_TEXT : C::SUCCESS_TEXT);
 }
 
 void ReglerFactureDialog::valider() {

@@ -119,7 +119,7 @@ private:
         auto* cartes = new wxBoxSizer(wxHORIZONTAL);
         for (auto*& carte : cartes_) {
             carte = new ui::KpiCard(bande, {});
-            carte->SetMinSize(FromDIP(wxSize(150, 104)));
+            carte->SetMinSize(FromDIP(wxSize(150, 112)));
             cartes->Add(carte, 1);
         }
         bande->SetSizer(cartes);

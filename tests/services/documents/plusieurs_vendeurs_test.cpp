@@ -11,6 +11,7 @@ SUR_CHAQUE_MOTEUR(PlusieursVendeurs);
 }  // namespace
 
 TEST_P(PlusieursVendeurs, ne_faussent_ni_le_stock_ni_les_comptes) {
+    creer(PARAMETRES_SOCIETE, {{"raison_sociale", "Boutique"}, {"nb_decimales_montant", 2}});  // sums are followed to the centime
     article("RIZ", 1000, 50);
     article("SEL", 333.33, 50, {{"vendre_en_negatif", 1}});
     article("LAMPE", 500, 50);
