@@ -229,7 +229,24 @@ void PieceBande::abandonner() {
 }
 
 void PieceBande::activer(bool active) {
+    if (std::exchange(commencer_, nullptr)) {
+        for (wxWindow* champ : GetChildren()) champ->Enable();
+        pu_ttc_->Enable(en_ttc_);
+    }
     Enable(active);
+}
+
+void PieceBande::attendre(std::function<void()> commencer) {
+    commencer_ = std::move(commencer);
+    for (wxWindow* champ : GetChildren()) champ->Enable(champ == reference_ || champ == designation_);
+    for (TextCtrl* champ : {reference_, designation_})
+        champ->Bind(wxEVT_SET_FOCUS, [this](wxFocusEvent& e) {
+            e.Skip();
+            if (commencer_)
+                CallAfter([this] {  // it may show a question
+                    if (const auto commencer = commencer_) commencer();
+                });
+        });
 }
 
 void PieceBande::demander() {

@@ -30,6 +30,8 @@ public:
     /// Puts the keyboard where the next line begins, or on the quantity of the one taken up.
     void demander();
     void activer(bool active);
+    /// Nothing can be typed yet: who comes to the first fields all the same wants `commencer`, which activates the band.
+    void attendre(std::function<void()> commencer);
 
     /// Leaves the line that was taken up or begun, for a new one.
     void abandonner();
@@ -70,7 +72,8 @@ private:
     const Actions actions_;
     std::vector<Unite> conditionnements_, unites_;  // all packagings, and what is offered for the present line
 
-    LigneDocument ligne_;  // as it stands, the fields apart
+    std::function<void()> commencer_;  // while it waits
+    LigneDocument ligne_;              // as it stands, the fields apart
     std::optional<recherche_articles::Article> article_;
     bool en_ttc_ = false;  // the price is typed with taxes
     std::string intacte_;  // the fields when they were last filled by the band

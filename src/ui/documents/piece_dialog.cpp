@@ -23,6 +23,7 @@
 #include "ui/documents/piece_totaux.h"
 #include "ui/impression/apercu_pieces.h"
 #include "ui/outils/icons.h"
+#include "ui/outils/question_choix.h"
 #include "ui/outils/refus.h"
 #include "ui/reglements/envoi_dialog.h"
 #include "ui/reglements/regler_facture_dialog.h"
@@ -74,7 +75,7 @@ PieceDialog::PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string
             sans_echec("ui.documents.piece_dialog", std::string(), [&] { return numerotation::apercu(db_, type_.code); });
         numero_affiche_->SetLabelText(tr("N° : {numero}", {{"numero", prochain}}));
         numero_affiche_->SetToolTip("Le prochain numéro, donné quand l'en-tête est enregistré");
-        bande_->activer(false);
+        bande_->attendre([this] { enregistrer_entete(); });
         entete_->demander_tiers();
     } else {
         charger();
@@ -622,7 +623,27 @@ void PieceDialog::fermer() {
         messageBox("Une saisie n'est pas enregistrée et serait perdue.\n\nFermer quand même ?", "Fermer la pièce",
                    wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) != wxYES)
         return;
+    if (!piece_->est_nouveau() && supprimer_si_vide()) return terminer(wxID_DELETE);
     terminer(!piece_->est_nouveau() ? wxID_OK : wxID_CANCEL);
+}
+
+/// One that was begun and left would stay in the list, for nobody.
+bool PieceDialog::supprimer_si_vide() {
+    if (!motif_.empty() || !piece_->lignes().empty()) return false;
+    const Row entete = regles_documents::lire_entete(db_, numero_);
+    if (!rbac().can("entetes_documents", "DELETE", owner_login_of("entetes_documents", entete))) return false;
+    const bool facture = type_.code.starts_with("FACTURE");
+    if (!demander_entre(this, type_.libelle, facture ? "Cette facture est vide." : "Cette pièce est vide.",
+                        {.faire = "Supprimer", .laisser = "Garder"}))
+        return false;
+    try {
+        verrou_.liberer();
+        documents_service::supprimer(db_, numero_);
+        return true;
+    } catch (...) {
+        montrer_refus(refus::SUPPRESSION, numero_);
+        return false;
+    }
 }
 
 void PieceDialog::terminer(int issue) {
@@ -638,7 +659,9 @@ IssueFiche ouvrir_piece(wxWindow* parent, DatabaseWorker& db, const std::string&
     try {
         PieceDialog dialogue(parent, db, type_document, numero);
         if (!projet.empty()) dialogue.proposer_projet(projet);
-        if (dialogue.ShowModal() != wxID_OK) return IssueFiche::ANNULEE;
+        const int issue = dialogue.ShowModal();
+        if (issue == wxID_DELETE && !numero.empty()) return IssueFiche::SUPPRIMEE;
+        if (issue != wxID_OK) return IssueFiche::ANNULEE;
         if (const auto creee = dialogue.creee()) ouvrir_piece(parent, db, creee->type_document, creee->numero);
         return numero.empty() ? IssueFiche::CREEE : IssueFiche::MODIFIEE;
     } catch (const ErreurMetier& e) {

@@ -74,6 +74,7 @@ private:
     void depot_change();
     void transformer();
     void fermer();
+    bool supprimer_si_vide();
     void terminer(int issue);
 
     // piece_edition.cpp: what changes the lines

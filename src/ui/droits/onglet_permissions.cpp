@@ -33,7 +33,10 @@ public:
         for (const Groupe& groupe : groupes_) onglets.push_back({groupe.libelle});
         barre_->set_items(onglets);
 
-        const auto en_main = std::ranges::find(roles_, en_cours_.role, [](const Row& r) { return r.entier("id"); });
+        auto en_main = std::ranges::find(roles_, en_cours_.role, [](const Row& r) { return r.entier("id"); });
+        // An administrator has nothing to tick.
+        if (en_main == roles_.end())
+            en_main = std::ranges::find_if(roles_, [](const Row& r) { return !r.vrai("est_administrateur"); });
         montrer_role(en_main == roles_.end() ? 0 : static_cast<int>(en_main - roles_.begin()));
     }
 

@@ -35,6 +35,21 @@ DemandeTexte demande_d_annulation(const char* valider, const std::string& questi
     return {.question = question, .valider = valider, .renoncer = "Retour"};
 }
 
+bool demander_entre(wxWindow* parent, std::string_view titre, std::string_view question, const DeuxVoies& voies) {
+    ui::Dialog boite(parent, titre);
+    auto* corps = new ui::Panel(&boite);
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    auto* texte = new ui::StaticText(corps, question);
+    texte->Wrap(ui::a_l_echelle(corps, 420));
+    pile->Add(texte, 0, wxEXPAND);
+    corps->SetSizer(pile);
+    corps->SetMinSize(ui::a_l_echelle(corps, wxSize(320, -1)));
+    auto* laisser = new ui::Button(&boite, voies.laisser, {.id = wxID_CANCEL});
+    boite.composer(nullptr, corps, {laisser, new ui::Button(&boite, voies.faire, {.habit = ui::Habit::DANGER, .id = wxID_OK})});
+    laisser->SetFocus();
+    return boite.ShowModal() == wxID_OK;
+}
+
 std::string demander_texte(wxWindow* parent, std::string_view titre, std::string_view libelle, const DemandeTexte& demande) {
     ui::Dialog dialogue(parent, titre);
     dialogue.SetBackgroundColour(ui::C::SURFACE);

@@ -15,6 +15,12 @@ class wxWindow;
 int demander_choix(wxWindow* parent, std::string_view titre, std::string_view question, const std::vector<std::string>& reponses,
                    std::size_t proposee = 0);
 
+/// Two ways out, each under its verb. True for the one that acts; Escape leaves things as they are.
+struct DeuxVoies {
+    const char *faire, *laisser;
+};
+bool demander_entre(wxWindow* parent, std::string_view titre, std::string_view question, const DeuxVoies& voies);
+
 struct DemandeTexte {
     std::string actuel = {};
     std::string question = {};  // above the field

@@ -246,7 +246,8 @@ TEST_F(SaisieDePiece, le_client_ne_change_pas_sans_les_taxes_de_ses_lignes) {
         const Row entete = db.table("entetes_documents").where("numero", "=", facture.numero()).first().value();
         return entete.texte("tiers_nom") + " " + entete.texte("total_taxes") + " " + en_utf8(client->GetValue());
     };
-    db.execute("CREATE TRIGGER refus BEFORE UPDATE OF total_taxes_ligne ON lignes_documents BEGIN SELECT RAISE(ABORT, 'refus'); END");
+    db.execute(
+        "CREATE TRIGGER refus BEFORE UPDATE OF total_taxes_ligne ON lignes_documents BEGIN SELECT RAISE(ABORT, 'refus'); END");
     repondre("OK");
     EXPECT_EQ(choisir(), "Clients Divers 3330 Clients Divers");
     EXPECT_EQ(titre, "Enregistrement impossible");
@@ -259,6 +260,7 @@ TEST_F(SaisieDePiece, une_piece_ouverte_ailleurs_ne_se_modifie_pas) {
     taper('S', wxMOD_CONTROL);
     const std::string numero = facture.numero();
     EXPECT_TRUE(verrous::possede(db, Piece::DOCUMENT, numero));
+    repondre("Garder");
     facture.Close();
     EXPECT_FALSE(verrous::possede(db, Piece::DOCUMENT, numero));
 
@@ -284,6 +286,26 @@ TEST_F(SaisieDePiece, une_facture_annulee_ailleurs_se_fige) {
     taper(WXK_RETURN);
     EXPECT_EQ(quantites(facture), "SEL 2");
     EXPECT_FALSE(premier<PieceBande>(facture)->IsEnabled());
+}
+
+TEST_F(SaisieDePiece, un_clic_dans_la_reference_enregistre_l_en_tete) {
+    auto& facture = ouvrir();
+    cliquer(*premier<PieceBande>(facture)->ancres().front());
+    attendre([&] { return !facture.numero().empty(); });
+    saisir("SEL", "2");
+    taper(WXK_RETURN);
+    EXPECT_EQ(quantites(facture), "SEL 2");
+}
+
+TEST_F(SaisieDePiece, une_facture_laissee_vide_ne_reste_que_si_on_la_garde) {
+    for (const auto& [bouton, restent] : {std::pair("Garder", 1), {"Supprimer", 0}}) {
+        auto& facture = ouvrir();
+        taper('S', wxMOD_CONTROL);
+        const std::string numero = facture.numero();
+        repondre(bouton);
+        facture.Close();
+        EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM entetes_documents WHERE numero = ?", {numero}), Value(restent)) << bouton;
+    }
 }
 
 TEST_F(SaisieDePiece, un_devis_a_ses_sections_et_sa_remise_de_pied) {
@@ -323,8 +345,9 @@ TEST_F(SaisieDePiece, la_liste_d_un_type_cree_et_rouvre_ses_pieces) {
     auto* devis = new PiecesPanel(fenetre, db, "DEVIS_PROFORMA");
     fenetre->SetSize(1100, 500);
     montrer(*fenetre);
-    const auto enregistrer = [](wxDialog& piece) {
+    const auto enregistrer = [this](wxDialog& piece) {
         presser(piece, "Enregistrer l'en-tête");
+        repondre("Garder");
         piece.Close();
     };
     dans_la_modale(enregistrer);
@@ -336,8 +359,10 @@ TEST_F(SaisieDePiece, la_liste_d_un_type_cree_et_rouvre_ses_pieces) {
     ASSERT_EQ(liste.GetItemCount(), 1);
     liste.selectionner(0);
     dans_la_modale([this](wxDialog& piece) {
-        titre = en_utf8(piece.GetTitle());
+        const std::string ouverte = en_utf8(piece.GetTitle());
+        repondre("Garder");
         piece.Close();
+        titre = ouverte;
     });
     devis->on_edit();
     EXPECT_THAT(titre, HasSubstr("PRO-"));

@@ -12,6 +12,7 @@
 #include "ui/outils/onglets.h"
 
 using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -127,6 +128,8 @@ TEST_F(Acces, ce_qui_est_coche_reste_d_un_groupe_et_d_un_role_a_l_autre) {
     onglet(fenetre, 2);
     auto* grille = premier<PermGrid>(fenetre);
     wxWindow& page = *grille->GetParent();
+    EXPECT_THAT(textes(page), Not(HasSubstr("il a tous les droits"))) << "it opens where there is something to tick";
+    choisir_role(page, "Administrateur");
     EXPECT_THAT(textes(page), HasSubstr("il a tous les droits"));
     cocher(*grille, "Clients", "Lister");
     EXPECT_FALSE(grille->modifie());
