@@ -52,8 +52,13 @@ bool vider_sur_disque(std::FILE* f) {
 
 void mettre_en_place(const fs::path& neuf, const fs::path& chemin) {
 #ifdef _WIN32
-    if (!MoveFileExW(neuf.c_str(), chemin.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH))
-        throw fs::filesystem_error("rename", chemin, std::error_code(static_cast<int>(GetLastError()), std::system_category()));
+    // Nobody replaces a file that somebody reads, an antivirus for instance: it lets go a moment later.
+    for (int essais = 40; !MoveFileExW(neuf.c_str(), chemin.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH); --essais) {
+        const DWORD code = GetLastError();
+        if (essais == 0 || (code != ERROR_SHARING_VIOLATION && code != ERROR_ACCESS_DENIED))
+            throw fs::filesystem_error("rename", chemin, std::error_code(static_cast<int>(code), std::system_category()));
+        Sleep(25);
+    }
 #else
     fs::rename(neuf, chemin);
 #endif

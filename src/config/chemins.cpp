@@ -62,6 +62,9 @@ namespace chemins {
 
 void initialiser() {
     executable();
+#ifdef _WIN32
+    SetConsoleOutputCP(CP_UTF8);  // as all our texts are
+#endif
 }
 
 const Chemin& executable() {

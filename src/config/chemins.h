@@ -12,7 +12,7 @@ namespace chemins {
 
 using Chemin = std::filesystem::path;
 
-/// Reads the path of the running executable; the first call of `main`, since an update renames the file.
+/// The first call of `main`: reads the path of the running executable, since an update renames the file.
 void initialiser();
 /// The executable as it was at the start, links followed.
 const Chemin& executable();

@@ -55,10 +55,16 @@ private:
     }
     void tourner() {
         flux_.close();
-        std::error_code ignoree;
-        fs::remove(rang(NB_FICHIERS), ignoree);
-        for (int n = NB_FICHIERS; n > 0; --n) fs::rename(rang(n - 1), rang(n), ignoree);
+        std::error_code tenu, ignoree;
+        fs::path pleine = chemin_;
+        fs::rename(chemin_, pleine += ".plein", tenu);  // on Windows not while another program of the suite writes it
+        if (!tenu) {
+            fs::remove(rang(NB_FICHIERS), ignoree);
+            for (int n = NB_FICHIERS; n > 1; --n) fs::rename(rang(n - 1), rang(n), ignoree);
+            fs::rename(pleine, rang(1), ignoree);
+        }
         ouvrir(chemin_);
+        if (tenu) taille_ = 0;  // tried again after as much
     }
 
     std::mutex mutex_;

@@ -10,7 +10,7 @@ DossierDeTest::DossierDeTest() {
     avant_ = avant ? avant : "";
     chemin_ = std::filesystem::temp_directory_path() / ("vernalis-test-" + std::to_string(std::random_device{}()));
     std::filesystem::create_directories(chemin_);
-    setenv("VERNALIS_DONNEES", chemin_.c_str(), 1);
+    setenv("VERNALIS_DONNEES", fichiers::en_texte(chemin_).c_str(), 1);
 }
 
 DossierDeTest::~DossierDeTest() {

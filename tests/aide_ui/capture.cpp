@@ -37,6 +37,28 @@ void photographier_ecran(const std::filesystem::path& fichier) {
     gdk_pixbuf_save(image, fichier.c_str(), "png", nullptr, "compression", "3", nullptr);
     g_object_unref(image);
 }
+#else
+#include <wx/dcclient.h>
+#include <wx/dcmemory.h>
+#include <wx/dcscreen.h>
+
+static wxImage copier(wxDC& source, wxSize taille) {
+    wxBitmap image(taille, 24);
+    wxMemoryDC(image).Blit({0, 0}, taille, &source, {0, 0});
+    return image.ConvertToImage();
+}
+
+wxImage capturer(wxWindow& fenetre) {
+    fenetre.Update();
+    wxClientDC source(&fenetre);
+    return copier(source, fenetre.GetClientSize());
+}
+
+void photographier_ecran(const std::filesystem::path& fichier) {
+    std::filesystem::create_directories(fichier.parent_path());
+    wxScreenDC ecran;
+    copier(ecran, ecran.GetSize()).SaveFile(en_wx(fichiers::en_texte(fichier)), wxBITMAP_TYPE_PNG);
+}
 #endif
 
 void capturer(wxWindow& fenetre, const std::filesystem::path& fichier) {

@@ -23,12 +23,16 @@
 #include "ui/outils/print_columns_dialog.h"
 #include "ui/outils/toast.h"
 
-#include <gtk/gtk.h>
 #include <wx/gauge.h>
 #include <wx/modalhook.h>
 #include <wx/notebook.h>
 #include <thread>
 #include <typeinfo>
+#ifdef __WXGTK__
+#include <gtk/gtk.h>
+#else
+#include <wx/msw/wrapwin.h>
+#endif
 
 namespace {
 
@@ -101,6 +105,7 @@ protected:
 private:
     /// A menu keeps the program until it is left: it is seen, then it goes.
     void fermer_les_menus() {
+#ifdef __WXGTK__
         g_type_class_ref(GTK_TYPE_MENU);
         g_signal_add_emission_hook(
             g_signal_lookup("map", GTK_TYPE_WIDGET), 0,
@@ -114,6 +119,15 @@ private:
                 return TRUE;
             },
             this, nullptr);
+#else
+        static Photographies* moi = nullptr;
+        moi = this;
+        const HOOKPROC quitter = [](int ou, WPARAM, LPARAM) -> LRESULT {
+            if (ou == MSGF_MENU) moi->photographier(), EndMenu();
+            return 0;
+        };
+        SetWindowsHookExW(WH_MSGFILTER, quitter, nullptr, GetCurrentThreadId());
+#endif
     }
 
     static void calmer() {

@@ -49,7 +49,7 @@ bool se_lit(const Value& valeur, const std::string& attendu) {
 std::vector<std::string> recits() {
     std::vector<std::string> noms;
     for (const auto& fichier : std::filesystem::directory_iterator(resource_path("tests/recits")))
-        if (fichier.path().extension() == ".sql") noms.push_back(fichier.path().filename());
+        if (fichier.path().extension() == ".sql") noms.push_back(fichier.path().filename().string());
     std::sort(noms.begin(), noms.end());
     return noms;
 }

@@ -10,6 +10,7 @@ using ui::C;
 SplashScreen::SplashScreen(std::string_view etape)
     : Frame(nullptr, produit::actuel().nom, wxFRAME_NO_TASKBAR | wxSTAY_ON_TOP | wxBORDER_NONE),
       animation_(this) {
+    SetExtraStyle(GetExtraStyle() | wxWS_EX_TRANSIENT);  // no dialog opens from it: on Windows it would go with it
     auto* page = new ui::Panel(this);
     page->SetBackgroundColour(C::WHITE);
     auto* pile = new wxBoxSizer(wxVERTICAL);

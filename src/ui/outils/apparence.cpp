@@ -171,6 +171,9 @@ void aerer(wxCheckListBox* liste) {
     gtk_tree_view_column_set_fixed_width(gtk_tree_view_get_column(GTK_TREE_VIEW(vue), 0), ui::a_l_echelle(liste, 34));
 }
 
+void donner_la_police(wxTopLevelWindow*) {}
+void encadrer(wxWindow*) {}
+
 void marquer_erreur(wxWindow* champ, bool erreur) {
     classe(champ, "erreur", erreur);
 }
@@ -179,7 +182,7 @@ void marquer_fige(wxWindow* champ, bool fige) {
     classe(champ, "fige", fige);
 }
 
-#else
+#elif !defined(__WXMSW__)
 
 void installer_apparence() {}
 
@@ -207,7 +210,12 @@ void repondre_toujours(wxTopLevelWindow*) {}
 void passer_devant(wxTopLevelWindow* fenetre) {
     fenetre->wxWindow::Raise();
 }
+void donner_la_police(wxTopLevelWindow* fenetre) {
+    fenetre->SetFont(font(10));
+}
+void encadrer(wxWindow*) {}
 void remesurer(wxTopLevelWindow*) {}
+void assombrir(wxWindow*) {}
 void aerer(wxStaticText*) {}
 void aerer(wxCheckListBox*) {}
 

@@ -1,7 +1,9 @@
 #pragma once
 // Native widgets in the charter's look, alike on every desktop: a dark or fancy theme of the station changes
-// nothing. On GTK a style sheet, `assets/interface/gtk.css`, gives colours, shapes and states; elsewhere the
-// toolkit's look stays and takes our colours and fonts.
+// nothing. On GTK a style sheet, `assets/interface/gtk.css`, gives colours, shapes and states; on Windows
+// `apparence_windows.cpp` draws the same; elsewhere the toolkit's look stays and takes our colours and fonts.
+
+#include <wx/gdicmn.h>
 
 class wxAnyButton;
 class wxCheckListBox;
@@ -15,6 +17,9 @@ namespace ui {
 /// Called once, after the fonts are loaded and before the first window.
 void installer_apparence();
 
+/// Gives a window the charter's font, which what stands in it takes over; the style sheet does it where there is one.
+void donner_la_police(wxTopLevelWindow* fenetre);
+
 enum class Habit {
     SECONDAIRE,
     PRIMAIRE,  // the one action that a screen is for
@@ -23,6 +28,26 @@ enum class Habit {
     BARRE,     // the same in the colour of texts, in a row of many
 };
 void habiller(wxAnyButton* bouton, Habit habit);
+
+#ifdef __WXMSW__
+/// Draws a button where Windows asks for it; gives the size that it needs.
+bool dessiner(wxAnyButton* bouton, void* demande);
+wxSize mesurer(const wxAnyButton* bouton);
+
+template <class Bouton>
+class Habille : public Bouton {
+protected:
+    using Bouton::Bouton;
+    bool MSWOnDraw(WXDRAWITEMSTRUCT* demande) override { return dessiner(this, demande); }
+    wxSize DoGetBestSize() const override { return mesurer(this); }
+};
+#else
+template <class Bouton>
+using Habille = Bouton;  // the desktop's style sheet does it
+#endif
+
+/// Draws the frame of a field, or of a choice, where the style sheet doesn't.
+void encadrer(wxWindow* champ);
 
 /// Joins a field and the button that follows it into one piece.
 void accoler(wxWindow* champ, wxWindow* bouton);

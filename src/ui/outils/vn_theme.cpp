@@ -35,6 +35,13 @@ bool load_fonts() {
 }
 
 static wxFont police(wxFontInfo info, Poids poids) {
+#ifdef __WXMSW__
+    // Windows knows two weights of a face, and the others as faces of their own.
+    if (face_retenue == en_wx(FACE) && poids != Poids::BOLD) {
+        const char* nom = poids == Poids::BLACK ? " black" : poids == Poids::SEMIBOLD ? " semibold" : " medium";
+        return info.FaceName(face_retenue + en_wx(nom));
+    }
+#endif
     if (!face_retenue.empty()) info.FaceName(face_retenue);
     return info.Weight(static_cast<int>(poids));
 }

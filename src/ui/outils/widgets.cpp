@@ -136,6 +136,7 @@ RadioButton::RadioButton(wxWindow* parent, std::string_view libelle, long style)
 TextCtrl::TextCtrl(wxWindow* parent, std::string_view indice, long style) {
     Create(parent, wxID_ANY, wxString(), wxDefaultPosition, SANS_MESURE, style);
     SetMinSize(wxDefaultSize);
+    encadrer(this);
     if (!indice.empty()) SetHint(indice);
     if (style & wxTE_READONLY) marquer_fige(this, true);
 }
@@ -152,13 +153,18 @@ void TextCtrl::SetEditable(bool modifiable) {
 }
 
 wxSize TextCtrl::DoGetBestSize() const {
-    // The toolkit adds a margin of its own to what the native field asks for.
     wxSize taille = wxTextCtrl::DoGetBestSize();
+#ifdef __WXGTK__
+    // The toolkit adds a margin of its own to what the native field asks for.
     if (!IsMultiLine()) taille.y = wxControl::DoGetBestSize().y;
+#else
+    if (!IsMultiLine()) taille.y = FromDIP(32);
+#endif
     return taille;
 }
 
 SearchCtrl::SearchCtrl(wxWindow* parent, std::string_view indice) : Saisie(parent, wxID_ANY) {
+    encadrer(this);
     SetMaxLength(255);  // a whole document pasted by mistake would be looked for, word by word
     SetHint(indice);
 }
@@ -214,6 +220,7 @@ Choice::Choice(wxWindow* parent, const Entrees& entrees) {
     Create(parent, wxID_ANY, wxDefaultPosition, SANS_MESURE);
     SetMinSize(wxDefaultSize);
     orienter(this);
+    encadrer(this);
     remplir(entrees);
     // Typing chooses: "car" the carton. A digit begins nothing, or a scanner would change the choice.
     Bind(wxEVT_CHAR_HOOK, [this, tape = std::string(), quand = 0L](wxKeyEvent& e) mutable {
@@ -236,6 +243,7 @@ ComboBox::ComboBox(wxWindow* parent, const Entrees& entrees, std::string_view te
     : Liste(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, 0, nullptr, style) {
     orienter(this);
     un_seul_arret(this);
+    encadrer(this);
     remplir(entrees);
     if (!texte.empty()) mettre(texte);
 }
@@ -275,7 +283,9 @@ ListCtrl::ListCtrl(wxWindow* parent, long style)
             if (enfant != zone_des_lignes()) enfant->SetFont(bold(9)), enfant->SetForegroundColour(C::TEXT2);
     // Rows are as high as an image of the list, were there any.
     auto* images = new wxImageList(1, FromDIP(HAUTEUR_LIGNE));
-    images->Add(wxBitmap(1, FromDIP(HAUTEUR_LIGNE)));
+    wxBitmap vide(1, FromDIP(HAUTEUR_LIGNE));
+    wxMemoryDC(vide).Clear();
+    images->Add(vide, *wxWHITE);  // Windows shows it beside each row: it is clear
     AssignImageList(images, wxIMAGE_LIST_SMALL);
     if (style & TRAITS_A_NOUS) tracer_les_lignes();
 }

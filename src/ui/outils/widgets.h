@@ -87,7 +87,7 @@ public:
 
 // Buttons ----------------------------------------------------------------------------------------------------
 
-class Button : public Traduit<wxButton> {
+class Button : public Traduit<Habille<wxButton>> {
 public:
     struct Options {
         Action action = {};
@@ -101,7 +101,7 @@ public:
 };
 using RoundButton = Button;
 
-class ToggleButton : public Traduit<wxToggleButton> {
+class ToggleButton : public Traduit<Habille<wxToggleButton>> {
 public:
     ToggleButton(wxWindow* parent, std::string_view libelle, bool enfonce = false);
 };

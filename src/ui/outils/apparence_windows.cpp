@@ -1,0 +1,320 @@
+// The charter's look on Windows, which has no style sheets: buttons, fields and choices are drawn here, with the colours and
+// shapes that `assets/interface/gtk.css` gives them elsewhere.
+#ifdef __WXMSW__
+
+#include "ui/outils/apparence.h"
+
+#include "ui/outils/theme.h"
+
+#include <wx/anybutton.h>
+#include <wx/checklst.h>
+#include <wx/combobox.h>
+#include <wx/dcclient.h>
+#include <wx/dcmemory.h>
+#include <wx/graphics.h>
+#include <wx/stattext.h>
+#include <wx/textctrl.h>
+#include <wx/tglbtn.h>
+#include <wx/toplevel.h>
+// Windows' own, without the names that it takes.
+#include <wx/msw/wrapwin.h>
+
+#include <commctrl.h>
+
+namespace ui {
+
+static constexpr int HAUTEUR = 32, RAYON = 8;
+
+void installer_apparence() {}
+
+void donner_la_police(wxTopLevelWindow* fenetre) {
+    fenetre->SetFont(font(10));
+}
+
+static wxColour melanger(const wxColour& a, const wxColour& b, double part) {
+    const auto un = [part](int x, int y) { return static_cast<unsigned char>(x + (y - x) * part); };
+    return {un(a.Red(), b.Red()), un(a.Green(), b.Green()), un(a.Blue(), b.Blue())};
+}
+
+/// What stands around a widget.
+static wxColour autour(const wxWindow* widget) {
+    for (const wxWindow* w = widget->GetParent(); w; w = w->GetParent())
+        if (w->UseBackgroundColour()) return w->GetBackgroundColour();
+    return C::SURFACE;
+}
+
+struct Teintes {
+    wxColour fond, texte, bord;
+    int trait = 1;
+};
+
+static void tracer(wxGraphicsContext& gc, const wxRect2DDouble& place, double rayon, const Teintes& t) {
+    const double trait = t.trait;
+    vn_theme::rounded(gc, place.m_x, place.m_y, place.m_width, place.m_height, rayon, t.bord);
+    vn_theme::rounded(gc, place.m_x + trait, place.m_y + trait, place.m_width - 2 * trait, place.m_height - 2 * trait, rayon - trait,
+                      t.fond);
+}
+
+// Buttons ----------------------------------------------------------------------------------------------------
+
+static constexpr const wchar_t* HABIT = L"vernalis.habit";
+
+void habiller(wxAnyButton* bouton, Habit habit) {
+    SetPropW(bouton->GetHWND(), HABIT, reinterpret_cast<HANDLE>(static_cast<std::intptr_t>(habit)));
+    bouton->SetForegroundColour(C::TEXT);  // from then on it is drawn by `dessiner`
+}
+
+static Teintes teintes(Habit habit, bool actif, bool survole, bool enfonce, bool clavier, const wxColour& dehors) {
+    const wxColour sur_accent = melanger(dehors, C::ACCENT, enfonce ? .20 : .10);
+    const bool nu = habit == Habit::DISCRET || habit == Habit::BARRE;
+    if (!actif) return {nu ? dehors : C::BORDER, C::ICON_MUTED, nu ? dehors : C::BORDER};
+    Teintes t;
+    switch (habit) {
+        case Habit::PRIMAIRE:
+            t.fond = enfonce ? melanger(C::ACCENT_HOVER, C::TEXT, .35) : survole ? C::ACCENT_HOVER : C::ACCENT;
+            t.texte = C::WHITE, t.bord = t.fond;
+            break;
+        case Habit::DANGER:
+            t.fond = melanger(C::DANGER_LIGHT, C::DANGER, enfonce ? .32 : survole ? .18 : 0);
+            t.texte = C::DANGER_TEXT, t.bord = clavier ? C::DANGER_TEXT : melanger(C::DANGER_LIGHT, C::DANGER_TEXT, .25);
+            break;
+        case Habit::DISCRET:
+        case Habit::BARRE:
+            t.fond = enfonce || (survole && habit == Habit::DISCRET) ? sur_accent : survole ? C::BG : dehors;
+            t.texte = habit == Habit::DISCRET ? C::ACCENT : C::TEXT, t.bord = clavier ? C::ACCENT : t.fond;
+            break;
+        case Habit::SECONDAIRE:
+            t.fond = enfonce ? C::SELECTED : survole ? C::BG_STRONG : C::SURFACE;
+            t.texte = enfonce ? C::ACCENT_HOVER : C::TEXT;
+            t.bord = clavier ? C::ACCENT : melanger(C::SURFACE, C::TEXT, .14);
+            break;
+    }
+    t.trait = clavier && !nu ? 2 : 1;
+    return t;
+}
+
+bool dessiner(wxAnyButton* bouton, void* demande) {
+    const auto& item = *static_cast<const DRAWITEMSTRUCT*>(demande);
+    const auto habit = static_cast<Habit>(reinterpret_cast<std::intptr_t>(GetPropW(bouton->GetHWND(), HABIT)));
+    const auto* bascule = dynamic_cast<const wxToggleButton*>(bouton);
+    const bool enfonce = (SendMessageW(bouton->GetHWND(), BM_GETSTATE, 0, 0) & BST_PUSHED) || (bascule && bascule->GetValue());
+    const bool survole = bouton->IsEnabled() && bouton->GetScreenRect().Contains(wxGetMousePosition());
+    const bool clavier = bouton->HasFocus();
+    const wxColour dehors = autour(bouton);
+    const Teintes t = teintes(habit, bouton->IsEnabled(), survole, enfonce, clavier, dehors);
+
+    const wxSize taille = bouton->GetSize();
+    wxBitmap image(taille);
+    wxMemoryDC dc(image);
+    dc.SetBackground(wxBrush(dehors));
+    dc.Clear();
+    if (std::unique_ptr<wxGraphicsContext> gc{wxGraphicsContext::Create(dc)}) {
+        tracer(*gc, {0, 0, 1.0 * taille.x, 1.0 * taille.y}, bouton->FromDIP(RAYON), t);
+        if (clavier && habit == Habit::PRIMAIRE)  // the ring lies inside, where its blue shows
+            tracer(*gc, {1, 1, taille.x - 2.0, taille.y - 2.0}, bouton->FromDIP(RAYON) - 1, {t.fond, t.texte, C::SURFACE, 2});
+    }
+    const wxBitmap grise = bouton->GetBitmapDisabled(), icone = bouton->GetBitmap();
+    dc.SetFont(bouton->HasFlag(wxBU_NOTEXT) ? bouton->GetFont() : bouton->GetFont().Bold());
+    dc.SetTextForeground(t.texte);
+    dc.DrawLabel(bouton->HasFlag(wxBU_NOTEXT) ? wxString() : bouton->GetLabelText(), !bouton->IsEnabled() && grise.IsOk() ? grise : icone,
+                 wxRect(taille), wxALIGN_CENTER);
+    BitBlt(item.hDC, 0, 0, taille.x, taille.y, dc.GetHDC(), 0, 0, SRCCOPY);
+    return true;
+}
+
+wxSize mesurer(const wxAnyButton* bouton) {
+    const int cote = bouton->FromDIP(HAUTEUR);
+    if (bouton->HasFlag(wxBU_NOTEXT)) return {cote, cote};
+    const auto habit = static_cast<Habit>(reinterpret_cast<std::intptr_t>(GetPropW(bouton->GetHWND(), HABIT)));
+    const int marge = habit == Habit::DISCRET ? 9 : habit == Habit::BARRE ? 11 : 15;
+    wxClientDC dc(const_cast<wxAnyButton*>(bouton));
+    dc.SetFont(bouton->GetFont().Bold());
+    const wxSize texte = dc.GetMultiLineTextExtent(bouton->GetLabelText());
+    const int large = texte.x + 2 * bouton->FromDIP(marge);
+    return {bouton->HasFlag(wxBU_EXACTFIT) ? large : std::max(large, bouton->FromDIP(85)), std::max(cote, texte.y + bouton->FromDIP(14))};
+}
+
+// Fields -----------------------------------------------------------------------------------------------------
+
+static bool a_le_clavier(const wxWindow* champ) {
+    const wxWindow* tient = wxWindow::FindFocus();
+    return tient && (tient == champ || tient->GetParent() == champ);
+}
+
+static Teintes teintes(const wxWindow* champ) {
+    const wxColour fond = champ->IsEnabled() ? champ->GetBackgroundColour() : C::BG;
+    if (!champ->IsEnabled()) return {fond, C::TEXT2, C::BORDER};
+    const bool clavier = a_le_clavier(champ), faux = fond == C::DANGER_LIGHT;
+    return {fond, C::TEXT, faux ? C::DANGER : clavier ? C::BORDER_FOCUS : C::TEXT3, clavier ? 2 : 1};
+}
+
+static void redessiner(wxWindow* champ) {
+    RedrawWindow(champ->GetHWND(), nullptr, nullptr, RDW_FRAME | RDW_INVALIDATE | RDW_ALLCHILDREN);
+}
+
+/// The frame of a field lies outside of its text, where Windows draws borders and scroll bars.
+static void peindre_le_cadre(const wxWindow* champ) {
+    const HWND natif = champ->GetHWND();
+    RECT dehors, dedans;
+    GetWindowRect(natif, &dehors);
+    GetClientRect(natif, &dedans);
+    MapWindowPoints(natif, nullptr, reinterpret_cast<POINT*>(&dedans), 2);
+    OffsetRect(&dedans, -dehors.left, -dehors.top);
+    const LONG style = GetWindowLongW(natif, GWL_STYLE);
+    if (style & WS_VSCROLL) dedans.right += GetSystemMetrics(SM_CXVSCROLL);
+    if (style & WS_HSCROLL) dedans.bottom += GetSystemMetrics(SM_CYHSCROLL);
+
+    const HDC dc = GetWindowDC(natif);
+    ExcludeClipRect(dc, dedans.left, dedans.top, dedans.right, dedans.bottom);
+    const wxSize taille(dehors.right - dehors.left, dehors.bottom - dehors.top);
+    const RECT tout = {0, 0, taille.x, taille.y};
+    const HBRUSH fond = CreateSolidBrush(autour(champ).GetPixel());
+    FillRect(dc, &tout, fond);
+    DeleteObject(fond);
+    if (std::unique_ptr<wxGraphicsContext> gc{wxGraphicsContext::CreateFromNativeHDC(dc)})
+        tracer(*gc, {0, 0, 1.0 * taille.x, 1.0 * taille.y}, champ->FromDIP(RAYON), teintes(champ));
+    ReleaseDC(natif, dc);
+}
+
+static LRESULT CALLBACK encadre(HWND natif, UINT message, WPARAM w, LPARAM l, UINT_PTR, DWORD_PTR qui) {
+    auto* champ = reinterpret_cast<wxWindow*>(qui);
+    const LRESULT reponse = DefSubclassProc(natif, message, w, l);
+    switch (message) {
+        case WM_NCCALCSIZE: {
+            auto& place = *reinterpret_cast<RECT*>(l);  // which the other structure begins with
+            const auto* texte = dynamic_cast<const wxTextCtrl*>(champ);
+            const int libre = (place.bottom - place.top - champ->GetCharHeight()) / 2;
+            const int haut = texte && !texte->IsMultiLine() ? std::max(0, libre) : champ->FromDIP(texte ? 6 : 4);
+            InflateRect(&place, -champ->FromDIP(texte ? 10 : 6), -haut);
+            return 0;
+        }
+        case WM_NCPAINT: peindre_le_cadre(champ); break;
+        case WM_SETFOCUS:
+        case WM_KILLFOCUS:
+        case WM_ENABLE: redessiner(champ); break;
+        case WM_NCHITTEST: return reponse == HTVSCROLL || reponse == HTHSCROLL ? reponse : HTCLIENT;
+        case WM_NCDESTROY: RemoveWindowSubclass(natif, encadre, 0); break;
+        default: break;
+    }
+    return reponse;
+}
+
+// Choices ----------------------------------------------------------------------------------------------------
+
+static void peindre_le_choix(const wxWindow* choix, HDC ecran) {
+    const wxSize taille = choix->GetSize();
+    const Teintes t = teintes(choix);
+    wxBitmap image(taille);
+    wxMemoryDC dc(image);
+    dc.SetBackground(wxBrush(autour(choix)));
+    dc.Clear();
+    const int fleche = choix->FromDIP(28);
+    if (std::unique_ptr<wxGraphicsContext> gc{wxGraphicsContext::Create(dc)}) {
+        tracer(*gc, {0, 0, 1.0 * taille.x, 1.0 * taille.y}, choix->FromDIP(RAYON), t);
+        const double x = taille.x - fleche / 2.0, y = taille.y / 2.0, d = choix->FromDIP(4);
+        wxGraphicsPath chevron = gc->CreatePath();
+        chevron.MoveToPoint(x - d, y - d / 2);
+        chevron.AddLineToPoint(x, y + d / 2);
+        chevron.AddLineToPoint(x + d, y - d / 2);
+        gc->SetPen(wxPen(C::TEXT2, choix->FromDIP(2)));
+        gc->StrokePath(chevron);
+    }
+    COMBOBOXINFO parts{};
+    parts.cbSize = sizeof parts;
+    GetComboBoxInfo(choix->GetHWND(), &parts);
+    if (parts.hwndItem && parts.hwndItem != choix->GetHWND()) {  // what is typed has a window of its own
+        ExcludeClipRect(ecran, parts.rcItem.left, parts.rcItem.top, parts.rcItem.right, parts.rcItem.bottom);
+    } else {
+        const int marge = choix->FromDIP(9);
+        const wxRect place(marge, 0, taille.x - fleche - marge, taille.y);
+        dc.SetFont(choix->GetFont());
+        dc.SetTextForeground(t.texte);
+        wchar_t texte[512] = L"";
+        GetWindowTextW(choix->GetHWND(), texte, static_cast<int>(std::size(texte)));
+        dc.DrawLabel(wxControl::Ellipsize(texte, dc, wxELLIPSIZE_END, place.width), place, wxALIGN_LEFT | wxALIGN_CENTER_VERTICAL);
+    }
+    BitBlt(ecran, 0, 0, taille.x, taille.y, dc.GetHDC(), 0, 0, SRCCOPY);
+}
+
+static LRESULT CALLBACK choisit(HWND natif, UINT message, WPARAM w, LPARAM l, UINT_PTR, DWORD_PTR qui) {
+    auto* choix = reinterpret_cast<wxWindow*>(qui);
+    if (message == WM_PAINT) {
+        PAINTSTRUCT peinture;
+        peindre_le_choix(choix, BeginPaint(natif, &peinture));
+        EndPaint(natif, &peinture);
+        return 0;
+    }
+    // The wheel scrolls the page: over a closed choice it would change what nobody looks at.
+    if (message == WM_MOUSEWHEEL && !SendMessageW(natif, CB_GETDROPPEDSTATE, 0, 0))
+        return SendMessageW(GetParent(natif), message, w, l);
+    const LRESULT reponse = DefSubclassProc(natif, message, w, l);
+    switch (message) {
+        case WM_WINDOWPOSCHANGED:  // which gives it the height of its text
+            SendMessageW(natif, CB_SETITEMHEIGHT, static_cast<WPARAM>(-1), choix->FromDIP(HAUTEUR) - 6);
+            break;
+        case WM_SETFOCUS:  // all that Windows would draw at once, beside what it is asked for
+        case WM_KILLFOCUS:
+        case WM_ENABLE:
+        case WM_COMMAND:
+        case WM_KEYDOWN:
+        case WM_CHAR:
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONUP:
+        case WM_CAPTURECHANGED:
+        case CB_SETCURSEL:
+        case CB_SHOWDROPDOWN: InvalidateRect(natif, nullptr, FALSE); break;
+        case WM_NCDESTROY: RemoveWindowSubclass(natif, choisit, 0); break;
+        default: break;
+    }
+    return reponse;
+}
+
+void encadrer(wxWindow* champ) {
+    if (dynamic_cast<wxChoice*>(champ)) {  // a field with entries is one too
+        SetWindowSubclass(champ->GetHWND(), choisit, 0, reinterpret_cast<DWORD_PTR>(champ));
+        return;
+    }
+    champ->SetWindowStyleFlag((champ->GetWindowStyleFlag() & ~wxBORDER_MASK) | wxBORDER_NONE);
+    SetWindowSubclass(champ->GetHWND(), encadre, 0, reinterpret_cast<DWORD_PTR>(champ));
+    for (wxWindow* enfant : champ->GetChildren())
+        for (const auto& evenement : {wxEVT_SET_FOCUS, wxEVT_KILL_FOCUS})
+            enfant->Bind(evenement, [champ](wxFocusEvent& e) {
+                e.Skip();
+                redessiner(champ);
+            });
+    SetWindowPos(champ->GetHWND(), nullptr, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
+}
+
+void marquer_erreur(wxWindow* champ, bool erreur) {
+    champ->SetBackgroundColour(erreur ? C::DANGER_LIGHT : C::SURFACE);
+    redessiner(champ);
+}
+
+void marquer_fige(wxWindow* champ, bool fige) {
+    champ->SetBackgroundColour(fige ? C::BG : C::SURFACE);
+    redessiner(champ);
+}
+
+// What the native widgets do by themselves here --------------------------------------------------------------------
+
+void accoler(wxWindow*, wxWindow*) {}
+void retrait(wxWindow*, int) {}
+void un_seul_arret(wxComboBox*) {}
+void orienter(wxWindow*) {}
+void garder_clavier(wxWindow*, wxWindow*) {}
+void ecouter_deja(wxTopLevelWindow*) {}
+void repondre_toujours(wxTopLevelWindow*) {}
+void passer_devant(wxTopLevelWindow* fenetre) {
+    SetWindowPos(fenetre->GetHWND(), HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+}
+void remesurer(wxTopLevelWindow*) {}
+void assombrir(wxWindow*) {}
+void aerer(wxStaticText* texte) {
+    // The native widget was made without the font that the text had before.
+    SendMessageW(texte->GetHWND(), WM_SETFONT, reinterpret_cast<WPARAM>(texte->GetFont().GetHFONT()), FALSE);
+}
+void aerer(wxCheckListBox*) {}
+
+}  // namespace ui
+
+#endif
