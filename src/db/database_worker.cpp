@@ -25,7 +25,6 @@ constexpr std::chrono::seconds PAUSE_RECONNEXION{15};
 constexpr int DELAI_RECONNEXION = 5;
 /// How long a lost answer to COMMIT is asked for again.
 constexpr std::chrono::seconds DELAI_REPONSE{6};
-constexpr std::size_t MOT_MAX = 2000;   // bytes
 constexpr std::size_t EN_UNE_FOIS = 8;  // rows: Firebird takes 64 KB of parameters
 constexpr const char* TEMOINS = "temoins_ecriture";
 constexpr const char* REGLAGES = "reglages";  // the row that counts their changes
@@ -716,99 +715,4 @@ bool DatabaseWorker::column_exists(std::string_view table, std::string_view colo
     // Another station may have changed the table: what is remembered of it does not count here.
     if (const auto connue = tables_.find(table); connue != tables_.end()) tables_.erase(connue);
     return decrire(table).contains(minuscules(colonne));
-}
-
-// Dialect ------------------------------------------------------------------------------------------------------
-
-static int longueur_cle(std::string_view format) {
-    return format == "%Y" ? 4 : 7;
-}
-
-std::string DatabaseWorker::avec_page(std::string_view sql, const Page& page) const {
-    return pilote_ouvert().avec_page(sql, page);
-}
-
-std::string DatabaseWorker::today_expr() const {
-    return pilote_ouvert().today_expr();
-}
-
-std::string DatabaseWorker::now_expr() const {
-    return pilote_ouvert().now_expr();
-}
-
-std::string DatabaseWorker::date_key_expr(std::string_view colonne, std::string_view format) const {
-    return pilote_ouvert().debut_expr(colonne, longueur_cle(format));
-}
-
-std::string DatabaseWorker::current_date_key_expr(std::string_view format) const {
-    return pilote_ouvert().debut_expr(today_expr(), longueur_cle(format));
-}
-
-std::string DatabaseWorker::days_diff_expr(std::string_view a, std::string_view b) const {
-    return pilote_ouvert().days_diff_expr(a, b);
-}
-
-std::string DatabaseWorker::like_expr(std::string_view colonne, Jokers jokers) const {
-    return pilote_ouvert().like_expr(colonne, jokers);
-}
-
-std::string DatabaseWorker::ordre_expr(std::string_view table, std::string_view colonne) {
-    const std::lock_guard verrou(verrou_);
-    const Table& colonnes = decrire(table);
-    // Saying it again would keep the server from its index.
-    const auto connue = colonnes.find(colonne.substr(colonne.find('.') + 1));
-    return std::string(colonne) + (connue != colonnes.end() && connue->second.humaine ? "" : pilote_ouvert().ordre_humain());
-}
-
-std::string DatabaseWorker::mot_expr(std::string_view colonne, std::string_view mot, Params& params, Jokers jokers) const {
-    // Phones are stored in groups, "074 12 34 56", and looked for in one go.
-    const auto nom = colonne.substr(colonne.rfind('.') + 1);
-    const bool compose = mot.size() >= 6 && mot.find_first_not_of("0123456789") == mot.npos;
-    if (compose && (nom == "mobile" || nom.find("telephone") != nom.npos))
-        return pilote_ouvert().mot_expr("REPLACE(" + std::string(colonne) + ", ' ', '')", mot, params, jokers);
-    return pilote_ouvert().mot_expr(colonne, mot, params, jokers);
-}
-
-/// What the index of texts is asked for: the words of `mots` that it can find, which leave the list.
-std::string DatabaseWorker::cherche_par_index(std::string_view table, const std::vector<std::string>& colonnes, Jokers jokers,
-                                              std::vector<std::string>& mots) {
-    if (!est_sqlite()) return {};
-    const std::lock_guard verrou(verrou_);
-    const Table& indexees = decrire("texte_" + std::string(table));
-    if (!std::all_of(colonnes.begin(), colonnes.end(), [&](const auto& c) { return indexees.contains(c); })) return {};
-    std::vector<std::string> cherches;
-    std::erase_if(mots, [&](const std::string& mot) {
-        // It knows groups of three letters, each for itself; fewer begin one.
-        const auto lettres = nb_caracteres(plier(mot));
-        if (!lettres || (jokers == Jokers::ACTIFS && mot.find_first_of("%_") != mot.npos)) return false;
-        cherches.push_back('"' + remplacer(mot, "\"", "\"\"") + (lettres < 3 ? "\"*" : "\""));
-        return true;
-    });
-    return cherches.empty() ? "" : "{" + joindre(colonnes, " ") + "} : (" + joindre(cherches, " AND ") + ")";
-}
-
-std::string DatabaseWorker::contient_expr(std::string_view table, const std::vector<std::string>& colonnes,
-                                          std::vector<std::string> mots, Params& params, std::string_view alias, Jokers jokers) {
-    // No column that is searched holds so much, and to look for it takes minutes.
-    if (std::ranges::any_of(mots, [](const std::string& mot) { return mot.size() > MOT_MAX; })) return "1 = 0";
-    const std::string prefixe = alias.empty() ? "" : std::string(alias) + ".", index = "texte_" + std::string(table);
-    std::vector<std::string> et;
-    if (auto cherche = cherche_par_index(table, colonnes, jokers, mots); !cherche.empty()) {
-        params.emplace_back(std::move(cherche));
-        et.push_back(prefixe + "id IN (SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?)");
-    }
-    for (const auto& mot : mots) {
-        std::vector<std::string> ou;
-        for (const auto& colonne : colonnes) ou.push_back(mot_expr(prefixe + colonne, mot, params, jokers));
-        et.push_back("(" + joindre(ou, " OR ") + ")");
-    }
-    return joindre(et, " AND ");
-}
-
-bool DatabaseWorker::est_courant(std::string_view table, const std::vector<std::string>& colonnes, std::vector<std::string> mots,
-                                 Jokers jokers) {
-    const auto cherche = cherche_par_index(table, colonnes, jokers, mots);
-    const std::string index = "texte_" + std::string(table);
-    return !cherche.empty() &&
-           fetch_all("SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?", {cherche}, {1, 5 * BEAUCOUP}).size() == 1;
 }

@@ -1,0 +1,60 @@
+// How `DatabaseWorker` finds rows by the words that they hold.
+
+#include "base/textes.h"
+#include "db/database_worker.h"
+#include "db/pilote.h"
+
+static constexpr std::size_t MOT_MAX = 2000;  // bytes
+
+std::string DatabaseWorker::mot_expr(std::string_view colonne, std::string_view mot, Params& params, Jokers jokers) const {
+    // Phones are stored in groups, "074 12 34 56", and looked for in one go.
+    const auto nom = colonne.substr(colonne.rfind('.') + 1);
+    const bool compose = mot.size() >= 6 && mot.find_first_not_of("0123456789") == mot.npos;
+    if (compose && (nom == "mobile" || nom.find("telephone") != nom.npos))
+        return pilote_ouvert().mot_expr("REPLACE(" + std::string(colonne) + ", ' ', '')", mot, params, jokers);
+    return pilote_ouvert().mot_expr(colonne, mot, params, jokers);
+}
+
+/// What the index of texts is asked for: the words of `mots` that it can find, which leave the list.
+std::string DatabaseWorker::cherche_par_index(std::string_view table, const std::vector<std::string>& colonnes, Jokers jokers,
+                                              std::vector<std::string>& mots) {
+    if (!est_sqlite()) return {};
+    const std::lock_guard verrou(verrou_);
+    const Table& indexees = decrire("texte_" + std::string(table));
+    if (!std::all_of(colonnes.begin(), colonnes.end(), [&](const auto& c) { return indexees.contains(c); })) return {};
+    std::vector<std::string> cherches;
+    std::erase_if(mots, [&](const std::string& mot) {
+        // It knows groups of three letters, each for itself; fewer begin one.
+        const auto lettres = nb_caracteres(plier(mot));
+        if (!lettres || (jokers == Jokers::ACTIFS && mot.find_first_of("%_") != mot.npos)) return false;
+        cherches.push_back('"' + remplacer(mot, "\"", "\"\"") + (lettres < 3 ? "\"*" : "\""));
+        return true;
+    });
+    return cherches.empty() ? "" : "{" + joindre(colonnes, " ") + "} : (" + joindre(cherches, " AND ") + ")";
+}
+
+std::string DatabaseWorker::contient_expr(std::string_view table, const std::vector<std::string>& colonnes,
+                                          std::vector<std::string> mots, Params& params, std::string_view alias, Jokers jokers) {
+    // No column that is searched holds so much, and to look for it takes minutes.
+    if (std::ranges::any_of(mots, [](const std::string& mot) { return mot.size() > MOT_MAX; })) return "1 = 0";
+    const std::string prefixe = alias.empty() ? "" : std::string(alias) + ".", index = "texte_" + std::string(table);
+    std::vector<std::string> et;
+    if (auto cherche = cherche_par_index(table, colonnes, jokers, mots); !cherche.empty()) {
+        params.emplace_back(std::move(cherche));
+        et.push_back(prefixe + "id IN (SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?)");
+    }
+    for (const auto& mot : mots) {
+        std::vector<std::string> ou;
+        for (const auto& colonne : colonnes) ou.push_back(mot_expr(prefixe + colonne, mot, params, jokers));
+        et.push_back("(" + joindre(ou, " OR ") + ")");
+    }
+    return joindre(et, " AND ");
+}
+
+bool DatabaseWorker::est_courant(std::string_view table, const std::vector<std::string>& colonnes, std::vector<std::string> mots,
+                                 Jokers jokers) {
+    const auto cherche = cherche_par_index(table, colonnes, jokers, mots);
+    const std::string index = "texte_" + std::string(table);
+    return !cherche.empty() &&
+           fetch_all("SELECT rowid FROM " + index + " WHERE " + index + " MATCH ?", {cherche}, {1, 5 * BEAUCOUP}).size() == 1;
+}
