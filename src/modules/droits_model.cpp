@@ -92,6 +92,7 @@ const ModelDef ROLES = {
     .table = "roles",
     .libelle = "libelle",
     .cherche{"code", "libelle"},
+    .audit = true,
     .colonnes{
         {"code", "Code", code(50), obligatoire, unique},
         {"libelle", "Libellé", texte(150), obligatoire},

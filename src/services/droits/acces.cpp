@@ -1,24 +1,55 @@
 #include "services/droits/acces.h"
 
 #include "services/droits/rbac.h"
+#include "utils/journal.h"
+
+#include <nlohmann/json.hpp>
 
 namespace acces {
 
-void definir_roles(DatabaseWorker& db, std::int64_t utilisateur_id, const std::set<std::int64_t>& roles) {
-    rbac().exiger_administrateur();
-    droits_model::definir_roles(db, utilisateur_id, roles);
-}
-
-void definir_permissions(DatabaseWorker& db, std::int64_t role_id, const std::map<std::int64_t, Permissions>& permissions) {
+/// An administrator changes who may do what: the trail keeps both lists, as `lire` gives them, with who and when.
+static void changer(DatabaseWorker& db, const char* table, std::int64_t cle, const std::string& lire,
+                    const std::function<void()>& ecrire) {
     rbac().exiger_administrateur();
     db.bloc([&] {
-        for (const auto& [ressource, tenues] : permissions) droits_model::definir_permissions(db, role_id, ressource, tenues);
+        const auto liste = [&] {
+            nlohmann::json noms = nlohmann::json::array();
+            for (const Row& row : db.fetch_all(lire, {cle})) {
+                std::string nom;
+                for (const Value& v : row.valeurs()) nom += (nom.empty() ? "" : " ") + v.texte();
+                noms.push_back(nom);
+            }
+            return noms.dump();
+        };
+        const std::string avant = liste();
+        ecrire();
+        const std::string apres = liste();
+        if (avant == apres) return;
+        modeles::tracer(db, "UPDATE", table, cle, avant, apres);
+        action("Droits changés : %s #%s", {table, cle});
     });
 }
 
+void definir_roles(DatabaseWorker& db, std::int64_t utilisateur_id, const std::set<std::int64_t>& roles) {
+    changer(db, "utilisateurs_roles", utilisateur_id,
+            "SELECT r.code FROM utilisateurs_roles ur JOIN roles r ON r.id = ur.role_id WHERE ur.utilisateur_id = ? ORDER BY r.code",
+            [&] { droits_model::definir_roles(db, utilisateur_id, roles); });
+}
+
+void definir_permissions(DatabaseWorker& db, std::int64_t role_id, const std::map<std::int64_t, Permissions>& permissions) {
+    changer(db, "permissions", role_id,
+            "SELECT r.table_name, p.permission FROM permissions p JOIN ressources r ON r.id = p.ressource_id WHERE p.role_id = ?"
+            " ORDER BY r.table_name, p.permission",
+            [&] {
+                for (const auto& [ressource, tenues] : permissions)
+                    droits_model::definir_permissions(db, role_id, ressource, tenues);
+            });
+}
+
 void definir_droits_depots(DatabaseWorker& db, std::int64_t utilisateur_id, const droits_model::DroitsDepots& droits) {
-    rbac().exiger_administrateur();
-    droits_model::definir_droits_depots(db, utilisateur_id, droits);
+    changer(db, "droits_depots_utilisateurs", utilisateur_id,
+            "SELECT depot_code, droit FROM droits_depots_utilisateurs WHERE utilisateur_id = ? ORDER BY depot_code, droit",
+            [&] { droits_model::definir_droits_depots(db, utilisateur_id, droits); });
 }
 
 }  // namespace acces
