@@ -1,9 +1,12 @@
 #include "modules/modeles.h"
 
 #include "aide/societe_de_test.h"
+#include "base/fichiers.h"
 #include "base/textes.h"
+#include "db/requete_analysee.h"
 
 #include <gmock/gmock.h>
+#include <regex>
 #include <set>
 
 using testing::ElementsAre;
@@ -138,4 +141,24 @@ TEST_P(Modeles, chaque_table_se_cherche_se_compte_et_se_choisit) {
             if (colonne.vers) modeles::choix(db, *def, colonne.nom);
         EXPECT_EQ(modeles::par_table(def->table), def);
     }
+}
+
+TEST(ModelesEtSchema, aucun_trigger_n_ecrit_ce_dont_un_poste_se_souvient) {
+    const std::regex ecrit("(?:INTO|UPDATE|DELETE FROM) (\\w+)(?: SET (\\w+) = (\\w+) WHERE)?"), suit("AFTER INSERT ON (\\w+)|FOR (\\w+) ACTIVE AFTER INSERT");
+    int vus = 0;
+    for (const Moteur moteur : {Moteur::SQLITE, Moteur::FIREBIRD, Moteur::MYSQL}) {
+        const std::string triggers = fichiers::lire(chemins_schema(moteur).triggers).value();
+        for (std::sregex_iterator m(triggers.begin(), triggers.end(), ecrit), fin; m != fin; ++m) {
+            const std::string table = (*m)[1];
+            const bool tient = (*m)[2].length() && (*m)[2] == (*m)[3];  // written as it was, so that others wait
+            if (tient || !modeles::par_table(table)) continue;
+            EXPECT_FALSE(est_reglage(table) || est_sans_suite(table)) << nom_moteur(moteur) << " : " << m->str();
+            ++vus;
+        }
+        for (std::sregex_iterator m(triggers.begin(), triggers.end(), suit), fin; m != fin; ++m) {
+            EXPECT_FALSE(est_sans_suite((*m)[1].length() ? (*m)[1].str() : (*m)[2].str())) << nom_moteur(moteur) << " : " << m->str();
+            ++vus;
+        }
+    }
+    EXPECT_GT(vus, 20);
 }
