@@ -1220,6 +1220,7 @@ CREATE TABLE IF NOT EXISTS sessions_caisse (
     caissier_login             VARCHAR(50)  NOT NULL,
     statut                     VARCHAR(20)  DEFAULT 'OUVERTE' NOT NULL,
     solde_ouverture            REAL         DEFAULT 0 NOT NULL,
+    solde_attendu              REAL,
     solde_theorique_fermeture  REAL,
     solde_reel_fermeture       REAL,
     solde_reporte              REAL,
@@ -1254,6 +1255,7 @@ CREATE TABLE IF NOT EXISTS mouvements_caisse (
     beneficiaire          VARCHAR(255),
     mode_paiement         VARCHAR(20),
     mouvement_corrige_id  INTEGER,
+    a_la_main             SMALLINT      DEFAULT 0 NOT NULL,
     reglement_numero      VARCHAR(50),
     depense_numero        VARCHAR(50),
     utilisateur_login     VARCHAR(50)   NOT NULL,
@@ -1267,6 +1269,7 @@ CREATE INDEX IF NOT EXISTS idx_mvt_caisse_session_date ON mouvements_caisse (ses
 CREATE INDEX IF NOT EXISTS idx_mvt_caisse_mode_paiement ON mouvements_caisse (mode_paiement);
 CREATE INDEX IF NOT EXISTS idx_mvt_caisse_corrige ON mouvements_caisse (mouvement_corrige_id);
 CREATE INDEX IF NOT EXISTS idx_mvt_caisse_reglement ON mouvements_caisse (reglement_numero);
+CREATE INDEX IF NOT EXISTS idx_mvt_caisse_a_la_main ON mouvements_caisse (a_la_main, type_mouvement, montant);
 CREATE INDEX IF NOT EXISTS idx_mvt_caisse_depense ON mouvements_caisse (depense_numero);
 
 CREATE TABLE IF NOT EXISTS ecarts_caisse (

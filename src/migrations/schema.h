@@ -9,7 +9,7 @@
 #include <filesystem>
 #include <optional>
 
-inline constexpr const char* SCHEMA_VERSION = "0.45";
+inline constexpr const char* SCHEMA_VERSION = "0.46";
 
 /// In the order of their application.
 struct FichiersSchema {

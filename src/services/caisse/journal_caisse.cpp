@@ -29,7 +29,11 @@ std::vector<Ligne> ecarts(DatabaseWorker& db, const Row& session) {
                               .utilisateur_login = login});
     };
     for (const Row& e :
-         db.table("ecarts_caisse").where("session_caisse_id", "=", session["id"]).order_by("date_constat, id").get())
+         db.table("ecarts_caisse")
+             .where("session_caisse_id", "=", session["id"])
+             .where("type_ecart", "<>", "OUVERTURE")  // that is in its float
+             .order_by("date_constat, id")
+             .get())
         constater(e.reel("ecart"), e.texte("date_constat"), e.texte("type_ecart"), e.texte("utilisateur_login"));
     if (session.est_null("solde_reporte")) return lignes;
     // One that was closed while it was paused keeps the figures of the pause.
@@ -56,7 +60,15 @@ void ajouter_fonds(DatabaseWorker& db, std::int64_t caisse_id, const std::string
                             .where("date_ouverture", "<", lendemain)
                             .order_by("date_ouverture, id")
                             .get()) {
-        if (const double ajout = arrondi(s.reel("solde_ouverture") - reporte, 2); ajout != 0)
+        const double ajout = arrondi(s.reel("solde_ouverture") - reporte, 2);
+        if (sessions_caisse::ecart_ouverture(s) < 0)
+            lignes.push_back({.date = s.texte("date_ouverture"),
+                              .type = "ECART",
+                              .categorie = "OUVERTURE",
+                              .libelle = tr("Écart de caisse à l'ouverture"),
+                              .montant = ajout,
+                              .utilisateur_login = s.texte("caissier_login")});
+        else if (ajout != 0)
             lignes.push_back(
                 {.date = s.texte("date_ouverture"),
                  .type = "FONDS",

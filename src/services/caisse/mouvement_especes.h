@@ -14,10 +14,10 @@ struct MouvementEspeces {
     std::string reglement_numero = {}, depense_numero = {};
 };
 
-/// Joins the block of the caller, once that holds its documents. Writes into the session at work on the default register; where
-/// nobody works, a session of its own opens for it and pauses again. Another mode than cash moves no drawer. False when cash moved
-/// none, as the log then says: there is no such register, or a cashier has paused it.
-bool mouvement_auto_especes(DatabaseWorker& db, const MouvementEspeces& mouvement);
+/// Joins the block of the caller, once that holds its documents. Writes into the session of the default register, paused or not;
+/// where it has none, one of its own opens for it and pauses again. Nothing for another mode than cash, nor without such a
+/// register: that money is kept outside the drawers.
+void mouvement_auto_especes(DatabaseWorker& db, const MouvementEspeces& mouvement);
 
 /// For a block that holds other rows before it moves cash, the wallet above all: everybody takes the drawer first.
 void tenir_tiroir(DatabaseWorker& db);

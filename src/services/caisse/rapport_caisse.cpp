@@ -42,7 +42,8 @@ Resume resumer(DatabaseWorker& db, const Row& session) {
                             .value();
     return {.numero = session.texte("numero"),
             .statut = session.texte("statut"),
-            .fond_de_caisse = arrondi(session.reel("solde_ouverture"), 2),
+            .fond_de_caisse = arrondi(session.reel("solde_ouverture") - sessions_caisse::ecart_ouverture(session), 2),
+            .ecart_ouverture = sessions_caisse::ecart_ouverture(session),
             .nombre = tickets.entier("tous") - tickets.entier("annules"),
             .annules = tickets.entier("annules"),
             .total_ttc = arrondi(tickets.reel("total"), 2),
@@ -159,7 +160,7 @@ void lire_tiroir(DatabaseWorker& db, const Row& session, Rapport& r) {
 }  // namespace
 
 double Resume::autres_mouvements() const {
-    double autres = especes_attendues - fond_de_caisse;
+    double autres = especes_attendues - fond_de_caisse - ecart_ouverture;
     for (const ParMode& mode : par_mode)
         if (mode.especes) autres -= mode.montant;
     return arrondi(autres, 2) + 0.0;

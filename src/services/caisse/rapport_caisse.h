@@ -13,7 +13,8 @@ struct ParMode {
 };
 struct Resume {
     std::string numero, statut;
-    double fond_de_caisse = 0;
+    double fond_de_caisse = 0;   // with what should have been there when it was opened
+    double ecart_ouverture = 0;  // what was missing then, negative
     std::int64_t nombre = 0, annules = 0;  // tickets that count, and those cancelled
     double total_ttc = 0;
     std::vector<ParMode> par_mode = {};  // by label

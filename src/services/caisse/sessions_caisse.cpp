@@ -11,8 +11,6 @@
 #include "services/caisse/rapport_caisse.h"
 #include "services/caisse/tickets_attente.h"
 #include "services/droits/rbac.h"
-#include "services/reglements/reglements_service.h"
-#include "services/reglements/tresorerie_service.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/numerotation.h"
 #include "utils/journal.h"
@@ -67,17 +65,21 @@ std::optional<double> arrondies(const std::optional<double>& especes) {
     return especes ? std::optional(arrondi(*especes, 2)) : std::nullopt;
 }
 
-/// What the drawer holds, instead of what it should. The difference is never a movement.
-void constater(BaseModel& session, const char* type, double theorique, double compte) {
-    sauver({session.db(),
+/// A drawer holds something else than it should. The difference is never a movement.
+void noter_ecart(DatabaseWorker& db, const Value& session_id, const char* type, double theorique, double compte) {
+    sauver({db,
             ECARTS_CAISSE,
-            {{"session_caisse_id", session.cle()},
+            {{"session_caisse_id", session_id},
              {"type_ecart", type},
              {"solde_theorique", theorique},
              {"solde_reel", compte},
              {"ecart", arrondi(compte - theorique, 2)},
              {"utilisateur_login", rbac().current_login()}}},
            a_traduire("Écart de caisse invalide : {erreurs}"));
+}
+
+void constater(BaseModel& session, const char* type, double theorique, double compte) {
+    noter_ecart(session.db(), session.cle(), type, theorique, compte);
     session.mettre({{"solde_reel_fermeture", compte}, {"solde_reporte", compte}});
 }
 
@@ -107,28 +109,13 @@ Row finir(BaseModel& session, const std::string& notes, const char* refus) {
     return sauver(session, refus);
 }
 
-Row reprendre(DatabaseWorker& db, std::int64_t session_id, bool par_quelqu_un, const Ouverture& reprise = {}) {
-    return db.bloc([&] {
-        BaseModel session(db, SESSIONS_CAISSE, tenir(db, session_id));
-        if (session.texte("statut") != FERMEE)
-            throw ErreurMetier(
-                tr("Seule une session fermée peut être rouverte (statut actuel : {statut}).", {{"statut", session["statut"]}}));
-        session.mettre({{"statut", OUVERTE},
-                        {"nb_reouvertures", session["nb_reouvertures"].entier() + 1},
-                        {"date_derniere_reouverture", db.maintenant_serveur()},
-                        {"reouvert_par_login", rbac().current_login()}});
-        if (par_quelqu_un) {
-            if (session["ouverture_automatique"].vrai()) {
-                const double mouvements = solde(db, session_id) - session["solde_ouverture"].reel();
-                if (reprise.fond) session.mettre("solde_ouverture", std::max(0.0, arrondi(*reprise.fond - mouvements, 2)));
-                session.mettre(
-                    {{"caissier_login", reprise.caissier_login.empty() ? rbac().current_login() : reprise.caissier_login},
-                     {"ouverture_automatique", 0}});
-                if (!reprise.notes.empty()) session.mettre("notes_ouverture", reprise.notes);
-            }
-        }
-        return sauver(session, a_traduire("Réouverture impossible : {erreurs}"));
-    });
+/// What moved the drawer while nobody worked in it ends where somebody takes it: he answers for what he counts.
+void clore_automatique(DatabaseWorker& db, const Value& caisse_id) {
+    const auto active = tenir_active(db, caisse_id);
+    if (active && est_automatique(*active))
+        db.update("sessions_caisse",
+                  {{"statut", CLOTUREE}, {"date_cloture", db.maintenant_serveur()}, {"cloture_par_login", rbac().current_login()}},
+                  "id = ?", {(*active)["id"]});
 }
 
 }  // namespace
@@ -172,35 +159,26 @@ double solde(DatabaseWorker& db, std::int64_t session_id) {
 }
 
 double solde_reporte(DatabaseWorker& db, const Value& caisse_id) {
-    const auto derniere = pos_model::derniere_cloturee(db, caisse_id);
+    auto derniere = pos_model::session_active(db, caisse_id);
+    if (!derniere || !est_automatique(*derniere)) derniere = pos_model::derniere_cloturee(db, caisse_id);
     return derniere ? arrondi(derniere->reel("solde_reporte"), 2) : 0;
 }
 
-namespace {
-
-/// Money came into a drawer that no payment brought: what the cash wallet lacks then is the owner's contribution. Its number is
-/// only reserved once it is needed, outside the block, which is then done again.
-template <typename Fonction>
-auto avec_apport(DatabaseWorker& db, const std::string& libelle, Fonction&& ecrire) {
-    struct SansNumero {};
-    std::string numero;
-    while (true) {
-        try {
-            return db.bloc([&] {
-                auto ecrit = ecrire();
-                if (const double apport = tresorerie_service::manque_aux_tiroirs(db); apport > 0) {
-                    if (numero.empty()) throw SansNumero();
-                    tresorerie_service::apport_au_tiroir(db, numero, apport, libelle);
-                }
-                return ecrit;
-            });
-        } catch (const SansNumero&) {
-            numero = reglements_service::reserver(db, reglements_model::SENS_ENTREE);
-        }
-    }
+double contenu(DatabaseWorker& db, const Value& caisse_id) {
+    const auto active = pos_model::session_active(db, caisse_id);
+    if (!active) return solde_reporte(db, caisse_id);
+    const double compte = active->reel("solde_reporte") - active->reel("solde_theorique_fermeture");
+    return arrondi(solde(db, active->entier("id")) + compte, 2);
 }
 
-}  // namespace
+bool est_automatique(const Row& session) {
+    return session.vrai("ouverture_automatique") && session.texte("statut") == FERMEE;
+}
+
+double ecart_ouverture(const Row& session) {
+    if (session.est_null("solde_attendu")) return 0;
+    return std::min(0.0, arrondi(session.reel("solde_ouverture") - session.reel("solde_attendu"), 2));
+}
 
 // Opening ------------------------------------------------------------------------------------------------------------------
 
@@ -211,13 +189,13 @@ Row ouvrir(DatabaseWorker& db, std::int64_t caisse_id, const Ouverture& ouvertur
     if (!(*caisse)["est_actif"].vrai())
         throw ErreurMetier(tr("La caisse « {caisse} » est désactivée.", {{"caisse", caisse->display_label()}}));
     exiger_affectation(db, *caisse);
-    if (pos_model::session_active(db, caisse_id)) refuser_deja_active(*caisse);
+    if (const auto active = pos_model::session_active(db, caisse_id); active && !est_automatique(*active))
+        refuser_deja_active(*caisse);
     if (ouverture.caissier_login.empty() && rbac().current_login().empty())
         throw ErreurMetier(tr("Aucun caissier connecté : impossible d'ouvrir une session."));
     const std::string numero = numerotation::suivant(db, "SESSION_CAISSE");
     try {
-        return avec_apport(db, tr("Fonds de caisse {numero}", {{"numero", numero}}),
-                           [&] { return inscrire(db, caisse_id, numero, ouverture); });
+        return inscrire(db, caisse_id, numero, ouverture);
     } catch (const ErreurBase& e) {
         if (e.genre == ErreurBase::DOUBLON || e.genre == ErreurBase::REFUSEE)
             refuser_deja_active(*caisse);  // another station was quicker
@@ -228,39 +206,55 @@ Row ouvrir(DatabaseWorker& db, std::int64_t caisse_id, const Ouverture& ouvertur
 Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& numero, const Ouverture& ouverture) {
     return db.bloc([&] {
         tenir_caisse(db, caisse_id);  // its float is what the very last session left
-        return sauver({db,
-                       SESSIONS_CAISSE,
-                       {{"numero", numero},
-                        {"caisse_id", caisse_id},
-                        {"caissier_login", ouverture.caissier_login.empty() ? rbac().current_login() : ouverture.caissier_login},
-                        {"solde_ouverture", ouverture.fond ? arrondi(*ouverture.fond, 2) : solde_reporte(db, caisse_id)},
-                        {"notes_ouverture", ouverture.notes},
-                        {"ouverture_automatique", ouverture.automatique}}},
-                      a_traduire("Ouverture de session impossible : {erreurs}"));
+        if (!ouverture.automatique) clore_automatique(db, caisse_id);
+        const double attendu = solde_reporte(db, caisse_id), fond = ouverture.fond ? arrondi(*ouverture.fond, 2) : attendu;
+        const Row session = sauver(
+            {db,
+             SESSIONS_CAISSE,
+             {{"numero", numero},
+              {"caisse_id", caisse_id},
+              {"caissier_login", ouverture.caissier_login.empty() ? rbac().current_login() : ouverture.caissier_login},
+              {"solde_attendu", attendu},
+              {"solde_ouverture", fond},
+              {"notes_ouverture", ouverture.notes},
+              {"ouverture_automatique", ouverture.automatique}}},
+            a_traduire("Ouverture de session impossible : {erreurs}"));
+        if (fond < attendu) noter_ecart(db, session["id"], "OUVERTURE", attendu, fond);
+        return session;
     });
 }
 
 Row rouvrir(DatabaseWorker& db, std::int64_t session_id, const Ouverture& reprise) {
     exiger_service();
-    const Row session = lire(db, session_id);
-    if (!reprise.fond || !session.vrai("ouverture_automatique")) return reprendre(db, session_id, true, reprise);
-    return avec_apport(db, tr("Fonds de caisse {numero}", {{"numero", session["numero"]}}),
-                       [&] { return reprendre(db, session_id, true, reprise); });
-}
-
-Row reprendre(DatabaseWorker& db, std::int64_t session_id) {
-    return reprendre(db, session_id, false);
+    if (const Row session = lire(db, session_id); est_automatique(session))
+        return ouvrir(db, session.entier("caisse_id"), reprise);
+    return db.bloc([&] {
+        BaseModel session(db, SESSIONS_CAISSE, tenir(db, session_id));
+        if (session.texte("statut") != FERMEE)
+            throw ErreurMetier(
+                tr("Seule une session fermée peut être rouverte (statut actuel : {statut}).", {{"statut", session["statut"]}}));
+        session.mettre({{"statut", OUVERTE},
+                        {"nb_reouvertures", session["nb_reouvertures"].entier() + 1},
+                        {"date_derniere_reouverture", db.maintenant_serveur()},
+                        {"reouvert_par_login", rbac().current_login()}});
+        return sauver(session, a_traduire("Réouverture impossible : {erreurs}"));
+    });
 }
 
 // Movements ----------------------------------------------------------------------------------------------------------------
 
+static Value ecrire(DatabaseWorker& db, std::int64_t session_id, const Mouvement& m, bool a_la_main);
+
 std::int64_t enregistrer(DatabaseWorker& db, std::int64_t session_id, const Mouvement& m) {
     exiger_gestion();
-    if (m.type != std::string_view(ENTREE)) return noter(db, session_id, m).entier();
-    return avec_apport(db, m.libelle, [&] { return noter(db, session_id, m); }).entier();
+    return ecrire(db, session_id, m, true).entier();
 }
 
 Value noter(DatabaseWorker& db, std::int64_t session_id, const Mouvement& m) {
+    return ecrire(db, session_id, m, false);
+}
+
+static Value ecrire(DatabaseWorker& db, std::int64_t session_id, const Mouvement& m, bool a_la_main) {
     return db.bloc([&] {
         const Row session = tenir(db, session_id);
         if (session.texte("statut") != OUVERTE)
@@ -270,6 +264,7 @@ Value noter(DatabaseWorker& db, std::int64_t session_id, const Mouvement& m) {
         return sauver({db,
                        MOUVEMENTS_CAISSE,
                        {{"session_caisse_id", session_id},
+                        {"a_la_main", a_la_main},
                         {"type_mouvement", m.type},
                         {"categorie", m.categorie},
                         {"montant", arrondi(m.montant, 2)},
@@ -281,6 +276,25 @@ Value noter(DatabaseWorker& db, std::int64_t session_id, const Mouvement& m) {
                         {"depense_numero", m.depense_numero},
                         {"utilisateur_login", m.utilisateur_login.empty() ? rbac().current_login() : m.utilisateur_login}}},
                       a_traduire("Mouvement invalide : {erreurs}"))["id"];
+    });
+}
+
+void noter_en_pause(DatabaseWorker& db, const Row& session, const Mouvement& m) {
+    const std::int64_t id = session.entier("id");
+    const double change = arrondi(m.type == std::string_view(ENTREE) ? m.montant : -m.montant, 2);
+    const auto suivi = [&](const char* colonne) {
+        return session.est_null(colonne) ? Value() : Value(arrondi(session.reel(colonne) + change, 2));
+    };
+    db.bloc([&] {
+        db.update("sessions_caisse", {{"statut", OUVERTE}}, "id = ?", {id});  // a drawer moves in an open session alone
+        noter(db, id, m);
+        db.update("sessions_caisse",
+                  {{"statut", FERMEE},
+                   {"nb_reouvertures", session.entier("nb_reouvertures") + (session.vrai("ouverture_automatique") ? 1 : 0)},
+                   {"solde_theorique_fermeture", suivi("solde_theorique_fermeture")},
+                   {"solde_reel_fermeture", suivi("solde_reel_fermeture")},
+                   {"solde_reporte", suivi("solde_reporte")}},
+                  "id = ?", {id});
     });
 }
 

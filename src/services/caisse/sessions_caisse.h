@@ -22,8 +22,15 @@ inline constexpr const char *ENTREE = "ENTREE", *SORTIE = "SORTIE";  // `type_mo
 Row lire(DatabaseWorker& db, std::int64_t session_id);
 /// What the drawer should hold now.
 double solde(DatabaseWorker& db, std::int64_t session_id);
-/// What the last session closed for good left there: the float of the next one.
+/// What a register's drawer was left with: the float of its next session.
 double solde_reporte(DatabaseWorker& db, const Value& caisse_id);
+/// What it holds now, by its last count. The cash of the company is what its drawers hold, and what is kept outside them
+/// (`tresorerie_service.h`).
+double contenu(DatabaseWorker& db, const Value& caisse_id);
+/// A payment moved its drawer while nobody worked there, and nobody has taken it since.
+bool est_automatique(const Row& session);
+/// What was missing when it was opened, negative; 0 when all that the last session left was there.
+double ecart_ouverture(const Row& session);
 
 struct Ouverture {
     std::optional<double> fond = {};  // else what the last session left
@@ -31,7 +38,8 @@ struct Ouverture {
     std::string caissier_login = {};  // else the user at work
     bool automatique = false;         // for a movement that no cashier makes: nobody works in it
 };
-/// Takes a number: outside any block. The user at work must hold the register.
+/// Takes a number: outside any block. The user at work must hold the register. A float below what the last session left is a
+/// difference, as of a count.
 Row ouvrir(DatabaseWorker& db, std::int64_t caisse_id, const Ouverture& ouverture = {});
 
 struct Mouvement {
@@ -44,8 +52,7 @@ struct Mouvement {
     std::int64_t corrige_id = 0;         // the movement that this one corrects
 };
 /// Into an open session alone; gives the key of the movement. Nothing keeps an exit from taking more than the drawer should hold.
-/// The company never has less cash than its drawers hold: what an entry brings in beyond that is recorded as the owner's
-/// contribution, and so is the float of an opening.
+/// The cash of the company changes with it, and with its correction.
 std::int64_t enregistrer(DatabaseWorker& db, std::int64_t session_id, const Mouvement& mouvement);
 /// A movement is never changed: the opposite one corrects it, wholly or in part. What is left out of `correction` comes from the
 /// corrected one; its type has no say.
@@ -59,8 +66,8 @@ struct Comptage {
 };
 /// Pauses an open session. Its parked tickets go.
 Row fermer(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage = {});
-/// Somebody takes a paused session up again: it is his from here on, whoever or whatever had opened it. Of one that opened by
-/// itself nobody had told the float: it is what he counts in the drawer, `reprise.fond`, less what moved since.
+/// Somebody takes a paused session up again. One that opened by itself ends there, and gives way to a session of his own, which
+/// begins with what he counts in the drawer, `reprise.fond`.
 Row rouvrir(DatabaseWorker& db, std::int64_t session_id, const Ouverture& reprise = {});
 /// Closes a session for good, open or paused: its tickets are invoiced first where the company does so by day, its parked
 /// tickets go, and it gets its Z. All or nothing, but for the Z, which reports catch up. What stands against an invoice stops
@@ -82,10 +89,11 @@ void tenir_caisse(DatabaseWorker& db, const Value& caisse_id);
 std::string numero_automatique(DatabaseWorker& db);
 /// A new session under this number, whoever may hold the register.
 Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& numero, const Ouverture& ouverture);
-/// Opens a paused session again and leaves it to whom it belongs; and pauses an open one.
-Row reprendre(DatabaseWorker& db, std::int64_t session_id);
+/// Pauses an open session, whoever may hold the register.
 Row suspendre(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage = {});
 /// The movement of another act: a sale, a payment.
 Value noter(DatabaseWorker& db, std::int64_t session_id, const Mouvement& mouvement);
+/// The same for a paused session, by its row, held: its figures follow, and what was counted or missing stays so.
+void noter_en_pause(DatabaseWorker& db, const Row& session, const Mouvement& mouvement);
 
 }  // namespace sessions_caisse

@@ -164,15 +164,10 @@ std::vector<Row> soldes_caisses(DatabaseWorker& db, const std::optional<std::vec
         if (caisses && std::ranges::find(*caisses, id) == caisses->end()) continue;
         auto session = pos_model::session_active(db, id);
         if (!session) session = pos_model::derniere_cloturee(db, id);
-        double solde = 0;
-        if (session)
-            solde = session->texte("statut") == sessions_caisse::OUVERTE || session->est_null("solde_reporte")
-                        ? sessions_caisse::solde(db, session->entier("id"))
-                        : arrondi(session->reel("solde_reporte"), 2);
         rows.push_back({{"caisse_id", id},
                         {"caisse", caisse.est_vide("libelle") ? tr("(sans libellé)") : caisse.texte("libelle")},
                         {"session", session ? session->texte("statut") : ""},
-                        {"solde", solde}});
+                        {"solde", sessions_caisse::contenu(db, id)}});
     }
     return rows;
 }

@@ -287,14 +287,4 @@ void suivre_fiche(DatabaseWorker& db, const Value& id, const Row& avant) {
                   {.libelle = avant.empty() ? "" : tr("Correction du règlement {numero}", {{"numero", reglement["numero"]}})});
 }
 
-std::string avis_tiroir(DatabaseWorker& db, std::string_view numero) {
-    const auto reglement = db.table("reglements").where("numero", "=", numero).first();
-    if (!reglement || !especes(db, *reglement) || db.table("mouvements_caisse").where("reglement_numero", "=", numero).exists())
-        return {};
-    const auto caisse = modeles::par_defaut(db, CAISSES);
-    if (!caisse || !(*caisse)["est_actif"].vrai()) return {};  // no drawer is kept
-    return tr("Le paiement {numero} est enregistré, mais pas dans la caisse « {caisse} » : un caissier l'a mise en pause.",
-              {{"numero", numero}, {"caisse", caisse->display_label()}});
-}
-
 }  // namespace reglements_service

@@ -89,7 +89,5 @@ void suivre_fiche(DatabaseWorker& db, const Value& id, const Row& avant);
 void corriger(DatabaseWorker& db, const Row& reglement, Row changes, const Tiroir& tiroir);
 /// The same for one that no longer counts; what it settled is due again.
 void retirer(DatabaseWorker& db, const Row& reglement, const Tiroir& tiroir);
-/// Why the cash of a payment that stands moved no drawer, ready to show; empty when there is nothing to say.
-std::string avis_tiroir(DatabaseWorker& db, std::string_view numero);
 
 }  // namespace reglements_service

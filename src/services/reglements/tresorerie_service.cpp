@@ -5,7 +5,6 @@
 #include "db/query_builder.h"
 #include "modules/devise.h"
 #include "modules/modeles.h"
-#include "modules/pos_model.h"
 #include "modules/reglements_model.h"
 #include "modules/tiers_model.h"
 #include "services/articles/generateur_codes.h"
@@ -25,7 +24,7 @@ namespace tresorerie_service {
 
 namespace {
 
-/// The cash wallet, on which fall the differences found when a drawer is counted.
+/// The cash wallet, which drawers change by themselves.
 std::string code_especes(DatabaseWorker& db) {
     return db
         .fetch_scalar(
@@ -51,8 +50,16 @@ std::map<std::string, double> soldes(DatabaseWorker& db, std::string_view code =
         "SELECT p.mode_paiement_code AS code, SUM(p.montant) AS total FROM tickets_pos t"
         " JOIN paiements_tickets_pos p ON p.ticket_id = t.id WHERE t.statut = 'VALIDE' AND t.facture_numero IS NULL" +
         un_mode + " GROUP BY p.mode_paiement_code");
+    // What drawers gained or lost without any payment: at openings and counts, and by hand. Sessions of older versions have no
+    // balance to begin with, for their floats are payments.
     if (const std::string especes = code_especes(db); code.empty() || code == especes)
-        soldes[especes] += db.fetch_scalar("SELECT SUM(solde_reporte - solde_theorique_fermeture) FROM sessions_caisse").reel();
+        soldes[especes] +=
+            db.fetch_scalar("SELECT SUM(COALESCE(solde_ouverture - solde_attendu, 0) + COALESCE(solde_reporte -"
+                            " solde_theorique_fermeture, 0)) FROM sessions_caisse")
+                .reel() +
+            db.fetch_scalar("SELECT SUM(CASE type_mouvement WHEN 'ENTREE' THEN montant ELSE -montant END)"
+                            " FROM mouvements_caisse WHERE a_la_main = 1")
+                .reel();
     for (auto& [mode, solde] : soldes) solde = arrondi(solde, 4);
     return soldes;
 }
@@ -131,7 +138,7 @@ std::string auteur() {
     return propre.empty() ? rbac().current_login() : propre;
 }
 
-void ecrire(DatabaseWorker& db, const Mouvement& m, bool au_tiroir = true) {
+void ecrire(DatabaseWorker& db, const Mouvement& m) {
     reglements_service::ecrire(db,
                                {{"numero", m.numero},
                                 {"type_reglement", "AUTRE"},
@@ -142,7 +149,7 @@ void ecrire(DatabaseWorker& db, const Mouvement& m, bool au_tiroir = true) {
                                 {"montant_disponible", 0},
                                 {"statut", "ENCAISSE"},
                                 {"notes", m.note.empty() ? m.libelle : m.libelle + " — " + m.note}},
-                               {.libelle = m.libelle, .categorie = m.nature, .deja = !au_tiroir, .constat = !au_tiroir});
+                               {.libelle = m.libelle, .categorie = m.nature});
     db.insert("operations_tresorerie", {{"reglement_numero", m.numero}, {"nature", m.nature}});
 }
 
@@ -192,31 +199,12 @@ std::string solde_de_depart(DatabaseWorker& db, std::string_view mode_code, doub
     return mouvoir(db, OUVERTURE, mode_code, montant, {});
 }
 
-double manque_aux_tiroirs(DatabaseWorker& db) {
-    double tiroirs = 0, especes = 0;
-    for (const Row& caisse : db.fetch_all("SELECT id FROM caisses")) {
-        const auto session = pos_model::session_active(db, caisse["id"]);
-        tiroirs += !session                                              ? sessions_caisse::solde_reporte(db, caisse["id"])
-                   : session->texte("statut") == sessions_caisse::OUVERTE ? sessions_caisse::solde(db, session->entier("id"))
-                                                                          : session->reel("solde_reporte");
-    }
-    if (tiroirs <= 0) return 0;
+double hors_tiroirs(DatabaseWorker& db) {
+    double especes = 0;
     for (const Row& mode : db.fetch_all("SELECT code FROM modes_paiement WHERE type_paiement = 'ESPECES'"))
         especes += solde(db, mode.texte("code"));
-    return std::max(0.0, arrondi(tiroirs - especes, 2));
-}
-
-void apport_au_tiroir(DatabaseWorker& db, const std::string& numero, double montant, const std::string& libelle) {
-    const Mouvement m{.numero = numero,
-                      .nature = APPORT.code,
-                      .sens = APPORT.sens,
-                      .portefeuille = portefeuille(db, code_especes(db)),
-                      .montant = montant,
-                      .libelle = tr(APPORT.libelle),
-                      .note = libelle,
-                      .auteur = auteur()};
-    ecrire(db, m, false);
-    annoncer(m);
+    for (const Row& caisse : db.fetch_all("SELECT id FROM caisses")) especes -= sessions_caisse::contenu(db, caisse["id"]);
+    return arrondi(especes, 2);
 }
 
 bool est_mouvement(DatabaseWorker& db, std::string_view reglement_numero) {

@@ -3,7 +3,9 @@
 // or takes it out, a new wallet gets its starting balance, money goes from one wallet to another.
 //
 // A wallet is a payment mode that holds money: neither credit nor compensation. Its balance is never stored, it is what
-// its movements make. Refusals are ErreurMetier, and write nothing.
+// its movements make. That of cash is what the drawers hold and what is kept outside them, in one sum: payments and sales, what
+// somebody put into a drawer or took out by hand, and what was found to be missing or too much when it was opened or counted.
+// Refusals are ErreurMetier, and write nothing.
 
 #include "db/database_worker.h"
 
@@ -23,6 +25,8 @@ std::vector<Portefeuille> portefeuilles(DatabaseWorker& db, bool avec_inactifs =
 /// In use or not; refuses a code that names none.
 Portefeuille portefeuille(DatabaseWorker& db, std::string_view code);
 double solde(DatabaseWorker& db, std::string_view code);
+/// The cash of the company that no drawer holds: what moved while no register was in use, or what an older version left.
+double hors_tiroirs(DatabaseWorker& db);
 /// Payments that were ever made with it, those cancelled included.
 std::int64_t nombre_mouvements(DatabaseWorker& db, std::string_view code);
 
@@ -32,11 +36,6 @@ std::string apport(DatabaseWorker& db, std::string_view mode_code, double montan
 std::string retrait(DatabaseWorker& db, std::string_view mode_code, double montant, std::string_view note = {});
 /// Refused once anything has moved there.
 std::string solde_de_depart(DatabaseWorker& db, std::string_view mode_code, double montant);
-
-/// What the drawers hold beyond the cash wallet: money that no payment brought there. 0 when they hold less.
-double manque_aux_tiroirs(DatabaseWorker& db);
-/// In the block that put it into a drawer: the owner's contribution, under this number.
-void apport_au_tiroir(DatabaseWorker& db, const std::string& numero, double montant, const std::string& libelle);
 
 struct Transfert {
     std::string sortie, entree;  // the payment out of one wallet, and into the other

@@ -35,6 +35,7 @@ ClotureCaisseDialog::ClotureCaisseDialog(wxWindow* parent, DatabaseWorker& db, s
     rangee(tr("Ventes TTC"), montants.avec_devise(resume.total_ttc), true);
     for (const auto& mode : resume.par_mode) rangee("   " + mode.libelle, montants(mode.montant));
     rangee(tr("Fond de caisse"), montants(resume.fond_de_caisse));
+    if (resume.ecart_ouverture < 0) rangee(tr("Écart à l'ouverture"), montants(resume.ecart_ouverture));
     if (const double autres = resume.autres_mouvements(); autres != 0)
         rangee(tr("Autres mouvements"), (autres > 0 ? "+" : "") + montants(autres));
     rangee(tr("Espèces attendues"), montants.avec_devise(attendues_), true);

@@ -14,7 +14,6 @@
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/motifs_fichiers.h"
 #include "ui/outils/widgets.h"
-#include "ui/reglements/saisie_reglement.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -57,12 +56,6 @@ static const FicheDef FICHE_DEPENSE = {
 FicheDepense::FicheDepense(wxWindow* parent, DatabaseWorker& db, const Value& cle, Parcours parcours, std::string projet_code)
     : FicheDialog(parent, db, FICHE_DEPENSE, cle, std::move(parcours)),
       projet_code_(std::move(projet_code)) {}
-
-IssueFiche FicheDepense::montrer() {
-    const IssueFiche issue = FicheDialog::montrer();
-    dire_sans_tiroir(GetParent(), db(), reglement_);
-    return issue;
-}
 
 std::vector<modeles::Choix> FicheDepense::choix(const ChampDef& def) const {
     if (std::string_view(def.colonne) == "tiers_id") return modeles::choix_parmi(db(), FOURNISSEURS, {}, "id");

@@ -10,8 +10,6 @@ public:
     FicheDepense(wxWindow* parent, DatabaseWorker& db, const Value& cle = {}, Parcours parcours = {},
                  std::string projet_code = {});
 
-    IssueFiche montrer();
-
 protected:
     std::vector<modeles::Choix> choix(const ChampDef& def) const override;
     void initialiser(Row& valeurs) override;

@@ -91,7 +91,6 @@ IssueFiche FichePaiement::montrer() {
     if (!message_.empty()) ui::messageBox(message_, "Report enregistré", wxOK | wxICON_INFORMATION, GetParent());
     if (issue == IssueFiche::CREEE) {
         const std::string numero = get_result()->texte("numero");
-        dire_sans_tiroir(GetParent(), db(), numero);
         // Who gives money for what he owes says which invoices it settles, or nobody knows that they are paid.
         const Row reglement = db().table("reglements").where("numero", "=", numero).first().value_or(Row());
         if (peut_solder(reglement) && rbac().can(REGLEMENTS.table, "UPDATE") &&

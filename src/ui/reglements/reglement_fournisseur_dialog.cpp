@@ -188,7 +188,6 @@ void ReglementFournisseurDialog::valider() {
                          {"tiers_nom", fournisseur["raison_sociale"]}});
     try {
         numero_ = reglements_service::enregistrer(db_, reglement, repartition->plan);
-        dire_sans_tiroir(this, db_, numero_);
         EndModal(wxID_OK);
     } catch (const std::exception& e) {
         etat_->SetLabelText(tr("✗ Erreur : {message}", {{"message", e.what()}}));

@@ -113,7 +113,6 @@ void ReglerFactureDialog::valider() {
         // What he gives beyond that stays his, on the payment.
         numero_ = reglements_service::enregistrer(db_, reglement,
                                                   {{{.numero = facture_.texte("numero")}, std::min(montant, restant_)}});
-        dire_sans_tiroir(this, db_, numero_);
         EndModal(wxID_OK);
     } catch (const std::exception& e) {
         etat_->SetLabelText(tr("✗ Erreur : {message}", {{"message", e.what()}}));

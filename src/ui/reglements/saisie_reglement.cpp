@@ -5,17 +5,11 @@
 #include "base/nombres.h"
 #include "modules/modeles.h"
 #include "modules/tiers_model.h"
-#include "services/reglements/reglements_service.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/fenetres.h"
 #include "utils/langues.h"
 
 #include <algorithm>
-
-void dire_sans_tiroir(wxWindow* parent, DatabaseWorker& db, const std::string& numero) {
-    const std::string avis = numero.empty() ? "" : reglements_service::avis_tiroir(db, numero);
-    if (!avis.empty()) ui::messageBox(avis, "Caisse", wxOK | wxICON_WARNING, parent);
-}
 
 SaisieReglement::SaisieReglement(wxWindow* parent, DatabaseWorker& db, ui::Action change, const Voisin& a_cote)
     : Panel(parent),

@@ -5,9 +5,6 @@
 #include "modules/societe_model.h"
 #include "ui/outils/formulaire.h"
 
-/// Tells that the cash of a payment, just written, moved no drawer; nothing when it did.
-void dire_sans_tiroir(wxWindow* parent, DatabaseWorker& db, const std::string& numero);
-
 class SaisieReglement : public ui::Panel {
 public:
     /// `a_cote` makes a field of the window's own, that stands beside the bank's name.

@@ -70,19 +70,15 @@ void TransfertDialog::transferer() {
     try {
         if (bout(de_) != Bout::PORTEFEUILLE && bout(vers_) != Bout::PORTEFEUILLE)
             throw ErreurMetier(tr("Choisissez le portefeuille où l'argent entre."));
-        std::vector<std::string> ecrits;
         if (bout(de_) == Bout::SOLDE_DE_DEPART)
-            ecrits = {solde_de_depart(db_, code(vers_), montant)};
+            solde_de_depart(db_, code(vers_), montant);
         else if (bout(de_) == Bout::PROPRIETAIRE)
-            ecrits = {apport(db_, code(vers_), montant, note_->valeur())};
+            apport(db_, code(vers_), montant, note_->valeur());
         else if (bout(vers_) == Bout::PROPRIETAIRE)
-            ecrits = {retrait(db_, code(de_), montant, note_->valeur())};
-        else {
-            const auto ecrit = transfert(db_, code(de_), code(vers_), montant, note_->valeur(),
-                                         affichage::lire_montant(frais_->valeur()).value_or(0));
-            ecrits = {ecrit.sortie, ecrit.entree};
-        }
-        for (const std::string& numero : ecrits) dire_sans_tiroir(this, db_, numero);
+            retrait(db_, code(de_), montant, note_->valeur());
+        else
+            transfert(db_, code(de_), code(vers_), montant, note_->valeur(),
+                      affichage::lire_montant(frais_->valeur()).value_or(0));
         EndModal(wxID_OK);
     } catch (const std::exception& e) {
         etat_->SetLabelText(e.what());

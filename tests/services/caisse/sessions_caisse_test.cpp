@@ -43,15 +43,16 @@ TEST_P(Sessions, un_manque_compte_une_seule_fois) {
 
     fermer(db, session, {.especes = 59800});
     EXPECT_EQ(reporte(), 59800);
-    EXPECT_EQ(especes(), 59800);  // the float and the change are the owner's contributions
+    EXPECT_EQ(especes(), 59800);
     EXPECT_EQ(journal().solde_cloture, 59800);
     rouvrir(db, session);
     EXPECT_EQ(tiroir(), 60000);
+    EXPECT_EQ(contenu(db, caisse), 59800);
+    EXPECT_EQ(especes(), 59800);
     cloturer(db, session, {.especes = 59800});
     EXPECT_EQ(reporte(), 59800);
     EXPECT_EQ(especes(), 59800);
-    EXPECT_EQ(db.table("reglements").order_by("id", "DESC").first()->texte("notes"), "Apport du propriétaire — Monnaie");
-    EXPECT_EQ(db.table("reglements").sum("montant"), 60000);
+    EXPECT_EQ(db.table("reglements").count(), 0) << "nothing is written only to make two sums agree";
     EXPECT_THAT(lignes(journal()), ElementsAre("FONDS 50000", "ENTREE 10000", "SORTIE -3000", "ENTREE 3000", "ECART -200"));
     EXPECT_EQ(journal().solde_cloture, 59800);
     EXPECT_EQ(sessions_caisse::lire(db, poste_de_vente::ouvrir(db, caisse).entier("id")).reel("solde_ouverture"), 59800);
@@ -123,8 +124,7 @@ TEST_P(Sessions, le_journal_s_ouvre_sur_ce_que_le_tiroir_tenait) {
 
 TEST_P(Sessions, un_tiroir_repris_par_quelqu_un_est_a_lui) {
     const caisse_service::MouvementEspeces paiement{.montant = 500, .libelle = "Règlement", .mode_paiement = "ESP"};
-    EXPECT_TRUE(caisse_service::mouvement_auto_especes(db, paiement));
-    EXPECT_TRUE(caisse_service::mouvement_auto_especes(db, paiement));
+    for (int fois = 0; fois < 2; ++fois) caisse_service::mouvement_auto_especes(db, paiement);
     const auto etat = [&] {
         const Row s = db.table("sessions_caisse").order_by("id", "DESC").first().value();
         return s.texte("statut") + " " + s.texte("ouverture_automatique") + " " + s.texte("nb_reouvertures");
@@ -132,17 +132,56 @@ TEST_P(Sessions, un_tiroir_repris_par_quelqu_un_est_a_lui) {
     EXPECT_EQ(etat(), "FERMEE 1 1");
     db.insert("utilisateurs", {{"login", "patron"}});
     db.execute("UPDATE sessions_caisse SET caissier_login = 'patron'");  // who paid
-    ouvrir(21000);                                                       // counted: nobody had told the float of 20 000
-    EXPECT_EQ(etat(), "OUVERTE 0 2");
+    ouvrir(990);                                                         // counted in the drawer
+    EXPECT_EQ(etat(), "OUVERTE 0 0");
     EXPECT_EQ(sessions_caisse::lire(db, session).texte("caissier_login"), rbac().current_login());
-    EXPECT_EQ(tiroir(), 21000);
-    EXPECT_EQ(especes(), 21000);
-    fermer(db, session, {.especes = 990});
-    EXPECT_FALSE(caisse_service::mouvement_auto_especes(db, paiement));
-    EXPECT_EQ(reporte(), 990);
-    rouvrir(db, session);
-    EXPECT_TRUE(caisse_service::mouvement_auto_especes(db, paiement));
-    EXPECT_EQ(etat(), "OUVERTE 0 3");
+    EXPECT_EQ(tiroir(), 990);
+    const auto x = rapport_caisse::rapport(db, session);
+    EXPECT_EQ(x.fond_de_caisse, 1000);
+    EXPECT_EQ(x.ecart_ouverture, -10);
+    EXPECT_EQ(x.autres_mouvements(), 0);
+    EXPECT_THAT(lignes(journal()), testing::UnorderedElementsAre("ENTREE 500", "ENTREE 500", "ECART -10"));
+    EXPECT_EQ(db.table("sessions_caisse").where("statut", "=", CLOTUREE).count(), 1) << "what moved before him is not his";
+}
+
+// A sheet of paper beside the program: whatever changes the drawer changes the cash of the company, and nothing else does.
+TEST_P(Sessions, les_especes_sont_une_seule_somme) {
+    const auto verifier = [&](double papier, const char* moment) {
+        SCOPED_TRACE(moment);
+        EXPECT_EQ(contenu(db, caisse), papier);
+        EXPECT_EQ(especes(), papier);
+        EXPECT_EQ(tresorerie_service::hors_tiroirs(db), 0);
+        EXPECT_EQ(journal().solde_cloture, papier);
+    };
+    ouvrir(50000);
+    verifier(50000, "the float");
+    const auto erreur = sessions_caisse::enregistrer(db, session, {.montant = 100000, .libelle = "Monnaie"});
+    corriger(db, erreur, 90000);
+    verifier(60000, "a mistake that was corrected");
+    sessions_caisse::enregistrer(db, session, {.type = SORTIE, .montant = 10000, .libelle = "Taxi"});
+    verifier(50000, "a taxi");
+    cloturer(db, session, {.especes = 50000});
+    ouvrir(20000);
+    verifier(20000, "30,000 missing in the morning");
+    const Row ecart = db.table("ecarts_caisse").first().value();
+    EXPECT_EQ(ecart.texte("type_ecart") + " " + ecart.texte("ecart"), "OUVERTURE -30000");
+    fermer(db, session, {.especes = 19000});
+    caisse_service::mouvement_auto_especes(db, {.montant = 500, .libelle = "Règlement", .mode_paiement = "ESP"});
+    EXPECT_EQ(contenu(db, caisse), 19500) << "a paused drawer follows";
+}
+
+// An older version wrote contributions beside floats and entries by hand: its figures stay, and what follows joins them.
+TEST_P(Sessions, une_ancienne_base_garde_ses_figures) {
+    ouvrir(20000);
+    sessions_caisse::enregistrer(db, session, {.type = SORTIE, .montant = 5000, .libelle = "Taxi"});
+    db.update("sessions_caisse", {{"solde_attendu", nullptr}}, "id = ?", {session});
+    tresorerie_service::apport(db, "CHQ", 162095);
+    db.execute("UPDATE reglements SET mode_paiement_code = 'ESP'");
+    const double avant = especes();
+    EXPECT_EQ(tresorerie_service::hors_tiroirs(db), avant - 15000);
+    cloturer(db, session, {.especes = 15000});
+    ouvrir(14000);
+    EXPECT_EQ(especes(), avant - 1000);
 }
 
 TEST_P(Sessions, ce_qui_est_refuse_le_dit) {

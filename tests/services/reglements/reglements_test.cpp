@@ -264,7 +264,7 @@ TEST_P(Paiements, ce_qui_est_corrige_corrige_le_tiroir) {
 
 // The drawer of the default register --------------------------------------------------------------------------------------
 
-TEST_P(Paiements, le_tiroir_s_ouvre_pour_le_mouvement_et_jamais_derriere_un_caissier) {
+TEST_P(Paiements, le_tiroir_suit_les_especes_que_quelqu_un_y_travaille_ou_non) {
     const auto payer = [&] { return regler(db, ENCAISSEMENT, {.tiers_code = "BINTA", .montant = 100, .mode_code = "ESP"}); };
     const auto session = [&] { return db.table("sessions_caisse").order_by("id", "DESC").first().value(); };
     payer();
@@ -279,8 +279,12 @@ TEST_P(Paiements, le_tiroir_s_ouvre_pour_le_mouvement_et_jamais_derriere_un_cais
     EXPECT_EQ(session().texte("statut"), "OUVERTE");
     db.execute("UPDATE sessions_caisse SET statut = 'FERMEE', ouverture_automatique = 0");  // his pause
     tiroir();
-    EXPECT_THAT(avis_tiroir(db, payer()), HasSubstr("un caissier l'a mise en pause"));
-    EXPECT_THAT(tiroir(), IsEmpty());
+    db.execute("UPDATE sessions_caisse SET solde_theorique_fermeture = 300, solde_reel_fermeture = 290, solde_reporte = 290");
+    payer();
+    EXPECT_THAT(tiroir(), testing::SizeIs(1));
+    EXPECT_EQ(session().texte("statut"), "FERMEE");
+    EXPECT_EQ(session().reel("solde_theorique_fermeture"), 400);
+    EXPECT_EQ(session().reel("solde_reporte"), 390) << "what was missing at his pause is missing still";
 
     db.execute("UPDATE sessions_caisse SET statut = 'CLOTUREE', date_cloture = '2026-03-01 18:00:00', solde_reporte = 250");
     payer();
