@@ -42,8 +42,7 @@ static void ecrire(DatabaseWorker& db, const Value& caisse_id, const MouvementEs
     if (nouvelle) sessions_caisse::suspendre(db, session->entier("id"));
 }
 
-/// The default register, while it is in use.
-static std::optional<BaseModel> tiroir(DatabaseWorker& db) {
+std::optional<BaseModel> tiroir(DatabaseWorker& db) {
     auto caisse = modeles::par_defaut(db, CAISSES);
     if (caisse && !(*caisse)["est_actif"].vrai()) caisse.reset();
     return caisse;

@@ -2,7 +2,7 @@
 // Cash paid or received outside the till: payments, expenses and money moves put it into the drawer of the default
 // register, or take it out, in the very block that writes them.
 
-#include "db/database_worker.h"
+#include "db/base_model.h"
 
 namespace caisse_service {
 
@@ -13,6 +13,9 @@ struct MouvementEspeces {
     std::string categorie = {}, beneficiaire = {};
     std::string reglement_numero = {}, depense_numero = {};
 };
+
+/// The default register, while it is in use.
+std::optional<BaseModel> tiroir(DatabaseWorker& db);
 
 /// Joins the block of the caller, once that holds its documents. Writes into the session of the default register, paused or not;
 /// where it has none, one of its own opens for it and pauses again. Nothing for another mode than cash, nor without such a

@@ -23,13 +23,18 @@ void exiger_vente(DatabaseWorker& db) {
 Row ouvrir(DatabaseWorker& db, std::int64_t caisse_id, const sessions_caisse::Ouverture& ouverture) {
     exiger_vente(db);
     const auto active = pos_model::session_active(db, caisse_id);
-    if (active) {
-        if (active->texte("statut") == sessions_caisse::OUVERTE) return *active;
-        return sessions_caisse::rouvrir(db, active->entier("id"), ouverture);
+    if (active && active->texte("statut") == sessions_caisse::OUVERTE) return *active;
+    try {
+        if (active && !sessions_caisse::est_automatique(*active))
+            return sessions_caisse::rouvrir(db, active->entier("id"), ouverture);
+        sessions_caisse::Ouverture nouvelle = ouverture;
+        nouvelle.caissier_login = caissiers::de_la_vente(db, caisse_id, ouverture.caissier_login);
+        return sessions_caisse::ouvrir(db, caisse_id, nouvelle);
+    } catch (const ErreurMetier&) {  // another station was quicker: both sell there
+        auto autre = pos_model::session_active(db, caisse_id);
+        if (!autre || autre->texte("statut") != sessions_caisse::OUVERTE) throw;
+        return std::move(*autre);
     }
-    sessions_caisse::Ouverture nouvelle = ouverture;
-    nouvelle.caissier_login = caissiers::de_la_vente(db, caisse_id, ouverture.caissier_login);
-    return sessions_caisse::ouvrir(db, caisse_id, nouvelle);
 }
 
 std::string depot(DatabaseWorker& db, std::int64_t caisse_id) {

@@ -1,11 +1,14 @@
 #include "services/caisse/rapport_caisse.h"
 
+#include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/reglages_pos.h"
 #include "services/caisse/tickets_attente.h"
+#include "services/reglements/tresorerie_service.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -210,6 +213,28 @@ Rapport rapport(DatabaseWorker& db, std::int64_t session_id) {
     r.afficher_cumul = reglages_pos::lire(db).cumul_origine;
     r.en_attente = tickets_attente::nombre(db, session_id);
     return r;
+}
+
+std::vector<std::string> avis(DatabaseWorker& db) {
+    constexpr int JOURS = 7;
+    std::vector<std::string> messages;
+    double total = 0;
+    int n = 0;
+    for (const Row& s : db.table("sessions_caisse")
+                            .where("date_ouverture", ">=", Date::aujourdhui().plus_jours(-JOURS).texte())
+                            .get())
+        if (const double ecart = sessions_caisse::ecart(s); ecart != 0) total += ecart, ++n;
+    if (n > 0)
+        messages.push_back(tr("Écarts de caisse des {jours} derniers jours : {total} ({n} session(s)).",
+                              {{"jours", JOURS}, {"total", affichage::argent(total)}, {"n", n}}));
+    // Its floats and entries by hand were counted beside the drawers. The next opening begins with what is in them.
+    if (db.table("sessions_caisse").exists() && !db.table("sessions_caisse").where_null("solde_attendu", false).exists())
+        if (const double hors = tresorerie_service::hors_tiroirs(db); hors != 0)
+            messages.push_back(
+                tr("Le portefeuille des espèces et les tiroirs-caisses ne s'accordaient pas : {montant} sont comptés hors des "
+                   "tiroirs. Si cet argent n'existe pas, sortez-le par « Transfert », vers le propriétaire.",
+                   {{"montant", affichage::argent(hors)}}));
+    return messages;
 }
 
 }  // namespace rapport_caisse

@@ -67,4 +67,8 @@ struct Rapport : Resume {
 };
 Rapport rapport(DatabaseWorker& db, std::int64_t session_id);
 
+/// What the owner is told when the program starts, ready to show: what drawers missed or had too much since a week; and once, in a
+/// base of an older version, the cash that no drawer holds.
+std::vector<std::string> avis(DatabaseWorker& db);
+
 }  // namespace rapport_caisse

@@ -171,6 +171,11 @@ double contenu(DatabaseWorker& db, const Value& caisse_id) {
     return arrondi(solde(db, active->entier("id")) + compte, 2);
 }
 
+double ecart(const Row& session) {
+    const double compte = session.reel("solde_reporte") - session.reel("solde_theorique_fermeture");
+    return arrondi(ecart_ouverture(session) + compte, 2);
+}
+
 bool est_automatique(const Row& session) {
     return session.vrai("ouverture_automatique") && session.texte("statut") == FERMEE;
 }

@@ -31,6 +31,8 @@ double contenu(DatabaseWorker& db, const Value& caisse_id);
 bool est_automatique(const Row& session);
 /// What was missing when it was opened, negative; 0 when all that the last session left was there.
 double ecart_ouverture(const Row& session);
+/// The same with what its last count found missing, or too much.
+double ecart(const Row& session);
 
 struct Ouverture {
     std::optional<double> fond = {};  // else what the last session left

@@ -231,6 +231,7 @@ double especes(DatabaseWorker& db, const Row& reglement) {
 void suivre_tiroir(DatabaseWorker& db, const Row& avant, const Row& apres, const Tiroir& tiroir) {
     const double avait = especes(db, avant), change = arrondi(especes(db, apres) - avait, 2);
     if (tiroir.deja || !change) return;
+    if (change < 0 && tresorerie_service::sort_d_ailleurs(db, -change)) return;
     const Row& en_especes = avait ? avant : apres;
     const std::string numero = en_especes.texte("numero");
     caisse_service::mouvement_auto_especes(

@@ -207,6 +207,13 @@ double hors_tiroirs(DatabaseWorker& db) {
     return arrondi(especes, 2);
 }
 
+bool sort_d_ailleurs(DatabaseWorker& db, double montant) {
+    caisse_service::tenir_tiroir(db);
+    const auto caisse = caisse_service::tiroir(db);
+    return caisse && sessions_caisse::contenu(db, caisse->cle()) < montant - DEMI_CENTIME &&
+           hors_tiroirs(db) >= -DEMI_CENTIME;
+}
+
 bool est_mouvement(DatabaseWorker& db, std::string_view reglement_numero) {
     return db.table("operations_tresorerie").where("reglement_numero", "=", reglement_numero).exists();
 }

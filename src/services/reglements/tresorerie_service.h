@@ -27,6 +27,8 @@ Portefeuille portefeuille(DatabaseWorker& db, std::string_view code);
 double solde(DatabaseWorker& db, std::string_view code);
 /// The cash of the company that no drawer holds: what moved while no register was in use, or what an older version left.
 double hors_tiroirs(DatabaseWorker& db);
+/// In the block of a cash payment, once it is written: the drawer holds less than that, and what is kept outside has paid it.
+bool sort_d_ailleurs(DatabaseWorker& db, double montant);
 /// Payments that were ever made with it, those cancelled included.
 std::int64_t nombre_mouvements(DatabaseWorker& db, std::string_view code);
 

@@ -5,6 +5,7 @@
 #include "passerelle/appareils.h"
 #include "services/abonnements/abonnements_reglages.h"
 #include "services/abonnements/abonnements_suivi.h"
+#include "services/caisse/rapport_caisse.h"
 #include "services/droits/navigation.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/stock/lots_service.h"
@@ -132,6 +133,16 @@ void alerter_telephones(MainFrame& fenetre) {
     });
 }
 
+void alerter_caisse(MainFrame& fenetre) {
+    if (!fenetre.db() || !peut_naviguer("caisse")) return;
+    lire_pour(fenetre, rapport_caisse::avis, [](MainFrame& f, const std::vector<std::string>& messages) {
+        for (const std::string& message : messages)
+            ui::show_toast(&f, message, {.etat = vn_theme::Etat::WARNING, .action = a_traduire("Voir"), .sur_action = [&f] {
+                                             f.navigate("caisse");
+                                         }});
+    });
+}
+
 }  // namespace
 
 void programmer(MainFrame& fenetre) {
@@ -140,6 +151,7 @@ void programmer(MainFrame& fenetre) {
     new PlusTard(fenetre, 70, alerter_peremption);
     new PlusTard(fenetre, 80, alerter_abonnements);
     new PlusTard(fenetre, 90, alerter_telephones);
+    new PlusTard(fenetre, 100, alerter_caisse);
     new PlusTard(fenetre, 5000, [](MainFrame& f) { f.rechercher_maj(true); });
 }
 

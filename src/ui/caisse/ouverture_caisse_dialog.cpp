@@ -91,7 +91,8 @@ void OuvertureCaisseDialog::choisir_caisse(std::size_t i) {
     for (std::size_t b = 0; b < boutons_caisses_.size(); ++b) boutons_caisses_[b]->choisir(b == i);
     const auto sessions = [&] { return db_.table("sessions_caisse").where("caisse_id", "=", caisse().id); };
     const auto session = sessions().where("statut", "<>", sessions_caisse::CLOTUREE).first();
-    reprise_ = session && !session->vrai("ouverture_automatique");
+    reprise_ = session && !sessions_caisse::est_automatique(*session);
+    reporte_ = reprise_ ? 0 : sessions_caisse::solde_reporte(db_, caisse().id);
     if (reprise_) {
         etat_->SetLabelText(tr("Session {numero} {etat}, tenue par {caissier} : elle sera reprise.",
                                {{"numero", (*session)["numero"]},
@@ -101,13 +102,12 @@ void OuvertureCaisseDialog::choisir_caisse(std::size_t i) {
     } else if (session) {
         etat_->SetLabelText(
             tr("Des espèces sont entrées ou sorties depuis la dernière clôture : comptez ce que contient le tiroir."));
-        pave()->proposer(std::max(0.0, session->reel("solde_reporte")));
+        pave()->proposer(std::max(0.0, reporte_));
     } else {
-        const double reporte = sessions_caisse::solde_reporte(db_, caisse().id);
         etat_->SetLabelText(sessions().count() > 0 ? tr("Solde reporté de la dernière clôture : {montant}.",
-                                                        {{"montant", montants_.avec_devise(reporte)}})
+                                                        {{"montant", montants_.avec_devise(reporte_)}})
                                                    : tr("Première session de cette caisse."));
-        pave()->proposer(reporte);
+        pave()->proposer(std::max(0.0, reporte_));
     }
     etat_->Wrap(FromDIP(240));
     ouvrir_->SetLabel(reprise_ ? "Reprendre la session" : "Ouvrir la caisse");
@@ -143,6 +143,13 @@ void OuvertureCaisseDialog::choisir_caissier(std::size_t i) {
 void OuvertureCaisseDialog::valider() {
     if (!reprise_ && !tactile::confirmer_si_enorme(this, "Fond de caisse", pave()->valeur().value_or(0)))
         return choisir_caisse(caisse_);
+    if (const double manque = reporte_ - (reprise_ ? 0 : pave()->valeur().value_or(0));
+        manque >= 0.01 &&
+        !tactile::demander(this, "Écart à l'ouverture",
+                           tr("Le tiroir devrait contenir {reporte} : il manque {manque}.\n\nOuvrir quand même ? L'écart sera "
+                              "inscrit dans la session et au journal de caisse.",
+                              {{"reporte", montants_.avec_devise(reporte_)}, {"manque", montants_.avec_devise(manque)}})))
+        return;
     std::string mot_de_passe;
     if (caissiers::mot_de_passe_requis(db_, choisi_)) {
         const auto saisi = MotDePasseDialog(this, choisi_).demander();

@@ -27,6 +27,7 @@ private:
     const Montants& montants_;
     std::size_t caisse_ = 0;
     bool reprise_ = false;  // of a session whose float a cashier has told
+    double reporte_ = 0;    // what the drawer should hold
     std::vector<caissiers::Utilisateur> possibles_;
     std::string choisi_, caissier_;
     std::optional<double> fond_;

@@ -255,8 +255,11 @@ void SessionCaisseDialog::montrer() {
                                                                              : statut == sessions_caisse::FERMEE
                                                                                  ? ui::Etat::WARNING
                                                                                  : ui::Etat::INFO);
+    const double ecart = sessions_caisse::ecart_ouverture(session_);
     fond_->SetLabelText(
-        tr("Solde d'ouverture : {montant}", {{"montant", montants_.avec_devise(session_.reel("solde_ouverture"))}}));
+        tr("Solde d'ouverture : {montant}", {{"montant", montants_.avec_devise(session_.reel("solde_ouverture"))}}) +
+        (ecart < 0 ? "  ·  " + tr("Écart à l'ouverture : {montant}", {{"montant", montants_.avec_devise(ecart)}}) : ""));
+    fond_->SetForegroundColour(ecart < 0 ? C::DANGER_TEXT : C::TEXT);
     solde_->SetLabelText(
         ouverte ? tr("Solde actuel : {montant}", {{"montant", montants_.avec_devise(sessions_caisse::solde(db_, session_id_))}})
                 : tr("Solde reporté : {montant}", {{"montant", montants_.avec_devise(reporte.reel())}}));
@@ -349,15 +352,16 @@ void SessionCaisseDialog::compter(bool definitif) {
 
 void SessionCaisseDialog::rouvrir() {
     montrer();
-    if (session_.vrai("ouverture_automatique")) {  // a payment opened it: nobody has told the float
+    if (sessions_caisse::est_automatique(session_)) {  // nobody has counted the drawer
         ComptageDialog comptage(
             this, "Réouvrir la session", sessions_caisse::solde(db_, session_id_), montants_,
             a_traduire("Des espèces sont entrées ou sorties depuis la dernière clôture : comptez ce que contient le tiroir."));
         if (comptage.ShowModal() == wxID_OK)
             agir("Réouverture impossible", [&] {
                 const auto [especes, notes] = comptage.comptage();
-                sessions_caisse::rouvrir(db_, session_id_, {.fond = especes, .notes = notes});
+                suivante_ = sessions_caisse::rouvrir(db_, session_id_, {.fond = especes, .notes = notes}).entier("id");
             });
+        if (suivante_) Close();
         return;
     }
     if (ui::messageBox("Réouvrir cette session ? Les opérations redeviennent possibles.", "Réouvrir", wxYES_NO | wxICON_QUESTION,

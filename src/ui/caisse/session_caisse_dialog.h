@@ -10,6 +10,8 @@
 class SessionCaisseDialog : public ui::Dialog {
 public:
     SessionCaisseDialog(wxWindow* parent, DatabaseWorker& db, std::int64_t session_id);
+    /// The session that took the place of this one, to be shown next; 0 when none did.
+    std::int64_t suivante() const { return suivante_; }
 
 private:
     wxWindow* creer_corps();
@@ -32,6 +34,7 @@ private:
     const Montants montants_;
     const bool modifiable_;
     Row session_;
+    std::int64_t suivante_ = 0;
 
     ui::Pilule* etat_;
     ui::StaticText *fond_, *solde_;

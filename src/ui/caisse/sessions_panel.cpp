@@ -26,6 +26,7 @@ const ListeDef SESSIONS = {
                  {"statut", 90},
                  {"date_ouverture", 140, cellule::instant},
                  {"solde_ouverture", 120, cellule::montant},
+                 {"Écart", "ecart", 100, cellule::montant},
                  {"Solde actuel / reporté", "solde", 150, cellule::montant}},
     .help_id = "caisse-session",
     .titre_impression = a_traduire("SESSIONS DE CAISSE"),
@@ -35,7 +36,10 @@ const ListeDef SESSIONS = {
 /// A register has one session at a time, be it paused.
 std::vector<caissiers::Caisse> a_ouvrir(DatabaseWorker& db) {
     auto caisses = caissiers::caisses_utilisables(db);
-    std::erase_if(caisses, [&](const caissiers::Caisse& c) { return pos_model::session_active(db, c.id).has_value(); });
+    std::erase_if(caisses, [&](const caissiers::Caisse& c) {
+        const auto active = pos_model::session_active(db, c.id);
+        return active && !sessions_caisse::est_automatique(*active);
+    });
     return caisses;
 }
 
@@ -142,10 +146,13 @@ protected:
     }
     /// An open drawer holds what its movements make; another one what it carried over.
     void completer_lignes(std::vector<Row>& sessions) override {
-        for (Row& s : sessions)
+        for (Row& s : sessions) {
             s.mettre("solde", s.texte("statut") == sessions_caisse::OUVERTE ? Value(sessions_caisse::solde(db_, s.entier("id")))
                               : s.est_null("solde_reporte")                 ? s["solde_theorique_fermeture"]
                                                                             : s["solde_reporte"]);
+            const double ecart = sessions_caisse::ecart(s);
+            s.mettre("ecart", ecart != 0 ? Value(ecart) : Value());
+        }
     }
     void set_sel(const Row* choisie) override {
         BaseCrudPanel::set_sel(choisie);
@@ -156,7 +163,11 @@ protected:
 
 private:
     void ouvrir(std::int64_t session_id) {
-        SessionCaisseDialog(this, db_, session_id).ShowModal();
+        while (session_id) {
+            SessionCaisseDialog session(this, db_, session_id);
+            session.ShowModal();
+            session_id = session.suivante();
+        }
         recharger();
     }
 

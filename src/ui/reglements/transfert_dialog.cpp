@@ -15,7 +15,14 @@ TransfertDialog::TransfertDialog(wxWindow* parent, DatabaseWorker& db)
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     ui::Entrees entrees;
-    for (const auto& p : portefeuilles_) entrees.push_back(p.libelle + " — " + affichage::argent(p.solde));
+    const double hors = tresorerie_service::hors_tiroirs(db);
+    bool especes = false;  // its first wallet holds what drawers do
+    for (const auto& p : portefeuilles_) {
+        std::string entree = p.libelle + " — " + affichage::argent(p.solde);
+        if (p.est_especes() && !std::exchange(especes, true) && hors != 0)
+            entree += " (" + tr("dont {montant} hors des tiroirs", {{"montant", affichage::argent(hors)}}) + ")";
+        entrees.push_back(std::move(entree));
+    }
     entrees.push_back(tr("Le propriétaire"));
     const auto vers = choice_field(corps, "Vers", entrees, true);
     entrees.push_back(tr("Solde de départ"));

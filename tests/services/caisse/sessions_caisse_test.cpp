@@ -179,9 +179,14 @@ TEST_P(Sessions, une_ancienne_base_garde_ses_figures) {
     db.execute("UPDATE reglements SET mode_paiement_code = 'ESP'");
     const double avant = especes();
     EXPECT_EQ(tresorerie_service::hors_tiroirs(db), avant - 15000);
+    EXPECT_THAT(rapport_caisse::avis(db), ElementsAre(HasSubstr("hors des tiroirs")));
     cloturer(db, session, {.especes = 15000});
     ouvrir(14000);
     EXPECT_EQ(especes(), avant - 1000);
+    EXPECT_THAT(rapport_caisse::avis(db), ElementsAre(HasSubstr("Écarts de caisse"))) << "said once";
+    tresorerie_service::retrait(db, "ESP", tresorerie_service::hors_tiroirs(db));  // it was never there
+    EXPECT_EQ(especes(), 14000);
+    EXPECT_EQ(tiroir(), 14000);
 }
 
 TEST_P(Sessions, ce_qui_est_refuse_le_dit) {

@@ -126,8 +126,7 @@ TEST_F(GestionCaisse, ce_que_contient_un_tiroir_ouvert_par_un_paiement_est_son_f
         presser(comptage, "✓  Confirmer");
     });
     presser(fenetre, "↻  Réouvrir la session");
-    EXPECT_EQ(sessions_caisse::solde(db, session), 5300);
-    EXPECT_THAT(textes(fenetre), HasSubstr(affichage::montant(5000)));
+    EXPECT_EQ(sessions_caisse::solde(db, fenetre.suivante()), 5300) << "a session of his own";
 }
 
 TEST_F(GestionCaisse, qui_peut_seulement_voir_ne_change_rien) {
