@@ -232,7 +232,7 @@ TEST_P(Operations, une_vente_a_credit_respecte_le_plafond) {
     // A phone knows no carton: it would sell one piece.
     const Value carton = creer(CONDITIONNEMENTS, {{"code", "C"}, {"libelle", "Carton"}, {"quantite_contenu", 12}}).cle();
     const auto attente =
-        tickets_attente::mettre(db, {.session_id = db.table("sessions_caisse").first()->entier("id"),
+        tickets_attente::mettre(db, {.session_id = db.table("sessions_caisse").order_by("id", "DESC").first()->entier("id"),
                                      .panier = {{.article_code = "SEL", .conditionnement_id = carton.entier()}}});
     refuser({{"vente.reprendre", {{"id", attente}}, "422 REFUS_METIER"}});
     EXPECT_THAT(faire("vente.paniers")["paniers"], SizeIs(1));
