@@ -4,10 +4,8 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/modeles.h"
-#include "modules/societe_model.h"
 #include "passerelle/arguments.h"
-#include "services/articles/familles_service.h"
-#include "services/articles/generateur_codes.h"
+#include "services/articles/nouvelles_fiches.h"
 #include "services/droits/rbac.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -102,35 +100,8 @@ void verifier_article(DatabaseWorker& db, Row& recus, const Row& stocke) {
                                    "déjà pris");
 }
 
-Row debut_article(DatabaseWorker& db, const Row& recus) {
-    const std::string famille = recus.texte("famille_code");
-    Row debut = familles_service::heritage(db, famille);
-    if (famille.empty()) debut.mettre("vendre_en_negatif", societe_model::parametres(db)["autoriser_vente_negative"].vrai());
-    const BaseModel options = societe_model::options(db);
-    if (recus.est_vide("code")) {
-        if (!options["generation_auto_ref_article"].vrai())
-            throw ErreurMetier::saisie(tr("Saisissez le code de l'article."), "code", "requis");
-        debut.mettre("code", generateur_codes::generer_reference_article(db, famille));
-    }
-    if (recus.est_vide("code_barre") && options["generation_auto_code_barres"].vrai())
-        debut.mettre("code_barre", generateur_codes::generer_code_barre(db, famille));
-    return debut.mettre("type_article", BIEN);
-}
-
-Row debut_tiers(DatabaseWorker& db, std::string_view table, const Row& recus) {
-    if (!recus.est_vide("code")) return {};
-    const bool client = table == "clients";
-    const auto entite = client ? generateur_codes::Entite::CLIENT : generateur_codes::Entite::FOURNISSEUR;
-    if (!generateur_codes::generation_auto_active(db, entite))
-        throw ErreurMetier::saisie(client ? tr("Saisissez le code du client.") : tr("Saisissez le code du fournisseur."), "code",
-                                   "requis");
-    return {{"code", generateur_codes::generer_code_tiers(db, entite)}};
-}
-
 BaseModel nouvelle(DatabaseWorker& db, const ModelDef& def, const Row& recus) {
-    Row valeurs = def.table == "articles" ? debut_article(db, recus) : debut_tiers(db, def.table, recus);
-    for (const auto& [champ, valeur] : recus)
-        if (!valeur.est_null()) valeurs.mettre(champ, valeur);
+    const Row valeurs = nouvelles_fiches::completer(db, def.table, recus);
     if (modeles::par_code(db, def, valeurs["code"]))
         throw ErreurMetier::saisie(tr("Le code {code} existe déjà.", {{"code", valeurs["code"]}}), "code", "déjà pris");
     return BaseModel(db, def, valeurs);

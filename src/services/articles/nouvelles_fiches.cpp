@@ -1,0 +1,57 @@
+#include "services/articles/nouvelles_fiches.h"
+
+#include "modules/societe_model.h"
+#include "services/articles/familles_service.h"
+#include "services/articles/generateur_codes.h"
+#include "utils/langues.h"
+
+#include <algorithm>
+
+namespace nouvelles_fiches {
+
+namespace {
+
+using generateur_codes::Entite;
+
+constexpr struct {
+    std::string_view table;
+    Entite entite;
+    const char* sans_code;
+} TIERS[] = {{"clients", Entite::CLIENT, a_traduire("Saisissez le code du client.")},
+             {"fournisseurs", Entite::FOURNISSEUR, a_traduire("Saisissez le code du fournisseur.")},
+             {"employes", Entite::EMPLOYE, a_traduire("Saisissez le matricule de l'employé.")}};
+
+Row debut_article(DatabaseWorker& db, const Row& connue) {
+    const std::string famille = connue.texte("famille_code");
+    Row debut = familles_service::heritage(db, famille);
+    if (famille.empty()) debut.mettre("vendre_en_negatif", societe_model::parametres(db)["autoriser_vente_negative"].vrai());
+    const BaseModel options = societe_model::options(db);
+    if (connue.est_vide("code")) {
+        if (!options["generation_auto_ref_article"].vrai())
+            throw ErreurMetier::saisie(tr("Saisissez le code de l'article."), "code", "requis");
+        debut.mettre("code", generateur_codes::generer_reference_article(db, famille));
+    }
+    if (connue.est_vide("code_barre") && options["generation_auto_code_barres"].vrai())
+        debut.mettre("code_barre", generateur_codes::generer_code_barre(db, famille));
+    return debut.mettre("type_article", "BIEN");
+}
+
+Row debut(DatabaseWorker& db, std::string_view table, const Row& connue) {
+    if (table == "articles") return debut_article(db, connue);
+    const auto tiers = std::ranges::find(TIERS, table, [](const auto& t) { return t.table; });
+    if (tiers == std::end(TIERS) || !connue.est_vide("code")) return {};
+    if (!generateur_codes::generation_auto_active(db, tiers->entite))
+        throw ErreurMetier::saisie(tr(tiers->sans_code), "code", "requis");
+    return {{"code", generateur_codes::generer_code_tiers(db, tiers->entite)}};
+}
+
+}  // namespace
+
+Row completer(DatabaseWorker& db, std::string_view table, const Row& connue) {
+    Row fiche = debut(db, table, connue);
+    for (const auto& [colonne, valeur] : connue)
+        if (!valeur.est_null()) fiche.mettre(colonne, valeur);
+    return fiche;
+}
+
+}  // namespace nouvelles_fiches
