@@ -5,10 +5,11 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "modules/modeles.h"
-#include "services/donnees/tables_base.h"
-#include "services/droits/rbac.h"
+#include "services/articles/nouvelles_fiches.h"
+#include "services/droits/fiches.h"
 #include "services/stock/depots.h"
 #include "services/stock/mouvements_groupes.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -19,9 +20,43 @@ namespace transfert_tables {
 
 namespace {
 
-constexpr std::string_view RESERVEES[] = {
-    "api_appareils",   "api_sessions", "droits_depots_utilisateurs", "permissions",  "ressources",
-    "retraits_canaux", "roles",        "sessions_utilisateurs",      "utilisateurs", "utilisateurs_roles"};
+/// What people type on sheets.
+constexpr std::string_view IMPORTABLES[] = {"articles",
+                                            "articles_composes",
+                                            "categories_comptables",
+                                            "categories_depenses",
+                                            "categories_tiers",
+                                            "clients",
+                                            "conditionnements",
+                                            "conditionnements_articles",
+                                            "conditions_reglement",
+                                            "departements",
+                                            "depots",
+                                            "emplacements_depot",
+                                            "employes",
+                                            "employes_profils",
+                                            "employes_rubriques_paie",
+                                            "familles_articles",
+                                            "fournisseurs",
+                                            "modes_paiement",
+                                            "plan_comptable",
+                                            "postes",
+                                            "prix_durees_abonnements",
+                                            "profils",
+                                            "promotions",
+                                            "promotions_articles",
+                                            "promotions_familles",
+                                            "remises_clients_articles",
+                                            "remises_clients_familles",
+                                            "rubriques_paie",
+                                            "tarifs",
+                                            "tarifs_articles",
+                                            "tarifs_clients",
+                                            "taxes_articles",
+                                            "taxes_familles",
+                                            "types_tarifs",
+                                            "types_taxes",
+                                            "unites_mesure"};
 constexpr std::string_view MASQUEES[] = {"date_creation", "date_modification"};
 
 /// What would end a value, and the sign that stands for it.
@@ -135,15 +170,19 @@ void lire_colonnes(DatabaseWorker& db, Analyse& a, const std::string& ligne) {
     for (const auto& nom : decouper(ligne, "\t")) a.colonnes.push_back(minuscules(rogner(nom)));
     while (!a.colonnes.empty() && a.colonnes.back().empty()) a.colonnes.pop_back();
     if (a.colonnes.empty()) throw ErreurMetier(tr("Ligne 2 vide — les noms de colonnes sont manquants."));
-    std::set<std::string> vues, connues;
-    for (const auto& colonne : tables_base::colonnes(db, a.table)) connues.insert(colonne.nom);
+    const auto connues = tables_base::colonnes(db, a.table);
+    std::set<std::string> vues;
     std::vector<std::string> inconnues;
     for (const auto& nom : a.colonnes) {
         if (nom.empty()) throw ErreurMetier(tr("Ligne 2 : un nom de colonne manque entre deux autres."));
         if (!vues.insert(nom).second) throw ErreurMetier(tr("Ligne 2 : la colonne « {nom} » vient deux fois.", {{"nom", nom}}));
-        if (!connues.contains(nom)) inconnues.push_back(nom);
+        if (const auto connue = std::ranges::find(connues, nom, &tables_base::Colonne::nom); connue != connues.end())
+            a.types.push_back(*connue);
+        else
+            inconnues.push_back(nom);
     }
-    if (!a.filtre_colonne.empty() && !connues.contains(a.filtre_colonne)) inconnues.push_back(a.filtre_colonne);
+    if (!a.filtre_colonne.empty() && std::ranges::count(connues, a.filtre_colonne, &tables_base::Colonne::nom) == 0)
+        inconnues.push_back(a.filtre_colonne);
     if (!inconnues.empty())
         throw ErreurMetier(
             tr("Colonne(s) inconnue(s) dans « {table} » :\n  {noms}\nVérifiez que le fichier provient de cette "
@@ -151,14 +190,49 @@ void lire_colonnes(DatabaseWorker& db, Analyse& a, const std::string& ligne) {
                {{"table", a.table}, {"noms", joindre(inconnues, ", ")}}));
 }
 
+const ModelDef& modele(const Analyse& a) {
+    return *modeles::par_table(a.table);
+}
+
+/// "25.000" is twenty-five thousand for a shop, and 25 for a program.
+bool est_ambigu(const std::string& texte) {
+    const auto milliers = affichage::lire_montant(texte), decimal = lire_saisie(texte);
+    return milliers && decimal && *milliers != *decimal;
+}
+
+/// The first number of a file that may be read in two ways. In what `exporter` wrote, each one with decimals has its point, and
+/// none ends with a zero that it doesn't need: nothing is asked there.
+std::string chercher_ambigu(const Analyse& a) {
+    std::string ambigu;
+    bool exporte = true, certain = false;
+    for (std::size_t c = 0; c < a.colonnes.size(); ++c) {
+        const auto* colonne = modele(a).colonne(a.colonnes[c]);
+        if (!colonne || colonne->sorte != Sorte::NOMBRE) continue;
+        for (const auto& ligne : a.lignes) {
+            const std::string& texte = ligne[c];
+            if (texte.empty()) continue;
+            const auto lu = lire_reel(texte);
+            exporte = exporte && lu && ecrire(*lu) == texte;
+            const bool douteux = est_ambigu(texte);
+            certain = certain || !douteux;
+            if (douteux && ambigu.empty()) ambigu = texte;
+        }
+    }
+    return exporte && certain ? "" : ambigu;
+}
+
 /// The value of a cell. A number may be written as people write it: "1 500,50". Nothing where the column has its default.
-std::optional<Value> valeur(const tables_base::Colonne& colonne, const std::string& texte) {
-    if (texte.empty()) return !colonne.obligatoire ? std::optional<Value>(Value()) : colonne.nombre ? std::nullopt : std::optional<Value>("");
-    if (!colonne.nombre) return texte;
+std::optional<Value> valeur(const Analyse& a, std::size_t c, const std::string& texte) {
+    const auto& type = a.types[c];
+    if (texte.empty()) return !type.obligatoire ? std::optional<Value>(Value()) : type.nombre ? std::nullopt : std::optional<Value>("");
+    if (!type.nombre) return texte;
     if (const auto entier = lire_entier(texte)) return *entier;
-    if (const auto reel = lire_reel(texte)) return *reel;
-    if (const auto saisie = lire_saisie(texte)) return *saisie;
-    throw ErreurMetier(tr("« {valeur} » n'est pas un nombre ({colonne}).", {{"valeur", texte}, {"colonne", colonne.nom}}));
+    if (!a.points_de_milliers.value_or(false))
+        if (const auto reel = lire_reel(texte)) return *reel;
+    const bool decimal = est_ambigu(texte) && !a.points_de_milliers.value_or(false);
+    if (const auto lu = decimal ? lire_saisie(texte) : affichage::lire_montant(texte)) return *lu;
+    throw ErreurMetier(
+        tr("« {valeur} » n'est pas un nombre ({colonne}).", {{"valeur", texte}, {"colonne", modele(a).titre(type.nom)}}));
 }
 
 /// The moments and dates of a table as the base holds them: people write 15/03/2026.
@@ -173,20 +247,39 @@ void dater(const ModelDef& def, Row& row) {
     }
 }
 
-/// Throws what the rules of the table have against a new row. It is stored as it was read: what they complete on a sheet was
-/// complete where it comes from.
-void exiger_conforme(DatabaseWorker& db, const ModelDef& def, const Row& row) {
-    Row nouvelle;
-    for (const auto& [nom, valeur] : row)
-        if (nom != def.pk) nouvelle.mettre(nom, valeur);
+/// A row of the file as the base takes it.
+Row lire_ligne(const Analyse& a, const std::vector<std::string>& ligne) {
+    Row row;
+    for (std::size_t c = 0; c < ligne.size(); ++c)
+        if (auto lue = valeur(a, c, ligne[c])) row.mettre(a.colonnes[c], std::move(*lue));
+    if (!a.filtre_valeur.empty()) row.mettre(a.filtre_colonne, a.filtre_valeur);
+    dater(modele(a), row);
+    return row;
+}
+
+/// Saves what somebody typed as a new sheet would be. Gives the record.
+Row creer(DatabaseWorker& db, const ModelDef& def, const Row& row) {
+    BaseModel fiche(db, def, nouvelles_fiches::completer(db, def.table, row));
+    if (!fiche.save()) throw fiche.erreur();
+    return fiche.valeurs();
+}
+
+/// Under its own key, with what it had in the base that it comes from.
+void reprendre(DatabaseWorker& db, const ModelDef& def, Row row) {
+    Row nouvelle = row;
+    nouvelle.retirer(def.pk);
     BaseModel fiche(db, def, nouvelle);
     if (!fiche.validate()) throw fiche.erreur();
+    for (const auto& colonne : def.colonnes)
+        if (row.est_vide(colonne.nom) && !fiche[colonne.nom].est_vide()) row.mettre(colonne.nom, fiche[colonne.nom]);
+    db.insert(def.table, row);
 }
 
 /// Without the words of the engine, where there are others.
 std::string motif(const ErreurBase& e) {
     if (e.genre == ErreurBase::DOUBLON) return tr("Ce code est déjà utilisé par un autre enregistrement.");
     if (e.genre == ErreurBase::REFERENCE) return tr("Elle désigne un enregistrement qui n'existe pas dans cette base.");
+    if (e.genre == ErreurBase::AUTRE) return tr("La base de données refuse cette ligne ({raison}).", {{"raison", e.what()}});
     return e.what();
 }
 
@@ -227,10 +320,14 @@ void entrer_stocks(DatabaseWorker& db, const std::vector<Row>& articles, Bilan& 
 
 }  // namespace
 
+/// What an employee earns stands on his sheet, not on the list that others choose him from.
+static bool peut_sortir(const std::string& table) {
+    return fiches::peut_lister(table) && (table != "employes" || rbac().can("employes", "VIEW"));
+}
+
 std::vector<std::string> tables(DatabaseWorker& db) {
     auto toutes = tables_base::tables(db);
-    if (!rbac().is_admin())
-        std::erase_if(toutes, [](const std::string& table) { return std::ranges::count(RESERVEES, table) > 0; });
+    std::erase_if(toutes, [](const std::string& table) { return !peut_sortir(table); });
     return toutes;
 }
 
@@ -242,21 +339,37 @@ std::pair<std::vector<std::string>, std::size_t> colonnes(DatabaseWorker& db, st
     return {noms, masquees};
 }
 
-static void exiger_table(DatabaseWorker& db, const std::string& table) {
-    if (std::ranges::count(tables(db), table) == 0)
+static void exiger_connue(DatabaseWorker& db, const std::string& table) {
+    if (std::ranges::count(tables_base::tables(db), table) == 0)
         throw ErreurMetier(
             tr("Table « {table} » non reconnue dans la base de données.\nVérifiez que le fichier provient de cette "
                "base.",
                {{"table", table}}));
 }
 
+static void exiger_importable(DatabaseWorker& db, const std::string& table) {
+    rbac().exiger("import_donnees", "LIST", tr("Vous n'avez pas le droit d'importer des données."));
+    exiger_connue(db, table);
+    if (std::ranges::count(IMPORTABLES, table) == 0)
+        throw ErreurMetier(tr("« {table} » ne s'importe pas : le logiciel tient lui-même ces données, à mesure que vous "
+                              "travaillez.\nSaisissez-les dans leur écran.",
+                              {{"table", table}}));
+    rbac().exiger(table, "CREATE",
+                  tr("Vous n'avez pas le droit de créer des fiches dans « {table} », ni donc d'en importer.", {{"table", table}}));
+}
+
 std::int64_t exporter(DatabaseWorker& db, const std::string& table, const std::vector<std::string>& colonnes,
                       const std::filesystem::path& vers) {
     rbac().exiger("export_donnees", "LIST", tr("Vous n'avez pas le droit d'exporter des données."));
-    exiger_table(db, table);
+    exiger_connue(db, table);
+    if (!peut_sortir(table))
+        throw DroitRefuse(
+            tr("Vous n'avez pas le droit de consulter « {table} », ni donc de l'exporter.", {{"table", table}}));
+    const auto permises = limiter_aux_permis(table);
     std::string texte = table + "\n" + joindre(colonnes, "\t") + "\n";
     std::int64_t n = 0;
-    db.parcourir("SELECT " + joindre(colonnes, ", ") + " FROM " + table, {}, [&](const Row& ligne) {
+    const std::string condition = permises.condition.empty() ? "" : " WHERE " + permises.condition;
+    db.parcourir("SELECT " + joindre(colonnes, ", ") + " FROM " + table + condition, permises.valeurs, [&](const Row& ligne) {
         for (std::size_t i = 0; i < ligne.size(); ++i) texte.append(i ? "\t" : "").append(ecrire(ligne.valeur(i)));
         texte += '\n';
         return ++n > 0;
@@ -276,7 +389,7 @@ Analyse analyser(DatabaseWorker& db, const std::filesystem::path& fichier) {
         throw ErreurMetier(tr("Fichier invalide — au moins 2 lignes requises (identifiant de table + noms de colonnes)."));
     Analyse a;
     lire_table(a, lignes[0].texte);
-    exiger_table(db, a.table);
+    exiger_importable(db, a.table);
     lire_colonnes(db, a, lignes[1].texte);
     for (std::size_t i = 2; i < lignes.size(); ++i) {
         if (rogner(lignes[i].texte).empty()) continue;
@@ -291,16 +404,29 @@ Analyse analyser(DatabaseWorker& db, const std::filesystem::path& fichier) {
         a.colonne_id = static_cast<std::size_t>(id - a.colonnes.begin());
         db.parcourir("SELECT id FROM " + a.table, {}, [&](const Row& ligne) { return a.ids.insert(ligne.texte("id")), true; });
     }
+    a.nombre_ambigu = chercher_ambigu(a);
     return a;
 }
 
+std::vector<std::string> apercu(const Analyse& a, std::size_t ligne) {
+    constexpr int DECIMALES = 6;
+    try {
+        const Row row = lire_ligne(a, a.lignes[ligne]);
+        std::vector<std::string> lue;
+        for (const auto& type : a.types)
+            lue.push_back(type.nombre && row[type.nom].est_nombre() ? affichage::quantite(row.reel(type.nom), DECIMALES)
+                                                                    : row.texte(type.nom));
+        return lue;
+    } catch (const ErreurMetier&) {
+        return a.lignes[ligne];
+    }
+}
+
 Bilan importer(DatabaseWorker& db, const Analyse& a, bool ignorer) {
-    rbac().exiger("import_donnees", "LIST", tr("Vous n'avez pas le droit d'importer des données."));
-    exiger_table(db, a.table);
-    const auto connues = tables_base::colonnes(db, a.table);
-    std::vector<tables_base::Colonne> colonnes;
-    for (const auto& nom : a.colonnes) colonnes.push_back(*std::ranges::find(connues, nom, &tables_base::Colonne::nom));
-    const ModelDef* def = modeles::par_table(a.table);
+    exiger_importable(db, a.table);
+    if (!a.nombre_ambigu.empty() && !a.points_de_milliers)
+        throw ErreurMetier(tr("Dites d'abord ce que « {nombre} » veut dire dans ce fichier.", {{"nombre", a.nombre_ambigu}}));
+    const ModelDef& def = modele(a);
     Bilan bilan;
     std::vector<Row> stocks;
     db.bloc([&] {
@@ -312,15 +438,13 @@ Bilan importer(DatabaseWorker& db, const Analyse& a, bool ignorer) {
             }
             std::string refus;
             try {
-                Row row;
-                for (std::size_t c = 0; c < ligne.size(); ++c)
-                    if (auto lue = valeur(colonnes[c], ligne[c])) row.mettre(a.colonnes[c], std::move(*lue));
-                if (!a.filtre_valeur.empty()) row.mettre(a.filtre_colonne, a.filtre_valeur);
-                if (def) dater(*def, row), exiger_conforme(db, *def, row);
-                db.insert(a.table, row);
+                const Row row = lire_ligne(a, ligne);
+                if (!row.est_vide("id")) {
+                    reprendre(db, def, row);
+                } else if (Row creee = creer(db, def, row); a.table == "articles" && creee.reel("stock_initial") > 0) {
+                    stocks.push_back(std::move(creee));
+                }
                 ++bilan.inserees;
-                if (a.table == "articles" && row.est_vide("id") && row.reel("stock_initial") > 0)
-                    stocks.push_back(std::move(row));
                 continue;
             } catch (const ErreurBase& e) {
                 if (e.genre == ErreurBase::CONNEXION || e.genre == ErreurBase::INCERTAINE) throw;

@@ -1,9 +1,11 @@
 #include "ui/donnees/transfert_panels.h"
 
 #include "base/fichiers.h"
+#include "base/nombres.h"
 #include "base/textes.h"
 #include "ui/outils/enregistrer_sous.h"
 #include "ui/outils/patienter.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 using ui::C;
@@ -52,12 +54,25 @@ void ImporterPanel::analyser() {
             avancer(-1, tr("Lecture du fichier…"));
             analyse_ = transfert_tables::analyser(db_, chemin);
         });
+        if (!analyse_->nombre_ambigu.empty()) demander_points();
         montrer_analyse();
     } catch (const std::exception& e) {
         rapport_->SetForegroundColour(C::DANGER_TEXT);
         rapport_->mettre(e.what());
         dire(tr("Analyse échouée — corrigez le fichier."));
     }
+}
+
+/// Shops write "25.000" for what programs call 25000.
+void ImporterPanel::demander_points() {
+    const std::string& nombre = analyse_->nombre_ambigu;
+    const auto lu = [](std::optional<double> x) { return affichage::quantite(x.value_or(0)); };
+    const std::string milliers = lu(affichage::lire_montant(nombre)), decimal = lu(lire_saisie(nombre));
+    analyse_->points_de_milliers =
+        boite(tr("Ce fichier contient « {nombre} ». Est-ce {milliers} ?\n\nOui : {milliers}\nNon : {decimal}\n\nLa réponse vaut "
+                 "pour tout le fichier.",
+                 {{"nombre", nombre}, {"milliers", milliers}, {"decimal", decimal}}),
+              "Nombres du fichier", wxYES_NO | wxICON_QUESTION) == wxYES;
 }
 
 void ImporterPanel::montrer_analyse() {
@@ -79,8 +94,9 @@ void ImporterPanel::montrer_analyse() {
     for (const auto& nom : a.colonnes) apercu_->wxListCtrl::AppendColumn(en_wx(nom), wxLIST_FORMAT_LEFT, FromDIP(120));
     for (std::size_t i = 0; i < std::min(a.lignes.size(), APERCU); ++i) {
         apercu_->InsertItem(static_cast<long>(i), wxString());
-        for (std::size_t c = 0; c < a.colonnes.size(); ++c)
-            apercu_->SetItem(static_cast<long>(i), static_cast<int>(c), en_wx(a.lignes[i][c]));
+        const auto valeurs = transfert_tables::apercu(a, i);
+        for (std::size_t c = 0; c < valeurs.size(); ++c)
+            apercu_->SetItem(static_cast<long>(i), static_cast<int>(c), en_wx(valeurs[c]));
     }
     importer_->Enable(nouvelles > 0);
 }

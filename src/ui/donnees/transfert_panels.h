@@ -10,6 +10,7 @@ public:
 
 private:
     void analyser();
+    void demander_points();
     void montrer_analyse();
     void importer();
 

@@ -2,6 +2,7 @@
 
 #include "base/textes.h"
 #include "services/droits/droits_de_test.h"
+#include "utils/affichage.h"
 
 #include <gmock/gmock.h>
 
@@ -118,10 +119,92 @@ TEST_P(Transfert, une_ligne_refusee_arrete_tout_ou_est_sautee) {
     EXPECT_EQ(presentes(), Value(2));
 }
 
-TEST_P(Transfert, laisse_les_comptes_aux_administrateurs) {
-    const auto a = analyser(db, ecrire("utilisateurs_roles\nutilisateur_id\trole_id\n2\t1\n"));
-    rbac().clear();
-    EXPECT_THAT(refus("utilisateurs_roles\nutilisateur_id\trole_id\n2\t1\n"), HasSubstr("non reconnue"));
-    EXPECT_THROW(importer(db, a, false), ErreurMetier);
-    EXPECT_THROW(exporter(db, "utilisateurs", {"login"}, fichier), ErreurMetier);
+TEST_P(Transfert, complete_ce_qu_une_fiche_complete) {
+    creer(FAMILLES_ARTICLES, {{"code", "CIM"}, {"libelle", "Ciments"}, {"compte_vente", "7011"}, {"vendre_en_negatif", 0}});
+    creer(OPTIONS_LOGICIEL, {{"generation_auto_ref_article", 1}});
+    db.insert("depots", {{"code", "ANCIEN"}, {"libelle", "Ancien"}, {"est_par_defaut", 1}});
+    importer(db, analyser(db, ecrire("employes\ncode\tnom\tprenom\nE7\tNze\tMarie\n")), false);
+    importer(db, analyser(db, ecrire("articles\ndesignation\tfamille_code\nCiment gris\tCIM\nCiment blanc\tCIM\n")), false);
+    importer(db, analyser(db, ecrire("depots\ncode\tlibelle\test_par_defaut\nNEUF\tNeuf\t1\n")), false);
+    EXPECT_EQ(db.fetch_scalar("SELECT raison_sociale FROM employes WHERE code = 'E7'"), Value("Nze Marie"));
+    EXPECT_EQ(db.fetch_scalar("SELECT COUNT(DISTINCT code) FROM articles WHERE compte_vente = '7011' AND vendre_en_negatif = 0"),
+              Value(2));
+    EXPECT_EQ(db.fetch_scalar("SELECT COUNT(*) FROM depots WHERE est_par_defaut = 1"), Value(1));
+}
+
+TEST_P(Transfert, demande_une_fois_ce_que_valent_les_points) {
+    const struct {
+        const char* prix;
+        const char* ambigu;
+        double milliers, decimal;
+    } cas[] = {{"25.000", "25.000", 25000, 25},       {"25.000 FCFA", "25.000 FCFA", 25000, 25},
+               {"1.250.000", "", 1250000, 1250000},   {"1.250,50", "", 1250.5, 1250.5},
+               {"25 000", "", 25000, 25000},          {"1 500,5 F CFA", "", 1500.5, 1500.5},
+               {"1.125", "1.125", 1125, 1.125},       {"0.125", "", 0.125, 0.125},
+               {"12.5\n\tB\tB\t500.000", "500.000", 12.5, 12.5}, {"1500.0\n\tB\tB\t1.125", "", 1500, 1500}};
+    for (const auto& c : cas) {
+        auto a = analyser(db, ecrire("clients\nid\tcode\traison_sociale\tplafond_credit\n\tA\tA\t" + std::string(c.prix) + "\n"));
+        EXPECT_EQ(a.nombre_ambigu, c.ambigu) << c.prix;
+        if (*c.ambigu) {
+            EXPECT_THROW(importer(db, a, false), ErreurMetier) << "nobody has answered";
+        }
+        for (const bool milliers : {true, false}) {
+            if (*c.ambigu) a.points_de_milliers = milliers;
+            EXPECT_EQ(apercu(a, 0)[3], affichage::quantite(milliers ? c.milliers : c.decimal)) << c.prix;
+        }
+    }
+    auto a = analyser(db, ecrire("clients\ncode\traison_sociale\tplafond_credit\nA\tA\t500.000\nB\tB\t1.250.000\n"));
+    a.points_de_milliers = true;
+    importer(db, a, false);
+    EXPECT_EQ(db.fetch_scalar("SELECT SUM(plafond_credit) FROM clients WHERE code IN ('A', 'B')"), Value(1750000.0));
+}
+
+TEST_P(Transfert, laisse_sortir_ce_qui_se_consulte_et_entrer_ce_qui_se_cree) {
+    creer(EMPLOYES, {{"code", "E1"}, {"nom", "Nze"}, {"prenom", "Marie"}, {"salaire_base", 850000}});
+    for (const char* type : {"EMPLOYE", "CLIENT"})
+        db.insert("reglements", {{"numero", type}, {"tiers_type", type}, {"type_reglement", "REGLEMENT"}, {"sens", "ENCAISSEMENT"},
+                                 {"mode_paiement_code", "ESP"}, {"montant", 850000}});
+    const struct {
+        const char* role;
+        std::map<std::string, Permissions> droits;
+        const char* exportable;
+        const char* importable;
+    } roles[] = {
+        {"CAISSE", {{"tickets_pos", {"LIST", "CREATE"}}, {"employes", {"LIST"}}}, "tickets_pos", ""},
+        {"VENTE", {{"clients", {"LIST", "CREATE"}}, {"entetes_documents", {"LIST", "CREATE"}}}, "entetes_documents", "clients"},
+        {"STOCK", {{"articles", {"LIST", "CREATE"}}, {"mouvements_stock", {"LIST", "CREATE"}}}, "mouvements_stock", "articles"},
+        {"ACHAT", {{"fournisseurs", {"LIST", "CREATE"}}}, "fournisseurs", "fournisseurs"},
+        {"PAIEMENT", {{"reglements", {"LIST", "CREATE", "UPDATE"}}}, "reglements", ""},
+        {"SECRETARIAT", {{"employes", {"LIST", "CREATE"}}, {"departements", {"LIST", "CREATE"}}}, "departements", "departements"},
+    };
+    const auto permis = [](auto&& acte) {
+        try {
+            acte();
+            return true;
+        } catch (const ErreurMetier&) {
+            return false;
+        }
+    };
+    for (const auto& r : roles) {
+        auto droits = r.droits;
+        droits["export_donnees"] = droits["import_donnees"] = {"LIST"};
+        role(r.role, droits);
+        connecter(r.role, {r.role});
+        EXPECT_TRUE(permis([&] { exporter(db, r.exportable, {"id"}, fichier); })) << r.role;
+        for (const char* table : {"employes", "employes_rubriques_paie", "bulletins_paie", "lignes_bulletin_paie", "audit_log",
+                                  "messages_postes", "utilisateurs", "operations_tresorerie"}) {
+            EXPECT_FALSE(permis([&] { exporter(db, table, {"id"}, fichier); })) << r.role << " " << table;
+            EXPECT_EQ(std::ranges::count(tables(db), table), 0) << r.role << " " << table;
+        }
+        for (const std::string table : {"clients", "articles", "fournisseurs", "departements"})
+            EXPECT_EQ(permis([&] { analyser(db, ecrire(table + "\ncode\nX\n")); }), table == r.importable) << r.role << " " << table;
+    }
+    connecter("caissiere", {"PAIEMENT"});
+    exporter(db, "reglements", {"numero"}, fichier);
+    EXPECT_EQ(fichiers::lire(fichier).value(), "reglements\nnumero\nCLIENT\n") << "what an employee was paid";
+
+    connecter("patron", {"ADMIN"});
+    for (const std::string table : {"entetes_documents", "reglements", "tickets_pos", "sessions_caisse", "mouvements_stock", "stocks",
+                                    "ecritures_comptables", "audit_log", "commandes_postes", "utilisateurs_roles", "permissions"})
+        EXPECT_THAT(refus(table + "\nid\n1\n"), HasSubstr("ne s'importe pas")) << table;
 }
