@@ -16,6 +16,7 @@ namespace identite_base {
 namespace {
 
 constexpr const char *SOCIETE = "SELECT raison_sociale FROM parametres_societe ORDER BY id",
+                     *CREATION = "SELECT date_creation FROM parametres_societe ORDER BY id",
                      *DERNIERES =
                          "SELECT MAX(date_creation) AS quand FROM entetes_documents UNION ALL "
                          "SELECT MAX(date_creation) FROM tickets_pos",
@@ -44,13 +45,19 @@ std::string lire_nom(DatabaseWorker& db) {
     return std::string(rogner(db.fetch_scalar(SOCIETE).texte()));
 }
 
-std::string lire_nom(const Connexion& base) {
-    if (base.moteur != Moteur::SQLITE) {
-        DatabaseWorker db(base.moteur, base.params);
-        return lire_nom(db);
-    }
-    const auto noms = FichierSqlite(copie_base::fichier(base)).lire(SOCIETE);
-    return noms.empty() ? "" : std::string(rogner(noms.front()));
+Societe lire_societe(const Connexion& base) {
+    if (base.moteur == Moteur::SQLITE) return lire_societe(copie_base::fichier(base));
+    DatabaseWorker db(base.moteur, base.params);
+    return {lire_nom(db), db.fetch_scalar(CREATION).texte().substr(0, 19)};
+}
+
+Societe lire_societe(const fs::path& copie) {
+    FichierSqlite fichier(copie);
+    const auto premiere = [&](const char* sql) {
+        const auto lues = fichier.lire(sql);
+        return lues.empty() ? "" : std::string(rogner(lues.front()));
+    };
+    return {premiere(SOCIETE), premiere(CREATION).substr(0, 19)};
 }
 
 Identite lire(const fs::path& copie) {

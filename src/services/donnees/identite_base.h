@@ -15,8 +15,15 @@ struct Identite {
 };
 Identite lire(DatabaseWorker& db);
 std::string lire_nom(DatabaseWorker& db);
+
+/// What tells a company from all others: two shops of one owner bear one name.
+struct Societe {
+    std::string nom, creee_le;
+};
 /// On a connection of its own.
-std::string lire_nom(const Connexion& base);
+Societe lire_societe(const Connexion& base);
+/// Of an SQLite file. Throws when it is none, or can't be read.
+Societe lire_societe(const std::filesystem::path& copie);
 /// An SQLite file, opened as a file. Throws an ErreurMetier when it can't be read.
 Identite lire(const std::filesystem::path& copie);
 

@@ -57,8 +57,8 @@ std::string identifiant(std::string_view table) {
 
 /// What a base keeps for itself.
 bool est_propre(std::string_view colonne) {
-    return colonne == "id" || colonne == "repertoire_fichiers" || colonne == "dossier_fichiers" || colonne == "base_test" ||
-           colonne.starts_with("assistant_config_");
+    return colonne == "id" || colonne == "date_creation" || colonne == "repertoire_fichiers" || colonne == "dossier_fichiers" ||
+           colonne == "base_test" || colonne.starts_with("assistant_config_");
 }
 
 json en_json(const Value& valeur) {

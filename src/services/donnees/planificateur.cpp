@@ -22,8 +22,9 @@ bool Planificateur::verifier(const DatabaseWorker* db, Instant quand) {
     try {
         const auto reglages = sauvegarde_service::lire_reglages();
         if (!reglages.active || !copie_base::motif_refus(db).empty()) return false;
-        const auto cible = sauvegarde_service::cible(db);
-        if (!sauvegarde_service::est_due(reglages, cible.nom, quand)) return false;
+        auto cible = sauvegarde_service::cible(db);
+        if (identifiee_ && identifiee_->base.params == cible.base.params) cible = *identifiee_;
+        if (cible.societe && !sauvegarde_service::est_due(reglages, cible, quand)) return false;
         // The former thread has nothing left to do but to end.
         fil_ =
             lancer_fil("sauvegarde-auto", [=, this](const std::stop_token& arret) { travailler(cible, reglages, quand, arret); });
@@ -34,8 +35,16 @@ bool Planificateur::verifier(const DatabaseWorker* db, Instant quand) {
     }
 }
 
-void Planificateur::travailler(const sauvegarde_service::Cible& cible, const sauvegarde_service::Reglages& reglages,
-                               Instant quand, const std::stop_token& arret) {
+void Planificateur::travailler(sauvegarde_service::Cible cible, const sauvegarde_service::Reglages& reglages, Instant quand,
+                               const std::stop_token& arret) {
+    cible.societe.reset();  // it may have changed its name
+    cible = sauvegarde_service::identifier(std::move(cible));
+    const bool due = sauvegarde_service::est_due(reglages, cible, quand);
+    {
+        const std::scoped_lock verrou(verrou_);
+        identifiee_ = cible;
+        if (!due) return void(en_cours_ = false);
+    }
     Resultat resultat;
     try {
         resultat = {true, fichiers::en_texte(sauvegarde_service::executer(cible, reglages, quand, arret))};

@@ -17,7 +17,8 @@ public:
 
     ~Planificateur() { arreter(); }
 
-    /// True when it started a backup. Never fails, and asks nothing of the base itself.
+    /// True when it started a backup, or has to learn first whose copies to look for. Never fails, and asks nothing of the base
+    /// itself.
     bool verifier(const DatabaseWorker* db, Instant quand = sauvegarde_service::maintenant());
 
     struct Resultat {
@@ -36,13 +37,14 @@ public:
     void arreter();
 
 private:
-    void travailler(const sauvegarde_service::Cible& cible, const sauvegarde_service::Reglages& reglages, Instant quand,
+    void travailler(sauvegarde_service::Cible cible, const sauvegarde_service::Reglages& reglages, Instant quand,
                     const std::stop_token& arret);
 
     mutable std::mutex verrou_;
     bool en_cours_ = false;
     std::optional<Resultat> resultat_;
     std::optional<Instant> prochain_, annonce_;
+    std::optional<sauvegarde_service::Cible> identifiee_;  // the base that it last looked after
     std::jthread fil_;
 };
 

@@ -9,6 +9,7 @@
 #include "utils/langues.h"
 
 #include <algorithm>
+#include <charconv>
 
 namespace fs = std::filesystem;
 
@@ -55,6 +56,67 @@ std::vector<Sauvegarde> datees(const fs::path& dossier, const std::string& debut
     return trouvees;
 }
 
+std::string en_nom_de_fichier(const std::string& nom) {
+    // Each run of signs that a file name would not bear becomes one "_".
+    const std::u32string voulus = en_points(nom), permis = en_points(fichiers::en_nom(nom));
+    std::u32string points;
+    for (std::size_t i = 0; i < voulus.size(); ++i)
+        if (voulus[i] == permis[i])
+            points += voulus[i];
+        else if (i == 0 || voulus[i - 1] == permis[i - 1])
+            points += '_';
+    const std::string propre = en_utf8(points);
+    const auto debut = propre.find_first_not_of("_.");
+    return debut == propre.npos ? "" : propre.substr(debut, propre.find_last_not_of("_.") - debut + 1);
+}
+
+/// As file names bear it; empty while it has none.
+std::string nom_de_societe(const std::string& raison_sociale) {
+    constexpr std::size_t LONGUEUR_MAX = 60;
+    return en_nom_de_fichier(std::string(premiers_caracteres(raison_sociale, LONGUEUR_MAX)));
+}
+
+// Whose copy it is ---------------------------------------------------------------------------------------------------
+
+/// What an older copy ends with: "_Librairie_Nzamba", or nothing.
+std::string ancienne_marque(const identite_base::Societe& societe) {
+    const std::string nom = nom_de_societe(societe.nom);
+    return nom.empty() ? "" : "_" + nom;
+}
+
+/// "_Librairie_Nzamba_t0fk2a": its name, and the moment when its base was set up.
+std::string marque(const identite_base::Societe& societe) {
+    const std::string nom = ancienne_marque(societe);
+    const auto creee = lire_instant(societe.creee_le);
+    if (nom.empty() || !creee) return nom;
+    char moment[16];
+    const auto fin = std::to_chars(std::begin(moment), std::end(moment), creee->time_since_epoch().count(), 36).ptr;
+    return nom + "_" + std::string(moment, fin);
+}
+
+/// What follows the date in the name of a copy, without its extensions.
+std::string marque_de(const fs::path& copie, const std::string& debut) {
+    std::string nom = fichiers::en_texte(copie.filename());
+    for (const std::string_view extension : {".partiel", ".db", ".fbk"})
+        if (nom.ends_with(extension)) nom.resize(nom.size() - extension.size());
+    const std::size_t date = debut.size() + std::string_view("20250314_093000").size();
+    return nom.size() > date ? nom.substr(date) : "";
+}
+
+/// An older copy doesn't tell two companies of one name apart, or bears no name: it is looked into, where that can be done.
+bool est_a(const identite_base::Societe& societe, const fs::path& copie, const std::string& debut) {
+    const std::string lue = marque_de(copie, debut), ancienne = ancienne_marque(societe);
+    if (lue == marque(societe)) return true;
+    if (!lue.empty() && lue != ancienne) return false;
+    try {
+        if (copie_base::est_au_travail(copie)) return lue == ancienne;
+        const auto autre = identite_base::lire_societe(copie);
+        return autre.creee_le == societe.creee_le && (autre.nom.empty() || autre.nom == societe.nom);
+    } catch (const std::exception&) {
+        return lue == ancienne;
+    }
+}
+
 void effacer(const Sauvegarde& ancienne) {
     std::error_code erreur;
     if (!fs::remove(ancienne.chemin, erreur))
@@ -62,8 +124,7 @@ void effacer(const Sauvegarde& ancienne) {
 }
 
 /// The backups that may go: not one that somebody works in.
-std::vector<Sauvegarde> effacables(const fs::path& dossier, const std::string& debut) {
-    auto anciennes = datees(dossier, debut);
+std::vector<Sauvegarde> effacables(std::vector<Sauvegarde> anciennes) {
     std::erase_if(anciennes, [](const Sauvegarde& s) {
         return sans_echec("services.donnees.sauvegarde", true, [&] { return copie_base::est_au_travail(s.chemin); });
     });
@@ -79,7 +140,7 @@ void faire_place(const fs::path& dossier, const Cible& cible) {
     const fs::space_info disque = erreur ? fs::space_info() : fs::space(dossier, erreur);
     if (erreur || taille == 0) return;
     constexpr std::uintmax_t MARGE = 1'048'576;
-    const auto anciennes = effacables(dossier, cible.nom + MARQUE);
+    const auto anciennes = effacables(sauvegardes(dossier, cible));
     std::uintmax_t libre = disque.available;
     std::size_t a_effacer = 0;
     for (; libre < taille + MARGE && a_effacer + 1 < anciennes.size(); ++a_effacer) {
@@ -91,18 +152,21 @@ void faire_place(const fs::path& dossier, const Cible& cible) {
 }
 
 /// `ecrite` stays, whatever a wrong clock once wrote beside it; so does `utile`.
-void purger(const fs::path& dossier, const std::string& debut, int conserver, const fs::path& ecrite,
-            const fs::path& utile = {}) {
-    auto anciennes = effacables(dossier, debut);
+void purger(std::vector<Sauvegarde> copies, int conserver, const fs::path& ecrite, const fs::path& utile = {}) {
+    auto anciennes = effacables(std::move(copies));
     std::erase_if(anciennes, [&](const Sauvegarde& s) {
         std::error_code absente;
         return s.chemin == ecrite || fs::equivalent(s.chemin, utile, absente);
     });
     const std::size_t gardees = static_cast<std::size_t>(std::max(conserver, 1) - 1);
-    std::error_code erreur;
     for (std::size_t i = 0; i + gardees < anciennes.size(); ++i) effacer(anciennes[i]);
+}
+
+/// What interrupted backups left, of files whose name ends so.
+void effacer_restes(const fs::path& dossier, const std::string& debut, const std::string& marque) {
+    std::error_code erreur;
     for (const auto& reste : fichiers_de(dossier, debut))
-        if (reste.extension() == ".partiel") fs::remove(reste, erreur);
+        if (reste.extension() == ".partiel" && marque_de(reste, debut) == marque) fs::remove(reste, erreur);
 }
 
 }  // namespace
@@ -152,31 +216,11 @@ void enregistrer_reglages(const Reglages& r) {
            {r.active ? "activée" : "désactivée", r.dossier.empty() ? "—" : r.dossier, r.periode, r.conserver});
 }
 
-static std::string en_nom_de_fichier(const std::string& nom) {
-    // Each run of signs that a file name would not bear becomes one "_".
-    const std::u32string voulus = en_points(nom), permis = en_points(fichiers::en_nom(nom));
-    std::u32string points;
-    for (std::size_t i = 0; i < voulus.size(); ++i)
-        if (voulus[i] == permis[i])
-            points += voulus[i];
-        else if (i == 0 || voulus[i - 1] == permis[i - 1])
-            points += '_';
-    const std::string propre = en_utf8(points);
-    const auto debut = propre.find_first_not_of("_.");
-    return debut == propre.npos ? "" : propre.substr(debut, propre.find_last_not_of("_.") - debut + 1);
-}
-
 std::string nom_de_base(const std::string& base) {
     std::string nom = base.substr(base.find_last_of("/\\") + 1);
     if (const auto point = nom.rfind('.'); point != nom.npos && point > 0) nom.resize(point);
     nom = en_nom_de_fichier(nom);
     return nom.empty() ? "base" : nom;
-}
-
-/// As file names bear it; empty while it has none.
-static std::string nom_de_societe(const std::string& raison_sociale) {
-    constexpr std::size_t LONGUEUR_MAX = 60;
-    return en_nom_de_fichier(std::string(premiers_caracteres(raison_sociale, LONGUEUR_MAX)));
 }
 
 /// Of its company, or of its file while it has none.
@@ -194,20 +238,30 @@ Cible cible(const DatabaseWorker* db) {
     return {{db->moteur(), db->conn_params()}, nom_de_base(db->conn_params().texte("database"))};
 }
 
-std::vector<Sauvegarde> sauvegardes(const fs::path& dossier, const std::string& nom) {
-    return datees(dossier, nom + MARQUE);
+Cible identifier(Cible cible) {
+    if (!cible.societe)
+        cible.societe = sans_echec("services.donnees.sauvegarde", std::optional<identite_base::Societe>(),
+                                   [&] { return std::optional(identite_base::lire_societe(cible.base)); });
+    return cible;
 }
 
-std::optional<Instant> derniere(const fs::path& dossier, const std::string& nom, Instant quand) {
+std::vector<Sauvegarde> sauvegardes(const fs::path& dossier, const Cible& cible) {
+    const std::string debut = cible.nom + MARQUE;
+    auto copies = datees(dossier, debut);
+    if (cible.societe) std::erase_if(copies, [&](const Sauvegarde& s) { return !est_a(*cible.societe, s.chemin, debut); });
+    return copies;
+}
+
+std::optional<Instant> derniere(const fs::path& dossier, const Cible& cible, Instant quand) {
     std::optional<Instant> date;
-    for (const auto& s : sauvegardes(dossier, nom))
+    for (const auto& s : sauvegardes(dossier, cible))
         if (s.date <= quand + std::chrono::days(31)) date = s.date;
     return date;
 }
 
-bool est_due(const Reglages& reglages, const std::string& nom, Instant quand) {
+bool est_due(const Reglages& reglages, const Cible& cible, Instant quand) {
     if (!reglages.active || reglages.dossier.empty()) return false;
-    const auto date = derniere(fichiers::en_chemin(reglages.dossier), nom, quand);
+    const auto date = derniere(fichiers::en_chemin(reglages.dossier), cible, quand);
     if (!date) return true;
     using std::chrono::days, std::chrono::floor;
     return floor<days>(quand) - floor<days>(*date) >= days(reglages.periode == JOUR ? 1 : 7);
@@ -222,37 +276,40 @@ fs::path sauvegarder(const Cible& cible, const fs::path& dossier, Instant quand,
     if (!fs::is_directory(dossier, absent))
         throw ErreurMetier(tr("Le dossier des sauvegardes « {dossier} » est introuvable (disque ou clé non branché ?).",
                               {{"dossier", fichiers::en_texte(dossier)}}));
-    std::string societe = sans_echec("services.donnees.sauvegarde", std::string(),
-                                     [&] { return nom_de_societe(identite_base::lire_nom(cible.base)); });
-    if (!societe.empty()) societe.insert(0, "_");
-    fs::path vers =
-        dossier / fichiers::en_chemin(cible.nom + MARQUE + instant_compact(horodatage(quand)) + societe + extension(cible.base));
+    const auto societe = identifier(cible).societe;
+    fs::path vers = dossier / fichiers::en_chemin(cible.nom + MARQUE + instant_compact(horodatage(quand)) +
+                                                  (societe ? marque(*societe) : "") + extension(cible.base));
     copie_base::copier(cible.base, vers, arret);
     return vers;
 }
 
-fs::path executer(const Cible& cible, const Reglages& reglages, Instant quand, const std::stop_token& arret) {
+fs::path executer(const Cible& demandee, const Reglages& reglages, Instant quand, const std::stop_token& arret) {
+    const Cible cible = identifier(demandee);
     const fs::path dossier = fichiers::en_chemin(reglages.dossier);
     fs::path ecrite;
     try {
-        faire_place(dossier, cible);
+        if (cible.societe) faire_place(dossier, cible);
         ecrite = sauvegarder(cible, dossier, quand, arret);
     } catch (const std::exception& e) {
         action("Sauvegarde automatique de %s vers %s impossible : %s", {cible.nom, reglages.dossier, e.what()}, {.echec = true});
         throw;
     }
     action("Sauvegarde automatique de %s vers %s", {cible.nom, fichiers::en_texte(ecrite)});
-    purger(dossier, cible.nom + MARQUE, reglages.conserver, ecrite);
+    if (cible.societe) {
+        purger(sauvegardes(dossier, cible), reglages.conserver, ecrite);
+        effacer_restes(dossier, cible.nom + MARQUE, marque(*cible.societe));
+    }
     return ecrite;
 }
 
 fs::path garder_avant_restauration(const Connexion& base, const fs::path& choisie, const fs::path& dossier, Instant quand) {
     constexpr int CONSERVEES = 5;
-    const std::string debut = nom_des_copies(identite_base::lire_nom(base), base.params) + MARQUE_AVANT;
+    const std::string debut = nom_des_copies(identite_base::lire_societe(base).nom, base.params) + MARQUE_AVANT;
     fs::create_directories(dossier);
     const fs::path vers = dossier / fichiers::en_chemin(debut + instant_compact(horodatage(quand)) + extension(base));
     copie_base::copier(base, vers);
-    purger(dossier, debut, CONSERVEES, vers, choisie);
+    purger(datees(dossier, debut), CONSERVEES, vers, choisie);
+    effacer_restes(dossier, debut, "");
     return vers;
 }
 

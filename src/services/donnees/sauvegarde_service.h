@@ -1,7 +1,7 @@
 #pragma once
 // The backups that nobody has to think of: this station copies the open base into a folder of its own, every day or every
 // week, for as long as the program runs. The date of the last one is read from the names of the files: a key that was
-// unplugged makes the next one due again, with nothing to repair.
+// unplugged makes the next one due again, with nothing to repair. Many companies may share a folder: each knows its own copies.
 
 #include "services/donnees/copie_base.h"
 
@@ -35,6 +35,7 @@ Instant maintenant();
 struct Cible {
     Connexion base;
     std::string nom;  // at the head of the names of its files
+    std::optional<identite_base::Societe> societe = {};  // whose files they are, once somebody has read it
 };
 /// "Ma_Société" for "/srv/Ma Société.db".
 std::string nom_de_base(const std::string& base);
@@ -42,18 +43,21 @@ std::string nom_de_base(const std::string& base);
 std::string nom_de_copie(DatabaseWorker& db, Instant quand = maintenant());
 /// Throws an ErreurMetier with the reason of `copie_base::motif_refus`.
 Cible cible(const DatabaseWorker* db);
+/// The same with its company, which is asked of the base; without it when the base doesn't answer.
+Cible identifier(Cible cible);
 
 struct Sauvegarde {
     Instant date;
     std::filesystem::path chemin;
 };
-/// Those of one base, the oldest first; none when the folder can't be read.
-std::vector<Sauvegarde> sauvegardes(const std::filesystem::path& dossier, const std::string& nom);
+/// Those of one company, the oldest first; none when the folder can't be read. As long as `cible` isn't identified, those of all
+/// bases of its name.
+std::vector<Sauvegarde> sauvegardes(const std::filesystem::path& dossier, const Cible& cible);
 /// The date of the last one. Those of a clock that ran more than a month ahead don't count.
-std::optional<Instant> derniere(const std::filesystem::path& dossier, const std::string& nom, Instant quand = maintenant());
-bool est_due(const Reglages& reglages, const std::string& nom, Instant quand = maintenant());
+std::optional<Instant> derniere(const std::filesystem::path& dossier, const Cible& cible, Instant quand = maintenant());
+bool est_due(const Reglages& reglages, const Cible& cible, Instant quand = maintenant());
 
-/// Writes one backup, whose name ends with that of the company, and gives its path.
+/// Writes one backup, whose name ends with what tells the company from others, and gives its path.
 std::filesystem::path sauvegarder(const Cible& cible, const std::filesystem::path& dossier, Instant quand = maintenant(),
                                   const std::stop_token& arret = {});
 /// The same, in the folder of the settings, where the oldest ones that are too many then go, and before it those whose room it

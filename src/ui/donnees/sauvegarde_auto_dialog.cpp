@@ -96,7 +96,8 @@ void SauvegardeAutoDialog::actualiser() {
     const std::string dossier = saisis().dossier;
     std::string etat;
     if (refus_.empty() && !dossier.empty()) {
-        const auto date = sauvegarde_service::derniere(fichiers::en_chemin(dossier), sauvegarde_service::cible(&db_).nom);
+        if (!cible_) cible_ = sauvegarde_service::identifier(sauvegarde_service::cible(&db_));
+        const auto date = sauvegarde_service::derniere(fichiers::en_chemin(dossier), *cible_);
         etat = date ? tr("Dernière sauvegarde automatique : {date}", {{"date", fmt_date(horodatage(*date), true)}})
                     : tr("Aucune sauvegarde automatique dans ce dossier.");
     }

@@ -17,6 +17,7 @@ private:
 
     DatabaseWorker& db_;
     const std::string refus_;  // why the open base can't be saved so
+    std::optional<sauvegarde_service::Cible> cible_;
     ui::CheckBox* active_;
     ui::TextCtrl* dossier_;
     ui::Choice* periode_;

@@ -193,7 +193,7 @@ void RestaurerPanel::restaurer_ailleurs(const std::filesystem::path& copie, cons
         return void(boite(e.what(), "Base de destination", wxOK | wxICON_ERROR));
     }
     const Connexion base{db_.moteur(), Row(db_.conn_params()).mettre("database", cible)};
-    const std::string societe = sans_echec("ui.donnees", std::string(), [&] { return identite_base::lire_nom(base); });
+    const std::string societe = sans_echec("ui.donnees", std::string(), [&] { return identite_base::lire_societe(base).nom; });
     if (boite(tr("La base « {dest} » va être reconstruite à partir de :\n{src}", {{"dest", cible}, {"src", source}}) + "\n\n" +
                   (societe.empty() ? "" : tr("Elle est celle de « {societe} ».", {{"societe", societe}}) + "\n\n") +
                   tr("Continuer ?"),

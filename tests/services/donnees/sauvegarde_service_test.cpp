@@ -35,7 +35,12 @@ class Sauvegardes : public testing::Test {
 protected:
     void SetUp() override { fs::create_directories(dossier); }
     void TearDown() override { enregistrer_reglages({}); }
-    Cible cible_() const { return {{Moteur::SQLITE, base.params()}, "base"}; }
+    Cible cible_() const { return identifier({{Moteur::SQLITE, base.params()}, "base"}); }
+    /// The base has this company, which was set up then.
+    void nommer(const char* raison_sociale, const char* creee_le = "2024-01-05 08:15:00") {
+        base->execute("DELETE FROM parametres_societe");
+        base->insert("parametres_societe", {{"raison_sociale", raison_sociale}, {"date_creation", creee_le}});
+    }
 
     BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
     DossierDeTest lieu;
@@ -104,9 +109,9 @@ TEST_F(Sauvegardes, dues_selon_la_date_des_fichiers) {
         fs::remove_all(dossier);
         fs::create_directories(dossier);
         if (*c.fichier) poser(dossier / c.fichier);
-        EXPECT_EQ(est_due({true, dossier.string(), c.periode}, "base", le(c.quand)), c.due) << c.fichier << " " << c.quand;
+        EXPECT_EQ(est_due({true, dossier.string(), c.periode}, cible_(), le(c.quand)), c.due) << c.fichier << " " << c.quand;
     }
-    EXPECT_FALSE(est_due({false, dossier.string()}, "base"));
+    EXPECT_FALSE(est_due({false, dossier.string()}, cible_()));
 }
 
 TEST_F(Sauvegardes, effacent_les_plus_anciennes_et_rien_d_autre) {
@@ -121,19 +126,45 @@ TEST_F(Sauvegardes, effacent_les_plus_anciennes_et_rien_d_autre) {
 }
 
 TEST_F(Sauvegardes, portent_leur_societe_et_laissent_celle_ou_l_on_travaille) {
-    base->execute("DELETE FROM parametres_societe");
-    base->insert("parametres_societe", {{"raison_sociale", "Librairie Nzamba"}});
+    nommer("Librairie Nzamba");
     const std::string ouverte = dossier / "base_auto_20250301_100000.db";
     DatabaseWorker(Moteur::SQLITE, {{"database", ouverte}}).execute("CREATE TABLE t (n INTEGER)");
     poser(dossier / "base_auto_20250302_100000_Librairie_Nzamba.db");
     executer(cible_(), {true, dossier.string(), JOUR, 1}, le("2025-03-14 09:30:00"));
-    EXPECT_THAT(noms(dossier), ElementsAre("base_auto_20250301_100000.db", "base_auto_20250314_093000_Librairie_Nzamba.db"));
-    EXPECT_FALSE(est_due({true, dossier.string(), JOUR}, "base", le("2025-03-14 12:00:00")));
+    EXPECT_THAT(noms(dossier), ElementsAre("base_auto_20250301_100000.db", "base_auto_20250314_093000_Librairie_Nzamba_s6s490.db"));
+    EXPECT_FALSE(est_due({true, dossier.string(), JOUR}, cible_(), le("2025-03-14 12:00:00")));
+}
+
+TEST_F(Sauvegardes, de_deux_boutiques_se_partagent_une_cle) {
+    // One owner, one name, one file name, and copies of before, which told neither.
+    const struct {
+        const char *nom, *creee_le;
+    } boutiques[] = {{"Chez Awa", "2024-01-05 08:15:00"}, {"Chez Awa", "2024-06-01 10:00:00"}, {"Chez Issa", "2024-06-01 10:00:00"}};
+    for (int i = 0; i < 3; ++i) {
+        nommer(boutiques[i].nom, boutiques[i].creee_le);
+        for (const char* jour : {"01", "02"})
+            copie_base::copier(cible_().base, dossier / ("base_auto_202503" + std::string(jour) + "_08000" + std::to_string(i) + ".db"));
+    }
+    for (int jour = 10; jour < 17; ++jour)
+        for (const auto& b : boutiques) {
+            nommer(b.nom, b.creee_le);
+            const Instant quand = le(("2025-03-" + std::to_string(jour) + " 09:30:00").c_str());
+            const Reglages reglages = {true, dossier.string(), JOUR, 3};
+            EXPECT_TRUE(est_due(reglages, cible_(), quand)) << jour << " " << b.nom;
+            executer(cible_(), reglages, quand);
+            EXPECT_FALSE(est_due(reglages, cible_(), quand));
+        }
+    EXPECT_EQ(noms(dossier).size(), 9u);
+    for (const auto& b : boutiques) {
+        nommer(b.nom, b.creee_le);
+        const auto siennes = sauvegardes(dossier, cible_());
+        ASSERT_EQ(siennes.size(), 3u) << b.nom;
+        for (const auto& s : siennes) EXPECT_EQ(identite_base::lire_societe(s.chemin).creee_le, b.creee_le);
+    }
 }
 
 TEST_F(Sauvegardes, d_avant_une_restauration_gardent_les_cinq_dernieres_de_la_societe) {
-    base->execute("DELETE FROM parametres_societe");
-    base->insert("parametres_societe", {{"raison_sociale", "Chez Awa"}});
+    nommer("Chez Awa");
     poser(dossier / "Chez_Awa_20250301_093000.db");  // made by hand
     poser(dossier / "Chez_Issa_avant_restauration_20250301_093000.db");
     fs::path premiere;

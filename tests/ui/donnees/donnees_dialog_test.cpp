@@ -108,7 +108,7 @@ TEST_F(Donnees, la_sauvegarde_automatique_veut_un_dossier_et_en_fait_une_aussito
     champ->mettre(copies.string());
     dans_la_modale([](wxDialog& boite) { boite.EndModal(wxID_OK); });
     presser(dialogue, "Sauvegarder maintenant");
-    EXPECT_EQ(sauvegarde_service::sauvegardes(copies, "base").size(), 1u);
+    EXPECT_EQ(sauvegarde_service::sauvegardes(copies, sauvegarde_service::identifier(sauvegarde_service::cible(&*base))).size(), 1u);
     EXPECT_THAT(textes(dialogue), testing::HasSubstr("Dernière sauvegarde automatique"));
 }
 
