@@ -86,6 +86,7 @@ void Statut::echouer() {
     char texte[4096];
     maitre()->getUtilInterface()->formatStatus(texte, sizeof texte, status);
     if (disque_plein::est_dit(texte)) throw disque_plein::erreur();
+    if (codes.front() == isc_read_only_database) throw lecture_seule();
     const ErreurBase::Genre genre = classer(codes.front());
     perdue_ = perdue_ || genre == ErreurBase::CONNEXION;
     // Where it happened in a block that was put together here tells nobody anything.

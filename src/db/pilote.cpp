@@ -20,6 +20,12 @@ ErreurBase disque_plein::erreur() {
             tr("Le disque de la base de données est plein : rien n'est enregistré.\n\nLibérez de la place, puis recommencez.")};
 }
 
+ErreurBase lecture_seule() {
+    return {ErreurBase::REFUSEE,
+            tr("La base de données est en lecture seule : rien n'est enregistré.\n\nRendez-la modifiable, puis ouvrez-la de "
+               "nouveau.")};
+}
+
 void Instruction::refuser_params(std::size_t donnes, std::size_t attendus) {
     throw ErreurBase(ErreurBase::AUTRE, std::to_string(donnes) + " valeurs pour " + std::to_string(attendus) + " marques");
 }

@@ -41,6 +41,8 @@ namespace disque_plein {
 bool est_dit(std::string_view texte);
 ErreurBase erreur();
 }  // namespace disque_plein
+/// What the user reads when the base may only be read.
+ErreurBase lecture_seule();
 
 /// A station that falls silent inside a transaction holds up all others: the server ends it after so many seconds.
 inline constexpr int SILENCE_MAX = 30;

@@ -108,6 +108,8 @@ struct Connexion {
         if (code == VERROU_MORTEL || perdue) en_transaction = false;
         if (code == 1449) throw createur_disparu(texte);
         if (code == 1021 || code == 1114 || disque_plein::est_dit(texte)) throw disque_plein::erreur();
+        if (code == 1836 || (code == 1290 && std::string_view(texte).find("read-only") != std::string_view::npos))
+            throw lecture_seule();
         throw ErreurBase(perdue ? ErreurBase::CONNEXION : classer(code), garde && garde->a_coupe() ? Garde::message() : texte,
                          {static_cast<long>(code)});
     }

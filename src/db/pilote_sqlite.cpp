@@ -36,6 +36,7 @@ ErreurBase::Genre classer(int code, std::string_view texte) {
     const std::string texte = sqlite3_errmsg(base);
     const int code = sqlite3_extended_errcode(base);
     if ((code & 0xFF) == SQLITE_FULL) throw disque_plein::erreur();
+    if ((code & 0xFF) == SQLITE_READONLY) throw lecture_seule();
     throw ErreurBase(classer(code, texte), texte, {code});
 }
 

@@ -106,6 +106,11 @@ TEST_P(Magasin, un_refus_dit_de_quel_genre_il_est) {
     EXPECT_EQ(genre("DELETE FROM articles"), ErreurBase::REFUSEE);
     EXPECT_EQ(texte, "L'article sert encore.");
     EXPECT_THAT(codes(db), ElementsAre("A"));
+
+    if (!db.est_sqlite()) return;
+    db.execute("PRAGMA query_only = ON");
+    EXPECT_EQ(genre("DELETE FROM articles"), ErreurBase::REFUSEE);
+    EXPECT_THAT(texte, testing::HasSubstr("en lecture seule"));
 }
 
 TEST_P(Magasin, textes_longs_et_octets_reviennent_entiers) {

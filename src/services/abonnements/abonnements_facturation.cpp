@@ -108,11 +108,6 @@ Periode exiger_facturable(DatabaseWorker& db, const Row& abonnement, const Date&
     return *periode;
 }
 
-std::string statut_saisi(DatabaseWorker& db, Sens sens) {
-    const Value defaut = db.fetch_scalar("SELECT statut_defaut FROM types_documents WHERE code = ?", {type_facture(sens)});
-    return defaut.est_vide() ? "SAISI" : defaut.texte();
-}
-
 Bilan::Facture ecrire(DatabaseWorker& db, const Row& abonnement, const Periode& periode, const Valeur& valeur,
                       const std::string& numero, const Date& aujourdhui) {
     Bilan::Facture facture{decrire(abonnement, periode), numero};
@@ -127,7 +122,9 @@ Bilan::Facture ecrire(DatabaseWorker& db, const Row& abonnement, const Periode& 
     DocumentEnCours document(db, type_facture(facture.sens));
     document.convenir_des_prix();
     document.numeroter(numero);
-    document.mettre({{"statut", statut_saisi(db, facture.sens)},
+    const bool validee = abonnement.entier("validation_auto", 1) != 0;
+    // What has to be read first neither counts nor is dunned until then.
+    document.mettre({{"statut", validee ? "SAISI" : "BROUILLON"},
                      {"date_document", aujourdhui.texte()},
                      {"date_echeance", facture.echeance.texte()},
                      {"tiers_id", abonnement["tiers_id"]},
@@ -141,7 +138,7 @@ Bilan::Facture ecrire(DatabaseWorker& db, const Row& abonnement, const Periode& 
                      {"impact_stock_reserve_ou_commande", 0}});
     for (const LigneDocument& ligne : valeur.lignes) document.poser(ligne);
     document.enregistrer({.constat = &facture.constat});
-    if (abonnement.entier("validation_auto", 1)) fin_document::finir(db, numero, {.constat = &facture.constat});
+    if (validee) fin_document::finir(db, numero, {.constat = &facture.constat});
     abonnements_periodes::suivre_terme(db, facture.abonnement);
     return facture;
 }

@@ -114,4 +114,11 @@ void suivre_terme(DatabaseWorker& db, std::int64_t id) {
                  {{"date_fin", reconduit(fois).texte()}, {"nb_reconductions", abonnement.entier("nb_reconductions") + fois}});
 }
 
+void revoir_terme(DatabaseWorker& db, std::int64_t id) {
+    const Row abonnement = lire(db, id), en_service = Row(abonnement).mettre("statut", "ACTIF");
+    if (abonnement.texte("statut") == "TERMINE" && Calendrier(en_service).prochaine(traitees(db, id)))
+        modifier(db, abonnement, {{"statut", "ACTIF"}});
+    suivre_terme(db, id);
+}
+
 }  // namespace abonnements_periodes

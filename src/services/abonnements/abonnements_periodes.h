@@ -48,5 +48,7 @@ int ignorer_resiliation(DatabaseWorker& db, const Row& abonnement, const Date& r
 /// Once periods were treated: a contract that renews itself does so when it goes past its end, another one ends with its last
 /// period.
 void suivre_terme(DatabaseWorker& db, std::int64_t abonnement);
+/// The same once its dates may have changed: one that had ended, and has periods again, is back in service.
+void revoir_terme(DatabaseWorker& db, std::int64_t abonnement);
 
 }  // namespace abonnements_periodes

@@ -158,7 +158,9 @@ Indicateurs indicateurs(DatabaseWorker& db, const Date& debut, const Date& fin, 
         return lue && *lue >= debut && *lue <= fin;
     };
     for (const Row& a : db.table("abonnements").get()) {
-        const bool actif = a.texte("statut") == "ACTIF";
+        // Its last period may wait to be billed for long after its end.
+        const auto terme = a.vrai("reconduction_tacite") ? std::nullopt : Date::lire(a.texte("date_fin"));
+        const bool actif = a.texte("statut") == "ACTIF" && !(terme && *terme < aujourdhui);
         const double mensuel = actif ? montants[a.entier("id")] / Calendrier(a).mois_par_periode() : 0;
         if (sens(a) == Sens::ACHAT) {
             i.charges_mensuelles_ht += mensuel;
@@ -345,6 +347,7 @@ std::int64_t enregistrer(DatabaseWorker& db, const Row& donnees, const std::vect
         if (!(id ? abonnement.save_columns(colonnes) : abonnement.mettre(nouveau).save()))
             throw AbonnementError(en_texte(abonnement.errors()));
         modeles::reecrire(db, LIGNES_ABONNEMENTS, {{"abonnement_id", abonnement.cle()}}, lignes);
+        abonnements_periodes::revoir_terme(db, abonnement.cle().entier());
         return abonnement.cle().entier();
     });
 }
@@ -418,6 +421,10 @@ int reactiver(DatabaseWorker& db, std::int64_t id, const Date& aujourdhui) {
             throw AbonnementError(tr("Cet abonnement est déjà en service."));
         if (a.texte("statut") == "RESILIE") marquees = abonnements_periodes::ignorer_resiliation(db, a, aujourdhui);
         modifier(db, a, {{"statut", "ACTIF"}, {"date_resiliation", nullptr}, {"motif_resiliation", nullptr}});
+        abonnements_periodes::suivre_terme(db, id);
+        if (lire(db, id).texte("statut") == "TERMINE")
+            throw AbonnementError(tr("Cet abonnement a pris fin le {fin} : repoussez d'abord la fin du contrat.",
+                                     {{"fin", fmt_date(a.texte("date_fin").substr(0, 10))}}));
         return a;
     });
     action("Abonnement %s réactivé (%s période(s) non facturée(s))", {abonnement["numero"], marquees});

@@ -55,7 +55,7 @@ Indicateurs indicateurs(DatabaseWorker& db, const Date& debut, const Date& fin, 
 // The life of a contract -----------------------------------------------------------------------------------------------
 
 /// Creates a contract, or changes the one whose key is given, with all its lines; gives its key. Once a period was treated, its
-/// side, its party and its calendar no longer change.
+/// side, its party and its calendar no longer change. Its end ends it, or puts it back into service.
 std::int64_t enregistrer(DatabaseWorker& db, const Row& donnees, const std::vector<Row>& lignes, std::int64_t abonnement = 0);
 
 /// Nothing is billed until it is resumed, nor ever for the periods that begin meanwhile: `reprendre` gives their number.
@@ -64,7 +64,7 @@ int reprendre(DatabaseWorker& db, std::int64_t abonnement, const Date& aujourdhu
 /// What began before this day is still billed. `rompre` ends a commitment, for who may.
 void resilier(DatabaseWorker& db, std::int64_t abonnement, const std::optional<Date>& effet, std::string_view motif = {},
               bool rompre = false);
-/// Puts a contract that was terminated, or has ended, back into service. The periods that began after its termination are not
+/// Puts a contract that was terminated back into service, and one that has ended once its end is further away. The periods that began after its termination are not
 /// billed: gives their number.
 int reactiver(DatabaseWorker& db, std::int64_t abonnement, const Date& aujourdhui = Date::aujourdhui());
 

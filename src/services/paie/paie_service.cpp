@@ -198,7 +198,7 @@ Bulletin generer_lignes(DatabaseWorker& db, std::string_view employe_code) {
     if (!retenue)
         bulletin.avertissements.push_back(
             tr("Aucune cotisation ni retenue n'a de taux non nul : le net à payer sera égal au brut. Renseignez les taux en "
-               "vigueur dans Paramètres ▸ Rubriques de paie."));
+               "vigueur dans RH & Paie ▸ Rubriques de paie."));
     return bulletin;
 }
 

@@ -46,7 +46,7 @@ const FicheDef FICHE_ABONNEMENT = {
             {"duree_reconduction_mois", exact, sur(3)},
             {"preavis_jours", exact, sur(4)},
             {"validation_auto", sur(5),
-             aide("Décochée, la facture est créée au statut par défaut et attend d'être relue : elle n'est ni comptée ni "
+             aide("Décochée, la facture est créée en brouillon et attend d'être relue : elle n'est ni comptée ni "
                   "relancée d'ici "
                   "là.")},
             {"rappel_jours", exact, sur(3)},

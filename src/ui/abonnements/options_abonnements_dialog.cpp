@@ -134,7 +134,7 @@ wxWindow* OptionsAbonnementsDialog::page_contrats(wxWindow* parent) {
     page.poser(case_(p, "reconduction_tacite", "Reconduction tacite à l'échéance"));
     page.poser(case_(
         p, "validation_auto", "Facture validée dès sa création",
-        "Décochée, la facture est créée au statut par défaut et attend d'être relue : elle n'est ni comptée ni relancée d'ici "
+        "Décochée, la facture est créée en brouillon et attend d'être relue : elle n'est ni comptée ni relancée d'ici "
         "là."));
     return page.finir();
 }

@@ -475,7 +475,7 @@ void BulletinSaisieDialog::generer(bool demander) {
     if (genere.lignes.empty()) {
         ui::messageBox(
             "Aucune rubrique active n'a produit de ligne.\n\nVérifiez que des rubriques existent et que leurs valeurs sont "
-            "renseignées dans Ressources humaines → Rubriques de paie.",
+            "renseignées dans RH & Paie ▸ Rubriques de paie.",
             "Rien à générer", wxOK | wxICON_INFORMATION, this);
         return;
     }

@@ -86,7 +86,7 @@ void LigneBulletinDialog::recalculer() {
 void LigneBulletinDialog::valider() {
     for (auto* champ : {&choix_, &libelle_, &base_, &taux_, &montant_}) (*champ)->clear_error();
     if (rubriques_.empty()) {
-        ui::messageBox("Aucune rubrique de paie n'est définie.\n\nCréez-en dans Ressources humaines → Rubriques de paie.",
+        ui::messageBox("Aucune rubrique de paie n'est définie.\n\nCréez-en dans RH & Paie ▸ Rubriques de paie.",
                        "Rubrique manquante", wxOK | wxICON_WARNING, this);
         return;
     }

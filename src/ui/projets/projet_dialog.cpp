@@ -248,9 +248,9 @@ wxWindow* ProjetDialog::creer_recapitulatif(wxWindow* parent) {
     });
     pile->Add(jauge_, 0, wxEXPAND | wxLEFT | wxRIGHT, FromDIP(ui::MARGE));
     note(
-        "Sont comptés : les factures, avoirs et retours validés ou réglés ; les dépenses et décaissements non annulés ; les "
-        "sorties de "
-        "stock ; les bulletins de paie validés ou payés. Les brouillons restent rattachés mais n'entrent pas dans le calcul.");
+        "Sont comptés : les factures, avoirs et retours dès qu'ils sont enregistrés, validés ou non ; les dépenses et "
+        "décaissements non annulés ; les sorties de stock ; les bulletins de paie validés ou payés. Les brouillons restent "
+        "rattachés mais n'entrent pas dans le calcul.");
     page->SetSizer(pile);
     montrer_recapitulatif();
     return page;

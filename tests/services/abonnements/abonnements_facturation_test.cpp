@@ -4,6 +4,7 @@
 
 #include "modules/perimetre_ventes.h"
 #include "services/abonnements/abonnements_de_test.h"
+#include "services/abonnements/abonnements_suivi.h"
 #include "services/documents/documents_service.h"
 
 #include <thread>
@@ -132,7 +133,9 @@ TEST_P(Facturation, a_relire_elle_n_est_pas_validee) {
     db.update("clients", {{"est_exonere", 1}}, "id = ?", {binta});
     const auto id = abonner({{"validation_auto", 0}, {"terme", "ECHU"}});
     const Row facture = entete(facturer(id, {"2024-01-31"}, "2024-03-01").factures.front().document);
-    EXPECT_NE(facture.texte("statut"), "VALIDE");
+    EXPECT_EQ(facture.texte("statut"), "BROUILLON");
+    EXPECT_THAT(abonnements_suivi::a_relancer(db, le("2024-06-01")), testing::IsEmpty());
+    EXPECT_EQ(abonnements_service::indicateurs(db, le("2024-03-01"), le("2024-03-31")).ca_abonnements_ttc, 0);
     EXPECT_TRUE(facture.est_vide("date_validation"));
     EXPECT_EQ(facture.texte("date_echeance"), "2024-03-01");
     EXPECT_EQ(facture.reel("total_ttc"), 1000);

@@ -127,6 +127,25 @@ TEST_P(Abonnements, une_reprise_apres_la_fin_le_termine) {
     EXPECT_EQ(statut(id), "TERMINE");
 }
 
+TEST_P(Abonnements, sa_date_de_fin_le_termine_ou_le_prolonge) {
+    const std::vector<Row> lignes = {{{"designation", "Accès"}, {"quantite", 1}, {"prix_unitaire_ht", 500}}};
+    const auto id = abonner();
+    facturer(id, {"2024-01-31", "2024-02-29"}, "2024-03-01");
+    const auto actifs = [&] { return indicateurs(db, le("2024-01-01"), le("2024-12-31"), le("2024-04-10")).actifs; };
+    EXPECT_EQ(actifs(), 1);
+    abonnements_service::enregistrer(db, contrat({{"date_fin", "2024-03-15"}}), lignes, id);
+    EXPECT_EQ(statut(id), "TERMINE");
+    EXPECT_EQ(actifs(), 0);
+    EXPECT_THAT(refus([&] { reactiver(db, id); }), HasSubstr("a pris fin le 15/03/2024"));
+    EXPECT_EQ(statut(id), "TERMINE");
+    abonnements_service::enregistrer(db, contrat({{"date_fin", "2024-12-31"}}), lignes, id);
+    EXPECT_EQ(statut(id), "ACTIF");
+    EXPECT_THAT(dues(id, "2024-04-30"), ElementsAre("2024-03-31", "2024-04-30"));
+    abonnements_service::enregistrer(db, contrat({{"date_fin", "2024-04-05"}}), lignes, id);
+    EXPECT_EQ(statut(id), "ACTIF") << "the period of March is still to be billed";
+    EXPECT_EQ(actifs(), 0);
+}
+
 TEST_P(Abonnements, un_engagement_ne_se_rompt_que_par_qui_le_peut) {
     const auto id = abonner({{"engagement_nombre", 12}});
     EXPECT_EQ(refus([&] { resilier(db, id, le("2025-01-30")); }),
