@@ -202,6 +202,14 @@ std::optional<Row> derniere_cloturee(DatabaseWorker& db, const Value& caisse_id)
         .first();
 }
 
+std::vector<Row> dernieres_sessions(DatabaseWorker& db, const Value& caisse_id, std::int64_t limite) {
+    return db.fetch_all(
+        "SELECT s.id, s.numero, s.statut, s.caissier_login, s.date_ouverture, s.date_cloture, z.numero_z,"
+        " (SELECT SUM(t.total_ttc) FROM tickets_pos t WHERE t.session_caisse_id = s.id AND t.statut = 'VALIDE') AS total_ttc"
+        " FROM sessions_caisse s LEFT JOIN z_caisse_pos z ON z.session_caisse_id = s.id WHERE s.caisse_id = ? ORDER BY s.id DESC",
+        {caisse_id}, {limite, {}});
+}
+
 modeles::Recherche recherche(const FiltreTickets& filtre) {
     modeles::Recherche r{.texte = filtre.texte};
     if (!filtre.statut.empty()) r.criteres.mettre("statut", filtre.statut);

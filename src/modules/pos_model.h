@@ -10,6 +10,10 @@ std::optional<Row> session_active(DatabaseWorker& db, const Value& caisse_id);
 /// The last one closed for good: its balance is carried to the next.
 std::optional<Row> derniere_cloturee(DatabaseWorker& db, const Value& caisse_id);
 
+/// The last sessions of a register, the newest first, with the `numero_z` of those that are closed and what each sold,
+/// `total_ttc`.
+std::vector<Row> dernieres_sessions(DatabaseWorker& db, const Value& caisse_id, std::int64_t limite = 60);
+
 /// TICKETS_POS: what is empty selects nothing; both days are included. Rows have `session_numero`, `session_statut` and
 /// `caisse_libelle` beside their own columns.
 struct FiltreTickets {

@@ -4,7 +4,7 @@
 #include "modules/droits_model.h"
 #include "modules/modeles.h"
 #include "services/caisse/reglages_pos.h"
-#include "services/droits/mots_de_passe.h"
+#include "services/droits/identification.h"
 #include "services/droits/rbac.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -93,15 +93,19 @@ std::string verifier(DatabaseWorker& db, std::int64_t caisse_id, std::string_vie
     const std::string moi = rbac().current_login(), caissier(rogner(login.empty() ? moi : login));
     if (caissier.empty()) throw ErreurMetier(tr("Aucun caissier : connectez-vous d'abord."));
     if (caissier == moi) return caissier;
-    if (!est_possible(db, caisse_id, caissier))
+    const bool requis = mot_de_passe_requis(db, caissier);
+    const auto affectes = de_la_caisse(db, caisse_id);  // whose account is closed hears so with his password
+    if (requis ? std::ranges::find(affectes, caissier, &Utilisateur::login) == affectes.end()
+               : !est_possible(db, caisse_id, caissier))
         throw ErreurMetier(
             tr("« {login} » n'est pas un caissier de cette caisse (Paramètres ▸ Point de vente).", {{"login", caissier}}));
-    if (mot_de_passe_requis(db, caissier) &&
-        !verify_password(mot_de_passe,
-                         db.fetch_scalar("SELECT mot_de_passe_hash FROM utilisateurs WHERE login = ?", {caissier}).texte())) {
-        action("Point de vente : mot de passe refusé pour le caissier %s", {caissier}, {.echec = true});
-        throw ErreurMetier::saisie(tr("Mot de passe de « {login} » incorrect.", {{"login", caissier}}));
-    }
+    if (requis) try {
+            identification::confirmer(db, caissier, mot_de_passe);
+        } catch (const identification::Refus& e) {
+            action("Point de vente : mot de passe refusé pour le caissier %s", {caissier}, {.echec = true});
+            if (!e.a_retaper && !mot_de_passe.empty()) throw;
+            throw ErreurMetier::saisie(tr("Mot de passe de « {login} » incorrect.", {{"login", caissier}}));
+        }
     return caissier;
 }
 

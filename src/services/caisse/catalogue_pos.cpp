@@ -69,13 +69,12 @@ std::unordered_map<std::string, double> stocks(DatabaseWorker& db, std::string_v
                                                const std::vector<std::string>& articles) {
     std::unordered_map<std::string, double> stocks;
     if (depot_code.empty() || articles.empty() || !modules_optionnels::stock_ouvert(db)) return stocks;
-    for (const Row& stock : db.table("stocks")
-                                .select("article_code, SUM(quantite_reelle) AS quantite")
-                                .where("depot_code", "=", depot_code)
-                                .where_in("article_code", Params(articles.begin(), articles.end()))
-                                .group_by("article_code")
+    for (const Row& stock : db.table("view_stock_par_depot")
+                                .select("code_article, stock_disponible")
+                                .where("code_depot", "=", depot_code)
+                                .where_in("code_article", Params(articles.begin(), articles.end()))
                                 .get())
-        stocks[stock.texte("article_code")] = stock.reel("quantite");
+        stocks[stock.texte("code_article")] = stock.reel("stock_disponible");
     return stocks;
 }
 
@@ -83,7 +82,8 @@ std::vector<Client> clients(DatabaseWorker& db, std::string_view texte, std::int
     Params valeurs;
     std::string ou = "est_actif = 1 AND est_bloque = 0";
     if (const std::string mot(rogner(texte)); !mot.empty())
-        ou += " AND " + db.contient_expr("clients", {"code", "raison_sociale", "telephone1", "mobile"}, mots_cherches(mot), valeurs);
+        ou += " AND " +
+              db.contient_expr("clients", {"code", "raison_sociale", "telephone1", "mobile"}, mots_cherches(mot), valeurs);
     std::vector<Client> clients;
     for (const Row& c : db.fetch_all("SELECT code, raison_sociale, telephone1 FROM clients WHERE " + ou + " ORDER BY " +
                                          db.ordre_expr("clients", "raison_sociale") + ", code",

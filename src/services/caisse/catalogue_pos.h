@@ -32,7 +32,7 @@ bool est_illustre(DatabaseWorker& db);
 /// The article that has this barcode, else this code, in any case of letters; else the one whose packaging has it.
 std::optional<recherche_articles::Article> article_scanne(DatabaseWorker& db, std::string_view saisie);
 
-/// By article, what a depot holds of those; empty while stock is switched off.
+/// By article, what a depot has of those to sell; empty while stock is switched off.
 std::unordered_map<std::string, double> stocks(DatabaseWorker& db, std::string_view depot_code,
                                                const std::vector<std::string>& articles);
 

@@ -22,23 +22,9 @@ namespace factures_tickets {
 
 namespace {
 
-void exiger_facturation(DatabaseWorker& db) {
-    if (auto motif = modules_optionnels::motif_module_ferme(db, Module::FACTURATION); !motif.empty())
-        throw ErreurMetier::module_ferme(motif);
-    rbac().exiger("entetes_documents", "CREATE", tr("Vous n'avez pas le droit de créer une facture."));
-}
-
 std::optional<Row> client(DatabaseWorker& db, std::string_view code) {
     return db.fetch_one("SELECT id, code, raison_sociale, adresse_ligne1, numero_contribuable FROM clients WHERE code = ?",
                         {code});
-}
-
-/// The client of the counter carries the sales of nobody in particular.
-Row porteur(DatabaseWorker& db, std::string_view code) {
-    if (auto connu = client(db, code.empty() ? reglages_pos::lire(db).client_comptoir : code)) return std::move(*connu);
-    throw ErreurMetier(
-        tr("Cette vente n'a pas de client : choisissez-en un, ou définissez le client comptoir du point de vente "
-           "(Paramètres ▸ Options)."));
 }
 
 void exiger_a_facturer(const Row& ticket) {
@@ -200,8 +186,11 @@ void ecrire_reglements(DatabaseWorker& db, const Preparee& f, bool constat) {
 }  // namespace
 
 Row destinataire(DatabaseWorker& db, std::string_view client_code) {
-    exiger_facturation(db);
-    return porteur(db, client_code);
+    if (auto connu = client(db, client_code.empty() ? reglages_pos::lire(db).client_comptoir : client_code))
+        return std::move(*connu);
+    throw ErreurMetier(
+        tr("Cette vente n'a pas de client : choisissez-en un, ou définissez le client comptoir du point de vente "
+           "(Paramètres ▸ Options)."));
 }
 
 Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::vector<Part>& parts) {
@@ -212,6 +201,7 @@ Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::v
 }
 
 void ecrire(DatabaseWorker& db, const Preparee& facture, const Accord& accord) {
+    const DroitQuiSuit de_la_vente("entetes_documents");
     db.bloc([&] {
         const auto tickets = tenir(db, facture.tickets);
         DocumentEnCours document(db, "FACTURE_VENTE");
@@ -239,7 +229,9 @@ void ecrire(DatabaseWorker& db, const Preparee& facture, const Accord& accord) {
 std::string facturer(DatabaseWorker& db, const std::vector<std::int64_t>& tickets, std::string_view client_code,
                      const std::string& objet, std::vector<std::string>* constat) {
     poste_de_vente::exiger_module(db);
-    exiger_facturation(db);
+    if (auto motif = modules_optionnels::motif_module_ferme(db, Module::FACTURATION); !motif.empty())
+        throw ErreurMetier::module_ferme(motif);
+    rbac().exiger("entetes_documents", "CREATE", tr("Vous n'avez pas le droit de créer une facture."));
     if (db.in_transaction()) throw ErreurMetier(tr("Une facture ne s'établit pas dans une transaction ouverte."));
     std::vector<std::int64_t> ids;
     std::vector<Row> lus;
@@ -292,8 +284,7 @@ std::vector<DuClient> a_facturer(DatabaseWorker& db, std::int64_t session_id) {
 std::vector<Preparee> preparer_session(DatabaseWorker& db, std::int64_t session_id) {
     const auto clients = a_facturer(db, session_id);
     if (clients.empty()) return {};
-    exiger_facturation(db);
-    for (const auto& [code, tickets] : clients) porteur(db, code);  // before a number is spent
+    for (const auto& [code, tickets] : clients) destinataire(db, code);  // before a number is spent
     const std::string objet = tr("Ventes au comptoir — session {numero}",
                                  {{"numero", db.fetch_scalar("SELECT numero FROM sessions_caisse WHERE id = ?", {session_id})}});
     std::vector<Preparee> factures;

@@ -1,6 +1,7 @@
 #pragma once
 // Counter sales that become invoices: on demand, with each sale, or when a session is closed for good. The invoice is paid from
-// birth and moves neither stock nor cash, for the tickets already did.
+// birth and moves neither stock nor cash, for the tickets already did. Who may sell makes it with the sale and with the end of
+// his session; on demand it asks for the right to make invoices.
 //
 // Refusals are ErreurMetier.
 
@@ -30,7 +31,7 @@ struct Preparee {
     std::vector<std::int64_t> tickets = {};
     std::string objet = {};
 };
-/// Whom a sale is invoiced to. Refuses who may not invoice, and a sale that has no client at all.
+/// Whom a sale is invoiced to: the client of the counter carries those of nobody in particular. Refuses a sale without any.
 Row destinataire(DatabaseWorker& db, std::string_view client_code);
 /// Reserves the numbers, once nothing of this is refused. Outside any block.
 Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::vector<Part>& parts);

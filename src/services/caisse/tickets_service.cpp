@@ -17,7 +17,9 @@
 #include "services/droits/rbac.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/numerotation.h"
+#include "services/stock/depots.h"
 #include "services/stock/mouvements_service.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -61,8 +63,10 @@ void exiger_depot(DatabaseWorker& db, const std::string& depot) {
         throw ErreurMetier(
             tr("Aucun dépôt pour cette caisse : indiquez-le dans la fiche de la caisse, ou désignez un dépôt par "
                "défaut."));
+    if (const auto motif = depots::motif_ferme(db, depot); !motif.empty()) throw ErreurMetier(motif);
     if (!peut_utiliser_depot(db, depot, "VENTE"))
-        throw ErreurMetier::droit(tr("Vous n'avez pas le droit de vendre depuis le dépôt {depot}.", {{"depot", depot}}));
+        throw ErreurMetier::droit(
+            tr("Vous n'avez pas le droit de vendre depuis le dépôt {depot}.", {{"depot", depots::nom(db, depot)}}));
 }
 
 /// What the sale takes out of the depot, which has to hold it.
@@ -232,6 +236,9 @@ Ticket encaisser(DatabaseWorker& db, const Vente& vente) {
     if (vente.lignes.empty()) throw ErreurMetier::saisie(tr("Le ticket est vide."));
     PrixTicket prix(db, vente.client_code);
     prete.lignes = prix.lignes(vente.lignes);
+    if (const double total = totaux(prete.lignes).total_ttc; vente.annonce && arrondi(total - *vente.annonce, 2) != 0)
+        throw ErreurMetier::conflit(tr("Un prix vient de changer : le ticket fait maintenant {total}, et non {annonce}.",
+                                       {{"total", affichage::montant(total)}, {"annonce", affichage::montant(*vente.annonce)}}));
     prete.client_code = prix.client_code();
     prete.client_nom = prix.client_nom();
     prete.notes = rogner(vente.notes);
@@ -259,6 +266,15 @@ void verifier(DatabaseWorker& db, std::int64_t session_id, std::string_view clie
     const Row session = poste_de_vente::session_ouverte(db, session_id);
     a_sortir(db, lignes, poste_de_vente::depot(db, session.entier("caisse_id")));
     if (reglages_pos::mode_facturation(db) == reglages_pos::FACTURE) factures_tickets::destinataire(db, client_code);
+}
+
+std::string manque(DatabaseWorker& db, const std::string& depot, const std::vector<LigneCalculee>& lignes) {
+    try {
+        a_sortir(db, lignes, depot);
+        return {};
+    } catch (const ErreurMetier& e) {
+        return e.what();
+    }
 }
 
 Ticket lire(DatabaseWorker& db, std::int64_t ticket_id) {
@@ -305,8 +321,10 @@ Ticket lire(DatabaseWorker& db, std::int64_t ticket_id) {
 std::string motif_non_annulable(DatabaseWorker& db, const Row& ticket) {
     if (ticket.texte("statut") == ANNULE) return tr("Le ticket {numero} est déjà annulé.", {{"numero", ticket["numero"]}});
     if (!ticket.est_vide("facture_numero"))
-        return tr("Le ticket {numero} est facturé ({facture}) : il se corrige par un avoir sur cette facture.",
-                  {{"numero", ticket["numero"]}, {"facture", ticket["facture_numero"]}});
+        return tr(
+            "Le ticket {numero} est facturé ({facture}) : il se corrige par un avoir sur cette facture, ou par un « Retour "
+            "client » si la marchandise revient.",
+            {{"numero", ticket["numero"]}, {"facture", ticket["facture_numero"]}});
     const std::string session =
         ticket.est_vide("session_statut")
             ? db.fetch_scalar("SELECT statut FROM sessions_caisse WHERE id = ?", {ticket["session_caisse_id"]}).texte()
@@ -314,7 +332,7 @@ std::string motif_non_annulable(DatabaseWorker& db, const Row& ticket) {
     if (session == sessions_caisse::CLOTUREE)
         return tr(
             "Le ticket {numero} appartient à une caisse clôturée, qui ne se consulte plus qu'en lecture seule : facturez-le, "
-            "puis corrigez-le par un avoir.",
+            "puis corrigez-le par un avoir, ou par un « Retour client » si la marchandise revient.",
             {{"numero", ticket["numero"]}});
     return {};
 }

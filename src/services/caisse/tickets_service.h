@@ -42,11 +42,16 @@ struct Vente {
     std::string client_code = {};
     std::string notes = {};
     std::string caissier_login = {};  // who sells, when he is not the user at work
+    /// What the client was told to pay: another total, as a price has just changed, is refused.
+    std::optional<double> annonce = {};
 };
 Ticket encaisser(DatabaseWorker& db, const Vente& vente);
 /// Refuses what could not be sold now whatever is paid, so that nobody takes money for it.
 void verifier(DatabaseWorker& db, std::int64_t session_id, std::string_view client_code,
               const std::vector<LigneCalculee>& lignes);
+
+/// Why the depot can't serve these lines, ready to show; empty when it can. For who adds them: cashing in refuses them.
+std::string manque(DatabaseWorker& db, const std::string& depot, const std::vector<LigneCalculee>& lignes);
 
 /// Refuses a key that names none.
 Ticket lire(DatabaseWorker& db, std::int64_t ticket_id);

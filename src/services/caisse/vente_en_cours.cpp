@@ -5,6 +5,7 @@
 #include "utils/fils.h"
 #include "utils/journal.h"
 
+#include <algorithm>
 #include <nlohmann/json.hpp>
 
 using nlohmann::json;
@@ -15,15 +16,31 @@ static std::filesystem::path fichier() {
     return user_data_path("config/vente_en_cours.json");
 }
 
+static std::string nom(const Row& session) {
+    return session.texte("numero") + " " + session.texte("date_ouverture");
+}
+
+static std::int64_t dernier_ticket(DatabaseWorker& db, const Row& session) {
+    return db.fetch_scalar("SELECT MAX(id) FROM tickets_pos WHERE session_caisse_id = ?", {session["id"]}).entier();
+}
+
 VenteEnCours::VenteEnCours(DatabaseWorker& db, const Row& session)
-    : session_(session.texte("numero") + " " + session.texte("date_ouverture")),
-      dernier_(db.fetch_scalar("SELECT MAX(id) FROM tickets_pos WHERE session_caisse_id = ?", {session["id"]}).entier()),
+    : session_(nom(session)),
+      dernier_(dernier_ticket(db, session)),
       ecrit_(sans_echec(NOM, std::string(), [] { return fichiers::lire(fichier()).value_or(""); })),
       fil_(lancer_fil("vente en cours", [this](std::stop_token fin) { ecrire(fin); })) {}
 
-std::optional<tickets_attente::Rappel> VenteEnCours::interrompue() const {
+std::optional<tickets_attente::Rappel> VenteEnCours::interrompue(DatabaseWorker& db, const Value& caisse_id) const {
     const json lu = json::parse(ecrit_, nullptr, false);
-    if (!lu.is_object() || lu.value("session", json()) != session_ || lu.value("dernier", json()) != dernier_) return {};
+    if (!lu.is_object()) return {};
+    const auto la_sienne = [&](const Row& session) {
+        return lu.value("session", json()) == nom(session) && lu.value("dernier", json()) == dernier_ticket(db, session);
+    };
+    if (std::ranges::none_of(
+            db.fetch_all("SELECT id, numero, date_ouverture FROM sessions_caisse WHERE caisse_id = ? ORDER BY id DESC",
+                         {caisse_id}, {2, {}}),
+            la_sienne))
+        return {};
     tickets_attente::Rappel rappel{.panier = tickets_attente::relire(lu.value("panier", "")),
                                    .client_code = lu.value("client", "")};
     return rappel.panier.empty() ? std::nullopt : std::optional(std::move(rappel));

@@ -13,8 +13,9 @@ public:
     /// Of this session, which is open.
     VenteEnCours(DatabaseWorker& db, const Row& session);
 
-    /// What the program was selling when it stopped; nothing when this session has sold since.
-    std::optional<tickets_attente::Rappel> interrompue() const;
+    /// What the program was selling on this register when it stopped; nothing when that session has sold since. The office may
+    /// have closed it meanwhile: the cart goes on in the next one.
+    std::optional<tickets_attente::Rappel> interrompue(DatabaseWorker& db, const Value& caisse_id) const;
     /// Written by a thread, so that no scan waits for the disk. An empty one is forgotten.
     void garder(const Panier& panier, const std::string& client_code);
     /// The cart was sold.

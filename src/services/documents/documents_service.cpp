@@ -323,7 +323,9 @@ void exiger_sans_tickets(DatabaseWorker& db, const std::string& numero) {
     if (db.table("tickets_pos").where("facture_numero", "=", numero).exists())
         throw RefusDocument(
             RefusDocument::REFUS_METIER,
-            tr("La facture {numero} porte des ventes au comptoir : elle se corrige par un avoir.", {{"numero", numero}}));
+            tr("La facture {numero} porte des ventes au comptoir : elle se corrige par un avoir, ou par un « Retour client » si la "
+               "marchandise revient.",
+               {{"numero", numero}}));
 }
 
 /// What they gave back would be owed for nothing, and the goods would come back twice.

@@ -61,7 +61,8 @@ Refus::Refus(Genre genre, const std::string& message, bool a_retaper)
                    genre == IDENTIFIANTS ? 401 : 403),
       a_retaper(a_retaper) {}
 
-Entree identifier(DatabaseWorker& db, std::string_view login, std::string_view mot_de_passe) {
+/// He is who he says, and his account is open.
+static Entree reconnaitre(DatabaseWorker& db, std::string_view login, std::string_view mot_de_passe) {
     login = rogner(login);
     if (login.empty()) throw Refus(Refus::IDENTIFIANTS, tr("Veuillez saisir votre login."));
     if (mot_de_passe.empty()) throw Refus(Refus::IDENTIFIANTS, tr("Veuillez saisir votre mot de passe."));
@@ -96,14 +97,24 @@ Entree identifier(DatabaseWorker& db, std::string_view login, std::string_view m
         compter_echec(db, utilisateur, refusee);
         throw incorrect;
     }
+    return entree;
+}
 
+void confirmer(DatabaseWorker& db, std::string_view login, std::string_view mot_de_passe) {
+    const Row utilisateur = reconnaitre(db, login, mot_de_passe).utilisateur;
+    db.update("utilisateurs", {{"tentatives_echec", 0}, {"est_bloque", 0}}, "id = ?", {utilisateur["id"]});
+}
+
+Entree identifier(DatabaseWorker& db, std::string_view login, std::string_view mot_de_passe) {
+    Entree entree = reconnaitre(db, login, mot_de_passe);
+    Row& utilisateur = entree.utilisateur;
     Row entre = {{"tentatives_echec", 0}, {"est_bloque", 0}, {"date_derniere_connexion", maintenant()}};
     if (password_needs_rehash(utilisateur.texte("mot_de_passe_hash")))
         entre.mettre("mot_de_passe_hash", hash_password(mot_de_passe));
     db.update("utilisateurs", entre, "id = ?", {utilisateur["id"]});
     utilisateur.completer(entre);
     action("Connexion réussie%s", {entree.secours ? " (secours : compte désactivé, aucun autre administrateur actif)" : ""},
-           {.utilisateur = std::string(login)});
+           {.utilisateur = utilisateur.texte("login")});
     return entree;
 }
 

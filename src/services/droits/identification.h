@@ -27,6 +27,10 @@ struct Entree {
 /// Throws Refus. The password counts as typed, blanks included.
 Entree identifier(DatabaseWorker& db, std::string_view login, std::string_view mot_de_passe);
 
+/// The same test where somebody says who he is without entering, as a cashier on the till of a colleague: wrong passwords count,
+/// and block, as at the login.
+void confirmer(DatabaseWorker& db, std::string_view login, std::string_view mot_de_passe);
+
 /// A new base has an administrator and no password, and nobody could enter: he chooses one then, and only then. Nothing
 /// once any account has a password.
 std::optional<Row> administrateur_sans_mot_de_passe(DatabaseWorker& db);

@@ -12,6 +12,7 @@ namespace {
 const Journal LOG("droits.rbac");
 
 thread_local RbacSession* designee = nullptr;
+thread_local const DroitQuiSuit* suites = nullptr;
 
 /// The program starts on it.
 const std::thread::id FIL_DE_L_INTERFACE = std::this_thread::get_id();
@@ -118,6 +119,8 @@ static bool est_aux_administrateurs(std::string_view ressource) {
 bool RbacSession::can(Ressource ressource, Permission permission, std::string_view proprietaire) const {
     const auto etat = etat_.load();
     if (etat->admin || ressource.empty()) return true;
+    for (const auto* droit = suites; droit; droit = droit->avant_)
+        if (droit->ressource_ == std::string_view(ressource)) return true;
     if (est_aux_administrateurs(ressource)) return false;
     const auto tenues = etat->permissions.find(gouvernee_par(ressource));
     if (tenues == etat->permissions.end()) return false;
@@ -175,6 +178,12 @@ SousSession::SousSession(RbacSession& session) : avant_(std::exchange(designee, 
 
 SousSession::~SousSession() {
     designee = avant_;
+}
+
+DroitQuiSuit::DroitQuiSuit(Ressource ressource) : ressource_(ressource), avant_(std::exchange(suites, this)) {}
+
+DroitQuiSuit::~DroitQuiSuit() {
+    suites = avant_;
 }
 
 bool a_un_proprietaire(std::string_view table) {
@@ -251,8 +260,7 @@ bool peut_voir_projet(const Row& projet) {
 }
 
 bool peut_rattacher_projet(const Row& projet) {
-    return !projet.vrai("cloture") && rbac().can("projets_affectation", "LIST") &&
-           (projet.empty() || peut_voir_projet(projet));
+    return !projet.vrai("cloture") && rbac().can("projets_affectation", "LIST") && (projet.empty() || peut_voir_projet(projet));
 }
 
 bool peut_cloturer_projet(const Row& projet) {

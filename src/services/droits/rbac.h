@@ -12,8 +12,8 @@
 //
 // A resource is the name of a table, or of a screen or an action that has none.
 
-#include "db/base_model.h"
 #include "config/permissions.h"
+#include "db/base_model.h"
 #include "services/droits/canaux.h"
 
 #include <atomic>
@@ -75,6 +75,21 @@ public:
 private:
     RbacSession* avant_;
     std::optional<langues::Portee> langue_;
+};
+
+/// While one lives, this thread may do whatever an act needs that the user was allowed to begin: the invoice of a ticket follows
+/// from the right to sell. For the writing alone; nothing that he chooses happens meanwhile.
+class DroitQuiSuit {
+public:
+    explicit DroitQuiSuit(Ressource ressource);
+    ~DroitQuiSuit();
+    DroitQuiSuit(const DroitQuiSuit&) = delete;
+    DroitQuiSuit& operator=(const DroitQuiSuit&) = delete;
+
+private:
+    friend class RbacSession;
+    const std::string_view ressource_;
+    const DroitQuiSuit* const avant_;
 };
 
 /// Documents and projects have an owner; others, nobody.

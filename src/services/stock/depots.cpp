@@ -2,6 +2,7 @@
 
 #include "modules/modeles.h"
 #include "services/droits/rbac.h"
+#include "utils/langues.h"
 
 #include <algorithm>
 
@@ -19,6 +20,16 @@ std::vector<modeles::Choix> proposes(DatabaseWorker& db, DroitDepot droit) {
     auto choix = filtrer_depots(db, modeles::choix_parmi(db, DEPOTS, "est_actif = 1"), droit);
     std::ranges::stable_partition(choix, [code = habituel(db)](const auto& d) { return d.valeur.texte() == code; });
     return choix;
+}
+
+std::string nom(DatabaseWorker& db, std::string_view code) {
+    const std::string libelle = db.fetch_scalar("SELECT libelle FROM depots WHERE code = ?", {code}).texte();
+    return libelle.empty() ? std::string(code) : libelle;
+}
+
+std::string motif_ferme(DatabaseWorker& db, std::string_view code) {
+    const auto ferme = db.fetch_one("SELECT libelle FROM depots WHERE code = ? AND est_actif = 0", {code});
+    return ferme ? tr("Le dépôt {depot} est désactivé : son stock ne se vend plus.", {{"depot", (*ferme)["libelle"]}}) : "";
 }
 
 }  // namespace depots

@@ -11,4 +11,9 @@ std::string habituel(DatabaseWorker& db);
 /// Those in use where he holds this right, the usual one first.
 std::vector<modeles::Choix> proposes(DatabaseWorker& db, DroitDepot droit);
 
+/// Its name, as people know it; the code of one that has none.
+std::string nom(DatabaseWorker& db, std::string_view code);
+/// One that is switched off sells nothing: says so, ready to show; empty for those in use.
+std::string motif_ferme(DatabaseWorker& db, std::string_view code);
+
 }  // namespace depots

@@ -162,15 +162,25 @@ void CatalogueTactile::lire_page() {
     apres_->Enable(page_ + 1 < pages_);
 }
 
+std::string CatalogueTactile::prix(const std::string& article_code) const {
+    try {
+        const PrixArticle& prix = options_.prix().prix(article_code);
+        return prix.prix_libre ? tr("Prix libre") : montants_(prix.pu_ttc);
+    } catch (const ErreurMetier&) {
+        return {};  // it can't be sold to this client
+    }
+}
+
+void CatalogueTactile::accorder(const std::string& article_code) {
+    const auto se_trompe = [&](const TuileArticle* tuile) {
+        return tuile->contenu().article.code == article_code && tuile->contenu().prix != prix(article_code);
+    };
+    if (std::ranges::any_of(tuiles_, se_trompe)) charger();
+}
+
 void CatalogueTactile::montrer(const catalogue_pos::Article& article, TuileArticle* tuile,
                                const std::unordered_map<std::string, double>& stocks) {
-    TuileArticle::Contenu contenu{.article = article, .photo = photos_.photo(article.image)};
-    try {
-        const PrixArticle& prix = options_.prix().prix(article.code);
-        contenu.prix = prix.prix_libre ? tr("Prix libre") : montants_(prix.pu_ttc);
-    } catch (const ErreurMetier&) {
-        // It can't be sold to this client: no price.
-    }
+    TuileArticle::Contenu contenu{.article = article, .prix = prix(article.code), .photo = photos_.photo(article.image)};
     if (stock_ouvert_ && article.suivi_stock && article.type_article != "SERVICE" && article.type_article != "COMPOSE") {
         const auto connu = stocks.find(article.code);
         contenu.stock = connu == stocks.end() ? 0 : connu->second;

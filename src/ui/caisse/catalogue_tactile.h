@@ -22,6 +22,8 @@ public:
 
     /// Reads the page again: prices, stocks and articles may be others.
     void charger();
+    /// The ticket has just read what this article costs: a tile that says another price is read again, with all others.
+    void accorder(const std::string& article_code);
     /// Empties the search and shows the first page, at no cost when it is there already.
     void recommencer();
     void tourner(int pas);
@@ -38,6 +40,7 @@ private:
     void disposer();
     void montrer_page();
     void lire_page();
+    std::string prix(const std::string& article_code) const;
     void montrer(const catalogue_pos::Article& article, TuileArticle* tuile,
                  const std::unordered_map<std::string, double>& stocks);
 

@@ -1,6 +1,7 @@
 #include "ui/caisse/dialogues_caisse.h"
 
 #include "base/dates.h"
+#include "modules/pos_model.h"
 #include "ui/caisse/impression_caisse.h"
 #include "ui/caisse/liste_tactile.h"
 #include "utils/langues.h"
@@ -112,6 +113,42 @@ void ChoixClientDialog::valider() {
 
 std::optional<std::string> ChoixClientDialog::demander() {
     return ShowModal() == wxID_OK ? std::optional(code_) : std::nullopt;
+}
+
+// X and Z ----------------------------------------------------------------------------------------------------
+
+RapportsCaisseDialog::RapportsCaisseDialog(wxWindow* parent, DatabaseWorker& db, std::int64_t caisse_id, const Montants& montants)
+    : DialogueTactile(parent, "X / Z de caisse"),
+      db_(db),
+      sessions_(pos_model::dernieres_sessions(db, caisse_id)) {
+    liste_ = new ListeTactile(corps(),
+                              {{a_traduire("Session")},
+                               {a_traduire("Date"), Alignement::GAUCHE, 150},
+                               {a_traduire("Caissier"), Alignement::GAUCHE, 110},
+                               {a_traduire("Total"), Alignement::DROITE, 110}},
+                              {.activation = [this] { valider(); }}, 56);
+    liste_->SetMinSize(FromDIP(wxSize(660, bas_ ? 340 : 380)));
+    pile()->Add(liste_, 1, wxEXPAND);
+    suivre_fleches(liste_);
+    finir({{a_traduire("Fermer"), [this] { abandonner(); }}, {a_traduire("Imprimer"), [this] { valider(); }, Genre::PRINCIPAL}});
+    std::vector<ListeTactile::Rangee> rangees;
+    for (const Row& s : sessions_) {
+        const bool close = !s.est_vide("date_cloture");
+        rangees.push_back({{close ? tr("Z n° {numero}", {{"numero", s["numero_z"]}}) : tr("X de la session en cours"),
+                            fmt_date(s.texte(close ? "date_cloture" : "date_ouverture"), true), s.texte("caissier_login"),
+                            montants(s.reel("total_ttc"))},
+                           s.texte("numero")});
+    }
+    liste_->remplir(std::move(rangees), sessions_.empty() ? -1 : 0);
+}
+
+void RapportsCaisseDialog::valider() {
+    if (liste_->choisie() < 0) return;
+    try {
+        impression_caisse::imprimer_rapport(this, db_, sessions_[static_cast<std::size_t>(liste_->choisie())].entier("id"));
+    } catch (const std::exception& e) {
+        tactile::dire(this, "X / Z de caisse", tr("Le rapport n'a pas pu être imprimé :") + "\n" + e.what());
+    }
 }
 
 // The journal ------------------------------------------------------------------------------------------------

@@ -1,5 +1,5 @@
 #pragma once
-// The small windows of the till: carts set aside, the client of a ticket, the journal of a few days.
+// The small windows of the till: carts set aside, the client of a ticket, the X and Z of its register, the journal of a few days.
 
 #include "db/database_worker.h"
 #include "services/caisse/catalogue_pos.h"
@@ -41,6 +41,19 @@ private:
     std::vector<catalogue_pos::Client> clients_;
     std::string code_;
     ui::SearchCtrl* recherche_;
+    ListeTactile* liste_;
+};
+
+/// The last sessions of a register: prints the X of the one that is open, or again the Z of an earlier day.
+class RapportsCaisseDialog : public DialogueTactile {
+public:
+    RapportsCaisseDialog(wxWindow* parent, DatabaseWorker& db, std::int64_t caisse_id, const Montants& montants);
+
+private:
+    void valider() override;
+
+    DatabaseWorker& db_;
+    const std::vector<Row> sessions_;
     ListeTactile* liste_;
 };
 

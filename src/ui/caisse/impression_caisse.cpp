@@ -61,13 +61,25 @@ private:
 
 void envoyer(const char* echec, const std::function<void()>& envoi);
 
-/// One notice of a kind is enough while the printer is off; it offers to try again what failed last.
+/// What failed last of each kind, until the printer answers again. On the interface thread.
+std::map<const char*, std::function<void()>> en_panne;
+
+void montrer_panne() {
+    if (auto* caisse = point_de_vente::fenetre())
+        caisse->montrer_panne(en_panne.empty() ? ui::Action() : [] {
+            for (const auto& [echec, envoi] : std::exchange(en_panne, {})) envoyer(echec, envoi);
+            montrer_panne();
+        });
+}
+
+/// Said once while the printer is off: notices after each sale would cover what is to be sold. The till keeps a button for it.
 void annoncer(const char* echec, const std::string& raison, const std::function<void()>& envoi) {
-    static std::map<std::string_view, wxWeakRef<ui::Toast>> avis;
-    if (ui::Toast* avant = avis[echec]) avant->close();
-    avis[echec] =
+    const bool deja = !en_panne.empty() && point_de_vente::fenetre();
+    en_panne[echec] = envoi;
+    montrer_panne();
+    if (!deja)
         ui::show_toast(point_de_vente::fenetre(), tr(echec) + "\n" + raison,
-                       {.etat = vn_theme::Etat::DANGER, .duree_ms = 20'000, .action = a_traduire("Réessayer"), .sur_action = [=] {
+                       {.etat = vn_theme::Etat::DANGER, .duree_ms = 8000, .action = a_traduire("Réessayer"), .sur_action = [=] {
                             envoyer(echec, envoi);
                         }});
 }
@@ -78,6 +90,10 @@ void envoyer(const char* echec, const std::function<void()>& envoi) {
     file.confier([=] {
         try {
             envoi();
+            if (wxTheApp)
+                wxTheApp->CallAfter([] {
+                    if (!std::exchange(en_panne, {}).empty()) montrer_panne();
+                });
         } catch (const std::exception& e) {
             LOG.avertir("%s %s", {echec, e.what()});
             if (wxTheApp) wxTheApp->CallAfter([=, raison = std::string(e.what())] { annoncer(echec, raison, envoi); });

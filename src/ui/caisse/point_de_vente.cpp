@@ -43,6 +43,8 @@ PointDeVenteFrame::PointDeVenteFrame(wxWindow* parent, DatabaseWorker& db, Poste
       montants_(db),
       ticket_(db),
       vente_(db, poste_.session),
+      depot_(poste_de_vente::depot(db, poste_.caisse.id)),
+      jour_(aujourdhui()),
       douchette_(
           [this](const std::string& code) {
               // While the base doesn't answer, nothing that looks like a scan is dropped.
@@ -58,9 +60,9 @@ PointDeVenteFrame::PointDeVenteFrame(wxWindow* parent, DatabaseWorker& db, Poste
     SetMinSize(FromDIP(wxSize(900, 560)));
     const bool bas = ecran::zone_pour(this).height < FromDIP(700);
     catalogue_ = new CatalogueTactile(this, db_, montants_,
-                                      {.depot = poste_de_vente::depot(db_, poste_.caisse.id),
+                                      {.depot = depot_,
                                        .prix = [this]() -> PrixTicket& { return ticket_.prix(); },
-                                       .toucher = [this](const std::string& article) { essayer([&] { ajouter(article); }); }});
+                                       .toucher = [this](std::string article) { essayer([&] { ajouter(article); }); }});
     volet_ = new VoletTicket(this, montants_,
                              {.client = [this] { choisir_client(); },
                               .attente =
@@ -102,9 +104,13 @@ PointDeVenteFrame::PointDeVenteFrame(wxWindow* parent, DatabaseWorker& db, Poste
             });
         e.Skip();
     });
-    horloge_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { info_->Refresh(); });
+    horloge_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) {
+        info_->Refresh();
+        commencer_la_journee();
+    });
     horloge_.Start(20'000);
-    if (auto vente = vente_.interrompue()) CallAfter([this, vente = std::move(*vente)] { reprendre_interrompue(vente); });
+    if (auto vente = vente_.interrompue(db_, poste_.caisse.id))
+        CallAfter([this, vente = std::move(*vente)] { reprendre_interrompue(vente); });
     volet_->montrer(ticket_, -1);
     compter_attentes();
     catalogue_->recherche()->SetFocus();
@@ -120,12 +126,20 @@ wxWindow* PointDeVenteFrame::creer_bandeau() {
     vn_theme::a_peindre(info_, [this](vn_theme::Contexte& p) { peindre_poste(p); });
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     rangee->Add(info_, 1, wxEXPAND | wxLEFT, FromDIP(16));
-    const auto bouton = [&](const char* libelle, int largeur, ui::Action action) {
-        auto* b = new Bouton(bandeau, libelle, std::move(action),
-                             {.genre = Genre::SOMBRE, .taille = {largeur, 44}, .police = ui::bold(11)});
+    const auto bouton = [&](const char* libelle, int largeur, ui::Action action, Genre genre = Genre::SOMBRE) {
+        auto* b =
+            new Bouton(bandeau, libelle, std::move(action), {.genre = genre, .taille = {largeur, 44}, .police = ui::bold(11)});
         rangee->Add(b, 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(8));
         return b;
     };
+    imprimante_ = bouton(
+        "Imprimante : réessayer", 190,
+        [this] {
+            const ui::Action agir = reessayer_;  // it takes itself away
+            agir();
+        },
+        Genre::DANGER);
+    imprimante_->Hide();
     attentes_ = bouton("En attente", 150, [this] { rappeler(); });
     bouton("Tickets", 100, [this] { montrer_les_tickets(); });
     if (rbac().can(poste_de_vente::RESSOURCE, "LIST")) bouton("Journal", 100, [this] { montrer_journal(); });
@@ -133,6 +147,11 @@ wxWindow* PointDeVenteFrame::creer_bandeau() {
     bouton("Quitter", 100, [this] { quitter(); });
     bandeau->SetSizer(rangee);
     return bandeau;
+}
+
+void PointDeVenteFrame::montrer_panne(ui::Action reessayer) {
+    reessayer_ = std::move(reessayer);
+    if (imprimante_->Show(static_cast<bool>(reessayer_))) imprimante_->GetParent()->Layout();
 }
 
 /// On one line after the title; on a narrow screen in two, without it.
@@ -281,18 +300,32 @@ void PointDeVenteFrame::vendre_scan(const std::string& texte) {
         catalogue_->recherche()->SelectAll();
         if (!plusieurs)  // the catalogue shows them
             dire_inconnu(texte);
-        else if (inconnu_)
-            inconnu_->close();
+        else if (avis_)
+            avis_->close();
         return;
     }
     catalogue_->recommencer();
     ajouter(code, scanne ? scanne->conditionnement_id : 0);
 }
 
+void PointDeVenteFrame::avertir(const std::string& texte) {
+    if (avis_) avis_->close();
+    avis_ = ui::show_toast(this, texte, {.etat = vn_theme::Etat::WARNING, .duree_ms = 5000});
+}
+
 void PointDeVenteFrame::dire_inconnu(const std::string& code) {
-    if (inconnu_) inconnu_->close();
-    inconnu_ = ui::show_toast(this, tr("Aucun article ne répond à « {texte} ».", {{"texte", code}}),
-                              {.etat = vn_theme::Etat::WARNING, .duree_ms = 5000});
+    avertir(tr("Aucun article ne répond à « {texte} ».", {{"texte", code}}));
+}
+
+/// A till that stayed open overnight shows the promotions of the new day.
+void PointDeVenteFrame::commencer_la_journee() {
+    if (!ticket_.vide() || jour_ == aujourdhui()) return;
+    veille_.demander(
+        db_, [](DatabaseWorker& db) { return db.maintenant_serveur(); },
+        [this](const std::string&) {  // the server answers: reading the page won't keep anybody waiting
+            if (ticket_.vide()) nouveau_ticket();
+        },
+        [](const std::string&) {});
 }
 
 void PointDeVenteFrame::ajouter(const std::string& article_code, std::int64_t conditionnement_id) {
@@ -300,8 +333,28 @@ void PointDeVenteFrame::ajouter(const std::string& article_code, std::int64_t co
         return tactile::demander_nombre(this, tr("Prix de « {designation} »", {{"designation", article.designation}}),
                                         {.precision = tr("Prix unitaire TTC")});
     };
+    const bool premier = ticket_.vide();
     const auto place = ticket_.ajouter(article_code, demander, conditionnement_id);
-    if (place) montrer(static_cast<int>(*place));
+    if (!place) return;
+    if (premier) catalogue_->accorder(article_code);
+    montrer(static_cast<int>(*place));
+    verifier_le_stock(article_code);
+}
+
+/// Said at once, while the client can still choose something else; nobody waits for the answer.
+void PointDeVenteFrame::verifier_le_stock(const std::string& article_code) {
+    a_verifier_.insert(article_code);
+    std::vector<LigneCalculee> lignes;
+    for (const LigneCalculee& ligne : ticket_.lignes())
+        if (a_verifier_.contains(ligne.article_code)) lignes.push_back(ligne);
+    stock_.demander(
+        db_,
+        [lignes = std::move(lignes), depot = depot_](DatabaseWorker& db) { return tickets_service::manque(db, depot, lignes); },
+        [this](const std::string& manque) {
+            a_verifier_.clear();
+            if (!manque.empty()) avertir(manque);
+        },
+        [](const std::string&) {});
 }
 
 void PointDeVenteFrame::modifier(const std::function<void(LignePanier&, const LigneCalculee&)>& changement) {
@@ -388,6 +441,7 @@ void PointDeVenteFrame::reprendre_interrompue(const tickets_attente::Rappel& ven
 void PointDeVenteFrame::nouveau_ticket() {
     ticket_.recommencer();
     montrer(-1);
+    jour_ = aujourdhui();
     essayer([&] {
         catalogue_->charger();
         compter_attentes();
@@ -464,13 +518,30 @@ bool PointDeVenteFrame::reprendre_session() {
     return true;
 }
 
+double PointDeVenteFrame::total() const {
+    return totaux(ticket_.lignes()).total_ttc;
+}
+
+/// The sale counts with the prices of its moment: the client hears of another total before he pays.
+void PointDeVenteFrame::actualiser() {
+    const double avant = total();
+    ticket_.actualiser();
+    montrer(volet_->choisie());
+    if (total() == avant) return;
+    catalogue_->charger();
+    tactile::dire(this, TITRE,
+                  tr("Un prix a changé depuis le début du ticket.\n\nÀ payer maintenant : {total}, au lieu de {avant}.",
+                     {{"total", montants_.avec_devise(total())}, {"avant", montants_.avec_devise(avant)}}));
+}
+
 void PointDeVenteFrame::encaisser() {
     if (ticket_.vide()) return;
     std::optional<std::vector<tickets_service::Paiement>> paiements;
     essayer([&] {
         if (!reprendre_session()) return;
+        actualiser();
         tickets_service::verifier(db_, session_id_, ticket_.client_code(), ticket_.lignes());
-        EncaissementDialog encaissement(this, db_, totaux(ticket_.lignes()).total_ttc, montants_);
+        EncaissementDialog encaissement(this, db_, total(), montants_);
         if (encaissement.ShowModal() == wxID_OK) paiements = encaissement.paiements();
     });
     if (!paiements) return;
@@ -481,9 +552,14 @@ void PointDeVenteFrame::encaisser() {
                                                  .lignes = ticket_.panier(),
                                                  .paiements = *paiements,
                                                  .client_code = ticket_.client_code(),
-                                                 .caissier_login = poste_.caissier});
+                                                 .caissier_login = poste_.caissier,
+                                                 .annonce = total()});
     } catch (const ErreurMetier& e) {
         tactile::dire(this, TITRE, e.what());
+        essayer([&] {
+            ticket_.actualiser();
+            montrer(volet_->choisie());
+        });
         return;
     } catch (const std::exception& e) {
         LOG.exception(Journal::ERREUR, "Encaissement impossible");

@@ -10,9 +10,11 @@
 #include "ui/caisse/douchette.h"
 #include "ui/caisse/ticket_en_cours.h"
 #include "ui/outils/capacites.h"
+#include "ui/outils/lecture.h"
 #include "ui/outils/toast.h"
 
 #include <wx/timer.h>
+#include <set>
 
 class CatalogueTactile;
 class VoletTicket;
@@ -30,6 +32,8 @@ public:
     const TicketEnCours& ticket() const { return ticket_; }
     /// What a scanner typed, or somebody for it: sells the one article that it means.
     void scanner(const std::string& texte);
+    /// The ticket printer doesn't answer: a button tries again. It goes with an empty action.
+    void montrer_panne(ui::Action reessayer);
     /// Over the catalogue: what is due stays in view.
     wxRect place_des_avis() const override;
     const char* help_id() const override { return "pos-vente"; }
@@ -45,7 +49,10 @@ private:
     void vendre_scan(const std::string& texte);
     /// Runs what may be refused: the reason is shown, and the ticket stays as it was.
     void essayer(const std::function<void()>& acte);
+    void avertir(const std::string& texte);
     void dire_inconnu(const std::string& code);
+    void commencer_la_journee();
+    void verifier_le_stock(const std::string& article_code);
     void ajouter(const std::string& article_code, std::int64_t conditionnement_id = 0);
     void montrer(int choisie);
     /// Changes the chosen line.
@@ -65,6 +72,8 @@ private:
     void rappeler();
     void compter_attentes();
     bool reprendre_session();
+    double total() const;
+    void actualiser();
     void encaisser();
     void montrer_les_tickets();
     void montrer_journal();
@@ -79,12 +88,17 @@ private:
     const Montants montants_;
     TicketEnCours ticket_;
     VenteEnCours vente_;
+    const std::string depot_;  // where the goods leave
+    std::string jour_;         // of the prices in the catalogue
     CatalogueTactile* catalogue_;
     VoletTicket* volet_;
     wxWindow* info_ = nullptr;
-    tactile::Bouton* attentes_ = nullptr;
+    tactile::Bouton *attentes_ = nullptr, *imprimante_ = nullptr;
+    ui::Action reessayer_;
     Douchette douchette_;
-    wxWeakRef<ui::Toast> inconnu_;
+    wxWeakRef<ui::Toast> avis_;
+    std::set<std::string> a_verifier_;  // articles whose stock is being read
+    ui::Lecture stock_, veille_;
     bool en_attente_du_serveur_ = false;
     wxTimer horloge_, reprise_;  // the second one runs while scans wait for the server
 };

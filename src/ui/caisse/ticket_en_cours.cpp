@@ -1,6 +1,7 @@
 #include "ui/caisse/ticket_en_cours.h"
 
 #include "base/erreurs.h"
+#include "db/lectures_groupees.h"
 
 #include <algorithm>
 
@@ -9,8 +10,16 @@ PrixTicket& TicketEnCours::prix() {
     return *prix_;
 }
 
+void TicketEnCours::actualiser() {
+    Params articles;
+    for (const LignePanier& ligne : panier_) articles.emplace_back(ligne.article_code);
+    const LecturesGroupees lectures(db_, articles);
+    adopter(std::make_unique<PrixTicket>(db_, client_code()), panier_);
+}
+
 std::optional<std::size_t> TicketEnCours::ajouter(const std::string& article_code, const DemanderPrix& demander,
                                                   std::int64_t conditionnement_id) {
+    if (vide()) actualiser();
     const PrixArticle& article = prix().prix(article_code, conditionnement_id);
     const auto connue = std::ranges::find_if(panier_, [&](const LignePanier& l) {
         return l.article_code == article.code && l.conditionnement_id == conditionnement_id && !l.prix_ttc;

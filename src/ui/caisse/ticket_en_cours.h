@@ -18,9 +18,13 @@ public:
     std::string client_code() const { return prix_ ? prix_->client_code() : ""; }
     std::string client_nom() const { return prix_ ? prix_->client_nom() : ""; }
 
+    /// At the prices of this moment: the office may have changed some since they were read.
+    void actualiser();
+
     /// Asked for an article without a price anywhere; nothing, or 0, adds nothing.
     using DemanderPrix = std::function<std::optional<double>(const PrixArticle&)>;
-    /// One more, or one more carton: its line grows, or is a new one. Gives its place; nothing when no price was typed.
+    /// One more, or one more carton: its line grows, or is a new one. The first one of a ticket reads the prices again. Gives its
+    /// place; nothing when no price was typed.
     std::optional<std::size_t> ajouter(const std::string& article_code, const DemanderPrix& demander,
                                        std::int64_t conditionnement_id = 0);
     void modifier(std::size_t i, const LignePanier& ligne);

@@ -54,7 +54,7 @@ ListeDef decrire(bool d_une_session) {
     if (d_une_session) {  // of today, and beside a customer who waits
         liste.list_id = "tickets_session";
         liste.colonnes[1] = {
-            "Heure", "date_ticket", 90, {[](const Row& t, std::string_view) { return fmt_moment(t.texte("date_ticket")); }}};
+            "Heure", "date_ticket", 130, {[](const Row& t, std::string_view) { return fmt_moment(t.texte("date_ticket")); }}};
         return liste;
     }
     liste.colonnes.push_back({"Caisse", "caisse_libelle", 130});
@@ -179,6 +179,10 @@ void TicketsPanel::on_edit() {
 }
 
 void TicketsPanel::montrer_rapport() {
+    if (session_id_) {  // at the till: yesterday's too
+        RapportsCaisseDialog(this, db_, sessions_caisse::lire(db_, session_id_).entier("caisse_id"), montants_).ShowModal();
+        return;
+    }
     if (const auto session = session_du_rapport(liste_->get_all_selected()))
         agir("X / Z de caisse", [&] { impression_caisse::apercu_rapport(this, db_, session); });
 }
@@ -240,9 +244,11 @@ void montrer_tickets(wxWindow* parent, DatabaseWorker& db, std::int64_t session_
     ui::Dialog dialogue(parent, titre);
     auto* fermer = new ui::Button(&dialogue, "Fermer", {.id = wxID_CANCEL});
     fermer->SetMinSize(ui::a_l_echelle(dialogue, wxSize(160, 56)));  // for a finger
-    dialogue.composer(nullptr, new TicketsPanel(&dialogue, db, session_id), {fermer});
+    auto* tickets = new TicketsPanel(&dialogue, db, session_id);
+    dialogue.composer(nullptr, tickets, {fermer});
     ecran::dimensionner(&dialogue, ui::a_l_echelle(dialogue, wxSize(1000, 640)), {700, 460});
     dialogue.CentreOnParent();
+    tickets->SetFocus();  // Escape and the scanner find somebody
     dialogue.ShowModal();
 }
 

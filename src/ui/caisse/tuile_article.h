@@ -23,6 +23,7 @@ public:
     void mettre(Contenu contenu);
     /// Once it has been read.
     void mettre_photo(Photo photo);
+    const Contenu& contenu() const { return contenu_; }
     const std::string& image() const { return contenu_.article.image; }
 
 private:

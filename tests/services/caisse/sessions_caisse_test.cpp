@@ -4,6 +4,7 @@
 #include "services/caisse/caisse_de_test.h"
 #include "services/caisse/caissiers.h"
 #include "services/caisse/mouvement_especes.h"
+#include "services/droits/identification.h"
 #include "services/droits/mots_de_passe.h"
 
 using namespace sessions_caisse;
@@ -227,9 +228,13 @@ TEST_P(Sessions, un_autre_caissier_dit_qui_il_est) {
     EXPECT_EQ(caissiers::verifier(db, caisse), "awa");
     EXPECT_EQ(caissiers::verifier(db, caisse, "issa", "secret"), "issa");
     EXPECT_EQ(refus([&] { caissiers::verifier(db, caisse, "issa"); }), "Mot de passe de « issa » incorrect.");
-    for (const char* autre : {"lea", "moussa"})
-        EXPECT_THAT(refus([&] { caissiers::verifier(db, caisse, autre, "secret"); }),
-                    HasSubstr("n'est pas un caissier de cette caisse"));
+    EXPECT_THAT(refus([&] { caissiers::verifier(db, caisse, "moussa", "secret"); }),
+                HasSubstr("n'est pas un caissier de cette caisse"));
+    EXPECT_THAT(refus([&] { caissiers::verifier(db, caisse, "lea", "secret"); }), HasSubstr("Ce compte est bloqué"));
+    for (int i = 0; i < identification::TENTATIVES_MAX; ++i)  // they count as at the login
+        EXPECT_NE(refus([&] { caissiers::verifier(db, caisse, "issa", "essai"); }), "");
+    EXPECT_THAT(refus([&] { caissiers::verifier(db, caisse, "issa", "secret"); }), HasSubstr("Ce compte est bloqué"));
+    db.update("utilisateurs", {{"est_bloque", 0}}, "id = ?", {issa});
     option("pos_mdp_caissier", 0);
     EXPECT_EQ(caissiers::verifier(db, caisse, "issa"), "issa");
 

@@ -164,11 +164,42 @@ TEST_F(Caisse, une_vente_en_especes_au_clavier) {
     EXPECT_EQ(ticket.reel("montant_rendu"), 1500);
 }
 
+TEST_F(Caisse, un_prix_change_au_bureau_se_dit_avant_de_payer) {
+    auto* fenetre = ouvrir();
+    db.execute("UPDATE articles SET prix_vente_ht = 600 WHERE code = 'Riz'");  // between two clients
+    fenetre->scanner("613000000001");
+    EXPECT_EQ(fenetre->ticket().lignes().front().total_ligne_ttc, 600);
+    db.execute("UPDATE articles SET prix_vente_ht = 700 WHERE code = 'Riz'");  // while this one looks for his purse
+    dans_la_modale([&](wxDialog& annonce) {
+        EXPECT_THAT(textes(annonce), HasSubstr("700"));
+        dans_la_modale([&](wxDialog& encaissement) {
+            EXPECT_THAT(textes(encaissement), HasSubstr("700"));
+            encaissement.EndModal(wxID_CANCEL);
+        });
+        annonce.EndModal(wxID_OK);
+    });
+    presser(*fenetre, "ENCAISSER");
+}
+
+TEST_F(Caisse, un_scan_ne_se_perd_pas_sous_les_tickets) {
+    auto* fenetre = ouvrir();
+    dans_la_modale([&](wxDialog& tickets) {
+        scanner("613000000002");
+        laisser_faire();
+        taper(WXK_ESCAPE);
+        attendre([&] { return !tickets.IsModal(); });
+    });
+    presser(*fenetre, "Tickets");
+    attendre([&] { return vendus(*fenetre) == std::vector<std::string>{"Lait 1"}; });
+}
+
 TEST_F(Caisse, personne_ne_paie_ce_qui_manque) {
     db.execute("UPDATE options_logiciel SET module_stock_actif = 1");
     db.execute("UPDATE articles SET vendre_en_negatif = 0 WHERE code = 'Riz'");
     auto* fenetre = ouvrir();
     fenetre->scanner("613000000001");
+    EXPECT_TRUE(std::ranges::any_of(wxTopLevelWindows, [](const wxWindow* f) { return dynamic_cast<const ui::Toast*>(f); }))
+        << "said at once, while the client can still choose something else";
     bool refuse = false;
     dans_la_modale([&](wxDialog& boite) {
         refuse = !premier<PaveNumerique>(boite);
