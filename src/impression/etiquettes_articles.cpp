@@ -4,6 +4,8 @@
 #include "db/database_worker.h"
 #include "impression/societe_imprimee.h"
 #include "modules/articles_model.h"
+#include "modules/societe_model.h"
+#include "services/tarification/tarifs_service.h"
 #include "services/tarification/taxes_service.h"
 #include "utils/affichage.h"
 
@@ -14,19 +16,22 @@ std::vector<ArticleEtiquette> charger_etiquettes(DatabaseWorker& db, const Porte
     const std::string condition = portee.genre == PorteeEtiquettes::ARTICLE   ? "code = ?"
                                   : portee.genre == PorteeEtiquettes::FAMILLE ? "famille_code = ?"
                                                                               : articles_model::hors_abonnement();
+    const int decimales = societe_model::decimales_montant(db);
     taxes_service::TaxeResolver taxes(db, Sens::VENTE);
     std::vector<ArticleEtiquette> articles;
     for (const Row& a : db.fetch_all("SELECT code, designation, code_barre, famille_code, prix_vente_ht, prix_vente_ht_gros,"
                                      " prix_vente_ht_demi_gros FROM articles WHERE " +
                                          condition + " ORDER BY code",
                                      portee.genre == PorteeEtiquettes::TOUS ? Params{} : Params{portee.code})) {
-        const double ht = a.reel("prix_vente_ht");
+        const auto vente = tarifs_service::prix_vente(db, a.texte("code"), a.reel("prix_vente_ht"));
+        const double coefficient = taxes_service::coefficient_ttc(taxes.taxes_pour(a.texte("code")));
+        const bool est_ttc = vente.tarif && vente.tarif->est_ttc;
         articles.push_back({.code = a.texte("code"),
                             .designation = a.texte("designation"),
                             .code_barre = a.texte("code_barre"),
                             .famille = a.texte("famille_code"),
-                            .prix_ht = prix(ht),
-                            .prix_ttc = prix(ht * taxes_service::coefficient_ttc(taxes.taxes_pour(a.texte("code")))),
+                            .prix_ht = prix(est_ttc && coefficient > 0 ? vente.prix / coefficient : vente.prix),
+                            .prix_ttc = prix(arrondi(est_ttc ? vente.prix : vente.prix * coefficient, decimales)),
                             .prix_gros = prix(a.reel("prix_vente_ht_gros")),
                             .prix_demi_gros = prix(a.reel("prix_vente_ht_demi_gros")),
                             .symbole = symbole});

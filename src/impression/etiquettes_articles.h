@@ -9,7 +9,8 @@ struct PorteeEtiquettes {
     enum Genre { ARTICLE, FAMILLE, TOUS } genre = ARTICLE;
     std::string code = {};  // of the article or the family
 };
-/// By code, those without a barcode included. Prices with taxes are those of a sale without tariff or discount.
+/// By code, those without a barcode included. Prices are those that the till asks of anybody, but for promotions, which end
+/// before the label is changed.
 std::vector<ArticleEtiquette> charger_etiquettes(DatabaseWorker& db, const PorteeEtiquettes& portee);
 
 /// The kind of barcode that the company chose: "EAN13", "EAN8", "CODE128".

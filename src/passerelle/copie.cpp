@@ -223,13 +223,13 @@ Json stock(DatabaseWorker& db, const std::string& depot_code, const std::vector<
     if (depot_code.empty() || !peut_utiliser_depot(db, depot_code))
         throw ErreurMetier::droit(tr("Dépôt {code} non autorisé.", {{"code", depot_code}}));
     QueryBuilder lecture =
-        db.table("stocks").select("article_code, SUM(quantite_reelle) AS quantite").where("depot_code", "=", depot_code);
+        db.table("view_stock_par_depot").select("code_article, stock_disponible").where("code_depot", "=", depot_code);
     Params codes;
     for (const std::string& code : articles)
         if (!code.empty() && static_cast<std::int64_t>(codes.size()) < TAILLE_MAX) codes.push_back(code);
-    if (!codes.empty()) lecture.where_in("article_code", codes);
+    if (!codes.empty()) lecture.where_in("code_article", codes);
     Json quantites = Json::object();
-    for (const Row& l : lecture.group_by("article_code").get()) quantites[l.texte("article_code")] = l.reel("quantite");
+    for (const Row& l : lecture.get()) quantites[l.texte("code_article")] = l.reel("stock_disponible");
     return {{"depot_code", depot_code}, {"quantites", quantites}};
 }
 

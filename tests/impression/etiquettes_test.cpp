@@ -75,5 +75,10 @@ TEST_P(ArticlesAEtiqueter, prix_du_jour) {
     ASSERT_THAT(tous, SizeIs(2));
     EXPECT_EQ(tous[0].prix_ht, "1\u202F234\u202F567");
     EXPECT_EQ(tous[1].prix_ht, "2");
-    EXPECT_THAT(charger_etiquettes(db, {PorteeEtiquettes::ARTICLE, "SEL"}), SizeIs(1));
+    // The till asks what the usual price category says.
+    creer(TYPES_TARIFS, {{"code", "COMPTOIR"}, {"libelle", "Comptoir"}, {"est_defaut", 1}, {"est_ttc", 1}});
+    creer(TARIFS_ARTICLES, {{"code_tarif", "COMPTOIR"}, {"code_article", "SEL"}, {"prix_ttc", 1500}});
+    const auto sel = charger_etiquettes(db, {PorteeEtiquettes::ARTICLE, "SEL"});
+    ASSERT_THAT(sel, SizeIs(1));
+    EXPECT_EQ(sel.front().prix_ttc, "1\u202F500");
 }

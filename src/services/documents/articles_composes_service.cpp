@@ -137,17 +137,22 @@ std::vector<Kit> parents(DatabaseWorker& db, std::string_view composant_code) {
 std::string motif_verrou_composition(DatabaseWorker& db, std::string_view article_code) {
     // An article may have been sold a hundred thousand times.
     constexpr std::int64_t COMPTEES = 100;
-    const auto lignes = std::ssize(db.fetch_all(
-        "SELECT l.id FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
-        " WHERE l.article_code = ? AND e.statut <> 'ANNULE'"
-        " AND (e.impact_stock = 1 OR e.impact_stock_reserve_ou_commande = 1)",
-        {article_code}, {COMPTEES + 1, {}}));
+    const auto lignes =
+        std::ssize(db.fetch_all("SELECT l.id FROM lignes_documents l JOIN entetes_documents e ON e.numero = l.document_numero"
+                                " WHERE l.article_code = ? AND e.statut <> 'ANNULE'"
+                                " AND (e.impact_stock = 1 OR e.impact_stock_reserve_ou_commande = 1)",
+                                {article_code}, {COMPTEES + 1, {}}));
     if (lignes)
         return tr(
             "L'article figure sur {n} ligne(s) de pièces qui agissent sur le stock : il ne peut plus changer de nature "
             "(article simple ↔ composé), et sa composition éventuelle est figée.",
             {{"n", lignes > COMPTEES ? tr("plus de {n}", {{"n", COMPTEES}}) : std::to_string(lignes)}});
-    const auto mouvements = db.table("mouvements_stock").where("article_code", "=", article_code).count();
+    // A kit that somebody counted, when one still could, has no stock of its own for all that.
+    const bool compte = est_compose(db, article_code);
+    const auto mouvements = db.table("mouvements_stock")
+                                .where("article_code", "=", article_code)
+                                .where("type_mouvement", "<>", compte ? "INVENTAIRE" : "")
+                                .count();
     if (mouvements)
         return tr("L'article a {m} mouvement(s) de stock : il a un stock propre et ne peut plus devenir un article composé.",
                   {{"m", mouvements}});
@@ -192,9 +197,9 @@ double quantite_assemblable(DatabaseWorker& db, const std::string& article_code,
         if (besoin.quantite <= 0 ||
             !db.table("articles a").where("a.code", "=", besoin.code).where_raw(lots_service::a_un_stock("a")).exists())
             continue;
-        auto stocks = db.table("stocks").where("article_code", "=", besoin.code);
-        if (!depot_code.empty()) stocks.where("depot_code", "=", depot_code);
-        const double kits = std::floor(arrondi(stocks.sum("quantite_reelle") / besoin.quantite, 6));
+        auto stocks = db.table("view_stock_par_depot").where("code_article", "=", besoin.code);
+        if (!depot_code.empty()) stocks.where("code_depot", "=", depot_code);
+        const double kits = std::floor(arrondi(stocks.sum("stock_disponible") / besoin.quantite, 6));
         possible = std::min(kits, possible.value_or(kits));
     }
     return std::max(0.0, possible.value_or(0));

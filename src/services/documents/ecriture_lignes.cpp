@@ -2,8 +2,9 @@
 
 #include "base/nombres.h"
 #include "db/query_builder.h"
-#include "services/documents/articles_composes_service.h"
 #include "modules/articles_model.h"
+#include "modules/types_documents.h"
+#include "services/documents/articles_composes_service.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/fin_document.h"
 #include "services/stock/depots.h"
@@ -251,8 +252,9 @@ private:
         for (const auto& [ou, quantite] : mouvements) {
             if (arrondi(quantite, 6) <= 0) continue;
             const auto depot = db_.fetch_one(
-                "SELECT (SELECT v.stock_disponible FROM view_stock_par_depot v WHERE v.code_article = a.code AND v.code_depot ="
-                " d.code) AS disponible, d.libelle FROM articles a JOIN depots d ON d.code = ? WHERE a.code = ? AND " +
+                "SELECT (SELECT v.stock_reel - v.quantite_reservee FROM view_stock_par_depot v WHERE v.code_article = a.code AND"
+                " v.code_depot = d.code) AS disponible, d.libelle FROM articles a JOIN depots d ON d.code = ? WHERE a.code = ? "
+                "AND " +
                     lots_service::a_un_stock("a") + " AND " + articles_model::expr_vente_negative("a") + " = 0",
                 {ou.second, ou.first});
             const double manque = depot ? arrondi(quantite - depot->reel("disponible"), 3) : 0;
@@ -266,9 +268,19 @@ private:
         }
     }
 
+    void exiger_depots_ouverts(const Mouvements& mouvements) const {
+        std::set<std::string> codes;
+        for (const auto& [ou, quantite] : mouvements)
+            if (arrondi(quantite, 6) > 0) codes.insert(ou.second);
+        for (const std::string& depot : codes)
+            if (const auto motif = depots::motif_ferme(db_, depot); !motif.empty())
+                throw RefusDocument(RefusDocument::REFUS_METIER, motif);
+    }
+
     void exiger_stock(const Mouvements& par_depot) const {
         const Besoins mouvements = besoins(par_depot);
         if (sort_) {
+            if (types_documents::est_vente(type_)) exiger_depots_ouverts(par_depot);
             fin_document::exiger(db_,
                                  {.entete = d_.entete,
                                   .augmente = false,
@@ -353,8 +365,11 @@ private:
             // What takes from lots sees what the lines before it took.
             if (std::ranges::count(attente_, ligne.article_code, &LigneDocument::article_code)) envoyer();
             const double quantite = ligne.quantite_base();
+            // A client gets what may be sold. Anybody else takes the lot that is named, as a supplier who calls it back.
             const auto [lots, reste] =
-                lots_service::repartir_fefo(db_, ligne.article_code, quantite, ligne.depot_code, ligne.lot_numero);
+                ligne.lot_numero.empty() || types_documents::est_vente(type_)
+                    ? lots_service::repartir_fefo(db_, ligne.article_code, quantite, ligne.depot_code, ligne.lot_numero)
+                    : lots_service::prendre_lot(db_, ligne.article_code, ligne.lot_numero, quantite, ligne.depot_code);
             exiger_reste(ligne.article_code, quantite, reste);
             parts = sur_lots(ligne, lots);
         }

@@ -20,12 +20,12 @@ struct Fournisseur {
 
 struct Proposition {
     std::string article_code, designation;
-    std::string unite_achat;                              // of the orders; empty when none is known
-    double coefficient = 1;                               // base units in one of these
-    double stock_reel = 0, commande = 0, reserve = 0;     // all depots together
-    double stock_mini = 0, stock_maxi = 0;                // without a maximum above the minimum, that one is the target
-    double quantite = 0;                                  // whole packagings
-    double prix_achat_ht = 0;                             // of one purchase unit
+    std::string unite_achat;                           // of the orders; empty when none is known
+    double coefficient = 1;                            // base units in one of these
+    double stock_reel = 0, commande = 0, reserve = 0;  // all depots together, without lots that can't be sold
+    double stock_mini = 0, stock_maxi = 0;             // without a maximum above the minimum, that one is the target
+    double quantite = 0;                               // whole packagings
+    double prix_achat_ht = 0;                          // of one purchase unit
     Fournisseur fournisseur;
 
     double projete() const { return stock_reel + commande - reserve; }

@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "modules/articles_model.h"
 #include "modules/modeles.h"
+#include "services/articles/conditionnements_service.h"
 #include "services/droits/rbac.h"
 #include "services/societe/numerotation.h"
 #include "services/stock/depots.h"
@@ -19,8 +20,8 @@ namespace inventaire_service {
 
 std::string inventoriable(std::string_view alias) {
     const std::string a(alias);
-    return "COALESCE(" + a + ".est_actif, 1) = 1 AND COALESCE(" + a + ".suivi_stock, 1) = 1 AND COALESCE(" + a +
-           ".gere_lots, 0) = 0 AND " + articles_model::hors_abonnement(alias);
+    return a + ".est_actif = 1 AND " + a + ".gere_lots = 0 AND " + lots_service::a_un_stock(alias) + " AND " +
+           articles_model::hors_abonnement(alias);
 }
 
 bool peut_compter(DatabaseWorker& db, std::string_view depot_code) {
@@ -110,7 +111,13 @@ std::optional<Article> trouver(DatabaseWorker& db, std::string_view depot_code, 
     for (const char* condition : {" AND (a.code = ? OR a.code_barre = ?)", " AND (UPPER(a.code) = ? OR UPPER(a.code_barre) = ?)"})
         if (auto articles = chercher(db, depot_code, condition, {cherche, cherche}, {1, {}}); !articles.empty())
             return std::move(articles.front());
-    return {};
+    const auto colis = conditionnements_service::par_code_barre(db, rogner(reference), Sens::VENTE);
+    if (!colis) return {};
+    auto articles = chercher(db, depot_code, " AND a.code = ?", {colis->article_code}, {1, {}});
+    const auto conditionnement = conditionnements_service::lire(db, colis->article_code, colis->id, Sens::VENTE);
+    if (articles.empty() || !conditionnement) return {};
+    articles.front().colis = {conditionnement->libelle, conditionnement->contenu};
+    return std::move(articles.front());
 }
 
 std::string motif_non_inventoriable(DatabaseWorker& db, std::string_view reference) {
@@ -122,7 +129,8 @@ std::string motif_non_inventoriable(DatabaseWorker& db, std::string_view referen
     if (cherche.empty() || !article || article->vrai("inventoriable")) return {};
     const std::string nom = lots_service::libelle_article(article->texte("code"), article->texte("designation"));
     if (article->vrai("gere_lots"))
-        return tr("{article} est suivi par lots : son stock se corrige par une entrée ou une sortie de stock.", {{"article", nom}});
+        return tr("{article} est suivi par lots : son stock se corrige par une entrée ou une sortie de stock.",
+                  {{"article", nom}});
     return article->vrai("est_actif") ? tr("Le stock de {article} n'est pas suivi : il ne se compte pas.", {{"article", nom}})
                                       : tr("{article} est désactivé : il ne se compte pas.", {{"article", nom}});
 }
@@ -130,12 +138,14 @@ std::string motif_non_inventoriable(DatabaseWorker& db, std::string_view referen
 HorsInventaire hors_inventaire(DatabaseWorker& db, std::string_view depot_code, std::string_view famille_code) {
     Params valeurs = {depot_code};
     if (!famille_code.empty()) valeurs.emplace_back(famille_code);
-    const Row r = db.fetch_one("SELECT COUNT(DISTINCT s.article_code) AS articles, SUM(s.quantite_reelle * s.prix_moyen_pondere) AS valeur"
-                               " FROM stocks s JOIN articles a ON a.code = s.article_code"
-                               " WHERE s.depot_code = ? AND s.quantite_reelle <> 0 AND NOT (" +
-                                   inventoriable() + ")" + (famille_code.empty() ? "" : " AND a.famille_code = ?"),
-                               valeurs)
-                      .value_or(Row());
+    const Row r =
+        db.fetch_one(
+              "SELECT COUNT(DISTINCT s.article_code) AS articles, SUM(s.quantite_reelle * s.prix_moyen_pondere) AS valeur"
+              " FROM stocks s JOIN articles a ON a.code = s.article_code"
+              " WHERE s.depot_code = ? AND s.quantite_reelle <> 0 AND NOT (" +
+                  inventoriable() + ")" + (famille_code.empty() ? "" : " AND a.famille_code = ?"),
+              valeurs)
+            .value_or(Row());
     return {r.entier("articles"), r.reel("valeur")};
 }
 

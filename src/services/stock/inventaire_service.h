@@ -14,7 +14,8 @@ namespace inventaire_service {
 inline constexpr double EPS = 1e-6;
 inline constexpr Ressource RESSOURCE = "saisie_inventaire";
 
-/// SQL: can the article `alias` be counted? Not one followed by lot, whose stock is held lot by lot.
+/// SQL: can the article `alias` be counted? Neither a service or a kit, which have no stock, nor one followed by lot, whose stock
+/// is held lot by lot.
 std::string inventoriable(std::string_view alias = "a");
 
 /// Counting moves goods: it takes more than the right to consult the depot.
@@ -26,6 +27,10 @@ struct Article {
     std::string article_code, designation, famille_code, famille_libelle, unite;
     double stock = 0, cout = 0;  // in the depot, all its locations together
     double prix_achat = 0;       // of its record: what goods are worth that the depot never had
+    struct Colis {
+        std::string libelle = {};
+        double contenu = 0;  // base units in one; 0 without a packaging
+    } colis = {};            // whose barcode was scanned, instead of the article's
 };
 struct Filtre {
     bool mouvementes = true;              // only those that the depot has ever had
@@ -36,7 +41,7 @@ struct Filtre {
 };
 /// By designation; none without a depot.
 std::vector<Article> lister(DatabaseWorker& db, std::string_view depot_code, const Filtre& filtre = {});
-/// The article of this code or barcode, in any case.
+/// The article of this code or barcode, in any case; else the one whose packaging has it.
 std::optional<Article> trouver(DatabaseWorker& db, std::string_view depot_code, std::string_view reference);
 
 /// Why the article of this code or barcode can't be counted, ready to show; empty when it can, or when there is none.

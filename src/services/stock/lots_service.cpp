@@ -59,12 +59,13 @@ std::vector<Manque> manques(DatabaseWorker& db, const Besoins& besoins, std::str
     std::vector<Manque> liste;
     for (const auto& [code, quantite] : besoins) {
         if (arrondi(quantite, 6) <= 0) continue;
-        const auto article = db.fetch_one(
-            "SELECT a.designation, " + articles_model::expr_vente_negative("a") +
-                " AS autorise, (SELECT v.stock_disponible FROM view_stock_articles v WHERE v.code_article = a.code) AS disponible"
-                " FROM articles a WHERE a.code = ? AND " +
-                a_un_stock("a"),
-            {code});
+        // Blocked goods leave too, where one names their lot.
+        const auto article =
+            db.fetch_one("SELECT a.designation, " + articles_model::expr_vente_negative("a") +
+                             " AS autorise, (SELECT v.stock_reel_total - v.quantite_reservee_total FROM view_stock_articles v"
+                             " WHERE v.code_article = a.code) AS disponible FROM articles a WHERE a.code = ? AND " +
+                             a_un_stock("a"),
+                         {code});
         if (!article) continue;
         double disponible = article->reel("disponible");
         if (!commande.empty())
@@ -256,6 +257,24 @@ Repartition repartir_fefo(DatabaseWorker& db, std::string_view article_code, dou
             r.reste = arrondi(r.reste - pris, 6);
         }
     return r;
+}
+
+Repartition prendre_lot(DatabaseWorker& db, std::string_view article_code, std::string_view lot_numero, double quantite,
+                        std::string_view depot_code) {
+    if (db.in_transaction()) retenir(db, {std::string(article_code)});
+    const double pris = std::clamp(quantite_disponible(db, article_code, lot_numero, depot_code), 0.0, quantite);
+    Repartition r{.reste = arrondi(quantite - pris, 6)};
+    if (pris > 0) r.parts.push_back({std::string(lot_numero), peremption(db, article_code, lot_numero).value_or(""), pris});
+    return r;
+}
+
+std::string liste(const std::vector<PartDeLot>& parts) {
+    std::vector<std::string> lignes;
+    for (const PartDeLot& part : parts)
+        lignes.push_back(
+            "  • " + (part.lot_numero.empty() ? tr("Sans lot") : part.lot_numero) + " — " + affichage::quantite(part.quantite) +
+            (part.date_peremption.empty() ? "" : " " + tr("(péremption {date})", {{"date", fmt_date(part.date_peremption)}})));
+    return joindre(lignes, "\n");
 }
 
 std::vector<PartDeLot> repartir_vente(DatabaseWorker& db, const std::string& article_code, double quantite,

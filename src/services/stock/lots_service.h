@@ -121,6 +121,12 @@ struct Repartition {
 /// expire first, then what came in without a lot.
 Repartition repartir_fefo(DatabaseWorker& db, std::string_view article_code, double quantite, std::string_view depot_code = {},
                           std::string_view lot_prioritaire = {});
+/// The lot that somebody names, and no other, whatever its state: a recalled lot leaves the stock, or goes back to who delivered
+/// it.
+Repartition prendre_lot(DatabaseWorker& db, std::string_view article_code, std::string_view lot_numero, double quantite,
+                        std::string_view depot_code);
+/// "  • L-2027 — 8 (péremption 31/12/2027)", a line a lot.
+std::string liste(const std::vector<PartDeLot>& parts);
 /// The same for a sale, of an article with or without lots: refuses what only expired or blocked lots could serve.
 std::vector<PartDeLot> repartir_vente(DatabaseWorker& db, const std::string& article_code, double quantite,
                                       std::string_view depot_code);

@@ -11,7 +11,9 @@
 #include "services/droits/rbac.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/numerotation.h"
+#include "services/stock/depots.h"
 #include "services/stock/mouvements_groupes.h"
+#include "utils/affichage.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
 
@@ -87,10 +89,21 @@ std::vector<std::string> noter(const std::vector<Row>& lignes) {
     return numeros;
 }
 
-/// One part a lot. Once those that may be sold are used up, goods can only leave from the expired and the blocked ones; what no
-/// lot covers, and an article without lots, leave without one.
-std::vector<PartDeLot> parts_fefo(DatabaseWorker& db, const std::string& article_code, const std::string& depot_code,
-                                  double quantite) {
+/// The lot that is named. Else one part a lot: once those that may be sold are used up, goods can only leave from the expired and
+/// the blocked ones; what no lot covers, and an article without lots, leave without one.
+std::vector<PartDeLot> parts_sorties(DatabaseWorker& db, const Row& sortie) {
+    const std::string article_code = sortie.texte("article_code"), depot_code = sortie.texte("depot_source_code"),
+                      lot_numero = sortie.texte("lot_numero");
+    const double quantite = sortie.reel("quantite");
+    if (!lot_numero.empty()) {
+        const auto [parts, reste] = lots_service::prendre_lot(db, article_code, lot_numero, quantite, depot_code);
+        if (reste > 0)
+            throw ErreurMetier(tr("Le dépôt {depot} ne contient que {n} du lot « {lot} ».",
+                                  {{"depot", depots::nom(db, depot_code)},
+                                   {"n", affichage::quantite(arrondi(quantite - reste, 6))},
+                                   {"lot", lot_numero}}));
+        return parts;
+    }
     if (!lots_service::gere_lots(db, article_code)) return {{.quantite = quantite}};
     auto [parts, reste] = lots_service::repartir_fefo(db, article_code, quantite, depot_code);
     if (reste <= 0) return parts;
@@ -115,7 +128,7 @@ std::vector<std::string> sortir(DatabaseWorker& db, const std::vector<Row>& sort
         const std::string article = sortie.texte("article_code"), depot = sortie.texte("depot_source_code");
         controle_dans_le_depot(db, article, depot, sortie.reel("quantite"));
         articles.insert(article);
-        voulus += parts_fefo(db, article, depot, sortie.reel("quantite")).size();
+        voulus += parts_sorties(db, sortie).size();
     }
     // Numbers are taken before the block; should another station have changed the lots meanwhile, more may be needed.
     struct NumeroManquant {};
@@ -127,9 +140,8 @@ std::vector<std::string> sortir(DatabaseWorker& db, const std::vector<Row>& sort
                 lots_service::retenir(db, articles);
                 for (const Row& sortie : sorties) {
                     const std::string article = sortie.texte("article_code"), depot = sortie.texte("depot_source_code");
-                    const double quantite = sortie.reel("quantite");
-                    controle_dans_le_depot(db, article, depot, quantite);
-                    const auto parts = parts_fefo(db, article, depot, quantite);
+                    controle_dans_le_depot(db, article, depot, sortie.reel("quantite"));
+                    const auto parts = parts_sorties(db, sortie);
                     if (lignes.size() + parts.size() > numeros.size()) throw NumeroManquant();
                     const auto siennes =
                         lignes_sortie(db, sortie, parts, [&](std::size_t i) { return numeros[lignes.size() + i]; });
@@ -199,7 +211,7 @@ void controle_dans_le_depot(DatabaseWorker& db, std::string_view article_code, s
     const double stock = etat_stock(db, article_code, depot_code).quantite;
     if (!article || arrondi(quantite - stock, 6) <= 0) return;
     throw ErreurMetier(tr("Le dépôt {depot} ne contient que {stock:g} de {article} : impossible d'en sortir {quantite:g}.",
-                          {{"depot", depot_code},
+                          {{"depot", depots::nom(db, depot_code)},
                            {"stock", stock},
                            {"article", lots_service::libelle_article(article_code, article->texte("designation"))},
                            {"quantite", quantite}}));
@@ -306,7 +318,10 @@ std::vector<std::string> creer_sorties(DatabaseWorker& db, const std::vector<Sor
         exiger_prix(s.prix_unitaire);
         if (!s.projet_code.empty() && !db.table("projets").where("code", "=", s.projet_code).exists())
             throw ErreurMetier::introuvable(tr("Le projet « {code} » n'existe pas.", {{"code", s.projet_code}}));
-        ligne.completer({{"depot_source_code", s.depot_code}, {"projet_code", s.projet_code}, {"quantite", s.quantite}});
+        ligne.completer({{"depot_source_code", s.depot_code},
+                         {"projet_code", s.projet_code},
+                         {"quantite", s.quantite},
+                         {"lot_numero", lots_service::numero_connu(db, s.article_code, s.lot_numero)}});
         if (s.prix_unitaire.value_or(0) != 0) ligne.mettre("prix_unitaire_ht", *s.prix_unitaire);
         lignes.push_back(std::move(ligne));
     }
@@ -318,9 +333,18 @@ std::vector<std::string> creer_transfert(DatabaseWorker& db, const Transfert& t,
         throw ErreurMetier(tr("Le dépôt de destination doit différer du dépôt source."));
     exiger(db, Genre::TRANSFERT, t.article_code, t.depot_source, t.depot_destination);
     Row sortie = commencer(Genre::TRANSFERT, t.article_code, t.quantite, precisions);
-    sortie.completer(
-        {{"depot_source_code", t.depot_source}, {"depot_destination_code", t.depot_destination}, {"quantite", t.quantite}});
+    sortie.completer({{"depot_source_code", t.depot_source},
+                      {"depot_destination_code", t.depot_destination},
+                      {"quantite", t.quantite},
+                      {"lot_numero", lots_service::numero_connu(db, t.article_code, t.lot_numero)}});
     return sortir(db, {sortie});
+}
+
+std::vector<PartDeLot> lots_sortis(DatabaseWorker& db, const std::vector<std::string>& numeros) {
+    std::vector<PartDeLot> parts;
+    for (const Row& m : db.find_in("mouvements_stock", "numero", Params(numeros.begin(), numeros.end())))
+        if (!m.est_vide("lot_numero")) parts.push_back({m.texte("lot_numero"), m.texte("date_expiration"), m.reel("quantite")});
+    return parts;
 }
 
 // Rows for the block of somebody else -------------------------------------------------------------------------

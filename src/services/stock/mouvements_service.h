@@ -29,10 +29,12 @@ struct Sortie {
     double quantite = 0;
     std::string projet_code = {};
     std::optional<double> prix_unitaire = {};  // charged to the project, instead of the average cost
+    std::string lot_numero = {};               // that one alone, be it blocked or expired; else those that expire first
 };
 struct Transfert {
     std::string article_code, depot_source, depot_destination;
     double quantite = 0;
+    std::string lot_numero = {};  // as of an exit
 };
 struct Precisions {
     std::string jour = {};  // today unless told; never later
@@ -42,6 +44,9 @@ struct Precisions {
 std::vector<std::string> creer_entree(DatabaseWorker& db, const Entree& entree, const Precisions& precisions = {});
 std::vector<std::string> creer_sortie(DatabaseWorker& db, const Sortie& sortie, const Precisions& precisions = {});
 std::vector<std::string> creer_transfert(DatabaseWorker& db, const Transfert& transfert, const Precisions& precisions = {});
+
+/// What these movements took of which lots; none for an article without lots.
+std::vector<lots_service::PartDeLot> lots_sortis(DatabaseWorker& db, const std::vector<std::string>& numeros);
 
 /// What any of them refuses, for callers that check several lines before they write the first: the module, the depots and
 /// the user's rights there, the article. Gives the row of the article.

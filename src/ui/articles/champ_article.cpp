@@ -39,12 +39,17 @@ std::string ChampArticle::texte() const {
 void ChampArticle::mettre(const std::string& code, const std::string& designation) {
     code_ = code;
     designation_ = designation;
+    colis_ = {};
     champ_->mettre(texte());
 }
 
 void ChampArticle::prendre(const recherche_articles::Article& article) {
-    const bool autre = article.code != code_;
+    const bool autre = article.code != code_ || article.conditionnement_id != colis_.id;
     mettre(article.code, article.designation);
+    for (const Sens sens : {Sens::ACHAT, Sens::VENTE})
+        if (article.conditionnement_id && !colis_.id)
+            colis_ = conditionnements_service::lire(db_, article.code, article.conditionnement_id, sens)
+                         .value_or(conditionnements_service::Conditionnement());
     champ_->SelectAll();  // the next one is typed over it
     if (autre) action_();
 }
@@ -60,7 +65,8 @@ void ChampArticle::lire(bool insister) {
         mettre("");
         return action_();
     }
-    if (const auto article = recherche_articles::chercher_article(db_, tape)) return prendre(*article);
+    for (const Sens sens : {Sens::ACHAT, Sens::VENTE})  // a carton may be known to one side alone
+        if (const auto article = recherche_articles::chercher_article(db_, tape, sens)) return prendre(*article);
     if (insister)
         chercher(tape);
     else

@@ -2,6 +2,7 @@
 // The field that holds one article: type its code or barcode and Enter, or a few letters of its name to choose among those
 // that have them.
 
+#include "services/articles/conditionnements_service.h"
 #include "services/articles/recherche_articles.h"
 #include "ui/outils/widgets.h"
 
@@ -13,6 +14,8 @@ public:
     /// Empty without an article.
     const std::string& code() const { return code_; }
     const std::string& designation() const { return designation_; }
+    /// The packaging whose barcode was scanned; without an id when it was the article's own.
+    const conditionnements_service::Conditionnement& colis() const { return colis_; }
     /// "RIZ — Riz parfumé", empty without one.
     std::string texte() const;
     /// Silently.
@@ -30,4 +33,5 @@ private:
     ui::TextCtrl* champ_;
     ui::Action action_;
     std::string code_, designation_;
+    conditionnements_service::Conditionnement colis_;
 };

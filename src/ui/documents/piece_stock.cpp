@@ -1,6 +1,6 @@
 #include "ui/documents/piece_stock.h"
 
-#include "base/dates.h"
+#include "modules/types_documents.h"
 #include "services/stock/effet_stock.h"
 #include "ui/outils/widgets.h"
 #include "ui/stock/choix_lot.h"
@@ -17,16 +17,12 @@ namespace {
 constexpr double INFIME = 1e-9;
 
 bool accepter_repartition(wxWindow* fenetre, const LigneDocument& ligne, const std::vector<PartDeLot>& parts) {
-    std::string detail;
-    for (const PartDeLot& part : parts)
-        detail +=
-            "  • " + (part.lot_numero.empty() ? tr("Sans lot") : part.lot_numero) + " — " + affichage::quantite(part.quantite) +
-            (part.date_peremption.empty() ? "" : " " + tr("(péremption {date})", {{"date", fmt_date(part.date_peremption)}})) +
-            "\n";
     return ui::messageBox(
                tr("La quantité demandée ({quantite}) dépasse le stock d'un seul lot.\n\nElle sera répartie sur {n} lignes, en "
                   "épuisant d'abord le lot dont la péremption est la plus proche :\n\n{detail}\nConfirmer cette répartition ?",
-                  {{"quantite", affichage::quantite(ligne.quantite_base())}, {"n", parts.size()}, {"detail", detail}}),
+                  {{"quantite", affichage::quantite(ligne.quantite_base())},
+                   {"n", parts.size()},
+                   {"detail", lots_service::liste(parts) + "\n"}}),
                "Répartition sur plusieurs lots", wxYES_NO | wxICON_INFORMATION, fenetre) == wxYES;
 }
 
@@ -41,7 +37,9 @@ Parts completer(wxWindow* fenetre, DatabaseWorker& db, const LigneDocument& lign
             besoin -= parts.back().quantite;
         }
     if (besoin > INFIME) {
-        const auto [autres, reste] = lots_service::repartir_fefo(db, ligne.article_code, besoin, ligne.depot_code, choisi.numero);
+        const auto [autres, reste] =
+            demande.vente ? lots_service::repartir_fefo(db, ligne.article_code, besoin, ligne.depot_code, choisi.numero)
+                          : lots_service::prendre_lot(db, ligne.article_code, choisi.numero, besoin, ligne.depot_code);
         if (reste > INFIME) {
             ui::messageBox(lots_service::message_lots_insuffisants(ligne.article_code, demande.quantite, reste),
                            "Stock des lots insuffisant", wxOK | wxICON_WARNING, fenetre);
@@ -68,7 +66,8 @@ Parts choisir_les_lots(wxWindow* fenetre, DatabaseWorker& db, DocumentEnCours& p
     DemandeLot demande{.article_code = ligne.article_code,
                        .depot_code = ligne.depot_code,
                        .quantite = ligne.quantite_base(),
-                       .actuel = {ligne.lot_numero, ligne.date_expiration}};
+                       .actuel = {ligne.lot_numero, ligne.date_expiration},
+                       .vente = types_documents::est_vente(type)};
     if (!sort) {
         const auto recu = saisir_lot_recu(fenetre, db, demande);
         return recu ? Parts({{recu->numero, recu->peremption, demande.quantite}}) : std::nullopt;

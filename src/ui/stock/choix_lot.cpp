@@ -80,10 +80,11 @@ class LotSorti : public ChoixLot {
 public:
     LotSorti(wxWindow* parent, DatabaseWorker& db, const DemandeLot& demande) : ChoixLot(parent, db, demande) {
         tous_ = new CheckBox(corps_, "Afficher aussi les lots périmés et bloqués");
+        tous_->SetValue(!demande.vente);
         tous_->Bind(wxEVT_CHECKBOX, [this](wxCommandEvent&) { charger(); });
         pile_->Add(tous_);
         liste_ = poser_liste({{"N° lot", 140}, {"Péremption", 100}, {"Échéance", 140}, {"Dépôt", 140}, {"En stock", 90, DROITE}});
-        liste_->set_texte_vide(tr("Aucun lot à vendre dans ce dépôt."));
+        liste_->set_texte_vide(demande.vente ? tr("Aucun lot à vendre dans ce dépôt.") : tr("Aucun lot dans ce dépôt."));
         liste_->color_column(2, [this](const std::string& texte) {
             const auto lot = std::ranges::find(lots_, texte, &echeance);
             return lot != lots_.end() && lot->est_perime() ? C::DANGER_TEXT : wxColour();
@@ -147,6 +148,7 @@ private:
         const int i = liste_->get_selected_row();
         if (i < 0) return refuser(tr("Sélectionnez un lot."), "Aucun lot sélectionné");
         const Lot& lot = lots_[static_cast<std::size_t>(i)];
+        if (!demande_.vente) return terminer({lot.lot_numero, lot.date_peremption});
         if (lot.est_perime())
             return refuser(
                 tr("Le lot « {lot} » est périmé depuis le {date}.\n\nIl ne peut plus être sorti par une vente : il doit "

@@ -15,10 +15,11 @@ struct DemandeLot {
     LotChoisi actuel = {};                              // of the line, chosen at first
     std::vector<lots_service::PartDeLot> rendues = {};  // what the line had taken, and gives back
     double rendue_sans_lot = 0;
+    bool vente = true;  // else blocked and expired lots leave too: they go back to the supplier
 };
 
-/// The lot that was typed as the article knows it, whatever its case; when its record has another expiry date, the user says which
-/// one holds for all of it.
+/// The lot that was typed as the article knows it, whatever its case; when its record has another expiry date, the user says
+/// which one holds for all of it.
 LotChoisi accorder_lot(wxWindow* parent, DatabaseWorker& db, const std::string& article_code, LotChoisi saisi);
 
 /// Among the lots in stock, the first to expire first. Nothing when the user gives up.

@@ -73,11 +73,11 @@ MouvementSaisieDialog::MouvementSaisieDialog(wxWindow* parent, DatabaseWorker& d
     if (entree) {
         prix_ = new FormField(corps_, "Prix unitaire HT", {.indice = "vide : coût moyen actuel", .a_droite = true});
         pile->Add(form_row({quantite_, prix_}), 0, wxEXPAND);
-        pile->Add(ligne_lot_ = rangee_lot(corps_), 0, wxEXPAND);
-        ligne_lot_->Hide();
     } else {
         pile->Add(quantite_, 0, wxEXPAND);
     }
+    pile->Add(ligne_lot_ = rangee_lot(corps_), 0, wxEXPAND);
+    ligne_lot_->Hide();
     pile->Add(stock_, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
     motif_ = new FormField(corps_, "Motif", {.indice = "ce qui s'est passé, en quelques mots"});
     pile->Add(motif_, 0, wxEXPAND);
@@ -92,6 +92,12 @@ MouvementSaisieDialog::MouvementSaisieDialog(wxWindow* parent, DatabaseWorker& d
 
 wxWindow* MouvementSaisieDialog::rangee_lot(wxWindow* parent) {
     auto* rangee = new ui::Panel(parent);
+    if (genre_ != Genre::ENTREE) {
+        const auto [boite, choix] = encadrer<ui::Choice>(rangee, "Lot", false, ui::Entrees());
+        lot_sorti_ = choix;
+        rangee->SetSizer(form_row({boite}));
+        return rangee;
+    }
     lot_ = new FormField(rangee, "N° de lot", {.obligatoire = true, .indice = "tel qu'imprimé sur l'emballage"});
     const auto [boite, peremption] = encadrer<ui::DatePicker>(rangee, "Date de péremption", false, true);
     peremption_ = peremption;
@@ -109,6 +115,29 @@ ui::Choice* MouvementSaisieDialog::choix_depot(wxSizer* rangee, wxWindow* parent
     return choix;
 }
 
+/// Those that can no longer be sold too: a recall is why they leave.
+void MouvementSaisieDialog::lister_lots() {
+    const std::string avant = lot_sorti();
+    lots_ = suivi_.gere_lots ? lots_service::lots_disponibles(db_, article_->code(), {depot(depot_), true, true})
+                             : std::vector<lots_service::Lot>();
+    ui::Entrees entrees{a_traduire("Celui qui périme le plus tôt")};
+    int choisi = 0;
+    for (const auto& lot : lots_) {
+        std::string entree = lot.lot_numero + " — " + affichage::quantite(lot.quantite);
+        if (!lot.date_peremption.empty()) entree += " " + tr("(péremption {date})", {{"date", fmt_date(lot.date_peremption)}});
+        if (lot.statut != "ACTIF") entree += " — " + (lot.statut == "BLOQUE" ? tr("bloqué") : tr("retiré"));
+        if (lot.lot_numero == avant) choisi = static_cast<int>(entrees.size());
+        entrees.push_back(entree);
+    }
+    lot_sorti_->remplir(entrees);
+    lot_sorti_->SetSelection(choisi);
+}
+
+std::string MouvementSaisieDialog::lot_sorti() const {
+    const int i = lot_sorti_ ? lot_sorti_->GetSelection() - 1 : -1;
+    return i >= 0 && i < std::ssize(lots_) ? lots_[static_cast<std::size_t>(i)].lot_numero : "";
+}
+
 std::string MouvementSaisieDialog::depot(const ui::Choice* choix) const {
     const int i = choix ? choix->GetSelection() : -1;
     return i >= 0 && i < std::ssize(depots_) ? depots_[static_cast<std::size_t>(i)].valeur.texte() : "";
@@ -124,10 +153,14 @@ void MouvementSaisieDialog::suivre_article() {
     }
     if (peremption_) peremption_->mettre(lots_service::date_peremption_proposee(db_, article_->code()));
     montrer_stock();
-    if (!article_->code().empty()) quantite_->ctrl()->SetFocus();
+    if (article_->colis().id) quantite_->mettre(affichage::quantite(article_->colis().contenu));
+    if (article_->code().empty()) return;
+    quantite_->ctrl()->SetFocus();
+    quantite_->ctrl()->SelectAll();
 }
 
 void MouvementSaisieDialog::montrer_stock() {
+    if (lot_sorti_) lister_lots();
     std::string texte;
     bool manque = true;
     if (depots_.empty()) {
@@ -139,6 +172,9 @@ void MouvementSaisieDialog::montrer_stock() {
         const auto etat = mouvements_service::etat_stock(db_, article_->code(), depot(depot_));
         texte = tr("En stock dans ce dépôt : {quantite}   ·   Coût moyen (CMUP) : {cout}",
                    {{"quantite", affichage::quantite(etat.quantite)}, {"cout", affichage::montant(etat.prix_moyen)}});
+        if (const auto& colis = article_->colis(); colis.id)
+            texte = tr("{colis} : {n} unités de stock", {{"colis", colis.libelle}, {"n", affichage::quantite(colis.contenu)}}) +
+                    "   ·   " + texte;
     }
     stock_->SetForegroundColour(manque ? ui::C::WARNING_TEXT : ui::C::TEXT2);
     stock_->SetLabelText(texte);
@@ -160,9 +196,12 @@ std::vector<std::string> MouvementSaisieDialog::ecrire(double quantite) {
             return mouvements_service::creer_entree(db_, entree, precisions);
         }
         case Genre::SORTIE:
-            return mouvements_service::creer_sortie(db_, {.article_code = article, .depot_code = source, .quantite = quantite},
-                                                    precisions);
-        default: return mouvements_service::creer_transfert(db_, {article, source, depot(destination_), quantite}, precisions);
+            return mouvements_service::creer_sortie(
+                db_, {.article_code = article, .depot_code = source, .quantite = quantite, .lot_numero = lot_sorti()},
+                precisions);
+        default:
+            return mouvements_service::creer_transfert(db_, {article, source, depot(destination_), quantite, lot_sorti()},
+                                                       precisions);
     }
 }
 
@@ -198,8 +237,8 @@ void MouvementSaisieDialog::valider() {
     } catch (const std::exception& e) {
         return dire(tr("Mouvement impossible :\n{exc}", {{"exc", e.what()}}), "Erreur", wxICON_ERROR);
     }
-    if (numeros_.size() > 1)
-        dire(tr("Mouvement réparti sur {n} lots (FEFO) :", {{"n", numeros_.size()}}) + "\n" + joindre(numeros_, "\n"),
+    if (genre_ != Genre::ENTREE && suivi_.gere_lots)
+        dire(tr("Lots sortis du dépôt :") + "\n\n" + lots_service::liste(mouvements_service::lots_sortis(db_, numeros_)),
              mouvements_service::libelle(genre_), wxICON_INFORMATION);
     EndModal(wxID_OK);
 }

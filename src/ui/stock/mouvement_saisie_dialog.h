@@ -13,7 +13,10 @@ public:
     const std::vector<std::string>& numeros() const { return numeros_; }
 
 private:
+    /// The lot that comes in; or the one that leaves, else those that expire first.
     wxWindow* rangee_lot(wxWindow* parent);
+    void lister_lots();
+    std::string lot_sorti() const;
     /// A depot field, on the one at this place at first.
     ui::Choice* choix_depot(wxSizer* rangee, wxWindow* parent, const char* libelle, std::size_t place);
     std::string depot(const ui::Choice* choix) const;
@@ -35,6 +38,8 @@ private:
     ui::Choice *depot_, *destination_ = nullptr;
     FormField *quantite_, *prix_ = nullptr, *lot_ = nullptr, *motif_;
     ui::DatePicker* peremption_ = nullptr;
+    ui::Choice* lot_sorti_ = nullptr;
+    std::vector<lots_service::Lot> lots_;  // in the depot
     wxWindow* ligne_lot_ = nullptr;
     ui::StaticText* stock_;
 };

@@ -326,7 +326,10 @@ void SaisieInventaireDialog::chercher_reference() {
     if (places_.contains(texte)) return reprendre(texte);
     const auto article =
         sans_echec(NOM, std::optional<Article>(), [&] { return inventaire_service::trouver(db_, depot_code_, texte); });
-    if (article) return prendre(*article);
+    if (article) {
+        prendre(*article);
+        return compter_colis(article->colis);
+    }
     // The search would propose another one, ready for Enter.
     const std::string motif =
         sans_echec(NOM, std::string(), [&] { return inventaire_service::motif_non_inventoriable(db_, texte); });
@@ -334,6 +337,15 @@ void SaisieInventaireDialog::chercher_reference() {
     messageBox(motif, TITRE, wxOK | wxICON_INFORMATION, this);
     reference_->SetFocus();
     reference_->SelectAll();
+}
+
+/// A carton that is scanned counts for what it holds, beside what was counted already.
+void SaisieInventaireDialog::compter_colis(const Article::Colis& colis) {
+    if (!en_cours_ || colis.contenu <= 0) return;
+    designation_->mettre(en_cours_->article.designation + " — " + colis.libelle);
+    quantite_->mettre(affichage::quantite((en_cours_->est_modifiee() ? en_cours_->quantite : 0) + colis.contenu));
+    totaliser();
+    quantite_->SelectAll();
 }
 
 void SaisieInventaireDialog::parcourir(const std::string& texte) {

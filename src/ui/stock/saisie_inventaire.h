@@ -29,6 +29,7 @@ private:
 
     // The band
     void chercher_reference();
+    void compter_colis(const inventaire_service::Article::Colis& colis);
     void parcourir(const std::string& texte);
     void prendre(const inventaire_service::Article& article);
     void reprendre(const std::string& article_code);

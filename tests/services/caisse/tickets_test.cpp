@@ -2,10 +2,13 @@
 
 #include "base/textes.h"
 #include "services/caisse/caisse_de_test.h"
+#include "services/caisse/caissiers.h"
 #include "services/caisse/catalogue_pos.h"
 #include "services/caisse/journal_pos.h"
+#include "services/documents/document_en_cours.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/plusieurs_postes.h"
+#include "services/droits/ressources.h"
 
 #include <barrier>
 
@@ -117,12 +120,71 @@ TEST_P(Tickets, un_lot_perime_ou_bloque_ne_se_vend_pas) {
     lot("LAIT", "RAPPEL", 5, "2999-01-31");
     lot("LAIT", "BON", 2, "2999-06-30");
     db.execute("UPDATE lots_articles SET statut = 'BLOQUE' WHERE numero_lot = 'RAPPEL'");
+    kit("COFFRET", 2000, {{.code = "LAIT"}});
+    EXPECT_EQ(disponible("LAIT"), 2);
+    EXPECT_EQ(catalogue_pos::stocks(db, DEPOT, {"LAIT"}).at("LAIT"), 2);
+    EXPECT_EQ(articles_composes_service::quantite_assemblable(db, "COFFRET"), 2);
     ouvrir();
+    EXPECT_THAT(tickets_service::manque(db, DEPOT, PrixTicket(db).lignes({{"COFFRET", 3}})), HasSubstr("2 seulement"));
+    EXPECT_EQ(tickets_service::manque(db, DEPOT, PrixTicket(db).lignes({{"COFFRET", 2}})), "");
     EXPECT_THAT(refus([&] { vendre({{"LAIT", 3}}, {{"ESP", 10000}}); }), HasSubstr("2 seulement peuvent être vendus"));
     vendre({{"LAIT", 2}}, {{"ESP", 10000}});
     EXPECT_THAT(mouvements("VENTE_POS"), ElementsAre("/1 LAIT 2 BON"));
     mouvements_service::creer_sortie(db, {.article_code = "LAIT", .depot_code = DEPOT, .quantite = 10});  // thrown away
     EXPECT_EQ(stock("LAIT"), 0);
+}
+
+TEST_P(Tickets, un_lot_rappele_sort_lui_meme) {
+    article("LAIT", 750, 0, {{"gere_lots", 1}});
+    lot("LAIT", "RAPPEL", 8, "2999-01-31");
+    lot("LAIT", "BON", 7, "2999-06-30");
+    db.execute("UPDATE lots_articles SET statut = 'BLOQUE' WHERE numero_lot = 'RAPPEL'");
+    const auto sortir = [&](double quantite) {
+        return mouvements_service::creer_sortie(
+            db, {.article_code = "LAIT", .depot_code = DEPOT, .quantite = quantite, .lot_numero = "rappel"});
+    };
+    EXPECT_EQ(refus([&] { sortir(9); }), "Le dépôt Dépôt principal ne contient que 8 du lot « RAPPEL ».");
+    EXPECT_EQ(lots_service::liste(mouvements_service::lots_sortis(db, sortir(3))), "  • RAPPEL — 3 (péremption 31/01/2999)");
+    // Back to who delivered it, as a phone says it.
+    const std::string retour =
+        enregistrer("RETOUR_ACHAT", {{{"article_code", "LAIT"}, {"quantite", 5}, {"lot_numero", "RAPPEL"}}}, true);
+    EXPECT_THAT(lignes(retour), ElementsAre("LAIT × 5 (RAPPEL)"));
+    EXPECT_EQ(stock("LAIT"), 7);
+    EXPECT_EQ(disponible("LAIT"), 7);
+}
+
+TEST_P(Tickets, le_droit_de_vendre_emporte_la_facture) {
+    article("RIZ", 1000, 100);
+    db.execute("DELETE FROM permissions WHERE role_id IN (SELECT id FROM roles WHERE code = 'CAISSIER')");
+    ressources::synchroniser(db);  // as the program does at its start
+    const Row issa = utilisateur("issa", {"CAISSIER"});
+    caissiers::affecter(db, caisse, {issa.entier("id")});
+    rbac().login(db, issa);
+    for (const char* mode : {"TICKET", "FACTURE", "RECAP"}) {
+        facturer(mode);
+        ouvrir();
+        const Ticket ticket = vendre({{"RIZ", 2}}, {{"ESP", 10000}});
+        EXPECT_EQ(refus([&] { factures_tickets::facturer(db, {ticket.id()}); }),
+                  "Vous n'avez pas le droit de créer une facture.");
+        sessions_caisse::cloturer(db, session);
+        EXPECT_EQ(tickets_service::lire(db, ticket.id()).entete.est_vide("facture_numero"), mode == std::string("TICKET"))
+            << mode;
+    }
+    EXPECT_FALSE(rbac().can("entetes_documents", "CREATE"));
+    verifier_la_caisse();
+}
+
+TEST_P(Tickets, un_depot_desactive_ne_vend_plus) {
+    article("RIZ", 1000, 100);
+    ouvrir();
+    creer(DEPOTS, {{"code", "BOUTIQUE"}, {"libelle", "Boutique"}});
+    db.execute("UPDATE depots SET est_actif = 0 WHERE code = ?", {DEPOT});
+    const char* motif = "Le dépôt Dépôt principal est désactivé : son stock ne se vend plus.";
+    EXPECT_EQ(refus([&] { vendre({{"RIZ"}}); }), motif);
+    DocumentEnCours facture(db, "FACTURE_VENTE");
+    facture.mettre({{"tiers_id", db.fetch_scalar("SELECT id FROM clients WHERE code = 'BINTA'")}, {"depot_code", DEPOT}});
+    facture.poser(facture.ligne("RIZ"));
+    EXPECT_THAT(refus([&] { facture.enregistrer(); }), HasSubstr(motif));
 }
 
 TEST_P(Tickets, la_monnaie_ne_se_rend_que_sur_des_especes) {
