@@ -5,6 +5,7 @@
 #include "base/nombres.h"
 #include "db/query_builder.h"
 #include "donnees/grande_base.h"
+#include "donnees/tickets.h"
 #include "fenetres.h"
 #include "migrations/schema.h"
 #include "modules/modeles.h"
@@ -23,48 +24,6 @@
 #include <wx/image.h>
 
 namespace {
-
-constexpr int SESSIONS = 1000, PAR_SESSION = 1000, LIGNES = 3;
-
-/// A million tickets of three lines, a thousand a day, all closed and paid.
-void remplir(DatabaseWorker& db, const Value& caisse) {
-    if (db.fetch_scalar("SELECT COUNT(*) FROM sessions_caisse").entier() >= SESSIONS) return;
-    std::fprintf(stderr, "Création d'un million de tickets…\n");
-    const auto suite = [](int n) {
-        return "WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < " + std::to_string(n) + ") ";
-    };
-    const std::string par_session = std::to_string(PAR_SESSION);
-    db.bloc([&] {
-        db.execute("INSERT INTO sessions_caisse (numero, caisse_id, caissier_login, statut, date_ouverture, date_cloture) " +
-                       suite(SESSIONS) +
-                       "SELECT 'S-' || i, ?, 'admin', 'CLOTUREE', date('2023-01-01', i || ' days') || ' 08:00:00',"
-                       " date('2023-01-01', i || ' days') || ' 19:00:00' FROM n",
-                   {caisse});
-        db.execute(
-            "INSERT INTO tickets_pos (numero, session_caisse_id, date_ticket, total_ht, total_taxes, total_ttc, montant_recu,"
-            " caissier_login) " +
-            suite(SESSIONS * PAR_SESSION) + "SELECT 'T-' || i, s.id, substr(s.date_ouverture, 1, 11) || time('08:00', ((i % " +
-            par_session +
-            ") * 38) || ' seconds'), 3000, 540, 3540, 3540, 'admin' FROM n JOIN sessions_caisse s ON s.numero = 'S-' || (1 + (i "
-            "- "
-            "1) / " +
-            par_session + ")");
-        for (int l = 1; l <= LIGNES; ++l)
-            db.execute(
-                "INSERT INTO lignes_tickets_pos (ticket_id, numero_ligne, article_code, designation, prix_unitaire_ht,"
-                " prix_unitaire_ttc, total_ligne_ht, total_taxes_ligne, total_ligne_ttc) SELECT t.id, ?, a.code, a.designation,"
-                " 1000, 1180, 1000, 180, 1180 FROM tickets_pos t JOIN articles a ON a.id = 1 + (t.id * 7919 + ? * 104729) % "
-                "50000",
-                {l, l});
-        db.execute(
-            "INSERT INTO taxes_lignes_tickets_pos (ligne_ticket_id, taxe_code, taux_applique, base_calcul, montant_taxe)"
-            " SELECT id, 'TVA18', 18, 1000, 180 FROM lignes_tickets_pos");
-        db.execute(
-            "INSERT INTO paiements_tickets_pos (ticket_id, mode_paiement_code, montant)"
-            " SELECT id, CASE id % 4 WHEN 0 THEN 'AIRTEL' ELSE 'ESP' END, 3540 FROM tickets_pos");
-    });
-    db.execute("ANALYZE");
-}
 
 /// Every third article has one of a few photos.
 void illustrer(DatabaseWorker& db) {
@@ -130,7 +89,7 @@ int main(int argc, char** argv) {
         caisse.emplace(db, CAISSES, Row{{"code", "MESURE"}, {"libelle", "Mesure"}, {"depot_code", "DEPOT-PRINCIPAL"}});
         if (!caisse->save()) return 1;
     }
-    remplir(db, caisse->cle());
+    tickets_de_mesure::ecrire(db, caisse->cle(), 1000, 1000, Date::aujourdhui().plus_jours(-1));
 
     Panier panier;
     std::vector<std::string> codes_barres;

@@ -1,8 +1,10 @@
-// What the dashboard and the reports take among a million documents: the first time on a connection, and again ("encore").
+// What the dashboard and the reports take among a million documents, in a company that also sells 200 times a day at its till:
+// the first time on a connection, and again ("encore").
 
 #include "base/dates.h"
 #include "db/lecteurs.h"
 #include "donnees/grande_base.h"
+#include "donnees/tickets.h"
 #include "mesure.h"
 #include "migrations/schema.h"
 #include "services/droits/rbac.h"
@@ -22,6 +24,8 @@ int main() {
     appliquer_schema(db);
     rbac().login(db, db.fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'").value());
     const Date jour = Date::lire(db.fetch_scalar("SELECT MAX(date_document) FROM entetes_documents").texte()).value();
+    db.execute("UPDATE options_logiciel SET module_pos_actif = 1");
+    tickets_de_mesure::ecrire(db, db.fetch_scalar("SELECT MIN(id) FROM caisses"), 1000, 200, jour);
     const Periode mois{Date{jour.annee, jour.mois}.texte(), jour.texte()}, annee{jour.plus_mois(-12).texte(), jour.texte()};
     const std::string present = jour.texte();
 

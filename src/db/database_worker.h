@@ -169,7 +169,7 @@ public:
     std::string today_expr() const;
     /// The moment by the database's clock, the only one that all stations share.
     std::string now_expr() const;
-    /// "%Y" or "%Y-%m" of a text date column, and of today.
+    /// "%Y", "%Y-%m" or "%Y-%m-%d" of a text date column, and of today.
     std::string date_key_expr(std::string_view colonne, std::string_view format = "%Y-%m") const;
     std::string current_date_key_expr(std::string_view format = "%Y-%m") const;
     /// Days from b to a.

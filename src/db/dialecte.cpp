@@ -4,7 +4,7 @@
 #include "db/pilote.h"
 
 static int longueur_cle(std::string_view format) {
-    return format == "%Y" ? 4 : 7;
+    return format == "%Y" ? 4 : format == "%Y-%m-%d" ? 10 : 7;
 }
 
 std::string DatabaseWorker::avec_page(std::string_view sql, const Page& page) const {

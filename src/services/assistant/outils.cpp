@@ -128,10 +128,6 @@ Reponse en_tableau(const Appel& a, const char* titre, std::vector<std::string_vi
     return r;
 }
 
-void dire_hors_tickets(const Appel& a, Reponse& r) {
-    if (modules_optionnels::module_ouvert(a.db, Module::POS)) r.texte += "\n" + tr("Hors tickets non facturés.");
-}
-
 // Periods ------------------------------------------------------------------------------------------------------------------
 
 std::string Appel::de_periode() const {

@@ -33,9 +33,6 @@ inline Reponse refuser(std::string texte = tr(SANS_DROIT)) {
 /// rows, the first hundred of which are shown. Without a row there is no table.
 Reponse en_tableau(const Appel& a, const char* titre, std::vector<std::string_view> colonnes, const std::vector<Row>& rows);
 
-/// What figures of documents leave out, where the company has a till.
-void dire_hors_tickets(const Appel& a, Reponse& r);
-
 /// What one article or family sold, by what was asked: its margin, or how many and for how much. `vendu` is its row, or empty.
 std::string dire_ventes(const Appel& a, const std::string& nom, const Row& vendu);
 

@@ -202,7 +202,6 @@ Reponse ventes(const Appel& a, const Entite& article) {
     Reponse r = repondre(dire_ventes(
         a, client ? tr("{article}, à {client}", {{"article", article.libelle}, {"client", client->libelle}}) : article.libelle,
         vendu));
-    dire_hors_tickets(a, r);
     r.source = tr("Rapports — Top articles");
     r.periode = a.bornes();
     return r;

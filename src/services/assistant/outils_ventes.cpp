@@ -3,6 +3,7 @@
 #include "services/assistant/outils_communs.h"
 
 #include "services/droits/rbac.h"
+#include "services/rapports/mise_en_tableau.h"
 #include "utils/affichage.h"
 
 namespace assistant::outils {
@@ -58,7 +59,6 @@ void classer(const Appel& a, Reponse& r, const std::string& titre, std::string_v
         r.texte += "\n" + tr(mesure(tri).critere);
     }
     if (tri == Tri::MARGE) r.texte += "\n" + tr("La marge compte les articles à leur coût actuel.");
-    dire_hors_tickets(a, r);
 }
 
 /// How many rows a ranking reads: a total without a number is that of all.
@@ -90,7 +90,6 @@ Reponse top_articles(const Appel& a) {
     if (rows.empty()) {
         r.texte =
             client ? tr("Aucun article vendu à ce client sur cette période.") : tr("Aucun article vendu sur cette période.");
-        dire_hors_tickets(a, r);
         return r;
     }
     r.graphique = rapports::Graphique{a_traduire("Top articles"), "designation", {mesure(a.demande.mesure).colonne.data()}, 12};
@@ -110,11 +109,11 @@ Reponse top_clients(const Appel& a) {
     r.source = tr("Rapports — Meilleurs clients");
     if (rows.empty()) {
         r.texte = tr("Aucun client n'a acheté sur cette période.");
-        dire_hors_tickets(a, r);
         return r;
     }
     r.graphique = rapports::Graphique{a_traduire("Meilleurs clients"), "nom", {mesure(tri).colonne.data()}, 12};
     classer(a, r, tr("Meilleurs clients {periode}", {{"periode", a.de_periode()}}), "nom", rows);
+    if (const std::string sans = rapports::sans_client(a.db); !sans.empty()) r.texte += "\n" + sans;
     return r;
 }
 
@@ -143,7 +142,6 @@ Reponse ca_par_famille(const Appel& a) {
         r.source = tr("Rapports — Ventes par famille");
         r.periode = a.bornes();
         r.perimetre = famille->libelle;
-        dire_hors_tickets(a, r);
         return r;
     }
     std::ranges::stable_sort(rows, std::greater(), [&](const Row& r) { return r.reel(mesure(tri).colonne); });
@@ -152,7 +150,6 @@ Reponse ca_par_famille(const Appel& a) {
     r.source = tr("Rapports — Ventes par famille");
     if (rows.empty()) {
         r.texte = tr("Aucun article vendu sur cette période.");
-        dire_hors_tickets(a, r);
         return r;
     }
     r.graphique = rapports::Graphique{a_traduire("Ventes par famille"), "famille", {mesure(tri).colonne.data()}, 12};
@@ -180,7 +177,6 @@ Reponse articles_invendus(const Appel& a) {
                   : tr(selon(std::ssize(rows), a_traduire("1 article n'a pas été vendu depuis {jours} jours ou plus."),
                              a_traduire("{n} articles n'ont pas été vendus depuis {jours} jours ou plus.")),
                        champs);
-    dire_hors_tickets(a, r);
     return r;
 }
 
@@ -196,7 +192,6 @@ Reponse clients_inactifs(const Appel& a) {
                              a_traduire("{n} clients n'ont rien acheté depuis plus de {jours} jours. Le meilleur d'entre "
                                         "eux : {nom}.")),
                        {{"n", affichage::entier(double(rows.size()))}, {"jours", jours}, {"nom", rows.front()["nom"]}});
-    dire_hors_tickets(a, r);
     return r;
 }
 

@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/textes.h"
 #include "modules/reste_a_payer.h"
+#include "services/societe/modules_optionnels.h"
 
 namespace documents_comptes {
 
@@ -58,13 +59,78 @@ const std::string QUANTITE_COUTEE = quantite(
     " OR (l.article_code IN (SELECT k.code FROM articles k WHERE k.type_article = 'COMPOSE') AND EXISTS (SELECT 1 FROM"
     " lignes_documents c WHERE c.document_numero = l.document_numero AND c.ligne_parent_id = l.id AND c.deleted = 0))");
 
+namespace {
+
+const std::string FACTURE_VENTE = "CASE WHEN e.type_document = 'FACTURE_VENTE' THEN e.id END";
+const std::string CLIENT_DU_TICKET =
+    "CASE WHEN t.client_code IS NULL THEN (SELECT MAX(c.id) FROM clients c JOIN options_logiciel o ON o.pos_client_comptoir_code ="
+    " c.code) ELSE (SELECT c.id FROM clients c WHERE c.code = t.client_code) END";
+
+}  // namespace
+
+std::optional<Condition> tickets(DatabaseWorker& db, const Periode& periode, PerimetreVentes perimetre, std::int64_t client) {
+    if (perimetre == PerimetreVentes::ABONNEMENTS || !modules_optionnels::module_ouvert(db, Module::POS)) return {};
+    Condition c{"t.statut = 'VALIDE' AND t.facture_numero IS NULL"};
+    c.dans("t.date_ticket", periode);
+    if (client) c.et(CLIENT_DU_TICKET + " = ?", {client});
+    return c;
+}
+const std::string LIGNES_TICKETS = "tickets_pos t JOIN lignes_tickets_pos k ON k.ticket_id = t.id";
+const std::string QUANTITE_TICKET = "k.quantite * k.coefficient_stock";
+
+namespace {
+
+/// Documents give their rows as `documents`, tickets as `tickets` says; both begin with SELECT.
+Table reunir(DatabaseWorker& db, const Vendu& quoi, std::string documents, Condition documents_choisis, std::string tickets) {
+    if (quoi.client) documents_choisis.et("e.tiers_id = ?", {quoi.client});
+    if (!quoi.article.empty()) documents_choisis.et("l.article_code = ?", {quoi.article});
+    Table table{"(" + documents + " WHERE " + documents_choisis.sql, std::move(documents_choisis.valeurs)};
+    if (auto t = documents_comptes::tickets(db, quoi.periode, quoi.perimetre, quoi.client)) {
+        if (!quoi.article.empty()) t->et("k.article_code = ?", {quoi.article});
+        table.sql += " UNION ALL " + tickets + " WHERE " + t->sql;
+        table.valeurs.insert(table.valeurs.end(), t->valeurs.begin(), t->valeurs.end());
+    }
+    table.sql += ") v";
+    return table;
+}
+
+}  // namespace
+
+Table lignes_vendues(DatabaseWorker& db, const Vendu& quoi) {
+    // The text is read where it is needed alone: the index has all else.
+    return reunir(db, quoi,
+                  "SELECT l.article_code, CASE WHEN l.article_code IS NULL THEN (SELECT x.designation FROM lignes_documents x"
+                  " WHERE x.id = l.id) END AS texte, " +
+                      QUANTITE + " AS qte, " + QUANTITE_COUTEE + " AS coutee, " + montant("l.total_ligne_ht") + " AS ht, " +
+                      montant("l.total_ligne_ttc") + " AS ttc, e.tiers_id AS client, " +
+                      db.date_key_expr("e.date_document", "%Y-%m-%d") + " AS jour, " + FACTURE_VENTE + " AS piece FROM " + LIGNES,
+                  documents(Sens::VENTE, quoi.periode, quoi.perimetre).et(LIGNE_COMPTE),
+                  "SELECT k.article_code, NULL, " + QUANTITE_TICKET + ", " + QUANTITE_TICKET +
+                      ", k.total_ligne_ht, k.total_ligne_ttc, " + CLIENT_DU_TICKET + ", " +
+                      db.date_key_expr("t.date_ticket", "%Y-%m-%d") + ", -t.id FROM " + LIGNES_TICKETS);
+}
+
+Table pieces_vendues(DatabaseWorker& db, const Vendu& quoi) {
+    return reunir(db, quoi,
+                  "SELECT e.tiers_id AS client, " + db.date_key_expr("e.date_document", "%Y-%m-%d") + " AS jour, " +
+                      FACTURE_VENTE + " AS piece, " + montant("e.total_net_ht") + " AS ht, " + montant("e.total_ttc") +
+                      " AS ttc, " + montant("e.montant_regle") + " AS regle, " + montant("e.montant_restant") +
+                      " AS restant FROM entetes_documents e",
+                  documents(Sens::VENTE, quoi.periode, quoi.perimetre),
+                  "SELECT " + CLIENT_DU_TICKET + ", " + db.date_key_expr("t.date_ticket", "%Y-%m-%d") +
+                      ", -t.id, t.total_ht - t.total_remise, t.total_ttc, t.total_ttc, 0 FROM tickets_pos t");
+}
+
 // As `view_stock_articles` does, for all articles at once.
 const std::string COUTS =
     " LEFT JOIN (SELECT article_code, SUM(quantite_reelle) AS quantite, SUM(valeur_stock) AS valeur, MAX(prix_moyen_pondere) AS"
     " moyen FROM stocks GROUP BY article_code) s ON s.article_code = a.code";
 const std::string COUT =
     "CASE WHEN s.quantite > 0 AND s.valeur > 0 THEN ROUND(s.valeur / s.quantite, 4) WHEN s.moyen > 0 THEN s.moyen"
-    " ELSE COALESCE(a.prix_achat_ht, 0) END";
+    " WHEN a.type_article = 'COMPOSE' THEN COALESCE((SELECT SUM(x.quantite * COALESCE((SELECT MAX(m.prix_moyen_pondere) FROM"
+    " stocks m WHERE m.article_code = x.composant_code AND m.prix_moyen_pondere > 0), b.prix_achat_ht, 0)) FROM"
+    " articles_composes x JOIN articles b ON b.code = x.composant_code WHERE x.article_compose_code = a.code AND"
+    " x.est_optionnel = 0), a.prix_achat_ht, 0) ELSE COALESCE(a.prix_achat_ht, 0) END";
 const std::string STOCK = "COALESCE(s.quantite, 0)";
 
 }  // namespace documents_comptes

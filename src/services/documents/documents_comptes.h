@@ -1,10 +1,10 @@
 #pragma once
-// Which documents and lines make the sales and the purchases, and for how much, in SQL: every figure of this folder, and who
-// counts documents elsewhere, puts its query together from these pieces. `e` names `entetes_documents` there, `l`
+// Which documents, tickets and lines make the sales and the purchases, and for how much, in SQL: every figure of this folder, and
+// who counts documents elsewhere, puts its query together from these pieces. `e` names `entetes_documents` there, `l`
 // `lignes_documents`.
 //
 // Invoices count from the moment they are saved until they are cancelled; returns and credit notes lower them, whatever they
-// name (`modules/reste_a_payer.h`).
+// name (`modules/reste_a_payer.h`). So do the tickets of the till, each until an invoice carries it.
 
 #include "db/database_worker.h"
 #include "modules/documents_model.h"
@@ -50,7 +50,36 @@ extern const std::string QUANTITE;
 /// What costs something: a kit whose components stand below it costs what they do.
 extern const std::string QUANTITE_COUTEE;
 
-// What a base unit costs now: its average cost, else its purchase price. In a query on `articles a` with COUTS after it.
+// The tickets of the till on `t`, with their lines on `k` -----------------------------------------------------------------------
+
+/// Those that no invoice carries; nothing where no till is open, and of subscriptions, which are invoiced. `client` is the key of
+/// one: who buys without a name does so as the client of the counter, who will carry the invoice.
+std::optional<Condition> tickets(DatabaseWorker& db, const Periode& periode, PerimetreVentes perimetre = PerimetreVentes::TOUT,
+                                 std::int64_t client = 0);
+extern const std::string LIGNES_TICKETS;
+/// In base units.
+extern const std::string QUANTITE_TICKET;
+
+// What was sold, on documents and at the till: `"SELECT … FROM " + table.sql`, which names it `v` ------------------------------
+
+struct Vendu {
+    Periode periode = {};
+    PerimetreVentes perimetre = PerimetreVentes::TOUT;
+    std::int64_t client = 0;
+    std::string article = {};  // of lines alone
+};
+struct Table {
+    std::string sql;
+    Params valeurs;
+};
+/// A row a line: `article_code`, `texte` (of one without article), `qte`, `coutee` (as QUANTITE_COUTEE), `ht`, `ttc`; and of its
+/// document or ticket `client`, `jour`, and `piece`, which tells them apart and is null for what lowers an invoice.
+Table lignes_vendues(DatabaseWorker& db, const Vendu& quoi);
+/// A row a document or ticket: `client`, `jour`, `piece` as above, `ht`, `ttc`, `regle`, `restant`.
+Table pieces_vendues(DatabaseWorker& db, const Vendu& quoi);
+
+// What a base unit costs now: its average cost, else its purchase price; a kit costs what is in it. In a query on `articles a` with
+// COUTS after it.
 extern const std::string COUTS, COUT;
 /// What there is of it in all depots, there too.
 extern const std::string STOCK;

@@ -8,8 +8,8 @@
 // `indicateurs_periodes.h` and `indicateurs_gestion.h`. They only read, ask for no right and round nothing: who has no screen
 // asks for the right and the module first. Rows have the columns that each function names; a rate without basis is null.
 //
-// Sales and purchases are invoices less returns and credit notes (`documents_comptes.h`). Tickets of the till that no invoice
-// carries count in three of them alone, which say so: whoever shows another one writes HORS_TICKETS beside it.
+// Sales are invoices less returns and credit notes, and the tickets of the till that no invoice carries; purchases are invoices
+// less returns (`documents_comptes.h`).
 
 #include "base/dates.h"
 #include "services/documents/documents_comptes.h"
@@ -21,7 +21,8 @@ namespace indicateurs {
 
 using documents_comptes::Periode;
 
-inline constexpr const char* HORS_TICKETS = a_traduire("hors tickets non facturés");
+/// Said wherever a result is shown: it is no profit.
+inline constexpr const char* CE_QU_EST_LE_RESULTAT = a_traduire("Ventes moins achats et dépenses, TTC, avant salaires");
 /// Which expenses `d` are spent: neither a draft nor cancelled.
 inline constexpr const char* DEPENSE_COMPTE = "d.statut NOT IN ('BROUILLON', 'ANNULE')";
 /// What an article without family stands under.

@@ -1,6 +1,8 @@
 #include "services/rapports/indicateurs_periodes.h"
 
+#include "modules/compta_model.h"
 #include "modules/reglements_model.h"
+#include "modules/reste_a_payer.h"
 #include "services/caisse/tickets_service.h"
 
 #include <algorithm>
@@ -97,21 +99,61 @@ std::vector<Row> recettes_par_mois(DatabaseWorker& db, const Periode& periode, s
 
 std::vector<Row> ca_par_mois(DatabaseWorker& db, Sens sens, const Periode& periode, std::string_view tiers) {
     const auto somme = [](const char* colonne, const char* nom) { return "SUM(" + montant(colonne) + ") AS " + nom; };
-    return derniers_d_abord(lire(db, "entetes_documents e", "e.date_document",
-                                 somme("e.total_net_ht", "ca_ht") + ", " + somme("e.total_ttc", "ca_ttc") + ", " +
-                                     somme("e.total_taxes", "taxes") + ", SUM(" + FACTURE + ") AS nb, " +
-                                     somme("e.montant_regle", "encaisse") + ", " + somme("e.montant_restant", "restant"),
-                                 documents(sens, periode).cherche(db, tiers, {"e.tiers_nom"})));
+    auto mois = lire(db, "entetes_documents e", "e.date_document",
+                     somme("e.total_net_ht", "ca_ht") + ", " + somme("e.total_ttc", "ca_ttc") + ", " +
+                         somme("e.total_taxes", "taxes") + ", SUM(" + FACTURE + ") AS nb, " +
+                         somme("e.montant_regle", "encaisse") + ", " + somme("e.montant_restant", "restant"),
+                     documents(sens, periode).cherche(db, tiers, {"e.tiers_nom"}));
+    if (sens == Sens::VENTE)
+        for (const auto& [m, t] : tickets_service::non_facturees_par_mois(db, des_tickets(periode, tiers))) {
+            Row& r = mois.try_emplace(m, Row{{"mois", m}}).first->second;
+            for (const auto& [colonne, montant] : {std::pair{"ca_ht", t.total_ht},
+                                                   {"ca_ttc", t.total_ttc},
+                                                   {"taxes", t.total_taxes},
+                                                   {"encaisse", t.total_ttc},
+                                                   {"restant", 0.0}})
+                r.mettre(colonne, r.reel(colonne) + montant);
+            r.mettre("nb", r.entier("nb") + t.nombre);
+        }
+    return derniers_d_abord(std::move(mois));
+}
+
+Condition documents_declares(Sens sens, const Periode& periode) {
+    return documents(sens, periode).et(reste_a_payer::finaux("e"));
+}
+Condition documents_en_attente(const Periode& periode) {
+    Condition c{"e.type_document IN ('FACTURE_VENTE', 'AVOIR_FINANCIER', 'RETOUR_VENTE', 'FACTURE_ACHAT', 'RETOUR_ACHAT')"};
+    return c.et(reste_a_payer::comptes("e")).et("NOT (" + reste_a_payer::finaux("e") + ")").dans("e.date_document", periode);
+}
+Condition depenses_declarees(const Periode& periode) {
+    return Condition{"d." + compta_model::comptabilises("depenses")}.dans("d.date_depense", periode);
+}
+std::string taxe_declaree(Sens sens) {
+    if (sens == Sens::VENTE) return montant("e.total_taxes");
+    // Most companies have no such tax, and read no line.
+    return montant(
+        "(e.total_taxes - CASE WHEN EXISTS (SELECT 1 FROM types_taxes y WHERE y.est_recuperable = 0) THEN COALESCE((SELECT"
+        " SUM(x.montant_taxe) FROM lignes_documents l JOIN taxes_lignes_documents x ON x.ligne_document_id = l.id JOIN types_taxes"
+        " y ON y.code = x.taxe_code WHERE l.document_numero = e.numero AND l.deleted = 0 AND y.est_recuperable = 0), 0) ELSE 0"
+        " END)");
 }
 
 std::vector<Row> tva_par_mois(DatabaseWorker& db, const Periode& periode) {
     std::map<std::string, Row> mois;
+    const auto ajouter = [&](const std::string& m, const char* colonne, double taxes) {
+        Row& r = mois.try_emplace(m, Row{{"mois", m}, {"tva_coll", 0.0}, {"tva_ded", 0.0}, {"net", 0.0}}).first->second;
+        r.mettre(colonne, r.reel(colonne) + taxes);
+        r.mettre("net", r.reel("tva_coll") - r.reel("tva_ded"));
+    };
     for (const Sens sens : {Sens::VENTE, Sens::ACHAT})
         for (const auto& [m, r] : lire(db, "entetes_documents e", "e.date_document",
-                                       "SUM(" + montant("e.total_taxes") + ") AS total", documents(sens, periode)))
-            mois.try_emplace(m, Row{{"mois", m}, {"tva_coll", 0.0}, {"tva_ded", 0.0}, {"net", 0.0}})
-                .first->second.mettre(sens == Sens::VENTE ? "tva_coll" : "tva_ded", r.reel("total"));
-    for (auto& [_, r] : mois) r.mettre("net", r.reel("tva_coll") - r.reel("tva_ded"));
+                                       "SUM(" + taxe_declaree(sens) + ") AS total", documents_declares(sens, periode)))
+            ajouter(m, sens == Sens::VENTE ? "tva_coll" : "tva_ded", r.reel("total"));
+    for (const auto& [m, t] : tickets_service::non_facturees_par_mois(db, des_tickets(periode)))
+        ajouter(m, "tva_coll", t.total_taxes);
+    for (const auto& [m, r] :
+         lire(db, "depenses d", "d.date_depense", "SUM(d.montant_taxe) AS total", depenses_declarees(periode)))
+        if (r.reel("total") != 0) ajouter(m, "tva_ded", r.reel("total"));
     return derniers_d_abord(std::move(mois));
 }
 

@@ -22,11 +22,20 @@ std::vector<Row> recettes_par_mois(DatabaseWorker& db, const Periode& periode, s
 /// The payments `r` behind both.
 documents_comptes::Condition reglements(DatabaseWorker& db, const Periode& periode, std::string_view tiers = {});
 
-// Documents alone: "hors tickets non facturés" --------------------------------------------------------------------------------
-
-/// `ca_ht`, `ca_ttc`, `taxes`, `nb` (invoices), `encaisse` (settled on these documents, for purchases too), `restant`.
+/// `ca_ht`, `ca_ttc`, `taxes`, `nb` (invoices and tickets), `encaisse` (settled on them, for purchases too), `restant`. `tiers` is
+/// looked for in names.
 std::vector<Row> ca_par_mois(DatabaseWorker& db, Sens sens, const Periode& periode, std::string_view tiers = {});
+
+// Taxes to declare, as the books take them: on final documents, and on expenses. A tax that isn't given back is no deduction. The
+// books wait for the invoice of a ticket; who declares does not. --------------------------------------------------------------
+
 /// `tva_coll`, `tva_ded`, `net`: negative when the State owes it.
 std::vector<Row> tva_par_mois(DatabaseWorker& db, const Periode& periode);
+/// The documents `e` and the expenses `d` behind them.
+documents_comptes::Condition documents_declares(Sens sens, const Periode& periode);
+documents_comptes::Condition documents_en_attente(const Periode& periode);  // of being validated: not declared yet
+documents_comptes::Condition depenses_declarees(const Periode& periode);
+/// In SQL, what is declared of the document `e`; negative for what lowers an invoice.
+std::string taxe_declaree(Sens sens);
 
 }  // namespace indicateurs

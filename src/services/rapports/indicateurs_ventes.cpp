@@ -1,9 +1,9 @@
 #include "services/rapports/indicateurs_ventes.h"
 
+#include "base/nombres.h"
 #include "base/textes.h"
 #include "db/lecteurs.h"
 #include "modules/articles_model.h"
-#include "modules/reste_a_payer.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -17,22 +17,20 @@ using namespace documents_comptes;
 
 namespace {
 
-const std::string FACTUREE = "e.type_document = 'FACTURE_VENTE'";
-
+/// A column of `v`, added up or as it is.
 std::string somme(const char* colonne, const char* nom) {
-    return "SUM(" + montant(colonne) + ") AS " + nom;
+    return std::string("SUM(v.") + colonne + ") AS " + nom;
 }
-std::string jour(const char* fonction, const char* nom) {
-    return std::string(fonction) + "(" + JOUR_FACTURE + ") AS " + nom;
-}
-/// Who bought: not who only brought something back.
-const std::string CLIENTS = "COUNT(DISTINCT CASE WHEN " + FACTUREE + " THEN e.tiers_id END) AS nb_clients";
+/// The day of a sale, which a return is not.
+const std::string JOUR_VENTE = "CASE WHEN v.piece IS NOT NULL THEN v.jour END";
 
-Condition lignes_vendues(const FiltreVentes& filtre) {
-    Condition c = documents(Sens::VENTE, filtre.periode, filtre.perimetre);
-    c.et(LIGNE_COMPTE);
-    if (filtre.client_id) c.et("e.tiers_id = ?", {filtre.client_id});
-    return c;
+/// What clients bought in all, beside its amounts.
+const std::string HISTORIQUE =
+    ", COUNT(v.piece) AS nb_documents, SUM(v.regle) AS montant_regle, SUM(v.restant) AS montant_restant, MIN(" + JOUR_VENTE +
+    ") AS premiere_vente, MAX(" + JOUR_VENTE + ") AS derniere_vente";
+
+Vendu vendu(const FiltreVentes& filtre) {
+    return {.periode = filtre.periode, .perimetre = filtre.perimetre, .client = filtre.client_id};
 }
 
 /// On the label of the family `f`.
@@ -43,8 +41,12 @@ void garder_famille(Condition& c, const std::string& famille) {
         c.et("f.libelle = ?", {famille});
 }
 
-std::string ordre(const FiltreVentes& filtre, const std::string& colonne, const char* ensuite) {
-    return " ORDER BY " + colonne + (filtre.croissant ? " ASC, " : " DESC, ") + ensuite;
+/// Lines without article are looked for by their text; the others by their article, once they are added up.
+void chercher_textes(DatabaseWorker& db, Condition& lignes, const FiltreVentes& filtre) {
+    if (filtre.recherche.empty()) return;
+    Condition textes;
+    textes.cherche(db, filtre.recherche, {"v.texte"});
+    lignes.et("(v.article_code IS NOT NULL OR " + textes.sql + ")", textes.valeurs);
 }
 
 Page premiers(std::int64_t limite) {
@@ -84,22 +86,20 @@ auto lire_par_parts(DatabaseWorker& db, const FiltreVentes& filtre, Lire lire) {
     return lus;
 }
 
-/// Rows of `mois`, `nombre` and `montant` as one entry a `cle`. There may be a quarter of a million of them: none is kept.
+/// Rows of a key, a month, a number and an amount, in this order, as one entry a key; several of one month are added up. There may be
+/// half a million of them: none is kept.
 template <typename Creer>
-std::vector<Mensuel> par_mois(DatabaseWorker& db, const std::string& sql, const Params& valeurs, const char* cle, Creer creer) {
-    std::map<std::string, Mensuel> entrees;
-    auto entree = entrees.end();
+std::vector<Mensuel> par_mois(DatabaseWorker& db, const std::string& sql, const Params& valeurs, Creer creer) {
+    std::unordered_map<std::string, Mensuel> entrees;
     db.parcourir(sql, valeurs, [&](const Row& r) {
-        // Those of one entry mostly follow each other.
-        if (const std::string voulue = r.texte(cle); entree == entrees.end() || entree->first != voulue) {
-            entree = entrees.find(voulue);
-            if (entree == entrees.end()) entree = entrees.emplace(voulue, creer(r)).first;
-        }
+        const std::string cle = r.valeur(0).texte();
+        auto entree = entrees.find(cle);
+        if (entree == entrees.end()) entree = entrees.emplace(cle, creer(r)).first;
         Mensuel& m = entree->second;
-        const Mensuel::Cellule c{r.reel("nombre"), r.reel("montant")};
-        m.mois[r.texte("mois")] = c;
-        m.total.nombre += c.nombre;
-        m.total.montant += c.montant;
+        const double nombre = r.valeur(2).reel(), montant = r.valeur(3).reel();
+        Mensuel::Cellule& cellule = m.mois[r.valeur(1).texte()];
+        cellule.nombre += nombre, m.total.nombre += nombre;
+        cellule.montant += montant, m.total.montant += montant;
         return true;
     });
     std::vector<Mensuel> liste;
@@ -107,174 +107,234 @@ std::vector<Mensuel> par_mois(DatabaseWorker& db, const std::string& sql, const 
     return liste;
 }
 
-std::vector<Row> lire_ventes_par_article(DatabaseWorker& db, const FiltreVentes& filtre, bool seulement_vendus) {
-    Condition c = lignes_vendues(filtre);
-    // Read where it is needed alone: the index has all else.
-    const std::string libre =
-        "CASE WHEN l.article_code IS NULL THEN (SELECT t.designation FROM lignes_documents t WHERE t.id = l.id) END";
-    const std::string lignes =
-        "SELECT l.article_code, MAX(" + libre + ") AS texte, SUM(" + QUANTITE + ") AS qte, SUM(" + QUANTITE_COUTEE +
-        ") AS coutee, " + somme("l.total_ligne_ht", "ca_ht") + ", " + somme("l.total_ligne_ttc", "ca_ttc") +
-        (filtre.montants_seuls ? ""
-                               : ", COUNT(DISTINCT CASE WHEN " + FACTUREE + " THEN e.id END) AS nb_documents, " + CLIENTS + ", " +
-                                     jour("MIN", "premiere_vente") + ", " + jour("MAX", "derniere_vente")) +
-        " FROM " + LIGNES + " WHERE " + c.sql + " GROUP BY l.article_code, " + libre;
-    Condition gardes{perimetre_ventes::clause_articles(filtre.perimetre, "a"), std::move(c.valeurs)};
-    garder_famille(gardes, filtre.famille);
-    gardes.cherche(db, filtre.recherche, {"a.code", "a.designation", "v.texte"});
-    if (seulement_vendus) gardes.et("v.qte > 0");
-    const std::string marge = "v.ca_ht - v.coutee * " + COUT;
-    return db.fetch_all(
-        "SELECT COALESCE(v.article_code, '') AS code, COALESCE(a.designation, v.texte) AS designation,"
-        " a.famille_code, f.libelle AS famille, v.qte, v.ca_ht, v.ca_ttc, " +
-            COUT + " AS cout_unit, " + marge + " AS marge_ht, 0 AS taux_marge, 0 AS prix_vente_moy, " +
-            (filtre.montants_seuls ? "" : "v.nb_documents, v.nb_clients, v.premiere_vente, v.derniere_vente, ") + STOCK +
-            " AS stock_reel FROM (" + lignes +
-            ") v LEFT JOIN articles a ON a.code = v.article_code"
-            " LEFT JOIN familles_articles f ON f.code = a.famille_code" +
-            COUTS + " WHERE " + gardes.sql +
-            ordre(filtre,
-                  filtre.tri == Tri::QTE     ? "v.qte"
-                  : filtre.tri == Tri::MARGE ? marge
-                                             : "v.ca_ht",
-                  "v.article_code"),
-        gardes.valeurs, premiers(filtre.limite));
+/// What was sold of one article, or of the lines without article under one text.
+struct Somme {
+    double qte = 0, coutee = 0, ht = 0, ttc = 0;
+    std::int32_t premiere = 0, derniere = 0;  // days, 20260131: there may be a hundred thousand of these
+
+    void ajouter(const Somme& autre) {
+        qte += autre.qte, coutee += autre.coutee, ht += autre.ht, ttc += autre.ttc;
+        if (autre.premiere && (!premiere || autre.premiere < premiere)) premiere = autre.premiere;
+        derniere = std::max(derniere, autre.derniere);
+    }
+};
+std::int32_t en_jour(std::string_view date) {
+    std::int32_t jour = 0;
+    for (const char c : date.substr(0, 10))
+        if (c != '-') jour = 10 * jour + (c - '0');
+    return jour;
+}
+Value en_date(std::int32_t jour) {
+    return jour ? Value(Date{jour / 10'000, jour / 100 % 100, jour % 100}.texte()) : Value();
+}
+constexpr char LIBRE = '\n';  // begins the key of a text, as no code does
+using Sommes = std::unordered_map<std::string, Somme>;
+
+/// SQLite sorts whatever it groups, which takes longer than all the rest: it gives lines as they come, added up here. Servers send
+/// the sums.
+Sommes lire_sommes(DatabaseWorker& db, const FiltreVentes& filtre) {
+    const bool grouper = !db.est_sqlite();
+    const auto champ = [&](const char* fonction, const std::string& valeur, const char* nom) {
+        return ", " + (grouper ? fonction + ("(" + valeur + ")") : valeur) + " AS " + nom;
+    };
+    Table lignes = lignes_vendues(db, vendu(filtre));
+    Condition c{.valeurs = std::move(lignes.valeurs)};
+    chercher_textes(db, c, filtre);
+    Sommes sommes;
+    db.parcourir("SELECT v.article_code, v.texte" + champ("SUM", "v.qte", "qte") + champ("SUM", "v.coutee", "coutee") +
+                     champ("SUM", "v.ht", "ht") + champ("SUM", "v.ttc", "ttc") +
+                     (filtre.montants_seuls
+                          ? ""
+                          : champ("MIN", JOUR_VENTE, "premiere_vente") + champ("MAX", JOUR_VENTE, "derniere_vente")) +
+                     " FROM " + lignes.sql + " WHERE " + c.sql + (grouper ? " GROUP BY v.article_code, v.texte" : ""),
+                 c.valeurs, [&](const Row& r) {
+                     const Value& code = r.valeur(0);
+                     Somme une{r.valeur(2).reel(), r.valeur(3).reel(), r.valeur(4).reel(), r.valeur(5).reel()};
+                     if (!filtre.montants_seuls) une.premiere = en_jour(r.valeur(6).vue()), une.derniere = en_jour(r.valeur(7).vue());
+                     sommes[code.est_null() ? LIBRE + r.valeur(1).texte() : code.texte()].ajouter(une);
+                     return true;
+                 });
+    return sommes;
+}
+Sommes sommer(DatabaseWorker& db, const FiltreVentes& filtre) {
+    if (!db.est_sqlite()) return lire_sommes(db, filtre);
+    auto lues = lire_par_parts(db, filtre, lire_sommes);
+    Sommes& sommes = lues.front();
+    for (auto part = lues.begin() + 1; part != lues.end(); ++part)
+        for (const auto& [cle, somme] : *part) sommes[cle].ajouter(somme);
+    return std::move(sommes);
 }
 
-/// Of a whole catalogue a part of the period is added up by each of several readers.
-std::vector<Row> ventes_de_tous_les_articles(DatabaseWorker& db, const FiltreVentes& filtre) {
-    auto lus = lire_par_parts(
-        db, filtre, [](DatabaseWorker& autre, const FiltreVentes& part) { return lire_ventes_par_article(autre, part, false); });
+/// Who bought, and on how many invoices and tickets, by the value of `cle` of the article `a`.
+struct Nombres {
+    std::int64_t nb_clients = 0, nb_documents = 0;
+    std::vector<std::int64_t> clients = {}, documents = {};  // those of SQLite, which come line by line
+};
+std::unordered_map<std::string, Nombres> lire_nombres(DatabaseWorker& db, const FiltreVentes& filtre, const std::string& cle) {
+    const bool grouper = !db.est_sqlite();
+    const Table lignes = lignes_vendues(db, vendu(filtre));
+    std::unordered_map<std::string, Nombres> nombres;
+    const auto noter = [](std::vector<std::int64_t>& vus, const Value& un) {
+        if (!un.est_null() && (vus.empty() || vus.back() != un.entier())) vus.push_back(un.entier());
+    };
+    db.parcourir("SELECT " + cle + " AS cle, " +
+                     (grouper ? "COUNT(DISTINCT v.client) AS clients, COUNT(DISTINCT v.piece) AS pieces" : "v.client, v.piece") +
+                     " FROM " + lignes.sql + " LEFT JOIN articles a ON a.code = v.article_code WHERE v.piece IS NOT NULL" +
+                     (grouper ? " GROUP BY " + cle : ""),
+                 lignes.valeurs, [&](const Row& r) {
+                     Nombres& n = nombres[r.valeur(0).texte()];
+                     if (grouper) {
+                         n.nb_clients = r.valeur(1).entier(), n.nb_documents = r.valeur(2).entier();
+                     } else {
+                         noter(n.clients, r.valeur(1));
+                         noter(n.documents, r.valeur(2));
+                     }
+                     return true;
+                 });
+    const auto compter = [](std::vector<std::int64_t>& vus) {
+        std::ranges::sort(vus);
+        vus.erase(std::ranges::unique(vus).begin(), vus.end());
+        return std::ssize(vus);
+    };
+    if (!grouper)
+        for (auto& [_, n] : nombres) n.nb_clients = compter(n.clients), n.nb_documents = compter(n.documents);
+    return nombres;
+}
 
-    std::vector<Row> rows = std::move(lus.front());
-    if (lus.size() == 1) return rows;
-    std::unordered_map<std::string, std::size_t> places;
-    const auto cle = [](const Row& r) { return r.est_vide("code") ? "\n" + r.texte("designation") : r.texte("code"); };
-    for (std::size_t i = 0; i < rows.size(); ++i) places.emplace(cle(rows[i]), i);
-    for (auto lu = lus.begin() + 1; lu != lus.end(); ++lu)
-        for (Row& r : *lu) {
-            const auto [place, nouvelle] = places.emplace(cle(r), rows.size());
-            if (nouvelle)
-                rows.push_back(std::move(r));
-            else
-                for (const char* somme : {"qte", "ca_ht", "ca_ttc", "marge_ht"}) {
-                    Row& connue = rows[place->second];
-                    connue.mettre(somme, connue.reel(somme) + r.reel(somme));
-                }
-        }
-    const char* tri = filtre.tri == Tri::QTE ? "qte" : filtre.tri == Tri::MARGE ? "marge_ht" : "ca_ht";
-    std::ranges::sort(rows, [&](const Row& a, const Row& b) {
-        const double x = a.reel(tri), y = b.reel(tri);
-        return x != y ? (x < y) == filtre.croissant : a["code"].vue() < b["code"].vue();
-    });
-    return rows;
+/// The articles among which sales are looked for, with what they cost today, and room for what was sold of them.
+void parcourir_articles(DatabaseWorker& db, const FiltreVentes& filtre, const std::function<void(const Row&)>& recevoir) {
+    Condition c{perimetre_ventes::clause_articles(filtre.perimetre, "a")};
+    garder_famille(c, filtre.famille);
+    c.cherche(db, filtre.recherche, {"a.code", "a.designation"});
+    db.parcourir("SELECT a.code, a.designation, a.famille_code, f.libelle AS famille, " + COUT + " AS cout_unit, " + STOCK +
+                     " AS stock_reel, 0 AS qte, 0 AS ca_ht, 0 AS ca_ttc, 0 AS marge_ht, 0 AS taux_marge, 0 AS prix_vente_moy" +
+                     (filtre.montants_seuls
+                          ? ""
+                          : ", 0 AS nb_documents, 0 AS nb_clients, NULL AS premiere_vente, NULL AS derniere_vente") +
+                     " FROM articles a LEFT JOIN familles_articles f ON f.code = a.famille_code" + COUTS +
+                     " WHERE " + c.sql,
+                 c.valeurs, [&](const Row& article) {
+                     recevoir(article);
+                     return true;
+                 });
 }
 
 }  // namespace
 
 std::vector<Row> ventes_par_article(DatabaseWorker& db, const FiltreVentes& filtre, bool seulement_vendus) {
-    // What chooses among the articles wants their whole sums; a server would send them once for each part.
-    const bool tous = db.est_sqlite() && filtre.montants_seuls && !filtre.limite && !seulement_vendus;
-    auto rows = tous ? ventes_de_tous_les_articles(db, filtre) : lire_ventes_par_article(db, filtre, seulement_vendus);
-    ajouter_taux(rows);
+    const Sommes sommes = sommer(db, filtre);
+    std::vector<Row> rows;
+    const auto ajouter = [&](const Somme& s, Row article) {
+        const double qte = arrondi(s.qte, 6), ht = arrondi(s.ht, 6), marge = arrondi(s.ht - s.coutee * article.reel("cout_unit"), 6);
+        if (seulement_vendus && qte <= 0) return;
+        if (article.est_null("famille")) article.mettre("famille", SANS_FAMILLE);
+        article.mettre("qte", qte)
+            .mettre("ca_ht", ht)
+            .mettre("ca_ttc", arrondi(s.ttc, 6))
+            .mettre("marge_ht", marge)
+            .mettre("taux_marge", taux(marge, ht))
+            .mettre("prix_vente_moy", qte == 0 ? 0 : ht / qte);
+        if (!filtre.montants_seuls)
+            article.mettre("premiere_vente", en_date(s.premiere)).mettre("derniere_vente", en_date(s.derniere));
+        rows.push_back(std::move(article));
+    };
+    parcourir_articles(db, filtre, [&](const Row& article) {
+        if (const auto s = sommes.find(article.texte("code")); s != sommes.end()) ajouter(s->second, article);
+    });
+    if (filtre.famille.empty() || filtre.famille == SANS_FAMILLE)
+        for (const auto& [cle, s] : sommes)
+            if (cle.front() == LIBRE)
+                ajouter(s, {{"code", ""}, {"designation", cle.substr(1)}, {"famille_code", {}}, {"cout_unit", 0}, {"stock_reel", 0}});
+
+    const char* tri = filtre.tri == Tri::QTE ? "qte" : filtre.tri == Tri::MARGE ? "marge_ht" : "ca_ht";
+    std::ranges::sort(rows, [&](const Row& a, const Row& b) {
+        const double x = a.reel(tri), y = b.reel(tri);
+        return x != y             ? (x < y) == filtre.croissant
+               : a["code"] != b["code"] ? a["code"].vue() < b["code"].vue()
+                                  : a["designation"].vue() < b["designation"].vue();
+    });
+    if (filtre.limite > 0 && std::ssize(rows) > filtre.limite) rows.resize(static_cast<std::size_t>(filtre.limite));
+    if (filtre.montants_seuls) return rows;
+    const auto nombres = lire_nombres(db, filtre, "COALESCE(v.article_code, v.texte)");
     for (Row& r : rows) {
-        if (r.est_null("famille")) r.mettre("famille", SANS_FAMILLE);
-        r.mettre("prix_vente_moy", r.reel("qte") == 0 ? 0 : r.reel("ca_ht") / r.reel("qte"));
+        const auto n = nombres.find(r.texte(r.est_vide("code") ? "designation" : "code"));
+        r.mettre("nb_clients", n == nombres.end() ? 0 : n->second.nb_clients)
+            .mettre("nb_documents", n == nombres.end() ? 0 : n->second.nb_documents);
     }
     return rows;
 }
 
 std::vector<Row> ventes_par_famille(DatabaseWorker& db, const FiltreVentes& filtre, bool inclure_inactives) {
-    Condition c = lignes_vendues(filtre);
-    c.et(perimetre_ventes::clause_articles(filtre.perimetre, "a"));
-    garder_famille(c, filtre.famille);
-    // Lines are added up by article before anybody asks for its family and its cost.
-    const Condition l = lignes_vendues(filtre);
-    Condition f{perimetre_ventes::clause_articles(filtre.perimetre, "a"), l.valeurs};
-    garder_famille(f, filtre.famille);
-    const std::string sommes =
-        "SELECT COALESCE(a.famille_code, '') AS famille_code, MAX(f.libelle) AS famille, SUM(v.qte) AS qte,"
-        " SUM(v.ca_ht) AS ca_ht, SUM(v.ca_ttc) AS ca_ttc, SUM(v.ca_ht) - SUM(v.coutee * " +
-        COUT +
-        ") AS marge_ht, 0 AS taux_marge, COUNT(v.article_code) AS nb_articles, 0 AS nb_clients,"
-        " 0 AS nb_documents, MAX(v.derniere_vente) AS derniere_vente FROM (SELECT l.article_code, SUM(" +
-        QUANTITE + ") AS qte, SUM(" + QUANTITE_COUTEE + ") AS coutee, " + somme("l.total_ligne_ht", "ca_ht") + ", " +
-        somme("l.total_ligne_ttc", "ca_ttc") + ", " + jour("MAX", "derniere_vente") + " FROM " + LIGNES + " WHERE " + l.sql +
-        " GROUP BY l.article_code) v LEFT JOIN articles a ON a.code = v.article_code"
-        " LEFT JOIN familles_articles f ON f.code = a.famille_code" +
-        COUTS + " WHERE " + f.sql + " GROUP BY a.famille_code";
-    const std::string nombres =
-        "SELECT COALESCE(a.famille_code, '') AS famille_code, " + CLIENTS + ", COUNT(DISTINCT CASE WHEN " + FACTUREE +
-        " THEN e.id END) AS nb_documents FROM " + LIGNES +
-        " LEFT JOIN articles a ON a.code = l.article_code LEFT JOIN familles_articles f ON f.code = a.famille_code WHERE " +
-        c.sql + " GROUP BY a.famille_code";
-    std::vector<Row> rows;
-    std::map<std::string, Row> comptes;
-    std::vector<std::function<void(DatabaseWorker&)>> parts = {
-        [&](DatabaseWorker& autre) { rows = autre.fetch_all(sommes, f.valeurs); }};
+    Sommes sommes;
+    std::unordered_map<std::string, Nombres> nombres;
+    std::vector<std::function<void(DatabaseWorker&)>> parts = {[&](DatabaseWorker& autre) { sommes = sommer(autre, filtre); }};
     if (!filtre.montants_seuls)
-        parts.emplace_back([&](DatabaseWorker& autre) {
-            for (Row& r : autre.fetch_all(nombres, c.valeurs)) comptes[r.texte("famille_code")] = std::move(r);
-        });
+        parts.emplace_back([&](DatabaseWorker& autre) { nombres = lire_nombres(autre, filtre, "a.famille_code"); });
     lecteurs::repartir(db, parts);
-    for (Row& r : rows)
-        for (const char* colonne : {"nb_clients", "nb_documents"})
-            r.mettre(colonne, comptes[r.texte("famille_code")].entier(colonne));
-    ajouter_taux(rows);
-    std::set<std::string> vues;
-    for (Row& r : rows) {
-        if (r.est_null("famille")) r.mettre("famille", SANS_FAMILLE);
-        vues.insert(r.texte("famille_code"));
-    }
-    std::ranges::stable_sort(rows, [](const Row& a, const Row& b) {
-        const double x = a.reel("ca_ht"), y = b.reel("ca_ht");
-        return x != y ? x > y : a.texte("famille_code") < b.texte("famille_code");
+
+    struct Famille {
+        Value libelle;
+        Somme somme = {};
+        double cout = 0;
+        std::int64_t articles = 0;
+    };
+    std::map<std::string, Famille> familles;
+    const auto ajouter = [&](const Row& article, const Somme& s) {
+        Famille& f = familles.try_emplace(article.texte("famille_code"), Famille{article["famille"]}).first->second;
+        f.somme.ajouter(s);
+        f.cout += s.coutee * article.reel("cout_unit");
+        f.articles += !article.est_vide("code");
+    };
+    parcourir_articles(db, filtre, [&](const Row& article) {
+        if (const auto s = sommes.find(article.texte("code")); s != sommes.end()) ajouter(article, s->second);
     });
+    if (filtre.famille.empty() || filtre.famille == SANS_FAMILLE)
+        for (const auto& [cle, s] : sommes)
+            if (cle.front() == LIBRE) ajouter({}, s);
     if (inclure_inactives)
         for (const Row& f : db.fetch_all("SELECT code, libelle FROM familles_articles" +
                                          (filtre.perimetre == PerimetreVentes::ABONNEMENTS
                                               ? ""
-                                              : " WHERE " + articles_model::familles_hors_abonnement()) +
-                                         " ORDER BY libelle"))
-            if (!vues.contains(f.texte("code")))
-                rows.push_back({{"famille_code", f["code"]},
-                                {"famille", f["libelle"]},
-                                {"qte", 0.0},
-                                {"ca_ht", 0.0},
-                                {"ca_ttc", 0.0},
-                                {"marge_ht", 0.0},
-                                {"taux_marge", nullptr},
-                                {"nb_articles", 0},
-                                {"nb_clients", 0},
-                                {"nb_documents", 0},
-                                {"derniere_vente", nullptr}});
+                                              : " WHERE " + articles_model::familles_hors_abonnement())))
+            familles.try_emplace(f.texte("code"), Famille{f["libelle"]});
+
+    std::vector<Row> rows;
+    for (const auto& [code, f] : familles) {
+        const double ht = arrondi(f.somme.ht, 6), marge = arrondi(f.somme.ht - f.cout, 6);
+        const Nombres& n = nombres[code];
+        rows.push_back({{"famille_code", code},
+                        {"famille", f.libelle.est_vide() ? Value(SANS_FAMILLE) : f.libelle},
+                        {"qte", arrondi(f.somme.qte, 6)},
+                        {"ca_ht", ht},
+                        {"ca_ttc", arrondi(f.somme.ttc, 6)},
+                        {"marge_ht", marge},
+                        {"taux_marge", taux(marge, ht)},
+                        {"nb_articles", f.articles},
+                        {"nb_clients", n.nb_clients},
+                        {"nb_documents", n.nb_documents},
+                        {"derniere_vente", en_date(f.somme.derniere)}});
+    }
+    std::ranges::stable_sort(rows, std::greater(), [](const Row& r) { return r.reel("ca_ht"); });
     return rows;
 }
 
 std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtre, bool avec_marge) {
     avec_marge = avec_marge || filtre.tri == Tri::QTE || filtre.tri == Tri::MARGE;
-    Condition c = documents(Sens::VENTE, filtre.periode, filtre.perimetre);
-    if (filtre.client_id) c.et("e.tiers_id = ?", {filtre.client_id});
-    const std::string autres = filtre.montants_seuls
-                                   ? ""
-                                   : ", SUM(" + FACTURE + ") AS nb_documents, " + somme("e.montant_regle", "montant_regle") +
-                                         ", " + somme("e.montant_restant", "montant_restant") + ", " +
-                                         jour("MIN", "premiere_vente") + ", " + jour("MAX", "derniere_vente");
-    std::string tables = "(SELECT e.tiers_id, " + somme("e.total_net_ht", "ca_ht") + ", " + somme("e.total_ttc", "ca_ttc") +
-                         autres + " FROM entetes_documents e WHERE " + c.sql +
-                         " GROUP BY e.tiers_id) v JOIN clients c ON c.id = v.tiers_id",
+    Table pieces = pieces_vendues(db, vendu(filtre));
+    Condition gardes{.valeurs = std::move(pieces.valeurs)};
+    std::string tables = "(SELECT v.client, " + somme("ht", "ca_ht") + ", " + somme("ttc", "ca_ttc") +
+                         (filtre.montants_seuls ? "" : HISTORIQUE) + " FROM " + pieces.sql +
+                         " GROUP BY v.client) v JOIN clients c ON c.id = v.client",
                 marge;
-    Condition gardes{.valeurs = std::move(c.valeurs)};
     if (avec_marge) {
-        const Condition l = lignes_vendues(filtre);
-        tables += " LEFT JOIN (SELECT e.tiers_id, SUM(" + QUANTITE + ") AS qte, " + somme("l.total_ligne_ht", "lignes_ht") +
-                  ", SUM(" + montant("l.total_ligne_ht") + ") - SUM((" + QUANTITE_COUTEE + ") * " + COUT + ") AS marge_ht FROM " +
-                  LIGNES + " LEFT JOIN articles a ON a.code = l.article_code" + COUTS + " WHERE " + l.sql +
-                  " GROUP BY e.tiers_id) m ON m.tiers_id = v.tiers_id";
+        const Table lignes = lignes_vendues(db, vendu(filtre));
+        tables += " LEFT JOIN (SELECT v.client, " + somme("qte", "qte") + ", " + somme("ht", "lignes_ht") +
+                  ", SUM(v.ht) - SUM(v.coutee * " + COUT + ") AS marge_ht FROM " + lignes.sql +
+                  " LEFT JOIN articles a ON a.code = v.article_code" + COUTS + " GROUP BY v.client) m ON m.client = v.client";
         marge =
             ", COALESCE(m.qte, 0) AS qte, COALESCE(m.marge_ht, 0) AS marge_ht, COALESCE(m.lignes_ht, 0) AS lignes_ht,"
             " 0 AS taux_marge";
-        gardes.valeurs.insert(gardes.valeurs.end(), l.valeurs.begin(), l.valeurs.end());
+        gardes.valeurs.insert(gardes.valeurs.end(), lignes.valeurs.begin(), lignes.valeurs.end());
     }
     gardes.cherche(db, filtre.recherche, {"c.code", "c.raison_sociale"});
     const auto tri = [&]() -> std::string {
@@ -287,33 +347,28 @@ std::vector<Row> ventes_par_client(DatabaseWorker& db, const FiltreVentes& filtr
         }
     };
     auto rows = db.fetch_all(
-        std::string("SELECT v.tiers_id, c.code, c.raison_sociale AS nom, v.ca_ht, v.ca_ttc") +
+        std::string("SELECT v.client AS tiers_id, c.code, c.raison_sociale AS nom, v.ca_ht, v.ca_ttc") +
             (filtre.montants_seuls ? ""
                                    : ", v.nb_documents, v.montant_regle, v.montant_restant, v.premiere_vente, v.derniere_vente") +
-            marge + " FROM " + tables + " WHERE " + gardes.sql + ordre(filtre, tri(), "c.code"),
+            marge + " FROM " + tables + " WHERE " + gardes.sql + " ORDER BY " + tri() + (filtre.croissant ? " ASC" : " DESC") +
+            ", c.code",
         gardes.valeurs, premiers(filtre.limite));
     if (avec_marge) ajouter_taux(rows, "lignes_ht");
     return rows;
 }
 
-/// A part of the period, whose lines without article have no label yet.
-static std::vector<Mensuel> lire_articles_par_mois(DatabaseWorker& db, const FiltreVentes& f) {
-    Condition c = lignes_vendues(f);
-    Condition libres, articles;  // what is looked for: in the text of lines without article, in the others' article
-    libres.cherche(db, f.recherche, {"l.designation"});
-    articles.cherche(db, f.recherche, {"a.code", "a.designation"});
-    if (!f.recherche.empty()) c.et("(l.article_code IS NOT NULL OR " + libres.sql + ")", libres.valeurs);
-    const std::string mois = db.date_key_expr("e.date_document");
-    const std::string lignes = "SELECT l.article_code, " + mois + " AS mois, SUM(" + QUANTITE + ") AS nombre, " +
-                               somme("l.total_ligne_ht", "montant") + " FROM " + LIGNES + " WHERE " + c.sql +
-                               " GROUP BY l.article_code, " + mois;
-    Condition gardes{perimetre_ventes::clause_articles(f.perimetre, "a"), std::move(c.valeurs)};
-    if (!f.recherche.empty()) gardes.et("(v.article_code IS NULL OR " + articles.sql + ")", articles.valeurs);
+/// A part of the period.
+static std::vector<Mensuel> lire_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre) {
+    const bool grouper = !db.est_sqlite();
+    const std::string mois = db.date_key_expr("v.jour");
+    Table lignes = lignes_vendues(db, vendu(filtre));
+    Condition c{.valeurs = std::move(lignes.valeurs)};
+    chercher_textes(db, c, filtre);
     return par_mois(db,
-                    "SELECT COALESCE(v.article_code, '') AS code, a.designation, v.mois, v.nombre, v.montant FROM (" + lignes +
-                        ") v LEFT JOIN articles a ON a.code = v.article_code WHERE " + gardes.sql,
-                    gardes.valeurs, "code",
-                    [](const Row& r) { return Mensuel{.code = r.texte("code"), .libelle = r.texte("designation")}; });
+                    "SELECT COALESCE(v.article_code, '') AS code, " + mois + " AS mois, " +
+                        (grouper ? somme("qte", "nombre") + ", " + somme("ht", "montant") : "v.qte AS nombre, v.ht AS montant") +
+                        " FROM " + lignes.sql + " WHERE " + c.sql + (grouper ? " GROUP BY v.article_code, " + mois : ""),
+                    c.valeurs, [](const Row& r) { return Mensuel{.code = r.valeur(0).texte()}; });
 }
 
 std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVentes& filtre) {
@@ -321,7 +376,7 @@ std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVe
     if (f.periode.fin < f.periode.debut) std::swap(f.periode.debut, f.periode.fin);
     auto lus = lire_par_parts(db, f, lire_articles_par_mois);
 
-    std::map<std::string, Mensuel> articles;
+    std::unordered_map<std::string, Mensuel> articles;
     for (auto& part : lus)
         for (Mensuel& m : part) {
             const auto [connu, nouveau] = articles.try_emplace(m.code, m);
@@ -331,31 +386,41 @@ std::vector<Mensuel> ventes_articles_par_mois(DatabaseWorker& db, const FiltreVe
             connu->second.total.montant += m.total.montant;
         }
     std::vector<Mensuel> liste;
-    for (auto& [code, m] : articles) {
-        if (code.empty()) m.libelle = tr("Lignes sans article");
-        liste.push_back(std::move(m));
+    if (const auto sans = articles.find(""); sans != articles.end()) {
+        sans->second.libelle = tr("Lignes sans article");
+        liste.push_back(std::move(sans->second));
     }
+    Condition c{perimetre_ventes::clause_articles(f.perimetre, "a")};
+    c.cherche(db, f.recherche, {"a.code", "a.designation"});
+    db.parcourir("SELECT a.code, a.designation FROM articles a WHERE " + c.sql + " ORDER BY a.code", c.valeurs, [&](const Row& a) {
+        if (const auto m = articles.find(a.valeur(0).texte()); m != articles.end()) {
+            m->second.libelle = a.valeur(1).texte();
+            liste.push_back(std::move(m->second));
+        }
+        return true;
+    });
     return liste;
 }
 
 std::vector<Mensuel> ca_clients_par_mois(DatabaseWorker& db, const FiltreVentes& filtre) {
     FiltreVentes f = filtre;
     if (f.periode.fin < f.periode.debut) std::swap(f.periode.debut, f.periode.fin);
-    Condition c = documents(Sens::VENTE, f.periode, f.perimetre);
-    const std::string mois = db.date_key_expr("e.date_document");
-    const std::string entetes = "SELECT e.tiers_id, " + mois + " AS mois, SUM(" + FACTURE + ") AS nombre, " +
-                                somme("e.total_net_ht", "montant") + " FROM entetes_documents e WHERE " + c.sql +
-                                " GROUP BY e.tiers_id, " + mois;
-    Condition gardes{.valeurs = std::move(c.valeurs)};
+    Table pieces = pieces_vendues(db, vendu(f));
+    const std::string mois = db.date_key_expr("v.jour");
+    Condition gardes{.valeurs = std::move(pieces.valeurs)};
     gardes.cherche(db, f.recherche, {"c.code", "c.raison_sociale"});
-    auto liste =
-        par_mois(db,
-                 "SELECT v.tiers_id, c.code, c.raison_sociale, v.mois, v.nombre, v.montant FROM (" + entetes +
-                     ") v JOIN clients c ON c.id = v.tiers_id WHERE " + gardes.sql,
-                 gardes.valeurs, "tiers_id", [](const Row& r) {
-                     return Mensuel{.id = r.entier("tiers_id"), .code = r.texte("code"), .libelle = r.texte("raison_sociale")};
-                 });
-    std::ranges::stable_sort(liste, [](const Mensuel& a, const Mensuel& b) { return comparer(a.libelle, b.libelle) < 0; });
+    auto liste = par_mois(db,
+                          "SELECT v.client, v.mois, v.nombre, v.montant, c.code, c.raison_sociale FROM (SELECT v.client, " + mois +
+                              " AS mois, COUNT(v.piece) AS nombre, " + somme("ht", "montant") + " FROM " + pieces.sql +
+                              " GROUP BY v.client, " + mois + ") v JOIN clients c ON c.id = v.client WHERE " + gardes.sql,
+                          gardes.valeurs, [](const Row& r) {
+                              return Mensuel{
+                                  .id = r.entier("client"), .code = r.texte("code"), .libelle = r.texte("raison_sociale")};
+                          });
+    std::ranges::sort(liste, [](const Mensuel& a, const Mensuel& b) {
+        const int ordre = comparer(a.libelle, b.libelle);
+        return ordre != 0 ? ordre < 0 : a.code < b.code;
+    });
     return liste;
 }
 
@@ -374,28 +439,25 @@ std::vector<Row> articles_invendus(DatabaseWorker& db, const FiltreInvendus& fil
             COUTS + " WHERE " + c.sql,
         c.valeurs);
     // What sold lately is found from the last sales backwards, until few are left whose own sales have to be looked for.
-    const std::string vente = FACTUREE + " AND " + reste_a_payer::comptes("e") + " AND " + LIGNE_COMPTE;
     std::unordered_map<std::string, std::string> vendus;
     Date fin = jour;
     for (int jours = 30; jours <= 240 && std::ssize(rows) - std::ssize(vendus) > 100; jours *= 2) {
         const Date debut = fin.plus_jours(-jours);
-        Condition recentes{vente + " AND l.article_code IS NOT NULL"};
-        recentes.dans("e.date_document", {debut.texte(), fin.texte()});
-        for (const Row& r : db.fetch_all("SELECT l.article_code, MAX(e.date_document) AS jour FROM " + LIGNES + " WHERE " +
-                                             recentes.sql + " GROUP BY l.article_code",
-                                         recentes.valeurs))
-            vendus.try_emplace(r.texte("article_code"), r.texte("jour"));
+        for (const auto& [code, s] : sommer(db, {.periode = {debut.texte(), fin.texte()}}))
+            if (code.front() != LIBRE && s.derniere) vendus.try_emplace(code, en_date(s.derniere).texte());
         fin = debut.plus_jours(-1);
     }
     std::vector<std::pair<std::string, std::size_t>> ordre;  // by the day since which each waits
     for (std::size_t i = 0; i < rows.size(); ++i) {
         Row& r = rows[i];
         const std::string code = r.texte("code"), creation = r.texte("derniere_vente");
-        const auto connu = vendus.find(code);
-        r.mettre("derniere_vente", connu != vendus.end() ? Value(connu->second)
-                                                         : db.fetch_scalar("SELECT MAX(e.date_document) FROM " + LIGNES +
-                                                                               " WHERE l.article_code = ? AND " + vente,
-                                                                           {code}));
+        if (const auto connu = vendus.find(code); connu != vendus.end()) {
+            r.mettre("derniere_vente", connu->second);
+        } else {
+            const Table lignes = lignes_vendues(db, {.article = code});
+            r.mettre("derniere_vente",
+                     db.fetch_scalar("SELECT MAX(v.jour) FROM " + lignes.sql + " WHERE v.piece IS NOT NULL", lignes.valeurs));
+        }
         const auto depuis = Date::lire(r.est_null("derniere_vente") ? creation : r.texte("derniere_vente"));
         r.mettre("jours_sans_vente", depuis ? Value(jour - *depuis) : Value());
         if (r.est_null("famille")) r.mettre("famille", SANS_FAMILLE);
@@ -410,29 +472,25 @@ std::vector<Row> articles_invendus(DatabaseWorker& db, const FiltreInvendus& fil
     return choisis;
 }
 
-namespace {
-
-/// All that clients ever bought, with the same names as `ventes_par_client`.
-std::string historique(const Condition& c) {
-    return "(SELECT e.tiers_id, SUM(" + FACTURE + ") AS nb_documents, " + somme("e.total_ttc", "ca_ttc") + ", " +
-           jour("MIN", "premiere_vente") + ", " + jour("MAX", "derniere_vente") +
-           " FROM entetes_documents e WHERE e.tiers_type = 'CLIENT' AND " + c.sql + " GROUP BY e.tiers_id) v";
+/// All that clients ever bought, as `v`.
+static Table historique(DatabaseWorker& db, PerimetreVentes perimetre) {
+    Table pieces = pieces_vendues(db, {.perimetre = perimetre});
+    pieces.sql = "(SELECT v.client, " + somme("ttc", "ca_ttc") + HISTORIQUE + " FROM " + pieces.sql + " GROUP BY v.client) v";
+    return pieces;
 }
-
-}  // namespace
 
 std::vector<Row> clients_inactifs(DatabaseWorker& db, const FiltreInactifs& filtre) {
     const Date jour = date_reference(db, filtre.jour);
-    Condition c = documents(Sens::VENTE, {}, filtre.perimetre);
-    c.valeurs.emplace_back(jour.plus_jours(-filtre.depuis_jours).texte());
+    Table achats = historique(db, filtre.perimetre);
+    achats.valeurs.emplace_back(jour.plus_jours(-filtre.depuis_jours).texte());
     auto rows = db.fetch_all(
         "SELECT c.id AS tiers_id, c.code, c.raison_sociale AS nom, c.telephone1, c.mobile, c.email,"
         " COALESCE(v.nb_documents, 0) AS nb_documents, v.ca_ttc, v.derniere_vente, 0 AS jours_sans_achat"
         " FROM clients c LEFT JOIN " +
-            historique(c) + " ON v.tiers_id = c.id WHERE c.est_actif = 1 AND (v.derniere_vente < ?" +
+            achats.sql + " ON v.client = c.id WHERE c.est_actif = 1 AND (v.derniere_vente < ?" +
             (filtre.inclure_jamais ? " OR v.derniere_vente IS NULL)" : ")") +
             " ORDER BY CASE WHEN v.derniere_vente IS NULL THEN 1 ELSE 0 END, v.ca_ttc DESC, c.code",
-        c.valeurs, premiers(filtre.limite));
+        achats.valeurs, premiers(filtre.limite));
     for (Row& r : rows) {
         const auto derniere = Date::lire(r.texte("derniere_vente"));
         r.mettre("jours_sans_achat", derniere ? Value(jour - *derniere) : Value());
@@ -441,8 +499,8 @@ std::vector<Row> clients_inactifs(DatabaseWorker& db, const FiltreInactifs& filt
 }
 
 std::vector<Row> nouveaux_clients(DatabaseWorker& db, const Periode& periode, PerimetreVentes perimetre) {
-    Condition c = documents(Sens::VENTE, {}, perimetre);
-    Condition gardes{.valeurs = c.valeurs};
+    Table tous = historique(db, perimetre);
+    Condition gardes{.valeurs = std::move(tous.valeurs)};
     gardes.dans("v.premiere_vente", periode);
     std::map<std::int64_t, Row> achats;
     for (Row& r : ventes_par_client(db, {.periode = periode, .perimetre = perimetre}))
@@ -450,7 +508,7 @@ std::vector<Row> nouveaux_clients(DatabaseWorker& db, const Periode& periode, Pe
     auto rows = db.fetch_all(
         "SELECT c.id AS tiers_id, c.code, c.raison_sociale AS nom, v.premiere_vente, 0 AS nb_documents,"
         " 0 AS ca_ttc FROM clients c JOIN " +
-            historique(c) + " ON v.tiers_id = c.id WHERE " + gardes.sql + " ORDER BY c.code",
+            tous.sql + " ON v.client = c.id WHERE " + gardes.sql + " ORDER BY c.code",
         gardes.valeurs);
     for (Row& r : rows) {
         const Row& achat = achats[r.entier("tiers_id")];
@@ -469,7 +527,7 @@ std::vector<Row> variation_ventes(DatabaseWorker& db, Axe axe, const Periode& pe
     std::map<std::string, Part> parts;
     double total = 0;
     const auto lire = [&](const Periode& p, double Part::*ca, double Part::*qte, int signe) {
-        const FiltreVentes filtre{.periode = p, .perimetre = perimetre};
+        const FiltreVentes filtre{.periode = p, .perimetre = perimetre, .montants_seuls = true};
         const char *cle = axe == Axe::ARTICLE   ? "code"
                           : axe == Axe::FAMILLE ? "famille_code"
                                                 : "tiers_id",

@@ -1,5 +1,5 @@
 #pragma once
-// What was sold, by article, family and client. Returns and credit notes are deducted; tickets without invoice are not in it.
+// What was sold, by article, family and client, on invoices and at the till. Returns and credit notes are deducted.
 
 #include "services/rapports/indicateurs.h"
 

@@ -2,6 +2,7 @@
 
 #include "base/nombres.h"
 #include "modules/types_documents.h"
+#include "services/caisse/reglages_pos.h"
 #include "services/droits/rbac.h"
 #include "services/societe/modules_optionnels.h"
 
@@ -42,6 +43,10 @@ double somme(const std::vector<Row>& rows, std::string_view colonne) {
     return total;
 }
 
+std::int64_t montrees(const Demande& d) {
+    return d.premieres ? d.premieres : d.tableur ? 0 : MONTREES;
+}
+
 void dire_les_premieres(Tableau& tableau) {
     tableau.remarque = tr("Seules les {n} premières lignes sont montrées ; les totaux comptent toutes les autres.",
                           {{"n", std::to_string(MONTREES)}});
@@ -54,9 +59,14 @@ void Premieres::lire(DatabaseWorker& db, const Demande& d, const std::string& ch
         nombre += total.entier("nombre");
         for (const auto& [nom, valeur] : total) sommes[nom] += valeur.reel();
     }
-    const Page page{d.premieres ? d.premieres : MONTREES, {}};
+    const Page page = montrees(d) ? Page{montrees(d), {}} : Page{};
     for (Row& row : db.fetch_all("SELECT " + champs + " FROM " + depuis + " ORDER BY " + ordre, valeurs, page))
         rows.push_back(std::move(row));
+}
+
+void Premieres::meler(const Demande& d, std::string_view date) {
+    std::ranges::stable_sort(rows, std::greater(), [&](const Row& r) { return r.texte(date).substr(0, 10); });
+    if (montrees(d) && std::ssize(rows) > montrees(d)) rows.resize(static_cast<std::size_t>(montrees(d)));
 }
 
 void Premieres::conclure(Tableau& tableau, const std::vector<std::string_view>& colonnes) const {
@@ -79,8 +89,10 @@ void ouvrir(Reponse& reponse, const std::vector<Row>& rows, const char* ecran, s
     for (const Row& r : rows) reponse.cibles.push_back({ecran, r[cle]});
 }
 
-void hors_tickets(DatabaseWorker& db, Tableau& tableau) {
-    if (modules_optionnels::module_ouvert(db, Module::POS)) tableau.remarque = tr("Hors tickets non facturés.");
+std::string sans_client(DatabaseWorker& db) {
+    return modules_optionnels::module_ouvert(db, Module::POS) && reglages_pos::lire(db).client_comptoir.empty()
+               ? tr("Sans les ventes au comptoir à un client sans nom : le « client comptoir » les porterait (Paramètres ▸ Options).")
+               : "";
 }
 
 Value en_taux(const Value& taux) {

@@ -11,8 +11,10 @@ Reponse mettre_en_tableau(std::string titre, std::vector<ColonneTableau> colonne
 void totaliser(Tableau& tableau, const std::vector<std::string_view>& colonnes);
 double somme(const std::vector<Row>& rows, std::string_view colonne);
 
-/// How many rows of a long list are read; their sums are those of all of it.
+/// How many rows of a long list are shown; their sums are those of all of it. A spreadsheet gets every one.
 inline constexpr std::int64_t MONTREES = 50'000;
+/// So many, or 0 for all.
+std::int64_t montrees(const Demande& d);
 void dire_les_premieres(Tableau& tableau);
 struct Premieres {
     std::vector<Row> rows = {};
@@ -22,6 +24,8 @@ struct Premieres {
     /// `depuis` follows FROM, with its conditions. A second call adds to the first.
     void lire(DatabaseWorker& db, const Demande& d, const std::string& champs, const std::string& sommes_sql,
               const std::string& depuis, const Params& valeurs, const std::string& ordre);
+    /// Puts the rows of several calls together, the latest first.
+    void meler(const Demande& d, std::string_view date);
     /// Sums under these columns, and whether rows are missing above them.
     void conclure(Tableau& tableau, const std::vector<std::string_view>& colonnes) const;
 };
@@ -30,8 +34,8 @@ struct Premieres {
 std::map<std::string, std::string> noms_des_types(DatabaseWorker& db);
 /// What opens each row, by the value that it has there.
 void ouvrir(Reponse& reponse, const std::vector<Row>& rows, const char* ecran, std::string_view cle);
-/// Says that tickets without invoice are not in it, where there may be some.
-void hors_tickets(DatabaseWorker& db, Tableau& tableau);
+/// Where nobody was said to be the client of the counter, who buys without a name is in no list of clients; else nothing.
+std::string sans_client(DatabaseWorker& db);
 /// A rate with one decimal, or "—".
 Value en_taux(const Value& taux);
 

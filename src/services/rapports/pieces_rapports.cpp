@@ -2,12 +2,10 @@
 
 #include "modules/dettes.h"
 #include "modules/reglements_model.h"
-#include "services/caisse/tickets_service.h"
 #include "services/rapports/indicateurs_echeances.h"
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/mise_en_tableau.h"
-#include "services/societe/modules_optionnels.h"
 
 #include <algorithm>
 
@@ -56,13 +54,29 @@ struct Flux {
     }
 };
 
-void ajouter_tickets(DatabaseWorker& db, Flux& flux, const Periode& periode, const std::string& client) {
-    if (!modules_optionnels::module_ouvert(db, Module::POS)) return;
-    Condition c{"t.statut = 'VALIDE' AND t.facture_numero IS NULL"};
-    c.dans("t.date_ticket", periode).cherche(db, client, {"t.client_nom"});
+void ajouter_tickets(DatabaseWorker& db, Flux& flux, const Periode& periode, const std::string& client,
+                     const char* montant = "t.total_ttc") {
+    auto c = tickets(db, periode);
+    if (!c) return;
+    c->cherche(db, client, {"t.client_nom"});
     for (const Row& t : db.fetch_all(
-             "SELECT t.id, t.numero, t.date_ticket, t.client_nom, t.total_ttc FROM tickets_pos t WHERE " + c.sql, c.valeurs))
-        flux.ajouter(t["date_ticket"], tr("Ticket de caisse"), t, t["client_nom"], t.reel("total_ttc"), {"tickets_pos", t["id"]});
+             std::string("SELECT t.id, t.numero, t.date_ticket, t.client_nom, ") + montant + " AS montant FROM tickets_pos t WHERE " +
+                 c->sql,
+             c->valeurs))
+        flux.ajouter(t["date_ticket"], tr("Ticket de caisse"), t, t["client_nom"], t.reel("montant"), {"tickets_pos", t["id"]});
+}
+
+/// Rows of documents and of tickets, which have their `id` for cible, the latest first.
+std::vector<Cible> meler(std::vector<Row>& rows, std::vector<Row> tickets) {
+    for (Row& t : tickets) {
+        t.mettre("date_document", t.texte("date_document").substr(0, 10));
+        rows.push_back(std::move(t));
+    }
+    std::ranges::stable_sort(rows, std::greater(), [](const Row& r) { return r.texte("date_document").substr(0, 10); });
+    std::vector<Cible> cibles;
+    for (const Row& r : rows)
+        cibles.push_back(r.contient("ticket") ? Cible{"tickets_pos", r["ticket"]} : Cible{r.texte("type_document"), r["numero"]});
+    return cibles;
 }
 
 }  // namespace
@@ -80,14 +94,24 @@ Reponse documents(DatabaseWorker& db, const FiltrePieces& filtre) {
     Condition c = documents_comptes::documents(filtre.sens, filtre.periode, filtre.perimetre);
     c.cherche(db, filtre.tiers, {"e.tiers_nom"});
     if (filtre.tiers_id) c.et("e.tiers_id = ?", {filtre.tiers_id});
-    const auto rows =
+    auto rows =
         db.fetch_all("SELECT e.type_document, e.numero, e.date_document, e.tiers_nom, " + somme_de("e.total_net_ht", "ht") +
                          ", " + somme_de("e.total_taxes", "taxes") + ", " + somme_de("e.total_ttc", "ttc") +
                          " FROM entetes_documents e WHERE " + c.sql + " ORDER BY e.date_document DESC, e.id DESC",
                      c.valeurs);
+    std::vector<Row> au_comptoir;
+    if (auto t = tickets(db, filtre.periode, filtre.perimetre, filtre.tiers_id); t && filtre.sens == Sens::VENTE) {
+        t->cherche(db, filtre.tiers, {"t.client_nom"});
+        au_comptoir = db.fetch_all("SELECT t.id AS ticket, t.numero, t.date_ticket AS date_document, t.client_nom AS tiers_nom,"
+                                   " t.total_ht - t.total_remise AS ht, t.total_taxes AS taxes, t.total_ttc AS ttc FROM"
+                                   " tickets_pos t WHERE " +
+                                       t->sql + " ORDER BY t.id DESC",
+                                   t->valeurs);
+    }
+    auto cibles = meler(rows, std::move(au_comptoir));
     Reponse r =
         mettre_en_tableau(filtre.sens == Sens::VENTE ? tr("Documents de vente") : tr("Documents d'achat"), DOCUMENTS, rows);
-    for (const Row& d : rows) r.cibles.push_back({d.texte("type_document"), d["numero"]});
+    r.cibles = std::move(cibles);
     totaliser(r.tableau, {"ht", "taxes", "ttc"});
     return r;
 }
@@ -102,11 +126,24 @@ Reponse lignes(DatabaseWorker& db, const FiltrePieces& filtre, const char* colon
         c.et(std::string(colonne) + " = ?", {code});
     }
     c.et(perimetre_ventes::clause_articles(filtre.perimetre, "a"));
-    const auto rows = db.fetch_all("SELECT e.type_document, e.numero, e.date_document, e.tiers_nom, l.designation, " + QUANTITE +
+    auto rows = db.fetch_all("SELECT e.type_document, e.numero, e.date_document, e.tiers_nom, l.designation, " + QUANTITE +
                                        " AS qte, " + somme_de("l.total_ligne_ht", "ht") + " FROM " + LIGNES +
                                        " LEFT JOIN articles a ON a.code = l.article_code WHERE " + c.sql +
                                        " ORDER BY e.date_document DESC, e.id DESC",
                                    c.valeurs);
+    std::vector<Row> au_comptoir;
+    if (auto t = tickets(db, filtre.periode, filtre.perimetre); t && filtre.sens == Sens::VENTE && filtre.texte.empty()) {
+        const std::string ici = std::string_view(colonne) == "l.article_code" ? "k.article_code" : colonne;
+        code.empty() ? t->et(ici + " IS NULL") : t->et(ici + " = ?", {code});
+        t->et(perimetre_ventes::clause_articles(filtre.perimetre, "a"));
+        au_comptoir = db.fetch_all("SELECT t.id AS ticket, t.numero, t.date_ticket AS date_document, t.client_nom AS tiers_nom,"
+                                   " k.designation, " +
+                                       QUANTITE_TICKET + " AS qte, k.total_ligne_ht AS ht FROM " + LIGNES_TICKETS +
+                                       " JOIN articles a ON a.code = k.article_code WHERE " + t->sql +
+                                       " ORDER BY t.id DESC, k.numero_ligne",
+                                   t->valeurs);
+    }
+    auto cibles = meler(rows, std::move(au_comptoir));
     Reponse r = mettre_en_tableau(tr("Lignes vendues"),
                                   {{"date_document", a_traduire("Date"), Donnee::DATE, 90},
                                    {"numero", a_traduire("N°"), Donnee::TEXTE, 140},
@@ -115,7 +152,7 @@ Reponse lignes(DatabaseWorker& db, const FiltrePieces& filtre, const char* colon
                                    {"qte", a_traduire("Quantité"), Donnee::QUANTITE, 90},
                                    {"ht", a_traduire("Montant HT"), Donnee::MONTANT, 110}},
                                   rows);
-    for (const Row& d : rows) r.cibles.push_back({d.texte("type_document"), d["numero"]});
+    r.cibles = std::move(cibles);
     totaliser(r.tableau, {"qte", "ht"});
     return r;
 }
@@ -149,6 +186,30 @@ Reponse resultat(DatabaseWorker& db, const Periode& periode) {
         flux.ajouter(d["date_depense"], tr("Dépense"), d, d["beneficiaire"], -d.reel("montant_ttc"), {"depenses", d["id"]});
     ajouter_tickets(db, flux, periode, {});
     return flux.tableau(tr("Pièces du résultat"));
+}
+
+Reponse taxes(DatabaseWorker& db, const Periode& periode) {
+    Flux flux;
+    auto libelles = noms_des_types(db);
+    for (const Sens sens : {Sens::VENTE, Sens::ACHAT}) {
+        const Condition c = indicateurs::documents_declares(sens, periode);
+        for (const Row& d : db.fetch_all("SELECT e.type_document, e.numero, e.date_document, e.tiers_nom, " +
+                                             indicateurs::taxe_declaree(sens) + " AS taxes FROM entetes_documents e WHERE " + c.sql,
+                                         c.valeurs)) {
+            const std::string type = d.texte("type_document");
+            if (d.reel("taxes") != 0)
+                flux.ajouter(d["date_document"], libelles[type], d, d["tiers_nom"],
+                             sens == Sens::VENTE ? d.reel("taxes") : -d.reel("taxes"), {type, d["numero"]});
+        }
+    }
+    const Condition depenses = indicateurs::depenses_declarees(periode);
+    for (const Row& d : db.fetch_all("SELECT d.id, d.numero, d.date_depense, d.beneficiaire, d.montant_taxe FROM depenses d WHERE"
+                                     " d.montant_taxe <> 0 AND " +
+                                         depenses.sql,
+                                     depenses.valeurs))
+        flux.ajouter(d["date_depense"], tr("Dépense"), d, d["beneficiaire"], -d.reel("montant_taxe"), {"depenses", d["id"]});
+    ajouter_tickets(db, flux, periode, {}, "t.total_taxes");
+    return flux.tableau(tr("Taxes des ventes, des achats et des dépenses"));
 }
 
 Reponse recettes(DatabaseWorker& db, const Periode& periode, const std::string& tiers) {

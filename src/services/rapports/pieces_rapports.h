@@ -20,6 +20,8 @@ Reponse lignes(DatabaseWorker& db, const FiltrePieces& filtre, const char* colon
 Reponse ventes(DatabaseWorker& db, const Periode& periode);
 /// The same with purchases and expenses: what makes the result.
 Reponse resultat(DatabaseWorker& db, const Periode& periode);
+/// What makes the taxes to declare; what is deducted is negative.
+Reponse taxes(DatabaseWorker& db, const Periode& periode);
 /// Payments and tickets.
 Reponse recettes(DatabaseWorker& db, const Periode& periode, const std::string& tiers);
 /// Invoices that clients still owe, or that suppliers are owed.

@@ -21,7 +21,7 @@ struct Demande {
     std::string recherche = {};
     std::map<std::string, std::string, std::less<>> choix = {};  // by the name of the filter; empty for all
     std::int64_t premieres = 0;  // only so many rows, without totals, of a report that has a first page
-    bool tableur = false;        // one number a cell, of a report that shows several
+    bool tableur = false;        // for a spreadsheet: every row of a long one, and one number a cell where several are shown
 
     std::string choisi(std::string_view nom) const;
 };

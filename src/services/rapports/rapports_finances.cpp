@@ -1,5 +1,7 @@
 // Money over a period: receipts, taxes, expenses, result and payroll.
 
+#include "base/textes.h"
+#include "services/caisse/tickets_service.h"
 #include "services/rapports/indicateurs_gestion.h"
 #include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/mise_en_tableau.h"
@@ -51,6 +53,19 @@ Reponse recettes_du_mois(DatabaseWorker& db, const Demande& d, const Value& mois
     return recettes(db, du_mois(d.periode, mois.texte()), d.recherche);
 }
 
+/// Where this page and the accounts may differ.
+std::string ce_que_les_livres_attendent(DatabaseWorker& db, const Periode& periode) {
+    const auto c = indicateurs::documents_en_attente(periode);
+    const auto a_valider = db.fetch_scalar("SELECT COUNT(*) FROM entetes_documents e WHERE " + c.sql, c.valeurs).entier();
+    const auto tickets = tickets_service::non_facturees(db, {periode.debut, periode.fin}).nombre;
+    std::vector<std::string> phrases;
+    if (a_valider)
+        phrases.push_back(tr("Factures et avoirs qui attendent d'être validés, et n'y comptent pas : {n}.", {{"n", a_valider}}));
+    if (tickets)
+        phrases.push_back(tr("Tickets de caisse compris, que les écritures ne prennent qu'une fois facturés : {n}.", {{"n", tickets}}));
+    return joindre(phrases, " ");
+}
+
 Reponse tva(DatabaseWorker& db, const Demande& d) {
     auto rows = indicateurs::tva_par_mois(db, d.periode);
     const double collectee = somme(rows, "tva_coll"), deductible = somme(rows, "tva_ded"), nette = collectee - deductible;
@@ -70,22 +85,11 @@ Reponse tva(DatabaseWorker& db, const Demande& d) {
                          {tr("TVA déductible"), deductible, Donnee::MONTANT},
                          {tr("TVA nette due"), std::abs(nette), Donnee::MONTANT},
                          {tr("Solde créditeur"), nette < 0 ? Value(-nette) : Value("—"), Donnee::MONTANT}};
-    hors_tickets(db, r.tableau);
+    r.tableau.remarque = ce_que_les_livres_attendent(db, d.periode);
     return r;
 }
-/// Both sides in one table: taxes of purchases are deducted.
 Reponse taxes_du_mois(DatabaseWorker& db, const Demande& d, const Value& mois) {
-    const Periode periode = du_mois(d.periode, mois.texte());
-    Reponse r = documents(db, {.sens = Sens::VENTE, .periode = periode});
-    Reponse achats = documents(db, {.sens = Sens::ACHAT, .periode = periode});
-    for (auto& ligne : achats.tableau.lignes) {
-        for (std::size_t i = 3; i < ligne.valeurs.size(); ++i) ligne.valeurs[i] = -ligne.valeurs[i].reel();
-        r.tableau.lignes.push_back(std::move(ligne));
-    }
-    r.cibles.insert(r.cibles.end(), achats.cibles.begin(), achats.cibles.end());
-    r.tableau.titre = tr("Taxes des ventes et des achats");
-    totaliser(r.tableau, {"taxes"});
-    return r;
+    return taxes(db, du_mois(d.periode, mois.texte()));
 }
 
 std::vector<Entree> categories(DatabaseWorker& db) {
@@ -132,14 +136,15 @@ Reponse resultat_mensuel(DatabaseWorker& db, const Demande& d) {
                                    {"ventes", a_traduire("Ventes TTC"), Donnee::MONTANT, 130},
                                    {"achats", a_traduire("Achats TTC"), Donnee::MONTANT, 130},
                                    {"depenses", a_traduire("Dépenses"), Donnee::MONTANT, 130},
-                                   {"resultat", a_traduire("Résultat net"), Donnee::MONTANT, 130}},
+                                   {"resultat", a_traduire("Résultat"), Donnee::MONTANT, 130}},
                                   rows);
     totaliser(r.tableau, {"ventes", "achats", "depenses", "resultat"});
     ouvrir(r, rows, "", "mois");
     r.tableau.figures = {{tr("Ventes"), somme(rows, "ventes"), Donnee::MONTANT},
                          {tr("Achats"), somme(rows, "achats"), Donnee::MONTANT},
                          {tr("Dépenses"), somme(rows, "depenses"), Donnee::MONTANT},
-                         {tr("Résultat net"), somme(rows, "resultat"), Donnee::MONTANT}};
+                         {tr("Résultat"), somme(rows, "resultat"), Donnee::MONTANT}};
+    r.tableau.remarque = tr(indicateurs::CE_QU_EST_LE_RESULTAT) + ".";
     return r;
 }
 Reponse resultat_du_mois(DatabaseWorker& db, const Demande& d, const Value& mois) {

@@ -34,6 +34,7 @@ struct JournalDocuments {
     std::vector<Sens> cotes;
     std::vector<std::string> types;
 };
+const std::string TICKET = "TICKET_POS";
 const JournalDocuments DE_VENTES = {a_traduire("JOURNAL DE VENTES"), a_traduire("Client"), {Sens::VENTE}, {}};
 const JournalDocuments D_ACHATS = {a_traduire("JOURNAL D'ACHATS"), a_traduire("Fournisseur"), {Sens::ACHAT}, {}};
 const JournalDocuments DES_RETOURS = {a_traduire("JOURNAL DES RETOURS"),
@@ -63,14 +64,22 @@ Reponse journal(DatabaseWorker& db, const Demande& d, const JournalDocuments& qu
                       ") AS ttc, COUNT(DISTINCT e.numero) AS documents",
                   LIGNES + " WHERE " + c.sql, c.valeurs, "e.date_document DESC, e.numero, l.numero_ligne");
     }
-    if (quoi.cotes.size() > 1)
-        std::ranges::stable_sort(lues.rows, std::greater(), [](const Row& r) { return r.texte("date_document"); });
+    if (auto t = tickets(db, d.periode); t && &quoi == &DE_VENTES && (choisi.empty() || choisi == TICKET)) {
+        t->cherche(db, d.recherche, {"t.client_nom"});
+        lues.lire(db, d,
+                  "t.date_ticket AS date_document, t.numero, '" + TICKET +
+                      "' AS type_document, t.client_nom AS tiers_nom, COALESCE(k.designation, k.article_code) AS article,"
+                      " k.quantite, k.unite_code, k.prix_unitaire_ht, k.total_ligne_ht AS ht, k.total_ligne_ttc AS ttc, t.id",
+                  "SUM(k.total_ligne_ht) AS ht, SUM(k.total_ligne_ttc) AS ttc, COUNT(DISTINCT t.id) AS documents",
+                  LIGNES_TICKETS + " WHERE " + t->sql, t->valeurs, "t.date_ticket DESC, t.id DESC, k.numero_ligne");
+    }
+    lues.meler(d, "date_document");
 
     const auto noms = noms_des_types(db);
     std::vector<Cible> cibles;
     for (Row& r : lues.rows) {
         const std::string type = r.texte("type_document");
-        cibles.push_back({type, r["numero"]});
+        cibles.push_back(type == TICKET ? Cible{"tickets_pos", r["id"]} : Cible{type, r["numero"]});
         if (const auto nom = noms.find(type); nom != noms.end()) r.mettre("type_document", nom->second);
     }
     modeles::nommer(db, LIGNES_DOCUMENTS, {"unite_code"}, lues.rows);
@@ -142,7 +151,26 @@ Reponse caisse(DatabaseWorker& db, const Demande& d) {
               std::string("SUM(") + RECU + ") AS entree, SUM(" + VERSE + ") AS sortie",
               "reglements r LEFT JOIN modes_paiement m ON m.code = r.mode_paiement_code WHERE " + c.sql, c.valeurs,
               "r.date_reglement DESC, r.id DESC");
-    for (Row& r : lues.rows) r.mettre("type_reglement", tr(reglements_model::libelle(r)));
+    const std::size_t reglements = lues.rows.size();
+    // What was paid at the till is money as well.
+    if (auto t = tickets(db, d.periode); t && d.choisi("sens") != reglements_model::SENS_SORTIE && (d.choisi("type").empty() || d.choisi("type") == TICKET)) {
+        t->cherche(db, d.recherche, {"t.client_nom"});
+        if (const auto mode = d.choisi("mode"); !mode.empty()) t->et("p.mode_paiement_code = ?", {mode});
+        lues.lire(db, d,
+                  "t.id, t.date_ticket AS date_reglement, t.numero, t.client_nom AS tiers_nom, COALESCE(m.libelle,"
+                  " p.mode_paiement_code) AS mode, p.montant AS entree, 0 AS sortie",
+                  "SUM(p.montant) AS entree, 0 AS sortie",
+                  "tickets_pos t JOIN paiements_tickets_pos p ON p.ticket_id = t.id LEFT JOIN modes_paiement m ON m.code ="
+                  " p.mode_paiement_code WHERE " +
+                      t->sql,
+                  t->valeurs, "t.date_ticket DESC, t.id DESC");
+    }
+    for (std::size_t i = 0; i < lues.rows.size(); ++i) {
+        Row& r = lues.rows[i];
+        r.mettre("ecran", i < reglements ? "encaissements" : "tickets_pos")
+            .mettre("type_reglement", i < reglements ? tr(reglements_model::libelle(r)) : tr("Ticket de caisse"));
+    }
+    lues.meler(d, "date_reglement");
     Reponse r = mettre_en_tableau(tr("JOURNAL DE CAISSE"),
                                   {{"date_reglement", a_traduire("Date"), Donnee::DATE, 90},
                                    {"numero", a_traduire("N° Règlement"), Donnee::TEXTE, 130},
@@ -152,13 +180,12 @@ Reponse caisse(DatabaseWorker& db, const Demande& d) {
                                    {"entree", a_traduire("Entrée (+)"), Donnee::MONTANT, 120, " "},
                                    {"sortie", a_traduire("Sortie (−)"), Donnee::MONTANT, 120, " "}},
                                   lues.rows);
-    ouvrir(r, lues.rows, "encaissements", "id");
+    for (const Row& ligne : lues.rows) r.cibles.push_back({ligne.texte("ecran"), ligne["id"]});
     lues.conclure(r.tableau, {"entree", "sortie"});
     r.tableau.figures = {{tr("Entrées (+)"), lues.sommes["entree"], Donnee::MONTANT},
                          {tr("Sorties (−)"), lues.sommes["sortie"], Donnee::MONTANT},
                          {tr("Solde net"), lues.sommes["entree"] - lues.sommes["sortie"], Donnee::MONTANT},
                          {tr("Nb mouvements"), lues.nombre, Donnee::ENTIER}};
-    hors_tickets(db, r.tableau);
     return r;
 }
 
@@ -169,6 +196,12 @@ Reponse balance_generale(DatabaseWorker& db, const Demande& d) {
                                  ") AS decaisse FROM reglements r WHERE " + c.sql +
                                  " GROUP BY r.type_reglement ORDER BY r.type_reglement",
                              c.valeurs);
+    if (auto t = tickets(db, d.periode)) {
+        t->cherche(db, d.recherche, {"t.client_nom"});
+        Row vendus = db.fetch_one("SELECT '" + TICKET + "' AS nature, SUM(t.total_ttc) AS encaisse, 0 AS decaisse FROM tickets_pos t"
+                                  " WHERE " + t->sql, t->valeurs).value();
+        if (vendus.reel("encaisse") != 0) rows.push_back(std::move(vendus));
+    }
     for (Row& r : rows) {
         const double encaisse = r.reel("encaisse"), decaisse = r.reel("decaisse");
         r.mettre("sens", encaisse > 0 && decaisse > 0 ? tr("Mixte")
@@ -177,24 +210,25 @@ Reponse balance_generale(DatabaseWorker& db, const Demande& d) {
                                                       : "—")
             .mettre("solde", encaisse - decaisse)
             .mettre("type", r["nature"])
-            .mettre("nature", r.est_vide("nature") ? "—" : tr(reglements_model::libelle_type(r["nature"].vue())));
+            .mettre("nature", r.est_vide("nature")             ? "—"
+                              : r["nature"].vue() == TICKET ? tr("Tickets de caisse")
+                                                            : tr(reglements_model::libelle_type(r["nature"].vue())));
     }
     Reponse r = mettre_en_tableau(tr("BALANCE GÉNÉRALE"),
                                   {{"nature", a_traduire("Nature"), Donnee::TEXTE, 200},
                                    {"sens", a_traduire("Sens"), Donnee::TEXTE, 110},
-                                   {"encaisse", a_traduire("Total encaissé"), Donnee::MONTANT, 140},
-                                   {"decaisse", a_traduire("Total décaissé"), Donnee::MONTANT, 140},
+                                   {"encaisse", a_traduire("Entrées (+)"), Donnee::MONTANT, 140},
+                                   {"decaisse", a_traduire("Sorties (−)"), Donnee::MONTANT, 140},
                                    {"solde", a_traduire("Solde"), Donnee::MONTANT, 130}},
                                   rows);
     totaliser(r.tableau, {"encaisse", "decaisse", "solde"});
     ouvrir(r, rows, "", "type");
     const double encaisse = somme(rows, "encaisse"), decaisse = somme(rows, "decaisse");
-    r.tableau.figures = {{tr("Total encaissé"), encaisse, Donnee::MONTANT},
-                         {tr("Total décaissé"), decaisse, Donnee::MONTANT},
+    r.tableau.figures = {{tr("Entrées (+)"), encaisse, Donnee::MONTANT},
+                         {tr("Sorties (−)"), decaisse, Donnee::MONTANT},
                          {tr("Solde général"), encaisse - decaisse, Donnee::MONTANT},
                          {tr("Natures mouvementées"), std::ssize(rows), Donnee::ENTIER}};
-    hors_tickets(db, r.tableau);
-    r.tableau.remarque = std::string(rogner(tr("Argent reçu et versé, par nature de règlement.") + " " + r.tableau.remarque));
+    r.tableau.remarque = tr("Tout l'argent reçu et versé, apports, retraits et virements compris.");
     return r;
 }
 Reponse reglements_de_la_nature(DatabaseWorker& db, const Demande& d, const Value& type) {
@@ -224,6 +258,9 @@ Reponse ecritures(DatabaseWorker& db, const Demande& d) {
               " ON x.tiers_type = 'FOURNISSEUR' AND f.id = x.tiers_id WHERE " +
                   c.sql,
               c.valeurs, "x.date_ecriture DESC, x.numero_piece, x.id");
+    // The number stands beside the label already: what is left of it says who and what.
+    for (Row& x : lues.rows)
+        x.mettre("libelle", remplacer(x.texte("libelle"), " " + x.texte("numero_piece") + " — ", " — "));
     Reponse r = mettre_en_tableau(tr("JOURNAL DES ÉCRITURES COMPTABLES"),
                                   {{"date_ecriture", a_traduire("Date"), Donnee::DATE, 90},
                                    {"numero_piece", a_traduire("N° Pièce"), Donnee::TEXTE, 130},
@@ -249,7 +286,8 @@ const Rapport JOURNAL_VENTES = {
     .onglet = a_traduire("Ventes"),
     .filtres = {type_de_document(a_traduire("Tous types"), {{a_traduire("Factures"), "FACTURE_VENTE"},
                                                             {a_traduire("Retours client"), "RETOUR_VENTE"},
-                                                            {a_traduire("Avoirs"), "AVOIR_FINANCIER"}}),
+                                                            {a_traduire("Avoirs"), "AVOIR_FINANCIER"},
+                                                            {a_traduire("Tickets de caisse"), TICKET}}),
                 {.genre = Filtre::RECHERCHE, .libelle = a_traduire("Client…")},
                 PERIODE},
     .lire = ventes_par_ligne,

@@ -111,8 +111,8 @@ Reponse clients_par_mois(DatabaseWorker& db, const Demande& d) {
     r.tableau.figures = {{tr("Clients actifs"), std::ssize(entrees), Donnee::ENTIER},
                          {tr("Mois couverts"), std::ssize(mois), Donnee::ENTIER},
                          {tr("CA HT total"), total(entrees, &Mensuel::Cellule::montant), Donnee::MONTANT},
-                         {tr("Factures émises"), total(entrees, &Mensuel::Cellule::nombre), Donnee::ENTIER}};
-    hors_tickets(db, r.tableau);
+                         {tr("Nombre de ventes"), total(entrees, &Mensuel::Cellule::nombre), Donnee::ENTIER}};
+    r.tableau.remarque = sans_client(db);
     return r;
 }
 Reponse fournisseurs_par_mois(DatabaseWorker& db, const Demande& d) {

@@ -61,8 +61,8 @@ Reponse ca(DatabaseWorker& db, const Demande& d) {
                           {{"mois", a_traduire("Mois"), Donnee::TEXTE, 90},
                            {"ca_ht", ventes ? a_traduire("CA HT") : a_traduire("Achats HT"), Donnee::MONTANT, 140},
                            {"ca_ttc", ventes ? a_traduire("CA TTC") : a_traduire("Achats TTC"), Donnee::MONTANT, 140},
-                           {"nb", a_traduire("Nb factures"), Donnee::ENTIER, 80},
-                           {"encaisse", ventes ? a_traduire("Encaissé TTC") : a_traduire("Payé TTC"), Donnee::MONTANT, 140},
+                           {"nb", ventes ? a_traduire("Nb ventes") : a_traduire("Nb factures"), Donnee::ENTIER, 80},
+                           {"encaisse", ventes ? a_traduire("Réglé TTC") : a_traduire("Payé TTC"), Donnee::MONTANT, 140},
                            {"restant", a_traduire("Restant TTC"), Donnee::MONTANT, 130},
                            {"taux", a_traduire("Taux"), Donnee::TAUX, 70}},
                           rows);
@@ -71,10 +71,9 @@ Reponse ca(DatabaseWorker& db, const Demande& d) {
     const double ttc = somme(rows, "ca_ttc");
     r.tableau.figures = {{ventes ? tr("CA HT total") : tr("Achats HT total"), somme(rows, "ca_ht"), Donnee::MONTANT},
                          {ventes ? tr("CA TTC total") : tr("Achats TTC total"), ttc, Donnee::MONTANT},
-                         {ventes ? tr("Factures émises") : tr("Factures reçues"), somme(rows, "nb"), Donnee::ENTIER},
-                         {ventes ? tr("Taux encaissement") : tr("Taux de paiement"),
+                         {ventes ? tr("Nombre de ventes") : tr("Factures reçues"), somme(rows, "nb"), Donnee::ENTIER},
+                         {ventes ? tr("Taux de règlement") : tr("Taux de paiement"),
                           en_taux(indicateurs::taux(somme(rows, "encaisse"), ttc)), Donnee::TAUX}};
-    if (ventes) hors_tickets(db, r.tableau);
     return r;
 }
 
@@ -118,11 +117,10 @@ Reponse pieces_de_l_article(DatabaseWorker& db, const Demande& d, const Value& c
 }
 /// Where lists do not show the articles of subscriptions, neither do sales by article.
 void dire_ce_qui_manque(DatabaseWorker& db, const Demande& d, Tableau& tableau) {
-    hors_tickets(db, tableau);
     if (d.perimetre != PerimetreVentes::TOUT ||
         !db.table("familles_articles").where_raw("NOT " + articles_model::familles_hors_abonnement()).exists())
         return;
-    tableau.remarque += (tableau.remarque.empty() ? "" : " ") + tr("Hors articles d'abonnement.");
+    tableau.remarque = tr("Hors articles d'abonnement.");
 }
 
 Reponse articles(DatabaseWorker& db, const Demande& d) {
@@ -212,7 +210,6 @@ Reponse invendus(DatabaseWorker& db, const Demande& d) {
                          {tr("Jamais vendus"), jamais, Donnee::ENTIER},
                          {tr("Jours sans vente moy."), jours(rows.empty() ? 0 : total / double(rows.size()))},
                          {tr("Jours sans vente max."), jours(maximum)}};
-    hors_tickets(db, r.tableau);
     return r;
 }
 Reponse toutes_les_ventes(DatabaseWorker& db, const Demande&, const Value& code) {

@@ -154,8 +154,8 @@ private:
 
     void construire() {
         const bool facturation = modules_optionnels::facturation_ouverte(db_), stock = modules_optionnels::stock_ouvert(db_);
-        pos_ = modules_optionnels::module_ouvert(db_, Module::POS);
-        if (!facturation && !stock && !pos_) {
+        const bool pos = modules_optionnels::module_ouvert(db_, Module::POS);
+        if (!facturation && !stock && !pos) {
             auto* texte = new ui::StaticText(
                 page_,
                 "Les modules Facturation et Gestion de stock ne sont pas ouverts : le logiciel tient vos fichiers — clients, "
@@ -166,7 +166,7 @@ private:
             return;
         }
         if (rbac().is_admin()) creer_annonce();
-        const bool chiffres = (facturation || pos_) && rbac().can("dashboard_kpis", "LIST");
+        const bool chiffres = (facturation || pos) && rbac().can("dashboard_kpis", "LIST");
         if (chiffres) {
             pile_->AddSpacer(FromDIP(10));
             pile_->Add(creer_entete(), 0, wxEXPAND | wxLEFT | wxRIGHT, FromDIP(15));
@@ -368,15 +368,12 @@ private:
         comparer(ca, t.ventes, avant.ventes, mention);
         cartes_[0]->mettre(ca);
 
-        const double resultat = t.resultat();
-        Indicateur net{.libelle = "Résultat", .valeur = affichage::argent(resultat), .puce = C::SUCCESS};
-        if (t.ventes != 0) {
-            net.detail = tr("Marge {taux} % du CA", {{"taux", affichage::montant(resultat / t.ventes * 100, 1)}});
-            net.etat = resultat >= 0 ? Etat::SUCCESS : Etat::DANGER;
-        } else {
-            net.detail = tr("Ventes − achats − dépenses");
-            if (resultat < 0) net.etat = Etat::DANGER;
-        }
+        // It is no profit: nothing here is green.
+        Indicateur net{.libelle = "Résultat",
+                       .valeur = affichage::argent(t.resultat()),
+                       .detail = tr(indicateurs::CE_QU_EST_LE_RESULTAT),
+                       .puce = C::ACCENT};
+        if (t.resultat() < 0) net.etat = Etat::DANGER;
         cartes_[1]->mettre(net);
 
         cartes_[2]->mettre({.libelle = "Trésorerie nette",
@@ -515,7 +512,7 @@ private:
             },
             [this](const std::vector<Row>& clients) {
                 ui::Graphe g{.titre = tr("Meilleurs clients"),
-                             .sous_titre = tr("12 derniers mois") + (pos_ ? ", " + tr(indicateurs::HORS_TICKETS) : ""),
+                             .sous_titre = tr("12 derniers mois"),
                              .series = {{tr("CA TTC"), {}}}};
                 for (const Row& c : clients) {
                     g.groupes.push_back(c.texte("nom", "—"));
@@ -596,7 +593,7 @@ private:
     wxSizer* rangee_abo_ = nullptr;  // null where nobody sees subscriptions
     wxSizer* listes_ = nullptr;
     std::vector<wxWindow*> sections_;  // clients, suppliers, stock
-    bool etroite_ = false, pos_ = false;
+    bool etroite_ = false;
     ui::StaticText *situation_ = nullptr, *telephones_ = nullptr;
     ui::Choice *periode_ = nullptr, *perimetre_ = nullptr;  // without the first, the user sees no figures
     std::vector<ui::KpiCard*> cartes_, abonnements_;

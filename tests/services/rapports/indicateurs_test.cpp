@@ -93,9 +93,18 @@ TEST_P(Indicateurs, les_mois_et_les_periodes_comptent_les_tickets_sans_facture) 
                 ElementsAre("2026-02 | 400 | 1 | 0 | 400"));
     EXPECT_THAT(lus(ca_par_mois(db, Sens::VENTE, annee, "binta"), {"mois", "ca_ht", "nb"}),
                 ElementsAre("2026-02 | -1400 | 0", "2026-01 | 7400 | 2"));
+    EXPECT_THAT(lus(ca_par_mois(db, Sens::VENTE, {"2026-02-01", "2026-02-28"}), {"ca_ttc", "nb", "encaisse", "restant"}),
+                ElementsAre("4050 | 2 | 400 | 3650"));
+
+    // Taxes are declared as the books take them: of what is final, and of expenses. Those of a ticket don't wait for an invoice.
     db.execute("UPDATE entetes_documents SET total_taxes = 18");
+    db.execute("UPDATE tickets_pos SET total_taxes = 4");
+    db.execute("UPDATE depenses SET montant_taxe = 2");
     EXPECT_THAT(lus(tva_par_mois(db, annee), {"mois", "tva_coll", "tva_ded", "net"}),
-                ElementsAre("2026-03 | 0 | 0 | 0", "2026-02 | -18 | 0 | -18", "2026-01 | 36 | 0 | 36"));
+                ElementsAre("2026-03 | 0 | 2 | -2", "2026-02 | 4 | 0 | 4"));
+    db.execute("UPDATE entetes_documents SET statut = 'VALIDE' WHERE statut <> 'ANNULE' AND type_document <> 'RETOUR_ACHAT'");
+    EXPECT_THAT(lus(tva_par_mois(db, annee), {"mois", "tva_coll", "tva_ded", "net"}),
+                ElementsAre("2026-03 | 0 | 20 | -20", "2026-02 | -14 | 0 | -14", "2026-01 | 36 | 0 | 36"));
     EXPECT_THAT(lus(depenses_par_categorie(db, annee), {"categorie_libelle", "nb", "total_ttc"}), ElementsAre("— | 1 | 90"));
     EXPECT_THAT(lus(achats_par_fournisseur(db, {.periode = annee}), {"nom", "nb_documents", "achats_ht", "derniere"}),
                 ElementsAre("Le grossiste | 1 | 500 | 2026-03-02"));

@@ -39,8 +39,18 @@ TEST_P(Rapports, les_pieces_derriere_une_ligne_font_son_montant) {
     piece("RETOUR_ACHAT", "GROS", "2026-03-03", {{{"article_code", "RIZ"}, {"quantite", 1}, {"prix_unitaire_ht", 500}}});
     creer(DEPENSES, {{"numero", "D1"}, {"libelle", "Loyer"}, {"date_depense", "2026-03-04"}, {"montant_ttc", 90}, {"statut", "VALIDE"}});
     ouvrir(0);
-    vendre({{"LAIT", 2}});
-    db.execute("UPDATE tickets_pos SET date_ticket = '2026-02-28 23:59:59'");
+    vendre({{"LAIT", 2}, {"COFFRET", 1}}, "MOUSSA");
+    vendre({{"RIZ", 3}});
+    db.execute("UPDATE tickets_pos SET date_ticket = '2026-02-28 23:59:59', total_taxes = 18");
+    // Of the purchase of two, whose taxes are 36, a half is lost.
+    db.execute("UPDATE entetes_documents SET statut = 'VALIDE', total_taxes = 36 WHERE type_document LIKE 'FACTURE%' AND statut <> 'ANNULE'");
+    db.execute("UPDATE depenses SET montant_taxe = 5");
+    creer(TYPES_TAXES, {{"code", "PERDUE"}, {"libelle", "Taxe perdue"}, {"taux", 1}, {"est_recuperable", 0}});
+    db.insert("taxes_lignes_documents",
+              {{"ligne_document_id", db.fetch_scalar("SELECT MAX(l.id) FROM lignes_documents l JOIN entetes_documents e ON e.numero ="
+                                                     " l.document_numero WHERE e.type_document = 'FACTURE_ACHAT'")},
+               {"taxe_code", "PERDUE"},
+               {"montant_taxe", 18}});
 
     // A column of the report, and the one of its pieces that adds up to it.
     const std::map<std::string, std::pair<const char*, const char*>> COLONNES = {
@@ -55,7 +65,7 @@ TEST_P(Rapports, les_pieces_derriere_une_ligne_font_son_montant) {
         {"rapport_ca_clients_mois", {"total", "ht"}},
         {"rapport_achats_fournisseurs_mois", {"total", "ht"}},
         {"rapport_recettes", {"solde", "montant"}},
-        {"rapport_tva", {"net", "taxes"}},
+        {"rapport_tva", {"net", "montant"}},
         {"rapport_resultat", {"resultat", "montant"}},
     };
     std::set<std::string> verifies;
@@ -77,7 +87,7 @@ TEST_P(Rapports, les_pieces_derriere_une_ligne_font_son_montant) {
                 if (attendu != 0) verifies.insert(rapport->id);
             }
         }
-    EXPECT_EQ(verifies.size(), COLONNES.size() - 1);  // nobody pays taxes here
+    EXPECT_EQ(verifies.size(), COLONNES.size());
 }
 
 TEST_P(Rapports, un_tableur_recoit_un_nombre_par_cellule) {

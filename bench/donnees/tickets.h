@@ -1,0 +1,12 @@
+#pragma once
+// The past of a busy till, for measures.
+
+#include "base/dates.h"
+#include "db/database_worker.h"
+
+namespace tickets_de_mesure {
+
+/// Tickets of three lines, all closed and paid, so many a day until `dernier`; one in ten names its client. A base has them once.
+void ecrire(DatabaseWorker& db, const Value& caisse, int jours, int par_jour, const Date& dernier);
+
+}  // namespace tickets_de_mesure
