@@ -64,8 +64,8 @@ int reprendre(DatabaseWorker& db, std::int64_t abonnement, const Date& aujourdhu
 /// What began before this day is still billed. `rompre` ends a commitment, for who may.
 void resilier(DatabaseWorker& db, std::int64_t abonnement, const std::optional<Date>& effet, std::string_view motif = {},
               bool rompre = false);
-/// Puts a contract that was terminated back into service, and one that has ended once its end is further away. The periods that began after its termination are not
-/// billed: gives their number.
+/// Puts a contract that was terminated back into service, and one that has ended once its end is further away. The periods that
+/// began after its termination are not billed: gives their number.
 int reactiver(DatabaseWorker& db, std::int64_t abonnement, const Date& aujourdhui = Date::aujourdhui());
 
 }  // namespace abonnements_service

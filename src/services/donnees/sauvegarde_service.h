@@ -34,7 +34,7 @@ Instant maintenant();
 /// What a backup needs of the open base, so that it works on a thread and a connection of its own.
 struct Cible {
     Connexion base;
-    std::string nom;  // at the head of the names of its files
+    std::string nom;                                     // at the head of the names of its files
     std::optional<identite_base::Societe> societe = {};  // whose files they are, once somebody has read it
 };
 /// "Ma_Société" for "/srv/Ma Société.db".

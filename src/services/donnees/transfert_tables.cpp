@@ -207,12 +207,12 @@ std::string chercher_ambigu(const Analyse& a) {
     bool exporte = true, certain = false;
     for (std::size_t c = 0; c < a.colonnes.size(); ++c) {
         const auto* colonne = modele(a).colonne(a.colonnes[c]);
-        if (!colonne || colonne->sorte != Sorte::NOMBRE) continue;
+        if (!colonne || !colonne->est_nombre()) continue;
         for (const auto& ligne : a.lignes) {
             const std::string& texte = ligne[c];
             if (texte.empty()) continue;
             const auto lu = lire_reel(texte);
-            exporte = exporte && lu && ecrire(*lu) == texte;
+            exporte = exporte && lu && (colonne->sorte != Sorte::NOMBRE || ecrire(*lu) == texte);
             const bool douteux = est_ambigu(texte);
             certain = certain || !douteux;
             if (douteux && ambigu.empty()) ambigu = texte;
@@ -224,7 +224,8 @@ std::string chercher_ambigu(const Analyse& a) {
 /// The value of a cell. A number may be written as people write it: "1 500,50". Nothing where the column has its default.
 std::optional<Value> valeur(const Analyse& a, std::size_t c, const std::string& texte) {
     const auto& type = a.types[c];
-    if (texte.empty()) return !type.obligatoire ? std::optional<Value>(Value()) : type.nombre ? std::nullopt : std::optional<Value>("");
+    if (texte.empty())
+        return !type.obligatoire ? std::optional<Value>(Value()) : type.nombre ? std::nullopt : std::optional<Value>("");
     if (!type.nombre) return texte;
     if (const auto entier = lire_entier(texte)) return *entier;
     if (!a.points_de_milliers.value_or(false))
@@ -351,11 +352,13 @@ static void exiger_importable(DatabaseWorker& db, const std::string& table) {
     rbac().exiger("import_donnees", "LIST", tr("Vous n'avez pas le droit d'importer des données."));
     exiger_connue(db, table);
     if (std::ranges::count(IMPORTABLES, table) == 0)
-        throw ErreurMetier(tr("« {table} » ne s'importe pas : le logiciel tient lui-même ces données, à mesure que vous "
-                              "travaillez.\nSaisissez-les dans leur écran.",
-                              {{"table", table}}));
-    rbac().exiger(table, "CREATE",
-                  tr("Vous n'avez pas le droit de créer des fiches dans « {table} », ni donc d'en importer.", {{"table", table}}));
+        throw ErreurMetier(
+            tr("« {table} » ne s'importe pas : le logiciel tient lui-même ces données, à mesure que vous "
+               "travaillez.\nSaisissez-les dans leur écran.",
+               {{"table", table}}));
+    rbac().exiger(
+        table, "CREATE",
+        tr("Vous n'avez pas le droit de créer des fiches dans « {table} », ni donc d'en importer.", {{"table", table}}));
 }
 
 std::int64_t exporter(DatabaseWorker& db, const std::string& table, const std::vector<std::string>& colonnes,
@@ -363,8 +366,7 @@ std::int64_t exporter(DatabaseWorker& db, const std::string& table, const std::v
     rbac().exiger("export_donnees", "LIST", tr("Vous n'avez pas le droit d'exporter des données."));
     exiger_connue(db, table);
     if (!peut_sortir(table))
-        throw DroitRefuse(
-            tr("Vous n'avez pas le droit de consulter « {table} », ni donc de l'exporter.", {{"table", table}}));
+        throw DroitRefuse(tr("Vous n'avez pas le droit de consulter « {table} », ni donc de l'exporter.", {{"table", table}}));
     const auto permises = limiter_aux_permis(table);
     std::string texte = table + "\n" + joindre(colonnes, "\t") + "\n";
     std::int64_t n = 0;

@@ -44,8 +44,8 @@ std::vector<std::string> apercu(const Analyse& analyse, std::size_t ligne);
 
 struct Bilan {
     std::size_t inserees = 0, connues = 0;
-    std::vector<std::string> erreurs = {};  // the rows that were left out, and why
-    std::size_t stocks = 0;                 // articles whose first stock came in
+    std::vector<std::string> erreurs = {};     // the rows that were left out, and why
+    std::size_t stocks = 0;                    // articles whose first stock came in
     std::vector<std::string> sans_stock = {};  // those whose first stock did not, and why
 };
 /// In one transaction. A row that breaks the rules of its table ends it all, unless `ignorer` leaves that row out.

@@ -132,10 +132,10 @@ wxWindow* OptionsAbonnementsDialog::page_contrats(wxWindow* parent) {
     page.rangee({nombre(p, "preavis_jours", "Préavis de résiliation (jours)", 0, 365),
                  nombre(p, "duree_reconduction_mois", "Reconduit pour (mois)", 1, 240)});
     page.poser(case_(p, "reconduction_tacite", "Reconduction tacite à l'échéance"));
-    page.poser(case_(
-        p, "validation_auto", "Facture validée dès sa création",
-        "Décochée, la facture est créée en brouillon et attend d'être relue : elle n'est ni comptée ni relancée d'ici "
-        "là."));
+    page.poser(
+        case_(p, "validation_auto", "Facture validée dès sa création",
+              "Décochée, la facture est créée en brouillon et attend d'être relue : elle n'est ni comptée ni relancée d'ici "
+              "là."));
     return page.finir();
 }
 

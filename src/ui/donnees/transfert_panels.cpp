@@ -33,7 +33,7 @@ ImporterPanel::ImporterPanel(wxWindow* parent, Contexte contexte) : PanneauDonne
     ligne_etat(820);
     ajouter(new ui::StaticText(this, "Résultat de l'analyse", ui::bold(10), C::TEXT2), 4);
     rapport_ = new ui::TextCtrl(this, "", wxTE_MULTILINE | wxTE_READONLY);
-    rapport_->SetMinSize(FromDIP(wxSize(-1, 130)));
+    rapport_->SetMinSize(FromDIP(wxSize(-1, 92)));
     ajouter(rapport_, 10);
     ajouter(new ui::StaticText(this, "Aperçu (5 premières lignes)", ui::bold(10), C::TEXT2), 4);
     apercu_ = new ui::ListCtrl(this);

@@ -131,7 +131,8 @@ TEST_F(Sauvegardes, portent_leur_societe_et_laissent_celle_ou_l_on_travaille) {
     DatabaseWorker(Moteur::SQLITE, {{"database", ouverte}}).execute("CREATE TABLE t (n INTEGER)");
     poser(dossier / "base_auto_20250302_100000_Librairie_Nzamba.db");
     executer(cible_(), {true, dossier.string(), JOUR, 1}, le("2025-03-14 09:30:00"));
-    EXPECT_THAT(noms(dossier), ElementsAre("base_auto_20250301_100000.db", "base_auto_20250314_093000_Librairie_Nzamba_s6s490.db"));
+    EXPECT_THAT(noms(dossier),
+                ElementsAre("base_auto_20250301_100000.db", "base_auto_20250314_093000_Librairie_Nzamba_s6s490.db"));
     EXPECT_FALSE(est_due({true, dossier.string(), JOUR}, cible_(), le("2025-03-14 12:00:00")));
 }
 
@@ -139,11 +140,13 @@ TEST_F(Sauvegardes, de_deux_boutiques_se_partagent_une_cle) {
     // One owner, one name, one file name, and copies of before, which told neither.
     const struct {
         const char *nom, *creee_le;
-    } boutiques[] = {{"Chez Awa", "2024-01-05 08:15:00"}, {"Chez Awa", "2024-06-01 10:00:00"}, {"Chez Issa", "2024-06-01 10:00:00"}};
+    } boutiques[] = {
+        {"Chez Awa", "2024-01-05 08:15:00"}, {"Chez Awa", "2024-06-01 10:00:00"}, {"Chez Issa", "2024-06-01 10:00:00"}};
     for (int i = 0; i < 3; ++i) {
         nommer(boutiques[i].nom, boutiques[i].creee_le);
         for (const char* jour : {"01", "02"})
-            copie_base::copier(cible_().base, dossier / ("base_auto_202503" + std::string(jour) + "_08000" + std::to_string(i) + ".db"));
+            copie_base::copier(cible_().base,
+                               dossier / ("base_auto_202503" + std::string(jour) + "_08000" + std::to_string(i) + ".db"));
     }
     for (int jour = 10; jour < 17; ++jour)
         for (const auto& b : boutiques) {

@@ -137,11 +137,16 @@ TEST_P(Transfert, demande_une_fois_ce_que_valent_les_points) {
         const char* prix;
         const char* ambigu;
         double milliers, decimal;
-    } cas[] = {{"25.000", "25.000", 25000, 25},       {"25.000 FCFA", "25.000 FCFA", 25000, 25},
-               {"1.250.000", "", 1250000, 1250000},   {"1.250,50", "", 1250.5, 1250.5},
-               {"25 000", "", 25000, 25000},          {"1 500,5 F CFA", "", 1500.5, 1500.5},
-               {"1.125", "1.125", 1125, 1.125},       {"0.125", "", 0.125, 0.125},
-               {"12.5\n\tB\tB\t500.000", "500.000", 12.5, 12.5}, {"1500.0\n\tB\tB\t1.125", "", 1500, 1500}};
+    } cas[] = {{"25.000", "25.000", 25000, 25},
+               {"25.000 FCFA", "25.000 FCFA", 25000, 25},
+               {"1.250.000", "", 1250000, 1250000},
+               {"1.250,50", "", 1250.5, 1250.5},
+               {"25 000", "", 25000, 25000},
+               {"1 500,5 F CFA", "", 1500.5, 1500.5},
+               {"1.125", "1.125", 1125, 1.125},
+               {"0.125", "", 0.125, 0.125},
+               {"12.5\n\tB\tB\t500.000", "500.000", 12.5, 12.5},
+               {"1500.0\n\tB\tB\t1.125", "", 1500, 1500}};
     for (const auto& c : cas) {
         auto a = analyser(db, ecrire("clients\nid\tcode\traison_sociale\tplafond_credit\n\tA\tA\t" + std::string(c.prix) + "\n"));
         EXPECT_EQ(a.nombre_ambigu, c.ambigu) << c.prix;
@@ -162,8 +167,12 @@ TEST_P(Transfert, demande_une_fois_ce_que_valent_les_points) {
 TEST_P(Transfert, laisse_sortir_ce_qui_se_consulte_et_entrer_ce_qui_se_cree) {
     creer(EMPLOYES, {{"code", "E1"}, {"nom", "Nze"}, {"prenom", "Marie"}, {"salaire_base", 850000}});
     for (const char* type : {"EMPLOYE", "CLIENT"})
-        db.insert("reglements", {{"numero", type}, {"tiers_type", type}, {"type_reglement", "REGLEMENT"}, {"sens", "ENCAISSEMENT"},
-                                 {"mode_paiement_code", "ESP"}, {"montant", 850000}});
+        db.insert("reglements", {{"numero", type},
+                                 {"tiers_type", type},
+                                 {"type_reglement", "REGLEMENT"},
+                                 {"sens", "ENCAISSEMENT"},
+                                 {"mode_paiement_code", "ESP"},
+                                 {"montant", 850000}});
     const struct {
         const char* role;
         std::map<std::string, Permissions> droits;
@@ -197,14 +206,20 @@ TEST_P(Transfert, laisse_sortir_ce_qui_se_consulte_et_entrer_ce_qui_se_cree) {
             EXPECT_EQ(std::ranges::count(tables(db), table), 0) << r.role << " " << table;
         }
         for (const std::string table : {"clients", "articles", "fournisseurs", "departements"})
-            EXPECT_EQ(permis([&] { analyser(db, ecrire(table + "\ncode\nX\n")); }), table == r.importable) << r.role << " " << table;
+            EXPECT_EQ(permis([&] { analyser(db, ecrire(table + "\ncode\nX\n")); }), table == r.importable)
+                << r.role << " " << table;
     }
     connecter("caissiere", {"PAIEMENT"});
     exporter(db, "reglements", {"numero"}, fichier);
     EXPECT_EQ(fichiers::lire(fichier).value(), "reglements\nnumero\nCLIENT\n") << "what an employee was paid";
 
     connecter("patron", {"ADMIN"});
-    for (const std::string table : {"entetes_documents", "reglements", "tickets_pos", "sessions_caisse", "mouvements_stock", "stocks",
-                                    "ecritures_comptables", "audit_log", "commandes_postes", "utilisateurs_roles", "permissions"})
+    for (const std::string table :
+         {"entetes_documents", "reglements", "tickets_pos", "sessions_caisse", "mouvements_stock", "stocks",
+          "ecritures_comptables", "audit_log", "commandes_postes", "utilisateurs_roles", "permissions"})
         EXPECT_THAT(refus(table + "\nid\n1\n"), HasSubstr("ne s'importe pas")) << table;
+    for (const auto& table : tables(db))
+        EXPECT_THAT(refus(table + "\nid\n1\n"),
+                    testing::AnyOf("", HasSubstr("ne s'importe pas"), HasSubstr("Colonne(s) inconnue(s)")))
+            << table;
 }

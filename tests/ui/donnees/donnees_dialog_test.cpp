@@ -44,6 +44,24 @@ TEST_F(Donnees, chaque_tache_a_sa_page_et_son_droit) {
     }
 }
 
+TEST_F(Donnees, un_import_demande_une_fois_ce_que_valent_ses_points) {
+    connecter("admin");
+    const auto fichier = dossier / "prix.txt";
+    std::ofstream(fichier) << "articles\ncode\tdesignation\tprix_vente_ht\nA\tRiz\t25.000\nB\tSel\t1.500\n";
+    for (const auto& [reponse, apercu] : {std::pair{"Oui", "25\u202F000"}, {"Non", "25"}}) {
+        DonneesDialog dialogue(nullptr, *base, nullptr, "import_donnees");
+        montrer(dialogue);
+        wxWindow& page = *premier<ui::Simplebook>(dialogue)->GetCurrentPage();
+        premier<ui::TextCtrl>(page)->mettre(fichier.string());
+        dans_la_modale([&](wxDialog& question) {
+            EXPECT_THAT(textes(question), testing::HasSubstr("« 25.000 »"));
+            presser(question, reponse);
+        });
+        presser(page, "Analyser");
+        EXPECT_EQ(en_utf8(premier<ui::ListCtrl>(page)->GetItemText(0, 2)), apercu);
+    }
+}
+
 TEST_F(Donnees, la_page_du_serveur_mysql_dit_sa_memoire) {
     for (const Moteur moteur : moteurs_presents()) {
         if (moteur != Moteur::MYSQL) continue;
@@ -108,7 +126,8 @@ TEST_F(Donnees, la_sauvegarde_automatique_veut_un_dossier_et_en_fait_une_aussito
     champ->mettre(copies.string());
     dans_la_modale([](wxDialog& boite) { boite.EndModal(wxID_OK); });
     presser(dialogue, "Sauvegarder maintenant");
-    EXPECT_EQ(sauvegarde_service::sauvegardes(copies, sauvegarde_service::identifier(sauvegarde_service::cible(&*base))).size(), 1u);
+    EXPECT_EQ(sauvegarde_service::sauvegardes(copies, sauvegarde_service::identifier(sauvegarde_service::cible(&*base))).size(),
+              1u);
     EXPECT_THAT(textes(dialogue), testing::HasSubstr("Dernière sauvegarde automatique"));
 }
 
@@ -128,10 +147,11 @@ TEST_F(Donnees, un_long_travail_s_interrompt) {
 TEST_F(Donnees, les_services_firebird_du_poste_s_arretent_apres_un_oui) {
     if (BaseDeTest::serveur(Moteur::FIREBIRD).empty()) GTEST_SKIP() << "no Firebird server";
     // A manager of services with one of them.
-    const auto systemctl = dossier.poser("bin/systemctl", "#!/bin/sh\ncd \"$(dirname \"$0\")\"\ncase $1 in\n"
-                                                          "list-units) echo firebird4.0.service ;;\n"
-                                                          "show) echo ActiveState=$(cat etat) ;;\n"
-                                                          "stop) echo inactive >etat ;;\nesac\n");
+    const auto systemctl = dossier.poser("bin/systemctl",
+                                         "#!/bin/sh\ncd \"$(dirname \"$0\")\"\ncase $1 in\n"
+                                         "list-units) echo firebird4.0.service ;;\n"
+                                         "show) echo ActiveState=$(cat etat) ;;\n"
+                                         "stop) echo inactive >etat ;;\nesac\n");
     dossier.poser("bin/etat", "active");
     std::filesystem::permissions(systemctl, std::filesystem::perms::owner_all);
     const std::string chemins = std::getenv("PATH");
