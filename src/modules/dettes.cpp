@@ -167,6 +167,8 @@ Phrase en_clair(tiers_model::Type type, const Du& du) {
                 tr("{n} factures", {{"n", du.factures}}) + (du.echues == 0   ? ""
                                                             : du.echues == 1 ? ", " + tr("dont 1 échue")
                                                                              : ", " + tr("dont {n} échues", {{"n", du.echues}}));
+        if (du.credit > DEMI_CENTIME)
+            p.detail += " · " + tr("avances et avoirs de {montant} déjà déduits", {{"montant", affichage::argent(du.credit)}});
     } else if (du.montant < 0) {
         p.phrase = tr(client ? a_traduire("Ne doit rien : il lui reste un crédit de {montant}")
                              : a_traduire("Rien à lui payer : il nous reste un crédit de {montant}"),

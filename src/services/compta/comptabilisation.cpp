@@ -5,7 +5,9 @@
 #include "base/textes.h"
 #include "modules/compta_model.h"
 #include "services/caisse/tickets_service.h"
+#include "services/documents/documents_comptes.h"
 #include "services/droits/rbac.h"
+#include "utils/affichage.h"
 #include "utils/crypto.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -13,12 +15,14 @@
 #include <openssl/sha.h>
 
 #include <algorithm>
+#include <cmath>
 
 namespace comptabilisation {
 namespace {
 
 const Journal LOG("services.compta");
 
+constexpr std::int64_t TICKETS_NOMMES = 200;
 constexpr std::size_t PAS = 25;  // pieces between two words of progress
 
 /// Tells whether the lines of an entry changed.
@@ -119,6 +123,7 @@ private:
             ++bilan.a_jour;
             return true;
         }
+        const double avant = suivi ? debit(*suivi) : 0;
         // False when another station has posted it since the run began.
         const auto ecrire = [&] {
             if (!bilan.simulation) compta_model::tenir_exercice(db_, exercice);
@@ -149,9 +154,24 @@ private:
         ecrites_.insert({exercice, piece->numero});
         for (const std::string& texte : piece->avertissements) bilan.avertissements.push_back({genre, source.numero, texte});
         ++(suivi ? bilan.mises_a_jour : bilan.creees);
+        if (suivi) {
+            double apres = 0;
+            for (const Row& l : piece->lignes) apres += l.reel("debit");
+            bilan.changees.push_back({genre, source.numero,
+                                      std::abs(apres - avant) < 0.005
+                                          ? tr("{montant}, comptes, date ou libellé", {{"montant", affichage::argent(apres)}})
+                                          : tr("{montant} au lieu de {avant}",
+                                               {{"montant", affichage::argent(apres)}, {"avant", affichage::argent(avant)}})});
+        }
         return true;
     }
 
+    /// What its entry comes to, as it is in the journal.
+    double debit(const Row& suivi) {
+        return db_.fetch_scalar("SELECT SUM(debit) FROM ecritures_comptables WHERE exercice_code = ? AND numero_piece = ?",
+                                {suivi["exercice_code"], suivi["numero_piece"]})
+            .reel();
+    }
     /// The row that follows this source; null without any.
     Value suivie(Genre genre, const std::string& numero) {
         return db_.fetch_scalar("SELECT id FROM ecritures_generees WHERE source_type = ? AND source_numero = ?",
@@ -160,6 +180,7 @@ private:
 
     void abandonner(Genre genre, const std::string& numero, const Row& suivi) {
         std::string fige;
+        const double avant_retrait = debit(suivi);
         const bool la_notre = db_.bloc([&] {
             compta_model::tenir_exercice(db_, suivi.texte("exercice_code"));
             if (suivie(genre, numero) != suivi["id"]) return false;  // another station was quicker
@@ -169,11 +190,13 @@ private:
             return true;
         });
         if (!la_notre) return;
-        if (fige.empty())
+        if (fige.empty()) {
             ++bilan.retirees;
-        else
+            bilan.changees.push_back({genre, numero, tr("{montant}, retirés", {{"montant", affichage::argent(avant_retrait)}})});
+        } else {
             bilan.refusees.push_back(
                 {genre, numero, tr("la pièce n'est plus à comptabiliser, mais {raison}", {{"raison", fige}})});
+        }
     }
 
     DatabaseWorker& db_;
@@ -191,8 +214,19 @@ Bilan passer(DatabaseWorker& db, Demande demande, bool simulation) {
     Bilan& bilan = passage.bilan;
     bilan.interrompu = !std::ranges::all_of(demande.genres, [&](Genre genre) { return passage.passer(genre, demande); });
     if (demande.genres.contains(Genre::DOCUMENT)) {
-        bilan.a_valider = pieces_source::a_valider(db, demande.debut, demande.fin);
+        const auto laisser = [&](const std::vector<Row>& pieces, const char* qui) {
+            for (const Row& p : pieces)
+                bilan.laissees.push_back({Genre::DOCUMENT, p.texte("numero"), p.texte(qui) + " — " + affichage::argent(p.reel("total_ttc"))});
+        };
+        const auto a_valider = pieces_source::a_valider(db, demande.debut, demande.fin);
+        bilan.a_valider = std::ssize(a_valider);
+        laisser(a_valider, "tiers_nom");
         bilan.tickets = tickets_service::non_facturees(db, {.debut = demande.debut, .fin = demande.fin}).nombre;
+        if (const auto t = documents_comptes::tickets(db, {demande.debut, demande.fin}); t && bilan.tickets)
+            laisser(db.fetch_all("SELECT t.numero, t.client_nom, t.total_ttc FROM tickets_pos t WHERE " + t->sql +
+                                     " ORDER BY t.date_ticket, t.id",
+                                 t->valeurs, {TICKETS_NOMMES, {}}),
+                    "client_nom");
     }
     return std::move(bilan);
 }
@@ -210,6 +244,12 @@ Bilan generer(DatabaseWorker& db, const Demande& demande) {
 Bilan analyser(DatabaseWorker& db, const Demande& demande) {
     rbac().exiger("ecritures_comptables", "LIST", tr("Vous n'avez pas le droit de consulter les écritures."));
     return passer(db, demande, true);
+}
+
+std::map<std::string, std::int64_t> sans_ecriture(DatabaseWorker& db, const std::string& debut, const std::string& fin) {
+    auto mois = pieces_source::sans_ecriture(db, debut, fin);
+    for (const auto& [m, t] : tickets_service::non_facturees_par_mois(db, {.debut = debut, .fin = fin})) mois[m] += t.nombre;
+    return mois;
 }
 
 std::pair<std::string, std::string> periode_par_defaut(DatabaseWorker& db) {

@@ -20,6 +20,8 @@ struct Bilan {
     std::int64_t a_valider = 0;   // documents of the period that count as sold or bought, but wait to be validated
     std::int64_t tickets = 0;     // counter sales of the period that no invoice took up yet: nothing posts them
     std::vector<Remarque> refusees, avertissements;
+    std::vector<Remarque> changees;  // whose entry was posted again, or taken back
+    std::vector<Remarque> laissees;  // the first of those without entry: `a_valider`, and `tickets`
 
     std::int64_t ecrites() const { return creees + mises_a_jour + retirees; }
 };
@@ -34,6 +36,10 @@ struct Demande {
 Bilan generer(DatabaseWorker& db, const Demande& demande);
 /// The same answer, with nothing written.
 Bilan analyser(DatabaseWorker& db, const Demande& demande);
+
+/// Pieces of these days that have no entry yet, by month, "2026-03": those that wait to be validated, or for an invoice, too. Once
+/// the year is closed they never get one.
+std::map<std::string, std::int64_t> sans_ecriture(DatabaseWorker& db, const std::string& debut, const std::string& fin);
 
 /// From the beginning of the current fiscal year until today.
 std::pair<std::string, std::string> periode_par_defaut(DatabaseWorker& db);

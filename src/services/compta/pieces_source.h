@@ -25,8 +25,10 @@ struct Source {
 /// Of these days, both included, by date and number. `comptes` and `db` outlive the answer.
 std::vector<Source> lire(DatabaseWorker& db, const Comptes& comptes, Genre genre, const std::string& debut,
                          const std::string& fin);
-/// Documents of these days that count everywhere but here, for want of being validated.
-std::int64_t a_valider(DatabaseWorker& db, const std::string& debut, const std::string& fin);
+/// Documents of these days that count everywhere but here, for want of being validated: `numero`, `tiers_nom`, `total_ttc`.
+std::vector<Row> a_valider(DatabaseWorker& db, const std::string& debut, const std::string& fin);
+/// How many pieces of these days have something to post, and no entry under their number, by month.
+std::map<std::string, std::int64_t> sans_ecriture(DatabaseWorker& db, const std::string& debut, const std::string& fin);
 /// A final document of which only the header remains: what it was posted as still holds, and can't be composed again.
 bool est_archivee(DatabaseWorker& db, Genre genre, const std::string& numero);
 

@@ -57,20 +57,19 @@ std::array<Cumuls, 3> cumuls(DatabaseWorker& db, std::string_view article, const
     std::array<Cumuls, 3> cumuls;
     for (std::size_t i = 0; i < cumuls.size(); ++i) {
         Cumuls& c = cumuls[i];
-        double coutee = 0;
-        for (const Sens sens : {Sens::VENTE, Sens::ACHAT}) {
-            Condition de_l_article = documents(sens, {debuts[i], reference.texte()});
-            de_l_article.et(LIGNE_COMPTE).et("l.article_code = ?", {article});
-            const Row r =
-                db.fetch_one("SELECT SUM(" + montant("l.total_ligne_ht") + ") AS total, SUM(" + QUANTITE + ") AS quantite, SUM(" +
-                                 QUANTITE_COUTEE + ") AS coutee FROM " + LIGNES + " WHERE " + de_l_article.sql,
-                             de_l_article.valeurs)
-                    .value();
-            (sens == Sens::VENTE ? c.ventes_ht : c.achats_ht) = r.reel("total");
-            (sens == Sens::VENTE ? c.qte_vendue : c.qte_achetee) = r.reel("quantite");
-            if (sens == Sens::VENTE) coutee = r.reel("coutee");
-        }
-        c.marge_ht = c.ventes_ht - coutee * cout;
+        const Periode periode{debuts[i], reference.texte()};
+        const Table ventes = lignes_vendues(db, {.periode = periode, .article = std::string(article)});
+        const Row v =
+            db.fetch_one("SELECT SUM(v.ht) AS total, SUM(v.qte) AS quantite, SUM(v.coutee) AS coutee FROM " + ventes.sql, ventes.valeurs)
+                .value();
+        c.ventes_ht = v.reel("total"), c.qte_vendue = v.reel("quantite");
+        c.marge_ht = c.ventes_ht - v.reel("coutee") * cout;
+        const Condition achetees = documents(Sens::ACHAT, periode).et(LIGNE_COMPTE).et("l.article_code = ?", {article});
+        const Row a = db.fetch_one("SELECT SUM(" + montant("l.total_ligne_ht") + ") AS total, SUM(" + QUANTITE +
+                                       ") AS quantite FROM " + LIGNES + " WHERE " + achetees.sql,
+                                   achetees.valeurs)
+                          .value();
+        c.achats_ht = a.reel("total"), c.qte_achetee = a.reel("quantite");
     }
     return cumuls;
 }

@@ -44,7 +44,7 @@ double somme(const std::vector<Row>& rows, std::string_view colonne) {
 }
 
 std::int64_t montrees(const Demande& d) {
-    return d.premieres ? d.premieres : d.tableur ? 0 : MONTREES;
+    return d.premieres ? d.premieres : d.tableur || d.papier ? 0 : MONTREES;
 }
 
 void dire_les_premieres(Tableau& tableau) {

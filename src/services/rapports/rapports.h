@@ -21,6 +21,7 @@ struct Demande {
     std::string recherche = {};
     std::map<std::string, std::string, std::less<>> choix = {};  // by the name of the filter; empty for all
     std::int64_t premieres = 0;  // only so many rows, without totals, of a report that has a first page
+    bool papier = false;         // to be printed: of a ledger, each account apart
     bool tableur = false;        // for a spreadsheet: every row of a long one, and one number a cell where several are shown
 
     std::string choisi(std::string_view nom) const;
@@ -69,7 +70,8 @@ struct Rapport {
     std::vector<vn_theme::Couleur> puces = {};  // of its figures
     const char* etat = "";                      // the column whose word colours the row
     bool premiere_page = false;                 // it may be long: its first rows can be had at once
-    bool autre_tableur = false;                 // its cells show several numbers: spreadsheets ask for a table of their own
+    bool autre_tableur = false;                 // spreadsheets ask for a table of their own
+    bool autre_papier = false;                  // paper too
     std::optional<Graphique> graphique = {};
     /// The pieces behind a row: they add up to it.
     Reponse (*pieces)(DatabaseWorker& db, const Demande& demande, const Value& cle) = {};

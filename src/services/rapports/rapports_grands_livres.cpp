@@ -179,49 +179,91 @@ Reponse soldes(DatabaseWorker& db, const Compte& compte, const Demande& d) {
     return r;
 }
 
-/// Documents and payments day by day, each with the balance after it.
-Reponse detail(DatabaseWorker& db, const Compte& compte, const Demande& d) {
-    Mouvements tous;
-    std::int64_t nombre = 0;
-    const std::int64_t montrees = d.premieres ? d.premieres : MONTREES;
-    if (!d.premieres)
-        for (const auto& [id, m] : par_tiers(db, compte, d)) {
-            tous.report += m.report, tous.factures += m.factures, tous.retours += m.retours, tous.regles += m.regles;
-            ++nombre;
-        }
-
+struct Ligne {
+    std::int64_t tiers;
+    std::string jour, numero, type, nom;
+    double plus = 0, moins = 0;  // what the party owes more, and less; for a supplier what he is owed
+    Cible cible;
+};
+/// Documents and payments day by day.
+std::vector<Ligne> lire_lignes(DatabaseWorker& db, const Compte& compte, const Demande& d) {
+    const Page page = montrees(d) ? Page{montrees(d), {}} : Page{};
     auto types = noms_des_types(db);
-    struct Ligne {
-        std::string jour, numero, type, nom;
-        double plus = 0, moins = 0;  // what the party owes more, and less; for a supplier what he is owed
-        Cible cible;
-    };
     std::vector<Ligne> lignes;
     Params valeurs;
     const std::string documents = compte.documents(db, d.periode, d, valeurs);
-    for (const Row& r : db.fetch_all("SELECT e.date_document, e.numero, e.type_document, e.total_ttc, " + compte.nom("e") +
-                                         " FROM " + documents + " ORDER BY e.date_document, e.id",
-                                     valeurs, {montrees, {}})) {
+    for (const Row& r : db.fetch_all("SELECT e.tiers_id, e.date_document, e.numero, e.type_document, e.total_ttc, " +
+                                         compte.nom("e") + " FROM " + documents + " ORDER BY e.date_document, e.id",
+                                     valeurs, page)) {
         const std::string type = r.texte("type_document");
         const bool rend = reste_a_payer::rend_l_argent(type);
         const double montant = r.reel("total_ttc");
-        lignes.push_back({r.texte("date_document").substr(0, 10), r.texte("numero"), types[type], r.texte("nom"),
-                          rend ? 0 : montant, rend ? montant : 0, {type, r["numero"]}});
+        lignes.push_back({r.entier("tiers_id"), r.texte("date_document").substr(0, 10), r.texte("numero"), types[type],
+                          r.texte("nom"), rend ? 0 : montant, rend ? montant : 0, {type, r["numero"]}});
     }
     valeurs.clear();
     const std::string reglements = compte.reglements(db, d.periode, d, valeurs);
-    for (const Row& r : db.fetch_all("SELECT r.id, r.date_reglement, r.numero, r.type_reglement, r.notes, " + compte.nom("r") +
-                                         ", " + compte.regle + " AS regle FROM " + reglements +
+    for (const Row& r : db.fetch_all("SELECT r.tiers_id, r.id, r.date_reglement, r.numero, r.type_reglement, r.notes, " +
+                                         compte.nom("r") + ", " + compte.regle + " AS regle FROM " + reglements +
                                          " ORDER BY r.date_reglement, r.id",
-                                     valeurs, {montrees, {}})) {
+                                     valeurs, page)) {
         const double regle = r.reel("regle");
-        lignes.push_back({r.texte("date_reglement").substr(0, 10), r.texte("numero"), tr(reglements_model::libelle(r)),
-                          r.texte("nom"), std::max(0.0, -regle), std::max(0.0, regle), {"encaissements", r["id"]}});
+        lignes.push_back({r.entier("tiers_id"), r.texte("date_reglement").substr(0, 10), r.texte("numero"),
+                          tr(reglements_model::libelle(r)), r.texte("nom"), std::max(0.0, -regle), std::max(0.0, regle),
+                          {"encaissements", r["id"]}});
     }
     // What was sold before what was paid for it, on one day.
     std::ranges::stable_sort(lignes, {}, &Ligne::jour);
-    const bool toutes = std::ssize(lignes) < montrees;
-    if (!toutes) lignes.resize(static_cast<std::size_t>(montrees));
+    return lignes;
+}
+
+/// The whole account of each party, one after the other, from what he owed before to what he owes after: under his name on paper, in
+/// rows that can be sorted and added up in a spreadsheet.
+void separer(DatabaseWorker& db, const Compte& compte, const Demande& d, const std::map<std::int64_t, Mouvements>& tiers,
+             std::vector<Ligne> lignes, Tableau& tableau) {
+    std::map<std::int64_t, std::vector<const Ligne*>> les_siennes;
+    for (const Ligne& l : lignes) les_siennes[l.tiers].push_back(&l);
+    std::vector<std::pair<std::string, std::int64_t>> noms;
+    db.parcourir("SELECT id, raison_sociale FROM " + compte.table, {}, [&](const Row& t) {
+        if (tiers.contains(t.entier("id"))) noms.emplace_back(t.texte("raison_sociale"), t.entier("id"));
+        return true;
+    });
+    std::ranges::sort(noms, [](const auto& a, const auto& b) {
+        const int ordre = comparer(a.first, b.first);
+        return ordre != 0 ? ordre < 0 : a.second < b.second;
+    });
+    const auto ecrire = [&](std::vector<Value> valeurs, LigneTableau::Rang rang = LigneTableau::DETAIL) {
+        tableau.lignes.emplace_back(std::move(valeurs), rang);
+    };
+    for (const auto& [nom, id] : noms) {
+        const Mouvements& m = tiers.at(id);
+        double solde = m.report, plus = 0, moins = 0;
+        if (d.papier) ecrire({"", nom}, LigneTableau::TITRE);
+        if (avant(d.periode)) ecrire({d.periode.debut, "", tr("Report"), nom, {}, {}, arrondi(solde, 2)});
+        for (const Ligne* l : les_siennes[id]) {
+            solde += l->plus - l->moins;
+            plus += l->plus, moins += l->moins;
+            ecrire({l->jour, l->numero, l->type, d.papier ? "" : nom, compte.client ? l->plus : l->moins,
+                    compte.client ? l->moins : l->plus, arrondi(solde, 2)});
+        }
+        if (d.papier)
+            ecrire({"", "", "", libelle_solde(compte, solde), compte.client ? plus : moins, compte.client ? moins : plus,
+                    std::abs(arrondi(solde, 2))},
+                   LigneTableau::TOTAL);
+    }
+}
+
+/// Each with the balance after it.
+Reponse detail(DatabaseWorker& db, const Compte& compte, const Demande& d) {
+    Mouvements tous;
+    std::map<std::int64_t, Mouvements> tiers;
+    if (!d.premieres) tiers = par_tiers(db, compte, d);
+    for (const auto& [id, m] : tiers)
+        tous.report += m.report, tous.factures += m.factures, tous.retours += m.retours, tous.regles += m.regles;
+    const std::int64_t nombre = std::ssize(tiers), limite = montrees(d);
+    std::vector<Ligne> lignes = lire_lignes(db, compte, d);
+    const bool toutes = !limite || std::ssize(lignes) < limite;
+    if (!toutes) lignes.resize(static_cast<std::size_t>(limite));
 
     // A client owes on the debit side, a supplier is owed on the credit side.
     Reponse r{.tableau = {.titre = {},
@@ -233,7 +275,11 @@ Reponse detail(DatabaseWorker& db, const Compte& compte, const Demande& d) {
                                        {"credit", a_traduire("Crédit"), Donnee::MONTANT, 110, "—"},
                                        {"solde", a_traduire("Solde"), Donnee::MONTANT, 120}}}};
     double solde = tous.report, plus = 0, moins = 0;
-    if (avant(d.periode) && !d.premieres) {
+    if (d.papier || d.tableur) {
+        separer(db, compte, d, tiers, std::move(lignes), r.tableau);
+        lignes.clear();
+        solde = tous.solde(), plus = tous.factures, moins = tous.retours + tous.regles;
+    } else if (avant(d.periode) && !d.premieres) {
         r.tableau.lignes.push_back({{d.periode.debut, "", "", tr("Report"), {}, {}, arrondi(solde, 2)}, LigneTableau::TOTAL});
         r.cibles.emplace_back();
     }
@@ -344,6 +390,8 @@ const Rapport GRAND_LIVRE_CLIENTS = {.id = "grand_livre_clients",
                                      .lire = grand_livre<CLIENT>,
                                      .puces = {DANGER, SUCCESS, BLUE, BLUE_LIGHT},
                                      .premiere_page = true,
+                                     .autre_tableur = true,
+                                     .autre_papier = true,
                                      .pieces = compte_du_tiers<CLIENT>,
                                      .droit_pieces = "clients"};
 
@@ -354,6 +402,8 @@ const Rapport GRAND_LIVRE_FOURNISSEURS = {
     .lire = grand_livre<FOURNISSEUR>,
     .puces = {DANGER, SUCCESS, BLUE, BLUE_LIGHT},
     .premiere_page = true,
+    .autre_tableur = true,
+    .autre_papier = true,
     .pieces = compte_du_tiers<FOURNISSEUR>,
     .droit_pieces = "fournisseurs"};
 

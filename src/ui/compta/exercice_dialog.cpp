@@ -4,13 +4,17 @@
 #include "base/textes.h"
 #include "modules/compta_model.h"
 #include "modules/modeles.h"
+#include "services/compta/comptabilisation.h"
 #include "services/compta/ecritures_service.h"
+#include "ui/compta/generation_dialog.h"
 #include "ui/navigation/ecrans.h"
 #include "ui/outils/cartes.h"
 #include "ui/outils/fiche_champs.h"
 #include "ui/outils/fiche_dialog.h"
+#include "ui/outils/patienter.h"
 #include "utils/affichage.h"
 #include "utils/langues.h"
+#include "utils/mois.h"
 
 #include <array>
 #include <map>
@@ -160,8 +164,34 @@ private:
                   {{"n", pieces.size()}, {"numeros", joindre(numeros, ", ") + (pieces.size() > MONTREES ? "…" : "")}});
     }
 
+    /// What has no entry when the year closes never gets one: asks whether to post it first. False when it should not close now.
+    bool tout_est_comptabilise() {
+        const std::string debut = fiche().texte("date_debut").substr(0, 10), fin = fiche().texte("date_fin").substr(0, 10);
+        std::map<std::string, std::int64_t> mois;
+        ui::patienter(this, "Clôture", db(), [&](DatabaseWorker& autre, const ui::Avancement&) {
+            mois = comptabilisation::sans_ecriture(autre, debut, fin);
+        });
+        if (mois.empty()) return true;
+        std::int64_t pieces = 0;
+        std::string liste;
+        for (const auto& [m, n] : mois) {
+            pieces += n;
+            liste += "\n  " + libelle_mois_court(m, true) + " : " + affichage::entier(double(n));
+        }
+        const int reponse = ui::messageBox(
+            tr("{n} pièce(s) de l'exercice n'ont pas d'écriture, et n'en auront plus une fois qu'il est clôturé :", {{"n", pieces}}) +
+                "\n" + liste + "\n\n" + tr("Les comptabiliser d'abord ?"),
+            "Pièces sans écriture", wxYES_NO | wxCANCEL | wxICON_WARNING, this);
+        if (reponse == wxYES) {
+            generer_ecritures(this, db(), std::max(debut, mois.begin()->first + "-01"), fin);
+            montrer_cloture();
+        }
+        return reponse == wxNO;
+    }
+
     void agir(const ActeCloture& acte) {
         const std::string code = fiche().texte("code");
+        if (acte.acte != ActeCloture::REOUVRIR && etat() == "OUVERT" && !tout_est_comptabilise()) return;
         if (ui::messageBox(tr(acte.question, {{"libelle", fiche().display_label()}}), acte.titre,
                            wxYES_NO | wxNO_DEFAULT | (acte.habit == ui::Habit::DANGER ? wxICON_WARNING : wxICON_QUESTION),
                            this) != wxYES)

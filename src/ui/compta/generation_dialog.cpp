@@ -1,6 +1,8 @@
 // Fills the journal from invoices, payments, expenses and payslips: over a period, first as a rehearsal. Beside it, the accounts
 // that generated entries take where nothing closer is named.
 
+#include "ui/compta/generation_dialog.h"
+
 #include "services/compta/comptabilisation.h"
 #include "ui/navigation/commandes_fenetre.h"
 #include "ui/navigation/fenetre_principale.h"
@@ -28,7 +30,7 @@ const std::array<Source, 4> SOURCES = {{
     {Genre::BULLETIN, "Bulletins de paie", a_traduire("Bulletin")},
 }};
 
-void lister(std::string& rapport, const std::string& titre, const std::vector<Remarque>& remarques) {
+void lister(std::string& rapport, const std::string& titre, const std::vector<Remarque>& remarques, std::size_t toutes) {
     constexpr std::size_t MONTREES = 200;
     if (remarques.empty()) return;
     rapport += "\n" + titre + "\n";
@@ -37,7 +39,7 @@ void lister(std::string& rapport, const std::string& titre, const std::vector<Re
         const auto source = std::ranges::find(SOURCES, r.genre, &Source::genre);
         rapport += "  " + tr(source->piece) + " " + r.numero + " : " + r.texte + "\n";
     }
-    if (remarques.size() > MONTREES) rapport += tr("  … et {n} autres", {{"n", remarques.size() - MONTREES}}) + "\n";
+    if (toutes > MONTREES) rapport += tr("  … et {n} autres", {{"n", toutes - MONTREES}}) + "\n";
 }
 
 std::string compte_rendu(const Bilan& b) {
@@ -53,10 +55,14 @@ std::string compte_rendu(const Bilan& b) {
     r += tr("Déjà à jour : {n}", {{"n", b.a_jour}}) + "\n" +
          tr("Sans écriture (montant nul, paiement à crédit) : {n}", {{"n", b.sans_objet}}) + "\n";
     if (b.interrompu) r += "\n" + tr("INTERROMPU : le reste de la période n'a pas été vu.") + "\n";
-    if (b.a_valider) r += "\n" + tr("Factures et avoirs sans écriture, faute d'être validés : {n}", {{"n", b.a_valider}}) + "\n";
-    if (b.tickets) r += "\n" + tr("Tickets de caisse sans écriture, faute de facture : {n}", {{"n", b.tickets}}) + "\n";
-    lister(r, tr("NON COMPTABILISÉES ({n}) :", {{"n", b.refusees.size()}}), b.refusees);
-    lister(r, tr("À VÉRIFIER ({n}) :", {{"n", b.avertissements.size()}}), b.avertissements);
+    lister(r, tr("CE QUI A CHANGÉ ({n}) :", {{"n", b.changees.size()}}), b.changees, b.changees.size());
+    const auto premier_ticket = b.laissees.begin() + b.a_valider;
+    lister(r, tr("Factures et avoirs sans écriture, faute d'être validés : {n}", {{"n", b.a_valider}}), {b.laissees.begin(), premier_ticket},
+           static_cast<std::size_t>(b.a_valider));
+    lister(r, tr("Tickets de caisse sans écriture, faute de facture : {n}", {{"n", b.tickets}}), {premier_ticket, b.laissees.end()},
+           static_cast<std::size_t>(b.tickets));
+    lister(r, tr("NON COMPTABILISÉES ({n}) :", {{"n", b.refusees.size()}}), b.refusees, b.refusees.size());
+    lister(r, tr("À VÉRIFIER ({n}) :", {{"n", b.avertissements.size()}}), b.avertissements, b.avertissements.size());
     return r;
 }
 
@@ -128,7 +134,8 @@ private:
 
 class GenerationEcrituresDialog : public ui::Dialog {
 public:
-    GenerationEcrituresDialog(wxWindow* parent, DatabaseWorker& db) : Dialog(parent, "Générer les écritures"), db_(db) {
+    GenerationEcrituresDialog(wxWindow* parent, DatabaseWorker& db, const std::pair<std::string, std::string>& jours)
+        : Dialog(parent, "Générer les écritures"), db_(db) {
         const int ecart = FromDIP(ui::ECART);
         SetBackgroundColour(ui::C::SURFACE);
         auto* corps = new ui::Panel(this);
@@ -143,7 +150,7 @@ public:
         pile->Add(texte, 0, wxBOTTOM, ecart);
 
         auto* periode = new wxBoxSizer(wxHORIZONTAL);
-        const auto [debut, fin] = periode_par_defaut(db);
+        const auto& [debut, fin] = jours;
         for (auto [libelle, date, valeur] : {std::tuple{"Du", &du_, debut}, {"Au", &au_, fin}}) {
             periode->Add(new ui::StaticText(corps, libelle, ui::font(10), ui::C::TEXT2), 0, wxALIGN_CENTRE_VERTICAL | wxRIGHT, ecart / 2);
             periode->Add(*date = new ui::DatePicker(corps), 0, wxRIGHT, 2 * ecart);
@@ -210,13 +217,18 @@ private:
 
 }  // namespace
 
+bool generer_ecritures(wxWindow* parent, DatabaseWorker& db, const std::string& debut, const std::string& fin) {
+    GenerationEcrituresDialog fenetre(parent, db, {debut, fin});
+    fenetre.ShowModal();
+    return fenetre.a_ecrit();
+}
+
 static const commandes_fenetre::Lancement LANCEMENT({
     .id = "generer_ecritures",
     .lancer =
         [](FenetrePrincipale& f) {
-            GenerationEcrituresDialog fenetre(&f, *f.db());
-            fenetre.ShowModal();
-            return fenetre.a_ecrit();
+            const auto [debut, fin] = periode_par_defaut(*f.db());
+            return generer_ecritures(&f, *f.db(), debut, fin);
         },
     .recharge = {"journal", "journal_ecritures", "journaux"},
 });

@@ -5,6 +5,7 @@
 #include "base/tableau.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/dettes.h"
 #include "modules/documents_model.h"
 #include "modules/modeles.h"
 #include "modules/reste_a_payer.h"
@@ -36,12 +37,12 @@ std::string montant(double x) {
     return affichage::argent(x);
 }
 
-/// Credit notes and returns count negative, as in the account. A quote and the invoice made of it are one sale: together, only
-/// what is paid counts.
+/// Credit notes and returns count negative, as in the account, and what was cancelled not at all. A quote and the invoice made of it
+/// are one sale: together, only what is paid counts.
 std::string somme(const char* colonne, const char* nom, bool payables = false) {
-    std::string montant = reste_a_payer::signe(colonne);
+    std::string montant = "case when " + reste_a_payer::comptes() + " then " + reste_a_payer::signe(colonne) + " else 0 end";
     if (payables)
-        montant = "coalesce((select t.accept_payment from types_documents t where t.code = type_document), 0) * " + montant;
+        montant = "coalesce((select t.accept_payment from types_documents t where t.code = type_document), 0) * (" + montant + ")";
     return "sum(" + montant + ") AS " + nom;
 }
 
@@ -57,12 +58,15 @@ public:
                                       {"TTC", "total_ttc", 110, cellule::francs},
                                       {"montant_regle", 110, SI_PAYABLE},
                                       {"montant_restant", 110, SI_PAYABLE},
-                                      {"type_document", 150, TYPE}},
+                                      {"type_document", 150, TYPE},
+                                      {"statut", 90, cellule::statut_piece}},
                          .fichier = "documents_tiers",
                          .list_id = "documents_tiers",
                          .perimetre = limiter_aux_permis(
                              "entetes_documents",
                              {.criteres = {{"tiers_type", tiers_model::nom(type)}, {"tiers_id", tiers}, {"deleted", 0}}})}),
+          tiers_(type),
+          cle_(tiers),
           titre_(titre) {
         for (const Row& t : db.fetch_all("SELECT code, libelle, accept_payment FROM types_documents"))
             types_[t.texte("code")] = t;
@@ -131,7 +135,7 @@ protected:
         const bool melanges = type_->GetSelection() <= 0;
         return [=, this, &modele = def_.modele](DatabaseWorker& db) {
             const Row totaux = modeles::calculer(db, modele, recherche,
-                                                 somme("total_ht", "ht", melanges) + ", " + somme("total_ttc", "ttc", melanges) +
+                                                 somme("total_net_ht", "ht", melanges) + ", " + somme("total_ttc", "ttc", melanges) +
                                                      ", count(*) AS nombre")
                                    .front();
             return Bilan{totaux.entier("nombre"), [=, this] {
@@ -164,11 +168,22 @@ protected:
                               recherche().et("type_document IN (SELECT code FROM types_documents WHERE accept_payment = 1)"),
                               somme("montant_regle", "regle") + ", " + somme("montant_restant", "solde"))
                 .front();
-        const Value totaux[] = {"", "", tr("TOTAL"), totaux_.reel("ttc"), payables.reel("regle"), payables.reel("solde"), ""};
+        const Value totaux[] = {"",
+                                "",
+                                type_->GetSelection() <= 0 ? tr("TOTAL des factures, retours et avoirs") : tr("TOTAL"),
+                                totaux_.reel("ttc"),
+                                payables.reel("regle"),
+                                payables.reel("solde"),
+                                "",
+                                ""};
         for (const int colonne : colonnes) tableau.totaux.push_back(totaux[colonne]);
+        const auto [phrase, detail] = dettes::en_clair(tiers_, dettes::de(db_, tiers_, cle_));
+        tableau.remarque = phrase + (detail.empty() ? "" : " (" + detail + ")") + ".";
     }
 
 private:
+    const tiers_model::Type tiers_;
+    const Value cle_;
     const std::string titre_;
     std::map<std::string, Row> types_;
     ui::Entrees codes_types_, codes_statuts_;

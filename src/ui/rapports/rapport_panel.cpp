@@ -364,7 +364,12 @@ std::optional<Tableau> RapportPanel::choisir_colonnes(const Tableau& tableau, co
 
 void RapportPanel::imprimer() {
     if (reponse_.tableau.lignes.empty()) return avertir(this, "Aucune donnée à imprimer.", "Rapport vide");
-    if (const auto tableau = choisir_colonnes(reponse_.tableau, "Impression — Colonnes à imprimer", "Générer le PDF")) {
+    Demande papier = demande();
+    papier.papier = true;
+    Tableau relu;
+    if (rapport_.autre_papier && !relire(papier, "Impression", relu)) return;
+    if (const auto tableau = choisir_colonnes(rapport_.autre_papier ? relu : reponse_.tableau, "Impression — Colonnes à imprimer",
+                                              "Générer le PDF")) {
         try {
             apercu_tableau(this, db_, *tableau);
         } catch (const std::exception& e) {
@@ -373,16 +378,19 @@ void RapportPanel::imprimer() {
     }
 }
 
+/// Asks again, for what is not shown as it is on the screen. False when the user gave up.
+bool RapportPanel::relire(const Demande& d, const char* titre, Tableau& tableau) {
+    return ui::patienter(this, titre, db_,
+                         [&](DatabaseWorker& autre, const ui::Avancement&) { tableau = rapport_.lire(autre, d).tableau; });
+}
+
 void RapportPanel::on_export() {
     if (reponse_.tableau.lignes.empty()) return avertir(this, "Aucune donnée à exporter.", "Export");
+    Demande d = demande();
+    d.tableur = true;
     Tableau tableur;
-    if (rapport_.autre_tableur) {
-        Demande d = demande();
-        d.tableur = true;
-        if (!ui::patienter(this, "Export Excel", db_,
-                           [&](DatabaseWorker& autre, const ui::Avancement&) { tableur = rapport_.lire(autre, d).tableau; }))
-            return;
-    }
+    // The screen may show the first rows alone.
+    if ((rapport_.autre_tableur || rapport_.premiere_page) && !relire(d, "Export Excel", tableur)) return;
     if (const auto tableau = choisir_colonnes(tableur.colonnes.empty() ? reponse_.tableau : tableur,
                                               "Export Excel — Colonnes à exporter", "Générer Excel"))
         exporter_tableur(this, rapport_.id, *tableau);

@@ -51,6 +51,7 @@ private:
     void lire(const rapports::Demande& demande, bool premiere_page);
     void montrer(rapports::Reponse reponse);
     void imprimer();
+    bool relire(const rapports::Demande& d, const char* titre, Tableau& tableau);
     void ouvrir();
 
     rapports::Demande demande() const;

@@ -167,7 +167,10 @@ wxWindow* FicheTiers::creer_bandeau() {
 wxWindow* FicheTiers::creer_bouton() {
     if (fiche().est_nouveau()) return nullptr;
     return new ui::Button(this, "Interroger",
-                          [this] { interroger_tiers(this, db(), type_, fiche().cle(), fiche().display_label()); });
+                          [this] {
+                              interroger_tiers(this, db(), type_, fiche().cle(),
+                                               fiche().texte("code") + " — " + fiche().texte("raison_sociale"));
+                          });
 }
 
 wxWindow* FicheTiers::creer_page(std::string_view cle, wxWindow* parent) {

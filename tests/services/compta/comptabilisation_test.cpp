@@ -222,6 +222,20 @@ TEST_P(Comptabilisation, ce_qui_manque_encore_au_journal_est_dit) {
     EXPECT_EQ(suite.creees, 1);
     EXPECT_EQ(suite.a_valider, 1);
     EXPECT_EQ(suite.tickets, 1) << "sold at the till, on no invoice";
+    EXPECT_THAT(suite.laissees, SizeIs(2));
+    // Closing the year asks about both, and about what came since; what has its entry is no concern.
+    const auto manquent = [&] { return comptabilisation::sans_ecriture(db, "2026-05-01", "2099-12-31")["2026-12"]; };
+    const auto avant = manquent();
+    const std::string nouvelle = piece("FACTURE_VENTE", 1000);
+    db.execute("UPDATE entetes_documents SET date_document = ? WHERE numero = ?", {"2026-12-30", nouvelle});
+    EXPECT_EQ(manquent(), avant + 1);
+    EXPECT_THAT(comptabilisation::generer(db, demande).changees, IsEmpty());
+    EXPECT_EQ(manquent(), avant);
+    db.execute("UPDATE lignes_documents SET total_ligne_ht = 600 WHERE document_numero = ?", {nouvelle});
+    const auto changees = comptabilisation::generer(db, demande).changees;
+    ASSERT_THAT(changees, SizeIs(1));
+    EXPECT_EQ(changees.front().numero, nouvelle);
+    EXPECT_THAT(changees.front().texte, HasSubstr("au lieu de"));
 }
 
 TEST_P(Comptabilisation, un_centime_d_arrondi_n_arrete_pas_une_piece) {

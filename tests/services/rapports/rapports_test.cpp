@@ -103,6 +103,48 @@ TEST_P(Rapports, un_tableur_recoit_un_nombre_par_cellule) {
     EXPECT_TRUE(mois.lire(db, demande).tableau.colonnes.empty());
 }
 
+TEST_P(Rapports, chaque_client_a_son_solde_sur_le_papier) {
+    piece("FACTURE_VENTE", "BINTA", "2025-12-30", {{{"designation", "Riz"}, {"prix_unitaire_ht", 100}}});
+    piece("FACTURE_VENTE", "MOUSSA", "2026-01-02", {{{"designation", "Riz"}, {"prix_unitaire_ht", 1000}}});
+    piece("FACTURE_VENTE", "BINTA", "2026-01-03", {{{"designation", "Riz"}, {"prix_unitaire_ht", 20}}});
+    piece("RETOUR_VENTE", "MOUSSA", "2026-01-04", {{{"article_code", "RIZ"}, {"prix_unitaire_ht", 300}}});
+    const Rapport& livre = *pages(db, "grand_livre_clients").at(0);
+    const auto soldes = [&](const Demande& demande) {
+        std::vector<std::string> lus;
+        const Tableau t = livre.lire(db, demande).tableau;
+        for (const auto& l : t.lignes) lus.push_back(l.valeurs.size() > 6 ? l.valeurs[6].texte() : l.valeurs[1].texte());
+        lus.push_back(t.totaux[6].texte());
+        return lus;
+    };
+    EXPECT_THAT(soldes({.periode = annee}), ElementsAre("100", "1100", "1120", "820", "820"));
+    EXPECT_THAT(soldes({.periode = annee, .papier = true}),
+                ElementsAre("Binta", "100", "120", "120", "Moussa", "0", "1000", "700", "700", "820"));
+    EXPECT_THAT(soldes({.periode = annee, .tableur = true}), ElementsAre("100", "120", "0", "1000", "700", "820"));
+}
+
+TEST_P(Rapports, un_tableur_recoit_toutes_les_ecritures_et_leur_somme) {
+    if (!db.est_sqlite()) GTEST_SKIP();
+    db.insert("exercices_comptables",
+              {{"code", "EX"}, {"libelle", "2026"}, {"date_debut", "2026-01-01"}, {"date_fin", "2026-12-31"}});
+    const std::string compte = db.fetch_scalar("SELECT MIN(numero) FROM plan_comptable").texte();
+    db.execute("WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 60000) INSERT INTO ecritures_comptables"
+               " (exercice_code, numero_piece, journal_code, date_ecriture, compte_numero, libelle, debit, credit) SELECT 'EX', 'F' || i,"
+               " 'VTE', '2026-03-01', ?, 'Facture F' || i || ' — Awa', i, 0 FROM n",
+               {compte});
+    const Rapport& journal = *pages(db, "journal_ecritures").at(0);
+    const Tableau ecran = journal.lire(db, {.periode = annee}).tableau, tableur = journal.lire(db, {.periode = annee, .tableur = true}).tableau;
+    EXPECT_EQ(ecran.lignes.size(), 50'000u);
+    EXPECT_FALSE(ecran.remarque.empty());
+    ASSERT_EQ(tableur.lignes.size(), 60'000u);
+    EXPECT_TRUE(tableur.remarque.empty());
+    const std::size_t debit = place(tableur, "debit");
+    double somme = 0;
+    for (const auto& l : tableur.lignes) somme += l.valeurs[debit].reel();
+    EXPECT_EQ(somme, 60'000.0 * 60'001 / 2);
+    EXPECT_EQ(tableur.totaux[debit].reel(), somme);
+    EXPECT_EQ(tableur.lignes[0].valeurs[place(tableur, "libelle")], "Facture — Awa");
+}
+
 TEST_P(Rapports, un_bulletin_annule_est_au_livre_de_paie_et_n_est_du_a_personne) {
     creer(EMPLOYES, {{"code", "E1"}, {"nom", "Diallo"}, {"prenom", "Ali"}});
     for (const char* statut : {"PAYE", "ANNULE"})
