@@ -122,7 +122,7 @@ std::optional<Article> trouver(DatabaseWorker& db, std::string_view depot_code, 
 
 std::string motif_non_inventoriable(DatabaseWorker& db, std::string_view reference) {
     const std::string cherche = majuscules(rogner(reference));
-    const auto article = db.fetch_one("SELECT a.code, a.designation, a.est_actif, a.gere_lots, CASE WHEN " + inventoriable() +
+    const auto article = db.fetch_one("SELECT a.code, a.designation, a.est_actif, a.gere_lots, a.type_article, CASE WHEN " + inventoriable() +
                                           " THEN 1 ELSE 0 END AS inventoriable FROM articles a"
                                           " WHERE UPPER(a.code) = ? OR UPPER(a.code_barre) = ? ORDER BY inventoriable DESC",
                                       {cherche, cherche});
@@ -131,6 +131,8 @@ std::string motif_non_inventoriable(DatabaseWorker& db, std::string_view referen
     if (article->vrai("gere_lots"))
         return tr("{article} est suivi par lots : son stock se corrige par une entrée ou une sortie de stock.",
                   {{"article", nom}});
+    if (article->texte("type_article") == "COMPOSE")
+        return tr("{article} est un article composé : comptez ses composants.", {{"article", nom}});
     return article->vrai("est_actif") ? tr("Le stock de {article} n'est pas suivi : il ne se compte pas.", {{"article", nom}})
                                       : tr("{article} est désactivé : il ne se compte pas.", {{"article", nom}});
 }

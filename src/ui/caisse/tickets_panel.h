@@ -12,6 +12,8 @@ public:
 
     /// Also offers the acts that the company's modules and the user's rights leave.
     void recharger() override;
+    /// At the till the list has it: what is scanned there looks for no ticket.
+    void SetFocus() override { session_id_ ? liste_->SetFocus() : BaseCrudPanel::SetFocus(); }
     /// Double click, or Enter: the ticket itself.
     void on_edit() override;
 

@@ -342,7 +342,7 @@ void SaisieInventaireDialog::chercher_reference() {
 /// A carton that is scanned counts for what it holds, beside what was counted already.
 void SaisieInventaireDialog::compter_colis(const Article::Colis& colis) {
     if (!en_cours_ || colis.contenu <= 0) return;
-    designation_->mettre(en_cours_->article.designation + " — " + colis.libelle);
+    designation_->mettre(colis.libelle + " — " + en_cours_->article.designation);
     quantite_->mettre(affichage::quantite((en_cours_->est_modifiee() ? en_cours_->quantite : 0) + colis.contenu));
     totaliser();
     quantite_->SelectAll();

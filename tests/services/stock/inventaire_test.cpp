@@ -70,7 +70,7 @@ TEST_P(Inventaires, seuls_les_articles_que_l_on_peut_compter_sont_proposes) {
     creer(CONDITIONNEMENTS, {{"code", "SAC"}, {"libelle", "Sac"}, {"quantite_contenu", 25}, {"code_barre", "6182"}});
     article("SEL", {{"conditionnement_vente_defaut", "SAC"}});
     EXPECT_EQ(inventaire_service::trouver(db, D1, "6182")->colis.contenu, 25);
-    EXPECT_THAT(motif_non_inventoriable(db, "COFFRET"), HasSubstr("n'est pas suivi"));
+    EXPECT_THAT(motif_non_inventoriable(db, "COFFRET"), HasSubstr("comptez ses composants"));
     entrer("riz-25", 10, 100);
     EXPECT_THAT(codes(), ElementsAre("riz-25"));
     EXPECT_THAT(codes({.mouvementes = false}), ElementsAre("riz-25", "SEL"));
