@@ -134,7 +134,9 @@ RapportsCaisseDialog::RapportsCaisseDialog(wxWindow* parent, DatabaseWorker& db,
     std::vector<ListeTactile::Rangee> rangees;
     for (const Row& s : sessions_) {
         const bool close = !s.est_vide("date_cloture");
-        rangees.push_back({{close ? tr("Z n° {numero}", {{"numero", s["numero_z"]}}) : tr("X de la session en cours"),
+        rangees.push_back({{!close                   ? tr("X de la session en cours")
+                            : s.est_vide("numero_z") ? tr("Z de caisse")  // it gets its number when it is printed
+                                                     : tr("Z n° {numero}", {{"numero", s["numero_z"]}}),
                             fmt_date(s.texte(close ? "date_cloture" : "date_ouverture"), true), s.texte("caissier_login"),
                             montants(s.reel("total_ttc"))},
                            s.texte("numero")});

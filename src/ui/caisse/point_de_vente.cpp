@@ -133,7 +133,7 @@ wxWindow* PointDeVenteFrame::creer_bandeau() {
         return b;
     };
     imprimante_ = bouton(
-        "Imprimante : réessayer", 190,
+        "Imprimante", 120,
         [this] {
             const ui::Action agir = reessayer_;  // it takes itself away
             agir();

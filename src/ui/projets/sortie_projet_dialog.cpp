@@ -1,7 +1,6 @@
 #include "ui/projets/sortie_projet_dialog.h"
 
 #include "base/nombres.h"
-#include "base/textes.h"
 #include "services/projets/projets_service.h"
 #include "services/stock/depots.h"
 #include "services/stock/mouvements_service.h"
@@ -86,11 +85,9 @@ void SortieProjetDialog::sortir() {
                                                                .quantite = *quantite,
                                                                .prix_unitaire = prix && *prix > 0 ? prix : std::nullopt,
                                                                .motif = motif_->valeur()});
-        if (numeros.size() > 1)
-            ui::messageBox(
-                tr("Sortie répartie sur {n} lots, le plus proche de sa péremption d'abord :", {{"n", numeros.size()}}) + "\n" +
-                    joindre(numeros, "\n"),
-                "Sortie de stock", wxOK | wxICON_INFORMATION, this);
+        if (const auto lots = mouvements_service::lots_sortis(db_, numeros); !lots.empty())
+            ui::messageBox(tr("Lots sortis du dépôt :") + "\n\n" + lots_service::liste(lots), "Sortie de stock",
+                           wxOK | wxICON_INFORMATION, this);
         EndModal(wxID_OK);
     } catch (...) {
         refus::montrer(this, refus::ENREGISTREMENT);

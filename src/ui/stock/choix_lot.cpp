@@ -127,7 +127,7 @@ private:
         }
         liste_->repopulate_rows(std::move(lignes));
         auto actuel = std::ranges::find(lots_, demande_.actuel.numero, &Lot::lot_numero);
-        if (actuel == lots_.end())
+        if (actuel == lots_.end() && demande_.vente)
             actuel = std::ranges::find_if(lots_, [](const Lot& lot) { return !lot.est_perime() && !est_bloque(lot); });
         if (!lots_.empty()) liste_->set_selected_row(actuel == lots_.end() ? 0 : static_cast<int>(actuel - lots_.begin()));
         const bool manque = !lots_.empty() && demande_.quantite > total;
