@@ -1,11 +1,9 @@
-# fiche_windows(TARGET [description] [icon]): what Windows shows of a program, and how it runs it (manifeste.xml).
+# fiche_windows(TARGET [description icon]): what Windows shows of a program, and how it runs it (manifeste.xml).
 function(fiche_windows nom)
-  set(description "${ARGV1}")
-  if(NOT description)
-    set(description ${nom})
-  endif()
+  set(description ${nom})
   set(icone "")
-  if(ARGV2)
+  if(ARGC GREATER 2)
+    set(description "${ARGV1}")
     set(icone "PROGRAMME ICON \"${CMAKE_SOURCE_DIR}/${ARGV2}\"")
   endif()
   file(STRINGS ${CMAKE_SOURCE_DIR}/src/config/version.h ligne REGEX "APP_VERSION")

@@ -9,6 +9,7 @@
 Target amd64-unicode
 Unicode true
 SetCompressor /SOLID lzma
+SetCompressorDictSize 64  ; what two programs have in common is there once
 Name "Vernalis"
 OutFile "${SORTIE}"
 BrandingText "Vernalis ${VERSION}"

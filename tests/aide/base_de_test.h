@@ -54,6 +54,9 @@ public:
     /// How to reach a server: `host`, `port`, `user` …; empty when it does not run.
     static Row serveur(Moteur moteur) {
         Row params;
+#ifdef _WIN32
+        if (moteur == Moteur::FIREBIRD) return params;  // its client comes with a kit that is not kept here
+#endif
         const char* fichier = std::getenv("VERNALIS_SERVEURS");
         const FichierIni ini = fichier ? FichierIni::lire(fichier) : FichierIni();
         for (const char* cle : {"host", "port", "user", "password", "dossier", "racine"})

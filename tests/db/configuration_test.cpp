@@ -1,6 +1,7 @@
 #include "db/configuration.h"
 
 #include "aide/dossier.h"
+#include "base/textes.h"
 #include "config/trousseau.h"
 
 #include <gmock/gmock.h>
@@ -11,7 +12,7 @@ using testing::Not;
 TEST(Configuration, le_fichier_ecrit_montre_aussi_les_autres_moteurs) {
     const DossierDeTest dossier;
     ecrire_db_config({Moteur::SQLITE, {{"database", "data/caldor.db"}}});
-    EXPECT_EQ(dossier.lire("config/db.config"),
+    EXPECT_EQ(remplacer(dossier.lire("config/db.config"), "\r\n", "\n"),
               "[database]\n"
               "; ─── SQLite (développement / standalone) ──────────────────────────────────────\n"
               "engine   = SQLITE\n"

@@ -114,7 +114,7 @@ bool dessiner(wxAnyButton* bouton, void* demande) {
             tracer(*gc, {1, 1, taille.x - 2.0, taille.y - 2.0}, bouton->FromDIP(RAYON) - 1, {t.fond, t.texte, C::SURFACE, 2});
     }
     const wxBitmap grise = bouton->GetBitmapDisabled(), icone = bouton->GetBitmap();
-    dc.SetFont(bouton->HasFlag(wxBU_NOTEXT) ? bouton->GetFont() : bouton->GetFont().Bold());
+    dc.SetFont(bold(bouton->GetFont().GetFractionalPointSize()));
     dc.SetTextForeground(t.texte);
     dc.DrawLabel(bouton->HasFlag(wxBU_NOTEXT) ? wxString() : bouton->GetLabelText(), !bouton->IsEnabled() && grise.IsOk() ? grise : icone,
                  wxRect(taille), wxALIGN_CENTER);
@@ -128,7 +128,7 @@ wxSize mesurer(const wxAnyButton* bouton) {
     const auto habit = static_cast<Habit>(reinterpret_cast<std::intptr_t>(GetPropW(bouton->GetHWND(), HABIT)));
     const int marge = habit == Habit::DISCRET ? 9 : habit == Habit::BARRE ? 11 : 15;
     wxClientDC dc(const_cast<wxAnyButton*>(bouton));
-    dc.SetFont(bouton->GetFont().Bold());
+    dc.SetFont(bold(bouton->GetFont().GetFractionalPointSize()));
     const wxSize texte = dc.GetMultiLineTextExtent(bouton->GetLabelText());
     const int large = texte.x + 2 * bouton->FromDIP(marge);
     return {bouton->HasFlag(wxBU_EXACTFIT) ? large : std::max(large, bouton->FromDIP(85)), std::max(cote, texte.y + bouton->FromDIP(14))};
