@@ -60,8 +60,8 @@ void Veilleur::veiller(const std::stop_token& arret, Moteur moteur, const Row& p
             }
             if (!login.empty() && (signal_reseau().a_recu() || Horloge::now() >= relecture)) {
                 relecture = Horloge::now() + RELECTURE;
-                rbac().suivre(*db);
-                lire(*db);
+                const std::string dehors = rbac().revoir(*db);
+                dehors.empty() ? lire(*db) : rendre({.dehors = dehors});
             } else if (!std::exchange(cumule, true)) {
                 // A month at a time: the beats go on.
                 liste_mouvements::preparer(*db, [&] { return cumule = false; });
@@ -96,6 +96,7 @@ void Veilleur::rendre(Lecture lue) {
     if (lecture_) {  // what nobody has fetched yet stays
         if (!lue.ordre) lue.ordre = std::move(lecture_->ordre);
         if (lue.refus.empty()) lue.refus = std::move(lecture_->refus);
+        if (lue.dehors.empty()) lue.dehors = std::move(lecture_->dehors);
     }
     lecture_ = std::move(lue);
 }

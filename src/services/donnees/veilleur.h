@@ -23,6 +23,7 @@ public:
         std::vector<Row> messages;  // those that the user at work has not read
         std::optional<Row> ordre;   // of an administrator, given once
         std::string refus = {};     // why the base can't be written any more, given once
+        std::string dehors = {};    // why the user at work may stay no longer
     };
     /// What was read since the last call; nothing when nothing was. Never waits.
     std::optional<Lecture> lecture();

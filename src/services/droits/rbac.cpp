@@ -86,6 +86,25 @@ void RbacSession::login(DatabaseWorker& db, const Row& utilisateur, std::optiona
     etat_ = std::make_shared<const Etat>(std::move(etat));
 }
 
+std::string RbacSession::revoir(DatabaseWorker& db) {
+    std::shared_ptr<const Etat> etat = etat_.load();
+    if (etat->user.est_vide("id")) return {};
+    const auto lui = db.fetch_one("SELECT * FROM utilisateurs WHERE id = ?", {etat->user["id"]});
+    // The last administrator comes in although his account is closed (`identification.h`), and stays.
+    const bool ferme = lui && (!lui->vrai("est_actif") || lui->vrai("est_bloque")) && droits_model::reste_un_administrateur(db);
+    const std::string dehors = !lui                       ? tr("Votre compte a été supprimé.")
+                               : !ferme                   ? ""
+                               : !lui->vrai("est_actif") ? tr("Ce compte est désactivé.")
+                                                          : tr("Ce compte est bloqué. Contactez un administrateur.");
+    Etat nouveau;
+    nouveau.user = lui ? *lui : etat->user;
+    nouveau.login = nouveau.user.texte("login");
+    nouveau.canal = etat->canal;
+    if (dehors.empty()) nouveau.lire_droits(db);
+    etat_.compare_exchange_strong(etat, std::make_shared<const Etat>(std::move(nouveau)));  // who logged in meanwhile stays
+    return dehors;
+}
+
 std::string RbacSession::suivre(DatabaseWorker& db) {
     std::shared_ptr<const Etat> etat = etat_.load();
     if (etat->user.est_vide("id")) return etat->login;

@@ -88,6 +88,7 @@ void Veille::battre() {
     auto lecture = veilleur().lecture();
     if (!lecture) return;
     if (!lecture->refus.empty()) ui::messageBox(lecture->refus, "Base de données", wxOK | wxICON_ERROR, devant());
+    if (!lecture->dehors.empty()) return congedier(lecture->dehors);
     if (lecture->ordre) obeir(*lecture->ordre);
     a_lu();
     annoncer_messages(std::move(lecture->messages));
@@ -166,16 +167,27 @@ void Veille::obeir(const Row& ordre) {
     arret_ = new ArretDistanceDialog(devant(), ordre, [this, relancer = acte == commandes::REDEMARRER] {
         // A normal close would wait for open dialogs. Their user was warned, and had the time to save.
         LOG.info("Arrêt sur ordre d'un administrateur (redémarrage : %s)", {relancer});
-        if (DatabaseWorker* ouverte = base()) {
-            passerelle::arreter();
-            veilleur().arreter();
-            poste::quitter(*ouverte);
-            ouverte->close();
-        }
-        demarrage::terminer(relancer);
+        partir(relancer);
     });
     arret_->Show();
     arret_->Raise();
+}
+
+void Veille::congedier(const std::string& motif) {
+    if (std::exchange(congedie_, true)) return;  // the message below is still open
+    LOG.info("Session fermée : %s", {motif});
+    ui::messageBox(motif, "Session fermée", wxOK | wxICON_WARNING, devant());
+    partir(true);
+}
+
+void Veille::partir(bool relancer) {
+    if (DatabaseWorker* ouverte = base()) {
+        passerelle::arreter();
+        veilleur().arreter();
+        poste::quitter(*ouverte);
+        ouverte->close();
+    }
+    demarrage::terminer(relancer);
 }
 
 // The main window ----------------------------------------------------------------------------------------------

@@ -44,12 +44,16 @@ private:
     void annoncer_messages(std::vector<Row> messages);
     void annoncer(const std::vector<Row>& messages);
     void obeir(const Row& ordre);
+    /// His account was closed at another station: the login comes back.
+    void congedier(const std::string& motif);
+    /// Leaves the base and ends the program, whatever is open.
+    void partir(bool relancer);
 
     ui::Frame& fenetre_;
     wxTimer timer_;
     std::pair<const DatabaseWorker*, std::string> pour_;  // the base and the login of what follows
     std::set<std::int64_t> annonces_;
-    bool muet_ = false;
+    bool muet_ = false, congedie_ = false;
     wxWeakRef<ui::Toast> silence_;
     std::optional<Row> ordre_;  // being obeyed
     wxWeakRef<ArretDistanceDialog> arret_;

@@ -79,6 +79,24 @@ TEST_P(Rbac, la_session_suit_un_identifiant_change) {
     EXPECT_TRUE(rbac().can("entetes_documents", "UPDATE", "awa.n"));
 }
 
+TEST_P(Rbac, ce_qui_est_retire_a_un_autre_poste_ne_sert_plus) {
+    role("PATRON", {}, true);
+    utilisateur("chef", {"PATRON"});
+    db.execute("UPDATE utilisateurs SET mot_de_passe_hash = 'x' WHERE login = 'chef'");
+    role("CAISSE", {{"tickets_pos", {"CREATE"}}});
+    connecter("koffi", {"CAISSE"});
+    EXPECT_EQ(rbac().revoir(db), "");
+    EXPECT_TRUE(rbac().can("tickets_pos", "CREATE"));
+    db.execute("DELETE FROM utilisateurs_roles WHERE utilisateur_id = ?", {rbac().user_id()});
+    EXPECT_EQ(rbac().revoir(db), "");
+    EXPECT_FALSE(rbac().can("tickets_pos", "CREATE"));
+
+    connecter("awa", {"CAISSE"});
+    db.execute("UPDATE utilisateurs SET est_bloque = 1 WHERE login = 'awa'");
+    EXPECT_THAT(rbac().revoir(db), testing::HasSubstr("bloqué"));
+    EXPECT_FALSE(rbac().can("tickets_pos", "CREATE"));
+}
+
 TEST_P(Rbac, un_role_compte_jusqu_a_son_dernier_jour_tant_qu_il_est_actif) {
     role("CHEF", {}, true);
     const Row user = utilisateur("awa", {"CHEF"});
