@@ -95,14 +95,23 @@ Row options_base(DatabaseWorker& db) {
     return *groupee->lue_;
 }
 
-std::set<Module> modules_ouverts(DatabaseWorker& db) {
-    return sans_echec("modules_optionnels", std::set<Module>(), [&] {
+/// Nothing when the base doesn't say.
+static std::optional<std::set<Module>> lire_ouverts(DatabaseWorker& db) {
+    return sans_echec("modules_optionnels", std::optional<std::set<Module>>(), [&] {
         const Row options = options_base(db);
         std::set<Module> ouverts;
         for (const auto& m : MODULES)
             if (est_ouvert(options, m.module)) ouverts.insert(m.module);
-        return ouverts;
+        return std::optional(ouverts);
     });
+}
+
+static std::string motif_illisible() {
+    return tr("La base de données ne répond pas. Réessayez dans un instant.");
+}
+
+std::set<Module> modules_ouverts(DatabaseWorker& db) {
+    return lire_ouverts(db).value_or(std::set<Module>());
 }
 
 bool module_ouvert(DatabaseWorker& db, Module module) {
@@ -138,7 +147,9 @@ std::set<std::string> panels_fermes(DatabaseWorker& db) {
 }
 
 std::string motif_panel_ferme(DatabaseWorker& db, std::string_view panel_id) {
-    const auto ouverts = modules_ouverts(db);
+    const auto lus = lire_ouverts(db);
+    if (!lus) return motif_illisible();
+    const std::set<Module>& ouverts = *lus;
     for (const auto& modules : modules_du_panel(panel_id)) {
         if (l_un_est_ouvert(ouverts, modules)) continue;
         if (modules.size() == 1) return motif(ouverts, modules.front());
@@ -153,8 +164,9 @@ std::string motif_panel_ferme(DatabaseWorker& db, std::string_view panel_id) {
 }
 
 std::string motif_module_ferme(DatabaseWorker& db, Module module) {
-    const auto ouverts = modules_ouverts(db);
-    return ouverts.contains(module) ? "" : motif(ouverts, module);
+    const auto ouverts = lire_ouverts(db);
+    if (!ouverts) return motif_illisible();
+    return ouverts->contains(module) ? "" : motif(*ouverts, module);
 }
 
 std::string avertissement_bascule(Module module, bool ouvert_avant, bool ouvert_apres) {

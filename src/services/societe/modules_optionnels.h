@@ -48,7 +48,7 @@ bool type_document_ouvert(DatabaseWorker& db, std::string_view type_document);
 
 /// The screens and commands that are closed on this base, by their identifiers in the navigation.
 std::set<std::string> panels_fermes(DatabaseWorker& db);
-/// Why a screen or a module is closed, ready to show; empty when it is open.
+/// Why a screen or a module is closed, ready to show; empty when it is open. A base that doesn't answer is another reason.
 std::string motif_panel_ferme(DatabaseWorker& db, std::string_view panel_id);
 std::string motif_module_ferme(DatabaseWorker& db, Module module);
 

@@ -34,6 +34,7 @@ TEST_P(ModulesOptionnels, une_societe_neuve_a_les_modules_courants) {
     EXPECT_EQ(modules_ouverts(db), std::set<Module>());
     EXPECT_THAT(panels_fermes(db), Contains("inventaire"));
     EXPECT_THROW(options_base(db), ErreurBase);
+    EXPECT_THAT(motif_module_ferme(db, Module::POS), testing::HasSubstr("ne répond pas")) << "nobody has switched it off";
 }
 
 TEST_P(ModulesOptionnels, sans_facturation_ce_qui_en_depend_est_ferme_et_dit_pourquoi) {
