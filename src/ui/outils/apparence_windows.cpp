@@ -202,7 +202,9 @@ static LRESULT CALLBACK encadre(HWND natif, UINT message, WPARAM w, LPARAM l, UI
 // Choices ----------------------------------------------------------------------------------------------------
 
 static void peindre_le_choix(const wxWindow* choix, HDC ecran) {
-    const wxSize taille = choix->GetSize();
+    RECT place_native;
+    GetClientRect(choix->GetHWND(), &place_native);  // what the toolkit tells may be the height that it wished
+    const wxSize taille(place_native.right, place_native.bottom);
     const Teintes t = teintes(choix);
     wxBitmap image(taille);
     wxMemoryDC dc(image);
@@ -270,6 +272,7 @@ static LRESULT CALLBACK choisit(HWND natif, UINT message, WPARAM w, LPARAM l, UI
 }
 
 void encadrer(wxWindow* champ) {
+    if (!dynamic_cast<wxTextCtrl*>(champ)) champ->SetMinSize({-1, champ->FromDIP(HAUTEUR)});  // what it asks for is lower
     if (dynamic_cast<wxChoice*>(champ)) {  // a field with entries is one too
         SetWindowSubclass(champ->GetHWND(), choisit, 0, reinterpret_cast<DWORD_PTR>(champ));
         return;

@@ -167,6 +167,9 @@ SearchCtrl::SearchCtrl(wxWindow* parent, std::string_view indice) : Saisie(paren
     encadrer(this);
     SetMaxLength(255);  // a whole document pasted by mistake would be looked for, word by word
     SetHint(indice);
+#ifdef __WXMSW__
+    SetDescriptiveText(GetHint());  // its field is a widget of its own
+#endif
 }
 
 SpinCtrl::SpinCtrl(wxWindow* parent, int min, int max, int valeur)
@@ -291,6 +294,9 @@ ListCtrl::ListCtrl(wxWindow* parent, long style)
 }
 
 wxWindow* ListCtrl::zone_des_lignes() const {
+#ifdef __WXMSW__
+    return const_cast<ListCtrl*>(this);  // its children are what we lay over it
+#endif
     wxWindow* zone = nullptr;
     for (wxWindow* enfant : GetChildren())
         if (!zone || enfant->GetSize().y > zone->GetSize().y) zone = enfant;
