@@ -247,7 +247,7 @@ void separer(DatabaseWorker& db, const Compte& compte, const Demande& d, const s
                     compte.client ? l->moins : l->plus, arrondi(solde, 2)});
         }
         if (d.papier)
-            ecrire({"", "", "", libelle_solde(compte, solde), compte.client ? plus : moins, compte.client ? moins : plus,
+            ecrire({"", "", libelle_solde(compte, solde), "", compte.client ? plus : moins, compte.client ? moins : plus,
                     std::abs(arrondi(solde, 2))},
                    LigneTableau::TOTAL);
     }
@@ -301,6 +301,10 @@ Reponse detail(DatabaseWorker& db, const Compte& compte, const Demande& d) {
                          {compte.client ? tr("Total crédit") : tr("Total payé"), moins, Donnee::MONTANT},
                          {tr("Solde net"), arrondi(solde, 2), Donnee::MONTANT},
                          {compte.client ? tr("Nb clients") : tr("Nb fournisseurs"), nombre, Donnee::ENTIER}};
+    if (d.papier) {  // each name stands above its account
+        r.tableau.totaux[2] = r.tableau.totaux[3];
+        r.tableau = r.tableau.garder({0, 1, 2, 4, 5, 6});
+    }
     return r;
 }
 

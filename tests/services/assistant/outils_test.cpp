@@ -34,6 +34,56 @@ SUR_CHAQUE_MOTEUR(OutilsAssistant);
 
 }  // namespace
 
+TEST_P(OutilsAssistant, une_boutique_qui_ne_vend_qu_a_sa_caisse_a_ses_reponses) {
+    option("pos_client_comptoir_code", "COMPTOIR");
+    ouvrir(0);
+    // What a notebook beside the till would hold: prices, costs, and who bought.
+    const std::map<std::string, std::pair<double, double>> PRIX = {{"RIZ", {1000, 500}}, {"LAIT", {200, 100}}, {"LIVRAISON", {2000, 300}}};
+    std::map<std::string, double> vendus, marges, clients;
+    double total = 0;
+    const auto noter = [&](const std::string& article, double quantite, const std::string& client) {
+        const auto [prix, cout] = PRIX.at(article);
+        vendus[article] += prix * quantite, marges[article] += (prix - cout) * quantite;
+        clients[client.empty() ? "Client comptoir" : "Moussa"] += prix * quantite;
+        total += prix * quantite;
+    };
+    const std::string ARTICLES[] = {"RIZ", "LAIT", "LIVRAISON", "LAIT"};
+    for (int i = 0; i < 20; ++i) {
+        const std::string article = ARTICLES[i % 4], client = i % 3 ? "" : "MOUSSA";
+        const Ticket ticket = vendre({{article, 1.0 + i % 5}}, client);
+        if (i == 7) tickets_service::annuler(db, ticket.entete.entier("id"), "Erreur de prix");
+        else noter(article, 1 + i % 5, client);
+    }
+    db.execute("UPDATE tickets_pos SET date_ticket = '2026-03-14 17:00:00'");
+    db.execute("UPDATE articles SET date_creation = '2026-01-01 08:00:00'");
+
+    const auto argent = [](double montant) {
+        return remplacer(remplacer(affichage::argent(montant), affichage::FINE, " "), affichage::INSECABLE, " ");
+    };
+    const double des_vivres = vendus["RIZ"] + vendus["LAIT"];
+    using indicateurs::Tri;
+    const std::pair<Demande, std::string> CAS[] = {
+        {{"ca_periode"}, argent(total) + " TTC"},
+        {{"resultat"}, argent(total) + " TTC"},
+        {{"resultat", "encaisse"}, argent(total)},
+        {{.intention = "top_articles", .n = 1}, "LIVRAISON — " + argent(vendus["LIVRAISON"])},
+        {{.intention = "top_articles", .mesure = Tri::MARGE, .noms = {vivres}}, "RIZ — " + argent(marges["RIZ"])},
+        {{.intention = "ca_par_famille", .noms = {vivres}}, argent(des_vivres) + " HT"},
+        {{.intention = "top_clients"}, "1. Client comptoir — " + argent(clients["Client comptoir"]) + "\n2. Moussa — " + argent(clients["Moussa"])},
+        {{.intention = "fiche_article", .champ = "ventes", .noms = {riz}}, "pour " + argent(vendus["RIZ"]) + " HT"},
+        {{.intention = "articles_invendus", .depuis_jours = 2}, "1 article n'a pas été vendu"},  // the kit
+        {{"solde_caisse"}, argent(total)},
+    };
+    for (const auto& [demande, attendu] : CAS)
+        EXPECT_THAT(dit(demande), HasSubstr(attendu)) << demande.intention << " " << demande.champ;
+
+    // The screens, and the papers made of them, say the same.
+    for (const char* ecran : {"rapports_ventes", "rapports_clients"})
+        for (const rapports::Rapport* rapport : rapports::pages(db, ecran))
+            for (const FigureTableau& figure : rapport->lire(db, {.periode = {"2026-03-01", "2026-03-31"}}).tableau.figures)
+                if (figure.libelle == tr("CA HT total")) EXPECT_EQ(figure.valeur.reel(), total) << rapport->id;
+}
+
 TEST_P(OutilsAssistant, chaque_outil_dit_les_chiffres_des_ecrans) {
     vendre_de_tout();
     ouvrir(0);

@@ -112,8 +112,8 @@ TEST_P(Rapports, chaque_client_a_son_solde_sur_le_papier) {
     const auto soldes = [&](const Demande& demande) {
         std::vector<std::string> lus;
         const Tableau t = livre.lire(db, demande).tableau;
-        for (const auto& l : t.lignes) lus.push_back(l.valeurs.size() > 6 ? l.valeurs[6].texte() : l.valeurs[1].texte());
-        lus.push_back(t.totaux[6].texte());
+        for (const auto& l : t.lignes) lus.push_back(l.rang == LigneTableau::TITRE ? l.valeurs[1].texte() : l.valeurs.back().texte());
+        lus.push_back(t.totaux.back().texte());
         return lus;
     };
     EXPECT_THAT(soldes({.periode = annee}), ElementsAre("100", "1100", "1120", "820", "820"));
