@@ -81,6 +81,7 @@ Reponse journal(DatabaseWorker& db, const Demande& d, const JournalDocuments& qu
         const std::string type = r.texte("type_document");
         cibles.push_back(type == TICKET ? Cible{"tickets_pos", r["id"]} : Cible{type, r["numero"]});
         if (const auto nom = noms.find(type); nom != noms.end()) r.mettre("type_document", nom->second);
+        if (type == TICKET) r.mettre("type_document", tr("Ticket de caisse"));
     }
     modeles::nommer(db, LIGNES_DOCUMENTS, {"unite_code"}, lues.rows);
     Reponse r = mettre_en_tableau(tr(quoi.titre),

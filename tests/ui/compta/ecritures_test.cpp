@@ -7,6 +7,7 @@
 #include "ui/compta/ecriture_saisie_dialog.h"
 #include "ui/navigation/ecrans.h"
 #include "ui/outils/base_crud_panel.h"
+#include "ui/outils/onglets.h"
 #include "ui/outils/searchable_combo_box.h"
 
 using testing::HasSubstr;
@@ -68,4 +69,40 @@ TEST_F(EcrituresALEcran, une_piece_equilibree_s_enregistre_et_ne_change_plus_une
         piece.EndModal(wxID_CANCEL);
     });
     EcritureSaisieDialog(fenetre, db, "EX", numero).ShowModal();
+}
+
+TEST_F(EcrituresALEcran, une_annee_ne_se_clot_pas_sur_un_mois_oublie_sans_un_mot) {
+    const Date jour = Date::aujourdhui();
+    db.insert("depenses", {{"numero", "D1"},
+                           {"libelle", "Loyer"},
+                           {"date_depense", Date{jour.annee, 3, 5}.texte()},
+                           {"montant_ht", 900},
+                           {"montant_ttc", 900},
+                           {"statut", "VALIDE"}});
+    const auto etat = [&] { return db.fetch_scalar("SELECT statut FROM exercices_comptables").texte(); };
+    wxWindow* exercices = ecrans::creer("exercices", "Exercices", fenetre, db);
+    exercices->SetSize(fenetre->GetClientSize());
+    laisser_faire();
+    dans_la_modale([&](wxDialog& exercice) {
+        wxKeyEvent touche(wxEVT_KEY_DOWN);
+        touche.m_keyCode = WXK_RIGHT;
+        premier<ui::TabBar>(exercice)->ProcessWindowEvent(touche);
+        dans_la_modale([&](wxDialog& question) {
+            EXPECT_THAT(textes(question), HasSubstr("Mar " + std::to_string(jour.annee) + " : 1"));
+            dans_la_modale([&](wxDialog& generation) {
+                presser(generation, "Générer");
+                generation.EndModal(wxID_CANCEL);
+            });
+            question.EndModal(wxYES);
+        });
+        presser(exercice, "Clôture provisoire");
+        EXPECT_EQ(etat(), "OUVERT");
+        EXPECT_EQ(db.table("ecritures_comptables").sum("debit"), 900);
+        dans_la_modale([](wxDialog& confirmation) { confirmation.EndModal(wxYES); });
+        presser(exercice, "Clôture provisoire");
+        exercice.EndModal(wxID_CANCEL);
+    });
+    premier<VirtualListCtrl>(*exercices)->selectionner(0);
+    dynamic_cast<BaseCrudPanel&>(*exercices).on_edit();
+    EXPECT_EQ(etat(), "CLOTURE_PROVISOIRE");
 }
