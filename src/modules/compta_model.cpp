@@ -299,6 +299,10 @@ Solde solde_ecritures(DatabaseWorker& db, std::string_view exercice_code) {
     return {debit, credit, arrondi(debit - credit, 2)};
 }
 
+std::string libelle_sans_numero(const Row& ecriture) {
+    return remplacer(ecriture.texte("libelle"), " " + ecriture.texte("numero_piece") + " — ", " — ");
+}
+
 std::vector<Row> pieces_desequilibrees(DatabaseWorker& db, std::string_view exercice_code) {
     // Sums of decimals: a piece off by exactly 0.01 stays within the tolerance.
     return db.fetch_all(

@@ -22,6 +22,8 @@ struct Solde {
     double debit = 0, credit = 0, ecart = 0;
 };
 Solde solde_ecritures(DatabaseWorker& db, std::string_view exercice_code);
+/// What an entry says beside its own number, which generated labels repeat: who and what.
+std::string libelle_sans_numero(const Row& ecriture);
 /// `numero_piece`, `debit` and `credit` of the pieces that a year may not be closed with.
 std::vector<Row> pieces_desequilibrees(DatabaseWorker& db, std::string_view exercice_code);
 

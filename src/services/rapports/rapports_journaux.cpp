@@ -2,6 +2,7 @@
 // `rapports_finances.cpp`'s.
 
 #include "base/textes.h"
+#include "modules/compta_model.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
 #include "services/rapports/mise_en_tableau.h"
@@ -259,9 +260,7 @@ Reponse ecritures(DatabaseWorker& db, const Demande& d) {
               " ON x.tiers_type = 'FOURNISSEUR' AND f.id = x.tiers_id WHERE " +
                   c.sql,
               c.valeurs, "x.date_ecriture DESC, x.numero_piece, x.id");
-    // The number stands beside the label already: what is left of it says who and what.
-    for (Row& x : lues.rows)
-        x.mettre("libelle", remplacer(x.texte("libelle"), " " + x.texte("numero_piece") + " — ", " — "));
+    for (Row& x : lues.rows) x.mettre("libelle", compta_model::libelle_sans_numero(x));
     Reponse r = mettre_en_tableau(tr("JOURNAL DES ÉCRITURES COMPTABLES"),
                                   {{"date_ecriture", a_traduire("Date"), Donnee::DATE, 90},
                                    {"numero_piece", a_traduire("N° Pièce"), Donnee::TEXTE, 130},

@@ -19,6 +19,8 @@ IssueFiche ouvrir_piece_comptable(wxWindow* parent, DatabaseWorker& db, const Va
                : IssueFiche::ANNULEE;
 }
 
+const Cellule LIBELLE{[](const Row& ligne, std::string_view) { return compta_model::libelle_sans_numero(ligne); }};
+
 const ListeDef LISTE = {
     .modele = ECRITURES_COMPTABLES,
     .titre = "Écritures comptables",
@@ -26,7 +28,7 @@ const ListeDef LISTE = {
     .colonnes = {{"Date", "date_ecriture", 110, cellule::date},
                  {"N° Pièce", "numero_piece", 150, cellule::code},
                  {"Journal", "journal_code", 90, cellule::code},
-                 {"Libellé", "libelle", 260},
+                 {"Libellé", "libelle", 260, LIBELLE},
                  {"Compte", "compte_numero", 100, cellule::code},
                  {"Débit", "debit", 120, cellule::montant},
                  {"Crédit", "credit", 120, cellule::montant}},
