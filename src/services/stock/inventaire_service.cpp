@@ -256,4 +256,33 @@ void ecrire(DatabaseWorker& db, const Seance& seance, const std::vector<Correcti
     mouvements_service::inserer(db, lignes);
 }
 
+void rattraper(DatabaseWorker& db) {
+    const auto lire = [&] {
+        return db.fetch_all(
+            "SELECT s.article_code, s.depot_code, s.quantite_reelle, s.prix_moyen_pondere FROM articles a JOIN stocks s ON"
+            " s.article_code = a.code WHERE a.type_article IN ('SERVICE', 'COMPOSE') AND s.emplacement_code = '' AND"
+            " s.quantite_reelle <> 0 AND EXISTS (SELECT 1 FROM mouvements_stock m WHERE m.article_code = a.code) AND NOT EXISTS"
+            " (SELECT 1 FROM mouvements_stock m WHERE m.article_code = a.code AND m.type_mouvement <> 'INVENTAIRE')"
+            " ORDER BY s.article_code, s.depot_code");
+    };
+    if (lire().empty()) return;
+    const Seance seance = {.numero = numerotation::suivant(db, "INVENTAIRE"),
+                           .jour = db.maintenant_serveur().substr(0, 10),
+                           .operateur_code = {},
+                           .motif = tr("Compté à tort : un article composé ou un service n'a pas de stock")};
+    db.bloc([&] {
+        std::set<std::string> articles;
+        for (const Row& s : lire()) articles.insert(s.texte("article_code"));
+        lots_service::retenir(db, articles);
+        std::vector<Correction> corrections;
+        for (const Row& s : lire())  // another station may have been quicker
+            corrections.push_back({.article_code = s.texte("article_code"),
+                                   .depot_code = s.texte("depot_code"),
+                                   .avant = s.reel("quantite_reelle"),
+                                   .cout_avant = s.reel("prix_moyen_pondere"),
+                                   .cout_apres = s.reel("prix_moyen_pondere")});
+        ecrire(db, seance, corrections);
+    });
+}
+
 }  // namespace inventaire_service

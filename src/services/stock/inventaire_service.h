@@ -91,4 +91,8 @@ struct Seance {
 };
 void ecrire(DatabaseWorker& db, const Seance& seance, const std::vector<Correction>& corrections);
 
+/// Kits and services could once be counted: counts back to nothing those that nothing else has ever moved, in a base that an older
+/// version wrote.
+void rattraper(DatabaseWorker& db);
+
 }  // namespace inventaire_service

@@ -16,6 +16,7 @@
 #include "services/postes/poste.h"
 #include "services/postes/presence.h"
 #include "services/societe/montants.h"
+#include "services/stock/inventaire_service.h"
 #include "ui/accueil/login_dialog.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -46,7 +47,10 @@ void mettre_a_niveau(DatabaseWorker& db) {
     };
     const auto version = version_base(db);
     tenter(a_traduire("Application du schéma"), [&] { appliquer_schema(db); });
-    if (version && version != SCHEMA_VERSION) sans_echec("ui.accueil.ouverture", [&] { fin_document::rattraper(db); });
+    if (version && version != SCHEMA_VERSION) {
+        sans_echec("ui.accueil.ouverture", [&] { fin_document::rattraper(db); });
+        sans_echec("ui.accueil.ouverture", [&] { inventaire_service::rattraper(db); });
+    }
     tenter(a_traduire("Compte de l'administrateur"), [&] { identification::reparer_administrateur(db); });
     tenter(a_traduire("Initialisation des droits d'accès"), [&] { ressources::synchroniser(db); });
     sans_echec("ui.accueil.ouverture", [&] { assurer_caisse_defaut(db); });

@@ -125,6 +125,18 @@ TEST_P(Inventaires, seul_ce_qui_est_change_s_ecrit_sur_le_stock_du_moment) {
     EXPECT_EQ(stock("CLOU"), 38);
 }
 
+TEST_P(Inventaires, un_coffret_compte_autrefois_perd_son_faux_stock) {
+    for (const char* code : {"COFFRET", "SAVON", "RIZ"}) article(code);
+    enregistrer(db, D1, {{"COFFRET", 0, 0, 5, 4500}, {"RIZ", 0, 0, 7, 100}});
+    entrer("SAVON", 3, 200);  // it had a stock of its own before somebody changed its kind
+    db.update("articles", {{"type_article", "COMPOSE"}}, "code IN ('COFFRET', 'SAVON')");
+    for (int fois = 0; fois < 2; ++fois) inventaire_service::rattraper(db);
+    EXPECT_THAT(lignes("SELECT article_code, quantite_reelle, valeur_stock FROM stocks ORDER BY article_code"),
+                ElementsAre("COFFRET | 0 | 0", "RIZ | 7 | 700", "SAVON | 3 | 600"));
+    EXPECT_THAT(lignes("SELECT sens, quantite, valeur_totale_ht FROM mouvements_stock WHERE article_code = 'COFFRET' ORDER BY id"),
+                ElementsAre("ENTREE | 5 | 22500", "SORTIE | 5 | 22500"));
+}
+
 TEST_P(Comptages, ce_qui_fut_vendu_depuis_le_comptage_reste_vendu) {
     for (const char* code : {"RIZ", "SEL", "EAU", "CLOU"}) article(code, {{"prix_achat_ht", 1500}});
     article("LAIT", {{"gere_lots", 1}});
