@@ -181,8 +181,15 @@ void lire_colonnes(DatabaseWorker& db, Analyse& a, const std::string& ligne) {
         else
             inconnues.push_back(nom);
     }
-    if (!a.filtre_colonne.empty() && std::ranges::count(connues, a.filtre_colonne, &tables_base::Colonne::nom) == 0)
-        inconnues.push_back(a.filtre_colonne);
+    if (!a.filtre_colonne.empty() && !vues.contains(a.filtre_colonne)) {
+        if (const auto connue = std::ranges::find(connues, a.filtre_colonne, &tables_base::Colonne::nom);
+            connue == connues.end()) {
+            inconnues.push_back(a.filtre_colonne);
+        } else if (!a.filtre_valeur.empty()) {
+            a.colonnes.push_back(a.filtre_colonne);
+            a.types.push_back(*connue);
+        }
+    }
     if (!inconnues.empty())
         throw ErreurMetier(
             tr("Colonne(s) inconnue(s) dans « {table} » :\n  {noms}\nVérifiez que le fichier provient de cette "
@@ -253,7 +260,6 @@ Row lire_ligne(const Analyse& a, const std::vector<std::string>& ligne) {
     Row row;
     for (std::size_t c = 0; c < ligne.size(); ++c)
         if (auto lue = valeur(a, c, ligne[c])) row.mettre(a.colonnes[c], std::move(*lue));
-    if (!a.filtre_valeur.empty()) row.mettre(a.filtre_colonne, a.filtre_valeur);
     dater(modele(a), row);
     return row;
 }
@@ -398,6 +404,9 @@ Analyse analyser(DatabaseWorker& db, const std::filesystem::path& fichier) {
         auto valeurs = decouper(lignes[i].texte, "\t");
         valeurs.resize(a.colonnes.size());
         for (auto& valeur : valeurs) valeur = relire(std::move(valeur));
+        if (!a.filtre_valeur.empty())
+            valeurs[static_cast<std::size_t>(std::ranges::find(a.colonnes, a.filtre_colonne) - a.colonnes.begin())] =
+                a.filtre_valeur;
         a.lignes.push_back(std::move(valeurs));
         a.places.push_back(lignes[i].place);
     }

@@ -23,7 +23,7 @@ std::int64_t exporter(DatabaseWorker& db, const std::string& table, const std::v
 /// A file that was read and fits a table of the base.
 struct Analyse {
     std::string table = {};
-    std::string filtre_colonne = {}, filtre_valeur = {};  // "articles|famille_code=BOIS": a value for all rows
+    std::string filtre_colonne = {}, filtre_valeur = {};  // "articles|famille_code=BOIS": a value for all rows, which have it too
     std::vector<std::string> colonnes = {};
     std::vector<tables_base::Colonne> types = {};       // of these columns
     std::vector<std::vector<std::string>> lignes = {};  // as many values as columns

@@ -57,11 +57,11 @@ TEST_P(Transfert, rend_les_memes_lignes_dans_une_autre_base) {
 }
 
 TEST_P(Transfert, lit_ce_qu_un_tableur_a_enregistre) {
-    const auto a = analyser(db, ecrire("unites_mesure|libelle=M\xE8tre\r\ncode\tlibelle\t\r\nM\xE8\t\x80\r\n\r\nX\r\n"));
+    const auto a = analyser(db, ecrire("unites_mesure|libelle=M\xE8tre\r\ncode\tlibelle\t\r\nM\xE8\x80\tx\r\n\r\nX\r\n"));
     EXPECT_EQ(a.filtre_valeur, "Mètre");
     ASSERT_EQ(a.lignes.size(), 2u);
-    EXPECT_EQ(a.lignes[0], (std::vector<std::string>{"Mè", "€"}));
-    EXPECT_EQ(a.lignes[1], (std::vector<std::string>{"X", ""}));
+    EXPECT_EQ(a.lignes[0], (std::vector<std::string>{"Mè€", "Mètre"}));
+    EXPECT_EQ(a.lignes[1], (std::vector<std::string>{"X", "Mètre"}));
     EXPECT_EQ(analyser(db, ecrire("\xEF\xBB\xBFunites_mesure\ncode\tlibelle\nÉ\tÉ\n")).lignes[0][0], "É");
 
     const std::string entete = "articles\ncode\tdesignation\tprix_vente_ht\test_vendu\n";
@@ -158,6 +158,7 @@ TEST_P(Transfert, demande_une_fois_ce_que_valent_les_points) {
             EXPECT_EQ(apercu(a, 0)[3], affichage::quantite(milliers ? c.milliers : c.decimal)) << c.prix;
         }
     }
+    EXPECT_EQ(analyser(db, ecrire("clients|plafond_credit=500.000\ncode\traison_sociale\nC\tC\n")).nombre_ambigu, "500.000");
     auto a = analyser(db, ecrire("clients\ncode\traison_sociale\tplafond_credit\nA\tA\t500.000\nB\tB\t1.250.000\n"));
     a.points_de_milliers = true;
     importer(db, a, false);
