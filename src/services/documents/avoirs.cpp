@@ -4,10 +4,12 @@
 #include "db/query_builder.h"
 #include "modules/devise.h"
 #include "modules/reste_a_payer.h"
+#include "modules/types_documents.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/prix_document.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/regles_documents.h"
+#include "services/societe/montants.h"
 #include "services/societe/numerotation.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -114,6 +116,23 @@ std::vector<LigneDocument> exiger_reste(DatabaseWorker& db, const Row& source) {
 }
 
 }  // namespace
+
+std::string excedent(DatabaseWorker& db, const Row& avoir) {
+    if (avoir.est_vide("document_origine_numero") || !reste_a_payer::rend_l_argent(avoir.texte("type_document"))) return {};
+    const auto facture = db.table("entetes_documents").where("numero", "=", avoir["document_origine_numero"]).first();
+    if (!facture || !types_documents::se_paie(db, facture->texte("type_document"))) return {};
+    const double rendu = avoir.reel("total_ttc") +
+                         db.fetch_scalar(
+                               "SELECT SUM(total_ttc) FROM entetes_documents WHERE document_origine_numero = ?"
+                               " AND type_document IN (" +
+                                   reste_a_payer::types_qui_rendent() + ") AND numero <> ? AND " + reste_a_payer::comptes(),
+                               {(*facture)["numero"], avoir.texte("numero")})
+                             .reel();
+    if (!Devise(db).depasse(rendu, facture->reel("total_ttc"))) return {};
+    const Montants montant(db);
+    return tr("Avec cette pièce, {rendu} seraient rendus sur {facture}, qui valait {total}.",
+              {{"rendu", montant(rendu)}, {"facture", (*facture)["numero"]}, {"total", montant(facture->reel("total_ttc"))}});
+}
 
 std::string creer(DatabaseWorker& db, const std::string& numero) {
     regles_documents::exiger_droit("CREATE", tr("Vous n'avez pas le droit de créer cette pièce."));

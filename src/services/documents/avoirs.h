@@ -13,6 +13,10 @@ struct Portion {
 /// Its ordinary lines, those of goods already returned taken off. `types`: in SQL, what gives back.
 std::vector<Portion> restantes(DatabaseWorker& db, std::string_view numero, const std::string& types);
 
+/// What to say of a return or a credit note that gives back, with the others of its invoice, more than that was worth; else
+/// empty.
+std::string excedent(DatabaseWorker& db, const Row& avoir);
+
 /// A draft of the credit note for what was neither returned nor credited yet; gives its number. Refuses when nothing is left, and
 /// names what gave it back.
 std::string creer(DatabaseWorker& db, const std::string& numero);

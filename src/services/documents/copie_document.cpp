@@ -39,6 +39,8 @@ Row entete(DatabaseWorker& db, const Row& source, const Demande& demande) {
                                 "depot_code", "depot_dest_code", "commercial_code", "reference_externe", "objet",
                                 "mentions_legales", "notes_internes", "notes_impression", "taux_remise_global"})
         entete.mettre(colonne, source[colonne]);
+    if (db.table("tickets_pos").where("facture_numero", "=", source["numero"]).exists())
+        entete.mettre("objet", nullptr);  // it names the tickets
     if (demande.sans_stock) entete.completer({{"impact_stock", 0}, {"impact_stock_reserve_ou_commande", 0}});
     if (source.texte("statut") == "ANNULE") {  // the last note says why it was
         const std::string notes(rogner(source.texte("notes_internes")));

@@ -189,8 +189,16 @@ void DocumentEnCours::poser(LigneDocument ligne, const std::vector<lots_service:
         ligne.conditionnement_id = nullptr;
         ligne.coefficient_stock = prix_.coefficient_stock(ligne.article_code);
     }
-    if (ligne.depot_code.empty() && !ligne.article_code.empty() && !laisse_le_stock())
+    const bool sans_stock = !ligne.article_code.empty() && laisse_le_stock();
+    if (ligne.depot_code.empty() && !ligne.article_code.empty() && !sans_stock)
         ligne.depot_code = ancienne.depot_code.empty() ? depot() : ancienne.depot_code;
+    if (sans_stock && !convenus_ &&
+        (ligne.article_code != ancienne.article_code || ligne.quantite_base() > ancienne.quantite_base() + INFIME) &&
+        db_.table("articles").where("code", "=", ligne.article_code).where("suivi_stock", "=", 1).exists())
+        avertir(
+            {tr("« {designation} » ne bouge pas en stock : les marchandises de cette pièce étaient déjà passées. Ce qui s'y "
+                "ajoute demande son propre bon.",
+                {{"designation", ligne.designation}})});
     if (!convenus_) chiffrer(ligne, stockee(ligne.id));
 
     // Components follow what they make.

@@ -8,6 +8,7 @@
 #include "modules/reste_a_payer.h"
 #include "modules/societe_model.h"
 #include "modules/types_documents.h"
+#include "services/documents/avoirs.h"
 #include "services/documents/credit_client.h"
 #include "services/documents/regles_documents.h"
 #include "services/societe/montants.h"
@@ -52,10 +53,11 @@ std::string contre_la_date(DatabaseWorker& db, const Changement& c) {
 
 std::string contre_le_credit(DatabaseWorker& db, const Changement& c) {
     if (!c.final || !c.augmente || !est_a_credit(db, c.entete)) return {};
-    return tr("La vente à crédit est interdite par les paramètres du logiciel.\n\n"
-              "Solde restant dû : {restant}\n\n"
-              "Encaissez l'intégralité du montant avant de valider ce document.",
-              {{"restant", Montants(db)(reste_a_payer::de(c.entete))}});
+    return tr(
+        "La vente à crédit est interdite par les paramètres du logiciel.\n\n"
+        "Solde restant dû : {restant}\n\n"
+        "Encaissez l'intégralité du montant avant de valider ce document.",
+        {{"restant", Montants(db)(reste_a_payer::de(c.entete))}});
 }
 
 std::string contre_les_sorties(DatabaseWorker& db, const Changement& c) {
@@ -72,15 +74,20 @@ std::string contre_son_plafond(DatabaseWorker& db, const Changement& c) {
     return c.augmente ? credit_client::depassement(db, c.entete, c.final) : "";
 }
 
+std::string contre_un_rendu_de_trop(DatabaseWorker& db, const Changement& c) {
+    return c.augmente ? avoirs::excedent(db, c.entete) : "";
+}
+
 /// What stands against a change, ready to show, or an empty text. Those that nobody may pass over come first.
 struct Regle {
     RefusDocument::Genre genre;
     std::string (*objection)(DatabaseWorker& db, const Changement& changement);
 };
 constexpr Regle REGLES[] = {
-    {RefusDocument::EXERCICE_CLOS, contre_la_date},       {RefusDocument::CREDIT_INTERDIT, contre_le_credit},
-    {RefusDocument::REFUS_METIER, contre_les_sorties},    {RefusDocument::ALERTE_STOCK, contre_un_stock_negatif},
-    {RefusDocument::CLIENT_BLOQUE, contre_le_client},     {RefusDocument::PLAFOND_DEPASSE, contre_son_plafond},
+    {RefusDocument::EXERCICE_CLOS, contre_la_date},          {RefusDocument::CREDIT_INTERDIT, contre_le_credit},
+    {RefusDocument::REFUS_METIER, contre_les_sorties},       {RefusDocument::ALERTE_STOCK, contre_un_stock_negatif},
+    {RefusDocument::CLIENT_BLOQUE, contre_le_client},        {RefusDocument::PLAFOND_DEPASSE, contre_son_plafond},
+    {RefusDocument::RENDU_DE_TROP, contre_un_rendu_de_trop},
 };
 
 // What is owed -------------------------------------------------------------------------------------------------
@@ -112,18 +119,18 @@ std::vector<std::string> accorder(DatabaseWorker& db, Row& facture, const Devise
     double reste = reste_a_payer::compte(facture) ? impaye(facture) : 0;
     std::vector<std::string> avoirs;
     if (!sans_avoir && db.table("entetes_documents").where("document_origine_numero", "=", facture["numero"]).exists())
-    // By the invoice: its client may have thousands of others.
-    for (Row& avoir :
-         db.fetch_all("SELECT * FROM " + par_index(db, "entetes_documents", "idx_entetes_origine") +
-                          " WHERE document_origine_numero = ? AND +type_document IN (" + reste_a_payer::types_qui_rendent() +
-                          ") AND statut <> 'ANNULE' AND deleted = 0 AND +tiers_type = ? AND +tiers_id = ?"
-                          " ORDER BY CASE WHEN statut = 'BROUILLON' THEN 1 ELSE 0 END, id",
-                      {facture["numero"], facture["tiers_type"], facture["tiers_id"]})) {
-        const double part = std::min(reste, impaye(avoir));
-        if (reste_a_payer::compte(avoir)) reste -= part;
-        ecrire(db, avoir, impaye(avoir) - part, devise);
-        avoirs.push_back(avoir.texte("numero"));
-    }
+        // By the invoice: its client may have thousands of others.
+        for (Row& avoir :
+             db.fetch_all("SELECT * FROM " + par_index(db, "entetes_documents", "idx_entetes_origine") +
+                              " WHERE document_origine_numero = ? AND +type_document IN (" + reste_a_payer::types_qui_rendent() +
+                              ") AND statut <> 'ANNULE' AND deleted = 0 AND +tiers_type = ? AND +tiers_id = ?"
+                              " ORDER BY CASE WHEN statut = 'BROUILLON' THEN 1 ELSE 0 END, id",
+                          {facture["numero"], facture["tiers_type"], facture["tiers_id"]})) {
+            const double part = std::min(reste, impaye(avoir));
+            if (reste_a_payer::compte(avoir)) reste -= part;
+            ecrire(db, avoir, impaye(avoir) - part, devise);
+            avoirs.push_back(avoir.texte("numero"));
+        }
     ecrire(db, facture, reste_a_payer::compte(facture) ? reste : impaye(facture), devise, changes);
     return avoirs;
 }
@@ -179,7 +186,11 @@ Suivie mettre_a_jour(DatabaseWorker& db, const Row& lue, bool compter, const Row
 
 void exiger_suivie(DatabaseWorker& db, const Row& entete, double devait, const Accord& accord) {
     if (!reste_a_payer::compte(entete)) return;
-    exiger(db, {.entete = entete, .final = reste_a_payer::est_final(entete.texte("statut")), .augmente = reste_a_payer::de(entete) > devait + DEMI_CENTIME}, accord);
+    exiger(db,
+           {.entete = entete,
+            .final = reste_a_payer::est_final(entete.texte("statut")),
+            .augmente = reste_a_payer::de(entete) > devait + DEMI_CENTIME},
+           accord);
 }
 
 }  // namespace

@@ -21,6 +21,7 @@ Reponse reponse(RefusDocument::Genre genre) {
         case RefusDocument::EXERCICE_CLOS: return {"EXERCICE_CLOS", 409};
         case RefusDocument::CLIENT_BLOQUE: return {"CLIENT_BLOQUE", 422};
         case RefusDocument::PLAFOND_DEPASSE: return {"PLAFOND_DEPASSE", 422};
+        case RefusDocument::RENDU_DE_TROP: return {"RENDU_DE_TROP", 422};
         default: return {"REFUS_METIER", 422};
     }
 }

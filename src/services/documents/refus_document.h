@@ -23,6 +23,7 @@ public:
         ALERTE_STOCK,
         CLIENT_BLOQUE,
         PLAFOND_DEPASSE,
+        RENDU_DE_TROP,  // more than the invoice was worth
     };
 
     RefusDocument(Genre genre, const std::string& message, Champs champs = {});
@@ -36,6 +37,7 @@ public:
 /// What whoever writes a document answers to its rules (`fin_document::exiger`). By itself it accepts nothing.
 struct Accord {
     std::set<RefusDocument::Genre> malgre = {};  // he was asked, and insists
-    /// For what only records what has happened, as the closing of a till: nothing stops it, and what stood against it is told here.
+    /// For what only records what has happened, as the closing of a till: nothing stops it, and what stood against it is told
+    /// here.
     std::vector<std::string>* constat = nullptr;
 };

@@ -132,8 +132,8 @@ void PieceDialog::recalculer_taxes() {
 
 bool PieceDialog::confirmer(const LigneDocument& saisie) {
     const LecturesGroupees lectures(db_);
-    // Who holds the document is asked where it is written.
-    if (!modifiable(Verrou::SANS) || (piece_->est_nouveau() && !enregistrer_entete())) return false;
+    // Who holds the document is asked where it is written. A line follows the head that is shown: it asks nothing on a draft.
+    if (!modifiable(Verrou::SANS) || ((piece_->est_nouveau() || entete_modifie()) && !enregistrer_entete())) return false;
     LigneDocument ligne = saisie;
     if (ligne.depot_code.empty() && !ligne.id) ligne.depot_code = entete_->depot();
     if (lots_service::quantite_etonnante(ligne.quantite) &&

@@ -282,6 +282,7 @@ TEST_P(Tickets, une_facture_vaut_ses_tickets_au_dernier_centime) {
     EXPECT_EQ(db.table("affectations_reglements").where("document_numero", "=", autre).count(), 2);
     EXPECT_EQ(tiroir(), un.entete.reel("total_ttc") + deux.entete.reel("total_ttc") - 100);
     EXPECT_EQ(especes(), tiroir());
+    EXPECT_TRUE(entete(documents_service::dupliquer(db, autre, "FACTURE_VENTE", {.liee = false})).est_vide("objet"));
     verifier_la_caisse();
 }
 

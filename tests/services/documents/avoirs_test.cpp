@@ -53,6 +53,21 @@ TEST_P(Avoirs, proposent_ce_qui_n_est_pas_encore_rendu) {
     EXPECT_EQ(entete(avoirs::creer(db, facture)).reel("total_ttc"), 8400);
 }
 
+TEST_P(Avoirs, ne_rendent_plus_que_la_facture_que_si_on_insiste) {
+    option("taxe_defaut_vente", nullptr);
+    const std::string facture =
+        enregistrer("FACTURE_VENTE", {{{"designation", "Divers"}, {"quantite", 10}, {"prix_unitaire_ht", 1000}}}, true);
+    const std::string premier = avoirs::creer(db, facture);
+    garder(premier, "Divers", 4);
+    documents_service::valider(db, premier);
+    const std::string second = avoirs::creer(db, facture);
+    garder(second, "Divers", 7);
+    EXPECT_THAT(refus([&] { documents_service::valider(db, second); }), HasSubstr("seraient rendus sur " + facture));
+    EXPECT_EQ(entete(second).texte("statut"), "BROUILLON");
+    documents_service::valider(db, second, {}, {.malgre = {RefusDocument::RENDU_DE_TROP}});
+    EXPECT_EQ(entete(second).reel("montant_restant"), 1000);
+}
+
 TEST_P(Avoirs, une_facture_saisie_qui_en_a_un_se_valide_encore) {
     option("taxe_defaut_vente", nullptr);
     const std::string facture = enregistrer("FACTURE_VENTE", {{{"designation", "Divers"}, {"prix_unitaire_ht", 1000}}});

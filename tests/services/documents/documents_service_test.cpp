@@ -5,6 +5,7 @@
 #include "base/dates.h"
 #include "modules/compta_model.h"
 #include "modules/types_documents.h"
+#include "services/documents/document_en_cours.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/pieces_de_test.h"
 #include "services/documents/prix_document.h"
@@ -126,6 +127,10 @@ TEST_P(VieDesDocuments, les_marchandises_bougent_une_fois) {
     EXPECT_EQ(stock("RIZ"), 7);
     EXPECT_FALSE(facture.vrai("impact_stock"));
     EXPECT_EQ(facture["total_ttc"], entete(devis)["total_ttc"]);
+    DocumentEnCours ouverte(db, facture);
+    ouverte.poser(ouverte.ligne("RIZ"));
+    ouverte.enregistrer();
+    EXPECT_THAT(ouverte.avertissements(), testing::ElementsAre(HasSubstr("« RIZ » ne bouge pas en stock")));
     documents_service::annuler(db, facture.texte("numero"), "Erreur");
     EXPECT_EQ(stock("RIZ"), 7);
 

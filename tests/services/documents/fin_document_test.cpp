@@ -1,12 +1,12 @@
 // When documents become final, and what they and their party owe: one answer, whoever asks.
 
+#include "services/documents/fin_document.h"
 #include "base/nombres.h"
 #include "modules/dettes.h"
 #include "modules/reste_a_payer.h"
 #include "services/documents/documents_service.h"
 #include "services/documents/ecriture_documents.h"
 #include "services/documents/filtres_documents.h"
-#include "services/documents/fin_document.h"
 #include "services/documents/pieces_de_test.h"
 #include "services/documents/pieces_liees.h"
 #include "services/parametres/reglages_service.h"
@@ -33,7 +33,8 @@ protected:
     }
     /// A credit note or a return of so much, which names its invoice.
     std::string avoir(const std::string& facture, double ttc, const char* type = "AVOIR_FINANCIER") {
-        const std::string numero = documents_service::dupliquer(db, facture, type, {.statut = "SAISI"});
+        const std::string numero = documents_service::dupliquer(
+            db, facture, type, {.statut = "SAISI", .accord = {.malgre = {RefusDocument::RENDU_DE_TROP}}});
         db.update("lignes_documents",
                   {{"prix_unitaire_ht", ttc},
                    {"prix_net_ht", ttc},

@@ -155,6 +155,19 @@ TEST_F(SaisieDePiece, au_dela_du_plafond_on_demande_avant_que_la_marchandise_par
     EXPECT_EQ(db.fetch_scalar("SELECT statut FROM entetes_documents WHERE numero = ?", {facture.numero()}), Value("VALIDE"));
 }
 
+TEST_F(SaisieDePiece, une_ligne_suit_l_en_tete_que_l_on_voit) {
+    db.execute("UPDATE clients SET plafond_credit = 20000, delai_paiement = 30 WHERE code = 'BINTA'");
+    auto& facture = ouvrir();
+    ecrire("BINTA");
+    taper(WXK_RETURN);
+    taper(WXK_RETURN);
+    ASSERT_TRUE(premier<ui::Choice>(*nommes(facture, "Statut").at(0)->GetParent())->mettre("Brouillon"));
+    saisir("RIZ", "2");
+    taper(WXK_RETURN);  // a draft owes nothing yet: nobody is asked
+    EXPECT_EQ(quantites(facture), "RIZ 2");
+    EXPECT_EQ(db.fetch_scalar("SELECT statut FROM entetes_documents WHERE numero = ?", {facture.numero()}), Value("BROUILLON"));
+}
+
 TEST_F(SaisieDePiece, une_facture_qui_a_un_avoir_se_valide_encore) {
     documents_recus::Recu recu{.type_document = "FACTURE_VENTE", .entete = {{"tiers_code", "BINTA"}}};
     recu.lignes = {{{"article_code", "RIZ"}}};
@@ -163,8 +176,8 @@ TEST_F(SaisieDePiece, une_facture_qui_a_un_avoir_se_valide_encore) {
     auto& facture = ouvrir(numero);
     EXPECT_THAT(textes(facture), HasSubstr("est corrigée par"));
     taper(WXK_RETURN, wxMOD_CONTROL);
-    EXPECT_TRUE(reste_a_payer::est_final(
-        db.fetch_scalar("SELECT statut FROM entetes_documents WHERE numero = ?", {numero}).texte()));
+    EXPECT_TRUE(
+        reste_a_payer::est_final(db.fetch_scalar("SELECT statut FROM entetes_documents WHERE numero = ?", {numero}).texte()));
 }
 
 TEST_F(SaisieDePiece, un_conditionnement_se_choisit_en_le_tapant) {
