@@ -5,9 +5,11 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "modules/modeles.h"
+#include "modules/stock_model.h"
 #include "services/articles/nouvelles_fiches.h"
 #include "services/droits/fiches.h"
 #include "services/stock/depots.h"
+#include "services/stock/flux_stock.h"
 #include "services/stock/mouvements_groupes.h"
 #include "utils/affichage.h"
 #include "utils/journal.h"
@@ -373,7 +375,11 @@ std::int64_t exporter(DatabaseWorker& db, const std::string& table, const std::v
     exiger_connue(db, table);
     if (!peut_sortir(table))
         throw DroitRefuse(tr("Vous n'avez pas le droit de consulter « {table} », ni donc de l'exporter.", {{"table", table}}));
-    const auto permises = limiter_aux_permis(table);
+    auto permises = limiter_aux_permis(table);
+    if (table == "mouvements_stock") {  // its screens show those of his depots
+        const auto siens = stock_model::recherche({.depots_permis = flux_stock::depots_permis(db)});
+        if (!siens.condition.empty()) permises.et(siens.condition, siens.valeurs);
+    }
     std::string texte = table + "\n" + joindre(colonnes, "\t") + "\n";
     std::int64_t n = 0;
     const std::string condition = permises.condition.empty() ? "" : " WHERE " + permises.condition;

@@ -213,6 +213,20 @@ TEST_P(Transfert, laisse_sortir_ce_qui_se_consulte_et_entrer_ce_qui_se_cree) {
     connecter("caissiere", {"PAIEMENT"});
     exporter(db, "reglements", {"numero"}, fichier);
     EXPECT_EQ(fichiers::lire(fichier).value(), "reglements\nnumero\nCLIENT\n") << "what an employee was paid";
+    const Row magasinier = connecter("magasinier", {"STOCK"});
+    db.insert("articles", {{"code", "RIZ"}, {"designation", "Riz"}});
+    for (const char* depot : {"NORD", "SUD"}) {
+        db.insert("depots", {{"code", depot}, {"libelle", depot}});
+        db.insert("mouvements_stock", {{"numero", depot},
+                                       {"type_mouvement", "MVT_ENTREE"},
+                                       {"sens", "ENTREE"},
+                                       {"article_code", "RIZ"},
+                                       {"depot_destination_code", depot},
+                                       {"quantite", 1}});
+    }
+    droits_model::definir_droits_depots(db, magasinier.entier("id"), {{"NORD", {"CONSULTATION"}}});
+    exporter(db, "mouvements_stock", {"numero"}, fichier);
+    EXPECT_EQ(fichiers::lire(fichier).value(), "mouvements_stock\nnumero\nNORD\n") << "what other depots hold";
 
     connecter("patron", {"ADMIN"});
     for (const std::string table :
