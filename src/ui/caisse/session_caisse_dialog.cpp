@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "modules/devise.h"
 #include "modules/modeles.h"
 #include "services/caisse/tickets_attente.h"
 #include "services/droits/rbac.h"
@@ -290,6 +291,16 @@ void SessionCaisseDialog::agir(const char* refus, const ui::Action& acte) {
     montrer();
 }
 
+bool SessionCaisseDialog::contient(double montant) {
+    const double solde = sessions_caisse::solde(db_, session_id_);
+    if (!Devise(db_).depasse(montant, solde)) return true;
+    const Value caisse = db_.fetch_scalar("SELECT libelle FROM caisses WHERE id = ?", {session_["caisse_id"]});
+    return ui::messageBox(tr("Il n'y a que {solde} dans « {libelle} ».",
+                             {{"solde", montants_.avec_devise(solde)}, {"libelle", caisse}}) +
+                              "\n\n" + tr("Continuer quand même ?"),
+                          "Nouveau mouvement", wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, this) == wxYES;
+}
+
 void SessionCaisseDialog::ajouter() {
     const double montant = affichage::lire_montant(montant_->valeur()).value_or(0);
     for (FormField* champ : {montant_, libelle_}) champ->clear_error();
@@ -299,10 +310,12 @@ void SessionCaisseDialog::ajouter() {
     };
     if (!(montant > 0)) return refuser(montant_, "Montant invalide.");
     if (libelle_->valeur().empty()) return refuser(libelle_, "Le libellé est obligatoire.");
-    if (!est_voulu(this, "Nouveau mouvement", montant)) return montant_->ctrl()->SetFocus();
+    const char* type = type_->GetSelection() == 0 ? sessions_caisse::ENTREE : sessions_caisse::SORTIE;
+    if (!est_voulu(this, "Nouveau mouvement", montant) || (type == sessions_caisse::SORTIE && !contient(montant)))
+        return montant_->ctrl()->SetFocus();
     agir("Mouvement impossible", [&] {
         sessions_caisse::enregistrer(db_, session_id_,
-                                     {.type = type_->GetSelection() == 0 ? sessions_caisse::ENTREE : sessions_caisse::SORTIE,
+                                     {.type = type,
                                       .montant = montant,
                                       .libelle = libelle_->valeur(),
                                       .categorie = categorie_->valeur(),

@@ -22,6 +22,8 @@ private:
     void activer();
     /// Runs it, shows what became of the session, or why it was refused.
     void agir(const char* refus, const ui::Action& acte);
+    /// The drawer holds that much, or its user says to go on.
+    bool contient(double montant);
     void ajouter();
     void corriger();
     bool abandonner_les_attentes();

@@ -70,6 +70,16 @@ TEST_F(GestionCaisse, une_session_se_suit_se_corrige_et_se_clot) {
     presser(fenetre, "↺  Corriger la ligne sélectionnée");
     EXPECT_EQ(sessions_caisse::solde(db, session), 1000);
 
+    premier<ui::Choice>(fenetre)->SetSelection(1);
+    champ("Montant *")->mettre("1500");
+    champ("Libellé *")->mettre("Loyer");
+    dans_la_modale([](wxDialog& question) {
+        EXPECT_THAT(textes(question), HasSubstr("Il n'y a que"));
+        presser(question, "Non");
+    });
+    presser(fenetre, "Ajouter");
+    EXPECT_EQ(sessions_caisse::solde(db, session), 1000);
+
     dans_la_modale([](wxDialog& comptage) { presser(comptage, "✓  Confirmer"); });
     presser(fenetre, "Fermer la session");
     sessions_caisse::rouvrir(db, session);  // at the till, which goes on selling
