@@ -126,11 +126,12 @@ const std::string COUTS =
     " LEFT JOIN (SELECT article_code, SUM(quantite_reelle) AS quantite, SUM(valeur_stock) AS valeur, MAX(prix_moyen_pondere) AS"
     " moyen FROM stocks GROUP BY article_code) s ON s.article_code = a.code";
 const std::string COUT =
-    "CASE WHEN s.quantite > 0 AND s.valeur > 0 THEN ROUND(s.valeur / s.quantite, 4) WHEN s.moyen > 0 THEN s.moyen"
-    " WHEN a.type_article = 'COMPOSE' THEN COALESCE((SELECT SUM(x.quantite * COALESCE((SELECT MAX(m.prix_moyen_pondere) FROM"
+    // A kit costs what it is made of, whatever somebody once counted of it.
+    "CASE WHEN a.type_article = 'COMPOSE' THEN COALESCE((SELECT SUM(x.quantite * COALESCE((SELECT MAX(m.prix_moyen_pondere) FROM"
     " stocks m WHERE m.article_code = x.composant_code AND m.prix_moyen_pondere > 0), b.prix_achat_ht, 0)) FROM"
     " articles_composes x JOIN articles b ON b.code = x.composant_code WHERE x.article_compose_code = a.code AND"
-    " x.est_optionnel = 0), a.prix_achat_ht, 0) ELSE COALESCE(a.prix_achat_ht, 0) END";
+    " x.est_optionnel = 0), a.prix_achat_ht, 0) WHEN s.quantite > 0 AND s.valeur > 0 THEN ROUND(s.valeur / s.quantite, 4)"
+    " WHEN s.moyen > 0 THEN s.moyen ELSE COALESCE(a.prix_achat_ht, 0) END";
 const std::string STOCK = "COALESCE(s.quantite, 0)";
 
 }  // namespace documents_comptes

@@ -65,6 +65,16 @@ TEST_P(Indicateurs, les_ventes_par_article_famille_et_client_s_accordent) {
     EXPECT_EQ(ventes_articles_par_mois(db, {.periode = annee, .recherche = "div"}).at(0).total.montant, 50);
 }
 
+TEST_P(Indicateurs, un_coffret_coute_ce_qu_il_contient_meme_compte_autrefois) {
+    vendre_de_tout();
+    ouvrir(0);
+    vendre({{"COFFRET", 1}});
+    const auto marges = [&] { return lus(ventes_par_article(db, {}), {"code", "marge_ht"}); };
+    const auto avant = marges();
+    db.insert("stocks", {{"article_code", "COFFRET"}, {"depot_code", "DEPOT-PRINCIPAL"}, {"prix_moyen_pondere", 900}});
+    EXPECT_EQ(marges(), avant);
+}
+
 TEST_P(Indicateurs, les_mois_et_les_periodes_comptent_les_tickets_sans_facture) {
     vendre_de_tout();
     ouvrir(0);
