@@ -59,14 +59,19 @@ void dessiner_societe(ToilePdf& toile, const Row& societe, double epaisseur_trai
     const std::string nom = societe.est_vide("raison_sociale") ? "Ma Société" : societe.texte("raison_sociale");
     const auto ecriture = toile.ajuster(nom, {FN, 22}, droite - gauche);
     const double moitie = toile.largeur(nom, ecriture) / 2;
-    toile.texte(std::max(gauche + moitie, std::min(centre, droite - moitie)), haut - 12 * MM, nom, ecriture, Alignement::CENTRE);
+    const double axe = std::max(gauche + moitie, std::min(centre, droite - moitie));
+    toile.texte(axe, haut - 12 * MM, nom, ecriture, Alignement::CENTRE);
 
     std::string telephone;
     for (const char* champ : {"telephone1", "telephone2", "telephone"})
         if (telephone.empty()) telephone = societe.texte(champ);
-    const std::string detail =
-        joindre_presents({societe.texte("nom_court"), societe.texte("adresse_ligne1"), precede("Tél : ", telephone)}, " — ");
-    toile.texte(milieu, haut - 18 * MM, detail, toile.ajuster(detail, {F, 9, ATTENUE}, droite - GAUCHE), Alignement::CENTRE);
+    const std::string detail = joindre_presents(
+        {societe.texte("nom_court"), societe.texte("adresse_ligne1"), societe.texte("ville"), precede("Tél : ", telephone)},
+        " — ");
+    // Under the name, as far as both edges leave it room.
+    const auto petite = toile.ajuster(detail, {F, 9, ATTENUE}, droite - gauche);
+    const double demi = toile.largeur(detail, petite) / 2;
+    toile.texte(std::max(gauche + demi, std::min(axe, droite - demi)), haut - 18 * MM, detail, petite, Alignement::CENTRE);
     toile.ligne(GAUCHE, bas, droite, bas, {epaisseur_trait, BLEU});
 }
 

@@ -24,7 +24,7 @@ std::vector<Onglet> onglets(DatabaseWorker& db, std::string_view type_document) 
         onglets.push_back({a_traduire("En attente"), "(statut IN ('BROUILLON', 'SAISI', 'EMIS', 'VALIDE') AND NOT " + suivi +
                                                          " AND (date_validite IS NULL OR NOT " + perime + "))"});
         onglets.push_back({a_traduire("Transformés"), "(statut <> 'ANNULE' AND " + suivi + ")"});
-        onglets.push_back({a_traduire("Expirés"), "(statut = 'ANNULE' OR " + perime + ")"});
+        onglets.push_back({a_traduire("Expirés"), "(statut = 'ANNULE' OR (" + perime + " AND NOT " + suivi + "))"});
     } else if (type_document == "BON_COMMANDE_CLI" || type_document == "BON_COMMANDE_FOU") {
         onglets.push_back({a_traduire("À traiter"), "statut IN ('SAISI', 'VALIDE')"});
         onglets.push_back({a_traduire("Transformées"), "statut IN ('TRANSFORME', 'LIVRE')"});

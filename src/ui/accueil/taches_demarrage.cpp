@@ -26,6 +26,8 @@ namespace {
 
 const Journal LOG("ui.accueil.taches_demarrage");
 
+constexpr const char* DU_JOUR = "du jour";  // all that waits for somebody, in one notice
+
 using Tache = void (*)(MainFrame&);
 
 /// A timer of its own, gone once it has rung.
@@ -71,9 +73,10 @@ void annoncer_peremption(MainFrame& fenetre, const stock_model::FiguresLots& ale
     const auto annoncer = [&](std::int64_t n, const char* un, const char* plusieurs, vn_theme::Etat etat, const char* statut) {
         if (n > 0)
             ui::show_toast(&fenetre, tr(n > 1 ? plusieurs : un, {{"n", n}}),
-                           {.etat = etat, .action = a_traduire("Voir"), .sur_action = [&fenetre, statut] {
-                                fenetre.navigate_lots(statut);
-                            }});
+                           {.etat = etat,
+                            .action = a_traduire("Voir"),
+                            .sur_action = [&fenetre, statut] { fenetre.navigate_lots(statut); },
+                            .sujet = DU_JOUR});
     };
     annoncer(alertes.alertes, a_traduire("{n} lot proche de la péremption."), a_traduire("{n} lots proches de la péremption."),
              vn_theme::Etat::WARNING, "ALERTE");
@@ -84,7 +87,8 @@ void annoncer_peremption(MainFrame& fenetre, const stock_model::FiguresLots& ale
 void annoncer_abonnements(MainFrame& fenetre, const abonnements_suivi::Alertes& alertes) {
     const auto annoncer = [&](std::int64_t n, const char* texte, vn_theme::Etat etat, const char* action, ui::Action ouvrir) {
         if (n > 0)
-            ui::show_toast(&fenetre, tr(texte, {{"n", n}}), {.etat = etat, .action = action, .sur_action = std::move(ouvrir)});
+            ui::show_toast(&fenetre, tr(texte, {{"n", n}}),
+                           {.etat = etat, .action = action, .sur_action = std::move(ouvrir), .sujet = DU_JOUR});
     };
     const auto suivi = [&fenetre](SuiviAbonnementsDialog::Onglet onglet) {
         return [&fenetre, onglet] {
@@ -127,9 +131,11 @@ void alerter_telephones(MainFrame& fenetre) {
     if (!fenetre.db()) return;
     lire_pour(fenetre, appareils::a_traiter, [](MainFrame& f, const std::string& message) {
         if (!message.empty())
-            ui::show_toast(&f, message, {.etat = vn_theme::Etat::WARNING, .action = a_traduire("Voir"), .sur_action = [&f] {
-                                             f.navigate("appareils_mobiles");
-                                         }});
+            ui::show_toast(&f, message,
+                           {.etat = vn_theme::Etat::WARNING,
+                            .action = a_traduire("Voir"),
+                            .sur_action = [&f] { f.navigate("appareils_mobiles"); },
+                            .sujet = DU_JOUR});
     });
 }
 

@@ -261,7 +261,9 @@ void BaseCrudPanel::trier(int colonne) {
 /// A list without a single record says how it begins.
 void BaseCrudPanel::dire_le_vide(const modeles::Recherche& recherche) {
     if (!query_.empty()) return liste_->set_texte_vide(tr("Rien ne correspond à « {texte} ».", {{"texte", query_}}));
-    if (recherche.criteres.size() > def_.perimetre.criteres.size() || recherche.condition != def_.perimetre.condition)
+    // What the user may not see is no criterion of his.
+    const auto toutes = limiter_aux_permis(def_.modele.table, def_.perimetre);
+    if (recherche.criteres.size() > toutes.criteres.size() || recherche.condition != toutes.condition)
         return liste_->set_texte_vide(tr("Rien ne correspond à ces critères."));
     if (!btn_new_ || !peut("CREATE")) return liste_->set_texte_vide(tr("Cette liste est vide."));
     liste_->set_texte_vide(tr("Cette liste est vide."), *def_.premier ? def_.premier : def_.nouveau, [this] { on_new(); });

@@ -60,6 +60,7 @@ int au_dessus_des_pieds(wxRect place) {
 Toast::Toast(wxWindow* parent, std::string_view message, OptionsToast options)
     : Frame(parent, "", wxFRAME_NO_TASKBAR | wxSTAY_ON_TOP | wxBORDER_NONE | (parent ? wxFRAME_FLOAT_ON_PARENT : 0)),
       urgent_(options.urgent),
+      sujet_(options.sujet),
       reste_ms_(std::max(options.duree_ms, DUREE_MIN_MS)) {
     const vn_theme::Teinte teinte = vn_theme::tag(options.etat);
     const wxColour accent = vn_theme::colour(teinte.texte);
@@ -74,7 +75,7 @@ Toast::Toast(wxWindow* parent, std::string_view message, OptionsToast options)
     bande->SetSizer(signe);
     bande->SetMinSize({FromDIP(SIGNE), -1});
 
-    auto* corps = new Panel(this);
+    auto* corps = corps_ = new Panel(this);
     corps->SetBackgroundColour(C::SURFACE);
     auto* texte = new StaticText(corps, "");
     texte->SetLabelText(tr_libelle(message));  // may hold names with an "&"
@@ -84,19 +85,11 @@ Toast::Toast(wxWindow* parent, std::string_view message, OptionsToast options)
     auto* rangee = new wxBoxSizer(wxHORIZONTAL);
     rangee->Add(texte, 1, wxALIGN_CENTER_VERTICAL | wxTOP | wxLEFT | (options.action.empty() ? wxBOTTOM : 0), FromDIP(RETRAIT));
     rangee->Add(croix, 0, wxALL, FromDIP(4));
-    auto* colonne = new wxBoxSizer(wxVERTICAL);
-    colonne->Add(rangee, 1, wxEXPAND);
-    if (!options.action.empty()) {
-        const auto agir = [this, action = std::move(options.sur_action)] {
-            close();
-            // Not from here: this button goes with the notice, while the action may have a dialog open.
-            wxEvtHandler* suite = GetParent();
-            if (action) (suite ? suite : wxTheApp)->CallAfter(action);
-        };
-        colonne->Add(new Button(corps, options.action, {.action = agir, .habit = Habit::DISCRET}), 0,
-                     wxALIGN_RIGHT | wxRIGHT | wxBOTTOM, FromDIP(6));
-    }
-    corps->SetSizer(colonne);
+    lignes_ = new wxBoxSizer(wxVERTICAL);
+    lignes_->Add(rangee, 1, wxEXPAND);
+    if (!options.action.empty())
+        lignes_->Add(lien(options.action, std::move(options.sur_action)), 0, wxALIGN_RIGHT | wxRIGHT | wxBOTTOM, FromDIP(6));
+    corps->SetSizer(lignes_);
 
     auto* sizer = new wxBoxSizer(wxHORIZONTAL);
     sizer->Add(bande, 0, wxEXPAND | wxLEFT | wxTOP | wxBOTTOM, 1);
@@ -107,6 +100,35 @@ Toast::Toast(wxWindow* parent, std::string_view message, OptionsToast options)
     repondre_toujours(this);
     compte_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { compter(); });
     fondu_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { fondre(); });
+}
+
+Button* Toast::lien(const std::string& action, Action sur_action) {
+    auto* bouton = new Button(corps_, action, {.habit = Habit::DISCRET});
+    ++liens_;
+    bouton->Bind(wxEVT_BUTTON, [this, bouton, agir = std::move(sur_action)](wxCommandEvent&) {
+        bouton->Disable();
+        if (--liens_ == 0) close();
+        // Not from here: this button goes with the notice, while the action may have a dialog open.
+        wxEvtHandler* suite = GetParent();
+        if (agir) (suite ? suite : wxTheApp)->CallAfter(agir);
+    });
+    return bouton;
+}
+
+void Toast::ajouter(std::string_view message, const std::string& action, Action sur_action) {
+    auto* rangee = new wxBoxSizer(wxHORIZONTAL);
+    auto* texte = new StaticText(corps_, "");
+    texte->SetLabelText(tr_libelle(message));
+    wxWindow* suite = action.empty() ? nullptr : lien(action, std::move(sur_action));
+    texte->Wrap(FromDIP(LARGEUR - SIGNE - 2 * RETRAIT) - (suite ? suite->GetBestSize().x : 0));
+    rangee->Add(texte, 1, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(RETRAIT));
+    if (suite) rangee->Add(suite, 0, wxALIGN_CENTER_VERTICAL | wxRIGHT, FromDIP(6));
+    lignes_->Add(new Divider(corps_), 0, wxEXPAND);
+    lignes_->Add(rangee, 0, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(4));
+    corps_->InvalidateBestSize();
+    SetClientSize(FromDIP(LARGEUR), GetSizer()->CalcMin().y);
+    Layout();
+    empiler();
 }
 
 Toast::~Toast() {
@@ -166,6 +188,12 @@ void Toast::fondre() {
 }
 
 Toast* show_toast(wxWindow* parent, std::string_view message, OptionsToast options) {
+    const auto meme = std::ranges::find_if(
+        actifs, [&](const Toast* t) { return !options.sujet.empty() && t->sujet_ == options.sujet && t->GetParent() == parent; });
+    if (meme != actifs.end()) {
+        (*meme)->ajouter(message, options.action, std::move(options.sur_action));
+        return *meme;
+    }
     auto* toast = new Toast(parent, message, std::move(options));
     actifs.push_back(toast);
     Toast::empiler();

@@ -17,7 +17,8 @@ struct OptionsToast {
     int duree_ms = 9000;      // at least 1500
     std::string action = {};  // in French: a link that closes the notice and runs `sur_action`
     Action sur_action = {};
-    bool urgent = false;  // shown over dialogs, and answers there
+    bool urgent = false;     // shown over dialogs, and answers there
+    std::string sujet = {};  // notices of one subject share a window, a line each
 };
 
 /// Without a parent it belongs to the main screen.
@@ -31,6 +32,9 @@ public:
     Toast(wxWindow* parent, std::string_view message, OptionsToast options);
     ~Toast() override;
 
+    /// Another line of its subject.
+    void ajouter(std::string_view message, const std::string& action, Action sur_action);
+
     /// Fades out where it stands, while those above it come down. A second call does nothing.
     void close();
 
@@ -43,7 +47,14 @@ private:
 
     bool attend() const;
 
+    /// A link under or beside a line: once followed it goes, and the notice with its last one.
+    Button* lien(const std::string& action, Action sur_action);
+
     const bool urgent_;
+    const std::string sujet_;
+    Panel* corps_;
+    wxSizer* lignes_;
+    int liens_ = 0;
     int reste_ms_;
     int opacite_ = 0;
     bool ferme_ = false;

@@ -36,6 +36,22 @@ TEST_F(Notifications, s_empilent_dans_le_coin_et_se_resserrent) {
     attendre([&] { return !premiere && !deuxieme && !derniere; });
 }
 
+TEST_F(Notifications, d_un_sujet_tiennent_en_une_fenetre) {
+    int ouvertes = 0;
+    const auto dire = [&](const char* texte) {
+        return ui::show_toast(fenetre, texte, {.action = "Voir", .sur_action = [&] { ++ouvertes; }, .sujet = "du jour"});
+    };
+    const wxWeakRef<wxWindow> avis = dire("45 lots");
+    EXPECT_EQ(dire("59 lots"), avis.get());
+    EXPECT_THAT(textes_coupes(*avis), testing::IsEmpty());
+    for (wxWindow* lien : nommes(*avis, "Voir")) {
+        EXPECT_TRUE(avis) << "the other line is still to be read";
+        wxCommandEvent clic(wxEVT_BUTTON, lien->GetId());
+        lien->ProcessWindowEvent(clic);
+    }
+    attendre([&] { return !avis && ouvertes == 2; });
+}
+
 TEST_F(Notifications, attendent_sous_la_souris_et_partent_seules) {
     const wxWeakRef<wxWindow> lue = ui::show_toast(fenetre, "Lue", {.duree_ms = 10}),
                               seule = ui::show_toast(fenetre, "Seule", {.duree_ms = 10});
