@@ -617,11 +617,12 @@ std::vector<Row> search(DatabaseWorker& db, const ModelDef& def, const Recherche
                         choisies.params);
 }
 
-std::optional<std::int64_t> place(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, const Value& cle) {
+std::optional<std::int64_t> place(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, const std::string& colonne,
+                                  const Value& valeur) {
     auto choisies = selection_de_page(db, def, recherche);
-    choisies.params.push_back(cle);
+    choisies.params.push_back(valeur);
     const Value rang =
-        db.fetch_scalar("SELECT rang FROM (SELECT " + def.pk + " AS cle_rang, ROW_NUMBER() OVER (" + ordre(db, def, recherche) +
+        db.fetch_scalar("SELECT rang FROM (SELECT " + colonne + " AS cle_rang, ROW_NUMBER() OVER (" + ordre(db, def, recherche) +
                             ") AS rang FROM " + def.table + choisies.sql + ") r WHERE cle_rang = ?",
                         choisies.params);
     return rang.est_null() ? std::nullopt : std::optional(rang.entier() - 1);

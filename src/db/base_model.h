@@ -102,8 +102,9 @@ struct Recherche {
 /// A page of these rows, and how many there are. Among equals the key decides, so that pages never overlap.
 std::vector<Row> search(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche = {}, const Page& page = {200, 0});
 std::int64_t count_search(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche = {});
-/// How many rows of a search stand before this record; nothing when it isn't among them.
-std::optional<std::int64_t> place(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, const Value& cle);
+/// How many rows of a search stand before the one that has this in a column; nothing when it isn't among them.
+std::optional<std::int64_t> place(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche, const std::string& colonne,
+                                  const Value& valeur);
 /// Hands over all these rows without keeping them, for exports and printing; `fonction` returns false to stop.
 void parcourir(DatabaseWorker& db, const ModelDef& def, const Recherche& recherche,
                const std::function<bool(const Row&)>& fonction);

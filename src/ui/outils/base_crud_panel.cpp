@@ -158,9 +158,9 @@ void BaseCrudPanel::recharger() {
     const std::int64_t debut = pages_->debut(), par_page = pages_->par_page(), fenetre = std::min(par_page, FENETRE);
     page_.demander(
         db_,
-        [=, def = def_, creee = std::exchange(creee_, {})](DatabaseWorker& db) {
+        [=, def = def_, cle = fiches().pk, creee = std::exchange(creee_, {})](DatabaseWorker& db) {
             PageLue lue{debut};
-            if (!creee.est_null()) lue.creee = modeles::place(db, def.modele, demande, creee);
+            if (!creee.est_null()) lue.creee = modeles::place(db, def.modele, demande, cle, creee);
             if (lue.creee) lue.debut = *lue.creee / par_page * par_page;
             lue.lignes = modeles::search(db, def.modele, demande, {fenetre, lue.debut});
             completer(db, def, lue.lignes);

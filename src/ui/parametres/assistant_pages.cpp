@@ -401,8 +401,9 @@ void AssistantDialog::recapitulatif(MiseEnPage& page) {
     page_recapitulatif_ = page.page();
     resume_ = new wxFlexGridSizer(2, FromDIP(wxSize(24, 4)));
     resume_->AddGrowableCol(1);
-    page.pile()->Add(resume_, 0, wxEXPAND | wxBOTTOM, FromDIP(12));
+    // Above what it is about: below, a small screen would hide it.
     page.pile()->Add(manques_ = new ui::StaticText(page.page(), "", ui::font(9), C::DANGER_TEXT));
+    page.pile()->Add(resume_, 0, wxEXPAND | wxBOTTOM, FromDIP(12));
 }
 
 void AssistantDialog::resumer() {

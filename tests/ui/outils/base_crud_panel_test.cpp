@@ -120,6 +120,19 @@ TEST_F(EcranDeListe, se_parcourt_par_pages_se_trie_et_se_cherche_dans_la_base) {
     attendre([&] { return liste().selection() == 0; });
 }
 
+TEST_F(EcranDeListe, amene_a_ce_qui_vient_d_etre_cree) {
+    ListeDef def = LISTE_VILLES;
+    def.fiche = [](wxWindow*, DatabaseWorker& db, const Value&, const Parcours&) -> IssueFiche {
+        return {IssueFiche::CREEE, db.insert("villes", {{"code", "V1"}, {"nom", "Zanaga"}}), "Zanaga"};
+    };
+    ouvrir(def);
+    presser(*ecran, def.nouveau);
+    attendre([&] { return liste().selection() >= 0; });
+    EXPECT_EQ(cellule(static_cast<int>(liste().selection()), 1), "Zanaga");  // on the last of its pages
+    EXPECT_FALSE(actif("Page suivante"));
+    EXPECT_THAT(en_utf8(fenetre->GetStatusBar()->GetStatusText()), HasSubstr("Zanaga créé"));
+}
+
 TEST_F(EcranDeListe, ouvre_la_fiche_a_sa_place_dans_toute_la_recherche) {
     trier(0);
     presser(*ecran, "Page suivante");
