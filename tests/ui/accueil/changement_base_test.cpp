@@ -7,8 +7,8 @@
 #include "modules/modeles.h"
 #include "services/droits/mots_de_passe.h"
 #include "services/droits/rbac.h"
-#include "services/postes/presence.h"
 #include "services/parametres/assistant_config.h"
+#include "services/postes/presence.h"
 #include "services/stock/mouvements_service.h"
 #include "ui/accueil/choix_base.h"
 #include "ui/accueil/content_notebook.h"
@@ -200,9 +200,9 @@ TEST_F(Poste, signale_les_lots_a_qui_peut_les_voir) {
     assistant_config::ne_plus_proposer(*base);  // the wizard's invitation would wait for an answer
     MainFrame& fenetre = ouvrir("admin");
     taches_demarrage::programmer(fenetre);
-    attendre([&] { return avis().size() == 2; });
-    EXPECT_THAT(avis(), testing::UnorderedElementsAre(HasSubstr("1 lot proche de la péremption."),
-                                                      HasSubstr("2 lots périmés encore en stock.")));
+    const auto les_deux =
+        testing::AllOf(HasSubstr("1 lot proche de la péremption."), HasSubstr("2 lots périmés encore en stock."));
+    attendre([&] { return testing::Matches(ElementsAre(les_deux))(avis()); });  // a line each, in one notice
     ui::close_all();
 }
 
