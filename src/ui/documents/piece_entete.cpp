@@ -120,6 +120,8 @@ void PieceEntete::construire() {
     poser(vente ? "Client" : "Fournisseur", tiers_, 5, 200, true);
     poser("Date", date_ = new DatePicker(this), 0, 136, true);
     poser(type_ == "DEVIS_PROFORMA" ? "Valable jusqu'au" : "Échéance", echeance_ = new DatePicker(this), 0, 136);
+    for (DatePicker* date : {date_, echeance_})  // never cut, however large the text
+        date->SetMinSize({std::max(date->GetMinSize().x, date->GetBestSize().x), date->GetMinSize().y});
     // The due date stays as many days after the date.
     jour_ = date_->valeur();
     date_->Bind(wxEVT_DATE_CHANGED, [this](wxDateEvent& e) {

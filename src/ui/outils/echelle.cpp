@@ -1,5 +1,6 @@
 #include "ui/outils/echelle.h"
 
+#include <wx/gdicmn.h>
 #include <algorithm>
 #include <cmath>
 
@@ -11,8 +12,12 @@ namespace ui {
 
 double echelle_texte() {
 #ifdef __WXGTK__
-    const GdkScreen* ecran = gdk_screen_get_default();
-    return std::clamp(ecran ? gdk_screen_get_resolution(const_cast<GdkScreen*>(ecran)) / 96 : 1.0, 1.0, 2.0);
+    GdkScreen* ecran = gdk_screen_get_default();
+    if (!ecran) return 1;
+    // Windows are made for 1024 × 600 at least: larger than the screen has room for, their lines would fall out of them.
+    const wxSize place = wxGetDisplaySize();
+    const double possible = std::min(place.x / 1024.0, place.y / 600.0);
+    return std::clamp(gdk_screen_get_resolution(ecran) / 96, 1.0, std::clamp(possible, 1.0, 2.0));
 #else
     return 1;  // the density says it all
 #endif

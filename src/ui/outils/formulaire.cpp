@@ -13,7 +13,7 @@ FieldBox::FieldBox(wxWindow* parent, std::string_view libelle, bool obligatoire,
       obligatoire_(obligatoire),
       compact_(compact),
       libelle_(new ui::FieldLabel(this, libelle, obligatoire)) {
-    libelle_->SetMinSize(FromDIP(wxSize(-1, HAUTEUR_ETIQUETTE - 3)));
+    libelle_->SetMinSize({-1, std::max(FromDIP(HAUTEUR_ETIQUETTE - 3), libelle_->GetBestSize().y)});
 }
 
 void FieldBox::poser(wxWindow* ctrl, int hauteur, bool extensible) {
