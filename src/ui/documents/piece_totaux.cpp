@@ -15,7 +15,7 @@ PieceTotaux::PieceTotaux(wxWindow* parent) : Panel(parent) {
         auto* colonne = new wxBoxSizer(wxVERTICAL);
         colonne->Add(new StaticText(this, libelle, font(9), C::TEXT2), 0, wxALIGN_RIGHT);
         auto* montant = new StaticText(this, "", bold(11), C::TEXT, wxALIGN_RIGHT | wxST_NO_AUTORESIZE);
-        montant->SetMinSize(FromDIP(wxSize(large ? 112 : 86, -1)));
+        montant->SetMinSize(FromDIP(wxSize(large ? 112 : 80, -1)));
         colonne->Add(montant, 0, wxALIGN_RIGHT | wxTOP, FromDIP(2));
         sizer->Add(colonne, 0, wxALIGN_CENTER_VERTICAL | wxLEFT, FromDIP(ECART));
         return montant;

@@ -270,6 +270,7 @@ BlocTotal::BlocTotal(wxWindow* parent, std::string_view libelle, std::string_vie
       libelle_(libelle),
       points_(points) {
     vn_theme::a_peindre(this, [this](vn_theme::Contexte& p) { peindre(p); });
+    SetMinSize(FromDIP(wxSize(220, 46)));
     definir(montant);
 }
 
@@ -284,9 +285,8 @@ void BlocTotal::definir(std::string_view montant, std::optional<std::string_view
     };
     const int besoin =
         largeur(tr_libelle(libelle_), font(10)) + largeur(montant_, black(10)) + FromDIP(2 * MARGE + ECART_TOTAL) + 2;
-    const wxSize taille(std::max(FromDIP(220), besoin), FromDIP(46));
-    if (taille != GetMinSize()) {
-        SetMinSize(taille);
+    if (GetMinSize().x < besoin) {
+        SetMinSize({besoin, GetMinSize().y});
         GetParent()->Layout();
     }
     Refresh();

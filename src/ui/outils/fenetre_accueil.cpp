@@ -25,7 +25,9 @@ static wxWindow* volet(wxWindow* parent) {
             }
             const double marge = ui::a_l_echelle(volet, 24);
             const auto ecrire = [&](const std::string& texte, const wxFont& police, const wxColour& couleur, double y) {
-                const auto t = vn_theme::mesurer(*p.gc, texte, police, couleur);
+                auto t = vn_theme::mesurer(*p.gc, texte, police, couleur);
+                if (const double place = p.largeur - 1.5 * marge; t.l > place)
+                    t = vn_theme::mesurer(*p.gc, texte, police.Scaled(static_cast<float>(place / t.l)), couleur);
                 p.gc->DrawText(en_wx(texte), p.x(marge, t.l), y);
                 return y + t.h;
             };
