@@ -54,7 +54,7 @@ struct ColonneTableau {
 
     std::string nom = {};  // for programs: "encaisse"
     std::string titre;     // the French text: it also names the column in the user's choice
-    int largeur;           // on screen; on paper, its share of the page
+    int largeur;           // on screen; paper measures its texts
     Donnee donnee = Donnee::TEXTE;
     Alignement alignement;
     std::string vide = {};  // what people read for nothing and for 0, where 0 says nothing: "—"

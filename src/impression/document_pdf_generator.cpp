@@ -183,7 +183,8 @@ std::vector<DocumentPDFGenerator::PageTable> DocumentPDFGenerator::paginer(doubl
         while (est(LigneImprimee::TITRE)) besoin += rangees_[j++].hauteur;
         if (j < rangees_.size()) besoin += rangees_[j++].hauteur;
         while (est(LigneImprimee::SOUS_TOTAL)) besoin += rangees_[j++].hauteur;
-        if (y - besoin < plancher_ && i > pages.back().debut) {
+        // Only the last rows stand above the totals.
+        if (y - besoin < (j == rangees_.size() ? plancher_ : BAS) && i > pages.back().debut) {
             pages.back().bas = y;
             pages.push_back({i, i, 275 * MM, 0});
             y = pages.back().haut - HAUTEUR_TITRES;

@@ -17,12 +17,13 @@ namespace {
 
 constexpr double PLANCHER = 29 * MM;  // the lowest place of a row
 constexpr double HAUTEUR_TITRES = 7 * MM, HAUTEUR_LIGNE = 5.5 * MM;
-constexpr double RETRAIT = 2 * MM;  // between a text and the side of its column
-constexpr double MARGES = 3 * MM;   // what a cell leaves empty of its column
+constexpr double RETRAIT = 2 * MM;                                       // between a text and the side of its column
+constexpr double MARGES = 3 * MM;                                        // what a cell leaves empty of its column
+constexpr double AISE = 0.5;                                             // what just fits is not cut
 constexpr double TEXTE_MIN = 14 * MM, NOM_MIN = 30 * MM, CORPS_MIN = 5;  // `NOM`: the widest text, which names the row
-constexpr double TEXTE_ENTIER = 45 * MM;  // a longer one may be cut
-constexpr double TITRE_MIN = 6.5;         // of a column
-constexpr double SERRE = 1.25;            // texts may lose this much before the page turns
+constexpr double TEXTE_ENTIER = 45 * MM;                                 // a longer one may be cut
+constexpr double TITRE_MIN = 6.5;                                        // of a column
+constexpr double SERRE = 1.25;                                           // texts may lose this much before the page turns
 
 /// An amount, a date or a code: cut, it would say something else.
 bool est_insecable(std::string_view cellule, Alignement alignement) {
@@ -90,52 +91,55 @@ FormatPage RapportPDFGenerator::choisir_page() {
 }
 
 void RapportPDFGenerator::partager_largeur() {
+    struct Besoin {
+        double titre = 0, entier = 0, texte = 0;  // `entier` is never cut
+    };
     const auto& colonnes = tableau_.colonnes;
-    const int poids = std::accumulate(colonnes.begin(), colonnes.end(), 0, [](int n, const auto& c) { return n + c.largeur; });
-    const auto nom =
-        std::ranges::max_element(colonnes, {}, [](const auto& c) { return c.alignement == Alignement::GAUCHE ? c.largeur : 0; });
-    std::vector<double> titres, nombres, minimums(colonnes.size());
+    if (colonnes.empty()) return;
+    std::vector<Besoin> besoins;
     for (std::size_t i = 0; i < colonnes.size(); ++i) {
-        colonnes_.push_back({0, largeur_ * colonnes[i].largeur / std::max(poids, 1), colonnes[i].alignement});
-        titres.push_back(toile_.largeur(tr_libelle_impression(colonnes[i].titre), {FB, TITRE_MIN}));
-        double largeur = 0;
-        std::size_t longueur = 0;  // only the longest are measured
+        Besoin& besoin = besoins.emplace_back();
+        besoin.titre = toile_.largeur(tr_libelle_impression(colonnes[i].titre), {FB, TITRE_MIN});
+        std::size_t entiers = 0, textes = 0;  // only the longest are measured
         for (const auto& [cellules, rang] : lignes_) {
-            if (rang != LigneTableau::DETAIL || i >= cellules.size() || cellules[i].size() < longueur ||
-                !est_insecable(cellules[i], colonnes[i].alignement))
-                continue;
+            if (rang == LigneTableau::TITRE || i >= cellules.size()) continue;
+            const bool insecable = est_insecable(cellules[i], colonnes[i].alignement);
+            if (insecable && rang == LigneTableau::TOTAL) continue;  // it spreads to the left
+            std::size_t& longueur = insecable ? entiers : textes;
+            if (cellules[i].size() <= longueur) continue;
             longueur = cellules[i].size();
-            largeur = std::max(largeur, toile_.largeur(cellules[i], {F, corps_}));
+            double& largeur = insecable ? besoin.entier : besoin.texte;
+            largeur = std::max(largeur, toile_.largeur(cellules[i], {rang == LigneTableau::TOTAL ? FB : F, corps_}) + AISE);
         }
-        nombres.push_back(largeur);
     }
+    const auto nom = static_cast<std::size_t>(std::ranges::max_element(besoins, {}, &Besoin::texte) - besoins.begin());
+
+    std::vector<double> minimums(colonnes.size());
     const auto mesurer = [&](double corps) {
-        double total = 0;
-        for (std::size_t i = 0; i < colonnes.size(); ++i) {
-            const double texte = &colonnes[i] == &*nom ? NOM_MIN : std::min(colonnes_[i].largeur, TEXTE_MIN);
-            minimums[i] = std::max(titres[i] * std::min(1.0, corps / TITRE_MIN), nombres[i] * corps / 8) + MARGES;
-            if (nombres[i] == 0) minimums[i] = std::max(minimums[i], texte);
-            total += minimums[i];
-        }
-        return total;
+        const double echelle = corps / 8;
+        for (std::size_t i = 0; i < colonnes.size(); ++i)
+            minimums[i] = MARGES + std::max({besoins[i].titre * std::min(1.0, corps / TITRE_MIN), besoins[i].entier * echelle,
+                                             std::min(besoins[i].texte * echelle, i == nom ? NOM_MIN : TEXTE_MIN)});
+        return std::accumulate(minimums.begin(), minimums.end(), 0.0);
     };
     while (mesurer(corps_) > largeur_ && corps_ > CORPS_MIN) corps_ -= 0.25;
+    const double serre = std::min(1.0, largeur_ / mesurer(corps_));  // below the smallest writing
 
-    double manque = 0, surplus = 0;
+    // Then texts grow to their length, and the longest of them takes what is left.
+    std::vector<double> manques;
+    for (std::size_t i = 0; i < colonnes.size(); ++i)
+        manques.push_back(std::max(0.0, MARGES + std::min(besoins[i].texte * corps_ / 8, TEXTE_ENTIER) - minimums[i]));
+    const double manque = std::accumulate(manques.begin(), manques.end(), 0.0);
+    double reste = std::max(0.0, largeur_ - mesurer(corps_));
+    const double part = manque > 0 ? std::min(1.0, reste / manque) : 0;
+    reste -= manque * part;
+    const bool sans_texte = besoins[nom].texte == 0;
+    double x = GAUCHE;
     for (std::size_t i = 0; i < colonnes.size(); ++i) {
-        const double reste = colonnes_[i].largeur - minimums[i];
-        (reste < 0 ? manque : surplus) += std::abs(reste);
-    }
-    const double part = surplus > 0 ? std::min(1.0, manque / surplus) : 0;
-    double total = 0, x = GAUCHE;
-    for (std::size_t i = 0; i < colonnes.size(); ++i) {
-        double& largeur = colonnes_[i].largeur;
-        largeur = std::max(minimums[i], largeur - std::max(0.0, largeur - minimums[i]) * part);
-        total += largeur;
-    }
-    for (auto& colonne : colonnes_) {
-        colonne.gauche = x;
-        x += colonne.largeur *= largeur_ / total;
+        const double en_plus = sans_texte ? reste / static_cast<double>(colonnes.size()) : i == nom ? reste : 0;
+        const double largeur = minimums[i] * serre + manques[i] * part + en_plus;
+        colonnes_.push_back({x, largeur, colonnes[i].alignement});
+        x += largeur;
     }
 }
 

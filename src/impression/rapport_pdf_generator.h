@@ -40,7 +40,7 @@ private:
     std::vector<Ligne> ecrire_lignes() const;
     /// Upright, or on its side where a table has more to say than fits.
     FormatPage choisir_page();
-    /// Gives each column its share of the page, but to amounts, dates and codes what they need, from the texts' room.
+    /// Gives each column what its title, amounts, dates and codes need, and the rest of the page to its texts.
     void partager_largeur();
     /// Writes a cell or heading into its column.
     void ecrire(const Colonne& colonne, double y, std::string_view texte, const ToilePdf::Ecriture& ecriture);

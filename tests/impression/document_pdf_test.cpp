@@ -73,7 +73,7 @@ TEST_P(Documents, ce_que_dit_la_base) {
     EXPECT_EQ(d.lignes[0].total_ht, 450);  // the footer discount shows in the totals
     EXPECT_EQ(d.lignes[1].quantite, 2);
     ASSERT_THAT(d.taxes, SizeIs(1));
-    EXPECT_EQ(d.taxes[0].libelle, "Taxe une");
+    EXPECT_EQ(d.taxes[0].libelle, "Taxe une 10 %");
     EXPECT_EQ(d.taxes[0].base_ht, 1000);
     EXPECT_EQ(d.taxes[0].montant, 100);
     EXPECT_EQ(titre_imprime("MVT_SORTIE"), "MVT SORTIE");
@@ -91,13 +91,13 @@ TEST_P(MiseEnPageFixe, les_lignes_passent_a_la_page_suivante_avec_leurs_titres_e
     EXPECT_THAT(pages[1], AllOf(HasSubstr("FACTURE DE VENTE — FAV/1"), HasSubstr("Riz 24"), HasSubstr("24 000 FCFA"),
                                 HasSubstr("Arrêté la présente facture à la somme de : VINGT-QUATRE MILLE FRANCS CFA")));
 
-    db.execute("DELETE FROM lignes_documents WHERE numero_ligne > 21");
+    lignes(6);
     titre(1, "Bureau");
     titre(2, "Papier");
     lignes(2);
     pages = imprimer();
     ASSERT_THAT(pages, SizeIs(2));
-    EXPECT_THAT(pages[0], Not(HasSubstr("Bureau")));
+    EXPECT_THAT(pages[0], AllOf(HasSubstr("Riz 30"), Not(HasSubstr("Bureau")))) << "no room is kept for totals that stand below";
     EXPECT_THAT(pages[1], testing::ContainsRegex("Bureau(.|\n)*Papier(.|\n)*Sous-total HT : Papier +2 000"
                                                  "(.|\n)*Sous-total HT : Bureau +2 000"));
 }

@@ -78,7 +78,9 @@ TEST_F(Rapport, chaque_bloc_prend_sa_place_aux_lignes) {
 }
 
 TEST_F(Rapport, un_texte_trop_long_est_coupe_et_un_total_deborde_a_gauche) {
-    const std::string nom = "Société Générale de Distribution Alimentaire du Gabon, du Congo et du Cameroun réunis et associés";
+    const std::string nom =
+        "Société Générale de Distribution Alimentaire du Gabon, du Congo et du Cameroun réunis et associés, "
+        "comptoirs, entrepôts et transports des deux rives de l'Ogooué";
     tableau.lignes = {{"A", nom, "125 000 000 000 000 000 000"}, {"B"}, {"C", "x", "y", "en trop"}};
     tableau.totaux = {"TOTAL", "", "125 000 000 000 000 000 000"};
     const auto texte = imprimer().at(0);

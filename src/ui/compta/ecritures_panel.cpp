@@ -35,6 +35,7 @@ const ListeDef LISTE = {
     .nouveau = "Nouvelle",
     .premier = "Nouvelle écriture",
     .help_id = "journaux",
+    .sommes = {"debit", "credit"},
 };
 
 class EcritureComptablePanel : public BaseCrudPanel {

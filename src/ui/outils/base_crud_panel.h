@@ -45,6 +45,7 @@ struct ListeDef {
     bool plusieurs = false;             // several rows may be selected, for the acts of the screen
     modeles::Recherche perimetre = {};  // what all its rows have in common, when the table holds others too
     void (*completer)(DatabaseWorker& db, std::vector<Row>& lignes) = nullptr;  // columns that are read beside the table
+    std::vector<std::string_view> sommes = {};  // columns that add up: the printed list ends with their total
 };
 
 class BaseCrudPanel : public ui::Panel,

@@ -38,6 +38,7 @@ static const ListeDef LISTE_CLIENTS = {
     .help_id = "clients",
     .titre_impression = "LISTE DES CLIENTS",
     .completer = lire_dus<tiers_model::CLIENT>,
+    .sommes = {"du"},
 };
 
 static const ListeDef LISTE_FOURNISSEURS = {
@@ -49,6 +50,7 @@ static const ListeDef LISTE_FOURNISSEURS = {
     .help_id = "fournisseurs",
     .titre_impression = "LISTE DES FOURNISSEURS",
     .completer = lire_dus<tiers_model::FOURNISSEUR>,
+    .sommes = {"du"},
 };
 
 static const FicheDef FICHE_CATEGORIE_TIERS = {
