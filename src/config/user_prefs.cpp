@@ -142,7 +142,9 @@ void UserPrefs::load() {
         const auto brute = ini.valeur(l.section, l.cle);
         this->*l.champ = !brute || brute->empty() ? l.defaut : ini.liste(l.section, l.cle);
     }
-    if (ini.valeur("window", "sidebar_visible")) window_sidebar = ini.drapeau("window", "sidebar_visible", true);
+    // "true" alone was once written whether or not anybody had opened it.
+    const bool ouverte = ini.drapeau("window", "sidebar_visible", true);
+    if (!ouverte || ini.drapeau("window", "sidebar_chosen", false)) window_sidebar = ouverte;
     for (const auto& l : listes())
         if (l.visibles) completer(this->*l.champ, this->*l.visibles, l.defaut);
 }
@@ -162,7 +164,9 @@ void UserPrefs::retenir() {
 void UserPrefs::ecrire(FichierIni& ini) const {
     for (const char* section : {"toolbar", "toolbar_groups", "sidebar", "sidebar_groups", "window"}) ini.vider(section);
     for (const auto& l : listes()) ini.mettre(l.section, l.cle, joindre(this->*l.champ, ","));
-    if (window_sidebar) ini.mettre("window", "sidebar_visible", drapeau(*window_sidebar));
+    if (!window_sidebar) return;
+    ini.mettre("window", "sidebar_visible", drapeau(*window_sidebar));
+    ini.mettre("window", "sidebar_chosen", drapeau(true));
 }
 
 bool UserPrefs::is_toolbar_item_visible(std::string_view id) const {

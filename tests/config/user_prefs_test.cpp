@@ -23,6 +23,10 @@ TEST(UserPrefs, ce_que_l_on_cache_au_premier_demarrage_reste_cache) {
     prefs.window_sidebar = true;
     prefs.save();
     EXPECT_EQ(UserPrefs().window_sidebar, true);
+    dossier.poser("config/user.ini", "[window]\nsidebar_visible = true\n");
+    EXPECT_EQ(UserPrefs().window_sidebar, std::nullopt) << "a default that was stored is nobody's choice";
+    dossier.poser("config/user.ini", "[window]\nsidebar_visible = false\n");
+    EXPECT_EQ(UserPrefs().window_sidebar, false);
 }
 
 TEST(UserPrefs, ce_que_l_ordre_du_poste_ne_nomme_pas_se_montre) {

@@ -2,6 +2,7 @@
 
 #include "config/produit.h"
 #include "config/session_retenue.h"
+#include "db/configuration.h"
 #include "services/droits/identification.h"
 #include "utils/journal.h"
 #include "utils/langues.h"
@@ -12,6 +13,11 @@ static const Journal LOG("ui.accueil.login_dialog");
 
 static std::string titre_fenetre() {
     return tr("Connexion") + " — " + produit::actuel().nom;
+}
+
+/// What the station's memories of a company go by.
+static std::string cle_de(const DatabaseWorker& db) {
+    return Connexion{db.moteur(), db.conn_params()}.cle();
 }
 
 /// A base that does not answer counts neither as a success nor as a failed attempt.
@@ -31,7 +37,7 @@ LoginDialog::LoginDialog(wxWindow* parent, DatabaseWorker& db)
            new ui::Button(this, "Se connecter", {.action = [this] { connecter(); }, .habit = ui::Habit::PRIMAIRE})});
     SetEscapeId(wxID_NONE);  // at the start it would end the program
 
-    const SessionRetenue retenue = lire_session_retenue();
+    const SessionRetenue retenue = lire_session_retenue(cle_de(db));
     login_->mettre(retenue.login);
     mot_de_passe_->mettre(retenue.mot_de_passe);
     memoire_->SetValue(!retenue.login.empty());
@@ -45,7 +51,7 @@ void LoginDialog::connecter() {
         auto entree = identification::identifier(db_, login_->valeur(), mot_de_passe);
         user_ = std::move(entree.utilisateur);
         sans_echec("ui.accueil.login_dialog", [&] {
-            retenir_session(memoire_->GetValue() ? SessionRetenue{user_->texte("login"), mot_de_passe} : SessionRetenue{});
+            retenir_session(cle_de(db_), memoire_->GetValue() ? SessionRetenue{user_->texte("login"), mot_de_passe} : SessionRetenue{});
         });
         if (entree.secours)
             ui::messageBox(

@@ -81,7 +81,8 @@ choix_base::Issue VernalisApp::ouvrir_base() {
     try {
         auto db = ouvrir();
         mettre_a_niveau(*db);
-        return {.db = std::move(db)};
+        // Whose first company came by a shortcut finds it again when he starts the program itself.
+        return {.db = std::move(db), .a_retenir = !std::filesystem::exists(chemin_db_config())};
     } catch (const std::exception& e) {
         // A station that knows no base yet is welcomed, not warned.
         if (!fichier_.empty() || std::filesystem::exists(chemin_db_config())) echec = e.what();
@@ -139,6 +140,7 @@ bool VernalisApp::ouvrir_sans_base() {
 bool VernalisApp::ouvrir_espace(BaseRejointe base) {
     auto* fenetre = new MainFrame(std::move(base), *prefs_);
     fenetre->Show();
+    if (wxWindow* ecran = fenetre->ecran()) ecran->SetFocus();  // else the first button of the bar would have the keyboard
     etape("fenêtre principale construite");
     demarrage::etape_affichee("fenêtre principale prête");
     taches_demarrage::programmer(*fenetre);

@@ -3,6 +3,7 @@
 #include "aide/base_de_test.h"
 #include "aide_ui/interface.h"
 #include "config/session_retenue.h"
+#include "db/configuration.h"
 #include "services/droits/identification.h"
 #include "ui/accueil/ouverture.h"
 
@@ -62,7 +63,7 @@ TEST_F(Accueil, une_base_neuve_demande_deux_fois_un_mot_de_passe_puis_le_login) 
         presser(f, "Se connecter");
     });
     EXPECT_TRUE(ouverture::identifier(nullptr, *base));
-    EXPECT_EQ(lire_session_retenue().mot_de_passe, " clé ");
+    EXPECT_EQ(lire_session_retenue(Connexion{base->moteur(), base->conn_params()}.cle()).mot_de_passe, " clé ");
 
     dans_la_modale([&](wxDialog& f) {
         EXPECT_EQ(champs(f)[0]->valeur(), "admin");
