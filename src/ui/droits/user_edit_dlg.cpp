@@ -24,7 +24,6 @@ static const FicheDef FICHE_UTILISATEUR = {
             {"email", sur(6)},
             {"Mot de passe", "mot_de_passe", propre, sur(6)},
             {"Confirmation du mot de passe", "confirmation", propre, sur(6)},
-            {"Réinitialiser", "reinitialiser", propre},
             section("Accès"),
             {"est_actif", initial(1)},
             {"est_bloque"},
@@ -55,13 +54,7 @@ wxWindow* UserEditDlg::creer_widget(const ChampDef& def, wxWindow* parent) {
     auto* panneau = new ui::Panel(parent);
     panneau->SetBackgroundColour(ui::C::SURFACE);
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    if (nom == "reinitialiser") {
-        pile->Add(new ui::Button(panneau, def.libelle, [this] {
-            for (FormField* champ : {mot_de_passe_, confirmation_}) champ->mettre(""), champ->clear_error();
-        }));
-    } else {
-        pile->Add(new ui::StaticText(panneau, def.libelle, ui::font(9), ui::C::TEXT2));
-    }
+    pile->Add(new ui::StaticText(panneau, def.libelle, ui::font(9), ui::C::TEXT2));
     if (nom == "depots") {
         depots_ = new DepotDroitsGrid(panneau, db());
         depots_->load(db(), fiche().cle().entier());

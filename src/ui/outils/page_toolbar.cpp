@@ -11,6 +11,7 @@ using ui::C;
 namespace {
 
 constexpr int HAUTEUR = 46, BORD = 6, ENTRE_LIGNES = 2;
+constexpr int RECHERCHE_MIN = 130;
 
 /// The first word found in a label gives the icon.
 constexpr std::pair<std::string_view, const char*> ICONES[] = {
@@ -78,6 +79,16 @@ ui::SearchCtrl* PageToolBar::add_search(ui::Action action, std::string_view indi
     auto* champ = poser(new ui::SearchCtrl(this, indice), 8, largeur);
     champ->Bind(wxEVT_TEXT, [action](wxCommandEvent&) { action(); });
     champ->Bind(wxEVT_SEARCH, [action](wxCommandEvent&) { action(); });
+    // It gives way before it falls onto a line of its own.
+    Bind(wxEVT_SIZE, [this, champ, pleine = champ->GetMinSize().x](wxSizeEvent& e) {
+        e.Skip();
+        int en_trop = 2 * FromDIP(BORD) - GetClientSize().x;
+        for (wxSizerItem* place : rangees_->GetChildren())
+            if (place->IsShown()) en_trop += place->CalcMin().x;
+        en_trop += pleine - champ->GetMinSize().x;
+        const int reste = pleine - std::max(0, en_trop);
+        champ->SetMinSize({reste < FromDIP(RECHERCHE_MIN) ? pleine : reste, -1});
+    });
     return memoriser(champ);
 }
 

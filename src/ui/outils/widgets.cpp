@@ -1,10 +1,12 @@
 #include "ui/outils/widgets.h"
 
+#include "base/nombres.h"
 #include "base/textes.h"
 #include "ui/outils/icons.h"
 #include "utils/langues.h"
 
 #include <wx/textwrapper.h>
+#include <charconv>
 
 #ifdef __WXGTK__
 #include <gtk/gtk.h>
@@ -176,12 +178,21 @@ SpinCtrl::SpinCtrl(wxWindow* parent, int min, int max, int valeur)
     : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, wxSP_ARROW_KEYS, min, max, valeur) {}
 
 #ifdef __WXGTK__
-/// The native field knows the point alone, and drops a comma: "2,5" would be read as 25.
-static void lire_la_virgule(GtkEditable* champ, const char* texte, int octets, int* place, void*) {
-    const std::string tape(texte, octets < 0 ? std::char_traits<char>::length(texte) : static_cast<std::size_t>(octets));
-    if (tape.find(',') == tape.npos) return;
-    g_signal_stop_emission_by_name(champ, "insert-text");
-    gtk_editable_insert_text(champ, remplacer(tape, ",", ".").c_str(), octets, place);
+// The native field knows the point alone: "2,5" would be read as 25.
+static gint lire_nombre(GtkSpinButton* champ, double* valeur, void*) {
+    const auto lu = lire_saisie(gtk_entry_get_text(GTK_ENTRY(champ)));
+    if (!lu) return GTK_INPUT_ERROR;
+    *valeur = *lu;
+    return TRUE;
+}
+static gboolean ecrire_nombre(GtkSpinButton* champ, void*) {
+    const double valeur = gtk_adjustment_get_value(gtk_spin_button_get_adjustment(champ));
+    char chiffres[64];
+    const auto fin = std::to_chars(std::begin(chiffres), std::end(chiffres), valeur, std::chars_format::fixed,
+                                   static_cast<int>(gtk_spin_button_get_digits(champ)));
+    const std::string texte = remplacer(std::string(chiffres, fin.ptr), ".", ",");
+    if (texte != gtk_entry_get_text(GTK_ENTRY(champ))) gtk_entry_set_text(GTK_ENTRY(champ), texte.c_str());
+    return TRUE;
 }
 #endif
 
@@ -189,7 +200,10 @@ SpinCtrlDouble::SpinCtrlDouble(wxWindow* parent, double min, double max, double 
     : Traduit(parent, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, wxSP_ARROW_KEYS, min, max, valeur) {
     SetDigits(1);
 #ifdef __WXGTK__
-    g_signal_connect(GetHandle(), "insert-text", G_CALLBACK(lire_la_virgule), nullptr);
+    gtk_spin_button_set_numeric(GTK_SPIN_BUTTON(GetHandle()), FALSE);
+    g_signal_connect(GetHandle(), "input", G_CALLBACK(lire_nombre), nullptr);
+    g_signal_connect(GetHandle(), "output", G_CALLBACK(ecrire_nombre), nullptr);
+    SetValue(valeur);
 #endif
 }
 

@@ -27,7 +27,7 @@ static const FicheDef FICHE_DEPOT = {
             {"adresse_ligne1", sur(6), indice("Rue, avenue, boulevard…")},
             {"adresse_ligne2", sur(6), indice("Complément d'adresse")},
             {"ville", sur(6), indice("Ville")},
-            {"pays", sur(6), indice("ex : Gabon")},
+            {"pays", sur(6)},
             section("Compléments"),
             {"description", note, indice("Rôle du dépôt, particularités…")},
             {"date_creation", sur(6), indice("Rempli automatiquement")},
