@@ -10,9 +10,9 @@ const FicheDef FICHE_AFFECTATION_REGLEMENT = {
     .nouveau = "Nouveau AffectationReglement",
     .champs =
         {
-            {"Reglement id (reglements)", "reglement_numero"},
-            {"Document id (entetes_documents)", "document_numero"},
-            {"Montant affecte", "montant_affecte"},
+            {"Règlement", "reglement_numero"},
+            {"Document", "document_numero"},
+            {"Montant affecté", "montant_affecte"},
             {"Date affectation", "date_affectation"},
             {"Notes", "notes"},
         },
@@ -23,10 +23,10 @@ const FicheDef FICHE_ARTICLE_COMPOSE = {
     .nouveau = "Nouveau ArticleCompose",
     .champs =
         {
-            {"Article compose id (articles)", "article_compose_code"},
-            {"Composant id (articles)", "composant_code"},
-            {"Quantite", "quantite"},
-            {"Unite id (unites_mesure)", "unite_code"},
+            {"Article composé", "article_compose_code"},
+            {"Composant", "composant_code"},
+            {"Quantité", "quantite"},
+            {"Unité", "unite_code"},
             {"Est optionnel", "est_optionnel"},
             {"Ordre", "ordre"},
             {"Notes", "notes"},
@@ -39,9 +39,9 @@ const FicheDef FICHE_DEPARTEMENT = {
     .champs =
         {
             {"Code", "code"},
-            {"Libelle", "libelle"},
+            {"Libellé", "libelle"},
             {"Description", "description", note},
-            {"Responsable id", "responsable_code"},
+            {"Responsable", "responsable_code"},
             {"Est actif", "est_actif"},
         },
 };
@@ -52,23 +52,23 @@ const FicheDef FICHE_ECRITURE_COMPTABLE = {
     .existant = "Modifier une écriture",
     .champs =
         {
-            {"Exercice id (exercices_comptables)", "exercice_code"},
-            {"Numero piece", "numero_piece"},
-            {"Date ecriture", "date_ecriture"},
+            {"Exercice", "exercice_code"},
+            {"N° de pièce", "numero_piece"},
+            {"Date d'écriture", "date_ecriture"},
             {"Date valeur", "date_valeur"},
             {"Journal code", "journal_code"},
-            {"Libelle", "libelle"},
-            {"Compte numero (plan_comptable)", "compte_numero"},
+            {"Libellé", "libelle"},
+            {"Compte", "compte_numero"},
             {"Tiers type", "tiers_type"},
-            {"Tiers id", "tiers_id"},
-            {"Debit", "debit"},
-            {"Credit", "credit"},
+            {"Tiers", "tiers_id"},
+            {"Débit", "debit"},
+            {"Crédit", "credit"},
             {"Document type", "document_type"},
             {"N° document lié", "document_numero"},
             {"Est lettrée", "est_lettree"},
             {"Code lettrage", "code_lettrage"},
             {"Validée", "est_validee"},
-            {"Date création", "date_creation"},
+            {"Date de création", "date_creation"},
             {"Créateur (code)", "createur_code"},
         },
 };
@@ -78,12 +78,12 @@ const FicheDef FICHE_EMPLACEMENT_DEPOT = {
     .nouveau = "Nouveau EmplacementDepot",
     .champs =
         {
-            {"Depot id (depots)", "depot_code"},
+            {"Dépôt", "depot_code"},
             {"Code", "code"},
-            {"Libelle", "libelle"},
+            {"Libellé", "libelle"},
             {"Description", "description", note},
             {"Type emplacement", "type_emplacement"},
-            {"Capacite max", "capacite_max"},
+            {"Capacité maximale", "capacite_max"},
             {"Est actif", "est_actif"},
         },
 };
@@ -93,9 +93,9 @@ const FicheDef FICHE_LIGNE_BULLETIN_PAIE = {
     .nouveau = "Nouveau LigneBulletinPaie",
     .champs =
         {
-            {"Bulletin id (bulletins_paie)", "bulletin_numero"},
-            {"Rubrique id (rubriques_paie)", "rubrique_code"},
-            {"Libelle", "libelle"},
+            {"Bulletin", "bulletin_numero"},
+            {"Rubrique", "rubrique_code"},
+            {"Libellé", "libelle"},
             {"Base", "base"},
             {"Taux", "taux"},
             {"Montant", "montant"},
@@ -110,8 +110,8 @@ const FicheDef FICHE_POSTE = {
     .champs =
         {
             {"Code", "code"},
-            {"Libelle", "libelle"},
-            {"Departement id (departements)", "departement_code"},
+            {"Libellé", "libelle"},
+            {"Département", "departement_code"},
             {"Salaire min", "salaire_min", montant},
             {"Salaire max", "salaire_max", montant},
             {"Est actif", "est_actif"},
@@ -123,17 +123,17 @@ const FicheDef FICHE_STOCK = {
     .nouveau = "Nouveau Stock",
     .champs =
         {
-            {"Article id (articles)", "article_code"},
-            {"Depot id (depots)", "depot_code"},
-            {"Emplacement id (emplacements_depot)", "emplacement_code"},
-            {"Quantite reelle", "quantite_reelle"},
-            {"Quantite reservee", "quantite_reservee"},
-            {"Quantite commandee", "quantite_commandee"},
-            {"Prix moyen pondere", "prix_moyen_pondere"},
+            {"Article", "article_code"},
+            {"Dépôt", "depot_code"},
+            {"Emplacement", "emplacement_code"},
+            {"Quantité réelle", "quantite_reelle"},
+            {"Quantité réservée", "quantite_reservee"},
+            {"Quantité commandée", "quantite_commandee"},
+            {"Prix moyen pondéré", "prix_moyen_pondere"},
             {"Valeur stock", "valeur_stock"},
             {"Date dernier mouvement", "date_dernier_mouvement"},
             {"Date dernier inventaire", "date_dernier_inventaire"},
-            {"Quantite inventaire", "quantite_inventaire"},
+            {"Quantité comptée", "quantite_inventaire"},
         },
 };
 
@@ -143,16 +143,16 @@ const FicheDef FICHE_TARIF = {
     .champs =
         {
             {"Code", "code"},
-            {"Libelle", "libelle"},
+            {"Libellé", "libelle"},
             {"Description", "description", note},
             {"Type prix", "type_prix"},
             {"Devise code", "devise_code"},
             {"Taux remise global", "taux_remise_global"},
-            {"Date debut", "date_debut"},
-            {"Date fin", "date_fin"},
-            {"Est defaut", "est_defaut"},
+            {"Date de début", "date_debut"},
+            {"Date de fin", "date_fin"},
+            {"Par défaut", "est_defaut"},
             {"Est actif", "est_actif"},
-            {"Date creation", "date_creation"},
+            {"Date de création", "date_creation"},
             {"Notes", "notes"},
         },
 };
@@ -162,17 +162,17 @@ const FicheDef FICHE_TARIF_ARTICLE = {
     .nouveau = "Nouveau TarifArticle",
     .champs =
         {
-            {"Tarif id (types_tarifs)", "code_tarif"},
-            {"Article id (articles)", "code_article"},
-            {"Prix ht", "prix_ht"},
-            {"Prix ttc", "prix_ttc"},
+            {"Tarif", "code_tarif"},
+            {"Article", "code_article"},
+            {"Prix HT", "prix_ht"},
+            {"Prix TTC", "prix_ttc"},
         },
 };
 
 const FicheDef FICHE_TARIF_CLIENT = {
     .modele = TARIFS_CLIENTS,
     .nouveau = "Nouveau TarifClient",
-    .champs = {{"Tarif id (types_tarifs)", "code_tarif"}, {"Client id (clients)", "code_client"}},
+    .champs = {{"Tarif", "code_tarif"}, {"Client", "code_client"}},
 };
 
 const FicheDef FICHE_TAXE_ARTICLE = {
@@ -180,11 +180,11 @@ const FicheDef FICHE_TAXE_ARTICLE = {
     .nouveau = "Nouveau TaxeArticle",
     .champs =
         {
-            {"Article id (articles)", "article_code"},
-            {"Taxe id (types_taxes)", "taxe_code"},
-            {"Taux personnalise", "taux_personnalise"},
-            {"S applique vente", "s_applique_vente"},
-            {"S applique achat", "s_applique_achat"},
+            {"Article", "article_code"},
+            {"Taxe", "taxe_code"},
+            {"Taux personnalisé", "taux_personnalise"},
+            {"S'applique aux ventes", "s_applique_vente"},
+            {"S'applique aux achats", "s_applique_achat"},
             {"Est actif", "est_actif"},
         },
 };
@@ -194,11 +194,11 @@ const FicheDef FICHE_TAXE_FAMILLE = {
     .nouveau = "Nouveau TaxeFamille",
     .champs =
         {
-            {"Famille id (familles_articles)", "famille_code"},
-            {"Taxe id (types_taxes)", "taxe_code"},
-            {"Taux personnalise", "taux_personnalise"},
-            {"S applique vente", "s_applique_vente"},
-            {"S applique achat", "s_applique_achat"},
+            {"Famille", "famille_code"},
+            {"Taxe", "taxe_code"},
+            {"Taux personnalisé", "taux_personnalise"},
+            {"S'applique aux ventes", "s_applique_vente"},
+            {"S'applique aux achats", "s_applique_achat"},
             {"Est actif", "est_actif"},
         },
 };
@@ -208,9 +208,9 @@ const FicheDef FICHE_TAXE_LIGNE_DOCUMENT = {
     .nouveau = "Nouveau TaxeLigneDocument",
     .champs =
         {
-            {"Ligne document id (lignes_documents)", "ligne_document_id"},
-            {"Taxe id (types_taxes)", "taxe_code"},
-            {"Taux applique", "taux_applique"},
+            {"Ligne du document", "ligne_document_id"},
+            {"Taxe", "taxe_code"},
+            {"Taux appliqué", "taux_applique"},
             {"Base calcul", "base_calcul"},
             {"Montant taxe", "montant_taxe"},
         },

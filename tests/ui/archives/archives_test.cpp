@@ -72,15 +72,15 @@ TEST_F(Archives, un_document_s_ecrit_avec_ses_lignes_ou_pas_du_tout) {
         };
         for (const char* designation : {"Huile", "", "Filtre"}) {
             presser(lignes, "+  Ajouter");
-            saisir("Designation", designation);
-            saisir("Quantite commandee", "2,5");
+            saisir("Désignation", designation);
+            saisir("Quantité commandée", "2,5");
         }
         presser(lignes, "✓  Appliquer");
         EXPECT_THAT(refus_de(fiche), AllOf(HasSubstr("Ligne 2"), HasSubstr("obligatoire")));
         EXPECT_THAT(lus("SELECT numero FROM entetes_documents"), ElementsAre());
         EXPECT_THAT(lus("SELECT id FROM lignes_documents"), ElementsAre());
 
-        saisir("Designation", "Joint");  // of the line that was refused; saving takes what the fields hold
+        saisir("Désignation", "Joint");  // of the line that was refused; saving takes what the fields hold
         activer(fiche);
         taper('S', wxMOD_CONTROL);
     });
