@@ -106,8 +106,8 @@ void RapportPDFGenerator::partager_largeur() {
             const bool insecable = est_insecable(cellules[i], colonnes[i].alignement);
             if (insecable && rang == LigneTableau::TOTAL) continue;  // it spreads to the left
             std::size_t& longueur = insecable ? entiers : textes;
-            if (cellules[i].size() <= longueur) continue;
-            longueur = cellules[i].size();
+            if (cellules[i].size() + 2 < longueur) continue;
+            longueur = std::max(longueur, cellules[i].size());
             double& largeur = insecable ? besoin.entier : besoin.texte;
             largeur = std::max(largeur, toile_.largeur(cellules[i], {rang == LigneTableau::TOTAL ? FB : F, corps_}) + AISE);
         }
@@ -125,19 +125,22 @@ void RapportPDFGenerator::partager_largeur() {
     while (mesurer(corps_) > largeur_ && corps_ > CORPS_MIN) corps_ -= 0.25;
     const double serre = std::min(1.0, largeur_ / mesurer(corps_));  // below the smallest writing
 
-    // Then texts grow to their length, and the longest of them takes what is left.
-    std::vector<double> manques;
+    // Then texts grow to their length, the short ones first, and the longest of them takes what is left.
+    std::vector<std::pair<double, std::size_t>> manques;
     for (std::size_t i = 0; i < colonnes.size(); ++i)
-        manques.push_back(std::max(0.0, MARGES + std::min(besoins[i].texte * corps_ / 8, TEXTE_ENTIER) - minimums[i]));
-    const double manque = std::accumulate(manques.begin(), manques.end(), 0.0);
+        manques.emplace_back(std::max(0.0, MARGES + std::min(besoins[i].texte * corps_ / 8, TEXTE_ENTIER) - minimums[i]), i);
+    std::ranges::sort(manques);
     double reste = std::max(0.0, largeur_ - mesurer(corps_));
-    const double part = manque > 0 ? std::min(1.0, reste / manque) : 0;
-    reste -= manque * part;
+    for (auto encore = static_cast<double>(manques.size()); const auto& [manque, i] : manques) {
+        const double part = std::min(manque, reste / encore--);
+        minimums[i] += part;
+        reste -= part;
+    }
     const bool sans_texte = besoins[nom].texte == 0;
     double x = GAUCHE;
     for (std::size_t i = 0; i < colonnes.size(); ++i) {
         const double en_plus = sans_texte ? reste / static_cast<double>(colonnes.size()) : i == nom ? reste : 0;
-        const double largeur = minimums[i] * serre + manques[i] * part + en_plus;
+        const double largeur = minimums[i] * serre + en_plus;
         colonnes_.push_back({x, largeur, colonnes[i].alignement});
         x += largeur;
     }
@@ -235,7 +238,7 @@ double RapportPDFGenerator::dessiner_titres(double y) {
     toile_.boite(GAUCHE, y, largeur_, HAUTEUR_TITRES, {.fond = FOND});
     for (std::size_t i = 0; i < colonnes_.size(); ++i) {
         const std::string titre = tr_libelle_impression(tableau_.colonnes[i].titre);
-        ecrire(colonnes_[i], y + 2 * MM, titre, toile_.ajuster(titre, {FB, 8}, colonnes_[i].largeur - RETRAIT));
+        ecrire(colonnes_[i], y + 2 * MM, titre, toile_.ajuster(titre, {FB, 8}, colonnes_[i].largeur - MARGES));
     }
     return y - HAUTEUR_TITRES;
 }
