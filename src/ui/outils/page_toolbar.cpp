@@ -1,6 +1,7 @@
 #include "ui/outils/page_toolbar.h"
 
 #include "base/textes.h"
+#include "ui/outils/ecran.h"
 
 #include <wx/dateevt.h>
 #include <wx/wrapsizer.h>
@@ -69,10 +70,15 @@ T* PageToolBar::memoriser(T* champ) {
 }
 
 void PageToolBar::add_reset(ui::Action action) {
-    add_button("Réinitialiser", [this, action = std::move(action)] {
-        for (const auto& retour : retours_) retour();
-        action();
-    });
+    // On a small screen its name would fall onto a line of its own.
+    const bool etroit = ecran::zone_pour(this).width < FromDIP(1200);
+    add_button(
+        "Réinitialiser",
+        [this, action = std::move(action)] {
+            for (const auto& retour : retours_) retour();
+            action();
+        },
+        ui::Habit::SECONDAIRE, etroit ? "close" : "");
 }
 
 ui::SearchCtrl* PageToolBar::add_search(ui::Action action, std::string_view indice, int largeur) {

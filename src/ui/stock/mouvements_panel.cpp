@@ -121,10 +121,10 @@ private:
         article_ = new ChampArticle(&barre, db_, "Tous les articles", chercher);
         barre.add_field(article_, 210, [this] { article_->mettre(""); });
         sens_ = barre.add_choice({"Les deux sens", "Entrées", "Sorties"}, chercher, 120);
-        type_ = barre.add_choice({"Tous les types"}, chercher, 150);
+        type_ = barre.add_choice({"Tous les types"}, chercher, 135);
         lire_types();
         depots_ = sans_echec(NOM, depots_, [&] { return filtrer_depots(db_, modeles::choix_parmi(db_, DEPOTS)); });
-        depot_ = barre.add_choice(avec("Tous les dépôts", depots_), chercher, 150);
+        depot_ = barre.add_choice(avec("Tous les dépôts", depots_), chercher, 135);
         const bool projets = modules_optionnels::module_ouvert(db_, Module::PROJETS) && peut_lister_projets();
         if (projets)
             projets_ = sans_echec(NOM, projets_, [&] {
