@@ -169,7 +169,7 @@ Reponse articles_invendus(const Appel& a) {
     r.source = tr("Rapports — Invendus");
     r.periode = a.situation();
     const ChampsTr champs = {{"n", affichage::entier(double(rows.size()))}, {"jours", jours}};
-    r.texte = rows.empty() ? tr("Tous les articles ont été vendus ces {jours} derniers jours.", champs)
+    r.texte = rows.empty() ? tr("Aucun article n'est resté {jours} jours sans vente.", champs)
               : a.demande.en_stock
                   ? tr(selon(std::ssize(rows), a_traduire("1 article en stock n'a pas été vendu depuis {jours} jours ou plus."),
                              a_traduire("{n} articles en stock n'ont pas été vendus depuis {jours} jours ou plus.")),

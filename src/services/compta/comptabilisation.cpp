@@ -216,7 +216,8 @@ Bilan passer(DatabaseWorker& db, Demande demande, bool simulation) {
     if (demande.genres.contains(Genre::DOCUMENT)) {
         const auto laisser = [&](const std::vector<Row>& pieces, const char* qui) {
             for (const Row& p : pieces)
-                bilan.laissees.push_back({Genre::DOCUMENT, p.texte("numero"), p.texte(qui) + " — " + affichage::argent(p.reel("total_ttc"))});
+                bilan.laissees.push_back({Genre::DOCUMENT, p.texte("numero"),
+                                          (p.est_vide(qui) ? "" : p.texte(qui) + " — ") + affichage::argent(p.reel("total_ttc"))});
         };
         const auto a_valider = pieces_source::a_valider(db, demande.debut, demande.fin);
         bilan.a_valider = std::ssize(a_valider);
