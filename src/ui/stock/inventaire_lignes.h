@@ -8,6 +8,7 @@
 struct LigneInventaire {
     inventaire_service::Article article;
     double quantite = 0, cout = 0;
+    bool en_colis = false;  // cartons were counted: the next one comes on top, even where they make up the stock of now
 
     inventaire_service::Comptage comptage() const { return {article.article_code, article.stock, article.cout, quantite, cout}; }
     bool est_modifiee() const { return comptage().est_modifie(); }

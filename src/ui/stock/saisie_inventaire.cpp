@@ -343,7 +343,9 @@ void SaisieInventaireDialog::chercher_reference() {
 void SaisieInventaireDialog::compter_colis(const Article::Colis& colis) {
     if (!en_cours_ || colis.contenu <= 0) return;
     designation_->mettre(colis.libelle + " — " + en_cours_->article.designation);
-    quantite_->mettre(affichage::quantite((en_cours_->est_modifiee() ? en_cours_->quantite : 0) + colis.contenu));
+    quantite_->mettre(affichage::quantite((en_cours_->est_modifiee() || en_cours_->en_colis ? en_cours_->quantite : 0) +
+                                          colis.contenu));
+    colis_compte_ = true;
     totaliser();
     quantite_->SelectAll();
 }
@@ -372,6 +374,7 @@ void SaisieInventaireDialog::reprendre(const std::string& article_code) {
 
 void SaisieInventaireDialog::remplir_bande(LigneInventaire ligne) {
     en_cours_ = std::move(ligne);
+    colis_compte_ = false;
     if (en_cours_->article.cout == 0 && !en_cours_->est_modifiee()) en_cours_->cout = en_cours_->article.prix_achat;
     reference_->mettre(en_cours_->article.article_code);
     designation_->mettre(en_cours_->article.designation);
@@ -386,6 +389,7 @@ void SaisieInventaireDialog::remplir_bande(LigneInventaire ligne) {
 
 void SaisieInventaireDialog::vider_bande() {
     en_cours_.reset();
+    colis_compte_ = false;
     for (TextCtrl* champ : {reference_, designation_, stock_}) champ->mettre("");
     quantite_->mettre(quantite_chargee_ = "0");
     cout_->mettre(cout_charge_ = affichage::prix(0));
@@ -400,7 +404,7 @@ bool SaisieInventaireDialog::quitter_ligne() {
 }
 
 bool SaisieInventaireDialog::bande_entamee() const {
-    return en_cours_ && (quantite_->valeur() != quantite_chargee_ || cout_->valeur() != cout_charge_);
+    return en_cours_ && (colis_compte_ || quantite_->valeur() != quantite_chargee_ || cout_->valeur() != cout_charge_);
 }
 
 std::optional<double> SaisieInventaireDialog::lire_texte(const TextCtrl* champ) const {
@@ -447,7 +451,7 @@ bool SaisieInventaireDialog::valider_ligne() {
         quantite_->SelectAll();
         return false;
     }
-    LigneInventaire ligne = {en_cours_->article, *quantite, *cout};
+    LigneInventaire ligne = {en_cours_->article, *quantite, *cout, colis_compte_ || en_cours_->en_colis};
     const std::string code = ligne.article.article_code;
     const auto place = places_.find(code);
     if (!bande_entamee())  // a cost that was only proposed changes nothing
@@ -474,10 +478,34 @@ void SaisieInventaireDialog::sur_touche(wxKeyEvent& e) {
         enregistrer();
     else if (ici == reference_ && (entree || (touche == WXK_TAB && !e.ShiftDown() && !rogner(reference_->valeur()).empty())))
         chercher_reference();
-    else if (entree && (ici == quantite_ || ici == cout_))
-        valider_ligne();
-    else
+    else if (entree && (ici == quantite_ || ici == cout_)) {
+        const bool scan = !rafale_.finir(e.GetTimestamp()).empty();
+        if (!scan || !suivre_scan(ici == cout_ ? cout_ : quantite_)) valider_ligne();
+    } else {
+        TextCtrl* champ = ici == quantite_ ? quantite_ : ici == cout_ ? cout_ : nullptr;
+        if (champ && e.GetUnicodeKey() >= WXK_SPACE && rafale_.frapper(e.GetUnicodeKey(), e.GetTimestamp())) {
+            long fin = 0;
+            champ->GetSelection(&debut_scan_, &fin);
+            avant_scan_ = champ->GetValue();
+        }
         e.Skip();
+    }
+}
+
+/// An article that is scanned while a number has the keyboard is the next one to count, never a quantity. False for another text.
+bool SaisieInventaireDialog::suivre_scan(TextCtrl* champ) {
+    const std::string code = majuscules(en_utf8(champ->GetRange(debut_scan_, champ->GetInsertionPoint())));
+    const bool article = places_.contains(code) || sans_echec(NOM, false, [&] {
+                             return inventaire_service::trouver(db_, depot_code_, code).has_value() ||
+                                    !inventaire_service::motif_non_inventoriable(db_, code).empty();
+                         });
+    if (!article) return false;
+    champ->SetValue(avant_scan_);
+    if (quitter_ligne()) {
+        reference_->mettre(code);
+        chercher_reference();
+    }
+    return true;
 }
 
 // The end --------------------------------------------------------------------------------------------------------

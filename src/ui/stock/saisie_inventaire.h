@@ -2,6 +2,7 @@
 // The entry of a physical count: the articles of a depot, their stock as it is believed to be, and what was found. Lines stay in
 // memory until the whole count is saved. Nobody else counts the depot meanwhile.
 
+#include "ui/outils/rafale.h"
 #include "ui/outils/verrou_piece.h"
 #include "ui/outils/widgets.h"
 #include "ui/stock/inventaire_lignes.h"
@@ -38,6 +39,7 @@ private:
     void totaliser();
     bool valider_ligne();
     void sur_touche(wxKeyEvent& e);
+    bool suivre_scan(ui::TextCtrl* champ);
     std::optional<double> lire_texte(const ui::TextCtrl* champ) const;
     std::optional<double> lire(ui::TextCtrl* champ, double charge, const std::string& texte_charge);
 
@@ -54,7 +56,11 @@ private:
     std::unordered_map<std::string, std::size_t> places_;  // of each article in `lignes_`
     std::optional<LigneInventaire> en_cours_;              // in the band, as it was loaded
     std::string quantite_chargee_, cout_charge_;           // its fields as they were filled
+    bool colis_compte_ = false;                            // the band holds what scanned cartons add up to
     bool remplit_ = false;
+    Rafale rafale_;
+    wxString avant_scan_;  // what the field said, and where its text went
+    long debut_scan_ = 0;
 
     wxStaticText* titre_ = nullptr;
     ui::StaticText *apercu_numero_ = nullptr, *compte_ = nullptr, *etat_ = nullptr;

@@ -8,6 +8,8 @@
 #include "ui/stock/inventaire_lignes.h"
 #include "ui/stock/saisie_inventaire.h"
 
+#include <wx/uiaction.h>
+
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -68,6 +70,30 @@ TEST_F(SaisieInventaire, reference_entree_quantite_entree) {
     EXPECT_EQ(riz.quantite, 12'500);
     EXPECT_EQ(riz.prix_moyen, 0.004);  // shown as 0.00
     EXPECT_EQ(mouvements_service::etat_stock(db, "SEL", D1).quantite, 7);
+}
+
+TEST_F(SaisieInventaire, des_colis_scannes_a_la_suite_s_ajoutent) {
+    db.insert("conditionnements", {{"code", "SAC"}, {"libelle", "Sac"}, {"quantite_contenu", 5}, {"code_barre", "6182"}});
+    db.update("articles", {{"conditionnement_vente_defaut", "SAC"}}, "code = 'RIZ'");
+    db.update("articles", {{"code_barre", "6183"}}, "code = 'SEL'");
+    SaisieInventaireDialog saisie(nullptr, db, D1);
+    dans_la_modale([&](wxDialog& f) {
+        for (const char* code : {"6182", "6182", "6182", "6183"}) {  // the second one makes up the stock of now
+            wxUIActionSimulator clavier;
+            for (const char* c = code; *c; ++c) clavier.Char(*c);
+            clavier.Char(WXK_RETURN);
+            laisser_faire();
+        }
+        attendre([&] { return etat(f).find("1 ligne(s)") != std::string::npos; });
+        dans_la_modale([&](wxDialog& boite) {
+            dans_la_modale([&](wxDialog& fait) { fait.EndModal(wxID_OK); });
+            boite.EndModal(wxYES);
+        });
+        presser(f, "✓  Enregistrer");
+    });
+    EXPECT_EQ(saisie.ShowModal(), wxID_OK);
+    EXPECT_EQ(mouvements_service::etat_stock(db, "RIZ", D1).quantite, 15);
+    EXPECT_EQ(mouvements_service::etat_stock(db, "SEL", D1).quantite, 10);
 }
 
 TEST_F(SaisieInventaire, ce_que_le_depot_n_a_jamais_eu_vaut_son_prix_d_achat) {
