@@ -51,6 +51,9 @@ public:
         : std::runtime_error(texte),
           genre(genre),
           codes(std::move(codes)) {}
+    /// Two stations waited for each other, and this one gave way: its work, undone, can be done again. `essai` counts from 1.
+    bool se_recommence(int essai) const;
+
     const Genre genre;
     const std::vector<long> codes;  // the engine's own; Firebird gives several, from the general to the precise
 };
@@ -142,6 +145,20 @@ public:
             portee.reussir();
             return resultat;
         }
+    }
+    /// The same for work that keeps nothing of a first try: it is done again by itself when it gave way to another station.
+    template <typename Fonction>
+    auto bloc_repris(Fonction&& fonction) -> decltype(fonction()) {
+        if (profondeur_ > 0) return bloc(fonction);  // the outer one is
+        return recommencer([&] { return bloc(fonction); });
+    }
+    template <typename Fonction>
+    static auto recommencer(Fonction&& fonction) -> decltype(fonction()) {
+        for (int essai = 1;; ++essai) try {
+                return fonction();
+            } catch (const ErreurBase& e) {
+                if (!e.se_recommence(essai)) throw;
+            }
     }
     /// In a block, before rows are read that depend on it: nobody else writes these until its end. `colonne` is any of theirs,
     /// and keeps its value. On SQLite a block holds the whole file.

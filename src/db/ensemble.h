@@ -8,7 +8,8 @@
 //     });
 //
 // The services know nothing of it: between their blocks they are in no transaction, and a block that fails undoes itself alone.
-// Numbers that they reserve are given back when the work fails. Other stations wait for its end, so it is to be short.
+// Numbers that they reserve are given back when the work fails. Other stations wait for its end, so it is to be short. It is done
+// again from its beginning when it gave way to another station.
 
 #include "db/database_worker.h"
 
@@ -18,10 +19,11 @@ public:
     static auto ecrire(DatabaseWorker& db, Fonction&& travail) {
         affirmer(!db.in_transaction(), "A whole begins inside no block");
         std::vector<std::function<void()>> suites;
-        auto resultat = [&] {
+        auto resultat = DatabaseWorker::recommencer([&] {
+            suites.clear();
             const Ensemble celui_ci(db, suites);
             return db.bloc(travail);
-        }();
+        });
         for (const auto& suite : suites) suite();
         return resultat;
     }

@@ -11,6 +11,10 @@ double Devise::arrondir(double montant) const {
     return arrondi(montant, decimales_);
 }
 
+std::string Devise::arrondir_sql(std::string_view montant) const {
+    return "ROUND(" + std::string(montant) + ", " + std::to_string(decimales_) + ")";
+}
+
 bool Devise::rien(double montant) const {
     // Half a coin is nothing: 952.5 is paid with 952. Sums of binary fractions miss it by a hair.
     return std::abs(montant) <= 0.5 * std::pow(10, -decimales_) + 1e-6;

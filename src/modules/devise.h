@@ -17,6 +17,8 @@ public:
 
     /// What can be paid of an amount.
     double arrondir(double montant) const;
+    /// The same in SQL, for what is added up there.
+    std::string arrondir_sql(std::string_view montant) const;
     /// No coin can pay it.
     bool rien(double montant) const;
     bool egal(double a, double b) const { return rien(a - b); }

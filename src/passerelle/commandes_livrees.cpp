@@ -262,14 +262,20 @@ void annuler(DatabaseWorker& db, const std::string& numero, const std::string& m
         numeros.push_back(reglements_service::reserver(db, reglements_model::SENS_SORTIE));
     documents_service::annuler_et(db, numero, motif, session_id, [&] {
         auto suivant = numeros.begin();
-        for (const auto& [mode, montant] : a_rendre)
-            reglements_service::regler_dans_le_bloc(db, REMBOURSEMENT_AVANCE, *suivant++,
+        const std::string instant = db.maintenant_serveur();
+        for (const auto& [mode, montant] : a_rendre) {
+            reglements_service::regler_dans_le_bloc(db, REMBOURSEMENT_AVANCE, *suivant,
                                                     {.tiers_code = client(db, c),
                                                      .montant = montant,
                                                      .mode_code = mode,
                                                      .note = tr("Remboursement de la commande {numero}", {{"numero", numero}}),
                                                      .reference_paiement = numero});
-        const std::string instant = db.maintenant_serveur();
+            // What it gives back was owed on the order: it is not due again.
+            db.insert("affectations_reglements", {{"reglement_numero", *suivant++},
+                                                  {"document_numero", numero},
+                                                  {"montant_affecte", montant},
+                                                  {"date_affectation", instant.substr(0, 10)}});
+        }
         for (const Row& lue : recues) {
             const Row a = affectation_service::tenir(db, lue["numero"].vue());
             if (a.reel("montant_disponible") != lue.reel("montant_disponible"))

@@ -7,6 +7,7 @@
 #include "passerelle/operations.h"
 #include "passerelle/operations_stock.h"
 #include "passerelle/tranche.h"
+#include "services/caisse/mouvement_especes.h"
 #include "services/documents/documents_comptes.h"
 #include "services/documents/pieces_composees.h"
 #include "services/documents/refus_document.h"
@@ -81,6 +82,7 @@ Json acheter(DatabaseWorker& db, const Contexte& contexte, const Json& args) {
         reglements_service::mode(db, mode);
         paiements.push_back({.tiers_code = recu.entete.texte("tiers_code"), .montant = *paye, .mode_code = mode, .note = notes});
     }
+    if (!paiements.empty()) db.bloc([&] { caisse_service::tenir_tiroir(db); });  // before the goods
     const Row entete = documents_recus::enregistrer(db, recu).document.entete;
     const std::string numero = entete.texte("numero");
     const double total = entete.reel("total_ttc");

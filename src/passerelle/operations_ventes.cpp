@@ -10,6 +10,7 @@
 #include "passerelle/operations.h"
 #include "passerelle/tranche.h"
 #include "passerelle/ventes.h"
+#include "services/caisse/mouvement_especes.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/reglages_pos.h"
 #include "services/caisse/tickets_attente.h"
@@ -168,6 +169,7 @@ Json vendre_a_credit(DatabaseWorker& db, const Contexte& contexte, const Json& a
         acomptes.push_back(
             {.tiers_code = client.texte("code"), .montant = p.montant, .mode_code = p.mode_code, .note = p.reference});
     }
+    if (!acomptes.empty()) db.bloc([&] { caisse_service::tenir_tiroir(db); });  // before the goods
     const Row facture = documents_recus::enregistrer(db, recu).document.entete;
     const std::string numero = facture.texte("numero");
     if (const double accordee = facture.reel("taux_remise_global"); pied > accordee)

@@ -99,6 +99,20 @@ static DatabaseWorker& utilisateurs() {
     return db;
 }
 
+void TestInterface::garnir_la_caisse(DatabaseWorker& db, double montant) {
+    Value caisse = db.fetch_scalar("SELECT id FROM caisses WHERE est_par_defaut = 1");
+    if (caisse.est_null()) caisse = db.insert("caisses", {{"code", "C1"}, {"libelle", "Comptoir"}, {"est_par_defaut", 1}});
+    db.insert("sessions_caisse", {{"numero", "FOND"},
+                                  {"caisse_id", caisse},
+                                  {"caissier_login", "admin"},
+                                  {"statut", "CLOTUREE"},
+                                  {"solde_attendu", 0},
+                                  {"solde_ouverture", montant},
+                                  {"solde_theorique_fermeture", montant},
+                                  {"solde_reporte", montant},
+                                  {"date_cloture", "2026-01-01 18:00:00"}});
+}
+
 void TestInterface::connecter(const std::string& login) {
     const Row admin = *utilisateurs().fetch_one("SELECT * FROM utilisateurs WHERE login = 'admin'");
     rbac().login(utilisateurs(), Row(admin).mettre("login", login));

@@ -8,6 +8,7 @@
 #include <wx/window.h>
 #include <functional>
 
+class DatabaseWorker;
 class wxDialog;
 class wxTopLevelWindow;
 
@@ -22,6 +23,9 @@ protected:
     /// resource.
     static void connecter(const std::string& login);
     static void connecter(const std::string& login, const std::map<std::string, Permissions>& droits);
+
+    /// What is paid in cash has to be there.
+    static void garnir_la_caisse(DatabaseWorker& db, double montant = 1e6);
 
     /// Lets the interface live until `condition` holds; the test fails after five seconds.
     static void attendre(const std::function<bool()>& condition);

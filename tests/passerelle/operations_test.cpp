@@ -1,6 +1,7 @@
 #include "base/dates.h"
 #include "base/fichiers.h"
 #include "modules/dettes.h"
+#include "modules/dettes.h"
 #include "passerelle/commandes_livrees.h"
 #include "passerelle/telephone_de_test.h"
 #include "services/caisse/tickets_attente.h"
@@ -115,6 +116,11 @@ TEST_P(Operations, un_achat_paye_en_partie_est_une_dette) {
     connecter_mobile(
         "moussa",
         {{"entetes_documents", achats}, {"mouvements_stock", achats}, {"fournisseurs", {"LIST"}}, {"reglements", {"CREATE"}}});
+    refuser({{"achats.enregistrer", paye, "422 REFUS_METIER"}});  // the drawer is empty
+    db.insert("sessions_caisse", {{"numero", "S1"},
+                                  {"caisse_id", db.fetch_scalar("SELECT MIN(id) FROM caisses")},
+                                  {"caissier_login", "admin"},
+                                  {"solde_ouverture", 5000}});
     const Json achat = faire("achats.enregistrer", paye);
     EXPECT_EQ(du(achat["numero"]), achat["total"].get<double>() - 2000);
     EXPECT_EQ(stock("RIZ"), 20);
@@ -434,7 +440,14 @@ TEST_P(Operations, une_commande_part_avec_ses_avances) {
     avancer(autre, 500);
     EXPECT_EQ(disponible("RIZ"), 3);
     const double caisse_pleine = especes();
+    const auto dus = [&] { return dettes::de_tous(db, tiers_model::CLIENT); };
+    const auto avant_l_avance = [&, tous = dus()]() mutable {
+        for (auto& [client, du] : tous) du += 500;  // the only one who has a debt or a credit
+        std::erase_if(tous, [](const auto& du) { return du.second == 0; });
+        return tous;
+    }();
     faire("commandes.annuler", {{"numero", autre}, {"motif", "Absent"}, {"avance", "REMBOURSER"}});
+    EXPECT_EQ(dus(), avant_l_avance) << "what was paid back is not owed again";
     EXPECT_EQ(especes(), caisse_pleine - 500);
     EXPECT_EQ(disponible("RIZ"), 6);
     refuser({{"commandes.annuler", {{"numero", autre}, {"motif", "Absent"}, {"avance", "REMBOURSER"}}, "422 REFUS_METIER"}});

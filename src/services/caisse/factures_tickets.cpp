@@ -3,6 +3,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "db/query_builder.h"
+#include "modules/compta_model.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/reglages_pos.h"
 #include "services/documents/document_en_cours.h"
@@ -72,9 +73,16 @@ Value commun(const std::vector<Row>& rows, const char* colonne) {
     return rows.front().est_vide(colonne) || std::ranges::any_of(rows, autre) ? Value() : rows.front()[colonne];
 }
 
+/// A sale belongs to the day of its ticket, and its invoice too: of several days, to the last one. A closed year takes none any
+/// more: it is of today.
+std::string jour_des(DatabaseWorker& db, const std::vector<Row>& tickets) {
+    std::string jour;
+    for (const Row& ticket : tickets) jour = std::max(jour, ticket.texte("date_ticket").substr(0, 10));
+    return compta_model::exercice_clos(db, jour).empty() ? jour : db.maintenant_serveur().substr(0, 10);
+}
+
 /// A draft until its lines and payments are there: what is paid is owed at no moment. Its goods left with the tickets.
-Row entete(DatabaseWorker& db, const Preparee& f, const std::vector<Row>& tickets) {
-    const std::string jour = db.maintenant_serveur().substr(0, 10);
+Row entete(const Preparee& f, const std::vector<Row>& tickets, const std::string& jour) {
     return {{"statut", "BROUILLON"},
             {"date_document", jour},
             {"date_echeance", jour},
@@ -160,12 +168,13 @@ void poser_lignes(DatabaseWorker& db, DocumentEnCours& facture) {
     }
 }
 
-void ecrire_reglements(DatabaseWorker& db, const Preparee& f, bool constat) {
+void ecrire_reglements(DatabaseWorker& db, const Preparee& f, const std::string& jour, bool constat) {
     for (std::size_t i = 0; i < f.parts.size(); ++i) {
         const Part& part = f.parts[i];
         reglements_service::ecrire(db,
                                    {{"numero", f.reglements[i]},
                                     {"type_reglement", "ENCAISSEMENT_CLIENT"},
+                                    {"date_reglement", jour},
                                     {"tiers_type", "CLIENT"},
                                     {"tiers_id", f.client["id"]},
                                     {"tiers_nom", f.client["raison_sociale"]},
@@ -179,7 +188,7 @@ void ecrire_reglements(DatabaseWorker& db, const Preparee& f, bool constat) {
         db.insert("affectations_reglements", {{"reglement_numero", f.reglements[i]},
                                               {"document_numero", f.numero},
                                               {"montant_affecte", part.montant},
-                                              {"date_affectation", db.maintenant_serveur().substr(0, 10)}});
+                                              {"date_affectation", jour}});
     }
 }
 
@@ -193,21 +202,22 @@ Row destinataire(DatabaseWorker& db, std::string_view client_code) {
            "(Paramètres ▸ Options)."));
 }
 
-Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::vector<Part>& parts) {
+Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::vector<Part>& parts, const std::string& jour) {
     Preparee facture{.client = destinataire(db, client_code), .numero = {}, .parts = parts, .reglements = {}};
-    facture.numero = numerotation::suivant(db, "FACTURE_VENTE");
-    for (std::size_t i = 0; i < parts.size(); ++i) facture.reglements.push_back(numerotation::suivant(db, "RGL"));
+    facture.numero = numerotation::suivant(db, "FACTURE_VENTE", jour);
+    for (std::size_t i = 0; i < parts.size(); ++i) facture.reglements.push_back(numerotation::suivant(db, "RGL", jour));
     return facture;
 }
 
 void ecrire(DatabaseWorker& db, const Preparee& facture, const Accord& accord) {
     const DroitQuiSuit de_la_vente("entetes_documents");
-    db.bloc([&] {
+    db.bloc_repris([&] {
         const auto tickets = tenir(db, facture.tickets);
+        const std::string jour = jour_des(db, tickets);
         DocumentEnCours document(db, "FACTURE_VENTE");
         document.convenir_des_prix();
         document.numeroter(facture.numero);
-        document.mettre(entete(db, facture, tickets));
+        document.mettre(entete(facture, tickets, jour));
         try {
             document.enregistrer(accord);
         } catch (const RefusDocument& e) {
@@ -217,7 +227,7 @@ void ecrire(DatabaseWorker& db, const Preparee& facture, const Accord& accord) {
             db.update("tickets_pos", {{"facture_numero", facture.numero}}, "id = ?", {ticket["id"]});
         poser_lignes(db, document);
         document.enregistrer(accord);
-        ecrire_reglements(db, facture, accord.constat);
+        ecrire_reglements(db, facture, jour, accord.constat);
         double paye = 0;
         for (const Row& ticket : tickets) paye += ticket.reel("total_ttc");
         fin_document::suivre(db, regles_documents::lire_entete(db, facture.numero), {{"montant_regle", arrondi(paye, 2)}},
@@ -246,7 +256,8 @@ std::string facturer(DatabaseWorker& db, const std::vector<std::int64_t>& ticket
         throw ErreurMetier::introuvable(tr("Client {code} introuvable.", {{"code", client_code}}));
 
     Preparee facture =
-        preparer(db, client_code.empty() ? commun(lus, "client_code").texte() : std::string(client_code), paye(db, ids));
+        preparer(db, client_code.empty() ? commun(lus, "client_code").texte() : std::string(client_code), paye(db, ids),
+                 jour_des(db, lus));
     facture.tickets = ids;
     facture.objet = !objet.empty()    ? objet
                     : ids.size() == 1 ? tr("Ticket de caisse {numero}", {{"numero", lus.front()["numero"]}})
@@ -263,17 +274,19 @@ namespace {
 
 struct DuClient {
     std::string code;  // empty for the sales without client
+    std::string jour;
     std::vector<std::int64_t> tickets = {};
 };
 std::vector<DuClient> a_facturer(DatabaseWorker& db, std::int64_t session_id) {
     if (!modules_optionnels::module_ouvert(db, Module::POS) || reglages_pos::mode_facturation(db) != reglages_pos::RECAP)
         return {};
     std::vector<DuClient> clients;
-    for (const Row& ticket : db.fetch_all("SELECT id, client_code FROM tickets_pos WHERE session_caisse_id = ?"
+    for (const Row& ticket : db.fetch_all("SELECT id, client_code, date_ticket FROM tickets_pos WHERE session_caisse_id = ?"
                                           " AND statut = 'VALIDE' AND facture_numero IS NULL ORDER BY id",
                                           {session_id})) {
-        auto connu = std::ranges::find(clients, ticket.texte("client_code"), &DuClient::code);
-        if (connu == clients.end()) connu = clients.insert(clients.end(), {ticket.texte("client_code")});
+        const std::string code = ticket.texte("client_code"), jour = ticket.texte("date_ticket").substr(0, 10);
+        auto connu = std::ranges::find_if(clients, [&](const DuClient& du) { return du.code == code && du.jour == jour; });
+        if (connu == clients.end()) connu = clients.insert(clients.end(), {code, jour});
         connu->tickets.push_back(ticket.entier("id"));
     }
     return clients;
@@ -284,13 +297,13 @@ std::vector<DuClient> a_facturer(DatabaseWorker& db, std::int64_t session_id) {
 std::vector<Preparee> preparer_session(DatabaseWorker& db, std::int64_t session_id) {
     const auto clients = a_facturer(db, session_id);
     if (clients.empty()) return {};
-    for (const auto& [code, tickets] : clients) destinataire(db, code);  // before a number is spent
+    for (const DuClient& du : clients) destinataire(db, du.code);  // before a number is spent
     const std::string objet = tr("Ventes au comptoir — session {numero}",
                                  {{"numero", db.fetch_scalar("SELECT numero FROM sessions_caisse WHERE id = ?", {session_id})}});
     std::vector<Preparee> factures;
-    for (const auto& [code, tickets] : clients) {
-        factures.push_back(preparer(db, code, paye(db, tickets)));
-        factures.back().tickets = tickets;
+    for (const DuClient& du : clients) {
+        factures.push_back(preparer(db, du.code, paye(db, du.tickets), jour_des(db, {{{"date_ticket", du.jour}}})));
+        factures.back().tickets = du.tickets;
         factures.back().objet = objet;
     }
     return factures;

@@ -33,15 +33,16 @@ struct Preparee {
 };
 /// Whom a sale is invoiced to: the client of the counter carries those of nobody in particular. Refuses a sale without any.
 Row destinataire(DatabaseWorker& db, std::string_view client_code);
-/// Reserves the numbers, once nothing of this is refused. Outside any block.
-Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::vector<Part>& parts);
+/// Reserves the numbers, once nothing of this is refused: those of the year of `jour`, today when empty. Outside any block.
+Preparee preparer(DatabaseWorker& db, std::string_view client_code, const std::vector<Part>& parts,
+                  const std::string& jour = {});
 /// Refuses tickets that were cancelled or invoiced meanwhile.
 void ecrire(DatabaseWorker& db, const Preparee& facture, const Accord& accord = {});
 
 // A session that closes, where the company invoices by day
 // -------------------------------------------------------------------------
 
-/// One invoice a client, for what remains to be invoiced; nothing elsewhere. Outside any block, before the one that closes it.
+/// One invoice a client and a day, for what remains to be invoiced; nothing elsewhere. Outside any block, before the one that closes it.
 std::vector<Preparee> preparer_session(DatabaseWorker& db, std::int64_t session_id);
 /// Once the session is held: nothing was sold or cancelled there since.
 bool sont_a_jour(DatabaseWorker& db, std::int64_t session_id, const std::vector<Preparee>& factures);

@@ -209,7 +209,7 @@ Row ouvrir(DatabaseWorker& db, std::int64_t caisse_id, const Ouverture& ouvertur
 }
 
 Row inscrire(DatabaseWorker& db, const Value& caisse_id, const std::string& numero, const Ouverture& ouverture) {
-    return db.bloc([&] {
+    return db.bloc_repris([&] {
         tenir_caisse(db, caisse_id);  // its float is what the very last session left
         if (!ouverture.automatique) clore_automatique(db, caisse_id);
         const double attendu = solde_reporte(db, caisse_id), fond = ouverture.fond ? arrondi(*ouverture.fond, 2) : attendu;
@@ -233,7 +233,7 @@ Row rouvrir(DatabaseWorker& db, std::int64_t session_id, const Ouverture& repris
     exiger_service();
     if (const Row session = lire(db, session_id); est_automatique(session))
         return ouvrir(db, session.entier("caisse_id"), reprise);
-    return db.bloc([&] {
+    return db.bloc_repris([&] {
         BaseModel session(db, SESSIONS_CAISSE, tenir(db, session_id));
         if (session.texte("statut") != FERMEE)
             throw ErreurMetier(
@@ -260,7 +260,7 @@ Value noter(DatabaseWorker& db, std::int64_t session_id, const Mouvement& m) {
 }
 
 static Value ecrire(DatabaseWorker& db, std::int64_t session_id, const Mouvement& m, bool a_la_main) {
-    return db.bloc([&] {
+    return db.bloc_repris([&] {
         const Row session = tenir(db, session_id);
         if (session.texte("statut") != OUVERTE)
             throw ErreurMetier(tr(
@@ -290,7 +290,7 @@ void noter_en_pause(DatabaseWorker& db, const Row& session, const Mouvement& m) 
     const auto suivi = [&](const char* colonne) {
         return session.est_null(colonne) ? Value() : Value(arrondi(session.reel(colonne) + change, 2));
     };
-    db.bloc([&] {
+    db.bloc_repris([&] {
         db.update("sessions_caisse", {{"statut", OUVERTE}}, "id = ?", {id});  // a drawer moves in an open session alone
         noter(db, id, m);
         db.update("sessions_caisse",
@@ -330,7 +330,7 @@ Row fermer(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage
 }
 
 Row suspendre(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage) {
-    return db.bloc([&] {
+    return db.bloc_repris([&] {
         BaseModel session(db, SESSIONS_CAISSE, tenir(db, session_id));
         if (session.texte("statut") != OUVERTE)
             throw ErreurMetier(
@@ -347,7 +347,7 @@ namespace {
 /// Nothing when tickets were sold or cancelled since their invoices were prepared.
 std::optional<Row> tenter_cloture(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage,
                                   const std::vector<factures_tickets::Preparee>& factures, std::vector<std::string>& constat) {
-    return db.bloc([&]() -> std::optional<Row> {
+    return db.bloc_repris([&]() -> std::optional<Row> {
         BaseModel session(db, SESSIONS_CAISSE, tenir(db, session_id));
         const std::string statut = session.texte("statut");
         if (statut == CLOTUREE)

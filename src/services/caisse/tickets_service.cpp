@@ -159,7 +159,7 @@ Row lire_entete(DatabaseWorker& db, std::int64_t ticket_id) {
 }
 
 Ticket ecrire(DatabaseWorker& db, const Prete& vente) {
-    return db.bloc([&] {
+    return db.bloc_repris([&] {
         // The session first, then the stock: everybody holds them in this order.
         const std::int64_t session_id = vente.session.entier("id");
         sessions_caisse::retenir(db, session_id);
@@ -343,7 +343,7 @@ Ticket annuler(DatabaseWorker& db, std::int64_t ticket_id, std::string_view moti
     const std::string raison(rogner(motif));
     if (raison.empty()) throw ErreurMetier::saisie(tr("Indiquez le motif de l'annulation."));
 
-    Ticket annule = db.bloc([&] {
+    Ticket annule = db.bloc_repris([&] {
         // The session first, as sales do. A ticket that can be cancelled belongs to the one session that its register has.
         const std::int64_t session_id = lire_entete(db, ticket_id).entier("session_caisse_id");
         const Row session = sessions_caisse::tenir(db, session_id);

@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "db/query_builder.h"
 #include "modules/compta_model.h"
+#include "modules/devise.h"
 #include "modules/reste_a_payer.h"
 #include "utils/langues.h"
 
@@ -37,6 +38,13 @@ public:
         if (montant < 0) cote = autre(cote);
         Mouvement& m = mouvements_.try_emplace({cote, compte}, Mouvement{0, tiers_type, tiers_id}).first->second;
         m.montant += std::abs(montant);
+    }
+    /// What no coin pays is lost, or gained, on the largest line of this side.
+    void ajuster(double ecart, Cote cote) {
+        Mouvement* plus_grand = nullptr;
+        for (auto& [cle, m] : mouvements_)
+            if (cle.first == cote && (!plus_grand || m.montant > plus_grand->montant)) plus_grand = &m;
+        if (plus_grand) plus_grand->montant += ecart;
     }
     /// Debits less credits so far.
     double solde() const {
@@ -149,7 +157,10 @@ std::optional<Piece> composer_document(const Lecture& l, const Row& entete) {
     if (std::abs(total - entete.reel("total_ttc")) > TOLERANCE)
         ecriture.avertir(difference(a_traduire("le total des lignes ({lignes}) diffère du total TTC de la pièce ({entete})"),
                                     total, entete.reel("total_ttc")));
-    ecriture.porter(comptes.tiers(entete.texte("tiers_type"), entete["tiers_id"]), total, cote_tiers, entete["tiers_type"],
+    // He owes what the currency can pay: his account comes back to nothing once he has paid.
+    const double du = Devise(db).arrondir(total);
+    ecriture.ajuster(du - total, cote);
+    ecriture.porter(comptes.tiers(entete.texte("tiers_type"), entete["tiers_id"]), du, cote_tiers, entete["tiers_type"],
                     entete["tiers_id"]);
     return ecriture.finir();
 }

@@ -11,6 +11,7 @@
 #include "modules/societe_model.h"
 #include "modules/tiers_model.h"
 #include "modules/types_documents.h"
+#include "services/caisse/mouvement_especes.h"
 #include "services/documents/articles_composes_service.h"
 #include "services/documents/copie_document.h"
 #include "services/documents/ecriture_documents.h"
@@ -149,7 +150,8 @@ Row valider(DatabaseWorker& db, const std::string& numero, const std::string& mo
     exiger_validable(db, entete);  // before a number is spent
     fin_document::exiger(db, {.entete = entete, .final = true, .augmente = false}, accord);
     const std::string numero_reglement = reserver_reglement(db, entete.texte("type_document"));
-    return db.bloc([&] {
+    return db.bloc_repris([&] {
+        if (!numero_reglement.empty()) caisse_service::tenir_tiroir(db);
         valider_dans_le_bloc(db, numero, numero_reglement, mode_paiement_code, accord);
         return lire_entete(db, numero);  // here: once it is saved, nothing may fail any more
     });
@@ -169,7 +171,7 @@ void valider_dans_le_bloc(DatabaseWorker& db, std::string_view numero, const std
     exiger_validable(db, entete);
     if (!numero_reglement.empty() && reste_a_payer::de(entete) > 0)
         if (const std::string mode = choisir_mode(db, entete, mode_paiement_code); !mode.empty())
-            reglements_service::solder_dans_le_bloc(db, entete, numero_reglement, mode);
+            reglements_service::solder_dans_le_bloc(db, entete, numero_reglement, mode, accord);
     fin_document::finir(db, numero, accord);
 }
 

@@ -23,7 +23,8 @@ public:
         ALERTE_STOCK,
         CLIENT_BLOQUE,
         PLAFOND_DEPASSE,
-        RENDU_DE_TROP,  // more than the invoice was worth
+        RENDU_DE_TROP,      // more than the invoice was worth
+        SOLDE_INSUFFISANT,  // of the drawer or the wallet that pays
     };
 
     RefusDocument(Genre genre, const std::string& message, Champs champs = {});

@@ -207,7 +207,7 @@ bool paiement_automatique(DatabaseWorker& db, const Row& bulletin) {
            (statut == "PAYE" && lire_du(db, bulletin).a_payer() > DEMI_CENTIME);
 }
 
-std::string payer(DatabaseWorker& db, const std::string& numero, double montant) {
+std::string payer(DatabaseWorker& db, const std::string& numero, double montant, const Accord& accord) {
     exiger_paiement();
     for (int essai = 0;; ++essai) {
         const std::string paiement = numero_paiement(db, essai);
@@ -231,7 +231,8 @@ std::string payer(DatabaseWorker& db, const std::string& numero, double montant)
                                             {"mode_paiement_code", du.mode},
                                             {"montant", montant},
                                             {"montant_applique", montant},
-                                            {"notes", versements_service::marqueur_bulletin(numero)}});
+                                            {"notes", versements_service::marqueur_bulletin(numero)}},
+                                           {.accord = accord});
                 versements_service::imputer_avances(db, employe, periode(bulletin.valeurs()), numero);
                 solder(bulletin);
             });

@@ -10,6 +10,7 @@
 
 #include "config/permissions.h"
 #include "db/base_model.h"
+#include "services/documents/refus_document.h"
 #include "services/paie/versements_service.h"
 
 namespace bulletins_service {
@@ -59,7 +60,7 @@ bool paiement_automatique(DatabaseWorker& db, const Row& bulletin);
 
 /// Pays what the user has agreed to, notes the payslip on the advances of its month, and marks it as paid: all or nothing.
 /// Refuses when another amount is due meanwhile. Gives the number of the payment.
-std::string payer(DatabaseWorker& db, const std::string& numero, double montant);
+std::string payer(DatabaseWorker& db, const std::string& numero, double montant, const Accord& accord = {});
 /// The advances of its month cover it: notes it on them, marks it as paid, and says how many they are.
 int solder_par_avances(DatabaseWorker& db, const std::string& numero);
 

@@ -103,13 +103,15 @@ std::optional<Periode> avant(const Periode& periode) {
 
 std::map<std::int64_t, Mouvements> par_tiers(DatabaseWorker& db, const Compte& compte, const Demande& d) {
     std::map<std::int64_t, Mouvements> tiers;
+    const Devise devise(db);  // what no coin pays is owed by nobody
     const auto sommer = [&](const Periode& periode, bool reporter) {
         Params valeurs;
         const std::string rend = "e.type_document IN (" + reste_a_payer::types_qui_rendent() + ")";
         const std::string documents = compte.documents(db, periode, d, valeurs);
-        for (const Row& r : db.fetch_all("SELECT e.tiers_id, SUM(CASE WHEN " + rend +
-                                             " THEN 0 ELSE e.total_ttc END) AS factures, SUM(CASE WHEN " + rend +
-                                             " THEN e.total_ttc ELSE 0 END) AS retours FROM " + documents + " GROUP BY e.tiers_id",
+        const std::string total = devise.arrondir_sql("e.total_ttc");
+        for (const Row& r : db.fetch_all("SELECT e.tiers_id, SUM(CASE WHEN " + rend + " THEN 0 ELSE " + total +
+                                             " END) AS factures, SUM(CASE WHEN " + rend + " THEN " + total +
+                                             " ELSE 0 END) AS retours FROM " + documents + " GROUP BY e.tiers_id",
                                          valeurs)) {
             Mouvements& m = tiers[r.entier("tiers_id")];
             if (reporter)
@@ -191,13 +193,14 @@ std::vector<Ligne> lire_lignes(DatabaseWorker& db, const Compte& compte, const D
     auto types = noms_des_types(db);
     std::vector<Ligne> lignes;
     Params valeurs;
+    const Devise devise(db);
     const std::string documents = compte.documents(db, d.periode, d, valeurs);
     for (const Row& r : db.fetch_all("SELECT e.tiers_id, e.date_document, e.numero, e.type_document, e.total_ttc, " +
                                          compte.nom("e") + " FROM " + documents + " ORDER BY e.date_document, e.id",
                                      valeurs, page)) {
         const std::string type = r.texte("type_document");
         const bool rend = reste_a_payer::rend_l_argent(type);
-        const double montant = r.reel("total_ttc");
+        const double montant = devise.arrondir(r.reel("total_ttc"));
         lignes.push_back({r.entier("tiers_id"), r.texte("date_document").substr(0, 10), r.texte("numero"), types[type],
                           r.texte("nom"), rend ? 0 : montant, rend ? montant : 0, {type, r["numero"]}});
     }

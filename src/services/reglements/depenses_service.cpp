@@ -124,7 +124,7 @@ std::string enregistrer(DatabaseWorker& db, const Depense& depense) {
     reglements_service::exiger_droit(RESSOURCE, "CREATE");
     verifier(db, depense);
     const Numeros numeros = reserver(db);
-    db.bloc([&] { enregistrer_dans_le_bloc(db, numeros, depense); });
+    db.bloc_repris([&] { enregistrer_dans_le_bloc(db, numeros, depense); });
     action("Dépense %s : %s (%s)", {numeros.depense, nombre_en_texte(depense.montant), depense.categorie_code});
     return numeros.depense;
 }
@@ -135,7 +135,7 @@ void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif
     if (raison.empty()) throw ErreurMetier::saisie(tr("Indiquez le motif de l'annulation."), "motif", "requis");
     if (!db.table("depenses").where("numero", "=", cherche).exists()) throw ErreurMetier::introuvable(tr("Dépense introuvable."));
 
-    db.bloc([&] {
+    db.bloc_repris([&] {
         db.tenir("depenses", "statut", "numero = ?", {cherche});
         const Row depense = db.table("depenses").where("numero", "=", cherche).first().value_or(Row());
         if (depense.texte("statut") == "ANNULE") throw ErreurMetier::conflit(tr("Cette dépense est déjà annulée."));
@@ -225,18 +225,26 @@ static Value jour_du_paiement(DatabaseWorker& db, const Row& depense) {
     return compta_model::exercice_clos(db, jour.vue()).empty() ? jour : Value(db.maintenant_serveur().substr(0, 10));
 }
 
+/// That of the expense; without any, the one that the options give.
+static std::string portefeuille_de(DatabaseWorker& db, const Row& depense) {
+    std::string mode = depense.texte("mode_paiement_code");
+    if (mode.empty() || mode == "AUCUN") mode = societe_model::mode_paiement(db, {.type = "DEPENSE", .repli_premier_actif = true});
+    return mode.empty() ? "ESP" : mode;
+}
+
 std::string reserver_paiement(DatabaseWorker& db, std::string_view avant, const Row& depense,
-                              const std::function<bool()>& demander) {
+                              const std::function<bool()>& demander, const Accord& accord) {
     if (!est_due(depense) || avant == "PAYE" || avant == depense.texte("statut") || depense.reel("montant_ttc") <= 0) return {};
     const bool d_office = societe_model::options(db)["generation_auto_paiement_depense"].vrai();
     if (!d_office && !(demander && depense.texte("statut") == "PAYE")) return {};
     for (const std::string& numero : reglements(db, depense.texte("numero")))
         if (db.table("reglements").where("numero", "=", numero).where("statut", "<>", "ANNULE").exists()) return {};
     if (!d_office && !demander()) return {};
+    tresorerie_service::exiger_fonds(db, portefeuille_de(db, depense), depense.reel("montant_ttc"), accord);
     return reglements_service::reserver(db, reglements_model::SENS_SORTIE);
 }
 
-void suivre_fiche(DatabaseWorker& db, const Row& depense, const std::string& numero_reglement) {
+void suivre_fiche(DatabaseWorker& db, const Row& depense, const std::string& numero_reglement, const Accord& accord) {
     const std::string numero = depense.texte("numero");
     std::string mode = depense.texte("mode_paiement_code");
     if (mode == "AUCUN") mode.clear();
@@ -256,7 +264,8 @@ void suivre_fiche(DatabaseWorker& db, const Row& depense, const std::string& num
                                           .depense_numero = numero});
     }
     if (numero_reglement.empty() || !payes.empty()) return;
-    if (mode.empty()) mode = societe_model::mode_paiement(db, {.type = "DEPENSE", .repli_premier_actif = true});
+    reglements_service::Tiroir paye_par = tiroir(depense);
+    paye_par.accord = accord;
     reglements_service::ecrire(db,
                                {{"numero", numero_reglement},
                                 {"type_reglement", "AUTRE"},
@@ -264,11 +273,39 @@ void suivre_fiche(DatabaseWorker& db, const Row& depense, const std::string& num
                                 {"date_reglement", jour_du_paiement(db, depense)},
                                 {"tiers_id", depense["tiers_id"]},
                                 {"tiers_nom", depense["beneficiaire"]},
-                                {"mode_paiement_code", mode.empty() ? "ESP" : mode},
+                                {"mode_paiement_code", portefeuille_de(db, depense)},
                                 {"montant", depense["montant_ttc"]},
                                 {"montant_applique", depense["montant_ttc"]},
                                 {"notes", note_reglement(numero)}},
-                               tiroir(depense));
+                               paye_par);
+}
+
+bool est_a_payer(const Row& depense) {
+    const std::string statut = depense.texte("statut");
+    return statut != "PAYE" && statut != "ANNULE" && depense.reel("montant_ttc") > 0;
+}
+
+void payer(DatabaseWorker& db, std::string_view numero, const Accord& accord) {
+    reglements_service::exiger_droit(RESSOURCE, "UPDATE");
+    const auto exiger_a_payer = [&](const std::optional<Row>& depense) {
+        if (!depense) throw ErreurMetier::introuvable(tr("Dépense introuvable."));
+        if (!est_a_payer(*depense)) throw ErreurMetier::conflit(tr("La dépense {numero} n'est plus à payer.", {{"numero", numero}}));
+    };
+    const auto lire = [&] { return db.table("depenses").where("numero", "=", numero).first(); };
+    const auto lue = lire();
+    exiger_a_payer(lue);
+    const std::string reglement =
+        reserver_paiement(db, "", Row(*lue).mettre("statut", "PAYE"), [] { return true; }, accord);
+    db.bloc_repris([&] {
+        db.tenir("depenses", "statut", "numero = ?", {numero});
+        const auto depense = lire();
+        exiger_a_payer(depense);
+        BaseModel fiche(db, DEPENSES, *depense);
+        fiche.mettre("statut", "PAYE");
+        if (!fiche.save()) throw fiche.erreur();
+        suivre_fiche(db, fiche.valeurs(), reglement, accord);
+    });
+    action("Dépense %s payée : %s", {numero, nombre_en_texte(lue->reel("montant_ttc"))});
 }
 
 std::string ranger_justificatif(DatabaseWorker& db, const std::string& numero, const std::filesystem::path& fichier) {

@@ -6,6 +6,7 @@
 
 #include "config/permissions.h"
 #include "db/database_worker.h"
+#include "services/documents/refus_document.h"
 
 #include <filesystem>
 #include <functional>
@@ -26,6 +27,10 @@ struct Depense {
 };
 /// Gives its number.
 std::string enregistrer(DatabaseWorker& db, const Depense& depense);
+/// Pays one that is still a draft, or was validated without payment.
+void payer(DatabaseWorker& db, std::string_view numero, const Accord& accord = {});
+/// Whether it can be.
+bool est_a_payer(const Row& depense);
 /// The money comes back to where it was taken from.
 void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif);
 
@@ -55,12 +60,12 @@ void reouvrir(DatabaseWorker& db, const Row& reglement);
 // For the sheet of an expense, which pays what becomes `VALIDE` or `PAYE` where the options ask for it --------------------
 
 /// The number of that payment; empty when none is due. `avant` is the status that the expense had. Where the options ask for no
-/// payment, `demander` says whether the money of one that becomes `PAYE` goes out.
+/// payment, `demander` says whether the money of one that becomes `PAYE` goes out. Refused as any payment, but for the `accord`.
 std::string reserver_paiement(DatabaseWorker& db, std::string_view avant, const Row& depense,
-                              const std::function<bool()>& demander = {});
+                              const std::function<bool()>& demander = {}, const Accord& accord = {});
 /// In the block that saves it: its payment follows. It is written under that number, if there is one; an expense that was corrected
 /// corrects it, and one that is no longer due takes it back.
-void suivre_fiche(DatabaseWorker& db, const Row& depense, const std::string& numero_reglement);
+void suivre_fiche(DatabaseWorker& db, const Row& depense, const std::string& numero_reglement, const Accord& accord = {});
 /// Copies a receipt among the company's files, under the number of the expense, and gives its path there.
 std::string ranger_justificatif(DatabaseWorker& db, const std::string& numero, const std::filesystem::path& fichier);
 

@@ -121,25 +121,41 @@ Reglement preparer(DatabaseWorker& db, const Flux& flux, const Demande& demande)
 
 }  // namespace
 
+/// Before the documents of a cash payment.
+static void tenir_tiroir(DatabaseWorker& db, std::string_view mode_code) {
+    if (tiers_model::est_especes(db, rogner(mode_code))) caisse_service::tenir_tiroir(db);
+}
+
+static void exiger_fonds(DatabaseWorker& db, const Row& reglement, const Accord& accord) {
+    if (reglement.texte("sens") == reglements_model::SENS_SORTIE)
+        tresorerie_service::exiger_fonds(db, reglement.texte("mode_paiement_code"), reglement.reel("montant"), accord);
+}
+
 std::string regler(DatabaseWorker& db, const Flux& flux, const Demande& demande) {
     const LecturesGroupees lectures(db);
     preparer(db, flux, demande);  // before a number is spent
     const std::string numero = reserver(db, reglements_model::sens_naturel(flux.type));
-    db.bloc([&] { regler_dans_le_bloc(db, flux, numero, demande); });
+    db.bloc_repris([&] {
+        tenir_tiroir(db, demande.mode_code);
+        regler_dans_le_bloc(db, flux, numero, demande);
+    });
     action("Règlement %s : %s %s (%s)", {numero, flux.type, nombre_en_texte(demande.montant), demande.tiers_code});
     return numero;
 }
 
-std::string enregistrer(DatabaseWorker& db, Row reglement, const Plan& plan) {
+std::string enregistrer(DatabaseWorker& db, Row reglement, const Plan& plan, const Accord& accord) {
     const LecturesGroupees lectures(db);
     exiger_droit(RESSOURCE, "CREATE");
     const std::string type = reglement.texte("type_reglement"), sens = reglements_model::sens_naturel(type);
-    const std::string numero = reserver(db, sens.empty() ? reglement.texte("sens") : sens);
+    if (!sens.empty()) reglement.mettre("sens", sens);
+    exiger_fonds(db, reglement, accord);  // before a number is spent
+    const std::string numero = reserver(db, reglement.texte("sens"));
     double voulu = 0;
     for (const affectation_service::Part& part : plan) voulu += part.montant;
-    db.bloc([&] {
+    db.bloc_repris([&] {
+        tenir_tiroir(db, reglement.texte("mode_paiement_code"));
         affectation_service::tenir(db, plan);
-        const Row ecrit = ecrire(db, reglement.mettre("numero", numero));
+        const Row ecrit = ecrire(db, reglement.mettre("numero", numero), {.accord = accord});
         const double regle = affectation_service::appliquer(db, ecrit, plan, reglement.texte("date_reglement"));
         if (Devise(db).depasse(voulu, regle))
             throw ErreurMetier::conflit(
@@ -162,7 +178,8 @@ void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif
     std::vector<std::string> numeros = {cherche};
     if (const std::string moitie = tresorerie_service::autre_moitie(db, cherche); !moitie.empty()) numeros.push_back(moitie);
     std::ranges::sort(numeros);
-    db.bloc([&] {
+    db.bloc_repris([&] {
+        tenir_tiroir(db, connu->texte("mode_paiement_code"));
         if (connu->texte("tiers_type") == "EMPLOYE") db.tenir("employes", "code", "id = ?", {(*connu)["tiers_id"]});
         depenses_service::reouvrir(db, *connu);
         for (const std::string& un : numeros) {
@@ -203,7 +220,8 @@ void regler_dans_le_bloc(DatabaseWorker& db, const Flux& flux, const std::string
                   "numero = ?", {numero});
 }
 
-void solder_dans_le_bloc(DatabaseWorker& db, const Row& entete, const std::string& numero, const std::string& mode_code) {
+void solder_dans_le_bloc(DatabaseWorker& db, const Row& entete, const std::string& numero, const std::string& mode_code,
+                         const Accord& accord) {
     const bool vente = entete.texte("sens") == nom_sens(Sens::VENTE);
     const Flux& flux = vente ? ENCAISSEMENT : DECAISSEMENT;
     const double montant = Devise(db).arrondir(entete.reel("montant_restant"));
@@ -213,7 +231,8 @@ void solder_dans_le_bloc(DatabaseWorker& db, const Row& entete, const std::strin
                                   {"tiers_id", entete["tiers_id"]},
                                   {"tiers_nom", entete["tiers_nom"]},
                                   {"mode_paiement_code", mode_code},
-                                  {"montant", montant}});
+                                  {"montant", montant}},
+                             {.accord = accord});
     affectation_service::appliquer(db, ecrit, {{{.numero = entete.texte("numero")}, montant}});
 }
 
@@ -258,6 +277,7 @@ Row ecrire(DatabaseWorker& db, Row reglement, const Tiroir& tiroir) {
         reglement.mettre("montant_disponible", arrondi(std::max(0.0, montant - applique), 4));
     reglement.mettre("impact_tresorerie", reglement.texte("sens") == reglements_model::SENS_ENTREE ? 1 : -1);
     if (!tiroir.constat) compta_model::exiger_exercice_ouvert(db, "reglements", {}, reglement);
+    if (!tiroir.constat && !tiroir.deja) exiger_fonds(db, reglement, tiroir.accord);
     BaseModel fiche(db, REGLEMENTS, std::move(reglement));
     if (!fiche.save()) throw fiche.erreur();
     suivre_tiroir(db, {}, fiche.valeurs(), tiroir);

@@ -15,6 +15,7 @@
 // Refusals are ErreurMetier, and write nothing.
 
 #include "config/permissions.h"
+#include "services/documents/refus_document.h"
 #include "services/reglements/affectation_service.h"
 
 namespace reglements_service {
@@ -50,7 +51,7 @@ std::string regler(DatabaseWorker& db, const Flux& flux, const Demande& demande)
 
 /// The same for who chose with the user what the payment settles: the columns of `reglements` without a number, and the plan.
 /// Refuses when its invoices owe less than that by now; what is paid beyond the plan stays available.
-std::string enregistrer(DatabaseWorker& db, Row reglement, const affectation_service::Plan& plan);
+std::string enregistrer(DatabaseWorker& db, Row reglement, const affectation_service::Plan& plan, const Accord& accord = {});
 
 /// Cancels a payment, whatever its type: what it settled is due again, a salary and an expense too, and cash goes back where it
 /// came from. Both halves of a transfer go together. `flux` refuses those of another type.
@@ -70,13 +71,15 @@ std::string reserver(DatabaseWorker& db, std::string_view sens);
 /// The same as `regler`, refusals included, under this number.
 void regler_dans_le_bloc(DatabaseWorker& db, const Flux& flux, const std::string& numero, const Demande& demande);
 /// Pays all that remains due on a document, by its header as `tenir` gave it. No right is asked: the operation has its own.
-void solder_dans_le_bloc(DatabaseWorker& db, const Row& entete, const std::string& numero, const std::string& mode_code);
+void solder_dans_le_bloc(DatabaseWorker& db, const Row& entete, const std::string& numero, const std::string& mode_code,
+                         const Accord& accord = {});
 /// What the drawer notes of a cash payment.
 struct Tiroir {
     std::string libelle = {};  // "Règlement …" when empty
     std::string categorie = {}, depense_numero = {};
     bool deja = false;     // the money is there already: it was taken at the till
     bool constat = false;  // it only records what has happened: no closed year refuses it
+    Accord accord = {};    // to pay what the drawer or the wallet doesn't hold
 };
 /// Any other payment, a salary, a tax: the columns of `reglements`, of which `numero`, `type_reglement`, `mode_paiement_code` and
 /// `montant` are required, and `sens` for `AUTRE`. Without `montant_applique` all of it is still to share

@@ -174,7 +174,7 @@ std::string mouvoir(DatabaseWorker& db, const Nature& nature, std::string_view m
                 .auteur = auteur()};
     if (!m.entree()) exiger_solde(m.portefeuille, m.montant);
     m.numero = reglements_service::reserver(db, m.sens);
-    db.bloc([&] {
+    db.bloc_repris([&] {
         if (!m.entree()) retenir_solde(db, m.portefeuille, m.montant);
         ecrire(db, m);
     });
@@ -222,6 +222,26 @@ std::string autre_moitie(DatabaseWorker& db, std::string_view reglement_numero) 
     return db.fetch_scalar("SELECT lien FROM operations_tresorerie WHERE reglement_numero = ?", {reglement_numero}).texte();
 }
 
+void exiger_fonds(DatabaseWorker& db, std::string_view mode_code, double montant, const Accord& accord) {
+    if (accord.constat || accord.malgre.contains(RefusDocument::SOLDE_INSUFFISANT)) return;
+    const auto mode = db.table("modes_paiement").where("code", "=", mode_code).where_raw(tiers_model::EST_ARGENT).first();
+    if (!mode) return;
+    const auto caisse = mode->texte("type_paiement") == "ESPECES" ? caisse_service::tiroir(db) : std::nullopt;
+    const double tenu = caisse ? sessions_caisse::contenu(db, caisse->cle()) : solde(db, mode_code);
+    const Devise devise(db);
+    if (!devise.depasse(montant, tenu) || (caisse && !devise.depasse(montant, hors_tiroirs(db)))) return;
+    std::string message = caisse ? tr("Il n'y a que {solde} dans la caisse « {libelle} ».",
+                                      {{"solde", affichage::montant(tenu)}, {"libelle", caisse->texte("libelle")}})
+                                 : tr("Il n'y a que {solde} dans « {libelle} ».",
+                                      {{"solde", affichage::montant(tenu)}, {"libelle", (*mode)["libelle"]}});
+    std::vector<std::string> autres;
+    for (const Portefeuille& p : portefeuilles(db))
+        if (p.code != mode_code && p.solde > 0 && !devise.rien(p.solde))
+            autres.push_back("« " + p.libelle + " » : " + affichage::montant(p.solde));
+    if (!autres.empty()) message += "\n\n" + tr("Ailleurs : {portefeuilles}.", {{"portefeuilles", joindre(autres, ", ")}});
+    throw RefusDocument(RefusDocument::SOLDE_INSUFFISANT, message);
+}
+
 void exiger_solde(const Portefeuille& portefeuille, double montant) {
     if (montant > portefeuille.solde + DEMI_CENTIME)
         throw ErreurMetier(tr("Il n'y a que {solde} dans « {libelle} ».",
@@ -264,7 +284,7 @@ Transfert transfert(DatabaseWorker& db, std::string_view de, std::string_view ve
     entree.portefeuille = cible;
     entree.numero = reglements_service::reserver(db, entree.sens);
     const auto numeros = frais > 0 ? depenses_service::reserver(db) : depenses_service::Numeros();
-    db.bloc([&] {
+    db.bloc_repris([&] {
         if (cible.est_especes()) caisse_service::tenir_tiroir(db);
         if (cible.id < source.id) tenir(db, cible);  // in one order, or two transfers that cross would wait for each other
         retenir_solde(db, source, total);

@@ -8,6 +8,7 @@
 // Refusals are ErreurMetier, and write nothing.
 
 #include "db/database_worker.h"
+#include "services/documents/refus_document.h"
 
 namespace tresorerie_service {
 
@@ -46,6 +47,9 @@ struct Transfert {
 Transfert transfert(DatabaseWorker& db, std::string_view de, std::string_view vers, double montant, std::string_view note = {},
                     double frais = 0);
 
+/// Refuses, unless its user insists, what the drawer or the wallet that pays doesn't hold, and says what the others do. All money
+/// that goes out meets it.
+void exiger_fonds(DatabaseWorker& db, std::string_view mode_code, double montant, const Accord& accord = {});
 /// Refuses more than the wallet holds.
 void exiger_solde(const Portefeuille& portefeuille, double montant);
 /// The same in the block of who takes the money out: by the balance of this moment, and nobody else takes any until its end.

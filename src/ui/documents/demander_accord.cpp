@@ -9,9 +9,10 @@ bool demander_accord(wxWindow* parent, Accord& accord, const std::function<void(
             return true;
         } catch (const RefusDocument& e) {
             if (!e.peut_insister() || accord.malgre.contains(e.genre)) throw;
-            const char* titre = e.genre == RefusDocument::ALERTE_STOCK    ? "Avertissement de stock"
-                                : e.genre == RefusDocument::RENDU_DE_TROP ? "Plus que la facture"
-                                                                          : "Crédit du client";
+            const char* titre = e.genre == RefusDocument::ALERTE_STOCK        ? "Avertissement de stock"
+                                : e.genre == RefusDocument::RENDU_DE_TROP     ? "Plus que la facture"
+                                : e.genre == RefusDocument::SOLDE_INSUFFISANT ? "Solde insuffisant"
+                                                                              : "Crédit du client";
             if (ui::messageBox(e.what() + ("\n\n" + tr("Continuer quand même ?")), titre,
                                wxYES_NO | wxNO_DEFAULT | wxICON_WARNING, parent) != wxYES)
                 return false;

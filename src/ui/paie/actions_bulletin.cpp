@@ -3,6 +3,8 @@
 #include "base/dates.h"
 #include "modules/devise.h"
 #include "services/paie/bulletins_service.h"
+#include "services/reglements/tresorerie_service.h"
+#include "ui/documents/demander_accord.h"
 #include "ui/outils/refus.h"
 #include "ui/outils/widgets.h"
 #include "utils/langues.h"
@@ -15,14 +17,18 @@ static constexpr const char* PAIEMENT = "Paiement automatique";
 namespace {
 
 /// How the amount comes about, line by line, and whether to pay it now.
-bool confirmer(wxWindow* parent, DatabaseWorker& db, const std::string& numero, const Du& du) {
-    ui::Dialog dialogue(parent, "Paiement automatique du salaire");
+bool confirmer(wxWindow* parent, DatabaseWorker& db, const std::string& numero, const Du& du, bool automatique) {
+    const char* titre = automatique ? "Paiement automatique du salaire" : "Payer un salaire";
+    ui::Dialog dialogue(parent, titre);
     dialogue.SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(&dialogue);
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    auto* phrase = new ui::StaticText(corps, "La génération automatique du paiement du salaire est activée pour ce bulletin.");
-    phrase->Wrap(ui::a_l_echelle(corps, 392));
-    pile->Add(phrase, 0, wxEXPAND | wxBOTTOM, ui::a_l_echelle(corps, ui::MARGE));
+    if (automatique) {
+        auto* phrase =
+            new ui::StaticText(corps, "La génération automatique du paiement du salaire est activée pour ce bulletin.");
+        phrase->Wrap(ui::a_l_echelle(corps, 392));
+        pile->Add(phrase, 0, wxEXPAND | wxBOTTOM, ui::a_l_echelle(corps, ui::MARGE));
+    }
     const auto ligne = [&](const char* libelle, const std::string& valeur, double points = 10) {
         auto* rangee = new wxBoxSizer(wxHORIZONTAL);
         rangee->Add(new ui::StaticText(corps, libelle, points > 10 ? ui::bold(12) : ui::font(10), ui::C::TEXT2), 1,
@@ -47,7 +53,7 @@ bool confirmer(wxWindow* parent, DatabaseWorker& db, const std::string& numero, 
     corps->SetSizer(pile);
     corps->SetMinSize(ui::a_l_echelle(corps, wxSize(408, -1)));
     auto* payer = new ui::Button(&dialogue, "✓  Enregistrer le paiement", {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK});
-    dialogue.composer(new ui::Entete(&dialogue, "✓  Paiement automatique du salaire"), corps,
+    dialogue.composer(new ui::Entete(&dialogue, titre), corps,
                       {new ui::Button(&dialogue, "Pas maintenant", {.id = wxID_CANCEL}), payer});
     dialogue.CentreOnParent();
     payer->SetFocus();
@@ -70,10 +76,11 @@ void solder_par_avances(wxWindow* parent, DatabaseWorker& db, const std::string&
 
 }  // namespace
 
-std::string proposer_paiement(wxWindow* parent, DatabaseWorker& db, const Row& bulletin) {
+/// `automatique`: the payslip was just saved, and the options ask for its payment.
+static std::string payer(wxWindow* parent, DatabaseWorker& db, const Row& bulletin, bool automatique) {
     const std::string numero = bulletin.texte("numero");
     try {
-        if (!bulletins_service::paiement_automatique(db, bulletin)) return {};
+        if (automatique && !bulletins_service::paiement_automatique(db, bulletin)) return {};
         const Du du = bulletins_service::lire_du(db, bulletin);
         if (du.avances.couvrent(du.net)) {
             solder_par_avances(parent, db, numero, du);
@@ -88,19 +95,36 @@ std::string proposer_paiement(wxWindow* parent, DatabaseWorker& db, const Row& b
                 PAIEMENT, wxOK | wxICON_INFORMATION, parent);
             return {};
         }
-        if (!confirmer(parent, db, numero, du)) {
+        if (!confirmer(parent, db, numero, du, automatique)) {
+            if (!automatique) return {};
             ui::messageBox(
                 "Le bulletin a été enregistré sans paiement.\n\nVous pourrez enregistrer ce règlement plus tard depuis le module "
                 "Règlements (Paiement salaire).",
                 "Paiement non enregistré", wxOK | wxICON_INFORMATION, parent);
             return {};
         }
-        return bulletins_service::payer(db, numero, du.a_payer());
+        Accord accord;
+        std::string paiement;
+        demander_accord(parent, accord, [&] {
+            tresorerie_service::exiger_fonds(db, du.mode, du.a_payer(), accord);  // before a number is spent
+            paiement = bulletins_service::payer(db, numero, du.a_payer(), accord);
+        });
+        return paiement;
     } catch (const std::exception& e) {
-        ui::messageBox(tr("Le bulletin a été enregistré, mais le règlement du salaire n'a pas pu l'être :") + "\n" + e.what(),
-                       PAIEMENT, wxOK | wxICON_WARNING, parent);
+        ui::messageBox((automatique ? tr("Le bulletin a été enregistré, mais le règlement du salaire n'a pas pu l'être :")
+                                    : tr("Le salaire n'a pas pu être payé :")) +
+                           "\n" + e.what(),
+                       automatique ? PAIEMENT : "Payer un salaire", wxOK | wxICON_WARNING, parent);
         return {};
     }
+}
+
+std::string proposer_paiement(wxWindow* parent, DatabaseWorker& db, const Row& bulletin) {
+    return payer(parent, db, bulletin, true);
+}
+
+std::string payer_bulletin(wxWindow* parent, DatabaseWorker& db, const Row& bulletin) {
+    return payer(parent, db, bulletin, false);
 }
 
 bool supprimer_bulletin(wxWindow* parent, DatabaseWorker& db, const Row& bulletin) {

@@ -10,6 +10,8 @@ class wxWindow;
 /// After a payslip was saved: pays what is still due on it, where the options ask for it and the user agrees. Gives the number
 /// of the payment, empty without one.
 std::string proposer_paiement(wxWindow* parent, DatabaseWorker& db, const Row& bulletin);
+/// The same at any time, for a payslip of the list.
+std::string payer_bulletin(wxWindow* parent, DatabaseWorker& db, const Row& bulletin);
 
 /// False when the user gives up, or after a box that says why it stays.
 bool supprimer_bulletin(wxWindow* parent, DatabaseWorker& db, const Row& bulletin);

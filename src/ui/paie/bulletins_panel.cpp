@@ -52,10 +52,20 @@ protected:
                 if (const Row* bulletin = choisie()) apercu_piece(this, db_, PiecePdf::BULLETIN, bulletin->texte("numero"));
             },
             ui::Habit::SECONDAIRE, "pdf");
+        payer_ = barre.add_button(
+            "Payer",
+            [this] {
+                if (!choisie()) return;
+                if (!payer_bulletin(this, db_, Row(*choisie())).empty()) flash(tr("Salaire payé."));
+                recharger();
+            },
+            ui::Habit::SECONDAIRE, "");
     }
     void set_sel(const Row* choisie) override {
         BaseCrudPanel::set_sel(choisie);
         imprimer_->Enable(choisie != nullptr);
+        const std::string statut = choisie ? choisie->texte("statut") : "PAYE";
+        payer_->Enable(statut != "PAYE" && statut != "ANNULE" && peut("UPDATE", choisie));
     }
     void completer_impression(Tableau& livre, const std::vector<Row>& bulletins, const std::vector<int>&) override {
         const auto total = [&](const char* colonne) {
@@ -70,7 +80,7 @@ protected:
     }
 
 private:
-    ui::Button* imprimer_ = nullptr;
+    ui::Button *imprimer_ = nullptr, *payer_ = nullptr;
 };
 
 static const ecrans::Ecran ECRAN("paie", fabrique<BulletinPaiePanel>, LISTE_BULLETINS.fiche);

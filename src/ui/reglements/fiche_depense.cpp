@@ -9,6 +9,7 @@
 #include "services/droits/rbac.h"
 #include "services/societe/modules_optionnels.h"
 #include "services/societe/numerotation.h"
+#include "ui/documents/demander_accord.h"
 #include "ui/navigation/commandes_fenetre.h"
 #include "ui/navigation/fenetre_principale.h"
 #include "ui/outils/fiche_champs.h"
@@ -32,16 +33,16 @@ static const FicheDef FICHE_DEPENSE = {
             onglet("Dépense"),
             {"numero", affiche, sur(4)},
             {"date_depense", sur(4)},
-            {"categorie_code", premiere, sur(4)},
+            {"categorie_code", aucun("(à choisir)"), sur(4)},
             {"libelle", sur(8)},
             {"montant_ttc", montant, sur(4)},
             {"beneficiaire", sur(8)},
-            {"projet_code", aucun("(aucun)"), sur(4)},
+            {"statut", sur(4)},
+            {"projet_code", aucun("(aucun)"), sur(12)},
             {"description", note},
             onglet("Paiement & Suivi"),
             {"mode_paiement_code", sur(4)},
-            {"reference_paiement", sur(4)},
-            {"statut", sur(4)},
+            {"reference_paiement", sur(8)},
             {"tiers_id", parmi({}), aucun("(aucun)"), sur(4)},
             {"employe_code", aucun("(aucun)"), sur(4)},
             {"est_rembourse", sur(4)},
@@ -98,20 +99,28 @@ bool FicheDepense::confirmer_enregistrement(const Row& saisies) {
     if (saisies.contient("justificatif_chemin") && !chemin.empty())
         corrections_.mettre("justificatif_chemin",
                             depenses_service::ranger_justificatif(db(), depense.texte("numero"), fichiers::en_chemin(chemin)));
-    reglement_ = depenses_service::reserver_paiement(db(), nouvelle ? "BROUILLON" : fiche().texte("statut"), depense, [&] {
+    std::optional<bool> sortie;
+    const auto demander_sortie = [&] {
         const std::string question =
             tr("« {libelle} » est payée : enregistrer aussi la sortie de {montant} ?",
                {{"libelle", depense["libelle"]}, {"montant", affichage::argent(depense.reel("montant_ttc"))}});
-        return ui::messageBox(question + "\n\n" + tr("Sans elle, le solde de la caisse ou de la banque ne change pas."),
-                              "Dépense payée", wxYES_NO | wxICON_QUESTION, this) == wxYES;
+        if (!sortie)
+            sortie = ui::messageBox(question + "\n\n" + tr("Sans elle, le solde de la caisse ou de la banque ne change pas."),
+                                    "Dépense payée", wxYES_NO | wxICON_QUESTION, this) == wxYES;
+        return *sortie;
+    };
+    accord_ = {};
+    return demander_accord(this, accord_, [&] {
+        reglement_ = depenses_service::reserver_paiement(db(), nouvelle ? "BROUILLON" : fiche().texte("statut"), depense,
+                                                         demander_sortie, accord_);
     });
-    return true;
 }
 
 void FicheDepense::ecrire_parts(BaseModel& depense) {
     for (const std::string& projet : projets_)
         if (!projet.empty()) projets_model::tenir_ouvert(db(), projet);
-    depenses_service::suivre_fiche(db(), db().table("depenses").where("id", "=", depense.cle()).first().value(), reglement_);
+    depenses_service::suivre_fiche(db(), db().table("depenses").where("id", "=", depense.cle()).first().value(), reglement_,
+                                   accord_);
 }
 
 // The receipt ----------------------------------------------------------------------------------------------------------
@@ -147,7 +156,12 @@ void FicheDepense::ouvrir_justificatif() {
 
 static const commandes_fenetre::Lancement NOUVELLE({
     .id = "nouvelle_depense",
-    .lancer = [](FenetrePrincipale& f) { return FicheDepense(&f, *f.db()).montrer() == IssueFiche::CREEE; },
+    .lancer =
+        [](FenetrePrincipale& f) {
+            FicheDepense fiche(&f, *f.db());
+            if (fiche.montrer() != IssueFiche::CREEE) return false;
+            f.flash(fiche.get_result()->texte("statut") == "BROUILLON" ? tr("Brouillon enregistré.") : tr("Dépense enregistrée."));
+            return true;
+        },
     .recharge = {"depenses"},
-    .fait = a_traduire("Dépense enregistrée."),
 });

@@ -26,6 +26,7 @@ private:
     const std::string projet_code_;
     std::string apercu_;     // the number proposed
     std::string reglement_;  // the number of its payment, when it is paid at once
+    Accord accord_;          // of who pays more than the wallet holds
     Row corrections_;
     std::vector<std::string> projets_;  // that it leaves or joins
 };

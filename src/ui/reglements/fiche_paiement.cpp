@@ -13,6 +13,7 @@
 #include "services/reglements/reglements_service.h"
 #include "services/reglements/tresorerie_service.h"
 #include "services/societe/numerotation.h"
+#include "ui/documents/demander_accord.h"
 #include "ui/impression/apercu_pieces.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/fiche_champs.h"
@@ -575,6 +576,12 @@ bool FichePaiement::confirmer_enregistrement(const Row& saisies) {
     }
     if (est_salaire() && !controler_salaire()) return false;
     const bool nouveau = fiche().est_nouveau();
+    accord_ = {};
+    if (nouveau && nouveau_.sens == SENS_SORTIE && !demander_accord(this, accord_, [&] {
+            tresorerie_service::exiger_fonds(db(), champ("mode_paiement_code").valeur().texte(),
+                                             montant() + report_.reel("montant"), accord_);
+        }))
+        return false;
     if (nouveau || tiers_change_) corrections_ = tiers();
     if (est_salaire()) corrections_.completer({{"montant", montant()}, {"notes", champ("notes").valeur()}});
     if (nouveau) {
@@ -596,7 +603,7 @@ void FichePaiement::ecrire_parts(BaseModel& reglement) {
     if (report_.empty()) return;
     for (const char* colonne : {"tiers_type", "tiers_id", "tiers_nom", "mode_paiement_code"})
         report_.mettre(colonne, reglement[colonne]);
-    reglements_service::ecrire(db(), report_);
+    reglements_service::ecrire(db(), report_, {.accord = accord_});
 }
 
 // Acts on a stored payment -----------------------------------------------------------------------------------------------

@@ -2,6 +2,7 @@
 // The sheet of one payment, of any type: received or paid out, a salary or an advance on it. Once it settles something it is
 // only read here: what is left of it can be shared out, and the whole can be cancelled.
 
+#include "services/documents/refus_document.h"
 #include "services/paie/controle_versement.h"
 #include "ui/outils/fiche_dialog.h"
 #include "ui/outils/formulaire.h"
@@ -85,6 +86,7 @@ private:
     std::vector<versements_service::Periode> mois_ = controle_versement::mois_offerts();
     std::vector<versements_service::Bulletin> bulletins_;
     Row corrections_, report_;  // to be written beside the fields, and after the payment
+    Accord accord_;             // of who pays more than the wallet holds
     std::string message_;       // once all is written
 
     ui::Panel* actions_ = nullptr;

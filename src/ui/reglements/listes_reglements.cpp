@@ -1,6 +1,11 @@
 #include "modules/modeles.h"
+#include "ui/documents/demander_accord.h"
 #include "ui/navigation/ecrans.h"
+#include "ui/outils/base_crud_panel.h"
+#include "ui/outils/refus.h"
 #include "ui/reglements/fiche_depense.h"
+#include "utils/affichage.h"
+#include "utils/langues.h"
 
 using namespace fiche;
 
@@ -94,7 +99,45 @@ static const ListeDef LISTE_DEPENSES = {
     .help_id = "depenses",
 };
 
-static const ecrans::Ecran ECRAN("depenses", fabrique<LISTE_DEPENSES>, LISTE_DEPENSES.fiche);
+class DepensesPanel : public BaseCrudPanel {
+public:
+    DepensesPanel(wxWindow* parent, DatabaseWorker& db) : BaseCrudPanel(parent, db, LISTE_DEPENSES) { construire(); }
+
+protected:
+    void garnir_barre(PageToolBar& barre) override {
+        payer_ = barre.add_button("Payer", [this] { payer(); }, ui::Habit::SECONDAIRE, "");
+    }
+    void set_sel(const Row* choisie) override {
+        BaseCrudPanel::set_sel(choisie);
+        payer_->Enable(choisie && depenses_service::est_a_payer(*choisie) && peut("UPDATE", choisie));
+    }
+
+private:
+    void payer() {
+        if (!choisie()) return;
+        const Row depense = *choisie();
+        const std::string mode =
+            db_.fetch_scalar("SELECT libelle FROM modes_paiement WHERE code = ?", {depense["mode_paiement_code"]}).texte("—");
+        if (ui::messageBox(tr("Payer « {libelle} » : {montant}, depuis « {mode} » ?",
+                              {{"libelle", depense["libelle"]},
+                               {"montant", affichage::argent(depense.reel("montant_ttc"))},
+                               {"mode", mode}}),
+                           "Payer une dépense", wxYES_NO | wxICON_QUESTION, this) != wxYES)
+            return;
+        try {
+            Accord accord;
+            if (!demander_accord(this, accord, [&] { depenses_service::payer(db_, depense.texte("numero"), accord); })) return;
+            flash(tr("Dépense payée."));
+        } catch (const std::exception& e) {
+            ui::messageBox(refus::raison(e), "Payer une dépense", wxOK | wxICON_WARNING, this);
+        }
+        recharger();
+    }
+
+    ui::Button* payer_ = nullptr;
+};
+
+static const ecrans::Ecran ECRAN("depenses", fabrique<DepensesPanel>, LISTE_DEPENSES.fiche);
 static const ecrans::Onglet ONGLETS[] = {
     {"Modes paiement", fabrique<LISTE_MODES_PAIEMENT>},
     {"Cond. règlement", fabrique<LISTE_CONDITIONS_REGLEMENT>},

@@ -4,6 +4,7 @@
 #include "db/query_builder.h"
 #include "modules/devise.h"
 #include "services/reglements/reglements_service.h"
+#include "ui/documents/demander_accord.h"
 #include "ui/outils/cartes.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/question_choix.h"
@@ -187,8 +188,11 @@ void ReglementFournisseurDialog::valider() {
                          {"tiers_id", fournisseur["id"]},
                          {"tiers_nom", fournisseur["raison_sociale"]}});
     try {
-        numero_ = reglements_service::enregistrer(db_, reglement, repartition->plan);
-        EndModal(wxID_OK);
+        Accord accord;
+        if (demander_accord(this, accord, [&] {
+                numero_ = reglements_service::enregistrer(db_, reglement, repartition->plan, accord);
+            }))
+            EndModal(wxID_OK);
     } catch (const std::exception& e) {
         etat_->SetLabelText(tr("✗ Erreur : {message}", {{"message", e.what()}}));
     }

@@ -7,6 +7,7 @@
 #include "modules/reste_a_payer.h"
 #include "services/documents/regles_documents.h"
 #include "services/reglements/reglements_service.h"
+#include "ui/documents/demander_accord.h"
 #include "ui/documents/montants_affiches.h"
 #include "ui/outils/cartes.h"
 #include "ui/outils/ecran.h"
@@ -78,7 +79,8 @@ ReglerFactureDialog::ReglerFactureDialog(wxWindow* parent, DatabaseWorker& db, c
 
     saisie_->proposer_mode({.type = est_vente(facture) ? "VENTE" : "ACHAT",
                             .tiers_type = flux(facture).tiers_type,
-                            .tiers_id = facture.entier("tiers_id")});
+                            .tiers_id = facture.entier("tiers_id")},
+                           facture["mode_paiement_code"]);
     saisie_->mettre_montant(restant_);
     saisie_->SetFocus();
     montrer_solde();
@@ -111,9 +113,12 @@ void ReglerFactureDialog::valider() {
                          {"tiers_nom", facture_["tiers_nom"]}});
     try {
         // What he gives beyond that stays his, on the payment.
-        numero_ = reglements_service::enregistrer(db_, reglement,
-                                                  {{{.numero = facture_.texte("numero")}, std::min(montant, restant_)}});
-        EndModal(wxID_OK);
+        Accord accord;
+        if (demander_accord(this, accord, [&] {
+                numero_ = reglements_service::enregistrer(
+                    db_, reglement, {{{.numero = facture_.texte("numero")}, std::min(montant, restant_)}}, accord);
+            }))
+            EndModal(wxID_OK);
     } catch (const std::exception& e) {
         etat_->SetLabelText(tr("✗ Erreur : {message}", {{"message", e.what()}}));
         relire();

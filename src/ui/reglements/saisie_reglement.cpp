@@ -49,10 +49,12 @@ void SaisieReglement::mettre_montant(double montant) {
     montant_->mettre(affichage::prix(Devise(db_).arrondir(montant)));  // no coin pays the rest
 }
 
-void SaisieReglement::proposer_mode(societe_model::Paiement paiement) {
+void SaisieReglement::proposer_mode(societe_model::Paiement paiement, const Value& convenu) {
     paiement.repli_premier_actif = true;
     paiement.a_credit = false;
-    const auto propose = std::ranges::find(modes_, Value(societe_model::mode_paiement(db_, paiement)), &modeles::Choix::valeur);
+    auto propose = std::ranges::find(modes_, convenu, &modeles::Choix::valeur);
+    if (propose == modes_.end())
+        propose = std::ranges::find(modes_, Value(societe_model::mode_paiement(db_, paiement)), &modeles::Choix::valeur);
     if (!modes_.empty()) mode_->SetSelection(propose == modes_.end() ? 0 : static_cast<int>(propose - modes_.begin()));
 }
 

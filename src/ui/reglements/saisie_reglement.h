@@ -16,8 +16,8 @@ public:
     void SetFocus() override { montant_->ctrl()->SetFocus(); }
     double montant() const;
     void mettre_montant(double montant);
-    /// Selects the mode that the options give such a payment.
-    void proposer_mode(societe_model::Paiement paiement);
+    /// Selects `convenu`, the mode of the invoice itself; without any, the one that the options give such a payment.
+    void proposer_mode(societe_model::Paiement paiement, const Value& convenu = {});
     /// The columns of `reglements` that the fields hold.
     Row valeurs() const;
 

@@ -330,6 +330,26 @@ TEST_P(Tickets, une_journee_se_facture_a_la_cloture) {
     EXPECT_EQ(rapport_caisse::resume(db, session).autres_mouvements(), -2000) << "or the drawer doesn't add up";
 }
 
+TEST_P(Tickets, une_vente_se_facture_au_jour_de_son_ticket) {
+    article("RIZ", 1000, 100);
+    option("taxe_defaut_vente", nullptr);
+    facturer("RECAP");
+    ouvrir();
+    const Ticket saint_sylvestre = vendre({{"RIZ"}});
+    db.update("tickets_pos", {{"date_ticket", "2025-12-31 21:00:00"}}, "id = ?", {saint_sylvestre.id()});
+    vendre({{"RIZ", 2}});
+    sessions_caisse::cloturer(db, session);  // the next morning
+    std::vector<std::string> factures;
+    for (const Row& f : db.fetch_all("SELECT f.date_document, f.total_ttc, r.date_reglement FROM entetes_documents f"
+                                     " JOIN affectations_reglements a ON a.document_numero = f.numero"
+                                     " JOIN reglements r ON r.numero = a.reglement_numero ORDER BY f.date_document"))
+        factures.push_back(f.texte("date_document") + " " + f.texte("date_reglement") + " " +
+                           nombre_en_texte(f.reel("total_ttc")));
+    const std::string jour = db.maintenant_serveur().substr(0, 10);
+    EXPECT_THAT(factures, ElementsAre("2025-12-31 2025-12-31 1000", jour + " " + jour + " 2000"));
+    verifier_la_caisse();
+}
+
 TEST_P(Tickets, les_z_suivent_l_ordre_des_clotures) {
     article("RIZ", 1000, 100);
     option("taxe_defaut_vente", nullptr);

@@ -62,6 +62,7 @@ protected:
 
     Value marie;
     int n = 0;
+    const Accord insiste{.malgre = {RefusDocument::SOLDE_INSUFFISANT}};  // nothing was ever put into the till
     const versements_service::Periode septembre{"2026-09-01", "2026-09-30"};
 };
 SUR_CHAQUE_MOTEUR(BulletinsPaie);
@@ -79,7 +80,7 @@ TEST_P(BulletinsPaie, un_salaire_se_paie_une_fois) {
     db.execute("UPDATE options_logiciel SET generation_auto_paiement_salaire = 0");
     EXPECT_FALSE(paiement_automatique(db, b.valeurs()));
     EXPECT_TRUE(paiement_automatique(db, Row(b.valeurs()).mettre("statut", "PAYE"))) << "its money is asked for all the same";
-    const std::string paiement = payer(db, numero, 150000);
+    const std::string paiement = payer(db, numero, 150000, insiste);
     EXPECT_FALSE(paiement_automatique(db, relu(numero)));
     db.execute("UPDATE options_logiciel SET generation_auto_paiement_salaire = 1");
     const Row paye = db.table("reglements").where("numero", "=", paiement).first().value();
@@ -89,7 +90,7 @@ TEST_P(BulletinsPaie, un_salaire_se_paie_une_fois) {
     EXPECT_TRUE(relu(numero).vrai("est_paye"));
 
     EXPECT_EQ(lire_du(db, relu(numero)).a_payer(), 0);
-    EXPECT_THAT(refus([&] { payer(db, numero, 150000); }), HasSubstr("il reste 0 à payer"));  // another station still showed it
+    EXPECT_THAT(refus([&] { payer(db, numero, 150000, insiste); }), HasSubstr("il reste 0 à payer"));  // another station still showed it
     EXPECT_EQ(paiements(), 1);
 
     const Row a_la_main = {{"numero", "RGF-X"}, {"montant", 1}, {"notes", versements_service::marqueur_bulletin(numero)}};
@@ -111,7 +112,7 @@ TEST_P(BulletinsPaie, un_numero_qui_contient_un_blanc_se_paie_une_fois) {
     avance(50000);
     const std::string numero = enregistrer(db, saisie()).texte("numero");
     ASSERT_THAT(numero, testing::StartsWith("PAIE LBV-"));
-    payer(db, numero, 100000);
+    payer(db, numero, 100000, insiste);
     EXPECT_EQ(lire_du(db, relu(numero)).a_payer(), 0);
     EXPECT_EQ(versements_service::reglements_du_bulletin(db, "E1", numero).size(), 1u);
     EXPECT_EQ(versements_service::imputer_avances(db, "E1", septembre, numero), 0);  // noted already
@@ -124,7 +125,7 @@ TEST_P(BulletinsPaie, un_brouillon_ouvert_n_annule_pas_ce_qu_un_autre_poste_a_pa
     Saisie valide = brouillon;
     valide.statut = "VALIDE";
     enregistrer(db, valide);
-    payer(db, brouillon.numero, 150000);
+    payer(db, brouillon.numero, 150000, insiste);
     brouillon.vu = {"BROUILLON", false};
     EXPECT_THAT(refus([&] { enregistrer(db, brouillon); }), HasSubstr("autre poste"));
     EXPECT_EQ(relu(brouillon.numero).texte("statut"), "PAYE");
@@ -135,7 +136,7 @@ TEST_P(BulletinsPaie, deux_postes_ne_paient_pas_deux_fois) {
     std::atomic<int> payes = 0;
     const auto payer_ici = [&](DatabaseWorker& poste) {
         try {
-            payer(poste, numero, 150000);
+            payer(poste, numero, 150000, insiste);
             ++payes;
         } catch (const std::exception&) {  // refused, or kept waiting for too long
         }
@@ -176,7 +177,7 @@ TEST_P(BulletinsPaie, les_avances_se_deduisent_et_se_notent) {
     const std::string numero = enregistrer(db, saisie()).texte("numero");
     const Du du = lire_du(db, relu(numero));
     EXPECT_EQ(du.a_payer(), 100000);
-    payer(db, numero, 100000);
+    payer(db, numero, 100000, insiste);
     EXPECT_EQ(db.fetch_scalar("SELECT notes FROM reglements WHERE numero = 'AV1'").texte(),
               "acompte\nAvance imputée sur bulletin : " + numero);
     EXPECT_EQ(lire_du(db, relu(numero)).a_payer(), 0);
@@ -237,7 +238,8 @@ TEST_P(BulletinsPaie, un_bulletin_s_en_va_avec_ses_paiements) {
     };
     avance(50000);
     const std::string numero = enregistrer(db, saisie()).texte("numero");
-    payer(db, numero, 100000);
+    EXPECT_THAT(refus([&] { payer(db, numero, 100000); }), HasSubstr("Il n'y a que 0 dans la caisse « Comptoir »."));
+    payer(db, numero, 100000, insiste);
     EXPECT_EQ(tiroir(), -100000);  // cash
     const Row b = relu(numero);
     EXPECT_NE(refus([&] { supprimer(db, b, {}); }), "");  // the user was told of no payment

@@ -161,6 +161,8 @@ TEST_P(Paiements, un_cheque_refuse_rend_la_dette) {
     EXPECT_THAT(tiroir(), IsEmpty());
 
     // Cash goes back the way it came.
+    tresorerie_service::apport(db, "ESP", 70);
+    tiroir();
     const std::string achat = regler(db, DECAISSEMENT, {.tiers_code = "GROS", .montant = 70, .mode_code = "ESP"});
     annuler(db, achat, "Doublon");
     EXPECT_THAT(tiroir(), ElementsAre("-70 Règlement " + achat, "+70 Annulation du règlement " + achat));
@@ -457,6 +459,8 @@ TEST_P(Depenses, payee_puis_annulee_l_argent_revient_une_fois) {
 TEST_P(Depenses, le_paiement_suit_la_fiche) {
     namespace d = depenses_service;
     option("generation_auto_paiement_depense", 1);
+    tresorerie_service::apport(db, "ESP", 100);
+    tiroir();
     creer(DEPENSES, {{"numero", "D1"}, {"libelle", "Taxi"}, {"montant_ttc", 50}, {"mode_paiement_code", "ESP"}});
     const struct {
         Row saisie;

@@ -26,6 +26,7 @@ class FenetresDePaie : public TestInterface {
 protected:
     FenetresDePaie() {
         connecter("admin");
+        garnir_la_caisse(db);
         id = db.insert("employes", {{"code", "E1"},
                                     {"raison_sociale", "Nze Marie"},
                                     {"nom", "Nze"},

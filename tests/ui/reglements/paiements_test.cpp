@@ -39,6 +39,7 @@ protected:
     FenetresDeReglement() {
         binta = db.insert("clients", {{"code", "BINTA"}, {"raison_sociale", "Binta"}, {"email", "binta@exemple.ga"}});
         gros = db.insert("fournisseurs", {{"code", "GROS"}, {"raison_sociale", "Le grossiste"}});
+        garnir_la_caisse(db);
     }
     void facture(const char* numero, double montant, const char* jour = "2026-03-01", bool vente = true) {
         db.insert("entetes_documents", {{"numero", numero},
