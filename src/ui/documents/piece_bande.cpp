@@ -374,11 +374,25 @@ void PieceBande::confirmer() {
     }
 }
 
+/// An article that is scanned while a number has the keyboard is the next line, never a quantity. False for another text.
+bool PieceBande::suivre_scan(TextCtrl* champ, const std::string& code) {
+    const auto article = [&] { return recherche_articles::chercher_article(db_, code, prix_.sens()).has_value(); };
+    if (code.empty() || !sans_echec(NOM, false, article)) return false;
+    scan_.effacer(*champ);
+    confirmer();
+    if (!ligne_.id && !entamee()) chercher(code);  // else the line was refused, and stays
+    return true;
+}
+
 void PieceBande::sur_touche(wxKeyEvent& e) {
     const int touche = e.GetKeyCode();
     const wxWindow* ou = FindFocus();
     const bool entree = (touche == WXK_RETURN || touche == WXK_NUMPAD_ENTER) && !e.HasAnyModifiers();
     const bool suivant = touche == WXK_TAB && !e.HasAnyModifiers();
+    const auto nombres = {pu_ht_, pu_ttc_, quantite_, remise_};
+    const auto nombre = std::ranges::find(nombres, ou);
+    if (nombre != nombres.end() && entree && suivre_scan(*nombre, scan_.lu(**nombre, e))) return;
+    if (nombre != nombres.end() && !entree) scan_.frapper(**nombre, e);
     if ((!entree && !suivant) || ou == ajouter_ || ou == loupe_) return e.Skip();
 
     if (ou == reference_) {

@@ -3,6 +3,7 @@
 // then Enter. It prices the article and hands over a finished line; what the window refuses stays in the band.
 
 #include "services/documents/prix_document.h"
+#include "ui/outils/rafale.h"
 #include "ui/outils/widgets.h"
 
 /// The columns of a document's lines, in their order.
@@ -65,6 +66,7 @@ private:
     bool lire_champs();
     void confirmer();
     void sur_touche(wxKeyEvent& e);
+    bool suivre_scan(ui::TextCtrl* champ, const std::string& code);
     std::string empreinte() const;
 
     DatabaseWorker& db_;
@@ -77,6 +79,7 @@ private:
     std::optional<recherche_articles::Article> article_;
     bool en_ttc_ = false;  // the price is typed with taxes
     std::string intacte_;  // the fields when they were last filled by the band
+    ScanEgare scan_;
 
     ui::TextCtrl *reference_, *designation_, *pu_ht_, *pu_ttc_, *quantite_, *remise_;
     ui::Choice* conditionnement_;

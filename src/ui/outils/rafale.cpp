@@ -2,6 +2,8 @@
 
 #include "ui/outils/i18n_wx.h"
 
+#include <wx/event.h>
+#include <wx/textctrl.h>
 #include <utility>
 
 // Fingers take longer, even on a key held down.
@@ -20,4 +22,21 @@ bool Rafale::frapper(wxChar caractere, long instant) {
 std::string Rafale::finir(long instant) {
     const wxString texte = std::exchange(texte_, {});
     return texte.length() >= rythme_.minimum && instant - dernier_ <= rythme_.avant_entree ? en_utf8(texte) : "";
+}
+
+void ScanEgare::frapper(const wxTextCtrl& champ, const wxKeyEvent& touche) {
+    const wxChar c = touche.GetUnicodeKey();
+    if (c < WXK_SPACE || !rafale_.frapper(c, touche.GetTimestamp())) return;
+    long fin = 0;
+    champ.GetSelection(&debut_, &fin);
+    avant_ = champ.GetValue();
+}
+
+std::string ScanEgare::lu(const wxTextCtrl& champ, const wxKeyEvent& entree) {
+    // The field knows what the keys meant, whatever the layout of the keyboard.
+    return rafale_.finir(entree.GetTimestamp()).empty() ? "" : en_utf8(champ.GetRange(debut_, champ.GetInsertionPoint()));
+}
+
+void ScanEgare::effacer(wxTextCtrl& champ) const {
+    champ.SetValue(avant_);
 }

@@ -4,6 +4,9 @@
 #include <wx/string.h>
 #include <string>
 
+class wxKeyEvent;
+class wxTextCtrl;
+
 /// Keys that follow each other too fast for fingers.
 class Rafale {
 public:
@@ -23,4 +26,22 @@ private:
     Rythme rythme_;
     wxString texte_;
     long dernier_ = 0;
+};
+
+/// What is scanned while a field waits for something else, a quantity say.
+///
+///     scan_.frapper(champ, touche);                                            // each key, before the field has it
+///     if (est_article(scan_.lu(champ, entree))) scan_.effacer(champ);          // at Enter
+class ScanEgare {
+public:
+    void frapper(const wxTextCtrl& champ, const wxKeyEvent& touche);
+    /// What was scanned into the field just before this Enter; empty for what somebody typed.
+    std::string lu(const wxTextCtrl& champ, const wxKeyEvent& entree);
+    /// The field says again what it said before.
+    void effacer(wxTextCtrl& champ) const;
+
+private:
+    Rafale rafale_;
+    wxString avant_;
+    long debut_ = 0;
 };

@@ -478,29 +478,22 @@ void SaisieInventaireDialog::sur_touche(wxKeyEvent& e) {
         enregistrer();
     else if (ici == reference_ && (entree || (touche == WXK_TAB && !e.ShiftDown() && !rogner(reference_->valeur()).empty())))
         chercher_reference();
-    else if (entree && (ici == quantite_ || ici == cout_)) {
-        const bool scan = !rafale_.finir(e.GetTimestamp()).empty();
-        if (!scan || !suivre_scan(ici == cout_ ? cout_ : quantite_)) valider_ligne();
+    else if (TextCtrl* champ = ici == quantite_ ? quantite_ : ici == cout_ ? cout_ : nullptr; champ && entree) {
+        if (!suivre_scan(champ, majuscules(scan_.lu(*champ, e)))) valider_ligne();
     } else {
-        TextCtrl* champ = ici == quantite_ ? quantite_ : ici == cout_ ? cout_ : nullptr;
-        if (champ && e.GetUnicodeKey() >= WXK_SPACE && rafale_.frapper(e.GetUnicodeKey(), e.GetTimestamp())) {
-            long fin = 0;
-            champ->GetSelection(&debut_scan_, &fin);
-            avant_scan_ = champ->GetValue();
-        }
+        if (champ) scan_.frapper(*champ, e);
         e.Skip();
     }
 }
 
 /// An article that is scanned while a number has the keyboard is the next one to count, never a quantity. False for another text.
-bool SaisieInventaireDialog::suivre_scan(TextCtrl* champ) {
-    const std::string code = majuscules(en_utf8(champ->GetRange(debut_scan_, champ->GetInsertionPoint())));
-    const bool article = places_.contains(code) || sans_echec(NOM, false, [&] {
+bool SaisieInventaireDialog::suivre_scan(TextCtrl* champ, const std::string& code) {
+    const bool article = !code.empty() && (places_.contains(code) || sans_echec(NOM, false, [&] {
                              return inventaire_service::trouver(db_, depot_code_, code).has_value() ||
                                     !inventaire_service::motif_non_inventoriable(db_, code).empty();
-                         });
+                         }));
     if (!article) return false;
-    champ->SetValue(avant_scan_);
+    scan_.effacer(*champ);
     if (quitter_ligne()) {
         reference_->mettre(code);
         chercher_reference();

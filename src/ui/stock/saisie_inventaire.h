@@ -39,7 +39,7 @@ private:
     void totaliser();
     bool valider_ligne();
     void sur_touche(wxKeyEvent& e);
-    bool suivre_scan(ui::TextCtrl* champ);
+    bool suivre_scan(ui::TextCtrl* champ, const std::string& code);
     std::optional<double> lire_texte(const ui::TextCtrl* champ) const;
     std::optional<double> lire(ui::TextCtrl* champ, double charge, const std::string& texte_charge);
 
@@ -58,9 +58,7 @@ private:
     std::string quantite_chargee_, cout_charge_;           // its fields as they were filled
     bool colis_compte_ = false;                            // the band holds what scanned cartons add up to
     bool remplit_ = false;
-    Rafale rafale_;
-    wxString avant_scan_;  // what the field said, and where its text went
-    long debut_scan_ = 0;
+    ScanEgare scan_;
 
     wxStaticText* titre_ = nullptr;
     ui::StaticText *apercu_numero_ = nullptr, *compte_ = nullptr, *etat_ = nullptr;

@@ -19,6 +19,8 @@
 #include "ui/outils/tb_list_ctrl.h"
 #include "ui/recherche/recherche_dialog.h"
 
+#include <wx/uiaction.h>
+
 using testing::HasSubstr;
 
 namespace {
@@ -194,6 +196,21 @@ TEST_F(SaisieDePiece, un_conditionnement_se_choisit_en_le_tapant) {
     saisir("61306", "1");  // the carton was scanned
     taper(WXK_RETURN);
     EXPECT_EQ(stock(), 182);
+}
+
+TEST_F(SaisieDePiece, des_articles_scannes_a_la_suite_font_des_lignes) {
+    db.update("articles", {{"code_barre", "6181"}}, "code = 'RIZ'");
+    db.update("articles", {{"code_barre", "6182"}}, "code = 'SEL'");
+    auto& facture = ouvrir();
+    taper('S', wxMOD_CONTROL);
+    for (const char* code : {"6181", "6182", "6182"}) {
+        wxUIActionSimulator clavier;
+        for (const char* c = code; *c; ++c) clavier.Char(*c);
+        clavier.Char(WXK_RETURN);
+        laisser_faire();
+    }
+    taper(WXK_RETURN);
+    EXPECT_EQ(quantites(facture), "RIZ 1, SEL 1, SEL 1");
 }
 
 TEST_F(SaisieDePiece, ce_qui_est_refuse_reste_dans_la_bande_et_se_corrige) {
