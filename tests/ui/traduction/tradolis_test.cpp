@@ -50,7 +50,6 @@ protected:
 TEST_F(Tradolis, une_traduction_se_tape_d_une_touche_et_se_voit_dans_les_fenetres_ouvertes) {
     const int issue = ouvrir([&](tradolis::TradolisDialog& fenetre) {
         EXPECT_THAT(textes_coupes(fenetre), testing::IsEmpty());
-        premier<ui::Choice>(fenetre)->SetSelection(1);  // not translated
         chercher(fenetre, "enregistrer");
         auto& textes = liste(fenetre);
         const long n = textes.GetItemCount();
@@ -64,6 +63,7 @@ TEST_F(Tradolis, une_traduction_se_tape_d_une_touche_et_se_voit_dans_les_fenetre
         }
         const long rang = textes.selection();
         saisie(fenetre).SetFocus();
+        saisie(fenetre).SelectAll();  // it may be translated already
         ecrire("denc");
         taper(WXK_RETURN);
         EXPECT_EQ(textes.selection(), rang + 1);
