@@ -4,6 +4,7 @@
 #include "base/nombres.h"
 #include "base/textes.h"
 #include "modules/modeles.h"
+#include "services/articles/recherche_articles.h"
 #include "services/droits/rbac.h"
 #include "services/stock/depots.h"
 #include "ui/documents/montants_affiches.h"
@@ -76,6 +77,11 @@ MouvementSaisieDialog::MouvementSaisieDialog(wxWindow* parent, DatabaseWorker& d
     } else {
         pile->Add(quantite_, 0, wxEXPAND);
     }
+    for (FormField* champ : {quantite_, prix_})
+        if (champ)
+            champ->ctrl()->Bind(wxEVT_CHAR_HOOK, [this, champ](wxKeyEvent& e) {
+                if (!refuser_scan(*champ, e)) e.Skip();
+            });
     pile->Add(ligne_lot_ = rangee_lot(corps_), 0, wxEXPAND);
     ligne_lot_->Hide();
     pile->Add(stock_, 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
@@ -178,6 +184,21 @@ void MouvementSaisieDialog::montrer_stock() {
     }
     stock_->SetForegroundColour(manque ? ui::C::WARNING_TEXT : ui::C::TEXT2);
     stock_->SetLabelText(texte);
+}
+
+bool MouvementSaisieDialog::refuser_scan(FormField& champ, const wxKeyEvent& touche) {
+    auto* texte = dynamic_cast<wxTextCtrl*>(champ.ctrl());
+    if (!texte) return false;
+    if (touche.GetKeyCode() != WXK_RETURN && touche.GetKeyCode() != WXK_NUMPAD_ENTER) {
+        scan_.frapper(*texte, touche);
+        return false;
+    }
+    const std::string code = scan_.lu(*texte, touche);
+    const auto article = [&] { return recherche_articles::chercher_article(db_, code).has_value(); };
+    if (code.empty() || !sans_echec("ui.stock.mouvement_saisie_dialog", false, article)) return false;
+    scan_.effacer(*texte);
+    champ.set_error(tr("Un article vient d'être scanné ici : ce n'est pas un nombre."));
+    return true;
 }
 
 std::vector<std::string> MouvementSaisieDialog::ecrire(double quantite) {

@@ -4,6 +4,7 @@
 #include "services/stock/mouvements_service.h"
 #include "ui/articles/champ_article.h"
 #include "ui/outils/formulaire.h"
+#include "ui/outils/rafale.h"
 
 class MouvementSaisieDialog : public ui::Dialog {
 public:
@@ -22,6 +23,8 @@ private:
     std::string depot(const ui::Choice* choix) const;
     void suivre_article();
     void montrer_stock();
+    /// Another article, scanned while a number has the keyboard, is no quantity: the window writes one movement.
+    bool refuser_scan(FormField& champ, const wxKeyEvent& touche);
     std::vector<std::string> ecrire(double quantite);
     void valider();
 
@@ -42,4 +45,5 @@ private:
     std::vector<lots_service::Lot> lots_;  // in the depot
     wxWindow* ligne_lot_ = nullptr;
     ui::StaticText* stock_;
+    ScanEgare scan_;
 };

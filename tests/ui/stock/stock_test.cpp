@@ -14,6 +14,8 @@
 #include "ui/stock/regularisation_pmp_dialog.h"
 
 using mouvements_service::Genre;
+#include <wx/uiaction.h>
+
 using testing::HasSubstr, testing::Not;
 
 namespace {
@@ -82,6 +84,10 @@ TEST_F(FenetresDeStock, un_mouvement_se_saisit_au_clavier) {
         attendre([&] { return tous_les_textes(f).find("En stock dans ce") != std::string::npos; });
         taper(WXK_RETURN);  // without a quantity the window stays
         attendre([&] { return tous_les_textes(f).find("invalide") != std::string::npos; });
+        wxUIActionSimulator douchette;
+        for (const char c : std::string_view("LAIT")) douchette.Char(c);
+        douchette.Char(WXK_RETURN);
+        attendre([&] { return tous_les_textes(f).find("scanné") != std::string::npos; });
         ecrire("12,5");
         taper(WXK_RETURN);
     });
