@@ -4,6 +4,7 @@
 #include "base/textes.h"
 #include "services/caisse/poste_de_vente.h"
 #include "services/droits/rbac.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -46,6 +47,9 @@ public:
                       std::string("s.") + etape.date, "", [&](const Row& s) {
                           Operation o{.date = s.texte(etape.date), .genre = etape.genre, .reference = s.texte("numero")};
                           if (!caisse_id_) o.detail = s.texte("caisse");
+                          if (const double ecart = sessions_caisse::ecart_ouverture(s); ecart < 0 && etape.genre == Genre::OUVERTURE)
+                              o.detail += (o.detail.empty() ? "" : " — ") +
+                                          tr("Écart à l'ouverture : {montant}", {{"montant", affichage::montant(ecart)}});
                           o.caissier = s.texte(s.est_vide(etape.caissier) ? "caissier_login" : etape.caissier);
                           // What was counted at the close has taken the place of what the pause had found.
                           const bool remplace = etape.genre == Genre::FERMETURE && !s.est_vide("date_cloture");
