@@ -1,11 +1,13 @@
-# couche(NAME DOSSIERS folder… LIENS target…)
+# couche(NAME DOSSIERS folder… LIENS target… [DOMAINES domain…])
 #
 # A layer: the static library of some folders of src/. Its headers are reached through a folder of links that
 # holds these folders alone, so that an include of a layer that it does not build on does not compile.
 # ENTETES are headers to precompile beside those of the standard library. ENTIERE links all of it into each program: what its
 # files register as the program starts is then there, whether or not another file names it.
+# DOMAINES are the folders of the one folder that it has, from the ground up: each sees those before it, and no others, in the same
+# way. "a b" are two that see one another.
 function(couche nom)
-  cmake_parse_arguments(C "ENTIERE" "" "DOSSIERS;LIENS;ENTETES" ${ARGN})
+  cmake_parse_arguments(C "ENTIERE" "" "DOSSIERS;LIENS;ENTETES;DOMAINES" ${ARGN})
   set(inclus ${CMAKE_BINARY_DIR}/inclus/${nom})
   file(MAKE_DIRECTORY ${inclus})
   set(sources "")
@@ -28,10 +30,39 @@ function(couche nom)
     string(APPEND nom _entiere)
   endif()
   add_library(${nom} STATIC ${sources})
-  target_include_directories(${nom} PUBLIC ${inclus})
+  if(C_DOMAINES)
+    domaines(${C_DOSSIERS} ${C_DOMAINES})
+    target_include_directories(${nom} INTERFACE ${inclus})
+  else()
+    target_include_directories(${nom} PUBLIC ${inclus})
+  endif()
   target_link_libraries(${nom} PUBLIC ${C_LIENS})
   entetes_precompiles(${nom}
       <algorithm> <filesystem> <functional> <map> <memory> <optional> <string> <string_view> <vector> ${C_ENTETES})
+endfunction()
+
+# domaines(FOLDER domain…): gives the sources of each domain an include folder of its own, with links to what it may see.
+function(domaines dossier)
+  set(places "")
+  foreach(etage IN LISTS ARGN)
+    separate_arguments(etage)
+    list(APPEND places ${etage})
+    foreach(domaine IN LISTS etage)
+      set(vus ${CMAKE_BINARY_DIR}/inclus/domaines/${dossier}/${domaine})
+      file(REMOVE_RECURSE ${vus})
+      file(MAKE_DIRECTORY ${vus}/${dossier})
+      foreach(vu IN LISTS places)
+        file(CREATE_LINK ${CMAKE_SOURCE_DIR}/src/${dossier}/${vu} ${vus}/${dossier}/${vu} SYMBOLIC)
+      endforeach()
+      file(GLOB_RECURSE sources src/${dossier}/${domaine}/*.cpp)
+      set_source_files_properties(${sources} PROPERTIES INCLUDE_DIRECTORIES ${vus})
+    endforeach()
+  endforeach()
+  file(GLOB presents RELATIVE ${CMAKE_SOURCE_DIR}/src/${dossier} src/${dossier}/*)
+  list(REMOVE_ITEM presents ${places})
+  if(presents)
+    message(FATAL_ERROR "src/${dossier}: ${presents} has no place among the domains in CMakeLists.txt.")
+  endif()
 endfunction()
 
 # programme(NAME source [NOM name] LIENS target…): an executable of src/, with its resources when packaged. One with windows has the
