@@ -120,6 +120,9 @@ struct ModelDef {
     std::vector<std::string> indispensables = {};  // codes that the program itself writes into records: never deleted
     bool audit = false;
     bool une_ligne = false;  // the settings of the company: one row, under the key 1
+    // What a station may remember (`db/lectures_groupees.h`). A test compares both with the triggers.
+    bool reglage = false;     // changed by who sets the company up, never by a sale
+    bool sans_suite = false;  // no trigger writes it, nor follows its new rows: these change nothing else
     std::vector<ColonneDef> colonnes;
 
     // What the table does by itself. Each refuses with `BaseModel::refuser`, or by throwing an ErreurMetier.
@@ -133,6 +136,10 @@ struct ModelDef {
     /// The column by which other tables name a row: the key where the table has no code.
     const std::string& cle_metier() const { return colonne(code) ? code : pk; }
 };
+
+/// The tables of the program, which `modules/modeles.cpp` lays down here for what lies below it.
+using Tables = const std::vector<const ModelDef*>& (*)();
+inline Tables tables_du_programme = nullptr;
 
 namespace modele {  // the words of the tables: `using namespace modele;` in a model's source file
 

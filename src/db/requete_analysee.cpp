@@ -1,63 +1,26 @@
 #include "db/requete_analysee.h"
 
 #include "base/textes.h"
+#include "db/model_def.h"
 
 #include <algorithm>
-#include <set>
 
 namespace {
 
-/// With what their columns name: who renames a category changes its clients.
-const std::set<std::string, std::less<>> REGLAGES = {
-    "articles",
-    "articles_composes",
-    "caisses",
-    "categories_comptables",
-    "categories_tiers",
-    "clients",
-    "conditionnements",
-    "conditionnements_articles",
-    "conditions_reglement",
-    "departements",
-    "depots",
-    "droits_depots_utilisateurs",
-    "emplacements_depot",
-    "employes",
-    "exercices_comptables",
-    "familles_articles",
-    "fournisseurs",
-    "modes_paiement",
-    "options_logiciel",
-    "parametres_societe",
-    "postes",
-    "promotions",
-    "promotions_articles",
-    "promotions_familles",
-    "remises_clients_articles",
-    "remises_clients_familles",
-    "schema_version",
-    "statuts_documents",
-    "tarifs",
-    "tarifs_articles",
-    "tarifs_clients",
-    "taxes_articles",
-    "taxes_familles",
-    "types_documents",
-    "types_tarifs",
-    "types_taxes",
-    "unites_mesure",
-    "utilisateurs",
-};
-
-/// What no trigger writes: a row that is added to another table changes nothing here.
-const std::set<std::string, std::less<>> SANS_SUITE = {
-    "affectations_reglements",
-    "entetes_documents",
-    "reglements",
-    "sessions_caisse",
-};
-
 constexpr const char* JOURNAL = "audit_log";  // nothing else looks into it
+
+/// What is known of a table; an unknown one is neither.
+const ModelDef& def_de(std::string_view table) {
+    static const ModelDef INCONNUE, VERSION{.table = "schema_version", .reglage = true}, TRACES{.table = JOURNAL, .sans_suite = true};
+    static const auto par_nom = [] {
+        std::unordered_map<std::string_view, const ModelDef*> noms = {{VERSION.table, &VERSION}, {TRACES.table, &TRACES}};
+        if (tables_du_programme)
+            for (const ModelDef* def : tables_du_programme()) noms.emplace(def->table, def);
+        return noms;
+    }();
+    const auto connue = par_nom.find(table);
+    return connue == par_nom.end() ? INCONNUE : *connue->second;
+}
 
 bool est_mot(char c) {
     return std::isalnum(static_cast<unsigned char>(c)) || c == '_' || c == '.' || c == '$';
@@ -172,7 +135,7 @@ RequeteAnalysee analyser(std::string_view sql) {
         }
     }
     m.simple = m.simple && !liste;
-    m.reglages = m.reglages && std::ranges::all_of(m.tables, [](const auto& table) { return REGLAGES.contains(table); });
+    m.reglages = m.reglages && std::ranges::all_of(m.tables, est_reglage);
     // The moment is one for the whole operation; what counts or hands out numbers is asked each time.
     const bool horloge = lit_l_horloge(sql);
     if (liste || sql.find("RDB$DATABASE") != sql.npos) m.reglages = horloge;
@@ -192,14 +155,14 @@ std::string table_ecrite(std::string_view sql) {
 }
 
 bool est_reglage(std::string_view table) {
-    return REGLAGES.contains(table);
+    return def_de(table).reglage;
 }
 
 bool est_sans_suite(std::string_view table) {
-    return table == JOURNAL || SANS_SUITE.contains(table);
+    return def_de(table).sans_suite;
 }
 
 bool survit(const RequeteAnalysee& q, std::string_view table) {
     return std::ranges::all_of(q.tables,
-                               [&](const auto& t) { return t != table && (table == JOURNAL || SANS_SUITE.contains(t)); });
+                               [&](const auto& t) { return t != table && (table == JOURNAL || est_sans_suite(t)); });
 }

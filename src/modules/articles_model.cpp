@@ -100,6 +100,7 @@ const ModelDef FAMILLES_ARTICLES = {
     .table = "familles_articles",
     .libelle = "libelle",
     .cherche{"code", "libelle", "description", "methode_valorisation", "compte_vente"},
+    .reglage = true,
     .colonnes{
         {"code", "Code", code(20), obligatoire, unique},
         {"libelle", "Libellé", texte(255), obligatoire},
@@ -134,6 +135,7 @@ const ModelDef UNITES_MESURE = {
     .table = "unites_mesure",
     .libelle = "libelle",
     .cherche{"code", "libelle", "libelle_court", "type_mesure"},
+    .reglage = true,
     .colonnes{
         {"code", "Code", code(20), obligatoire, unique},
         {"libelle", "Libellé", texte(255), obligatoire},
@@ -149,6 +151,7 @@ const ModelDef CONDITIONNEMENTS = {
     .libelle = "libelle",
     .cherche{"code", "libelle", "code_barre"},
     .choix{.filtre = "est_actif = 1"},
+    .reglage = true,
     .colonnes{
         {"code", "Code", code(50), obligatoire, unique},
         {"libelle", "Libellé", texte(100), obligatoire},
@@ -176,6 +179,7 @@ const ModelDef ARTICLES = {
         " (SELECT COALESCE(SUM(s.quantite_reelle), 0) FROM stocks s WHERE s.article_code = a.code) AS stock_total"
         " FROM articles a)",
     .choix{.filtre = articles_model::hors_abonnement()},
+    .reglage = true,
     .colonnes{
         {"code", "Code", code(50), obligatoire, unique},
         {"code_barre", "Code barre", code(255)},
@@ -249,6 +253,7 @@ const ModelDef ARTICLES_COMPOSES = {
     .table = "articles_composes",
     .libelle = "article_compose_code",
     .cherche{"notes"},
+    .reglage = true,
     .colonnes{
         {"article_compose_code", "Article composé", reference(ARTICLES), obligatoire},
         {"composant_code", "Composant", reference(ARTICLES), obligatoire},
@@ -265,6 +270,7 @@ const ModelDef CONDITIONNEMENTS_ARTICLES = {
     .table = "conditionnements_articles",
     .libelle = "article_code",
     .cherche{"article_code", "conditionnement_code", "code_barre"},
+    .reglage = true,
     .colonnes{
         {"article_code", "Article", reference(ARTICLES), obligatoire},
         {"conditionnement_code", "Conditionnement", reference(CONDITIONNEMENTS), obligatoire},

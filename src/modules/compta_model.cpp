@@ -114,6 +114,7 @@ const ModelDef EXERCICES_COMPTABLES = {
     .libelle = "libelle",
     .cherche{"code", "libelle", "date_debut", "date_fin", "statut"},
     .tri = "date_debut DESC",
+    .reglage = true,
     .colonnes{
         {"code", "Code", code(20), obligatoire, unique},
         {"libelle", "Libellé", texte(255), obligatoire},

@@ -27,6 +27,7 @@ const ModelDef TYPES_DOCUMENTS = {
     .pk = "code",
     .libelle = "libelle",
     .cherche{"libelle"},
+    .reglage = true,
     .colonnes{
         {"code", "Code", code(20), obligatoire},
         {"libelle", "Libellé", texte(255), obligatoire},
@@ -44,6 +45,7 @@ const ModelDef STATUTS_DOCUMENTS = {
     .pk = "code",
     .libelle = "libelle",
     .cherche{"libelle"},
+    .reglage = true,
     .colonnes{
         {"code", "Code", code(20), obligatoire},
         {"libelle", "Libellé", texte(255), obligatoire},
@@ -77,6 +79,7 @@ const ModelDef ENTETES_DOCUMENTS = {
     .cherche{"numero", "tiers_nom", "reference_externe", "objet", "total_ttc"},
     .tri = "date_document DESC",
     .audit = true,
+    .sans_suite = true,
     .colonnes{
         {"numero", "Numéro", code(50), obligatoire, unique},
         {"type_document", "Type", reference(TYPES_DOCUMENTS), obligatoire},

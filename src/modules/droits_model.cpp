@@ -67,6 +67,7 @@ const ModelDef UTILISATEURS = {
     .libelle = "nom",
     .cherche{"login", "prenom", "nom", "email"},
     .audit = true,
+    .reglage = true,
     .colonnes{
         {"login", "Login", code(50), LOGIN_OBLIGATOIRE, unique},
         {"mot_de_passe_hash", "Mot de passe", texte(255), secret},
@@ -145,6 +146,7 @@ const ModelDef PERMISSIONS = {
 const ModelDef DROITS_DEPOTS_UTILISATEURS = {
     .table = "droits_depots_utilisateurs",
     .libelle = "depot_code",
+    .reglage = true,
     .colonnes{
         {"utilisateur_id", "Utilisateur", cle(UTILISATEURS), obligatoire},
         {"depot_code", "Dépôt", reference(DEPOTS), obligatoire},

@@ -29,6 +29,8 @@ const std::vector<const ModelDef*>& toutes() {
     return TABLES;
 }
 
+static const bool CONNUES = (tables_du_programme = toutes, true);
+
 const ModelDef* par_table(std::string_view table) {
     for (const auto* def : toutes())
         if (def->table == table) return def;

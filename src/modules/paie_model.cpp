@@ -68,6 +68,7 @@ const ModelDef DEPARTEMENTS = {
     .table = "departements",
     .libelle = "libelle",
     .cherche{"code", "libelle", "description"},
+    .reglage = true,
     .colonnes{
         {"code", "Code", code(20), obligatoire, unique},
         {"libelle", "Libellé", texte(255), obligatoire},
@@ -81,6 +82,7 @@ const ModelDef POSTES = {
     .table = "postes",
     .libelle = "libelle",
     .cherche{"code", "libelle"},
+    .reglage = true,
     .colonnes{
         {"code", "Code", code(20), obligatoire, unique},
         {"libelle", "Libellé", texte(255), obligatoire},
@@ -96,6 +98,7 @@ const ModelDef EMPLOYES = {
     .libelle = "nom",
     .cherche{"code", "raison_sociale", "nom_court"},
     .choix{.vue = "view_employes", .libelle = "nom_complet", .tri = "nom, prenom"},
+    .reglage = true,
     .colonnes{
         {"code", "Matricule", code(20), obligatoire, unique},
         {"type_tiers", "Type de tiers", texte(20), propose("EMPLOYE")},

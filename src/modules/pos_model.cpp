@@ -11,6 +11,7 @@ const ModelDef CAISSES = {
     .table = "caisses",
     .libelle = "libelle",
     .cherche{"code", "libelle"},
+    .reglage = true,
     .colonnes{
         {"code", "Code", code(20), obligatoire, unique},
         {"libelle", "Libellé", texte(100), obligatoire},
@@ -39,6 +40,7 @@ const ModelDef SESSIONS_CAISSE = {
     .cherche{"numero", "caissier_login"},
     .tri = "date_ouverture DESC, id DESC",
     .vue = "(SELECT s.*, c.libelle AS caisse_libelle FROM sessions_caisse s LEFT JOIN caisses c ON c.id = s.caisse_id)",
+    .sans_suite = true,
     .colonnes{
         {"numero", "Numéro", code(50), obligatoire, unique},
         {"caisse_id", "Caisse", cle(CAISSES), obligatoire},

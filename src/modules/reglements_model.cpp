@@ -37,6 +37,7 @@ const ModelDef REGLEMENTS = {
     .cherche{"numero", "type_reglement", "sens", "date_reglement", "date_valeur", "tiers_nom", "reference_paiement"},
     .tri = "date_reglement DESC, numero DESC",
     .audit = true,
+    .sans_suite = true,
     .colonnes{
         {"numero", "Numéro", code(50), obligatoire, unique},
         {"type_reglement", "Type règlement", texte(30), obligatoire,
@@ -88,6 +89,7 @@ const ModelDef AFFECTATIONS_REGLEMENTS = {
     .table = "affectations_reglements",
     .libelle = "reglement_numero",
     .cherche{"reglement_numero", "document_numero"},
+    .sans_suite = true,
     .colonnes{
         {"reglement_numero", "N° règlement", reference(REGLEMENTS), obligatoire},
         {"document_numero", "N° document", reference(ENTETES_DOCUMENTS), obligatoire},

@@ -16,6 +16,7 @@ const ModelDef PARAMETRES_SOCIETE = {
     .libelle = "raison_sociale",
     .cherche{"raison_sociale", "nom_court", "forme_juridique", "numero_rccm", "numero_contribuable"},
     .une_ligne = true,
+    .reglage = true,
     .colonnes{
         {"raison_sociale", "Raison sociale", texte(255), obligatoire},
         {"nom_court", "Nom court", texte(255)},
@@ -54,6 +55,7 @@ const ModelDef PARAMETRES_SOCIETE = {
 const ModelDef OPTIONS_LOGICIEL = {
     .table = "options_logiciel",
     .une_ligne = true,
+    .reglage = true,
     .colonnes{
         {"bundle", "Bundle (formule)", texte(20), propose("normal"), parmi({"light", "normal", "advanced", "full", "custom"})},
         {"module_stock_actif", "Module Gestion de stock actif", drapeau, defaut(1)},

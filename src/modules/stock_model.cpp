@@ -20,6 +20,7 @@ const ModelDef DEPOTS = {
     .table = "depots",
     .libelle = "libelle",
     .cherche{"code", "libelle", "description", "adresse_ligne1", "adresse_ligne2"},
+    .reglage = true,
     .colonnes{
         {"code", "Code", code(20), obligatoire, unique},
         {"libelle", "Libellé", texte(255), obligatoire},
@@ -49,6 +50,7 @@ const ModelDef EMPLACEMENTS_DEPOT = {
     .table = "emplacements_depot",
     .libelle = "libelle",
     .cherche{"code", "libelle", "description", "type_emplacement"},
+    .reglage = true,
     .colonnes{
         {"depot_code", "Dépôt", reference(DEPOTS), obligatoire},
         {"code", "Code", code(20), obligatoire, unique},

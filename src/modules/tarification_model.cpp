@@ -35,6 +35,7 @@ const ModelDef TYPES_TARIFS = {
     .libelle = "libelle",
     .cherche{"code", "libelle"},
     .choix{.filtre = "actif = 1", .tri = "est_defaut DESC, libelle"},
+    .reglage = true,
     .colonnes{
         {"code", "Code", code(20), obligatoire, unique},
         {"libelle", "Libellé", texte(100), obligatoire},
@@ -50,6 +51,7 @@ const ModelDef TARIFS_ARTICLES = {
     .table = "tarifs_articles",
     .libelle = "code_article",
     .etiquette{"code_tarif", "code_article"},
+    .reglage = true,
     .colonnes{
         {"code_tarif", "Tarif", reference(TYPES_TARIFS), obligatoire},
         {"code_article", "Code", reference(ARTICLES), obligatoire},
@@ -63,6 +65,7 @@ const ModelDef TARIFS_CLIENTS = {
     .table = "tarifs_clients",
     .libelle = "code_client",
     .etiquette{"code_tarif", "code_client"},
+    .reglage = true,
     .colonnes{
         {"code_tarif", "Tarif", reference(TYPES_TARIFS), obligatoire},
         {"code_client", "Client", reference(CLIENTS), obligatoire},
@@ -75,6 +78,7 @@ const ModelDef TARIFS = {
     .libelle = "libelle",
     .cherche{"code", "libelle", "description", "type_prix", "devise_code"},
     .choix{.tri = "est_defaut DESC, libelle"},
+    .reglage = true,
     .colonnes{
         {"code", "Code", code(20), obligatoire, unique},
         {"libelle", "Libellé", texte(255), obligatoire},
@@ -95,6 +99,7 @@ const ModelDef TYPES_TAXES = {
     .table = "types_taxes",
     .libelle = "libelle",
     .cherche{"code", "libelle", "description", "type_calcul", "base_calcul"},
+    .reglage = true,
     .colonnes{
         {"code", "Code", code(20), obligatoire, unique},
         {"libelle", "Libellé", texte(255), obligatoire},
@@ -119,6 +124,7 @@ const ModelDef TYPES_TAXES = {
 const ModelDef TAXES_ARTICLES = {
     .table = "taxes_articles",
     .libelle = "article_code",
+    .reglage = true,
     .colonnes{
         {"article_code", "Article", reference(ARTICLES), obligatoire},
         {"taxe_code", "Type de taxe", texte(20), obligatoire},
@@ -133,6 +139,7 @@ const ModelDef TAXES_ARTICLES = {
 const ModelDef TAXES_FAMILLES = {
     .table = "taxes_familles",
     .libelle = "famille_code",
+    .reglage = true,
     .colonnes{
         {"famille_code", "Famille d'articles", reference(FAMILLES_ARTICLES), obligatoire},
         {"taxe_code", "Type de taxe", texte(20), obligatoire},
@@ -149,6 +156,7 @@ const ModelDef PROMOTIONS = {
     .etiquette{"code", "libelle"},
     .cherche{"code", "libelle", "description"},
     .tri = "date_debut DESC, libelle",
+    .reglage = true,
     .colonnes{
         {"code", "Code", code(20), obligatoire, unique},
         {"libelle", "Libellé", texte(150), obligatoire},
@@ -173,6 +181,7 @@ const ModelDef PROMOTIONS = {
 const ModelDef PROMOTIONS_ARTICLES = {
     .table = "promotions_articles",
     .libelle = "article_code",
+    .reglage = true,
     .colonnes{
         {"promotion_code", "Promotion", reference(PROMOTIONS), obligatoire},
         {"article_code", "Article", reference(ARTICLES), obligatoire},
@@ -182,6 +191,7 @@ const ModelDef PROMOTIONS_ARTICLES = {
 const ModelDef PROMOTIONS_FAMILLES = {
     .table = "promotions_familles",
     .libelle = "famille_code",
+    .reglage = true,
     .colonnes{
         {"promotion_code", "Promotion", reference(PROMOTIONS), obligatoire},
         {"famille_code", "Famille d'articles", reference(FAMILLES_ARTICLES), obligatoire},
@@ -192,6 +202,7 @@ const ModelDef PROMOTIONS_FAMILLES = {
 const ModelDef REMISES_CLIENTS_ARTICLES = {
     .table = "remises_clients_articles",
     .libelle = "article_code",
+    .reglage = true,
     .colonnes{
         {"client_code", "Client", reference(CLIENTS), obligatoire},
         {"article_code", "Article", reference(ARTICLES), obligatoire},
@@ -203,6 +214,7 @@ const ModelDef REMISES_CLIENTS_ARTICLES = {
 const ModelDef REMISES_CLIENTS_FAMILLES = {
     .table = "remises_clients_familles",
     .libelle = "famille_code",
+    .reglage = true,
     .colonnes{
         {"client_code", "Client", reference(CLIENTS), obligatoire},
         {"famille_code", "Famille d'articles", reference(FAMILLES_ARTICLES), obligatoire},

@@ -91,6 +91,7 @@ const ModelDef CLIENTS = {
     .etiquette{"code"},
     .cherche{"code", "raison_sociale", "nom_court", "telephone1", "telephone2", "mobile"},
     .tri = "code",
+    .reglage = true,
     .colonnes = colonnes("CLIENT",
                          {
                              {"tarif_code", "Grille tarifaire", reference(TARIFS)},
@@ -107,6 +108,7 @@ const ModelDef FOURNISSEURS = {
     .etiquette{"code"},
     .cherche{"code", "raison_sociale", "nom_court", "telephone1", "telephone2", "mobile"},
     .tri = "code",
+    .reglage = true,
     .colonnes = colonnes("FOURNISSEUR"),
     .avant_suppression = tiers_model::garder_si_cite,
 };
@@ -115,6 +117,7 @@ const ModelDef CATEGORIES_TIERS = {
     .table = "categories_tiers",
     .libelle = "libelle",
     .cherche{"code", "libelle", "type_tiers"},
+    .reglage = true,
     .colonnes{
         {"code", "Code", code(20), obligatoire, unique},
         {"libelle", "Libellé", texte(255), obligatoire},
@@ -136,6 +139,7 @@ const ModelDef MODES_PAIEMENT = {
                "CASE WHEN code = 'AUCUN' THEN 4 WHEN type_paiement = 'ESPECES' THEN 0 WHEN type_paiement = 'MOBILE_MONEY' THEN 1"
                " WHEN type_paiement IN ('CREDIT', 'COMPENSATION', 'EFFET_COMMERCE') THEN 3 ELSE 2 END, libelle"},
     .indispensables{"ESP", "AUCUN"},
+    .reglage = true,
     .colonnes{
         {"code", "Code", code(20), obligatoire, unique},
         {"libelle", "Libellé", texte(255), obligatoire},
@@ -164,6 +168,7 @@ const ModelDef CONDITIONS_REGLEMENT = {
     .cherche{"code", "libelle"},
     .choix{.tri = "delai_jours, libelle"},
     .indispensables{"AUCUNE"},
+    .reglage = true,
     .colonnes{
         {"code", "Code", code(20), obligatoire, unique},
         {"libelle", "Libellé", texte(255), obligatoire},
@@ -177,6 +182,7 @@ const ModelDef CATEGORIES_COMPTABLES = {
     .table = "categories_comptables",
     .libelle = "libelle",
     .cherche{"code", "libelle", "type_operation", "compte_comptable", "description"},
+    .reglage = true,
     .colonnes{
         {"code", "Code", code(20), obligatoire, unique},
         {"libelle", "Libellé", texte(255), obligatoire},

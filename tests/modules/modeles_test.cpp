@@ -3,7 +3,7 @@
 #include "aide/societe_de_test.h"
 #include "base/fichiers.h"
 #include "base/textes.h"
-#include "db/requete_analysee.h"
+#include "db/lectures_groupees.h"
 
 #include <gmock/gmock.h>
 #include <regex>
@@ -149,16 +149,33 @@ TEST(ModelesEtSchema, aucun_trigger_n_ecrit_ce_dont_un_poste_se_souvient) {
     for (const Moteur moteur : {Moteur::SQLITE, Moteur::FIREBIRD, Moteur::MYSQL}) {
         const std::string triggers = fichiers::lire(chemins_schema(moteur).triggers).value();
         for (std::sregex_iterator m(triggers.begin(), triggers.end(), ecrit), fin; m != fin; ++m) {
-            const std::string table = (*m)[1];
+            const ModelDef* def = modeles::par_table((*m)[1].str());
             const bool tient = (*m)[2].length() && (*m)[2] == (*m)[3];  // written as it was, so that others wait
-            if (tient || !modeles::par_table(table)) continue;
-            EXPECT_FALSE(est_reglage(table) || est_sans_suite(table)) << nom_moteur(moteur) << " : " << m->str();
+            if (!def || tient) continue;
+            EXPECT_FALSE(def->reglage || def->sans_suite) << nom_moteur(moteur) << " : " << m->str();
             ++vus;
         }
         for (std::sregex_iterator m(triggers.begin(), triggers.end(), suit), fin; m != fin; ++m) {
-            EXPECT_FALSE(est_sans_suite((*m)[1].length() ? (*m)[1].str() : (*m)[2].str())) << nom_moteur(moteur) << " : " << m->str();
+            const ModelDef* def = modeles::par_table((*m)[1].length() ? (*m)[1].str() : (*m)[2].str());
+            ASSERT_TRUE(def) << m->str();
+            EXPECT_FALSE(def->sans_suite) << nom_moteur(moteur) << " : " << m->str();
             ++vus;
         }
     }
     EXPECT_GT(vus, 20);
+}
+
+TEST(ModelesEtSchema, ce_que_nomme_un_reglage_en_est_un) {
+    const BaseDeTest base(Moteur::SQLITE, BaseDeTest::SOCIETE);
+    const auto est_reglage = [](const std::string& table) {
+        return LecturesGroupees::change_les_reglages("UPDATE " + table + " SET");
+    };
+    int vues = 0;
+    for (const Row& t : base->fetch_all("SELECT name FROM sqlite_master WHERE type = 'table'"))
+        if (est_reglage(t.texte("name")))
+            for (const Row& nommee : base->fetch_all("SELECT \"table\" AS nom FROM pragma_foreign_key_list(?)", {t["name"]})) {
+                EXPECT_TRUE(est_reglage(nommee.texte("nom"))) << t["name"].texte() << " -> " << nommee.texte("nom");
+                ++vues;
+            }
+    EXPECT_GT(vues, 20);
 }
