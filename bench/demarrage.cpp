@@ -44,7 +44,7 @@ public:
         setenv("VERNALIS_DONNEES", dossier_.c_str(), 1);
         const Connexion connexion{Moteur::SQLITE, {{"database", fichiers::en_texte(base)}}};
         ecrire_db_config(connexion);
-        retenir_session({"admin", ""});
+        retenir_session(connexion.cle(), {.login = "admin"});
         DatabaseWorker db(connexion.moteur, connexion.params);
         db.update("utilisateurs", {{"mot_de_passe_hash", hash_password("mesure")}, {"est_bloque", 0}}, "login = 'admin'");
     }
