@@ -395,7 +395,6 @@ static Row annuler(DatabaseWorker& db, const std::string& numero, std::string_vi
                    {"notes_internes", notes.empty() ? ligne : notes + "\n" + ligne}},
                   "id = ?", {entete["id"]});
         fin_document::suivre(db, numero);
-        fin_document::annoncer(db, numero);
         rouvrir_commande(db, entete);
         ensuite();
         return lire_entete(db, numero);
@@ -431,7 +430,6 @@ void supprimer(DatabaseWorker& db, const std::string& numero) {
         if (!BaseModel(db, ENTETES_DOCUMENTS, entete).delete_())
             throw ErreurMetier::introuvable(tr("Cet enregistrement n'existe plus : il a été supprimé entre-temps."));
         apports.conclure();
-        fin_document::annoncer(db, numero);
         rouvrir_commande(db, entete);
     });
     action("Pièce %s supprimée", {numero});

@@ -158,8 +158,6 @@ void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees, co
             fin_document::compter(db, numero.vue(), accord);
         else
             fin_document::suivre(db, numero.vue(), accord);
-        if (reste_a_payer::est_final(entete.texte("statut")) && !statut.empty() && !reste_a_payer::est_final(statut))
-            fin_document::annoncer(db, numero.vue());  // a draft again
     });
 }
 

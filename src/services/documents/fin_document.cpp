@@ -15,18 +15,12 @@
 #include "utils/langues.h"
 
 #include <algorithm>
-#include <array>
 
 namespace fin_document {
 
 using regles_documents::lire_entete;
 
 namespace {
-
-/// Told of every document that becomes final, and of every change of one, its cancellation and its deletion included. In the
-/// block that wrote it: what throws here leaves nothing written.
-using Suite = void (*)(DatabaseWorker& db, std::string_view numero);
-constexpr std::array<Suite, 0> SUITES = {};
 
 // What must hold -----------------------------------------------------------------------------------------------
 
@@ -180,7 +174,6 @@ Suivie mettre_a_jour(DatabaseWorker& db, const Row& lue, bool compter, const Row
         else
             ecrire(db, entete, impaye(entete), devise);
     }
-    if (reste_a_payer::est_final(entete.texte("statut"))) annoncer(db, numero);
     return s;
 }
 
@@ -219,7 +212,6 @@ void finir(DatabaseWorker& db, std::string_view numero, const Accord& accord) {
                {"date_validation", instant},
                {"date_modification", instant}},
               "id = ?", {entete["id"]});
-    annoncer(db, numero);
 }
 
 void payer(DatabaseWorker& db, std::string_view numero, double montant) {
@@ -231,7 +223,6 @@ void payer(DatabaseWorker& db, std::string_view numero, double montant) {
     } else {
         Row payee = Row(avant).completer(regle);
         accorder(db, payee, Devise(db), regle);
-        if (reste_a_payer::est_final(avant.texte("statut"))) annoncer(db, numero);
     }
     const std::string statut = avant.texte("statut");
     if (montant <= 0 || statut == "ANNULE" || reste_a_payer::est_final(statut)) return;
@@ -258,10 +249,6 @@ void rattraper(DatabaseWorker& db) {
             regles_documents::tenir(db, piece["numero"].vue());
             suivre(db, piece["numero"].vue(), {.constat = &constat});
         });
-}
-
-void annoncer(DatabaseWorker& db, std::string_view numero) {
-    for (const Suite suite : SUITES) suite(db, numero);
 }
 
 }  // namespace fin_document

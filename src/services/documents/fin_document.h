@@ -8,11 +8,11 @@
 //     });
 //
 // Nothing else writes `VALIDE`, `PARTIEL`, `REGLE` or `date_validation`, nor `montant_regle` and `montant_restant` once the
-// header exists. What has to follow every final document, as the books do, is one of `SUITES` (fin_document.cpp).
+// header exists.
 //
-// A rule on documents is one line of `REGLES` there: it says what stands against a change. Whatever writes documents meets it
-// without asking, in the block that writes: when one begins to be owed, comes to more, or becomes final. What it refuses is
-// undone whole; the caller asks his user and writes again with his `Accord`.
+// A rule on documents is one line of `REGLES` (fin_document.cpp): it says what stands against a change. Whatever writes
+// documents meets it without asking, in the block that writes: when one begins to be owed, comes to more, or becomes final. What
+// it refuses is undone whole; the caller asks his user and writes again with his `Accord`.
 
 #include "services/documents/refus_document.h"
 #include "services/stock/lots_service.h"
@@ -51,8 +51,5 @@ void suivre(DatabaseWorker& db, const Row& entete, const Row& changes, const Acc
 /// What documents owe in a base that an older version wrote, or whose money has other coins now: credit notes that lowered no
 /// invoice, and what no coin can pay.
 void rattraper(DatabaseWorker& db);
-
-/// A final document was cancelled or deleted: tells those that follow it.
-void annoncer(DatabaseWorker& db, std::string_view numero);
 
 }  // namespace fin_document
