@@ -86,7 +86,29 @@ void TestInterface::SetUpTestSuite() {
     ecran::a_chaque_modale([](wxDialog* dialogue) { derniere_modale = dialogue, ++modales; });
 }
 
+static wxDialog* modale_ouverte() {
+    wxDialog* derniere = nullptr;
+    for (wxWindow* fenetre : wxTopLevelWindows)
+        if (auto* dialogue = dynamic_cast<wxDialog*>(fenetre); dialogue && dialogue->IsModal()) derniere = dialogue;
+    return derniere;
+}
+
+/// A box that nobody answers would hold the test for ever.
+static wxTimer& veille() {
+    static auto* minuterie = [] {
+        auto* nouvelle = new wxTimer;
+        nouvelle->Bind(wxEVT_TIMER, [](wxTimerEvent&) {
+            const auto* boite = modale_ouverte();
+            std::cerr << "Nobody answers " << (boite ? en_utf8(boite->GetTitle()) : "the windows") << std::endl;
+            std::abort();
+        });
+        return nouvelle;
+    }();
+    return *minuterie;
+}
+
 TestInterface::TestInterface() {
+    veille().StartOnce(180'000);
     connecter("admin");
     ui::Lecture::patience = std::chrono::seconds(5);  // a window then shows at once all that it reads
 }
@@ -135,6 +157,7 @@ void TestInterface::connecter(const std::string& login, const std::map<std::stri
 }
 
 void TestInterface::TearDown() {
+    veille().Stop();
     for (wxWindow* fenetre : std::vector(wxTopLevelWindows.begin(), wxTopLevelWindows.end())) fenetre->Destroy();
     laisser_faire();
     lecteurs::quitter();
@@ -169,13 +192,6 @@ void TestInterface::activer(wxTopLevelWindow& fenetre) {
         if (++tours % 50 == 0) fenetre.Raise();
         return fenetre.IsActive();
     });
-}
-
-static wxDialog* modale_ouverte() {
-    wxDialog* derniere = nullptr;
-    for (wxWindow* fenetre : wxTopLevelWindows)
-        if (auto* dialogue = dynamic_cast<wxDialog*>(fenetre); dialogue && dialogue->IsModal()) derniere = dialogue;
-    return derniere;
 }
 
 void TestInterface::dans_la_modale(std::function<void(wxDialog&)> action) {
@@ -253,6 +269,41 @@ void TestInterface::cliquer(wxWindow& fenetre, wxPoint ou) {
 
 void TestInterface::taper(int touche, int modificateurs) {
     laisser_arriver([&] { wxUIActionSimulator().Char(touche, modificateurs); });
+    laisser_faire();
+}
+
+void TestInterface::scanner(std::string_view code) {
+#ifdef __WXGTK__
+    // Each key says when it was pressed: simulated ones would bear the pace of this machine.
+    const wxWindow* ici = wxWindow::FindFocus();
+    ASSERT_TRUE(ici);
+    GtkWidget* fenetre = wxGetTopLevelParent(const_cast<wxWindow*>(ici))->m_widget;
+    GdkDisplay* ecran = gtk_widget_get_display(fenetre);
+    auto instant = static_cast<guint32>(g_get_monotonic_time() / 1000);
+    const auto toucher = [&](guint valeur) {
+        GdkKeymapKey* touches = nullptr;
+        gint combien = 0;
+        ASSERT_TRUE(gdk_keymap_get_entries_for_keyval(gdk_keymap_get_for_display(ecran), valeur, &touches, &combien));
+        for (const GdkEventType sens : {GDK_KEY_PRESS, GDK_KEY_RELEASE}) {
+            GdkEvent* e = gdk_event_new(sens);
+            e->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(fenetre)));
+            e->key.time = instant += 3;
+            e->key.keyval = valeur;
+            e->key.hardware_keycode = static_cast<guint16>(touches->keycode);
+            e->key.group = static_cast<guint8>(touches->group);
+            e->key.state = touches->level ? GDK_SHIFT_MASK : 0;
+            gdk_event_set_device(e, gdk_seat_get_keyboard(gdk_display_get_default_seat(ecran)));
+            gdk_display_put_event(ecran, e);
+            gdk_event_free(e);
+        }
+        g_free(touches);
+    };
+    for (const char c : code) toucher(gdk_unicode_to_keyval(static_cast<guint32>(c)));
+    toucher(GDK_KEY_Return);
+#else
+    for (const char c : code) wxUIActionSimulator().Char(c);
+    wxUIActionSimulator().Char(WXK_RETURN);
+#endif
     laisser_faire();
 }
 

@@ -59,6 +59,8 @@ protected:
     /// Real keys and clicks, as the user gives them.
     static void cliquer(wxWindow& fenetre, wxPoint ou = wxDefaultPosition);
     static void taper(int touche, int modificateurs = 0);
+    /// A scanner types a code and Enter where the keyboard is: too fast for any hand, however slow this machine is.
+    static void scanner(std::string_view code);
 
     /// Walks through `page` with the Tab key: every field that can be typed into is reached, in the order of its rows.
     static void parcourir_au_clavier(wxWindow& page);

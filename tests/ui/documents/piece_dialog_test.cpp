@@ -19,7 +19,6 @@
 #include "ui/outils/tb_list_ctrl.h"
 #include "ui/recherche/recherche_dialog.h"
 
-#include <wx/uiaction.h>
 
 using testing::HasSubstr;
 
@@ -203,12 +202,7 @@ TEST_F(SaisieDePiece, des_articles_scannes_a_la_suite_font_des_lignes) {
     db.update("articles", {{"code_barre", "6182"}}, "code = 'SEL'");
     auto& facture = ouvrir();
     taper('S', wxMOD_CONTROL);
-    for (const char* code : {"6181", "6182", "6182"}) {
-        wxUIActionSimulator clavier;
-        for (const char* c = code; *c; ++c) clavier.Char(*c);
-        clavier.Char(WXK_RETURN);
-        laisser_faire();
-    }
+    for (const char* code : {"6181", "6182", "6182"}) scanner(code);
     taper(WXK_RETURN);
     EXPECT_EQ(quantites(facture), "RIZ 1, SEL 1, SEL 1");
 }

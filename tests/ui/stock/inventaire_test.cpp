@@ -8,7 +8,6 @@
 #include "ui/stock/inventaire_lignes.h"
 #include "ui/stock/saisie_inventaire.h"
 
-#include <wx/uiaction.h>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -78,12 +77,7 @@ TEST_F(SaisieInventaire, des_colis_scannes_a_la_suite_s_ajoutent) {
     db.update("articles", {{"code_barre", "6183"}}, "code = 'SEL'");
     SaisieInventaireDialog saisie(nullptr, db, D1);
     dans_la_modale([&](wxDialog& f) {
-        for (const char* code : {"6182", "6182", "6182", "6183"}) {  // the second one makes up the stock of now
-            wxUIActionSimulator clavier;
-            for (const char* c = code; *c; ++c) clavier.Char(*c);
-            clavier.Char(WXK_RETURN);
-            laisser_faire();
-        }
+        for (const char* code : {"6182", "6182", "6182", "6183"}) scanner(code);  // the second one makes up the stock of now
         attendre([&] { return etat(f).find("1 ligne(s)") != std::string::npos; });
         dans_la_modale([&](wxDialog& boite) {
             dans_la_modale([&](wxDialog& fait) { fait.EndModal(wxID_OK); });

@@ -14,7 +14,6 @@
 #include "ui/stock/regularisation_pmp_dialog.h"
 
 using mouvements_service::Genre;
-#include <wx/uiaction.h>
 
 using testing::HasSubstr, testing::Not;
 
@@ -84,9 +83,7 @@ TEST_F(FenetresDeStock, un_mouvement_se_saisit_au_clavier) {
         attendre([&] { return tous_les_textes(f).find("En stock dans ce") != std::string::npos; });
         taper(WXK_RETURN);  // without a quantity the window stays
         attendre([&] { return tous_les_textes(f).find("invalide") != std::string::npos; });
-        wxUIActionSimulator douchette;
-        for (const char c : std::string_view("LAIT")) douchette.Char(c);
-        douchette.Char(WXK_RETURN);
+        scanner("LAIT");
         attendre([&] { return tous_les_textes(f).find("scanné") != std::string::npos; });
         ecrire("12,5");
         taper(WXK_RETURN);
