@@ -3,7 +3,7 @@
 // read as the concepts that it holds. The file, `assistant/lexique_fr.json`, also says what people write in short, how they name
 // periods, and how the help is searched.
 
-#include "services/assistant/francais.h"
+#include "services/aide/francais.h"
 
 #include <map>
 #include <nlohmann/json.hpp>

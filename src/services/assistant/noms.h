@@ -2,7 +2,7 @@
 // The names that a question may hold: clients, suppliers, articles, families and depots that the user may list, as the base has
 // them now.
 
-#include "services/assistant/francais.h"
+#include "services/aide/francais.h"
 #include "services/assistant/reponse.h"
 
 namespace assistant {

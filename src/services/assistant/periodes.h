@@ -4,7 +4,7 @@
 
 #include "base/dates.h"
 #include "base/erreurs.h"
-#include "services/assistant/francais.h"
+#include "services/aide/francais.h"
 
 namespace periodes {
 

@@ -1,4 +1,4 @@
-#include "services/assistant/francais.h"
+#include "services/aide/francais.h"
 
 #include <gmock/gmock.h>
 
