@@ -392,6 +392,10 @@ void FicheDialog::aller(std::int64_t position, int sens) {
         for (const auto& champ : champs_)
             if (champ.saisie) montrer(champ);
         presenter();
+        // The keyboard stays in its field, and replaces what stands there: 450 before 400 would make 450 400.
+        CallAfter([this] {
+            if (auto* texte = dynamic_cast<wxTextCtrl*>(FindFocus()); texte && IsDescendant(texte)) texte->SelectAll();
+        });
         return;
     }
 }
