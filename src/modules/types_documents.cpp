@@ -12,25 +12,30 @@ namespace types_documents {
 namespace {
 
 struct Connu {
-    const char *code, *groupe, *panel_id, *titre, *liste;
+    const char *code, *groupe, *panel_id, *titre, *liste, *aide;
     bool commercial = true;
     const char* libelle = "";  // instead of the one in the table
 };
 constexpr Connu CONNUS[] = {
-    {"DEVIS_PROFORMA", "COMMERCIAL", "devis", a_traduire("Nouveau devis / Proforma"), a_traduire("Devis / Proforma")},
-    {"BON_COMMANDE_CLI", "COMMERCIAL", "bc_client", a_traduire("Nouveau bon de commande client"),
-     a_traduire("Commandes clients")},
-    {"BON_LIVRAISON_CLI", "COMMERCIAL", "bl_client", a_traduire("Nouveau bon de livraison"), a_traduire("Bons de livraison")},
-    {"FACTURE_VENTE", "COMMERCIAL", "factures_vente", a_traduire("Nouvelle facture de vente"), a_traduire("Factures de vente")},
-    {"RETOUR_VENTE", "COMMERCIAL", "retours_vente", a_traduire("Retour client"), a_traduire("Retours clients")},
-    {"AVOIR_FINANCIER", "COMMERCIAL", "avoirs", a_traduire("Avoir financier"), a_traduire("Avoirs financiers")},
+    {"DEVIS_PROFORMA", "COMMERCIAL", "devis", a_traduire("Nouveau devis / Proforma"), a_traduire("Devis / Proforma"), "devis"},
+    {"BON_COMMANDE_CLI", "COMMERCIAL", "bc_client", a_traduire("Nouveau bon de commande client"), a_traduire("Commandes clients"),
+     "commande-client"},
+    {"BON_LIVRAISON_CLI", "COMMERCIAL", "bl_client", a_traduire("Nouveau bon de livraison"), a_traduire("Bons de livraison"),
+     "livraison"},
+    {"FACTURE_VENTE", "COMMERCIAL", "factures_vente", a_traduire("Nouvelle facture de vente"), a_traduire("Factures de vente"),
+     "facture-vente"},
+    {"RETOUR_VENTE", "COMMERCIAL", "retours_vente", a_traduire("Retour client"), a_traduire("Retours clients"), "retour-vente"},
+    {"AVOIR_FINANCIER", "COMMERCIAL", "avoirs", a_traduire("Avoir financier"), a_traduire("Avoirs financiers"), "avoir"},
     {"BON_COMMANDE_FOU", "ACHATS", "bc_fournisseur", a_traduire("Nouveau bon de commande fournisseur"),
-     a_traduire("Commandes fournisseurs")},
-    {"BON_RECEPTION", "ACHATS", "br_fournisseur", a_traduire("Nouveau bon de réception"), a_traduire("Bons de réception")},
-    {"FACTURE_ACHAT", "ACHATS", "factures_achat", a_traduire("Nouvelle facture d'achat"), a_traduire("Factures d'achat")},
-    {"RETOUR_ACHAT", "ACHATS", "retours_achat", a_traduire("Retour fournisseur"), a_traduire("Retours fournisseurs")},
-    {"RGF", "ACHATS", "paiements", a_traduire("Nouveau règlement fournisseur"), a_traduire("Paiements émis"), false,
-     a_traduire("Paiements")},
+     a_traduire("Commandes fournisseurs"), "commande-fou"},
+    {"BON_RECEPTION", "ACHATS", "br_fournisseur", a_traduire("Nouveau bon de réception"), a_traduire("Bons de réception"),
+     "reception"},
+    {"FACTURE_ACHAT", "ACHATS", "factures_achat", a_traduire("Nouvelle facture d'achat"), a_traduire("Factures d'achat"),
+     "facture-achat"},
+    {"RETOUR_ACHAT", "ACHATS", "retours_achat", a_traduire("Retour fournisseur"), a_traduire("Retours fournisseurs"),
+     "retour-achat"},
+    {"RGF", "ACHATS", "paiements", a_traduire("Nouveau règlement fournisseur"), a_traduire("Paiements émis"), "paiements-emis",
+     false, a_traduire("Paiements")},
 };
 
 constexpr std::string_view HORS_FACTURATION[] = {"PROJET",        "DEPENSE",        "ABONNEMENT",        "INVENTAIRE",
@@ -86,6 +91,11 @@ std::vector<TypeDocument> tous(DatabaseWorker& db) {
 const char* nom_liste(std::string_view code) {
     const Connu* type = connu(code);
     return type ? type->liste : "";
+}
+
+const char* aide(std::string_view code) {
+    const Connu* type = connu(code);
+    return type ? type->aide : est_mouvement(code) ? "mouvements" : "";
 }
 
 std::vector<std::string_view> listes() {

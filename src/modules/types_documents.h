@@ -29,6 +29,8 @@ std::vector<TypeDocument> tous(DatabaseWorker& db);
 
 /// What people call the list of a known type, in French: "Factures de vente".
 const char* nom_liste(std::string_view code);
+/// The topic of the manual about a type, empty for one that it doesn't know.
+const char* aide(std::string_view code);
 /// The screens that list the documents of the known types.
 std::vector<std::string_view> listes();
 bool est_liste(std::string_view panel_id);

@@ -37,11 +37,11 @@
 namespace {
 
 /// What ends the work, changes the station, or has no window.
-const std::set<std::string_view> SANS_IMAGE = {"quitter",           "fermer_base",        "derniere_base",     "changer_session",
-                                               "nouvelle_base",     "ouvrir_base",        "raccourci_base",    "mises_a_jour",
-                                               "toggle_sidebar",    "toggle_assistant",   "imprimer",          "export_pdf",
-                                               "export_excel",      "actualiser",         "fermer_onglet",     "fermer_onglets",
-                                               "assistant_visible", "assistant_flottant", "demander_assistant"};
+const std::set<std::string_view> SANS_IMAGE = {
+    "aide_sommaire",     "aide_raccourcis",    "quitter",           "fermer_base",  "derniere_base",  "changer_session",
+    "nouvelle_base",     "ouvrir_base",        "raccourci_base",    "mises_a_jour", "toggle_sidebar", "toggle_assistant",
+    "imprimer",          "export_pdf",         "export_excel",      "actualiser",   "fermer_onglet",  "fermer_onglets",
+    "assistant_visible", "assistant_flottant", "demander_assistant"};
 
 /// The user gives up each choice of a file or a printer: they look as the system has them.
 class SansBoitesDuSysteme : public wxModalDialogHook {

@@ -3,6 +3,7 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "config/chemins.h"
+#include "services/aide/francais.h"
 #include "utils/journal.h"
 
 #include <algorithm>
@@ -66,15 +67,6 @@ std::string texte_brut(std::string_view html) {
     return joindre(mots, " ");
 }
 
-/// What lies between a topic's mark and the end of its section.
-std::string_view contenu(std::string_view id) {
-    const std::string marque = "<!-- ==== RUBRIQUE:" + std::string(id) + " ==== -->";
-    const std::size_t debut = manuel().find(marque);
-    if (debut == std::string::npos) return {};
-    const std::string_view suite = std::string_view(manuel()).substr(debut + marque.size());
-    return suite.substr(0, suite.find(FIN));
-}
-
 /// What lies between the tags of that name, one after the other.
 std::vector<std::string> elements(std::string_view html, const std::string& balise) {
     std::vector<std::string> trouves;
@@ -103,44 +95,53 @@ std::string en_lignes(std::string_view balise, std::string_view bloc) {
     return joindre(lignes, "\n");
 }
 
-/// A topic in the form in which it is searched.
+/// A topic in the form in which it is searched: each text after a blank, so that words are found by their beginning.
 struct Entree {
     const Rubrique* rubrique;
-    std::string titre, resume, texte;
-    std::vector<std::string> mots_cles;
+    std::string titre, mots_cles, sous_titres, resume, texte;
 };
-const std::vector<Entree>& entrees() {
-    static const std::vector<Entree> ENTREES = [] {
-        std::vector<Entree> liste;
+struct Index {
+    std::vector<Entree> entrees;
+    std::set<std::string> mots;  // of the whole manual: what a slip may have meant
+
+    Index() {
+        const auto plat = [this](std::string_view texte) {
+            const auto lus = francais::mots(texte);
+            mots.insert(lus.begin(), lus.end());
+            return " " + joindre(lus, " ");
+        };
+        std::map<std::string_view, std::vector<std::string>> sous_titres;
+        for (const Passage& p : passages()) sous_titres[p.rubrique->id].push_back(p.sous_titre);
         for (const Chapitre& chapitre : sommaire().chapitres)
-            for (const Rubrique& r : chapitre.rubriques) {
-                Entree entree{&r, plier(r.titre), plier(r.resume), plier(texte_brut(contenu(r.id))), {}};
-                for (const std::string& cle : r.mots_cles) entree.mots_cles.push_back(plier(cle));
-                liste.push_back(std::move(entree));
-            }
-        return liste;
-    }();
-    return ENTREES;
+            for (const Rubrique& r : chapitre.rubriques)
+                entrees.push_back({&r, plat(r.titre), plat(joindre(r.mots_cles, " ")), plat(joindre(sous_titres[r.id], " ")),
+                                   plat(r.resume), plat(texte_brut(contenu(r.id)))});
+    }
+};
+const Index& index() {
+    static const Index INDEX;
+    return INDEX;
 }
 
 int note(const Entree& entree, const std::string& cherche) {
-    int note = 0;
-    if (const std::size_t ou = entree.titre.find(cherche); ou != std::string::npos)
-        note += entree.titre == cherche ? 100 : ou == 0 ? 80 : 60;
-    for (const std::string& cle : entree.mots_cles)
-        if (cle.find(cherche) != std::string::npos) {
-            note += cle == cherche ? 50 : 40;
-            break;
-        }
-    if (entree.resume.find(cherche) != std::string::npos) note += 25;
-    int fois = 0;
-    for (std::size_t ou = entree.texte.find(cherche); ou != std::string::npos && fois < 5;
-         ou = entree.texte.find(cherche, ou + cherche.size()))
-        ++fois;
-    return note + (fois ? 10 + fois : 0);
+    const std::string debut = " " + cherche;
+    const auto dit = [&](const std::string& texte, int points) { return texte.find(debut) == std::string::npos ? 0 : points; };
+    return dit(entree.titre, 60) + dit(entree.mots_cles, 40) + dit(entree.sous_titres, 30) + dit(entree.resume, 25) +
+           dit(entree.texte, 10);
 }
 
 }  // namespace
+
+std::string_view contenu(std::string_view id) {
+    const std::string marque = "<!-- ==== RUBRIQUE:" + std::string(id) + " ==== -->",
+                      page = "<section id=\"" + std::string(id) + "\">";
+    for (const std::string& debut : {marque, page})
+        if (const std::size_t ou = manuel().find(debut); ou != std::string::npos) {
+            const std::string_view suite = std::string_view(manuel()).substr(ou + debut.size());
+            return suite.substr(0, suite.find(FIN));
+        }
+    return {};
+}
 
 std::filesystem::path fichier(std::string_view nom) {
     return resource_path("help") / fichiers::en_chemin(nom);
@@ -201,64 +202,39 @@ const std::vector<Passage>& passages() {
     return PASSAGES;
 }
 
+std::vector<std::string> lire_recherche(std::string_view texte) {
+    constexpr std::size_t RACINE = 6;  // "imprimante" and "impriment"
+    std::vector<std::string> mots = francais::mots(texte);
+    if (!std::ranges::all_of(mots, francais::est_vide)) std::erase_if(mots, francais::est_vide);
+    for (std::string& mot : mots) {
+        const auto suivant = index().mots.lower_bound(mot);  // the last one may not be finished
+        if (suivant == index().mots.end() || !suivant->starts_with(mot)) mot = francais::corriger(mot, index().mots);
+        const std::string racine = francais::racine(mot).substr(0, RACINE);
+        if (racine.size() >= 4 && mot.starts_with(racine)) mot = racine;
+    }
+    std::erase_if(mots, [](const std::string& mot) { return mot.size() < 2; });
+    return mots;
+}
+
 std::vector<std::string> rechercher(std::string_view texte) {
-    const std::string cherche(rogner(plier(texte)));
+    const auto cherches = lire_recherche(texte);
     std::vector<std::pair<int, std::string>> trouvees;
-    if (nb_caracteres(cherche) >= 2)
-        for (const Entree& entree : entrees())
-            if (const int n = note(entree, cherche)) trouvees.emplace_back(n, entree.rubrique->id);
+    std::size_t au_mieux = 1;
+    for (const Entree& entree : index().entrees) {
+        int points = 0;
+        std::size_t tenus = 0;
+        for (const std::string& cherche : cherches)
+            if (const int n = note(entree, cherche)) points += n, ++tenus;
+        // Those that hold most of the words, and no others.
+        if (tenus < au_mieux) continue;
+        if (tenus > au_mieux) trouvees.clear();
+        au_mieux = tenus;
+        trouvees.emplace_back(points, entree.rubrique->id);
+    }
     std::ranges::stable_sort(trouvees, std::greater(), [](const auto& t) { return t.first; });
     std::vector<std::string> ids;
     for (auto& [n, id] : trouvees) ids.push_back(std::move(id));
     return ids;
-}
-
-/// Marks the words between tags that hold one of those searched.
-static std::string surligner(const std::string& html, std::string_view cherche) {
-    std::vector<std::string> cherches = decouper(plier(cherche), " ");
-    std::erase_if(cherches, [](const std::string& mot) { return mot.size() < 2; });
-    if (cherches.empty()) return html;
-    std::string marque;
-    for (std::size_t i = 0; i < html.size();) {
-        const bool balise = html[i] == '<';
-        const auto est_blanc = [](char c) { return c == ' ' || c == '\n'; };
-        std::size_t fin = i;
-        if (balise)
-            fin = std::min(html.find('>', i), html.size() - 1) + 1;
-        else if (est_blanc(html[i]))
-            fin = i + 1;
-        else
-            while (fin < html.size() && html[fin] != '<' && !est_blanc(html[fin])) ++fin;
-        const std::string morceau = html.substr(i, fin - i);
-        const bool trouve = !balise && std::ranges::any_of(cherches, [plie = plier(morceau)](const std::string& mot) {
-            return plie.find(mot) != std::string::npos;
-        });
-        marque += trouve ? "<font color=\"#0B2545\" bgcolor=\"#FFE08A\">" + morceau + "</font>" : morceau;
-        i = fin;
-    }
-    return marque;
-}
-
-std::string page_html(std::string_view id, std::string_view cherche) {
-    std::string corps;
-    if (const auto html = contenu(id); !html.empty()) {
-        corps = html;
-    } else if (const std::size_t debut = manuel().find("<section id=\"" + std::string(id) + "\">"); debut != std::string::npos) {
-        corps = manuel().substr(debut, manuel().find(FIN, debut) - debut);
-    } else {
-        corps = "<p>Rubrique introuvable.</p>";
-    }
-    corps = surligner(corps, cherche);
-    // What a plain view knows of the manual's style.
-    for (const auto& [style, simple] :
-         {std::pair{"<p class=\"resume\">", "<p><font color=\"#64748B\">"},
-          {"<h4>", "<p><font size=\"+1\"><b>"},
-          {"</h4>", "</b></font></p>"},
-          {"<div class=\"encadre\">", "<br><table width=\"100%\" cellpadding=\"10\" bgcolor=\"#DCE8F9\"><tr><td>"},
-          {"</div>", "</td></tr></table>"},
-          {"<table>", "<table width=\"100%\" border=\"1\" cellspacing=\"0\" cellpadding=\"6\">"}})
-        corps = remplacer(corps, style, simple);
-    return "<html><body text=\"#0B2545\" link=\"#1565D8\">" + corps + "</body></html>";
 }
 
 }  // namespace aide_index

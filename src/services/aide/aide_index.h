@@ -5,7 +5,6 @@
 
 #include <filesystem>
 #include <optional>
-#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -40,7 +39,12 @@ const Rubrique* rubrique(std::string_view id);
 /// Of a topic or a chapter; empty for another page.
 std::string titre(std::string_view id);
 
-/// The topics that hold a text, whatever its case and accents, the best first; none for less than two letters.
+/// What the manual holds for a topic or another page, as HTML; empty for none.
+std::string_view contenu(std::string_view id);
+
+/// What is looked for by who types this: the beginnings of its words, slips put right.
+std::vector<std::string> lire_recherche(std::string_view texte);
+/// The topics that hold these words, in any order, the best first.
 std::vector<std::string> rechercher(std::string_view texte);
 
 /// What a topic says under one of its sub-titles, or before the first, as plain text: a line for each paragraph, item or row.
@@ -50,8 +54,5 @@ struct Passage {
 };
 /// In the order of the manual.
 const std::vector<Passage>& passages();
-
-/// One topic or page by itself. Words that hold one of `cherche` stand out, whatever their case and accents.
-std::string page_html(std::string_view id, std::string_view cherche = {});
 
 }  // namespace aide_index

@@ -29,6 +29,7 @@ const FicheDef FICHE_ABONNEMENT = {
     .modele = ABONNEMENTS,
     .nouveau = "Nouvel abonnement",
     .existant = TITRE,
+    .help_id = "abonnements",
     .champs =
         {
             onglet(CONTRAT),

@@ -70,6 +70,7 @@ FacturationAbonnementsDialog::FacturationAbonnementsDialog(wxWindow* parent, Dat
     : Dialog(parent, TITRE),
       db_(db),
       abonnement_(abonnement) {
+    aide_ = "abonnements";
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     auto* note = new ui::StaticText(

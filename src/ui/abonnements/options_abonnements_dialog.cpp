@@ -54,6 +54,7 @@ OptionsAbonnementsDialog::OptionsAbonnementsDialog(wxWindow* parent, DatabaseWor
       db_(db),
       peut_regler_(abonnements_reglages::peut_regler()),
       peut_familles_(rbac().can("familles_articles", "UPDATE")) {
+    aide_ = "abonnements";
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     onglets_ =

@@ -4,6 +4,7 @@
 
 ResiliationDialog::ResiliationDialog(wxWindow* parent, const std::optional<Date>& fin_engagement)
     : Dialog(parent, "Résilier l'abonnement") {
+    aide_ = "abonnements";
     auto* corps = new ui::Panel(this);
     std::string explication =
         tr("Les périodes commencées avant la date d'effet restent dues ; les suivantes ne seront plus facturées.");

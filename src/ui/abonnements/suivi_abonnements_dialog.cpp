@@ -137,6 +137,7 @@ const std::vector<SuiviAbonnementsDialog::Page>& SuiviAbonnementsDialog::Page::t
 SuiviAbonnementsDialog::SuiviAbonnementsDialog(wxWindow* parent, DatabaseWorker& db, Onglet onglet)
     : Dialog(parent, TITRE),
       db_(db) {
+    aide_ = "abonnements";
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     std::vector<std::string> titres;

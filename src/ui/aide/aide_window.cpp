@@ -3,15 +3,19 @@
 #include "base/fichiers.h"
 #include "base/textes.h"
 #include "services/aide/aide_index.h"
+#include "services/aide/page_aide.h"
 #include "ui/navigation/commandes_fenetre.h"
 #include "ui/navigation/fenetre_principale.h"
+#include "ui/outils/application.h"
 #include "ui/outils/capacites.h"
+#include "ui/outils/onglets.h"
 #include "ui/outils/widgets.h"
 #include "utils/langues.h"
 
+#include <wx/filename.h>
+#include <wx/filesys.h>
 #include <wx/html/htmlwin.h>
 #include <wx/html/htmprint.h>
-#include <wx/treectrl.h>
 #include <algorithm>
 
 namespace {
@@ -21,10 +25,7 @@ constexpr const char* SOMMAIRE = "table-des-matieres";
 
 AideWindow* ouverte = nullptr;
 
-struct Noeud : wxTreeItemData {
-    explicit Noeud(std::string id_) : id(std::move(id_)) {}
-    const std::string id;
-};
+constexpr int LARGEUR_SOMMAIRE = 290, LARGEUR_TEXTE = 720, BORD = 24;
 
 /// The topics one after the other, as the contents list them.
 std::vector<std::string> dans_l_ordre() {
@@ -34,12 +35,63 @@ std::vector<std::string> dans_l_ordre() {
     return ids;
 }
 
-/// Links lead to other topics, and nowhere else.
+wxString dossier_du_manuel() {
+    return wxFileSystem::FileNameToURL(wxFileName::DirName(en_wx(fichiers::en_texte(aide_index::fichier("")))));
+}
+
+}  // namespace
+
+/// The toolkit sets lines close: with each word goes a blank that is taller.
+struct Interligne : wxHtmlCell {
+    explicit Interligne(const wxHtmlCell& mot) {
+        m_Height = mot.GetHeight() * 4 / 3;
+        m_Descent = mot.GetDescent() + mot.GetHeight() / 6;
+    }
+    bool IsLinebreakAllowed() const override { return false; }
+
+    static void mettre(wxHtmlContainerCell& dans) {
+        for (wxHtmlCell* cellule = dans.GetFirstChild(); cellule; cellule = cellule->GetNext()) {
+            if (auto* boite = dynamic_cast<wxHtmlContainerCell*>(cellule)) mettre(*boite);
+            if (!dynamic_cast<wxHtmlWordCell*>(cellule)) continue;
+            auto* blanc = new Interligne(*cellule);
+            if (wxHtmlCell* suivante = cellule->GetNext()) {
+                blanc->SetParent(&dans);
+                blanc->SetNext(suivante);
+                cellule->SetNext(blanc);
+            } else {
+                dans.InsertCell(blanc);
+            }
+            cellule = blanc;
+        }
+    }
+};
+
+/// Lines stay short enough to be read on a wide screen. Links lead to other topics, and nowhere else.
 class PageAide : public ui::AEchelle<wxHtmlWindow> {
 public:
-    PageAide(wxWindow* parent, AideWindow& fenetre) : AEchelle(parent), fenetre_(fenetre) { SetBorders(FromDIP(20)); }
+    PageAide(wxWindow* parent, AideWindow& fenetre)
+        : AEchelle(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxHW_DEFAULT_STYLE | wxBORDER_NONE),
+          fenetre_(fenetre) {
+        SetBorders(FromDIP(BORD));
+        m_FS->ChangePathTo(dossier_du_manuel(), true);
+        Bind(wxEVT_SIZE, [this](wxSizeEvent& e) {
+            borner();
+            e.Skip();
+        });
+    }
+    void montrer(const std::string& page) {
+        SetPage(en_wx(page));
+        Interligne::mettre(*GetInternalRepresentation());
+        borner();
+        CreateLayout();
+        Refresh();
+    }
 
 private:
+    void borner() {
+        const int libre = GetClientSize().x - FromDIP(BORD + LARGEUR_TEXTE);
+        if (auto* texte = GetInternalRepresentation()) texte->SetIndent(std::max(FromDIP(BORD), libre), wxHTML_INDENT_RIGHT);
+    }
     void OnLinkClicked(const wxHtmlLinkInfo& lien) override {
         const std::string cible = en_utf8(lien.GetHref());
         if (cible.starts_with('#')) fenetre_.CallAfter([&f = fenetre_, id = cible.substr(1)] { f.aller_a(id); });
@@ -47,12 +99,15 @@ private:
     AideWindow& fenetre_;
 };
 
-}  // namespace
-
 AideWindow* AideWindow::afficher(wxWindow* parent, const std::string& rubrique) {
+    // It stands over the window at work, and outlives a dialog.
+    if (parent) parent = wxGetTopLevelParent(parent);
+    while (dynamic_cast<wxDialog*>(parent) && parent->GetParent()) parent = wxGetTopLevelParent(parent->GetParent());
+    if (ouverte && ouverte->GetParent() != parent) ui::detruire(std::exchange(ouverte, nullptr));
     const bool nouvelle = !ouverte;
     if (nouvelle) ouverte = new AideWindow(parent);
     if (!rubrique.empty() || nouvelle) ouverte->aller_a(rubrique.empty() ? ACCUEIL : rubrique);
+    ouverte->Enable();  // a modal dialog that opened after it has disabled it
     ouverte->Iconize(false);
     ouverte->Show();
     ouverte->Raise();
@@ -76,16 +131,15 @@ AideWindow::AideWindow(wxWindow* parent) : Frame(parent, "Aide de Vernalis") {
     navigation_ = construire_navigation(separateur_);
     page_ = new PageAide(separateur_, *this);
     zoomer(0);
-    separateur_->SplitVertically(navigation_, page_, FromDIP(300));
+    separateur_->SplitVertically(navigation_, page_, FromDIP(LARGEUR_SOMMAIRE));
     pile->Add(separateur_, 1, wxEXPAND);
     SetSizer(pile);
     Layout();
-    remplir_arbre();
+    remplir_sommaire();
     Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) { e.GetKeyCode() == WXK_ESCAPE ? (void)Close() : e.Skip(); });
 }
 
 AideWindow::~AideWindow() {
-    arbre_en_cours_ = true;
     if (ouverte == this) ouverte = nullptr;
 }
 
@@ -121,7 +175,7 @@ void AideWindow::construire_menus() {
             if (!separateur_) return;
             if (separateur_->IsSplit()) return (void)separateur_->Unsplit(navigation_);
             navigation_->Show();
-            separateur_->SplitVertically(navigation_, page_, FromDIP(300));
+            separateur_->SplitVertically(navigation_, page_, FromDIP(LARGEUR_SOMMAIRE));
         },
         wxITEM_CHECK)
         ->Check();
@@ -155,8 +209,8 @@ wxWindow* AideWindow::construire_manque() {
 
 wxWindow* AideWindow::construire_navigation(wxWindow* parent) {
     auto* panneau = new ui::Panel(parent);
-    panneau->SetBackgroundColour(ui::C::SURFACE);
-    auto* pile = new wxBoxSizer(wxVERTICAL);
+    panneau->SetBackgroundColour(ui::C::BG);
+    auto* tete = new wxBoxSizer(wxHORIZONTAL);
     recherche_ = new ui::SearchCtrl(panneau, "Rechercher…");
     recherche_->ShowCancelButton(true);
     recherche_->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { chercher(); });
@@ -165,61 +219,50 @@ wxWindow* AideWindow::construire_navigation(wxWindow* parent) {
         recherche_->mettre("");
         chercher();
     });
-    pile->Add(recherche_, 0, wxEXPAND | wxALL, FromDIP(6));
-    arbre_ = new wxTreeCtrl(
-        panneau, wxID_ANY, wxDefaultPosition, wxDefaultSize,
-        wxTR_HIDE_ROOT | wxTR_HAS_BUTTONS | wxTR_LINES_AT_ROOT | wxTR_SINGLE | wxTR_FULL_ROW_HIGHLIGHT | wxBORDER_NONE);
-    arbre_->SetFont(ui::font(10));
-    arbre_->SetBackgroundColour(ui::C::SURFACE);
-    arbre_->SetForegroundColour(ui::C::TEXT);
-    arbre_->Bind(wxEVT_TREE_SEL_CHANGED, [this](wxTreeEvent& e) {
-        if (arbre_en_cours_ || !e.GetItem().IsOk()) return;
-        if (const auto* noeud = dynamic_cast<Noeud*>(arbre_->GetItemData(e.GetItem())); noeud && noeud->id != rubrique_)
-            CallAfter([this, id = noeud->id] { aller_a(id); });
-    });
-    pile->Add(arbre_, 1, wxEXPAND | wxLEFT | wxRIGHT | wxBOTTOM, FromDIP(4));
+    tete->Add(recherche_, 1, wxALIGN_CENTER_VERTICAL);
+    const auto pas = [&](const char* libelle, const char* icone, int sens) {
+        tete->Add(new ui::Button(panneau, libelle,
+                                 {.action = [this, sens] { historique(sens); }, .habit = ui::Habit::DISCRET, .icone = icone}),
+                  0, wxALIGN_CENTER_VERTICAL);
+    };
+    pas("Page précédente", "previous", -1);
+    pas("Page suivante", "next", 1);
+
+    sommaire_ = new ui::VerticalTabBar(panneau, {});
+    sommaire_->on_change([this](int i) { CallAfter([this, id = listees_[static_cast<std::size_t>(i)]] { aller_a(id); }); });
+    auto* pile = new wxBoxSizer(wxVERTICAL);
+    pile->Add(tete, 0, wxEXPAND | wxALL, FromDIP(ui::ECART));
+    pile->Add(sommaire_, 1, wxEXPAND);
     panneau->SetSizer(pile);
     return panneau;
 }
 
-/// Those of `gardees` alone, when it is given, under open chapters.
-void AideWindow::remplir_arbre(const std::set<std::string>* gardees) {
-    arbre_en_cours_ = true;
-    arbre_->DeleteAllItems();
-    const wxTreeItemId racine = arbre_->AddRoot(wxString());
-    for (const auto& chapitre : aide_index::sommaire().chapitres) {
-        if (gardees && std::ranges::none_of(chapitre.rubriques, [&](const auto& r) { return gardees->contains(r.id); })) continue;
-        const auto noeud = arbre_->AppendItem(racine, en_wx(chapitre.nom()), -1, -1, new Noeud(chapitre.page()));
-        arbre_->SetItemBold(noeud);
-        for (const auto& r : chapitre.rubriques)
-            if (!gardees || gardees->contains(r.id))
-                arbre_->AppendItem(noeud, en_wx(r.numero + "  " + r.titre), -1, -1, new Noeud(r.id));
-        if (gardees) arbre_->Expand(noeud);
+/// Every topic under its chapter; or those found, the best first.
+void AideWindow::remplir_sommaire() {
+    std::vector<ui::VerticalTabBar::Onglet> lignes;
+    ui::VerticalTabBar::Sections chapitres;
+    listees_.clear();
+    if (terme_.empty()) {
+        listees_.push_back(ACCUEIL);
+        lignes.push_back({"Accueil"});
+        for (const auto& chapitre : aide_index::sommaire().chapitres)
+            for (const auto& r : chapitre.rubriques) {
+                listees_.push_back(r.id);
+                lignes.push_back({r.titre, chapitre.titre});
+                chapitres.insert(chapitre.titre);
+            }
+    } else {
+        for (const std::string& id : listees_ = aide_index::rechercher(terme_))
+            lignes.push_back({aide_index::rubrique(id)->titre});
     }
-    arbre_en_cours_ = false;
-    choisir_dans_l_arbre();
+    sommaire_->set_items(std::move(lignes));
+    sommaire_->set_sections_repliees(chapitres);
+    choisir_au_sommaire();
 }
 
-void AideWindow::choisir_dans_l_arbre() {
-    arbre_en_cours_ = true;
-    const auto essayer = [this](const wxTreeItemId& i) {
-        const auto* noeud = dynamic_cast<Noeud*>(arbre_->GetItemData(i));
-        if (!noeud || noeud->id != rubrique_) return false;
-        arbre_->EnsureVisible(i);
-        arbre_->SelectItem(i);
-        return true;
-    };
-    wxTreeItemIdValue c, r;
-    bool trouvee = false;
-    for (auto chapitre = arbre_->GetFirstChild(arbre_->GetRootItem(), c); chapitre.IsOk() && !trouvee;
-         chapitre = arbre_->GetNextChild(arbre_->GetRootItem(), c)) {
-        trouvee = essayer(chapitre);
-        for (auto rubrique = arbre_->GetFirstChild(chapitre, r); rubrique.IsOk() && !trouvee;
-             rubrique = arbre_->GetNextChild(chapitre, r))
-            trouvee = essayer(rubrique);
-    }
-    if (!trouvee) arbre_->UnselectAll();
-    arbre_en_cours_ = false;
+void AideWindow::choisir_au_sommaire() {
+    const auto ici = std::ranges::find(listees_, rubrique_);
+    sommaire_->set_active(ici == listees_.end() ? -1 : static_cast<int>(ici - listees_.begin()));
 }
 
 void AideWindow::aller_a(const std::string& id, bool historiser) {
@@ -230,11 +273,11 @@ void AideWindow::aller_a(const std::string& id, bool historiser) {
         historique_.push_back(id);
     }
     montrer();
-    choisir_dans_l_arbre();
+    choisir_au_sommaire();
 }
 
 void AideWindow::montrer() {
-    page_->SetPage(en_wx(aide_index::page_html(rubrique_, terme_)));
+    page_->montrer(page_aide::html(rubrique_, terme_));
     const std::string titre = aide_index::titre(rubrique_);
     SetStatusText(en_wx(!titre.empty() ? titre : rubrique_ == SOMMAIRE ? tr("Table des matières") : tr("Accueil")));
 }
@@ -246,22 +289,17 @@ void AideWindow::chercher() {
     if (nb_caracteres(terme) < 2) terme.clear();
     if (terme == terme_) return;
     terme_ = std::move(terme);
-    if (terme_.empty()) {
-        remplir_arbre();
-        return montrer();
-    }
-    const auto trouvees = aide_index::rechercher(terme_);
-    const std::set<std::string> gardees(trouvees.begin(), trouvees.end());
-    remplir_arbre(&gardees);
+    remplir_sommaire();
     montrer();
-    SetStatusText(en_wx(trouvees.empty() ? tr("Aucun résultat") : tr("{n} rubrique(s) trouvée(s)", {{"n", trouvees.size()}})));
+    if (terme_.empty()) return;
+    SetStatusText(en_wx(listees_.empty() ? tr("Aucun résultat") : tr("{n} rubrique(s) trouvée(s)", {{"n", listees_.size()}})));
 }
 
 void AideWindow::ouvrir_la_meilleure() {
     chercher();
     if (terme_.empty()) return;
-    if (const auto trouvees = aide_index::rechercher(terme_); !trouvees.empty())
-        aller_a(trouvees.front());
+    if (!listees_.empty())
+        aller_a(std::string(listees_.front()));
     else
         SetStatusText(en_wx(tr("Aucun résultat")));
 }
@@ -286,24 +324,56 @@ void AideWindow::voisine(int pas) {
 void AideWindow::zoomer(int dixiemes) {
     if (!page_) return;
     zoom_ = std::clamp(zoom_ + dixiemes, 7, 18);
-    page_->SetStandardFonts(zoom_, ui::font(10).GetFaceName());
+    page_->SetStandardFonts(zoom_ + 1, ui::font(10).GetFaceName());
     if (dixiemes) SetStatusText(en_wx(tr("Zoom {n} %", {{"n", zoom_ * 10}})));
 }
 
 void AideWindow::imprimer() {
     static wxHtmlEasyPrinting impression(en_wx("Aide de Vernalis"));
     impression.SetParentWindow(this);
-    impression.PrintText(en_wx(aide_index::page_html(rubrique_)));
+    impression.PrintText(en_wx(page_aide::html(rubrique_)), dossier_du_manuel());
 }
 
-// From the menus of the main window -----------------------------------------------------------------------------------------
+// F1, and the menus of the main window --------------------------------------------------------------------------------------
+
+/// The topic of what the user is doing: that of the nearest window that has one.
+static std::string rubrique_de(wxWindow* fenetre) {
+    for (; fenetre; fenetre = fenetre->GetParent()) {
+        const auto* principale = dynamic_cast<FenetrePrincipale*>(fenetre);
+        const auto* avec = dynamic_cast<AvecAide*>(principale ? principale->ecran() : fenetre);
+        if (avec && aide_index::rubrique(avec->help_id())) return avec->help_id();
+    }
+    return ACCUEIL;
+}
+
+namespace {
+
+/// Dialogs and the till have no menu to answer this key.
+class ToucheF1 : public wxEventFilter {
+public:
+    ToucheF1() { wxEvtHandler::AddFilter(this); }
+    ~ToucheF1() override { wxEvtHandler::RemoveFilter(this); }
+
+private:
+    int FilterEvent(wxEvent& e) override {
+        if (e.GetEventType() != wxEVT_CHAR_HOOK) return Event_Skip;
+        const auto& touche = static_cast<wxKeyEvent&>(e);
+        auto* fenetre = dynamic_cast<wxWindow*>(e.GetEventObject());
+        if (touche.GetKeyCode() != WXK_F1 || touche.HasAnyModifiers() || !fenetre) return Event_Skip;
+        wxWindow* dessus = wxGetTopLevelParent(fenetre);
+        if (dessus != ouverte) AideWindow::afficher(dessus, rubrique_de(fenetre));
+        return Event_Processed;
+    }
+} const TOUCHE_F1;
+
+}  // namespace
 
 static const commandes_fenetre::Lancement LANCEMENTS[] = {
     {{.id = "aide",
       .lancer =
           [](FenetrePrincipale& f) {
-              const auto* ecran = dynamic_cast<AvecAide*>(f.ecran());
-              AideWindow::afficher(&f, ecran && aide_index::rubrique(ecran->help_id()) ? ecran->help_id() : ACCUEIL);
+              wxWindow* ici = wxWindow::FindFocus();
+              AideWindow::afficher(&f, rubrique_de(f.IsDescendant(ici) ? ici : &f));
               return false;
           }}},
     {{.id = "aide_sommaire", .lancer = [](FenetrePrincipale& f) { return AideWindow::afficher(&f, ACCUEIL), false; }}},

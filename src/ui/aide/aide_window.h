@@ -3,19 +3,20 @@
 // it outlives the screen that opened it.
 //
 //     AideWindow::afficher(this, "facture-vente");
+//
+// F1 opens it in every window, on what the user is doing there: the topic of the nearest window that is `AvecAide`.
 
 #include "ui/outils/fenetres.h"
 
-#include <set>
 #include <string>
 #include <vector>
 
-class wxHtmlWindow;
-class wxTreeCtrl;
+class PageAide;
 
 namespace ui {
 class SearchCtrl;
 class SplitterWindow;
+class VerticalTabBar;
 }  // namespace ui
 
 class AideWindow : public ui::Frame {
@@ -33,8 +34,8 @@ private:
     void construire_menus();
     wxWindow* construire_manque();
     wxWindow* construire_navigation(wxWindow* parent);
-    void remplir_arbre(const std::set<std::string>* gardees = nullptr);
-    void choisir_dans_l_arbre();
+    void remplir_sommaire();
+    void choisir_au_sommaire();
     void montrer();
 
     void chercher();
@@ -48,11 +49,11 @@ private:
     std::vector<std::string> historique_;
     int position_ = -1;
     int zoom_ = 10;
-    bool arbre_en_cours_ = false;  // it is being filled: nobody chose anything
+    std::vector<std::string> listees_;  // what the contents show at the moment
 
     ui::SplitterWindow* separateur_ = nullptr;
     wxWindow* navigation_ = nullptr;
     ui::SearchCtrl* recherche_ = nullptr;
-    wxTreeCtrl* arbre_ = nullptr;
-    wxHtmlWindow* page_ = nullptr;
+    ui::VerticalTabBar* sommaire_ = nullptr;
+    PageAide* page_ = nullptr;
 };

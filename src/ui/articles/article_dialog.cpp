@@ -41,6 +41,7 @@ const FicheDef FICHE_ARTICLE = {
     .modele = ARTICLES,
     .nouveau = "Nouvel article",
     .existant = "Modifier l'article",
+    .help_id = "articles",
     .champs =
         {
             onglet("① Identification"),

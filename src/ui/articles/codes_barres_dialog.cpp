@@ -22,6 +22,7 @@ namespace {
 class GenerationCodesBarresDialog : public ui::Dialog {
 public:
     GenerationCodesBarresDialog(wxWindow* parent, DatabaseWorker& db) : Dialog(parent, "Générer des codes-barres"), db_(db) {
+        aide_ = "etiquettes";
         corps_ = new ui::Panel(this);
         auto* pile = new wxBoxSizer(wxVERTICAL);
         pile->Add(sep_label(corps_, "Portée de la génération"), 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));

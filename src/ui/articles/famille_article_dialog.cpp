@@ -18,6 +18,7 @@ using namespace fiche;
 static const FicheDef FICHE_FAMILLE = {
     .modele = FAMILLES_ARTICLES,
     .nouveau = "Nouvelle famille d'articles",
+    .help_id = "familles",
     .champs =
         {
             onglet("① Général"),

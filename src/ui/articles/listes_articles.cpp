@@ -7,6 +7,7 @@ using namespace fiche;
 static const FicheDef FICHE_UNITE = {
     .modele = UNITES_MESURE,
     .nouveau = "Nouvelle Unité de mesure",
+    .help_id = "articles",
     .champs =
         {
             {"code", fige, sur(6)},

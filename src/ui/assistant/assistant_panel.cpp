@@ -66,9 +66,7 @@ AssistantPanel::AssistantPanel(wxWindow* parent, Hote hote) : Panel(parent), hot
     curseur_->Bind(wxEVT_SLIDER, [regler](wxCommandEvent&) { regler(false); });
     curseur_->Bind(wxEVT_SCROLL_CHANGED, [regler](wxScrollEvent&) { regler(true); });
     Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
-        if (e.GetKeyCode() == WXK_F1)
-            AideWindow::afficher(fenetre(), "assistant");
-        else if (e.GetKeyCode() == 'A' && e.GetModifiers() == (wxMOD_CONTROL | wxMOD_SHIFT))
+        if (e.GetKeyCode() == 'A' && e.GetModifiers() == (wxMOD_CONTROL | wxMOD_SHIFT))
             CallAfter(hote_.masquer);  // as the main window does, whose menus a window of its own doesn't have
         else
             e.Skip();

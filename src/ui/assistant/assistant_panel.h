@@ -8,13 +8,14 @@
 #include "services/assistant/assistant.h"
 #include "services/assistant/historique.h"
 #include "ui/assistant/conversation.h"
+#include "ui/outils/capacites.h"
 #include "ui/outils/ecran.h"
 #include "ui/outils/lecture.h"
 #include "ui/outils/widgets.h"
 
 class TableauReponse;
 
-class AssistantPanel : public ui::Panel {
+class AssistantPanel : public ui::Panel, public AvecAide {
 public:
     static constexpr int LARGEUR = 340;
 
@@ -30,6 +31,7 @@ public:
     void servir(DatabaseWorker* db);
     void montrer_place(bool flottant, int opacite);
     void prendre_le_clavier();
+    const char* help_id() const override { return "assistant"; }
 
     /// As if it were typed.
     void demander(const std::string& question, bool chiffres = false);

@@ -31,7 +31,7 @@ Ecran lire(std::vector<wxWindow*> fenetres) {
             trouvee = connue != FICHES.end();
             if (trouvee && !vue.code.empty()) ecran = {.fiche = connue->second, .cle = vue.code};
         }
-        trouvee = trouvee || !aide.empty();
+        trouvee = trouvee || (!aide.empty() && !dynamic_cast<wxDialog*>(fenetre));  // a payment is about the client under it
         if (aide.empty()) continue;
         ecran.rubrique = aide;
         break;

@@ -18,6 +18,7 @@ static const FicheDef FICHE_CAISSE = {
     .modele = CAISSES,
     .nouveau = "Nouvelle caisse",
     .existant = "Modifier la caisse",
+    .help_id = "caisse-session",
     .champs =
         {
             onglet("Caisse"),

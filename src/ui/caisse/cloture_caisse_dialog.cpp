@@ -16,6 +16,7 @@ ClotureCaisseDialog::ClotureCaisseDialog(wxWindow* parent, DatabaseWorker& db, s
                                          const rapport_caisse::Resume& resume)
     : DialogueTactile(parent, "Fermeture de la caisse", resume.numero),
       attendues_(resume.especes_attendues) {
+    aide_ = "caisse-session";
     auto* colonnes = ligne(1);
     auto* resume_ = new wxBoxSizer(wxVERTICAL);
     colonnes->Add(resume_, 1, wxEXPAND | wxRIGHT, FromDIP(24));

@@ -24,6 +24,7 @@ int position(int colonnes) {
 }  // namespace
 
 ImprimanteTicketsDialog::ImprimanteTicketsDialog(wxWindow* parent) : Dialog(parent, TITRE) {
+    aide_ = "imprimante-tickets";
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     auto* introduction = new ui::StaticText(

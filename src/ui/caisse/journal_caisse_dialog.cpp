@@ -50,6 +50,7 @@ JournalCaisseDialog::JournalCaisseDialog(wxWindow* parent, DatabaseWorker& db, s
       db_(db),
       caisse_id_(caisse_id),
       caisse_(db.fetch_scalar("SELECT libelle FROM caisses WHERE id = ?", {caisse_id}).texte()) {
+    aide_ = "caisse-session";
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     const auto jour = [&](const char* libelle, ui::DatePicker*& champ, const std::string& date) {

@@ -8,7 +8,6 @@
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/tickets_service.h"
 #include "services/droits/rbac.h"
-#include "ui/aide/aide_window.h"
 #include "ui/assistant/hote_assistant.h"
 #include "ui/caisse/catalogue_tactile.h"
 #include "ui/caisse/cloture_caisse_dialog.h"
@@ -203,7 +202,6 @@ void PointDeVenteFrame::sur_touche(wxKeyEvent& e) {
         }
     }
     switch (code) {
-        case WXK_F1: AideWindow::afficher(GetParent() ? GetParent() : this, "pos-vente"); return;
         case WXK_F12: encaisser(); return;
         case WXK_F11: basculer_plein_ecran(); return;
         case WXK_PAGEDOWN: catalogue_->tourner(1); return;

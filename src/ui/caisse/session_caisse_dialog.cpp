@@ -45,6 +45,7 @@ const VirtualListCtrl::Def MOUVEMENTS = {.colonnes = {{"Date", "date_mouvement",
 class CorrectionDialog : public ui::Dialog {
 public:
     CorrectionDialog(wxWindow* parent, const Row& mouvement, const Montants& montants) : Dialog(parent, "Corriger un mouvement") {
+        aide_ = "caisse-session";
         SetBackgroundColour(C::SURFACE);
         const bool entree = mouvement.texte("type_mouvement") == sessions_caisse::ENTREE;
         auto* corps = new ui::Panel(this);
@@ -101,6 +102,7 @@ public:
     ComptageDialog(wxWindow* parent, const char* titre, double theorique, const Montants& montants, const char* avertissement)
         : Dialog(parent, titre),
           theorique_(theorique) {
+        aide_ = "caisse-session";
         SetBackgroundColour(C::SURFACE);
         auto* corps = new ui::Panel(this);
         corps->SetMinSize(FromDIP(wxSize(440, -1)));
@@ -150,6 +152,7 @@ SessionCaisseDialog::SessionCaisseDialog(wxWindow* parent, DatabaseWorker& db, s
       montants_(db),
       modifiable_(rbac().can(RESSOURCE, "CREATE") || rbac().can(RESSOURCE, "UPDATE")),
       session_(sessions_caisse::lire(db, session_id)) {
+    aide_ = "caisse-session";
     SetBackgroundColour(C::SURFACE);
     const std::string titre = tr("Session {numero}", {{"numero", session_["numero"]}});
     const std::string caisse = db.fetch_scalar("SELECT libelle FROM caisses WHERE id = ?", {session_["caisse_id"]}).texte("—");

@@ -59,6 +59,7 @@ public:
           db_(db),
           montants_(db),
           caisses_(a_ouvrir(db)) {
+        aide_ = "caisse-session";
         SetBackgroundColour(ui::C::SURFACE);
         auto* corps = new ui::Panel(this);
         corps->SetMinSize(FromDIP(wxSize(440, -1)));

@@ -123,6 +123,7 @@ EcritureSaisieDialog::EcritureSaisieDialog(wxWindow* parent, DatabaseWorker& db,
     : Dialog(parent, ""),
       db_(db),
       piece_{.exercice_code = exercice_code, .numero = numero, .journal = "OD", .date = aujourdhui(), .date_valeur = aujourdhui()} {
+    aide_ = "ecritures";
     if (!est_nouvelle()) {
         const auto qui = verrou_.prendre(db, Piece::ECRITURE, verrous::cle_ecriture(exercice_code, numero),
                                          tr("L'écriture {numero}", {{"numero", numero}}));

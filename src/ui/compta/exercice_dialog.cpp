@@ -38,6 +38,7 @@ Statut etat_de(std::string_view code) {
 const FicheDef FICHE_EXERCICE = {
     .modele = EXERCICES_COMPTABLES,
     .nouveau = "Nouvel Exercice comptable",
+    .help_id = "exercices",
     .champs =
         {
             onglet("Période"),

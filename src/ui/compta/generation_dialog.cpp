@@ -136,6 +136,7 @@ class GenerationEcrituresDialog : public ui::Dialog {
 public:
     GenerationEcrituresDialog(wxWindow* parent, DatabaseWorker& db, const std::pair<std::string, std::string>& jours)
         : Dialog(parent, "Générer les écritures"), db_(db) {
+        aide_ = "ecritures";
         const int ecart = FromDIP(ui::ECART);
         SetBackgroundColour(ui::C::SURFACE);
         auto* corps = new ui::Panel(this);

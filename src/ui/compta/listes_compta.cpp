@@ -6,6 +6,7 @@ using namespace fiche;
 static const FicheDef FICHE_CATEGORIE_COMPTABLE = {
     .modele = CATEGORIES_COMPTABLES,
     .nouveau = "Nouvelle Catégorie comptable",
+    .help_id = "plan-comptable",
     .champs =
         {
             {"code", fige},
@@ -38,6 +39,7 @@ static const FicheDef FICHE_COMPTE = {
     .modele = PLAN_COMPTABLE,
     .nouveau = "Nouveau compte",
     .existant = "Modifier un compte",
+    .help_id = "plan-comptable",
     .champs =
         {
             {"numero", fige, sur(4)},

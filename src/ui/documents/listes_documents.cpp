@@ -9,6 +9,7 @@ using namespace fiche;
 static const FicheDef FICHE_NUMEROTATION = {
     .modele = PARAMETRES_NUMEROTATION,
     .nouveau = "Nouvelle Numérotation",
+    .help_id = "parametres",
     .champs =
         {
             {"code_type", fige, sur(12)},

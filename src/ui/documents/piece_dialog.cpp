@@ -66,6 +66,7 @@ PieceDialog::PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string
       piece_(numero.empty() ? std::make_unique<DocumentEnCours>(db, type_document)
                             : std::make_unique<DocumentEnCours>(db, regles_documents::lire_entete(db, numero))),
       numero_(numero) {
+    aide_ = types_documents::aide(type_.code);
     construire();
     ecran::dimensionner(this, FromDIP(wxSize(1280, 780)), FromDIP(wxSize(910, 520)));
     CentreOnParent();

@@ -25,16 +25,11 @@ namespace {
 /// Beyond it, each reading would count for long.
 constexpr std::int64_t COMPTES_AU_PLUS = 20'000;
 
-struct Textes {
-    std::string_view type;
-    const char *nouveau, *aide;
-};
-constexpr Textes TEXTES[] = {
-    {"FACTURE_VENTE", "Nouvelle facture", "facture-vente"}, {"FACTURE_ACHAT", "Nouvelle facture", "facture-achat"},
-    {"DEVIS_PROFORMA", "Nouveau devis", "devis"},           {"BON_LIVRAISON_CLI", "Nouveau bon", "livraison"},
-    {"BON_RECEPTION", "Nouveau bon", "reception"},          {"BON_COMMANDE_CLI", "Nouveau bon", "commande-client"},
-    {"BON_COMMANDE_FOU", "Nouveau bon", "commande-fou"},    {"RETOUR_VENTE", "Nouveau retour", "retour-vente"},
-    {"RETOUR_ACHAT", "Nouveau retour", "retour-achat"},     {"AVOIR_FINANCIER", "Nouvel avoir", "avoir"},
+constexpr std::pair<std::string_view, const char*> NOUVEAUX[] = {
+    {"FACTURE_VENTE", "Nouvelle facture"}, {"FACTURE_ACHAT", "Nouvelle facture"}, {"DEVIS_PROFORMA", "Nouveau devis"},
+    {"BON_LIVRAISON_CLI", "Nouveau bon"},  {"BON_RECEPTION", "Nouveau bon"},      {"BON_COMMANDE_CLI", "Nouveau bon"},
+    {"BON_COMMANDE_FOU", "Nouveau bon"},   {"RETOUR_VENTE", "Nouveau retour"},    {"RETOUR_ACHAT", "Nouveau retour"},
+    {"AVOIR_FINANCIER", "Nouvel avoir"},
 };
 
 wxColour couleur(const Row& piece) {
@@ -50,7 +45,6 @@ wxColour couleur_reglement(const Row& piece) {
 }
 
 ListeDef decrire(DatabaseWorker& db, const std::string& type) {
-    const auto* textes = std::ranges::find(TEXTES, type, &Textes::type);
     const char* titre = types_documents::nom_liste(type);
     const bool reglee = types_documents::accepte_reglement(db, type);
     std::vector<ColonneListe> colonnes = {{"N°", "numero", 150},
@@ -76,8 +70,8 @@ ListeDef decrire(DatabaseWorker& db, const std::string& type) {
         },
         .colonnes = std::move(colonnes),
         .indice = "N°, tiers, référence, montant…",
-        .nouveau = textes->nouveau,
-        .help_id = textes->aide,
+        .nouveau = std::ranges::find(NOUVEAUX, type, [](const auto& n) { return n.first; })->second,
+        .help_id = types_documents::aide(type),
         .titre_impression = titre,
         .fichier = minuscules(type),
         .list_id = "documents_" + type,

@@ -81,6 +81,7 @@ std::vector<std::string> titres(std::span<const Page> pages) {
 DonneesDialog::DonneesDialog(wxWindow* parent, DatabaseWorker& db, FenetrePrincipale* fenetre, std::string_view tache)
     : Dialog(parent, db.est_firebird() ? "Gestion des données — Firebird" : "Gestion des données"),
       contexte_{db, {}} {
+    aide_ = "sauvegarde";
     if (fenetre)
         contexte_.quitter = [this](std::function<void(FenetrePrincipale&)> suite) {
             suite_ = std::move(suite);

@@ -23,6 +23,7 @@ SauvegardeAutoDialog::SauvegardeAutoDialog(wxWindow* parent, DatabaseWorker& db)
     : Dialog(parent, "Sauvegarde automatique"),
       db_(db),
       refus_(copie_base::motif_refus(&db)) {
+    aide_ = "sauvegarde";
     SetBackgroundColour(C::CARD);
     auto* corps = new ui::Panel(this);
     auto* pile = new wxBoxSizer(wxVERTICAL);

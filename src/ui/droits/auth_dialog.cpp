@@ -41,6 +41,7 @@ const std::vector<Onglet> ONGLETS = {
 AuthDialog::AuthDialog(wxWindow* parent, DatabaseWorker& db)
     : Dialog(parent, "Gestion des accès"),
       en_cours_(std::make_unique<AccesEnCours>(db)) {
+    aide_ = "utilisateurs-droits";
     auto* entete = new ui::Panel(this);
     ui::entete_charte(entete);
     auto* explication = new ui::StaticText(entete, "", ui::font(10), C::TEXT2, wxST_ELLIPSIZE_END);

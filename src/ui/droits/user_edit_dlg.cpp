@@ -13,6 +13,7 @@ static const FicheDef FICHE_UTILISATEUR = {
     .modele = UTILISATEURS,
     .nouveau = "Nouvel utilisateur",
     .existant = "Modifier l'utilisateur",
+    .help_id = "utilisateurs-droits",
     .champs =
         {
             onglet("Utilisateur"),

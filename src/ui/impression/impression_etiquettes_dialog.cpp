@@ -36,6 +36,7 @@ static FieldBox* sous(wxWindow* parent, std::string_view libelle, Controle*& con
 ImpressionEtiquettesDialog::ImpressionEtiquettesDialog(wxWindow* parent, DatabaseWorker& db)
     : Dialog(parent, TITRE, wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxMAXIMIZE_BOX),
       db_(db) {
+    aide_ = "etiquettes";
     SetBackgroundColour(ui::C::SURFACE);
     corps_ = new ui::Panel(this);
     auto* pile = new wxBoxSizer(wxVERTICAL);

@@ -82,6 +82,7 @@ Rouleau ticket_de_demonstration(const DocumentImprime& d) {
 ModelesDocumentsDialog::ModelesDocumentsDialog(wxWindow* parent)
     : Dialog(parent, TITRE, wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxMAXIMIZE_BOX),
       modeles_(modeles_documents::charger()) {
+    aide_ = "modeles-documents";
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     auto* pile = new wxBoxSizer(wxHORIZONTAL);

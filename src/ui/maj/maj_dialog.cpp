@@ -41,6 +41,7 @@ MajDialog::MajDialog(wxWindow* parent, MiseAJour maj, DatabaseWorker* db, std::o
     : Dialog(parent, "Mise à jour de Vernalis"),
       maj_(std::move(maj)),
       exe_(std::move(exe)) {
+    aide_ = "mises-a-jour";
     SetBackgroundColour(C::SURFACE);
     auto* corps = new ui::Panel(this);
     auto* pile = new wxBoxSizer(wxVERTICAL);

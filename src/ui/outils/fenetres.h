@@ -12,6 +12,7 @@
 //         }
 //     };
 
+#include "ui/outils/capacites.h"
 #include "ui/outils/i18n_wx.h"
 
 #include <wx/dialog.h>
@@ -36,15 +37,20 @@ private:
     wxTimer fin_;
 };
 
-class Dialog : public Traduit<wxDialog> {
+class Dialog : public Traduit<wxDialog>, public AvecAide {
 public:
     Dialog(wxWindow* parent, std::string_view titre, long style = wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER);
     bool Show(bool montrer = true) override;
     int ShowModal() override;
+    /// Without a topic of its own, F1 opens that of the window under it.
+    const char* help_id() const override { return aide_; }
 
     /// Lays the dialog out: a head (or none), a body that takes the room, and a foot of buttons at the right, the
     /// first of them at the left when `a_gauche` is given. Sizes the dialog to its content. Gives the row of buttons.
     wxSizer* composer(wxWindow* entete, wxWindow* corps, const std::vector<wxWindow*>& boutons, wxWindow* a_gauche = nullptr);
+
+protected:
+    const char* aide_ = "";
 };
 
 /// The head of a dialog: its title in black, and details under it.

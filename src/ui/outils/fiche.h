@@ -75,6 +75,7 @@ struct FicheDef {
     const ModelDef& modele;
     const char* nouveau;                // title while the record is new
     const char* existant = "Modifier";  // beside the name of a stored one
+    const char* help_id = "";           // the topic of F1
     std::vector<ChampDef> champs;
     int largeur = 560;              // at 100 %
     int hauteur = 0;                // more than its fields need, for pages of its own

@@ -40,6 +40,7 @@ FicheDialog::FicheDialog(wxWindow* parent, DatabaseWorker& db, const FicheDef& d
       fiche_(db, def.modele, {{def.modele.pk, cle}}),
       parcours_(std::move(parcours)) {
     SetBackgroundColour(C::SURFACE);
+    aide_ = def.help_id;
     // A field of no column would be typed, called saved, and lost.
     for (const ChampDef& champ : def.champs) {
         const bool colonne =

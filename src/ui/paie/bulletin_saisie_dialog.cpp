@@ -37,6 +37,7 @@ BulletinSaisieDialog::BulletinSaisieDialog(wxWindow* parent, DatabaseWorker& db,
     : Dialog(parent, "", wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxMAXIMIZE_BOX),
       db_(db),
       simplifiee_(paie_simplifiee(db)) {
+    aide_ = "bulletins";
     if (!cle.est_null()) {
         const auto bulletin = modeles::par_cle(db, BULLETINS_PAIE, cle);
         disparu_ = !bulletin;

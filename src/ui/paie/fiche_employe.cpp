@@ -20,6 +20,7 @@ static const FicheDef FICHE_EMPLOYE = {
     .modele = EMPLOYES,
     .nouveau = "Nouvel employé",
     .existant = "Modifier l'employé",
+    .help_id = "employes",
     .champs =
         {
             onglet(IDENTITE),

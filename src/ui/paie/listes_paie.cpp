@@ -10,6 +10,7 @@ using namespace fiche;
 static const FicheDef FICHE_DEPARTEMENT = {
     .modele = DEPARTEMENTS,
     .nouveau = "Nouveau département",
+    .help_id = "departements",
     .champs =
         {
             {"code", sur(4)},
@@ -24,6 +25,7 @@ static const FicheDef FICHE_DEPARTEMENT = {
 static const FicheDef FICHE_POSTE = {
     .modele = POSTES,
     .nouveau = "Nouveau poste de travail",
+    .help_id = "departements",
     .champs =
         {
             {"code", sur(4)},

@@ -14,6 +14,7 @@ static const FicheDef FICHE_PROFIL = {
     .modele = PROFILS,
     .nouveau = "Nouveau profil",
     .existant = "Modifier le profil",
+    .help_id = "rubriques-paie",
     .champs = {{"code", fige, sur(6), indice("ex : COMMERCIAL")},
                {"libelle", sur(6), indice("ex : Commercial")},
                {"description", indice("À quoi correspond ce rôle dans l'activité")},

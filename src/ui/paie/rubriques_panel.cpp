@@ -18,6 +18,7 @@ static const FicheDef FICHE_RUBRIQUE = {
     .modele = RUBRIQUES_PAIE,
     .nouveau = "Nouvelle rubrique de paie",
     .existant = "Rubrique de paie",
+    .help_id = "rubriques-paie",
     .champs =
         {
             section("Identification"),

@@ -19,6 +19,7 @@ AssistantDialog::AssistantDialog(wxWindow* parent, DatabaseWorker& db)
     : Dialog(parent, TITRE, wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxMAXIMIZE_BOX),
       db_(db),
       saisies_(db) {
+    aide_ = "premiers-pas";
     SetBackgroundColour(C::SURFACE);
     ecran::dimensionner(this, FromDIP(wxSize(1080, 720)));  // its pages scroll by themselves
     construire();

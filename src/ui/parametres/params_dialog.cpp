@@ -12,6 +12,7 @@ static constexpr const char* NOM = "ui.parametres.params_dialog";
 ParamsDialog::ParamsDialog(wxWindow* parent, DatabaseWorker& db)
     : Dialog(parent, "Paramètres", wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxMAXIMIZE_BOX),
       db_(db) {
+    aide_ = "parametres";
     SetBackgroundColour(ui::C::SURFACE);
     std::vector<ui::VerticalTabBar::Onglet> titres;
     for (const Onglet& onglet : catalogue_navigation::onglets_parametres())

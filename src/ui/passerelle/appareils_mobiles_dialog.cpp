@@ -37,6 +37,7 @@ std::string mode(const Row& telephone) {
 }  // namespace
 
 AppareilsMobilesDialog::AppareilsMobilesDialog(wxWindow* parent, DatabaseWorker& db) : Dialog(parent, TITRE), db_(db) {
+    aide_ = "appareils-mobiles";
     sans_echec("ui.passerelle", [&] {
         for (const auto& caisse : caissiers::caisses(db)) caisses_[caisse.id] = caisse.libelle;
     });

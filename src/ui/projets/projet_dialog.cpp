@@ -31,6 +31,7 @@ const FicheDef FICHE_PROJET = {
     .modele = PROJETS,
     .nouveau = "Nouveau projet",
     .existant = "Projet",
+    .help_id = "projets-fiche",
     .champs =
         {
             onglet(PROJET),

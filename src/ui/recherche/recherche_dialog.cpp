@@ -34,6 +34,7 @@ RechercheDialog::RechercheDialog(wxWindow* parent, DatabaseWorker& db, std::stri
       groupes_(recherche_service::groupes(db)),
       attente_(this),
       patience_(this) {
+    aide_ = "recherche";
     auto* corps = new Panel(this);
     auto* sizer = new wxBoxSizer(wxVERTICAL);
     sizer->Add(construire_barre(corps), 0, wxEXPAND);

@@ -18,6 +18,7 @@ AffecterSoldeDialog::AffecterSoldeDialog(wxWindow* parent, DatabaseWorker& db, c
       db_(db),
       reglement_(reglement),
       solde_(reglements_model::solde_disponible(reglement)) {
+    aide_ = "encaissements";
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     const std::string tiers = reglement.est_vide("tiers_nom") ? tr("(sans tiers)") : reglement.texte("tiers_nom");

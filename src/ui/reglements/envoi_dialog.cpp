@@ -46,6 +46,7 @@ EnvoiDialog::EnvoiDialog(wxWindow* parent, DatabaseWorker& db, envoi_service::Me
     : Dialog(parent, titre),
       db_(db),
       message_(std::move(message)) {
+    aide_ = "envoi";
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     const auto par = choice_field(corps, "Envoyer par", {"E-mail", "WhatsApp"});

@@ -28,6 +28,7 @@ static const FicheDef FICHE_DEPENSE = {
     .modele = DEPENSES,
     .nouveau = "Nouvelle dépense",
     .existant = "Modifier une dépense",
+    .help_id = "depenses",
     .champs =
         {
             onglet("Dépense"),
@@ -160,7 +161,8 @@ static const commandes_fenetre::Lancement NOUVELLE({
         [](FenetrePrincipale& f) {
             FicheDepense fiche(&f, *f.db());
             if (fiche.montrer() != IssueFiche::CREEE) return false;
-            f.flash(fiche.get_result()->texte("statut") == "BROUILLON" ? tr("Brouillon enregistré.") : tr("Dépense enregistrée."));
+            f.flash(fiche.get_result()->texte("statut") == "BROUILLON" ? tr("Brouillon enregistré.")
+                                                                       : tr("Dépense enregistrée."));
             return true;
         },
     .recharge = {"depenses"},

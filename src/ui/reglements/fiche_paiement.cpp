@@ -87,6 +87,10 @@ FichePaiement::FichePaiement(wxWindow* parent, DatabaseWorker& db, const Value& 
       nouveau_{.sens = SENS_ENTREE},
       avance_(false) {}
 
+const char* FichePaiement::help_id() const {
+    return (fiche().est_nouveau() ? nouveau_.sens : fiche().texte("sens")) == SENS_SORTIE ? "paiements-emis" : "encaissements";
+}
+
 IssueFiche FichePaiement::montrer() {
     const IssueFiche issue = FicheDialog::montrer();
     if (!message_.empty()) ui::messageBox(message_, "Report enregistré", wxOK | wxICON_INFORMATION, GetParent());

@@ -22,6 +22,7 @@ public:
     FichePaiement(wxWindow* parent, DatabaseWorker& db, const Value& cle = {}, Parcours parcours = {});
 
     IssueFiche montrer();
+    const char* help_id() const override;
 
 protected:
     bool figee() const override;

@@ -12,6 +12,7 @@ using namespace fiche;
 static const FicheDef FICHE_MODE_PAIEMENT = {
     .modele = MODES_PAIEMENT,
     .nouveau = "Nouveau Mode de paiement",
+    .help_id = "portefeuilles",
     .champs =
         {
             {"code", fige, sur(6)},
@@ -42,6 +43,7 @@ static const ListeDef LISTE_MODES_PAIEMENT = {
 static const FicheDef FICHE_CONDITION_REGLEMENT = {
     .modele = CONDITIONS_REGLEMENT,
     .nouveau = "Nouvelle Condition de règlement",
+    .help_id = "clients",
     .champs =
         {
             {"code", fige, sur(12)},
@@ -66,6 +68,7 @@ static const ListeDef LISTE_CONDITIONS_REGLEMENT = {
 static const FicheDef FICHE_CATEGORIE_DEPENSE = {
     .modele = CATEGORIES_DEPENSES,
     .nouveau = "Nouvelle Catégorie de dépense",
+    .help_id = "depenses",
     .champs =
         {
             {"code", fige, sur(12)},
@@ -105,7 +108,8 @@ public:
 
 protected:
     void garnir_barre(PageToolBar& barre) override {
-        payer_ = barre.add_button("Payer", [this] { payer(); }, ui::Habit::SECONDAIRE, "");
+        payer_ = barre.add_button(
+            "Payer", [this] { payer(); }, ui::Habit::SECONDAIRE, "");
     }
     void set_sel(const Row* choisie) override {
         BaseCrudPanel::set_sel(choisie);

@@ -11,6 +11,7 @@ using namespace envoi_service;
 static constexpr const char* TITRE = "Réglages d'envoi";
 
 ReglagesEnvoiDialog::ReglagesEnvoiDialog(wxWindow* parent) : Dialog(parent, TITRE) {
+    aide_ = "envoi";
     const Reglages r = lire_reglages();
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);

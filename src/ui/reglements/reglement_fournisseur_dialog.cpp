@@ -28,6 +28,7 @@ ReglementFournisseurDialog::ReglementFournisseurDialog(wxWindow* parent, Databas
                         .where("est_actif", "=", 1)
                         .order_by(db.ordre_expr("fournisseurs", "raison_sociale"))
                         .get()) {
+    aide_ = "paiements-emis";
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     auto* choix = new FieldBox(corps, "Fournisseur", true);
@@ -189,9 +190,8 @@ void ReglementFournisseurDialog::valider() {
                          {"tiers_nom", fournisseur["raison_sociale"]}});
     try {
         Accord accord;
-        if (demander_accord(this, accord, [&] {
-                numero_ = reglements_service::enregistrer(db_, reglement, repartition->plan, accord);
-            }))
+        if (demander_accord(this, accord,
+                            [&] { numero_ = reglements_service::enregistrer(db_, reglement, repartition->plan, accord); }))
             EndModal(wxID_OK);
     } catch (const std::exception& e) {
         etat_->SetLabelText(tr("✗ Erreur : {message}", {{"message", e.what()}}));

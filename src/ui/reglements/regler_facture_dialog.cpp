@@ -5,6 +5,7 @@
 #include "modules/documents_model.h"
 #include "modules/reglements_model.h"
 #include "modules/reste_a_payer.h"
+#include "modules/types_documents.h"
 #include "services/documents/regles_documents.h"
 #include "services/reglements/reglements_service.h"
 #include "ui/documents/demander_accord.h"
@@ -54,6 +55,7 @@ ReglerFactureDialog::ReglerFactureDialog(wxWindow* parent, DatabaseWorker& db, c
       db_(db),
       facture_(facture),
       restant_(facture.reel("montant_restant")) {
+    aide_ = types_documents::est_achat(facture.texte("type_document")) ? "paiements-emis" : "encaissements";
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     saisie_ = new SaisieReglement(

@@ -12,6 +12,7 @@ TransfertDialog::TransfertDialog(wxWindow* parent, DatabaseWorker& db)
     : Dialog(parent, "Transfert entre portefeuilles"),
       db_(db),
       portefeuilles_(tresorerie_service::portefeuilles(db)) {
+    aide_ = "portefeuilles";
     SetBackgroundColour(ui::C::SURFACE);
     auto* corps = new ui::Panel(this);
     ui::Entrees entrees;
@@ -30,13 +31,16 @@ TransfertDialog::TransfertDialog(wxWindow* parent, DatabaseWorker& db)
     de.panneau->MoveBeforeInTabOrder(vers.panneau);
     de_ = de.choix;
     vers_ = vers.choix;
-    for (ui::Choice* choix : {de_, vers_}) choix->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { adapter(); });
+    for (ui::Choice* choix : {de_, vers_}) {
+        choix->SetMinSize(FromDIP(wxSize(100, -1)));  // a long label would leave no room to the other
+        choix->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { adapter(); });
+    }
     montant_ = new FormField(corps, "Montant", {.obligatoire = true, .a_droite = true});
     frais_ = new FormField(corps, "Frais", {.indice = "0", .a_droite = true});
     note_ = new FormField(corps, "Note");
     etat_ = new ui::StaticText(corps, "", ui::font(10), ui::C::RED);
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    pile->Add(form_row({de.panneau, vers.panneau}), 0, wxEXPAND);
+    pile->Add(form_row({de.panneau, vers.panneau}), 0, wxEXPAND | wxBOTTOM, FromDIP(ui::ECART));
     pile->Add(form_row({montant_, frais_}), 0, wxEXPAND);
     pile->Add(note_, 0, wxEXPAND);
     pile->Add(etat_, 0, wxEXPAND);

@@ -14,6 +14,7 @@ static const FicheDef FICHE_LOT = {
     .modele = LOTS_ARTICLES,
     .nouveau = "Nouveau lot",
     .existant = "Modifier le lot",
+    .help_id = "suivi-lots",
     .champs =
         {
             onglet("① Général"),

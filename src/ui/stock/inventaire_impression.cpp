@@ -68,6 +68,7 @@ InventaireImpressionDialog::InventaireImpressionDialog(wxWindow* parent, Databas
       mode_(mode),
       depots_(depots::proposes(db, "CONSULTATION")),
       familles_(inventaire_service::lister_familles(db)) {
+    aide_ = "inventaire";
     auto* corps = new Panel(this);
     auto* pile = new wxBoxSizer(wxVERTICAL);
     const auto choix = [&](const std::vector<modeles::Choix>& entrees, const char* aucune) {

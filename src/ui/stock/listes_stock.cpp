@@ -10,6 +10,7 @@ static const FicheDef FICHE_DEPOT = {
     .modele = DEPOTS,
     .nouveau = "Nouveau dépôt",
     .existant = "Modifier le dépôt",
+    .help_id = "depots",
     .champs =
         {
             onglet("① Identité & Statut"),
@@ -90,6 +91,7 @@ static const FicheDef FICHE_CONDITIONNEMENT = {
     .modele = CONDITIONNEMENTS,
     .nouveau = "Nouveau conditionnement",
     .existant = "Modifier le conditionnement",
+    .help_id = "etiquettes",
     .champs =
         {
             section("Identification"),

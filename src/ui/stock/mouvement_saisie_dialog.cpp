@@ -52,6 +52,7 @@ MouvementSaisieDialog::MouvementSaisieDialog(wxWindow* parent, DatabaseWorker& d
       genre_(genre),
       depots_(depots::proposes(db, droit(genre))),
       corps_(new ui::Panel(this)) {
+    aide_ = "mouvements";
     SetBackgroundColour(ui::C::SURFACE);
     const bool entree = genre == Genre::ENTREE, transfert = genre == Genre::TRANSFERT;
     auto* pile = new wxBoxSizer(wxVERTICAL);

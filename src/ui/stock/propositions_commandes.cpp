@@ -30,6 +30,7 @@ public:
         : Dialog(parent, TITRE),
           db_(db),
           depots_(depots::proposes(db, "ACHAT")) {
+        aide_ = "commande-fou";
         SetBackgroundColour(C::SURFACE);
         auto* corps = new Panel(this);
         auto* pile = new wxBoxSizer(wxVERTICAL);

@@ -101,6 +101,7 @@ SaisieInventaireDialog::SaisieInventaireDialog(wxWindow* parent, DatabaseWorker&
       depot_code_(depot_code),
       depots_(inventaire_service::lister_depots_a_compter(db)),
       familles_(inventaire_service::lister_familles(db)) {
+    aide_ = "inventaire";
     reserver(depot_code);
     if (verrou_.ouverture_refusee()) return;
     SetBackgroundColour(C::SURFACE);

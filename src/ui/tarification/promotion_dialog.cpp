@@ -24,6 +24,7 @@ const FicheDef FICHE_PROMOTION = {
     .modele = PROMOTIONS,
     .nouveau = "Nouvelle promotion",
     .existant = "Modifier la promotion",
+    .help_id = "promotions",
     .champs =
         {
             onglet("① Général"),

@@ -19,6 +19,7 @@ const FicheDef FICHE_TYPE_TARIF = {
     .modele = TYPES_TARIFS,
     .nouveau = "Nouveau tarif",
     .existant = "Modifier le tarif",
+    .help_id = "tarifs",
     .champs =
         {
             onglet("① Définition"),

@@ -9,6 +9,7 @@ using namespace fiche;
 static const FicheDef FICHE_TYPE_TAXE = {
     .modele = TYPES_TAXES,
     .nouveau = "Nouveau type de taxe",
+    .help_id = "taxes",
     .champs =
         {
             onglet("Définition"),

@@ -112,6 +112,7 @@ const FicheDef FICHE_CLIENT = {
     .modele = CLIENTS,
     .nouveau = "Nouveau client",
     .existant = "Modifier le client",
+    .help_id = "clients",
     .champs = champs({.code = "Code client",
                       .ex_code = "ex : CLI-001",
                       .ex_poste = "ex : Directeur Financier",
@@ -133,6 +134,7 @@ const FicheDef FICHE_FOURNISSEUR = {
     .modele = FOURNISSEURS,
     .nouveau = "Nouveau fournisseur",
     .existant = "Modifier le fournisseur",
+    .help_id = "fournisseurs",
     .champs =
         champs({.code = "Code fournisseur",
                 .ex_code = "ex : FOU-001",

@@ -56,6 +56,7 @@ static const ListeDef LISTE_FOURNISSEURS = {
 static const FicheDef FICHE_CATEGORIE_TIERS = {
     .modele = CATEGORIES_TIERS,
     .nouveau = "Nouvelle Catégorie tiers",
+    .help_id = "clients",
     .champs = {{"code", sur(12)}, {"libelle", sur(12)}, {"type_tiers", sur(12)}, {"est_actif"}},
 };
 

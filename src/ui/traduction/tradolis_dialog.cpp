@@ -123,6 +123,7 @@ wxColour couleur(const Row& ligne) {
 TradolisDialog::TradolisDialog(wxWindow* parent, std::string code)
     : Dialog(parent, "", wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxMAXIMIZE_BOX),
       code_(std::move(code)) {
+    aide_ = "traductions";
     SetBackgroundColour(C::SURFACE);
     SetLabelText(tr("Tradolis — {langue}", {{"langue", langues::libelle(code_)}}));
     auto* corps = new ui::Panel(this);

@@ -28,6 +28,12 @@ TEST(AideReponses, chaque_question_trouve_sa_rubrique) {
         {"le client veut rendre un article comment on fait", "retour-vente"},
         {"j'ai cassé 3 bouteilles je fais quoi", "mouvements"},
         {"comment annuler une facture", "facture-vente"},
+        {"comment envoyer une facture par whatsapp", "envoi"},
+        {"comment augmenter tous les prix", "changer-les-prix"},
+        {"transférer du stock à l'autre boutique", "depots"},
+        {"où est mon argent", "portefeuilles"},
+        {"j'ai mal rendu la monnaie", "erreur-caisse"},
+        {"que veut dire saisi", "cycle-documents"},
         {"comment faire ?", ""},
         {"quel temps fait-il", ""},  // "de temps en temps"
         {"blabla", ""},
@@ -55,8 +61,8 @@ TEST(AideReponses, une_reponse_se_lit_du_debut_a_la_fin) {
 }
 
 TEST(AideReponses, l_ecran_affiche_vient_d_abord) {
-    EXPECT_EQ(aide_reponses::repondre("une facture est refusée")->actions.at(0).cible, "facture-vente");
-    EXPECT_EQ(aide_reponses::repondre("une facture est refusée", "facture-achat")->actions.at(0).cible, "facture-achat");
+    EXPECT_EQ(aide_reponses::repondre("modifier la facture")->actions.at(0).cible, "facture-vente");
+    EXPECT_EQ(aide_reponses::repondre("modifier la facture", "facture-achat")->actions.at(0).cible, "facture-achat");
     EXPECT_THAT(aide_reponses::presenter_rubrique("clients")->texte, HasSubstr("dans la rubrique 2.8 Les clients."));
     EXPECT_FALSE(aide_reponses::presenter_rubrique("inconnue"));
 }

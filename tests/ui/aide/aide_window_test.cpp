@@ -1,35 +1,129 @@
-// The manual: every F1 has its topic, every link leads somewhere, and a word is found without its accents.
+// The manual: every F1 has its topic, what it names exists, and a word is found without its accents.
 
 #include "ui/aide/aide_window.h"
 
 #include "aide/base_de_test.h"
 #include "aide_ui/interface.h"
 #include "base/fichiers.h"
+#include "base/textes.h"
+#include "config/chemins.h"
+#include "config/user_prefs.h"
+#include "modules/societe_model.h"
+#include "modules/types_documents.h"
 #include "services/aide/aide_index.h"
-#include "ui/navigation/ecrans.h"
-#include "ui/outils/capacites.h"
+#include "services/aide/page_aide.h"
+#include "services/caisse/caisse_defaut.h"
+#include "services/societe/montants.h"
+#include "ui/accueil/main_frame.h"
+#include "ui/caisse/ouverture_caisse_dialog.h"
+#include "ui/documents/piece_dialog.h"
 #include "ui/outils/widgets.h"
+#include "ui/tiers/fiche_tiers.h"
 
 #include <wx/html/htmlwin.h>
+#include <nlohmann/json.hpp>
 #include <regex>
 
 using testing::HasSubstr;
 
 using Aide = TestInterface;
 
-TEST_F(Aide, chaque_ecran_et_chaque_lien_a_sa_rubrique) {
-    BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
-    auto* fenetre = new ui::Frame(nullptr, "Aide");
-    for (const auto& [nom, creer] : ecrans::toutes()) {
-        const auto* ecran = dynamic_cast<AvecAide*>(creer(fenetre, *base));
-        if (ecran && *ecran->help_id()) EXPECT_TRUE(aide_index::rubrique(ecran->help_id())) << nom << " : " << ecran->help_id();
+TEST_F(Aide, chaque_touche_f1_et_chaque_lien_a_sa_rubrique) {
+    const std::regex f1(R"re((?:help_id|aide_) = "([^"]+)")re");
+    int vues = 0;
+    for (const auto& fichier : std::filesystem::recursive_directory_iterator(resource_path("src/ui"))) {
+        if (!fichier.is_regular_file()) continue;
+        const std::string texte = fichiers::lire(fichier.path()).value();
+        for (std::sregex_iterator i(texte.begin(), texte.end(), f1), fin; i != fin; ++i, ++vues)
+            EXPECT_TRUE(aide_index::rubrique((*i)[1].str())) << fichier.path() << " : " << (*i)[1];
     }
-    fenetre->Destroy();  // before its base, which late answers would ask
-    laisser_faire();
+    EXPECT_GT(vues, 50);
+    for (const std::string& type : types_documents::commerciaux())
+        EXPECT_TRUE(aide_index::rubrique(types_documents::aide(type))) << type;
+
+    for (const auto& chapitre : aide_index::sommaire().chapitres) {
+        EXPECT_NE(aide_index::contenu(chapitre.page()), "");
+        for (const auto& r : chapitre.rubriques)
+            EXPECT_THAT(std::string(aide_index::contenu(r.id)),
+                        HasSubstr("<h3>" + r.nom() + "</h3>\n<p class=\"resume\">" + r.resume + "</p>"));
+    }
     const std::string manuel = fichiers::lire(aide_index::fichier("aide.html")).value();
-    const std::regex lien("href=\"#([^\"]+)\"");
-    for (std::sregex_iterator i(manuel.begin(), manuel.end(), lien), fin; i != fin; ++i)
-        EXPECT_THAT(manuel, HasSubstr("<section id=\"" + (*i)[1].str() + "\">"));
+    const std::regex lien("(?:href=\"#|src=\")([^\"]+)\"");
+    for (std::sregex_iterator i(manuel.begin(), manuel.end(), lien), fin; i != fin; ++i) {
+        const std::string cible = (*i)[1];
+        EXPECT_TRUE(cible.ends_with(".png") ? std::filesystem::exists(aide_index::fichier(cible))
+                                            : manuel.find("<section id=\"" + cible + "\">") != std::string::npos)
+            << cible;
+    }
+}
+
+/// A text of the program as the manual writes it: without its keys, its number and its dots.
+static std::string mot(std::string_view texte) {
+    std::string mot = remplacer(remplacer(texte.substr(0, texte.find('\t')), "&amp;", ""), "&", "");
+    const auto lettre = [](char c) { return std::isalpha(static_cast<unsigned char>(c)) || c == '(' || c == "É"[0]; };
+    mot.erase(mot.begin(), std::ranges::find_if(mot, lettre));
+    for (const std::string_view fin : {"…", "."})
+        while (mot.ends_with(fin)) mot.resize(mot.size() - fin.size());
+    return std::string(rogner(mot));
+}
+
+TEST_F(Aide, ce_qui_est_en_gras_se_lit_a_l_ecran) {
+    BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    societe_model::options(*base);
+    for (const char* module : {"caisse", "pos", "projets", "abonnements"})
+        base->execute("UPDATE options_logiciel SET module_" + std::string(module) + "_actif = 1");
+    UserPrefs prefs;
+    auto* fenetre = new MainFrame(BaseRejointe(base.ouvrir().release()), prefs);
+    std::set<std::string> chemins, mots;
+    const std::function<void(const wxMenu&, const std::string&)> parcourir = [&](const wxMenu& menu, const std::string& chemin) {
+        for (const wxMenuItem* entree : menu.GetMenuItems()) {
+            const std::string ici = chemin + " ▸ " + mot(en_utf8(entree->GetItemLabelText()));
+            chemins.insert(ici);
+            if (entree->IsSubMenu()) parcourir(*entree->GetSubMenu(), ici);
+        }
+    };
+    for (std::size_t i = 0; i < fenetre->GetMenuBar()->GetMenuCount(); ++i)
+        parcourir(*fenetre->GetMenuBar()->GetMenu(i), en_utf8(fenetre->GetMenuBar()->GetMenuLabelText(i)));
+    const auto textes = nlohmann::json::parse(fichiers::lire(resource_path("locales/en.json")).value()).at("textes");
+    for (const auto& [texte, anglais] : textes.items()) mots.insert(mot(texte));
+
+    const std::string manuel = fichiers::lire(aide_index::fichier("aide.html")).value();
+    const std::regex gras("<b>([^<]+)</b>"), touche("(Ctrl|Alt|Maj)\\+.*|F[0-9]+");
+    int vus = 0;
+    for (std::sregex_iterator i(manuel.begin(), manuel.end(), gras), fin; i != fin; ++i, ++vus) {
+        const std::string dit = (*i)[1];
+        if (std::regex_match(dit, touche)) continue;
+        std::vector<std::string> pas = decouper(dit, " ▸ ");
+        for (std::string& p : pas) p = mot(p);
+        EXPECT_TRUE(pas.size() > 1 ? chemins.contains(joindre(pas, " ▸ ")) : mots.contains(pas[0])) << dit;
+    }
+    EXPECT_GT(vus, 100);
+}
+
+TEST_F(Aide, f1_repond_la_ou_l_on_travaille) {
+    BaseDeTest base{Moteur::SQLITE, BaseDeTest::SOCIETE};
+    const auto aide = [] {
+        for (wxWindow* fenetre : wxTopLevelWindows)
+            if (auto* ouverte = dynamic_cast<AideWindow*>(fenetre); ouverte && ouverte->IsShown()) return ouverte->rubrique();
+        return std::string();
+    };
+    const auto demander = [&](const char* rubrique) {
+        dans_la_modale([&, rubrique](wxDialog& fenetre) {
+            taper(WXK_F1);
+            attendre([&] { return !aide().empty(); });
+            EXPECT_EQ(aide(), rubrique);
+            fenetre.EndModal(wxID_CANCEL);
+        });
+    };
+    auto* fenetre = new ui::Frame(nullptr, "Magasin");
+    montrer(*fenetre);
+    demander("clients");
+    FicheClient(fenetre, *base).montrer();
+    demander("facture-vente");
+    ouvrir_piece(fenetre, *base, "FACTURE_VENTE");
+    demander("caisse-session");
+    assurer_caisse_defaut(*base);
+    OuvertureCaisseDialog(fenetre, *base, caissiers::caisses(*base), Montants(*base)).ShowModal();
 }
 
 TEST_F(Aide, un_mot_sans_accent_ouvre_sa_rubrique_et_y_ressort) {
@@ -40,7 +134,7 @@ TEST_F(Aide, un_mot_sans_accent_ouvre_sa_rubrique_et_y_ressort) {
     wxCommandEvent entree(wxEVT_SEARCH, recherche->GetId());
     recherche->ProcessWindowEvent(entree);
     EXPECT_EQ(aide->rubrique(), "suivi-lots");
-    EXPECT_THAT(aide_index::page_html("suivi-lots", "peremption"), HasSubstr("<font"));
+    EXPECT_THAT(page_aide::html("suivi-lots", "peremption"), HasSubstr("<font"));
     EXPECT_THAT(en_utf8(premier<wxHtmlWindow>(*aide)->ToText()), HasSubstr("péremption"));
     aide->Close();
     laisser_faire();

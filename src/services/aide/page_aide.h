@@ -1,0 +1,13 @@
+#pragma once
+// A page of the manual for the plain view of the program, and for paper: both know tables and colours, and nothing of the style
+// that a browser gives it.
+
+#include <string>
+#include <string_view>
+
+namespace page_aide {
+
+/// One topic, or another page, by itself. Words that hold one of `cherche` stand out, whatever their case and accents.
+std::string html(std::string_view id, std::string_view cherche = {});
+
+}  // namespace page_aide
