@@ -57,6 +57,8 @@ find_program(MOLD mold)
 find_program(LLD ld.lld)
 if(WIN32)
   add_link_options(-static)  # the compiler's libraries are inside the programs; the quick linkers don't write such files
+  # Without it, g++ 12 may forget there to wake a thread that waits for another to end its `stop_callback`: the program never closes.
+  add_compile_definitions(_GLIBCXX_USE_POSIX_SEMAPHORE=1)
 elseif(MOLD)
   add_link_options(-fuse-ld=mold)
 elseif(LLD)
