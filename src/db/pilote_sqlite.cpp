@@ -159,7 +159,8 @@ public:
         try {
             if (code) echouer(base_);
             sqlite3_extended_result_codes(base_, 1);
-            sqlite3_busy_timeout(base_, 5000);
+            // Who waits for the file only looks now and then whether it is free: where many write, each has to have his turn.
+            sqlite3_busy_timeout(base_, 20'000);
             if (!textes_sqlite::installer(base_)) echouer(base_);
             // FULL: a sale must outlive a power cut, not only the end of the process.
             lancer(

@@ -8,6 +8,7 @@
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
 #include "modules/reste_a_payer.h"
+#include "services/caisse/mouvement_especes.h"
 #include "services/documents/avoirs.h"
 #include "services/documents/documents_recus.h"
 #include "services/documents/ecriture_documents.h"
@@ -260,6 +261,7 @@ void annuler(DatabaseWorker& db, const std::string& numero, const std::string& m
     std::vector<std::string> numeros;
     for (std::size_t i = 0; i < a_rendre.size(); ++i)
         numeros.push_back(reglements_service::reserver(db, reglements_model::SENS_SORTIE));
+    if (!a_rendre.empty()) db.bloc([&] { caisse_service::tenir_tiroir(db); });  // before the order
     documents_service::annuler_et(db, numero, motif, session_id, [&] {
         auto suivant = numeros.begin();
         const std::string instant = db.maintenant_serveur();
@@ -298,6 +300,7 @@ std::string recevoir_avance(DatabaseWorker& db, const std::string& numero, doubl
     lire(db, numero);
     const std::string reglement = reglements_service::reserver(db, reglements_model::SENS_ENTREE);
     db.bloc([&] {
+        caisse_service::tenir_tiroir(db);
         regles_documents::tenir(db, numero);  // two advances that come at once may be more than the order
         const Commande c = lire(db, numero);
         exiger(c.etat != ANNULEE, a_traduire("La commande {numero} est annulée : elle ne reçoit plus d'avance."), c);
@@ -419,6 +422,7 @@ Retour retourner(DatabaseWorker& db, const std::string& numero, const std::vecto
     const std::string reglement =
         majuscules(rendu.choix) == "REMBOURSER" ? reglements_service::reserver(db, reglements_model::SENS_SORTIE) : "";
     db.bloc([&] {
+        if (!reglement.empty()) caisse_service::tenir_tiroir(db);
         regles_documents::tenir(db, facture);
         const auto portions = choisir(db, facture, articles);
         if (portions.empty()) throw ErreurMetier(tr("Aucune ligne à retourner."));

@@ -1,11 +1,11 @@
 #include "base/dates.h"
 #include "base/fichiers.h"
 #include "modules/dettes.h"
-#include "modules/dettes.h"
 #include "passerelle/commandes_livrees.h"
 #include "passerelle/telephone_de_test.h"
 #include "services/caisse/tickets_attente.h"
 #include "services/postes/verrous.h"
+#include "services/reglements/reglements_service.h"
 #include "utils/crypto.h"
 
 #include <barrier>
@@ -451,6 +451,21 @@ TEST_P(Operations, une_commande_part_avec_ses_avances) {
     EXPECT_EQ(especes(), caisse_pleine - 500);
     EXPECT_EQ(disponible("RIZ"), 6);
     refuser({{"commandes.annuler", {{"numero", autre}, {"motif", "Absent"}, {"avance", "REMBOURSER"}}, "422 REFUS_METIER"}});
+
+    // The money never went back: he keeps his advance.
+    const auto numero_de = [&](const char* type) {
+        return db.table("reglements").where("type_reglement", "=", type).order_by("id", "DESC").first()->texte("numero");
+    };
+    const std::string avance = numero_de("AVANCE_CLIENT");
+    EXPECT_THROW(reglements_service::annuler(db, avance, "Erreur"), ErreurMetier) << "the drawer would give it twice";
+    reglements_service::annuler(db, numero_de("REMBOURSEMENT_CLIENT"), "Absent");
+    EXPECT_EQ(especes(), caisse_pleine);
+    auto avec_l_avance = avant_l_avance;
+    avec_l_avance[entete(autre).entier("tiers_id")] -= 500;
+    std::erase_if(avec_l_avance, [](const auto& du) { return du.second == 0; });
+    EXPECT_EQ(dus(), avec_l_avance);
+    reglements_service::annuler(db, avance, "Erreur");
+    EXPECT_EQ(dus(), avant_l_avance);
 }
 
 TEST_P(Operations, une_commande_ne_revient_que_par_qui_change_celles_de_tous) {

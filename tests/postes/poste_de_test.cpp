@@ -90,6 +90,11 @@ static std::string repondre(DatabaseWorker& db, const std::string& ordre, const 
     if (ordre == "vendre") vendre_sans_arret(db, static_cast<unsigned>(std::stoi(objet)));
     if (ordre == "encaisser") encaisser_sans_arret(db, static_cast<unsigned>(std::stoi(objet)));
     if (ordre == "payer") payer_sans_arret(db, static_cast<unsigned>(std::stoi(objet)));
+    if (ordre == "servir") {
+        const auto blanc = objet.find(' ');
+        servir(db, static_cast<unsigned>(std::stoi(objet)), std::stoi(objet.substr(blanc)));
+        return "fini";
+    }
     return "inconnu : " + ordre;
 }
 

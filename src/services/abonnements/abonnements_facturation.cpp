@@ -149,7 +149,7 @@ Bilan::Facture facturer_une(DatabaseWorker& db, const Row& abonnement, const Dat
     calculer(db, abonnement, taxes);
     const std::string numero =
         numerotation::suivant(db, type_facture(abonnements_service::sens(abonnement)), aujourdhui.texte() + " 00:00:00");
-    return db.bloc([&] {
+    return db.bloc_repris([&] {
         const Row tenu = abonnements_periodes::tenir(db, abonnement.entier("id"));
         const Periode periode = exiger_facturable(db, tenu, debut);
         return ecrire(db, tenu, periode, calculer(db, tenu, taxes), numero, aujourdhui);
@@ -235,7 +235,7 @@ Bilan facturer(DatabaseWorker& db, std::vector<Demande> demandes, const Date& au
 
 int ignorer(DatabaseWorker& db, const std::vector<Demande>& demandes, std::string_view motif) {
     exiger_modification(db);
-    const int marquees = db.bloc([&] {
+    const int marquees = db.bloc_repris([&] {
         int n = 0;
         for (const Demande& demande : demandes) {
             const auto connu = db.table("abonnements").where("id", "=", demande.abonnement).first();
@@ -255,7 +255,7 @@ int ignorer(DatabaseWorker& db, const std::vector<Demande>& demandes, std::strin
 
 void liberer(DatabaseWorker& db, std::int64_t echeance) {
     exiger_modification(db);
-    db.bloc([&] {
+    db.bloc_repris([&] {
         const auto periode = db.table("echeances_abonnements").where("id", "=", echeance).first();
         if (!periode) throw AbonnementError(tr("Période introuvable."));
         const Row abonnement = abonnements_periodes::tenir(db, periode->entier("abonnement_id"));

@@ -309,8 +309,19 @@ std::vector<Preparee> preparer_session(DatabaseWorker& db, std::int64_t session_
     return factures;
 }
 
-bool sont_a_jour(DatabaseWorker& db, std::int64_t session_id, const std::vector<Preparee>& factures) {
-    return std::ranges::equal(a_facturer(db, session_id), factures, {}, &DuClient::tickets, &Preparee::tickets);
+bool completer(DatabaseWorker& db, std::int64_t session_id, std::vector<Preparee>& factures) {
+    const auto clients = a_facturer(db, session_id);
+    // A ticket has one client and one day: the first tells whose invoice it is.
+    const auto premier = [](const auto& de) { return de.tickets.front(); };
+    if (!std::ranges::equal(clients, factures, {}, premier, premier)) return false;
+    for (std::size_t i = 0; i < clients.size(); ++i) {
+        if (clients[i].tickets == factures[i].tickets) continue;
+        auto parts = paye(db, clients[i].tickets);
+        if (parts.size() > factures[i].reglements.size()) return false;
+        factures[i].tickets = clients[i].tickets;
+        factures[i].parts = std::move(parts);
+    }
+    return true;
 }
 
 }  // namespace factures_tickets

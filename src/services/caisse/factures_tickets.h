@@ -44,7 +44,8 @@ void ecrire(DatabaseWorker& db, const Preparee& facture, const Accord& accord = 
 
 /// One invoice a client and a day, for what remains to be invoiced; nothing elsewhere. Outside any block, before the one that closes it.
 std::vector<Preparee> preparer_session(DatabaseWorker& db, std::int64_t session_id);
-/// Once the session is held: nothing was sold or cancelled there since.
-bool sont_a_jour(DatabaseWorker& db, std::int64_t session_id, const std::vector<Preparee>& factures);
+/// Once the session is held: what was sold or cancelled there since joins them. False when that takes a number that they lack, for
+/// another client, day or payment mode.
+bool completer(DatabaseWorker& db, std::int64_t session_id, std::vector<Preparee>& factures);
 
 }  // namespace factures_tickets

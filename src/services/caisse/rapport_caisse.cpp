@@ -144,6 +144,28 @@ void lire_lignes(DatabaseWorker& db, std::int64_t id, Rapport& r) {
     std::ranges::sort(r.familles, [](const Famille& a, const Famille& b) { return comparer(a.libelle, b.libelle) < 0; });
 }
 
+/// Movements that took each other back: a correction and its mistake, a payment and its cancellation.
+double corrections(DatabaseWorker& db, const Value& session_id) {
+    struct Deux {
+        double entre = 0, sorti = 0;
+    };
+    std::map<std::string, Deux> ensemble;
+    std::map<std::int64_t, std::string> cles;
+    for (const Row& m : db.fetch_all("SELECT id, type_mouvement, montant, mouvement_corrige_id, reglement_numero FROM"
+                                     " mouvements_caisse WHERE session_caisse_id = ? AND COALESCE(categorie, '') <> ? ORDER BY id",
+                                     {session_id, poste_de_vente::CATEGORIE})) {
+        const auto corrige = cles.find(m.entier("mouvement_corrige_id"));
+        const std::string cle = corrige != cles.end()            ? corrige->second
+                                : m.est_vide("reglement_numero") ? m.texte("id")
+                                                                 : m.texte("reglement_numero");
+        cles[m.entier("id")] = cle;
+        (m.texte("type_mouvement") == sessions_caisse::ENTREE ? ensemble[cle].entre : ensemble[cle].sorti) += m.reel("montant");
+    }
+    double somme = 0;
+    for (const auto& [cle, deux] : ensemble) somme += std::min(deux.entre, deux.sorti);
+    return arrondi(somme, 2);
+}
+
 void lire_tiroir(DatabaseWorker& db, const Row& session, Rapport& r) {
     for (const Row& m : db.fetch_all("SELECT type_mouvement, categorie, SUM(montant) AS total FROM mouvements_caisse"
                                      " WHERE session_caisse_id = ? GROUP BY type_mouvement, categorie",
@@ -153,6 +175,7 @@ void lire_tiroir(DatabaseWorker& db, const Row& session, Rapport& r) {
                                                                              : (vente ? r.especes_rendues : r.autres_sorties);
         total = arrondi(total + m.reel("total"), 2);
     }
+    if (r.autres_entrees != 0 && r.autres_sorties != 0) r.corrige = corrections(db, session["id"]);
     if (r.statut == sessions_caisse::OUVERTE) return;
     r.especes_attendues = arrondi(session.reel("solde_theorique_fermeture"), 2);
     if (session.est_null("solde_reel_fermeture")) return;
@@ -178,7 +201,7 @@ std::optional<Z> enregistrer_z(DatabaseWorker& db, std::int64_t session_id) {
     if (!session || session->texte("statut") != sessions_caisse::CLOTUREE) return {};
     if (auto z = z_de(db, session_id)) return z;
     const Value caisse_id = (*session)["caisse_id"];
-    return db.bloc([&] {
+    return db.bloc_repris([&] {
         // One station at a time numbers the Z of a register.
         db.tenir("caisses", "libelle", "id = ?", {caisse_id});
         rattraper(db, caisse_id);

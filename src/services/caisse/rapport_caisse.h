@@ -61,6 +61,7 @@ struct Rapport : Resume {
     std::vector<std::string> factures = {};
     double especes_ventes = 0, especes_rendues = 0;  // by sales, and by cancellations
     double autres_entrees = 0, autres_sorties = 0;
+    double corrige = 0;  // so much of both: mistakes and what took them back
     std::optional<double> especes_comptees = {}, ecart = {};
 
     bool est_z() const { return numero_z.has_value(); }

@@ -344,15 +344,15 @@ Row suspendre(DatabaseWorker& db, std::int64_t session_id, const Comptage& compt
 
 namespace {
 
-/// Nothing when tickets were sold or cancelled since their invoices were prepared.
+/// Nothing when what was sold meanwhile takes an invoice that was not prepared.
 std::optional<Row> tenter_cloture(DatabaseWorker& db, std::int64_t session_id, const Comptage& comptage,
-                                  const std::vector<factures_tickets::Preparee>& factures, std::vector<std::string>& constat) {
+                                  std::vector<factures_tickets::Preparee> factures, std::vector<std::string>& constat) {
     return db.bloc_repris([&]() -> std::optional<Row> {
         BaseModel session(db, SESSIONS_CAISSE, tenir(db, session_id));
         const std::string statut = session.texte("statut");
         if (statut == CLOTUREE)
             throw ErreurMetier::conflit(tr("Cette session est déjà clôturée (statut : {statut}).", {{"statut", statut}}));
-        if (!factures_tickets::sont_a_jour(db, session_id, factures)) return {};
+        if (!factures_tickets::completer(db, session_id, factures)) return {};
         constat.clear();
         for (const auto& facture : factures) factures_tickets::ecrire(db, facture, {.constat = &constat});
         std::vector<std::string> notes = constat;

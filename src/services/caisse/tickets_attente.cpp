@@ -57,7 +57,7 @@ std::int64_t mettre(DatabaseWorker& db, const Depot& depot) {
     std::string libelle(rogner(depot.libelle));
     if (libelle.empty()) libelle = prix.client_nom();
     if (libelle.empty()) libelle = tr("Ticket de {heure}", {{"heure", instant.substr(11, 5)}});
-    return db.bloc([&] {
+    return db.bloc_repris([&] {
         sessions_caisse::tenir(db, depot.session_id);  // a cart that comes after the pause would never be seen again
         poste_de_vente::session_ouverte(db, depot.session_id);
         return db
@@ -101,7 +101,7 @@ Rappel lire(DatabaseWorker& db, std::int64_t attente_id, std::int64_t session_id
 }
 
 Rappel rappeler(DatabaseWorker& db, std::int64_t attente_id, std::int64_t session_id) {
-    return db.bloc([&] {
+    return db.bloc_repris([&] {
         Rappel rappel = lire(db, attente_id, session_id);
         if (!db.delete_from("tickets_attente_pos", "id = ?", {attente_id}))
             throw ErreurMetier::introuvable(

@@ -7,6 +7,7 @@
 #include "services/caisse/tickets_service.h"
 #include "services/documents/documents_comptes.h"
 #include "services/droits/rbac.h"
+#include "services/rapports/indicateurs_periodes.h"
 #include "utils/affichage.h"
 #include "utils/crypto.h"
 #include "utils/journal.h"
@@ -228,6 +229,10 @@ Bilan passer(DatabaseWorker& db, Demande demande, bool simulation) {
                                      " ORDER BY t.date_ticket, t.id",
                                  t->valeurs, {TICKETS_NOMMES, {}}),
                     "client_nom");
+    }
+    if (demande.genres.contains(Genre::REGLEMENT)) {
+        const auto autre = indicateurs::autre_argent(db, {demande.debut, demande.fin});
+        bilan.sans_piece = autre.a_la_main + autre.comptages;
     }
     return std::move(bilan);
 }

@@ -139,7 +139,7 @@ std::string creer(DatabaseWorker& db, const std::string& numero) {
     regles_documents::exiger_visible(db, TYPE);
     exiger_reste(db, regles_documents::lire_piece(db, numero));  // before a number is spent
     const std::string avoir = numerotation::suivant(db, TYPE);
-    db.bloc([&] {
+    db.bloc_repris([&] {
         const Row source = regles_documents::tenir(db, numero);
         const auto lignes = exiger_reste(db, source);
         Row entete = {{"statut", "BROUILLON"}, {"document_origine_numero", numero}};

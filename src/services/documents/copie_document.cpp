@@ -72,7 +72,7 @@ std::string copier(DatabaseWorker& db, const Row& source, const Demande& demande
         copie.poser(std::move(ligne));
     }
     copie.reserver(demande.accord);
-    db.bloc([&] {
+    copie.bloc([&] {
         const Row tenue = tenir(db, numero);
         if (tenue.texte("statut") != source.texte("statut") || tenue["total_ttc"] != source["total_ttc"])
             throw RefusDocument(RefusDocument::PIECE_FIGEE,

@@ -248,7 +248,7 @@ void DocumentEnCours::enregistrer(const Accord& accord) {
     const LecturesGroupees lectures(db_, articles);
     try {
         reserver(accord);
-        db_.bloc([&] { ecrire(accord); });
+        bloc([&] { ecrire(accord); });
     } catch (...) {
         revenir();
         throw;

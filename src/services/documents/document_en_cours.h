@@ -20,11 +20,13 @@
 // Within a larger block, the number is taken before it:
 //
 //     facture.reserver();
-//     db.bloc([&] { …; facture.enregistrer(); …; });
+//     facture.bloc([&] { …; facture.enregistrer(); …; });
 
 #include "services/documents/prix_document.h"
 #include "services/documents/refus_document.h"
 #include "services/documents/reprises.h"
+
+#include <tuple>
 
 class DocumentEnCours {
 public:
@@ -83,6 +85,15 @@ public:
     void numeroter(const std::string& numero) { numero_ = numero; }
     /// Writes what changed. Throws a RefusDocument; one that `peut_insister` passes once it is in the `accord`.
     void enregistrer(const Accord& accord = {});
+    /// One block for the document and whatever is written with it. It is done again when it gave way to another station, and each
+    /// try begins from what stood here before.
+    template <typename Fonction>
+    auto bloc(Fonction&& fonction) {
+        return db_.bloc_repris([&, avant = std::tuple(etat_, stocke_, changes_, vacantes_, avertissements_)] {
+            std::tie(etat_, stocke_, changes_, vacantes_, avertissements_) = avant;
+            return fonction();
+        });
+    }
     /// Forgets what is not saved, and reads the stored document again: after others changed it, or a block failed that had saved
     /// it.
     void relire();

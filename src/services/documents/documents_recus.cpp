@@ -186,7 +186,7 @@ Enregistre ecrire(DatabaseWorker& db, const Recu& recu, DocumentEnCours& piece, 
     const std::string reglement = recu.valider ? documents_service::reserver_reglement(
                                                      db, nouvelle ? recu.type_document : piece.entete().texte("type_document"))
                                                : "";
-    fait.document = db.bloc([&] {
+    fait.document = piece.bloc([&] {
         piece.enregistrer(recu.accord);
         if (!tient()) refuser(RefusDocument::PIECE_VERROUILLEE, tr("La pièce a été reprise par un autre poste."));
         if (recu.valider) documents_service::valider_dans_le_bloc(db, numero, reglement, {}, recu.accord);

@@ -303,7 +303,7 @@ std::string transformer_et(DatabaseWorker& db, const std::string& numero, const 
 }
 
 void marquer_transformee(DatabaseWorker& db, std::string_view numero, const std::string& session_id) {
-    db.bloc([&] {
+    db.bloc_repris([&] {
         const Row entete = tenir(db, numero);
         exiger_libre(db, numero, session_id);
         const Transformation* t = transformation(entete.texte("type_document"));
@@ -379,7 +379,7 @@ static Row annuler(DatabaseWorker& db, const std::string& numero, std::string_vi
     exiger_annulable(db, lue);
 
     const auto verrou = verrouiller(db, lue, session_id);
-    const Row annulee = db.bloc([&] {
+    const Row annulee = db.bloc_repris([&] {
         const Row entete = tenir(db, numero);
         exiger_annulable(db, entete);
         const reprises::Apports apports(db, numero);
@@ -417,7 +417,7 @@ void supprimer(DatabaseWorker& db, const std::string& numero) {
     exiger_sans_tickets(db, numero);
     exiger_droit("DELETE", tr("Vous n'avez pas les droits nécessaires pour supprimer ce document."), lue);
     const auto verrou = verrouiller(db, lue);
-    db.bloc([&] {
+    db.bloc_repris([&] {
         const Row entete = tenir(db, numero);
         exiger_sans_avoir(db, numero);
         exiger_exercice_ouvert(db, entete);

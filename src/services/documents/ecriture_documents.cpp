@@ -128,7 +128,7 @@ Row creer_entete(DatabaseWorker& db, const std::string& type_document, const Row
 }
 
 void modifier_entete(DatabaseWorker& db, std::int64_t id, const Row& donnees, const Accord& accord) {
-    db.bloc([&] {
+    db.bloc_repris([&] {
         const Value numero = db.fetch_scalar("SELECT numero FROM entetes_documents WHERE id = ?", {id});
         if (numero.est_null()) throw RefusDocument(RefusDocument::INTROUVABLE, tr("Pièce introuvable."));
         const Row entete = regles_documents::tenir(db, numero.vue());

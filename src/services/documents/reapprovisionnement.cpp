@@ -267,7 +267,8 @@ std::vector<Commande> creer_commandes(DatabaseWorker& db, const std::vector<Dema
     const Value statut = db.fetch_scalar("SELECT statut_defaut FROM types_documents WHERE code = ?", {COMMANDE});
     std::vector<Commande> commandes;
     std::vector<std::string> numeros;
-    db.bloc([&] {
+    db.bloc_repris([&] {
+        commandes.clear(), numeros.clear();
         for (const Groupe& g : groupes) {
             DocumentEnCours commande(db, COMMANDE);
             commande.numeroter(g.numero);

@@ -144,7 +144,7 @@ BaseModel enregistrer(DatabaseWorker& db, const Saisie& saisie) {
         if (const Erreurs erreurs = ecarts(essai); !erreurs.empty()) refuser(erreurs);
         numero = numerotation::suivant(db, "BULLETIN_PAIE");
     }
-    return db.bloc([&] {
+    return db.bloc_repris([&] {
         BaseModel bulletin = nouveau ? BaseModel(db, BULLETINS_PAIE, {{"numero", numero}}) : tenir(db, numero);
         if (saisie.vu && *saisie.vu != Vu{bulletin.texte("statut"), est_verrouille(db, bulletin.valeurs())})
             throw ErreurMetier::conflit(
@@ -212,7 +212,7 @@ std::string payer(DatabaseWorker& db, const std::string& numero, double montant,
     for (int essai = 0;; ++essai) {
         const std::string paiement = numero_paiement(db, essai);
         try {
-            db.bloc([&] {
+            db.bloc_repris([&] {
                 BaseModel bulletin = tenir(db, numero);
                 const std::string employe = bulletin.texte("employe_code");
                 const Du du = lire_du(db, bulletin.valeurs());
@@ -247,7 +247,7 @@ std::string payer(DatabaseWorker& db, const std::string& numero, double montant,
 
 int solder_par_avances(DatabaseWorker& db, const std::string& numero) {
     exiger_paiement();
-    return db.bloc([&] {
+    return db.bloc_repris([&] {
         BaseModel bulletin = tenir(db, numero);
         const std::string employe = bulletin.texte("employe_code");
         const Periode mois = periode(bulletin.valeurs());
@@ -276,7 +276,7 @@ void reouvrir(DatabaseWorker& db, const Row& reglement) {
 void supprimer(DatabaseWorker& db, const Row& bulletin, const std::vector<Versement>& connus) {
     exiger("DELETE");
     const std::string numero = bulletin.texte("numero");
-    db.bloc([&] {
+    db.bloc_repris([&] {
         BaseModel present = tenir(db, numero);
         const auto payes = versements_service::reglements_du_bulletin(db, present.texte("employe_code"), numero);
         if (!std::ranges::equal(payes, connus, {}, &Versement::numero, &Versement::numero))

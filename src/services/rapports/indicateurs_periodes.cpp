@@ -1,11 +1,17 @@
 #include "services/rapports/indicateurs_periodes.h"
 
+#include "base/nombres.h"
+#include "base/textes.h"
 #include "modules/compta_model.h"
+#include "modules/devise.h"
 #include "modules/reglements_model.h"
 #include "modules/reste_a_payer.h"
 #include "services/caisse/tickets_service.h"
+#include "utils/affichage.h"
+#include "utils/langues.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace indicateurs {
 
@@ -95,6 +101,45 @@ std::vector<Row> recettes_par_mois(DatabaseWorker& db, const Periode& periode, s
     }
     for (auto& [_, r] : mois) r.mettre("solde", r.reel("encaisse") - r.reel("decaisse"));
     return derniers_d_abord(std::move(mois));
+}
+
+std::string AutreArgent::detail() const {
+    std::vector<std::string> parts;
+    for (const auto& [texte, montant] : {std::pair{a_traduire("saisi à la main dans les caisses {montant}"), a_la_main},
+                                         {a_traduire("comptages et fonds de caisse {montant}"), comptages},
+                                         {a_traduire("apports et retraits du propriétaire {montant}"), proprietaire}})
+        if (std::abs(montant) > DEMI_CENTIME) parts.push_back(tr(texte, {{"montant", affichage::argent(montant)}}));
+    return joindre(parts, ", ");
+}
+
+std::string AutreArgent::remarque(double solde) const {
+    const std::string quoi = detail();
+    return quoi.empty() ? ""
+                        : tr("S'y ajoutent : {detail}. En tout, l'argent de l'entreprise a changé de {total}.",
+                             {{"detail", quoi}, {"total", affichage::argent(solde + total())}});
+}
+
+AutreArgent autre_argent(DatabaseWorker& db, const Periode& periode) {
+    const auto somme = [&](const std::string& sql, const Condition& c) { return db.fetch_scalar(sql + c.sql, c.valeurs).reel(); };
+    const Condition a_la_main = Condition{"m.a_la_main = 1"}.dans("m.date_mouvement", periode),
+                    ouvertures = Condition{"s.solde_ouverture <> s.solde_attendu"}.dans("s.date_ouverture", periode),
+                    // A drawer may be counted again; the last count tells.
+                    comptages = Condition{"s.solde_reporte <> s.solde_theorique_fermeture"}.dans(
+                        "(SELECT MAX(e.date_constat) FROM ecarts_caisse e WHERE e.session_caisse_id = s.id AND e.type_ecart <>"
+                        " 'OUVERTURE')",
+                        periode),
+                    proprietaire = Condition{reglements_model::ARGENT +
+                                             " AND r.numero IN (SELECT o.reglement_numero FROM operations_tresorerie o)"}
+                                       .dans("r.date_reglement", periode);
+    return {.a_la_main = somme("SELECT SUM(CASE m.type_mouvement WHEN 'ENTREE' THEN m.montant ELSE -m.montant END)"
+                               " FROM mouvements_caisse m WHERE ",
+                               a_la_main),
+            .comptages = somme("SELECT SUM(s.solde_ouverture - s.solde_attendu) FROM sessions_caisse s WHERE ", ouvertures) +
+                         somme("SELECT SUM(s.solde_reporte - s.solde_theorique_fermeture) FROM sessions_caisse s WHERE ",
+                               comptages),
+            .proprietaire = somme("SELECT SUM(CASE r.sens WHEN 'ENCAISSEMENT' THEN r.montant ELSE -r.montant END)"
+                                  " FROM reglements r WHERE ",
+                                  proprietaire)};
 }
 
 std::vector<Row> ca_par_mois(DatabaseWorker& db, Sens sens, const Periode& periode, std::string_view tiers) {

@@ -22,6 +22,21 @@ std::vector<Row> recettes_par_mois(DatabaseWorker& db, const Periode& periode, s
 /// The payments `r` behind both.
 documents_comptes::Condition reglements(DatabaseWorker& db, const Periode& periode, std::string_view tiers = {});
 
+/// What else changed the money of the company in those days, without a sale or an expense: who compares the figures above with his
+/// wallets adds it to them.
+struct AutreArgent {
+    double a_la_main = 0;     // put into drawers or taken out of them by hand
+    double comptages = 0;     // found or missing when drawers were opened and counted
+    double proprietaire = 0;  // his contributions, less what he took out
+
+    double total() const { return a_la_main + comptages + proprietaire; }
+    /// "à la main −5 000 FCFA, …"; empty when there was none.
+    std::string detail() const;
+    /// For a page that shows this balance of receipts and payments; empty when there is nothing to add.
+    std::string remarque(double solde) const;
+};
+AutreArgent autre_argent(DatabaseWorker& db, const Periode& periode);
+
 /// `ca_ht`, `ca_ttc`, `taxes`, `nb` (invoices and tickets), `encaisse` (settled on them, for purchases too), `restant`. `tiers` is
 /// looked for in names.
 std::vector<Row> ca_par_mois(DatabaseWorker& db, Sens sens, const Periode& periode, std::string_view tiers = {});

@@ -224,7 +224,11 @@ Reponse recettes(DatabaseWorker& db, const Periode& periode, const std::string& 
                      entre ? p.reel("montant") : -p.reel("montant"), {"encaissements", p["id"]});
     }
     ajouter_tickets(db, flux, periode, tiers);
-    return flux.tableau(tr("Encaissements et décaissements"));
+    double solde = 0;
+    for (const auto& [ligne, cible] : flux.lignes) solde += ligne.reel("montant");
+    Reponse r = flux.tableau(tr("Encaissements et décaissements"));
+    if (tiers.empty()) r.tableau.remarque = indicateurs::autre_argent(db, periode).remarque(solde);
+    return r;
 }
 
 Reponse dues(DatabaseWorker& db, bool clients, std::int64_t tiers_id, PerimetreVentes perimetre) {

@@ -47,6 +47,7 @@ Reponse recettes_mensuelles(DatabaseWorker& db, const Demande& d) {
                          {tr("Décaissements"), somme(rows, "decaisse"), Donnee::MONTANT},
                          {tr("Solde de la période"), somme(rows, "solde"), Donnee::MONTANT},
                          {tr("Règlements"), somme(rows, "nb_enc") + somme(rows, "nb_dec"), Donnee::ENTIER}};
+    if (d.recherche.empty()) r.tableau.remarque = indicateurs::autre_argent(db, d.periode).remarque(somme(rows, "solde"));
     return r;
 }
 Reponse recettes_du_mois(DatabaseWorker& db, const Demande& d, const Value& mois) {

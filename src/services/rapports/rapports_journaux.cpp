@@ -5,6 +5,7 @@
 #include "modules/compta_model.h"
 #include "modules/modeles.h"
 #include "modules/reglements_model.h"
+#include "services/rapports/indicateurs_periodes.h"
 #include "services/rapports/mise_en_tableau.h"
 
 #include <algorithm>
@@ -188,6 +189,12 @@ Reponse caisse(DatabaseWorker& db, const Demande& d) {
                          {tr("Sorties (−)"), lues.sommes["sortie"], Donnee::MONTANT},
                          {tr("Solde net"), lues.sommes["entree"] - lues.sommes["sortie"], Donnee::MONTANT},
                          {tr("Nb mouvements"), lues.nombre, Donnee::ENTIER}};
+    if (!d.premieres && r.tableau.remarque.empty() && d.recherche.empty() &&
+        std::ranges::all_of(d.choix, [](const auto& choix) { return choix.second.empty(); })) {
+        auto autre = indicateurs::autre_argent(db, d.periode);
+        autre.proprietaire = 0;  // it is among the payments here
+        r.tableau.remarque = autre.remarque(lues.sommes["entree"] - lues.sommes["sortie"]);
+    }
     return r;
 }
 

@@ -88,7 +88,7 @@ double repartir(DatabaseWorker& db, const Row& reglement, const std::map<std::st
                 std::string_view jour) {
     std::erase_if(plan, [](const Part& part) { return !(part.montant > DEMI_CENTIME); });
     if (plan.empty()) return 0;
-    return db.bloc([&] {
+    return db.bloc_repris([&] {
         const double montant = reglement.reel("montant"), applique = reglement.reel("montant_applique");
         double demande = 0;
         std::vector<std::string> numeros;
@@ -138,12 +138,12 @@ void tenir(DatabaseWorker& db, const Plan& plan) {
 }
 
 double appliquer(DatabaseWorker& db, std::string_view reglement_numero, Plan plan, std::string_view jour) {
-    return db.bloc([&] {
+    return db.bloc_repris([&] {
         std::map<std::string, Row> affectations;
         const Row reglement = tenir(db, reglement_numero);
         for (Row& a : db.table("affectations_reglements").where("reglement_numero", "=", reglement_numero).get())
             affectations[a.texte("document_numero")] = std::move(a);
-        return repartir(db, reglement, affectations, std::move(plan), jour);
+        return repartir(db, reglement, affectations, plan, jour);
     });
 }
 
@@ -175,6 +175,23 @@ void liberer(DatabaseWorker& db, std::string_view document_numero) {
          db.table("affectations_reglements").where("document_numero", "=", document_numero).order_by("reglement_numero").get())
         rendre_disponible(db, a["reglement_numero"].vue(), a.reel("montant_affecte"));
     db.delete_from("affectations_reglements", "document_numero = ?", {document_numero});
+}
+
+double rembourse(DatabaseWorker& db, const Row& avance) {
+    return arrondi(avance.reel("montant_applique") -
+                       db.table("affectations_reglements").where("reglement_numero", "=", avance["numero"]).sum("montant_affecte"),
+                   2);
+}
+
+void reprendre_avances(DatabaseWorker& db, std::string_view commande, double montant) {
+    for (const Row& a : db.fetch_all("SELECT * FROM reglements WHERE type_reglement = 'AVANCE_CLIENT' AND reference_paiement = ?"
+                                     " AND statut NOT IN ('ANNULE', 'REFUSE') ORDER BY numero",
+                                     {commande})) {
+        const double part = std::min(montant, rembourse(db, a));
+        if (part <= DEMI_CENTIME) continue;
+        rendre_disponible(db, a["numero"].vue(), part);
+        montant -= part;
+    }
 }
 
 std::vector<Rendu> rendre(DatabaseWorker& db, std::string_view facture_numero, double montant) {

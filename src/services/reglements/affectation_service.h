@@ -49,6 +49,11 @@ struct Rendu {
 /// So much of what was paid on an invoice, which stays, is available again, from the last payment back. In the caller's block.
 std::vector<Rendu> rendre(DatabaseWorker& db, std::string_view facture_numero, double montant);
 
+/// How much of an advance was given back to its client.
+double rembourse(DatabaseWorker& db, const Row& avance);
+/// That money was not given back after all: so much of the advances of this order is available again. In the caller's block.
+void reprendre_avances(DatabaseWorker& db, std::string_view commande, double montant);
+
 /// Where so much of a payment was shared out.
 const char* statut_pour(double montant, double applique);
 

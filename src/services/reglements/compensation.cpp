@@ -49,7 +49,7 @@ double deduire(DatabaseWorker& db, const std::string& piece, const std::string& 
             .texte();
     const std::string numeros[] = {reserver(db, reglements_model::sens_naturel(rend.type)),
                                    reserver(db, reglements_model::sens_naturel(solde.type))};
-    const double montant = db.bloc([&] {
+    const double montant = db.bloc_repris([&] {
         const Row due = regles_documents::tenir(db, facture), avoir = regles_documents::tenir(db, piece);
         const double part = Devise(db).arrondir(std::min(reste_a_payer::de(due), reste_a_payer::de(avoir)));
         Demande demande = {.tiers_code = tiers,

@@ -232,37 +232,44 @@ static std::string portefeuille_de(DatabaseWorker& db, const Row& depense) {
     return mode.empty() ? "ESP" : mode;
 }
 
+/// What the only payment of an expense becomes when the expense is corrected; empty when it stays as it is.
+static Row correction(const Row& depense, const std::vector<Row>& payes) {
+    if (payes.size() != 1 || !est_due(depense)) return {};
+    const std::string mode = depense.texte("mode_paiement_code");
+    const Value reste = mode.empty() || mode == "AUCUN" ? payes.front()["mode_paiement_code"] : Value(mode);
+    if (std::abs(payes.front().reel("montant") - depense.reel("montant_ttc")) <= DEMI_CENTIME &&
+        payes.front()["mode_paiement_code"] == reste)
+        return {};
+    return {{"montant", depense["montant_ttc"]}, {"montant_applique", depense["montant_ttc"]}, {"mode_paiement_code", reste}};
+}
+
 std::string reserver_paiement(DatabaseWorker& db, std::string_view avant, const Row& depense,
                               const std::function<bool()>& demander, const Accord& accord) {
+    std::vector<Row> payes;
+    for (const std::string& numero : reglements(db, depense.texte("numero")))
+        if (auto paye = db.table("reglements").where("numero", "=", numero).first(); reglements_model::compte(*paye))
+            payes.push_back(std::move(*paye));
+    if (const Row changes = correction(depense, payes); !changes.empty())
+        reglements_service::exiger_fonds(db, payes.front(), Row(payes.front()).completer(changes), accord);
     if (!est_due(depense) || avant == "PAYE" || avant == depense.texte("statut") || depense.reel("montant_ttc") <= 0) return {};
     const bool d_office = societe_model::options(db)["generation_auto_paiement_depense"].vrai();
     if (!d_office && !(demander && depense.texte("statut") == "PAYE")) return {};
-    for (const std::string& numero : reglements(db, depense.texte("numero")))
-        if (db.table("reglements").where("numero", "=", numero).where("statut", "<>", "ANNULE").exists()) return {};
-    if (!d_office && !demander()) return {};
+    if (!payes.empty() || (!d_office && !demander())) return {};
     tresorerie_service::exiger_fonds(db, portefeuille_de(db, depense), depense.reel("montant_ttc"), accord);
     return reglements_service::reserver(db, reglements_model::SENS_SORTIE);
 }
 
 void suivre_fiche(DatabaseWorker& db, const Row& depense, const std::string& numero_reglement, const Accord& accord) {
     const std::string numero = depense.texte("numero");
-    std::string mode = depense.texte("mode_paiement_code");
-    if (mode == "AUCUN") mode.clear();
     const std::vector<Row> payes = tenir_paiements(db, numero);
-    for (const Row& paye : payes) {
-        const std::string reste = mode.empty() ? paye.texte("mode_paiement_code") : mode;
-        if (!est_due(depense))
-            reprendre(db, paye, numero);
-        else if (payes.size() == 1 && (std::abs(paye.reel("montant") - depense.reel("montant_ttc")) > DEMI_CENTIME ||
-                                       paye.texte("mode_paiement_code") != reste))
-            reglements_service::corriger(db, paye,
-                                         {{"montant", depense["montant_ttc"]},
-                                          {"montant_applique", depense["montant_ttc"]},
-                                          {"mode_paiement_code", reste}},
-                                         {.libelle = tr("Correction de la dépense {numero}", {{"numero", numero}}),
-                                          .categorie = depense.texte("categorie_code"),
-                                          .depense_numero = numero});
-    }
+    if (!est_due(depense))
+        for (const Row& paye : payes) reprendre(db, paye, numero);
+    if (const Row changes = correction(depense, payes); !changes.empty())
+        reglements_service::corriger(db, payes.front(), changes,
+                                     {.libelle = tr("Correction de la dépense {numero}", {{"numero", numero}}),
+                                      .categorie = depense.texte("categorie_code"),
+                                      .depense_numero = numero,
+                                      .accord = accord});
     if (numero_reglement.empty() || !payes.empty()) return;
     reglements_service::Tiroir paye_par = tiroir(depense);
     paye_par.accord = accord;

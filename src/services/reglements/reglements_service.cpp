@@ -126,9 +126,16 @@ static void tenir_tiroir(DatabaseWorker& db, std::string_view mode_code) {
     if (tiers_model::est_especes(db, rogner(mode_code))) caisse_service::tenir_tiroir(db);
 }
 
-static void exiger_fonds(DatabaseWorker& db, const Row& reglement, const Accord& accord) {
-    if (reglement.texte("sens") == reglements_model::SENS_SORTIE)
-        tresorerie_service::exiger_fonds(db, reglement.texte("mode_paiement_code"), reglement.reel("montant"), accord);
+void exiger_fonds(DatabaseWorker& db, const Row& avant, const Row& apres, const Accord& accord) {
+    const std::string mode = apres.texte("mode_paiement_code");
+    const auto sorti = [&](const Row& r) {
+        return r.texte("sens") == reglements_model::SENS_SORTIE && r.texte("mode_paiement_code") == mode &&
+                       reglements_model::compte(r)
+                   ? r.reel("montant")
+                   : 0;
+    };
+    if (const double plus = sorti(apres) - sorti(avant); plus > DEMI_CENTIME)
+        tresorerie_service::exiger_fonds(db, mode, plus, accord);
 }
 
 std::string regler(DatabaseWorker& db, const Flux& flux, const Demande& demande) {
@@ -148,7 +155,7 @@ std::string enregistrer(DatabaseWorker& db, Row reglement, const Plan& plan, con
     exiger_droit(RESSOURCE, "CREATE");
     const std::string type = reglement.texte("type_reglement"), sens = reglements_model::sens_naturel(type);
     if (!sens.empty()) reglement.mettre("sens", sens);
-    exiger_fonds(db, reglement, accord);  // before a number is spent
+    exiger_fonds(db, {}, reglement, accord);  // before a number is spent
     const std::string numero = reserver(db, reglement.texte("sens"));
     double voulu = 0;
     for (const affectation_service::Part& part : plan) voulu += part.montant;
@@ -186,7 +193,12 @@ void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif
             Row reglement = affectation_service::tenir(db, un);
             if (reglement.texte("statut") == "ANNULE")
                 throw ErreurMetier::conflit(tr("Le paiement {numero} est déjà annulé.", {{"numero", un}}));
+            if (reglement.texte("type_reglement") == AVANCE.type && affectation_service::rembourse(db, reglement) > DEMI_CENTIME)
+                throw ErreurMetier::conflit(
+                    tr("L'avance {numero} a été remboursée : annulez d'abord son remboursement.", {{"numero", un}}));
             retirer(db, reglement, {.libelle = tr("Annulation du règlement {numero}", {{"numero", un}})});
+            if (reglement.texte("type_reglement") == REMBOURSEMENT.type && !reglement.est_vide("reference_paiement"))
+                affectation_service::reprendre_avances(db, reglement["reference_paiement"].vue(), reglement.reel("montant"));
             const std::string notes(rogner(reglement.texte("notes"))),
                 ligne = tr("Annulé le {instant} par {login} : {motif}",
                            {{"instant", db.maintenant_serveur()}, {"login", rbac().current_login()}, {"motif", raison}});
@@ -277,7 +289,7 @@ Row ecrire(DatabaseWorker& db, Row reglement, const Tiroir& tiroir) {
         reglement.mettre("montant_disponible", arrondi(std::max(0.0, montant - applique), 4));
     reglement.mettre("impact_tresorerie", reglement.texte("sens") == reglements_model::SENS_ENTREE ? 1 : -1);
     if (!tiroir.constat) compta_model::exiger_exercice_ouvert(db, "reglements", {}, reglement);
-    if (!tiroir.constat && !tiroir.deja) exiger_fonds(db, reglement, tiroir.accord);
+    if (!tiroir.constat && !tiroir.deja) exiger_fonds(db, {}, reglement, tiroir.accord);
     BaseModel fiche(db, REGLEMENTS, std::move(reglement));
     if (!fiche.save()) throw fiche.erreur();
     suivre_tiroir(db, {}, fiche.valeurs(), tiroir);
@@ -285,7 +297,9 @@ Row ecrire(DatabaseWorker& db, Row reglement, const Tiroir& tiroir) {
 }
 
 void corriger(DatabaseWorker& db, const Row& reglement, Row changes, const Tiroir& tiroir) {
-    compta_model::exiger_exercice_ouvert(db, "reglements", reglement, Row(reglement).completer(changes));
+    const Row corrige = Row(reglement).completer(changes);
+    compta_model::exiger_exercice_ouvert(db, "reglements", reglement, corrige);
+    if (!tiroir.deja) exiger_fonds(db, reglement, corrige, tiroir.accord);
     changes.mettre("date_modification", db.maintenant_serveur());
     db.update("reglements", changes, "id = ?", {reglement["id"]});
     suivre_tiroir(db, reglement, db.table("reglements").where("id", "=", reglement["id"]).first().value(), tiroir);

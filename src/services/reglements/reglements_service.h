@@ -57,6 +57,9 @@ std::string enregistrer(DatabaseWorker& db, Row reglement, const affectation_ser
 /// came from. Both halves of a transfer go together. `flux` refuses those of another type.
 void annuler(DatabaseWorker& db, std::string_view numero, std::string_view motif, const Flux* flux = nullptr);
 
+/// Asks whoever pays out more than his drawer or wallet holds; for a payment that is corrected, more than it did `avant`.
+void exiger_fonds(DatabaseWorker& db, const Row& avant, const Row& apres, const Accord& accord);
+
 /// `id`, `code` and `raison_sociale` of a party; `code`, `libelle` and `type_paiement` of a wallet in use. Both refuse
 /// a code that names none.
 Row tiers(DatabaseWorker& db, std::string_view tiers_type, std::string_view code);

@@ -269,7 +269,7 @@ Validation valider_comptages(DatabaseWorker& db, const std::set<std::int64_t>& c
     const std::string instant = db.maintenant_serveur();
 
     Validation validation;
-    db.bloc([&] {
+    db.bloc_repris([&] {
         std::set<std::string> articles;
         for (const Ligne& ligne : apercu.lignes) articles.insert(ligne.article_code);
         lots_service::retenir(db, articles);

@@ -177,7 +177,7 @@ std::string enregistrer(DatabaseWorker& db, const std::string& depot_code, const
 
     const Seance seance = {numerotation::suivant(db, "INVENTAIRE"), db.maintenant_serveur().substr(0, 10), operateur_code,
                            motif.empty() ? tr("Saisie d'inventaire") : motif};
-    db.bloc([&] {
+    db.bloc_repris([&] {
         std::set<std::string> articles;
         for (const Comptage* c : modifies) articles.insert(c->article_code);
         lots_service::retenir(db, articles);

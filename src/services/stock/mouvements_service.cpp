@@ -136,7 +136,8 @@ std::vector<std::string> sortir(DatabaseWorker& db, const std::vector<Row>& sort
         while (numeros.size() < voulus) numeros.push_back(numerotation::suivant(db, sorties.front()["type_mouvement"].vue()));
         std::vector<Row> lignes;
         try {
-            db.bloc([&] {
+            db.bloc_repris([&] {
+                lignes.clear();
                 lots_service::retenir(db, articles);
                 for (const Row& sortie : sorties) {
                     const std::string article = sortie.texte("article_code"), depot = sortie.texte("depot_source_code");
@@ -267,7 +268,7 @@ std::vector<std::string> creer_entrees(DatabaseWorker& db, const std::vector<Ent
         articles.insert(e.article_code);
     }
     for (Row& ligne : lignes) ligne.mettre("numero", numerotation::suivant(db, code(Genre::ENTREE)));
-    db.bloc([&] {
+    db.bloc_repris([&] {
         lots_service::retenir(db, articles);
         for (std::size_t i = 0; i < entrees.size(); ++i) {
             const Entree& e = entrees[i];

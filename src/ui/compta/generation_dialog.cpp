@@ -10,6 +10,7 @@
 #include "ui/outils/patienter.h"
 #include "ui/outils/refus.h"
 #include "ui/outils/searchable_combo_box.h"
+#include "utils/affichage.h"
 #include "utils/langues.h"
 
 #include <algorithm>
@@ -61,6 +62,11 @@ std::string compte_rendu(const Bilan& b) {
            static_cast<std::size_t>(b.a_valider));
     lister(r, tr("Tickets de caisse sans écriture, faute de facture : {n}", {{"n", b.tickets}}), {premier_ticket, b.laissees.end()},
            static_cast<std::size_t>(b.tickets));
+    if (b.sans_piece != 0)
+        r += "\n" + tr("Argent des caisses sans écriture, saisi à la main ou constaté aux comptages : {montant}",
+                       {{"montant", affichage::argent(b.sans_piece)}}) +
+             "\n" + tr("  Une dépense payée ainsi entre dans les livres par « Dépenses » : corrigez d'abord sa sortie dans la caisse.") +
+             "\n";
     lister(r, tr("NON COMPTABILISÉES ({n}) :", {{"n", b.refusees.size()}}), b.refusees, b.refusees.size());
     lister(r, tr("À VÉRIFIER ({n}) :", {{"n", b.avertissements.size()}}), b.avertissements, b.avertissements.size());
     return r;

@@ -164,7 +164,7 @@ void PieceDialog::placer_apres_le_groupe(const LigneDocument& ligne, const std::
     std::set<std::int64_t> connues;
     for (const LigneDocument& l : piece_->lignes()) connues.insert(l.id);
     try {
-        derniere_placee_ = db_.bloc([&] {
+        derniere_placee_ = piece_->bloc([&] {
             piece_->poser(ligne, lots);
             piece_->enregistrer(accord_);
             std::vector<std::int64_t> nouvelles;

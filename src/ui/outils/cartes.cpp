@@ -210,7 +210,7 @@ void KpiCard::peindre(vn_theme::Contexte& p) {
     auto lignes = vn_theme::en_lignes(gc, detail, font(8), place);
     y += FromDIP(2);
     const double pas = mesurer(gc, "0", font(8), C::TEXT2).h;
-    if (lignes.size() != 2 || y + 2 * pas > p.hauteur - FromDIP(OMBRE_BAS))
+    if (y + static_cast<double>(lignes.size()) * pas > p.hauteur - FromDIP(OMBRE_BAS))
         lignes = {vn_theme::abreger(gc, detail, font(8), place)};
     for (const std::string& ligne : lignes) {
         const Taille d = mesurer(gc, ligne, font(8), C::TEXT2);

@@ -344,12 +344,13 @@ private:
         const char* mention = PERIODES[choix].mention;
         struct Lu {
             indicateurs::TotauxPeriode totaux, avant, du_jour;
+            indicateurs::AutreArgent autre;
         };
         chiffres_.demander(
             db_,
             [=](DatabaseWorker& db) {
                 return Lu{indicateurs::totaux_periode(db, periode), indicateurs::totaux_periode(db, avant),
-                          indicateurs::totaux_periode(db, {jour.texte(), jour.texte()})};
+                          indicateurs::totaux_periode(db, {jour.texte(), jour.texte()}), indicateurs::autre_argent(db, periode)};
             },
             [=, this](const Lu& lu) {
                 situation_->SetLabelText(tr("Aujourd'hui : {ventes} vendus, {encaisse} encaissés  ·  période du {debut} au {fin}",
@@ -357,13 +358,14 @@ private:
                                              {"encaisse", affichage::argent(lu.du_jour.encaisse)},
                                              {"debut", fmt_date(periode.debut)},
                                              {"fin", fmt_date(periode.fin)}}));
-                montrer_totaux(lu.totaux, lu.avant, mention);
+                montrer_totaux(lu.totaux, lu.avant, lu.autre, mention);
                 if (rangee_abo_) lire_abonnements(periode, avant, lu.totaux.ventes, mention, jour);
             },
             echec());
     }
 
-    void montrer_totaux(const indicateurs::TotauxPeriode& t, const indicateurs::TotauxPeriode& avant, const char* mention) {
+    void montrer_totaux(const indicateurs::TotauxPeriode& t, const indicateurs::TotauxPeriode& avant,
+                        const indicateurs::AutreArgent& autre, const char* mention) {
         Indicateur ca{.libelle = "Chiffre d'affaires TTC", .valeur = affichage::argent(t.ventes), .puce = C::ACCENT};
         comparer(ca, t.ventes, avant.ventes, mention);
         cartes_[0]->mettre(ca);
@@ -376,11 +378,13 @@ private:
         if (t.resultat() < 0) net.etat = Etat::DANGER;
         cartes_[1]->mettre(net);
 
-        cartes_[2]->mettre({.libelle = "Trésorerie nette",
-                            .valeur = affichage::argent(t.encaisse - t.decaisse),
-                            .detail = tr("Encaissé {encaisse} · décaissé {decaisse}",
-                                         {{"encaisse", ui::compact(t.encaisse)}, {"decaisse", ui::compact(t.decaisse)}}),
-                            .puce = C::VIOLET});
+        Indicateur argent{.libelle = "Trésorerie nette",
+                          .valeur = affichage::argent(t.encaisse - t.decaisse),
+                          .detail = tr("Encaissé {encaisse} · décaissé {decaisse}",
+                                       {{"encaisse", ui::compact(t.encaisse)}, {"decaisse", ui::compact(t.decaisse)}}),
+                          .puce = C::VIOLET};
+        if (!autre.detail().empty()) argent.detail += " · " + tr("autres mouvements {montant}", {{"montant", ui::compact(autre.total())}});
+        cartes_[2]->mettre(argent);
     }
 
     void lire_dus(const Date& jour) {

@@ -93,13 +93,8 @@ bool FicheDepense::confirmer_enregistrement(const Row& saisies) {
     if (nouvelle) {
         BaseModel essai(db(), DEPENSES, Row(depense).completer({{"numero", "-"}}));
         if (!essai.validate()) return true;  // its errors are shown before a number is spent
-        corrections_.mettre("numero", numerotation::suivant(db(), "DEPENSE"));
-        depense.completer(corrections_);
+        depense.mettre("numero", "");
     }
-    const std::string chemin = depense.texte("justificatif_chemin");
-    if (saisies.contient("justificatif_chemin") && !chemin.empty())
-        corrections_.mettre("justificatif_chemin",
-                            depenses_service::ranger_justificatif(db(), depense.texte("numero"), fichiers::en_chemin(chemin)));
     std::optional<bool> sortie;
     const auto demander_sortie = [&] {
         const std::string question =
@@ -111,10 +106,18 @@ bool FicheDepense::confirmer_enregistrement(const Row& saisies) {
         return *sortie;
     };
     accord_ = {};
-    return demander_accord(this, accord_, [&] {
-        reglement_ = depenses_service::reserver_paiement(db(), nouvelle ? "BROUILLON" : fiche().texte("statut"), depense,
-                                                         demander_sortie, accord_);
-    });
+    if (!demander_accord(this, accord_, [&] {
+            reglement_ = depenses_service::reserver_paiement(db(), nouvelle ? "BROUILLON" : fiche().texte("statut"), depense,
+                                                             demander_sortie, accord_);
+        }))
+        return false;
+    if (nouvelle) corrections_.mettre("numero", numerotation::suivant(db(), "DEPENSE"));
+    const std::string chemin = depense.texte("justificatif_chemin");
+    if (saisies.contient("justificatif_chemin") && !chemin.empty())
+        corrections_.mettre("justificatif_chemin",
+                            depenses_service::ranger_justificatif(db(), depense.completer(corrections_).texte("numero"),
+                                                                  fichiers::en_chemin(chemin)));
+    return true;
 }
 
 void FicheDepense::ecrire_parts(BaseModel& depense) {

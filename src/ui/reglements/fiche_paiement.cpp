@@ -581,11 +581,11 @@ bool FichePaiement::confirmer_enregistrement(const Row& saisies) {
     if (est_salaire() && !controler_salaire()) return false;
     const bool nouveau = fiche().est_nouveau();
     accord_ = {};
-    if (nouveau && nouveau_.sens == SENS_SORTIE && !demander_accord(this, accord_, [&] {
-            tresorerie_service::exiger_fonds(db(), champ("mode_paiement_code").valeur().texte(),
-                                             montant() + report_.reel("montant"), accord_);
-        }))
-        return false;
+    const Row avant = nouveau ? Row() : fiche().valeurs();
+    Row apres = Row(avant).completer(saisies);
+    apres.mettre("montant", montant() + report_.reel("montant"));
+    if (nouveau) apres.mettre("sens", nouveau_.sens);
+    if (!demander_accord(this, accord_, [&] { reglements_service::exiger_fonds(db(), avant, apres, accord_); })) return false;
     if (nouveau || tiers_change_) corrections_ = tiers();
     if (est_salaire()) corrections_.completer({{"montant", montant()}, {"notes", champ("notes").valeur()}});
     if (nouveau) {

@@ -328,6 +328,19 @@ TEST_P(Tickets, une_journee_se_facture_a_la_cloture) {
     EXPECT_EQ(x.autres_mouvements(), 0);
     sessions_caisse::enregistrer(db, session, {.type = sessions_caisse::SORTIE, .montant = 2000, .libelle = "Eau"});
     EXPECT_EQ(rapport_caisse::resume(db, session).autres_mouvements(), -2000) << "or the drawer doesn't add up";
+    const auto erreur = sessions_caisse::enregistrer(db, session, {.montant = 100000, .libelle = "Monnaie"});
+    sessions_caisse::corriger(db, erreur, 90000);
+    const auto corrige = rapport_caisse::rapport(db, session);
+    EXPECT_EQ(corrige.autres_sorties, 92000);
+    EXPECT_EQ(corrige.corrige, 90000);
+
+    // Others go on selling while the register closes.
+    auto factures_du_jour = factures_tickets::preparer_session(db, session);
+    vendre({{"RIZ"}});
+    EXPECT_TRUE(factures_tickets::completer(db, session, factures_du_jour));
+    EXPECT_EQ(factures_du_jour.front().parts.front().montant, 6000);
+    vendre({{"RIZ"}}, {{"CB", 1000}});
+    EXPECT_FALSE(factures_tickets::completer(db, session, factures_du_jour)) << "this payment has no number";
 }
 
 TEST_P(Tickets, une_vente_se_facture_au_jour_de_son_ticket) {

@@ -479,12 +479,17 @@ TEST_P(Depenses, le_paiement_suit_la_fiche) {
         BaseModel fiche = modeles::par_code(db, DEPENSES, "D1").value();
         const std::string avant = fiche.texte("statut");
         fiche.mettre(saisie);
-        const std::string paiement = d::reserver_paiement(db, avant, fiche.valeurs());
+        const Accord accord{.malgre = {RefusDocument::SOLDE_INSUFFISANT}};
+        const std::string paiement = d::reserver_paiement(db, avant, fiche.valeurs(), {}, accord);
         db.bloc([&] {
             EXPECT_TRUE(fiche.save());
-            d::suivre_fiche(db, fiche.valeurs(), paiement);
+            d::suivre_fiche(db, fiche.valeurs(), paiement, accord);
         });
         EXPECT_EQ(tiroir(), attendu) << saisie.texte("statut") << saisie.texte("montant_ttc");
     }
+    const Row payee = modeles::par_code(db, DEPENSES, "D1")->valeurs();
+    EXPECT_EQ(refus([&] { d::reserver_paiement(db, "VALIDE", Row(payee).mettre("montant_ttc", 100)); }), "") << "30 are left";
+    EXPECT_THAT(refus([&] { d::reserver_paiement(db, "VALIDE", Row(payee).mettre("montant_ttc", 101)); }),
+                HasSubstr("Il n'y a que 30"));
     EXPECT_THAT(refus([&] { std::ignore = modeles::par_code(db, DEPENSES, "D1").value().delete_(); }), HasSubstr("est payée"));
 }
