@@ -145,7 +145,7 @@ const ModelDef DEPENSES = {
         {"montant_ht", "Montant HT", nombre},
         {"taux_taxe", "Taux de taxe", nombre},
         {"montant_taxe", "Montant de la taxe", nombre},
-        {"montant_ttc", "Montant", nombre},
+        {"montant_ttc", "Montant TTC", nombre},
         {"mode_paiement_code", "Mode de paiement", reference(MODES_PAIEMENT)},
         {"reference_paiement", "Référence paiement", code(255)},
         {"employe_code", "Employé", reference(EMPLOYES)},

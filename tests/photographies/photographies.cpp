@@ -13,6 +13,7 @@
 #include "services/caisse/poste_de_vente.h"
 #include "services/caisse/tickets_service.h"
 #include "services/donnees/donnees_test.h"
+#include "services/droits/ressources.h"
 #include "ui/accueil/content_notebook.h"
 #include "ui/accueil/main_frame.h"
 #include "ui/navigation/offre.h"
@@ -54,6 +55,7 @@ protected:
         dossier_ = std::getenv("PHOTOGRAPHIES");
         choisis_ = std::getenv("ECRANS") ? std::getenv("ECRANS") : "";
         auto db = donnees_test::creer_societe(dossier / "societe.db");
+        ressources::synchroniser(*db);  // as the program does when it opens a base
         db->execute("PRAGMA synchronous = OFF");
         jeu_test::inserer(*db, jeu_test::GRAND);
         travailler(*db);

@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/nombres.h"
 #include "base/textes.h"
+#include "modules/devise.h"
 #include "modules/tiers_model.h"
 #include "services/donnees/vocabulaire_test.h"
 #include "utils/langues.h"
@@ -88,6 +89,7 @@ public:
         : db_(db),
           t_(taille),
           progression_(progression),
+          devise_(db),
           modes_(codes("modes_paiement", (std::string("est_actif = 1 AND ") + tiers_model::EST_ARGENT).c_str())),
           tarifs_(codes("tarifs", "1 = 1")),
           unites_(codes("unites_mesure")) {
@@ -337,7 +339,7 @@ private:
                              {"mode_paiement_code", h_.parmi(modes_)},
                              {"montant", montant},
                              {"montant_applique", applique},
-                             {"montant_disponible", arrondi(montant - applique, 2)},
+                             {"montant_disponible", devise_.arrondir(montant - applique)},
                              {"impact_tresorerie", entree ? 1 : -1},
                              {"statut", applique > 0 ? "AFFECTE" : "EN_ATTENTE"},
                              {"createur_code", employes_.front().code},
@@ -446,7 +448,7 @@ private:
     /// Gives the total of the line.
     double ligne(const std::string& document, int rang, const Article& a, int quantite, double prix, bool livre,
                  const Value& lot = {}, const Value& peremption = {}) {
-        const double ht = arrondi(prix * quantite, 2), taxe = arrondi(ht * taux_ / 100, 2);
+        const double ht = devise_.arrondir(prix * quantite), taxe = devise_.arrondir(ht * taux_ / 100);
         lignes_.ajouter({{"document_numero", document},
                          {"numero_ligne", rang},
                          {"type_ligne", "ARTICLE"},
@@ -461,7 +463,7 @@ private:
                          {"prix_net_ht", prix},
                          {"total_ligne_ht", ht},
                          {"total_taxes_ligne", taxe},
-                         {"total_ligne_ttc", arrondi(ht + taxe, 2)},
+                         {"total_ligne_ttc", devise_.arrondir(ht + taxe)},
                          {"coefficient_stock", 1},
                          {"lot_numero", lot},
                          {"date_expiration", peremption}});
@@ -474,9 +476,9 @@ private:
         const bool devis = type == "DEVIS_PROFORMA", achat = type == "FACTURE_ACHAT";
         const Condition& condition = h_.parmi(conditions_);
         const Date jour = aujourdhui_.plus_jours(-jours);
-        const double taxes = arrondi(taxes_du_document_, 2), ttc = arrondi(ht + taxes, 2), tirage = h_.reel(0, 1);
+        const double taxes = devise_.arrondir(taxes_du_document_), ttc = devise_.arrondir(ht + taxes), tirage = h_.reel(0, 1);
         taxes_du_document_ = 0;
-        const double regle = devis || tirage >= 0.65 ? 0 : tirage < 0.45 ? ttc : arrondi(ttc * h_.reel(0.2, 0.8), 2);
+        const double regle = devis || tirage >= 0.65 ? 0 : tirage < 0.45 ? ttc : devise_.arrondir(ttc * h_.reel(0.2, 0.8));
         entetes_.ajouter({{"numero", numero},
                           {"type_document", type},
                           {"statut", devis         ? "SAISI"
@@ -499,7 +501,7 @@ private:
                           {"total_taxes", taxes},
                           {"total_ttc", ttc},
                           {"montant_regle", regle},
-                          {"montant_restant", arrondi(ttc - regle, 2)},
+                          {"montant_restant", devise_.arrondir(ttc - regle)},
                           {"objet", objet},
                           {"impact_stock", !devis},
                           {"impact_stock_reserve_ou_commande", 0},
@@ -533,7 +535,7 @@ private:
             const double prix = achat ? articles_[a].achat : arrondi(articles_[a].vente * h_.reel(0.9, 1));
             ht += ligne(numero, ++rang, articles_[a], quantite, prix, vente || achat);
         }
-        entete(type, numero, h_.parmi(achat ? fournisseurs_ : clients_), h_.entre(0, 365), arrondi(ht, 2), "");
+        entete(type, numero, h_.parmi(achat ? fournisseurs_ : clients_), h_.entre(0, 365), devise_.arrondir(ht), "");
     }
 
     void receptions_de_lots() {
@@ -578,7 +580,7 @@ private:
             const Row& categorie = h_.parmi(categories);
             const char* statut = h_.parmi(STATUTS);
             const bool employe = h_.chance(0.3);
-            const double ht = h_.entre(5'000, 500'000), taux = h_.chance(0.6) ? 18 : 0, taxe = arrondi(ht * taux / 100, 2);
+            const double ht = h_.entre(5'000, 500'000), taux = h_.chance(0.6) ? 18 : 0, taxe = devise_.arrondir(ht * taux / 100);
             serie.ajouter({{"numero", "DP" + std::string(1, t_.lettre) + "-" + avec_zeros(std::to_string(i), 6)},
                            {"categorie_code", categorie["code"]},
                            {"date_depense", il_y_a(h_.entre(0, 365))},
@@ -599,6 +601,7 @@ private:
     DatabaseWorker& db_;
     const Taille& t_;
     const Progression& progression_;
+    const Devise devise_;  // what is shown first is in coins that exist
     Hasard h_;
     const Date aujourdhui_ = Date::aujourdhui();
     const std::string maintenant_ = maintenant();

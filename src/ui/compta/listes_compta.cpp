@@ -44,7 +44,7 @@ static const FicheDef FICHE_COMPTE = {
         {
             {"numero", fige, sur(4)},
             {"libelle", sur(8)},
-            {"type_compte", sur(6), indice("ex : TIERS, CHARGE, PRODUIT")},
+            {"type_compte", sur(6)},
             {"classe", sur(2)},
             {"sens_normal", sur(4), parmi({{"DEBIT", a_traduire("Débit")}, {"CREDIT", a_traduire("Crédit")}})},
             {"compte_parent", sur(4)},

@@ -58,7 +58,6 @@ std::string demander_texte(wxWindow* parent, std::string_view titre, std::string
     ui::TextCtrl* champ = saisie->ctrl();
     champ->mettre(demande.actuel);
     champ->SetMaxLength(200);
-    champ->SetMinSize(ui::a_l_echelle(corps, wxSize(420, 32)));
     auto* pile = new wxBoxSizer(wxVERTICAL);
     if (!demande.question.empty()) {
         auto* texte = new ui::StaticText(corps, demande.question, ui::font(11));
@@ -67,6 +66,7 @@ std::string demander_texte(wxWindow* parent, std::string_view titre, std::string
     }
     pile->Add(saisie, 0, wxEXPAND);
     corps->SetSizer(pile);
+    corps->SetMinSize(ui::a_l_echelle(corps, wxSize(420, -1)));
     dialogue.composer(nullptr, corps,
                       {new ui::Button(&dialogue, demande.renoncer, {.id = wxID_CANCEL}),
                        new ui::Button(&dialogue, demande.valider, {.habit = ui::Habit::PRIMAIRE, .id = wxID_OK})});

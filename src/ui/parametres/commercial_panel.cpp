@@ -20,12 +20,8 @@ public:
                        "Dépense, Salaire) s'applique ; à défaut, le mode commun clients/fournisseurs ci-dessous ; à défaut, le "
                        "mode par défaut de l'application, qui vaut alors pour tous les paiements.");
         gauche.rangee({"mode_paiement_defaut_app"});
-        gauche.rangee({"mode_paiement_defaut_clients", "mode_paiement_defaut_fournisseurs"});
-        gauche.section("Ventes");
-        gauche.rangee({"vente_credit_interdite"});
-        gauche.rangee({"facturer_si_stock_negatif"});
-        gauche.rangee({"afficher_composants_saisie"});
-        gauche.rangee({"nb_jours_echeance_factures"});
+        gauche.rangee({"mode_paiement_defaut_clients"});
+        gauche.rangee({"mode_paiement_defaut_fournisseurs"});
 
         droite.section("Génération automatique des paiements");
         droite.rangee({"generation_auto_paiement_vente"});
@@ -45,6 +41,11 @@ public:
                        "les cumule successivement. Le taux obtenu pré-remplit la ligne et plafonne la saisie manuelle.");
         droite.rangee({"mode_application_remises"});
         droite.rangee({"remise_libre_max"});
+
+        tout.section("Ventes");
+        tout.rangee({"vente_credit_interdite", "facturer_si_stock_negatif"});
+        tout.rangee({"afficher_composants_saisie"});
+        tout.rangee({"nb_jours_echeance_factures"});
 
         tout.section("Statuts par défaut des documents commerciaux");
         tout.statuts({{"DEVIS_PROFORMA", "Devis / Proforma"},

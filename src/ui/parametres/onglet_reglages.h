@@ -1,17 +1,16 @@
 #pragma once
-// What the tabs of the parameters that hold settings have in common: fields that scroll, and under them a button that saves
-// those that were changed.
+// What the tabs of the parameters that hold settings have in common: fields that scroll. The window's button saves those that
+// were changed.
 
 #include "ui/outils/capacites.h"
 #include "ui/outils/ecran.h"
 #include "ui/parametres/saisies.h"
 
-#include <wx/timer.h>
-
 class OngletReglages : public ui::Panel, public Rechargeable {
 public:
     void recharger() override;
 
+    bool modifiable() const { return modifiable_; }
     /// The user typed something that is not saved.
     bool modifie() const { return modifiable_ && saisies_.modifiees(); }
     /// False when it could not be saved: the reason is shown.
@@ -43,11 +42,7 @@ protected:
     Saisies saisies_;
 
 private:
-    void dire(const std::string& texte);
-
     const Ressource ressource_;
     ecran::ZoneDefilante* zone_ = nullptr;
     wxSizer* contenu_ = nullptr;
-    ui::StaticText* etat_ = nullptr;
-    wxTimer effacement_;
 };

@@ -8,6 +8,7 @@
 #include "utils/langues.h"
 
 static constexpr const char* NOM = "ui.parametres.params_dialog";
+static constexpr int DUREE_ETAT = 3000;  // ms
 
 ParamsDialog::ParamsDialog(wxWindow* parent, DatabaseWorker& db)
     : Dialog(parent, "Paramètres", wxDEFAULT_DIALOG_STYLE | wxRESIZE_BORDER | wxMAXIMIZE_BOX),
@@ -41,9 +42,25 @@ ParamsDialog::ParamsDialog(wxWindow* parent, DatabaseWorker& db)
             sans_echec(NOM, [&] { save_parametres_prefs({.dernier_onglet = onglets_[i]->titre}); });
         });
     }
+    auto* pied = new wxBoxSizer(wxHORIZONTAL);
+    pied->AddStretchSpacer();
+    pied->Add(etat_ = new ui::StaticText(this, "", ui::bold(9), ui::C::SUCCESS_TEXT), 0, wxALIGN_CENTER_VERTICAL | wxRIGHT,
+              FromDIP(ui::MARGE));
+    pied->Add(new ui::Button(this, "Fermer", {.action = [this] { Close(); }, .id = wxID_CANCEL}));
+    pied->AddSpacer(FromDIP(ui::ECART));
+    pied->Add(enregistrer_ = new ui::Button(this, "✓  Enregistrer",
+                                            {.action = [this] { enregistrer(); }, .habit = ui::Habit::PRIMAIRE}));
+    enregistrer_->SetToolTip("Ctrl+S");
+    enregistrer_->Hide();
     pile->Add(new ui::Divider(this), 0, wxEXPAND);
-    pile->Add(new ui::Button(this, "Fermer", {.action = [this] { Close(); }, .id = wxID_CANCEL}), 0, wxALIGN_RIGHT | wxALL,
-              FromDIP(ui::ECART));
+    pile->Add(pied, 0, wxEXPAND | wxALL, FromDIP(ui::ECART));
+    effacement_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { dire(""); });
+    Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
+        if (e.GetModifiers() == wxMOD_CONTROL && e.GetKeyCode() == 'S' && enregistrer_->IsShown())
+            enregistrer();
+        else
+            e.Skip();
+    });
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) {
         if (quitter()) EndModal(wxID_CANCEL);
     });
@@ -98,8 +115,25 @@ void ParamsDialog::garnir(int i) {
 
 void ParamsDialog::montrer(int i) {
     garnir(i);
-    if (const auto reglages = reglages_.find(i); reglages != reglages_.end()) reglages->second->a_l_affichage();
+    const auto reglages = reglages_.find(i);
+    ouvert_ = reglages == reglages_.end() ? nullptr : reglages->second;
+    if (ouvert_) ouvert_->a_l_affichage();
+    enregistrer_->Show(ouvert_);
+    enregistrer_->Enable(ouvert_ && ouvert_->modifiable());
+    dire("");
     pages_->ChangeSelection(static_cast<std::size_t>(pages_->FindPage(zones_[static_cast<std::size_t>(i)])));
+}
+
+void ParamsDialog::enregistrer() {
+    dire("");
+    if (!ouvert_->enregistrer()) return;
+    dire(tr("✓ Enregistré"));
+    effacement_.StartOnce(DUREE_ETAT);
+}
+
+void ParamsDialog::dire(const std::string& texte) {
+    etat_->SetLabelText(texte);
+    Layout();
 }
 
 bool ParamsDialog::quitter() {

@@ -8,6 +8,8 @@
 #include "ui/outils/fenetres.h"
 #include "ui/outils/onglets.h"
 
+#include <wx/timer.h>
+
 class DatabaseWorker;
 class OngletReglages;
 
@@ -21,6 +23,9 @@ private:
     void garnir(int i);
     void montrer(int i);
     void retablir();
+    /// The settings of the open tab.
+    void enregistrer();
+    void dire(const std::string& texte);
     /// Asks what becomes of what was typed and not saved. False when the user stays.
     bool quitter();
 
@@ -30,4 +35,8 @@ private:
     ui::Simplebook* pages_ = nullptr;
     std::vector<ecran::ZoneDefilante*> zones_;  // null until its tab is made
     std::map<int, OngletReglages*> reglages_;   // the pages that hold settings
+    OngletReglages* ouvert_ = nullptr;          // the one on screen; null for another page
+    ui::Button* enregistrer_ = nullptr;
+    ui::StaticText* etat_ = nullptr;
+    wxTimer effacement_;
 };

@@ -9,6 +9,7 @@
 #include "services/caisse/caissiers.h"
 #include "ui/navigation/commandes_fenetre.h"
 #include "ui/navigation/fenetre_principale.h"
+#include "ui/outils/onglets.h"
 #include "ui/outils/question_choix.h"
 #include "ui/outils/refus.h"
 #include "ui/passerelle/fenetres_mobiles.h"
@@ -43,13 +44,20 @@ AppareilsMobilesDialog::AppareilsMobilesDialog(wxWindow* parent, DatabaseWorker&
     });
     auto* corps = new ui::Panel(this);
     auto* pile = new wxBoxSizer(wxVERTICAL);
-    const auto titre = [&](const char* texte) {
-        pile->Add(new ui::StaticText(corps, texte, ui::bold(10.5)), 0, wxTOP | wxBOTTOM, FromDIP(ui::ECART));
-    };
-    const auto rangee = [&] {
+    auto* onglets = new ui::TabBar(
+        corps, {"Téléphones", "Comptages d'inventaire reçus, à traiter", "Fiches créées sur un téléphone, à importer"});
+    auto* pages = new ui::Simplebook(corps, wxID_ANY);
+    onglets->on_change([pages](int i) { pages->ChangeSelection(static_cast<std::size_t>(i)); });
+    // A list, and what can be done with its rows.
+    const auto page = [&](TbListCtrl*& liste_, const std::vector<TbListCtrl::Colonne>& colonnes, long style = wxLC_SINGLE_SEL) {
+        auto* panneau = new ui::Panel(pages);
         auto* boutons = new wxBoxSizer(wxHORIZONTAL);
-        pile->Add(boutons, 0, wxEXPAND | wxTOP, FromDIP(ui::ECART));
-        return boutons;
+        auto* dans = new wxBoxSizer(wxVERTICAL);
+        dans->Add(liste_ = liste(panneau, colonnes, style), 1, wxEXPAND);
+        dans->Add(boutons, 0, wxEXPAND | wxTOP, FromDIP(ui::ECART));
+        panneau->SetSizer(dans);
+        pages->AddPage(panneau, wxString());
+        return std::pair<wxWindow*, wxSizer*>(panneau, boutons);
     };
 
     auto* explication = new ui::StaticText(
@@ -65,17 +73,18 @@ AppareilsMobilesDialog::AppareilsMobilesDialog(wxWindow* parent, DatabaseWorker&
     pile->Add(explication);
     pile->Add(rangee_passerelle(corps), 0, wxEXPAND | wxTOP | wxBOTTOM, FromDIP(ui::MARGE));
 
-    liste_telephones_ = liste(corps, {{"Téléphone", 170},
-                                      {"Statut", 150},
-                                      {"Utilisateur", 110},
-                                      {"Mode", 95},
-                                      {"Dernier contact", 125},
-                                      {"Adresse IP", 115},
-                                      {"Caisse", 110}});
-    pile->Add(liste_telephones_, 3, wxEXPAND);
-    auto* boutons = rangee();
+    pile->Add(onglets, 0, wxEXPAND);
+    pile->Add(pages, 1, wxEXPAND);
+
+    auto [telephones, boutons] = page(liste_telephones_, {{"Téléphone", 170},
+                                                          {"Statut", 150},
+                                                          {"Utilisateur", 110},
+                                                          {"Mode", 95},
+                                                          {"Dernier contact", 125},
+                                                          {"Adresse IP", 115},
+                                                          {"Caisse", 110}});
     bouton(
-        corps, boutons, "Ajouter un téléphone...",
+        telephones, boutons, "Ajouter un téléphone...",
         [this] {
             agir("Passerelle mobile", [this] {
                 const wxBusyCursor attente;
@@ -85,9 +94,9 @@ AppareilsMobilesDialog::AppareilsMobilesDialog(wxWindow* parent, DatabaseWorker&
             charger();
         },
         ui::Habit::PRIMAIRE);
-    caisse_ = bouton(corps, boutons, "Caisse de vente...", [this] { fixer_caisse(); });
+    caisse_ = bouton(telephones, boutons, "Caisse de vente...", [this] { fixer_caisse(); });
     revoquer_ = bouton(
-        corps, boutons, "Révoquer",
+        telephones, boutons, "Révoquer",
         [this] {
             const Row* t = choisi(liste_telephones_, telephones_);
             if (t && ui::messageBox(tr("Révoquer « {nom} » ? Le téléphone sera déconnecté et effacera sa copie des fiches.",
@@ -96,42 +105,36 @@ AppareilsMobilesDialog::AppareilsMobilesDialog(wxWindow* parent, DatabaseWorker&
                 agir(TITRE, [&] { appareils::revoquer(db_, t->entier("id")); });
         },
         ui::Habit::DANGER);
-    supprimer_ = bouton(corps, boutons, "Supprimer", [this] {
+    supprimer_ = bouton(telephones, boutons, "Supprimer", [this] {
         if (const Row* t = choisi(liste_telephones_, telephones_))
             agir(TITRE, [&] { appareils::supprimer(db_, t->entier("id")); });
     });
     boutons->AddStretchSpacer();
-    bouton(corps, boutons, "Actualiser", [this] { charger(); });
+    bouton(telephones, boutons, "Actualiser", [this] { charger(); });
 
-    titre("Comptages d'inventaire reçus, à traiter");
-    liste_comptages_ = liste(
-        corps, {{"Dépôt", 110}, {"Reçu le", 125}, {"Utilisateur", 110}, {"Téléphone", 150}, {"Articles", 70, Alignement::DROITE}},
-        0);
+    const auto [comptages, gestes] = page(
+        liste_comptages_,
+        {{"Dépôt", 110}, {"Reçu le", 125}, {"Utilisateur", 110}, {"Téléphone", 150}, {"Articles", 70, Alignement::DROITE}}, 0);
     liste_comptages_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { valider_comptages(); });
-    pile->Add(liste_comptages_, 2, wxEXPAND);
-    boutons = rangee();
-    valider_ = bouton(corps, boutons, "Valider...", [this] { valider_comptages(); });
-    rejeter_comptage_ = bouton(corps, boutons, "Rejeter...", [this] {
+    valider_ = bouton(comptages, gestes, "Valider...", [this] { valider_comptages(); });
+    rejeter_comptage_ = bouton(comptages, gestes, "Rejeter...", [this] {
         const Row* c = choisi(liste_comptages_, comptages_);
         const std::string motif =
             c ? demander_texte(this, "Rejeter le comptage", "Motif du rejet :", demande_d_annulation("Rejeter")) : "";
         if (!motif.empty()) agir(TITRE, [&] { comptages::rejeter(db_, c->entier("id"), motif); });
     });
 
-    titre("Fiches créées sur un téléphone, à importer");
     const auto DROITE = Alignement::DROITE;
-    liste_lots_ = liste(corps, {{"Reçu le", 125},
-                                {"Utilisateur", 110},
-                                {"Téléphone", 150},
-                                {"Familles", 75, DROITE},
-                                {"Articles", 75, DROITE},
-                                {"Clients", 75, DROITE},
-                                {"Fournisseurs", 95, DROITE}});
+    const auto [fiches, choix] = page(liste_lots_, {{"Reçu le", 125},
+                                                    {"Utilisateur", 110},
+                                                    {"Téléphone", 150},
+                                                    {"Familles", 75, DROITE},
+                                                    {"Articles", 75, DROITE},
+                                                    {"Clients", 75, DROITE},
+                                                    {"Fournisseurs", 95, DROITE}});
     liste_lots_->Bind(wxEVT_LIST_ITEM_ACTIVATED, [this](wxListEvent&) { importer(); });
-    pile->Add(liste_lots_, 2, wxEXPAND);
-    boutons = rangee();
-    importer_ = bouton(corps, boutons, "Voir et importer...", [this] { importer(); });
-    rejeter_lot_ = bouton(corps, boutons, "Rejeter...", [this] {
+    importer_ = bouton(fiches, choix, "Voir et importer...", [this] { importer(); });
+    rejeter_lot_ = bouton(fiches, choix, "Rejeter...", [this] {
         const Row* lot = choisi(liste_lots_, lots_);
         const std::string motif =
             lot ? demander_texte(this, "Rejeter les fiches", "Motif du rejet :", demande_d_annulation("Rejeter")) : "";
@@ -139,7 +142,7 @@ AppareilsMobilesDialog::AppareilsMobilesDialog(wxWindow* parent, DatabaseWorker&
     });
     corps->SetSizer(pile);
     composer(new ui::Entete(this, TITRE), corps, {new ui::Button(this, "Fermer", {.id = wxID_CANCEL})});
-    SetSize(FromDIP(wxSize(980, 820)));
+    SetSize(FromDIP(wxSize(980, 620)));
     charger();
 }
 

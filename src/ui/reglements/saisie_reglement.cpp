@@ -21,7 +21,7 @@ SaisieReglement::SaisieReglement(wxWindow* parent, DatabaseWorker& db, ui::Actio
     for (const auto& mode : modes_) libelles.push_back(mode.libelle);
     const auto mode = choice_field(this, "Mode de paiement", libelles, true);
     mode_ = mode.choix;
-    montant_ = new FormField(this, "Montant", {.obligatoire = true, .indice = "0.00", .a_droite = true});
+    montant_ = new FormField(this, "Montant", {.obligatoire = true, .indice = "0", .a_droite = true});
     montant_->ctrl()->SetFont(ui::bold(12));
     montant_->ctrl()->Bind(wxEVT_TEXT, [change](wxCommandEvent& e) { e.Skip(), change(); });
     reference_ = new FormField(this, "Référence", {.indice = "N° chèque, référence virement…"});

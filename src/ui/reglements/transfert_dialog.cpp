@@ -25,16 +25,14 @@ TransfertDialog::TransfertDialog(wxWindow* parent, DatabaseWorker& db)
         entrees.push_back(std::move(entree));
     }
     entrees.push_back(tr("Le propriétaire"));
-    const auto vers = choice_field(corps, "Vers", entrees, true);
+    constexpr int LARGEUR = 100;  // at least: a long label would leave no room to the other
+    const auto vers = choice_field(corps, "Vers", entrees, true, LARGEUR);
     entrees.push_back(tr("Solde de départ"));
-    const auto de = choice_field(corps, "De", entrees, true);
+    const auto de = choice_field(corps, "De", entrees, true, LARGEUR);
     de.panneau->MoveBeforeInTabOrder(vers.panneau);
     de_ = de.choix;
     vers_ = vers.choix;
-    for (ui::Choice* choix : {de_, vers_}) {
-        choix->SetMinSize(FromDIP(wxSize(100, -1)));  // a long label would leave no room to the other
-        choix->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { adapter(); });
-    }
+    for (ui::Choice* choix : {de_, vers_}) choix->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { adapter(); });
     montant_ = new FormField(corps, "Montant", {.obligatoire = true, .a_droite = true});
     frais_ = new FormField(corps, "Frais", {.indice = "0", .a_droite = true});
     note_ = new FormField(corps, "Note");

@@ -20,12 +20,12 @@ static const FicheDef FICHE_TYPE_TAXE = {
             {"type_calcul"},
             {"base_calcul"},
             onglet("Application"),
-            {"est_recuperable"},
-            {"s_applique_achat"},
-            {"s_applique_vente"},
+            {"s_applique_vente", sur(6)},
+            {"s_applique_achat", sur(6)},
             {"compte_collecte", sur(6)},
             {"compte_deductible", sur(6)},
-            {"est_actif"},
+            {"est_actif", sur(6)},
+            {"est_recuperable", sur(6)},
         },
 };
 
