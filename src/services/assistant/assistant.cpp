@@ -4,6 +4,7 @@
 #include "services/assistant/aide_reponses.h"
 #include "services/assistant/catalogue.h"
 #include "services/assistant/comprehension.h"
+#include "services/assistant/ecrans.h"
 #include "services/assistant/historique.h"
 #include "services/assistant/lexique.h"
 #include "services/assistant/outils.h"
@@ -141,6 +142,8 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
         reponse.texte = tr("Je n'ai rien changé : je réponds aux questions, et ne fais rien à votre place.") + "\n" +
                         (ou ? tr("Voici où cela se fait :") + "\n" + ou->texte
                             : tr("Demandez-moi par exemple « comment supprimer un client ? »."));
+    } else if (auto ecran = ecrans::ou_le_voir(db, question)) {
+        return *ecran;
     } else if (const auto manuel = comprise.hors_sujet ? chercher_dans_le_manuel(question, contexte) : std::nullopt) {
         reponse = *manuel;
     } else {

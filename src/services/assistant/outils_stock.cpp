@@ -2,6 +2,7 @@
 
 #include "services/assistant/outils_communs.h"
 
+#include "services/assistant/ecrans.h"
 #include "services/droits/rbac.h"
 #include "services/rapports/indicateurs_gestion.h"
 #include "utils/affichage.h"
@@ -31,6 +32,8 @@ Reponse alertes_stock(const Appel& a) {
                              a_traduire("{n} articles sont à leur stock minimum ou en dessous, dont {ruptures} en rupture.")),
                        champs) +
                         "\n" + tr("Seuls les articles qui ont un stock minimum sont contrôlés.");
+    if (const auto commander = rows.empty() ? std::nullopt : ecrans::ouvrir(a.db, "proposition_commandes"))
+        r.actions.push_back(*commander);
     return r;
 }
 

@@ -61,6 +61,7 @@ struct Action {
         OUVRIR_RUBRIQUE,    // of the manual: `cible` is its identifier
         DEMANDER,           // asks `cible`
         DEMANDER_CHIFFRES,  // the same, with `Contexte::chiffres`
+        OUVRIR_ECRAN,       // of the navigation, by its identifier; "#" and that of a report may follow
     };
     std::string libelle;
     Type type;

@@ -68,6 +68,8 @@ AssistantPanel::AssistantPanel(wxWindow* parent, Hote hote) : Panel(parent), hot
     Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
         if (e.GetKeyCode() == 'A' && e.GetModifiers() == (wxMOD_CONTROL | wxMOD_SHIFT))
             CallAfter(hote_.masquer);  // as the main window does, whose menus a window of its own doesn't have
+        else if (e.GetKeyCode() == WXK_ESCAPE && tableau_ && tableau_->IsShown())
+            tableau_->Close();  // the keyboard stays where the next question is typed
         else
             e.Skip();
     });
@@ -260,6 +262,10 @@ void AssistantPanel::proposer(const std::string& question, const Reponse& repons
         bouton(a.libelle, [this, a] {
             if (a.type == assistant::Action::OUVRIR_RUBRIQUE)
                 AideWindow::afficher(fenetre(), a.cible);
+            else if (a.type == assistant::Action::OUVRIR_ECRAN)
+                CallAfter([this, a] {
+                    if (!hote_.ouvrir(a.cible)) dire("Fermez d'abord la fenêtre ouverte.");
+                });
             else
                 demander(a.cible, a.type == assistant::Action::DEMANDER_CHIFFRES);
         });

@@ -23,6 +23,8 @@ public:
         ui::Action masquer, changer_de_place;
         std::function<void(int pourcent, bool retenir)> opacite;
         std::function<assistant::Ecran()> ecran;  // what the user has before him
+        /// Opens what `Action::OUVRIR_ECRAN` names; false while another window keeps the main one.
+        std::function<bool(const std::string& cible)> ouvrir;
     };
     AssistantPanel(wxWindow* parent, Hote hote);
     ~AssistantPanel() override;

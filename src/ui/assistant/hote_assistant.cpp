@@ -8,10 +8,11 @@
 #include "ui/outils/ecran.h"
 #include "utils/journal.h"
 
+#include <algorithm>
 #include <cmath>
 
 static constexpr const char* NOM = "ui.assistant.hote_assistant";
-static constexpr int HAUTEUR = 460;
+static constexpr int HAUTEUR = 460, PIED = 72;
 
 HoteAssistant::HoteAssistant(FenetrePrincipale& fenetre, wxSizer* corps, ui::Action change)
     : principale_(fenetre),
@@ -33,9 +34,15 @@ HoteAssistant::HoteAssistant(FenetrePrincipale& fenetre, wxSizer* corps, ui::Act
             flottante->Enable();
             // A sheet leaves it room; a short question would be hidden.
             const wxSize question = dialogue->GetSize(), nilo = flottante->GetSize();
-            if (question.x * question.y > nilo.x * nilo.y) ui::passer_devant(flottante);
+            if (question.x * question.y <= nilo.x * nilo.y || dynamic_cast<RienDessus*>(dialogue.get())) return;
+            (*vivant)->degager(*dialogue);
+            ui::passer_devant(flottante);
         };
         relever();
+        dialogue->Bind(wxEVT_DESTROY, [hote, dialogue](wxWindowDestroyEvent& e) {
+            e.Skip();
+            if (const auto vivant = hote.lock(); vivant && e.GetEventObject() == dialogue) (*vivant)->revenir();
+        });
         // The desktop brings a dialog forward each time it becomes active.
         dialogue->Bind(wxEVT_ACTIVATE, [relever](wxActivateEvent& e) {
             e.Skip();
@@ -113,8 +120,22 @@ void HoteAssistant::creer() {
                                                          std::vector<wxWindow*> fenetres{principale_.ecran()};
                                                          if (suivie_) fenetres.insert(fenetres.begin(), suivie_);
                                                          return contexte_ecran::lire(std::move(fenetres));
-                                                     }});
+                                                     },
+                                                 .ouvrir = [this](const std::string& cible) { return ouvrir(cible); }});
     panneau_->servir(principale_.db());
+}
+
+bool HoteAssistant::ouvrir(const std::string& cible) {
+    const bool occupee = std::ranges::any_of(wxTopLevelWindows, [](wxWindow* fenetre) {
+        const auto* dialogue = dynamic_cast<wxDialog*>(fenetre);
+        return dialogue && dialogue->IsModal();
+    });
+    if (occupee || suivie_) return false;
+    const auto rapport = cible.find('#');
+    principale_.navigate(cible.substr(0, rapport));
+    if (auto* classeur = dynamic_cast<AvecRapports*>(principale_.ecran()); classeur && rapport != cible.npos)
+        classeur->montrer_rapport(cible.substr(rapport + 1));
+    return true;
 }
 
 void HoteAssistant::deplacer(wxWindow* parent, wxSizer* dans, int part) {
@@ -178,10 +199,43 @@ void HoteAssistant::situer() {
     place.x = std::clamp(place.x, zone.x, zone.GetRight() + 1 - taille.x);
     place.y = std::clamp(place.y, zone.y, zone.GetBottom() + 1 - taille.y);
     fenetre_->SetSize({place, taille});
+    if (suivie_) degager(*suivie_);
+}
+
+/// What one reads and presses in a window stays in view: he goes beside it, else over the part that it leaves to notices, or
+/// above its foot.
+void HoteAssistant::degager(const wxWindow& fenetre) {
+    const wxRect elle = fenetre.GetScreenRect(), zone = ecran::zone_pour(&fenetre), avant = fenetre_->GetRect();
+    const auto* avis = dynamic_cast<const AvecPlaceDesAvis*>(&fenetre);
+    wxRect libre = avis ? avis->place_des_avis() : elle;
+    if (!avis) libre.height -= ui::a_l_echelle(fenetre, PIED);
+    if (!elle.Intersects(avant) || libre.Contains(avant)) return;
+    wxRect place = avant;
+    if (zone.GetRight() - elle.GetRight() >= avant.width) {
+        place.x = elle.GetRight() + 1;
+    } else if (elle.x - zone.x >= avant.width) {
+        place.x = elle.x - avant.width;
+    } else {
+        const wxSize moindre = fenetre_->GetMinSize();
+        place.width = std::max(moindre.x, std::min(avant.width, libre.width));
+        place.height = std::max(moindre.y, std::min(avant.height, libre.height));
+        place.x = libre.GetRight() + 1 - place.width;
+        place.y = std::max(zone.y, libre.GetBottom() + 1 - place.height);
+    }
+    if (!ecarte_) ecarte_ = {avant, place};
+    ecarte_->place = place;
+    fenetre_->SetSize(place);
+}
+
+/// Where the user had him, unless he moved him since.
+void HoteAssistant::revenir() {
+    if (fenetre_ && ecarte_ && fenetre_->GetRect() == ecarte_->place) fenetre_->SetSize(ecarte_->avant);
+    ecarte_.reset();
 }
 
 void HoteAssistant::retenir() {
     if (!fenetre_) return;
+    revenir();
     const wxRect r = fenetre_->GetRect();
     prefs_->x = r.x, prefs_->y = r.y, prefs_->largeur = r.width, prefs_->hauteur = r.height;
     sans_echec(NOM, [&] { save_assistant_prefs({.x = r.x, .y = r.y, .largeur = r.width, .hauteur = r.height}); });

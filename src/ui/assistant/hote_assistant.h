@@ -7,6 +7,7 @@
 
 #include <wx/weakref.h>
 #include <memory>
+#include <optional>
 
 class AssistantPanel;
 class DatabaseWorker;
@@ -39,10 +40,13 @@ public:
 
 private:
     void creer();
+    bool ouvrir(const std::string& cible);
     void placer();
     void deplacer(wxWindow* parent, wxSizer* dans, int part);
     void fermer_fenetre();
     void situer();
+    void degager(const wxWindow& fenetre);
+    void revenir();
     void regler_opacite(int pourcent, bool retenue);
 
     FenetrePrincipale& principale_;
@@ -51,7 +55,11 @@ private:
     std::unique_ptr<PrefsAssistant> prefs_;  // as last stored, or moved since
     bool visible_, flottant_;
     wxWindow* suivie_ = nullptr;
-    wxWindow* trait_;  // between the docked panel and the screens
+    struct Ecart {
+        wxRect avant, place;
+    };
+    std::optional<Ecart> ecarte_;  // from what another window shows
+    wxWindow* trait_;              // between the docked panel and the screens
     wxWeakRef<AssistantPanel> panneau_;
     wxWeakRef<ui::Frame> fenetre_;
     const std::shared_ptr<HoteAssistant*> vivant_ = std::make_shared<HoteAssistant*>(this);

@@ -7,7 +7,7 @@
 
 class ListeTactile;
 
-class DialogueTactile : public ui::Dialog, public ecran::SansDefilementAuto {
+class DialogueTactile : public ui::Dialog, public ecran::SansDefilementAuto, public RienDessus {
 public:
     /// Both texts stand in the head; the second, smaller one is composed.
     DialogueTactile(wxWindow* parent, std::string_view titre, std::string_view precision = {});

@@ -92,6 +92,10 @@ PieceDialog::PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string
 
 PieceDialog::~PieceDialog() = default;
 
+wxRect PieceDialog::place_des_avis() const {
+    return liste_->GetScreenRect();
+}
+
 int PieceDialog::ShowModal() {
     return verrou_.ouverture_refusee() ? wxID_CANCEL : Dialog::ShowModal();
 }

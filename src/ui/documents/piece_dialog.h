@@ -25,7 +25,7 @@ class PieceEntete;
 class PieceLignes;
 class PieceTotaux;
 
-class PieceDialog : public ui::Dialog, public ecran::SansDefilementAuto, public AvecFiche {
+class PieceDialog : public ui::Dialog, public ecran::SansDefilementAuto, public AvecFiche, public AvecPlaceDesAvis {
 public:
     /// Throws an ErreurMetier when there is no such document, or when the user may not see it.
     PieceDialog(wxWindow* parent, DatabaseWorker& db, const std::string& type_document, const std::string& numero = {});
@@ -38,6 +38,8 @@ public:
     /// Empty until the head is saved.
     const std::string& numero() const { return numero_; }
     EnVue fiche_en_vue() const override { return {"entetes_documents", numero_}; }
+    /// Over the lines: its totals and its buttons stay in view.
+    wxRect place_des_avis() const override;
     /// What it was turned into, for the caller to open.
     const std::optional<PieceCreee>& creee() const { return creee_; }
 

@@ -66,6 +66,12 @@ public:
     virtual ~SansAvis() = default;
 };
 
+/// A window that buttons fill: what floats stays behind it.
+class RienDessus {
+public:
+    virtual ~RienDessus() = default;
+};
+
 class AvecColonnes {
 public:
     virtual ~AvecColonnes() = default;
@@ -96,6 +102,13 @@ public:
     virtual ~AvecFiltre() = default;
     /// Shows the records of one state alone, as who opens the screen asks for.
     virtual void set_filtre_initial(std::string_view etat) = 0;
+};
+
+class AvecRapports {
+public:
+    virtual ~AvecRapports() = default;
+    /// Turns to one of its reports, by its identifier.
+    virtual void montrer_rapport(std::string_view id) = 0;
 };
 
 class AvecConversation {

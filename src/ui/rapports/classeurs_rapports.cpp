@@ -6,6 +6,7 @@
 #include "ui/rapports/rapport_panel.h"
 #include "utils/langues.h"
 
+#include <algorithm>
 #include <array>
 #include <utility>
 
@@ -17,6 +18,7 @@ class ClasseurRapports : public ui::Panel,
                          public ExportPdf,
                          public ExportTableur,
                          public AvecColonnes,
+                         public AvecRapports,
                          public AvecAide {
 public:
     ClasseurRapports(wxWindow* parent, DatabaseWorker& db, const char* ecran, const char* aide)
@@ -57,6 +59,12 @@ public:
 
     void recharger() override {
         if (auto* rapport = actif()) rapport->recharger();
+    }
+    void montrer_rapport(std::string_view id) override {
+        const auto page = std::ranges::find(pages_, id, &rapports::Rapport::id);
+        if (page == pages_.end()) return;
+        barre_->set_active(static_cast<int>(page - pages_.begin()));
+        tourner(barre_->GetSelection());
     }
     bool peut_imprimer() const override { return actif(); }
     void on_print() override { on_export_pdf(); }

@@ -52,6 +52,20 @@ TEST_P(ConversationAssistant, une_conversation) {
     EXPECT_EQ(demander("son téléphone").statut, Statut::CLARIFICATION);
 }
 
+TEST_P(ConversationAssistant, il_montre_l_ecran_qui_a_la_reponse) {
+    for (const auto& [question, cible] : {std::pair{"combien de tva je dois payer ce mois", "rapports_finances#rapport_tva"},
+                                          {"combien vaut mon stock", "rapports_achats#rapport_stock"},
+                                          {"quoi acheter lundi", "proposition_commandes"}}) {
+        const Reponse reponse = demander(question);
+        EXPECT_EQ(reponse.statut, Statut::INDISPONIBLE) << question;
+        ASSERT_THAT(reponse.actions, SizeIs(1)) << question;
+        EXPECT_EQ(reponse.actions[0].cible, cible);
+    }
+    role("GUICHET", {{"assistant", {"LIST"}}});
+    connecter("binta", {"GUICHET"});
+    EXPECT_THAT(demander("tva du mois").actions, SizeIs(0)) << "he may not open it";
+}
+
 TEST_P(ConversationAssistant, elle_finit_avec_celui_qui_la_tient) {
     demander("solde de Kombelo");
     contexte.instant -= std::chrono::minutes(11);

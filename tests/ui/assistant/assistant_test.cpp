@@ -12,6 +12,9 @@
 #include "ui/assistant/contexte_ecran.h"
 #include "ui/assistant/hote_assistant.h"
 #include "ui/assistant/tableau_reponse.h"
+#include "ui/documents/piece_dialog.h"
+#include "ui/outils/ecran.h"
+#include "ui/outils/onglets.h"
 #include "ui/outils/tb_list_ctrl.h"
 #include "ui/outils/virtual_list_ctrl.h"
 #include "ui/tiers/fiche_tiers.h"
@@ -92,12 +95,27 @@ TEST_F(Nilo, repond_par_une_phrase_et_ouvre_les_listes_a_cote) {
     EXPECT_EQ(premier<TbListCtrl>(*tableau())->GetItemCount(), 3);  // and their total
     EXPECT_TRUE(fenetre.IsEnabled());
     EXPECT_TRUE(fenetre.assistant().panneau()->IsDescendant(wxWindow::FindFocus())) << "the next question is typed at once";
+    taper(WXK_ESCAPE);
+    attendre([] { return !tableau(); });
+    EXPECT_TRUE(fenetre.assistant().panneau()->IsDescendant(wxWindow::FindFocus()));
+    repond(fenetre, "mes meilleurs clients cette année");
+    ASSERT_NE(tableau(), nullptr);
 
     // Another base, or none: its figures go.
     fenetre.liberer_base();
     laisser_faire();
     EXPECT_EQ(tableau(), nullptr);
     EXPECT_THAT(dit(fenetre), Not(HasSubstr("251 000")));
+}
+
+TEST_F(Nilo, ouvre_le_rapport_qui_a_la_reponse) {
+    MainFrame& fenetre = ouvrir();
+    EXPECT_THAT(repond(fenetre, "la tva du mois"), HasSubstr("Rapports Finances ▸ Récap. TVA"));
+    auto* bouton = premier<ui::Button>(*premier<ecran::ZoneDefilante>(*fenetre.assistant().panneau()));
+    wxCommandEvent clic(wxEVT_BUTTON, bouton->GetId());
+    bouton->ProcessWindowEvent(clic);
+    attendre([&] { return fenetre.notebook().get_current_id() == "rapports_finances"; });
+    EXPECT_EQ(premier<ui::TabBar>(*fenetre.notebook().get_current_panel())->GetSelection(), 1);
 }
 
 TEST_F(Nilo, ne_repond_qu_a_qui_en_a_le_droit) {
@@ -151,6 +169,21 @@ TEST_F(Nilo, garde_la_conversation_ou_qu_il_soit) {
     nilo.demander();
     laisser_faire();
     EXPECT_THAT(repond(fenetre, "et cette année"), HasSubstr("251 000"));
+}
+
+TEST_F(Nilo, laisse_voir_les_totaux_et_les_boutons) {
+    MainFrame& fenetre = ouvrir();
+    fenetre.assistant().changer_de_place();
+    laisser_faire();
+    wxWindow* nilo = wxGetTopLevelParent(fenetre.assistant().panneau());
+    const wxRect chez_lui = nilo->GetScreenRect();
+    dans_la_modale([&](wxDialog& facture) {
+        for (const char* bouton : {"✓  Valider", "Payer", "Fermer"})
+            EXPECT_FALSE(nommes(facture, bouton).at(0)->GetScreenRect().Intersects(nilo->GetScreenRect())) << bouton;
+        facture.EndModal(wxID_CANCEL);
+    });
+    ouvrir_piece(&fenetre, *fenetre.db(), "FACTURE_VENTE", "F1");
+    attendre([&] { return nilo->GetScreenRect() == chez_lui; });
 }
 
 TEST_F(Nilo, sait_quelle_fiche_est_ouverte) {

@@ -1,0 +1,38 @@
+#include "services/assistant/ecrans.h"
+
+#include "base/textes.h"
+#include "config/catalogue_navigation.h"
+#include "services/assistant/lexique.h"
+#include "services/assistant/question.h"
+#include "services/droits/rbac.h"
+#include "services/societe/modules_optionnels.h"
+#include "utils/langues.h"
+
+namespace assistant::ecrans {
+
+std::optional<Action> ouvrir(DatabaseWorker& db, std::string_view ecran, std::string_view rapport) {
+    const auto* entree = catalogue_navigation::trouver(ecran);
+    const bool permis = entree->droit ? rbac().can(entree->droit->ressource, entree->droit->permission) : rbac().is_admin();
+    if (!permis || modules_optionnels::panels_fermes(db).contains(std::string(ecran))) return {};
+    if (rapport.empty()) return Action{tr(entree->titre), Action::OUVRIR_ECRAN, std::string(ecran)};
+    for (const rapports::Rapport* r : rapports::pages(db, ecran))
+        if (r->id == rapport)
+            return Action{tr(entree->titre) + " ▸ " + tr(r->onglet), Action::OUVRIR_ECRAN, std::string(ecran) + "#" + r->id};
+    return {};
+}
+
+std::optional<Reponse> ou_le_voir(DatabaseWorker& db, std::string_view question) {
+    const std::string dite = " " + joindre(en_clair(question), " ") + " ";
+    for (const auto& ecran : Lexique::actuel().section("ecrans"))
+        for (const auto& expression : ecran.at("dit")) {
+            if (dite.find(" " + expression.get<std::string>() + " ") == std::string::npos) continue;
+            const auto action = ouvrir(db, ecran.at("ecran").get<std::string>(), ecran.value("rapport", std::string()));
+            if (!action) return {};
+            return Reponse{.texte = tr("Je n'ai pas la réponse, mais elle se lit ici : {ecran}.", {{"ecran", action->libelle}}),
+                           .statut = Statut::INDISPONIBLE,
+                           .actions = {*action}};
+        }
+    return {};
+}
+
+}  // namespace assistant::ecrans
