@@ -277,6 +277,7 @@ void annuler(DatabaseWorker& db, const std::string& numero, const std::string& m
                                                   {"document_numero", numero},
                                                   {"montant_affecte", montant},
                                                   {"date_affectation", instant.substr(0, 10)}});
+            db.execute("UPDATE entetes_documents SET montant_regle = montant_regle + ? WHERE numero = ?", {montant, numero});
         }
         for (const Row& lue : recues) {
             const Row a = affectation_service::tenir(db, lue["numero"].vue());

@@ -335,6 +335,17 @@ void exiger_sans_avoir(DatabaseWorker& db, const std::string& numero) {
     if (const auto motif = motif_corrigee(db, numero); !motif.empty()) throw RefusDocument(RefusDocument::PIECE_FIGEE, motif);
 }
 
+/// An order that gave an advance back says why that money is not owed.
+void exiger_sans_remboursement(DatabaseWorker& db, const Row& entete) {
+    if (!reste_a_payer::rend_l_argent(entete.texte("type_document")) &&
+        db.fetch_one("SELECT r.numero FROM affectations_reglements a JOIN reglements r ON r.numero = a.reglement_numero"
+                     " WHERE a.document_numero = ? AND r.type_reglement = 'REMBOURSEMENT_CLIENT'",
+                     {entete["numero"]}))
+        throw RefusDocument(RefusDocument::PIECE_FIGEE,
+                            tr("La pièce {numero} a rendu de l'argent à son client : elle ne se supprime pas.",
+                               {{"numero", entete["numero"]}}));
+}
+
 void exiger_exercice_ouvert(DatabaseWorker& db, const Row& entete) {
     if (const auto motif = motif_exercice_clos(db, entete); !motif.empty())
         throw RefusDocument(RefusDocument::PIECE_FIGEE, motif);
@@ -420,6 +431,7 @@ void supprimer(DatabaseWorker& db, const std::string& numero) {
     db.bloc_repris([&] {
         const Row entete = tenir(db, numero);
         exiger_sans_avoir(db, numero);
+        exiger_sans_remboursement(db, entete);
         exiger_exercice_ouvert(db, entete);
         affectation_service::liberer(db, numero);
         // A credit note that goes leaves its invoice due.

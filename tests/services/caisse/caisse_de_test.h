@@ -12,6 +12,7 @@
 #include "services/caisse/tickets_attente.h"
 #include "services/caisse/tickets_service.h"
 #include "services/documents/pieces_de_test.h"
+#include "services/rapports/indicateurs_periodes.h"
 #include "services/reglements/tresorerie_service.h"
 
 class CaisseDeTest : public PiecesDeTest {
@@ -69,6 +70,12 @@ protected:
                     GROUP BY e.numero, e.total_ttc HAVING ABS(e.total_ttc - SUM(t.total_ttc)) > 0.001 OR MIN(t.statut) <> 'VALIDE')",
              })
             EXPECT_THAT(db.fetch_all(faux), testing::IsEmpty()) << faux;
+
+        // Who adds up what the manager reads finds what his wallets hold.
+        double argent = 0;
+        for (const auto& p : tresorerie_service::portefeuilles(db, true)) argent += p.solde;
+        const auto t = indicateurs::totaux_periode(db, {});
+        EXPECT_NEAR(t.encaisse - t.decaisse + indicateurs::autre_argent(db, {}).total(), argent, 0.005);
     }
 
     std::int64_t caisse = 0, session = 0;
