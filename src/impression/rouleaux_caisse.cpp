@@ -182,7 +182,7 @@ static void composer_tiroir(Composition& c, const rapport_caisse::Rapport& r) {
     const std::pair<const char*, double> autres[] = {{a_traduire("- Ventes annulées"), r.especes_rendues},
                                                      {a_traduire("+ Autres entrées"), r.autres_entrees},
                                                      {a_traduire("- Autres sorties"), r.autres_sorties},
-                                                     {a_traduire("  (erreurs corrigées comprises)"), r.corrige}};
+                                                     {a_traduire("  dont erreurs corrigées"), r.corrige}};
     for (const auto& [libelle, montant] : autres)
         if (!c.montants.est_nul(montant)) c.paire(tr_impression(libelle), c.montants(montant));
     c.paire(tr_impression("Espèces attendues"), c.montants(r.especes_attendues), FB, 9);

@@ -9,7 +9,7 @@
 
 class Montants {
 public:
-    /// Never fails: without the company's row, two decimals, as they are priced, and no currency.
+    /// Never fails. Until somebody saves the company's row, amounts have no decimals, as on its sheet.
     explicit Montants(DatabaseWorker& db);
     /// From its row of `parametres_societe`.
     explicit Montants(const Row& societe);
