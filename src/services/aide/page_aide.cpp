@@ -57,7 +57,10 @@ public:
     explicit Traduction(std::string_view cherche) : cherches_(aide_index::lire_recherche(cherche)) {}
     std::string ecrire(std::string_view html) {
         std::string page;
-        for (const std::string& morceau : morceaux(html)) page += morceau.starts_with('<') ? balise(morceau) : mot(morceau);
+        for (const std::string& morceau : morceaux(html)) {
+            if (morceau == "\n" && page.ends_with('>')) continue;  // it would stand as an empty line between two blocks
+            page += morceau.starts_with('<') ? balise(morceau) : mot(morceau);
+        }
         return page;
     }
 

@@ -26,7 +26,7 @@ bool est_vide(const std::string& mot) {
     static const std::set<std::string> MOTS = {
         "comment", "pourquoi", "quoi",  "quel", "quelle", "quels", "quelles", "quand", "combien", "ou",       "est",
         "sont",    "etre",     "faire", "fait", "peut",   "peux",  "doit",    "dois",  "sais",    "savoir",   "aide",
-        "il",      "elle",     "on",    "je",   "nous",   "vous",  "pas",     "plus",  "arrive",  "utiliser", "utilise"};
+        "il",      "elle",     "on",    "je",   "nous",   "vous",  "pas",     "plus",  "arrive",  "utiliser", "utilise", "commerce"};
     return MOTS.contains(mot) || francais::est_vide(mot);
 }
 

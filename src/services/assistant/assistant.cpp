@@ -1,6 +1,7 @@
 #include "services/assistant/assistant.h"
 
 #include "base/textes.h"
+#include "services/aide/aide_index.h"
 #include "services/assistant/aide_reponses.h"
 #include "services/assistant/catalogue.h"
 #include "services/assistant/comprehension.h"
@@ -147,7 +148,16 @@ Reponse traiter(DatabaseWorker& db, const std::string& question, Contexte& conte
     } else if (const auto manuel = comprise.hors_sujet ? chercher_dans_le_manuel(question, contexte) : std::nullopt) {
         reponse = *manuel;
     } else {
-        return comprise.retour;
+        // What isn't a name may be a word of the manual.
+        reponse = std::move(comprise.retour);
+        const auto aide =
+            reponse.choix.empty() && reponse.actions.empty() ? chercher_dans_le_manuel(question, contexte) : std::nullopt;
+        if (aide && aide->statut == Statut::OK) {
+            reponse.actions = aide->actions;
+            reponse.texte += "\n" + tr("L'aide en parle peut-être : {titre}.",
+                                       {{"titre", aide_index::rubrique(aide->actions.front().cible)->titre}});
+        }
+        return reponse;
     }
     reponse.intention = "aide";
     return reponse;

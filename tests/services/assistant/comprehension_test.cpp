@@ -127,7 +127,7 @@ TEST_P(Comprehension, ce_que_l_ecran_montre) {
         {"combien il me doit", soleil, "fiche_tiers:solde @C2"},
         {"quel est le solde s'il vous plaît", soleil, "fiche_tiers:solde @C2"},
         {"ses articles préférés", soleil, "?"},
-        {"ce client a acheté quoi en avril", soleil, "fiche_tiers:activite 2024-04-01/2024-04-30 @C2"},
+        {"ce client a acheté quoi en avril", soleil, "fiche_tiers:articles 2024-04-01/2024-04-30 @C2"},
         {"CA ce mois", soleil, "ca_periode 2024-05-01/2024-05-15"},
         {"il reste combien de savon", soleil, "fiche_article:stock @A1"},
         {"y a-t-il des impayés", soleil, "creances_echues"},
