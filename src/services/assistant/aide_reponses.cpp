@@ -24,9 +24,9 @@ constexpr std::size_t VARIANTES = 8, RETENUS = 3, LONGUEUR = 900;
 /// Words that every question to a manual holds.
 bool est_vide(const std::string& mot) {
     static const std::set<std::string> MOTS = {
-        "comment", "pourquoi", "quoi",  "quel", "quelle", "quels", "quelles", "quand", "combien", "ou",       "est",
-        "sont",    "etre",     "faire", "fait", "peut",   "peux",  "doit",    "dois",  "sais",    "savoir",   "aide",
-        "il",      "elle",     "on",    "je",   "nous",   "vous",  "pas",     "plus",  "arrive",  "utiliser", "utilise", "commerce"};
+        "comment", "pourquoi", "quoi", "quel", "quelle", "quels", "quelles", "quand",    "combien", "ou",      "est", "sont",
+        "etre",    "faire",    "fait", "peut", "peux",   "doit",  "dois",    "sais",     "savoir",  "aide",    "il",  "elle",
+        "on",      "je",       "nous", "vous", "pas",    "plus",  "arrive",  "utiliser", "utilise", "commerce"};
     return MOTS.contains(mot) || francais::est_vide(mot);
 }
 
@@ -132,7 +132,8 @@ struct Groupe : std::map<std::string, double> {
 std::set<std::string> qui_demandent(std::string_view question) {
     std::set<std::string> mots;
     for (const auto& terme : Lexique::actuel().lire(francais::mots(question)))
-        if (terme.concept_ == "AIDE" || terme.concept_ == "DEFINITION" || terme.concept_ == "ORDRE" || terme.concept_ == Lexique::NEUTRE)
+        if (terme.concept_ == "AIDE" || terme.concept_ == "DEFINITION" || terme.concept_ == "ORDRE" ||
+            terme.concept_ == Lexique::NEUTRE)
             mots.insert(terme.mots.begin(), terme.mots.end());
     return mots;
 }
@@ -193,6 +194,7 @@ std::vector<Note> classer(std::string_view question) {
         }
         if (!forts.empty()) suite.push_back(std::move(forts));
     }
+    const bool a_un_sujet = std::ranges::any_of(groupes, &Groupe::sujet);  // « ça ne marche pas » has none
     const Index& index = aide_reponses::index();
     std::vector<Note> notes;
     for (std::size_t i = 0; i < index.documents.size(); ++i) {
@@ -200,7 +202,7 @@ std::vector<Note> classer(std::string_view question) {
         const double norme = K1 * (1 - B + B * d.longueur / index.longueur_moyenne);
         double score = 0;
         int trouves = 0;
-        bool annonce = false, entiere = true;
+        bool annonce = false, entiere = a_un_sujet;
         std::set<std::string> precises;  // of its sub-title
         for (const Groupe& groupe : groupes) {
             double meilleur = 0;

@@ -29,8 +29,8 @@ bool est_connu(const std::string& mot) {
     return !Lexique::actuel().lire({mot})[0].concept_.empty() || Lexique::actuel().vocabulaire().contains(mot);
 }
 bool peut_etre_un_article(const std::string& mot) {
-    static const std::set<std::string> CONCEPTS = {"AUTRE",   "PRIX",    "CAISSE",  "FACTURE", "TELEPHONE", "ADRESSE",
-                                                   "CONTACT", "BALANCE", "LOT",     "BOUTIQUE"};
+    static const std::set<std::string> CONCEPTS = {"AUTRE",   "PRIX",    "CAISSE",  "FACTURE", "TELEPHONE",
+                                                   "ADRESSE", "CONTACT", "BALANCE", "LOT",     "BOUTIQUE"};
     return CONCEPTS.contains(Lexique::actuel().lire({mot})[0].concept_);
 }
 
@@ -152,6 +152,12 @@ bool Question::corriger(std::size_t i) {
     return true;
 }
 
+/// "Client 12" is one of them, "top clients 12" is twelve.
+static bool numerote(const std::vector<std::string>& termes) {
+    static const std::set<std::string> FICHES = {"CLIENT", "FOURNISSEUR", "ARTICLE", "FACTURE", "CAISSE"};
+    return !termes.empty() && FICHES.contains(termes.back()) && !std::ranges::count(termes, "MEILLEUR");
+}
+
 Lu Question::lire(const std::vector<Entite>& choisis, const Date& jour, bool sans_aide) const {
     const auto [passe, reste] = periodes::lire(mots_, jour);
     Lu lu{.passe = passe,
@@ -174,7 +180,7 @@ Lu Question::lire(const std::vector<Entite>& choisis, const Date& jour, bool san
             if (introduit == type.concept_ || introduit == "LUI") lu.termes.pop_back();
             lu.termes.push_back(type.marque);
             introduit.clear();
-        } else if (est_nombre(mot) && !lu.n) {
+        } else if (est_nombre(mot) && !lu.n && !numerote(lu.termes)) {
             lu.n = francais::nombre_en_lettres(mot);
         } else {
             lu.termes.push_back("?" + mot);
