@@ -24,9 +24,10 @@ constexpr std::size_t VARIANTES = 8, RETENUS = 3, LONGUEUR = 900;
 /// Words that every question to a manual holds.
 bool est_vide(const std::string& mot) {
     static const std::set<std::string> MOTS = {
-        "comment", "pourquoi", "quoi", "quel", "quelle", "quels", "quelles", "quand",    "combien", "ou",      "est", "sont",
-        "etre",    "faire",    "fait", "peut", "peux",   "doit",  "dois",    "sais",     "savoir",  "aide",    "il",  "elle",
-        "on",      "je",       "nous", "vous", "pas",    "plus",  "arrive",  "utiliser", "utilise", "commerce"};
+        "comment", "pourquoi", "quoi",    "quel",     "quelle", "quels",    "quelles",  "quand", "combien", "ou",
+        "est",     "sont",     "etre",    "faire",    "fait",   "peut",     "peux",     "doit",  "dois",    "sais",
+        "savoir",  "aide",     "il",      "elle",     "on",     "je",       "nous",     "vous",  "pas",     "plus",
+        "arrive",  "utiliser", "utilise", "commerce", "deux",   "ensemble", "beaucoup", "tout"};
     return MOTS.contains(mot) || francais::est_vide(mot);
 }
 

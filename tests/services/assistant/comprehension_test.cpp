@@ -81,6 +81,7 @@ TEST_P(Comprehension, la_suite_d_une_conversation) {
          {"et en avril", "fiche_article:ventes 2024-04-01/2024-04-30 @A2"}},
         {{"stock de savon", "fiche_article:stock @A1"},
          {"combien vendu", "?"},  // of soap, or of all?
+         {"qui l'achète", "?"},
          {"combien on en a vendu", "fiche_article:ventes @A1"},
          {"et du riz", "fiche_article:ventes @A2"}},
         {{"ventes de la famille boissons", "ca_par_famille @BOIS"},
