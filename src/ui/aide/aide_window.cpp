@@ -50,6 +50,7 @@ struct Interligne : wxHtmlCell {
     bool IsLinebreakAllowed() const override { return false; }
 
     static void mettre(wxHtmlContainerCell& dans) {
+        dans.SetAlignHor(dans.GetAlignHor());  // it forgets the places that it gave
         for (wxHtmlCell* cellule = dans.GetFirstChild(); cellule; cellule = cellule->GetNext()) {
             if (auto* boite = dynamic_cast<wxHtmlContainerCell*>(cellule)) mettre(*boite);
             if (!dynamic_cast<wxHtmlWordCell*>(cellule)) continue;
