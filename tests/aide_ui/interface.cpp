@@ -108,7 +108,6 @@ static wxTimer& veille() {
 }
 
 TestInterface::TestInterface() {
-    veille().StartOnce(180'000);
     connecter("admin");
     ui::Lecture::patience = std::chrono::seconds(5);  // a window then shows at once all that it reads
 }
@@ -157,14 +156,15 @@ void TestInterface::connecter(const std::string& login, const std::map<std::stri
 }
 
 void TestInterface::TearDown() {
-    veille().Stop();
     for (wxWindow* fenetre : std::vector(wxTopLevelWindows.begin(), wxTopLevelWindows.end())) fenetre->Destroy();
     laisser_faire();
+    veille().Stop();
     lecteurs::quitter();
     langues::definir("fr");
 }
 
 void TestInterface::laisser_faire() {
+    veille().StartOnce(120'000);
     tailles_changees = 0;
     for (int tour = 0; tour < 3; ++tour) {
         wxEventLoopBase::GetActive()->YieldFor(wxEVT_CATEGORY_ALL);

@@ -230,6 +230,7 @@ void MainFrame::flash(std::string_view message, bool ok) {
 void MainFrame::refaire_menus() {
     auto* anciens = std::exchange(parties_->menus, new MenuPrincipal(*this));
     SetMenuBar(parties_->menus);
+    ui::tenir_dans_l_ecran(parties_->menus);
     if (anciens) ui::detruire(anciens);  // one of its entries may be what called
 }
 

@@ -99,9 +99,9 @@ protected:
         for (const auto& etat : filtres_documents::etats_reglement()) etats.emplace_back(etat.libelle);
         etat_ = barre.add_choice(etats, rechercher, 95);
         barre.add_label("Du");
-        du_ = barre.add_date_picker(rechercher, 135);
+        du_ = barre.add_date_picker(rechercher);
         barre.add_label("Au");
-        au_ = barre.add_date_picker(rechercher, 135);
+        au_ = barre.add_date_picker(rechercher);
     }
 
     void filtrer(modeles::Recherche& recherche) override {

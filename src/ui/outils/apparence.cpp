@@ -10,6 +10,7 @@
 #include <wx/anybutton.h>
 #include <wx/checklst.h>
 #include <wx/combobox.h>
+#include <wx/menu.h>
 #include <wx/stattext.h>
 #include <wx/toplevel.h>
 
@@ -147,6 +148,12 @@ void passer_devant(wxTopLevelWindow* fenetre) {
     if (GdkWindow* native = gtk_widget_get_window(fenetre->GetHandle())) gdk_window_raise(native);
 }
 
+void tenir_dans_l_ecran(wxMenuBar* menus) {
+    int largeur = 0;
+    gtk_widget_get_preferred_width(static_cast<GtkWidget*>(menus->GetHandle()), &largeur, nullptr);
+    classe(menus, "serree", largeur > wxGetDisplaySize().x);
+}
+
 void remesurer(wxTopLevelWindow* fenetre) {
     fenetre->CallAfter([fenetre] { gtk_widget_queue_resize(static_cast<GtkWidget*>(fenetre->GetHandle())); });
 }
@@ -215,6 +222,7 @@ void donner_la_police(wxTopLevelWindow* fenetre) {
 }
 void encadrer(wxWindow*) {}
 void remesurer(wxTopLevelWindow*) {}
+void tenir_dans_l_ecran(wxMenuBar*) {}
 void assombrir(wxWindow*) {}
 void aerer(wxStaticText*) {}
 void aerer(wxCheckListBox*) {}

@@ -8,6 +8,7 @@
 class wxAnyButton;
 class wxCheckListBox;
 class wxComboBox;
+class wxMenuBar;
 class wxStaticText;
 class wxTopLevelWindow;
 class wxWindow;
@@ -72,6 +73,10 @@ void repondre_toujours(wxTopLevelWindow* fenetre);
 
 /// Brings a window forward, and leaves the keyboard where it is.
 void passer_devant(wxTopLevelWindow* fenetre);
+
+/// A bar of menus can't be narrower than its titles, nor a window than its menus: on a small screen with large letters they
+/// stand closer.
+void tenir_dans_l_ecran(wxMenuBar* menus);
 
 /// Lays a window out anew once it has another menu bar: children made afterwards would stay one pixel wide.
 void remesurer(wxTopLevelWindow* fenetre);

@@ -311,6 +311,7 @@ void passer_devant(wxTopLevelWindow* fenetre) {
     SetWindowPos(fenetre->GetHWND(), HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
 }
 void remesurer(wxTopLevelWindow*) {}
+void tenir_dans_l_ecran(wxMenuBar*) {}  // it goes on in a second row
 void assombrir(wxWindow*) {}
 void aerer(wxStaticText* texte) {
     // The native widget was made without the font that the text had before.

@@ -56,9 +56,12 @@ void EnteteRepliable::maj_resume() {
         const std::string texte = options_.resume ? sans_echec(NOM, std::string(), options_.resume) : std::string();
         resume_->SetLabelText(texte);
         resume_->wxWindow::SetToolTip(en_wx(texte));
-        if (options_.largeur_resume)
-            resume_->SetMinSize(
-                {std::min(resume_->GetTextExtent(en_wx(texte)).x + 4, ui::a_l_echelle(barre_, options_.largeur_resume)), -1});
+        if (options_.largeur_resume) {
+            const wxSize besoin = resume_->GetTextExtent(en_wx(texte));
+            // On one line: given its own way it would fold.
+            resume_->SetMinSize({std::min(besoin.x + 4, ui::a_l_echelle(barre_, options_.largeur_resume)), besoin.y});
+            resume_->SetMaxSize({-1, besoin.y});
+        }
     }
     barre_->Layout();
 }

@@ -95,11 +95,10 @@ void TabBar::peindre(vn_theme::Contexte& p) {
 // A column beside them -----------------------------------------------------------------------------------------
 
 namespace {
-constexpr int RANGEE = 30, TITRE = 26, LARGEUR = 210, PAS = 8;
+constexpr int RANGEE = 30, TITRE = 26, LARGEUR = 210, MARGE_TEXTE = 22, PAS = 8;
 }
 
 VerticalTabBar::VerticalTabBar(wxWindow* parent, std::vector<Onglet> onglets) : Onglets(parent, wxVSCROLL) {
-    SetMinSize({FromDIP(LARGEUR), -1});
     SetScrollRate(0, PAS);
     vn_theme::a_peindre(
         this, [this](vn_theme::Contexte& p) { peindre(p); }, vn_theme::BG);
@@ -139,7 +138,17 @@ void VerticalTabBar::construire() {
         courante = o.section;
         if (o.section.empty() || !repliees_.contains(o.section)) ajouter(static_cast<int>(i), o.libelle, RANGEE);
     }
-    SetVirtualSize(FromDIP(LARGEUR), y + FromDIP(8));
+    // Large letters, and other languages, take more room.
+    int largeur = FromDIP(LARGEUR);
+    const wxFont police = bold(10);
+    for (const Rangee& r : rangees_) {
+        int l = 0, h = 0;
+        GetTextExtent(en_wx(tr_libelle(r.texte)), &l, &h, nullptr, nullptr, &police);
+        largeur = std::max(largeur, l + 2 * FromDIP(MARGE_TEXTE));
+    }
+    largeur = std::min(largeur, FromDIP(LARGEUR * 3 / 2));
+    SetMinSize({largeur, -1});
+    SetVirtualSize(largeur, y + FromDIP(8));
     Refresh();
 }
 
@@ -253,7 +262,7 @@ void VerticalTabBar::peindre(vn_theme::Contexte& p) {
             vn_theme::rounded(gc, 4, r.haut + 2, l - 8, r.hauteur - 4, 6, C::BG_STRONG);
         }
         ecrire(gc, r.page, r.texte, active ? bold(10) : font(10), active ? C::INFO_TEXT : C::TEXT,
-               {double(FromDIP(22)), double(r.haut), l - 2 * FromDIP(22), double(r.hauteur)}, false);
+               {double(FromDIP(MARGE_TEXTE)), double(r.haut), l - 2 * FromDIP(MARGE_TEXTE), double(r.hauteur)}, false);
     }
     vn_theme::rounded(gc, p.x(l - 1, 1), decalage, 1, p.hauteur, 0, C::BORDER);
 }

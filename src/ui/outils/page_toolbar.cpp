@@ -139,9 +139,9 @@ ui::TextCtrl* PageToolBar::add_text_ctrl(std::string_view indice, ui::Action act
     return memoriser(champ);
 }
 
-ui::DatePicker* PageToolBar::add_date_picker(ui::Action action, int largeur) {
+ui::DatePicker* PageToolBar::add_date_picker(ui::Action action) {
     auto* date = new ui::DatePicker(this, true);
-    poser(date, 8, largeur);
+    poser(date, 8);
     date->Bind(wxEVT_DATE_CHANGED, [action = std::move(action)](wxDateEvent&) { action(); });
     return memoriser(date);
 }

@@ -28,7 +28,7 @@ public:
     ui::CheckBox* add_checkbox(std::string_view libelle, bool cochee, ui::Action action);
     ui::TextCtrl* add_text_ctrl(std::string_view indice, ui::Action action, int largeur = 100);
     /// A date that may stay empty.
-    ui::DatePicker* add_date_picker(ui::Action action, int largeur = 135);
+    ui::DatePicker* add_date_picker(ui::Action action);
     /// A field of the screen's own, made as a child of the strip. `vider` puts it back, silently.
     void add_field(wxWindow* champ, int largeur, ui::Action vider);
     /// "Réinitialiser": every field of the strip goes back to how it began, then `action` runs once.
